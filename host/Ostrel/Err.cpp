@@ -1,0 +1,1 @@
+#include "Ostrel/Err.h"
