@@ -1,0 +1,26 @@
+// What the builder of sub-instances of nested shared families hands to the references of the nested instance.
+#pragma once
+
+#include "Ostrel/Kvo.h"
+#include "Ostrel/Owner.h"
+#include "TovelDB/FamilyBase.h"
+
+class ADocument;
+class Family;
+class FamilyRef;
+
+struct SubInstFamRefData {
+    ADocument* m_doc = nullptr;
+    const OwnerArr<FamilyRef>* m_refs = nullptr;       // the nested instance's references; the first one is asked
+    const OwnerArr<FamilyRef>* m_dummyRefs = nullptr;  // those of its family
+    const kvo::Closure1<FamVerKey::LatestLoad, bool>* m_hasBeenLoadedAfter = nullptr;
+    const Family* m_family = nullptr;
+};
+
+struct CreateFamSubInstRefData {
+    const Family* m_family = nullptr;  // of the sub-instance
+};
+
+struct CompareFamSubInstRefData {
+    const Family* m_family = nullptr;  // of the sub-instance
+};
