@@ -1,0 +1,105 @@
+// The failures that a document's open transaction has met so far, and what becomes of the transaction because of them.
+// At the end of each quiet round a commit calls process(): first the transaction's preprocessor is asked, then the
+// document's handler, then the rule for everybody else: warnings are shown, errors that nobody resolved roll back.
+#pragma once
+
+#include "TovelDB/Atom.h"
+#include "TovelDB/FailuresAccessor.h"
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <vector>
+
+class IFailuresPreprocessor;
+
+// What the user was shown at the end of a transaction.
+struct ShownFailure {
+    FailureDefinitionId id;
+    FailureSeverity::Enum severity;
+    AString text;
+    kvo::Set<ElementId> elements;
+};
+
+class DocFailures {
+public:
+    using Handler = std::function<FailureProcessingResult::Enum(FailuresAccessor&)>;
+
+    explicit DocFailures(ADocument* doc);
+    ~DocFailures();
+
+    // Takes the message over and answers its key. A message that says the same as a waiting one joins it.
+    int post(Owner<FailureMessage> message);
+    // Messages posted while this lives belong to the step on the atom; what the step posted earlier is withdrawn.
+    class StepScope {
+    public:
+        StepScope(DocFailures& failures, const Atom& step);
+        ~StepScope();
+        StepScope(const StepScope&) = delete;
+        StepScope& operator=(const StepScope&) = delete;
+
+    private:
+        DocFailures& m_failures;
+        Atom m_outer;
+    };
+
+    bool isEmpty() const { return m_waiting.empty(); }
+    // True when a resolution of the message ran; the question behind it is then answered.
+    bool wasResolved(int key) const;
+
+    // Decides about everything that waits. Resolved: run another round. RollBack: the transaction must be given up.
+    FailureProcessingResult::Enum process(IFailuresPreprocessor* preprocessor);
+    // The transaction ends: remaining messages are shown, and tried resolutions are forgotten.
+    void finish();
+    // The user or the code gives the transaction up: the preprocessor still sees the failures, then they are dropped.
+    void dropForRollBack(IFailuresPreprocessor* preprocessor);
+
+    // For a transaction within the transaction: failures met meanwhile are judged alone.
+    class SetAside {
+    public:
+        explicit SetAside(DocFailures& failures);
+        ~SetAside();
+        SetAside(const SetAside&) = delete;
+        SetAside& operator=(const SetAside&) = delete;
+
+    private:
+        struct State;
+        DocFailures& m_failures;
+        std::unique_ptr<State> m_saved;
+    };
+
+    // Stands for the user's answers.
+    void setHandler(Handler handler) { m_handler = std::move(handler); }
+    const std::vector<ShownFailure>& getShown() const { return m_shown; }
+    void clearShown() { m_shown.clear(); }
+
+private:
+    friend class FailuresAccessor;
+    friend class FailureMessageAccessor;
+    struct Waiting {
+        Owner<FailureMessage> message;
+        Atom step;  // the step that posted it; its element is invalid outside steps
+        FailureResolutionType::Enum chosen;
+    };
+    struct Attempt {
+        Owner<FailureMessage> message;
+        std::vector<FailureResolutionType::Enum> types;
+    };
+
+    void withdrawOutdated();
+    const Waiting* find(int key) const;
+    const Attempt* findAttempt(const FailureMessage& message) const;
+    void resolve(int key);
+    void show(const FailureMessage& message);
+    FailureSeverity::Enum highestSeverity() const;
+
+    ADocument* m_doc;
+    std::map<int, Waiting> m_waiting;  // by key, which is also the order of posting
+    std::vector<Attempt> m_attempts;
+    kvo::Set<int> m_resolvedKeys;
+    Atom m_runningStep;
+    Handler m_handler;
+    std::vector<ShownFailure> m_shown;
+    int m_lastKey = 0;
+    bool m_processing = false;
+};

@@ -1,0 +1,32 @@
+// A document on disk: one SQLite file for the document and its content documents. Saving writes only what changed, in
+// one transaction; save-as builds a new file beside the target and renames it, so that a failure leaves the old file.
+#pragma once
+
+#include "Ostrel/AString.h"
+#include "Ostrel/Err.h"
+#include "Ostrel/Owner.h"
+
+#include <memory>
+#include <vector>
+
+class ADocument;
+
+class DocumentFile {
+public:
+    // The number of documents as they are written now. Older ones are upgraded, newer ones refused.
+    static constexpr int s_documentNumber = 2660;
+
+    struct OpenResult {
+        Owner<ADocument> document;      // null when the file could not be opened
+        AString message;                // what was wrong with it
+        std::vector<AString> leftOut;   // damaged elements that were left out, with the switch LoadCorruptFiles
+    };
+
+    // Opens, upgrades and regenerates. The file is untouched until the document is saved.
+    static OpenResult open(const AString& path);
+    // Writes to the file that the document came from or was last saved to; 5 when there is none.
+    static Err save(ADocument* doc, AString* message = nullptr);
+    static Err saveAs(ADocument* doc, const AString& path, AString* message = nullptr);
+    // Empty for a document that was never saved.
+    static AString getPath(const ADocument* doc);
+};

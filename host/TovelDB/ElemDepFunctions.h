@@ -1,0 +1,18 @@
+// Questions about who depends on an element.
+#pragma once
+
+#include "Ostrel/Arr.h"
+#include "Ostrel/ElementId.h"
+
+class ADocument;
+class ElemRecIterTest;
+class ElementDependencies;
+
+struct ElemDepFunctions {
+    // The elements that cannot live without this one, ascending; with a test, those whose record passes it.
+    static Arr<ElementId> getChildren(const ADocument* doc, ElementId id, const ElemRecIterTest* test = nullptr);
+    // As they stood after the last change that was taken in.
+    static const ElementDependencies& getElementDependenciesNoUpdate(const ADocument* doc);
+    static const ElementDependencies& updateAndGetElementDependencies(const ADocument* doc);
+    static void invalidateElementDependencies(const ADocument* doc);
+};
