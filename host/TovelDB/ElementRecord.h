@@ -1,0 +1,29 @@
+// What filters may read of an element without looking into it.
+#pragma once
+
+#include "Ostrel/ElementId.h"
+
+class ADocument;
+class ARuntimeClass;
+class Element;
+
+class ElementRecord {
+public:
+    ElementRecord(const ADocument* doc, const Element* element) : m_doc(doc), m_element(element) {}
+
+    ElementId getId() const;
+    ElementId getCategoryId() const;
+    ElementId getFamilyId() const;
+    bool isOfType(const ARuntimeClass* elementClass) const;
+    // In a family other than the document's owner family.
+    bool isFromNonOwnerFamily_() const;
+    bool isCurveDriven() const;
+    bool isStructuralFramingOfTypeBeam_() const;
+
+    const ADocument* getDocument() const { return m_doc; }
+    const Element* getElement() const { return m_element; }
+
+private:
+    const ADocument* m_doc;
+    const Element* m_element;
+};
