@@ -45,14 +45,18 @@ public:
 
     bool isEmpty() const { return m_waiting.empty(); }
     // True when a resolution of the message ran; the question behind it is then answered.
-    bool wasResolved(int key) const;
+    bool wasResolved(int key) const { return m_resolvedKeys.count(key) != 0; }
 
-    // Decides about everything that waits. Resolved: run another round. RollBack: the transaction must be given up.
+    // Decides about everything that waits. Resolved: run another round. RollBack: the transaction must be given up; its
+    // messages are dropped, shown unless the preprocessor decided.
     FailureProcessingResult::Enum process(IFailuresPreprocessor* preprocessor);
-    // The transaction ends: remaining messages are shown, and tried resolutions are forgotten.
+    // The transaction stands: what is left is shown, and tried resolutions are forgotten.
     void finish();
-    // The user or the code gives the transaction up: the preprocessor still sees the failures, then they are dropped.
+    // The transaction is given up for another reason: the preprocessor still sees the failures, then they are dropped.
     void dropForRollBack(IFailuresPreprocessor* preprocessor);
+    // For work inside a transaction that is judged alone: true when it met errors that the preprocessor did not resolve.
+    // Nothing is shown, and the next call judges only what comes after this one.
+    bool hasErrors(IFailuresPreprocessor* preprocessor);
 
     // For a transaction within the transaction: failures met meanwhile are judged alone.
     class SetAside {
@@ -63,9 +67,9 @@ public:
         SetAside& operator=(const SetAside&) = delete;
 
     private:
-        struct State;
         DocFailures& m_failures;
-        std::unique_ptr<State> m_saved;
+        std::map<int, Waiting> m_waiting;
+        std::vector<Attempts> m_attempts;
     };
 
     // Stands for the user's answers.
@@ -78,28 +82,34 @@ private:
     friend class FailureMessageAccessor;
     struct Waiting {
         Owner<FailureMessage> message;
-        Atom step;  // the step that posted it; its element is invalid outside steps
-        FailureResolutionType::Enum chosen;
+        Atom step;          // the step that posted it
+        size_t chosen = 0;  // index of the resolution to run
     };
-    struct Attempt {
-        Owner<FailureMessage> message;
+    // Resolutions that were tried for a trouble, which may come back with other words.
+    struct Attempts {
+        FailureDefinitionId id;
+        kvo::Set<ElementId> elements;
         std::vector<FailureResolutionType::Enum> types;
     };
 
-    void withdrawOutdated();
+    FailureProcessingResult::Enum ask(IFailuresPreprocessor* preprocessor);
+    FailureProcessingResult::Enum askHandler();
     const Waiting* find(int key) const;
-    const Attempt* findAttempt(const FailureMessage& message) const;
+    Attempts* findAttempts(const FailureMessage& message);
     void resolve(int key);
-    void show(const FailureMessage& message);
+    void withdrawOutdated();
+    void showAll();
+    void showPostedWarnings();
     FailureSeverity::Enum highestSeverity() const;
 
     ADocument* m_doc;
     std::map<int, Waiting> m_waiting;  // by key, which is also the order of posting
-    std::vector<Attempt> m_attempts;
+    std::vector<Attempts> m_attempts;
     kvo::Set<int> m_resolvedKeys;
     Atom m_runningStep;
     Handler m_handler;
     std::vector<ShownFailure> m_shown;
     int m_lastKey = 0;
+    int m_numResolved = 0;
     bool m_processing = false;
 };

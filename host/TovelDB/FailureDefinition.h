@@ -17,7 +17,12 @@
 
 class ARuntimeClass;
 
-using FailureDefinitionId = GUIDvalue;
+class FailureDefinitionId : public GUIDvalue {
+public:
+    constexpr FailureDefinitionId() = default;
+    constexpr FailureDefinitionId(const GUIDvalue& guid) : GUIDvalue(guid) {}
+    constexpr explicit FailureDefinitionId(const char* guid) : GUIDvalue(guid) {}
+};
 
 class FailureDefinition {
 public:
@@ -32,6 +37,7 @@ public:
     FailureDefinition&& addExtraString(const ResourceId& text) &&;
     FailureDefinition&& addResolutionType(FailureResolutionType::Enum type, const ResourceId& caption,
                                           const ARuntimeClass* (*resolutionClass)() = nullptr) &&;
+    // Messages that differ only in their elements are shown as one.
     FailureDefinition&& setIsMergeable_(bool mergeable) &&;
 
     // Null for an id that nobody registered.
@@ -55,7 +61,7 @@ private:
     std::vector<ResolutionType> m_resolutionTypes;
     const char* m_sourceFile = "";
     int m_sourceLine = 0;
-    bool m_mergeable = true;
+    bool m_mergeable = false;
 };
 
 // Keeps a definition registered as long as it lives: a module takes its definitions along when it is unloaded.

@@ -23,14 +23,13 @@ public:
 
     AString getDescriptionText() const;
     FailureSeverity::Enum getSeverity() const;
-    const FailureDefinitionId& getFailureDefinitionId() const;
+    FailureDefinitionId getFailureDefinitionId() const;
     kvo::Set<ElementId> getFailingElementIds() const;
     bool hasResolutions() const;
     bool hasResolutionOfType(FailureResolutionType::Enum type) const;
     AString getDefaultResolutionCaption() const;
-    // The resolution that resolveFailures runs; the first one unless another was chosen.
-    FailureResolutionType::Enum getCurrentResolutionType() const;
-    void setCurrentResolutionType(FailureResolutionType::Enum type);
+    // Chooses what resolveFailures runs; without a choice it is the first resolution. False when none has the type.
+    bool setCurrentResolutionType(FailureResolutionType::Enum type);
 
 private:
     friend class FailuresAccessor;

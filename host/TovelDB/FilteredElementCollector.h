@@ -2,7 +2,8 @@
 // element of the document stays hidden until an allowance opens it.
 //
 //     FilteredElementCollector families(doc);
-//     for (Element* element : families.ofClass(Family::s_GetARunTimeClass()).allowElementsForUpgrade_())
+//     families.ofClass(Family::s_GetARunTimeClass()).allowElementsForUpgrade_();
+//     for (Element* element : families.getElements())
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -35,41 +36,29 @@ public:
     FilteredElementCollector& allowSlaveSymbols_() { return allow(SlaveTypes); }
     FilteredElementCollector& allowUnplacedGroupMembers_() { return allow(Unplaced); }
     FilteredElementCollector& allowElementsFromNonOwnerFamily_() { return allow(OtherFamilies); }
-    FilteredElementCollector& allowUniqueElements_() { return allow(UniqueElements); }
-    FilteredElementCollector& allowDummyElements_() { return allow(Dummies); }
-    // Everything, also what awaits an upgrade.
+    // Unique elements and dummies are never hidden.
+    FilteredElementCollector& allowUniqueElements_() { return *this; }
+    FilteredElementCollector& allowDummyElements_() { return *this; }
+    // Everything there is, for upgrades.
     FilteredElementCollector& allowElementsForUpgrade_() { return allow(~0u); }
     FilteredElementCollector& allowElementsForUpgrade() { return allow(~0u); }
 
-    // Ids as they are now; elements that go during the walk are passed over by the iterator.
-    const std::vector<ElementId>& getIds() const;
+    // Snapshots of what is there now.
+    std::vector<ElementId> getIds() const;
     ElementId firstElementId() const;
     Element* firstElement() const;
-    int getElementCount() const { return static_cast<int>(getIds().size()); }
+    int getElementCount() const { return static_cast<int>(collected()->size()); }
 
-    class Iterator {
-    public:
-        Iterator(const ADocument* doc, std::shared_ptr<const std::vector<ElementId>> ids, size_t index);
-        Element* operator*() const { return m_element; }
-        Iterator& operator++();
-        bool operator!=(const Iterator& other) const { return m_index != other.m_index; }
-
-    private:
-        void skipMissing();
-        const ADocument* m_doc;
-        std::shared_ptr<const std::vector<ElementId>> m_ids;
-        size_t m_index;
-        Element* m_element = nullptr;
-    };
-    Iterator begin() const;
-    Iterator end() const;
+    class Elements;
+    // To be walked. It does not need the collector any more, and passes over elements that go during the walk.
+    Elements getElements() const;
 
     // All elements of a class, hidden kinds left out.
     template <class T>
     static std::vector<T*> findAllElementsOfType(const ADocument* doc) {
         std::vector<T*> found;
-        for (Element* element : FilteredElementCollector(doc).ofClass(T::s_GetARunTimeClass()))
-            found.push_back(static_cast<T*>(element));
+        for (ElementId id : FilteredElementCollector(doc).ofClass(T::s_GetARunTimeClass()).getIds())
+            found.push_back(static_cast<T*>(getElement(doc, id)));
         return found;
     }
 
@@ -78,13 +67,11 @@ private:
         SlaveTypes = 1,
         Unplaced = 2,
         OtherFamilies = 4,
-        UniqueElements = 8,
-        Dummies = 16,
-        AwaitingUpgrade = 32,
     };
+    static Element* getElement(const ADocument* doc, ElementId id);
     FilteredElementCollector& allow(unsigned kinds);
     bool isHidden(const Element& element) const;
-    void collect() const;
+    const std::shared_ptr<const std::vector<ElementId>>& collected() const;
 
     const ADocument* m_doc;
     std::unique_ptr<kvo::Set<ElementId>> m_restriction;
@@ -93,4 +80,34 @@ private:
     std::vector<ElementId> m_others;
     unsigned m_allowed = 0;
     mutable std::shared_ptr<const std::vector<ElementId>> m_ids;
+};
+
+class FilteredElementCollector::Elements {
+public:
+    class Iterator {
+    public:
+        Iterator(const Elements& elements, size_t index) : m_elements(elements), m_index(index) { skipMissing(); }
+        Element* operator*() const { return m_element; }
+        Iterator& operator++() {
+            ++m_index;
+            skipMissing();
+            return *this;
+        }
+        bool operator!=(const Iterator& other) const { return m_index != other.m_index; }
+
+    private:
+        void skipMissing();
+
+        const Elements& m_elements;
+        size_t m_index;
+        Element* m_element = nullptr;
+    };
+
+    Elements(const ADocument* doc, std::shared_ptr<const std::vector<ElementId>> ids) : m_doc(doc), m_ids(std::move(ids)) {}
+    Iterator begin() const { return Iterator(*this, 0); }
+    Iterator end() const { return Iterator(*this, m_ids->size()); }
+
+private:
+    const ADocument* m_doc;
+    std::shared_ptr<const std::vector<ElementId>> m_ids;
 };
