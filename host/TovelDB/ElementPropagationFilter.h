@@ -1,0 +1,24 @@
+// Keeps changes of one class of elements from spreading to classes that need not follow: one object for each class,
+// found from the class of the element that changed.
+#pragma once
+
+#include "Ostrel/DetachedVirtualSlot.h"
+
+class ARuntimeClass;
+class Atom;
+
+class PropagationFilter : public DetachedVirtualSlot {
+public:
+    using DetachedVirtualSlot::DetachedVirtualSlot;
+    virtual bool allowsPropagation(const Atom& changed, const ARuntimeClass* dependantClass) const = 0;
+    // 2: the filter is asked; 0: everything spreads.
+    virtual int getFilterMode() const = 0;
+};
+
+class ElementPropagationFilter : public PropagationFilter {
+public:
+    // Registers itself for the class, and leaves when destroyed.
+    explicit ElementPropagationFilter(const ARuntimeClass* elementClass);
+    ~ElementPropagationFilter() override;
+    static const ElementPropagationFilter* find(const ARuntimeClass* elementClass);
+};
