@@ -1,0 +1,10 @@
+// What an element of a family leaves with each of the family's types, besides graphics.
+#pragma once
+
+#include "Ostrel/AObject.h"
+
+class FamSymRegenData : public AObject {
+    A_CLASS(FamSymRegenData)
+public:
+    ~FamSymRegenData() override;
+};

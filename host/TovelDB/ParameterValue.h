@@ -1,0 +1,112 @@
+// A parameter value on its way between an element and whoever reads or writes it. Readers answer an
+// Owner<ParameterValue>: null, or a SpecialParameterValue, when no value can be given.
+#pragma once
+
+#include "Ostrel/AObject.h"
+#include "Ostrel/AString.h"
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Err.h"
+#include "Ostrel/Owner.h"
+
+class ParamStorage;
+
+class ParameterValue : public AObject {
+    A_CLASS(ParameterValue)
+public:
+    ParameterValue() = default;
+    ~ParameterValue() override;
+    // The value of that kind; a SpecialParameterValue with 39 for a storage without value.
+    static Owner<ParameterValue> create(const ParamStorage& value);
+
+    bool isInteger() const { return getInteger() != nullptr; }
+    bool isDouble() const { return getDouble() != nullptr; }
+    bool isString() const { return getString() != nullptr; }
+    bool isElementId() const { return getElementId() != nullptr; }
+
+    // Asked for another kind than its own, a value answers that kind's empty value.
+    int asInteger() const;
+    double asDouble() const;
+    AString asString() const;
+    ElementId asElementId() const;
+    ParamStorage asStorage() const;
+
+    virtual Owner<ParameterValue> clone() const = 0;
+    // Why there is no value; 0 for an ordinary one.
+    virtual Err getErr() const { return Err_Success; }
+    bool isEqual(const ParameterValue& other) const;
+
+protected:
+    virtual const int* getInteger() const { return nullptr; }
+    virtual const double* getDouble() const { return nullptr; }
+    virtual const AString* getString() const { return nullptr; }
+    virtual const ElementId* getElementId() const { return nullptr; }
+};
+
+class IntegerParameterValue : public ParameterValue {
+    A_CLASS(IntegerParameterValue)
+public:
+    IntegerParameterValue(int value = 0) : m_value(value) {}
+    Owner<ParameterValue> clone() const override;
+
+protected:
+    const int* getInteger() const override { return &m_value; }
+
+private:
+    int m_value;
+};
+
+class DoubleParameterValue : public ParameterValue {
+    A_CLASS(DoubleParameterValue)
+public:
+    DoubleParameterValue(double value = 0.0) : m_value(value) {}
+    Owner<ParameterValue> clone() const override;
+
+protected:
+    const double* getDouble() const override { return &m_value; }
+
+private:
+    double m_value;
+};
+
+class StringParameterValue : public ParameterValue {
+    A_CLASS(StringParameterValue)
+public:
+    StringParameterValue(const AString& value = AString()) : m_value(value) {}
+    Owner<ParameterValue> clone() const override;
+
+protected:
+    const AString* getString() const override { return &m_value; }
+
+private:
+    AString m_value;
+};
+
+class ElementIdParameterValue : public ParameterValue {
+    A_CLASS(ElementIdParameterValue)
+public:
+    ElementIdParameterValue(ElementId value = ElementId()) : m_value(value) {}
+    Owner<ParameterValue> clone() const override;
+
+protected:
+    const ElementId* getElementId() const override { return &m_value; }
+
+private:
+    ElementId m_value;
+};
+
+// Carries the reason why there is no value: 1 none can be computed, 7 does not apply here, 11 not this source's
+// parameter (ask the next), 39 known but without a value here, 59 not an instance parameter, 94 no value at present.
+class SpecialParameterValue : public ParameterValue {
+    A_CLASS(SpecialParameterValue)
+public:
+    SpecialParameterValue(Err err = static_cast<Err>(11)) : m_err(err) {}
+    Owner<ParameterValue> clone() const override;
+    Err getErr() const override { return m_err; }
+
+private:
+    Err m_err;
+};
+
+// 11 for null, 0 for an ordinary value, else what the special value carries.
+Err getErrFromParameterValue(const ParameterValue* value);
+inline Err getErrFromParameterValue(const Owner<ParameterValue>& value) { return getErrFromParameterValue(value.get()); }
