@@ -1,0 +1,27 @@
+// What a group tells of its members. Elements that are no groups have none.
+#pragma once
+
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Err.h"
+#include "Ostrel/Kvo.h"
+
+class ADocument;
+class Element;
+
+class GroupHelper {
+public:
+    explicit GroupHelper(Element* group) : m_group(group) {}
+    virtual ~GroupHelper();
+    Element* getElement() const { return m_group; }
+
+    virtual void insertMemberIds(kvo::Set<ElementId>* ids) const = 0;
+    // Twins in the groups of one type have one index; -1 for an element that is no member.
+    virtual int getMemberIndex(ElementId memberId) const = 0;
+    virtual ElementId getMemberIdFromIndex(int index) const = 0;
+    virtual bool addMember(ElementId) { return false; }
+    virtual bool removeMember(ElementId) { return false; }
+    virtual Err makeConsistent(ADocument*) { return Err_Success; }
+
+private:
+    Element* m_group;
+};
