@@ -1,0 +1,68 @@
+// What is joined where: the record that every curve driver keeps of a join, and what auto-joining reports.
+#pragma once
+#include "Ostrel/ARuntimeClass.h"
+#include "Ostrel/Arr.h"
+#include "Ostrel/ElementId.h"
+
+// One member of a join. End 0 and 1: its ends; 2 and 3: along its left and right side; 4 and more: a control between.
+class EndInfo {
+    A_VALUE_CLASS(EndInfo)
+
+public:
+    EndInfo() = default;
+    EndInfo(ElementId element, int end, bool flag = false) : m_elemId(element), m_end(end), m_flag(flag) {}
+
+    ElementId getElementId() const { return m_elemId; }
+    int getEnd() const { return m_end; }
+    bool getFlag() const { return m_flag; }
+    void setEnd(int end) { m_end = end; }
+
+    // The same end of the same element; the flag is data.
+    bool operator==(const EndInfo& other) const { return m_elemId == other.m_elemId && m_end == other.m_end; }
+    bool operator<(const EndInfo& other) const {
+        return m_elemId == other.m_elemId ? m_end < other.m_end : m_elemId < other.m_elemId;
+    }
+
+private:
+    ElementId m_elemId;
+    int m_end = -1;
+    bool m_flag = false;
+};
+
+// One join as each member knows it: the same ordered list for all, the asking member included. The order says who is cut.
+class CDJoinInfo {
+    A_VALUE_CLASS(CDJoinInfo)
+
+public:
+    int numElemsAtJoin() const { return m_members.size(); }
+    const EndInfo& getElemAtJoin(int index) const { return m_members[index]; }
+    const Arr<EndInfo>& getMembers() const { return m_members; }
+    int find(const EndInfo& member) const;
+    bool isMidJoin() const;  // someone is joined along its side
+
+    void setMembers(const Arr<EndInfo>& members) { m_members = members; }
+
+private:
+    Arr<EndInfo> m_members;
+};
+
+// A new join that auto-joining made between two elements.
+class CDAutoJoin {
+public:
+    CDAutoJoin() = default;
+    CDAutoJoin(ElementId first, ElementId second, int firstEnd, int secondEnd, bool atSide, int type, double value)
+        : m_first(first, firstEnd), m_second(second, secondEnd), m_atSide(atSide), m_type(type), m_value(value) {}
+
+    const EndInfo& getFirst() const { return m_first; }
+    const EndInfo& getSecond() const { return m_second; }
+    bool isAtSide() const { return m_atSide; }
+    int getType() const { return m_type; }
+    double getValue() const { return m_value; }
+
+private:
+    EndInfo m_first;
+    EndInfo m_second;
+    bool m_atSide = false;
+    int m_type = 0;
+    double m_value = 0.0;
+};

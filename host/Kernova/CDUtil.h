@@ -1,0 +1,17 @@
+// Edits of driving curves, whatever element they belong to.
+#pragma once
+#include "Ostrel/Err.h"
+#include "Ostrel/Owner.h"
+#include "Ostrel/XYZ.h"
+
+class Element;
+class GCurve;
+class Trf;
+
+struct CDUtil {
+    static Err setLineEnds(Element* element, const XYZ& start, const XYZ& end);
+    static Err setLineEnd(Element* element, int end, const XYZ& point);
+    static Err setCurveEndParams(Element* element, double start, double end);
+    static Err moveCurve(Element* element, const XYZ& vector);
+    static Err transformCurve(Element* element, const Trf& trf);
+};

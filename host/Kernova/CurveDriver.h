@@ -1,0 +1,157 @@
+// The cell that owns the driving curve of an element, its end joins and the atoms that stand for the curve.
+// (12) is the whole curve, (13, end) an end, (14, end) an end that neighbours determine.
+#pragma once
+#include "Kernova/CDJoinInfo.h"
+#include "Ostrel/Arr.h"
+#include "Ostrel/Kvo.h"
+#include "Ostrel/Owner.h"
+#include "Ostrel/XYZ.h"
+#include "TovelDB/CellInterface.h"
+#include "TovelDB/Enumerations.h"
+
+class ADocument;
+class DBView;
+class Element;
+class GCurve;
+class GNode;
+class Pick;
+class Plane;
+class SegInPlaneRef;
+class Trf;
+
+class CurveDriver : public CellInterface {
+    A_CLASS(CurveDriver)
+public:
+    CurveDriver();
+    ~CurveDriver() override;
+
+    // The curve
+    virtual const GCurve* getCurve() const { return m_oCurve.get(); }
+    virtual const GCurve* getGeomCurve() const { return getCurve(); }
+    GCurve* getCurveForWrite(Element* element);
+    Err getEnds(XYZ* start, XYZ* end) const;
+    XYZ getStart() const;
+    Err getCenterCurve(const Element* element, Owner<GCurve>& out, VCurveShiftDir::Enum vertical,
+                       HCurveShiftDir::Enum horizontal) const;
+    virtual Err getNormal(const Element* element, XYZ* normal) const;
+
+    // Takes the curve over in every case. `check` refuses invalid and too short ones; `touch` touches 12 and 13, and names
+    // them in `atoms` when it is given.
+    Err setCurve(Element* element, Owner<GCurve> curve, bool check, bool touch, Err* error = nullptr,
+                 kvo::Set<Atom>* atoms = nullptr);
+    virtual Err setLineEnds(Element* element, const XYZ& start, const XYZ& end, bool touch = true);
+    virtual Err setLineEnd(Element* element, int end, const XYZ& point, bool touch = true);
+    virtual Err setCurveEndParam(Element* element, int end, double param, bool touch = true);
+    virtual Err setCurveEndParams(Element* element, double start, double end, bool touch = true);
+    virtual Err changeLineVec(Element* element, const XYZ& vector, bool touch = true);
+    virtual Err transformCurve(Element* element, const Trf& trf, bool touch = true);
+    void touchWholeCurveAtoms(Element* element) const;
+
+    // Controls: 0 and 1 are the ends, 4 and more lie between
+    void getControlParamIds(Arr<int>* controls) const;
+    Err getControlPnt(int control, XYZ* point) const;
+    double getMidParam(int control) const;
+    Err getTangAtControl(int control, XYZ* tangent, bool unit, bool alongCurve) const;
+    bool isTangAtControlSameAsCurve(int control) const { return control != 1; }
+    Err getPntAndTangAtControl(int control, XYZ* point, XYZ* tangent, bool unit) const;
+    Err getTangAtEnd(int end, XYZ* tangent, bool unit) const;
+    Err getTangAtPntProj(const XYZ& point, XYZ* tangent, bool unit, double* param) const;
+    virtual const AObject* getControlData() const { return nullptr; }
+
+    // Joins
+    bool isJoinedAtEnd(int end) const { return isJoinedAtControl(end); }
+    bool isJoinedAtControl(int control) const;
+    void getElemsAtControlJoin(int control, Arr<EndInfo>* members, bool* midJoin = nullptr) const;
+    Err getControlJoinInfo(int control, CDJoinInfo* info) const;
+    Err getConstControlJoinInfo(int control, const CDJoinInfo** info) const;
+    void getControlJoinIds(Arr<int>* controls) const;  // the controls that are joined
+    int getNumSideJoins() const { return m_sideJoins.size(); }
+    const CDJoinInfo& getSideJoinInfo(int index) const;
+    int findSideJoinIndexForGroup(ElementId other, int otherEnd) const;
+    bool isEndAtSideJoin(int end, ElementId* other = nullptr, int* side = nullptr) const;
+    bool isAttachedAtEndTo(int end, ElementId other, int* otherEnd = nullptr, bool* atSide = nullptr) const;
+    bool isAttachedAtEndToOther(int end, ElementId other) const { return isAttachedAtEndTo(end, other); }
+    bool isEndJoinFirst(const Element* element, int end) const;
+    void addJoinedElemIds(kvo::Set<ElementId>* ids) const;
+    void flipSideJoinSides(Element* element, const kvo::Set<ElementId>* moved);
+
+    // Ends that neighbours determine
+    bool isEndDetermByNbrs(const Element* element, int end, Arr<ElementId>* neighbors) const;
+    virtual void appendEndParamByIntStepParents(const ControlledConstDocAccess& doc, ElementId element, int end,
+                                                const Arr<ElementId>& neighbors, Arr<Atom>* parents) const;
+
+    // Geometric joins: solids cleaned up against each other without moving an end
+    bool addGeomJoined(Element* element, int end, ElementId other, int otherEnd, bool record, bool regenerate,
+                       kvo::Map<EndInfo, kvo::Set<EndInfo>>* removed);
+    bool removeGeomJoined(Element* element, int end, ElementId other, int otherEnd, bool record,
+                          kvo::Map<EndInfo, kvo::Set<EndInfo>>* removed);
+    virtual bool getGeomJoinedToAtEnd(const Element*, int, Arr<EndInfo>*) const { return false; }
+    virtual bool hasGeomJoinedRef(const Element*, int, ElementId) const { return false; }
+    bool getGeomJoinsAtEnd(const Element* element, int end, Arr<EndInfo>* out) const {
+        return getGeomJoinsAtEndImpl(element, end, out);
+    }
+
+    // What auto-joining asks
+    virtual double getWidth(const Element*) const { return 0.0; }
+    double getJoinWidth(const Element* element) const { return getWidth(element); }
+    virtual int getAutoJoinPriority(const Element*) const { return 0; }
+    virtual bool noJoinAtEnd(int) const { return false; }
+    bool shouldPreferSilentUnjoin(const Element* element, int end) const {
+        return shouldPreferSilentUnjoinImpl(element, end);
+    }
+    virtual bool allowGeomJoinsToDuplicateRealJoins() const { return false; }
+    virtual void updateAfterJoinChange(Element*, int) {}  // once for each end whose join changed
+
+    // References and picks
+    virtual SegInPlaneRef* createRef(const Element* element, int index) const;  // the caller's
+    SegInPlaneRef* createRefForEnd(const Element* element, int end) const { return createRef(element, end); }
+    virtual Owner<Pick> getAppropriatePick(const Element* element, int index) const;
+    Owner<Pick> getAppropriateEndPick(const Element* element, int end) const;
+    virtual bool isEndPick(const Element* element, const Pick& pick, int* end) const;
+    bool whichEndPicked(const Element* element, const Pick& pick, int* end) const {
+        return isEndPick(element, pick, end);
+    }
+    virtual Err createControls(const Element*, DBView*, Arr<Owner<Element>>*) const { return Err_Success; }
+    Err createSelfDims(ADocument*, const Element*, const Pick*, ElementId, const DBView*, Arr<ElementId>*) const {
+        return Err_Success;
+    }
+
+    virtual bool canSplit(const Element* element, const XYZ& point, double* param) const;
+    virtual bool allowCurveTypeChange(const Element*) const { return true; }
+    virtual bool suppressInaccurateCurveCheck(const Element*) const { return false; }
+    virtual void dumpCurveDriver(ADumpContext& out) const;
+    static void dumpMe(ADumpContext& out, const CurveDriver* driver);
+
+    // CellInterface
+    void getAllAtoms(const Element* element, Arr<Atom>* atoms) const override;
+    void getDetermRegenSteps(const Element* element, Arr<RegenStep*>* steps) const override;
+    bool propagateStep(const Element* element, const Atom& atom, RegenStepRepository* repository, bool secondPass,
+                       int mode) const override;
+    void addDeletionParents(const Element* element, DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                            DependencySets* dependencies, kvo::Set<ElementId>* referenced) const override;
+    bool updateForDeletion(Element* element, UpdateForDeletionArgs* args,
+                           const kvo::Closure1<ElementId, bool>& isDeleted, ADocument* doc) override;
+
+protected:
+    virtual Err getCenterCurveImpl(const Element* element, Owner<GCurve>& out, VCurveShiftDir::Enum vertical,
+                                   HCurveShiftDir::Enum horizontal) const;
+    virtual bool isEndDetermByNbrsImpl(const Element* element, int end, const EndInfo& neighbor) const;
+    virtual bool getGeomJoinsAtEndImpl(const Element*, int, Arr<EndInfo>*) const { return false; }
+    virtual bool addGeomJoinedImpl(Element*, int, ElementId, int, bool, bool, kvo::Map<EndInfo, kvo::Set<EndInfo>>*) {
+        return false;
+    }
+    virtual bool removeGeomJoinedImpl(Element*, int, ElementId, int, bool, kvo::Map<EndInfo, kvo::Set<EndInfo>>*) {
+        return false;
+    }
+    virtual bool shouldPreferSilentUnjoinImpl(const Element*, int) const { return false; }
+    virtual bool shouldPreferMidJoinImpl(const Element*, int) const { return false; }
+    virtual bool shouldUnjoinEndInAutojoinImpl(const Element*, int, ElementId) const { return false; }
+
+private:
+    friend class CDJoins;
+
+    Owner<GCurve> m_oCurve;
+    kvo::Map<int, CDJoinInfo> m_controlJoins;  // by control
+    Arr<CDJoinInfo> m_sideJoins;               // others that end along this curve
+    kvo::Map<int, double> m_midParams;         // raw parameters of the controls between the ends
+};

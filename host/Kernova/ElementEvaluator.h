@@ -1,0 +1,25 @@
+// Through it callers read what an element refers to; it keeps which elements were read.
+// All variants are one class: they differ only in the code that they are made with.
+#pragma once
+#include "Ostrel/Kvo.h"
+#include "Ostrel/ElementId.h"
+
+class Element;
+
+class ElementEvaluator {
+public:
+    explicit ElementEvaluator(const Element* element = nullptr) { addElementToTrack(element); }
+    explicit ElementEvaluator(int code, const Element* element = nullptr) : m_code(code) { addElementToTrack(element); }
+
+    void addElementToTrack(const Element* element);
+    int getCode() const { return m_code; }
+    const kvo::Set<ElementId>& getTrackedIds() const { return m_tracked; }
+
+private:
+    int m_code = 0;
+    kvo::Set<ElementId> m_tracked;
+};
+
+using ElementEvaluatorNested = ElementEvaluator;
+using ElementEvaluatorForUpdate = ElementEvaluator;
+using ElementEvaluatorNoAccess = ElementEvaluator;

@@ -1,0 +1,48 @@
+// The directions in which instances of a family may not be moved, because its content is tied to something there.
+#pragma once
+#include "Ostrel/AObject.h"
+#include "Ostrel/ARuntimeClass.h"
+#include "Ostrel/Arr.h"
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Kvo.h"
+#include "Ostrel/XYZ.h"
+
+class ADumpContext;
+class ControlledConstDocAccess;
+class DeletionParentsArgs;
+class DependencySets;
+class Matrix;
+class Pick;
+class UpdateForDeletionArgs;
+
+// Accepts some picks, or elements as a whole.
+class PickPredicate : public kvo::Closure1<const Pick&, bool> {
+public:
+    virtual bool operator()(ElementId element) const = 0;
+    using kvo::Closure1<const Pick&, bool>::operator();
+};
+
+class FamMoveRestrictions : public AObject {
+    A_CLASS(FamMoveRestrictions)
+public:
+    // The element is what ties the content down; -1 when it cannot be named outside the family.
+    void addRestriction(const XYZ& dir, ElementId element);
+    void merge(const FamMoveRestrictions& other);
+    bool isEmpty() const { return m_dirs.empty(); }
+
+    // Orthonormal rows that span the recorded directions: with a predicate only those of the elements it accepts.
+    void computeBasis(Matrix* basis, const PickPredicate* predicate = nullptr) const;
+
+    void addParentIds(kvo::Set<ElementId>* ids) const;
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents) const;
+
+    // Drops what deleted elements held. True when something went.
+    bool updateForDeletion(const kvo::Closure1<ElementId, bool>& isDeleted);
+
+    bool operator==(const FamMoveRestrictions& other) const;
+    void dump(ADumpContext& out) const override;
+
+private:
+    Arr<XYZ> m_dirs;  // parallel to m_elemIds
+    Arr<ElementId> m_elemIds;
+};
