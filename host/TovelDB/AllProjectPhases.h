@@ -1,0 +1,50 @@
+// The phases of a project in their order: one element, found through the application information.
+#pragma once
+
+#include "Ostrel/Arr.h"
+#include "TovelDB/AppInfo.h"
+#include "TovelDB/StyleElements.h"
+
+class ProjectPhase : public NamedStyleElem {
+    A_CLASS(ProjectPhase)
+public:
+    ProjectPhase(ADocument* doc, const AString& name) : NamedStyleElem(doc, name) {}
+
+protected:
+    ProjectPhase() = default;
+};
+
+class AllProjectPhases : public Element {
+    A_CLASS(AllProjectPhases)
+public:
+    explicit AllProjectPhases(ADocument* doc) : Element(doc) {}
+    static const AllProjectPhases* get(const ADocument* doc);  // null for a document without phases
+    static AllProjectPhases* getOrCreate(ADocument* doc);
+
+    const Arr<ElementId>& getPhaseIds() const { return m_phaseIds; }
+    void appendPhase(ElementId phaseId);
+    static ElementId getLastPhaseId(const ADocument* doc);
+    // Whether the first phase is not after the second; true when either is invalid.
+    static bool isOrderCorrect(const ADocument* doc, ElementId first, ElementId second);
+
+    void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                           ADocument* doc) override;
+
+protected:
+    AllProjectPhases() = default;
+
+private:
+    friend struct AllProjectPhasesFields;
+    Arr<ElementId> m_phaseIds;
+};
+
+class PhasesInfo : public AppInfo {
+    A_CLASS(PhasesInfo)
+public:
+    explicit PhasesInfo(ADocument* doc) : AppInfo(doc) {}
+    int getInfoType() const override;
+    ElementId m_elementId;
+
+protected:
+    PhasesInfo() = default;
+};

@@ -1,0 +1,230 @@
+// A view of the model: a plan, a section, a sheet. It is an element with a direction and a scale; nothing is drawn here.
+#pragma once
+
+#include "Formex/Enumerations.h"
+#include "Ostrel/AString.h"
+#include "Ostrel/Kvo.h"
+#include "Ostrel/XYZ.h"
+#include "TovelDB/Element.h"
+#include "TovelDB/ElementType.h"
+
+class DrawOrderMgr;
+class GFilterTestData;
+class Plane;
+
+// The box that a view shows.
+class Viewer : public AObject {
+    A_CLASS(Viewer)
+public:
+    XYZ getTargetPos() const { return m_targetPos; }
+    void setTargetPos(const XYZ& position) { m_targetPos = position; }
+    // How far the view reaches along an axis (0 right, 1 up, 2 towards the eye) at an end (0 or 1).
+    double getBoundOffset(int axis, int end) const { return m_bounds[axis][end]; }
+    void setBoundOffset(int axis, int end, double offset) { m_bounds[axis][end] = offset; }
+
+private:
+    XYZ m_targetPos;
+    double m_bounds[3][2] = {};
+};
+
+class DBViewType : public ElementType {
+    A_CLASS(DBViewType)
+public:
+    DBViewType(ADocument* doc, const AString& name, ViewFamily::Enum family);
+    ViewFamily::Enum getViewFamily() const { return m_family; }
+    ElementId getPocheMatId_() const { return m_pocheMaterialId; }
+    void setPocheMatId(ElementId materialId);
+
+    // The first type of the view family; -1 when there is none.
+    static ElementId getDefDBViewTypeId(const ADocument* doc, ViewFamily::Enum family, bool flag);
+
+protected:
+    DBViewType() = default;
+
+private:
+    ViewFamily::Enum m_family{};
+    ElementId m_pocheMaterialId;
+};
+
+class DBView : public Element {
+    A_CLASS(DBView)
+public:
+    ~DBView() override;
+
+    using Element::getName;
+    const AString& getName() const { return m_name; }
+    const AString& getName(AString* name) const override;
+    void setName_(const AString& name);
+    static bool isDuplicateFormattedName(const ADocument* doc, const AString& name);
+
+    virtual ViewType::Enum getViewType() const = 0;
+    const DBViewType* getDBViewType() const;  // null when the view has none
+    virtual Element* getGenElement() const { return nullptr; }  // what the view was made from, such as a level
+    const Viewer* getViewer() const { return m_viewer.get(); }
+    Viewer* getViewerForWrite();
+
+    // Paper over model: 0.01 at 1:100.
+    double getViewScale_() const { return m_scale; }
+    // Outputs that are null keep what the view has.
+    void setViewFrameInfo(double scale, const XYZ* origin, const XYZ* right, const XYZ* up, const XYZ* target);
+    // Right, up, and from the model towards the eye.
+    void getViewDirections(double (&right)[3], double (&up)[3], double (&view)[3]) const;
+    void getViewDirections(XYZ* right, XYZ* up, XYZ* view) const;  // each may be null
+    void getProjectionPlane(XYZ* origin, XYZ* right, XYZ* up, XYZ* normal) const;
+    XYZ getDeprecatedViewOrigin() const { return m_origin; }
+
+    ViewDetailLevel::Enum getViewDetailLevel(ElementId categoryId = ElementId()) const;
+    void setViewDetailLevel(ViewDetailLevel::Enum level, ElementId categoryId = ElementId());
+    ElementId getViewPhaseId() const { return m_phaseId; }
+    void setViewPhaseId(ElementId phaseId);
+    bool isCategoryHidden(ElementId categoryId) const;
+    void hideCategoryTemporary(ElementId categoryId);
+    bool isElementVisible(const Element* element) const;
+    Owner<GFilterTestData> initGFilterTestData(const Element* element) const;
+    DrawOrderMgr* getDetailDrawOrderMgrForWrite() { return nullptr; }
+
+    // Caches of what was drawn: there are none.
+    void setFresh(bool) {}
+    void clearDrawnElemRecs() {}
+    void setADoc(ADocument*) {}
+
+    Err listParams(Arr<ElementId>* ids) const override;
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                            kvo::Set<ElementId>* referenced) const override;
+
+protected:
+    DBView();
+    DBView(ADocument* doc, ElementId viewTypeId);
+    void setDirections(const XYZ& right, const XYZ& up, const XYZ& view);
+    void setOrigin(const XYZ& origin) { m_origin = origin; }
+
+    Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const override;
+    Err setParameterValueImpl(ElementId paramId, const ParameterValue* value) override;
+
+private:
+    friend struct DBViewFields;
+
+    AString m_name;
+    ElementId m_viewTypeId;
+    double m_scale = 0.01;
+    XYZ m_origin;
+    XYZ m_right;
+    XYZ m_up;
+    XYZ m_view;
+    int m_detailLevel = ViewDetailLevel::Middle;
+    kvo::Map<ElementId, int> m_detailLevels;  // of the categories that differ
+    kvo::Set<ElementId> m_hiddenCategories;
+    ElementId m_phaseId;
+    Owner<Viewer> m_viewer;
+};
+
+// A floor plan or a ceiling plan of a level.
+class DBViewPlan : public DBView {
+    A_CLASS(DBViewPlan)
+public:
+    DBViewPlan(ADocument* doc, ElementId viewTypeId, ElementId levelId, bool isCeilingPlan = false);
+
+    ViewType::Enum getViewType() const override;
+    Element* getGenElement() const override;
+    ElementId getLevelId() const { return m_levelId; }
+    double getLevelElevation_() const;
+    double getCutPlaneElev_() const;  // absolute
+    void setCutPlaneOffset(double aboveLevel);
+    // Plan regions, with a cut plane of their own, do not exist here.
+    bool hasPlanRegions_() const { return false; }
+
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                            kvo::Set<ElementId>* referenced) const override;
+
+protected:
+    DBViewPlan() = default;
+
+private:
+    friend struct DBViewPlanFields;
+    ElementId m_levelId;
+    bool m_isCeilingPlan = false;
+    double m_cutPlaneOffset = 4.0;
+};
+
+class DBViewSection : public DBView {
+    A_CLASS(DBViewSection)
+public:
+    struct SectionOrElevation {
+        enum Enum : int { Elevation = 1, Section = 2 };
+    };
+    // Where an elevation looks from.
+    struct CompassDirs {
+        enum Enum : int { North = 0, South = 1, East = 2, West = 3 };
+    };
+
+    DBViewSection(ElementId viewTypeId, ADocument* doc, ElementId markerId, SectionOrElevation::Enum kind, bool = false,
+                  bool = false, bool = true);
+    ViewType::Enum getViewType() const override;
+    SectionOrElevation::Enum getSectionViewType_() const { return m_kind; }
+    CompassDirs::Enum getCompassDir() const { return m_direction; }
+    void setCompassDir(CompassDirs::Enum direction);  // turns the view
+
+protected:
+    DBViewSection() = default;
+
+private:
+    friend struct DBViewSectionFields;
+    SectionOrElevation::Enum m_kind = SectionOrElevation::Elevation;
+    CompassDirs::Enum m_direction = CompassDirs::South;
+};
+
+class DBView3d : public DBView {
+    A_CLASS(DBView3d)
+public:
+    DBView3d(ADocument* doc, ElementId viewTypeId);
+    static ElementId createDefaultView3d_(ADocument* doc, bool flag);
+    ViewType::Enum getViewType() const override;
+
+protected:
+    DBView3d() = default;
+};
+
+// Holds annotation only; sheets and legends are kinds of it.
+class DBViewDrafting : public DBView {
+    A_CLASS(DBViewDrafting)
+public:
+    DBViewDrafting(ElementId viewTypeId, ADocument* doc, bool isSheet = false, bool isLegend = false);
+    ViewType::Enum getViewType() const override;
+    bool isSheet() const { return m_isSheet; }
+
+protected:
+    DBViewDrafting() = default;
+
+private:
+    friend struct DBViewDraftingFields;
+    bool m_isSheet = false;
+    bool m_isLegend = false;
+};
+
+class DBViewLegend : public DBViewDrafting {
+    A_CLASS(DBViewLegend)
+public:
+    DBViewLegend(ElementId viewTypeId, ADocument* doc) : DBViewDrafting(viewTypeId, doc, false, true) {}
+
+protected:
+    DBViewLegend() = default;
+};
+
+// What a loaded family remembers of a view of its own document, for its preview.
+struct DBViewInfoForPreview : public AObject {
+    A_CLASS(DBViewInfoForPreview)
+public:
+    DBViewInfoForPreview() = default;
+
+    AString m_name;
+    ViewType::Enum m_viewType{};
+    ViewFamily::Enum m_viewFamily{};
+    XYZ m_targetPos;
+    double m_scale = 0.01;
+    XYZ m_origin;
+    XYZ m_right;
+    XYZ m_up;
+};
+
+// Makes the lowest level with its floor plan, and a ceiling plan with the flag; answers the floor plan.
+ElementId addBaseLevelAndPlanView(ADocument* doc, ElementId* levelId, bool withCeilingPlan);

@@ -1,0 +1,63 @@
+// The loaded families of a document, in the order in which they came, and found by name. A record names the family, or the
+// surrogate that stands for it. Each family may keep the GUIDs of the content documents that belong to it.
+#pragma once
+
+#include "Ostrel/AString.h"
+#include "Ostrel/GUIDvalue.h"
+#include "TovelDB/AppInfo.h"
+
+#include <unordered_map>
+
+class FamilyBase;
+
+class FamilyMgrBase : public FilteredAppInfo {
+    A_CLASS(FamilyMgrBase)
+public:
+    struct LoadedFamily {
+        ElementId m_id;  // of the family or of its surrogate
+        Arr<GUIDvalue> m_contentDocs;
+    };
+
+    explicit FamilyMgrBase(ADocument* doc);
+    ~FamilyMgrBase() override;
+    int getInfoType() const override { return AppInfoType::FamilyManager; }
+
+    int getNumLoadedFamilies() const { return m_loadedFamilies.size(); }
+    ElementId getLoadedFamilyId(int index) const;           // of the family itself, also behind a surrogate
+    ElementId getLoadedFamilySurrogateId(int index) const;  // -1 without one
+    void addLoadedFamily(ElementId familyId);               // once; the owner family of a document is not loaded
+    void removeLoadedFamily(ElementId familyId);
+    Arr<LoadedFamily>& getRecordsForWrite();
+
+    // Ignores case; among several, an exact match comes first, then the earliest record.
+    FamilyBase* getLoadedFamilyBaseByName(ADocument* doc, const AString& name) const;
+    void onFamilyRenamed() const { m_isIndexed = false; }
+
+    // The family's own content document first, then those of its nested families.
+    kvo::Map<ElementId, Arr<GUIDvalue>> getLoadedFamilyCorrespondence() const;
+    void setLoadedFamilyGUIDs(ElementId familyId, const Arr<GUIDvalue>& guids);
+
+    static bool shouldAddToOwnerFamilyDuringPaste(const Element* element, const ADocument* doc);
+    // Members that two families list, or whose record names another family: the record holds, with one warning.
+    void updateInvalidFamilyContents(ADocument* doc);
+
+    Err onElementDeletion(const Arr<ElementId>& ids, ADocument* doc) override;
+    Err onElementReplaced(ElementId id, ADocument* doc) override;
+
+protected:
+    FamilyMgrBase();
+    void fieldsReplaced_() override { m_isIndexed = false; }
+
+    Arr<LoadedFamily> m_loadedFamilies;
+
+private:
+    friend struct FamilyMgrBaseFields;
+    void makeIndex(const ADocument* doc) const;
+    int findRecord(ElementId familyId) const;
+
+    mutable bool m_isIndexed = false;
+    mutable std::unordered_multimap<std::string, int> m_byName;  // folded name to position
+};
+
+FamilyMgrBase* getFamilyMgrBaseForWrite(ADocument* doc);
+const FamilyMgrBase* getFamilyMgrBase(const ADocument* doc);
