@@ -3,6 +3,7 @@
 
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Owner.h"
+#include "TovelDB/ElemRecAccess.h"
 #include "TovelDB/ElemRecIterTest.h"
 
 #include <vector>
@@ -53,8 +54,13 @@ private:
     const ElemRecIterTest* m_test;
 };
 
-// A test that is told its document before the walk.
+// Passes the elements of one class and the classes derived from it. The second argument repeats the iteration options
+// that go with the test.
+template <class ElementClass, int iterationOptions = 0, int kind = 1>
 class RestrictedElemIterTest : public ElemRecIterTest {
 public:
-    virtual void setDocument(const ADocument*) {}
+    bool operator()(const ElemRecAccess* const& record) const override {
+        return record->isElementKindOf(ElementClass::s_GetARunTimeClass());
+    }
+    const ARuntimeClass* getRestrictingClass() const override { return ElementClass::s_GetARunTimeClass(); }
 };

@@ -3,6 +3,11 @@
 
 #include "Ostrel/Kvo.h"
 
+class ARuntimeClass;
 class ElemRecAccess;
 
-class ElemRecIterTest : public kvo::Closure1<const ElemRecAccess*, bool> {};
+class ElemRecIterTest : public kvo::Closure1<const ElemRecAccess*, bool> {
+public:
+    // Only elements of this class pass, so that an iteration need not look at others; null when any may.
+    virtual const ARuntimeClass* getRestrictingClass() const { return nullptr; }
+};
