@@ -1,0 +1,105 @@
+#include "Ostrel/ARuntimeClass.h"
+
+#include <cstring>
+#include <map>
+#include <mutex>
+#include <new>
+
+namespace {
+// Made on first use and never destroyed: modules enter and remove their classes at any time.
+struct Registry {
+    std::mutex mutex;
+    std::map<std::string_view, const ARuntimeClass*> byName;
+
+    static Registry& get() {
+        static Registry& registry = *new Registry;
+        return registry;
+    }
+};
+}  // namespace
+
+constinit const ARuntimeClass AObject::_runtimeClass("AObject", nullptr, sizeof(AObject), nullptr, nullptr, nullptr, nullptr);
+const ARuntimeClassInit AObject::_init(&AObject::_runtimeClass);
+
+const ARuntimeClass* AObject::getRuntimeClass_() const { return &_runtimeClass; }
+bool AObject::isKindOf(const ARuntimeClass* kind) const { return getRuntimeClass_()->isDerivedFrom(kind); }
+void AObject::dump(ADumpContext&) const {}
+
+int ARuntimeClass::depth() const {
+    int depth = m_depth.load(std::memory_order_acquire);
+    if (depth)
+        return depth;
+    const ARuntimeClass* base = getBaseClass();
+    depth = base ? base->depth() + 1 : 1;
+    for (const ARuntimeClass* level = this; level; level = level->getBaseClass())
+        if (int at = level == this ? depth : level->depth(); at <= LineageLength)
+            m_lineage[at - 1].store(level, std::memory_order_relaxed);
+    m_depth.store(depth, std::memory_order_release);
+    return depth;
+}
+
+bool ARuntimeClass::isDerivedFrom(const ARuntimeClass* base) const {
+    if (this == base)
+        return true;
+    if (!base)
+        return false;
+    const int at = base->depth();
+    if (at >= depth())
+        return false;
+    if (at <= LineageLength)
+        return m_lineage[at - 1].load(std::memory_order_relaxed) == base;
+    return getBaseClass()->isDerivedFrom(base);
+}
+
+const ADDTable* ARuntimeClass::getFields() const {
+    const ADDTable* table = m_table.load(std::memory_order_acquire);
+    if (!table && m_fields) {
+        table = m_fields();
+        m_table.store(table, std::memory_order_release);
+    }
+    return table;
+}
+
+const ARuntimeClass* ARuntimeClass::findClassByPersistentName(std::string_view name) {
+    Registry& registry = Registry::get();
+    const std::lock_guard lock(registry.mutex);
+    const auto found = registry.byName.find(name);
+    return found == registry.byName.end() ? nullptr : found->second;
+}
+
+ARuntimeClassInit::ARuntimeClassInit(const ARuntimeClass* record) : m_record(record) {
+    Registry& registry = Registry::get();
+    const std::lock_guard lock(registry.mutex);
+    registry.byName.emplace(record->getName(), record);
+    registry.byName.emplace(record->getPersistentName(), record);
+}
+
+ARuntimeClassInit::ARuntimeClassInit(ARuntimeClass* record, const char* name, const char* persistentName, const void*)
+    : ARuntimeClassInit([&] {
+          record->m_name = name;
+          record->m_persistentName = persistentName;
+          return record;
+      }()) {}
+
+ARuntimeClassInit::~ARuntimeClassInit() {
+    Registry& registry = Registry::get();
+    const std::lock_guard lock(registry.mutex);
+    std::erase_if(registry.byName, [this](const auto& entry) { return entry.second == m_record; });
+}
+
+ARuntimeClassMemberInit::ARuntimeClassMemberInit(ARuntimeClass* record, const char* name, std::size_t size, int,
+                                                 ARuntimeClass::Create create, ARuntimeClass::Base base,
+                                                 ARuntimeClass::Destroy destroy, const ADDTable* fields, bool, bool) {
+    record->m_name = name;
+    record->m_size = size;
+    record->m_create = create;
+    record->m_base = base;
+    record->m_destroy = destroy;
+    record->m_table = fields;
+}
+
+void* operator new(std::size_t size, FilledStorage) {
+    void* storage = ::operator new(size);
+    return std::memset(storage, 0xCD, size);
+}
+void operator delete(void* storage, FilledStorage) noexcept { ::operator delete(storage); }

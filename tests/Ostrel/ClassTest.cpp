@@ -1,0 +1,99 @@
+// What a class's declaration gives: its record, and objects made by name.
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/DetachedVirtualSlot.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+class Opening : public AObject {
+    A_CLASS(Opening)
+public:
+    int m_width = 0;
+};
+class Door : public Opening {
+    A_CLASS(Door)
+public:
+    unsigned m_forgotten;
+    double m_height = 2;
+};
+class Filter : public AObject {
+    A_CLASS(Filter)
+};
+struct Point2 {
+    A_RECORD(Point2)
+public:
+    double x = 0;
+};
+
+void fromFrame(Door&, const ClassUpgradeContext&) {}
+void fromPanel(Door&, int&, const ClassUpgradeContext&) {}
+struct OldDoor {
+    int m_panel;
+};
+
+// The class is asked for before its own file has run its initialisers.
+const ARuntimeClass* const s_early = Door::s_GetARunTimeClass();
+const std::size_t s_earlySize = s_early->getSize();
+
+A_CLASS_DEF(Door, Opening, A_CREATE, A_STORED_AS("OldStyleDoor"))
+A_FIELDS(Door, 3, A_F(m_height), A_F_OPT(m_forgotten, 1, 0, 0), A_UPGRADER(2, fromFrame),
+         A_RETIRED(OldDoor, m_panel, fromPanel), A_OBSOLETE("m_swing"))
+A_CLASS_DEF(Opening, AObject, A_ABSTRACT)
+A_FIELDS(Opening, 1, A_F(m_width))
+A_CLASS_DEF(Filter, AObject, A_KIND_ONLY)
+A_RECORD_DEF(Point2)
+A_FIELDS(Point2, 0, A_F(x))
+}  // namespace
+
+TEST(ARuntimeClass, RecordIsCompleteBeforeItsFileIsInitialised) {
+    EXPECT_EQ(sizeof(Door), s_earlySize);
+    EXPECT_STREQ("Door", s_early->getName());
+    EXPECT_EQ(Opening::s_GetARunTimeClass(), s_early->getBaseClass());
+    ASSERT_TRUE(s_early->getFields());
+    EXPECT_EQ(3, s_early->getFields()->getVersion());
+    EXPECT_EQ(2u, s_early->getFields()->getEntries().size());
+}
+
+TEST(ARuntimeClass, ObjectsAreMadeByStoredOrRunTimeName) {
+    for (const char* name : {"OldStyleDoor", "Door"}) {
+        const ARuntimeClass* found = ARuntimeClass::findClassByPersistentName(name);
+        ASSERT_EQ(Door::s_GetARunTimeClass(), found);
+        Door* door = static_cast<Door*>(found->createObject());
+        EXPECT_EQ(2, door->m_height);
+        EXPECT_EQ(0xCDCDCDCDu, door->m_forgotten);
+        found->destroyObject(door);
+    }
+    EXPECT_EQ(nullptr, ARuntimeClass::findClassByPersistentName("Opening")->createObject());
+    EXPECT_EQ(nullptr, ARuntimeClass::findClassByPersistentName("Filter")->createObject());
+    EXPECT_EQ(nullptr, ARuntimeClass::findClassByPersistentName("Gate"));
+}
+
+TEST(ARuntimeClass, KindsFollowTheBases) {
+    Door door;
+    AObject* object = &door;
+    EXPECT_EQ(&door, asKindOf<Door>(object));
+    EXPECT_EQ(&door, asKindOf<Opening>(object));
+    EXPECT_EQ(nullptr, asKindOf<Filter>(object));
+    EXPECT_EQ(nullptr, asKindOf<Door>(static_cast<AObject*>(nullptr)));
+    EXPECT_TRUE(object->isKindOf(AObject::s_GetARunTimeClass()));
+    EXPECT_FALSE(AObject().isKindOf(Door::s_GetARunTimeClass()));
+}
+
+TEST(DetachedVirtualSlot, NearestClassUpwardsWins) {
+    struct Namer : DetachedVirtualSlot {
+        using DetachedVirtualSlot::DetachedVirtualSlot;
+    };
+    struct Sorter : DetachedVirtualSlot {
+        using DetachedVirtualSlot::DetachedVirtualSlot;
+    };
+    const Namer openings(Opening::s_GetARunTimeClass());
+    const Sorter sorter(Door::s_GetARunTimeClass());
+    EXPECT_EQ(&openings, DetachedVirtualSlot::find<Namer>(Door::s_GetARunTimeClass()));
+    {
+        const Namer doors(Door::s_GetARunTimeClass());
+        EXPECT_EQ(&doors, DetachedVirtualSlot::find<Namer>(Door::s_GetARunTimeClass()));
+        EXPECT_EQ(&openings, DetachedVirtualSlot::find<Namer>(Opening::s_GetARunTimeClass()));
+    }
+    EXPECT_EQ(&openings, DetachedVirtualSlot::find<Namer>(Door::s_GetARunTimeClass()));
+    EXPECT_EQ(nullptr, DetachedVirtualSlot::find<Namer>(Filter::s_GetARunTimeClass()));
+}
