@@ -206,6 +206,7 @@ private:
     std::unique_ptr<DocumentHistory> m_history;
     std::unique_ptr<DocTransactions> m_transactions;
     std::unique_ptr<ContentTable> m_contentTable;
+    mutable std::shared_ptr<StyleSettings> m_styleSettings;  // made on first request
 
     ADocument* m_mainDocument = nullptr;
     ElementId m_ownerFamilyId;

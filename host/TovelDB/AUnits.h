@@ -61,6 +61,10 @@ public:
                    const FormatIntent& intent = FormatIntent()) const;
     bool scan(int unitType, const AString& text, double* value) const;
 
+    // The unit in which a unit type is shown.
+    double getDisplayFactor(int unitType) const;  // stored over shown
+    const char* getDisplaySymbol(int unitType) const;
+
 private:
     UnitSystem::Enum m_system;
     UnitSystem::Enum m_displaySystem;
@@ -72,5 +76,10 @@ const AUnits* getAUnits(const ADocument* doc);  // never null: a document withou
 const AUnits* getAUnitsForFormula(const ADocument* doc);
 // What the value of a unit type is made of, for checking formulas.
 FormulaUnits getFormulaUnitsOfUnitType(int unitType);
-// A unit symbol such as "mm" in stored units; false for an unknown one.
-bool findUnitSymbol(const AString& symbol, double* factor, FormulaUnits* units);
+// A unit symbol such as "mm": how much of it a stored unit is, and the unit type; false for an unknown one.
+bool findUnitSymbol(const AString& symbol, double* factor, int* unitType);
+// Reads a number at the start of a text, with the unit that may follow it, and moves on. The value is in stored units; the
+// unit type is -1 for a bare number.
+bool scanNumberWithUnit(const char** text, char decimalSymbol, double* value, int* unitType);
+// The shortest digits that read back, times the factor plus the offset, as the very same value; empty if there are none.
+AString formatExactly(double value, double factor, double offset, char decimalSymbol);

@@ -34,7 +34,6 @@ protected:
     AllProjectPhases() = default;
 
 private:
-    friend struct AllProjectPhasesFields;
     Arr<ElementId> m_phaseIds;
 };
 

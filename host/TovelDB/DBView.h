@@ -102,7 +102,6 @@ protected:
     Err setParameterValueImpl(ElementId paramId, const ParameterValue* value) override;
 
 private:
-    friend struct DBViewFields;
 
     AString m_name;
     ElementId m_viewTypeId;
@@ -140,7 +139,6 @@ protected:
     DBViewPlan() = default;
 
 private:
-    friend struct DBViewPlanFields;
     ElementId m_levelId;
     bool m_isCeilingPlan = false;
     double m_cutPlaneOffset = 4.0;
@@ -168,7 +166,6 @@ protected:
     DBViewSection() = default;
 
 private:
-    friend struct DBViewSectionFields;
     SectionOrElevation::Enum m_kind = SectionOrElevation::Elevation;
     CompassDirs::Enum m_direction = CompassDirs::South;
 };
@@ -196,7 +193,6 @@ protected:
     DBViewDrafting() = default;
 
 private:
-    friend struct DBViewDraftingFields;
     bool m_isSheet = false;
     bool m_isLegend = false;
 };

@@ -1190,6 +1190,8 @@ struct UniqueElementKind {
     enum Enum : int {
         Kind16 = 16,                    // matched by kind when a family is merged
         FamilySlaveTrackerGlobal = 68,  // map from instances to master types
+        Units = 1001,                   // the document's units
+        Phases = 1002,                  // the phases in their order
     };
 };
 
@@ -1204,6 +1206,7 @@ struct UnitType {
     enum Enum : int {
         Length = 0,                // length
         Area = 1,                  // area
+        Volume = 2,                // volume
         Angle = 3,                 // angle
         Number = 4,                // plain number, ratio or factor
         DuctSize = 16,             // duct dimension
@@ -1257,6 +1260,10 @@ struct ViewDiscipline {
 
 struct ViewFamily {
     enum Enum : int {
+        FloorPlan = 101,    // floor plan
+        ThreeD = 102,       // three-dimensional view
+        Sheet = 103,        // sheet
+        Legend = 104,       // legend
         Schedule = 105,     // schedule
         Drafting = 107,     // drafting view
         CeilingPlan = 111,  // ceiling plan

@@ -89,7 +89,6 @@ public:
         updateFamilyParams_(upgradeMode, fillOnly, reserved, doomedOut, remapOut);
     }
     virtual Err replaceParam(ElementId /*oldId*/, ElementId /*newId*/) { return Err_Success; }
-    Err listParams(Arr<ElementId>* ids) const override;
 
     // ---- The type that an in-place or ad hoc family belongs to (FamilyBase.cpp) ----------------------------------
     ElementId getOwnerSymbolId() const { return m_ownerSymbolId; }
@@ -351,12 +350,17 @@ protected:
                                      kvo::Map<ElementId, ElementId>* /*remapOut*/) {}
 
 private:
-    friend struct FamilyBaseFields;
     friend class FamParamSwapper;
-    friend void addNewElementToFamily(ADocument* doc, FamilyBase* family, ElementId id);
 
-    template <class T>
-    void store(T FamilyBase::*member, const T& value);  // pre-touches when the value changes
+    template <class T, class V>
+    bool store(T FamilyBase::*member, const V& value) {
+        if (this->*member == value)
+            return false;
+        preTouch();
+        this->*member = value;
+        return true;
+    }
+    bool isLineLengthUsed() const;
 
     AString m_name;
     AString m_path;
@@ -409,6 +413,7 @@ private:
     bool m_hasTypesFromCatalog = false;
     bool m_hasLabeledDimensions = false;
     bool m_isPredefinedLimitFrozen = false;
+    bool m_isLineLengthUsed = false;  // inside the document of its own that a loaded family keeps
     int m_behaviorType = 0;
     int m_lightSourceDefBits = 0;
     PartType::Enum m_partType = PartType::None;
@@ -431,11 +436,18 @@ private:
 
 // Enters an element in a family's contents; it leaves the family that it was in.
 void addNewElementToFamily(ADocument* doc, FamilyBase* family, ElementId id);
+// For every element that is new in a document: one without a family joins the document's owner family, unless a
+// FamIdSetter or the family manager's filter decides otherwise.
+void joinOwnerFamily(ADocument* doc, Element* element);
+
+// Tells families which elements use a parameter in another way than by a binding, such as arrays by their label.
+using FamilyParamUser = bool (*)(const Element* element, ElementId paramId);
+void registerFamilyParamUser(FamilyParamUser usesParam);
 
 // Decides for a scope to which family new elements go: none for -1.
 class FamIdSetter {
 public:
-    FamIdSetter(ADocument* doc, ElementId familyId);
+    FamIdSetter(ADocument* doc, ElementId familyId, bool = true);
     ~FamIdSetter();
     FamIdSetter(const FamIdSetter&) = delete;
     FamIdSetter& operator=(const FamIdSetter&) = delete;
@@ -446,7 +458,7 @@ public:
 private:
     const ADocument* m_doc;
     ElementId m_familyId;
-    FamIdSetter* m_outer;
+    const FamIdSetter* m_outer;
 };
 
 bool isOwnerFamilyBase(const FamilyBase* family);  // of its document

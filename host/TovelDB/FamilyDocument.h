@@ -33,7 +33,6 @@ public:
     void addCoreIds(const kvo::Set<ElementId>& ids);
 
 private:
-    friend struct FamilyDocumentFields;
     GUIDvalue m_contentDocGUID;
     kvo::Map<ElementId, ElementId> m_small2Big;
     kvo::Map<ElementId, ElementId> m_big2Small;

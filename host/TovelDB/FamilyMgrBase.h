@@ -10,14 +10,16 @@
 
 class FamilyBase;
 
+struct LoadedFamily {
+    A_RECORD(LoadedFamily)
+public:
+    ElementId m_id;  // of the family or of its surrogate
+    Arr<GUIDvalue> m_contentDocs;
+};
+
 class FamilyMgrBase : public FilteredAppInfo {
     A_CLASS(FamilyMgrBase)
 public:
-    struct LoadedFamily {
-        ElementId m_id;  // of the family or of its surrogate
-        Arr<GUIDvalue> m_contentDocs;
-    };
-
     explicit FamilyMgrBase(ADocument* doc);
     ~FamilyMgrBase() override;
     int getInfoType() const override { return AppInfoType::FamilyManager; }
@@ -27,7 +29,7 @@ public:
     ElementId getLoadedFamilySurrogateId(int index) const;  // -1 without one
     void addLoadedFamily(ElementId familyId);               // once; the owner family of a document is not loaded
     void removeLoadedFamily(ElementId familyId);
-    Arr<LoadedFamily>& getRecordsForWrite();
+    void setLoadedFamilyIds(const Arr<ElementId>& ids);     // forgets what was there
 
     // Ignores case; among several, an exact match comes first, then the earliest record.
     FamilyBase* getLoadedFamilyBaseByName(ADocument* doc, const AString& name) const;
@@ -51,7 +53,6 @@ protected:
     Arr<LoadedFamily> m_loadedFamilies;
 
 private:
-    friend struct FamilyMgrBaseFields;
     void makeIndex(const ADocument* doc) const;
     int findRecord(ElementId familyId) const;
 

@@ -15,6 +15,7 @@
 #include "TovelDB/Enumerations.h"
 #include "TovelDB/ParamStorage.h"
 
+#include <memory>
 #include <vector>
 
 class ADocument;
@@ -32,6 +33,8 @@ class WriteAccess;
 
 // One parameter of a set.
 struct FamilyParam {
+    A_RECORD(FamilyParam)
+public:
     ElementId m_id;
     ParamStorage m_value;
     bool m_isInstance = false;
@@ -174,17 +177,23 @@ protected:
     void fieldsReplaced_() override;
 
 private:
-    friend struct FamilyParamsFields;
-
     int findIndex(ElementId id) const;
     FamilyParam* find(ElementId id);
     const FamilyParam* find(ElementId id) const;
-    void indexChanged() { m_index.clear(); }
+    void indexChanged() {
+        m_index.clear();
+        formulasChanged();
+    }
+    void formulasChanged() { m_formulaOrder.reset(); }
+    struct FormulaOrder;
+    const FormulaOrder& getFormulaOrder() const;
 
     Arr<FamilyParam> m_params;
     Owner<FamGeomRefHandles> m_oGeomRefHandles;  // null: none
 
-    mutable std::vector<std::pair<ElementId, int>> m_index;  // position by id, ascending; made on demand
+    // Made on demand. Copies share the order of the formulas.
+    mutable std::vector<std::pair<ElementId, int>> m_index;  // position by id, ascending
+    mutable std::shared_ptr<const FormulaOrder> m_formulaOrder;
 };
 
 // Questions about the formulas of a whole family.

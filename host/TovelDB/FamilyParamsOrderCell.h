@@ -20,7 +20,6 @@ public:
                            ADocument* doc) override;
 
 private:
-    friend struct FamilyParamsOrderCellFields;
     Arr<ElementId> m_order;
 };
 

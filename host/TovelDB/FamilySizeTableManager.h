@@ -10,6 +10,8 @@ class ADocument;
 
 // A table: columns with names and units, and rows of numbers. A bad cell is no number, and no key finds it.
 struct FamilySizeTable {
+    A_RECORD(FamilySizeTable)
+public:
     AString m_name;
     Arr<AString> m_columns;  // the first one, with the rows' names, is left out
     Arr<int> m_unitTypes;
@@ -51,6 +53,5 @@ public:
     const ARuntimeClass* getUniqueCellClassVirtual() const override;
 
 private:
-    friend struct FamilySizeTableManagerFields;
     Arr<FamilySizeTable> m_tables;
 };

@@ -4,9 +4,9 @@
 #include "Ostrel/AString.h"
 #include "Ostrel/GUIDvalue.h"
 #include "TovelDB/Element.h"
+#include "TovelDB/ParamStorage.h"
 
 class ParamDef;
-class ParamStorage;
 
 class ParamElem : public Element {
     A_CLASS(ParamElem)
@@ -69,14 +69,14 @@ class ParamElemGlobal : public ParamElem {
     A_CLASS(ParamElemGlobal)
 public:
     explicit ParamElemGlobal(ADocument* doc);
-    const ParamStorage& getValue() const { return *m_oValue; }
+    const ParamStorage& getValue() const { return m_value; }
     Err setValue(const ParamStorage& value);  // 5 for another kind
 
 protected:
     ParamElemGlobal();
 
 private:
-    Owner<ParamStorage> m_oValue;
+    ParamStorage m_value;
 };
 
 struct GlobalParametersManager {

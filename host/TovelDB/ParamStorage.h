@@ -1,11 +1,13 @@
 // The stored form of one parameter value: nothing, an integer, a number, a text or an element id.
 #pragma once
 
+#include "Ostrel/AObject.h"
 #include "Ostrel/AString.h"
 #include "Ostrel/ElementId.h"
 #include "TovelDB/Enumerations.h"
 
 class ParamStorage {
+    A_RECORD(ParamStorage)
 public:
     ParamStorage() = default;
     // The empty value of the kind: 0, an empty text, the invalid id.
@@ -34,8 +36,6 @@ public:
     int compare(const ParamStorage& other) const;
 
 private:
-    friend struct ParamStorageFields;
-
     StorageTypeEnum::Enum m_type = StorageTypeEnum::STU_NONE;
     int m_int = 0;
     double m_double = 0.0;

@@ -11,6 +11,8 @@ class ParameterValue;
 
 // For which new elements a set of values is meant.
 struct ParamSetKey {
+    A_RECORD(ParamSetKey)
+public:
     ParamSetKey() = default;
     ParamSetKey(int type, ElementId categoryId, int other) : m_type(type), m_categoryId(categoryId), m_other(other) {}
     static ParamSetKey getUniqueParamSetKeyForType(ElementId typeId);
@@ -66,7 +68,6 @@ protected:
     SymbolIdMgr() = default;
 
 private:
-    friend struct SymbolIdMgrFields;
     kvo::Map<ElementId, ElementId> m_byCategory;
     kvo::Map<int, ElementId> m_byTypeGroup;
     kvo::Map<ParamSetKey, ParamSet> m_paramSets;
