@@ -1,0 +1,56 @@
+// The ordered containers, and callables that are also base classes.
+#pragma once
+
+#include <functional>
+#include <map>
+#include <set>
+#include <type_traits>
+#include <utility>
+
+namespace kvo {
+
+// Iterated in ascending order.
+template <class T, class Less = std::less<T>>
+using Set = std::set<T, Less>;
+template <class K, class V, class Less = std::less<K>>
+using Map = std::map<K, V, Less>;
+template <class K, class V, class Less = std::less<K>>
+using Multimap = std::multimap<K, V, Less>;
+template <class T>
+using SlowCompactSet = std::set<T>;
+
+// A callable of given arguments. It wraps any function object, or is derived from and its call operator overridden.
+template <class R, class... Args>
+class Closure {
+public:
+    Closure() = default;
+    template <class F, class = std::enable_if_t<std::is_invocable_r_v<R, F&, Args...> &&
+                                                !std::is_base_of_v<Closure, std::decay_t<F>>>>
+    Closure(F&& function) : m_function(std::forward<F>(function)) {}
+    virtual ~Closure() = default;
+    virtual R operator()(Args... args) const { return m_function(std::forward<Args>(args)...); }
+
+private:
+    std::function<R(Args...)> m_function;
+};
+
+// Argument types first, the result last.
+template <class R>
+using Closure0 = Closure<R>;
+template <class A, class R>
+using Closure1 = Closure<R, A>;
+template <class A, class B, class R>
+using Closure2 = Closure<R, A, B>;
+
+// Whether a value is in a set, which must outlive the predicate.
+template <class T>
+class IsMemberOf : public Closure1<T, bool> {
+public:
+    explicit IsMemberOf(const Set<T>& set) : m_set(set) {}
+    bool operator()(T value) const override { return m_set.count(value) != 0; }
+
+private:
+    const Set<T>& m_set;
+};
+
+}  // namespace kvo
