@@ -1,0 +1,66 @@
+// A globally unique id. Read from text with or without braces in any case, written in capitals without braces.
+#pragma once
+
+#include <array>
+#include <compare>
+#include <cstdint>
+#include <cstring>
+#include <functional>
+#include <string_view>
+
+class AString;
+
+class GUIDvalue {
+public:
+    constexpr GUIDvalue() = default;  // invalid: all zero
+    constexpr explicit GUIDvalue(std::string_view text) { parse(text); }
+    constexpr explicit GUIDvalue(const char* text) : GUIDvalue(std::string_view(text)) {}
+    static GUIDvalue createNew();
+    static const GUIDvalue& invalidGUIDvalue();
+
+    constexpr bool isValid() const { return *this != GUIDvalue(); }
+    AString toString() const;
+    // By bytes, of which the first three groups stand lowest first.
+    constexpr auto operator<=>(const GUIDvalue&) const = default;
+    const std::array<std::uint8_t, 16>& getBytes() const { return m_bytes; }
+
+    // False, and the id stays, when the text is none.
+    constexpr bool parse(std::string_view text) {
+        if (text.size() == 38 && text.front() == '{' && text.back() == '}')
+            text = text.substr(1, 36);
+        if (text.size() != 36)
+            return false;
+        std::array<std::uint8_t, 16> bytes{};
+        for (int i = 0, digit = 0; i < 36; ++i) {
+            if (i == 8 || i == 13 || i == 18 || i == 23) {
+                if (text[i] != '-')
+                    return false;
+                continue;
+            }
+            int value = digitValue(text[i]);
+            if (value < 0)
+                return false;
+            int at = s_order[digit / 2];
+            bytes[at] = static_cast<std::uint8_t>(bytes[at] * 16 + value);
+            ++digit;
+        }
+        m_bytes = bytes;
+        return true;
+    }
+
+private:
+    static constexpr int s_order[16] = {3, 2, 1, 0, 5, 4, 7, 6, 8, 9, 10, 11, 12, 13, 14, 15};
+    static constexpr int digitValue(char c) {
+        return c >= '0' && c <= '9' ? c - '0' : c >= 'a' && c <= 'f' ? c - 'a' + 10 : c >= 'A' && c <= 'F' ? c - 'A' + 10 : -1;
+    }
+    std::array<std::uint8_t, 16> m_bytes{};
+};
+
+template <>
+struct std::hash<GUIDvalue> {
+    std::size_t operator()(const GUIDvalue& id) const noexcept {
+        std::size_t value;
+        std::memcpy(&value, id.getBytes().data() + 8, sizeof value);
+        return value;
+    }
+};

@@ -1,0 +1,22 @@
+// A message for the user that is put into words only when it is shown: a resource and its arguments.
+#pragma once
+
+#include "Ostrel/AString.h"
+#include "Ostrel/Arr.h"
+#include "Ostrel/ResourceId.h"
+
+class StdMessage {
+public:
+    StdMessage() = default;
+    explicit StdMessage(const ResourceId& id) : m_id(id) {}
+    template <class... Args>
+    StdMessage(const ResourceId& id, const Args&... arguments) : m_id(id), m_arguments{AString(arguments)...} {}
+    const ResourceId& getResourceId() const { return m_id; }
+    const Arr<AString>& getArguments() const { return m_arguments; }
+    bool isEmpty() const { return !m_id.isValid(); }
+    AString getText() const;
+
+private:
+    ResourceId m_id;
+    Arr<AString> m_arguments;
+};
