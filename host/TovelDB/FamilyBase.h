@@ -13,6 +13,7 @@
 #include "TovelDB/Enumerations.h"
 
 class ContentDocAccessorMutable;
+class ElementEvaluator;
 class Expression;
 class FamSymDepObj;
 class FamilyDocument;
