@@ -9,6 +9,7 @@ class StdMessage {
 public:
     StdMessage() = default;
     explicit StdMessage(const ResourceId& id) : m_id(id) {}
+    StdMessage(const ResourceId& id, Arr<AString> arguments) : m_id(id), m_arguments(std::move(arguments)) {}
     template <class... Args>
     StdMessage(const ResourceId& id, const Args&... arguments) : m_id(id), m_arguments{AString(arguments)...} {}
     const ResourceId& getResourceId() const { return m_id; }

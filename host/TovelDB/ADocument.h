@@ -31,6 +31,7 @@ class DBView;
 class DocFailures;
 class DocTransactions;
 class DocumentHistory;
+struct DocumentFileState;
 class ElemRecIterTest;
 class Element;
 class ElementDependencies;
@@ -167,6 +168,7 @@ public:
 
     AppInfoManager* getAppInfos() const { return m_appInfos.get(); }
     DocumentHistory* getHistory() const { return m_history.get(); }
+    DocumentFileState* getFileState() const { return m_fileState.get(); }
     ElementDependencies* getElementDependencies() const { return m_dependencies.get(); }
     ElementTable& getElementTable() const { return *m_elements; }
 
@@ -204,6 +206,7 @@ private:
     std::unique_ptr<ElementDependencies> m_dependencies;
     std::unique_ptr<AppInfoManager> m_appInfos;
     std::unique_ptr<DocumentHistory> m_history;
+    std::unique_ptr<DocumentFileState> m_fileState;
     std::unique_ptr<DocTransactions> m_transactions;
     std::unique_ptr<ContentTable> m_contentTable;
     mutable std::shared_ptr<StyleSettings> m_styleSettings;  // made on first request

@@ -22,6 +22,18 @@ struct ShownFailure {
 };
 
 class DocFailures {
+    struct Waiting {
+        Owner<FailureMessage> message;
+        Atom step;          // the step that posted it
+        size_t chosen = 0;  // index of the resolution to run
+    };
+    // Resolutions that were tried for a trouble, which may come back with other words.
+    struct Attempts {
+        FailureDefinitionId id;
+        kvo::Set<ElementId> elements;
+        std::vector<FailureResolutionType::Enum> types;
+    };
+
 public:
     using Handler = std::function<FailureProcessingResult::Enum(FailuresAccessor&)>;
 
@@ -44,6 +56,8 @@ public:
     };
 
     bool isEmpty() const { return m_waiting.empty(); }
+    // Counts every call of post.
+    int getNumPosted() const { return m_numPosted; }
     // True when a resolution of the message ran; the question behind it is then answered.
     bool wasResolved(int key) const { return m_resolvedKeys.count(key) != 0; }
 
@@ -80,18 +94,6 @@ public:
 private:
     friend class FailuresAccessor;
     friend class FailureMessageAccessor;
-    struct Waiting {
-        Owner<FailureMessage> message;
-        Atom step;          // the step that posted it
-        size_t chosen = 0;  // index of the resolution to run
-    };
-    // Resolutions that were tried for a trouble, which may come back with other words.
-    struct Attempts {
-        FailureDefinitionId id;
-        kvo::Set<ElementId> elements;
-        std::vector<FailureResolutionType::Enum> types;
-    };
-
     FailureProcessingResult::Enum ask(IFailuresPreprocessor* preprocessor);
     FailureProcessingResult::Enum askHandler();
     const Waiting* find(int key) const;
@@ -110,6 +112,7 @@ private:
     Handler m_handler;
     std::vector<ShownFailure> m_shown;
     int m_lastKey = 0;
+    int m_numPosted = 0;
     int m_numResolved = 0;
     bool m_processing = false;
 };

@@ -27,6 +27,8 @@ public:
     // Writes to the file that the document came from or was last saved to; 5 when there is none.
     static Err save(ADocument* doc, AString* message = nullptr);
     static Err saveAs(ADocument* doc, const AString& path, AString* message = nullptr);
+    // Reads one of the content documents of a top-level document; null when it is damaged.
+    static Owner<ADocument> openContentDocument(ADocument* topLevelDoc, int index, AString* message);
     // Empty for a document that was never saved.
     static AString getPath(const ADocument* doc);
 };

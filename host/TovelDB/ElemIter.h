@@ -59,7 +59,7 @@ private:
 template <class ElementClass, int iterationOptions = 0, int kind = 1>
 class RestrictedElemIterTest : public ElemRecIterTest {
 public:
-    bool operator()(const ElemRecAccess* const& record) const override {
+    bool operator()(const ElemRecAccess* record) const override {
         return record->isElementKindOf(ElementClass::s_GetARunTimeClass());
     }
     const ARuntimeClass* getRestrictingClass() const override { return ElementClass::s_GetARunTimeClass(); }

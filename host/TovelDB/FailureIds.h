@@ -144,12 +144,15 @@ struct FamilyFailures {
 };
 
 struct GeneralFailures {
+    static constexpr FailureDefinitionId CircularChain{"5F35C4BB-D3F4-52C0-B788-D112B73D63A3"};
     static constexpr FailureDefinitionId DocumentWarning{"AD300C3F-DCE6-5843-B38D-4575ACD51ADC"};
     static constexpr FailureDefinitionId EnterValueBetween{"69273C52-1071-576D-AA64-CA1746A7E49D"};
     static constexpr FailureDefinitionId ErrorInSymbolFamilyResolved{"F08C0126-634A-552A-9122-F38D8E2509A5"};
     static constexpr FailureDefinitionId GenericError{"5AB9D390-3718-5871-8025-839738281DC1"};
     static constexpr FailureDefinitionId GenericErrorNone{"B8ADDD42-067F-5767-8204-77BD88867909"};
     static constexpr FailureDefinitionId GenericWarning{"028B8BFB-9EC6-5CD5-A152-901774E0156B"};
+    static constexpr FailureDefinitionId StepFailed{"DB3BEFC3-84E3-5AC6-9210-47A08FCFA488"};
+    static constexpr FailureDefinitionId StepThrew{"391068D9-14B9-528B-90B8-3E92A76EED3D"};
     static constexpr FailureDefinitionId UnresolvableErrorInFamilyWarn{"74004301-BC3F-5939-8A6E-26312D78185E"};
 };
 
@@ -190,8 +193,6 @@ struct RegenFailures {
     static constexpr FailureDefinitionId CannotRegenFamily{"9C0BA333-FCC5-4700-899B-F32136561EFD"};
     static constexpr FailureDefinitionId CircularDependencyConstraint{"8B2BF490-C3DF-5841-A262-C0739DC5122F"};
     static constexpr FailureDefinitionId CircularDependencyConstraintError{"0DA9DDB8-A624-5406-B2D0-7FAD5281F35B"};
-    static constexpr FailureDefinitionId StepFailed{"7460119B-A2C6-53A0-9D5E-284164CE1086"};
-    static constexpr FailureDefinitionId StepThrew{"F14474B7-875D-5798-8505-16ABC60FCB7F"};
     static constexpr FailureDefinitionId UserCancelled{"7CF41EE9-9605-57E9-9A74-E0998AA2C720"};
 };
 

@@ -74,7 +74,7 @@ class PostedWarningPredicate : public kvo::Closure1<const PostedWarning*, bool> 
 class IsWarningTypePredicate : public PostedWarningPredicate {
 public:
     explicit IsWarningTypePredicate(int warningType) : m_warningType(warningType) {}
-    bool operator()(const PostedWarning* const& warning) const override;
+    bool operator()(const PostedWarning* warning) const override;
 
 private:
     int m_warningType;
