@@ -1,0 +1,7 @@
+#include "Gathra/DLLAccess_Gathra.h"
+
+DLLAccess_Gathra* DLLAccess_Gathra::s_pInstance = nullptr;
+
+namespace {
+DLLAccess_Gathra s_interface;
+}

@@ -1,0 +1,29 @@
+// Groups, as other modules reach them. The last object made answers; its end brings the one before it back.
+#pragma once
+
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Err.h"
+
+class ADocument;
+class Element;
+
+class DLLAccess_Gathra {
+public:
+    DLLAccess_Gathra() : m_previous(s_pInstance) { s_pInstance = this; }
+    virtual ~DLLAccess_Gathra() { s_pInstance = m_previous; }
+    DLLAccess_Gathra(const DLLAccess_Gathra&) = delete;
+    static DLLAccess_Gathra* getInstance() { return s_pInstance; }
+
+    virtual bool isGroupElement(const Element*) const { return false; }
+    // Types of groups that must not be changed through their members.
+    virtual bool isProtectedType(const Element* /*groupType*/) const { return false; }
+    // Members may change between the two; then the other groups of the type follow.
+    virtual Err beginModification(ADocument*, Element* /*group*/, bool* /*started*/) { return Err_Success; }
+    virtual Err finishModification(ADocument*, bool, bool /*nested*/) { return Err_Success; }
+    virtual ElementId getCurrentGroupId(const ADocument*) const { return ElementId(); }
+    virtual bool keepsLegacyJoins(const Element* /*group*/, bool) const { return false; }
+
+private:
+    static DLLAccess_Gathra* s_pInstance;
+    DLLAccess_Gathra* m_previous;
+};

@@ -1,0 +1,23 @@
+// What other modules ask of the essential elements without knowing their classes. The last object made answers; its end brings the one before it back.
+#pragma once
+
+#include "Ostrel/Arr.h"
+#include "Ostrel/ElementId.h"
+
+class ADocument;
+
+class DLLAccess_Kernova {
+public:
+    DLLAccess_Kernova() : m_previous(s_pInstance) { s_pInstance = this; }
+    virtual ~DLLAccess_Kernova() { s_pInstance = m_previous; }
+    DLLAccess_Kernova(const DLLAccess_Kernova&) = delete;
+    static DLLAccess_Kernova* getInstance() { return s_pInstance; }
+
+    // The dimensions and arrays of the family that the parameter labels.
+    virtual void getLabeledElems(const ADocument*, ElementId /*paramId*/, ElementId /*familyId*/, Arr<ElementId>*) const {}
+    virtual int getLightSourceDefBits(const ADocument*) const { return 0; }
+
+private:
+    static DLLAccess_Kernova* s_pInstance;
+    DLLAccess_Kernova* m_previous;
+};

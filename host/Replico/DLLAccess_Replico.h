@@ -1,0 +1,29 @@
+// Arrays of elements, as other modules reach them. The last object made answers; its end brings the one before it back.
+#pragma once
+
+#include "Ostrel/AString.h"
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Err.h"
+
+class ADocument;
+class Element;
+
+class DLLAccess_Replico {
+public:
+    DLLAccess_Replico() : m_previous(s_pInstance) { s_pInstance = this; }
+    virtual ~DLLAccess_Replico() { s_pInstance = m_previous; }
+    DLLAccess_Replico(const DLLAccess_Replico&) = delete;
+    static DLLAccess_Replico* getInstance() { return s_pInstance; }
+
+    virtual bool isArray(const Element*) const { return false; }
+    virtual int getCount(const Element* /*array*/) const { return 0; }
+    virtual Err setCount(Element* /*array*/, ADocument*, int /*count*/) { return Err_Failure; }
+    virtual AString getBadCountText(const Element* /*array*/) const { return AString(); }
+    // The integer parameter that labels the array; -1 when it has none.
+    virtual ElementId getCountParam(const Element* /*array*/) const { return ElementId(); }
+    virtual void setCountParam(Element* /*array*/, ElementId) {}
+
+private:
+    static DLLAccess_Replico* s_pInstance;
+    DLLAccess_Replico* m_previous;
+};
