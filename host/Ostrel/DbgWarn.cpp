@@ -10,3 +10,5 @@ void dbgWarn(int line, const char* file, const AString& message, const char*, co
 void reportAssertion(int line, const char* file) {
     std::fprintf(stderr, "Assertion failed: line %d of %s\n", line, file);
 }
+
+void reportMathProblem() { std::fprintf(stderr, "Mathematical problem\n"); }

@@ -10,6 +10,7 @@ void dbgWarn(int line, const char* file, const AString& message, const char* own
              int severity = 8, const char* suppressKey = "", int number = 0, bool flag = false,
              const AString& extraText = AString());
 void reportAssertion(int line, const char* file);
+void reportMathProblem();  // a number that cannot be right; the caller goes on with a neutral one
 
 #define A_WARN(text) dbgWarn(__LINE__, A_SOURCE, text)
 // Answers the condition, so that code can go on or leave.

@@ -1,0 +1,52 @@
+// A dense matrix, orthonormal bases kept in its rows, least squares, and classes of equivalent numbers.
+#pragma once
+
+#include "Ostrel/Arr.h"
+#include "Ostrel/Err.h"
+#include "Ostrel/Kvo.h"
+#include "Ostrel/VecOps.h"
+
+#include <vector>
+
+class Matrix {
+public:
+    explicit Matrix(bool /*flag*/ = false) {}
+    Matrix(int rows, int cols, bool flag = false);  // zeros
+
+    int numRows() const { return m_rows; }
+    int numCols() const { return m_cols; }
+    double* operator[](int row) { return m_values.data() + row * m_cols; }
+    const double* operator[](int row) const { return m_values.data() + row * m_cols; }
+
+    // Zeros are inserted before the index; the number of rows or columns appends. A bad index changes nothing.
+    Err insertRow(int index);
+    Err insertColumn(int index);
+    Err deleteRow(int index);
+    Err deleteColumn(int index);
+
+private:
+    int m_rows = 0, m_cols = 0;
+    std::vector<double> m_values;
+};
+
+// Appends the part of the row that is square to all rows of the basis, made a unit vector. Err_Dependent: no such part.
+Err addToBasis(const Arr<double>& row, Matrix* basis);
+Err addToBasis(const double* row, Matrix* basis);
+XYZ projectPerpToBasis(const Matrix& basis, const XYZ& v);  // the part of v square to all rows
+
+Err matVecMult(const Matrix& matrix, const Arr<double>& vector, Arr<double>* result);
+Err vecMatMult(const Arr<double>& vector, const Matrix& matrix, Arr<double>* result);
+double dotProduct(const double* a, const double* b, int count);
+
+// The least-squares solution of a * x = b. The callback, when there is one, may stop the work with its own result.
+Err solveNormalEqs(const Matrix& a, const Arr<double>& b, Arr<double>* x, kvo::Closure0<Err>* callback = nullptr);
+
+class EquivalenceRelationTracker {
+public:
+    explicit EquivalenceRelationTracker(int count);
+    void unionNodes(int a, int b, double weight = 0);
+    int findRoot(int node);  // the same for all nodes of a class
+
+private:
+    Arr<int> m_parents;
+};

@@ -1,0 +1,12 @@
+// Tests of numbers that come from outside.
+#pragma once
+
+class Trf;
+
+struct DoubleValidation {
+    static bool isLength_(double value);  // finite, at most 30000 feet either way
+};
+
+struct TrfValidation {
+    static bool isRigidBodyTransformation_(const Trf& trf);  // turns and shifts, no scale, no mirror
+};

@@ -1,0 +1,74 @@
+// Vector functions. One tolerance holds throughout: 1e-9, absolute.
+#pragma once
+
+#include "Ostrel/Err.h"
+#include "Ostrel/XYZ.h"
+
+#include <cmath>
+#include <cstddef>
+
+inline constexpr double c_vecTolerance = 1e-9;
+
+// Three doubles to write to: an XYZ or a plain array.
+class XYZOut {
+public:
+    XYZOut(XYZ* v) : m_at(v ? v->data() : nullptr) {}
+    XYZOut(double* v) : m_at(v) {}
+    XYZOut(std::nullptr_t) {}
+    explicit operator bool() const { return m_at != nullptr; }
+    void operator=(const XYZ& v) const {
+        m_at[0] = v.x;
+        m_at[1] = v.y;
+        m_at[2] = v.z;
+    }
+    XYZ get() const { return XYZ(m_at); }
+
+private:
+    double* m_at = nullptr;
+};
+
+inline bool almostEqual(double a, double b) { return std::fabs(a - b) <= c_vecTolerance; }
+
+inline constexpr double vecDot(const XYZ& a, const XYZ& b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
+inline constexpr XYZ vecCross(const XYZ& a, const XYZ& b) {
+    return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
+}
+inline constexpr XYZ vecAdd(const XYZ& a, const XYZ& b) { return a + b; }
+inline constexpr XYZ vecSub(const XYZ& a, const XYZ& b) { return a - b; }
+inline constexpr XYZ vecScale(double factor, const XYZ& v) { return factor * v; }
+inline constexpr XYZ vecLinCom(double a, const XYZ& u, double b, const XYZ& v) { return a * u + b * v; }
+inline constexpr double vecVolume(const XYZ& a, const XYZ& b, const XYZ& c) { return vecDot(vecCross(a, b), c); }
+inline double vecLength(const XYZ& v) { return std::sqrt(vecDot(v, v)); }
+inline double vecLength2d(const XYZ& v) { return std::hypot(v.x, v.y); }
+inline double vecDist(const XYZ& a, const XYZ& b) { return vecLength(a - b); }
+inline double vecDist2d(const XYZ& a, const XYZ& b) { return vecLength2d(a - b); }
+
+bool vecIsNull(const XYZ& v, double tolerance = c_vecTolerance);
+bool vecIsNull2d(const XYZ& v, double tolerance = c_vecTolerance);
+bool vecAlmostEqual(const XYZ& a, const XYZ& b, double tolerance = c_vecTolerance);  // component by component
+bool vecAlmostEqual2d(const XYZ& a, const XYZ& b, double tolerance = c_vecTolerance);
+
+Err vecUnit(XYZOut v);  // a null vector fails and stays as it is
+Err vecCrossUnit(const XYZ& a, const XYZ& b, XYZOut result);
+
+// Splits v into its part along a direction and the rest; each output may be null.
+Err vecDecompose(const XYZ& v, const XYZ& direction, XYZOut along, XYZOut across);
+
+// 1: same sense, -1: opposite, 0: not parallel, or one of them null.
+int vecsAreParallel(const XYZ& a, const XYZ& b);        // sine up to 1e-6
+int vecsAreParallelExact(const XYZ& a, const XYZ& b);   // 1e-9
+int vecsAreParallelApprox(const XYZ& a, const XYZ& b);  // 0.1 degree
+bool vecsAreOrthogonal(const XYZ& a, const XYZ& b);
+bool vecsAreOrthogonalExact(const XYZ& a, const XYZ& b);
+bool vecsAreOrthogonalApprox(const XYZ& a, const XYZ& b);
+
+double vecAngle(const XYZ& from, const XYZ& to);                     // in [0, pi]
+double vecAngle(const XYZ& from, const XYZ& to, const XYZ& normal);  // counter-clockwise about it, in [0, 2 pi)
+double vecAngle2d(const XYZ& from, const XYZ& to);                   // in plan, in [0, 2 pi)
+
+XYZ vecGetBasis(int axis);
+void vecSetBasis(int axis, XYZOut v);
+int vecGetBaseIndex(const XYZ& v);  // the axis along which it lies, in either sense, or -1
+
+// A unit vector square to v that depends on v alone: horizontal, to the left of it; the x axis for vertical ones.
+XYZ getOrientedOrthoVecFrom(const XYZ& v);
