@@ -1,0 +1,21 @@
+// What can host inserts such as doors: walls, floors, ceilings, roofs.
+#pragma once
+
+#include "TovelDB/Element.h"
+
+class HostObjAttr;
+
+class HostObj : public Element {
+    A_CLASS(HostObj)
+public:
+    const HostObjAttr* getHostObjAttr() const;  // the type
+
+    // Gives the other object this one's type and place. False when it is of another class, or cannot follow.
+    virtual bool makeOtherLikeMe(HostObj* other) const;
+    // Floors and ceilings: the distance from their level. False for hosts that stand on theirs.
+    virtual bool getHeightAboveLevel(double* /*height*/) const { return false; }
+
+protected:
+    HostObj() = default;
+    HostObj(ADocument* doc, ElementId typeId);
+};

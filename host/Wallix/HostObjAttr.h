@@ -1,0 +1,45 @@
+// The types of host objects: walls, floors, ceilings, roofs. What their hosts share is a structure of layers.
+#pragma once
+
+#include "Ostrel/Owner.h"
+#include "TovelDB/ElementType.h"
+#include "Wallix/CompoundStructure.h"
+
+// The attributes of a host type on their way into another document: without element ids.
+class HostObjAttrCore : public AObject {
+    A_CLASS(HostObjAttrCore)
+public:
+    explicit HostObjAttrCore(const CompoundStructure& structure);
+    const CompoundStructure& getStructure() const { return m_structure; }
+
+protected:
+    HostObjAttrCore() = default;
+
+private:
+    CompoundStructure m_structure;
+};
+
+class HostObjAttr : public ElementType {
+    A_CLASS(HostObjAttr)
+public:
+    explicit HostObjAttr(ADocument* doc) : ElementType(doc) {}
+
+    virtual bool needsCompoundStructure() const { return true; }
+    const CompoundStructure& getCompoundStructure() const { return m_structure; }
+    void setCompoundStructure(const CompoundStructure& structure);
+    double getTotalLayersWidth() const { return m_structure.getTotalWidth(); }
+    static Atom getTotalLayersWidthAtom(ElementId typeId);
+
+    // The attributes without, or with, what belongs to this type alone.
+    virtual Owner<HostObjAttrCore> getHostObjAttrCore(bool withOwn) const;
+    // Takes over widths, core and wrapping; the layers keep their materials.
+    virtual Err copyHostObjAttr(const HostObjAttrCore* core);
+
+    void getAllAtoms(Arr<Atom>* atoms) const override;
+
+protected:
+    HostObjAttr() = default;
+
+private:
+    CompoundStructure m_structure;
+};
