@@ -1,6 +1,8 @@
 // Every text that enters goes through repaired(), so the rest of the system can rely on valid UTF-8.
+#define A_SOURCE "Ostrel\\AString"
 #include "Ostrel/AString.h"
 
+#include "Ostrel/DbgWarn.h"
 #include "Ostrel/ResourceId.h"
 #include "Ostrel/StdMessage.h"
 
@@ -9,6 +11,9 @@
 #include <cstdarg>
 #include <cstdint>
 #include <cstdio>
+#include <locale.h>
+#include <mutex>
+#include <set>
 #include <unordered_map>
 
 extern const char* const g_embeddedResources[];
@@ -114,6 +119,15 @@ const Texts& getTexts() {
     return texts;
 }
 
+// Once for each text.
+void reportMissing(const ResourceId& id) {
+    static std::mutex& mutex = *new std::mutex;
+    static auto& reported = *new std::set<std::string>;
+    const std::lock_guard lock(mutex);
+    if (reported.insert(id.getName()).second)
+        A_WARN_SEVERITY(5, AString("No message text ") + id.getName());
+}
+
 }  // namespace
 
 AString::AString(std::string_view text) : m_text(repaired(text)) {}
@@ -191,13 +205,27 @@ AString AString::fromDouble(double value) {
 AString AString::fromInt(long long value) { return std::to_string(value); }
 
 AString AString::format(const char* format, ...) {
-    va_list arguments, again;
+    va_list arguments;
     va_start(arguments, format);
-    va_copy(again, arguments);
-    std::string text(std::max(0, std::vsnprintf(nullptr, 0, format, arguments)), '\0');
-    std::vsnprintf(text.data(), text.size() + 1, format, again);
-    va_end(again);
+    const AString text = formatV(format, arguments);
     va_end(arguments);
+    return text;
+}
+
+AString AString::formatV(const char* format, std::va_list arguments) {
+    static const locale_t plain = newlocale(LC_ALL_MASK, "C", nullptr);  // numbers have a point everywhere
+    const locale_t before = uselocale(plain);
+    va_list again;
+    va_copy(again, arguments);
+    char buffer[256];
+    const int size = std::vsnprintf(buffer, sizeof buffer, format, arguments);
+    std::string text(buffer, std::clamp<int>(size, 0, sizeof buffer - 1));
+    if (size >= static_cast<int>(sizeof buffer)) {
+        text.resize(size);
+        std::vsnprintf(text.data(), text.size() + 1, format, again);
+    }
+    va_end(again);
+    uselocale(before);
     return text;
 }
 
@@ -211,12 +239,16 @@ bool AString::loadString(const ResourceId& id) {
 
 AString AString::loadStr(const ResourceId& id) {
     AString text;
-    return text.loadString(id) ? text : AString(id.getName());
+    if (text.loadString(id))
+        return text;
+    reportMissing(id);
+    return id.getName();
 }
 
 AString AString::formatRes(const ResourceId& id, std::initializer_list<AString> arguments) {
     AString pattern;
     if (!pattern.loadString(id)) {
+        reportMissing(id);
         pattern = id.getName();
         for (const AString& argument : arguments)
             pattern += AString(" ") + argument;

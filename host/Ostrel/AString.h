@@ -3,6 +3,7 @@
 #pragma once
 
 #include <compare>
+#include <cstdarg>
 #include <functional>
 #include <initializer_list>
 #include <string>
@@ -71,6 +72,7 @@ public:
 
     // As printf does.
     static AString format(const char* format, ...) __attribute__((format(printf, 1, 2)));
+    static AString formatV(const char* format, std::va_list arguments) __attribute__((format(printf, 1, 0)));
     // The text of a resource. A missing one: false, and the text stays.
     bool loadString(const ResourceId& id);
     // These answer the name (and the arguments) for a missing text, and report it once.
@@ -80,6 +82,11 @@ public:
     template <class... Args>
     static AString formatRes(const ResourceId& id, const Args&... arguments) {
         return formatRes(id, std::initializer_list<AString>{AString(arguments)...});
+    }
+
+    template <class Char>
+    friend std::basic_ostream<Char>& operator<<(std::basic_ostream<Char>& out, const AString& text) {
+        return out << text.m_text;
     }
 
 private:

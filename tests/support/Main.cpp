@@ -1,7 +1,40 @@
-// The main of every test program.
+// The main of every test program: enters the module before the tests and leaves it after them. A test fails when it
+// leaves a serious report that it did not claim (claimReport).
+#include "Ostrel/ReportSinks.h"
+
 #include <gtest/gtest.h>
+
+#include <cstdio>
+
+extern "C" int TarnholdModuleEntry(void* module, int reason);
+
+namespace {
+
+class UnclaimedReports : public testing::EmptyTestEventListener {
+    void OnTestStart(const testing::TestInfo&) override { ReportSinks::clear(); }
+    void OnTestEnd(const testing::TestInfo&) override {
+        for (const Report& report : ReportSinks::getUnclaimed())
+            ADD_FAILURE() << "Unclaimed report: " << report.text << " " << report.extraText << " [" << report.source << ":"
+                          << report.line << "]";
+        ReportSinks::clear();
+    }
+};
+
+}  // namespace
 
 int main(int argc, char** argv) {
     testing::InitGoogleTest(&argc, argv);
-    return RUN_ALL_TESTS();
+    // Before the printer, so that its failures are printed with the test.
+    testing::TestEventListeners& listeners = testing::UnitTest::GetInstance()->listeners();
+    testing::TestEventListener* printer = listeners.Release(listeners.default_result_printer());
+    listeners.Append(new UnclaimedReports);
+    listeners.Append(printer);
+
+    if (TarnholdModuleEntry(nullptr, 1) != 1) {
+        std::fputs("The module refuses to start.\n", stderr);
+        return 1;
+    }
+    const int result = RUN_ALL_TESTS();
+    TarnholdModuleEntry(nullptr, 0);
+    return result;
 }

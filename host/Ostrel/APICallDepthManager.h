@@ -1,0 +1,11 @@
+// Whether the program serves calls of its programming interface without a user before it. False here; tests may say so.
+#pragma once
+
+class APICallDepthManager {
+public:
+    static bool isTovelInAPIMode() { return s_inAPIMode; }
+    static void setInAPIMode(bool on) { s_inAPIMode = on; }
+
+private:
+    static bool s_inAPIMode;
+};

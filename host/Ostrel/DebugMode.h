@@ -1,0 +1,75 @@
+// Switches for developers: off at start, found by name, read like a bool.
+//
+//     static DebugModes::DebugMode s_dumpSlaves("DumpFamSymSlaves", DebugModeCategory::Display, "Dump the slaves ...");
+//     if (s_dumpSlaves) ...
+#pragma once
+
+#include <string_view>
+
+namespace DebugModes {
+
+class DebugMode {
+public:
+    // Constant texts. The same switch may be made in several places; all of them are set together.
+    DebugMode(const char* name, int category, const char* description);
+    ~DebugMode();
+    DebugMode(const DebugMode&) = delete;
+    DebugMode& operator=(const DebugMode&) = delete;
+
+    operator bool() const { return m_on; }
+    const char* getName() const { return m_name; }
+    int getCategory() const { return m_category; }
+    const char* getDescription() const { return m_description; }
+
+private:
+    friend bool setDebugMode(std::string_view name, bool on);
+    friend const DebugMode* findDebugMode(std::string_view name);
+
+    bool m_on;  // no initialiser: a switch that is read before it is made is off, like all static storage
+    int m_category;
+    const char* m_name;
+    const char* m_description;
+    DebugMode* m_next;
+};
+
+// Null when there is none.
+const DebugMode* findDebugMode(std::string_view name);
+// False when there is none.
+bool setDebugMode(std::string_view name, bool on);
+
+// Turns a switch on, or off, as long as it lives.
+class ScopedDebugMode {
+public:
+    explicit ScopedDebugMode(const char* name, bool on = true);
+    ~ScopedDebugMode();
+    ScopedDebugMode(const ScopedDebugMode&) = delete;
+    ScopedDebugMode& operator=(const ScopedDebugMode&) = delete;
+
+private:
+    const char* m_name;
+    bool m_before;
+};
+
+// The switches of the host itself.
+extern DebugMode AllowStructuralConnectionGRepDeferral;
+extern DebugMode BlockTimer_ForceXML;
+extern DebugMode DebugCorruptFiles;
+extern DebugMode DebugFamGeomRefHandles;
+extern DebugMode DisallowJoinForStructuralFramingEndDisabled;
+extern DebugMode DontFixCurveEndsInDirectManipulation;
+extern DebugMode DontPreferJoinedCurveEndsInAutodim;
+extern DebugMode enableVerbosePrintInUpgradeForVQTS;
+extern DebugMode enableVerboseVQTS;
+extern DebugMode FamSepTestErrorHandling;
+extern DebugMode GfxDontDrawRPCInRaytraceViews;
+extern DebugMode GfxDontDrawRPCInRealisticViews;
+extern DebugMode JournalDesignOptionsTiming;
+extern DebugMode LoadCorruptFiles;
+extern DebugMode LogErrors;
+extern DebugMode MakeRefLinesVisibleInFamilyInstance;
+extern DebugMode NoFamilyGReps;
+extern DebugMode NoOffAxisWarningForDetailCurvesAndInstances;
+extern DebugMode RegenCheckNestedFamConstraints;
+extern DebugMode SuppressViewFlashingWithInvisibleProjectFiles;
+extern DebugMode TemplateCreation;
+}  // namespace DebugModes
