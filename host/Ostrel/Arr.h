@@ -46,7 +46,11 @@ public:
 
     void append(const T& value) { push_back(value); }
     void append(T&& value) { push_back(std::move(value)); }
-    void append(const Arr& other) { m_items.insert(m_items.end(), other.m_items.begin(), other.m_items.end()); }
+    void append(const Arr& other) {
+        if (&other == this)
+            return append(Arr(other));
+        m_items.insert(m_items.end(), other.m_items.begin(), other.m_items.end());
+    }
     template <class Iterator>
     void append(Iterator first, Iterator last) {
         for (; first != last; ++first)

@@ -13,7 +13,11 @@ class AString;
 class GUIDvalue {
 public:
     constexpr GUIDvalue() = default;  // invalid: all zero
-    constexpr explicit GUIDvalue(std::string_view text) { parse(text); }
+    // Invalid when the text is no GUID. Such a text in a constant does not compile.
+    constexpr explicit GUIDvalue(std::string_view text) {
+        if (!parse(text) && std::is_constant_evaluated())
+            throw "not a GUID";
+    }
     constexpr explicit GUIDvalue(const char* text) : GUIDvalue(std::string_view(text)) {}
     static GUIDvalue createNew();
     static const GUIDvalue& invalidGUIDvalue();

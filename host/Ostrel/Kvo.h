@@ -42,15 +42,29 @@ using Closure1 = Closure<R, A>;
 template <class A, class B, class R>
 using Closure2 = Closure<R, A, B>;
 
-// Whether a value is in a set, which must outlive the predicate.
+// The value of a key, or null.
+template <class Container>
+auto find(Container& map, const typename Container::key_type& key) -> decltype(&map.begin()->second) {
+    auto at = map.find(key);
+    return at == map.end() ? nullptr : &at->second;
+}
+
+// Whether a value is in a set, or is a key of a map. The container must outlive the predicate.
 template <class T>
 class IsMemberOf : public Closure1<T, bool> {
 public:
-    explicit IsMemberOf(const Set<T>& set) : m_set(set) {}
-    bool operator()(T value) const override { return m_set.count(value) != 0; }
+    template <class Container>
+    explicit IsMemberOf(const Container& container)
+        : m_container(&container), m_contains([](const void* container, const T& value) {
+              return static_cast<const Container*>(container)->contains(value);
+          }) {}
+    bool operator()(T value) const override { return m_contains(m_container, value); }
 
 private:
-    const Set<T>& m_set;
+    const void* m_container;
+    bool (*m_contains)(const void*, const T&);
 };
+template <class Container>
+IsMemberOf(const Container&) -> IsMemberOf<typename Container::key_type>;
 
 }  // namespace kvo

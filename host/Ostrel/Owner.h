@@ -54,7 +54,8 @@ private:
     void take(T* object) {
         if (object && object == m_object)
             throwDualOwnership();
-        delete std::exchange(m_object, object);
+        delete std::exchange(m_object, nullptr);
+        m_object = object;
     }
     T* m_object = nullptr;
 };
@@ -105,6 +106,8 @@ public:
     void append(Owner<T> object) { m_items.push_back(std::move(object)); }
     void set(int index, Owner<T> object) { m_items[index] = std::move(object); }
     void insertAt(int index, Owner<T> object) {
+        if (index < 0 || index > size())
+            throwIndexOutOfRange(index, size());
         m_items.push_back(std::move(object));
         std::rotate(&m_items[index], m_items.end() - 1, m_items.end());
     }

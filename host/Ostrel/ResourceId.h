@@ -1,18 +1,24 @@
 // Names a message text: by its name, since numbers are not unique. The texts stand in resources/.
 #pragma once
 
-#include <string>
+#include <compare>
+#include <string_view>
 
 class ResourceId {
 public:
-    ResourceId() = default;
-    ResourceId(const char* name, int number = 0) : m_name(name), m_number(number) {}
-    const char* getName() const { return m_name.c_str(); }
-    int getNumber() const { return m_number; }
-    bool isValid() const { return !m_name.empty(); }
-    friend bool operator==(const ResourceId&, const ResourceId&) = default;
+    constexpr ResourceId() = default;
+    constexpr ResourceId(const char* name, int number = 0) : m_name(name), m_number(number) {}  // a constant text
+    constexpr const char* getName() const { return m_name; }
+    constexpr int getNumber() const { return m_number; }
+    constexpr bool isValid() const { return *m_name; }
+
+    friend constexpr auto operator<=>(const ResourceId& a, const ResourceId& b) {
+        const auto byName = std::string_view(a.m_name) <=> std::string_view(b.m_name);
+        return byName != 0 ? byName : a.m_number <=> b.m_number;
+    }
+    friend constexpr bool operator==(const ResourceId& a, const ResourceId& b) { return (a <=> b) == 0; }
 
 private:
-    std::string m_name;
+    const char* m_name = "";
     int m_number = 0;
 };

@@ -11,7 +11,7 @@ public:
     ReferenceableClass() = default;
     ReferenceableClass(const ReferenceableClass&) {}
     ReferenceableClass& operator=(const ReferenceableClass&) { return *this; }
-    ~ReferenceableClass() { breakLinks_(); }
+    virtual ~ReferenceableClass() { breakLinks_(); }
 
     void breakLinks_() {
         if (m_link)

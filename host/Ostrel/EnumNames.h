@@ -1,0 +1,67 @@
+// Names of enumeration values. An enumeration that is printed or checked by name states them once, in a source:
+//
+//     A_ENUM_NAMES(YJustification, Left, Center, Origin, Right)
+//
+// Asking for the name of an enumeration without such a list does not link.
+#pragma once
+
+#include <cstddef>
+
+class AString;
+
+namespace Enum {
+
+// The name of a value, such as "Center"; null when the value has none.
+template <class E>
+const char* getNameAsConstChar(E value);
+
+// The name of the enumeration itself, such as "YJustification".
+template <class E>
+const char* getScopeName();
+
+// The text of a value for the user; empty when it has none.
+template <class E>
+AString getText(E value);
+
+// The names of a list such as "Left, Center", each ended by a zero, in its order.
+template <std::size_t Size>
+class NameList {
+public:
+    constexpr explicit NameList(const char (&list)[Size]) {
+        char* to = m_names;
+        for (const char* from = list; *from; ++from)
+            if (*from != ' ')
+                *to++ = *from == ',' ? '\0' : *from;
+    }
+    constexpr const char* get(std::size_t index) const {
+        const char* name = m_names;
+        while (index--)
+            while (*name++) {
+            }
+        return name;
+    }
+
+private:
+    char m_names[Size] = {};
+};
+
+}  // namespace Enum
+
+#define A_ENUM_NAMES(X, ...)                                                \
+    template <>                                                             \
+    const char* Enum::getScopeName<X::Enum>() {                             \
+        return #X;                                                          \
+    }                                                                       \
+    template <>                                                             \
+    const char* Enum::getNameAsConstChar<X::Enum>(X::Enum value_) {         \
+        using enum X::Enum;                                                 \
+        static constexpr X::Enum values_[] = {__VA_ARGS__};                 \
+        static constexpr ::Enum::NameList<sizeof #__VA_ARGS__> names_(#__VA_ARGS__); \
+        std::size_t index_ = 0;                                             \
+        for (X::Enum listed_ : values_) {                                   \
+            if (listed_ == value_)                                          \
+                return names_.get(index_);                                  \
+            ++index_;                                                       \
+        }                                                                   \
+        return nullptr;                                                     \
+    }

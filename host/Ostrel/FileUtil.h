@@ -1,0 +1,37 @@
+// Files and path names. Paths inside the system have backslashes; they are translated here, where the disk is reached.
+// A name that comes out of a document or a catalog passes isPlainName before it becomes part of a path.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "Ostrel/AString.h"
+#include "Ostrel/Err.h"
+
+namespace FileUtil {
+
+struct PathParts {
+    AString folder;  // without the last separator
+    AString name;
+    AString extension;  // with its point
+};
+PathParts Split(const AString& path, bool = false, bool = false, int = -4);
+AString unsplit(const AString& folder, const AString& name, const AString& extension, int = -1, int = -1);
+
+// Can be a file's name and nothing else: no separator, no "..", no control character, none of : * ? " < > |
+bool isPlainName(std::string_view name);
+
+// As the disk knows it.
+std::string toDiskPath(const AString& path);
+
+bool fileExists(const AString& path);
+bool dirExists(const AString& path);
+bool createDirectoryIfPossible(const AString& path);
+
+// Each answers 1 when it fails, with the system's text in *message when one is asked for.
+Err fileToString(const AString& path, std::string* bytes, AString* message = nullptr);
+// An existing file is replaced only by a complete one.
+Err stringToFile(const AString& path, std::string_view bytes, AString* message = nullptr);
+Err deleteFile(const AString& path, AString* message = nullptr);
+
+}  // namespace FileUtil
