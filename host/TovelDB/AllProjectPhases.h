@@ -37,13 +37,18 @@ private:
     Arr<ElementId> m_phaseIds;
 };
 
-class PhasesInfo : public AppInfo {
-    A_CLASS(PhasesInfo)
+// Knows the element that lists the phases.
+class AllProjectPhasesInfo : public AppInfo {
+    A_CLASS(AllProjectPhasesInfo)
 public:
-    explicit PhasesInfo(ADocument* doc) : AppInfo(doc) {}
-    int getInfoType() const override;
-    ElementId m_elementId;
+    explicit AllProjectPhasesInfo(ADocument* doc) : AppInfo(doc) {}
+    int getInfoType() const override { return AppInfoType::ProjectPhases; }
+    ElementId getElementId() const { return m_elementId; }
+    void setElementId(ElementId id);
 
 protected:
-    PhasesInfo() = default;
+    AllProjectPhasesInfo() = default;
+
+private:
+    ElementId m_elementId;
 };

@@ -9,8 +9,6 @@
 #include "TovelDB/ElementType.h"
 
 class DrawOrderMgr;
-class GFilterTestData;
-class Plane;
 
 // The box that a view shows.
 class Viewer : public AObject {
@@ -80,7 +78,6 @@ public:
     bool isCategoryHidden(ElementId categoryId) const;
     void hideCategoryTemporary(ElementId categoryId);
     bool isElementVisible(const Element* element) const;
-    Owner<GFilterTestData> initGFilterTestData(const Element* element) const;
     DrawOrderMgr* getDetailDrawOrderMgrForWrite() { return nullptr; }
 
     // Caches of what was drawn: there are none.
@@ -221,6 +218,3 @@ public:
     XYZ m_right;
     XYZ m_up;
 };
-
-// Makes the lowest level with its floor plan, and a ceiling plan with the flag; answers the floor plan.
-ElementId addBaseLevelAndPlanView(ADocument* doc, ElementId* levelId, bool withCeilingPlan);

@@ -131,6 +131,7 @@ struct AppInfoType {
         GlobalSlaveCache = 86,       // The slave types of each master type (FamSymGlobalSlaveCache)
         PreviewElements = 116,       // Whether preview elements are being recorded (PreviewTempElementsTracking)
         StretchableTypes = 127,      // Which master types may be stretched (StretchableSymMgr)
+        DefaultTypes = 1001,         // The default types and the values for new instances (SymbolIdMgr)
         FamilySymbolTracking = 164,  // Types added while another type regenerates (FamilySymbolTracking)
     };
 };
@@ -1191,7 +1192,6 @@ struct UniqueElementKind {
         Kind16 = 16,                    // matched by kind when a family is merged
         FamilySlaveTrackerGlobal = 68,  // map from instances to master types
         Units = 1001,                   // the document's units
-        Phases = 1002,                  // the phases in their order
     };
 };
 

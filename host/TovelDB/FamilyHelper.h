@@ -63,8 +63,8 @@ public:
     virtual void addFamSymGStepParentAtoms(const FamilyParams*, Arr<Atom>* atoms) const;
     virtual void addFamSymFinishParentAtoms(const FamilyParams*, Arr<Atom>*) const {}
     // 0 done; 88 the element is left out; 7 it contributes nothing; others end the regeneration.
-    virtual Err generateModelGNodes4FamSym(FamSymRegenArgs*) { return static_cast<Err>(7); }
-    virtual Err generateSymbolicGNodes4FamSym(FamSymRegenArgs*) { return static_cast<Err>(7); }
+    virtual Err generateModelGNodes4FamSym(FamSymRegenArgs*) { return Err_NotApplicable; }
+    virtual Err generateSymbolicGNodes4FamSym(FamSymRegenArgs*) { return Err_NotApplicable; }
     virtual Owner<FamSymRegenData> createFamSymRegenData(FamSymRegenArgs*) const;
     virtual bool contributesToFamSym() const { return getVisType() != FamElemVisType::None; }
     virtual bool isSharedFamilyRelated() const { return false; }
@@ -104,7 +104,6 @@ public:
     // ---- For all elements ----------------------------------------------------------------------------------------
     // After the parameters that an element lists may have changed.
     static void onPossibleListParamChange(Element*, bool) {}
-    static void postErrIfHeadOnElemHasBadNormal(const Element* element);
+    // View-specific elements, such as detail lines, do not bend with a type.
     static bool isNonBendableViewSpecific(const Element* element);
-    static void adjustVisibilityForBending(FamElemVisibility* visibility, const void* bendingData);
 };

@@ -5,20 +5,22 @@
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Err.h"
 
+class AString;
 class ParamDef;
 
 class ParamTable {
 public:
     // Takes the definition over. The first one of an id wins; a later one is dropped with a warning.
     Err addParam(ParamDef* definition);
+    // A built-in parameter that nobody defined gets a plain definition of its kind.
     const ParamDef* getParamDef(ElementId id) const;
 
     static const ParamTable& get();
 
-private:
-    struct Impl;
-    friend class ParamTableInit;
 };
+
+// The name of a built-in parameter whose definition has none: WINDOW_INSET is called "Window Inset".
+AString getBuiltInParamName(ElementId id);
 
 class ParamTableInit {
 public:

@@ -8,39 +8,49 @@
 #include "Ostrel/Err.h"
 #include "Ostrel/Kvo.h"
 
-template <class T>
-class ParamValueSet : public AObject {
+// What all four can do. An id that is not there answers null, and 11 when it is to be removed.
+template <class Set, class T>
+class ParamValueSetOperations {
 public:
-    const T* getParam(ElementId paramId) const {  // null when the id is not there
-        auto it = m_values.find(paramId);
-        return it == m_values.end() ? nullptr : &it->second;
+    const T* getParam(ElementId paramId) const {
+        auto it = values().find(paramId);
+        return it == values().end() ? nullptr : &it->second;
     }
     Err addParam(ElementId paramId, const T& value) {  // replaces
-        m_values[paramId] = value;
+        values()[paramId] = value;
         return Err_Success;
     }
-    Err removeParam(ElementId paramId) { return m_values.erase(paramId) ? Err_Success : static_cast<Err>(11); }
+    Err removeParam(ElementId paramId) { return values().erase(paramId) ? Err_Success : Err_NotFound; }
     void listParams(Arr<ElementId>* ids) const {
-        for (const auto& [id, value] : m_values)
+        for (const auto& [id, value] : values())
             ids->append(id);
     }
-    int size() const { return static_cast<int>(m_values.size()); }
-    bool isEmpty() const { return m_values.empty(); }
-    void clear() { m_values.clear(); }
+    int size() const { return static_cast<int>(values().size()); }
+    bool isEmpty() const { return values().empty(); }
+    void clear() { values().clear(); }
 
-protected:
-    kvo::Map<ElementId, T> m_values;
+private:
+    kvo::Map<ElementId, T>& values() { return static_cast<Set*>(this)->m_values; }
+    const kvo::Map<ElementId, T>& values() const { return static_cast<const Set*>(this)->m_values; }
 };
 
-class ParamValueSetInt : public ParamValueSet<int> {
+class ParamValueSetInt : public AObject, public ParamValueSetOperations<ParamValueSetInt, int> {
     A_CLASS(ParamValueSetInt)
+    friend ParamValueSetOperations;
+    kvo::Map<ElementId, int> m_values;
 };
-class ParamValueSetDouble : public ParamValueSet<double> {
+class ParamValueSetDouble : public AObject, public ParamValueSetOperations<ParamValueSetDouble, double> {
     A_CLASS(ParamValueSetDouble)
+    friend ParamValueSetOperations;
+    kvo::Map<ElementId, double> m_values;
 };
-class ParamValueSetAString : public ParamValueSet<AString> {
+class ParamValueSetAString : public AObject, public ParamValueSetOperations<ParamValueSetAString, AString> {
     A_CLASS(ParamValueSetAString)
+    friend ParamValueSetOperations;
+    kvo::Map<ElementId, AString> m_values;
 };
-class ParamValueSetElementId : public ParamValueSet<ElementId> {
+class ParamValueSetElementId : public AObject, public ParamValueSetOperations<ParamValueSetElementId, ElementId> {
     A_CLASS(ParamValueSetElementId)
+    friend ParamValueSetOperations;
+    kvo::Map<ElementId, ElementId> m_values;
 };

@@ -99,7 +99,7 @@ private:
 class SpecialParameterValue : public ParameterValue {
     A_CLASS(SpecialParameterValue)
 public:
-    SpecialParameterValue(Err err = static_cast<Err>(11)) : m_err(err) {}
+    SpecialParameterValue(Err err = Err_NotFound) : m_err(err) {}
     Owner<ParameterValue> clone() const override;
     Err getErr() const override { return m_err; }
 

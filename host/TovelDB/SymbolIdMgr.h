@@ -46,7 +46,7 @@ class SymbolIdMgr : public AppInfo {
     A_CLASS(SymbolIdMgr)
 public:
     explicit SymbolIdMgr(ADocument* doc);
-    int getInfoType() const override;
+    int getInfoType() const override { return AppInfoType::DefaultTypes; }
 
     // -1 when none was set, or when it is gone.
     ElementId getDefFamilySymId(ElementId categoryId) const;

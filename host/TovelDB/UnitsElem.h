@@ -2,6 +2,7 @@
 #pragma once
 
 #include "TovelDB/AUnits.h"
+#include "TovelDB/AppInfo.h"
 #include "TovelDB/UniqueElement.h"
 
 class UnitsElem : public UniqueElement {
@@ -18,4 +19,20 @@ protected:
 
 private:
     AUnits m_units;
+};
+
+// Knows the element that keeps the units.
+class UnitsTracking : public AppInfo {
+    A_CLASS(UnitsTracking)
+public:
+    explicit UnitsTracking(ADocument* doc) : AppInfo(doc) {}
+    int getInfoType() const override { return AppInfoType::UnitsTracking; }
+    ElementId getUnitsElemId() const { return m_unitsElemId; }
+    void setUnitsElemId(ElementId id);
+
+protected:
+    UnitsTracking() = default;
+
+private:
+    ElementId m_unitsElemId;
 };
