@@ -1,11 +1,14 @@
 // The frame of public operations.
 #include "Ostrel/Arr.h"
+#include "Ostrel/DebugMode.h"
 #include "Ostrel/EntryPoint.h"
+#include "Ostrel/Journal.h"
 
 #include <gtest/gtest.h>
 
-#include <cstdlib>
-#include <new>
+// Tests run under a sanitiser, which tells of every allocation.
+extern "C" int __sanitizer_install_malloc_and_free_hooks(void (*)(const volatile void*, std::size_t),
+                                                         void (*)(const volatile void*));
 
 namespace {
 
@@ -90,4 +93,19 @@ TEST(EntryPoint, TranslatesWhatDeeperFunctionsThrow) {
     EXPECT_EQ("InternalException in bool __cdecl C::g_(int)",
               throwing([] { throw InvalidOperationException({"Elem\\C", 6, "bool __cdecl C::g_(int)"}, "bad"); }));
     EXPECT_EQ("DualOwnership in g", throwing([] { throw DualOwnership({"Elem\\C", 7, "g"}); }));
+}
+
+TEST(EntryPoint, AllocatesNothingWhenItPasses) {
+    static int allocations;
+    allocations = 0;
+    __sanitizer_install_malloc_and_free_hooks([](const volatile void*, std::size_t) { ++allocations; },
+                                              [](const volatile void*) {});
+    const int element = 3;
+    Arr<int> out{1};  // one allocation: the hook works
+    const int before = allocations;
+    f(&element, Sense::Center, 1, &out);
+    if (DebugModes::LogErrors)
+        FYI::fyiComment(AString::format("Element %d failed", element));
+    EXPECT_EQ(before, allocations);
+    EXPECT_GE(before, 1);
 }
