@@ -6,7 +6,7 @@
 
 // One member of a join. End 0 and 1: its ends; 2 and 3: along its left and right side; 4 and more: a control between.
 class EndInfo {
-    A_VALUE_CLASS(EndInfo)
+    A_RECORD(EndInfo)
 
 public:
     EndInfo() = default;
@@ -31,7 +31,7 @@ private:
 
 // One join as each member knows it: the same ordered list for all, the asking member included. The order says who is cut.
 class CDJoinInfo {
-    A_VALUE_CLASS(CDJoinInfo)
+    A_RECORD(CDJoinInfo)
 
 public:
     int numElemsAtJoin() const { return m_members.size(); }

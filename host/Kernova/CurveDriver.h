@@ -9,6 +9,7 @@
 #include "TovelDB/CellInterface.h"
 #include "TovelDB/Enumerations.h"
 
+class ControlledConstDocAccess;
 class ADocument;
 class DBView;
 class Element;

@@ -5,6 +5,7 @@
 #include "Ostrel/Arr.h"
 #include "Ostrel/Kvo.h"
 #include "Ostrel/Owner.h"
+#include "Ostrel/Trf.h"
 #include "Ostrel/XYZ.h"
 #include "TovelDB/Element.h"
 #include "TovelDB/Enumerations.h"
@@ -26,7 +27,7 @@ public:
 
 // How a curve may move and what it hangs on.
 class CurveElemData {
-    A_VALUE_CLASS(CurveElemData)
+    A_RECORD(CurveElemData)
 
 public:
     bool allowRotate() const { return m_allowRotate; }
@@ -123,15 +124,17 @@ public:
     void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                            ADocument* doc) override;
 
-private:
-    friend class VarSketch;
-    friend class Sketch;
+    Err transformCurve(const Trf& trf, Arr<Atom>* atoms);
 
     // The sketch puts the curve where its dimensions hold it: nothing outside is told, or the solve would wait for itself.
     void placeBySketch(Owner<GCurve> curve);
+    // A curve without sketch follows the plane that it was drawn in.
+    void followPlane();
 
+private:
     Owner<CurveDriver> m_oDriver;
     ElementId m_sketchPlaneId;
+    Trf m_planeFrame;  // of that plane when the curve was last brought up to date
     Type::Enum m_type = Type::Model;
     ReferenceLineStrength::Enum m_strength = ReferenceLineStrength::Weak;
     int m_flags = 0;

@@ -28,7 +28,7 @@ public:
 
     // Takes the plane, and its bounds when it has some; `touch` tells the elements that follow.
     void acquireSurface(Owner<Surface> surface, bool touch);
-    bool hasOwnSurface() const { return m_oSurface; }
+    bool hasOwnSurface() const { return bool(m_oSurface); }
 
     XYZ getGenCutVec_Depricated() const { return m_cutVec; }
     XYZ getGenBubbleEnd_Depricated() const { return m_bubbleEnd; }

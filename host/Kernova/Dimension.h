@@ -20,7 +20,7 @@ class VarSketch;
 
 // One segment: its value and, independent of each other, its lock, its label and its equality.
 class DimSegInfo {
-    A_VALUE_CLASS(DimSegInfo)
+    A_RECORD(DimSegInfo)
 
 public:
     double getValue() const { return m_value; }
@@ -100,8 +100,11 @@ public:
     // Every label acts as a lock.
     bool quilletProtoLockedWhenLabeled() const;
 
-    // The distance or angle between the references of a segment as they lie now. With `parents`, what it depends on.
+    // The distance or angle between the references of a segment as they lie now.
     virtual Err measureSeg(int seg, double* value) const = 0;
+
+    // Brings the stored value up to date without telling anybody that it changed.
+    void writeMeasuredValue(int seg, double value);
 
     static Atom valueAtom(ElementId dimension);
     static Atom refsAtom(ElementId dimension);
@@ -121,8 +124,6 @@ protected:
     bool isSegIndex(int seg) const;
 
 private:
-    friend class RefreshDimensionStep;
-
     DimSegInfo* segForWrite(int seg);
     void valueChanged();
     void constraintChanged();

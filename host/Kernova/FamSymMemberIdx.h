@@ -3,7 +3,7 @@
 #include "Ostrel/ARuntimeClass.h"
 
 class FamSymMemberIdx {
-    A_VALUE_CLASS(FamSymMemberIdx)
+    A_RECORD(FamSymMemberIdx)
 
 public:
     FamSymMemberIdx() = default;

@@ -7,7 +7,9 @@
 #include "Ostrel/Trf.h"
 #include "Ostrel/XYZ.h"
 #include "TovelDB/Element.h"
+#include "TovelDB/GeomRef.h"
 
+class ControlledConstDocAccess;
 class CellInterface;
 class Sketch;
 class VarSketch;

@@ -26,6 +26,9 @@ public:
 
     void addRefAtoms(Arr<Atom>* atoms, const ControlledConstDocAccess& doc) const;
 
+    // All atoms after which the position of the referenced geometry can be read in a regeneration.
+    void addPositionAtoms(Arr<Atom>* atoms, const ControlledConstDocAccess& doc) const;
+
     // The atoms that change when the referenced geometry moves.
     static void addRefAtoms(const GeomRef& ref, Arr<Atom>* atoms, const ControlledConstDocAccess& doc);
 };
@@ -72,6 +75,10 @@ public:
     // The atoms that say "placed from outside" for the curve and for its ends.
     void addAtomsToKeepFixed(Arr<Atom>* atoms, const ControlledConstDocAccess& doc) const;
 };
+
+// Where a reference lies along a direction, measured in the plane with that normal.
+Err getPositionAlongDir(const ControlledConstDocAccess& doc, const SegInPlaneRef& ref, const XYZ& dir, const XYZ& normal,
+                        double* position);
 
 // Witness references of a dimension, checked.
 class WitnessRefOp {

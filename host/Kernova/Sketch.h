@@ -4,15 +4,16 @@
 #include "Ostrel/Arr.h"
 #include "Ostrel/Kvo.h"
 #include "Ostrel/Owner.h"
+#include "Ostrel/Trf.h"
 #include "Ostrel/XYZ.h"
 #include "TovelDB/CellInterface.h"
 #include "TovelDB/Element.h"
 
+class ControlledConstDocAccess;
 class CurveElem;
 class CurveLoop;
 class GCurve;
 class SketchPlane;
-class StdMessage;
 
 class SketchBase : public Element {
     A_CLASS(SketchBase)
@@ -65,9 +66,12 @@ public:
     XYZ getResultNorm() const { return m_resultNorm; }
     bool isResultGood() const { return m_resultGood; }
 
-    // Loops from the curves as they lie now; non-zero with a message when one is open, empty or crosses itself.
-    Err computeCurveLoops(OwnerArr<CurveLoop>* loops, StdMessage* message) const;
+    // Loops from the curves as they lie now; non-zero when one is open, empty or crosses itself.
+    Err computeCurveLoops(OwnerArr<CurveLoop>* loops) const;
 
+    const kvo::Set<ElementId>& getDimIds() const { return m_dimIds; }
+    void addDimension(ElementId dimension);
+    void removeDimension(ElementId dimension);
     void appendDimIds(Arr<ElementId>* dims) const;
     void appendCLineIds(Arr<ElementId>* ids) const;
     bool isTooLargeForAutodim(int* count) const;
@@ -85,20 +89,24 @@ public:
     FamilyHelper* getFamilyHelper() override;
     const FamilyHelper* getFamilyHelper() const override;
 
-protected:
-    // What must be done before the result is read: nothing here, the solve for a sketch with dimensions.
-    virtual RegenStep* createAbsorbStep() const;
+    // Regeneration: first the curves are placed, then the loops made from them. The first depends on the atoms that
+    // addPlacementParents gives; `regenerating` tells which curves were placed from outside.
+    virtual void addPlacementParents(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const;
+    virtual Err placeCurves(const kvo::Set<Atom>& regenerating);
+    Err updateResult();
 
-    const kvo::Map<int, ElementId>& getCurveMap() const { return m_curves; }
+    const kvo::Map<int, ElementId>& getCurveMap() const { return m_curves; }  // by tag
+    const Trf& getCurveFrame() const { return m_curveFrame; }
+
+protected:
+    void followPlane();
 
 private:
-    friend class SketchResultStep;
-    friend class Dimension;
-
     ElementId m_sketchPlaneId;
     kvo::Map<int, ElementId> m_curves;  // by tag
     int m_nextTag = 0;
     kvo::Set<ElementId> m_dimIds;
+    Trf m_curveFrame;  // of the sketch plane that the curves lie in
     OwnerArr<CurveLoop> m_loops;
     XYZ m_resultNorm;
     bool m_resultGood = false;
@@ -114,7 +122,8 @@ public:
 
     ElementId getSketchId() const { return m_sketchId; }
 
-    int getCellSortKeyVirtual() const override { return CellSortKey::SketchMembership; }
+    static constexpr int SortKey = 200;
+    int getCellSortKeyVirtual() const override { return SortKey; }
 
     // The sketch of an element, -1 when it has none.
     static ElementId getSketchIdOf(const Element* element);
@@ -131,7 +140,8 @@ public:
     explicit Path3dMembership(ElementId path) : m_pathId(path) {}
 
     ElementId getPathId() const { return m_pathId; }
-    int getCellSortKeyVirtual() const override { return CellSortKey::Path3dMembership; }
+    static constexpr int SortKey = CellSortKey::PathMembership;
+    int getCellSortKeyVirtual() const override { return SortKey; }
     static ElementId getPathIdOf(const Element* element);
 
 private:

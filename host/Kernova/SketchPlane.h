@@ -6,6 +6,7 @@
 #include "Ostrel/XYZ.h"
 #include "TovelDB/Element.h"
 
+class HostOrLinkElementId;
 class RestrictedSketchPlaneRefAccess;
 
 class SketchPlane : public Element {
@@ -51,6 +52,8 @@ public:
 
     static void dumpElem(ADumpContext& out, const SketchPlane* plane);
 
+    Err transformPlane(const Trf& trf, Arr<Atom>* atoms);
+
     // Element
     Err movePick(const double* vector, const Pick& pick, Arr<Atom>* atoms) override;
     Err move(const double* vector, Arr<Atom>* atoms) override;
@@ -63,6 +66,7 @@ public:
                             kvo::Set<ElementId>* referenced) const override;
     void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                            ADocument* doc) override;
+    void dumpElem(ADumpContext& out, bool full) const override;
     FamilyHelper* getFamilyHelper() override;
     const FamilyHelper* getFamilyHelper() const override;
 
@@ -70,11 +74,14 @@ private:
     friend class FollowPlaneStep;
     friend class RestrictedSketchPlaneRefAccess;
 
+    void updateAssocLevel();
+
     Owner<PlaneRef> m_oPlaneRef;
     Trf m_frame;         // where the plane lies
     Trf m_refFrame;      // where its reference lay when the frame was last brought up to date
     Trf m_adjustingTrf;  // the last motion
     ElementId m_sketchId;
+    bool m_moved = false;  // by hand, since it was last regenerated
     mutable Owner<FamilyHelper> m_oFamilyHelper;
 };
 

@@ -4,8 +4,8 @@
 #pragma once
 #include "Kernova/Sketch.h"
 
+class ControlledConstDocAccess;
 class Dimension;
-class SketchSystem;
 
 class VarSketch : public Sketch {
     A_CLASS(VarSketch)
@@ -23,17 +23,16 @@ public:
     // Accepts the weak dimensions as they are.
     void acceptAutodim();
 
-    // Moves the curves to where the dimensions hold them. 0 also when a dimension contradicts; then it is in `skipped`.
-    Err solve(kvo::Set<ElementId>* skipped);
-
-    // Element
-    void getDetermRegenSteps(Arr<RegenStep*>* steps) const override;
-
-protected:
-    RegenStep* createAbsorbStep() const override;
+    // Sketch
+    void addPlacementParents(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const override;
+    Err placeCurves(const kvo::Set<Atom>& regenerating) override;
 
 private:
-    friend class SolveSketchStep;
+    void updateJoints();
+    void postContradiction(const kvo::Set<ElementId>& dimensions) const;
 
     bool m_needsAutodim = false;
+    kvo::Map<int, int> m_joints;      // twice the tag of a curve plus its end, to the joint that the end is part of
+    int m_numJoints = 0;
+    kvo::Set<int> m_settledTags;      // curves that were placed before
 };

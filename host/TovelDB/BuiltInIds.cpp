@@ -514,6 +514,8 @@ static constexpr BuiltInParam s_params[] = {
     {"RESERVED_PARAM_NAME_4211", RESERVED_PARAM_NAME_4211, BuiltInParam::None},
     {"RESERVED_PARAM_NAME_4212", RESERVED_PARAM_NAME_4212, BuiltInParam::None},
     {"STRUCT_AUTO_JOIN_PARAM_2563", STRUCT_AUTO_JOIN_PARAM_2563, BuiltInParam::None},
+    {"FORM_START_OFFSET", FORM_START_OFFSET, BuiltInParam::Double},
+    {"FORM_END_OFFSET", FORM_END_OFFSET, BuiltInParam::Double},
     {nullptr, ElementId(), BuiltInParam::None},
 };
 
@@ -661,6 +663,8 @@ static constexpr BuiltInCategory s_categories[] = {
     {"OST_WallsSurfacePattern", OST_WallsSurfacePattern, BuiltInCategory::Other, ElementId()},
     {"OST_WindowTags", OST_WindowTags, BuiltInCategory::Annotation, ElementId()},
     {"OST_Windows", OST_Windows, BuiltInCategory::Model, ElementId()},
+    {"OST_Dimensions", OST_Dimensions, BuiltInCategory::Annotation, ElementId()},
+    {"OST_Grids", OST_Grids, BuiltInCategory::Annotation, ElementId()},
     {nullptr, ElementId(), BuiltInCategory::Other, ElementId()},
 };
 

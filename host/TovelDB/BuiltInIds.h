@@ -663,6 +663,12 @@ inline constexpr ElementId OST_WallsSurfacePattern{-9000365};
 inline constexpr ElementId OST_WindowTags{-9000366};
 inline constexpr ElementId OST_Windows{-9000367};
 
+// Given later; the numbers go on from those above.
+inline constexpr ElementId FORM_START_OFFSET{-9000368};  // the ends of an extruded form above its sketch plane
+inline constexpr ElementId FORM_END_OFFSET{-9000369};
+inline constexpr ElementId OST_Dimensions{-9000370};
+inline constexpr ElementId OST_Grids{-9000371};
+
 struct BuiltInParam {
     enum Storage : int { None = 0, Integer = 1, Double = 2, Text = 3, ElementId = 4 };
     const char* name;

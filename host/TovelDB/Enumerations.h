@@ -479,6 +479,7 @@ struct FaceBasedHostNormal {
 struct FailureCallbackType {
     enum Enum : int {
         DeleteElements = 2,           // Deletes elements (DeleteElements)
+        UnlockConstraints = 9,        // Unlocks dimensions (UnlockConstraints)
         UnjoinStructElement = 20,     // Unjoins a framing or column end (UnjoinStructElement)
         MakeWallBearing = 21,         // Makes walls bearing (MakeWallBearing)
         SilentUnjoin = 30,            // Unjoins an end without asking (SilentUnjoin)
