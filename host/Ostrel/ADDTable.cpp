@@ -13,6 +13,26 @@ ADDTable::ADDTable(int version, std::initializer_list<Item> items) : m_version(v
         else
             m_obsolete.push_back(*item.obsolete);
     }
+    for (const ADDEntry& entry : m_entries)
+        if (entry.type->needsSettling())
+            m_toSettle.push_back(&entry);
     std::stable_sort(m_upgraders.begin(), m_upgraders.end(),
                      [](const ADDUpgrader& a, const ADDUpgrader& b) { return a.version < b.version; });
+}
+
+const std::vector<const ADDEntry*>& ADDTable::getEntriesHolding(const FieldType* type) const {
+    const unsigned generation = ARuntimeClass::getGeneration();
+    for (const auto& known : m_holding)
+        if (known->type == type && known->generation == generation)
+            return known->entries;
+    std::erase_if(m_holding, [&](const auto& known) { return known->generation != generation; });
+    // All entries until the answer is known, so that a class which may hold itself ends the search.
+    Holding& holding = *m_holding.emplace_back(std::make_unique<Holding>(Holding{type, generation, {}}));
+    for (const ADDEntry& entry : m_entries)
+        holding.entries.push_back(&entry);
+    if (type)
+        std::erase_if(holding.entries, [&](const ADDEntry* entry) {
+            return !entry->type->isSameAs(*type) && !entry->type->mayHold(*type);
+        });
+    return holding.entries;
 }

@@ -14,13 +14,15 @@
 #pragma once
 
 #include "Ostrel/ARuntimeClass.h"
+#include "Ostrel/FieldTypes.h"
 
 #include <bit>
 #include <initializer_list>
+#include <memory>
+#include <string_view>
 #include <vector>
 
 class ClassUpgradeContext;
-class FieldType;
 
 // Three flags of an entry. The first: never null. The others are kept for their readers and change nothing here.
 struct ADDEntryOptions_ {
@@ -31,6 +33,7 @@ struct ADDEntryOptions_ {
 
 struct ADDEntry {
     const char* name;
+    std::string_view key;  // the name as it stands in stored text, with quotes and colon
     std::ptrdiff_t offset;
     const FieldType* type;
     ADDEntryOptions_ options = {};
@@ -73,58 +76,84 @@ public:
         const ADetached* detached = nullptr;
         const ADDObsolete* obsolete = nullptr;
     };
+    static constexpr int MaxEntries = 256;
     ADDTable(int version, std::initializer_list<Item> items);
+    ADDTable(const ADDTable&) = delete;
 
     int getVersion() const { return m_version; }
     const std::vector<ADDEntry>& getEntries() const { return m_entries; }
     const std::vector<ADDUpgrader>& getUpgraders() const { return m_upgraders; }  // ascending by version
     const std::vector<ADetached>& getDetached() const { return m_detached; }
     const std::vector<ADDObsolete>& getObsolete() const { return m_obsolete; }
+    // The entries with objects or outward pointers inside.
+    const std::vector<const ADDEntry*>& getEntriesToSettle() const { return m_toSettle; }
+    // The entries that are of a type or may have values of it inside; all for null.
+    const std::vector<const ADDEntry*>& getEntriesHolding(const FieldType* type) const;
 
 private:
+    struct Holding {
+        const FieldType* type;
+        unsigned generation;  // of the registered classes: types may leave with their module
+        std::vector<const ADDEntry*> entries;
+    };
     int m_version;
     std::vector<ADDEntry> m_entries;
     std::vector<ADDUpgrader> m_upgraders;
     std::vector<ADetached> m_detached;
     std::vector<ADDObsolete> m_obsolete;
+    std::vector<const ADDEntry*> m_toSettle;
+    mutable std::vector<std::unique_ptr<Holding>> m_holding;
 };
 
-// How values of a type are stored, copied and visited.
+// A new object of the same class with the same stored fields; its other members are as the default constructor made
+// them. Null for null and for abstract classes.
 template <class T>
-const FieldType* fieldTypeOf() {
-    return nullptr;
+Owner<T> copyObject(const T* object) {
+    return Owner<T>(object ? static_cast<T*>(ADDImpl::copyOf(*object)) : nullptr);
 }
+template <class T>
+    requires std::is_base_of_v<AObject, T>
+Owner<T> copyObject(const T& object) {
+    return copyObject(&object);
+}
+template <class T>
+Owner<T> copyObject(const Owner<T>& object) {
+    return copyObject(object.get());
+}
+// Exchanges the stored fields of two objects of one class. Both keep their addresses and other members.
+void swapFields(AObject& a, AObject& b);
 
 namespace ADDImpl {
 template <class Self, class T, class Owner>
-ADDEntry entry(const char* name, T Owner::* member, ADDEntryOptions_ options = {}) {
+ADDEntry entry(const char* name, std::string_view key, T Owner::* member, ADDEntryOptions_ options = {}) {
     static_assert(std::is_same_v<Self, Owner>, "the member belongs to a base, whose own table lists it");
-    return {name, std::bit_cast<std::ptrdiff_t>(member), fieldTypeOf<T>(), options};
+    return {name, key, std::bit_cast<std::ptrdiff_t>(member), &fieldTypeOf<T>(), options};
 }
 template <class T>
 constexpr ADetached::Holder holder = {[]() -> void* { return new T(); }, [](void* object) { delete static_cast<T*>(object); }};
 template <class T, class Owner>
 ADetached detached(const char* name, T Owner::* member, void (*convert)(void*, void*, const ClassUpgradeContext&)) {
-    return {name, std::bit_cast<std::ptrdiff_t>(member), fieldTypeOf<T>(), &holder<Owner>, convert};
+    return {name, std::bit_cast<std::ptrdiff_t>(member), &fieldTypeOf<T>(), &holder<Owner>, convert};
 }
 }  // namespace ADDImpl
 
-#define A_FIELDS(X, version, ...)                           \
-    const ADDTable* X::_DataDict_is_made_by_A_FIELDS() {    \
+#define A_FIELDS(X, version, ...)                            \
+    const ADDTable* X::_DataDict_is_made_by_A_FIELDS() {     \
         static const ADDTable table(version, {__VA_ARGS__}); \
-        return &table;                                      \
+        return &table;                                       \
     }
-#define A_F(member) ADDImpl::entry<AClassSelf>(#member, &AClassSelf::member)
-#define A_F_OPT(member, neverNull, second, third) \
-    ADDImpl::entry<AClassSelf>(#member, &AClassSelf::member, ADDEntryOptions_{neverNull, second, third})
+#define A_F(member) ADDImpl::entry<AClassSelf>(#member, "\"" #member "\":", &AClassSelf::member)
+#define A_F_OPT(member, neverNull, second, third)                                   \
+    ADDImpl::entry<AClassSelf>(#member, "\"" #member "\":", &AClassSelf::member, \
+                               ADDEntryOptions_{neverNull, second, third})
 #define A_UPGRADER(version, function)                                       \
     ADDUpgrader {                                                           \
         version, [](void* object, const ClassUpgradeContext& context) {     \
             function(*static_cast<AClassSelf*>(object), context);           \
         }                                                                   \
     }
-#define A_RETIRED(Holder, member, function)                                                                      \
+#define A_RETIRED(Holder, member, function)                                                                         \
     ADDImpl::detached(#member, &Holder::member, [](void* object, void* value, const ClassUpgradeContext& context) { \
-        function(*static_cast<AClassSelf*>(object), *static_cast<decltype(Holder::member)*>(value), context);    \
+        function(*static_cast<AClassSelf*>(object), *static_cast<decltype(Holder::member)*>(value), context);       \
     })
 #define A_OBSOLETE(name) ADDObsolete{name}

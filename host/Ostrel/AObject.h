@@ -28,6 +28,9 @@ public:
     // drops what it has computed from its fields, and repairs what a damaged record broke.
     virtual void fieldsReplaced_() {}
 
+    // The document in which the object stands as a whole, for the pointers that its parts keep to it.
+    virtual AObject* getDocumentObject_() const { return nullptr; }
+
     const ARuntimeClass* getRuntimeClass() const { return getRuntimeClass_(); }
     bool isKindOf(const ARuntimeClass* kind) const;
     static const ARuntimeClass* s_GetARunTimeClass() { return &_runtimeClass; }

@@ -1,15 +1,21 @@
+#define A_SOURCE "ARuntimeClass"
+
 #include "Ostrel/ARuntimeClass.h"
 
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/DllStatics.h"
+
 #include <cstring>
-#include <map>
 #include <mutex>
 #include <new>
+#include <unordered_map>
 
 namespace {
 // Made on first use and never destroyed: modules enter and remove their classes at any time.
 struct Registry {
     std::mutex mutex;
-    std::map<std::string_view, const ARuntimeClass*> byName;
+    std::unordered_map<std::string_view, const ARuntimeClass*> byName;
+    std::atomic<unsigned> generation = 0;
 
     static Registry& get() {
         static Registry& registry = *new Registry;
@@ -18,7 +24,8 @@ struct Registry {
 };
 }  // namespace
 
-constinit const ARuntimeClass AObject::_runtimeClass("AObject", nullptr, sizeof(AObject), nullptr, nullptr, nullptr, nullptr);
+constinit const ARuntimeClass AObject::_runtimeClass("AObject", nullptr, sizeof(AObject), typeid(AObject), nullptr, nullptr,
+                                                      nullptr, nullptr);
 const ARuntimeClassInit AObject::_init(&AObject::_runtimeClass);
 
 const ARuntimeClass* AObject::getRuntimeClass_() const { return &_runtimeClass; }
@@ -67,11 +74,25 @@ const ARuntimeClass* ARuntimeClass::findClassByPersistentName(std::string_view n
     return found == registry.byName.end() ? nullptr : found->second;
 }
 
+std::vector<const ARuntimeClass*> ARuntimeClass::getAllClasses() {
+    Registry& registry = Registry::get();
+    const std::lock_guard lock(registry.mutex);
+    std::vector<const ARuntimeClass*> classes;
+    for (const auto& [name, itsClass] : registry.byName)
+        if (name == itsClass->getName())
+            classes.push_back(itsClass);
+    return classes;
+}
+
+unsigned ARuntimeClass::getGeneration() { return Registry::get().generation; }
+
 ARuntimeClassInit::ARuntimeClassInit(const ARuntimeClass* record) : m_record(record) {
     Registry& registry = Registry::get();
     const std::lock_guard lock(registry.mutex);
-    registry.byName.emplace(record->getName(), record);
-    registry.byName.emplace(record->getPersistentName(), record);
+    ++registry.generation;
+    for (const char* name : {record->getName(), record->getPersistentName()})
+        if (!A_ASSERT(registry.byName.emplace(name, record).first->second == record))
+            refuseRegistration(std::string("There is another class ") + name + '.');
 }
 
 ARuntimeClassInit::ARuntimeClassInit(ARuntimeClass* record, const char* name, const char* persistentName, const void*)
@@ -84,6 +105,7 @@ ARuntimeClassInit::ARuntimeClassInit(ARuntimeClass* record, const char* name, co
 ARuntimeClassInit::~ARuntimeClassInit() {
     Registry& registry = Registry::get();
     const std::lock_guard lock(registry.mutex);
+    ++registry.generation;
     std::erase_if(registry.byName, [this](const auto& entry) { return entry.second == m_record; });
 }
 

@@ -15,6 +15,8 @@
 #include <cstddef>
 #include <string_view>
 #include <type_traits>
+#include <typeinfo>
+#include <vector>
 
 class ARuntimeClass {
 public:
@@ -24,9 +26,9 @@ public:
     using Fields = const ADDTable* (*)();
 
     constexpr ARuntimeClass() = default;
-    constexpr ARuntimeClass(const char* name, const char* persistentName, std::size_t size, Base base, Create create,
-                            Destroy destroy, Fields fields)
-        : m_name(name), m_persistentName(persistentName), m_size(size), m_create(create), m_base(base),
+    constexpr ARuntimeClass(const char* name, const char* persistentName, std::size_t size, const std::type_info& type,
+                            Base base, Create create, Destroy destroy, Fields fields)
+        : m_name(name), m_persistentName(persistentName), m_size(size), m_type(&type), m_create(create), m_base(base),
           m_destroy(destroy), m_fields(fields) {}
     ARuntimeClass(const ARuntimeClass&) = delete;
 
@@ -38,6 +40,9 @@ public:
     const ARuntimeClass* getBaseClass() const { return m_base ? m_base() : nullptr; }
     // Every class is derived from itself.
     bool isDerivedFrom(const ARuntimeClass* base) const;
+    bool isObject() const { return isDerivedFrom(AObject::s_GetARunTimeClass()); }  // else a record of plain values
+    // Null for records that are written out by hand.
+    const std::type_info* getType() const { return m_type; }
     // Null when the class has no stored fields of its own.
     const ADDTable* getFields() const;
 
@@ -51,6 +56,9 @@ public:
 
     // By the stored or the run-time name; null when there is none.
     static const ARuntimeClass* findClassByPersistentName(std::string_view name);
+    static std::vector<const ARuntimeClass*> getAllClasses();
+    // Changes whenever classes come or go.
+    static unsigned getGeneration();
 
 private:
     friend class ARuntimeClassInit;
@@ -61,6 +69,7 @@ private:
     const char* m_name = nullptr;
     const char* m_persistentName = nullptr;
     std::size_t m_size = 0;
+    const std::type_info* m_type = nullptr;
     Create m_create = nullptr;
     Base m_base = nullptr;
     Destroy m_destroy = nullptr;
@@ -113,11 +122,12 @@ void operator delete(void* storage, FilledStorage) noexcept;
 
 #define A_STORED_AS(name) name
 
-#define A_RECORD_DEF_(X, BaseClass, Kind, ...)                                              \
-    static_assert(std::is_same_v<X::AClassSelf, X>, #X " lacks A_CLASS");                   \
-    Kind(X)                                                                                 \
-    constinit const ARuntimeClass X::_runtimeClass(                                         \
-        #X, A_FIRST_(__VA_ARGS__ __VA_OPT__(, ) nullptr), sizeof(X), &X::getBaseClass, Kind##_POINTERS_(X)); \
+#define A_RECORD_DEF_(X, BaseClass, Kind, ...)                                                          \
+    static_assert(std::is_same_v<X::AClassSelf, X>, #X " lacks A_CLASS");                               \
+    Kind(X)                                                                                             \
+    constinit const ARuntimeClass X::_runtimeClass(                                                     \
+        #X, A_FIRST_(__VA_ARGS__ __VA_OPT__(, ) nullptr), sizeof(X), typeid(X), &X::getBaseClass,     \
+        Kind##_POINTERS_(X)); \
     const ARuntimeClassInit X::_init(&X::_runtimeClass);
 #define A_FIRST_(...) A_FIRST_OF_(__VA_ARGS__, 0)
 #define A_FIRST_OF_(first, ...) first

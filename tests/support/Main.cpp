@@ -1,5 +1,6 @@
 // The main of every test program: enters the module before the tests and leaves it after them. A test fails when it
 // leaves a serious report that it did not claim (claimReport).
+#include "Ostrel/DllStatics.h"
 #include "Ostrel/ReportSinks.h"
 
 #include <gtest/gtest.h>
@@ -31,7 +32,7 @@ int main(int argc, char** argv) {
     listeners.Append(printer);
 
     if (TarnholdModuleEntry(nullptr, 1) != 1) {
-        std::fputs("The module refuses to start.\n", stderr);
+        std::fprintf(stderr, "The module refuses to start:\n%s\n", takeRefusedRegistrations().c_str());
         return 1;
     }
     const int result = RUN_ALL_TESTS();

@@ -1,0 +1,31 @@
+// Times two ways of doing a thing in turn and prints their ratio, which is what the speed targets are about.
+#pragma once
+
+#include <benchmark/benchmark.h>
+
+#include <algorithm>
+#include <chrono>
+#include <limits>
+
+// The least time of many short runs: what others do on the machine only ever adds.
+template <class Work>
+double leastNanoseconds(Work&& work, int repeats) {
+    double least = std::numeric_limits<double>::max();
+    for (int run = 0; run < 9; ++run) {
+        const auto start = std::chrono::steady_clock::now();
+        for (int i = 0; i < repeats; ++i)
+            work();
+        const std::chrono::duration<double, std::nano> spent = std::chrono::steady_clock::now() - start;
+        least = std::min(least, spent.count() / repeats);
+    }
+    return least;
+}
+
+template <class Work, class Reference>
+void reportRatio(benchmark::State& state, double limit, Work&& work, Reference&& reference, int repeats = 2000) {
+    double ratio = std::numeric_limits<double>::max();
+    for (auto _ : state)
+        ratio = std::min(ratio, leastNanoseconds(work, repeats) / leastNanoseconds(reference, repeats));
+    state.counters["ratio"] = ratio;
+    state.counters["limit"] = limit;
+}

@@ -1,0 +1,305 @@
+// The work behind FieldTypes.h: what is done with the values of each kind of type.
+#define A_SOURCE "FieldTypes"
+
+#include "Ostrel/FieldTypes.h"
+
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/ObjectText.h"
+#include "Ostrel/ObjectVisitor.h"
+
+bool FieldType::isSameAs(const FieldType& other) const {
+    if (this == &other)
+        return true;
+    // Two libraries may each have their own constant for a registered class.
+    const ARuntimeClass* valueClass = getValueClass();
+    return valueClass && valueClass == other.getValueClass() && m_codes.pointer == other.m_codes.pointer &&
+           m_codes.collection == NoCollection && other.m_codes.collection == NoCollection;
+}
+
+namespace ADDImpl {
+
+// ---- Objects by value
+void ObjectField::write(const void* value, ObjectWriter& out) const { out.writeObject(value, m_class(), false); }
+void ObjectField::read(void* value, ObjectReader& in) const { in.readObject(value, m_class()); }
+void ObjectField::copy(void* to, const void* from, const Enclosing& around) const { copyFields(to, from, m_class(), around); }
+void ObjectField::swap(void* a, void* b) const { exchangeFields(a, b, m_class()); }
+void ObjectField::settle(void* value, const Enclosing& around) const { ADDImpl::settle(value, m_class(), around); }
+bool ObjectField::visitInside(void* value, FieldVisit& visit) const { return visit.object(value, m_class()); }
+bool ObjectField::mayHold(const FieldType& inner) const {
+    for (const ARuntimeClass* level = m_class(); level; level = level->getBaseClass())
+        if (const ADDTable* table = level->getFields(); table && !table->getEntriesHolding(&inner).empty())
+            return true;
+    return false;
+}
+
+// ---- Pointers outwards
+void OutwardField::copy(void* to, const void*, const Enclosing& around) const { as<void*>(to) = find(around); }
+void OutwardField::settle(void* value, const Enclosing& around) const {
+    if (void* found = find(around); found || around.isInDocument())
+        as<void*>(value) = found;
+}
+void* OutwardField::find(const Enclosing& around) const {
+    void* found = around.find(m_class());
+    if (!found && around.isInDocument())
+        A_WARN(AString::format("No %s stands around an object that points at one.", m_class()->getName()));
+    return found;
+}
+
+// ---- Objects behind a holder
+void OwnedObjectField::write(const void* value, ObjectWriter& out) const {
+    const void* object = m_ops.get(value);
+    if (!object)
+        out.writeNull();
+    else
+        out.writeObject(object, classOfObject(object), true);
+}
+void OwnedObjectField::read(void* value, ObjectReader& in) const {
+    m_ops.set(value, in.readNull() ? nullptr : in.readNewObject(m_class()));
+}
+void OwnedObjectField::copy(void* to, const void* from, const Enclosing& around) const {
+    if (m_ops.share)
+        return m_ops.share(to, from);
+    const void* object = m_ops.get(from);
+    m_ops.set(to, object ? copyOf(object, classOfObject(object), around) : nullptr);
+}
+void OwnedObjectField::settle(void* value, const Enclosing& around) const {
+    if (void* object = m_ops.get(value))
+        ADDImpl::settle(object, classOfObject(object), around);
+}
+bool OwnedObjectField::visitInside(void* value, FieldVisit& visit) const {
+    void* object = m_ops.get(value);
+    if (!object)
+        return false;
+    const ARuntimeClass* itsClass = classOfObject(object);
+    if (!m_ops.share || visit.isReadOnly())
+        return visit.object(object, itsClass);
+    if (!visit.concerns(itsClass))
+        return false;
+    // Others may share the object: what changes is a copy of it.
+    void* copy = copyOf(object, itsClass, Enclosing(nullptr));
+    if (!visit.object(copy, itsClass)) {
+        itsClass->destroyObject(copy);
+        return false;
+    }
+    m_ops.set(value, copy);
+    return true;
+}
+const ARuntimeClass* OwnedObjectField::classOfObject(const void* object) const {
+    return m_class()->isObject() ? checkedClass(*static_cast<const AObject*>(object)) : m_class();
+}
+
+// ---- Other values behind a holder
+void OwnedValueField::write(const void* value, ObjectWriter& out) const {
+    if (const void* inner = m_ops.get(value))
+        m_value().write(inner, out);
+    else
+        out.writeNull();
+}
+void OwnedValueField::read(void* value, ObjectReader& in) const {
+    if (in.readNull())
+        return m_ops.set(value, nullptr);
+    std::unique_ptr<void, void (*)(void*)> inner(m_create(), m_destroy);
+    m_value().read(inner.get(), in);
+    m_ops.set(value, inner.release());
+}
+void OwnedValueField::copy(void* to, const void* from, const Enclosing& around) const {
+    if (m_ops.share)
+        return m_ops.share(to, from);
+    m_ops.set(to, copyInner(from, around));
+}
+void* OwnedValueField::copyInner(const void* holder, const Enclosing& around) const {
+    const void* source = m_ops.get(holder);
+    if (!source)
+        return nullptr;
+    std::unique_ptr<void, void (*)(void*)> copy(m_create(), m_destroy);
+    m_value().copy(copy.get(), source, around);
+    return copy.release();
+}
+void OwnedValueField::settle(void* value, const Enclosing& around) const {
+    if (void* inner = m_ops.get(value))
+        m_value().settle(inner, around);
+}
+bool OwnedValueField::visitInside(void* value, FieldVisit& visit) const {
+    void* inner = m_ops.get(value);
+    if (!inner || !visit.concerns(m_value()))
+        return false;
+    if (!m_ops.share || visit.isReadOnly())
+        return visit.value(inner, m_value());
+    void* copy = copyInner(value, Enclosing(nullptr));
+    if (!visit.value(copy, m_value())) {
+        m_destroy(copy);
+        return false;
+    }
+    m_ops.set(value, copy);
+    return true;
+}
+bool OwnedValueField::mayHold(const FieldType& inner) const { return m_value().isSameAs(inner) || m_value().mayHold(inner); }
+
+// ---- Sequences
+void SequenceField::write(const void* value, ObjectWriter& out) const {
+    const FieldType& element = m_element();
+    const int size = m_ops.size(value);
+    out.beginArray();
+    for (int i = 0; i < size; ++i)
+        element.write(m_ops.at(value, i), out);
+    out.endArray();
+}
+void SequenceField::read(void* value, ObjectReader& in) const {
+    const FieldType& element = m_element();
+    int size = 0;
+    m_ops.resize(value, 0);
+    for (ArrayReader elements(in); elements.next();) {
+        m_ops.resize(value, ++size);
+        element.read(m_ops.at(value, size - 1), in);
+    }
+}
+void SequenceField::copy(void* to, const void* from, const Enclosing& around) const {
+    if (m_ops.assign)
+        return m_ops.assign(to, from);
+    const FieldType& element = m_element();
+    const int size = m_ops.size(from);
+    m_ops.resize(to, size);
+    for (int i = 0; i < size; ++i)
+        element.copy(m_ops.at(to, i), m_ops.at(from, i), around);
+}
+void SequenceField::settle(void* value, const Enclosing& around) const {
+    const FieldType& element = m_element();
+    for (int i = 0, size = m_ops.size(value); i < size; ++i)
+        element.settle(m_ops.at(value, i), around);
+}
+bool SequenceField::visitInside(void* value, FieldVisit& visit) const {
+    const FieldType& element = m_element();
+    if (!visit.concerns(element))
+        return false;
+    bool isChanged = false;
+    for (int i = 0, size = m_ops.size(value); i < size; ++i)
+        isChanged |= visit.value(m_ops.at(value, i), element);
+    return isChanged;
+}
+bool SequenceField::mayHold(const FieldType& inner) const { return m_element().isSameAs(inner) || m_element().mayHold(inner); }
+
+// ---- Sets and maps
+namespace {
+// Hands a callable to operations that take a context and a plain function.
+template <class Function>
+void (*entryFunction(Function&))(void*, void*, void*) {
+    return [](void* context, void* key, void* value) { (*static_cast<Function*>(context))(key, value); };
+}
+}  // namespace
+
+void EntriesField::write(const void* value, ObjectWriter& out) const {
+    const FieldType& keyType = m_key();
+    const FieldType* valueType = m_value ? &m_value() : nullptr;
+    auto writeEntry = [&](void* key, void* inner) {
+        if (valueType)
+            out.beginArray();
+        keyType.write(key, out);
+        if (valueType) {
+            valueType->write(inner, out);
+            out.endArray();
+        }
+    };
+    out.beginArray();
+    m_ops.forEach(const_cast<void*>(value), &writeEntry, entryFunction(writeEntry));
+    out.endArray();
+}
+void EntriesField::read(void* value, ObjectReader& in) const {
+    auto readEntry = [&](void* key, void* inner) {
+        if (!m_value)
+            return m_key().read(key, in);
+        ArrayReader parts(in);
+        parts.require();
+        m_key().read(key, in);
+        parts.require();
+        m_value().read(inner, in);
+        parts.end();
+    };
+    m_ops.clear(value);
+    for (ArrayReader elements(in); elements.next();)
+        if (!m_ops.add(value, &readEntry, entryFunction(readEntry)))
+            in.fail("The key is repeated.");
+}
+void EntriesField::copy(void* to, const void* from, const Enclosing& around) const {
+    if (m_ops.assign)
+        return m_ops.assign(to, from);
+    m_ops.clear(to);
+    auto copyEntry = [&](void* key, void* inner) {
+        auto fill = [&](void* newKey, void* newInner) {
+            m_key().copy(newKey, key, around);
+            m_value().copy(newInner, inner, around);
+        };
+        m_ops.add(to, &fill, entryFunction(fill));
+    };
+    m_ops.forEach(const_cast<void*>(from), &copyEntry, entryFunction(copyEntry));
+}
+void EntriesField::settle(void* value, const Enclosing& around) const {
+    auto settleEntry = [&](void*, void* inner) { m_value().settle(inner, around); };
+    m_ops.forEach(value, &settleEntry, entryFunction(settleEntry));
+}
+bool EntriesField::visitInside(void* value, FieldVisit& visit) const {
+    bool isChanged = false;
+    if (m_value && visit.concerns(m_value())) {
+        auto visitValue = [&](void*, void* inner) { isChanged |= visit.value(inner, m_value()); };
+        m_ops.forEach(value, &visitValue, entryFunction(visitValue));
+    }
+    if (!visit.concerns(m_key()))
+        return isChanged;
+    struct Change {
+        FieldVisit& visit;
+        const FieldType& keyType;
+    } change{visit, m_key()};
+    bool keysMet = false;
+    isChanged |= m_ops.changeKeys(
+        value, &change,
+        [](void* context, void* key) {
+            auto& [visit, keyType] = *static_cast<Change*>(context);
+            return visit.value(key, keyType);
+        },
+        &keysMet);
+    if (keysMet)
+        A_WARN("Two keys of a map became equal: the entry of the lower old key stays.");
+    return isChanged;
+}
+bool EntriesField::mayHold(const FieldType& inner) const {
+    return m_key().isSameAs(inner) || m_key().mayHold(inner) ||
+           (m_value && (m_value().isSameAs(inner) || m_value().mayHold(inner)));
+}
+
+// ---- Parts at fixed places
+void PartsField::write(const void* value, ObjectWriter& out) const {
+    out.beginArray();
+    for (int i = 0; i < m_count; ++i)
+        part(i).write(static_cast<const char*>(value) + i * m_stride, out);
+    out.endArray();
+}
+void PartsField::read(void* value, ObjectReader& in) const {
+    ArrayReader parts(in);
+    for (int i = 0; i < m_count; ++i) {
+        parts.require();
+        part(i).read(static_cast<char*>(value) + i * m_stride, in);
+    }
+    parts.end();
+}
+void PartsField::copy(void* to, const void* from, const Enclosing& around) const {
+    for (int i = 0; i < m_count; ++i)
+        part(i).copy(static_cast<char*>(to) + i * m_stride, static_cast<const char*>(from) + i * m_stride, around);
+}
+void PartsField::swap(void* a, void* b) const {
+    for (int i = 0; i < m_count; ++i)
+        part(i).swap(static_cast<char*>(a) + i * m_stride, static_cast<char*>(b) + i * m_stride);
+}
+void PartsField::settle(void* value, const Enclosing& around) const {
+    for (int i = 0; i < m_count; ++i)
+        part(i).settle(static_cast<char*>(value) + i * m_stride, around);
+}
+bool PartsField::visitInside(void* value, FieldVisit& visit) const {
+    bool isChanged = false;
+    for (int i = 0; i < m_count; ++i)
+        isChanged |= visit.value(static_cast<char*>(value) + i * m_stride, part(i));
+    return isChanged;
+}
+bool PartsField::mayHold(const FieldType& inner) const {
+    return m_part().isSameAs(inner) || m_part().mayHold(inner) || m_last().isSameAs(inner) || m_last().mayHold(inner);
+}
+}  // namespace ADDImpl

@@ -1,0 +1,47 @@
+#include "Ostrel/ModuleLoader.h"
+
+#include "Ostrel/DllStatics.h"
+
+#include <dlfcn.h>
+
+#include <utility>
+
+bool (*ModuleLoader::s_isInUse)() = nullptr;
+
+namespace {
+using Entry = int (*)(void* module, int reason);
+Entry findEntry(void* module) { return reinterpret_cast<Entry>(dlsym(module, "TarnholdModuleEntry")); }
+
+Err fail(AString* message, const char* text) {
+    if (message)
+        *message = AString(text ? text : "");
+    return Err_Failure;
+}
+}  // namespace
+
+ModuleLoader::~ModuleLoader() { unload(); }
+
+Err ModuleLoader::load(const AString& path, AString* message) {
+    if (m_module)
+        return fail(message, "A module is loaded already.");
+    takeRefusedRegistrations();
+    void* module = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
+    if (!module)
+        return fail(message, dlerror());
+    const Entry entry = findEntry(module);
+    if (!entry || !entry(module, 1)) {
+        const std::string refused = takeRefusedRegistrations();
+        dlclose(module);
+        return fail(message, entry ? refused.c_str() : "The file is no module of this program.");
+    }
+    m_module = module;
+    return Err_Success;
+}
+
+Err ModuleLoader::unload() {
+    if (!m_module || (s_isInUse && s_isInUse()))
+        return Err_Failure;
+    findEntry(m_module)(m_module, 0);
+    dlclose(std::exchange(m_module, nullptr));
+    return Err_Success;
+}

@@ -1,0 +1,49 @@
+#define A_SOURCE "ObjectVisitor"
+
+#include "Ostrel/ObjectVisitor.h"
+
+bool visitModelInMemory(void* object, const ARuntimeClass* itsClass, StructureVisitor& visitor,
+                        const StructureVisitingOptions& options) {
+    return FieldVisit(visitor, options).object(object, itsClass);
+}
+
+bool visitModelInMemory(AObject& object, StructureVisitor& visitor, const StructureVisitingOptions& options) {
+    return visitModelInMemory(&object, ADDImpl::checkedClass(object), visitor, options);
+}
+
+void visitModelInMemory(const AObject& object, StructureVisitor& visitor) {
+    visitModelInMemory(const_cast<AObject&>(object), visitor, {.readOnly = true});
+}
+
+bool FieldVisit::value(void* value, const FieldType& type) {
+    const bool isWanted = !m_wanted || type.isSameAs(*m_wanted);
+    const bool isChanged = isWanted && m_visitor.visitField(value, type);
+    return (!m_wanted || !isWanted) && type.visitInside(value, *this) ? true : isChanged;
+}
+
+bool FieldVisit::concerns(const ARuntimeClass* itsClass) const {
+    for (; itsClass; itsClass = itsClass->getBaseClass())
+        if (const ADDTable* table = itsClass->getFields(); table && !table->getEntriesHolding(m_wanted).empty())
+            return true;
+    return false;
+}
+
+bool FieldVisit::object(void* object, const ARuntimeClass* itsClass) {
+    if (++m_depth > Enclosing::MaxDepth)
+        ADDImpl::failNestedTooDeep();
+    const bool isChanged = levels(object, itsClass);
+    if (isChanged && itsClass->isObject())
+        static_cast<AObject*>(object)->fieldsReplaced_();
+    --m_depth;
+    return isChanged;
+}
+
+bool FieldVisit::levels(void* object, const ARuntimeClass* level) {
+    if (!level)
+        return false;
+    bool isChanged = levels(object, level->getBaseClass());
+    if (const ADDTable* table = level->getFields())
+        for (const ADDEntry* entry : table->getEntriesHolding(m_wanted))
+            isChanged |= value(static_cast<char*>(object) + entry->offset, *entry->type);
+    return isChanged;
+}

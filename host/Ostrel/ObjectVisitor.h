@@ -1,0 +1,67 @@
+// Walks through the stored fields of an object and everything in it, for all work that concerns values wherever they
+// stand: collecting and remapping ids, pointing at another document.
+//
+//     struct IdCollector : SpecificFieldTypeVisitor<ElementId> {
+//         kvo::Set<ElementId> ids;
+//         bool visitValue(ElementId& id) override { ids.insert(id); return false; }
+//     };
+#pragma once
+
+#include "Ostrel/ADDTable.h"
+
+struct StructureVisitingOptions {
+    bool readOnly = false;  // the visitor changes nothing, so shared content need not be copied for it
+};
+
+class StructureVisitor {
+public:
+    virtual ~StructureVisitor() = default;
+    // The type of the values to visit; null for all.
+    virtual const FieldType* getVisitedType() const { return nullptr; }
+    // Answers whether it changed the value.
+    virtual bool visitField(void* value, const FieldType& type) = 0;
+};
+
+// Visits the values of one type only. Classes that cannot hold any are passed over.
+template <class T>
+class SpecificFieldTypeVisitor : public StructureVisitor {
+public:
+    virtual bool visitValue(T& value) = 0;
+
+    const FieldType* getVisitedType() const final { return &fieldTypeOf<T>(); }
+    bool visitField(void* value, const FieldType&) final { return visitValue(*static_cast<T*>(value)); }
+};
+
+// Base fields first, then in the order of the table, collections ascending. Answers whether anything changed. When keys
+// change, their set or map is built anew; if two keys of a map become equal, the entry of the lower old key stays.
+// Objects in which something changed are told so through fieldsReplaced_.
+bool visitModelInMemory(AObject& object, StructureVisitor& visitor, const StructureVisitingOptions& options = {});
+bool visitModelInMemory(void* object, const ARuntimeClass* itsClass, StructureVisitor& visitor,
+                        const StructureVisitingOptions& options = {});
+void visitModelInMemory(const AObject& object, StructureVisitor& visitor);  // only reading
+
+// One walk; field types hand what they hold to it.
+class FieldVisit {
+public:
+    FieldVisit(StructureVisitor& visitor, const StructureVisitingOptions& options)
+        : m_visitor(visitor), m_wanted(visitor.getVisitedType()), m_options(options) {}
+
+    template <class T>
+    bool value(T& value) {
+        return this->value(&value, fieldTypeOf<T>());
+    }
+    bool value(void* value, const FieldType& type);
+    bool object(void* object, const ARuntimeClass* itsClass);
+    // Whether something in a value of the type, or in an object of the class, is to be visited.
+    bool concerns(const FieldType& type) const { return !m_wanted || type.isSameAs(*m_wanted) || type.mayHold(*m_wanted); }
+    bool concerns(const ARuntimeClass* itsClass) const;
+    bool isReadOnly() const { return m_options.readOnly; }
+
+private:
+    bool levels(void* object, const ARuntimeClass* level);
+
+    StructureVisitor& m_visitor;
+    const FieldType* m_wanted;
+    StructureVisitingOptions m_options;
+    int m_depth = 0;
+};

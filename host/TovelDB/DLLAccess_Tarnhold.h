@@ -1,0 +1,47 @@
+// What the host can ask of the family module. The module makes the one object of its implementation when it is loaded;
+// while it is not loaded there is none.
+//
+// The operations stand in TarnholdOps/NN.inc, a list for each subsystem of the module:
+//
+//     A_OP_USES(class ADocument; class Element;)        what the signatures below name
+//     A_OP(bool, isFamily, (const Element* element))    built: the module defines DLLAccess_TarnholdImpl::isFamily
+//     A_OP_LATER(void, fixNames, (ADocument* doc))      not built: reports that, and answers false, null, -1 or nothing
+#pragma once
+
+#include "Ostrel/AString.h"
+#include "Ostrel/Arr.h"
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Err.h"
+#include "Ostrel/GUIDvalue.h"
+#include "Ostrel/Kvo.h"
+#include "Ostrel/Owner.h"
+#include "TovelDB/Enumerations.h"
+
+#define A_OP_USES(...) __VA_ARGS__
+#define A_OP(result, name, arguments)
+#define A_OP_LATER(result, name, arguments)
+#include "TovelDB/TarnholdOps/All.inc"
+#undef A_OP_USES
+#undef A_OP
+#undef A_OP_LATER
+
+class DLLAccess_Tarnhold {
+public:
+    DLLAccess_Tarnhold() { s_pInstance = this; }
+    virtual ~DLLAccess_Tarnhold();
+    DLLAccess_Tarnhold(const DLLAccess_Tarnhold&) = delete;
+
+    // Null while the module is not loaded.
+    static DLLAccess_Tarnhold* getInstance() { return s_pInstance; }
+
+#define A_OP_USES(...)
+#define A_OP(result, name, arguments) virtual result name arguments = 0;
+#define A_OP_LATER(result, name, arguments) A_OP(result, name, arguments)
+#include "TovelDB/TarnholdOps/All.inc"
+#undef A_OP_USES
+#undef A_OP
+#undef A_OP_LATER
+
+private:
+    static DLLAccess_Tarnhold* s_pInstance;
+};

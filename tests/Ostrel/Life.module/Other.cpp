@@ -1,0 +1,3 @@
+#include "Log.h"
+
+static const Logged s_here("other");
