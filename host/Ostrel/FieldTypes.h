@@ -14,7 +14,7 @@
 
 class AString;
 class ElementId;
-class ElementIdIntPair;
+struct ElementIdIntPair;
 class Envelope;
 class ForeignElemRef;
 class GUIDvalue;
@@ -261,9 +261,11 @@ constexpr ClassGetter classOf() {
 // Simple values, which are defined with their own operators. The others are found by what they are made of.
 template <class T>
 constexpr bool isSimpleValue = false;
-#define A_SIMPLE_VALUE(T) \
-    template <>           \
-    constexpr bool isSimpleValue<T> = true;
+#define A_SIMPLE_VALUE(T)                   \
+    template <>                             \
+    constexpr bool isSimpleValue<T> = true; \
+    template <>                             \
+    const FieldType& valueField<T>();
 A_SIMPLE_VALUE(bool)
 A_SIMPLE_VALUE(double)
 A_SIMPLE_VALUE(AString)

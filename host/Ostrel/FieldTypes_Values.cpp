@@ -1,10 +1,13 @@
 // The simple values that others build on: numbers, texts, ids, points, transforms and boxes.
 #include "Ostrel/AString.h"
 #include "Ostrel/ElementId.h"
+#include "Ostrel/ElementIdIntPair.h"
 #include "Ostrel/Envelope.h"
 #include "Ostrel/FieldTypes.h"
 #include "Ostrel/GUIDvalue.h"
+#include "Ostrel/HostOrLinkElementId.h"
 #include "Ostrel/ObjectText.h"
+#include "Ostrel/ObjectVisitor.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/Trf.h"
 #include "Ostrel/XYZ.h"
@@ -45,6 +48,59 @@ struct ElementIdField final : SimpleField<ElementId> {
     void read(void* value, ObjectReader& in) const override {
         using Limits = std::numeric_limits<int>;
         as<ElementId>(value) = ElementId(static_cast<int>(in.readInteger(Limits::min(), Limits::max())));
+    }
+};
+
+// An id of another document: not one of those that an ElementId visitor is after.
+struct ForeignIdField final : SimpleField<ForeignElemRef> {
+    void write(const void* value, ObjectWriter& out) const override { fieldTypeOf<ElementId>().write(&id(value), out); }
+    void read(void* value, ObjectReader& in) const override {
+        ElementId id;
+        fieldTypeOf<ElementId>().read(&id, in);
+        as<ForeignElemRef>(value) = ForeignElemRef(id);
+    }
+
+private:
+    static const ElementId& id(const void* value) {
+        static_assert(sizeof(ForeignElemRef) == sizeof(ElementId));
+        return as<ElementId>(value);
+    }
+};
+
+// An id of this document and something with it, written as an array of both. Convert answers and takes them as a pair.
+template <class T, class Second, class Convert>
+struct IdAndField final : SimpleField<T> {
+    void write(const void* value, ObjectWriter& out) const override {
+        const std::pair<ElementId, Second> parts = Convert::toPair(as<T>(value));
+        pairType().write(&parts, out);
+    }
+    void read(void* value, ObjectReader& in) const override {
+        std::pair<ElementId, Second> parts;
+        pairType().read(&parts, in);
+        as<T>(value) = Convert::fromPair(parts);
+    }
+    bool visitInside(void* value, FieldVisit& visit) const override {
+        std::pair<ElementId, Second> parts = Convert::toPair(as<T>(value));
+        const bool isChanged = visit.value(parts.first) | visit.value(parts.second);
+        if (isChanged)
+            as<T>(value) = Convert::fromPair(parts);
+        return isChanged;
+    }
+    bool mayHold(const FieldType& inner) const override { return pairType().mayHold(inner); }
+
+private:
+    static const FieldType& pairType() { return fieldTypeOf<std::pair<ElementId, Second>>(); }
+};
+struct ConvertIdInt {
+    static std::pair<ElementId, int> toPair(const ElementIdIntPair& value) { return {value.m_id, value.m_int}; }
+    static ElementIdIntPair fromPair(const std::pair<ElementId, int>& parts) { return {parts.first, parts.second}; }
+};
+struct ConvertHostOrLink {
+    static std::pair<ElementId, ForeignElemRef> toPair(const HostOrLinkElementId& value) {
+        return {value.hostId(), value.linkedElement()};
+    }
+    static HostOrLinkElementId fromPair(const std::pair<ElementId, ForeignElemRef>& parts) {
+        return HostOrLinkElementId(parts.first, parts.second);
     }
 };
 
@@ -132,10 +188,15 @@ A_VALUE_TYPE(bool, BoolField)
 A_VALUE_TYPE(double, DoubleField)
 A_VALUE_TYPE(AString, TextField)
 A_VALUE_TYPE(ElementId, ElementIdField)
+A_VALUE_TYPE(ForeignElemRef, ForeignIdField)
 A_VALUE_TYPE(GUIDvalue, GUIDField)
 A_VALUE_TYPE(UV, NumbersField<UV>)
 A_VALUE_TYPE(XYZ, NumbersField<XYZ>)
 A_VALUE_TYPE(Trf, NumbersField<Trf>)
 A_VALUE_TYPE(Outline, NumbersField<Outline>)
 A_VALUE_TYPE(Envelope, NumbersField<Envelope>)
+using IdIntField = IdAndField<ElementIdIntPair, int, ConvertIdInt>;
+using HostOrLinkField = IdAndField<HostOrLinkElementId, ForeignElemRef, ConvertHostOrLink>;
+A_VALUE_TYPE(ElementIdIntPair, IdIntField)
+A_VALUE_TYPE(HostOrLinkElementId, HostOrLinkField)
 }  // namespace ADDImpl

@@ -1,9 +1,12 @@
 // Objects written as text, read back, copied, exchanged and visited, all by their field tables.
 #include "Ostrel/DD.h"
-#include "Ostrel/ElementId.h"
+#include "Ostrel/ElementIdIntPair.h"
 #include "Ostrel/Exceptions.h"
+#include "Ostrel/HostOrLinkElementId.h"
 #include "Ostrel/ObjectText.h"
 #include "Ostrel/ObjectVisitor.h"
+#include "Ostrel/ReportSinks.h"
+#include "Ostrel/XYZ.h"
 
 #include <gtest/gtest.h>
 
@@ -69,13 +72,17 @@ public:
     double m_corner[2] = {};
     SharedConst<Arr<double>> m_shared;
     kvo::Map<AString, Owner<Room>> m_byName;
+    Arr<XYZ> m_points;
+    ElementIdIntPair m_segment;
+    HostOrLinkElementId m_link;
 };
 int House::s_alive = 0;
 
 A_CLASS_DEF(House, AObject, A_CREATE)
 A_FIELDS(House, 2, A_F(m_isOld), A_F(m_colour), A_F(m_floors), A_F(m_address), A_F(m_guid), A_F(m_margin), A_F(m_heights),
          A_F(m_ids), A_F(m_names), A_F(m_rooms), A_F_OPT(m_hall, 1, 0, 0), A_F(m_numbers), A_F(m_flags), A_F(m_pair),
-         A_F(m_corner), A_F(m_shared), A_F(m_byName), A_OBSOLETE("m_barn"))
+         A_F(m_corner), A_F(m_shared), A_F(m_byName), A_F(m_points), A_F(m_segment),
+         A_F(m_link), A_OBSOLETE("m_barn"))
 A_CLASS_DEF(Room, AObject, A_CREATE)
 A_FIELDS(Room, 1, A_F(m_name), A_F(m_house), A_F(m_levelId))
 A_CLASS_DEF(Kitchen, Room, A_CREATE)
@@ -105,6 +112,9 @@ void fill(House& house) {
     house.m_pair = {4, "four"};
     house.m_corner[1] = 2.5;
     house.m_shared = SharedConst<Arr<double>>(new Arr<double>{1, 2});
+    house.m_points = {XYZ(1, 2, 3)};
+    house.m_segment = {ElementId(5), 2};
+    house.m_link = HostOrLinkElementId(ElementId(9), ForeignElemRef(ElementId(5)));
     house.m_byName["k"] = Owner<Room>(new Kitchen);
 }
 }  // namespace
@@ -305,13 +315,16 @@ TEST(ObjectVisitor, ChangesIdsWhereverTheyStand) {
     fill(house);
     const std::string text = textOf(house);
     EXPECT_FALSE(visitModelInMemory(house, visitor));
-    EXPECT_EQ(7, visitor.visited);
+    EXPECT_EQ(9, visitor.visited);
     EXPECT_EQ(text, textOf(house));
     visitor.isActive = true;
     EXPECT_TRUE(visitModelInMemory(house, visitor));
     EXPECT_EQ(kvo::Set<ElementId>{ElementId(7)}, house.m_ids);
     EXPECT_EQ((kvo::Map<ElementId, AString>{{ElementId(7), "a"}}), house.m_names);
     EXPECT_EQ(ElementId(7), house.m_rooms[0]->m_levelId);
+    EXPECT_EQ(ElementIdIntPair(ElementId(7), 2), house.m_segment);
+    EXPECT_EQ(ForeignElemRef(ElementId(5)), house.m_link.linkedElement());
+    EXPECT_TRUE(claimReport("Two keys of a map became equal"));
 }
 
 TEST(ObjectFields, SubclassesWithoutAClassOfTheirOwnAreNeitherWrittenNorCopied) {
