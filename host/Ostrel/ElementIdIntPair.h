@@ -7,6 +7,9 @@ struct ElementIdIntPair {
     constexpr ElementIdIntPair() = default;
     constexpr ElementIdIntPair(ElementId id, int number) : m_id(id), m_int(number) {}
 
+    constexpr ElementId getElementId() const { return m_id; }
+    constexpr int getInt() const { return m_int; }
+    void setInt(int number) { m_int = number; }
     constexpr auto operator<=>(const ElementIdIntPair&) const = default;
 
     ElementId m_id;

@@ -236,6 +236,9 @@ public:
     void setHasLabeledDimensions(bool has);
     bool isDrivenDimsUpdatePending() const { return m_drivenDimsUpdatePending; }
     void setDrivenDimsUpdatePending(bool pending) { m_drivenDimsUpdatePending = pending; }
+    // Turns the dimension driver off for this family alone.
+    bool isDimDriverOff() const { return m_isDimDriverOff; }
+    void setDimDriverOff(bool off) { m_isDimDriverOff = off; }
     bool areLabeledDimsAlwaysConstraints() const { return m_labeledDimsAreConstraints; }
     ElementId getRegeneratingGroupId() const { return m_regeneratingGroupId; }
     void freezePredefinedLimit();  // no name that the application predefines is given out from now on
@@ -431,6 +434,7 @@ private:
     kvo::Set<ElementId> m_elemsNotDriving;
     ElementId m_regeneratingGroupId;
     bool m_isContentDocCorrupt = false;
+    bool m_isDimDriverOff = false;
     bool m_drivenDimsUpdatePending = false;
     bool m_labeledDimsAreConstraints = false;
 };
