@@ -246,49 +246,30 @@ AString AString::loadStr(const ResourceId& id) {
 }
 
 AString AString::formatRes(const ResourceId& id, std::initializer_list<AString> arguments) {
-    AString pattern;
-    if (!pattern.loadString(id)) {
-        reportMissing(id);
-        pattern = id.getName();
-        for (const AString& argument : arguments)
-            pattern += AString(" ") + argument;
-        return pattern;
-    }
-    AString result;
-    std::string_view text = pattern;
-    for (std::size_t i = 0; i < text.size(); ++i) {
-        if (text[i] == '%' && i + 1 < text.size() && text[i + 1] >= '1' && text[i + 1] <= '9') {
-            std::size_t index = text[++i] - '1';
-            if (index < arguments.size())
-                result.m_text += arguments.begin()[index].m_text;
-        } else {
-            result.m_text += text[i];
-        }
-    }
-    return result;
+    return StdMessage(id, Arr<AString>(arguments)).getText();
 }
 
 AString StdMessage::getText() const {
     if (isEmpty())
         return AString();
-    AString text = AString::loadStr(m_id);
-    AString result;
-    std::string_view rest = text;
-    while (!rest.empty()) {
-        std::size_t at = rest.find('%');
-        result += AString(rest.substr(0, at));
-        if (at == rest.npos)
-            break;
-        rest.remove_prefix(at);
-        int index = rest.size() > 1 ? rest[1] - '1' : -1;
-        if (index >= 0 && index < 9) {
-            if (index < m_arguments.size())
-                result += m_arguments[index];
-            rest.remove_prefix(2);
-        } else {
-            result += "%";
-            rest.remove_prefix(1);
-        }
+    AString pattern;
+    if (!pattern.loadString(m_id)) {
+        reportMissing(m_id);
+        std::string text = m_id.getName();
+        for (const AString& argument : m_arguments)
+            text.append(" ").append(argument.str());
+        return text;
     }
-    return result;
+    std::string text;
+    for (std::size_t i = 0; i < pattern.size(); ++i) {
+        const char next = i + 1 < pattern.size() ? pattern[i + 1] : '\0';
+        if (pattern[i] != '%' || next < '1' || next > '9') {
+            text += pattern[i];
+            continue;
+        }
+        ++i;
+        if (next - '1' < m_arguments.size())
+            text += m_arguments[next - '1'].str();
+    }
+    return text;
 }

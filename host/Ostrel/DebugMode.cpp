@@ -5,6 +5,7 @@
 #include <mutex>
 
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/DllStatics.h"
 
 namespace DebugModes {
 namespace {
@@ -26,7 +27,7 @@ DebugMode::DebugMode(const char* name, int category, const char* description)
             continue;
         m_on = other->m_on;
         if (other->m_category != category || std::string_view(other->m_description) != description)
-            A_ASSERT(!"a debug switch of this name exists with another meaning");
+            refuseRegistration(AString("There is another debug switch ") + name + ".");
         break;
     }
     m_next = s_first;

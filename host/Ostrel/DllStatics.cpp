@@ -1,3 +1,4 @@
+#define A_SOURCE "Ostrel\\DllStatics"
 #include "Ostrel/DllStatics.h"
 
 #include "Ostrel/DbgWarn.h"
@@ -28,6 +29,7 @@ int DllStatics::DllMainFunc(void*, int reason) {
 }
 
 void refuseRegistration(std::string_view what) {
+    reportAssertion(__LINE__, A_SOURCE);
     Refusals& refusals = Refusals::get();
     const std::lock_guard lock(refusals.mutex);
     refusals.text.append(refusals.text.empty() ? "" : "\n").append(what);

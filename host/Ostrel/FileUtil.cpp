@@ -1,5 +1,7 @@
 #include "Ostrel/FileUtil.h"
 
+#include "Ostrel/NotBuilt.h"
+
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -133,4 +135,8 @@ Err FileUtil::stringToFile(const AString& path, std::string_view bytes, AString*
 Err FileUtil::deleteFile(const AString& path, AString* message) {
     const std::string disk = toDiskPath(path);
     return ::unlink(disk.c_str()) == 0 ? Err_Success : failed(disk, message);
+}
+
+FileUtil::FileFromResource::FileFromResource(const ResourceId&, const AString&, int) {
+    reportNotBuilt("FileUtil::FileFromResource");
 }

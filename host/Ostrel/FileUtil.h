@@ -8,6 +8,8 @@
 #include "Ostrel/AString.h"
 #include "Ostrel/Err.h"
 
+class ResourceId;
+
 namespace FileUtil {
 
 struct PathParts {
@@ -33,5 +35,15 @@ Err fileToString(const AString& path, std::string* bytes, AString* message = nul
 // An existing file is replaced only by a complete one.
 Err stringToFile(const AString& path, std::string_view bytes, AString* message = nullptr);
 Err deleteFile(const AString& path, AString* message = nullptr);
+
+// Writes a file that is kept among the resources. They hold message texts only, so the path is empty and names no file.
+class FileFromResource {
+public:
+    FileFromResource(const ResourceId& id, const AString& fileName, int pathKind);
+    const AString& getFullPath() const { return m_path; }
+
+private:
+    AString m_path;
+};
 
 }  // namespace FileUtil

@@ -11,15 +11,27 @@ extern "C" int TarnholdModuleEntry(void* module, int reason);
 
 namespace {
 
+AString describe(const Report& report) {
+    return AString::format("Unclaimed report: %s %s [%s:%d]", report.text.c_str(), report.extraText.c_str(),
+                           report.source.c_str(), report.line);
+}
+
 class UnclaimedReports : public testing::EmptyTestEventListener {
     void OnTestStart(const testing::TestInfo&) override { ReportSinks::clear(); }
     void OnTestEnd(const testing::TestInfo&) override {
         for (const Report& report : ReportSinks::getUnclaimed())
-            ADD_FAILURE() << "Unclaimed report: " << report.text << " " << report.extraText << " [" << report.source << ":"
-                          << report.line << "]";
+            ADD_FAILURE() << describe(report);
         ReportSinks::clear();
     }
 };
+
+// Reports made while modules register or leave belong to no test.
+bool reportsNothing() {
+    const Arr<Report> unclaimed = ReportSinks::getUnclaimed();
+    for (const Report& report : unclaimed)
+        std::fprintf(stderr, "%s\n", describe(report).c_str());
+    return unclaimed.empty();
+}
 
 }  // namespace
 
@@ -35,7 +47,9 @@ int main(int argc, char** argv) {
         std::fprintf(stderr, "The module refuses to start:\n%s\n", takeRefusedRegistrations().c_str());
         return 1;
     }
+    if (!reportsNothing())
+        return 1;
     const int result = RUN_ALL_TESTS();
     TarnholdModuleEntry(nullptr, 0);
-    return result;
+    return reportsNothing() ? result : 1;
 }
