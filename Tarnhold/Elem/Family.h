@@ -8,6 +8,7 @@
 #include "Elem/FamRef.h"
 #include "Ostrel/AString.h"
 #include "Ostrel/TemporaryValueSetter.h"
+#include "Ostrel/Trf.h"
 #include "TovelDB/Enumerations.h"
 #include "TovelDB/FamilyBase.h"
 #include "TovelDB/GeomRef.h"
@@ -56,7 +57,6 @@ public:
     bool canCreateInstanceInFamily(const Element* element) const override;
 
     GRep* generateGRep(const DBView* view, bool* visible) override;
-    void onSetName(const AString& name) override;
     void copyDataFromOwnerFam(const FamilyBase* other) override;
     void dumpElem(ADumpContext& out, bool full) const override;
     void transformContents(const Trf& trf);  // moves the content of an in-place family
@@ -279,12 +279,14 @@ private:
     friend class FamRegenLeniencySetter;
 
     void init();
-    void preTouch();
     void checkDummyRefAccess(const char* operation) const;
     bool computeHasAnyDummyRefs() const;
     double computeDefaultColumnHeight() const;
 
-    struct DatumPlaneOffset;
+    struct DatumPlaneOffset {
+        double m_offset;
+        Trf m_trf;
+    };
 
     Owner<FamDimConstrMgr> m_oFamDimConstrMgr;
     OwnerArr<FamilyRef> m_refs;  // the dummy references
@@ -306,7 +308,7 @@ private:
     bool m_bHasAnyDummyRefs = false;  // kept when the references themselves live in the content document
 
     // Not stored
-    Owner<kvo::Map<ElementId, DatumPlaneOffset>> m_datumPlaneOffsets;
+    kvo::Map<ElementId, DatumPlaneOffset> m_datumPlaneOffsets;
     FamRegenLeniency::Enum m_regenLeniency = FamRegenLeniency::Default;
     bool m_inFamilyRegen = false;
     bool m_allowDimDriverUpdate = false;

@@ -3,7 +3,6 @@
 
 #include "Ostrel/Kvo.h"
 #include "Ostrel/Owner.h"
-#include "TovelDB/FamilyBase.h"
 
 class ADocument;
 class Family;
@@ -13,7 +12,7 @@ struct SubInstFamRefData {
     ADocument* m_doc = nullptr;
     const OwnerArr<FamilyRef>* m_refs = nullptr;       // the nested instance's references; the first one is asked
     const OwnerArr<FamilyRef>* m_dummyRefs = nullptr;  // those of its family
-    const kvo::Closure1<FamVerKey::LatestLoad, bool>* m_hasBeenLoadedAfter = nullptr;
+    const kvo::Closure1<int, bool>* m_hasBeenLoadedAfter = nullptr;  // given a FamilyVersionKey
     const Family* m_family = nullptr;
 };
 

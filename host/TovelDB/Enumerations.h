@@ -932,6 +932,7 @@ struct PostedWarningType {
         ProfileLoops6 = 65,          // A profile of kind 6 has not exactly one loop
         ProfileLoops7 = 66,          // A profile of kind 7 has not exactly one loop
         ProfileLoops11 = 90,         // A profile of kind 11 or 12 has not exactly one loop
+        SketchTooBig = 5000,         // A family has sketches too large for automatic dimensions
     };
 };
 
@@ -1108,6 +1109,7 @@ struct StructuralMaterialType {
 struct StructuralSectionShape {
     enum Enum : int {
         Invalid = -1,  // the family cannot have a structural section
+        Other = 0,     // a section of any shape
     };
 };
 

@@ -1,0 +1,19 @@
+// Questions about families and their contents that many ask.
+#pragma once
+
+#include "Ostrel/Arr.h"
+#include "Ostrel/ElementId.h"
+
+class ADocument;
+class Element;
+class Family;
+class FamilyBase;
+
+bool hasLevelRefs(const Family* family);  // placed between a base and a top level
+bool isFamilyElemUserCreated(const Element* element);
+bool isFamilyUserCreated(const FamilyBase* family);  // some of its content was drawn by a user
+
+// The categories that the family may take; without one, those of families like the category's. With the last flag, as the
+// family itself is asked: title blocks and masses stay what they are.
+void getAppropriateFamilyCategories(const ADocument* doc, const FamilyBase* family, ElementId categoryId,
+                                    Arr<ElementId>* categories, bool ownTest);
