@@ -47,6 +47,7 @@ public:
 
     ADocument* getADocument() const { return m_pADoc; }
     void setADocument(ADocument* doc) { m_pADoc = doc; }
+    AObject* getDocumentObject_() const override { return reinterpret_cast<AObject*>(m_pADoc); }  // its first base
 
 private:
     ADocument* m_pADoc = nullptr;

@@ -97,6 +97,7 @@ public:
     ElementId getId() const { return m_id; }
     // Asked of a null pointer it answers null, as many callers expect.
     ADocument* getADocument() const { return this ? m_document : nullptr; }
+    AObject* getDocumentObject_() const override { return reinterpret_cast<AObject*>(m_document); }  // its first base
     virtual ElementId getCategoryId() const { return m_categoryId; }
     void setCategoryId(ElementId categoryId);
     virtual const AString& getName(AString* name) const;  // writes into the given text and answers it
