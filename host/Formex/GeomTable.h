@@ -1,0 +1,52 @@
+// All geometry ids of one element: which step made each, and which node carries it now. Ids count up from 0 and are
+// never given out twice, so what refers to a face still finds it after the element was made anew.
+#pragma once
+
+#include "Ostrel/AObject.h"
+#include "Ostrel/Arr.h"
+
+#include <vector>
+
+class GNode;
+
+class GeomTable {
+    A_RECORD(GeomTable)
+public:
+    int getMaxId() const { return m_generators.size() - 1; }  // -1: none yet
+    int getGeomGeneratorId(int id) const;                     // -1: none, or only reserved
+    int getFaceTypeForTag(int id) const;                      // the kind in the face's history; -1 for all else
+
+    int reserveId(int count = 1, bool flag = false);  // ids without geometry; answers the first
+    int addId(int generatorId, int faceType = -1);
+    void takeId(int id, int generatorId, int faceType = -1);  // an id given elsewhere; counts on after it
+
+    // The nodes are not stored: the element names the trees to look through, and one walk finds them all. Whoever gets
+    // an element's graphics to write makes the table forget them.
+    bool areNodesKnown() const { return m_nodesKnown; }
+    void findNodes(const std::vector<const GNode*>& roots) const;
+    void forgetNodes() const;
+    const GNode* getNode(int id) const;
+    void clearGeomPointerForId(int id);
+    void clearGeomPointersForGeneratorId(int generatorId);
+
+private:
+    Arr<int> m_generators;  // by id
+    Arr<int> m_faceTypes;   // by id
+    mutable std::vector<const GNode*> m_nodes;
+    mutable bool m_nodesKnown = false;
+};
+
+// Walks all ids in ascending order.
+class GeomTableIterator {
+public:
+    explicit GeomTableIterator(const GeomTable& table) : m_table(table) {}
+    bool isDone() const { return m_id > m_table.getMaxId(); }
+    void increment() { ++m_id; }
+    int getId() const { return m_id; }
+    const GNode* getNode() const { return m_table.getNode(m_id); }
+    int getGeneratorId() const { return m_table.getGeomGeneratorId(m_id); }
+
+private:
+    const GeomTable& m_table;
+    int m_id = 0;
+};

@@ -1,0 +1,99 @@
+// Solids and open shells of one element, as faces that share edges. This model is the truth; the solid kernel works on
+// copies of it. Operations either succeed whole or leave the geometry as it was.
+//
+// Order is fixed: faces by ascending id, untagged ones last, outer loops before holes. What is made from them does not
+// depend on how they came about.
+#pragma once
+
+#include "Formex/Edge.h"
+#include "Formex/Face.h"
+#include "Formex/GeomCopyData.h"
+#include "Formex/TessEpsCntrl.h"
+#include "Pictal/GBRep.h"
+
+class AString;
+class CurveLoop;
+class Plane;
+
+struct GeomValidationOptions {
+    int validationType = 1;
+};
+
+class Geometry : public GBRep {
+    A_CLASS(Geometry)
+public:
+    explicit Geometry(const TessEpsCntrl& eps = TessEpsCntrl());
+    Geometry(const Geometry& other);  // ids stay, surfaces and curves are shared
+    Geometry& operator=(const Geometry& other);
+    ~Geometry() override;
+
+    // ---- Ids ------------------------------------------------------------------------------------------------------
+    // The copy's faces, edges and curves get ids of the target generator, with the source's ids in their histories.
+    Owner<Geometry> copy(const GeomCopyData& data = GeomCopyData()) const;
+    GeomGenerator* getGenerator() const { return m_generator; }  // of new faces and edges; null: they stay untagged
+    void setGenerator(GeomGenerator* generator) { m_generator = generator; }
+    // The solid as a whole may have an id too. Answers it.
+    int setGeometryTag(GeomGenerator* generator, const CurveHist& history);
+    void unsetGeometryTag() { setTag(-1); }
+    int getGeometryTag() const { return getTag(); }
+
+    // ---- Content --------------------------------------------------------------------------------------------------
+    int getNumFaces() const { return m_faces.size(); }
+    bool hasFaces() const { return m_faces.size() > 0; }
+    Face* getFace(int index) const { return m_faces[index]; }
+    Face* getFaceWithTag(int tag) const;  // null when absent
+    Edge* getEdgeWithTag(int tag) const;
+    int getNumEdges() const { return m_edges.size(); }
+    Edge* getEdge(int index) const { return m_edges[index]; }
+    void getEdges(Arr<Edge*>* edges) const;
+    void getAllEdges(Arr<Edge*>* edges) const { getEdges(edges); }
+    const TessEpsCntrl& getEpsCntrl() const { return m_eps; }
+    // Faces that are no longer part of the body. They can be read until the element's steps have run.
+    int getNumConsumedFaces() const { return m_consumed.size(); }
+    const Face* getConsumedFace(int index) const { return m_consumed[index]; }
+    void dropConsumedFaces() { m_consumed.clear(); }
+
+    // ---- Building and plain edits ---------------------------------------------------------------------------------
+    // A planar face inside closed loops; its edges are named after the loops' curves. Null when the loops are unfit.
+    Face* addFace(const Plane& plane, const OwnerArr<CurveLoop>& loops, const FaceHist* history = nullptr);
+    Face* addFace(const Plane& plane, const CurveLoop& loop, const FaceHist* history = nullptr);
+    Face* acquireFace(Owner<Face> face);  // one that stands alone, with its edges
+    void acquireGeometry(Owner<Geometry> other);  // all of it, ids as they are
+    void removeFace(Face* face);  // the shell is open there afterwards
+    void removeAll();
+
+    // ---- Measures -------------------------------------------------------------------------------------------------
+    double computeVolume() const;  // of open shells: 0
+    double computeArea() const;
+    bool isGeometryOpen() const;  // some edge has not two faces
+    // Loops closed, edges paired, volume positive. The output tells what is wrong.
+    bool validate(const GeomValidationOptions& options = GeomValidationOptions(), AString* reason = nullptr) const;
+    bool validate_() const { return validate(); }
+    void getComponents(OwnerArr<Geometry>* components) const;  // each body by itself
+
+    // The section with a plane: one face for each solid, with all its outlines.
+    Err cutWithPlane(const Plane& plane, OwnerArr<Face>* sections) const;
+
+    // GBRep
+    int getNumGFaces() const override { return m_faces.size(); }
+    const GFace* getGFace(int index) const override { return m_faces[index]; }
+
+    // GNode
+    Err transform(const Trf& trf) override;  // ids stay
+    void addToBBox(Outline* box) const override;
+
+    // AObject
+    void fieldsReplaced_() override;
+
+protected:
+    GNode* deepCopy_() const override { return new Geometry(*this); }
+
+private:
+    friend class GeomEdit;
+
+    TessEpsCntrl m_eps;
+    GeomGenerator* m_generator = nullptr;
+    OwnerArr<Face> m_faces;
+    OwnerArr<Edge> m_edges;
+    OwnerArr<Face> m_consumed;
+};

@@ -1,0 +1,74 @@
+// What a filter asks of a view.
+#pragma once
+
+#include "Formex/Enumerations.h"
+#include "Ostrel/AObject.h"
+#include "Ostrel/Owner.h"
+#include "Ostrel/XYZ.h"
+
+class GFilterTestData;
+class Trf;
+
+class GCondition : public AObject {
+    A_CLASS(GCondition)
+public:
+    virtual int getTypeCode() const = 0;  // see FilterConditionType
+    virtual bool holds(const GFilterTestData& data) const = 0;
+    virtual Owner<GCondition> clone() const = 0;
+    virtual bool isEqual(const GCondition& other) const = 0;
+    virtual void transform(const Trf&) {}
+};
+
+// Compares the view type or the level of detail with a number.
+class GConditionInt : public GCondition {
+    A_CLASS(GConditionInt)
+public:
+    GConditionInt() = default;
+    GConditionInt(int subject, int comparison, int value) : m_subject(subject), m_comparison(comparison), m_value(value) {}
+    int getSubject() const { return m_subject; }        // FilterConditionType: ViewType or DetailLevel
+    int getComparison() const { return m_comparison; }  // see FilterComparison
+    int getValue() const { return m_value; }
+
+    // GCondition
+    int getTypeCode() const override { return m_subject; }
+    bool holds(const GFilterTestData& data) const override;
+    Owner<GCondition> clone() const override;
+    bool isEqual(const GCondition& other) const override;
+
+private:
+    int m_subject = 0, m_comparison = 0, m_value = 0;
+};
+
+// Compares a direction with the one towards the viewer. It may hold for a range along the direction only; that is
+// tested when the view gives a point.
+class GConditionDir : public GCondition {
+    A_CLASS(GConditionDir)
+public:
+    GConditionDir() = default;
+    // FilterConditionType OppositeSense, SameSense or Parallel.
+    GConditionDir(int comparison, const XYZ& direction, bool = false, bool = false)
+        : m_comparison(comparison), m_direction(direction) {}
+    // With SectionDirection or ThreeDDirection in front it holds in such views only.
+    GConditionDir(int viewKind, int comparison, const XYZ& direction)
+        : m_viewKind(viewKind), m_comparison(comparison), m_direction(direction) {}
+
+    int getComparison() const { return m_comparison; }
+    const XYZ& getDirection() const { return m_direction; }
+    void setRange(double min, double max);
+    void unsetRange() { m_hasRange = false; }
+    bool getRange(double* min, double* max) const;
+    Owner<GConditionDir> cloneWithRange(double min, double max) const;
+
+    // GCondition
+    int getTypeCode() const override { return m_comparison; }
+    bool holds(const GFilterTestData& data) const override;
+    Owner<GCondition> clone() const override;
+    bool isEqual(const GCondition& other) const override;
+    void transform(const Trf& trf) override;
+
+private:
+    int m_viewKind = 0, m_comparison = 0;
+    XYZ m_direction;
+    bool m_hasRange = false;
+    double m_range[2] = {0, 0};
+};

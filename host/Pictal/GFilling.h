@@ -1,0 +1,33 @@
+// The pattern on a face. Drawing it is the view's business: here it is data that is copied and moved with the face.
+#pragma once
+
+#include "Ostrel/Arr.h"
+#include "Ostrel/ElementId.h"
+#include "Ostrel/VecOps.h"
+
+class FillPattern;
+
+class GFilling {
+public:
+    ElementId getStyleId() const { return m_styleId; }
+    void setStyleId(ElementId id) { m_styleId = id; }
+    ElementId getPatternId() const { return m_patternId; }
+    void setPatternId(ElementId id) { m_patternId = id; }
+    unsigned long getColor() const { return m_color; }
+    double getScale() const { return m_scale; }
+    bool isPlaced() const { return m_placed; }
+    // Without an origin or a direction the pattern starts where the face's surface does.
+    void placeFaceHatching(const XYZ* origin, const XYZ* direction, double scale, bool flag, const FillPattern* pattern,
+                           ElementId patternId, unsigned long color, bool otherFlag);
+
+private:
+    friend class GeomTextWriter;
+    friend class GeomTextReader;
+    ElementId m_styleId;
+    ElementId m_patternId;
+    unsigned m_color = 0;
+    double m_scale = 1;
+    bool m_placed = false;
+    bool m_hasOrigin = false, m_hasDirection = false;
+    XYZ m_origin, m_direction;
+};

@@ -1,0 +1,31 @@
+// What a view says of itself when filters are asked whether they show: its type, the direction towards the viewer, a
+// point, the level of detail.
+#pragma once
+
+#include "Ostrel/XYZ.h"
+
+class Trf;
+
+class GFilterTestData {
+public:
+    GFilterTestData() = default;
+    GFilterTestData(int viewType, const XYZ* direction, const XYZ* point, bool flag, int detailLevel,
+                    const void* overrides = nullptr, const void* styles = nullptr) {
+        initWithData(viewType, direction, point, flag, detailLevel, overrides, styles);
+    }
+    void initWithData(int viewType, const XYZ* direction, const XYZ* point, bool flag, int detailLevel,
+                      const void* overrides = nullptr, const void* styles = nullptr);
+
+    int getViewType() const { return m_viewType; }  // see ViewType
+    int getDetailLevel() const { return m_detailLevel; }
+    void setDetailLevel(int level) { m_detailLevel = level; }
+    const XYZ* getDirection() const { return m_hasDirection ? &m_direction : nullptr; }
+    const XYZ* getPoint() const { return m_hasPoint ? &m_point : nullptr; }
+    void setViewDir(const XYZ* direction, const XYZ* point);
+    GFilterTestData transformed(const Trf& trf) const;  // as seen from within
+
+private:
+    int m_viewType = 0, m_detailLevel = 3;
+    bool m_hasDirection = false, m_hasPoint = false, m_flag = false;
+    XYZ m_direction, m_point;
+};

@@ -1,0 +1,34 @@
+// A node that owns others, in the order in which they are drawn.
+#pragma once
+
+#include "Pictal/GNode.h"
+
+class GGroup : public GNode {
+    A_CLASS(GGroup)
+public:
+    GGroup() = default;
+    GGroup(const GGroup& other);  // copies all below it
+
+    // -1 appends. A node that another group owns is refused with an exception before anything moves.
+    void attachSubNode(Owner<GNode> node, int index = -1);
+    void attachSubNode(GNode* node, int index = -1) { attachSubNode(Owner<GNode>(node), index); }
+    Owner<GNode> detachSubNode(int index);
+    Owner<GNode> detachLastSubNode() { return detachSubNode(numSubNodes() - 1); }
+    void clear() { m_nodes.clear(); }
+
+    // GNode
+    int getNodeType() const override { return GNodeType::GGroup; }
+    int numSubNodes() const override { return m_nodes.size(); }
+    const GNode* getSubNode(int index) const override { return m_nodes[index]; }
+    using GNode::getSubNode;
+    Err transform(const Trf& trf) override;
+
+    // AObject
+    void fieldsReplaced_() override;
+
+protected:
+    GNode* deepCopy_() const override { return new GGroup(*this); }
+
+private:
+    OwnerArr<GNode> m_nodes;
+};

@@ -1,0 +1,63 @@
+// Draws the graphics of a type under a transform. It finds them when they are read: placing a type copies nothing, and
+// what changes in the type shows at once.
+#pragma once
+
+#include "Pictal/GRep.h"
+#include "Pictal/InstanceInfo.h"
+
+class DBView;
+
+class GInstance : public GNode {
+    A_CLASS(GInstance)
+public:
+    GInstance() = default;
+    explicit GInstance(const InstanceInfo& info) : m_info(info) {}
+    GInstance(const GInstance& other);
+
+    const InstanceInfo& getInstanceInfo() const { return m_info; }
+    ElementId getSymbolId() const { return m_info.getSymbolId(); }
+    const Trf& getTrf() const { return m_info.getTrf(); }
+    void setTrf(const Trf& trf) { m_info.setTrf(trf); }
+    void concatTrf(const Trf& trf) { m_info.concatTrf(trf); }
+
+    // Null when the type has no graphics. Graphics of its own, made for one view, take the place of the type's.
+    const GRep* getSymbolGRep() const { return getSymbolGRep_(nullptr); }
+    const GRep* getSymbolGRep_(const DBView* view) const;
+    void embedViewSpecificSymbolGRep(Owner<GRep> grep) { m_ownGRep = std::move(grep); }
+    bool hasEmbeddedGRep() const { return bool(m_ownGRep); }
+
+    // Who knows the elements says how to find the graphics of a type. The view may be null.
+    using FindGRep = const GRep* (*)(const ADocument* doc, ElementId symbol, const DBView* view);
+    static void setFindGRep(FindGRep function);
+
+    // GNode
+    int getNodeType() const override { return GNodeType::GInstance; }
+    Err transform(const Trf& trf) override;
+
+protected:
+    GNode* deepCopy_() const override { return new GInstance(*this); }
+
+private:
+    InstanceInfo m_info;
+    Owner<GRep> m_ownGRep;
+};
+
+// Stands for an element that draws itself, such as a part of a nested instance.
+class GComponentRef : public GNode {
+    A_CLASS(GComponentRef)
+public:
+    GComponentRef() = default;
+    explicit GComponentRef(const InstanceInfo& info) : m_info(info) {}
+    ElementId getComponentId() const { return m_info.getSymbolId(); }
+    const InstanceInfo& getInstanceInfo() const { return m_info; }
+
+    // GNode
+    int getNodeType() const override { return GNodeType::Kind7; }
+    Err transform(const Trf& trf) override;
+
+protected:
+    GNode* deepCopy_() const override { return new GComponentRef(*this); }
+
+private:
+    InstanceInfo m_info;
+};

@@ -1,0 +1,35 @@
+// A straight line, bounded or endless.
+#pragma once
+
+#include "Pictal/GCurve.h"
+
+class GLine : public GCurve {
+    A_CLASS(GLine)
+public:
+    GLine() = default;  // degenerate
+    GLine(const XYZ& start, const XYZ& end) { setEnds(start, end); }
+    static GLine unbounded(const XYZ& point, const XYZ& direction);
+
+    const XYZ& getOrigin() const { return m_origin; }  // where the raw parameter is 0
+    const XYZ& getDirection() const { return m_direction; }  // a unit vector
+    void setEnds(const XYZ& start, const XYZ& end);
+    void setEnd(int end, const XYZ& point);
+    bool isDegenerate() const { return !(m_params[1] - m_params[0] > c_vecTolerance); }
+    void assign(const GLine& other) { *this = other; }
+    Owner<GLine> copy() const { return Owner<GLine>(copy_()); }
+
+    // GCurve
+    int curveType() const override { return CurveType::Line; }
+    void evaluateRaw(double param, XYZOut point, XYZOut derivative = nullptr, XYZOut second = nullptr) const override;
+    double approxLength() const override { return m_params[1] - m_params[0]; }
+    void flip() override;
+    Owner<GCurve> offset(double distance, const XYZ& normal) const override;
+    Err transform(const Trf& trf) override;
+
+protected:
+    Err projectRaw(const XYZ& point, double near, double* param) const override;
+    GLine* copy_() const override { return new GLine(*this); }
+
+private:
+    XYZ m_origin, m_direction = {1, 0, 0};
+};

@@ -1,0 +1,88 @@
+// A piece of graphics. Nodes form trees: each has at most one owner, and what an element draws with is such a tree.
+#pragma once
+
+#include "Formex/Enumerations.h"
+#include "Ostrel/AObject.h"
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Err.h"
+#include "Ostrel/Owner.h"
+
+class Outline;
+class Trf;
+
+// What every node carries: its id, its style and its flags.
+class GInfo {
+    A_RECORD(GInfo)
+public:
+    int getId() const { return m_id; }
+    void setId(int id) { m_id = id; }
+    ElementId getGStyleId() const { return m_gStyleId; }
+    void setGStyleId(ElementId id) { m_gStyleId = id; }
+    unsigned getFlags() const { return m_flags; }  // see NodeFlag
+    void setFlags(unsigned flags) { m_flags = flags; }
+    bool hasFlag(unsigned flag) const { return (m_flags & flag) != 0; }
+    void setFlag(unsigned flag, bool on = true) { m_flags = on ? m_flags | flag : m_flags & ~flag; }
+    unsigned getFlags2() const { return m_flags2; }
+    void setFlags2(unsigned flags) { m_flags2 = flags; }
+    // How the node is shown, see DisplayCode.
+    int getDisplayCode() const { return (m_flags & NodeFlag::DisplayCodeMask) >> 5; }
+    void setDisplayCode(int code) { m_flags = (m_flags & ~NodeFlag::DisplayCodeMask) | (unsigned(code) << 5 & NodeFlag::DisplayCodeMask); }
+    // What a click on the node starts.
+    int getControlCommand() const { return m_controlCommand; }
+    void setControlCommand(int command, bool flag = false);
+
+private:
+    int m_id = -1;
+    ElementId m_gStyleId;
+    unsigned m_flags = 0;
+    unsigned m_flags2 = 0;
+    int m_controlCommand = 0;
+    bool m_controlFlag = false;
+};
+
+class GNode : public AObject {
+    A_CLASS(GNode)
+public:
+    virtual int getNodeType() const { return GNodeType::Kind27; }  // see GNodeType
+    Owner<GNode> deepCopy() const;                                  // with all below it
+
+    const GInfo& getGInfo() const { return m_gInfo; }
+    GInfo& getGInfoForWrite() { return m_gInfo; }
+    void assignGInfo(const GNode& other) { m_gInfo = other.m_gInfo; }
+    int getTag() const { return m_gInfo.getId(); }
+    void setTag(int tag) { m_gInfo.setId(tag); }
+    ElementId getGStyleId() const { return m_gInfo.getGStyleId(); }
+    void setGStyleId(ElementId id) { m_gInfo.setGStyleId(id); }
+    unsigned getFlags() const { return m_gInfo.getFlags(); }
+    void setFlags(unsigned flags) { m_gInfo.setFlags(flags); }
+    bool hasFlag(unsigned flag) const { return m_gInfo.hasFlag(flag); }
+    void setFlag(unsigned flag, bool on = true) { m_gInfo.setFlag(flag, on); }
+    int getDisplayCode() const { return m_gInfo.getDisplayCode(); }
+    void setDisplayCode(int code) { m_gInfo.setDisplayCode(code); }
+    bool isHidden() const { return getDisplayCode() == DisplayCode::Hidden; }
+
+    virtual int numSubNodes() const { return 0; }
+    virtual const GNode* getSubNode(int /*index*/) const { return nullptr; }
+    GNode* getSubNode(int index) { return const_cast<GNode*>(static_cast<const GNode*>(this)->getSubNode(index)); }
+
+    // Moves the node and all below it. Only moves, mirrors and even scales; otherwise it fails and nothing changes.
+    virtual Err transform(const Trf& trf) = 0;
+    // Adds the node's own extent; what has none adds nothing.
+    virtual void addToBBox(Outline* /*box*/) const {}
+
+    bool hasOwner() const { return m_hasOwner; }
+
+protected:
+    GNode() = default;
+    GNode(const GNode& other) : AObject(other), m_gInfo(other.m_gInfo) {}
+    GNode& operator=(const GNode& other) {
+        m_gInfo = other.m_gInfo;
+        return *this;
+    }
+    virtual GNode* deepCopy_() const = 0;
+
+private:
+    friend class GGroup;
+    GInfo m_gInfo;
+    bool m_hasOwner = false;  // in a group
+};

@@ -1,0 +1,34 @@
+// A spline given by its poles, weights and knots. Its raw parameter is that of the knots.
+#pragma once
+
+#include "Ostrel/Arr.h"
+#include "Pictal/GCurve.h"
+
+class GNurbSpline : public GCurve {
+    A_CLASS(GNurbSpline)
+public:
+    GNurbSpline() = default;
+    // One knot for each pole and degree + 1 more, ascending. Weights may be missing.
+    GNurbSpline(int degree, const Arr<XYZ>& poles, const Arr<double>& weights, const Arr<double>& knots);
+
+    int getDegree() const { return m_degree; }
+    const Arr<XYZ>& getPoles() const { return m_poles; }
+    const Arr<double>& getWeights() const { return m_weights; }
+    const Arr<double>& getKnots() const { return m_knots; }
+
+    // GCurve
+    int curveType() const override { return CurveType::Curve5; }
+    void evaluateRaw(double param, XYZOut point, XYZOut derivative = nullptr, XYZOut second = nullptr) const override;
+    void flip() override;
+    Owner<GCurve> offset(double distance, const XYZ& normal) const override;
+    Err transform(const Trf& trf) override;
+
+protected:
+    GNurbSpline* copy_() const override { return new GNurbSpline(*this); }
+
+private:
+    int m_degree = 1;
+    Arr<XYZ> m_poles;
+    Arr<double> m_weights;
+    Arr<double> m_knots;
+};

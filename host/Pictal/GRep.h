@@ -1,0 +1,40 @@
+// What an element draws with, as a whole.
+#pragma once
+
+#include "Ostrel/Outline.h"
+#include "Pictal/GGroup.h"
+
+class Geometry;
+
+class GRep : public GGroup {
+    A_CLASS(GRep)
+public:
+    GRep() = default;
+    Owner<GRep> copy() const;  // the node itself, without what is below it
+
+    int getObjectType() const { return m_objectType; }  // see GraphicsObjectType; 3: a model
+    void setObjectType(int type) { m_objectType = type; }
+    unsigned getSubInstanceFlags() const { return m_subInstanceFlags; }
+    void setSubInstanceFlags(unsigned flags) { m_subInstanceFlags = flags; }
+
+    bool getBBox(Outline* box) const;  // false when nothing has an extent
+    void forgetBBox() { m_bboxKnown = false; }
+    void setBBox(const Outline& box) const;
+    const Geometry* getGeometry() const;  // the first solid below, not inside instances
+    Geometry* getGeometry() { return const_cast<Geometry*>(static_cast<const GRep*>(this)->getGeometry()); }
+
+    // GNode
+    int getNodeType() const override { return GNodeType::GRep; }
+
+    // AObject
+    void fieldsReplaced_() override;
+
+protected:
+    GNode* deepCopy_() const override { return new GRep(*this); }
+
+private:
+    int m_objectType = 0;
+    unsigned m_subInstanceFlags = 0;
+    mutable Outline m_bbox;
+    mutable bool m_bboxKnown = false;
+};
