@@ -3,6 +3,7 @@
 
 #include <compare>
 #include <functional>
+#include <iosfwd>
 
 class ElementId {
 public:
@@ -12,6 +13,10 @@ public:
     constexpr bool isValid() const { return m_value != -1; }
     constexpr bool isBuiltIn() const { return m_value < -1; }
     constexpr auto operator<=>(const ElementId&) const = default;
+    template <class Char>
+    friend std::basic_ostream<Char>& operator<<(std::basic_ostream<Char>& out, ElementId id) {
+        return out << id.m_value;
+    }
 
 private:
     int m_value = -1;
