@@ -5,6 +5,7 @@
 
 #include <mutex>
 #include <utility>
+#include <vector>
 
 namespace {
 struct Refusals {
@@ -16,13 +17,23 @@ struct Refusals {
         return refusals;
     }
 };
+std::vector<void (*)()>& startupChecks() {
+    static auto& checks = *new std::vector<void (*)()>;
+    return checks;
+}
 }  // namespace
+
+StartupCheck::StartupCheck(void (*check)()) : m_check(check) { startupChecks().push_back(check); }
+
+StartupCheck::~StartupCheck() { std::erase(startupChecks(), m_check); }
 
 DllStatics::~DllStatics() { Singleton::_nukeAllFromOneDll(&m_roots); }
 
 int DllStatics::DllMainFunc(void*, int reason) {
     if (reason != 1)
         return 1;
+    for (void (*check)() : startupChecks())
+        check();
     Refusals& refusals = Refusals::get();
     const std::lock_guard lock(refusals.mutex);
     return refusals.text.empty();

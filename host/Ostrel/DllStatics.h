@@ -31,3 +31,15 @@ private:
 void refuseRegistration(std::string_view what);
 // The refusals since the last call, one a line.
 std::string takeRefusedRegistrations();
+
+// Looks at registrations as a whole when a module's are all made, and refuses those that do not fit together. Made as a
+// static object.
+class StartupCheck {
+public:
+    explicit StartupCheck(void (*check)());
+    ~StartupCheck();
+    StartupCheck(const StartupCheck&) = delete;
+
+private:
+    void (*m_check)();
+};

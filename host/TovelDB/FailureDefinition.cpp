@@ -2,11 +2,13 @@
 // several sources, and stays until the last of them is unloaded.
 #include "TovelDB/FailureDefinition.h"
 
-#include "Ostrel/DbgWarn.h"
+#include "Ostrel/AString.h"
+#include "Ostrel/DllStatics.h"
+#include "Ostrel/FieldTypes.h"
+#include "Ostrel/ObjectText.h"
+#include "Ostrel/ObjectVisitor.h"
 
 #include <map>
-
-#define A_SOURCE "TovelDB\\FailureDefinition"
 
 namespace {
 
@@ -72,8 +74,8 @@ RegisterFailureDefinition::RegisterFailureDefinition(FailureDefinition&& definit
     Entry& entry = registry()[m_id];
     if (entry.registrations++ == 0)
         entry.definition = std::move(definition);
-    else
-        A_ASSERT(haveSameContent(entry.definition, definition));
+    else if (!haveSameContent(entry.definition, definition))
+        refuseRegistration("Two failures have the id " + m_id.toString().str());
 }
 
 RegisterFailureDefinition::~RegisterFailureDefinition() {
@@ -81,3 +83,14 @@ RegisterFailureDefinition::~RegisterFailureDefinition() {
     if (found != registry().end() && --found->second.registrations == 0)
         registry().erase(found);
 }
+
+void FieldSerialiser<FailureDefinitionId>::write(const FailureDefinitionId& value, ObjectWriter& out) {
+    out.writeText(value.toString());
+}
+
+void FieldSerialiser<FailureDefinitionId>::read(FailureDefinitionId& value, ObjectReader& in) {
+    if (!value.parse(in.readText()))
+        in.fail("not the id of a failure");
+}
+
+bool FieldSerialiser<FailureDefinitionId>::visit(FailureDefinitionId&, FieldVisit&) { return false; }

@@ -16,12 +16,25 @@
 #include <vector>
 
 class ARuntimeClass;
+class FieldVisit;
+class ObjectReader;
+class ObjectWriter;
 
 class FailureDefinitionId : public GUIDvalue {
 public:
     constexpr FailureDefinitionId() = default;
     constexpr FailureDefinitionId(const GUIDvalue& guid) : GUIDvalue(guid) {}
     constexpr explicit FailureDefinitionId(const char* guid) : GUIDvalue(guid) {}
+};
+
+// Stored like any GUID.
+template <class T>
+struct FieldSerialiser;
+template <>
+struct FieldSerialiser<FailureDefinitionId> {
+    static void write(const FailureDefinitionId& value, ObjectWriter& out);
+    static void read(FailureDefinitionId& value, ObjectReader& in);
+    static bool visit(FailureDefinitionId& value, FieldVisit& visit);
 };
 
 class FailureDefinition {
