@@ -13,6 +13,16 @@ ADDTable::ADDTable(int version, std::initializer_list<Item> items) : m_version(v
         else
             m_obsolete.push_back(*item.obsolete);
     }
+    prepare();
+}
+
+ADDTable::ADDTable(std::size_t, const ADDEntry* entries, int count, int version, const std::vector<ADetached>& detached,
+                   const std::vector<ADDUpgrader>& upgraders)
+    : m_version(version), m_entries(entries, entries + count), m_upgraders(upgraders), m_detached(detached) {
+    prepare();
+}
+
+void ADDTable::prepare() {
     for (const ADDEntry& entry : m_entries)
         if (entry.type->needsSettling())
             m_toSettle.push_back(&entry);

@@ -32,10 +32,10 @@ struct ADDEntryOptions_ {
 };
 
 struct ADDEntry {
-    const char* name;
+    const char* name = nullptr;
     std::string_view key;  // the name as it stands in stored text, with quotes and colon
-    std::ptrdiff_t offset;
-    const FieldType* type;
+    std::ptrdiff_t offset = 0;
+    const FieldType* type = nullptr;
     ADDEntryOptions_ options = {};
 };
 
@@ -78,6 +78,9 @@ public:
     };
     static constexpr int MaxEntries = 256;
     ADDTable(int version, std::initializer_list<Item> items);
+    // Of a class that is written out by hand, with as many entries and then a last one without a name.
+    ADDTable(std::size_t alignment, const ADDEntry* entries, int count, int version, const std::vector<ADetached>& detached = {},
+             const std::vector<ADDUpgrader>& upgraders = {});
     ADDTable(const ADDTable&) = delete;
 
     int getVersion() const { return m_version; }
@@ -91,6 +94,7 @@ public:
     const std::vector<const ADDEntry*>& getEntriesHolding(const FieldType* type) const;
 
 private:
+    void prepare();
     struct Holding {
         const FieldType* type;
         unsigned generation;  // of the registered classes: types may leave with their module

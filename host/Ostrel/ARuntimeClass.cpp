@@ -1,8 +1,6 @@
-#define A_SOURCE "ARuntimeClass"
-
 #include "Ostrel/ARuntimeClass.h"
 
-#include "Ostrel/DbgWarn.h"
+#include "Ostrel/ADumpContext.h"
 #include "Ostrel/DllStatics.h"
 
 #include <cstring>
@@ -24,13 +22,13 @@ struct Registry {
 };
 }  // namespace
 
-constinit const ARuntimeClass AObject::_runtimeClass("AObject", nullptr, sizeof(AObject), typeid(AObject), nullptr, nullptr,
-                                                      nullptr, nullptr);
+constinit const ARuntimeClass AObject::_runtimeClass("AObject", nullptr, sizeof(AObject), alignof(AObject),
+                                                      typeid(AObject), nullptr, nullptr, nullptr, nullptr);
 const ARuntimeClassInit AObject::_init(&AObject::_runtimeClass);
 
 const ARuntimeClass* AObject::getRuntimeClass_() const { return &_runtimeClass; }
 bool AObject::isKindOf(const ARuntimeClass* kind) const { return getRuntimeClass_()->isDerivedFrom(kind); }
-void AObject::dump(ADumpContext&) const {}
+void AObject::dump(ADumpContext& out) const { out.printf("%s\n", getRuntimeClass()->getName()); }
 
 int ARuntimeClass::depth() const {
     int depth = m_depth.load(std::memory_order_acquire);
@@ -91,7 +89,7 @@ ARuntimeClassInit::ARuntimeClassInit(const ARuntimeClass* record) : m_record(rec
     const std::lock_guard lock(registry.mutex);
     ++registry.generation;
     for (const char* name : {record->getName(), record->getPersistentName()})
-        if (!A_ASSERT(registry.byName.emplace(name, record).first->second == record))
+        if (registry.byName.emplace(name, record).first->second != record)
             refuseRegistration(std::string("There is another class ") + name + '.');
 }
 

@@ -26,10 +26,10 @@ public:
     using Fields = const ADDTable* (*)();
 
     constexpr ARuntimeClass() = default;
-    constexpr ARuntimeClass(const char* name, const char* persistentName, std::size_t size, const std::type_info& type,
-                            Base base, Create create, Destroy destroy, Fields fields)
-        : m_name(name), m_persistentName(persistentName), m_size(size), m_type(&type), m_create(create), m_base(base),
-          m_destroy(destroy), m_fields(fields) {}
+    constexpr ARuntimeClass(const char* name, const char* persistentName, std::size_t size, std::size_t alignment,
+                            const std::type_info& type, Base base, Create create, Destroy destroy, Fields fields)
+        : m_name(name), m_persistentName(persistentName), m_size(size), m_alignment(alignment), m_type(&type),
+          m_create(create), m_base(base), m_destroy(destroy), m_fields(fields) {}
     ARuntimeClass(const ARuntimeClass&) = delete;
 
     const char* getName() const { return m_name; }
@@ -37,6 +37,7 @@ public:
     // The name that stored objects carry.
     const char* getPersistentName() const { return m_persistentName ? m_persistentName : m_name; }
     std::size_t getSize() const { return m_size; }
+    std::size_t getAlignment() const { return m_alignment; }  // 0 for records that are written out by hand
     const ARuntimeClass* getBaseClass() const { return m_base ? m_base() : nullptr; }
     // Every class is derived from itself.
     bool isDerivedFrom(const ARuntimeClass* base) const;
@@ -69,6 +70,7 @@ private:
     const char* m_name = nullptr;
     const char* m_persistentName = nullptr;
     std::size_t m_size = 0;
+    std::size_t m_alignment = 0;
     const std::type_info* m_type = nullptr;
     Create m_create = nullptr;
     Base m_base = nullptr;
@@ -126,8 +128,8 @@ void operator delete(void* storage, FilledStorage) noexcept;
     static_assert(std::is_same_v<X::AClassSelf, X>, #X " lacks A_CLASS");                               \
     Kind(X)                                                                                             \
     constinit const ARuntimeClass X::_runtimeClass(                                                     \
-        #X, A_FIRST_(__VA_ARGS__ __VA_OPT__(, ) nullptr), sizeof(X), typeid(X), &X::getBaseClass,     \
-        Kind##_POINTERS_(X)); \
+        #X, A_FIRST_(__VA_ARGS__ __VA_OPT__(, ) nullptr), sizeof(X), alignof(X), typeid(X),             \
+        &X::getBaseClass, Kind##_POINTERS_(X));                                                         \
     const ARuntimeClassInit X::_init(&X::_runtimeClass);
 #define A_FIRST_(...) A_FIRST_OF_(__VA_ARGS__, 0)
 #define A_FIRST_OF_(first, ...) first

@@ -66,6 +66,8 @@ public:
     // Whether a value of the other type can stand inside; true when only the object at hand can tell.
     virtual bool mayHold(const FieldType& /*inner*/) const { return false; }
     bool isSameAs(const FieldType& other) const;
+    // Whether the classes of the values inside are as the source that stores them sees them (VerifyFieldProperties.h).
+    virtual bool verify() const { return true; }
 
 private:
     Codes m_codes;

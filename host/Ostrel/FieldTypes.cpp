@@ -7,6 +7,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/ObjectText.h"
 #include "Ostrel/ObjectVisitor.h"
+#include "Ostrel/VerifyFieldProperties.h"
 
 bool FieldType::isSameAs(const FieldType& other) const {
     if (this == &other)
@@ -32,6 +33,7 @@ bool ObjectField::mayHold(const FieldType& inner) const {
             return true;
     return false;
 }
+bool ObjectField::verify() const { return VerifyFieldProperties::verify(m_class(), m_size, m_alignment); }
 
 // ---- Pointers outwards
 void OutwardField::copy(void* to, const void*, const Enclosing& around) const { as<void*>(to) = find(around); }

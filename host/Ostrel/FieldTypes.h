@@ -70,7 +70,8 @@ const FieldType& integerField(std::size_t size, bool isSigned);
 // A registered class by value.
 class ObjectField final : public FieldType {
 public:
-    constexpr explicit ObjectField(ClassGetter itsClass) : FieldType({}), m_class(itsClass) {}
+    constexpr ObjectField(ClassGetter itsClass, std::size_t size, std::size_t alignment)
+        : FieldType({}), m_class(itsClass), m_size(size), m_alignment(alignment) {}
     const ARuntimeClass* getValueClass() const override { return m_class(); }
     void write(const void* value, ObjectWriter& out) const override;
     void read(void* value, ObjectReader& in) const override;
@@ -80,9 +81,12 @@ public:
     bool needsSettling() const override { return true; }
     bool visitInside(void* value, FieldVisit& visit) const override;
     bool mayHold(const FieldType& inner) const override;
+    bool verify() const override;
 
 private:
     ClassGetter m_class;
+    std::size_t m_size;
+    std::size_t m_alignment;
 };
 
 // A pointer to an object further out, or to the document.
@@ -153,6 +157,7 @@ public:
     bool needsSettling() const override { return !m_ops.share && m_value().needsSettling(); }
     bool visitInside(void* value, FieldVisit& visit) const override;
     bool mayHold(const FieldType& inner) const override;
+    bool verify() const override { return m_value().verify(); }
 
 private:
     void* copyInner(const void* holder, const Enclosing& around) const;
@@ -184,6 +189,7 @@ public:
     bool needsSettling() const override { return m_element().needsSettling(); }
     bool visitInside(void* value, FieldVisit& visit) const override;
     bool mayHold(const FieldType& inner) const override;
+    bool verify() const override { return m_element().verify(); }
 
 private:
     const SequenceOps& m_ops;
@@ -216,6 +222,7 @@ public:
     bool needsSettling() const override { return m_value && m_value().needsSettling(); }
     bool visitInside(void* value, FieldVisit& visit) const override;
     bool mayHold(const FieldType& inner) const override;
+    bool verify() const override { return m_key().verify() && (!m_value || m_value().verify()); }
 
 private:
     const EntryOps& m_ops;
@@ -237,6 +244,7 @@ public:
     bool needsSettling() const override { return m_part().needsSettling() || m_last().needsSettling(); }
     bool visitInside(void* value, FieldVisit& visit) const override;
     bool mayHold(const FieldType& inner) const override;
+    bool verify() const override { return m_part().verify() && m_last().verify(); }
 
 private:
     const FieldType& part(int index) const { return index + 1 < m_count ? m_part() : m_last(); }
@@ -294,7 +302,7 @@ struct TypeFor {
             return s_self;
         } else {
             static_assert(Registered<T>, "a value of this type cannot be stored: it is no registered class");
-            static constexpr ObjectField type(classOf<T>());
+            static constexpr ObjectField type(classOf<T>(), sizeof(T), alignof(T));
             return type;
         }
     }
@@ -361,6 +369,7 @@ constexpr SequenceOps sequenceOps = {
     assignIf<Sequence, TypeFor<Element>::IsPlain>()};
 template <class Sequence, class Element>
 struct SequenceTypeFor {
+    static_assert(!std::is_pointer_v<Element>, "a stored pointer leads to one enclosing object: store ids, or an OwnerArr");
     static constexpr bool IsPlain = TypeFor<Element>::IsPlain;
     static const FieldType& get() {
         static constexpr SequenceField type(sequenceOps<Sequence, Element>, &fieldTypeOf<Element>, FieldType::NoPointer);

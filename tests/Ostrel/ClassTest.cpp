@@ -1,6 +1,7 @@
 // What a class's declaration gives: its record, and objects made by name.
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DetachedVirtualSlot.h"
+#include "Ostrel/ObjectText.h"
 
 #include <gtest/gtest.h>
 
@@ -43,7 +44,48 @@ A_FIELDS(Opening, 1, A_F(m_width))
 A_CLASS_DEF(Filter, AObject, A_KIND_ONLY)
 A_RECORD_DEF(Point2)
 A_FIELDS(Point2, 0, A_F(x))
+
+// A class whose record and table are written out instead of made by the macros.
+class Handmade : public AObject {
+public:
+    using AClassSelf = Handmade;
+    static const ARuntimeClass* s_GetARunTimeClass() {
+        static const ARuntimeClassMemberInit init(&_runtimeClass, "Handmade", sizeof(Handmade), 0, createObject, getBaseClass,
+                                                  destroyObject, &_DataDict, false, false);
+        return &_runtimeClass;
+    }
+    int m_size = 3;
+
+protected:
+    static const ARuntimeClass* getBaseClass() { return AObject::s_GetARunTimeClass(); }
+
+private:
+    const ARuntimeClass* getRuntimeClass_() const override { return s_GetARunTimeClass(); }
+    static void* createObject() { return new (FilledStorage()) Handmade; }
+    static void destroyObject(void* object) { delete static_cast<Handmade*>(object); }
+
+    static ARuntimeClass _runtimeClass;
+    static ARuntimeClassInit _init;
+    static ARuntimeClassMemberInit _initmembers;
+    static ADDEntry _DDTable[];
+    static ADDTable _DataDict;
+};
+const ARuntimeClass* const s_earlyHandmade = Handmade::s_GetARunTimeClass();
+ADDEntry Handmade::_DDTable[] = {A_F(m_size), ADDEntry()};
+ADDTable Handmade::_DataDict(alignof(Handmade), _DDTable, 1, 4);
+ARuntimeClassInit Handmade::_init(&_runtimeClass, "Handmade", "OldHandmade", nullptr);
+ARuntimeClassMemberInit Handmade::_initmembers(&_runtimeClass, "Handmade", sizeof(Handmade), 0, createObject, getBaseClass,
+                                               destroyObject, &_DataDict, false, false);
+ARuntimeClass Handmade::_runtimeClass;
 }  // namespace
+
+TEST(ARuntimeClass, RecordsMayBeWrittenOut) {
+    const ARuntimeClass* found = ARuntimeClass::findClassByPersistentName("OldHandmade");
+    ASSERT_EQ(s_earlyHandmade, found);
+    Handmade* object = static_cast<Handmade*>(found->createObject());
+    EXPECT_EQ("{\"@class\":\"OldHandmade\",\"@v\":4,\"m_size\":3}", ObjectWriter().write(*object));
+    found->destroyObject(object);
+}
 
 TEST(ARuntimeClass, RecordIsCompleteBeforeItsFileIsInitialised) {
     EXPECT_EQ(sizeof(Door), s_earlySize);
