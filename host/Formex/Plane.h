@@ -2,12 +2,14 @@
 #pragma once
 
 #include "Formex/Surface.h"
+#include "Ostrel/Trf.h"
 
 class Plane : public Surface {
     A_CLASS(Plane)
 public:
     Plane() = default;
     Plane(const XYZ& x, const XYZ& y, const XYZ& normal, const XYZ& origin) : m_x(x), m_y(y), m_norm(normal), m_origin(origin) {}
+    explicit Plane(const Trf& frame) : Plane(frame.getX(), frame.getY(), frame.getZ(), frame.getOrigin()) {}
     Plane(const XYZ& normal, const XYZ& point) { setArbitraryPlane(normal, point); }
 
     // Each output may be null.

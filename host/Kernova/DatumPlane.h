@@ -34,8 +34,8 @@ public:
     XYZ getGenBubbleEnd_Depricated() const { return m_bubbleEnd; }
     XYZ getGenFreeEnd_Depricated() const { return m_freeEnd; }
 
-    // The tag under which the plane itself is referred to.
-    int getRefFaceId() const { return 0; }
+    // The plane is referred to as a whole, so that it has one reference only.
+    int getRefFaceId() const { return -1; }
     GeomRef getGeomRef() const;
     Atom atom() const;
 
@@ -52,8 +52,6 @@ public:
     const AString& getName(AString* name) const override;
     Err move(const double* vector, Arr<Atom>* atoms) override;
     Err movePick(const double* vector, const Pick& pick, Arr<Atom>* atoms) override;
-    bool convertGeomRefToPick(const GeomRef& ref, Pick* pick) const override;
-    bool convertPickToGeomRef(const Pick& pick, GeomRef* ref) const override;
     Err getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* parents) const override;
     Err getUnderlyingRefPlane(const SegInPlaneRef& ref, const double* direction, const Plane* sketchPlane,
                               Plane* plane, Arr<Atom>* parents) const override;

@@ -122,11 +122,11 @@ protected:
 
     void setNumSegs(int count);
     bool isSegIndex(int seg) const;
+    void constraintChanged();
 
 private:
     DimSegInfo* segForWrite(int seg);
     void valueChanged();
-    void constraintChanged();
 
     Trf m_frame;  // X: the measuring direction, Z: the normal of the dimension's plane
     Arr<DimSegInfo> m_segs;

@@ -23,12 +23,17 @@ public:
     int getCurveTagOfSideFace(int faceId) const override;
     Err createGeometry(GeomGenerator* generator, Owner<Geometry>* out) const override;
     void getDrivableParams(Arr<ElementId>* params) const override;
+    void getEndPlane(int end, Plane* plane) const override;
+    void addEndAtoms(int end, Arr<Atom>* atoms) const override;
 
     // Element
     const ExtrusionHelper* getExtrusionHelper() const override;
     Err listParams(Arr<ElementId>* ids) const override;
     Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const override;
     Err setParameterValueImpl(ElementId paramId, const ParameterValue* value) override;
+
+protected:
+    Err moveEnd(int end, double distance, Arr<Atom>* atoms) override;
 
 private:
     double m_endParams[2] = {0.0, 1.0};

@@ -40,6 +40,12 @@ public:
     // The parameters that a family can drive, in the order in which their constraints are listed.
     virtual void getDrivableParams(Arr<ElementId>* params) const = 0;
 
+    // The ends, from sketch plane and parameters alone.
+    virtual void getEndPlane(int end, Plane* plane) const = 0;
+    virtual void addEndAtoms(int end, Arr<Atom>* atoms) const = 0;
+
+    Err transformForm(const Trf& trf, Arr<Atom>* atoms);
+
     // Element
     bool constrainsFamily() const override { return true; }
     FamilyHelper* getFamilyHelper() override;
@@ -48,8 +54,6 @@ public:
     const SketchHelper* getSketchHelper() const override;
     Err move(const double* vector, Arr<Atom>* atoms) override;
     Err movePick(const double* vector, const Pick& pick, Arr<Atom>* atoms) override;
-    bool convertGeomRefToPick(const GeomRef& ref, Pick* pick) const override;
-    bool convertPickToGeomRef(const Pick& pick, GeomRef* ref) const override;
     Err getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* parents) const override;
     Err getUnderlyingRefPlane(const SegInPlaneRef& ref, const double* direction, const Plane* sketchPlane,
                               Plane* plane, Arr<Atom>* parents) const override;
@@ -67,11 +71,14 @@ protected:
     GenSweep();
     GenSweep(ADocument* doc, ElementId sketch, bool isVoid);
 
+    virtual Err moveEnd(int end, double distance, Arr<Atom>* atoms) = 0;
+
 private:
     ElementId m_sketchId;
     ElementId m_materialId;
     FamElemVisibility m_visibility;
     bool m_void = false;
     bool m_visible = true;
-    mutable Owner<FamilyHelper> m_oFamilyHelper;
+    Owner<FamilyHelper> m_oFamilyHelper;
+    Owner<SketchHelper> m_oSketchHelper;
 };

@@ -67,8 +67,6 @@ public:
     // Element
     Err move(const double* vector, Arr<Atom>* atoms) override;
     Err movePick(const double* vector, const Pick& pick, Arr<Atom>* atoms) override;
-    bool convertGeomRefToPick(const GeomRef& ref, Pick* pick) const override;
-    bool convertPickToGeomRef(const Pick& pick, GeomRef* ref) const override;
     MoveHelper* getMoveHelper() override;
     const MoveHelper* getMoveHelper() const override;
     void getAllAtoms(Arr<Atom>* atoms) const override;

@@ -6,12 +6,14 @@
 #include "Ostrel/Arr.h"
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Err.h"
+#include "Ostrel/Owner.h"
 #include "Ostrel/XYZ.h"
 #include "TovelDB/GeomRef.h"
 
 class Atom;
 class ControlledConstDocAccess;
 class ElementEvaluator;
+class GCurve;
 class GLine;
 class Plane;
 
@@ -79,6 +81,9 @@ public:
 // Where a reference lies along a direction, measured in the plane with that normal.
 Err getPositionAlongDir(const ControlledConstDocAccess& doc, const SegInPlaneRef& ref, const XYZ& dir, const XYZ& normal,
                         double* position);
+
+// A copy of the curve or edge that a reference names; null for anything else.
+Owner<GCurve> getCurveOfGeomRef(const ControlledConstDocAccess& doc, const GeomRef& ref);
 
 // Witness references of a dimension, checked.
 class WitnessRefOp {

@@ -19,6 +19,7 @@ public:
     void setSymbolId(ElementId id) { m_symbolId = id; }
     const Trf& getTrf() const { return m_trf; }
     void setTrf(const Trf& trf) { m_trf = trf; }
+    Trf* getTrfForWrite() { return &m_trf; }
     void concatTrf(const Trf& trf) { m_trf = trf * m_trf; }  // applied after the placement
 
 private:
