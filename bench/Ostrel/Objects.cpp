@@ -1,5 +1,5 @@
 // Speed targets of stored objects: reading, writing, copying, exchanging, visiting, kind tests.
-#include "Ratio.h"
+#include "bench/Ratio.h"
 
 #include "Ostrel/AString.h"
 #include "Ostrel/ElementId.h"
@@ -186,5 +186,3 @@ void FindingClasses(benchmark::State& state) {
 }
 BENCHMARK(FindingClasses)->Iterations(5);
 }  // namespace
-
-BENCHMARK_MAIN();

@@ -13,6 +13,7 @@
 
 #include <atomic>
 #include <cstddef>
+#include <memory>
 #include <string_view>
 #include <type_traits>
 #include <typeinfo>
@@ -81,6 +82,13 @@ private:
     mutable std::atomic<int> m_depth = 0;
     mutable std::atomic<const ARuntimeClass*> m_lineage[LineageLength] = {};
 };
+
+// Holds an object that was made by its class until someone takes it over.
+struct DestroyObject {
+    const ARuntimeClass* itsClass;
+    void operator()(void* object) const { itsClass->destroyObject(object); }
+};
+using NewObject = std::unique_ptr<void, DestroyObject>;
 
 // Enters a class under its names while the object lives.
 class ARuntimeClassInit {

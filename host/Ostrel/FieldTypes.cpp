@@ -36,16 +36,24 @@ bool ObjectField::mayHold(const FieldType& inner) const {
 bool ObjectField::verify() const { return VerifyFieldProperties::verify(m_class(), m_size, m_alignment); }
 
 // ---- Pointers outwards
-void OutwardField::copy(void* to, const void*, const Enclosing& around) const { as<void*>(to) = find(around); }
-void OutwardField::settle(void* value, const Enclosing& around) const {
-    if (void* found = find(around); found || around.isInDocument())
-        as<void*>(value) = found;
+void OutwardField::copy(void* to, const void*, const Enclosing& around) const {
+    as<void*>(to) = around.find(m_class());
+    if (!as<void*>(to))
+        warnOfMissing(around);
 }
-void* OutwardField::find(const Enclosing& around) const {
-    void* found = around.find(m_class());
-    if (!found && around.isInDocument())
+// An object on its own, outside any document, keeps a pointer to what is not part of it.
+void OutwardField::settle(void* value, const Enclosing& around) const {
+    void*& pointer = as<void*>(value);
+    if (void* found = around.find(m_class())) {
+        pointer = found;
+    } else if (pointer && around.isInDocument()) {
+        pointer = nullptr;
+        warnOfMissing(around);
+    }
+}
+void OutwardField::warnOfMissing(const Enclosing& around) const {
+    if (around.isInDocument())
         A_WARN(AString::format("No %s stands around an object that points at one.", m_class()->getName()));
-    return found;
 }
 
 // ---- Objects behind a holder
@@ -74,17 +82,15 @@ bool OwnedObjectField::visitInside(void* value, FieldVisit& visit) const {
     if (!object)
         return false;
     const ARuntimeClass* itsClass = classOfObject(object);
-    if (!m_ops.share || visit.isReadOnly())
+    if (!isShared(value) || visit.isReadOnly())
         return visit.object(object, itsClass);
     if (!visit.concerns(itsClass))
         return false;
-    // Others may share the object: what changes is a copy of it.
-    void* copy = copyOf(object, itsClass, Enclosing(nullptr));
-    if (!visit.object(copy, itsClass)) {
-        itsClass->destroyObject(copy);
+    // What changes is a copy, since others share the object.
+    NewObject copy(copyOf(object, itsClass, Enclosing(nullptr)), DestroyObject{itsClass});
+    if (!visit.object(copy.get(), itsClass))
         return false;
-    }
-    m_ops.set(value, copy);
+    m_ops.set(value, copy.release());
     return true;
 }
 const ARuntimeClass* OwnedObjectField::classOfObject(const void* object) const {
@@ -126,14 +132,12 @@ bool OwnedValueField::visitInside(void* value, FieldVisit& visit) const {
     void* inner = m_ops.get(value);
     if (!inner || !visit.concerns(m_value()))
         return false;
-    if (!m_ops.share || visit.isReadOnly())
+    if (!isShared(value) || visit.isReadOnly())
         return visit.value(inner, m_value());
-    void* copy = copyInner(value, Enclosing(nullptr));
-    if (!visit.value(copy, m_value())) {
-        m_destroy(copy);
+    std::unique_ptr<void, void (*)(void*)> copy(copyInner(value, Enclosing(nullptr)), m_destroy);
+    if (!visit.value(copy.get(), m_value()))
         return false;
-    }
-    m_ops.set(value, copy);
+    m_ops.set(value, copy.release());
     return true;
 }
 bool OwnedValueField::mayHold(const FieldType& inner) const { return m_value().isSameAs(inner) || m_value().mayHold(inner); }

@@ -102,7 +102,7 @@ public:
     bool needsSettling() const override { return true; }
 
 private:
-    void* find(const Enclosing& around) const;
+    void warnOfMissing(const Enclosing& around) const;
     ClassGetter m_class;
 };
 
@@ -111,17 +111,21 @@ struct HolderOps {
     void* (*get)(const void* holder);
     void (*set)(void* holder, void* object);  // takes the object over; null empties the holder
     void (*exchange)(void* a, void* b);
-    void (*share)(void* to, const void* from);  // null: every holder has an object of its own
+    // Null when every holder has an object of its own.
+    void (*share)(void* to, const void* from);
+    bool (*isShared)(const void* holder);
 };
 template <class T>
 constexpr HolderOps ownerOps = {
     [](const void* holder) -> void* { return const_cast<std::remove_const_t<T>*>(as<Owner<T>>(holder).get()); },
-    [](void* holder, void* object) { as<Owner<T>>(holder) = Owner<T>(static_cast<T*>(object)); }, exchange<Owner<T>>, nullptr};
+    [](void* holder, void* object) { as<Owner<T>>(holder) = Owner<T>(static_cast<T*>(object)); }, exchange<Owner<T>>, nullptr,
+    nullptr};
 template <class T>
 constexpr HolderOps sharedOps = {
     [](const void* holder) -> void* { return const_cast<std::remove_const_t<T>*>(as<SharedConst<T>>(holder).get()); },
     [](void* holder, void* object) { as<SharedConst<T>>(holder) = SharedConst<T>(static_cast<T*>(object)); },
-    exchange<SharedConst<T>>, assign<SharedConst<T>>};
+    exchange<SharedConst<T>>, assign<SharedConst<T>>,
+    [](const void* holder) { return as<SharedConst<T>>(holder).isShared(); }};
 
 // An object of a registered class or one of its subclasses, or null.
 class OwnedObjectField final : public FieldType {
@@ -139,6 +143,7 @@ public:
     bool mayHold(const FieldType&) const override { return true; }
 
 private:
+    bool isShared(const void* holder) const { return m_ops.isShared && m_ops.isShared(holder); }
     const ARuntimeClass* classOfObject(const void* object) const;
     const HolderOps& m_ops;
     ClassGetter m_class;
@@ -160,6 +165,7 @@ public:
     bool verify() const override { return m_value().verify(); }
 
 private:
+    bool isShared(const void* holder) const { return m_ops.isShared && m_ops.isShared(holder); }
     void* copyInner(const void* holder, const Enclosing& around) const;
     const HolderOps& m_ops;
     void* (*m_create)();

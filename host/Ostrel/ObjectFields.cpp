@@ -42,11 +42,7 @@ void* copyOf(const AObject& object) {
 }
 
 void* copyOf(const void* object, const ARuntimeClass* itsClass, const Enclosing& around) {
-    struct Destroy {
-        const ARuntimeClass* itsClass;
-        void operator()(void* object) const { itsClass->destroyObject(object); }
-    };
-    std::unique_ptr<void, Destroy> copy(itsClass->createObject(), Destroy{itsClass});
+    NewObject copy(itsClass->createObject(), DestroyObject{itsClass});
     if (copy)
         copyFields(copy.get(), object, itsClass, around);
     return copy.release();

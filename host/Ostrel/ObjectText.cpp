@@ -184,9 +184,8 @@ AObject* ObjectReader::read(std::string_view text, const ARuntimeClass* expected
     m_around = &document;
     m_place = nullptr;
     m_level = nullptr;
-    const auto destroy = [](AObject* object) { object->getRuntimeClass()->destroyObject(object); };
     try {
-        std::unique_ptr<AObject, decltype(destroy)> object(static_cast<AObject*>(readNewObject(expected)), destroy);
+        std::unique_ptr<AObject> object(static_cast<AObject*>(readNewObject(expected)));
         if (peek())
             fail("Something follows the object.");
         for (std::size_t i = levelsBefore; i < m_levels.size(); ++i)
@@ -208,8 +207,7 @@ void* ObjectReader::readNewObject(const ARuntimeClass* expected) {
         fail("There is no class " + std::string(name) + '.');
     if (!itsClass->isDerivedFrom(expected))
         fail("A " + std::string(name) + " cannot stand where a " + expected->getName() + " is expected.");
-    const auto destroy = [itsClass](void* object) { itsClass->destroyObject(object); };
-    std::unique_ptr<void, decltype(destroy)> object(itsClass->createObject(), destroy);
+    NewObject object(itsClass->createObject(), DestroyObject{itsClass});
     if (!object)
         fail("No objects of the class " + std::string(name) + " can be made.");
     const Place root{nullptr, itsClass->getName(), -1};
@@ -223,6 +221,11 @@ void* ObjectReader::readNewObject(const ARuntimeClass* expected) {
 
 void ObjectReader::readObject(void* object, const ARuntimeClass* itsClass) {
     begin('{');
+    if (peek() == '"' && skipKey("\"@class\":")) {  // not needed, as the place says it
+        m_isFirst = false;
+        if (readText() != itsClass->getPersistentName())
+            fail(AString::format("A %s is expected.", itsClass->getName()));
+    }
     readFields(object, itsClass);
 }
 
