@@ -1,4 +1,4 @@
-#define A_SOURCE "DD"
+#define A_SOURCE "Ostrel\\DD"
 
 #include "Ostrel/DD.h"
 

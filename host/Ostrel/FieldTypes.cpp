@@ -1,5 +1,5 @@
 // The work behind FieldTypes.h: what is done with the values of each kind of type.
-#define A_SOURCE "FieldTypes"
+#define A_SOURCE "Ostrel\\FieldTypes"
 
 #include "Ostrel/FieldTypes.h"
 

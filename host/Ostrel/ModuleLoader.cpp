@@ -1,5 +1,8 @@
+#define A_SOURCE "Ostrel\\ModuleLoader"
+
 #include "Ostrel/ModuleLoader.h"
 
+#include "Ostrel/DbgWarn.h"
 #include "Ostrel/DllStatics.h"
 
 #include <dlfcn.h>
@@ -24,7 +27,6 @@ ModuleLoader::~ModuleLoader() { unload(); }
 Err ModuleLoader::load(const AString& path, AString* message) {
     if (m_module)
         return fail(message, "A module is loaded already.");
-    takeRefusedRegistrations();
     void* module = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
     if (!module)
         return fail(message, dlerror());
@@ -35,6 +37,7 @@ Err ModuleLoader::load(const AString& path, AString* message) {
         return fail(message, entry ? refused.c_str() : "The file is no module of this program.");
     }
     m_module = module;
+    m_path = path;
     return Err_Success;
 }
 
@@ -43,5 +46,10 @@ Err ModuleLoader::unload() {
         return Err_Failure;
     findEntry(m_module)(m_module, 0);
     dlclose(std::exchange(m_module, nullptr));
+    // Unique symbols and thread-local objects pin a library: a later load would then find its old state.
+    if (void* pinned = dlopen(m_path.c_str(), RTLD_NOW | RTLD_NOLOAD)) {
+        dlclose(pinned);
+        A_WARN("The module stays in memory after it was unloaded.");
+    }
     return Err_Success;
 }

@@ -22,4 +22,5 @@ public:
 private:
     static bool (*s_isInUse)();
     void* m_module = nullptr;
+    AString m_path;
 };

@@ -1,4 +1,4 @@
-#define A_SOURCE "NotBuilt"
+#define A_SOURCE "Ostrel\\NotBuilt"
 
 #include "Ostrel/NotBuilt.h"
 

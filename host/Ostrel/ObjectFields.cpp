@@ -1,6 +1,6 @@
 // Copying and exchanging the stored fields of objects, and what must follow: pointers outwards lead to the new
 // surroundings, and the objects hear that their fields were replaced.
-#define A_SOURCE "ObjectFields"
+#define A_SOURCE "Ostrel\\ObjectFields"
 
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Exceptions.h"

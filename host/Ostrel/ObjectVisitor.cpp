@@ -1,4 +1,4 @@
-#define A_SOURCE "ObjectVisitor"
+#define A_SOURCE "Ostrel\\ObjectVisitor"
 
 #include "Ostrel/ObjectVisitor.h"
 

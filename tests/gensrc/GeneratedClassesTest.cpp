@@ -1,0 +1,74 @@
+// The data classes of the public interface keep their stored names, bases, field counts and data versions: documents and
+// other modules rely on them.
+#include "Ostrel/ADDTable.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+enum Kind { Creatable, Abstract };
+struct GeneratedClass {
+    const char* name;
+    const char* base;
+    int fields;  // -1: known to isKindOf only
+    int version;
+    Kind kind;
+    const char* storedName = name;
+};
+constexpr GeneratedClass s_classes[] = {
+    {"ColumnAttachment", "Cell", 10, 2, Creatable},
+    {"DPartKeyForFamilyInstance", "DPartKeyWithUniqueSource", 2, 2, Creatable},
+    {"ElementStructuralTypeFilter", "ElementQuickFilter", -1, 0, Abstract},
+    {"FamInstAssemblyComponentDescriptor", "AssemblyComponentDescriptor", 13, 1, Creatable},
+    {"FamilyConnectorPosition", "ConnectorPositionModifier", 0, 1, Creatable},
+    {"FamilyInstanceFilter", "ElementSlowFilter", -1, 0, Abstract},
+    {"FamilySlaveTrackerElem", "Element", 1, 1, Creatable},
+    {"FamilySlaveTrackerGlobal", "UniqueElement", 1, 1, Creatable},
+    {"FamilySymbolFilter", "ElementQuickFilter", -1, 0, Abstract},
+    {"GeomPositioningCell", "Cell", 8, 3, Creatable},
+    {"LocationLineOffsetData", "AObject", 7, 1, Creatable},
+    {"MEPFamilyConnectorCalculation", "MEPConnectorCalculation", 1, 1, Abstract},
+    {"MEPFamilyConnectorCalculationCtc", "MEPFamilyConnectorCalculation", 1, 1, Creatable},
+    {"MEPFamilyConnectorCalculationElectrical", "MEPFamilyConnectorCalculation", 1, 1, Creatable},
+    {"MEPFamilyConnectorCalculationHvac", "MEPFamilyConnectorCalculation", 6, 1, Creatable},
+    {"MEPFamilyConnectorCalculationPiping", "MEPFamilyConnectorCalculation", 8, 1, Creatable},
+    {"MEPFamilyConnectorDataCtc", "MEPFamilyConnectorDataModifier", 0, 1, Creatable},
+    {"MEPFamilyConnectorDataElectrical", "MEPFamilyConnectorDataModifier", 0, 1, Creatable},
+    {"MEPFamilyConnectorDataHvac", "MEPFamilyConnectorDataModifier", 1, 2, Creatable},
+    {"MEPFamilyConnectorDataModifier", "MEPConnectorDataModifier", 0, 3, Creatable},
+    {"MEPFamilyConnectorDataPiping", "MEPFamilyConnectorDataModifier", 0, 1, Creatable},
+    {"MEPFamilyInstanceConnectionBehaviorModifier", "MEPConnectionBehaviorModifier", 0, 0, Creatable},
+    {"MEPFamilySurfaceConnectorDataModifier", "MEPFamilyConnectorDataModifier", 0, 2, Creatable},
+    {"MEPFamilySurfaceConnectorPosition", "FamilyConnectorPosition", 2, 1, Creatable},
+    {"PartMakerMethodForFamilyInstance", "PartMakerMethod", 0, 2, Creatable},
+    {"PartTypeFamily", "PartTypeBaseCell", 0, 1, Creatable},
+    {"PartTypeFamilyPiping", "PartTypeFamily", 0, 4, Creatable, "PipePartTypeCell"},
+    {"StructuralInstanceUsageFilter", "TypedElementSlowFilter", -1, 0, Abstract},
+    {"StructuralMaterialTypeFilter", "TypedElementSlowFilter", -1, 0, Abstract},
+    {"StructuralSection", "AObject", 2, 0, Abstract},
+    {"StructuralSectionAnalysisParams", "AObject", 15, 0, Creatable},
+    {"CategoryAndParamValueSymbolPredicate", "SymbolPredicate", -1, 0, Abstract},
+};
+}  // namespace
+
+// Classes that the module does not have yet are passed over.
+TEST(GeneratedClasses, KeepTheirNamesBasesAndFieldTables) {
+    int existing = 0;
+    for (const GeneratedClass& expected : s_classes) {
+        const ARuntimeClass* found = ARuntimeClass::findClassByPersistentName(expected.name);
+        if (!found)
+            continue;
+        ++existing;
+        SCOPED_TRACE(expected.name);
+        EXPECT_STREQ(expected.storedName, found->getPersistentName());
+        EXPECT_STREQ(expected.base, found->getBaseClass()->getName());
+        EXPECT_EQ(expected.kind == Creatable, found->canCreate());
+        const ADDTable* table = found->getFields();
+        ASSERT_EQ(expected.fields >= 0, table != nullptr);
+        if (table) {
+            EXPECT_EQ(expected.fields, static_cast<int>(table->getEntries().size()));
+            EXPECT_EQ(expected.version, table->getVersion());
+        }
+    }
+    if (!existing)
+        GTEST_SKIP() << "None of these classes exists yet.";
+}
