@@ -51,9 +51,9 @@ public:
     }
 };
 A_CLASS_DEF(Mixed, AObject, A_CREATE)
-A_FIELDS(Mixed, 1, A_F(m_isActive), A_F(m_isMirrored), A_F(m_isHosted), A_F(m_kind), A_F(m_flags), A_F(m_count), A_F(m_width),
-         A_F(m_height), A_F(m_angle), A_F(m_elevation), A_F(m_hostId), A_F(m_typeId), A_F(m_levelId), A_F(m_name), A_F(m_mark),
-         A_F(m_guid), A_F(m_cuts), A_F(m_phases), A_F(m_counts), A_F(m_offsets))
+A_FIELDS(Mixed, 1, A_F(m_isActive), A_F(m_isMirrored), A_F(m_isHosted), A_F(m_kind), A_F(m_flags), A_F(m_count),
+         A_F(m_width), A_F(m_height), A_F(m_angle), A_F(m_elevation), A_F(m_hostId), A_F(m_typeId), A_F(m_levelId),
+         A_F(m_name), A_F(m_mark), A_F(m_guid), A_F(m_cuts), A_F(m_phases), A_F(m_counts), A_F(m_offsets))
 
 class Heavy : public AObject {
     A_CLASS(Heavy)
@@ -75,12 +75,13 @@ void parse(const std::string& text) {
 void Reading(benchmark::State& state) {
     const std::string text(ObjectWriter().write(Mixed::filled()));
     ObjectReader reader;
-    reportRatio(state, 2,
-                [&] {
-                    const Owner<Mixed> object = reader.read<Mixed>(text);
-                    reader.upgrade();
-                },
-                [&] { parse(text); });
+    reportRatio(
+        state, 2,
+        [&] {
+            const Owner<Mixed> object = reader.read<Mixed>(text);
+            reader.upgrade();
+        },
+        [&] { parse(text); });
 }
 BENCHMARK(Reading)->Iterations(5);
 
@@ -88,14 +89,16 @@ void Writing(benchmark::State& state) {
     const Mixed object = Mixed::filled();
     ObjectWriter writer;
     const std::string text(writer.write(object));
-    reportRatio(state, 1.2, [&] { benchmark::DoNotOptimize(writer.write(object)); }, [&] { parse(text); });
+    reportRatio(
+        state, 1.2, [&] { benchmark::DoNotOptimize(writer.write(object)); }, [&] { parse(text); });
 }
 BENCHMARK(Writing)->Iterations(5);
 
 void Copying(benchmark::State& state) {
     const Mixed object = Mixed::filled();
-    reportRatio(state, 2.5, [&] { benchmark::DoNotOptimize(copyObject(object).get()); },
-                [&] { benchmark::DoNotOptimize(Owner<Mixed>(new Mixed(object)).get()); });
+    reportRatio(
+        state, 2.5, [&] { benchmark::DoNotOptimize(copyObject(object).get()); },
+        [&] { benchmark::DoNotOptimize(Owner<Mixed>(new Mixed(object)).get()); });
 }
 BENCHMARK(Copying)->Iterations(5);
 
@@ -103,7 +106,8 @@ void Exchanging(benchmark::State& state) {
     Heavy small[2], large[2];
     small[0].m_numbers.resize(10);
     large[0].m_numbers.resize(1000000);
-    reportRatio(state, 1.2, [&] { swapFields(large[0], large[1]); }, [&] { swapFields(small[0], small[1]); });
+    reportRatio(
+        state, 1.2, [&] { swapFields(large[0], large[1]); }, [&] { swapFields(small[0], small[1]); });
 }
 BENCHMARK(Exchanging)->Iterations(5);
 
@@ -111,7 +115,8 @@ void CopyingSharedContent(benchmark::State& state) {
     Heavy small, large;
     small.m_shared = SharedConst<Arr<double>>(new Arr<double>(10));
     large.m_shared = SharedConst<Arr<double>>(new Arr<double>(1000000));
-    reportRatio(state, 1.2, [&] { copyObject(large); }, [&] { copyObject(small); });
+    reportRatio(
+        state, 1.2, [&] { copyObject(large); }, [&] { copyObject(small); });
 }
 BENCHMARK(CopyingSharedContent)->Iterations(5);
 
@@ -127,15 +132,16 @@ void VisitingIds(benchmark::State& state) {
     light.m_ids.resize(1000);
     heavy.m_ids.resize(1000);
     heavy.m_numbers.resize(1000000);
-    reportRatio(state, 1.2, [&] { visitModelInMemory(heavy, visitor); }, [&] { visitModelInMemory(light, visitor); });
+    reportRatio(
+        state, 1.2, [&] { visitModelInMemory(heavy, visitor); }, [&] { visitModelInMemory(light, visitor); });
 }
 BENCHMARK(VisitingIds)->Iterations(5);
 
 // A line of classes, each derived from the one before.
-#define A_NEXT(X, Base)      \
-    class X : public Base {  \
-        A_CLASS(X)           \
-    };                       \
+#define A_NEXT(X, Base)     \
+    class X : public Base { \
+        A_CLASS(X)          \
+    };                      \
     A_CLASS_DEF(X, Base, A_KIND_ONLY)
 A_NEXT(Depth2, AObject)
 A_NEXT(Depth3, Depth2)
@@ -154,8 +160,9 @@ void KindTests(benchmark::State& state) {
     const Depth2 flat;
     const AObject* objects[] = {&deep, &flat};
     const ARuntimeClass* root = AObject::s_GetARunTimeClass();
-    reportRatio(state, 1.2, [&] { benchmark::DoNotOptimize(objects[0]->isKindOf(root)); },
-                [&] { benchmark::DoNotOptimize(objects[1]->isKindOf(root)); }, 1000000);
+    reportRatio(
+        state, 1.2, [&] { benchmark::DoNotOptimize(objects[0]->isKindOf(root)); },
+        [&] { benchmark::DoNotOptimize(objects[1]->isKindOf(root)); }, 1000000);
 }
 BENCHMARK(KindTests)->Iterations(5);
 
@@ -164,7 +171,8 @@ void FindingClasses(benchmark::State& state) {
         std::string name;
         ARuntimeClass record;
         ARuntimeClassInit init;
-        explicit Entry(int number) : name("Class" + std::to_string(number)), init(&record, name.c_str(), nullptr, nullptr) {}
+        explicit Entry(int number)
+            : name("Class" + std::to_string(number)), init(&record, name.c_str(), nullptr, nullptr) {}
     };
     const auto findAll = [] {
         for (int i = 0; i < 1000; ++i)

@@ -79,8 +79,8 @@ public:
     static constexpr int MaxEntries = 256;
     ADDTable(int version, std::initializer_list<Item> items);
     // Of a class that is written out by hand, with as many entries and then a last one without a name.
-    ADDTable(std::size_t alignment, const ADDEntry* entries, int count, int version, const std::vector<ADetached>& detached = {},
-             const std::vector<ADDUpgrader>& upgraders = {});
+    ADDTable(std::size_t alignment, const ADDEntry* entries, int count, int version,
+             const std::vector<ADetached>& detached = {}, const std::vector<ADDUpgrader>& upgraders = {});
     ADDTable(const ADDTable&) = delete;
 
     int getVersion() const { return m_version; }
@@ -116,10 +116,7 @@ Owner<T> copyObject(const T* object) {
     return Owner<T>(object ? static_cast<T*>(ADDImpl::copyOf(*object)) : nullptr);
 }
 template <class T>
-    requires std::is_base_of_v<AObject, T>
-Owner<T> copyObject(const T& object) {
-    return copyObject(&object);
-}
+requires std::is_base_of_v<AObject, T> Owner<T> copyObject(const T& object) { return copyObject(&object); }
 template <class T>
 Owner<T> copyObject(const Owner<T>& object) {
     return copyObject(object.get());
@@ -129,14 +126,15 @@ void swapFields(AObject& a, AObject& b);
 
 namespace ADDImpl {
 template <class Self, class T, class Owner>
-ADDEntry entry(const char* name, std::string_view key, T Owner::* member, ADDEntryOptions_ options = {}) {
+ADDEntry entry(const char* name, std::string_view key, T Owner::*member, ADDEntryOptions_ options = {}) {
     static_assert(std::is_same_v<Self, Owner>, "the member belongs to a base, whose own table lists it");
     return {name, key, std::bit_cast<std::ptrdiff_t>(member), &fieldTypeOf<T>(), options};
 }
 template <class T>
-constexpr ADetached::Holder holder = {[]() -> void* { return new T(); }, [](void* object) { delete static_cast<T*>(object); }};
+constexpr ADetached::Holder holder = {[]() -> void* { return new T(); },
+                                      [](void* object) { delete static_cast<T*>(object); }};
 template <class T, class Owner>
-ADetached detached(const char* name, T Owner::* member, void (*convert)(void*, void*, const ClassUpgradeContext&)) {
+ADetached detached(const char* name, T Owner::*member, void (*convert)(void*, void*, const ClassUpgradeContext&)) {
     return {name, std::bit_cast<std::ptrdiff_t>(member), &fieldTypeOf<T>(), &holder<Owner>, convert};
 }
 }  // namespace ADDImpl
@@ -147,17 +145,18 @@ ADetached detached(const char* name, T Owner::* member, void (*convert)(void*, v
         return &table;                                       \
     }
 #define A_F(member) ADDImpl::entry<AClassSelf>(#member, "\"" #member "\":", &AClassSelf::member)
-#define A_F_OPT(member, neverNull, second, third)                                   \
+#define A_F_OPT(member, neverNull, second, third)                                \
     ADDImpl::entry<AClassSelf>(#member, "\"" #member "\":", &AClassSelf::member, \
                                ADDEntryOptions_{neverNull, second, third})
-#define A_UPGRADER(version, function)                                       \
-    ADDUpgrader {                                                           \
-        version, [](void* object, const ClassUpgradeContext& context) {     \
-            function(*static_cast<AClassSelf*>(object), context);           \
-        }                                                                   \
+#define A_UPGRADER(version, function)                                   \
+    ADDUpgrader {                                                       \
+        version, [](void* object, const ClassUpgradeContext& context) { \
+            function(*static_cast<AClassSelf*>(object), context);       \
+        }                                                               \
     }
 #define A_RETIRED(Holder, member, function)                                                                         \
     ADDImpl::detached(#member, &Holder::member, [](void* object, void* value, const ClassUpgradeContext& context) { \
         function(*static_cast<AClassSelf*>(object), *static_cast<decltype(Holder::member)*>(value), context);       \
     })
-#define A_OBSOLETE(name) ADDObsolete{name}
+#define A_OBSOLETE(name) \
+    ADDObsolete { name }

@@ -53,8 +53,8 @@ auto asKindOf(const Object* object) -> decltype(static_cast<const T*>(object)) {
 }
 
 // First in a class that derives from AObject or one of its subclasses. What follows it is private.
-#define A_CLASS(X)                                            \
-    A_CLASS_STATICS_(X)                                       \
+#define A_CLASS(X)      \
+    A_CLASS_STATICS_(X) \
     [[maybe_unused]] const ARuntimeClass* getRuntimeClass_() const override;
 
 // First in a plain value class, without that base, that is stored inside others.

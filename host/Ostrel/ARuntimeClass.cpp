@@ -23,7 +23,7 @@ struct Registry {
 }  // namespace
 
 constinit const ARuntimeClass AObject::_runtimeClass("AObject", nullptr, sizeof(AObject), alignof(AObject),
-                                                      typeid(AObject), nullptr, nullptr, nullptr, nullptr);
+                                                     typeid(AObject), nullptr, nullptr, nullptr, nullptr);
 const ARuntimeClassInit AObject::_init(&AObject::_runtimeClass);
 
 const ARuntimeClass* AObject::getRuntimeClass_() const { return &_runtimeClass; }

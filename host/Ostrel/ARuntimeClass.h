@@ -29,8 +29,15 @@ public:
     constexpr ARuntimeClass() = default;
     constexpr ARuntimeClass(const char* name, const char* persistentName, std::size_t size, std::size_t alignment,
                             const std::type_info& type, Base base, Create create, Destroy destroy, Fields fields)
-        : m_name(name), m_persistentName(persistentName), m_size(size), m_alignment(alignment), m_type(&type),
-          m_create(create), m_base(base), m_destroy(destroy), m_fields(fields) {}
+        : m_name(name),
+          m_persistentName(persistentName),
+          m_size(size),
+          m_alignment(alignment),
+          m_type(&type),
+          m_create(create),
+          m_base(base),
+          m_destroy(destroy),
+          m_fields(fields) {}
     ARuntimeClass(const ARuntimeClass&) = delete;
 
     const char* getName() const { return m_name; }
@@ -106,8 +113,9 @@ private:
 // Fills a written-out record.
 class ARuntimeClassMemberInit {
 public:
-    ARuntimeClassMemberInit(ARuntimeClass* record, const char* name, std::size_t size, int, ARuntimeClass::Create create,
-                            ARuntimeClass::Base base, ARuntimeClass::Destroy destroy, const ADDTable* fields, bool, bool);
+    ARuntimeClassMemberInit(ARuntimeClass* record, const char* name, std::size_t size, int,
+                            ARuntimeClass::Create create, ARuntimeClass::Base base, ARuntimeClass::Destroy destroy,
+                            const ADDTable* fields, bool, bool);
 };
 
 // Asks `new` for storage that is filled with 0xCD, so that a member which a constructor forgets is easy to see.
@@ -115,38 +123,37 @@ struct FilledStorage {};
 void* operator new(std::size_t size, FilledStorage);
 void operator delete(void* storage, FilledStorage) noexcept;
 
-#define A_CLASS_DEF(X, BaseClass, Kind, ...)                                                      \
-    const ARuntimeClass* X::getRuntimeClass_() const { return &_runtimeClass; }                   \
-    A_RECORD_DEF_(X, BaseClass, Kind __VA_OPT__(, ) __VA_ARGS__)                                  \
-    const ARuntimeClass* X::getBaseClass() {                                                      \
-        static_assert(std::is_base_of_v<BaseClass, X>, #X " does not derive from " #BaseClass);   \
-        static_assert(std::is_same_v<BaseClass::AClassSelf, BaseClass>,                           \
-                      #BaseClass " is no registered class: it lacks A_CLASS");                    \
-        return BaseClass::s_GetARunTimeClass();                                                   \
+#define A_CLASS_DEF(X, BaseClass, Kind, ...)                                                    \
+    const ARuntimeClass* X::getRuntimeClass_() const { return &_runtimeClass; }                 \
+    A_RECORD_DEF_(X, BaseClass, Kind __VA_OPT__(, ) __VA_ARGS__)                                \
+    const ARuntimeClass* X::getBaseClass() {                                                    \
+        static_assert(std::is_base_of_v<BaseClass, X>, #X " does not derive from " #BaseClass); \
+        static_assert(std::is_same_v<BaseClass::AClassSelf, BaseClass>,                         \
+                      #BaseClass " is no registered class: it lacks A_CLASS");                  \
+        return BaseClass::s_GetARunTimeClass();                                                 \
     }
 
 // For classes declared with A_RECORD.
-#define A_RECORD_DEF(X)          \
+#define A_RECORD_DEF(X)           \
     A_RECORD_DEF_(X, X, A_CREATE) \
     const ARuntimeClass* X::getBaseClass() { return nullptr; }
 
 #define A_STORED_AS(name) name
 
-#define A_RECORD_DEF_(X, BaseClass, Kind, ...)                                                          \
-    static_assert(std::is_same_v<X::AClassSelf, X>, #X " lacks A_CLASS");                               \
-    Kind(X)                                                                                             \
-    constinit const ARuntimeClass X::_runtimeClass(                                                     \
-        #X, A_FIRST_(__VA_ARGS__ __VA_OPT__(, ) nullptr), sizeof(X), alignof(X), typeid(X),             \
-        &X::getBaseClass, Kind##_POINTERS_(X));                                                         \
+#define A_RECORD_DEF_(X, BaseClass, Kind, ...)                                                                 \
+    static_assert(std::is_same_v<X::AClassSelf, X>, #X " lacks A_CLASS");                                      \
+    Kind(X) constinit const ARuntimeClass X::_runtimeClass(#X, A_FIRST_(__VA_ARGS__ __VA_OPT__(, ) nullptr),   \
+                                                           sizeof(X), alignof(X), typeid(X), &X::getBaseClass, \
+                                                           Kind##_POINTERS_(X));                               \
     const ARuntimeClassInit X::_init(&X::_runtimeClass);
 #define A_FIRST_(...) A_FIRST_OF_(__VA_ARGS__, 0)
 #define A_FIRST_OF_(first, ...) first
 
-#define A_CREATE(X)                                                \
-    void* X::createObject() {                                      \
+#define A_CREATE(X)                                                    \
+    void* X::createObject() {                                          \
         static_assert(alignof(X) <= __STDCPP_DEFAULT_NEW_ALIGNMENT__); \
-        return new (FilledStorage()) X;                            \
-    }                                                              \
+        return new (FilledStorage()) X;                                \
+    }                                                                  \
     void X::destroyObject(void* object) { delete static_cast<X*>(object); }
 #define A_CREATE_POINTERS_(X) &X::createObject, &X::destroyObject, &X::_DataDict_is_made_by_A_FIELDS
 

@@ -45,7 +45,9 @@ public:
 
     // What a document written now has had: all upgrades, the withdrawn ones too.
     const kvo::Set<GUIDvalue>& getUpgradeGuids() const { return m_guids; }
-    const std::vector<std::unique_ptr<ClassUpgrade>>& getUpgrades() const { return m_upgrades; }  // in order of registration
+    const std::vector<std::unique_ptr<ClassUpgrade>>& getUpgrades() const {
+        return m_upgrades;
+    }  // in order of registration
     // Every class with stored fields, by its stored name.
     static std::map<std::string, int> classVersions();
 

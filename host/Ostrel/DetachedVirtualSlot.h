@@ -1,9 +1,9 @@
 // Virtual operations that are attached to a class from outside: a static object for the class, found from the class of
 // any object.
 //
-//     struct Namer : DetachedVirtualSlot { using DetachedVirtualSlot::DetachedVirtualSlot; virtual AString name() const = 0; };
-//     static DoorNamer s_namer(Door::s_GetARunTimeClass());
-//     if (const Namer* namer = DetachedVirtualSlot::find<Namer>(element->getRuntimeClass())) ...
+//     struct Namer : DetachedVirtualSlot { using DetachedVirtualSlot::DetachedVirtualSlot; virtual AString name() const
+//     = 0; }; static DoorNamer s_namer(Door::s_GetARunTimeClass()); if (const Namer* namer =
+//     DetachedVirtualSlot::find<Namer>(element->getRuntimeClass())) ...
 #pragma once
 
 class ARuntimeClass;
@@ -28,6 +28,7 @@ public:
     }
 
 private:
-    static void search(const ARuntimeClass* startingAt, void* result, bool (*accept)(const DetachedVirtualSlot*, void*));
+    static void search(const ARuntimeClass* startingAt, void* result,
+                       bool (*accept)(const DetachedVirtualSlot*, void*));
     const ARuntimeClass* m_class;
 };

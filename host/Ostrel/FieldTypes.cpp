@@ -23,7 +23,9 @@ namespace ADDImpl {
 // ---- Objects by value
 void ObjectField::write(const void* value, ObjectWriter& out) const { out.writeObject(value, m_class(), false); }
 void ObjectField::read(void* value, ObjectReader& in) const { in.readObject(value, m_class()); }
-void ObjectField::copy(void* to, const void* from, const Enclosing& around) const { copyFields(to, from, m_class(), around); }
+void ObjectField::copy(void* to, const void* from, const Enclosing& around) const {
+    copyFields(to, from, m_class(), around);
+}
 void ObjectField::swap(void* a, void* b) const { exchangeFields(a, b, m_class()); }
 void ObjectField::settle(void* value, const Enclosing& around) const { ADDImpl::settle(value, m_class(), around); }
 bool ObjectField::visitInside(void* value, FieldVisit& visit) const { return visit.object(value, m_class()); }
@@ -140,7 +142,9 @@ bool OwnedValueField::visitInside(void* value, FieldVisit& visit) const {
     m_ops.set(value, copy.release());
     return true;
 }
-bool OwnedValueField::mayHold(const FieldType& inner) const { return m_value().isSameAs(inner) || m_value().mayHold(inner); }
+bool OwnedValueField::mayHold(const FieldType& inner) const {
+    return m_value().isSameAs(inner) || m_value().mayHold(inner);
+}
 
 // ---- Sequences
 void SequenceField::write(const void* value, ObjectWriter& out) const {
@@ -183,7 +187,9 @@ bool SequenceField::visitInside(void* value, FieldVisit& visit) const {
         isChanged |= visit.value(m_ops.at(value, i), element);
     return isChanged;
 }
-bool SequenceField::mayHold(const FieldType& inner) const { return m_element().isSameAs(inner) || m_element().mayHold(inner); }
+bool SequenceField::mayHold(const FieldType& inner) const {
+    return m_element().isSameAs(inner) || m_element().mayHold(inner);
+}
 
 // ---- Sets and maps
 namespace {

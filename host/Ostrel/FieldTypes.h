@@ -42,7 +42,9 @@ using TypeGetter = const FieldType& (*)();
 using ClassGetter = const ARuntimeClass* (*)();
 
 template <class T>
-void assign(void* to, const void* from) { *static_cast<T*>(to) = *static_cast<const T*>(from); }
+void assign(void* to, const void* from) {
+    *static_cast<T*>(to) = *static_cast<const T*>(from);
+}
 using Assign = void (*)(void* to, const void* from);
 template <class T, bool IsPlain>
 constexpr Assign assignIf() {  // null when parts must be copied by their type
@@ -57,13 +59,18 @@ void exchange(void* a, void* b) {
     swap(*static_cast<T*>(a), *static_cast<T*>(b));
 }
 template <class T>
-T& as(void* value) { return *static_cast<T*>(value); }
+T& as(void* value) {
+    return *static_cast<T*>(value);
+}
 template <class T>
-const T& as(const void* value) { return *static_cast<const T*>(value); }
+const T& as(const void* value) {
+    return *static_cast<const T*>(value);
+}
 
 // ---- Values without parts -------------------------------------------------------------------------------------------
 template <class T>
-const FieldType& valueField();  // defined in FieldTypes.cpp for bool, double, AString, ids, points, transforms and boxes
+const FieldType&
+valueField();  // defined in FieldTypes_Values.cpp for bool, double, AString, ids, points, transforms and boxes
 const FieldType& integerField(std::size_t size, bool isSigned);
 
 // ---- Objects --------------------------------------------------------------------------------------------------------
@@ -118,8 +125,8 @@ struct HolderOps {
 template <class T>
 constexpr HolderOps ownerOps = {
     [](const void* holder) -> void* { return const_cast<std::remove_const_t<T>*>(as<Owner<T>>(holder).get()); },
-    [](void* holder, void* object) { as<Owner<T>>(holder) = Owner<T>(static_cast<T*>(object)); }, exchange<Owner<T>>, nullptr,
-    nullptr};
+    [](void* holder, void* object) { as<Owner<T>>(holder) = Owner<T>(static_cast<T*>(object)); }, exchange<Owner<T>>,
+    nullptr, nullptr};
 template <class T>
 constexpr HolderOps sharedOps = {
     [](const void* holder) -> void* { return const_cast<std::remove_const_t<T>*>(as<SharedConst<T>>(holder).get()); },
@@ -184,8 +191,8 @@ struct SequenceOps {
 
 class SequenceField final : public FieldType {
 public:
-    constexpr SequenceField(const SequenceOps& ops, TypeGetter element, PointerType pointer)
-        : FieldType({Object, pointer, Collection}), m_ops(ops), m_element(element) {}
+    constexpr SequenceField(const SequenceOps& ops, TypeGetter element, DataType data, PointerType pointer)
+        : FieldType({data, pointer, Collection}), m_ops(ops), m_element(element) {}
     const ARuntimeClass* getValueClass() const override { return m_element().getValueClass(); }
     void write(const void* value, ObjectWriter& out) const override;
     void read(void* value, ObjectReader& in) const override;
@@ -239,8 +246,8 @@ private:
 // Parts at fixed places, written as an array: pairs and arrays of fixed size.
 class PartsField final : public FieldType {
 public:
-    constexpr PartsField(int count, std::size_t stride, TypeGetter part, TypeGetter last)
-        : FieldType({Object, NoPointer, FixedSize}), m_count(count), m_stride(stride), m_part(part), m_last(last) {}
+    constexpr PartsField(int count, std::size_t stride, TypeGetter part, TypeGetter last, DataType data)
+        : FieldType({data, NoPointer, FixedSize}), m_count(count), m_stride(stride), m_part(part), m_last(last) {}
     const ARuntimeClass* getValueClass() const override { return m_part().getValueClass(); }
     void write(const void* value, ObjectWriter& out) const override;
     void read(void* value, ObjectReader& in) const override;
@@ -260,12 +267,26 @@ private:
     TypeGetter m_last;  // of a pair, the type of the second
 };
 
-// ---- Which of them a type has -----------------------------------------------------------------------------------------
+// ---- Which of them a type has
+// -----------------------------------------------------------------------------------------
 template <class T>
-concept Registered = requires { T::s_GetARunTimeClass(); };
+concept Registered = requires {
+    T::s_GetARunTimeClass();
+};
 template <class T>
-concept StoresItself = requires { sizeof(FieldSerialiser<T>); };
+concept StoresItself = requires {
+    sizeof(FieldSerialiser<T>);
+};
 
+template <class T>
+constexpr FieldType::DataType dataTypeOf() {
+    if constexpr (std::is_same_v<T, bool>)
+        return FieldType::Bool;
+    else if constexpr (std::is_integral_v<T> || std::is_enum_v<T>)
+        return FieldType::Int;
+    else
+        return std::is_same_v<T, double> ? FieldType::Double : FieldType::Object;
+}
 template <class T>
 constexpr ClassGetter classOf() {
     static_assert(std::is_same_v<typename T::AClassSelf, T>, "the class of a stored value lacks A_CLASS");
@@ -322,11 +343,15 @@ private:
     }
     struct SelfField final : FieldType {
         constexpr SelfField() : FieldType({}) {}
-        void write(const void* value, ObjectWriter& out) const override { FieldSerialiser<T>::write(as<T>(value), out); }
+        void write(const void* value, ObjectWriter& out) const override {
+            FieldSerialiser<T>::write(as<T>(value), out);
+        }
         void read(void* value, ObjectReader& in) const override { FieldSerialiser<T>::read(as<T>(value), in); }
         void copy(void* to, const void* from, const Enclosing&) const override { assign<T>(to, from); }
         void swap(void* a, void* b) const override { exchange<T>(a, b); }
-        bool visitInside(void* value, FieldVisit& visit) const override { return FieldSerialiser<T>::visit(as<T>(value), visit); }
+        bool visitInside(void* value, FieldVisit& visit) const override {
+            return FieldSerialiser<T>::visit(as<T>(value), visit);
+        }
         bool mayHold(const FieldType&) const override { return true; }
     };
     static constexpr SelfField s_self{};
@@ -375,10 +400,12 @@ constexpr SequenceOps sequenceOps = {
     assignIf<Sequence, TypeFor<Element>::IsPlain>()};
 template <class Sequence, class Element>
 struct SequenceTypeFor {
-    static_assert(!std::is_pointer_v<Element>, "a stored pointer leads to one enclosing object: store ids, or an OwnerArr");
+    static_assert(!std::is_pointer_v<Element>,
+                  "a stored pointer leads to one enclosing object: store ids, or an OwnerArr");
     static constexpr bool IsPlain = TypeFor<Element>::IsPlain;
     static const FieldType& get() {
-        static constexpr SequenceField type(sequenceOps<Sequence, Element>, &fieldTypeOf<Element>, FieldType::NoPointer);
+        static constexpr SequenceField type(sequenceOps<Sequence, Element>, &fieldTypeOf<Element>,
+                                            dataTypeOf<Element>(), FieldType::NoPointer);
         return type;
     }
 };
@@ -389,15 +416,18 @@ struct TypeFor<std::vector<T>> : SequenceTypeFor<std::vector<T>, T> {
     static_assert(!std::is_same_v<T, bool>, "store an Arr<bool>");
 };
 template <class T>
-constexpr SequenceOps ownerArrOps = {
-    [](const void* owners) { return as<OwnerArr<T>>(owners).size(); },
-    [](const void* owners, int index) -> void* { return const_cast<Owner<T>*>(&as<OwnerArr<T>>(owners).ownerAt(index)); },
-    [](void* owners, int size) { as<OwnerArr<T>>(owners).resize(size); }, exchange<OwnerArr<T>>, nullptr};
+constexpr SequenceOps ownerArrOps = {[](const void* owners) { return as<OwnerArr<T>>(owners).size(); },
+                                     [](const void* owners, int index) -> void* {
+                                         return const_cast<Owner<T>*>(&as<OwnerArr<T>>(owners).ownerAt(index));
+                                     },
+                                     [](void* owners, int size) { as<OwnerArr<T>>(owners).resize(size); },
+                                     exchange<OwnerArr<T>>, nullptr};
 template <class T>
 struct TypeFor<OwnerArr<T>> {
     static constexpr bool IsPlain = false;
     static const FieldType& get() {
-        static constexpr SequenceField type(ownerArrOps<T>, &fieldTypeOf<Owner<T>>, FieldType::Owned);
+        static constexpr SequenceField type(ownerArrOps<T>, &fieldTypeOf<Owner<T>>, FieldType::Object,
+                                            FieldType::Owned);
         return type;
     }
 };
@@ -407,7 +437,7 @@ struct TypeFor<std::pair<A, B>> {
     static constexpr bool IsPlain = TypeFor<A>::IsPlain && TypeFor<B>::IsPlain;
     static const FieldType& get() {
         static constexpr PartsField type(2, (sizeof(A) + alignof(B) - 1) / alignof(B) * alignof(B), &fieldTypeOf<A>,
-                                         &fieldTypeOf<B>);
+                                         &fieldTypeOf<B>, dataTypeOf<A>());
         return type;
     }
 };
@@ -415,7 +445,7 @@ template <class T, std::size_t N>
 struct TypeFor<T[N]> {
     static constexpr bool IsPlain = false;
     static const FieldType& get() {
-        static constexpr PartsField type(N, sizeof(T), &fieldTypeOf<T>, &fieldTypeOf<T>);
+        static constexpr PartsField type(N, sizeof(T), &fieldTypeOf<T>, &fieldTypeOf<T>, dataTypeOf<T>());
         return type;
     }
 };
@@ -489,7 +519,8 @@ struct Entries {
     }
 
     static constexpr bool IsPlain = isPlain();
-    static constexpr EntryOps s_ops = {forEach, add, changeKeys, [](void* collection) { as<C>(collection).clear(); },
+    static constexpr EntryOps s_ops = {forEach,     add,
+                                       changeKeys,  [](void* collection) { as<C>(collection).clear(); },
                                        exchange<C>, assignIf<C, IsPlain>()};
     static const FieldType& get() {
         static constexpr EntriesField type(s_ops, &fieldTypeOf<Key>, valueType());

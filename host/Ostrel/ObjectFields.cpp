@@ -11,7 +11,11 @@ Enclosing::Enclosing(AObject* document)
     : m_object(document), m_class(document ? document->getRuntimeClass() : nullptr), m_isInDocument(document) {}
 
 Enclosing::Enclosing(const Enclosing& outer, void* object, const ARuntimeClass* itsClass)
-    : m_outer(&outer), m_object(object), m_class(itsClass), m_depth(outer.m_depth + 1), m_isInDocument(outer.m_isInDocument) {
+    : m_outer(&outer),
+      m_object(object),
+      m_class(itsClass),
+      m_depth(outer.m_depth + 1),
+      m_isInDocument(outer.m_isInDocument) {
     if (m_depth > MaxDepth)
         ADDImpl::failNestedTooDeep();
 }
@@ -32,8 +36,9 @@ void failNestedTooDeep() {
 const ARuntimeClass* checkedClass(const AObject& object) {
     const ARuntimeClass* itsClass = object.getRuntimeClass();
     if (const std::type_info* type = itsClass->getType(); type && *type != typeid(object))
-        throw InternalException(A_FUNCTION_ID, AString::format("The class %s lacks A_CLASS: its objects would be taken for %s.",
-                                                               typeid(object).name(), itsClass->getName()));
+        throw InternalException(A_FUNCTION_ID,
+                                AString::format("The class %s lacks A_CLASS: its objects would be taken for %s.",
+                                                typeid(object).name(), itsClass->getName()));
     return itsClass;
 }
 
@@ -53,7 +58,8 @@ void copyFields(void* to, const void* from, const ARuntimeClass* itsClass, const
     for (const ARuntimeClass* level = itsClass; level; level = level->getBaseClass())
         if (const ADDTable* table = level->getFields())
             for (const ADDEntry& entry : table->getEntries())
-                entry.type->copy(static_cast<char*>(to) + entry.offset, static_cast<const char*>(from) + entry.offset, inside);
+                entry.type->copy(static_cast<char*>(to) + entry.offset, static_cast<const char*>(from) + entry.offset,
+                                 inside);
     if (itsClass->isObject())
         static_cast<AObject*>(to)->fieldsReplaced_();
 }

@@ -1,5 +1,5 @@
-// Writing and reading the text form. The reader pulls one value after the other out of the text, as the field tables ask
-// for them, so no tree of the text is ever built.
+// Writing and reading the text form. The reader pulls one value after the other out of the text, as the field tables
+// ask for them, so no tree of the text is ever built.
 #define A_SOURCE "Ostrel\\ObjectText"
 
 #include "Ostrel/ObjectText.h"
@@ -29,7 +29,8 @@ const ARuntimeClass* nextLevelWithFields(const ARuntimeClass* level) {
 }
 }  // namespace
 
-// ---- Writing ----------------------------------------------------------------------------------------------------------
+// ---- Writing
+// ----------------------------------------------------------------------------------------------------------
 
 std::string_view ObjectWriter::write(const AObject& object) {
     m_text.clear();
@@ -130,14 +131,16 @@ void ObjectWriter::writeText(std::string_view utf8) {
     m_text += "\",";
 }
 
-// ---- What upgraders may ask -------------------------------------------------------------------------------------------
+// ---- What upgraders may ask
+// -------------------------------------------------------------------------------------------
 
 // AObject is the first base of everything that derives from it, so the addresses are the same.
 ADocument* ClassUpgradeContext::getDocument() const { return reinterpret_cast<ADocument*>(m_document); }
 
 Element* ClassUpgradeContext::getTopLevelObjectAsElement() const {
     const ARuntimeClass* elementClass = ARuntimeClass::findClassByPersistentName("Element");
-    return elementClass && m_topLevel && m_topLevel->isKindOf(elementClass) ? reinterpret_cast<Element*>(m_topLevel) : nullptr;
+    return elementClass && m_topLevel && m_topLevel->isKindOf(elementClass) ? reinterpret_cast<Element*>(m_topLevel)
+                                                                            : nullptr;
 }
 
 int ClassUpgradeContext::getStoredNumber(const bool& field) const {
@@ -147,7 +150,8 @@ int ClassUpgradeContext::getStoredNumber(const bool& field) const {
     return field;
 }
 
-// ---- Reading: objects ---------------------------------------------------------------------------------------------------
+// ---- Reading: objects
+// ---------------------------------------------------------------------------------------------------
 
 // One class of an object's line of bases, as it was stored.
 struct ObjectReader::Level {
@@ -254,8 +258,9 @@ void ObjectReader::readLevel(void* object, const ARuntimeClass* itsClass, std::v
     requireKey("@v");
     level.version = static_cast<int>(readInteger(0, std::numeric_limits<int>::max()));
     if (level.version > level.table->getVersion())
-        fail("The data version is " + std::to_string(level.version) + ", but " + std::to_string(level.table->getVersion()) +
-                 " is the latest known.", true);
+        fail("The data version is " + std::to_string(level.version) + ", but " +
+                 std::to_string(level.table->getVersion()) + " is the latest known.",
+             true);
     m_level = &level;
 
     const std::vector<ADDEntry>& entries = level.table->getEntries();
@@ -339,7 +344,8 @@ void ObjectReader::readRetired(Level& level, const ADetached& detached) {
     level.retired.emplace_back(&detached, value);
 }
 
-// ---- Reading: phase 2 -----------------------------------------------------------------------------------------------------
+// ---- Reading: phase 2
+// -----------------------------------------------------------------------------------------------------
 
 bool ObjectReader::needsUpgrade(const Level& level) const {
     return !level.retired.empty() ||
@@ -385,9 +391,12 @@ void ObjectReader::upgrade(Level& level) {
             upgrade->upgrade(level.object, m_context);
 }
 
-void ObjectReader::forget(const AObject* object) { std::replace(m_objects.begin(), m_objects.end(), const_cast<AObject*>(object), static_cast<AObject*>(nullptr)); }
+void ObjectReader::forget(const AObject* object) {
+    std::replace(m_objects.begin(), m_objects.end(), const_cast<AObject*>(object), static_cast<AObject*>(nullptr));
+}
 
-// ---- Reading: values --------------------------------------------------------------------------------------------------------
+// ---- Reading: values
+// --------------------------------------------------------------------------------------------------------
 
 void ObjectReader::fail(std::string_view text, bool isNewer) const {
     std::string path;
@@ -614,18 +623,20 @@ void ObjectReader::readEscape() {
 
 void ObjectReader::skipValue() {
     switch (peek()) {
-    case '{':
-        for (begin('{'); separate('}'); skipValue())
-            readKey();
-        break;
-    case '[':
-        for (begin('['); separate(']');)
-            skipValue();
-        break;
-    case '"': readText(); break;
-    default:
-        if (bool isWhole; !readNull() && !skipKey("true") && !skipKey("false"))
-            readNumber(&isWhole);
+        case '{':
+            for (begin('{'); separate('}'); skipValue())
+                readKey();
+            break;
+        case '[':
+            for (begin('['); separate(']');)
+                skipValue();
+            break;
+        case '"':
+            readText();
+            break;
+        default:
+            if (bool isWhole; !readNull() && !skipKey("true") && !skipKey("false"))
+                readNumber(&isWhole);
     }
 }
 

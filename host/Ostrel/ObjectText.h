@@ -86,8 +86,8 @@ public:
         return Owner<T>(static_cast<T*>(read(text, T::s_GetARunTimeClass())));
     }
     void forget(const AObject* object);
-    // Phase 2 for all objects read, in the order of reading. Exceptions of upgraders pass: getUpgradedObject tells whose
-    // they are, and a further call goes on with the next object.
+    // Phase 2 for all objects read, in the order of reading. Exceptions of upgraders pass: getUpgradedObject tells
+    // whose they are, and a further call goes on with the next object.
     void upgrade();
     AObject* getUpgradedObject() const { return m_context.m_topLevel; }
 
@@ -131,7 +131,7 @@ private:
     void upgrade(Level& level);
 
     void begin(char bracket);
-    bool separate(char end);  // before each member or element: false when the closing bracket came instead
+    bool separate(char end);             // before each member or element: false when the closing bracket came instead
     bool skipKey(std::string_view key);  // with quotes and colon
     void readKey();
     void requireKey(std::string_view key);  // which must come first
@@ -151,8 +151,8 @@ private:
     const Enclosing* m_around = nullptr;
     const Place* m_place = nullptr;
     Level* m_level = nullptr;
-    std::vector<AObject*> m_objects;                 // that phase 2 has to finish
-    std::vector<Level> m_levels;                     // of them and what they hold, in the order of their upgrade
+    std::vector<AObject*> m_objects;  // that phase 2 has to finish
+    std::vector<Level> m_levels;      // of them and what they hold, in the order of their upgrade
     std::size_t m_nextLevel = 0;
     std::vector<const ClassUpgrade*> m_dueUpgrades;  // those that the document has not had
     ClassUpgradeContext m_context;

@@ -53,7 +53,9 @@ public:
     bool value(void* value, const FieldType& type);
     bool object(void* object, const ARuntimeClass* itsClass);
     // Whether something in a value of the type, or in an object of the class, is to be visited.
-    bool concerns(const FieldType& type) const { return !m_wanted || type.isSameAs(*m_wanted) || type.mayHold(*m_wanted); }
+    bool concerns(const FieldType& type) const {
+        return !m_wanted || type.isSameAs(*m_wanted) || type.mayHold(*m_wanted);
+    }
     bool concerns(const ARuntimeClass* itsClass) const;
     bool isReadOnly() const { return m_options.readOnly; }
 

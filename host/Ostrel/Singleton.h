@@ -1,6 +1,7 @@
 // Objects of which a module has exactly one, destroyed when the module is unloaded:
 //
-//     A_SINGLETON(FamilyNameRule, s_moduleStatics)      // FamilyNameRule.cpp: defines FamilyNameRule& getFamilyNameRule()
+//     A_SINGLETON(FamilyNameRule, s_moduleStatics)      // FamilyNameRule.cpp: defines FamilyNameRule&
+//     getFamilyNameRule()
 //
 // The object is made on first use. Modules register theirs with their own roots, so each is gone before its code is.
 #pragma once
@@ -31,24 +32,22 @@ class DllRoots {
 // Holds an object of a class that knows nothing of singletons.
 class DllBasedSingleton : public Singleton {};
 
-#define A_SINGLETON(X, moduleStatics)                                    \
-    namespace {                                                          \
-    class accessedBy_get##X final : public DllBasedSingleton {           \
-    public:                                                              \
-        static accessedBy_get##X* singleton() {                          \
-            return s_singleton ? s_singleton : singletonfactory();       \
-        }                                                                \
-        static accessedBy_get##X* singletonfactory() {                   \
-            s_singleton = new accessedBy_get##X;                         \
-            s_singleton->_registerSingleton(moduleStatics.getRoots());   \
-            return s_singleton;                                          \
-        }                                                                \
-        void _breakIdentity() override { s_singleton = nullptr; }        \
-        X& embedded() { return m_embedded; }                             \
-                                                                         \
-    private:                                                             \
-        static inline constinit accessedBy_get##X* s_singleton = nullptr; \
-        X m_embedded;                                                    \
-    };                                                                   \
-    }                                                                    \
+#define A_SINGLETON(X, moduleStatics)                                                                    \
+    namespace {                                                                                          \
+    class accessedBy_get##X final : public DllBasedSingleton {                                           \
+    public:                                                                                              \
+        static accessedBy_get##X* singleton() { return s_singleton ? s_singleton : singletonfactory(); } \
+        static accessedBy_get##X* singletonfactory() {                                                   \
+            s_singleton = new accessedBy_get##X;                                                         \
+            s_singleton->_registerSingleton(moduleStatics.getRoots());                                   \
+            return s_singleton;                                                                          \
+        }                                                                                                \
+        void _breakIdentity() override { s_singleton = nullptr; }                                        \
+        X& embedded() { return m_embedded; }                                                             \
+                                                                                                         \
+    private:                                                                                             \
+        static inline constinit accessedBy_get##X* s_singleton = nullptr;                                \
+        X m_embedded;                                                                                    \
+    };                                                                                                   \
+    }                                                                                                    \
     X& get##X() { return accessedBy_get##X::singleton()->embedded(); }

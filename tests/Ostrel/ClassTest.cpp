@@ -50,8 +50,8 @@ class Handmade : public AObject {
 public:
     using AClassSelf = Handmade;
     static const ARuntimeClass* s_GetARunTimeClass() {
-        static const ARuntimeClassMemberInit init(&_runtimeClass, "Handmade", sizeof(Handmade), 0, createObject, getBaseClass,
-                                                  destroyObject, &_DataDict, false, false);
+        static const ARuntimeClassMemberInit init(&_runtimeClass, "Handmade", sizeof(Handmade), 0, createObject,
+                                                  getBaseClass, destroyObject, &_DataDict, false, false);
         return &_runtimeClass;
     }
     int m_size = 3;
@@ -74,8 +74,8 @@ const ARuntimeClass* const s_earlyHandmade = Handmade::s_GetARunTimeClass();
 ADDEntry Handmade::_DDTable[] = {A_F(m_size), ADDEntry()};
 ADDTable Handmade::_DataDict(alignof(Handmade), _DDTable, 1, 4);
 ARuntimeClassInit Handmade::_init(&_runtimeClass, "Handmade", "OldHandmade", nullptr);
-ARuntimeClassMemberInit Handmade::_initmembers(&_runtimeClass, "Handmade", sizeof(Handmade), 0, createObject, getBaseClass,
-                                               destroyObject, &_DataDict, false, false);
+ARuntimeClassMemberInit Handmade::_initmembers(&_runtimeClass, "Handmade", sizeof(Handmade), 0, createObject,
+                                               getBaseClass, destroyObject, &_DataDict, false, false);
 ARuntimeClass Handmade::_runtimeClass;
 }  // namespace
 

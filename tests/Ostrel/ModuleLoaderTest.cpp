@@ -11,7 +11,9 @@
 #include <filesystem>
 
 namespace {
-AString pathOf(const char* file) { return std::filesystem::read_symlink("/proc/self/exe").parent_path().string() + '/' + file; }
+AString pathOf(const char* file) {
+    return std::filesystem::read_symlink("/proc/self/exe").parent_path().string() + '/' + file;
+}
 
 void require(bool condition, const char* what) {
     if (!condition) {

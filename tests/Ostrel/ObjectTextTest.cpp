@@ -79,10 +79,10 @@ public:
 int House::s_alive = 0;
 
 A_CLASS_DEF(House, AObject, A_CREATE)
-A_FIELDS(House, 2, A_F(m_isOld), A_F(m_colour), A_F(m_floors), A_F(m_address), A_F(m_guid), A_F(m_margin), A_F(m_heights),
-         A_F(m_ids), A_F(m_names), A_F(m_rooms), A_F_OPT(m_hall, 1, 0, 0), A_F(m_numbers), A_F(m_flags), A_F(m_pair),
-         A_F(m_corner), A_F(m_shared), A_F(m_byName), A_F(m_points), A_F(m_segment),
-         A_F(m_link), A_OBSOLETE("m_barn"))
+A_FIELDS(House, 2, A_F(m_isOld), A_F(m_colour), A_F(m_floors), A_F(m_address), A_F(m_guid), A_F(m_margin),
+         A_F(m_heights), A_F(m_ids), A_F(m_names), A_F(m_rooms), A_F_OPT(m_hall, 1, 0, 0), A_F(m_numbers), A_F(m_flags),
+         A_F(m_pair), A_F(m_corner), A_F(m_shared), A_F(m_byName), A_F(m_points), A_F(m_segment), A_F(m_link),
+         A_OBSOLETE("m_barn"))
 A_CLASS_DEF(Room, AObject, A_CREATE)
 A_FIELDS(Room, 1, A_F(m_name), A_F(m_house), A_F(m_levelId))
 A_CLASS_DEF(Kitchen, Room, A_CREATE)
@@ -94,8 +94,9 @@ void fill(House& house) {
     house.m_isOld = true;
     house.m_colour = Colour::Green;
     house.m_floors = 200;
-    house.m_address = "1 \"Main\" Stra\xC3\x9F"
-                      "e\n\\";
+    house.m_address =
+        "1 \"Main\" Stra\xC3\x9F"
+        "e\n\\";
     house.m_guid = GUIDvalue("0BD20E51-F2DB-423B-8AD5-3E95D664FF58");
     house.m_margin.lines = -3;
     house.m_heights = {{17, 2}, {5, 1}};
@@ -106,8 +107,9 @@ void fill(House& house) {
     house.m_rooms[0]->m_house = &house;
     house.m_rooms[0]->m_levelId = ElementId(5);
     house.m_hall = Owner<Room>(new Room);
-    house.m_numbers = {0.1 + 0.2, -0.0, 5e-324, std::numeric_limits<double>::quiet_NaN(),
-                       std::numeric_limits<double>::infinity(), 1e300};
+    house.m_numbers = {
+        0.1 + 0.2, -0.0, 5e-324, std::numeric_limits<double>::quiet_NaN(), std::numeric_limits<double>::infinity(),
+        1e300};
     house.m_flags = {true, false};
     house.m_pair = {4, "four"};
     house.m_corner[1] = 2.5;
@@ -195,7 +197,8 @@ TEST(ObjectText, RefusesWhatIsDamagedAndSaysWhere) {
     EXPECT_EQ(0, House::s_alive);
 }
 
-// ---- Old records ------------------------------------------------------------------------------------------------------------
+// ---- Old records
+// ------------------------------------------------------------------------------------------------------------
 namespace {
 std::vector<std::string> s_steps;
 void step(const char* name, const ClassUpgradeContext& context) {
@@ -252,7 +255,8 @@ TEST(ObjectText, OldRecordsAreBroughtUpToDateFromTheInsideOut) {
     const Owner<OldThing> thing = reader.read<OldThing>(text);
     EXPECT_TRUE(s_steps.empty());
     reader.upgrade();
-    EXPECT_EQ((std::vector<std::string>{"P1 of 0", "B2 of 1", "m_old x of 2", "T3 sees 7 of 2", "T5 of 2", "G of 2"}), s_steps);
+    EXPECT_EQ((std::vector<std::string>{"P1 of 0", "B2 of 1", "m_old x of 2", "T3 sees 7 of 2", "T5 of 2", "G of 2"}),
+              s_steps);
     EXPECT_TRUE(thing->m_flag);
 
     // An object on its own counts as having had all class upgrades, and data of today runs none.
@@ -263,7 +267,36 @@ TEST(ObjectText, OldRecordsAreBroughtUpToDateFromTheInsideOut) {
     EXPECT_EQ(5, DD::classVersions()["OldThing"]);
 }
 
-// ---- Copies, exchanges, visits ---------------------------------------------------------------------------------------------
+TEST(FieldTypes, DescribeMembersToTheirObservers) {
+    struct Case {
+        const FieldType& type;
+        int data, pointer, collection;
+        const ARuntimeClass* valueClass = nullptr;
+    };
+    const Case cases[] = {
+        {fieldTypeOf<bool>(), 1, 0, 0},
+        {fieldTypeOf<Colour::Enum>(), 4, 0, 0},
+        {fieldTypeOf<double>(), 7, 0, 0},
+        {fieldTypeOf<ElementId>(), 14, 0, 0},
+        {fieldTypeOf<Margin>(), 14, 0, 0, Margin::s_GetARunTimeClass()},
+        {fieldTypeOf<Owner<Room>>(), 14, 1, 0, Room::s_GetARunTimeClass()},
+        {fieldTypeOf<House*>(), 14, 3, 0, House::s_GetARunTimeClass()},
+        {fieldTypeOf<OwnerArr<Room>>(), 14, 1, 5, Room::s_GetARunTimeClass()},
+        {fieldTypeOf<kvo::Map<ElementId, ElementId>>(), 14, 0, 5},
+        {fieldTypeOf<double[2]>(), 7, 0, 1},
+        {fieldTypeOf<std::pair<int, int>>(), 4, 0, 1},
+    };
+    for (const Case& each : cases) {
+        SCOPED_TRACE(&each - cases);
+        EXPECT_EQ(each.data, each.type.getCodes().data);
+        EXPECT_EQ(each.pointer, each.type.getCodes().pointer);
+        EXPECT_EQ(each.collection, each.type.getCodes().collection);
+        EXPECT_EQ(each.valueClass, each.type.getValueClass());
+    }
+}
+
+// ---- Copies, exchanges, visits
+// ---------------------------------------------------------------------------------------------
 TEST(ObjectFields, ACopyStandsOnItsOwn) {
     House house;
     fill(house);

@@ -1,5 +1,5 @@
-// The data classes of the public interface keep their stored names, bases, field counts and data versions: documents and
-// other modules rely on them.
+// The data classes of the public interface keep their stored names, bases, field counts and data versions: documents
+// and other modules rely on them.
 #include "Ostrel/ADDTable.h"
 
 #include <gtest/gtest.h>
