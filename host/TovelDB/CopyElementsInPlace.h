@@ -1,0 +1,26 @@
+// Copies elements within their document, where they stand.
+#pragma once
+
+#include "Ostrel/Arr.h"
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Err.h"
+#include "Ostrel/Kvo.h"
+
+class ADocument;
+class DBView;
+
+struct ElementCuttingOptions {
+    bool withCopyChildren = true;  // what belongs to a copied element comes along
+    bool withRequiredElements = true;
+};
+
+struct CopyElementsInPlaceOptions {
+    bool keepNames = false;  // names are made unique otherwise, where the element's paste helper says so
+};
+
+// References among the copied elements lead to the copies, others to the originals. Enters each pair of old and new id; the
+// new ids are in the order of the old ones. All or nothing.
+Err copyElementsInPlace(ADocument* doc, const DBView* view, const Arr<ElementId>& ids,
+                        kvo::Map<ElementId, ElementId>* map, const ElementCuttingOptions& cutting = {},
+                        const kvo::Set<ElementId>* extraIds = nullptr, const CopyElementsInPlaceOptions& options = {},
+                        const kvo::Map<ElementId, ElementId>* substitutions = nullptr);

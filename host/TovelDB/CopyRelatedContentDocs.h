@@ -1,0 +1,36 @@
+// Brings the content documents that a family document refers to into another top-level document. No two families ever write
+// into one document: where a GUID is taken already, the copy gets a new one and the families that refer to it follow.
+#pragma once
+
+#include "Ostrel/Arr.h"
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Err.h"
+#include "Ostrel/GUIDvalue.h"
+#include "Ostrel/Kvo.h"
+#include "Ostrel/Owner.h"
+
+class ADocument;
+class FamilyBase;
+
+class CopyRelatedContentDocs {
+public:
+    CopyRelatedContentDocs(ADocument* destination, ADocument* source, bool flag);
+    Err exec();
+
+    const kvo::Map<ElementId, ElementId>* coreMap = nullptr;  // ids to re-aim in the copies, if any
+    Arr<GUIDvalue>* guids = nullptr;                          // receives the GUIDs under which the copies stand
+
+    // Under which GUID a family document was taken in, and the ids that its elements have there.
+    struct SeenFamData {
+        GUIDvalue guid;
+        kvo::Map<ElementId, ElementId> idMap;
+    };
+    // Takes the document over as a content document: under the given GUID when that is valid and free, else under a new one.
+    static void captureLoadedDoc(ADocument* host, Owner<ADocument>& familyDoc, SeenFamData* seen,
+                                 const kvo::Map<ElementId, ElementId>& coreMap, const GUIDvalue& guid, bool withUndo);
+    static void applySeenFamDataToLoadedFamily(FamilyBase* family, const SeenFamData& seen);
+
+private:
+    ADocument* m_destination;
+    ADocument* m_source;
+};

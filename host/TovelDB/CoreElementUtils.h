@@ -1,0 +1,29 @@
+// Work on all core elements of documents at once. With coreElemsON off there are none: maps stay empty, checks pass.
+#pragma once
+
+#include "Ostrel/ElementId.h"
+#include "Ostrel/GUIDvalue.h"
+#include "Ostrel/Kvo.h"
+
+class ADocument;
+
+struct CoreElementUtils {
+    // From the family document's ids to the host's. The second map tells the family that owns a host element.
+    static kvo::Map<ElementId, ElementId> mergeUnifyCoreElements(ADocument* host, ADocument* familyDoc, bool flag,
+                                                                 const kvo::Map<ElementId, ElementId>* map,
+                                                                 const kvo::Set<ElementId>* ids,
+                                                                 kvo::Map<ElementId, ElementId>* ownedCores);
+    static kvo::Set<ElementId> collectParentCoreIds(const ADocument* coreDoc, const ADocument* contentDoc);
+    static void copyOverCoreElems(const ADocument* source, ADocument* destination, ElementId familyId,
+                                  kvo::Map<ElementId, ElementId>* map, const kvo::Set<ElementId>& ids);
+    static void replicateReferencedFamilyOwnedCores(ADocument* project, ADocument* contentDoc,
+                                                    kvo::Map<ElementId, ElementId>* coreMap,
+                                                    kvo::Map<ElementId, ElementId>* map);
+    static bool checkCoreConsistency(const ADocument* doc);
+    static bool checkCoreElemClosureAllDocs(const ADocument* doc, bool flag);
+    static bool checkNoCoreElems(const ADocument* doc, const GUIDvalue& guid);
+    static bool validateCommonIdSpace(const ADocument* doc);
+
+    // An empty document, one for the process, that parked elements refer to.
+    static ADocument* getNeutralDocumentPointer_();
+};

@@ -1,0 +1,44 @@
+// Core elements stand for the same thing in every document: materials, patterns, top-level categories, shared parameters.
+// A family that is loaded uses the project's instead of bringing its own.
+//
+// Sharing them under common ids is switched off (coreElemsON), so no id is a core id. Recognising them by class and name
+// works all the same.
+#pragma once
+
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Kvo.h"
+#include "Ostrel/Owner.h"
+
+#include <functional>
+
+class ADocument;
+class ControlledConstDocAccess;
+class Element;
+
+bool coreElemsON();
+
+struct CoreElementOptions {
+    explicit CoreElementOptions(bool flag = false) : flag(flag) {}
+    bool flag;
+};
+
+class CoreHelper {
+public:
+    // Null for an element that cannot be a core element.
+    static Owner<CoreHelper> createHelper(const Element* element);
+
+    bool isCoreElement_(const CoreElementOptions& options) const;
+    bool shouldBeOwnedByFamily() const { return false; }
+    // The element of the document that stands for the same thing. Candidates that the predicate names are passed over.
+    bool findEquivalentElemInHost(const ADocument* host, const std::function<const Element*(ElementId)>& elementFromId,
+                                  ElementId* equivalentId, const std::function<bool(ElementId)>& isExcluded) const;
+
+    // Whether the id, or the element, is the same in every document.
+    static bool isCoreId_(const ControlledConstDocAccess& doc, ElementId id);
+    static bool isCore_(const Element* element);
+    bool isCoreId(ElementId id) const;
+
+private:
+    explicit CoreHelper(const Element* element) : m_element(element) {}
+    const Element* m_element;
+};

@@ -1,0 +1,46 @@
+// Refers to an open document and where it is stored; it may own the document.
+#pragma once
+
+#include "Ostrel/AString.h"
+#include "Ostrel/Owner.h"
+
+class ADocument;
+
+// Where a document is kept, as its user sees it.
+class DocumentStorage {
+public:
+    explicit DocumentStorage(ADocument* doc = nullptr) : m_doc(doc) {}
+    ADocument* getDocument() const { return m_doc; }
+    AString getDocumentPathName() const;  // empty while the document was never saved
+    AString getDescriptiveModelPath() const { return getDocumentPathName(); }
+    AString getDocumentTitle() const;
+    // Where the document is to be saved first.
+    void setDocumentModelLocation(const AString& path);
+
+private:
+    ADocument* m_doc;
+};
+
+class ProjectRef {
+public:
+    ProjectRef();
+    ~ProjectRef();
+    ProjectRef(ProjectRef&&) noexcept;
+    ProjectRef& operator=(ProjectRef&&) noexcept;
+
+    void referTo(ADocument* doc);
+    void acceptToOwn(Owner<ADocument> doc);
+    Owner<ADocument> relinquish();
+    // Closes the document, if it is owned.
+    void destroy();
+
+    bool isValidProject() const { return m_storage.getDocument() != nullptr; }
+    ADocument* getDocument() const { return m_storage.getDocument(); }
+    const void* ptr() const { return m_storage.getDocument(); }
+    DocumentStorage* operator->() { return &m_storage; }
+    const DocumentStorage* operator->() const { return &m_storage; }
+
+private:
+    Owner<ADocument> m_owned;
+    DocumentStorage m_storage;
+};
