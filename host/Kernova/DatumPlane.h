@@ -68,6 +68,7 @@ protected:
 
     void setFrame(const Trf& frame);
     void fieldsReplaced_() override;
+    virtual Owner<FamilyHelper> createFamilyHelper();
 
 private:
     Trf m_frame;

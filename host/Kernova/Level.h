@@ -3,8 +3,6 @@
 #include "Kernova/DatumPlane.h"
 #include "Ostrel/Arr.h"
 
-class AnnotationSettings;
-
 class Level : public DatumPlane {
     A_CLASS(Level)
 public:
@@ -47,5 +45,5 @@ Err findLevelNear(const ADocument* doc, double bottom, double top, double defaul
 // The base level of a new document with its plan view (returned); the level's id goes to `level`.
 ElementId addBaseLevelAndPlanView(ADocument* doc, ElementId* level, bool withCeilingPlan);
 
-// Sizes of annotation in feet on paper, by number.
+// Sizes of annotation in feet on paper, by AnnotationSetting; metric documents have round metric ones.
 double annotationSetting(const ADocument* doc, int setting);

@@ -13,6 +13,7 @@ public:
 
 protected:
     using DatumPlane::DatumPlane;
+    Owner<FamilyHelper> createFamilyHelper() override;
 
 private:
     FamilyPredefRef::RefName m_refName = FamilyPredefRef::NotAReference;

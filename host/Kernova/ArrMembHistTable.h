@@ -1,0 +1,31 @@
+// Gives the members of a family's arrays indices that stay, though an array makes its members anew whenever their number
+// changes. Graphics are recognised by these indices from one regeneration of a type to the next.
+#pragma once
+#include "Ostrel/AObject.h"
+#include "Ostrel/ARuntimeClass.h"
+#include "Ostrel/Kvo.h"
+
+class ADumpContext;
+
+class ArrMembHistTable : public AObject {
+    A_CLASS(ArrMembHistTable)
+public:
+    bool isEmpty() const { return m_indices.empty(); }
+    // The index given out last; -1 in a table that was never used.
+    int getLeadingIdx() const { return m_leadingIdx; }
+    bool isAwaitingUpgrade() const { return m_awaitingUpgrade; }
+    void setAwaitingUpgrade(bool awaiting) { m_awaitingUpgrade = awaiting; }
+
+    // The index for one part of an array's member: always the same one, a new one the first time.
+    int getEffectiveIdx(int arrayIdx, int member, int part);
+
+    void assign(const ArrMembHistTable& other) { *this = other; }
+    void swap(ArrMembHistTable& other) { std::swap(*this, other); }
+    void dump(ADumpContext& out) const override;
+
+private:
+    static constexpr int FirstIdx = 1 << 20;  // beyond the indices of members that are in no array
+    int m_leadingIdx = -1;
+    bool m_awaitingUpgrade = false;
+    kvo::Map<std::pair<int, std::pair<int, int>>, int> m_indices;  // by array, member and part
+};

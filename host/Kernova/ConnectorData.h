@@ -1,0 +1,19 @@
+// Where a connector of a family stands in one of the family's types.
+#pragma once
+#include "Ostrel/ARuntimeClass.h"
+#include "Ostrel/Trf.h"
+
+class ConnectorData {
+    A_RECORD(ConnectorData)
+public:
+    ConnectorData() = default;
+    ConnectorData(int connectorIdx, const Trf& trf) : m_connectorIdx(connectorIdx), m_trf(trf) {}
+
+    int getConnectorIdx() const { return m_connectorIdx; }
+    const Trf& getConnectorTrf() const { return m_trf; }  // out of the element is its z direction
+    void setConnectorTrf(const Trf& trf) { m_trf = trf; }
+
+private:
+    int m_connectorIdx = -1;
+    Trf m_trf;
+};

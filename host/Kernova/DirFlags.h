@@ -1,0 +1,31 @@
+// The directions in which a picked part may be moved, one flag for each axis.
+#pragma once
+#include "Ostrel/ARuntimeClass.h"
+#include "Ostrel/VecOps.h"
+
+class DirFlags {
+    A_RECORD(DirFlags)
+public:
+    DirFlags() = default;  // everywhere
+    DirFlags(bool x, bool y, bool z) : m_flags{x, y, z} {}
+    // A plane moves along the axes that its normal has a part in.
+    explicit DirFlags(const XYZ& normal);
+
+    bool operator[](int axis) const { return m_flags[axis]; }
+    bool allowsAll() const { return m_flags[0] && m_flags[1] && m_flags[2]; }
+    bool operator==(const DirFlags&) const = default;
+
+private:
+    bool m_flags[3] = {true, true, true};
+};
+
+// The directions of a line of a type's geometry.
+class GTagDirFlagsPair {
+    A_RECORD(GTagDirFlagsPair)
+public:
+    GTagDirFlagsPair() = default;
+    GTagDirFlagsPair(int tag, const DirFlags& flags) : m_geomTag(tag), m_dirFlags(flags) {}
+
+    int m_geomTag = -1;
+    DirFlags m_dirFlags;
+};
