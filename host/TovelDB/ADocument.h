@@ -20,11 +20,13 @@
 #include "TovelDB/Atom.h"
 
 #include <memory>
+#include <utility>
 #include <vector>
 
 class ADocWarnings;
 class AUnits;
 class AfterExecutionCallback;
+class AfterExecutionQueue;
 class AppInfoManager;
 class ContentTable;
 class DBView;
@@ -40,6 +42,8 @@ class FailureMessage;
 class FamilyBase;
 class GRep;
 class RegenDependencyIndex;
+class RegenLog;
+class RegenStep;
 class RegenStepPredicate;
 class RegenStepRepository;
 class RegenTempDataEntry;
@@ -108,6 +112,7 @@ public:
                    const RegenStepPredicate* steps = nullptr);
     RegenStepRepository* getRegenStepRepository() const { return m_repository; }
     void clearRegenSteps();
+    Err addStepIfConsistent(RegenStep* step);  // takes over; 0 when the step will run
     // Data that lives for one regeneration, filed under an atom or a wildcard.
     RegenTempDataEntry* getRegenTempDataEntry(const Atom& atom) const;
     void setRegenTempDataEntry(const Atom& atom, RegenTempDataEntry* entry);
@@ -134,7 +139,7 @@ public:
     ElementId getEditedGroupId() const { return m_editedGroupId; }
     FamilyBase* getOwnerFamilyBase() const;
     bool isFamilyOwned() const { return m_isFamilyOwned; }  // a family document, also while a family is edited in it
-    void setFamilyOwned(bool familyOwned) { m_isFamilyOwned = familyOwned; }
+    void setFamilyOwned(bool familyOwned);
     // A content document names the document that it serves; all others name themselves.
     ADocument* getMainDocument() const { return m_mainDocument ? m_mainDocument : const_cast<ADocument*>(this); }
     void setMainDocument(ADocument* doc) { m_mainDocument = doc; }
@@ -172,6 +177,24 @@ public:
     ElementDependencies* getElementDependencies() const { return m_dependencies.get(); }
     ElementTable& getElementTable() const { return *m_elements; }
 
+    // ---- For transactions, undo and regeneration (ADocument_Changes.cpp) ------------------------------------------
+    void onElementChanged(ElementId id);   // its dependencies may be others now
+    void onElementRestored(ElementId id);  // undo or a rollback changed it, brought it back or took it away
+    struct OwnerFamilyState {
+        ElementId familyId;
+        ElementId editedGroupId;
+        bool isFamilyOwned;
+    };
+    OwnerFamilyState getOwnerFamilyState() const { return {m_ownerFamilyId, m_editedGroupId, m_isFamilyOwned}; }
+    void exchangeOwnerFamilyState(OwnerFamilyState& state);
+    AfterExecutionQueue& getAfterExecutionQueue() const { return *m_callbacks; }
+    void needsMakeConsistent(ElementId id);
+    kvo::Set<ElementId> takeIdsToMakeConsistent() { return std::exchange(m_idsToMakeConsistent, {}); }
+    bool hasIdsToDelete() const { return !m_idsToDelete.empty(); }
+    Arr<ElementId> takeIdsToDelete();
+    RegenLog* getRegenLog() const { return m_regenLog; }
+    void setRegenLog(RegenLog* log) { m_regenLog = log; }
+
     // ---- Views, styles and units (ADocument_Views.cpp) ----------------------------------------------------------
     StyleSettings* getStyleSettings() const;
     StyleSettings* getStyleSettings_() const { return getStyleSettings(); }
@@ -208,8 +231,12 @@ private:
     std::unique_ptr<DocumentHistory> m_history;
     std::unique_ptr<DocumentFileState> m_fileState;
     std::unique_ptr<DocTransactions> m_transactions;
+    std::unique_ptr<AfterExecutionQueue> m_callbacks;
     std::unique_ptr<ContentTable> m_contentTable;
     mutable std::shared_ptr<StyleSettings> m_styleSettings;  // made on first request
+    kvo::Set<ElementId> m_idsToMakeConsistent;
+    kvo::Set<ElementId> m_idsToDelete;
+    RegenLog* m_regenLog = nullptr;
 
     ADocument* m_mainDocument = nullptr;
     ElementId m_ownerFamilyId;

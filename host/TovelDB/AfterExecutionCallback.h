@@ -30,7 +30,7 @@ private:
 class TouchAtomCallback : public AfterExecutionCallback {
 public:
     explicit TouchAtomCallback(const Atom& atom) : m_atom(atom) {}
-    Err operator()(ADocument* doc) override;
+    Err operator()(ADocument* doc) const override;
 
 private:
     Atom m_atom;
@@ -43,7 +43,7 @@ public:
     explicit FailureResolutionAEWrapper(Owner<FailureResolution> resolution);
     explicit FailureResolutionAEWrapper(FailureResolution* resolution);
     ~FailureResolutionAEWrapper() override;
-    Err operator()(ADocument* doc) override;
+    Err operator()(ADocument* doc) const override;
     bool isStillNecessary(const ADocument* doc) const;
     void appendDebugString(AString* text) const override;
 

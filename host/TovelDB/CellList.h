@@ -1,6 +1,7 @@
 // The cells of one element, in the order of their sort keys.
 #pragma once
 
+#include "Ostrel/AObject.h"
 #include "Ostrel/Owner.h"
 #include "TovelDB/Enumerations.h"
 
@@ -9,6 +10,7 @@ class Cell;
 class Element;
 
 class CellList {
+    A_RECORD(CellList)
 public:
     CellList();
     ~CellList();
@@ -32,6 +34,5 @@ public:
     Owner<Cell> take(const Cell* cell);
 
 private:
-    friend struct CellListFields;
     OwnerArr<Cell> m_cells;
 };

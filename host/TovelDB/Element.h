@@ -26,6 +26,8 @@
 #include "TovelDB/Enumerations.h"
 #include "TovelDB/GeomSnapshots.h"
 
+#include <memory>
+
 class ADocument;
 class ADumpContext;
 class AnalyticalModel;
@@ -49,6 +51,7 @@ class GLine;
 class GNode;
 class GRep;
 class GView;
+class GeomRebuild;
 class GeomRef;
 class GeomStepList;
 class GeomTable;
@@ -322,6 +325,7 @@ public:
     void clearNonNonBRepGeomSteps();  // keeps only the steps that make no solid
     const GeomSnapshots& getGeomSnapshots() const { return m_geomSnapshots; }
     GeomSnapshots& getGeomSnapshotsForWrite() { return m_geomSnapshots; }
+    std::unique_ptr<GeomRebuild>& getGeomRebuild() { return m_geomRebuild; }  // null unless one is going on
 
     // ---- Cells: extensions that an element carries (Element_Cells.cpp) -------------------------------------------
     const CellList& getCells() const { return m_cells; }
@@ -436,8 +440,13 @@ protected:
     Owner<PartitionHelper> m_oPartitionHelper;
 
 private:
-    friend class ADocument;      // gives the id and the document
-    friend class ElementTable;   // keeps the elements of a document
+    friend class DocTransactions;
+    friend class ElementTable;  // gives the id and the document
+    friend struct TemporaryElements;
+
+    friend class ADocument;
+    void onRestored();  // undo exchanged the stored fields
+    void adoptId(ElementId id) { m_id = id; }
 
     enum Flag : int { Dummy = 1, Moribund = 2, Locked = 4 };
     void setFlag(Flag flag, bool on);
@@ -445,7 +454,9 @@ private:
 
     ElementId m_id;
     bool m_isTransient = false;
+    long m_preTouchStamp = 0;  // the transaction that recorded the element last
     ADocument* m_document = nullptr;
+    std::unique_ptr<GeomRebuild> m_geomRebuild;
 
     // Stored
     int m_flags = 0;

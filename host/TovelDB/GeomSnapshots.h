@@ -4,7 +4,10 @@
 
 #include "Ostrel/SharedConst.h"
 
+class FieldVisit;
 class GRep;
+class ObjectReader;
+class ObjectWriter;
 
 class GeomSnapshots {
 public:
@@ -24,4 +27,14 @@ public:
 private:
     struct States;
     States* m_states = nullptr;  // most elements have none
+};
+
+// Stored as nothing. When ids inside the element are changed, the states are forgotten.
+template <class T>
+struct FieldSerialiser;
+template <>
+struct FieldSerialiser<GeomSnapshots> {
+    static void write(const GeomSnapshots& states, ObjectWriter& out);
+    static void read(GeomSnapshots& states, ObjectReader& in);
+    static bool visit(GeomSnapshots& states, FieldVisit& visit);
 };

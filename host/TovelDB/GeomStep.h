@@ -32,6 +32,7 @@ public:
     // ---- Identity: the id counts from 1 in the element, stays for life and is never given out again -------------
     int getId() const { return getGeneratorId(); }
     Element* getElement() const { return m_pElement; }
+    void setElement(Element* element) { m_pElement = element; }
     Element* getOtherElement(ElementId id) const;
     ADocument* getDocument() const;
     Atom getAtom() const;
@@ -102,7 +103,7 @@ protected:
     GeomStep();  // when a document is read
 
 private:
-    friend class GeomStepRunner;
+    friend class GeomRebuild;
 
     Element* m_pElement = nullptr;  // the element whose list the step is in
     unsigned m_version = 0;

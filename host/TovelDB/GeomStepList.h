@@ -1,6 +1,7 @@
 // The geometry steps of one element, in six lists that run one after the other.
 #pragma once
 
+#include "Ostrel/AObject.h"
 #include "Ostrel/Arr.h"
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Owner.h"
@@ -11,6 +12,7 @@ class GeomStep;
 class RegenStep;
 
 class GeomStepList {
+    A_RECORD(GeomStepList)
 public:
     static constexpr int s_numLists = 6;
 
@@ -50,9 +52,7 @@ public:
     void setElement(Element* element);
 
 private:
-    friend struct GeomStepListFields;
     OwnerArr<GeomStep>& list(int number);
-    void sortLateSteps(int number);
 
     Element* m_pElement = nullptr;
     int m_idCounter = 0;  // ids are never given out twice

@@ -13,16 +13,19 @@
 #include "Ostrel/TemporaryValueSetter.h"
 #include "Ostrel/WeakPointer.h"
 #include "TovelDB/Atom.h"
+#include "TovelDB/RegenNodes.h"
 
+#include <map>
 #include <memory>
-#include <unordered_map>
 #include <vector>
 
 class ADocument;
 class ControlledConstDocAccess;
 class ElemRecIterTest;
 class Element;
+class RegenEngine;
 class RegenStep;
+class RegenTempDataEntry;
 
 // Chooses steps by their atoms, for a regeneration that runs only some.
 class RegenStepPredicate : public kvo::Closure1<const RegenStep*, bool> {};
@@ -59,10 +62,13 @@ public:
     // ---- Touched atoms ------------------------------------------------------------------------------------------
     void markAtomTouched(const Atom& atom);
     bool isAtomTouched(const Atom& atom, const ControlledConstDocAccess& doc) const;
-    bool isMarkedTouched(const Atom& atom) const { return m_touched.count(atom) != 0; }
     // All atoms that are touched or have a waiting step, ascending.
     void getAllAtoms(kvo::Set<Atom>* atoms) const;
-    bool isEmpty() const { return m_touched.empty() && m_steps.empty(); }
+    bool isEmpty() const { return m_nodes.empty(); }
+    // Nothing was added since the last complete regeneration; what it left waits in a ring or outside its tests.
+    bool isRegenerating() const { return m_running != nullptr; }
+    ElementId getRunningElementId() const;  // of the step that runs now; -1 when none does
+    bool isSettled() const { return m_isSettled || isEmpty(); }
 
     void startCollectingTouchedAtoms();
     Owner<CollectedAtoms> stopCollectingTouchedAtoms();  // null when nothing was being collected
@@ -117,28 +123,37 @@ public:
     };
     bool areStepsSuppressed() const { return m_noSteps > 0; }
 
+    // ---- Transactions: a rollback forgets what began to wait in it, and brings back what a regeneration used up ---
+    void forgetSince(long transaction);
+    std::vector<Atom> getWaitingBefore(long transaction) const;
+    void restoreMark(const Atom& atom);
+
+    // ---- Data that steps leave for each other --------------------------------------------------------------------
+    RegenTempDataEntry* getTempData(const Atom& atom) const;
+    void setTempData(const Atom& atom, RegenTempDataEntry* entry);  // takes over
+    void clearTempData();
+
+    // For the running step: takes effect when it has ended.
+    void touchAtomsDeferred(const Arr<Atom>& atoms);
+
 private:
     friend class RegenEngine;
     friend class RegenStepRepositorySwapper;
 
-    struct Waiting {
-        Owner<RegenStep> step;
-        long order = 0;              // of adding
-        bool runsInAnyCase = false;  // not only because a parent changed
-    };
+    void putStep(RegenNode& node, Owner<RegenStep> step, bool runsInAnyCase);
 
     ADocument* m_doc;
-    std::unordered_map<Atom, Waiting> m_steps;
-    kvo::Set<Atom> m_touched;
+    RegenNodes m_nodes;
     long m_lastOrder = 0;
     int m_noSteps = 0;
+    bool m_isSettled = false;
     std::vector<const ElemRecIterTest*> m_elemTests;
     Owner<CollectedAtoms> m_collected;
     kvo::Set<ElementId> m_elementIds;
-    kvo::Set<ElementId> m_parentsChanged;
     kvo::Set<ElementId> m_manipulatedIds;
     OwnerArr<AObject> m_manipulatedRefs;
     ElementId m_regeneratingFamilyId;
+    std::map<Atom, std::unique_ptr<RegenTempDataEntry>> m_tempData;
     RegenEngine* m_running = nullptr;  // the regeneration that works on this repository now
 };
 

@@ -1,0 +1,66 @@
+#include "TovelDB/ADocument.h"
+
+#include "Ostrel/ARuntimeClass.h"
+#include "TovelDB/ADocWarnings.h"
+#include "TovelDB/AfterExecutionQueue.h"
+#include "TovelDB/AppInfo.h"
+#include "TovelDB/ContentTable.h"
+#include "TovelDB/DocFailures.h"
+#include "TovelDB/DocTransactions.h"
+#include "TovelDB/DocumentFileState.h"
+#include "TovelDB/DocumentHistory.h"
+#include "TovelDB/ElementDependencies.h"
+#include "TovelDB/ElementTable.h"
+#include "TovelDB/FamilyBase.h"
+#include "TovelDB/RegenDependencyIndex.h"
+#include "TovelDB/RegenStepRepository.h"
+
+A_CLASS_DEF(ADocument, AObject, A_KIND_ONLY)
+
+ADocument::ADocument()
+    : m_elements(std::make_unique<ElementTable>(this)), m_dependencyIndex(std::make_unique<RegenDependencyIndex>(this)),
+      m_ownRepository(std::make_unique<RegenStepRepository>(this)), m_repository(m_ownRepository.get()),
+      m_failures(std::make_unique<DocFailures>(this)), m_warnings(std::make_unique<ADocWarnings>(this)),
+      m_dependencies(std::make_unique<ElementDependencies>(this)), m_appInfos(std::make_unique<AppInfoManager>(this)),
+      m_history(std::make_unique<DocumentHistory>()), m_transactions(std::make_unique<DocTransactions>(this)),
+      m_callbacks(std::make_unique<AfterExecutionQueue>(this)), m_fileState(std::make_unique<DocumentFileState>()) {
+    m_warnings->setChangeListener([this] { m_transactions->aboutToChangeWarnings(); });
+    m_appInfos->setChangeListener([this](int infoType) { m_transactions->aboutToChangeAppInfo(infoType); });
+}
+
+// Elements may ask the document while they go, so they go while everything else is still there.
+ADocument::~ADocument() {
+    breakLinks_();
+    m_callbacks->clear();
+    m_transactions->clearHistory();
+    m_contentTable = nullptr;
+    m_elements = nullptr;
+}
+
+void ADocument::setOwnerFamilyId(ElementId familyId, ElementId groupId, bool) {
+    m_transactions->aboutToChangeOwnerFamily();
+    m_ownerFamilyId = familyId;
+    m_editedGroupId = groupId;
+}
+
+void ADocument::setFamilyOwned(bool familyOwned) {
+    m_transactions->aboutToChangeOwnerFamily();
+    m_isFamilyOwned = familyOwned;
+}
+
+void ADocument::exchangeOwnerFamilyState(OwnerFamilyState& state) {
+    std::swap(m_ownerFamilyId, state.familyId);
+    std::swap(m_editedGroupId, state.editedGroupId);
+    std::swap(m_isFamilyOwned, state.isFamilyOwned);
+}
+
+FamilyBase* ADocument::getOwnerFamilyBase() const { return getElementAs<FamilyBase>(m_ownerFamilyId); }
+
+ContentTable* ADocument::getContentTable() const {
+    ADocument* top = getMainDocument();
+    while (top != top->getMainDocument())
+        top = top->getMainDocument();
+    if (!top->m_contentTable)
+        top->m_contentTable = std::make_unique<ContentTable>(top);
+    return top->m_contentTable.get();
+}

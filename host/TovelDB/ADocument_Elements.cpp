@@ -1,0 +1,164 @@
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/ADocument.h"
+#include "TovelDB/AppInfo.h"
+#include "TovelDB/DocTransactions.h"
+#include "TovelDB/Element.h"
+#include "TovelDB/ElementDeletion.h"
+#include "TovelDB/ElementDependencies.h"
+#include "TovelDB/ElementTable.h"
+#include "TovelDB/FamilyBase.h"
+#include "TovelDB/RegenDependencyIndex.h"
+#include "TovelDB/RegenStepRepository.h"
+#include "TovelDB/UniqueElementsTracking.h"
+#include "Pictal/GRep.h"
+
+#define A_SOURCE "TovelDB\\ADocument"
+
+namespace {
+
+// New elements belong to the family that is being edited, unless a scope says otherwise or they are to be left alone.
+void enterOwnerFamily(ADocument* doc, Element* element) {
+    if (element->isInAFamily() || element->getId() == doc->getOwnerFamilyId())
+        return;
+    ElementId familyId = doc->getOwnerFamilyId();
+    if (!FamIdSetter::find(doc, &familyId)) {
+        const auto* filter = dynamic_cast<const FilteredAppInfo*>(doc->getAppInfos()->get(AppInfoType::FamilyManager));
+        if (filter && filter->filterElement(element, doc))
+            return;
+    }
+    if (FamilyBase* family = doc->getElementAs<FamilyBase>(familyId))
+        addNewElementToFamily(doc, family, element->getId());
+}
+
+}  // namespace
+
+// ---- Finding -----------------------------------------------------------------------------------------------------
+
+Element* ADocument::getElement(ElementId id) const { return m_elements->find(id); }
+std::vector<ElementId> ADocument::getAllElementIds() const { return m_elements->getIds(); }
+
+Element* ADocument::getUniqueElement(int kind) const {
+    const auto* tracking = dynamic_cast<const UniqueElementsTracking*>(m_appInfos->get(AppInfoType::UniqueElements));
+    return tracking ? getElement(tracking->getUniqueElementId(kind)) : nullptr;
+}
+
+ElementId ADocument::reserveSequentialIds(int count) { return m_elements->reserveIds(count); }
+ElementId ADocument::getNextSequentialId() const { return m_elements->getNextId(); }
+
+// ---- Adding ------------------------------------------------------------------------------------------------------
+
+ElementId ADocument::addElement_impl(Element* element, ElementId id) {
+    if (!element)
+        return ElementId();
+    if (getElement(element->getId()) == element)
+        return element->getId();
+    if (id.isValid() && getElement(id)) {
+        A_WARN(AString::format("The id %d is taken", id.getInt()));
+        id = ElementId();
+    }
+    if (!id.isValid())
+        id = m_elements->reserveIds(1);
+    m_elements->insert(id, Owner<Element>(element));
+    m_dependencies->elementChanged(id);
+    m_transactions->elementAdded(id);
+    if (isLoading())
+        return id;
+
+    enterOwnerFamily(this, element);
+    m_appInfos->onElementAddition(id);
+    needsMakeConsistent(id);
+    addDetermStepsToRegen(element, this, nullptr);
+    onElementChanged(id);
+    return id;
+}
+
+Err ADocument::addElements(Arr<Element*>& elements, ElementId base, const Arr<ElementId>* familyIds) {
+    for (int i = 0; i < elements.size(); ++i) {
+        if (elements[i] && getElement(ElementId(base.getInt() + i)))
+            return Err_InvalidInput;
+    }
+    for (int i = 0; i < elements.size(); ++i) {
+        if (!elements[i])
+            continue;
+        const ElementId id(base.getInt() + i);
+        if (familyIds && i < familyIds->size())
+            elements[i]->setFamilyId((*familyIds)[i]);
+        m_elements->insert(id, Owner<Element>(elements[i]));
+        m_transactions->elementAdded(id);
+        onElementChanged(id);
+        if (!isLoading())
+            m_appInfos->onElementAddition(id);
+    }
+    return Err_Success;
+}
+
+void ADocument::addGRep(ElementId id, Owner<GRep> grep) {
+    if (Element* element = getElement(id))
+        element->addGRep(std::move(grep));
+}
+void ADocument::addGRep(ElementId id, GRep* grep) { addGRep(id, Owner<GRep>(grep)); }
+
+// ---- Taking out --------------------------------------------------------------------------------------------------
+
+void ADocument::removeElement_(ElementId id) {
+    Owner<Element> element = m_elements->take(id);
+    if (!element)
+        return;
+    onElementChanged(id);
+    m_transactions->elementRemoved(id, std::move(element));
+}
+
+// The caller gets the element itself; what undo brings back is a copy.
+Owner<Element> ADocument::relinquishElement(ElementId id) {
+    Owner<Element> element = m_elements->take(id);
+    if (!element)
+        return element;
+    onElementChanged(id);
+    if (m_transactions->isRecording()) {
+        Owner<Element> copy = copyObject(*element);
+        copy->adoptId(id);
+        m_transactions->elementRemoved(id, std::move(copy));
+    }
+    return element;
+}
+
+Err ADocument::replaceElement(ElementId id, Element* element) {
+    if (!element || !getElement(id))
+        return Err_InvalidInput;
+    m_transactions->elementReplaced(id, m_elements->replace(id, Owner<Element>(element)));
+    onElementChanged(id);
+    m_appInfos->onElementReplaced(id);
+    return Err_Success;
+}
+
+// ---- Deleting ----------------------------------------------------------------------------------------------------
+
+Err ADocument::deleteElementAndChildren(ElementId id) {
+    Arr<ElementId> ids;
+    ids.append(id);
+    return deleteElementsAndChildren(ids);
+}
+
+Err ADocument::deleteElementsAndChildren(const Arr<ElementId>& ids) { return ElementDeletion(this).exec(ids); }
+
+Err ADocument::deleteElementsAndChildren(const kvo::Set<ElementId>& ids) {
+    Arr<ElementId> list;
+    for (ElementId id : ids)
+        list.append(id);
+    return deleteElementsAndChildren(list);
+}
+
+void ADocument::deleteElementDeferred(ElementId id) { m_idsToDelete.insert(id); }
+
+Arr<ElementId> ADocument::takeIdsToDelete() {
+    Arr<ElementId> ids;
+    for (ElementId id : std::exchange(m_idsToDelete, {}))
+        ids.append(id);
+    return ids;
+}
+
+void ADocument::computeDeletionClosure(const Arr<ElementId>& ids, kvo::Set<ElementId>* closure, kvo::Set<ElementId>*,
+                                       bool) const {
+    *closure = ElementDeletion(const_cast<ADocument*>(this)).getAllThatGoes(ids);
+}

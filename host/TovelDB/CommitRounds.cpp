@@ -1,0 +1,97 @@
+#include "TovelDB/CommitRounds.h"
+
+#include "Ostrel/AString.h"
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/ADocWarnings.h"
+#include "TovelDB/ADocument.h"
+#include "TovelDB/AfterExecutionQueue.h"
+#include "TovelDB/DocFailures.h"
+#include "TovelDB/DocTransactions.h"
+#include "TovelDB/Element.h"
+#include "TovelDB/RegenStepRepository.h"
+#include "TovelDB/RegenerateOptions.h"
+
+#include <exception>
+
+#define A_SOURCE "TovelDB\\CommitRounds"
+
+namespace {
+
+constexpr int s_maxRounds = 20;
+
+}  // namespace
+
+bool CommitRounds::exec() {
+    for (int round = 0; round < s_maxRounds; ++round) {
+        commitDriven();
+        makeConsistent();
+        Err result;
+        try {
+            result = regenerate();
+        } catch (const std::exception&) {
+            judgeFailures();  // the step that threw is named there
+            return false;
+        }
+        deleteDeferred();
+        if (result == Err_Success) {
+            m_doc->getAfterExecutionQueue().run();
+            if (isAnythingWaiting())
+                continue;
+        }
+        switch (judgeFailures()) {
+            case Next::AnotherRound: break;
+            case Next::Stands: return true;
+            case Next::RollBack: return false;
+        }
+    }
+    dropCallbacks();
+    return judgeFailures() != Next::RollBack;
+}
+
+Err CommitRounds::execInner() {
+    makeConsistent();
+    const Err result = regenerate();
+    deleteDeferred();
+    return result;
+}
+
+void CommitRounds::commitDriven() { m_doc->getTransactions().commitDriven(); }
+
+void CommitRounds::makeConsistent() {
+    const kvo::Set<ElementId> ids = m_doc->takeIdsToMakeConsistent();
+    for (ElementId id : ids) {
+        if (Element* element = m_doc->getElement(id))
+            element->makeConsistentGivenSet(m_doc, ids);
+    }
+}
+
+Err CommitRounds::regenerate() { return m_doc->regenerate(RegenerateOptions("commit")); }
+
+void CommitRounds::deleteDeferred() {
+    const Arr<ElementId> ids = m_doc->takeIdsToDelete();
+    if (ids.size() > 0)
+        m_doc->deleteElementsAndChildren(ids);
+}
+
+CommitRounds::Next CommitRounds::judgeFailures() {
+    switch (m_doc->getFailures()->process(m_preprocessor)) {
+        case FailureProcessingResult::RollBack: return Next::RollBack;
+        case FailureProcessingResult::Resolved: return Next::AnotherRound;
+        case FailureProcessingResult::Continue: break;
+    }
+    const bool hasRun = m_doc->getAfterExecutionQueue().runUnanswered();
+    return hasRun || isAnythingWaiting() ? Next::AnotherRound : Next::Stands;
+}
+
+bool CommitRounds::isAnythingWaiting() const {
+    return !m_doc->getRegenStepRepository()->isSettled() || !m_doc->getAfterExecutionQueue().isEmpty() ||
+           m_doc->hasIdsToDelete();
+}
+
+void CommitRounds::dropCallbacks() {
+    const AString names = m_doc->getAfterExecutionQueue().getWaitingNames();
+    if (!names.isEmpty())
+        dbgWarn(__LINE__, A_SOURCE, AString("Callbacks go on posting others: ") + names, "", "", 10);
+    m_doc->getAfterExecutionQueue().clear();
+    m_doc->clearRegenSteps();
+}

@@ -1,0 +1,306 @@
+// The bookkeeping of transactions: what is recorded, and how it is taken back. What a commit does besides stands in
+// CommitRounds.cpp.
+#include "TovelDB/DocTransactions.h"
+
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/ADocument.h"
+#include "TovelDB/AfterExecutionQueue.h"
+#include "TovelDB/CommitRounds.h"
+#include "TovelDB/DocFailures.h"
+#include "TovelDB/DocumentHistory.h"
+#include "TovelDB/DrivenTransaction.h"
+#include "TovelDB/Element.h"
+#include "TovelDB/ElementTable.h"
+#include "TovelDB/RegenStepRepository.h"
+#include "TovelDB/UndoItems.h"
+
+#include <iterator>
+
+#define A_SOURCE "TovelDB\\DocTransactions"
+
+namespace {
+
+void append(UndoItemList::Items& target, UndoItemList::Items& source) {
+    if (target.empty())
+        target = std::move(source);
+    else
+        target.insert(target.end(), std::make_move_iterator(source.begin()), std::make_move_iterator(source.end()));
+    source.clear();
+}
+
+}  // namespace
+
+DocTransactions::DocTransactions(ADocument* doc) : m_doc(doc) {}
+DocTransactions::~DocTransactions() = default;
+
+long& DocTransactions::changeCount() {
+    static long s_count = 0;
+    return s_count;
+}
+
+// ---- Beginning and ending ----------------------------------------------------------------------------------------
+
+int DocTransactions::begin(const AString& name) {
+    m_hadTransaction = true;
+    Open& transaction = m_open.emplace_back();
+    transaction.name = name;
+    transaction.stamp = ++m_lastStamp;
+    transaction.stateBefore = m_state;
+    transaction.numCallbacks = m_doc->getAfterExecutionQueue().getNumPosted();
+    return getDepth() - 1;
+}
+
+Err DocTransactions::commit(int depth, IFailuresPreprocessor* preprocessor) {
+    while (getDepth() > depth + 1)
+        rollBackLast(nullptr);
+    CommitRounds rounds(m_doc, preprocessor);
+    if (depth > 0) {
+        const Err result = rounds.execInner();
+        if (result == Err_Success)
+            endInner();
+        else
+            rollBackLast(preprocessor);
+        return result;
+    }
+    if (!rounds.exec()) {
+        rollBackLast(nullptr);
+        return Err_Failure;
+    }
+    finishCommit();
+    return Err_Success;
+}
+
+void DocTransactions::rollBack(int depth, IFailuresPreprocessor* preprocessor) {
+    while (getDepth() > depth)
+        rollBackLast(preprocessor);
+}
+
+UndoItemList::Items DocTransactions::takeBack(int depth) {
+    while (getDepth() > depth + 1)
+        endInner();
+    UndoItemList::Items items = std::move(m_open.back().items);
+    undoItems(items);
+    rollBackLast(nullptr);
+    return items;
+}
+
+void DocTransactions::joinOuter(int depth) {
+    while (getDepth() > depth + 1)
+        rollBackLast(nullptr);
+    endInner();
+}
+
+void DocTransactions::commitDriven() {
+    for (const auto& driven : std::exchange(m_open.back().driven, {}))
+        driven->commit();
+}
+
+void DocTransactions::adoptDriven(std::unique_ptr<DrivenTransaction> driven) {
+    if (isOpen())
+        m_open.back().driven.push_back(std::move(driven));
+}
+
+// The changes of an inner transaction become changes of the outer one.
+void DocTransactions::endInner() {
+    Open inner = std::move(m_open.back());
+    m_open.pop_back();
+    Open& outer = m_open.back();
+    append(outer.items, inner.items);
+    if (!outer.waitingBefore && inner.waitingBefore)
+        outer.waitingBefore = std::move(inner.waitingBefore);
+    std::move(inner.driven.begin(), inner.driven.end(), std::back_inserter(outer.driven));
+}
+
+void DocTransactions::rollBackLast(IFailuresPreprocessor* preprocessor) {
+    if (getDepth() == 1)
+        m_doc->getFailures()->dropForRollBack(preprocessor);
+    m_open.back().driven.clear();  // they roll back as they go
+    Open transaction = std::move(m_open.back());
+    m_open.pop_back();
+    undoItems(transaction.items);
+    restoreWaiting(transaction);
+    m_doc->getAfterExecutionQueue().dropFrom(transaction.numCallbacks);
+    m_state = transaction.stateBefore;
+}
+
+void DocTransactions::finishCommit() {
+    Open transaction = std::move(m_open.back());
+    m_open.pop_back();
+    m_doc->getFailures()->finish();
+    if (transaction.items.empty())
+        return;
+
+    std::vector<ElementId> changed;
+    for (const auto& item : transaction.items) {
+        if (const UndoElement* element = item->getUndoElement())
+            changed.push_back(element->getElementId());
+    }
+    m_doc->getHistory()->elementsChanged(changed);
+    m_redo.clear();
+    m_undo.push_back({transaction.name, std::move(transaction.items), transaction.stateBefore});
+}
+
+// ---- Undo and redo -----------------------------------------------------------------------------------------------
+
+bool DocTransactions::undo() {
+    if (m_undo.empty() || isOpen())
+        return false;
+    Step step = std::move(m_undo.back());
+    m_undo.pop_back();
+    undoItems(step.items);
+    std::swap(step.stateBefore, m_state);
+    m_redo.push_back(std::move(step));
+    return true;
+}
+
+bool DocTransactions::redo() {
+    if (m_redo.empty() || isOpen())
+        return false;
+    Step step = std::move(m_redo.back());
+    m_redo.pop_back();
+    redoItems(step.items);
+    std::swap(step.stateBefore, m_state);
+    m_undo.push_back(std::move(step));
+    return true;
+}
+
+AString DocTransactions::getUndoName() const { return m_undo.empty() ? AString() : m_undo.back().name; }
+
+void DocTransactions::joinUndoSteps(int first, const AString& name) {
+    if (first < 0 || first >= getNumUndoSteps())
+        return;
+    Step& joined = m_undo[first];
+    for (size_t i = first + 1; i < m_undo.size(); ++i)
+        append(joined.items, m_undo[i].items);
+    joined.name = name;
+    m_undo.resize(first + 1);
+}
+
+void DocTransactions::clearHistory() {
+    m_undo.clear();
+    m_redo.clear();
+}
+
+void DocTransactions::dropRedoStep() {
+    if (!m_redo.empty())
+        m_redo.pop_back();
+}
+
+UndoItemList::Items DocTransactions::takeLastStep() {
+    UndoItemList::Items items = std::move(m_undo.back().items);
+    m_undo.pop_back();
+    return items;
+}
+
+void DocTransactions::undoItems(UndoItemList::Items& items) {
+    m_isExchanging = true;
+    exchangeBackwards(items, m_doc);
+    m_isExchanging = false;
+}
+
+void DocTransactions::redoItems(UndoItemList::Items& items) {
+    m_isExchanging = true;
+    exchangeForwards(items, m_doc);
+    m_isExchanging = false;
+}
+
+// ---- Recording ---------------------------------------------------------------------------------------------------
+
+bool DocTransactions::isRecording() const { return isOpen() && !m_isExchanging && !m_doc->isLoading(); }
+
+void DocTransactions::record(std::unique_ptr<UndoItem> item) {
+    m_open.back().items.push_back(std::move(item));
+    m_state = ++m_lastState;
+}
+
+bool DocTransactions::preTouch(Element* element) {
+    ++changeCount();
+    m_doc->onElementChanged(element->getId());
+    if (isOpen()) {
+        // Most calls end here: the element is recorded already.
+        if (element->m_preTouchStamp >= m_open.back().stamp)
+            return true;
+        element->m_preTouchStamp = m_lastStamp;
+        if (isRecording() && !element->isTransient())
+            record(makeElementChangedItem(m_doc, *element));
+        return true;
+    }
+    if (!m_hadTransaction || m_doc->isLoading() || element->isTransient())
+        return true;
+    A_WARN(AString::format("Element %d is written outside a transaction", element->getId().getInt()));
+    return false;
+}
+
+void DocTransactions::elementAdded(ElementId id) {
+    ++changeCount();
+    if (!isRecording())
+        return;
+    m_doc->getElement(id)->m_preTouchStamp = m_lastStamp;
+    record(makeElementPresenceItem(m_doc, id, nullptr));
+}
+
+void DocTransactions::elementRemoved(ElementId id, Owner<Element> element) {
+    ++changeCount();
+    if (isRecording() && !element->isTransient())
+        record(makeElementPresenceItem(m_doc, id, std::move(element)));
+    else
+        destroyElement(std::move(element));
+}
+
+void DocTransactions::elementReplaced(ElementId id, Owner<Element> previous) {
+    ++changeCount();
+    if (isRecording())
+        record(makeElementReplacedItem(m_doc, id, std::move(previous)));
+    else
+        destroyElement(std::move(previous));
+}
+
+// A rollback must not take the element away, so nothing that was recorded about it may stay.
+void DocTransactions::elementMadeTransient(ElementId id) {
+    for (Open& transaction : m_open) {
+        std::erase_if(transaction.items, [id](const std::unique_ptr<UndoItem>& item) {
+            const UndoElement* element = item->getUndoElement();
+            return element && element->getElementId() == id;
+        });
+    }
+}
+
+void DocTransactions::aboutToChangeAppInfo(int infoType) {
+    ++changeCount();
+    if (isRecording())
+        record(makeAppInfoItem(m_doc, infoType));
+}
+
+void DocTransactions::aboutToChangeWarnings() {
+    if (isRecording())
+        record(makeWarningsItem(m_doc));
+}
+
+void DocTransactions::aboutToChangeOwnerFamily() {
+    if (isRecording())
+        record(makeOwnerFamilyItem(m_doc));
+}
+
+void DocTransactions::contentDocumentChanged(ADocument* contentDoc, UndoItemList::Items items) {
+    if (isRecording() && !items.empty())
+        record(makeContentDocumentItem(contentDoc, std::move(items)));
+}
+
+// ---- What waits for regeneration ---------------------------------------------------------------------------------
+
+void DocTransactions::aboutToRegenerate() {
+    for (Open& transaction : m_open) {
+        if (!transaction.waitingBefore)
+            transaction.waitingBefore = std::make_unique<std::vector<Atom>>(
+                m_doc->getRegenStepRepository()->getWaitingBefore(transaction.stamp));
+    }
+}
+
+void DocTransactions::restoreWaiting(Open& transaction) {
+    RegenStepRepository* repository = m_doc->getRegenStepRepository();
+    repository->forgetSince(transaction.stamp);
+    if (transaction.waitingBefore) {
+        for (const Atom& atom : *transaction.waitingBefore)
+            repository->restoreMark(atom);
+    }
+}

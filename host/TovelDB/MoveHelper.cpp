@@ -1,0 +1,121 @@
+#include "TovelDB/MoveHelper.h"
+
+#include "Formex/Plane.h"
+#include "Ostrel/Trf.h"
+#include "Ostrel/VecOps.h"
+#include "Ostrel/XYZ.h"
+#include "Pictal/GLine.h"
+#include "Pictal/Pick.h"
+#include "TovelDB/ADocument.h"
+#include "TovelDB/Element.h"
+
+MoveHelper::~MoveHelper() = default;
+
+// An element that knows only how to be moved follows a transformation with the shift of its origin.
+Err MoveHelper::transform(const Trf& trf, Arr<Atom>* atoms) {
+    return genericTrfImpl(trf, PickIsMemberOfElementIdSet(kvo::Set<ElementId>()), atoms);
+}
+
+Err MoveHelper::transformWithIds(const Trf& trf, const kvo::Set<ElementId>&, Arr<Atom>* atoms) { return transform(trf, atoms); }
+
+Err MoveHelper::rotate(const GLine* axis, double angle, Arr<Atom>* atoms) {
+    Trf turn;
+    turn.setToRotationAtPoint(axis->getOrigin(), axis->getDirection(), angle);
+    return transform(turn, atoms);
+}
+
+Err MoveHelper::rotatePick(const GLine* axis, double angle, const Pick*, Arr<Atom>* atoms) { return rotate(axis, angle, atoms); }
+
+Err MoveHelper::rotateWithIds(const GLine* axis, double angle, const Arr<ElementId>&, Arr<Atom>* atoms) {
+    return rotate(axis, angle, atoms);
+}
+
+Err MoveHelper::mirror(const Plane* plane, const Arr<ElementId>&, Arr<Atom>* atoms) {
+    Trf mirrored;
+    mirrored.setMirrorTrf(plane->getOrigin(), plane->getNorm());
+    return transform(mirrored, atoms);
+}
+
+void MoveHelper::addMoveAtoms(const Pick& pick, Arr<Atom>* atoms) const {
+    const double nowhere[3] = {0.0, 0.0, 0.0};
+    if (m_element)
+        m_element->movePick(nowhere, pick, atoms);
+}
+
+bool MoveHelper::getMoveConstraintGeometry(const Pick*, Owner<AObject>*, double*, bool*) const { return false; }
+bool MoveHelper::shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate&, SuppressGenTrfArgs*) const { return false; }
+
+Err MoveHelper::genericTrfImpl(const Trf& trf, const MovePickPredicate&, Arr<Atom>* atoms) {
+    const XYZ shift = trf.getOrigin();
+    const double vector[3] = {shift.x, shift.y, shift.z};
+    return m_element ? m_element->move(vector, atoms) : Err_Failure;
+}
+
+Err MoveHelper::moveUnknownPick(const double* vector, const Pick&, Arr<Atom>* atoms) {
+    return m_element ? m_element->move(vector, atoms) : Err_Failure;
+}
+
+// ---- Selections --------------------------------------------------------------------------------------------------
+
+namespace {
+
+template <class Transform>
+Err transformEach(ADocument* doc, const kvo::Set<ElementId>& ids, SuppressGenTrfArgs args, const Transform& transform) {
+    const PickIsMemberOfElementIdSet moved(ids);
+    for (ElementId id : ids) {
+        Element* element = doc->getElement(id);
+        if (!element || element->isLocked())
+            continue;
+        // The element may change its own vector, not that of the others.
+        double vector[3] = {0.0, 0.0, 0.0};
+        SuppressGenTrfArgs own = args;
+        if (args.moveVector) {
+            std::copy_n(args.moveVector, 3, vector);
+            own.moveVector = vector;
+        }
+        if (element->getMoveHelper()->shouldSuppressGenTrf(nullptr, moved, &own))
+            continue;
+        if (const Err result = transform(*element, own))
+            return result;
+    }
+    return Err_Success;
+}
+
+Arr<ElementId> toArray(const kvo::Set<ElementId>& ids) {
+    Arr<ElementId> list;
+    for (ElementId id : ids)
+        list.append(id);
+    return list;
+}
+
+}  // namespace
+
+Err transformElements(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf& trf, Arr<Atom>* atoms) {
+    SuppressGenTrfArgs args;
+    const XYZ shift = trf.getOrigin();
+    double vector[3] = {shift.x, shift.y, shift.z};
+    if (trf.isTranslation())
+        args.moveVector = vector;
+    return transformEach(doc, ids, args, [&](Element& element, const SuppressGenTrfArgs& own) {
+        Trf ownTrf = trf;
+        if (own.moveVector)
+            ownTrf.setOrigin(XYZ(own.moveVector[0], own.moveVector[1], own.moveVector[2]));
+        return element.getMoveHelper()->transformWithIds(ownTrf, ids, atoms);
+    });
+}
+
+Err rotateElements(ADocument* doc, const kvo::Set<ElementId>& ids, const GLine& axis, double angle, Arr<Atom>* atoms) {
+    const Arr<ElementId> all = toArray(ids);
+    return transformEach(doc, ids, {}, [&](Element& element, const SuppressGenTrfArgs&) {
+        return element.getMoveHelper()->rotateWithIds(&axis, angle, all, atoms);
+    });
+}
+
+Err mirrorElements(ADocument* doc, const kvo::Set<ElementId>& ids, const Plane& plane, Arr<Atom>* atoms) {
+    const Arr<ElementId> all = toArray(ids);
+    SuppressGenTrfArgs args;
+    args.isMirror = true;
+    return transformEach(doc, ids, args, [&](Element& element, const SuppressGenTrfArgs&) {
+        return element.getMoveHelper()->mirror(&plane, all, atoms);
+    });
+}

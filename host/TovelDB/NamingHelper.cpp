@@ -1,0 +1,84 @@
+#include "TovelDB/NamingHelper.h"
+
+#include "Ostrel/ARuntimeClass.h"
+#include "Pictal/Pick.h"
+#include "TovelDB/ADocument.h"
+#include "TovelDB/ElementTable.h"
+#include "TovelDB/ElementType.h"
+#include "TovelDB/HeightHelper.h"
+#include "TovelDB/HostHelper.h"
+#include "TovelDB/SplitHelper.h"
+
+namespace {
+
+// The factory of the nearest class upwards that has one.
+template <class Helper>
+Owner<Helper> createFor(Element* element) {
+    if (!element)
+        return nullptr;
+    const auto* factory = DetachedVirtualSlot::find<typename Helper::FactorySlot>(element->getRuntimeClass());
+    return factory ? factory->create(element, nullptr) : Owner<Helper>();
+}
+
+}  // namespace
+
+Owner<HostHelper> HostHelper::createHelper(Element* element) { return createFor<HostHelper>(element); }
+Owner<const HostHelper> HostHelper::createHelper(const Element* element) {
+    return Owner<const HostHelper>(createFor<HostHelper>(const_cast<Element*>(element)).release());
+}
+Owner<SplitHelper> SplitHelper::createHelper(Element* element) { return createFor<SplitHelper>(element); }
+Owner<HeightHelper> HeightHelper::createHelper(Element* element) { return createFor<HeightHelper>(element); }
+
+Err HostHelper::getCorrespondingCutterRefFromCutter(const GeomStep*, const GeomRef&, Owner<GeomRef>*) const {
+    return static_cast<Err>(7);
+}
+
+// ---- Names -------------------------------------------------------------------------------------------------------
+
+Owner<NamingHelper> NamingHelper::createHelper(Element* element) {
+    Owner<NamingHelper> helper = createFor<NamingHelper>(element);
+    return helper ? std::move(helper) : Owner<NamingHelper>(new NamingHelper(element, nullptr));
+}
+
+Err NamingHelper::setName(ADocument*, const AString& name) {
+    auto* type = asKindOf<ElementType>(getElement());
+    if (!type)
+        return static_cast<Err>(7);
+    type->setName(name);
+    return Err_Success;
+}
+
+// Names are compared within the class of the element.
+bool NamingHelper::isNameUnique(ADocument* doc, const AString& name) const {
+    const Element* own = getElement();
+    if (!own)
+        return true;
+    for (ElementId id : doc->getElementTable().getIds(own->getRuntimeClass())) {
+        AString other;
+        if (id != own->getId() && doc->getElement(id)->getName(&other) == name)
+            return false;
+    }
+    return true;
+}
+
+Err NamingHelper::setNameUnique(ADocument* doc, const AString& name) { return setName(doc, uniqifyName(doc, name)); }
+
+AString NamingHelper::uniqifyName(ADocument* doc, const AString& name) const {
+    AString candidate = name;
+    for (int number = 1; !isNameUnique(doc, candidate); ++number)
+        candidate = AString::format("%s %d", name.c_str(), number);
+    return candidate;
+}
+
+AString NamingHelper::getDistinguishingText(const ADocument*) const { return AString(); }
+
+void NamingHelper::getNaturalName(const ADocument*, AString* name, bool) const {
+    if (getElement())
+        getElement()->getName(name);
+}
+
+AString NamingHelper::getNameForPick_(const Pick&) const {
+    AString name;
+    getNaturalName(nullptr, &name, false);
+    return name;
+}

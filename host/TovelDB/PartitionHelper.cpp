@@ -1,0 +1,34 @@
+#include "TovelDB/PartitionHelper.h"
+
+#include "TovelDB/ADocument.h"
+#include "TovelDB/Element.h"
+#include "TovelDB/ElementIdRemap.h"
+
+PartitionHelper::~PartitionHelper() = default;
+
+bool PartitionMembershipOwner::assignOwnerIfHigherPriority(ElementId ownerId, int priority, int) {
+    if (priority <= m_priority)
+        return false;
+    m_ownerId = ownerId;
+    m_priority = priority;
+    return true;
+}
+
+Err PartitionHelper::updateForSubstitution(ADocument*, ElementId oldId, const Arr<ElementId>& newIds, SubstitutionData*) {
+    if (!m_element || newIds.size() != 1)
+        return Err_Success;
+    m_element->preTouch();
+    kvo::Map<ElementId, ElementId> map;
+    map[oldId] = newIds[0];
+    remapElementIds(m_element, map, false);
+    return Err_Success;
+}
+
+ElementId PartitionHelper::createSurrogateIfNecessary(Element* element, ADocument* doc) {
+    PartitionHelper* helper = element ? element->getPartitionHelper() : nullptr;
+    if (!helper || !helper->needsSurrogate())
+        return ElementId();
+    return helper->getSurrogateId().isValid() ? helper->getSurrogateId() : helper->createSurrogate(doc);
+}
+
+bool PartitionHelper::createsNewPartitions() const { return createsNewPartitionsImpl(nullptr, nullptr, nullptr); }

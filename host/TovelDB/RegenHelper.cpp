@@ -1,0 +1,65 @@
+#include "TovelDB/RegenHelper.h"
+
+#include "TovelDB/CellInterface.h"
+#include "TovelDB/Element.h"
+#include "TovelDB/ElementPropagationFilter.h"
+#include "TovelDB/FailureMessage.h"
+#include "TovelDB/FamilyBase.h"
+
+RegenHelper::~RegenHelper() = default;
+
+bool RegenHelper::shouldNotExecuteStep(const Atom&) const { return m_element && m_element->isDummy(); }
+
+void RegenHelper::addAppearanceParents(Arr<Atom>* parents) const {
+    if (!m_element)
+        return;
+    const CellList& cells = m_element->getCells();
+    for (int i = 0; i < cells.size(); ++i)
+        cells.getCellByIndex(i)->addAppearanceParents(m_element, parents);
+}
+
+Owner<FailureMessage> RegenHelper::getFailureMessageForCircularChain(const ControlledConstDocAccess&,
+                                                                     const kvo::Set<ElementId>&, bool) const {
+    return nullptr;
+}
+
+Err RegenHelper::getControlParamTolerance(double* tolerance) const {
+    *tolerance = 0.0;
+    return static_cast<Err>(7);
+}
+
+bool RegenHelper::canTakeSnapshot() const { return m_element && m_element->hasGeomSteps(); }
+
+Err RegenHelper::getElemGeometryData(GStepType::Enum, OwnerArr<ElemGeometry>&, Arr<const Face*>&, ElementId&) const {
+    return static_cast<Err>(7);
+}
+
+bool RegenHelper::getGRepAndTrfFromElementForElemGeometryData(const GRep** grep, Trf*, GStepType::Enum) const {
+    if (!grep || !m_element)
+        return false;
+    *grep = m_element->getGRep();
+    return *grep != nullptr;
+}
+
+// ---- Families ----------------------------------------------------------------------------------------------------
+
+FamilyBaseRegenHelper::FamilyBaseRegenHelper(FamilyBase* family) : RegenHelper(family), m_family(family) {}
+
+Err FamilyBaseRegenHelper::preRegenUpdate(ADocument* doc) {
+    m_family->preRegenUpdateDrivenDims();
+    return RegenHelper::preRegenUpdate(doc);
+}
+
+void FamilyBaseRegenHelper::postRegenUpdate(ADocument* doc, const kvo::Set<ElementId>& regenerated) {
+    m_family->postRegenUpdateDrivenDims();
+    RegenHelper::postRegenUpdate(doc, regenerated);
+}
+
+// ---- Filters -----------------------------------------------------------------------------------------------------
+
+ElementPropagationFilter::ElementPropagationFilter(const ARuntimeClass* elementClass) : PropagationFilter(elementClass) {}
+ElementPropagationFilter::~ElementPropagationFilter() = default;
+
+const ElementPropagationFilter* ElementPropagationFilter::find(const ARuntimeClass* elementClass) {
+    return DetachedVirtualSlot::find<ElementPropagationFilter>(elementClass);
+}
