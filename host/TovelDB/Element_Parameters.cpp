@@ -1,0 +1,287 @@
+// Parameters of elements. An element's cells are asked first, then what it stores itself: values that somebody put there,
+// and those of the parameters that its category defines. For anything else the answer is 11, "ask the next source".
+#define A_SOURCE "Elem\\Element"
+#include "TovelDB/ADocument.h"
+
+#include "Ostrel/ADDTable.h"
+#include "TovelDB/CellInterface.h"
+#include "TovelDB/AtomType.h"
+#include "TovelDB/Element.h"
+#include "TovelDB/ElementType.h"
+#include "TovelDB/FailureMessage.h"
+#include "TovelDB/ParamDef.h"
+#include "TovelDB/ParamStorage.h"
+#include "TovelDB/ParamValueSet.h"
+#include "TovelDB/ParamValues.h"
+#include "TovelDB/ParameterValue.h"
+#include "TovelDB/StyleSettings.h"
+
+A_CLASS_DEF(ParamValueSetInt, AObject, A_CREATE)
+A_FIELDS(ParamValueSetInt, 0, A_F(m_values))
+A_CLASS_DEF(ParamValueSetDouble, AObject, A_CREATE)
+A_FIELDS(ParamValueSetDouble, 0, A_F(m_values))
+A_CLASS_DEF(ParamValueSetAString, AObject, A_CREATE)
+A_FIELDS(ParamValueSetAString, 0, A_F(m_values))
+A_CLASS_DEF(ParamValueSetElementId, AObject, A_CREATE)
+A_FIELDS(ParamValueSetElementId, 0, A_F(m_values))
+
+namespace {
+
+template <class Set>
+const Set& getSet(const Owner<Set>& owner) {
+    static const Set s_empty;
+    return owner ? *owner : s_empty;
+}
+
+template <class Set>
+Set& getSetForWrite(Owner<Set>& owner) {
+    if (!owner)
+        owner = Owner<Set>(new Set);
+    return *owner;
+}
+
+Arr<ElementId> getCategoryParamsOf(const Element* element) {
+    return getCategoryParams(element->getCategoryId(), asKindOf<const ElementType>(element) ? ElemOrSymbol::Symbol : 0);
+}
+
+bool isCategoryParamOf(const Element* element, ElementId paramId) {
+    return getCategoryParamsOf(element).contains(paramId);
+}
+
+}  // namespace
+
+// ---- Readers and writers from outside --------------------------------------------------------------------------
+
+Owner<ParameterValue> Element::getParameterValue(ElementId paramId) const { return getParameterValueImpl(paramId); }
+
+Err Element::setParameterValue(ElementId paramId, const ParameterValue* value) {
+    return value ? setParameterValueImpl(paramId, value) : Err_InvalidInput;
+}
+
+bool Element::isParameterModifiable(ElementId paramId) const {
+    const ParamDef* definition = getParamDef(m_document, paramId);
+    return definition && !definition->isReadOnly() && isParameterModifiableImpl(paramId);
+}
+
+bool Element::isValidParameterValue(ElementId paramId, const ParameterValue* value, Owner<FailureMessage>* failure) const {
+    return value && isValidParameterValueImpl(paramId, value, failure);
+}
+
+void Element::getParameterValueAtoms(ElementId paramId, Arr<Atom>* atoms) const { getParameterValueAtoms_(paramId, atoms); }
+
+// ---- What the base answers -------------------------------------------------------------------------------------
+
+Err Element::listParams(Arr<ElementId>* ids) const {
+    const Arr<ElementId> ofCategory = getCategoryParamsOf(this);
+    auto appendNew = [ids](const Arr<ElementId>& more) {
+        for (int i = 0; i < more.size(); ++i)
+            if (!ids->contains(more[i]))
+                ids->append(more[i]);
+    };
+    Arr<ElementId> own;
+    getIntParams().listParams(&own);
+    getDoubleParams().listParams(&own);
+    getAStringParams().listParams(&own);
+    getElementIdParams().listParams(&own);
+    appendNew(ofCategory);
+    appendNew(own);
+    for (int i = 0; i < m_cells.size(); ++i) {
+        Arr<ElementId> ofCell;
+        m_cells.getCellByIndex(i)->listParams(&ofCell);
+        appendNew(ofCell);
+    }
+    return Err_Success;
+}
+
+void Element::listAllParams(Arr<ElementId>* ids) const {
+    Element::listParams(ids);
+    for (int i = 0; i < m_cells.size(); ++i) {
+        Arr<ElementId> ofCell;
+        m_cells.getCellByIndex(i)->listAllParams_(&ofCell);
+        for (int j = 0; j < ofCell.size(); ++j)
+            if (!ids->contains(ofCell[j]))
+                ids->append(ofCell[j]);
+    }
+}
+
+Err Element::listAdditionalParamsToCopy(Arr<ElementId>* ids) const {
+    for (int i = 0; i < m_cells.size(); ++i)
+        m_cells.getCellByIndex(i)->listAdditionalParamsToCopy_(ids);
+    return Err_Success;
+}
+
+bool Element::paramNeedsRegenToUpdateOtherParams(ElementId paramId) const {
+    for (int i = 0; i < m_cells.size(); ++i)
+        if (m_cells.getCellByIndex(i)->paramNeedsRegenToUpdateOtherParams_(paramId))
+            return true;
+    return false;
+}
+
+void Element::addInstParamIdsToMatch(Arr<ElementId>*) const {}
+void Element::sortParams_(Arr<ElementId>*) const {}
+
+Owner<ParameterValue> Element::getParameterValueImpl(ElementId paramId) const {
+    for (int i = 0; i < m_cells.size(); ++i) {
+        Owner<ParameterValue> value = m_cells.getCellByIndex(i)->getParameterValue_(paramId);
+        if (getErrFromParameterValue(value) != Err_NotFound)
+            return value;
+    }
+    ParamStorage value;
+    if (getParameterStorage(paramId, &value))
+        return ParameterValue::create(value);
+    return Owner<ParameterValue>(new SpecialParameterValue(isCategoryParamOf(this, paramId) ? Err_NoValue : Err_NotFound));
+}
+
+Err Element::setParameterValueImpl(ElementId paramId, const ParameterValue* value) {
+    for (int i = 0; i < m_cells.size(); ++i)
+        if (Err err = m_cells.getCellByIndex(i)->setParameterValue_(paramId, value); err != Err_NotFound)
+            return err;
+    ParamStorage current;
+    const bool isHeld = getParameterStorage(paramId, &current);
+    if (!isHeld && !isCategoryParamOf(this, paramId))
+        return Err_NotFound;
+    const ParamStorage stored = value->asStorage();
+    const ParamDef* definition = getParamDef(m_document, paramId);
+    const StorageTypeEnum::Enum type = definition ? definition->getStorageType() : current.getStorageType();
+    if (!definition || stored.getStorageType() != type || !stored.isFinite())
+        return Err_InvalidInput;
+    if (isHeld && stored == current)
+        return Err_Success;
+    setParameterStorage(paramId, stored);
+    markAtomTouched(AtomType::Param, paramId);
+    return Err_Success;
+}
+
+bool Element::isParameterModifiableImpl(ElementId paramId) const {
+    for (int i = 0; i < m_cells.size(); ++i)
+        if (TrueFalseMaybe answer = m_cells.getCellByIndex(i)->isParameterModifiable_(paramId); answer != TrueFalseMaybe::Maybe)
+            return answer == TrueFalseMaybe::True;
+    return getParameterStorage(paramId, nullptr) || isCategoryParamOf(this, paramId);
+}
+
+bool Element::isValidParameterValueImpl(ElementId paramId, const ParameterValue* value,
+                                        Owner<FailureMessage>* failure) const {
+    for (int i = 0; i < m_cells.size(); ++i)
+        if (TrueFalseMaybe answer = m_cells.getCellByIndex(i)->isValidParameterValue_(paramId, value, failure);
+            answer != TrueFalseMaybe::Maybe)
+            return answer == TrueFalseMaybe::True;
+    const ParamDef* definition = getParamDef(m_document, paramId);
+    return definition && definition->isValidValue(m_document, value->asStorage());
+}
+
+Err Element::getParameterValueAtoms_(ElementId paramId, Arr<Atom>* atoms) const {
+    for (int i = 0; i < m_cells.size(); ++i)
+        if (Err err = m_cells.getCellByIndex(i)->getParameterValueAtoms_(paramId, atoms); err != Err_NotFound)
+            return err;
+    if (!getParameterStorage(paramId, nullptr) && !isCategoryParamOf(this, paramId))
+        return Err_NotFound;
+    atoms->append(Atom(AtomType::Param, m_id, paramId));
+    return Err_Success;
+}
+
+void Element::getAtomsMappedToParameters_(kvo::Map<ElementId, Arr<Atom>>* map) const {
+    for (int i = 0; i < m_cells.size(); ++i)
+        m_cells.getCellByIndex(i)->getAtomsMappedToParameters_(map);
+}
+
+// ---- The element's own storage ---------------------------------------------------------------------------------
+
+const ParamValueSetInt& Element::getIntParams() const { return getSet(m_intParams); }
+const ParamValueSetDouble& Element::getDoubleParams() const { return getSet(m_doubleParams); }
+const ParamValueSetAString& Element::getAStringParams() const { return getSet(m_stringParams); }
+const ParamValueSetElementId& Element::getElementIdParams() const { return getSet(m_elementIdParams); }
+
+ParamValueSetInt& Element::getIntParamsForWrite() {
+    preTouch();
+    return getSetForWrite(m_intParams);
+}
+ParamValueSetDouble& Element::getDoubleParamsForWrite() {
+    preTouch();
+    return getSetForWrite(m_doubleParams);
+}
+ParamValueSetAString& Element::getAStringParamsForWrite() {
+    preTouch();
+    return getSetForWrite(m_stringParams);
+}
+ParamValueSetElementId& Element::getElementIdParamsForWrite() {
+    preTouch();
+    return getSetForWrite(m_elementIdParams);
+}
+
+void Element::addParamInt(ElementId paramId, int value) { setParameterStorage(paramId, ParamStorage(value)); }
+void Element::addParamDouble(ElementId paramId, double value) { setParameterStorage(paramId, ParamStorage(value)); }
+void Element::addParamAString(ElementId paramId, const AString& value) { setParameterStorage(paramId, ParamStorage(value)); }
+void Element::addParamElementId(ElementId paramId, ElementId value) { setParameterStorage(paramId, ParamStorage(value)); }
+
+Err Element::removeParamInt(ElementId paramId) {
+    return getIntParams().getParam(paramId) ? getIntParamsForWrite().removeParam(paramId) : Err_NotFound;
+}
+Err Element::removeParamDouble(ElementId paramId) {
+    return getDoubleParams().getParam(paramId) ? getDoubleParamsForWrite().removeParam(paramId) : Err_NotFound;
+}
+Err Element::removeParamAString(ElementId paramId) {
+    return getAStringParams().getParam(paramId) ? getAStringParamsForWrite().removeParam(paramId) : Err_NotFound;
+}
+Err Element::removeParamElementId(ElementId paramId) {
+    return getElementIdParams().getParam(paramId) ? getElementIdParamsForWrite().removeParam(paramId) : Err_NotFound;
+}
+
+bool Element::getParameterStorage(ElementId paramId, ParamStorage* value) const {
+    auto take = [value](const auto* found) {
+        if (found && value)
+            *value = ParamStorage(*found);
+        return found != nullptr;
+    };
+    return take(getIntParams().getParam(paramId)) || take(getDoubleParams().getParam(paramId)) ||
+           take(getAStringParams().getParam(paramId)) || take(getElementIdParams().getParam(paramId));
+}
+
+void Element::setParameterStorage(ElementId paramId, const ParamStorage& value) {
+    const StorageTypeEnum::Enum type = value.getStorageType();
+    if (type != StorageTypeEnum::STU_INT)
+        removeParamInt(paramId);
+    if (type != StorageTypeEnum::STU_DOUBLE)
+        removeParamDouble(paramId);
+    if (type != StorageTypeEnum::STU_STRING)
+        removeParamAString(paramId);
+    if (type != StorageTypeEnum::STU_ELEMENTID)
+        removeParamElementId(paramId);
+    switch (type) {
+        case StorageTypeEnum::STU_INT: getIntParamsForWrite().addParam(paramId, value.getInt()); break;
+        case StorageTypeEnum::STU_DOUBLE: getDoubleParamsForWrite().addParam(paramId, value.getDbl()); break;
+        case StorageTypeEnum::STU_STRING: getAStringParamsForWrite().addParam(paramId, value.getStr()); break;
+        case StorageTypeEnum::STU_ELEMENTID: getElementIdParamsForWrite().addParam(paramId, value.getElemId()); break;
+        default: break;
+    }
+}
+
+// ---- As stored values ------------------------------------------------------------------------------------------
+
+Err getParamValue(const Element* element, ElementId paramId, ParamStorage* value) {
+    if (!element)
+        return Err_InvalidInput;
+    const Owner<ParameterValue> found = element->getParameterValue(paramId);
+    const Err err = getErrFromParameterValue(found);
+    if (err == Err_Success)
+        *value = found->asStorage();
+    return err;
+}
+
+Err getParamValue(const Element* element, const ParamDef* definition, ParamStorage* value) {
+    return definition ? getParamValue(element, definition->getParamId(), value) : Err_InvalidInput;
+}
+
+Err setParamValue(Element* element, ElementId paramId, const ParamStorage& value) {
+    if (!element || value.getStorageType() == StorageTypeEnum::STU_NONE)
+        return Err_InvalidInput;
+    return element->setParameterValue(paramId, ParameterValue::create(value).get());
+}
+
+Err setParamValue(Element* element, const ParamDef* definition, const ParamStorage& value) {
+    return definition ? setParamValue(element, definition->getParamId(), value) : Err_InvalidInput;
+}
+
+void addParamValue(Element* element, ElementId paramId, const ParamStorage& value) {
+    if (element)
+        element->setParameterStorage(paramId, value);
+}

@@ -1,0 +1,182 @@
+#define A_SOURCE "Family\\FamilyMgrBase"
+#include "TovelDB/FamilyMgrBase.h"
+
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/ADocument.h"
+#include "TovelDB/ElemIter.h"
+#include "TovelDB/FamilyBase.h"
+#include "TovelDB/FamilySurrogate.h"
+
+#include <algorithm>
+
+A_RECORD_DEF(LoadedFamily)
+A_FIELDS(LoadedFamily, 0, A_F(m_id), A_F(m_contentDocs))
+A_CLASS_DEF(FamilyMgrBase, FilteredAppInfo, A_CREATE)
+A_FIELDS(FamilyMgrBase, 0, A_F(m_loadedFamilies))
+
+FamilyMgrBase::FamilyMgrBase() = default;
+FamilyMgrBase::FamilyMgrBase(ADocument* doc) : FilteredAppInfo(doc) {}
+FamilyMgrBase::~FamilyMgrBase() = default;
+
+// ---- Records ---------------------------------------------------------------------------------------------------
+
+ElementId FamilyMgrBase::getLoadedFamilyId(int index) const {
+    const ElementId id = m_loadedFamilies[index].m_id;
+    const Surrogate* surrogate = getADocument() ? asKindOf<const Surrogate>(getADocument()->getElement(id)) : nullptr;
+    return surrogate ? surrogate->getElementIdOfKing() : id;
+}
+
+ElementId FamilyMgrBase::getLoadedFamilySurrogateId(int index) const {
+    const ElementId id = m_loadedFamilies[index].m_id;
+    if (!getADocument() || asKindOf<const Surrogate>(getADocument()->getElement(id)))
+        return id;
+    const FamilyBase* family = getADocument()->getElementAs<FamilyBase>(id);
+    return family ? family->getSurrogateId() : ElementId();
+}
+
+int FamilyMgrBase::findRecord(ElementId familyId) const {
+    for (int i = 0; i < m_loadedFamilies.size(); ++i)
+        if (m_loadedFamilies[i].m_id == familyId || getLoadedFamilyId(i) == familyId)
+            return i;
+    return -1;
+}
+
+void FamilyMgrBase::addLoadedFamily(ElementId familyId) {
+    if (familyId == ElementId() || findRecord(familyId) >= 0)
+        return;
+    preTouchAppInfo();
+    LoadedFamily record;
+    record.m_id = familyId;
+    m_loadedFamilies.append(record);
+    m_isIndexed = false;
+}
+
+void FamilyMgrBase::removeLoadedFamily(ElementId familyId) {
+    const int index = findRecord(familyId);
+    if (index < 0)
+        return;
+    preTouchAppInfo();
+    m_loadedFamilies.removeAt(index);
+    m_isIndexed = false;
+}
+
+void FamilyMgrBase::setLoadedFamilyIds(const Arr<ElementId>& ids) {
+    m_loadedFamilies.clear();
+    for (int i = 0; i < ids.size(); ++i) {
+        LoadedFamily record;
+        record.m_id = ids[i];
+        m_loadedFamilies.append(record);
+    }
+    m_isIndexed = false;
+}
+
+kvo::Map<ElementId, Arr<GUIDvalue>> FamilyMgrBase::getLoadedFamilyCorrespondence() const {
+    kvo::Map<ElementId, Arr<GUIDvalue>> guids;
+    for (int i = 0; i < m_loadedFamilies.size(); ++i)
+        if (m_loadedFamilies[i].m_contentDocs.size() > 0)
+            guids.emplace(getLoadedFamilyId(i), m_loadedFamilies[i].m_contentDocs);
+    return guids;
+}
+
+void FamilyMgrBase::setLoadedFamilyGUIDs(ElementId familyId, const Arr<GUIDvalue>& guids) {
+    const int index = findRecord(familyId);
+    if (index < 0) {
+        A_WARN(AString::format("Family %d is not loaded", familyId.getInt()));
+        return;
+    }
+    preTouchAppInfo();
+    m_loadedFamilies[index].m_contentDocs = guids;
+}
+
+// ---- By name ---------------------------------------------------------------------------------------------------
+
+void FamilyMgrBase::makeIndex(const ADocument* doc) const {
+    if (m_isIndexed)
+        return;
+    m_byName.clear();
+    for (int i = 0; i < m_loadedFamilies.size(); ++i)
+        if (const FamilyBase* family = doc->getElementAs<FamilyBase>(getLoadedFamilyId(i)))
+            m_byName.emplace(family->getName().foldCase().c_str(), i);
+    m_isIndexed = true;
+}
+
+FamilyBase* FamilyMgrBase::getLoadedFamilyBaseByName(ADocument* doc, const AString& name) const {
+    makeIndex(doc);
+    FamilyBase* found = nullptr;
+    int foundIndex = -1;
+    const auto [begin, end] = m_byName.equal_range(name.foldCase().c_str());
+    for (auto it = begin; it != end; ++it) {
+        FamilyBase* family = doc->getElementAs<FamilyBase>(getLoadedFamilyId(it->second));
+        if (!family)
+            continue;
+        const bool isExact = family->getName() == name;
+        const bool isFoundExact = found && found->getName() == name;
+        if (!found || (isExact && !isFoundExact) || (isExact == isFoundExact && it->second < foundIndex)) {
+            found = family;
+            foundIndex = it->second;
+        }
+    }
+    return found;
+}
+
+// ---- Elements that come and go ---------------------------------------------------------------------------------
+
+Err FamilyMgrBase::onElementDeletion(const Arr<ElementId>& ids, ADocument*) {
+    for (int i = 0; i < ids.size(); ++i)
+        for (int record = 0; record < m_loadedFamilies.size(); ++record)
+            if (m_loadedFamilies[record].m_id == ids[i]) {
+                preTouchAppInfo();
+                m_loadedFamilies.removeAt(record);
+                m_isIndexed = false;
+                break;
+            }
+    return Err_Success;
+}
+
+Err FamilyMgrBase::onElementReplaced(ElementId, ADocument*) {
+    m_isIndexed = false;
+    return Err_Success;
+}
+
+bool FamilyMgrBase::shouldAddToOwnerFamilyDuringPaste(const Element* element, const ADocument* doc) {
+    if (!element || !doc || doc->getOwnerFamilyId() == ElementId() || element->getId() == doc->getOwnerFamilyId())
+        return false;
+    auto* manager = asKindOf<const FilteredAppInfo>(AppInfo::getAppInfo(doc, AppInfoType::FamilyManager));
+    return !manager || !manager->filterElement(const_cast<Element*>(element), const_cast<ADocument*>(doc));
+}
+
+void FamilyMgrBase::updateInvalidFamilyContents(ADocument* doc) {
+    int numRepaired = 0;
+    // Members whose record names another family, or none.
+    for (ElemIter it(*doc, FamilyBase::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
+        FamilyBase* family = static_cast<FamilyBase*>(it.getElement());
+        const Arr<ElementId> members = family->getContents().getIds();
+        for (int i = 0; i < members.size(); ++i) {
+            const Element* member = doc->getElement(members[i]);
+            if (member && member->getFamilyId() == family->getId())
+                continue;
+            family->removeElement(members[i]);
+            ++numRepaired;
+        }
+    }
+    // Elements that name a family which does not list them.
+    for (ElemIter it(*doc, ElementIterationOptions(8)); !it.isDone(); it.increment()) {
+        Element* element = it.getElement();
+        FamilyBase* family = doc->getElementAs<FamilyBase>(element->getFamilyId());
+        if (!family || family == element || family->containsElementId(element->getId()))
+            continue;
+        addNewElementToFamily(doc, family, element->getId());
+        ++numRepaired;
+    }
+    if (numRepaired > 0)
+        A_WARN(AString::format("%d family members did not agree with their families and were put right", numRepaired));
+}
+
+FamilyMgrBase* getFamilyMgrBaseForWrite(ADocument* doc) {
+    return doc ? asKindOf<FamilyMgrBase>(AppInfo::getAppInfoFW(doc, AppInfoType::FamilyManager)) : nullptr;
+}
+
+const FamilyMgrBase* getFamilyMgrBase(const ADocument* doc) {
+    return doc ? asKindOf<const FamilyMgrBase>(AppInfo::getAppInfo(doc, AppInfoType::FamilyManager)) : nullptr;
+}
