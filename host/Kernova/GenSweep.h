@@ -21,6 +21,10 @@ public:
     bool isVoid() const { return m_void; }
     void setVoid(bool isVoid);
 
+    // A member of a combination shows and cuts only as part of it; -1 for none.
+    ElementId getCombinationId() const { return m_combinationId; }
+    void setCombinationId(ElementId combination);
+
     const FamElemVisibility& getVisibility() const { return m_visibility; }
     void setVisibility(const FamElemVisibility& visibility);
     bool isVisible() const { return m_visible; }
@@ -76,6 +80,7 @@ protected:
 private:
     ElementId m_sketchId;
     ElementId m_materialId;
+    ElementId m_combinationId;
     FamElemVisibility m_visibility;
     bool m_void = false;
     bool m_visible = true;

@@ -17,6 +17,7 @@ public:
     void setFamElemVisibility(const FamElemVisibility& visibility, bool touch) override;
     bool supportsVisibleProperty() const override { return true; }
     bool isUserCreated() const override { return true; }
+    Err generateModelGNodes4FamSym(FamSymRegenArgs* args) override;
 
     Err getRelatedInternalRef(const GeomRef& ref, const double* direction, GeomRef* out) const override;
     Err getInternalRefConstraints(const kvo::Map<GeomRef, Arr<XYZ>>& requested, Arr<GeomRefExpr>* out) const override;

@@ -1,0 +1,21 @@
+// What family members of several kinds have in common when they add themselves to a family type.
+#pragma once
+#include "Ostrel/ElementId.h"
+
+class FamElemVisibility;
+class FamSymRegenArgs;
+class GCurve;
+class GeomRef;
+class Geometry;
+class Plane;
+struct XYZ;
+
+// A solid, with what the plans' cut planes leave of it.
+void addSolidToFamSym(FamSymRegenArgs* args, const Geometry& solid, const FamElemVisibility& visibility,
+                      ElementId materialId, bool isNeverCut = false);
+
+// A plane that instances can be dimensioned or aligned to. `tag`: of the member's planes, -1 when it is one itself.
+void addRefPlaneToFamSym(FamSymRegenArgs* args, const Plane& plane, int refName, bool isReference, int tag = -1);
+
+// A curve of the model, or a symbolic one that shows when its plane is looked at.
+void addCurveToFamSym(FamSymRegenArgs* args, const GCurve& curve, const XYZ* symbolicNormal);

@@ -1,0 +1,173 @@
+#define A_SOURCE "Kernova\\Instance"
+#include "Kernova/Instance.h"
+
+#include "Kernova/CopyGeomToInstGStep.h"
+#include "Kernova/InsertableInst.h"
+#include "Kernova/InsertableObj.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/ADumpContext.h"
+#include "Pictal/GInstance.h"
+#include "Pictal/GRep.h"
+#include "Pictal/Pick.h"
+#include "TovelDB/ADocument.h"
+#include "TovelDB/GeomRef.h"
+#include "TovelDB/MoveHelper.h"
+
+A_CLASS_DEF(Instance, Element, A_ABSTRACT)
+A_FIELDS(Instance, 1, A_F(m_info))
+A_CLASS_DEF(InsertableInst, Instance, A_ABSTRACT)
+A_FIELDS(InsertableInst, 1, A_F(m_elevation), A_F(m_hostParam), A_F(m_hostId), A_F(m_extraHostIds),
+         A_F(m_explicitHostIds))
+
+namespace {
+class InstanceMoveHelper : public MoveHelper {
+public:
+    using MoveHelper::MoveHelper;
+    Err transform(const Trf& trf, Arr<Atom>* atoms) override {
+        auto* instance = static_cast<Instance*>(getElement());
+        if (atoms)
+            atoms->append(Atom(AtomType::InstanceTransform, instance->getId()));
+        else
+            instance->setTrf(trf * instance->getTrf());
+        return Err_Success;
+    }
+};
+}  // namespace
+
+Instance::Instance(ADocument* doc, ElementId type) : Element(doc), m_info(doc, type, Trf()) {
+    changeTypeIdInternal(type, nullptr, false);
+}
+
+InsertableInst::~InsertableInst() = default;
+
+InstanceInfo& Instance::getInstanceInfoForWrite() {
+    preTouch();
+    return m_info;
+}
+
+ElementType* Instance::getSymbol() const {
+    return getADocument() ? getADocument()->getElementAs<ElementType>(m_info.getSymbolId()) : nullptr;
+}
+
+const GRep* Instance::getGRepFromSymbolImpl() const {
+    const ElementType* type = getSymbol();
+    return type ? type->getGRep() : nullptr;
+}
+
+int Instance::getNumCutsFromSymbolImpl() const {
+    const auto* type = asKindOf<InsertableObj>(getSymbol());
+    return type ? type->getNumCuts() : 0;
+}
+
+bool Instance::getCutFromSymbolImpl(int index, const CurveLoop** loop, double* dir, int* referenceIdx) const {
+    const auto* type = asKindOf<InsertableObj>(getSymbol());
+    return type && type->getCut(index, loop, dir, referenceIdx);
+}
+
+// Only what the instance shows changes. The element's stored type is the one that the user chose.
+Err Instance::changeTypeIdImpl(ElementId newTypeId, ElementId*, bool) {
+    if (m_info.getSymbolId() == newTypeId)
+        return Err_Success;
+    preTouch();
+    m_info.setSymbolId(newTypeId);
+    markAtomTouched(AtomType::TypeInUse);
+    return Err_Success;
+}
+
+// ---- Place ----------------------------------------------------------------------------------------------------------
+
+void Instance::setTrf_(const Trf& trf) {
+    if (trf.isEqual(getTrf()))
+        return;
+    preTouch();
+    m_info.setTrf(trf);
+    markAtomTouched(AtomType::InstanceTransform);
+}
+
+Trf* Instance::getTrfForWrite_() {
+    preTouch();
+    return m_info.getTrfForWrite();
+}
+
+Err Instance::move(const double* vector, Arr<Atom>* atoms) {
+    return getMoveHelper()->transform(Trf::translation(vector), atoms);
+}
+
+MoveHelper* Instance::getMoveHelper() {
+    if (!m_oMoveHelper)
+        m_oMoveHelper = Owner<MoveHelper>(new InstanceMoveHelper(this));
+    return m_oMoveHelper.get();
+}
+const MoveHelper* Instance::getMoveHelper() const { return const_cast<Instance*>(this)->getMoveHelper(); }
+
+bool Instance::getInstanceTrf(Trf* trf) const {
+    *trf = getTotalTrf();
+    return true;
+}
+
+// ---- Graphics -------------------------------------------------------------------------------------------------------
+
+GRep* Instance::generateGRep(const DBView* view, bool* visible) {
+    if (!view && visible)
+        *visible = true;
+    return generateInstanceModelGRep(view, visible);
+}
+
+// The type's graphics through the transform, unless the instance has solids of its own.
+GRep* Instance::generateInstanceModelGRep(const DBView* view, bool* visible) {
+    if (instanceHasOwnGeometry(this))
+        return generateGRepUseModelGRep(view, visible);
+    GRep* grep = createBaseGRep();
+    grep->attachSubNode(new GInstance(m_info), -1);
+    return grep;
+}
+
+bool instanceHasOwnGeometry(const Element* element, const void*) {
+    return element && element->hasGeomSteps() && CopyGeomToInstGStep::getCopyStep(element);
+}
+
+// ---- References: a pick goes through the instance into its type ---------------------------------------------------------
+
+bool Instance::convertPickToGeomRef(const Pick& pick, GeomRef* ref) const {
+    if (!Element::convertPickToGeomRef(pick, ref))
+        return false;
+    ref->setInSymbol(pick.isInstance());
+    return true;
+}
+
+bool Instance::convertGeomRefToPick(const GeomRef& ref, Pick* pick) const {
+    if (!Element::convertGeomRefToPick(ref, pick))
+        return false;
+    pick->setInstance(ref.isInSymbol());
+    return true;
+}
+
+// ---- Element --------------------------------------------------------------------------------------------------------
+
+void Instance::getAllAtoms(Arr<Atom>* atoms) const {
+    atoms->append(Atom(AtomType::InstanceTransform, getId()));
+    atoms->append(Atom(AtomType::TypeInUse, getId()));
+    Element::getAllAtoms(atoms);
+}
+
+// An instance shows its type, so it is finished after it.
+Err Instance::finishOrGetParents(Arr<Atom>* parents) {
+    if (parents && m_info.getSymbolId().isValid())
+        parents->append(Atom(AtomType::Finish, m_info.getSymbolId()));
+    return Element::finishOrGetParents(parents);
+}
+
+void Instance::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                                  kvo::Set<ElementId>* referenced) const {
+    if (getTypeId().isValid())
+        parents->insert(getTypeId());
+    if (referenced && m_info.getSymbolId().isValid())
+        referenced->insert(m_info.getSymbolId());
+    Element::addDeletionParents(args, parents, dependencies, referenced);
+}
+
+void Instance::dumpElem(ADumpContext& out, bool full) const {
+    Element::dumpElem(out, full);
+    const XYZ origin = getTrf().getOrigin();
+    out.printf("instance of %d at (%g, %g, %g)\n", m_info.getSymbolId().getInt(), origin.x, origin.y, origin.z);
+}

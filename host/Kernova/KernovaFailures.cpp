@@ -1,0 +1,17 @@
+#define A_SOURCE "Kernova\\KernovaFailures"
+#include "Kernova/KernovaFailures.h"
+
+#include "Kernova/UnlockConstraints.h"
+#include "TovelDB/FailureResolution.h"
+
+static const RegisterFailureDefinition s_contradict =
+    FailureDefinition::createFailureDefinition(KernovaFailures::SketchConstraintsContradict, FailureSeverity::Error,
+                                               {"String_Kernova_ConstraintsContradict", 60301}, A_SOURCE, __LINE__)
+        .addResolutionType(FailureResolutionType::UnlockConstraints, {"IDS_REGEN_CONSTR_UNSAT_CPTN", 8359},
+                           &UnlockConstraints::s_GetARunTimeClass);
+static const RegisterFailureDefinition s_notClosed =
+    FailureDefinition::createFailureDefinition(KernovaFailures::SketchIsNotClosed, FailureSeverity::Warning,
+                                               {"String_Kernova_SketchNotClosed", 60302}, A_SOURCE, __LINE__);
+static const RegisterFailureDefinition s_cannotMakeForm =
+    FailureDefinition::createFailureDefinition(KernovaFailures::CannotMakeForm, FailureSeverity::Warning,
+                                               {"String_Kernova_CannotMakeForm", 60303}, A_SOURCE, __LINE__);

@@ -1,0 +1,134 @@
+#define A_SOURCE "Kernova\\PointOnFaceDriver"
+#include "Kernova/PointOnFaceDriver.h"
+
+#include "Formex/Face.h"
+#include "Kernova/Ref.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/ADumpContext.h"
+#include "Ostrel/VecOps.h"
+#include "Pictal/Pick.h"
+#include "TovelDB/ADocument.h"
+#include "TovelDB/DeletionParentsArgs.h"
+#include "TovelDB/Element.h"
+
+A_CLASS_DEF(PointOnFaceDriver, AObject, A_CREATE)
+A_FIELDS(PointOnFaceDriver, 1, A_F(m_ref), A_F(m_u), A_F(m_v), A_F(m_dir), A_F(m_frame), A_F(m_type),
+         A_F(m_frozenReason), A_F(m_free), A_F(m_frozen), A_F(m_deleteWithHost), A_F(m_follows))
+
+namespace {
+const Face* findFace(const ADocument* doc, const GeomRef& ref) {
+    const Element* element = doc->getElement(ref.getElementId());
+    return element ? asKindOf<Face>(element->getGeometryFromId(ref.getGeomTag())) : nullptr;
+}
+
+// Z outwards, X the direction laid into the plane square to it, or the given replacement when there is nothing left of it.
+Trf makeFrame(const XYZ& point, const XYZ& normal, const XYZ& dir, const XYZ& replacement) {
+    XYZ x = dir - vecDot(dir, normal) * normal;
+    if (vecUnit(&x) != Err_Success) {
+        x = replacement - vecDot(replacement, normal) * normal;
+        if (vecUnit(&x) != Err_Success)
+            x = getOrientedOrthoVecFrom(normal);
+    }
+    return Trf(x, vecCross(normal, x), normal, point);
+}
+}  // namespace
+
+PointOnFaceDriver::PointOnFaceDriver(int type, ElementId element, bool deleteWithHost, bool follows)
+    : m_ref(element), m_type(type), m_deleteWithHost(deleteWithHost), m_follows(follows) {}
+
+Err PointOnFaceDriver::setData(const ControlledConstDocAccess& doc, const Pick& pick, const XYZ& point, const XYZ* dir,
+                               bool free, const XYZ* normal) {
+    if (free) {
+        m_ref = GeomRef();
+        m_free = true;
+        m_frozen = false;
+        m_dir = dir ? *dir : XYZ();
+        m_frame = makeFrame(point, normal ? *normal : XYZ(0, 0, 1), m_dir, XYZ(1, 0, 0));
+        return Err_Success;
+    }
+    const Element* element = doc->getElement(pick.getElemId());
+    GeomRef ref;
+    if (!element || !element->convertPickToGeomRef(pick, &ref))
+        return Err_Failure;
+    const Face* face = findFace(doc, ref);
+    UV uv;
+    if (!face || face->projectPntToSurf(point, &uv) != Err_Success || !face->isPntWithinFace(face->getSurface()->getPoint(uv), 1e-5))
+        return Err_Failure;
+    m_ref = ref;
+    m_u = uv.u;
+    m_v = uv.v;
+    m_dir = dir ? *dir : XYZ();
+    m_free = m_frozen = false;
+    return computeFrame(doc, &m_frame);
+}
+
+Err PointOnFaceDriver::computeFrame(const ControlledConstDocAccess& doc, Trf* frame) const {
+    const Face* face = findFace(doc, m_ref);
+    if (!face)
+        return Err_Failure;
+    XYZ point, normal, du;
+    face->evaluate({m_u, m_v}, &point, &normal);
+    face->getSurface()->evaluate({m_u, m_v}, nullptr, nullptr, &du);
+    *frame = makeFrame(point, normal, m_dir, du);
+    return Err_Success;
+}
+
+Err PointOnFaceDriver::getData(const ControlledConstDocAccess& doc, const Face** face, ElementId* element,
+                               Trf* frame) const {
+    if (face)
+        *face = m_free ? nullptr : findFace(doc, m_ref);
+    if (element)
+        *element = m_ref.getElementId();
+    if (frame)
+        *frame = m_frame;
+    return Err_Success;
+}
+
+void PointOnFaceDriver::setIsFrozen(bool frozen, int reason) {
+    m_frozen = frozen;
+    m_frozenReason = reason;
+}
+
+void PointOnFaceDriver::setDeleteWithHost(const Element*, bool deleteWithHost) { m_deleteWithHost = deleteWithHost; }
+
+Err PointOnFaceDriver::regen(const ControlledDocAccess& doc, bool onlyTest) {
+    if (m_free || m_frozen)
+        return Err_Success;
+    Trf frame;
+    const Err err = computeFrame(doc, &frame);
+    if (err == Err_Success && !onlyTest)
+        m_frame = frame;
+    return err;
+}
+
+void PointOnFaceDriver::addParentAtoms(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const {
+    if (!m_free && !m_frozen)
+        Ref::addRefAtoms(m_ref, parents, doc);
+}
+
+void PointOnFaceDriver::addDeletionParents(const Element*, DeletionParentsArgs* args, const ADocument*,
+                                           kvo::Set<ElementId>* parents, kvo::Set<ElementId>* referenced) const {
+    if (!m_ref.getElementId().isValid())
+        return;
+    if (m_deleteWithHost || (args && args->areRequiredElementsAsked()))
+        parents->insert(m_ref.getElementId());
+    else if (referenced)
+        referenced->insert(m_ref.getElementId());
+}
+
+bool PointOnFaceDriver::updateForDeletion(Element* owner, const kvo::Closure1<ElementId, bool>& isDeleted,
+                                          const ADocument*) {
+    if (!m_ref.getElementId().isValid() || !isDeleted(m_ref.getElementId()))
+        return false;
+    owner->preTouch();
+    m_ref = GeomRef();
+    m_frozen = true;
+    return true;
+}
+
+void PointOnFaceDriver::upgradeToMayBeFrozen(const ControlledDocAccess&, const Trf& trf) { m_frame = trf; }
+
+void PointOnFaceDriver::dump(ADumpContext& out) const {
+    out.printf("face %d of %d at (%g, %g)%s%s\n", m_ref.getGeomTag(), m_ref.getElementId().getInt(), m_u, m_v,
+               m_free ? ", free" : "", m_frozen ? ", frozen" : "");
+}

@@ -1,0 +1,467 @@
+#define A_SOURCE "Kernova\\SketchPlane"
+#include "Kernova/SketchPlane.h"
+
+#include "Formex/Plane.h"
+#include "Kernova/GenSweep.h"
+#include "Kernova/Level.h"
+#include "Kernova/Sketch.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/ADumpContext.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/HostOrLinkElementId.h"
+#include "Ostrel/VecOps.h"
+#include "TovelDB/ADocument.h"
+#include "TovelDB/AppInfo.h"
+#include "TovelDB/DeletionParentsArgs.h"
+#include "TovelDB/ElemRecAccess.h"
+#include "TovelDB/ElementIdIndexPairSet.h"
+#include "TovelDB/FamilyHelper.h"
+#include "TovelDB/FilteredElementCollector.h"
+#include "TovelDB/MoveHelper.h"
+#include "TovelDB/RegenStep.h"
+
+#include <cmath>
+#include <map>
+
+A_CLASS_DEF(SketchPlane, Element, A_CREATE)
+A_FIELDS(SketchPlane, 1, A_F(m_oPlaneRef), A_F(m_frame), A_F(m_refFrame), A_F(m_adjustingTrf), A_F(m_sketchId))
+
+namespace {
+constexpr double Same = 1e-9;
+
+bool isSameFrame(const Trf& a, const Trf& b) { return a.isEqual(b, Same); }
+
+// The motion that takes one frame to another.
+Trf motionBetween(const Trf& from, const Trf& to) { return to * from.invert(); }
+
+// ---- The permanent planes of a document by what they stand on and how they lie on it --------------------------------
+// Seen from its reference a plane does not change when the reference moves, so entries stay true. Frames are filed under
+// one number that nearly always differs between different ones.
+class SketchPlaneIndex : public AppInfo {
+    A_CLASS(SketchPlaneIndex)
+public:
+    static constexpr int InfoType = 5001;
+
+    SketchPlaneIndex() = default;
+    explicit SketchPlaneIndex(ADocument* doc) : AppInfo(doc) {
+        FilteredElementCollector collector(doc);
+        collector.ofClass(SketchPlane::s_GetARunTimeClass()).allowElementsForUpgrade();
+        for (const Element* element : collector.getElements())
+            insert(static_cast<const SketchPlane*>(element));
+    }
+
+    static SketchPlaneIndex* get(ADocument* doc) {
+        AppInfo* info = AppInfo::getAppInfoFW(doc, InfoType);
+        if (!info)
+            AppInfo::addAppInfo(doc, info = new SketchPlaneIndex(doc));
+        return static_cast<SketchPlaneIndex*>(info);
+    }
+    static SketchPlaneIndex* find(const ADocument* doc) {
+        return const_cast<SketchPlaneIndex*>(static_cast<const SketchPlaneIndex*>(AppInfo::getAppInfo(doc, InfoType)));
+    }
+
+    ElementId findSame(const SketchPlane& plane) const {
+        const Key key = keyOf(plane);
+        for (auto at = m_planes.lower_bound({key.ref, key.number - Slack});
+             at != m_planes.end() && !(key.ref < at->first.ref) && at->first.number <= key.number + Slack; ++at) {
+            const auto* other = getADocument()->getElementAs<SketchPlane>(at->second);
+            if (other && isSameFrame(other->getFrame(), plane.getFrame()))
+                return at->second;
+        }
+        return ElementId();
+    }
+
+    void insert(const SketchPlane* plane) {
+        if (plane->isTransient() || plane->getSketchId_().isValid() || m_keys.count(plane->getId()))
+            return;
+        const Key key = keyOf(*plane);
+        m_planes.emplace(key, plane->getId());
+        m_keys.emplace(plane->getId(), key);
+    }
+    void erase(ElementId id) {
+        const auto entry = m_keys.find(id);
+        if (entry == m_keys.end())
+            return;
+        auto range = m_planes.equal_range(entry->second);
+        for (auto at = range.first; at != range.second; ++at)
+            if (at->second == id) {
+                m_planes.erase(at);
+                break;
+            }
+        m_keys.erase(entry);
+    }
+    void refile(const SketchPlane* plane) {
+        erase(plane->getId());
+        insert(plane);
+    }
+
+    // AppInfo
+    int getInfoType() const override { return InfoType; }
+    bool copyAppInfoForUndo() const override { return false; }
+    void rebuildAppInfoAfterUndo(const kvo::Set<ElementId>* back, const kvo::Set<ElementId>* gone) override {
+        for (ElementId id : gone ? *gone : kvo::Set<ElementId>())
+            erase(id);
+        for (ElementId id : back ? *back : kvo::Set<ElementId>())
+            onElementReplaced(id, getADocument());
+    }
+    Err onElementAddition(ElementId id, ADocument* doc) override { return onElementReplaced(id, doc); }
+    Err onElementSetTransient(ElementId id, ADocument* doc) override { return onElementReplaced(id, doc); }
+    Err onElementReplaced(ElementId id, ADocument* doc) override {
+        erase(id);
+        if (const auto* plane = doc->getElementAs<SketchPlane>(id))
+            insert(plane);
+        return Err_Success;
+    }
+    Err onElementDeletion(const Arr<ElementId>& ids, ADocument*) override {
+        for (ElementId id : ids)
+            erase(id);
+        return Err_Success;
+    }
+
+private:
+    struct Key {
+        GeomRef ref;
+        double number = 0.0;
+        bool operator<(const Key& other) const {
+            const int order = ref.compare(other.ref);
+            return order != 0 ? order < 0 : number < other.number;
+        }
+    };
+    static constexpr double Slack = 1e-7;
+
+    static Key keyOf(const SketchPlane& plane) {
+        const PlaneRef* ref = plane.getRestrictedPlaneRefAccess().getPlaneRef();
+        Key key;
+        Trf frame = plane.getFrame(), refFrame;
+        if (const GeomRef* gref = ref->getDefiningGeomRef()) {
+            key.ref = *gref;
+            if (ref->getFrame(plane.getADocument(), &refFrame) == Err_Success)
+                frame = motionBetween(refFrame, frame);
+        }
+        const XYZ x = frame.getX(), y = frame.getY(), o = frame.getOrigin();
+        key.number = 0.917 * x.x + 1.313 * x.y + 0.731 * x.z + 1.117 * y.x + 0.613 * y.y + 1.523 * y.z + 0.877 * o.x +
+                     1.217 * o.y + 0.673 * o.z;
+        return key;
+    }
+
+    std::multimap<Key, ElementId> m_planes;
+    std::map<ElementId, Key> m_keys;
+};
+
+A_CLASS_DEF(SketchPlaneIndex, AppInfo, A_CREATE)
+A_FIELDS(SketchPlaneIndex, 1)
+
+// After a plane has come to lie otherwise on its reference, or on another one.
+void refile(const SketchPlane* plane) {
+    if (SketchPlaneIndex* index = plane->getId().isValid() ? SketchPlaneIndex::find(plane->getADocument()) : nullptr)
+        index->refile(plane);
+}
+
+class SketchPlaneMoveHelper : public MoveHelper {
+public:
+    using MoveHelper::MoveHelper;
+    Err transform(const Trf& trf, Arr<Atom>* atoms) override {
+        return static_cast<SketchPlane*>(getElement())->transformPlane(trf, atoms);
+    }
+};
+
+class SketchPlaneFamilyHelper : public FamilyHelper {};  // contributes nothing
+}  // namespace
+
+// Keeps a sketch plane on what it stands on.
+class FollowPlaneStep : public RegenStep {
+public:
+    explicit FollowPlaneStep(ElementId plane) : RegenStep(AtomType::SketchPlane, plane) {}
+
+    Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override {
+        auto* plane = doc->getElementAs<SketchPlane>(getElementId());
+        if (!plane)
+            return Err_Success;
+        if (parents) {
+            plane->m_oPlaneRef->addRefAtoms(parents, doc);
+            return Err_Success;
+        }
+        Trf refFrame;
+        if (plane->m_oPlaneRef->getFrame(doc, &refFrame) != Err_Success || isSameFrame(refFrame, plane->m_refFrame)) {
+            setStepDidNothing(!plane->m_moved);
+            plane->m_moved = false;
+            return Err_Success;
+        }
+        plane->preTouch();
+        plane->m_adjustingTrf = motionBetween(plane->m_refFrame, refFrame);
+        plane->m_frame = plane->m_adjustingTrf * plane->m_frame;
+        plane->m_refFrame = refFrame;
+        plane->m_moved = false;
+        return Err_Success;
+    }
+};
+
+SketchPlane::SketchPlane(ADocument* doc, Owner<PlaneRef> ref, ElementId sketch, const Trf* frame)
+    : Element(doc), m_oPlaneRef(std::move(ref)), m_sketchId(sketch) {
+    if (!m_oPlaneRef)
+        m_oPlaneRef = Owner<PlaneRef>(new DummyPlaneRef(frame ? *frame : Trf()));
+    if (m_oPlaneRef->getFrame(doc, &m_refFrame) != Err_Success)
+        A_WARN("A sketch plane was made on a plane that is not there");
+    m_frame = frame ? *frame : m_refFrame;
+    updateAssocLevel();
+}
+
+// A plane on a level belongs to that level.
+void SketchPlane::updateAssocLevel() {
+    const Element* ref = getRefElem_();
+    ElementId level;
+    if (asKindOf<Level>(ref))
+        level = ref->getId();
+    else if (ref)
+        level = ref->getAssocLevelId();
+    if (level != getAssocLevelId())
+        setAssocLevelId_Internal(level);
+}
+
+XYZ SketchPlane::getOrigin() const { return m_frame.getOrigin(); }
+XYZ SketchPlane::getZVector() const { return m_frame.getZ(); }
+
+void SketchPlane::getSketchPlaneVectors_(XYZ* x, XYZ* y, XYZ* z, XYZ* origin) const {
+    if (x)
+        *x = m_frame.getX();
+    if (y)
+        *y = m_frame.getY();
+    if (z)
+        *z = m_frame.getZ();
+    if (origin)
+        *origin = m_frame.getOrigin();
+}
+
+void SketchPlane::getPlane(Plane* plane) const {
+    *plane = Plane(m_frame);
+}
+
+Err SketchPlane::getNormFromPlaneRef(XYZ* normal) const {
+    Trf frame;
+    const Err err = m_oPlaneRef->getFrame(getADocument(), &frame);
+    if (err == Err_Success)
+        *normal = frame.getZ();
+    return err;
+}
+
+Err SketchPlane::getOriginFromPlaneRef(XYZ* origin) const {
+    Trf frame;
+    const Err err = m_oPlaneRef->getFrame(getADocument(), &frame);
+    if (err == Err_Success)
+        *origin = frame.getOrigin();
+    return err;
+}
+
+ElementId SketchPlane::getRefElemId_() const { return m_oPlaneRef->getRefElemId(); }
+
+Element* SketchPlane::getRefElem_() const {
+    return getADocument() ? getADocument()->getElement(getRefElemId_()) : nullptr;
+}
+
+HostOrLinkElementId SketchPlane::getRefHostOrLinkElemId_() const { return HostOrLinkElementId(getRefElemId_()); }
+
+bool SketchPlane::refersToElement(ElementId element) const { return element.isValid() && getRefElemId_() == element; }
+
+bool SketchPlane::planeRefCanMoveAlongNorm_() const { return m_oPlaneRef->isFree(); }
+
+RestrictedSketchPlaneRefAccess SketchPlane::getRestrictedPlaneRefAccess() const {
+    return RestrictedSketchPlaneRefAccess(*this);
+}
+
+Err RestrictedSketchPlaneRefAccess::getPlaneFromPlaneRef(const ControlledConstDocAccess& doc, Plane* plane) const {
+    return getPlaneRef()->getPlane(doc, plane);
+}
+
+Err SketchPlane::getAdjustingTrf_(Trf* trf) const {
+    *trf = m_adjustingTrf;
+    return Err_Success;
+}
+
+Err SketchPlane::initTrfs_() {
+    Trf frame;
+    const Err err = m_oPlaneRef->getFrame(getADocument(), &frame);
+    if (err != Err_Success)
+        return err;
+    preTouch();
+    m_frame = m_refFrame = frame;
+    m_adjustingTrf = Trf();
+    refile(this);
+    markAtomTouched(AtomType::SketchPlane);
+    return Err_Success;
+}
+
+namespace {
+// Whether a plane reference hangs, through faces of forms and their sketches, on the given sketch plane.
+bool hangsOn(const ADocument* doc, const PlaneRef* ref, ElementId plane) {
+    kvo::Set<ElementId> seen;
+    while (ref && doc) {
+        const auto* form = doc->getElementAs<GenSweep>(ref->getRefElemId());
+        const Sketch* sketch = form ? form->getSketch() : nullptr;
+        const SketchPlane* next = sketch ? sketch->getSketchPlane() : nullptr;
+        if (!next || !seen.insert(next->getId()).second)
+            return false;
+        if (next->getId() == plane)
+            return true;
+        ref = next->getRestrictedPlaneRefAccess().getPlaneRef();
+    }
+    return false;
+}
+}  // namespace
+
+Err SketchPlane::replacePlaneRefPreservingTrf(Owner<PlaneRef> ref) {
+    Trf refFrame;
+    if (!ref || hangsOn(getADocument(), ref.get(), getId()) || ref->getFrame(getADocument(), &refFrame) != Err_Success)
+        return Err_InvalidInput;
+    preTouch();
+    m_oPlaneRef = std::move(ref);
+    m_refFrame = refFrame;
+    m_adjustingTrf = Trf();
+    updateAssocLevel();
+    refile(this);
+    markAtomTouched(AtomType::SketchPlane);
+    return Err_Success;
+}
+
+Atom SketchPlane::atom_(ElementId sketchPlane) { return Atom(AtomType::SketchPlane, sketchPlane); }
+
+void SketchPlane::setSketchId_(ElementId sketch) {
+    preTouch();
+    m_sketchId = sketch;
+    refile(this);
+}
+
+bool SketchPlane::isUsed_() const {
+    Arr<ElementId> children;
+    ElemRecAccess(this).getChildren(&children);
+    return m_sketchId.isValid() || !children.empty();
+}
+
+void SketchPlane::dumpElem(ADumpContext& out, const SketchPlane* plane) {
+    if (plane)
+        plane->dumpElem(out, true);
+}
+
+void SketchPlane::dumpElem(ADumpContext& out, bool full) const {
+    Element::dumpElem(out, full);
+    out.printf("sketch plane on %d, sketch %d\n", getRefElemId_().getInt(), m_sketchId.getInt());
+}
+
+// ---- Element --------------------------------------------------------------------------------------------------------
+
+// Moved by hand, a plane slides on what it stands on; only a free one also leaves it.
+Err SketchPlane::transformPlane(const Trf& trf, Arr<Atom>* atoms) {
+    if (atoms) {
+        atoms->push_back(atom_(getId()));
+        return Err_Success;
+    }
+    preTouch();
+    m_frame = trf * m_frame;
+    if (m_oPlaneRef->isFree()) {
+        m_oPlaneRef = Owner<PlaneRef>(new DummyPlaneRef(m_frame));
+        m_refFrame = m_frame;
+    }
+    m_adjustingTrf = trf;
+    m_moved = true;
+    refile(this);
+    markAtomTouched(AtomType::SketchPlane);
+    return Err_Success;
+}
+
+Err SketchPlane::move(const double* vector, Arr<Atom>* atoms) {
+    XYZ way(vector);
+    if (!m_oPlaneRef->isFree())
+        way -= vecDot(way, m_frame.getZ()) * m_frame.getZ();
+    return transformPlane(Trf::translation(way), atoms);
+}
+
+Err SketchPlane::movePick(const double* vector, const Pick&, Arr<Atom>* atoms) { return move(vector, atoms); }
+
+MoveHelper* SketchPlane::getMoveHelper() {
+    if (!m_oMoveHelper)
+        m_oMoveHelper = Owner<MoveHelper>(new SketchPlaneMoveHelper(this));
+    return m_oMoveHelper.get();
+}
+
+const MoveHelper* SketchPlane::getMoveHelper() const { return const_cast<SketchPlane*>(this)->getMoveHelper(); }
+
+FamilyHelper* SketchPlane::getFamilyHelper() {
+    if (!m_oFamilyHelper)
+        m_oFamilyHelper = Owner<FamilyHelper>(new SketchPlaneFamilyHelper);
+    return m_oFamilyHelper.get();
+}
+
+const FamilyHelper* SketchPlane::getFamilyHelper() const { return const_cast<SketchPlane*>(this)->getFamilyHelper(); }
+
+Err SketchPlane::getPlaneFromGeomRef(const GeomRef&, Plane* plane, Arr<Atom>* parents) const {
+    if (parents)
+        parents->push_back(atom_(getId()));
+    else if (plane)
+        getPlane(plane);
+    return Err_Success;
+}
+
+void SketchPlane::getAllAtoms(Arr<Atom>* atoms) const {
+    atoms->push_back(atom_(getId()));
+    Element::getAllAtoms(atoms);
+}
+
+void SketchPlane::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
+    steps->push_back(new FollowPlaneStep(getId()));
+    Element::getDetermRegenSteps(steps);
+}
+
+void SketchPlane::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                                     DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
+    if (m_sketchId.isValid())
+        parents->insert(m_sketchId);
+    const ElementId ref = getRefElemId_();
+    if (ref.isValid()) {
+        if (args && args->areRequiredElementsAsked())
+            parents->insert(ref);
+        else if (referenced)
+            referenced->insert(ref);
+    }
+    Element::addDeletionParents(args, parents, dependencies, referenced);
+}
+
+void SketchPlane::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                                    ADocument* doc) {
+    if (getRefElemId_().isValid() && isDeleted(getRefElemId_())) {
+        preTouch();
+        m_oPlaneRef = Owner<PlaneRef>(new DummyPlaneRef(m_frame));
+        m_refFrame = m_frame;
+    }
+    Element::updateForDeletion(args, isDeleted, doc);
+}
+
+// ---- Choosing -------------------------------------------------------------------------------------------------------
+
+ElementId chooseSketchPlane(ADocument* doc, int, ElementId, Owner<SketchPlane>& candidate, bool mayAdopt,
+                            const Element*, Arr<ElementId>* candidates) {
+    if (!doc || !candidate)
+        return ElementId();
+    const ElementId same = SketchPlaneIndex::get(doc)->findSame(*candidate);
+    if (same.isValid()) {
+        if (candidates)
+            candidates->push_back(same);
+        return same;
+    }
+    return mayAdopt ? doc->addElement(candidate.release()) : ElementId();
+}
+
+Owner<SketchPlane> cloneSketchPlane(const SketchPlane* plane) {
+    Owner<PlaneRef> ref = copyObject(plane->getRestrictedPlaneRefAccess().getPlaneRef());
+    return Owner<SketchPlane>(new SketchPlane(plane->getADocument(), std::move(ref), ElementId(), &plane->getFrame()));
+}
+
+bool sketchPlanesAreSame(const SketchPlane* first, const SketchPlane* second, int option, bool* sameSense) {
+    if (!first || !second)
+        return false;
+    const int parallel = vecsAreParallel(first->getZVector(), second->getZVector());
+    if (sameSense)
+        *sameSense = parallel == 1;
+    if (option == 0)
+        return first->getRefElemId_() == second->getRefElemId_() && isSameFrame(first->getFrame(), second->getFrame());
+    const double distance = vecDot(second->getOrigin() - first->getOrigin(), first->getZVector());
+    return parallel != 0 && std::abs(distance) < Same;
+}

@@ -1,0 +1,39 @@
+#define A_SOURCE "Kernova\\SweepGStep"
+#include "Kernova/SweepGStep.h"
+
+#include "Formex/Geometry.h"
+#include "Kernova/GenSweep.h"
+#include "Kernova/KernovaFailures.h"
+#include "Kernova/Sketch.h"
+#include "Ostrel/ADDTable.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/ADocument.h"
+#include "TovelDB/FailureMessage.h"
+
+A_CLASS_DEF(SweepGStep, GeomStep, A_CREATE)
+A_FIELDS(SweepGStep, 1)
+
+SweepGStep::SweepGStep(GenSweep* form) : GeomStep(form) {}
+
+void SweepGStep::getParents(Arr<Atom>* parents) const {
+    const auto* form = static_cast<const GenSweep*>(getElement());
+    parents->push_back(Sketch::getResultAtom(form->getSketchId()));
+    parents->push_back(Atom(AtomType::DrivenElemParams, form->getId()));
+    Arr<ElementId> params;
+    form->getDrivableParams(&params);
+    for (ElementId param : params)
+        parents->push_back(Atom(AtomType::Param, form->getId(), param));
+}
+
+Err SweepGStep::regen(Element* element) {
+    auto* form = static_cast<GenSweep*>(element);
+    Owner<Geometry> solid;
+    if (form->createGeometry(this, &solid) != Err_Success) {
+        Owner<FailureMessage> message(new FailureMessage(KernovaFailures::CannotMakeForm));
+        message->setRefsToShow(form->getId());
+        getDocument()->postError(std::move(message));
+        return Err_Success;  // nothing was written, so the last good solid stays
+    }
+    form->getOrCreateAndAddBaseGRep()->attachSubNode(solid.release(), -1);
+    return Err_Success;
+}
