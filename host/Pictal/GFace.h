@@ -4,6 +4,10 @@
 #include "Pictal/GFilling.h"
 #include "Pictal/GNode.h"
 
+class GeomBody;
+template <class T>
+struct FieldSerialiser;
+
 class GFace : public GNode {
     A_CLASS(GFace)
 public:
@@ -29,7 +33,7 @@ protected:
     GFace(const GFace& other);
 
 private:
-    friend class GeomTextReader;
+    friend struct FieldSerialiser<GeomBody>;
     ElementId m_renderStyleId;
     Owner<GFilling> m_oFilling;
     OwnerArr<GFace> m_regions;

@@ -1,13 +1,14 @@
 // The pattern on a face. Drawing it is the view's business: here it is data that is copied and moved with the face.
 #pragma once
 
-#include "Ostrel/Arr.h"
+#include "Ostrel/AObject.h"
 #include "Ostrel/ElementId.h"
 #include "Ostrel/VecOps.h"
 
 class FillPattern;
 
 class GFilling {
+    A_RECORD(GFilling)
 public:
     ElementId getStyleId() const { return m_styleId; }
     void setStyleId(ElementId id) { m_styleId = id; }
@@ -21,8 +22,6 @@ public:
                            ElementId patternId, unsigned long color, bool otherFlag);
 
 private:
-    friend class GeomTextWriter;
-    friend class GeomTextReader;
     ElementId m_styleId;
     ElementId m_patternId;
     unsigned m_color = 0;

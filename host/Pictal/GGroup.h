@@ -14,7 +14,7 @@ public:
     void attachSubNode(GNode* node, int index = -1) { attachSubNode(Owner<GNode>(node), index); }
     Owner<GNode> detachSubNode(int index);
     Owner<GNode> detachLastSubNode() { return detachSubNode(numSubNodes() - 1); }
-    void clear() { m_nodes.clear(); }
+    void clear();
 
     // GNode
     int getNodeType() const override { return GNodeType::GGroup; }
@@ -28,6 +28,7 @@ public:
 
 protected:
     GNode* deepCopy_() const override { return new GGroup(*this); }
+    virtual void contentChanged_() {}
 
 private:
     OwnerArr<GNode> m_nodes;

@@ -17,24 +17,23 @@ public:
     unsigned getSubInstanceFlags() const { return m_subInstanceFlags; }
     void setSubInstanceFlags(unsigned flags) { m_subInstanceFlags = flags; }
 
-    bool getBBox(Outline* box) const;  // false when nothing has an extent
+    // False when nothing has an extent. The box is kept when GOutliner has set it, until something changes below.
+    bool getBBox(Outline* box) const;
+    void setBBox(const Outline& box);
     void forgetBBox() { m_bboxKnown = false; }
-    void setBBox(const Outline& box) const;
     const Geometry* getGeometry() const;  // the first solid below, not inside instances
     Geometry* getGeometry() { return const_cast<Geometry*>(static_cast<const GRep*>(this)->getGeometry()); }
 
     // GNode
     int getNodeType() const override { return GNodeType::GRep; }
 
-    // AObject
-    void fieldsReplaced_() override;
-
 protected:
     GNode* deepCopy_() const override { return new GRep(*this); }
+    void contentChanged_() override { forgetBBox(); }
 
 private:
     int m_objectType = 0;
     unsigned m_subInstanceFlags = 0;
-    mutable Outline m_bbox;
-    mutable bool m_bboxKnown = false;
+    Outline m_bbox;
+    bool m_bboxKnown = false;
 };

@@ -1,0 +1,57 @@
+#include "Pictal/GGroup.h"
+
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/Trf.h"
+
+A_CLASS_DEF(GGroup, GNode, A_CREATE)
+A_FIELDS(GGroup, 1, A_F(m_nodes))
+
+GGroup::GGroup(const GGroup& other) : GNode(other) {
+    m_nodes.reserve(other.m_nodes.size());
+    for (const GNode* node : other.m_nodes)
+        attachSubNode(node->deepCopy());
+}
+
+void GGroup::attachSubNode(Owner<GNode> node, int index) {
+    if (!node)
+        return;
+    if (node->m_hasOwner) {
+        node.release();
+        throwDualOwnership();
+    }
+    node->m_hasOwner = true;
+    contentChanged_();
+    if (index < 0 || index >= m_nodes.size())
+        m_nodes.append(std::move(node));
+    else
+        m_nodes.insertAt(index, std::move(node));
+}
+
+Owner<GNode> GGroup::detachSubNode(int index) {
+    Owner<GNode> node = m_nodes.release(index);
+    m_nodes.removeAt(index);
+    node->m_hasOwner = false;
+    contentChanged_();
+    return node;
+}
+
+void GGroup::clear() {
+    m_nodes.clear();
+    contentChanged_();
+}
+
+Err GGroup::transform(const Trf& trf) {
+    if (!trf.isConformal())
+        return Err_InvalidInput;
+    contentChanged_();
+    for (GNode* node : m_nodes)
+        if (Err err = node->transform(trf))
+            return err;
+    return Err_Success;
+}
+
+void GGroup::fieldsReplaced_() {
+    m_nodes.removeNulls();
+    for (GNode* node : m_nodes)
+        node->m_hasOwner = true;
+}

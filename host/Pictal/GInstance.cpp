@@ -1,0 +1,72 @@
+#include "Pictal/GInstance.h"
+
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/DbgWarn.h"
+#include "Pictal/GInstanceWalk.h"
+
+#define A_SOURCE "Graphics\\GInstance"
+
+namespace {
+// The class of documents lies further up and is known here by its name only.
+constexpr ADDImpl::OutwardField c_documentField([] { return ARuntimeClass::findClassByPersistentName("ADocument"); });
+}  // namespace
+
+A_RECORD_DEF(InstanceInfo)
+A_FIELDS(InstanceInfo, 1,
+         ADDEntry{"m_pDoc", "\"m_pDoc\":", std::bit_cast<std::ptrdiff_t>(&InstanceInfo::m_pDoc), &c_documentField},
+         A_F(m_symbolId), A_F(m_trf))
+A_CLASS_DEF(GInstance, GNode, A_CREATE)
+A_FIELDS(GInstance, 1, A_F(m_info), A_F(m_ownGRep))
+A_CLASS_DEF(GComponentRef, GNode, A_CREATE)
+A_FIELDS(GComponentRef, 1, A_F(m_info))
+
+namespace {
+GInstance::FindGRep s_findGRep = nullptr;
+}
+
+void GInstance::setFindGRep(FindGRep function) { s_findGRep = function; }
+
+GInstance::GInstance(const GInstance& other) : GNode(other), m_info(other.m_info) {
+    if (other.m_ownGRep) {
+        Owner<GNode> copy = other.m_ownGRep->deepCopy();
+        m_ownGRep.reset(static_cast<GRep*>(copy.release()));
+    }
+}
+
+const GRep* GInstance::getSymbolGRep_(const DBView* view) const {
+    if (m_ownGRep)
+        return m_ownGRep.get();
+    return s_findGRep ? s_findGRep(m_info.getDocument(), m_info.getSymbolId(), view) : nullptr;
+}
+
+Err GInstance::transform(const Trf& trf) {
+    if (!trf.isConformal())
+        return Err_InvalidInput;
+    m_info.concatTrf(trf);
+    return Err_Success;
+}
+
+Err GComponentRef::transform(const Trf& trf) {
+    if (!trf.isConformal())
+        return Err_InvalidInput;
+    m_info.concatTrf(trf);
+    return Err_Success;
+}
+
+const GInstanceWalk*& GInstanceWalk::innermost() {
+    static thread_local const GInstanceWalk* walk = nullptr;
+    return walk;
+}
+
+GInstanceWalk::GInstanceWalk(const GInstance& instance) : m_outer(innermost()) {
+    const GRep* grep = instance.getSymbolGRep();
+    innermost() = this;
+    for (const GInstanceWalk* walk = m_outer; walk && grep; walk = walk->m_outer)
+        if (walk->m_grep == grep) {
+            A_WARN("A type contains itself");
+            return;
+        }
+    m_grep = grep;
+}
+
+GInstanceWalk::~GInstanceWalk() { innermost() = m_outer; }
