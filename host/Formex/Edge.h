@@ -37,6 +37,7 @@ public:
     Err evalxyz(double param, XYZOut point, XYZOut tangent = nullptr, const Face* face = nullptr) const;
     UV getEndUV(int end, const Face* face) const;
     double getLength() const;
+    int getIndex() const { return m_index; }  // in the solid, or in the face that stands alone
     // The edge as a curve, in the sense of the face's loop. It carries the edge's tag and style.
     Owner<GCurve> convertToCrv(const Face* face = nullptr) const;
 
@@ -54,8 +55,8 @@ protected:
     Edge(const Edge& other);  // on no face
 
 private:
-    friend class EdgeLoop;
     friend class Face;
+    friend class GeomBody;
     friend class GeomEdit;
     // Where the edge stands in the loops of its faces.
     struct Use {
@@ -65,4 +66,5 @@ private:
     XYZ m_ends[2];
     SharedConst<GCurve> m_curve;
     Use m_uses[2];
+    int m_index = -1;  // among the edges of the solid
 };

@@ -30,7 +30,6 @@ public:
     const EdgeLoop* nextLoop() const;  // of the same face; null after the last
 
 private:
-    friend class Face;
     friend class GeomEdit;
     Face* m_face = nullptr;
     Arr<EdgeUse> m_edges;

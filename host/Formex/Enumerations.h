@@ -103,6 +103,9 @@ struct FaceHistoryKind {
         CapFace = 74,       // Far side of a thickened face
         EnvelopeFace = 85,  // Face over a whole envelope
         KeptRegion = 89,    // Face region that stays when the others are removed
+        SweepCap = 201,     // End face of an extrusion or a sweep; then 0 for its start or 1 for its end
+        SweepSide = 202,    // Side face of one; then the tags of its profile curve and its path curve
+        SewnFace = 203,     // Face that closes a solid on a target; then its place among the target's faces
     };
 };
 
@@ -219,7 +222,9 @@ struct PickType {
 
 struct SurfaceType {
     enum Enum : int {
-        Plane = 1,  // plane
+        Plane = 1,     // plane
+        Cylinder = 2,  // round cylinder
+        Other = 9,     // any other surface
     };
 };
 

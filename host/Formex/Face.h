@@ -18,6 +18,9 @@ class Edge;
 class GeomGenerator;
 class Geometry;
 
+// What bounded a face before openings were cut into it: an insert that moves a little must still find its host there.
+struct FormerLoops;
+
 class Face : public GFace {
     A_CLASS(Face)
 public:
@@ -49,6 +52,7 @@ public:
     void getOuterLoops(Arr<const EdgeLoop*>* loops) const;
     void getEdges(Arr<Edge*>* edges) const;  // each once
     Geometry* getGeometry() const { return m_geometry; }  // null when the face stands alone
+    int getIndex() const { return m_index; }              // in the solid
 
     // 0: outside, 1: inside, 2: on the boundary. The point is first brought onto the surface.
     Err pntxyzWithinFace(const XYZ& point, const TessEpsCntrl& eps, int* state, bool ignoreHoles = false) const;
@@ -67,17 +71,26 @@ public:
     Err transform(const Trf& trf) override { return transformIsolatedFace(trf); }
     void addToBBox(Outline* box) const override;
 
+    // AObject
+    void fieldsReplaced_() override;
+
 protected:
     GNode* deepCopy_() const override { return new Face(*this); }
 
 private:
+    friend class GeomBody;
     friend class GeomEdit;
-    friend class Geometry;
+    struct WithoutEdges {};
+    Face(const Face& other, WithoutEdges);
 
+    int m_index = -1;  // among the faces of the solid
     SharedConst<Surface> m_surface;
     bool m_reversed = false;
     Arr<EdgeLoop> m_loops;  // outer ones first
     Geometry* m_geometry = nullptr;
-    OwnerArr<Edge> m_ownEdges;                   // of a face that stands alone
-    SharedConst<OwnerArr<CurveLoop>> m_formerLoops;  // as they were before openings were cut
+    // Of a face that stands alone: its edges, and for storing each loop as 1 for an outer one or 0, the number of its
+    // edges, and for each its index * 2 + side.
+    OwnerArr<Edge> m_ownEdges;
+    Arr<int> m_storedLoops;
+    SharedConst<FormerLoops> m_formerLoops;
 };

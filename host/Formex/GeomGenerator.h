@@ -3,41 +3,18 @@
 #pragma once
 
 #include "Formex/GeomHist.h"
+#include "Formex/GeomHistTable.h"
 #include "Formex/GeomTable.h"
 #include "Ostrel/AObject.h"
-#include "Ostrel/Arr.h"
-
-#include <unordered_map>
+#include "Ostrel/WeakPointer.h"
 
 class GNode;
 
-// Ids with their histories, ascending by id.
-class GeomHistTable {
-    A_RECORD(GeomHistTable)
-public:
-    explicit GeomHistTable(int keyCount = 0) : m_keyCount(keyCount) {}
-    int size() const { return m_rows.size() / (m_keyCount + 1); }
-    int getId(int row) const { return m_rows[row * (m_keyCount + 1)]; }
-    const int* getKeys(int row) const { return &m_rows[row * (m_keyCount + 1)] + 1; }
-    int findRow(int id) const;              // -1 when absent
-    int findId(const int* keys) const;      // the lowest id with this history, or -1
-    void set(int id, const int* keys);      // replaces an earlier history of the id
-    void remove(int id);
-    void swap(GeomHistTable& other);
-    void forgetIndex() { m_indexed = false; }
-
-private:
-    std::size_t hash(const int* keys) const;
-    void index() const;
-    int m_keyCount;
-    Arr<int> m_rows;  // id and keys, one after the other
-    mutable std::unordered_multimap<std::size_t, int> m_ids;  // by hash of the keys
-    mutable bool m_indexed = false;
-};
-
-class GeomGenerator : public AObject {
+class GeomGenerator : public AObject, public ReferenceableClass {
     A_CLASS(GeomGenerator)
 public:
+    GeomGenerator() = default;
+    ~GeomGenerator() override { breakLinks_(); }
     int getGeneratorId() const { return m_generatorId; }
     void setGeneratorId(int id) { m_generatorId = id; }
     virtual const GeomTable& getGeomTable() const = 0;

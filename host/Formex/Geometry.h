@@ -8,12 +8,31 @@
 #include "Formex/Edge.h"
 #include "Formex/Face.h"
 #include "Formex/GeomCopyData.h"
+#include "Formex/GeomGenerator.h"
 #include "Formex/TessEpsCntrl.h"
 #include "Pictal/GBRep.h"
 
 class AString;
 class CurveLoop;
+class FieldVisit;
+class ObjectReader;
+class ObjectWriter;
 class Plane;
+template <class T>
+struct FieldSerialiser;
+
+// The faces and edges of a solid. It is stored as one compact text; see GeomText.cpp.
+class GeomBody {
+public:
+    GeomBody() = default;
+    GeomBody(const GeomBody& other) { *this = other; }
+    GeomBody& operator=(const GeomBody& other);  // ids stay, surfaces and curves are shared
+    void swap(GeomBody& other) noexcept;
+    friend void swap(GeomBody& a, GeomBody& b) noexcept { a.swap(b); }
+
+    OwnerArr<Face> faces;
+    OwnerArr<Edge> edges;
+};
 
 struct GeomValidationOptions {
     int validationType = 1;
@@ -23,14 +42,14 @@ class Geometry : public GBRep {
     A_CLASS(Geometry)
 public:
     explicit Geometry(const TessEpsCntrl& eps = TessEpsCntrl());
-    Geometry(const Geometry& other);  // ids stay, surfaces and curves are shared
+    Geometry(const Geometry& other);  // ids stay
     Geometry& operator=(const Geometry& other);
     ~Geometry() override;
 
     // ---- Ids ------------------------------------------------------------------------------------------------------
     // The copy's faces, edges and curves get ids of the target generator, with the source's ids in their histories.
     Owner<Geometry> copy(const GeomCopyData& data = GeomCopyData()) const;
-    GeomGenerator* getGenerator() const { return m_generator; }  // of new faces and edges; null: they stay untagged
+    GeomGenerator* getGenerator() const { return m_generator.get(); }  // of new faces and edges; null: they stay untagged
     void setGenerator(GeomGenerator* generator) { m_generator = generator; }
     // The solid as a whole may have an id too. Answers it.
     int setGeometryTag(GeomGenerator* generator, const CurveHist& history);
@@ -38,16 +57,16 @@ public:
     int getGeometryTag() const { return getTag(); }
 
     // ---- Content --------------------------------------------------------------------------------------------------
-    int getNumFaces() const { return m_faces.size(); }
-    bool hasFaces() const { return m_faces.size() > 0; }
-    Face* getFace(int index) const { return m_faces[index]; }
+    int getNumFaces() const { return m_body.faces.size(); }
+    bool hasFaces() const { return !m_body.faces.empty(); }
+    Face* getFace(int index) const { return m_body.faces[index]; }
     Face* getFaceWithTag(int tag) const;  // null when absent
     Edge* getEdgeWithTag(int tag) const;
-    int getNumEdges() const { return m_edges.size(); }
-    Edge* getEdge(int index) const { return m_edges[index]; }
+    int getNumEdges() const { return m_body.edges.size(); }
+    Edge* getEdge(int index) const { return m_body.edges[index]; }
     void getEdges(Arr<Edge*>* edges) const;
     void getAllEdges(Arr<Edge*>* edges) const { getEdges(edges); }
-    const TessEpsCntrl& getEpsCntrl() const { return m_eps; }
+    TessEpsCntrl getEpsCntrl() const { return TessEpsCntrl(m_epsType); }
     // Faces that are no longer part of the body. They can be read until the element's steps have run.
     int getNumConsumedFaces() const { return m_consumed.size(); }
     const Face* getConsumedFace(int index) const { return m_consumed[index]; }
@@ -71,12 +90,12 @@ public:
     bool validate_() const { return validate(); }
     void getComponents(OwnerArr<Geometry>* components) const;  // each body by itself
 
-    // The section with a plane: one face for each solid, with all its outlines.
+    // The section with a plane: one face for each body, with all its outlines. It looks the way the plane does.
     Err cutWithPlane(const Plane& plane, OwnerArr<Face>* sections) const;
 
     // GBRep
-    int getNumGFaces() const override { return m_faces.size(); }
-    const GFace* getGFace(int index) const override { return m_faces[index]; }
+    int getNumGFaces() const override { return m_body.faces.size(); }
+    const GFace* getGFace(int index) const override { return m_body.faces[index]; }
 
     // GNode
     Err transform(const Trf& trf) override;  // ids stay
@@ -91,9 +110,15 @@ protected:
 private:
     friend class GeomEdit;
 
-    TessEpsCntrl m_eps;
-    GeomGenerator* m_generator = nullptr;
-    OwnerArr<Face> m_faces;
-    OwnerArr<Edge> m_edges;
+    int m_epsType = 0;
+    WeakPointer<GeomGenerator> m_generator;
+    GeomBody m_body;
     OwnerArr<Face> m_consumed;
+};
+
+template <>
+struct FieldSerialiser<GeomBody> {
+    static void write(const GeomBody& body, ObjectWriter& out);
+    static void read(GeomBody& body, ObjectReader& in);
+    static bool visit(GeomBody& body, FieldVisit& visit);
 };

@@ -6,14 +6,21 @@
 
 #include <memory>
 
+class Geom_Surface;
+namespace opencascade {
+template <class T>
+class handle;
+}
+
 class KernelSurface : public Surface {
     A_CLASS(KernelSurface)
 public:
-    struct Data;  // the kernel's surface; see KernelSurface.cpp
-
     KernelSurface() = default;
-    explicit KernelSurface(std::shared_ptr<const Data> data);
-    const Data* getData() const;  // null when the stored text was no surface
+    explicit KernelSurface(const opencascade::handle<Geom_Surface>& surface);
+    // Null when the stored text was no surface.
+    const opencascade::handle<Geom_Surface>& getKernelSurface() const;
+    // The normal is opposite to the one that the kernel gives, as after a mirror.
+    bool isFlipped() const { return m_isFlipped; }
 
     // Surface
     int surfaceType() const override;
@@ -26,10 +33,11 @@ public:
     double getPeriodV() const override;
 
     // AObject
-    void fieldsReplaced_() override { m_data.reset(); }
+    void fieldsReplaced_() override { m_surface.reset(); }
 
 private:
     Surface* copy_() const override { return new KernelSurface(*this); }
     AString m_text;
-    mutable std::shared_ptr<const Data> m_data;  // read from the text when first needed
+    bool m_isFlipped = false;
+    mutable std::shared_ptr<const opencascade::handle<Geom_Surface>> m_surface;  // read from the text when first needed
 };

@@ -24,7 +24,6 @@ struct DocumentFileState {
     // Damaged elements were left out: the file must not be overwritten.
     bool onlySaveAs = false;
     std::unordered_set<int> unsavedElements;
-    std::unordered_set<int> unsavedDependencies;
     std::unordered_set<int> unsavedAppInfos;
     bool warningsUnsaved = false;
 
@@ -32,7 +31,6 @@ struct DocumentFileState {
     void allSaved() {
         mustWriteAll = false;
         unsavedElements.clear();
-        unsavedDependencies.clear();
         unsavedAppInfos.clear();
         warningsUnsaved = false;
     }

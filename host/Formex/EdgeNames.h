@@ -1,0 +1,8 @@
+// Names for edges that no operand brought along.
+#pragma once
+
+class Geometry;
+
+// An edge without an id is named after the two faces that meet in it, and, when they meet several times, after its place
+// along the line in which they meet. Nothing happens without a generator.
+void nameNewEdges(Geometry& geometry);

@@ -1,0 +1,273 @@
+#include "Formex/FaceUV.h"
+
+#include "Formex/Cylinder.h"
+#include "Formex/Edge.h"
+#include "Formex/GeomEdit.h"
+#include "Formex/KernelShapes.h"
+#include "Formex/Plane.h"
+#include "Pictal/GArc.h"
+
+#include <algorithm>
+#include <numbers>
+
+namespace {
+constexpr double c_pi = std::numbers::pi;
+}
+
+BoundarySide::BoundarySide(const EdgeUse& use)
+    : start(use.start()), end(use.end()), curve(use.edge->getCurve()), isReversed(use.side == 1) {}
+
+XYZ BoundarySide::at(double t) const {
+    if (t <= 0)
+        return start;
+    if (t >= 1)
+        return end;
+    return curve ? curve->getPoint(isReversed ? 1 - t : t) : start + t * (end - start);
+}
+
+XYZ BoundarySide::derivative(double t) const {
+    if (!curve)
+        return end - start;
+    XYZ d;
+    curve->evaluate(isReversed ? 1 - t : t, true, nullptr, &d);
+    return (isReversed ? -1 : 1) * (curve->getEndParam(1) - curve->getEndParam(0)) * d;
+}
+
+int BoundarySide::pieces() const {
+    if (!curve)
+        return 1;
+    double turned = curve->getEndParam(1) - curve->getEndParam(0);
+    return curve->curveType() == CurveType::Arc ? std::max(1, int(std::ceil(turned / (c_pi / 8) - 1e-9))) : 32;
+}
+
+namespace {
+
+// The integral of a function over t from 0 to 1, smooth on each piece.
+template <class Function>
+double integrate(int pieces, Function function) {
+    constexpr double offsets[5] = {-0.9061798459386640, -0.5384693101056831, 0, 0.5384693101056831, 0.9061798459386640};
+    constexpr double weights[5] = {0.2369268850561891, 0.4786286704993665, 0.5688888888888889, 0.4786286704993665,
+                                   0.2369268850561891};
+    double sum = 0, half = 0.5 / pieces;
+    for (int piece = 0; piece < pieces; ++piece)
+        for (int i = 0; i < 5; ++i)
+            sum += weights[i] * half * function(half * (2 * piece + 1 + offsets[i]));
+    return sum;
+}
+
+// Twice the area that a side sweeps about a point, seen along the normal.
+double sweptArea(const BoundarySide& side, const XYZ& about, const XYZ& normal) {
+    if (!side.curve)
+        return vecVolume(side.start - about, side.end - about, normal);
+    if (const auto* arc = asKindOf<GArc>(side.curve)) {
+        double turned = arc->getEndParam(1) - arc->getEndParam(0), sense = side.isReversed ? -1 : 1;
+        return vecVolume(arc->getCenter() - about, side.end - side.start, normal) +
+               sense * arc->getRadius() * arc->getRadius() * turned * vecDot(arc->getNorm(), normal);
+    }
+    return integrate(side.pieces(), [&](double t) { return vecVolume(side.at(t) - about, side.derivative(t), normal); });
+}
+}  // namespace
+
+// ---- Extents ------------------------------------------------------------------------------------------------------
+
+namespace {
+void addArcExtremes(const GArc& arc, const Plane& plane, Envelope* envelope) {
+    for (const XYZ& axis : {plane.getX(), plane.getY()})
+        for (int half = 0; half < 2; ++half) {
+            double angle = std::atan2(vecDot(arc.getY(), axis), vecDot(arc.getX(), axis)) + half * c_pi;
+            angle += 2 * c_pi * std::ceil((arc.getEndParam(0) - angle) / (2 * c_pi));
+            if (angle < arc.getEndParam(1))
+                envelope->updateEnvelopeForPnt(plane.toUV(arc.getPoint(angle, false)));
+        }
+}
+
+double nearestTurn(double value, double to, double period) {
+    return period > 0 ? value + period * std::round((to - value) / period) : value;
+}
+}  // namespace
+
+Envelope computeEnvelope(const Face& face) {
+    Envelope envelope;
+    const Surface* surface = face.getSurface();
+    const Plane* plane = face.isPlanar() ? static_cast<const Plane*>(surface) : nullptr;
+    if (!surface)
+        return envelope;
+    if (!face.getNumLoops())
+        return surface->getEnvelope();
+    for (int i = 0; i < face.getNumLoops(); ++i) {
+        UV last;
+        bool isFirst = true;
+        for (const EdgeUse& use : face.getLoop(i)->getUses()) {
+            BoundarySide side(use);
+            if (plane && (!side.curve || side.curve->curveType() == CurveType::Arc)) {
+                envelope.updateEnvelopeForPnt(plane->toUV(side.start));
+                if (side.curve)
+                    addArcExtremes(*static_cast<const GArc*>(side.curve), *plane, &envelope);
+                continue;
+            }
+            int pieces = side.curve ? side.pieces() : surface->surfaceType() == SurfaceType::Other ? 8 : 1;
+            for (int k = 0; k <= pieces; ++k) {
+                UV uv;
+                if (surface->projectPntToSurf(side.at(double(k) / pieces), &uv))
+                    continue;
+                // Follow the loop across the seam; another loop starts in the turn of those before.
+                UV near = !isFirst ? last : envelope.isEmpty() ? uv : 0.5 * (envelope.getMin() + envelope.getMax());
+                uv = {nearestTurn(uv.u, near.u, surface->getPeriodU()), nearestTurn(uv.v, near.v, surface->getPeriodV())};
+                envelope.updateEnvelopeForPnt(uv);
+                last = uv;
+                isFirst = false;
+            }
+        }
+    }
+    return envelope;
+}
+
+// ---- Areas and volumes --------------------------------------------------------------------------------------------
+
+double areaInside(const std::vector<BoundarySide>& sides, const XYZ& normal) {
+    double area = 0;
+    for (const BoundarySide& side : sides)
+        area += sweptArea(side, sides[0].start, normal);
+    return area / 2;
+}
+
+namespace {
+FaceMeasure measurePlanar(const Face& face, const XYZ& origin) {
+    const auto& plane = static_cast<const Plane&>(*face.getSurface());
+    XYZ normal = face.isReversed() ? -plane.getNorm() : plane.getNorm();
+    FaceMeasure measure;
+    for (int i = 0; i < face.getNumLoops(); ++i)
+        for (const EdgeUse& use : face.getLoop(i)->getUses())
+            measure.area += sweptArea(BoundarySide(use), face.getLoop(i)->getUses()[0].start(), normal) / 2;
+    measure.volume = vecDot(plane.getOrigin() - origin, normal) * measure.area / 3;
+    return measure;
+}
+
+// Green's theorem in the unrolled surface: the integral of f(u) over the face is that of -v f(u) du along its loops,
+// also of loops that run round the cylinder.
+FaceMeasure measureCylinder(const Face& face, const XYZ& origin) {
+    const auto& cylinder = static_cast<const Cylinder&>(*face.getSurface());
+    const double radius = cylinder.getRadius(), sign = face.isReversed() ? -1 : 1;
+    const double hand = vecVolume(cylinder.getX(), cylinder.getY(), cylinder.getAxis()) < 0 ? -1 : 1;
+    const XYZ center = cylinder.getCenter() - origin;
+    FaceMeasure measure;
+    for (int i = 0; i < face.getNumLoops(); ++i)
+        for (const EdgeUse& use : face.getLoop(i)->getUses()) {
+            BoundarySide side(use);
+            if (!side.curve)
+                continue;  // along the axis
+            auto flow = [&](double t, bool isVolume) {
+                XYZ from = side.at(t) - cylinder.getCenter(), out = from - vecDot(from, cylinder.getAxis()) * cylinder.getAxis();
+                out = out / radius;
+                XYZ along = vecDot(out, cylinder.getX()) * cylinder.getY() - vecDot(out, cylinder.getY()) * cylinder.getX();
+                double du = vecDot(side.derivative(t), along);  // times the radius
+                double weight = isVolume ? (vecDot(center, out) + radius) / 3 : 1;
+                return -vecDot(from, cylinder.getAxis()) * du * weight;
+            };
+            measure.area += sign * hand * integrate(side.pieces(), [&](double t) { return flow(t, false); });
+            measure.volume += hand * integrate(side.pieces(), [&](double t) { return flow(t, true); });
+        }
+    return measure;
+}
+}  // namespace
+
+FaceMeasure measureFace(const Face& face, const XYZ& origin) {
+    switch (face.surfaceType()) {
+        case SurfaceType::Plane: return measurePlanar(face, origin);
+        case SurfaceType::Cylinder: return measureCylinder(face, origin);
+        default: return face.getSurface() ? measureFaceByKernel(face, origin) : FaceMeasure();
+    }
+}
+
+// ---- Points -------------------------------------------------------------------------------------------------------
+
+namespace {
+// Counts how often the boundary passes above the point, towards growing v. That also works round a cylinder.
+class PointTest {
+public:
+    PointTest(const Surface& surface, const XYZ& point, double eps) : m_surface(surface), m_point(point), m_eps(eps) {
+        surface.projectPntToSurf(point, &m_uv);
+    }
+    void add(const BoundarySide& side) {
+        if (m_isOnBoundary || isNear(side)) {
+            m_isOnBoundary = true;
+            return;
+        }
+        const int pieces = side.pieces();
+        UV from = relative(side.start);
+        for (int i = 1; i <= pieces; ++i) {
+            UV to = relative(side.at(double(i) / pieces));
+            double period = m_surface.getPeriodU();
+            bool crosses = (from.u < 0) != (to.u < 0) && (period == 0 || std::fabs(from.u - to.u) < period / 2);
+            if (crosses && crossingHeight(side, double(i - 1) / pieces, double(i) / pieces, from, to) > 0)
+                m_isInside = !m_isInside;
+            from = to;
+        }
+    }
+    int getState() const { return m_isOnBoundary ? 2 : m_isInside; }
+
+private:
+    bool isNear(const BoundarySide& side) const {
+        double distance = 0;
+        if (side.curve)
+            return !side.curve->closestPoint(m_point, nullptr, nullptr, false, &distance) && distance <= m_eps;
+        XYZ along = side.end - side.start;
+        double t = std::clamp(vecDot(m_point - side.start, along) / std::max(vecDot(along, along), 1e-300), 0.0, 1.0);
+        return vecDist(m_point, side.start + t * along) <= m_eps;
+    }
+    UV relative(const XYZ& point) const {
+        UV uv;
+        m_surface.projectPntToSurf(point, &uv);
+        return {nearestTurn(uv.u - m_uv.u, 0, m_surface.getPeriodU()), uv.v - m_uv.v};
+    }
+    double crossingHeight(const BoundarySide& side, double low, double high, UV from, UV to) const {
+        if (!side.curve)
+            return from.v + (to.v - from.v) * from.u / (from.u - to.u);
+        UV at;
+        for (int i = 0; i < 50 && high - low > 1e-15; ++i) {
+            double middle = (low + high) / 2;
+            at = relative(side.at(middle));
+            ((at.u < 0) == (from.u < 0) ? low : high) = middle;
+        }
+        return at.v;
+    }
+    const Surface& m_surface;
+    XYZ m_point;
+    double m_eps;
+    UV m_uv;
+    bool m_isInside = false, m_isOnBoundary = false;
+};
+}  // namespace
+
+int classifyPoint(const Face& face, const XYZ& point, double eps, bool ignoreHoles) {
+    if (!face.getNumLoops())
+        return 1;
+    if (face.surfaceType() == SurfaceType::Other)
+        return classifyPointByKernel(face, point, eps, ignoreHoles);
+    PointTest test(*face.getSurface(), point, eps);
+    for (int i = 0; i < face.getNumLoops(); ++i)
+        if (const EdgeLoop* loop = face.getLoop(i); loop->isOuter() || !ignoreHoles)
+            for (const EdgeUse& use : loop->getUses())
+                test.add(BoundarySide(use));
+    return test.getState();
+}
+
+int classifyPoint(const Surface& surface, const std::vector<BoundarySide>& sides, const XYZ& point, double eps) {
+    PointTest test(surface, point, eps);
+    for (const BoundarySide& side : sides)
+        test.add(side);
+    return test.getState();
+}
+
+int classifyPointInFormerLoops(const Face& face, const XYZ& point, double eps, bool ignoreHoles) {
+    const SharedConst<FormerLoops>& former = GeomEdit::formerLoops(&face);
+    if (!former || face.surfaceType() == SurfaceType::Other)
+        return classifyPoint(face, point, eps, ignoreHoles);
+    PointTest test(*face.getSurface(), point, eps);
+    for (const FormerLoops::Loop& loop : former->loops)
+        if (loop.isOuter || !ignoreHoles)
+            for (std::size_t i = 0; i < loop.edges.size(); ++i)
+                test.add(BoundarySide(loop.edges[i].first, loop.edges[(i + 1) % loop.edges.size()].first,
+                                      loop.edges[i].second.get()));
+    return test.getState();
+}

@@ -1,0 +1,40 @@
+// Faces in the parameters of their surfaces: extents, points inside, areas and their share of a volume. All surfaces and
+// curves are treated alike, planes and straight edges exactly and at once.
+#pragma once
+
+#include "Formex/Face.h"
+
+#include <vector>
+
+// The box of the loops. Round a cylinder it covers a whole turn when a loop does.
+Envelope computeEnvelope(const Face& face);
+
+class GCurve;
+
+// A piece of a boundary in the sense of its loop.
+struct BoundarySide {
+    XYZ start, end;
+    const GCurve* curve = nullptr;  // null: straight
+    bool isReversed = false;        // the curve runs from the end to the start
+
+    explicit BoundarySide(const EdgeUse& use);
+    BoundarySide(const XYZ& start, const XYZ& end, const GCurve* curve = nullptr) : start(start), end(end), curve(curve) {}
+    XYZ at(double t) const;          // from 0 to 1
+    XYZ derivative(double t) const;  // by t
+    int pieces() const;              // in so many parts it bends little
+};
+
+// The area inside closed sides in a plane, positive when they run counter-clockwise about the normal.
+double areaInside(const std::vector<BoundarySide>& sides, const XYZ& normal);
+// 0: outside, 1: inside, 2: on a side. For planes and cylinders.
+int classifyPoint(const Surface& surface, const std::vector<BoundarySide>& sides, const XYZ& point, double eps);
+
+struct FaceMeasure {
+    double area = 0;
+    double volume = 0;  // of the cone from the origin to the face; over all faces of a solid they add up to its volume
+};
+FaceMeasure measureFace(const Face& face, const XYZ& origin);
+
+// 0: outside, 1: inside, 2: on the boundary. The point is on the surface.
+int classifyPoint(const Face& face, const XYZ& point, double eps, bool ignoreHoles);
+int classifyPointInFormerLoops(const Face& face, const XYZ& point, double eps, bool ignoreHoles);

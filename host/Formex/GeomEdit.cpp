@@ -1,0 +1,201 @@
+#include "Formex/GeomEdit.h"
+
+#include "Formex/FaceUV.h"
+#include "Formex/GeomGenerator.h"
+#include "Ostrel/Trf.h"
+#include "Pictal/GCurve.h"
+
+#include <algorithm>
+#include <climits>
+
+// ---- Making -------------------------------------------------------------------------------------------------------
+
+Face* GeomEdit::addFace(const SharedConst<Surface>& surface, bool reversed, const FaceHist* history) {
+    Owner<Face> made(new Face);
+    Face* face = made.get();
+    face->m_surface = surface;
+    face->m_reversed = reversed;
+    face->m_geometry = &m_geometry;
+    face->m_index = faces(m_geometry).size();
+    face->setFlag(NodeFlag::Live);
+    if (history && m_geometry.getGenerator())
+        m_geometry.getGenerator()->updateForFace(face, *history);
+    faces(m_geometry).append(std::move(made));
+    return face;
+}
+
+Edge* GeomEdit::addEdge(const XYZ& start, const XYZ& end, const SharedConst<GCurve>& curve, const EdgeHist* history) {
+    Owner<Edge> made(new Edge(start, end, curve));
+    Edge* edge = made.get();
+    edge->m_index = edges(m_geometry).size();
+    if (history && m_geometry.getGenerator())
+        m_geometry.getGenerator()->updateForEdge(edge, *history);
+    edges(m_geometry).append(std::move(made));
+    return edge;
+}
+
+void GeomEdit::setLoops(Face* face, Arr<EdgeLoop> loops) {
+    for (const EdgeLoop& loop : face->m_loops)
+        for (const EdgeUse& use : loop.m_edges)
+            if (use.edge->m_uses[use.side].face == face)
+                use.edge->m_uses[use.side] = Edge::Use();
+    face->m_loops.swap(loops);
+    linkLoops(face);
+}
+
+void GeomEdit::linkLoops(Face* face) {
+    for (int i = 0; i < face->m_loops.size(); ++i) {
+        EdgeLoop& loop = face->m_loops[i];
+        loop.m_face = face;
+        for (int place = 0; place < loop.m_edges.size(); ++place) {
+            const EdgeUse& use = loop.m_edges[place];
+            use.edge->m_uses[use.side] = {face, i, place};
+        }
+    }
+}
+
+void GeomEdit::storeLoops(Face* face) {
+    face->m_storedLoops.clear();
+    for (const EdgeLoop& loop : face->m_loops) {
+        face->m_storedLoops.push_back(loop.m_isOuter);
+        face->m_storedLoops.push_back(loop.m_edges.size());
+        for (const EdgeUse& use : loop.m_edges)
+            face->m_storedLoops.push_back(use.edge->m_index * 2 + use.side);
+    }
+}
+
+void GeomEdit::transform(const OwnerArr<Edge>& edges, Face* const* faces, int faceCount, const Trf& trf) {
+    bool isMirrored = false;
+    trf.isConformal(nullptr, &isMirrored);
+    for (Edge* edge : edges) {
+        edge->transform(trf);
+        if (!isMirrored)
+            continue;
+        std::swap(edge->m_ends[0], edge->m_ends[1]);
+        if (edge->m_curve) {
+            Owner<GCurve> turned = edge->m_curve->copy();
+            turned->flip();
+            edge->m_curve.reset(turned.release());
+        }
+    }
+    for (int i = 0; i < faceCount; ++i) {
+        Face* face = faces[i];
+        if (face->m_surface) {
+            Owner<Surface> moved = face->m_surface->copy();
+            moved->transform(trf);
+            face->m_surface.reset(moved.release());
+        }
+        if (isMirrored)
+            for (EdgeLoop& loop : face->m_loops)
+                std::reverse(loop.m_edges.begin(), loop.m_edges.end());
+        linkLoops(face);
+        face->m_formerLoops.reset();
+    }
+}
+
+// ---- Taking away --------------------------------------------------------------------------------------------------
+
+void GeomEdit::consumeFace(Face* face) {
+    keepFormerLoops(face);
+    setLoops(face, {});
+    face->setFlag(NodeFlag::Live, false);
+    consumed(m_geometry).append(faces(m_geometry).release(face->m_index));
+}
+
+void GeomEdit::dropFace(Face* face) {
+    setLoops(face, {});
+    faces(m_geometry).release(face->m_index);
+}
+
+void GeomEdit::dropLooseEdges() {
+    OwnerArr<Edge>& all = edges(m_geometry);
+    for (int i = 0; i < all.size(); ++i)
+        if (all[i] && !all[i]->isActive())
+            all.release(i);
+    all.removeNulls();
+}
+
+void GeomEdit::keepFormerLoops(Face* face) {
+    if (face->m_formerLoops)
+        return;
+    Owner<FormerLoops> former(new FormerLoops);
+    for (const EdgeLoop& loop : face->m_loops) {
+        FormerLoops::Loop& kept = former->loops.emplace_back();
+        kept.isOuter = loop.m_isOuter;
+        for (const EdgeUse& use : loop.m_edges) {
+            SharedConst<GCurve> curve = use.edge->getSharedCurve();
+            if (curve && use.side == 1) {
+                Owner<GCurve> turned = curve->copy();
+                turned->flip();
+                curve.reset(turned.release());
+            }
+            kept.edges.emplace_back(use.start(), curve);
+        }
+    }
+    face->m_formerLoops.reset(former.release());
+}
+
+// ---- Finishing ----------------------------------------------------------------------------------------------------
+
+void GeomEdit::updateEnvelope(Face* face) {
+    Envelope envelope = computeEnvelope(*face);
+    if (!face->m_surface || face->m_surface->getEnvelope() == envelope)
+        return;
+    if (!face->m_surface.isShared()) {  // nobody else sees it
+        const_cast<Surface*>(face->m_surface.get())->setEnvelope(envelope);
+        return;
+    }
+    Owner<Surface> changed = face->m_surface->copy(false);
+    changed->setEnvelope(envelope);
+    face->m_surface.reset(changed.release());
+}
+
+void GeomEdit::renumber(GeomBody& body) {
+    for (int i = 0; i < body.faces.size(); ++i)
+        body.faces[i]->m_index = i;
+    for (int i = 0; i < body.edges.size(); ++i)
+        body.edges[i]->m_index = i;
+}
+
+namespace {
+int rank(const GNode* node) { return node->getTag() < 0 ? INT_MAX : node->getTag(); }
+
+template <class T>
+void sortById(OwnerArr<T>& nodes) {
+    auto less = [](const T* a, const T* b) { return rank(a) < rank(b); };
+    if (std::is_sorted(nodes.begin(), nodes.end(), less))
+        return;
+    std::vector<T*> sorted;
+    for (int i = 0; i < nodes.size(); ++i)
+        sorted.push_back(nodes.release(i).release());
+    std::stable_sort(sorted.begin(), sorted.end(), less);
+    for (int i = 0; i < nodes.size(); ++i)
+        nodes.ownerAt(i).reset(sorted[i]);
+}
+}  // namespace
+
+void GeomEdit::finish() {
+    GeomBody& body = m_geometry.m_body;
+    body.faces.removeNulls();
+    dropLooseEdges();
+    sortById(body.faces);
+    sortById(body.edges);
+    renumber(body);
+    for (Face* face : body.faces) {
+        face->m_geometry = &m_geometry;
+        for (EdgeLoop& loop : face->m_loops) {
+            auto lowest = std::min_element(loop.m_edges.begin(), loop.m_edges.end(), [](const EdgeUse& a, const EdgeUse& b) {
+                return a.edge->m_index < b.edge->m_index;
+            });
+            std::rotate(loop.m_edges.begin(), lowest, loop.m_edges.end());
+        }
+        std::stable_sort(face->m_loops.begin(), face->m_loops.end(), [](const EdgeLoop& a, const EdgeLoop& b) {
+            if (a.m_isOuter != b.m_isOuter)
+                return a.m_isOuter;
+            return !a.m_edges.empty() && !b.m_edges.empty() && a.m_edges[0].edge->m_index < b.m_edges[0].edge->m_index;
+        });
+        linkLoops(face);
+    }
+    if (m_geometry.getGenerator())
+        m_geometry.getGenerator()->getGeomTable().forgetNodes();
+}

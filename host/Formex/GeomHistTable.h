@@ -1,0 +1,31 @@
+// Ids with their histories, ascending by id, and the way back from a history to its id.
+#pragma once
+
+#include "Ostrel/AObject.h"
+#include "Ostrel/Arr.h"
+
+#include <cstddef>
+#include <unordered_map>
+
+class GeomHistTable {
+    A_RECORD(GeomHistTable)
+public:
+    explicit GeomHistTable(int keyCount = 0) : m_keyCount(keyCount) {}
+    int size() const { return m_rows.size() / (m_keyCount + 1); }
+    int getId(int row) const { return m_rows[row * (m_keyCount + 1)]; }
+    const int* getKeys(int row) const { return &m_rows[row * (m_keyCount + 1)] + 1; }
+    int findRow(int id) const;          // -1 when absent
+    int findId(const int* keys) const;  // the lowest id with this history, or -1
+    void set(int id, const int* keys);  // replaces an earlier history of the id
+    void remove(int id);
+    void swap(GeomHistTable& other);
+    void repair();  // after reading: drops what is no whole row, puts the rows in order, and forgets the way back
+
+private:
+    int lowerRow(int id) const;
+    void index() const;
+    int m_keyCount;
+    Arr<int> m_rows;  // id and keys, one after the other
+    mutable std::unordered_multimap<std::size_t, int> m_ids;  // by hash of the keys
+    mutable bool m_isIndexed = false;
+};

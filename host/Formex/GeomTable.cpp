@@ -1,0 +1,92 @@
+#include "Formex/GeomTable.h"
+
+#include "Formex/Geometry.h"
+#include "Ostrel/ADDTable.h"
+
+A_RECORD_DEF(GeomTable)
+A_FIELDS(GeomTable, 1, A_F(m_generators), A_F(m_faceTypes))
+
+namespace {
+constexpr int c_reserved = -2;
+constexpr int c_idLimit = 0x10000000;  // above stand passing tags that are in no table
+
+void collect(const GNode* node, std::vector<const GNode*>* nodes) {
+    if (!node)
+        return;
+    if (int id = node->getTag(); id >= 0 && id < int(nodes->size()) && !(*nodes)[id])
+        (*nodes)[id] = node;
+    for (int i = 0; i < node->numSubNodes(); ++i)
+        collect(node->getSubNode(i), nodes);
+    if (const auto* geometry = asKindOf<Geometry>(node)) {
+        for (int i = 0; i < geometry->getNumFaces(); ++i)
+            collect(geometry->getFace(i), nodes);
+        for (int i = 0; i < geometry->getNumEdges(); ++i)
+            collect(geometry->getEdge(i), nodes);
+        for (int i = 0; i < geometry->getNumConsumedFaces(); ++i)
+            collect(geometry->getConsumedFace(i), nodes);
+    } else if (const auto* face = asKindOf<GFace>(node)) {
+        for (int i = 0; i < face->getNumRegions(); ++i)
+            collect(face->getRegion(i), nodes);
+    }
+}
+}  // namespace
+
+// ---- Ids ----------------------------------------------------------------------------------------------------------
+
+int GeomTable::getGeomGeneratorId(int id) const {
+    return id >= 0 && id < m_generators.size() && m_generators[id] != c_reserved ? m_generators[id] : -1;
+}
+
+int GeomTable::getFaceTypeForTag(int id) const { return id >= 0 && id < m_faceTypes.size() ? m_faceTypes[id] : -1; }
+
+int GeomTable::reserveId(int count, bool) {
+    int first = m_generators.size();
+    for (int i = 0; i < count; ++i)
+        addId(c_reserved);
+    return first;
+}
+
+int GeomTable::addId(int generatorId, int faceType) {
+    m_generators.push_back(generatorId);
+    m_faceTypes.resize(m_generators.size(), -1);
+    m_faceTypes.back() = faceType;
+    m_nodesKnown = false;
+    return m_generators.size() - 1;
+}
+
+void GeomTable::takeId(int id, int generatorId, int faceType) {
+    if (id < 0 || id >= c_idLimit)
+        return;
+    if (id >= m_generators.size())
+        m_generators.resize(id + 1, -1);
+    m_faceTypes.resize(m_generators.size(), -1);
+    m_generators[id] = generatorId;
+    m_faceTypes[id] = faceType;
+    m_nodesKnown = false;
+}
+
+// ---- Nodes --------------------------------------------------------------------------------------------------------
+
+void GeomTable::findNodes(const std::vector<const GNode*>& roots) const {
+    m_nodes.assign(m_generators.size(), nullptr);
+    for (const GNode* root : roots)
+        collect(root, &m_nodes);
+    m_nodesKnown = true;
+}
+
+void GeomTable::forgetNodes() const { m_nodesKnown = false; }
+
+const GNode* GeomTable::getNode(int id) const {
+    return m_nodesKnown && id >= 0 && id < int(m_nodes.size()) ? m_nodes[id] : nullptr;
+}
+
+void GeomTable::clearGeomPointerForId(int id) {
+    if (id >= 0 && id < int(m_nodes.size()))
+        m_nodes[id] = nullptr;
+}
+
+void GeomTable::clearGeomPointersForGeneratorId(int generatorId) {
+    for (int id = 0; id < int(m_nodes.size()); ++id)
+        if (m_generators[id] == generatorId)
+            m_nodes[id] = nullptr;
+}

@@ -1,0 +1,173 @@
+#include "Formex/CurveLoop.h"
+#include "Formex/GeomTableIters.h"
+#include "Formex/Geometry.h"
+#include "Formex/Plane.h"
+#include "Formex/Solids.h"
+#include "Ostrel/ObjectText.h"
+#include "Ostrel/Trf.h"
+#include "Pictal/GArc.h"
+#include "Pictal/GLine.h"
+
+#include <gtest/gtest.h>
+
+#include <numbers>
+
+namespace {
+constexpr double pi = std::numbers::pi;
+
+// A closed polygon in the xy plane; curves are tagged from the first tag on.
+Owner<CurveLoop> polygon(std::vector<XYZ> points, int firstTag) {
+    Owner<CurveLoop> loop(new CurveLoop);
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        Owner<GCurve> line(new GLine(points[i], points[(i + 1) % points.size()]));
+        line->setTag(firstTag + int(i));
+        loop->append(std::move(line));
+    }
+    return loop;
+}
+Owner<CurveLoop> rectangle(double x0, double y0, double x1, double y1, int firstTag = 11) {
+    return polygon({{x0, y0, 0}, {x1, y0, 0}, {x1, y1, 0}, {x0, y1, 0}}, firstTag);
+}
+Owner<CurveLoop> circle(XYZ center, double radius, int tag) {
+    Owner<CurveLoop> loop(new CurveLoop);
+    Owner<GCurve> arc(new GArc(GArc::circle(center, {0, 0, 1}, radius)));
+    arc->setTag(tag);
+    loop->append(std::move(arc));
+    return loop;
+}
+template <class... Loops>
+OwnerArr<CurveLoop> loops(Loops... loop) {
+    OwnerArr<CurveLoop> all;
+    (all.append(std::move(loop)), ...);
+    return all;
+}
+std::string textOf(const Geometry& geometry) {
+    ObjectWriter writer;
+    return std::string(writer.write(geometry));
+}
+}  // namespace
+
+TEST(Solid, AnExtrusionKeepsItsIdsWhenItIsMadeAnew) {
+    LocalGeomGenerator generator;
+    auto extrude = [&](Owner<CurveLoop> loop) {
+        Owner<Geometry> solid(new Geometry);
+        solid->setGenerator(&generator);
+        EXPECT_EQ(extrudeLoops(solid.get(), loops(std::move(loop)), {0, 0, 1}, 0, 10), 0);
+        return solid;
+    };
+    Owner<Geometry> wall = extrude(rectangle(0, 0, 20, 0.5));
+    EXPECT_NEAR(wall->computeVolume(), 100, 1e-9);
+    EXPECT_TRUE(wall->validate());
+    ASSERT_EQ(wall->getNumFaces(), 6);
+    EXPECT_TRUE(vecAlmostEqual(wall->getFaceWithTag(0)->getNormal({}), {0, 0, -1}));
+    EXPECT_TRUE(vecAlmostEqual(wall->getFaceWithTag(1)->getNormal({}), {0, 0, 1}));
+    EXPECT_TRUE(vecAlmostEqual(wall->getFaceWithTag(2)->getNormal({}), {0, -1, 0}));
+    EXPECT_EQ(generator.getFaceId(FaceHist(FaceHistoryKind::SweepSide, 14)), 5);
+
+    auto idsOf = [](const Geometry& solid) {
+        std::vector<int> ids;
+        for (int i = 0; i < solid.getNumFaces(); ++i)
+            ids.push_back(solid.getFace(i)->getTag());
+        for (int i = 0; i < solid.getNumEdges(); ++i)
+            ids.push_back(solid.getEdge(i)->getTag());
+        return ids;
+    };
+    std::string stored = std::string(ObjectWriter().write(generator));
+    Owner<LocalGeomGenerator> reloaded = ObjectReader::readSingle<LocalGeomGenerator>(stored);
+    Owner<Geometry> longer = extrude(rectangle(0, 0, 25, 0.5));
+    EXPECT_EQ(idsOf(*longer), idsOf(*wall));
+    EXPECT_EQ(reloaded->getFaceId(FaceHist(FaceHistoryKind::SweepSide, 13)), 4);
+
+    // Without its third curve, and with it again.
+    extrude(polygon({{0, 0, 0}, {20, 0, 0}, {20, 0.5, 0}}, 11));
+    EXPECT_EQ(idsOf(*extrude(rectangle(0, 0, 20, 0.5))), idsOf(*wall));
+}
+
+TEST(Solid, HolesAndArcsAreMeasuredExactly) {
+    struct Case {
+        const char* name;
+        OwnerArr<CurveLoop> profile;
+        double volume, area;
+        int faces;
+    } cases[] = {
+        {"tube", loops(circle({3, 4, 0}, 2, 1), circle({3, 4, 0}, 1, 2)), 3 * pi * 5, 2 * 3 * pi + 6 * pi * 5, 4},
+        {"plate with a bore", loops(rectangle(0, 0, 4, 2), circle({2, 1, 0}, 0.5, 2)), (8 - pi / 4) * 5,
+         2 * (8 - pi / 4) + 12 * 5 + pi * 5, 7},
+        {"island in a hole", loops(rectangle(0, 0, 9, 9), rectangle(1, 1, 8, 8, 21), rectangle(2, 2, 3, 3, 31)),
+         (81 - 49 + 1) * 5, 2 * 33 + (36 + 28 + 4) * 5, 14},
+    };
+    for (Case& test : cases) {
+        SCOPED_TRACE(test.name);
+        Geometry solid;
+        ASSERT_EQ(extrudeLoops(&solid, test.profile, {0, 0, 1}, 7, 2), 0);
+        EXPECT_NEAR(solid.computeVolume(), test.volume, 1e-9);
+        EXPECT_NEAR(solid.computeArea(), test.area, 1e-9);
+        EXPECT_EQ(solid.getNumFaces(), test.faces);
+        EXPECT_TRUE(solid.validate());
+        Outline box;
+        solid.addToBBox(&box);
+        EXPECT_NEAR(box.getMin().z, 2, 1e-12);
+        EXPECT_NEAR(box.getMax().z, 7, 1e-12);
+    }
+}
+
+TEST(Solid, ProfilesThatEncloseNothingAreRefused) {
+    Owner<CurveLoop> open = rectangle(0, 0, 4, 2);
+    open->removeCurveFromLoop(open->getCurve(1));
+    OwnerArr<CurveLoop> cases[] = {loops(std::move(open)), loops(polygon({{0, 0, 0}, {2, 2, 0}, {2, 0, 0}, {0, 2, 0}}, 1)),
+                                   loops(polygon({{0, 0, 0}, {1, 0, 0}, {2, 0, 0}}, 1)),
+                                   loops(polygon({{0, 0, 0}, {1, 0, 0}, {1, 1, 1}, {0, 1, 0}}, 1)), loops()};
+    for (const OwnerArr<CurveLoop>& profile : cases) {
+        Geometry solid;
+        EXPECT_NE(extrudeLoops(&solid, profile, {0, 0, 1}, 0, 1), 0);
+        EXPECT_EQ(solid.getNumFaces() + solid.getNumEdges(), 0);
+    }
+}
+
+TEST(Solid, MovesMirrorsAndCopiesKeepIdsAndVolume) {
+    LocalGeomGenerator generator;
+    Geometry solid;
+    solid.setGenerator(&generator);
+    ASSERT_EQ(extrudeLoops(&solid, loops(rectangle(0, 0, 4, 2), circle({2, 1, 0}, 0.5, 2)), {0, 0, 1}, 0, 5), 0);
+    const double volume = solid.computeVolume();
+    Trf mirror;
+    mirror.setMirrorTrf({1, 0, 0}, {1, 2, 3});
+    Geometry copy(solid);
+    ASSERT_EQ(copy.transform(mirror), 0);
+    EXPECT_TRUE(copy.validate());
+    EXPECT_NEAR(copy.computeVolume(), volume, 1e-9);
+    EXPECT_TRUE(vecAlmostEqual(copy.getFaceWithTag(1)->getNormal({}), mirror.mapVector({0, 0, 1})));
+    ASSERT_EQ(copy.transform(mirror), 0);
+    EXPECT_TRUE(copy.getFaceWithTag(2)->isPlanar());
+    Trf uneven({2, 0, 0}, {0, 1, 0}, {0, 0, 1}, {});
+    EXPECT_NE(copy.transform(uneven), 0);
+    EXPECT_NEAR(copy.computeVolume(), volume, 1e-9);
+    EXPECT_EQ(textOf(Geometry(solid)), textOf(solid));
+
+    // Copied into a type: each face is named after the one that it was copied from.
+    LocalGeomGenerator target;
+    Owner<Geometry> member = solid.copy(GeomCopyData(&target, 7));
+    FaceHist history;
+    ASSERT_TRUE(target.getFaceHistForId(member->getFace(1)->getTag(), &history));
+    EXPECT_EQ(history, FaceHist(FaceHistoryKind::CopiedFace, 1, 7));
+}
+
+TEST(Solid, IsStoredAsOneTextAndReadBackWhole) {
+    LocalGeomGenerator generator;
+    Geometry solid;
+    solid.setGenerator(&generator);
+    ASSERT_EQ(extrudeLoops(&solid, loops(rectangle(0, 0, 4, 1 / 3.0), circle({2, 0.1, 0}, 0.05, 2)), {0, 0, 1}, 0, 5), 0);
+    solid.getFace(2)->setRenderStyleId(ElementId(77));
+    solid.getFace(3)->getFillingForWrite()->setStyleId(ElementId(78));
+    std::string text = textOf(solid);
+    Owner<Geometry> read = ObjectReader::readSingle<Geometry>(text);
+    EXPECT_EQ(textOf(*read), text);
+    EXPECT_TRUE(read->validate());
+    EXPECT_EQ(read->getFace(2)->getRenderStyleId(), ElementId(77));
+    EXPECT_EQ(read->getFace(3)->getFilling()->getStyleId(), ElementId(78));
+    EXPECT_EQ(read->getFace(0)->getGeometry(), read.get());
+
+    std::string damaged = text;
+    damaged.replace(damaged.find(" 0.3333333333333333"), 19, " 9.3333333333333333");
+    EXPECT_ANY_THROW(ObjectReader::readSingle<Geometry>(damaged));
+}
