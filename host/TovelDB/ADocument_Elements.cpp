@@ -123,6 +123,16 @@ Owner<Element> ADocument::relinquishElement(ElementId id) {
     return element;
 }
 
+Owner<GRep> ADocument::relinquishGRep(ElementId id) {
+    Element* element = getElement(id);
+    if (!element || !element->getGRep())
+        return nullptr;
+    Owner<GRep> grep = copyObject(*element->getGRep());
+    element->preTouch();
+    element->setSharedGRep(SharedConst<GRep>());
+    return grep;
+}
+
 Err ADocument::replaceElement(ElementId id, Element* element) {
     if (!element || !getElement(id))
         return Err_InvalidInput;

@@ -97,6 +97,9 @@ void Element::clearNonNonBRepGeomSteps() {
     }
 }
 
+// Elements that paint their faces override this.
+PatternHelper* Element::getOrCreatePatternHelper() { return nullptr; }
+
 // ---- Views -------------------------------------------------------------------------------------------------------
 
 RejectedViewRules Element::getRejectedViewRules(const ElemRecAccess*) const { return RejectedViewRules(); }
