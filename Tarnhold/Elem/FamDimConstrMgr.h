@@ -76,7 +76,8 @@ public:
     virtual void removeIdsFromDimDriver(const kvo::Closure1<ElementId, bool>& shouldRemove) = 0;
     virtual void purgeDrivenDimDataInLoadedFamily(const WriteAccess<FamDimConstrMgr>& access) = 0;
     virtual void getAllDimDriverIds(kvo::Set<ElementId>* ids, bool withSketches) const = 0;
-    virtual void reportOverconstrainedParamExpr(ElementId id, ParamExpr* expression, double value, double driverValue) = 0;
+    virtual void reportOverconstrainedParamExpr(ElementId id, ParamExpr* expression, double value,
+                                                double driverValue) = 0;
 
 protected:
     ControlledConstDocAccess getDocAccess() const;

@@ -25,7 +25,7 @@ public:
 
     const List& getWarnings() const { return m_warnings; }
     // Undo, rollback and loading put a whole list in place.
-    void setWarnings(List warnings) { m_shown = m_warnings = std::move(warnings); }
+    void setWarnings(List warnings);
     // The warnings posted since the last call: each is shown once, at the end of its transaction.
     List takeUnshown();
     // Called before each change, so that undo can keep the list as it was.

@@ -4,6 +4,7 @@
 #include "TovelDB/AppInfo.h"
 #include "TovelDB/DocFailures.h"
 #include "TovelDB/DocTransactions.h"
+#include "TovelDB/DocumentFileState.h"
 #include "TovelDB/DocumentHistory.h"
 #include "TovelDB/Element.h"
 #include "TovelDB/ElementDependencies.h"
@@ -31,6 +32,7 @@ void ADocument::endEpisode() { m_history->endEpisode(); }
 void ADocument::onElementChanged(ElementId id) {
     m_dependencies->elementChanged(id);
     m_dependencyIndex->markChanged(id);
+    m_fileState->elementChanged(id);
 }
 
 void ADocument::onElementRestored(ElementId id) {

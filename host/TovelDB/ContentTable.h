@@ -43,6 +43,8 @@ public:
     Entry exchange(const GUIDvalue& guid, Entry entry);
 
 private:
+    void recordExchange(const GUIDvalue& guid, Entry previous);
+
     ADocument* m_topLevelDoc;
     std::map<GUIDvalue, Entry> m_entries;
     int m_lastIndex = 0;

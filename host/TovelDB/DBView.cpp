@@ -28,6 +28,8 @@ A_CLASS_DEF(DBViewDrafting, DBView, A_CREATE)
 A_FIELDS(DBViewDrafting, 0, A_F(m_isSheet), A_F(m_isLegend))
 A_CLASS_DEF(DBViewLegend, DBViewDrafting, A_CREATE)
 A_FIELDS(DBViewLegend, 0)
+A_CLASS_DEF(DBViewProject, DBView, A_CREATE)
+A_FIELDS(DBViewProject, 0)
 A_CLASS_DEF(DBViewInfoForPreview, AObject, A_CREATE)
 A_FIELDS(DBViewInfoForPreview, 0, A_F(m_name), A_F(m_viewType), A_F(m_viewFamily), A_F(m_targetPos), A_F(m_scale),
          A_F(m_origin), A_F(m_right), A_F(m_up))

@@ -203,6 +203,17 @@ protected:
     DBViewLegend() = default;
 };
 
+// Lists what the document contains; nothing is seen in it. A document has one.
+class DBViewProject : public DBView {
+    A_CLASS(DBViewProject)
+public:
+    explicit DBViewProject(ADocument* doc) : DBView(doc, ElementId()) {}
+    ViewType::Enum getViewType() const override { return ViewType::None; }
+
+protected:
+    DBViewProject() = default;
+};
+
 // What a loaded family remembers of a view of its own document, for its preview.
 struct DBViewInfoForPreview : public AObject {
     A_CLASS(DBViewInfoForPreview)

@@ -281,6 +281,12 @@ void DocTransactions::aboutToChangeOwnerFamily() {
         record(makeOwnerFamilyItem(m_doc));
 }
 
+void DocTransactions::finishLoading(bool isModified) {
+    CommitRounds(m_doc, nullptr).exec();
+    m_doc->getFailures()->finish();
+    m_savedState = isModified ? m_state - 1 : m_state;
+}
+
 void DocTransactions::contentDocumentChanged(ADocument* contentDoc, UndoItemList::Items items) {
     if (isRecording() && !items.empty())
         record(makeContentDocumentItem(contentDoc, std::move(items)));

@@ -62,6 +62,10 @@ public:
     void aboutToChangeWarnings();
     void aboutToChangeOwnerFamily();
     void contentDocumentChanged(ADocument* contentDoc, UndoItemList::Items items);
+    // Any other change, which the item knows how to exchange. Only while recording.
+    void record(std::unique_ptr<UndoItem> item);
+    // The end of opening a document: works off what waits, in rounds like a commit, but for good.
+    void finishLoading(bool isModified);
 
     // Changes whenever the document really changes, and comes back with a rollback.
     long getState() const { return m_state; }
@@ -92,7 +96,6 @@ private:
         long stateBefore;
     };
 
-    void record(std::unique_ptr<UndoItem> item);
     void undoItems(UndoItemList::Items& items);
     void redoItems(UndoItemList::Items& items);
     void restoreWaiting(Open& transaction);

@@ -24,6 +24,7 @@ struct DocumentFileState {
     // Damaged elements were left out: the file must not be overwritten.
     bool onlySaveAs = false;
     std::unordered_set<int> unsavedElements;
+    std::unordered_set<int> unsavedDependencies;
     std::unordered_set<int> unsavedAppInfos;
     bool warningsUnsaved = false;
 
@@ -31,6 +32,7 @@ struct DocumentFileState {
     void allSaved() {
         mustWriteAll = false;
         unsavedElements.clear();
+        unsavedDependencies.clear();
         unsavedAppInfos.clear();
         warningsUnsaved = false;
     }

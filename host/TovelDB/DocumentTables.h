@@ -5,7 +5,7 @@
 //   documents       the host document (0) and its content documents, each with its GUID and next id
 //   episodes        the history of each document
 //   elements        one row an element: class, data version, episode of its last change, fields
-//   dependencies    for each element, what its regeneration steps depend on
+//   dependencies    for each element, what its regeneration steps depend on; stale ones are to be asked again
 //   app_infos, warnings
 #pragma once
 
@@ -48,9 +48,11 @@ public:
 
 private:
     void readElements(ADocument& doc, int index, ObjectReader& reader, std::vector<AString>* leftOut) const;
+    void readDependencies(ADocument& doc, int index) const;
     void readAppInfos(ADocument& doc, int index, ObjectReader& reader) const;
     void readWarnings(ADocument& doc, int index, ObjectReader& reader) const;
     void writeElements(ADocument& doc, int index, bool all);
+    void writeDependencies(ADocument& doc, int index, bool all);
     void writeAppInfos(ADocument& doc, int index, bool all);
     void writeWarnings(ADocument& doc, int index);
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "TovelDB/Expression.h"
+#include "TovelDB/HelperFactory.h"
 
 class ADocument;
 class Element;
@@ -116,3 +117,14 @@ public:
     virtual Owner<Expression> upgrade(const ADocument* doc, const ParamDef* definition,
                                       const Expression& expression) const = 0;
 };
+
+// Brings the formulas that an element keeps up to date. An element class that keeps some registers a factory.
+class ExpressionUpgradeHelper : public ElementHelper {
+public:
+    using FactorySlot = HelperFactorySlot<ExpressionUpgradeHelper>;
+    using ElementHelper::ElementHelper;
+    virtual void upgradeExpressions(ADocument* doc, const ExpressionUpgrader& upgrader) = 0;
+};
+
+// Every formula of the document that a helper knows.
+void upgradeAllExpressions(ADocument* doc, const ExpressionUpgrader& upgrader);

@@ -34,6 +34,7 @@ public:
     // Elements to be asked again, ascending; the list is empty afterwards.
     std::vector<ElementId> takeChanged();
     bool hasChanged() const { return !m_changed.empty(); }
+    const std::unordered_set<int>& getChanged() const { return m_changed; }
     // Asks the whole document, after an upgrade or when the file has no index.
     void rebuild();
 

@@ -1,0 +1,55 @@
+#include "Elem/FamTestFn.h"
+
+#include "Elem/FamilyInstance.h"
+#include "Elem/FamilySymbol.h"
+#include "Ostrel/Arr.h"
+#include "TovelDB/ADocument.h"
+#include "TovelDB/ElemRecAccess.h"
+#include "TovelDB/FamilyBase.h"
+
+FamTestFn::FamTestFn(const FamilyBase* family) : m_familyId(family->getId()) {
+    if (family->isInPlace() || family->isAdHoc())
+        return;
+    const ADocument* doc = family->getADocument();
+    auto addOutside = [&](ElementId id) {
+        if (id.isValid() && !family->containsElementId(id))
+            m_otherIds.insert(id);
+    };
+    for (const auto& [id, index] : family->getContents()) {
+        const auto* instance = doc->getElementAs<FamilyInstance>(id);
+        const FamilySymbol* master = instance ? instance->getMasterFamilySymbol() : nullptr;
+        if (!instance)
+            continue;
+        if (master)
+            addOutside(master->getSlaveTrackerId_());
+        const ElementId computedId = instance->getComputedSymbolId();
+        if (instance->getTypeId() != computedId ||
+            (doc->isContentDocument() && master && master->getADocument() == doc))
+            addOutside(computedId);
+    }
+    if (const Element* tracker = doc->getUniqueElement(UniqueElementKind::FamilySlaveTrackerGlobal))
+        addOutside(tracker->getId());
+}
+
+bool FamTestFn::operator()(const ElemRecAccess* record) const {
+    return record->id() == m_familyId || record->familyId() == m_familyId || m_otherIds.count(record->id());
+}
+
+bool GroupTestFn::operator()(const ElemRecAccess* record) const {
+    for (const Element* element = record->getElement(); element;) {
+        ElementId groupId;
+        element->isElementGroupMember(false, &groupId, nullptr);
+        if (groupId == m_groupId)
+            return true;
+        element = groupId.isValid() ? m_doc->getElement(groupId) : nullptr;
+    }
+    return false;
+}
+
+Err GroupParentFn::operator()(ElementId id, Arr<ElementId>* parents) const {
+    const Element* element = m_doc->getElement(id);
+    ElementId groupId;
+    if (element && element->isElementGroupMember(false, &groupId, nullptr) && groupId.isValid())
+        parents->append(groupId);
+    return Err_Success;
+}

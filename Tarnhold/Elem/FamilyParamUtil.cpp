@@ -1,0 +1,40 @@
+#define A_SOURCE "Elem\\FamilyParamUtil"
+#include "Elem/FamilyParamUtil.h"
+
+#include "Kernova/Dimension.h"
+#include "Kernova/ElementEvaluator.h"
+#include "Ostrel/DbgWarn.h"
+#include "Replico/DLLAccess_Replico.h"
+#include "TovelDB/ADocument.h"
+#include "TovelDB/AUnits.h"
+#include "TovelDB/FamilyBase.h"
+#include "TovelDB/PEP.h"
+
+int countAllFamParamUses(const FamilyBase* family, ElementId paramId, bool onlyLabels) {
+    const DLLAccess_Replico* arrays = DLLAccess_Replico::getInstance();
+    int count = onlyLabels ? 0 : PEP::countFamParamUses(family, paramId, ElementId(), nullptr);
+    for (const auto& [id, index] : family->getContents()) {
+        const Element* element = family->getADocument()->getElement(id);
+        if (const Dimension* dimension = asKindOf<Dimension>(element)) {
+            ElementEvaluator evaluator(dimension);
+            for (int i = 0; i < dimension->getNumSegs(evaluator); ++i)
+                count += dimension->getSegParamId(evaluator, i) == paramId;
+        } else if (element && arrays->isArray(element)) {
+            count += arrays->getCountParam(element) == paramId;
+        }
+    }
+    return count;
+}
+
+double getDefaultElevParamVal2WPBFams(const ControlledConstDocAccess& doc) {
+    constexpr double metre = 3.280839895013123, fourFeet = 4.0;
+    switch (doc->getAUnits_()->getUniversalUnitSystem_()) {
+        case UnitSystem::Metric:
+            return metre;
+        case UnitSystem::Imperial:
+            return fourFeet;
+        default:
+            A_WARN("Unknown metric system");
+            return fourFeet;
+    }
+}

@@ -1,0 +1,13 @@
+#include "Annora/TagNote.h"
+
+#include "Ostrel/ADDTable.h"
+
+A_RECORD_DEF(ParamFormatting)
+A_FIELDS(ParamFormatting, 1, A_F(m_paramId), A_F(m_prefix), A_F(m_suffix))
+A_CLASS_DEF(TagNote, Element, A_CREATE)
+A_FIELDS(TagNote, 1, A_F(m_formatting))
+
+void TagNote::setParamFormattingArr(const Arr<ParamFormatting>& formatting) {
+    preTouch();
+    m_formatting = formatting;
+}

@@ -1,0 +1,128 @@
+#include "TovelDB/ContentTable.h"
+
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/ADocWarnings.h"
+#include "TovelDB/ADocument.h"
+#include "TovelDB/AppInfo.h"
+#include "TovelDB/DocTransactions.h"
+#include "TovelDB/DocumentFile.h"
+#include "TovelDB/DocumentFileState.h"
+#include "TovelDB/DocumentHistory.h"
+#include "TovelDB/Element.h"
+#include "TovelDB/ElementTable.h"
+
+#define A_SOURCE "TovelDB\\ContentTable"
+
+namespace {
+
+// A content document that came or went. While it is not in the table, the item owns it.
+class ContentTableItem : public UndoItem {
+public:
+    ContentTableItem(ContentTable* table, const GUIDvalue& guid, ContentTable::Entry entry)
+        : m_table(table), m_guid(guid), m_entry(std::move(entry)) {}
+    void exchange(ADocument*) override { m_entry = m_table->exchange(m_guid, std::move(m_entry)); }
+    void repoint(ADocument*, ADocument*) override {}
+
+private:
+    ContentTable* m_table;
+    GUIDvalue m_guid;
+    ContentTable::Entry m_entry;
+};
+
+}  // namespace
+
+ContentTable::~ContentTable() = default;
+
+std::vector<GUIDvalue> ContentTable::getGUIDs() const {
+    std::vector<GUIDvalue> guids;
+    for (const auto& [guid, entry] : m_entries)
+        guids.push_back(guid);
+    return guids;
+}
+
+ADocument* ContentTable::findOpenDocument(const GUIDvalue& guid) const {
+    auto found = m_entries.find(guid);
+    return found == m_entries.end() ? nullptr : found->second.document.get();
+}
+
+ADocument* ContentTable::getDocument(const GUIDvalue& guid) {
+    auto found = m_entries.find(guid);
+    if (found == m_entries.end() || found->second.isDamaged)
+        return nullptr;
+    Entry& entry = found->second;
+    if (!entry.document) {
+        AString message;
+        entry.document = DocumentFile::openContentDocument(m_topLevelDoc, entry.index, &message);
+        entry.isDamaged = !entry.document;
+        if (entry.isDamaged)
+            A_WARN(AString("A family's own document can't be read: ") + message);
+    }
+    return entry.document.get();
+}
+
+void ContentTable::add(const GUIDvalue& guid, Owner<ADocument> document) {
+    if (!A_ASSERT(document && !contains(guid)))
+        return;
+    document->setGUID(guid);
+    document->setMainDocument(m_topLevelDoc);
+    recordExchange(guid, exchange(guid, Entry{++m_lastIndex, std::move(document)}));
+}
+
+// The document is read first: once the file is saved without it, undo has nothing else to bring it back from.
+void ContentTable::remove(const GUIDvalue& guid) {
+    if (!contains(guid))
+        return;
+    getDocument(guid);
+    recordExchange(guid, exchange(guid, Entry{0, nullptr}));
+}
+
+void ContentTable::recordExchange(const GUIDvalue& guid, Entry previous) {
+    DocTransactions& transactions = m_topLevelDoc->getTransactions();
+    if (transactions.isRecording())
+        transactions.record(std::make_unique<ContentTableItem>(this, guid, std::move(previous)));
+}
+
+ContentTable::Entry ContentTable::exchange(const GUIDvalue& guid, Entry entry) {
+    Entry previous{0, nullptr};
+    auto found = m_entries.find(guid);
+    if (found != m_entries.end()) {
+        previous = std::move(found->second);
+        m_entries.erase(found);
+    }
+    if (entry.index > 0) {
+        if (entry.document)
+            entry.document->getFileState()->mustWriteAll = true;
+        m_entries.emplace(guid, std::move(entry));
+    }
+    return previous;
+}
+
+void ContentTable::setStored(const std::map<GUIDvalue, int>& indices) {
+    for (const auto& [guid, index] : indices) {
+        m_entries.emplace(guid, Entry{index, nullptr});
+        m_lastIndex = std::max(m_lastIndex, index);
+    }
+}
+
+Owner<ADocument> ContentTable::copyDoc(const ADocument* doc, bool withHistory, bool withWarnings) {
+    Owner<ADocument> copy(new ADocument);
+    const ADocument::LoadingScope loading(copy.get());
+    copy->setTitle(doc->getTitle());
+    ElementTable& elements = copy->getElementTable();
+    for (ElementId id : doc->getAllElementIds()) {
+        const Element* element = doc->getElement(id);
+        if (!element->isTransient())
+            elements.insert(id, copyObject(element));
+    }
+    elements.setNextIdAtLeast(doc->getElementTable().getNextId().getInt());
+    for (const auto& [type, info] : doc->getAppInfos()->getAll())
+        copy->getAppInfos()->add(copyObject(info.get()));
+    if (withHistory)
+        copy->getHistory()->restore(doc->getHistory()->getEpisodes());
+    if (withWarnings)
+        copy->getDocWarnings()->setWarnings(doc->getDocWarnings()->getWarnings());
+    copy->setFamilyOwned(doc->isFamilyOwned());
+    copy->setOwnerFamilyId(doc->getOwnerFamilyId());
+    return copy;
+}

@@ -1,0 +1,61 @@
+#include "TovelDB/DeletionParentsAdder.h"
+
+#include "TovelDB/ADocument.h"
+#include "TovelDB/DependencySets.h"
+#include "TovelDB/Element.h"
+#include "TovelDB/ElementType.h"
+
+#include <vector>
+
+DeletionParentsAdder::DeletionParentsAdder(const ADocument* doc, bool withPartialParents, bool withParentsOfParents)
+    : m_doc(doc), m_withPartialParents(withPartialParents), m_withParentsOfParents(withParentsOfParents) {}
+
+void DeletionParentsAdder::setOutputsForLeftOut(kvo::Set<ElementId>* idsToDrop, kvo::Set<ElementId>* idsToReserve) {
+    m_idsToDrop = idsToDrop;
+    m_idsToReserve = idsToReserve;
+}
+
+void DeletionParentsAdder::add(ElementId id, kvo::Set<ElementId>* totalParents, kvo::Set<ElementId>* partialParents) {
+    std::vector<ElementId> toVisit{id};
+    while (!toVisit.empty()) {
+        const ElementId childId = toVisit.back();
+        toVisit.pop_back();
+        const Element* child = m_doc->getElement(childId);
+        if (!child || (m_withParentsOfParents && !m_visited.insert(childId).second))
+            continue;
+        kvo::Set<ElementId> total, partial;
+        DependencySets dependencies;
+        child->addDeletionParentsToSets(m_args, &total, &dependencies, m_withPartialParents ? &partial : nullptr);
+        for (const DependencySets::DependencySet& set : dependencies.getSets())
+            for (const auto& [parent, weight] : set.weights)
+                partial.insert(parent);
+
+        auto take = [&](const kvo::Set<ElementId>& found, kvo::Set<ElementId>* output) {
+            for (ElementId parent : found) {
+                if (parent.getInt() < 0 || parent == childId || leavesOut(*child, parent))
+                    continue;
+                if (output)
+                    output->insert(parent);
+                if (m_withParentsOfParents)
+                    toVisit.push_back(parent);
+            }
+        };
+        take(total, totalParents);
+        if (m_withPartialParents)
+            take(partial, partialParents);
+    }
+}
+
+bool DeletionParentsAdder::leavesOut(const Element& element, ElementId parentId) {
+    if (m_ignored.count(parentId)) {
+        if (m_idsToDrop)
+            m_idsToDrop->insert(parentId);
+        return true;
+    }
+    const auto* type = asKindOf<ElementType>(m_doc->getElement(parentId));
+    if (m_idsToReserve && type && type->isASlave()) {
+        m_idsToReserve->insert(parentId);
+        return true;
+    }
+    return m_test && !m_test->isAdmissible(&element, parentId);
+}

@@ -1,0 +1,231 @@
+#include "TovelDB/DocumentFile.h"
+
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/DebugMode.h"
+#include "Ostrel/Exceptions.h"
+#include "Ostrel/FileUtil.h"
+#include "TovelDB/ADocument.h"
+#include "TovelDB/ContentTable.h"
+#include "TovelDB/DocTransactions.h"
+#include "TovelDB/DocumentFileState.h"
+#include "TovelDB/DocumentTables.h"
+#include "TovelDB/RegenDependencyIndex.h"
+#include "TovelDB/RegisterPreDocLoadCallback.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <set>
+
+namespace {
+
+// For the user, who knows nothing of classes and functions.
+AString describe(const std::exception& error) {
+    if (const auto* corrupt = dynamic_cast<const CorruptDataException*>(&error))
+        return corrupt->getPath().isEmpty() ? corrupt->getMessage()
+                                            : corrupt->getPath() + AString(": ") + corrupt->getMessage();
+    const auto* known = dynamic_cast<const ApplicationException*>(&error);
+    return known && !known->getMessage().isEmpty() ? known->getMessage() : AString(error.what());
+}
+
+// A new file beside the target, on the same disk; it goes unless it was put in the target's place.
+class FileBeside {
+public:
+    explicit FileBeside(const std::string& target) : m_path(target + ".XXXXXX") {
+        const int file = mkstemp(m_path.data());
+        if (file < 0)
+            throw SqlError("Cannot write to the folder of " + target);
+        struct stat old;
+        fchmod(file, stat(target.c_str(), &old) == 0 ? old.st_mode & 0777 : 0644);
+        close(file);
+    }
+    ~FileBeside() {
+        if (!m_path.empty())
+            unlink(m_path.c_str());
+    }
+    FileBeside(const FileBeside&) = delete;
+    FileBeside& operator=(const FileBeside&) = delete;
+
+    const std::string& getPath() const { return m_path; }
+    void replace(const std::string& target) {
+        if (rename(m_path.c_str(), target.c_str()) != 0)
+            throw SqlError("Cannot replace " + target);
+        m_path.clear();
+        // The new name is on the disk only when its folder is.
+        const std::string folder = target.substr(0, target.rfind('/') + 1);
+        const int file = ::open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY);
+        if (file >= 0) {
+            fsync(file);
+            close(file);
+        }
+    }
+
+private:
+    std::string m_path;
+};
+
+// Whether the file at the path is still the one that the document was read from or last written to. Somebody else may
+// have replaced or changed it meanwhile.
+bool isOwnFile(const DocumentFileState& state, const std::string& path) {
+    if (!state.database || access(path.c_str(), F_OK) != 0)
+        return false;
+    try {
+        SqlDatabase file(path, SqlDatabase::OpenExisting);
+        return DocumentTables(file).readSaveId() == state.saveId;
+    } catch (const SqlError&) {
+        return false;
+    }
+}
+
+void writeChanges(ADocument& doc, const std::string& saveId) {
+    SqlDatabase& db = *doc.getFileState()->database;
+    SqlTransaction transaction(db);
+    DocumentTables tables(db);
+    tables.writeHeader(saveId);
+    tables.writeDocument(doc, 0, false);
+    std::set<int> indices{0};
+    for (const auto& [guid, entry] : doc.getContentTable()->getEntries()) {
+        indices.insert(entry.index);
+        if (entry.document)
+            tables.writeDocument(*entry.document, entry.index, false);
+    }
+    tables.deleteOtherDocuments(indices);
+    transaction.commit();
+}
+
+// Content documents that nobody has opened are copied as they stand, so that a damaged one is not lost.
+void writeNewFile(ADocument& doc, const std::string& path, const std::string& saveId) {
+    SqlDatabase db(path, SqlDatabase::OpenExisting);
+    SqlTransaction transaction(db);
+    DocumentTables tables(db);
+    tables.create();
+    tables.writeHeader(saveId);
+    tables.writeDocument(doc, 0, true);
+    for (const auto& [guid, entry] : doc.getContentTable()->getEntries())
+        if (entry.document)
+            tables.writeDocument(*entry.document, entry.index, true);
+        else
+            tables.copyDocument(*doc.getFileState()->database, entry.index);
+    transaction.commit();
+}
+
+void setAllSaved(ADocument& doc) {
+    doc.getFileState()->allSaved();
+    doc.getTransactions().setSaved();
+}
+
+Err saveTo(ADocument* doc, const AString& path, bool mayUpdate, AString* message) {
+    DocumentFileState& state = *doc->getFileState();
+    const std::string diskPath = FileUtil::toDiskPath(path);
+    const std::string saveId = GUIDvalue::createNew().toString().str();
+    try {
+        if (mayUpdate && !state.mustWriteAll && isOwnFile(state, diskPath)) {
+            writeChanges(*doc, saveId);
+        } else {
+            FileBeside file(diskPath);
+            writeNewFile(*doc, file.getPath(), saveId);
+            file.replace(diskPath);
+            state.database = std::make_shared<SqlDatabase>(diskPath, SqlDatabase::OpenExisting);
+        }
+    } catch (const std::exception& error) {
+        if (message)
+            *message = describe(error);
+        return Err_Failure;
+    }
+    state.path = path;
+    state.saveId = saveId;
+    state.onlySaveAs = false;
+    setAllSaved(*doc);
+    for (const auto& [guid, entry] : doc->getContentTable()->getEntries())
+        if (entry.document)
+            setAllSaved(*entry.document);
+    return Err_Success;
+}
+
+void upgrade(ADocument& doc, DocumentUpgradeRun& run) {
+    std::vector<ADocument*> contentDocs;
+    for (const GUIDvalue& guid : doc.getContentTable()->getGUIDs())
+        if (ADocument* contentDoc = doc.getContentTable()->getDocument(guid))
+            contentDocs.push_back(contentDoc);
+    doc.setBeforeDocUpgrade(false);
+    run.exec(contentDocs);
+    contentDocs.push_back(&doc);
+    for (ADocument* changed : contentDocs) {
+        changed->deleteElementsAndChildren(changed->takeIdsToDelete());
+        changed->getRegenDependencyIndex().rebuild();
+        changed->getFileState()->mustWriteAll = true;
+    }
+}
+
+}  // namespace
+
+DocumentFile::OpenResult DocumentFile::open(const AString& path) {
+    OpenResult result;
+    try {
+        RegisterPreDocLoadCallback::callAll();
+        auto database = std::make_shared<SqlDatabase>(FileUtil::toDiskPath(path), SqlDatabase::OpenExisting);
+        const DocumentTables tables(*database);
+        tables.check();
+
+        Owner<ADocument> doc(new ADocument);
+        DocumentFileState& state = *doc->getFileState();
+        state.path = path;
+        state.database = database;
+        state.saveId = tables.readSaveId();
+        doc->getContentTable()->setStored(tables.readContentDocuments());
+        {
+            const ADocument::LoadingScope loading(doc.get());
+            DocumentUpgradeRun run(doc.get(), tables.readUpgradeState());
+            doc->setBeforeDocUpgrade(run.isAnythingDue());
+            const bool leaveOut = DebugModes::LoadCorruptFiles;
+            tables.readDocument(*doc, 0, leaveOut ? &result.leftOut : nullptr);
+            state.allSaved();
+            state.onlySaveAs = !result.leftOut.empty();
+            if (run.isAnythingDue())
+                upgrade(*doc, run);
+            doc->getTransactions().finishLoading(run.isAnythingDue());
+        }
+        result.document = std::move(doc);
+    } catch (const std::exception& error) {
+        result.message = describe(error);
+    }
+    return result;
+}
+
+Owner<ADocument> DocumentFile::openContentDocument(ADocument* topLevelDoc, int index, AString* message) {
+    try {
+        const std::shared_ptr<SqlDatabase> database = topLevelDoc->getFileState()->database;
+        if (!database)
+            throw SqlError("The document has no file.");
+        Owner<ADocument> doc(new ADocument);
+        doc->setMainDocument(topLevelDoc);
+        const ADocument::LoadingScope loading(doc.get());
+        DocumentTables(*database).readDocument(*doc, index, nullptr);
+        doc->getFileState()->documentIndex = index;
+        doc->getFileState()->allSaved();
+        return doc;
+    } catch (const std::exception& error) {
+        *message = describe(error);
+        return nullptr;
+    }
+}
+
+Err DocumentFile::save(ADocument* doc, AString* message) {
+    const DocumentFileState& state = *doc->getFileState();
+    if (state.path.isEmpty() || state.onlySaveAs || doc->isContentDocument()) {
+        if (message)
+            *message = AString(state.onlySaveAs ? "Parts of the document could not be read. Save it under another name."
+                                                : "The document has no file yet.");
+        return Err_InvalidInput;
+    }
+    return saveTo(doc, state.path, true, message);
+}
+
+Err DocumentFile::saveAs(ADocument* doc, const AString& path, AString* message) {
+    if (doc->isContentDocument() || path.isEmpty())
+        return Err_InvalidInput;
+    return saveTo(doc, path, false, message);
+}
+
+AString DocumentFile::getPath(const ADocument* doc) { return doc->getFileState()->path; }

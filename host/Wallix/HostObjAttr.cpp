@@ -1,0 +1,60 @@
+#include "Wallix/HostObjAttr.h"
+
+#include "Ostrel/ADDTable.h"
+#include "TovelDB/AtomType.h"
+
+A_RECORD_DEF(CompoundLayer)
+A_FIELDS(CompoundLayer, 1, A_F(m_width), A_F(m_materialId), A_F(m_isCore), A_F(m_wraps))
+A_RECORD_DEF(CompoundStructure)
+A_FIELDS(CompoundStructure, 1, A_F(m_layers))
+A_CLASS_DEF(HostObjAttrCore, AObject, A_CREATE)
+A_FIELDS(HostObjAttrCore, 1, A_F(m_structure))
+A_CLASS_DEF(HostObjAttr, ElementType, A_CREATE)
+A_FIELDS(HostObjAttr, 1, A_F(m_structure))
+
+double CompoundStructure::getTotalWidth() const {
+    double width = 0.0;
+    for (const CompoundLayer& layer : m_layers)
+        width += layer.m_width;
+    return width;
+}
+
+HostObjAttrCore::HostObjAttrCore(const CompoundStructure& structure) : m_structure(structure) {
+    for (CompoundLayer& layer : m_structure.getLayersForWrite())
+        layer.m_materialId = ElementId();
+}
+
+Atom HostObjAttr::getTotalLayersWidthAtom(ElementId typeId) { return Atom(AtomType::TotalLayersWidth, typeId, -1); }
+
+void HostObjAttr::setCompoundStructure(const CompoundStructure& structure) {
+    if (structure == m_structure)
+        return;
+    const bool sameWidth = structure.getTotalWidth() == m_structure.getTotalWidth();
+    preTouch();
+    m_structure = structure;
+    markAtomTouched(AtomType::CompoundStructure);
+    if (!sameWidth)
+        markAtomTouched(AtomType::TotalLayersWidth);
+}
+
+Owner<HostObjAttrCore> HostObjAttr::getHostObjAttrCore(bool) const {
+    return Owner<HostObjAttrCore>(new HostObjAttrCore(m_structure));
+}
+
+Err HostObjAttr::copyHostObjAttr(const HostObjAttrCore* core) {
+    if (!core)
+        return Err_InvalidInput;
+    CompoundStructure structure = core->getStructure();
+    Arr<CompoundLayer>& layers = structure.getLayersForWrite();
+    const Arr<CompoundLayer>& own = m_structure.getLayers();
+    for (int i = 0; i < layers.size() && i < own.size(); ++i)
+        layers[i].m_materialId = own[i].m_materialId;
+    setCompoundStructure(structure);
+    return Err_Success;
+}
+
+void HostObjAttr::getAllAtoms(Arr<Atom>* atoms) const {
+    ElementType::getAllAtoms(atoms);
+    atoms->append(Atom(AtomType::CompoundStructure, getId(), -1));
+    atoms->append(getTotalLayersWidthAtom(getId()));
+}
