@@ -275,9 +275,11 @@ DocumentUpgradeRun* DocumentUpgradeRun::find(const ADocument* doc) {
 
 std::vector<AString> DocumentUpgradeRun::findCycle() {
     std::vector<AString> names;
-    for (const auto* upgrade : orderNamed().getCycle())
+    const auto named = orderNamed();
+    for (const auto* upgrade : named.getCycle())
         names.push_back(upgrade->getHandle().getName());
-    for (const auto* upgrade : orderIndependent().getCycle())
+    const auto independent = orderIndependent();
+    for (const auto* upgrade : independent.getCycle())
         names.push_back(AString(upgrade->getKey().getName()));
     return names;
 }
