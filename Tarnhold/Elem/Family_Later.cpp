@@ -2,19 +2,17 @@
 // source comes.
 #include "Elem/Family.h"
 
-// ---- Steps and atoms (Family_Steps.cpp) ------------------------------------------------------------------------
-
-void Family::getAllAtoms(Arr<Atom>* atoms) const { FamilyBase::getAllAtoms(atoms); }
-void Family::getDetermRegenSteps(Arr<RegenStep*>* steps) const { FamilyBase::getDetermRegenSteps(steps); }
-RegenHelper* Family::getRegenHelper() { return FamilyBase::getRegenHelper(); }
-const RegenHelper* Family::getRegenHelper() const { return FamilyBase::getRegenHelper(); }
-
 // ---- What the content has to do with the world outside (Family_Outside.cpp) ------------------------------------
 
+void Family::updateRefs(const OwnerArr<FamilyRef>&) {}
 void Family::computeOutOfFamilyRefs() {}
 bool Family::shouldHaveGeomRefHandles() const { return false; }
 void Family::setFamGeomRefHandles() {}
 void Family::removeReferencesForIPF(const kvo::Closure1<ElementId, bool>&) {}
+
+// ---- Dimensions (Family_Dimensions.cpp) ------------------------------------------------------------------------
+
+void Family::getRefsForAutodim(const ADocument&, Arr<GeomRef>*) const {}
 
 // ---- Direct manipulation of labelled dimensions (FamilyDirectManipulation.cpp) ---------------------------------
 

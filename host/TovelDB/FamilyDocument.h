@@ -7,6 +7,7 @@
 #include "Ostrel/ElementId.h"
 #include "Ostrel/GUIDvalue.h"
 #include "Ostrel/Kvo.h"
+#include "TovelDB/Atom.h"
 
 class ADocument;
 
@@ -32,9 +33,15 @@ public:
     void setCoreIds(const kvo::Set<ElementId>& ids) { m_coreIds = ids; }
     void addCoreIds(const kvo::Set<ElementId>& ids);
 
+    // What driven transactions touched in the family's own document since the project last took notice.
+    const kvo::Set<Atom>& getCollectedAtoms() const { return m_collectedAtoms; }
+    void collectAtoms(const kvo::Set<Atom>& atoms) { m_collectedAtoms.insert(atoms.begin(), atoms.end()); }
+    void clearCollectedAtoms() { m_collectedAtoms.clear(); }
+
 private:
     GUIDvalue m_contentDocGUID;
     kvo::Map<ElementId, ElementId> m_small2Big;
     kvo::Map<ElementId, ElementId> m_big2Small;
     kvo::Set<ElementId> m_coreIds;
+    kvo::Set<Atom> m_collectedAtoms;  // not stored
 };

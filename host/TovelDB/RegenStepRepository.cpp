@@ -47,6 +47,13 @@ Err RegenStepRepository::addSteps(Arr<Owner<RegenStep>>& steps, const Controlled
     return result;
 }
 
+Err RegenStepRepository::addSteps(OwnerArr<RegenStep>& steps, const ControlledConstDocAccess& doc) {
+    Arr<Owner<RegenStep>> owners;
+    for (int i = 0; i < steps.size(); ++i)
+        owners.push_back(steps.release(i));
+    return addSteps(owners, doc);
+}
+
 void RegenStepRepository::putStep(RegenNode& node, Owner<RegenStep> step, bool runsInAnyCase) {
     if (!node.hasStep() && !node.isTouched)
         node.since = m_doc->getTransactions().getLastStamp();
