@@ -28,13 +28,10 @@ int countAllFamParamUses(const FamilyBase* family, ElementId paramId, bool onlyL
 
 double getDefaultElevParamVal2WPBFams(const ControlledConstDocAccess& doc) {
     constexpr double metre = 3.280839895013123, fourFeet = 4.0;
-    switch (doc->getAUnits_()->getUniversalUnitSystem_()) {
-        case UnitSystem::Metric:
-            return metre;
-        case UnitSystem::Imperial:
-            return fourFeet;
-        default:
-            A_WARN("Unknown metric system");
-            return fourFeet;
-    }
+    const AUnits* units = doc->getAUnits_();
+    if (units && units->getUniversalUnitSystem_() == UnitSystem::Metric)
+        return metre;
+    if (!units || units->getUniversalUnitSystem_() != UnitSystem::Imperial)
+        A_WARN("Unknown metric system");
+    return fourFeet;
 }

@@ -1,0 +1,98 @@
+#include "Elem/FamilyElemIPFRef.h"
+#include "FamilyWorld.h"
+#include "Ostrel/ADumpContext.h"
+#include "Ostrel/ReportSinks.h"
+#include "TovelDB/BuiltInIds.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct FamilyElementTest : testing::Test, FamilyWorld {};
+
+TEST_F(FamilyElementTest, ElevationChangesOnlyWhereItMeansSomethingAndCanBeUndone) {
+    change([&] { family->setInplaceFamElevation(3.0); });
+    EXPECT_EQ(family->getInplaceFamElevation(), 0.0);
+    EXPECT_EQ(numUndoSteps(), 0);
+
+    change([&] {
+        family->setInPlace(true);
+        family->setInplaceFamElevation(3.0);
+    });
+    const int before = numUndoSteps();
+    change([&] { family->setInplaceFamElevation(3.0 + 1e-10); });
+    EXPECT_EQ(numUndoSteps(), before) << "a change below the tolerance is none";
+    change([&] { family->setInplaceFamElevation(3.0 + 1e-8); });
+    EXPECT_TRUE(undo());
+    EXPECT_EQ(family->getInplaceFamElevation(), 3.0);
+}
+
+TEST_F(FamilyElementTest, HostTypeDecidesWhereInstancesMayStand) {
+    struct Case {
+        FamHost::FamilyHosts hostType;
+        bool isStandAlone, mayHaveFreeHost, hasGenericHost;
+    };
+    for (const Case& c : {Case{FamHost::None, true, false, false}, Case{FamHost::Wall, false, false, false},
+                          Case{FamHost::WorkPlane, true, true, true}}) {
+        family->clearDummyRefs();
+        family->addDummyRefId(family->getId(), ElementId());
+        family->addDummyRefTypeId(c.hostType);
+        EXPECT_EQ(family->isStandAlone(), c.isStandAlone) << c.hostType;
+        EXPECT_EQ(family->mayHaveFreeHost(), c.mayHaveFreeHost) << c.hostType;
+        EXPECT_EQ(family->hasGenericHost(), c.hasGenericHost) << c.hostType;
+        EXPECT_EQ(family->getGenericHostId(), c.hasGenericHost ? family->getId() : ElementId()) << c.hostType;
+    }
+    family->clearDummyRefs();
+    EXPECT_TRUE(family->mayHaveFreeHost()) << "without placeholders";
+    family->setFamilyCategoryId(OST_StairsRailingBaluster);
+    EXPECT_FALSE(family->mayHaveFreeHost()) << "balusters stand on their railing";
+}
+
+// ---- Dummy references ------------------------------------------------------------------------------------------
+
+TEST_F(FamilyElementTest, RemovingAPlaceholderTakesTheFirstOfThatElement) {
+    family->updateDummyRefIds({ElementId(7), ElementId(9), ElementId(7)});
+    EXPECT_TRUE(family->isDummyRefId(ElementId(9)));
+    family->QuilletProto_removeDummyRefId(ElementId(7));
+    Arr<ElementId> ids;
+    family->getDummyRefIds(&ids);
+    EXPECT_EQ(ids, (Arr<ElementId>{ElementId(9), ElementId(7)}));
+    EXPECT_EQ(family->getDummyRef(2), nullptr);
+}
+
+TEST_F(FamilyElementTest, PlaceholdersOfAnInPlaceFamilyKnowTheirCounterpart) {
+    family->addDummyRefId(ElementId(5), ElementId(12));
+    EXPECT_EQ(family->getDummysCounterpart(ElementId(5)), ElementId()) << "not in place";
+    family->setInPlace(true);
+    EXPECT_EQ(family->getDummysCounterpart(ElementId(5)), ElementId(12));
+    EXPECT_EQ(family->getDummysCounterpart(ElementId(6)), ElementId());
+}
+
+TEST_F(FamilyElementTest, GivingAPlaceholderTwiceIsRefusedBeforeItIsLost) {
+    family->addDummyRefId(ElementId(5), ElementId());
+    FamilyRef* ref = family->getDummyRef(0);
+    EXPECT_ANY_THROW(family->setDummyRef(0, ref));
+    EXPECT_EQ(family->getDummyRefId(0), ElementId(5));
+}
+
+// ---- Entry points ----------------------------------------------------------------------------------------------
+
+TEST_F(FamilyElementTest, OnlyTheFamilyOfADocumentTakesAnotherCategoryAndOnlyAFittingOne) {
+    family->setFamilyCategoryId(OST_Furniture);
+    EXPECT_ANY_THROW(family->setFamilyCategoryIdForAPI(OST_Doors)) << "a loaded family";
+    makeFamilyDocument();
+    EXPECT_ANY_THROW(family->setFamilyCategoryIdForAPI(OST_DetailComponents));
+    EXPECT_EQ(family->getFamilyCategoryIdForAPI(), OST_Furniture);
+    family->setFamilyCategoryIdForAPI(OST_Doors);
+    EXPECT_EQ(family->getFamilyCategoryIdForAPI(), OST_Doors);
+}
+
+TEST_F(FamilyElementTest, ADumpListsThePlaceholders) {
+    family->addDummyRefId(ElementId(5), ElementId());
+    family->dumpElem(dbgOut(), false);
+    const AString text = ReportSinks::getDumpText();
+    EXPECT_TRUE(text.contains("   Has 1 FamilyRefs")) << text.c_str();
+    EXPECT_TRUE(text.contains("0) [id=5] FamilyElemRef: 5")) << text.c_str();
+}
+
+}  // namespace

@@ -1,0 +1,214 @@
+#include "Annora/TagNote.h"
+#include "Elem/FamilySymbol.h"
+#include "FamilyWorld.h"
+#include "Ostrel/ReportSinks.h"
+#include "Standard/FamParamAccess.h"
+#include "TovelDB/BuiltInIds.h"
+#include "TovelDB/DocFailures.h"
+#include "TovelDB/FamilyParams.h"
+#include "TovelDB/FamilyTypeTable.h"
+#include "TovelDB/ParamDef.h"
+#include "TovelDB/ParamElem.h"
+#include "TovelDB/ParameterValue.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct FamilyParametersTest : testing::Test, FamilyWorld {
+    FamilyParametersTest() {
+        makeFamilyDocument();
+        family->setFamilyCategoryId(OST_Furniture);
+    }
+    ElementId define(ParamElem* element, const AString& name, ParamDef* def) {
+        const ElementId id = doc.addElement(element);
+        def->setId_(id);
+        def->setName_(name);
+        element->acquireParamDef(def);
+        return id;
+    }
+    ElementId addLength(const AString& name) {
+        return define(new ParamElemFamily(&doc, family->getId(), false), name, new ParamDefValue);
+    }
+    ElementId addText(const AString& name) {
+        return define(new ParamElemFamily(&doc, family->getId(), false), name, new ParamDefString);
+    }
+    ElementId addShared(const AString& name, ParamDef* def) {
+        return define(new ParamElemExternal(&doc, GUIDvalue("00000000-0000-0000-0000-000000000001")), name, def);
+    }
+    void addRow(const AString& name) {
+        family->getFamilyTypeTableForWrite()->appendOne({name, FamilyParams()}, FamilyTypeTable::MakeCurrent);
+    }
+    // -1: the defaults
+    FamilyParams& set(int row) {
+        return row < 0 ? *family->getDefaultParamsForWrite() : (*family->getFamilyTypeTableForWrite())[row].m_params;
+    }
+    ParamStorage value(int row, ElementId id) {
+        ParamStorage result;
+        set(row).getParam(&doc, id, &result);
+        return result;
+    }
+    AString nameOf(ElementId id) { return getParamDef(&doc, id)->getName(); }
+};
+
+TEST_F(FamilyParametersTest, LoadingGivesEverySetTheParametersOfTheOthers) {
+    const ElementId width = addLength("W1"), note = addText("N1");
+    addRow("A");
+    addRow("B");
+    set(1).addParam(&doc, width, 2.0);
+    set(1).addParam(&doc, note, "oak");
+    family->updateFamilyParams(false, true, nullptr, nullptr, nullptr);
+    for (int row : {-1, 0}) {
+        EXPECT_EQ(value(row, width), ParamStorage(0.0));
+        EXPECT_EQ(value(row, note), ParamStorage(""));
+        EXPECT_EQ(set(row).getNamedParam(0), width) << "in the order of the set that had them";
+    }
+    EXPECT_EQ(ReportSinks::getDumpText(), "");
+}
+
+TEST_F(FamilyParametersTest, UpgradesCopyValuesButNoTextsAndReportIt) {
+    const ElementId width = addLength("W1"), note = addText("N1");
+    addRow("A");
+    set(0).addParam(&doc, width, 2.0);
+    set(0).addParam(&doc, note, "oak");
+    family->updateFamilyParams(true, false, nullptr, nullptr, nullptr);
+    EXPECT_EQ(value(-1, width), ParamStorage(2.0));
+    EXPECT_EQ(value(-1, note), ParamStorage(""));
+    const AString dump = ReportSinks::getDumpText();
+    EXPECT_TRUE(dump.contains("--- BEGIN Family parameterset inconsistencies in 'Door'")) << dump.c_str();
+    EXPECT_TRUE(dump.contains("Adding missing param to type '<Default>': W1 [")) << dump.c_str();
+    EXPECT_TRUE(dump.contains("--- END Family parameterset inconsistencies")) << dump.c_str();
+}
+
+// "Width" is what the category calls its own parameter.
+TEST_F(FamilyParametersTest, AParameterNamedLikeOneOfTheCategoryBecomesItOrGivesWay) {
+    const ElementId width = addLength("Width");
+    set(-1).addParam(&doc, width, 2.0);
+    family->updateFamilyParams(false, false, nullptr, nullptr, nullptr);
+    EXPECT_EQ(value(-1, FURNITURE_WIDTH), ParamStorage(2.0));
+    EXPECT_FALSE(set(-1).lookup(width));
+    EXPECT_EQ(doc.getElement(width), nullptr);
+
+    const ElementId text = addText("Width"), first = addLength("Height"), second = addLength("Height");
+    set(-1).addParam(&doc, text, "wide", 1);
+    set(-1).addParam(&doc, first, 1.0, 1);
+    set(-1).addParam(&doc, second, 2.0, 1);
+    family->updateFamilyParams(false, false, nullptr, nullptr, nullptr);
+    EXPECT_EQ(nameOf(text), "Width_x") << "another kind of value";
+    EXPECT_TRUE((nameOf(first) == "Height_x" && nameOf(second) == "Height_xx") ||
+                (nameOf(second) == "Height_x" && nameOf(first) == "Height_xx"))
+        << nameOf(first).c_str() << " " << nameOf(second).c_str();
+}
+
+TEST_F(FamilyParametersTest, SharedParametersKeepTheirNameAndAreReported) {
+    const ElementId shared = addShared("Width", new ParamDefString);
+    set(-1).addParam(&doc, shared, "wide", 1);
+    change([&] { family->updateFamilyParams(true, false, nullptr, nullptr, nullptr); });
+    EXPECT_EQ(nameOf(shared), "Width");
+    EXPECT_EQ(doc.getFailures()->getShown().size(), 1u);
+}
+
+// Deleting a parameter that a type still uses would lose that type's value.
+TEST_F(FamilyParametersTest, AParameterStaysWhileOneTypeCannotDoWithoutIt) {
+    const ElementId width = addLength("Width");
+    addRow("A");
+    set(-1).addParam(&doc, width, 2.0);
+    set(0).addParam(&doc, width, 3.0);
+    set(0).addParam(&doc, FURNITURE_WIDTH, 4.0, 1);
+    EXPECT_EQ(family->replaceParam(width, FURNITURE_WIDTH), 1);
+    EXPECT_TRUE(claimReport("Error calling FamilyParams::replaceParam"));
+    EXPECT_EQ(value(-1, FURNITURE_WIDTH), ParamStorage(2.0));
+    EXPECT_EQ(value(0, width), ParamStorage(3.0));
+
+    set(-1).replaceParamImpl(&doc, FURNITURE_WIDTH, width);
+    family->updateFamilyParams(false, false, nullptr, nullptr, nullptr);
+    EXPECT_TRUE(claimReport("Error calling FamilyParams::replaceParam"));
+    EXPECT_NE(doc.getElement(width), nullptr);
+}
+
+TEST_F(FamilyParametersTest, ReplacingRefusesAnotherKindOfValue) {
+    const ElementId width = addLength("W1"), note = addText("N1");
+    set(-1).addParam(&doc, width, 2.0);
+    EXPECT_EQ(family->replaceParam(width, note), 1);
+    EXPECT_TRUE(claimReport("Storage type mismatch"));
+    EXPECT_EQ(family->replaceParam(width, ElementId(99999)), 1);
+    EXPECT_TRUE(claimReport("Missing ParamDef"));
+    EXPECT_TRUE(set(-1).lookup(width));
+}
+
+TEST_F(FamilyParametersTest, WorkPlaneBasedFamiliesHaveADefaultElevation) {
+    family->setWorkPlaneBased(true);
+    family->updateFamilyParams(false, false, nullptr, nullptr, nullptr);
+    EXPECT_NEAR(value(-1, FAMILY_WPB_DEFAULT_ELEVATION).getDbl(), 3.28084, 1e-5);
+    family->setWorkPlaneBased(false);
+    family->updateFamilyParams(false, false, nullptr, nullptr, nullptr);
+    EXPECT_FALSE(set(-1).lookup(FAMILY_WPB_DEFAULT_ELEVATION));
+}
+
+TEST_F(FamilyParametersTest, TheHostTypeIsShownAsHostingBehaviour) {
+    for (auto [hostType, behavior] : {std::pair{0, 0}, {1, 1}, {3, 4}, {4, 0}, {5, 2}, {6, 3}, {7, 5}}) {
+        family->updateDummyRefTypeId(hostType);
+        EXPECT_EQ(family->getParameterValue(FAMILY_HOSTING_BEHAVIOR)->asInteger(), behavior) << hostType;
+    }
+    Arr<ElementId> ids;
+    family->listParams(&ids);
+    EXPECT_TRUE(ids.contains(FAMILY_HOSTING_BEHAVIOR));
+    family->setIs2d(true);
+    EXPECT_EQ(family->getParameterValue(FAMILY_HOSTING_BEHAVIOR)->asInteger(), 0);
+}
+
+TEST_F(FamilyParametersTest, ValuesMoveBetweenAnInPlaceFamilyAndItsType) {
+    const ElementId width = addLength("W1");
+    set(-1).addParam(&doc, width, 2.0);
+    FamilySymbol* type = add(family->createSymbol());
+    family->setInPlace(true);
+    family->setOwnerSymbolId(type->getId());
+    type->getParamsForWrite()->setParam(width, 5.0);
+    family->synchronizeParamValuesUp();
+    EXPECT_EQ(value(-1, width), ParamStorage(5.0));
+    set(-1).setParam(width, 6.0);
+    family->synchronizeParamValuesDown();
+    ParamStorage typeValue;
+    type->getParams().getParam(&doc, width, &typeValue);
+    EXPECT_EQ(typeValue, ParamStorage(6.0));
+}
+
+// ---- Access from outside ---------------------------------------------------------------------------------------
+
+TEST_F(FamilyParametersTest, TheCurrentTypeIsReadAndWrittenWhereNoElementsAreNamed) {
+    const ElementId width = addLength("W1");
+    addRow("A");
+    set(0).addParam(&doc, width, 2.0);
+    const FamParamAccess access(&doc, {});
+    ParamStorage read;
+    EXPECT_EQ(access.getParamVal(width, &read, nullptr), 0);
+    EXPECT_EQ(read, ParamStorage(2.0));
+    EXPECT_EQ(access.setParamVal(width, 3.0), 0);
+    EXPECT_EQ(access.setParamVal(FURNITURE_WIDTH, 3.0), 0) << "a parameter that the type lacks";
+    EXPECT_EQ(value(0, width), ParamStorage(3.0));
+    EXPECT_FALSE(set(0).lookup(FURNITURE_WIDTH));
+}
+
+TEST_F(FamilyParametersTest, SeveralElementsAnswerTheLastValueAndWhetherTheyAgree) {
+    const ElementId width = addLength("W1");
+    const auto addWith = [&](double value) {
+        Element* element = add(new TagNote(&doc));
+        element->addParamDouble(width, value);
+        return element->getId();
+    };
+    const Arr<ElementId> ids{addWith(2.0), addWith(3.0), ElementId(99999)};
+    const FamParamAccess access(&doc, ids);
+    ParamStorage read;
+    bool allSame = true;
+    EXPECT_EQ(access.getParamVal(width, &read, &allSame), 0);
+    EXPECT_EQ(read, ParamStorage(3.0));
+    EXPECT_FALSE(allSame);
+    EXPECT_EQ(access.setParamVal(width, 7.0), 0);
+    EXPECT_EQ(access.getParamVal(width, &read, &allSame), 0);
+    EXPECT_TRUE(allSame);
+    EXPECT_EQ(FamParamAccess(&doc, {ElementId(99999)}).getParamVal(width, &read, nullptr), 1) << "nothing to read";
+    while (claimReport("Element deleted")) {
+    }
+}
+
+}  // namespace

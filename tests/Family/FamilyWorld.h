@@ -1,0 +1,39 @@
+// A family document and a project that holds the same kind of family.
+#pragma once
+
+#include "Elem/Family.h"
+#include "TovelDB/ADocument.h"
+#include "TovelDB/DocTransactions.h"
+#include "TovelDB/StyleSettings.h"
+#include "TovelDB/Transaction.h"
+
+#include <functional>
+
+struct FamilyWorld {
+    ADocument doc;
+    Family* family = add(new Family(&doc));
+
+    FamilyWorld() {
+        initStyleSettings(&doc, UnitSystem::Metric);
+        family->setName("Door");
+        doc.clearRegenSteps();
+    }
+
+    template <class T>
+    T* add(T* element) {
+        doc.addElement(element);
+        return element;
+    }
+    void makeFamilyDocument() {
+        doc.setOwnerFamilyId(family->getId());
+        doc.setFamilyOwned(true);
+    }
+    Err change(const std::function<void()>& work) {
+        Transaction transaction({}, &doc, AString("test"));
+        work();
+        return transaction.commit();
+    }
+    bool undo() { return doc.getTransactions().undo(); }
+    bool redo() { return doc.getTransactions().redo(); }
+    int numUndoSteps() const { return doc.getTransactions().getNumUndoSteps(); }
+};
