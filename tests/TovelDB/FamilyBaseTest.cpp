@@ -1,0 +1,195 @@
+// A family document as its owner family sees it: members, parameters, types, bindings. Plain elements stand in for planes
+// and solids.
+#include "TovelDB/ADocument.h"
+#include "TovelDB/AtomType.h"
+#include "TovelDB/BuiltInIds.h"
+#include "TovelDB/DocTransactions.h"
+#include "TovelDB/Expression.h"
+#include "TovelDB/FamParamSwapper.h"
+#include "TovelDB/FamilyBase.h"
+#include "TovelDB/FamilyParams.h"
+#include "TovelDB/FamilyTypeTable.h"
+#include "TovelDB/FormulaHelper.h"
+#include "TovelDB/PEP.h"
+#include "TovelDB/ParamDef.h"
+#include "TovelDB/ParamElem.h"
+#include "TovelDB/ParamValues.h"
+#include "TovelDB/StyleElements.h"
+#include "TovelDB/StyleSettings.h"
+#include "TovelDB/Transaction.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr double kMm = 1.0 / 304.8;
+
+class FamilyDocuments : public testing::Test {
+protected:
+    FamilyDocuments() {
+        m_family = new FamilyBase(&m_doc);
+        initStyleSettings(&m_doc, UnitSystem::Metric);
+        m_doc.addElement(m_family);
+        m_doc.setOwnerFamilyId(m_family->getId());
+        m_family->setFamilyCategoryId(OST_GenericModel);
+    }
+
+    Element* addMember(const char* name) {
+        auto* element = new MaterialElem(&m_doc, name);
+        m_doc.addElement(element);
+        addNewElementToFamily(&m_doc, m_family, element->getId());
+        return element;
+    }
+    int getIndex(const Element* element) {
+        int index = 0;
+        return m_family->getContents().lookupIndex(element->getId(), &index) ? index : 0;
+    }
+    ElementId addLength(const char* name, double value) {
+        auto* element = new ParamElemFamily(&m_doc, m_family->getId(), false);
+        const ElementId id = m_doc.addElement(element);
+        auto* definition = new ParamDefValue(id, UnitType::Length);
+        definition->setName_(name);
+        element->acquireParamDef(definition);
+        EXPECT_EQ(Err_Success, m_family->addUserParam(id, ParamStorage(value)));
+        return id;
+    }
+    Err setFormula(ElementId id, const char* text) {
+        Owner<Expression> expression;
+        const FamilyFormulaParseHelper helper(&m_doc, *m_family->getDefaultParams());
+        if (!parseExpression(helper, getAUnits(&m_doc), text, FormulaUnits::length(), &expression))
+            return Err_Failure;
+        return m_family->setExpression(id, expression.get());
+    }
+    double get(ElementId id) {
+        ParamStorage value;
+        EXPECT_EQ(Err_Success, m_family->getDefaultParams()->getParam(&m_doc, id, &value));
+        return value.getDbl();
+    }
+
+    ADocument m_doc;
+    FamilyBase* m_family;
+};
+
+TEST_F(FamilyDocuments, MemberIndicesAreNeverGivenTwice) {
+    Transaction transaction({"Test", __LINE__}, &m_doc, AString("Add members"));
+    Element* first = addMember("a");
+    Element* second = addMember("b");
+    Element* third = addMember("c");
+    EXPECT_EQ(1, getIndex(first));
+    EXPECT_EQ(2, getIndex(second));
+    EXPECT_EQ(3, getIndex(third));
+    m_doc.deleteElementAndChildren(second->getId());
+    Element* fourth = addMember("d");
+    EXPECT_EQ(4, getIndex(fourth));
+    EXPECT_EQ(3, m_family->getContents().size());
+
+    // A copy of the family names its own elements by the same indices.
+    ElementIdIndexPairSet copy;
+    copy.assignRemapped(m_family->getContents(), {{first->getId(), ElementId(101)},
+                                                  {third->getId(), ElementId(103)},
+                                                  {fourth->getId(), ElementId(104)}});
+    ElementId found;
+    EXPECT_EQ((kvo::Set<int>{1, 3, 4}), copy.getIndices());
+    EXPECT_TRUE(copy.lookupId(~-4, &found));
+    EXPECT_EQ(ElementId(103), found);
+    EXPECT_EQ(Err_Success, transaction.commit());
+}
+
+TEST_F(FamilyDocuments, TypesFollowTheirFormulasAndUndoTakesAllBack) {
+    ElementId width, depth, thickness;
+    {
+        Transaction transaction({"Test", __LINE__}, &m_doc, AString("Make parameters"));
+        width = addLength("Width", 600.0 * kMm);
+        depth = addLength("Depth", 0.0);
+        thickness = addLength("Thickness", 25.0 * kMm);
+        ASSERT_EQ(Err_Success, setFormula(depth, "Width / 3"));
+        EXPECT_EQ(Err_Success, m_family->recalcFormulas(nullptr, nullptr, true));
+        m_family->getFamilyTypeTableForWrite()->appendOne({"Small", *m_family->getDefaultParams()}, FamilyTypeTable::MakeCurrent);
+        m_family->getFamilyTypeTableForWrite()->appendOne({"Large", *m_family->getDefaultParams()}, FamilyTypeTable::MakeCurrent);
+        EXPECT_EQ(Err_Success, m_family->setParamAndRecalc(width, ParamStorage(1200.0 * kMm)));
+        EXPECT_EQ(Err_Success, transaction.commit());
+    }
+    EXPECT_NEAR(400.0 * kMm, get(depth), 1e-12);
+    EXPECT_NE(Err_Success, setFormula(width, "Depth * 3"));  // it would depend on itself
+    EXPECT_EQ(nullptr, m_family->getDefaultParams()->getExpression(width));
+
+    {
+        Transaction transaction({"Test", __LINE__}, &m_doc, AString("Choose the small type"));
+        EXPECT_EQ(Err_Success, m_family->setCurrentType(0));
+        EXPECT_NEAR(200.0 * kMm, get(depth), 1e-12);
+        EXPECT_EQ(Err_Success, transaction.commit());
+    }
+    m_doc.getTransactions().undo();
+    EXPECT_NEAR(400.0 * kMm, get(depth), 1e-12);
+    EXPECT_EQ(1, m_family->getFamilyTypeTable()->getIndex());
+}
+
+TEST_F(FamilyDocuments, BorrowedValuesAreGivenBackOnEveryWayOut) {
+    Element* member = nullptr;
+    ElementId width;
+    {
+        Transaction transaction({"Test", __LINE__}, &m_doc, AString("Make"));
+        width = addLength("Width", 2.0);
+        member = addMember("a");
+        ASSERT_EQ(Err_Success, transaction.commit());
+    }
+    FamilyParams lent = *m_family->getDefaultParams();
+    lent.setParam(width, ParamStorage(8.0));
+    auto change = [&](bool fails) {
+        Transaction transaction({"Test", __LINE__}, &m_doc, AString("Borrow"));
+        {
+            const FamParamSwapper swapper(m_family, lent);
+            EXPECT_EQ(8.0, get(width));
+            static_cast<MaterialElem*>(member)->setColor(5);
+            if (fails)
+                throw 1;
+        }
+        EXPECT_EQ(Err_Success, transaction.commit());
+    };
+    EXPECT_THROW(change(true), int);
+    EXPECT_EQ(2.0, get(width));
+    EXPECT_EQ(0, static_cast<MaterialElem*>(member)->getColor());
+
+    change(false);
+    EXPECT_EQ(2.0, get(width));
+    EXPECT_EQ(5, static_cast<MaterialElem*>(member)->getColor());
+    m_doc.getTransactions().undo();
+    EXPECT_EQ(2.0, get(width));
+    EXPECT_EQ(0, static_cast<MaterialElem*>(member)->getColor());
+}
+
+TEST_F(FamilyDocuments, OnlyElementsWithAnotherValueAreWrittenByTheirBinding) {
+    Transaction transaction({"Test", __LINE__}, &m_doc, AString("Bind"));
+    const ElementId p = addLength("p", 4.0);
+    const ElementId q = addLength("q", 4.0);
+    Element* same = addMember("a");
+    Element* other = addMember("b");
+    const ElementId depth = FURNITURE_HEIGHT;
+    for (Element* element : {same, other}) {
+        addParamValue(element, depth, ParamStorage(element == same ? 4.0 : 1.0));
+        PEP::bindProp(element, depth, p);
+    }
+    m_doc.clearRegenSteps();
+    EXPECT_EQ(Err_Success, PEP::applyToFamElems(&m_doc, m_family));
+    ParamStorage value;
+    EXPECT_EQ(Err_Success, getParamValue(other, depth, &value));
+    EXPECT_EQ(ParamStorage(4.0), value);
+    EXPECT_EQ(2, PEP::countFamParamUses(m_family, p, ElementId(), nullptr));
+
+    ElementId bound;
+    for (Element* element : {same, other}) {
+        PEP::replaceFamilyParam(element, p, q);
+        EXPECT_TRUE(PEP::isBoundProp(element, depth, &bound));
+        EXPECT_EQ(q, bound);
+    }
+    m_doc.deleteElementAndChildren(q);
+    for (Element* element : {same, other}) {
+        EXPECT_FALSE(PEP::isBoundAny(element));
+        EXPECT_EQ(Err_Success, getParamValue(element, depth, &value));
+        EXPECT_EQ(ParamStorage(4.0), value);
+    }
+    EXPECT_FALSE(m_family->getDefaultParams()->lookup(q));
+    EXPECT_EQ(Err_Success, transaction.commit());
+}
+
+}  // namespace
