@@ -7,6 +7,7 @@
 #include "Ostrel/XYZ.h"
 #include "TovelDB/Element.h"
 #include "TovelDB/ElementType.h"
+#include "TovelDB/ViewDisplayMgr.h"
 
 class DrawOrderMgr;
 
@@ -78,6 +79,8 @@ public:
     bool isCategoryHidden(ElementId categoryId) const;
     void hideCategoryTemporary(ElementId categoryId);
     bool isElementVisible(const Element* element) const;
+    const ViewDisplayMgr& getViewDisplayMgr() const { return m_display; }
+    void setViewDisplayMgr(const ViewDisplayMgr& display, int = 0, bool = false);
     DrawOrderMgr* getDetailDrawOrderMgrForWrite() { return nullptr; }
 
     // Caches of what was drawn: there are none.
@@ -112,6 +115,7 @@ private:
     kvo::Set<ElementId> m_hiddenCategories;
     ElementId m_phaseId;
     Owner<Viewer> m_viewer;
+    ViewDisplayMgr m_display;
 };
 
 // A floor plan or a ceiling plan of a level.

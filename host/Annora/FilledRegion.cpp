@@ -1,0 +1,150 @@
+#define A_SOURCE "Annora\\FilledRegion"
+#include "Annora/FilledRegion.h"
+
+#include "Formex/CurveLoop.h"
+#include "Formex/Geometry.h"
+#include "Formex/Plane.h"
+#include "Kernova/FamSymRegenArgs.h"
+#include "Kernova/Sketch.h"
+#include "Kernova/SketchPlane.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/StdMessage.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/ADocument.h"
+#include "TovelDB/BuiltInIds.h"
+#include "TovelDB/ElemIter.h"
+#include "TovelDB/FamilyHelper.h"
+#include "TovelDB/StyleSettings.h"
+
+A_CLASS_DEF(FilledRegionAttributes, ElementType, A_CREATE)
+A_FIELDS(FilledRegionAttributes, 1, A_F(m_fillPatternId), A_F(m_color))
+A_CLASS_DEF(FilledRegion, Element, A_CREATE)
+A_FIELDS(FilledRegion, 1, A_F(m_sketchId))
+
+// ---- Types -----------------------------------------------------------------------------------------------------------
+
+FilledRegionAttributes::FilledRegionAttributes(ADocument* doc, const AString& name, ElementId fillPatternId)
+    : ElementType(doc), m_fillPatternId(fillPatternId) {
+    setName(name);
+}
+
+ElementId FilledRegionAttributes::addDefault(ADocument* doc, bool isAnnotation) {
+    if (!ElemIter(*doc, s_GetARunTimeClass()).isDone())
+        return ElementId();
+    const ResourceId name = isAnnotation ? ResourceId("String_Annora_MaskingRegion", 60503)
+                                         : ResourceId("String_Annora_FilledRegion", 60502);
+    auto* type = new FilledRegionAttributes(doc, StdMessage(name).getText(),
+                                            doc->getStyleSettings()->getFillPatternTable()->getSolidFillId());
+    if (isAnnotation)
+        type->m_color = 0xFFFFFF;
+    return doc->addSymbol(type, ElementId());
+}
+
+void FilledRegionAttributes::setFillPatternId(ElementId patternId) {
+    preTouch();
+    m_fillPatternId = patternId;
+    markAtomTouched(AtomType::Appearance);
+}
+
+void FilledRegionAttributes::setColor(int color) {
+    preTouch();
+    m_color = color;
+    markAtomTouched(AtomType::Appearance);
+}
+
+void FilledRegionAttributes::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                                                DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
+    if (referenced && m_fillPatternId.isValid())
+        referenced->insert(m_fillPatternId);
+    ElementType::addDeletionParents(args, parents, dependencies, referenced);
+}
+
+// ---- Regions ---------------------------------------------------------------------------------------------------------
+
+namespace {
+
+// The area inside the sketch, as one planar face; null while the sketch has no closed loops.
+Owner<Geometry> makeArea(const FilledRegion* region) {
+    const Sketch* sketch = region->getSketch();
+    const SketchPlane* sketchPlane = sketch ? sketch->getSketchPlane() : nullptr;
+    if (!sketchPlane || sketch->getCurveLoops().empty())
+        return Owner<Geometry>();
+    Plane plane;
+    sketchPlane->getPlane(&plane);
+    Owner<Geometry> area(new Geometry);
+    Face* face = area->addFace(plane, sketch->getCurveLoops());
+    if (!face)
+        return Owner<Geometry>();
+    face->setGStyleId(region->getTypeId());
+    return area;
+}
+
+class FilledRegionFamilyHelper : public FamilyHelper {
+public:
+    explicit FilledRegionFamilyHelper(const FilledRegion* region) : m_region(region) {}
+    bool isUserCreated() const override { return true; }
+    FamElemVisType::Enum getVisType() const override { return FamElemVisType::Planar; }
+    Err generateModelGNodes4FamSym(FamSymRegenArgs* args) override {
+        args->m_visProcessed = true;
+        Owner<Geometry> area = args->m_invisible ? Owner<Geometry>() : makeArea(m_region);
+        if (area) {
+            area->addToBBox(&args->m_outline);
+            area->addToBBox(&args->m_planarBox);
+            args->m_filledRegions.append(Owner<GNode>(area.release()));
+        }
+        return Err_Success;
+    }
+
+private:
+    const FilledRegion* m_region;
+};
+
+}  // namespace
+
+FilledRegion::FilledRegion() = default;
+FilledRegion::FilledRegion(ADocument* doc, ElementId typeId, ElementId sketchId) : Element(doc), m_sketchId(sketchId) {
+    setCategoryId(OST_DetailComponents);
+    changeTypeIdInternal(typeId, nullptr, false);
+}
+FilledRegion::~FilledRegion() = default;
+
+FilledRegion* FilledRegion::create(ADocument* doc, ElementId typeId, Sketch* outline) {
+    if (!outline || outline->isUsed() || !doc->getElementAs<FilledRegionAttributes>(typeId))
+        return nullptr;
+    auto* region = new FilledRegion(doc, typeId, outline->getId());
+    doc->addElement(region);
+    outline->setUser(region->getId());
+    return region;
+}
+
+Sketch* FilledRegion::getSketch() const {
+    return getADocument() ? getADocument()->getElementAs<Sketch>(m_sketchId) : nullptr;
+}
+
+Err FilledRegion::finishOrGetParents(Arr<Atom>* parents) {
+    if (parents) {
+        parents->push_back(Sketch::getResultAtom(m_sketchId));
+        return Element::finishOrGetParents(parents);
+    }
+    if (Owner<Geometry> area = makeArea(this)) {
+        preTouch();
+        Owner<GRep> graphics(createBaseGRep());
+        graphics->attachSubNode(area.release(), -1);
+        addGRep(std::move(graphics));
+    }
+    return Element::finishOrGetParents(nullptr);
+}
+
+FamilyHelper* FilledRegion::getFamilyHelper() {
+    if (!m_oFamilyHelper)
+        m_oFamilyHelper = Owner<FamilyHelper>(new FilledRegionFamilyHelper(this));
+    return m_oFamilyHelper.get();
+}
+const FamilyHelper* FilledRegion::getFamilyHelper() const { return const_cast<FilledRegion*>(this)->getFamilyHelper(); }
+
+void FilledRegion::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                                      DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
+    parents->insert(m_sketchId);
+    parents->insert(getTypeId());
+    Element::addDeletionParents(args, parents, dependencies, referenced);
+}

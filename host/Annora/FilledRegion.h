@@ -1,0 +1,57 @@
+// An area of detail that is filled with a pattern. Its outline is a sketch; its type says how it is filled.
+#pragma once
+
+#include "Ostrel/Owner.h"
+#include "TovelDB/ElementType.h"
+
+class Sketch;
+
+class FilledRegionAttributes : public ElementType {
+    A_CLASS(FilledRegionAttributes)
+public:
+    FilledRegionAttributes(ADocument* doc, const AString& name, ElementId fillPatternId);
+
+    // Gives a document its first type; -1 when it has one already. Annotation is filled white, to hide what it covers.
+    static ElementId addDefault(ADocument* doc, bool isAnnotation);
+
+    ElementId getFillPatternId() const { return m_fillPatternId; }
+    void setFillPatternId(ElementId patternId);
+    int getColor() const { return m_color; }  // 0x00BBGGRR
+    void setColor(int color);
+
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                            kvo::Set<ElementId>* referenced) const override;
+
+protected:
+    FilledRegionAttributes() = default;
+
+private:
+    ElementId m_fillPatternId;
+    int m_color = 0;
+};
+
+class FilledRegion : public Element {
+    A_CLASS(FilledRegion)
+public:
+    ~FilledRegion() override;
+    // Null when the sketch has another user.
+    static FilledRegion* create(ADocument* doc, ElementId typeId, Sketch* outline);
+
+    ElementId getSketchId() const { return m_sketchId; }
+    Sketch* getSketch() const;
+
+    FamilyHelper* getFamilyHelper() override;
+    const FamilyHelper* getFamilyHelper() const override;
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                            kvo::Set<ElementId>* referenced) const override;
+
+protected:
+    FilledRegion();
+    FilledRegion(ADocument* doc, ElementId typeId, ElementId sketchId);
+    // Draws the outline with its filling.
+    Err finishOrGetParents(Arr<Atom>* parents) override;
+
+private:
+    ElementId m_sketchId;
+    Owner<FamilyHelper> m_oFamilyHelper;
+};

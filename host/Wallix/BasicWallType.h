@@ -1,0 +1,27 @@
+// The type of walls that are built of layers from the inside outwards.
+#pragma once
+
+#include "Wallix/HostObjAttr.h"
+
+struct WallFunction {
+    enum Enum : int {
+        Interior = 0,
+        Exterior = 1,
+    };
+};
+
+class BasicWallType : public HostObjAttr {
+    A_CLASS(BasicWallType)
+public:
+    // Of one layer.
+    BasicWallType(ADocument* doc, double width, WallFunction::Enum function);
+
+    WallFunction::Enum getFunction() const { return m_function; }
+    void setFunction(WallFunction::Enum function);
+
+protected:
+    BasicWallType() = default;
+
+private:
+    WallFunction::Enum m_function = WallFunction::Exterior;
+};

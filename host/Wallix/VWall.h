@@ -1,0 +1,89 @@
+// Upright walls: a driving curve in the middle, a type that gives the thickness, and a height above the base level.
+//
+// Side 0 is left of the curve seen from above, side 1 right of it. The exterior layers stand at side 0 unless the wall is
+// flipped. Besides its solid a wall keeps a hidden face for each side that no insert cuts: inserts find their wall by it
+// even where the wall has a hole.
+#pragma once
+
+#include "Ostrel/Owner.h"
+#include "Wallix/HostObj.h"
+
+class CurveDriver;
+class Face;
+class GCurve;
+class GLine;
+class GeomGenerator;
+class Geometry;
+
+struct WallClass {
+    enum Enum : int {
+        Basic = 0,
+    };
+};
+
+class VWall : public HostObj {
+    A_CLASS(VWall)
+public:
+    ~VWall() override;
+
+    const GCurve* getCurve() const;
+    double getWidth() const;  // of the type's layers
+    ElementId getBaseLevelId() const { return getAssocLevelId(); }
+    double getBaseElevation() const;
+    double getHeight() const { return m_height; }
+    Err setHeight(double height);  // 5, and no change, for what is no height
+    bool isFlipped() const { return m_isFlipped; }
+    void setFlipped(bool flipped);
+    virtual bool hasCurtainWallType_() const { return false; }
+
+    // The face of a side: as the solid has it, or the hidden one without the holes of inserts. -1 before the wall has
+    // been regenerated.
+    int getSideFaceId(int side, bool withInsertHoles) const;
+    const Face* getSideFace_(int side) const;
+
+    // The solid, and the hidden faces in a body of their own. Non-zero: the wall has no shape.
+    virtual Err createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owner<Geometry>* hidden) const = 0;
+
+    // HostObj
+    bool makeOtherLikeMe(HostObj* other) const override;
+
+    // Element
+    const CurveDriver* getCurveDriver() const override { return m_oDriver.get(); }
+    CurveDriver* getCurveDriverForWrite() override;
+    bool supportAssocLevelId() const override { return true; }
+    Err move(const double* vector, Arr<Atom>* atoms) override;
+    Err getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* parents) const override;
+    void getAllAtoms(Arr<Atom>* atoms) const override;
+    void getDetermRegenSteps(Arr<RegenStep*>* steps) const override;
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                            kvo::Set<ElementId>* referenced) const override;
+    Err listParams(Arr<ElementId>* ids) const override;
+
+protected:
+    VWall();
+    VWall(ADocument* doc, Owner<GCurve> curve, ElementId typeId, ElementId levelId, double height);
+
+    Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const override;
+    Err setParameterValueImpl(ElementId paramId, const ParameterValue* value) override;
+
+private:
+    Owner<CurveDriver> m_oDriver;
+    double m_height = 0.0;
+    bool m_isFlipped = false;
+};
+
+// A straight wall.
+class SWall : public VWall {
+    A_CLASS(SWall)
+public:
+    SWall(ADocument* doc, const GLine& line, ElementId typeId, ElementId levelId, double height);
+    Err createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owner<Geometry>* hidden) const override;
+
+protected:
+    SWall() = default;
+};
+
+// Adds a wall along a curve. Null for curves that walls do not follow, and without a type or a level.
+VWall* makeNewWall(WallClass::Enum wallClass, ADocument* doc, const GCurve& curve, ElementId typeId, ElementId levelId,
+                   double height, bool = false, bool = false, bool = false, bool = false,
+                   ElementId requestedId = ElementId());
