@@ -1,0 +1,38 @@
+#define A_SOURCE "Elem\\StructSetbackFamRef"
+#include "Elem/StructSetbackFamRef.h"
+
+#include "Elem/Family.h"
+#include "Kernova/RefPlane.h"
+#include "Ostrel/DbgWarn.h"
+#include "Pictal/GLine.h"
+#include "TovelDB/ADocument.h"
+
+#include <iterator>
+
+int getStructEndRefPlaneIndex(const RefPlane* plane) {
+    static constexpr FamilyPredefRef::RefName kNames[] = {
+        FamilyPredefRef::Left,        FamilyPredefRef::Right,           FamilyPredefRef::MemberLeft,
+        FamilyPredefRef::MemberRight, FamilyPredefRef::StickSymbolLeft, FamilyPredefRef::StickSymbolRight};
+    for (int i = 0; plane && i < int(std::size(kNames)); ++i)
+        if (plane->getReferenceName() == kNames[i])
+            return i;
+    return -1;
+}
+
+Err StructSetbackFamRef::getDefaultStretchLine(const Family* family, GLine* line) {
+    const RefPlane* ends[2] = {};
+    for (int i = 0; i < family->getNumDummyRefs(); ++i) {
+        const auto* plane = family->getADocument()->getElementAs<RefPlane>(family->getDummyRefId(i));
+        const int index = getStructEndRefPlaneIndex(plane);
+        if (index == 0 || index == 1)
+            ends[index] = plane;
+    }
+    if (!ends[0] || !ends[1]) {
+        A_WARN_SEVERITY(5, AString::format("Bad FamilyRefs in StructSetbackFamRef::getDefaultStretchLine; family %d",
+                                           family->getId().getInt()));
+        return Err_Failure;
+    }
+    if (line)
+        line->setEnds(XYZ(ends[0]->getOrigin().x, 0.0, 0.0), XYZ(ends[1]->getOrigin().x, 0.0, 0.0));
+    return Err_Success;
+}
