@@ -3,6 +3,7 @@
 #include "Elem/Family.h"
 #include "Elem/FamilyConstraints.h"
 #include "Elem/FamilyParamUtil.h"
+#include "Formex/Face.h"
 #include "Kernova/CurveElem.h"
 #include "Kernova/DLLAccess_Kernova.h"
 #include "Kernova/ElementEvaluator.h"
@@ -28,6 +29,7 @@
 #include "TovelDB/PEP.h"
 #include "TovelDB/ParamDef.h"
 #include "TovelDB/ParamStorage.h"
+#include "Wallix/VWall.h"
 
 #define A_SOURCE "Elem\\Family"
 
@@ -366,6 +368,21 @@ bool Family::findEquivalentSketchRef(const GeomRef& ref, const XYZ& direction, G
         candidate = itsSketch;
     }
     return answer(candidate);
+}
+
+// What weak dimensions may be drawn to besides the planes: the walls that stand for hosts, with their sides.
+void Family::getRefsForAutodim(const ADocument& doc, Arr<GeomRef>* refs) const {
+    if (isInPlace() || isAdHoc())
+        return;
+    for (const auto& [id, index] : getContents()) {
+        const auto* wall = doc.getElementAs<VWall>(id);
+        if (!wall)
+            continue;
+        refs->push_back(wall->getWholeElementGeomRef());
+        for (int side = 0; side < 2 && !wall->hasCurtainWallType_(); ++side)
+            if (const Face* face = wall->getSideFace_(side))
+                refs->push_back(GeomRef(id, face->getTag()));
+    }
 }
 
 // ---- How far the solver moved each plane
