@@ -57,8 +57,8 @@ public:
             visit(registration);
     }
 
-    const std::vector<const Registration*>& getOrdered() const { return m_ordered; }
-    const std::vector<const Registration*>& getCycle() const { return m_cycle; }
+    std::vector<const Registration*> getOrdered() const { return m_ordered; }
+    std::vector<const Registration*> getCycle() const { return m_cycle; }
 
 private:
     void visit(const Registration* registration) {
@@ -275,11 +275,9 @@ DocumentUpgradeRun* DocumentUpgradeRun::find(const ADocument* doc) {
 
 std::vector<AString> DocumentUpgradeRun::findCycle() {
     std::vector<AString> names;
-    const auto named = orderNamed();
-    for (const auto* upgrade : named.getCycle())
+    for (const auto* upgrade : orderNamed().getCycle())
         names.push_back(upgrade->getHandle().getName());
-    const auto independent = orderIndependent();
-    for (const auto* upgrade : independent.getCycle())
+    for (const auto* upgrade : orderIndependent().getCycle())
         names.push_back(AString(upgrade->getKey().getName()));
     return names;
 }
