@@ -91,6 +91,8 @@ void DocTransactions::joinOuter(int depth) {
 }
 
 void DocTransactions::commitDriven() {
+    if (!isOpen())
+        return;  // while a document loads, driven transactions stand alone
     for (const auto& driven : std::exchange(m_open.back().driven, {}))
         driven->commit();
 }
