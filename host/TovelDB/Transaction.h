@@ -59,6 +59,9 @@ public:
                 const BeginUndoTransactionOptions& options = {});
     Transaction(const TransactionIdentity& identity, ADocument* doc, const ResourceId& name,
                 const BeginUndoTransactionOptions& options = {});
+    Transaction(const TransactionIdentity& identity, ADocument* doc, const char* name,
+                const BeginUndoTransactionOptions& options = {})
+        : Transaction(identity, doc, AString(name), options) {}
     ~Transaction();  // rolls back what was not committed
     Transaction(const Transaction&) = delete;
     Transaction& operator=(const Transaction&) = delete;

@@ -1,0 +1,141 @@
+#include "StandIns.h"
+
+#include "TovelDB/AfterExecutionCallback.h"
+#include "TovelDB/DocFailures.h"
+#include "TovelDB/DocTransactions.h"
+#include "TovelDB/FailureIds.h"
+#include "TovelDB/FailureResolution.h"
+
+#include <gtest/gtest.h>
+
+#include <stdexcept>
+
+namespace {
+
+class Callback : public AfterExecutionCallback {
+public:
+    explicit Callback(std::function<Err(ADocument*)> work) : m_work(std::move(work)) {}
+    Err operator()(ADocument* doc) const override { return m_work(doc); }
+
+private:
+    std::function<Err(ADocument*)> m_work;
+};
+
+Owner<FailureMessage> warningAbout(ElementId id) {
+    return Owner<FailureMessage>(new FailureMessage(GeneralFailures::GenericWarning, {id}));
+}
+
+struct CallbackTest : testing::Test, StandInWorld {
+    StandIn* element = add();
+    const ElementId id = element->getId();
+
+    // Posts the callback in a transaction and commits that.
+    Err run(std::function<Err(ADocument*)> work) {
+        Transaction transaction({}, &doc, "test");
+        doc.postAfterExecutionCallback(Owner<AfterExecutionCallback>(new Callback(std::move(work))), warningAbout(id));
+        return transaction.commit();
+    }
+    size_t numShown() const { return doc.getFailures()->getShown().size(); }
+};
+
+// The message posted with a callback is its word for failure.
+TEST_F(CallbackTest, TheMessageIsShownOnlyWhenTheCallbackFails) {
+    struct Case {
+        int result;
+        size_t warnings;
+    };
+    for (const auto& [result, warnings] : {Case{0, 0}, Case{49, 1}}) {
+        doc.getFailures()->clearShown();
+        EXPECT_EQ(run([&, result = result](ADocument*) { element->setValue(result + 1); return static_cast<Err>(result); }), 0);
+        EXPECT_EQ(numShown(), warnings);
+        EXPECT_EQ(element->getValue(), result + 1);
+    }
+}
+
+TEST_F(CallbackTest, WhatAThrowingCallbackDidIsTakenBackAndTheOthersStillRun) {
+    bool ranOther = false;
+    Transaction transaction({}, &doc, "test");
+    auto post = [&](std::function<Err(ADocument*)> work) {
+        doc.postAfterExecutionCallback(Owner<AfterExecutionCallback>(new Callback(std::move(work))), warningAbout(id));
+    };
+    post([&](ADocument*) -> Err { element->setValue(5); throw std::runtime_error("no"); });
+    post([&](ADocument*) { ranOther = true; return Err_Success; });
+    EXPECT_EQ(transaction.commit(), 0);
+    EXPECT_EQ(element->getValue(), 0);
+    EXPECT_EQ(numShown(), 1u);
+    EXPECT_TRUE(ranOther);
+}
+
+TEST_F(CallbackTest, NothingIsSaidAboutElementsThatAreGone) {
+    EXPECT_EQ(run([&](ADocument* d) { d->removeElement_(id); return Err_Failure; }), 0);
+    EXPECT_EQ(numShown(), 0u);
+}
+
+TEST_F(CallbackTest, ACallbackThatPostsItselfForEverIsStopped) {
+    int numRuns = 0;
+    std::function<Err(ADocument*)> again = [&](ADocument* d) {
+        ++numRuns;
+        d->postAfterExecutionCallback(Owner<AfterExecutionCallback>(new Callback(again)), nullptr);
+        return Err_Success;
+    };
+    EXPECT_EQ(run(again), 0);
+    EXPECT_EQ(numRuns, 20);
+    EXPECT_TRUE(claimReport("Callbacks go on posting others"));
+}
+
+// ---- Questions ---------------------------------------------------------------------------------------------------
+
+class Answer : public FailureResolution {
+    A_CLASS(Answer)
+public:
+    explicit Answer(StandIn* element, int value)
+        : FailureResolution(FailureCallbackType::DoNothing), m_element(element), m_value(value) {}
+    Err execute(const ControlledDocAccess&) override {
+        m_element->setValue(m_value);
+        return Err_Success;
+    }
+
+private:
+    StandIn* m_element;
+    int m_value;
+};
+A_CLASS_DEF(Answer, FailureResolution, A_KIND_ONLY)
+
+struct QuestionTest : CallbackTest {
+    Err ask() {
+        Transaction transaction({}, &doc, "test");
+        Owner<FailureMessage> question = warningAbout(id);
+        question->addResolution(FailureResolutionType::Custom, new Answer(element, 1));
+        doc.postAfterExecutionCallback(new FailureResolutionAEWrapper(new Answer(element, 2)), question.release());
+        return transaction.commit();
+    }
+};
+
+TEST_F(QuestionTest, TheWrapperAnswersWhenNobodyElseDoes) {
+    EXPECT_EQ(ask(), 0);
+    EXPECT_EQ(element->getValue(), 2);
+}
+
+TEST_F(QuestionTest, TheWrapperKeepsOutWhenTheUserAnswered) {
+    doc.getFailures()->setHandler([](FailuresAccessor& failures) {
+        const auto messages = failures.getFailureMessages();
+        failures.resolveFailures(messages);
+        return messages.size() > 0 ? FailureProcessingResult::Resolved : FailureProcessingResult::Continue;
+    });
+    EXPECT_EQ(ask(), 0);
+    EXPECT_EQ(element->getValue(), 1);
+}
+
+// ---- Steps that fail ---------------------------------------------------------------------------------------------
+
+TEST_F(CallbackTest, AStepThatThrowsRollsBackAndIsNamed) {
+    element->rows = {{{1001, id}, {}, [&] { element->setValue(3); throw std::runtime_error("broken"); }}};
+    Transaction transaction({}, &doc, "test");
+    element->markAtomTouched(1001);
+    EXPECT_NE(transaction.commit(), 0);
+    EXPECT_EQ(element->getValue(), 0);
+    ASSERT_EQ(numShown(), 1u);
+    EXPECT_TRUE(doc.getFailures()->getShown()[0].elements.count(id));
+}
+
+}  // namespace

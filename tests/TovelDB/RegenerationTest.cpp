@@ -1,0 +1,176 @@
+#include "StandIns.h"
+
+#include "TovelDB/DocFailures.h"
+#include "TovelDB/DocTransactions.h"
+#include "TovelDB/ElemRecAccess.h"
+#include "TovelDB/ElemRecIterTest.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using Atoms = std::vector<Atom>;
+
+struct RegenerationTest : testing::Test, StandInWorld {};
+
+// An instance follows its type: the choice may bring another one, whose own steps run before the instance goes on.
+TEST_F(RegenerationTest, StepsOfATypeMadeMeanwhileRunBeforeTheInstanceGoesOn) {
+    StandIn* master = add();
+    StandIn* instance = add();
+    StandIn* slave = nullptr;
+    const ElementId m = master->getId(), i = instance->getId();
+    auto chooseType = [&] {
+        if (slave)
+            return;
+        instance->change();
+        slave = new StandIn(&doc);
+        const ElementId t = doc.reserveSequentialIds(1);
+        auto change = [&slave] { slave->change(); };
+        slave->rows = {{{109, t}, {}, change}, {{1257, t}, {{109, t}}, change}, {{3, t}, {{1257, t}}, change}};
+        doc.addElement_impl(slave, t);
+        instance->rows[1].parents.push_back({3, t});
+    };
+    instance->hasFinish = true;
+    instance->rows = {{{225, i}, {{109, m}}, chooseType},
+                      {{962, i}, {{225, i}}, [] {}, {}, true},
+                      {{6, i}, {{962, i}}, [&] { instance->change(); }},
+                      {{746, i}, {{6, i}, {962, i}}, [] {}, {}, true}};
+    doc.clearRegenSteps();
+
+    master->markAtomTouched(109);
+    const Atoms first = regenerate();
+    const ElementId t = slave->getId();
+    EXPECT_EQ(first, (Atoms{{225, i}, {109, t}, {1257, t}, {3, t}, {962, i}, {6, i}, {746, i}, {1, i}}));
+
+    master->markAtomTouched(109);
+    EXPECT_EQ(regenerate(), (Atoms{{225, i}}));
+    EXPECT_TRUE(regenerate().empty());
+}
+
+struct GuessedSolve : RegenerationTest {
+    StandIn* family = add();
+    StandIn* p = add();
+    StandIn* q = add();
+    const ElementId f = family->getId();
+    StepRow solve{{39, f}, {{38, f}}, [] {}, {}, true};
+    StepRow move{{20, q->getId()}, {{39, f}}, [this] { q->change(); }};
+
+    GuessedSolve() {
+        doc.clearRegenSteps();
+        family->constrained = {f, p->getId(), q->getId()};
+        family->guess = [this](const Atom& atom, RegenStepRepository* repository) {
+            EXPECT_FALSE(repository->hasStep({99, p->getId()}));
+            EXPECT_TRUE(repository->isAtomTouched({99, p->getId()}, &doc));
+            if (atom.getType() != 20 || repository->isAtomTouched({39, f}, &doc) || !repository->isAtomTouched({38, f}, &doc))
+                return false;
+            auto* ambiguous = new RowStep(move);
+            AmbiguousRegenStepAccess::setAmbiguous(ambiguous);
+            repository->addStep(new RowStep(solve), &doc);
+            repository->addStep(ambiguous, &doc);
+            return true;
+        };
+        p->markAtomTouched(99);
+        p->markAtomTouched(20);
+    }
+};
+
+TEST_F(GuessedSolve, NeedsTheFamilyToBeRegenerated) {
+    family->markAtomTouched(4, 1);
+    EXPECT_TRUE(regenerate().empty());
+}
+
+TEST_F(GuessedSolve, RunsOnceAndBeforeThePlanesThatItMoves) {
+    doc.getRegenStepRepository()->addStep(new DoNothingStep(38, f), &doc);
+    EXPECT_EQ(regenerate(), (Atoms{{38, f}, {39, f}, {20, q->getId()}}));
+}
+
+TEST_F(GuessedSolve, LeavesThePlaneToADefiniteStep) {
+    bool ranDefinite = false;
+    const StepRow definite{{20, q->getId()}, {}, [&] { ranDefinite = true; }};
+    doc.getRegenStepRepository()->addStep(new DoNothingStep(38, f), &doc);
+    doc.getRegenStepRepository()->addStep(new RowStep(definite), &doc);
+    regenerate();
+    EXPECT_TRUE(ranDefinite);
+}
+
+// ---- Touching while running --------------------------------------------------------------------------------------
+
+struct TouchingWhileRunning : RegenerationTest {
+    StandIn* e = add();
+    const Atom a{1001, e->getId()}, b{1002, e->getId()}, c{1003, e->getId()};
+    TouchingWhileRunning() { doc.clearRegenSteps(); }
+    void addByHand(const std::vector<StepRow>& rows) {
+        for (const StepRow& row : rows)
+            doc.getRegenStepRepository()->addStep(new RowStep(row), &doc);
+    }
+};
+
+TEST_F(TouchingWhileRunning, AStepThatHasRunGetsAnotherPass) {
+    const std::vector<StepRow> rows{
+        {a, {}}, {b, {}, [&] { doc.markAtomTouched(b); doc.markAtomTouched(a); doc.markAtomTouched(c); }, {a}}, {c, {}, [] {}, {b}}};
+    addByHand(rows);
+    EXPECT_EQ(regenerate(), (Atoms{a, b, c, a}));
+    EXPECT_TRUE(doc.getRegenStepRepository()->isEmpty());
+}
+
+TEST_F(TouchingWhileRunning, StepsThatTouchEachOtherForEverAreStopped) {
+    const std::vector<StepRow> rows{{a, {}, [&] { doc.markAtomTouched(b); }}, {b, {}, [&] { doc.markAtomTouched(a); }}};
+    addByHand(rows);
+    EXPECT_EQ(regenerate().size(), 20u);
+    EXPECT_EQ(result, Err_Success);
+    EXPECT_TRUE(claimReport("does not come to an end"));
+    EXPECT_TRUE(doc.getRegenStepRepository()->isEmpty());
+}
+
+TEST_F(TouchingWhileRunning, ATouchReachesFollowersEvenIfTheStepFindsNothingToDo) {
+    e->rows = {{a, {}}, {b, {a}}};
+    doc.markAtomTouched(a);
+    EXPECT_EQ(regenerate(), (Atoms{a, b}));
+    doc.getRegenStepRepository()->addStep(new RowStep(e->rows[0]), &doc);
+    EXPECT_EQ(regenerate(), (Atoms{a}));
+}
+
+// ---- Rings -------------------------------------------------------------------------------------------------------
+
+using Rings = TouchingWhileRunning;
+
+TEST_F(Rings, OpenAtAnEdgeThatOnlyOrders) {
+    const std::vector<StepRow> rows{{a, {b}}, {b, {}, [] {}, {a}}};
+    addByHand(rows);
+    EXPECT_EQ(regenerate().size(), 2u);
+    EXPECT_EQ(doc.getFailures()->getNumPosted(), 0);
+}
+
+TEST_F(Rings, StayClosedAndAreReportedWhileOthersRun) {
+    std::vector<StepRow> rows{{a, {b}}, {b, {a}}, {c, {}}};
+    addByHand(rows);
+    EXPECT_EQ(regenerate(), (Atoms{c}));
+    EXPECT_EQ(result, Err_Success);
+    EXPECT_EQ(doc.getFailures()->getNumPosted(), 1);
+
+    rows[0].parents.clear();
+    EXPECT_EQ(regenerate(), (Atoms{a, b}));
+}
+
+// ---- Regenerating a part of the document -------------------------------------------------------------------------
+
+TEST_F(RegenerationTest, StepsOutsideTheTestWaitAndHoldNobodyUp) {
+    StandIn* outside = add();
+    StandIn* inside = add();
+    const Atom param{4, outside->getId(), 7}, b{1002, outside->getId()}, a{1001, inside->getId()};
+    outside->rows = {{b, {param}, [&] { outside->change(); }}};
+    inside->rows = {{a, {param, b}, [&] { inside->change(); }}};
+    settle();
+
+    struct Only : ElemRecIterTest {
+        explicit Only(ElementId id) : m_id(id) {}
+        bool operator()(const ElemRecAccess* record) const override { return record->id() == m_id; }
+        ElementId m_id;
+    } only(inside->getId());
+    doc.markAtomTouched(param);
+    EXPECT_EQ(regenerate(&only), (Atoms{a}));
+    EXPECT_TRUE(doc.getRegenStepRepository()->hasStep(b));
+    EXPECT_EQ(regenerate(), (Atoms{b, a}));
+}
+
+}  // namespace

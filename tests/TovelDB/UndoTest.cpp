@@ -1,0 +1,179 @@
+#include "StandIns.h"
+
+#include "TovelDB/ADocUndoAndFailureSwapper.h"
+#include "TovelDB/DocTransactions.h"
+#include "TovelDB/DrivenTransaction.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct UndoTest : testing::Test, StandInWorld {
+    UndoTest() { settle(); }
+    void commit(const std::function<void()>& change) {
+        Transaction transaction({}, &doc, "test");
+        change();
+        EXPECT_EQ(transaction.commit(), 0);
+    }
+    DocTransactions& undo() { return doc.getTransactions(); }
+};
+
+TEST_F(UndoTest, ElementsKeepTheirAddressAndIdThroughUndoAndRedo) {
+    StandIn* changed = add();
+    StandIn* removed = add();
+    settle();
+    StandIn* added = nullptr;
+    commit([&] {
+        changed->setValue(2);
+        changed->setValue(3);
+        doc.removeElement_(removed->getId());
+        added = add();
+    });
+    const ElementId addedId = added->getId();
+
+    EXPECT_TRUE(undo().undo());
+    EXPECT_EQ(changed->getValue(), 0);
+    EXPECT_EQ(doc.getElement(removed->getId()), removed);
+    EXPECT_EQ(doc.getElement(addedId), nullptr);
+    EXPECT_FALSE(undo().undo());
+
+    EXPECT_TRUE(undo().redo());
+    EXPECT_EQ(changed->getValue(), 3);
+    EXPECT_EQ(doc.getElement(removed->getId()), nullptr);
+    EXPECT_EQ(doc.getElement(addedId), added);
+    EXPECT_TRUE(regenerate().empty());
+}
+
+TEST_F(UndoTest, ARollbackTakesTouchesBackAndSpendsTheIds) {
+    StandIn* element = add();
+    element->rows = {{{1001, element->getId()}, {{4, element->getId(), 0}}}};
+    settle();
+    ElementId lost;
+    {
+        Transaction transaction({}, &doc, "given up");
+        element->setValue(9);
+        lost = add()->getId();
+    }
+    EXPECT_EQ(element->getValue(), 0);
+    EXPECT_TRUE(regenerate().empty());
+    EXPECT_GT(add()->getId(), lost);
+}
+
+TEST_F(UndoTest, AnInnerTransactionGivesBackWhatItsRegenerationUsedUp) {
+    StandIn* element = add();
+    const Atom step{1001, element->getId()};
+    element->rows = {{step, {{4, element->getId(), 0}}}};
+    settle();
+    Transaction outer({}, &doc, "outer");
+    element->setValue(1);
+    {
+        Transaction inner({}, &doc, "inner");
+        EXPECT_EQ(regenerate(), (std::vector<Atom>{step}));
+    }
+    EXPECT_EQ(regenerate(), (std::vector<Atom>{step}));
+    EXPECT_EQ(outer.commit(), 0);
+}
+
+TEST_F(UndoTest, WritingOutsideATransactionIsRefused) {
+    StandIn* element = add();
+    commit([&] { element->setValue(1); });
+    EXPECT_FALSE(doc.preTouchElement(element));
+    EXPECT_TRUE(claimReport("is written outside a transaction"));
+}
+
+// ---- Trials that can be done again -------------------------------------------------------------------------------
+
+TEST_F(UndoTest, ATrialIsTakenBackAndCanBeDoneAgain) {
+    StandIn* element = add();
+    commit([&] { element->setValue(2); });
+    const int numSteps = undo().getNumUndoSteps();
+    UndoItemList list;
+    StandIn* type = nullptr;
+    Transaction transaction({}, &doc, "outer");
+    {
+        ADocUndoAndFailureSwapper trial(&doc, &list);
+        element->setValue(8);
+        type = add();
+        type->makeTransient(&doc);
+    }
+    const ElementId typeId = type->getId();
+    EXPECT_EQ(element->getValue(), 2);
+    EXPECT_EQ(doc.getElement(typeId), type);
+    EXPECT_FALSE(list.isEmpty());
+    {
+        ADocUndoAndFailureSwapper again(&doc, &list);
+        EXPECT_EQ(element->getValue(), 8);
+    }
+    EXPECT_EQ(element->getValue(), 2);
+    EXPECT_EQ(transaction.commit(), 0);
+    EXPECT_EQ(undo().getNumUndoSteps(), numSteps);
+
+    commit([&] { type->makePermanent(&doc); });
+    EXPECT_TRUE(undo().undo());
+    EXPECT_EQ(doc.getElement(typeId), nullptr);
+    EXPECT_TRUE(undo().redo());
+    EXPECT_EQ(doc.getElement(typeId), type);
+    EXPECT_TRUE(list.isEmpty());
+}
+
+// ---- A project and its content document --------------------------------------------------------------------------
+
+struct TwoDocuments : UndoTest {
+    StandInWorld content;
+    StandIn* inProject = add();
+    StandIn* inContent = content.add();
+    StandIn* addedToProject = nullptr;
+    StandIn* addedToContent = nullptr;
+
+    TwoDocuments() {
+        content.doc.setMainDocument(&doc);
+        settle();
+        content.settle();
+    }
+    void changeBoth() {
+        inProject->setValue(1);
+        addedToProject = add();
+        DrivenTransaction driven(&doc, true);
+        driven.start(&content.doc, "driven");
+        inContent->setValue(1);
+        addedToContent = content.add();
+        EXPECT_EQ(driven.commit(), 0);
+    }
+    std::string state() const {
+        return std::to_string(inProject->getValue()) + std::to_string(inContent->getValue()) + " " +
+               std::to_string(doc.getAllElementIds().size()) + std::to_string(content.doc.getAllElementIds().size());
+    }
+};
+
+TEST_F(TwoDocuments, AreUndoneTogether) {
+    commit([&] { changeBoth(); });
+    EXPECT_EQ(state(), "11 22");
+    EXPECT_TRUE(undo().undo());
+    EXPECT_EQ(state(), "00 11");
+    EXPECT_TRUE(undo().redo());
+    EXPECT_EQ(state(), "11 22");
+}
+
+TEST_F(TwoDocuments, AreRolledBackTogether) {
+    ElementId lost;
+    {
+        Transaction transaction({}, &doc, "given up");
+        changeBoth();
+        lost = addedToContent->getId();
+    }
+    EXPECT_EQ(state(), "00 11");
+    EXPECT_GT(content.add()->getId(), lost);
+}
+
+TEST_F(UndoTest, AGroupIsOneStep) {
+    StandIn* element = add();
+    commit([&] { element->setValue(1); });
+    TransactionGroup group({}, &doc, "both");
+    commit([&] { element->setValue(2); });
+    commit([&] { element->setValue(3); });
+    EXPECT_EQ(group.commit(), 0);
+    EXPECT_TRUE(undo().undo());
+    EXPECT_EQ(element->getValue(), 1);
+}
+
+}  // namespace
