@@ -41,14 +41,22 @@ Owner<GeomStep> GeomStepList::nukeGStep(int stepId) {
         return nullptr;
     Owner<GeomStep> step = list(number).release(index);
     list(number).removeAt(index);
+    m_pElement->getGeomSnapshotsForWrite().forgetFrom(number);  // the step has a part in them
     return step;
 }
 
 bool GeomStepList::removeGStep(int stepId) {
+    int index = 0, number = 0;
+    findGStepIdxAndList(stepId, &index, &number);
     const Owner<GeomStep> step = nukeGStep(stepId);
-    if (step)
-        step->markMyAtomTouched();
-    return static_cast<bool>(step);
+    if (!step)
+        return false;
+    step->markMyAtomTouched();
+    // Those that came after it must work without it.
+    GeomStepListIter next(*this, number, index);
+    if (!next.isDone())
+        next.getGStep()->markMyAtomTouched();
+    return true;
 }
 
 bool GeomStepList::removeGStepByIdx(int number, int index) {
@@ -142,7 +150,10 @@ void GeomStepList::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
 
 // ---- Walking -----------------------------------------------------------------------------------------------------
 
-GeomStepListIter::GeomStepListIter(const GeomStepList& list) : m_steps(list) { skipEmptyLists(); }
+GeomStepListIter::GeomStepListIter(const GeomStepList& list, int number, int index)
+    : m_steps(list), m_list(number), m_index(index) {
+    skipEmptyLists();
+}
 
 void GeomStepListIter::increment() {
     ++m_index;

@@ -62,7 +62,7 @@ private:
 // Walks all geometry steps of an element, in the order in which they run.
 class GeomStepListIter {
 public:
-    explicit GeomStepListIter(const GeomStepList& list);
+    explicit GeomStepListIter(const GeomStepList& list, int number = 1, int index = 0);  // starts at that place
     bool isDone() const { return m_list > GeomStepList::s_numLists; }
     void increment();
     const GeomStep* getGStep() const;
@@ -72,6 +72,6 @@ public:
 private:
     void skipEmptyLists();
     const GeomStepList& m_steps;
-    int m_list = 1;
-    int m_index = 0;
+    int m_list;
+    int m_index;
 };

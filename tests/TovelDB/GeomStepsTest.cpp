@@ -1,0 +1,117 @@
+#include "StandIns.h"
+
+#include "Formex/CurveLoop.h"
+#include "Formex/Geometry.h"
+#include "Formex/Solids.h"
+#include "Ostrel/ADDTable.h"
+#include "Pictal/GLine.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/DocTransactions.h"
+#include "TovelDB/GeomStep.h"
+#include "TovelDB/GeomStepList.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// Lengthens the bar that it finds; the first step finds none.
+class LengthenStep : public GeomStep {
+    A_CLASS(LengthenStep)
+public:
+    LengthenStep(Element* element, int list, double length) : GeomStep(element), m_list(list), m_length(length) {}
+    int getGStepType() const override { return m_list; }
+    Err regen(Element* element) override {
+        ++numRuns;
+        if (m_length == 0)
+            return Err_Success;
+        Outline box;
+        const double end = element->getBBox(&box) ? box.getMax().x : 0;
+        GRep* grep = element->getOrCreateAndAddBaseGRep();
+        if (!grep->getGeometry())
+            grep->attachSubNode(new Geometry);
+        grep->getGeometry()->setGenerator(this);
+        return extrudeLoops(grep->getGeometry(), square(), {1, 0, 0}, end, end + m_length);
+    }
+    int numRuns = 0;
+
+private:
+    LengthenStep() = default;
+    static OwnerArr<CurveLoop> square() {
+        const XYZ corners[] = {{0, 0, 0}, {0, 1, 0}, {0, 1, 1}, {0, 0, 1}};
+        OwnerArr<CurveLoop> loops;
+        loops.append(Owner<CurveLoop>(new CurveLoop));
+        for (int i = 0; i < 4; ++i) {
+            Owner<GCurve> side(new GLine(corners[i], corners[(i + 1) % 4]));
+            side->setTag(i + 1);
+            loops[0]->append(std::move(side));
+        }
+        return loops;
+    }
+    int m_list = 0;
+    double m_length = 0;
+};
+A_CLASS_DEF(LengthenStep, GeomStep, A_CREATE)
+A_FIELDS(LengthenStep, 1, A_F(m_list), A_F(m_length))
+
+// A bar with a joined end and a third stage that follows.
+struct GeomStepsTest : testing::Test, StandInWorld {
+    StandIn* bar = add();
+    LengthenStep* base = new LengthenStep(bar, GStepType::Element, 10);
+    LengthenStep* join = new LengthenStep(bar, GStepType::Join, 1);
+    LengthenStep* cut = new LengthenStep(bar, GStepType::Cut, 0.5);
+    GeomStepsTest() {
+        bar->hasFinish = true;
+        for (LengthenStep* step : {base, join, cut})
+            bar->getGeomStepsForWrite().addGStep(step);
+        settle();
+    }
+    double length() const {
+        Outline box;
+        return bar->getBBox(&box) ? box.getMax().x - box.getMin().x : 0;
+    }
+};
+
+TEST_F(GeomStepsTest, AStepStartsFromWhatTheStagesBeforeItLeft) {
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_NEAR(length(), 11.5, 1e-9);
+        join->markMyAtomTouched();
+        regenerate();
+    }
+    EXPECT_NEAR(length(), 11.5, 1e-9);
+    EXPECT_EQ(base->numRuns, 1);
+    EXPECT_EQ(join->numRuns, 4);
+    EXPECT_EQ(cut->numRuns, 4);
+
+    const int removedId = join->getId();
+    bar->getGeomStepsForWrite().removeGStep(removedId);
+    regenerate();
+    EXPECT_NEAR(length(), 10.5, 1e-9);
+    EXPECT_GT(bar->getGeomStepsForWrite().addGStep(new LengthenStep(bar, GStepType::Join, 2)), cut->getId());
+    regenerate();
+    EXPECT_NEAR(length(), 12.5, 1e-9);
+    EXPECT_EQ(base->numRuns, 1);
+}
+
+TEST_F(GeomStepsTest, TheFinishAloneRunsNoStage) {
+    bar->markAtomTouched(AtomType::Finish, -1);
+    EXPECT_EQ(regenerate().size(), 1u);
+    EXPECT_NEAR(length(), 11.5, 1e-9);
+    EXPECT_EQ(cut->numRuns, 1);
+}
+
+// The graphics of before come back with undo, and with them what the next change starts from.
+TEST_F(GeomStepsTest, UndoBringsBackTheStages) {
+    auto commit = [&](auto change) {
+        Transaction transaction({}, &doc, "test");
+        change();
+        EXPECT_EQ(transaction.commit(), 0);
+    };
+    commit([&] { bar->getGeomStepsForWrite().removeGStep(join->getId()); });
+    EXPECT_NEAR(length(), 10.5, 1e-9);
+    EXPECT_TRUE(doc.getTransactions().undo());
+    EXPECT_NEAR(length(), 11.5, 1e-9);
+    commit([&] { bar->getGeomSteps().findGStep(3)->markMyAtomTouched(); });
+    EXPECT_NEAR(length(), 11.5, 1e-9);
+}
+
+}  // namespace
