@@ -110,7 +110,10 @@ TEST_F(FamilyDocuments, TypesFollowTheirFormulasAndUndoTakesAllBack) {
         EXPECT_EQ(Err_Success, transaction.commit());
     }
     EXPECT_NEAR(400.0 * kMm, get(depth), 1e-12);
-    EXPECT_NE(Err_Success, setFormula(width, "Depth * 3"));  // it would depend on itself
+    {
+        Transaction transaction({"Test", __LINE__}, &m_doc, AString("Make a ring"));
+        EXPECT_NE(Err_Success, setFormula(width, "Depth * 3"));  // it would depend on itself
+    }
     EXPECT_EQ(nullptr, m_family->getDefaultParams()->getExpression(width));
 
     {
