@@ -7,7 +7,7 @@
 #include <numbers>
 
 A_CLASS_DEF(Cylinder, Surface, A_CREATE)
-A_FIELDS(Cylinder, 1, A_F(m_x), A_F(m_y), A_F(m_axis), A_F(m_center), A_F(m_radius))
+A_FIELDS(Cylinder, 1, A_F(m_x), A_F(m_y), A_F(m_axis), A_F(m_center), A_F(m_radius), A_F(m_isInward))
 
 Cylinder::Cylinder(const XYZ& center, const XYZ& axis, double radius)
     : m_x(getOrientedOrthoVecFrom(axis)), m_y(vecCross(axis.unit(), m_x)), m_axis(axis.unit()), m_center(center),
@@ -21,7 +21,7 @@ void Cylinder::evaluate(UV uv, XYZOut point, XYZOut normal, XYZOut du, XYZOut dv
     if (point)
         point = m_center + m_radius * out + uv.v * m_axis;
     if (normal)
-        normal = out;
+        normal = m_isInward ? -out : out;
     if (du)
         du = m_radius * (cosine * m_y - sine * m_x);
     if (dv)
@@ -41,7 +41,7 @@ Err Cylinder::projectPntToSurf(const XYZ& point, UV* uv, double* distance, XYZOu
     if (uv)
         *uv = at;
     if (distance)
-        *distance = away - m_radius;
+        *distance = m_isInward ? m_radius - away : away - m_radius;
     if (projected)
         projected = getPoint(at);
     return Err_Success;
@@ -64,13 +64,14 @@ Err Cylinder::transform(const Trf& trf) {
 }
 
 Owner<Surface> Cylinder::offset(double distance, Err* err) const {
-    bool ok = m_radius + distance > c_vecTolerance;
+    const double radius = m_radius + (m_isInward ? -distance : distance);
+    bool ok = radius > c_vecTolerance;
     if (err)
         *err = ok ? Err_Success : Err_Failure;
     if (!ok)
         return nullptr;
     Owner<Cylinder> result(new Cylinder(*this));
-    result->m_radius += distance;
+    result->m_radius = radius;
     return result;
 }
 

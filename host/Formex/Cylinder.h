@@ -1,5 +1,5 @@
 // A round cylinder without ends: u is the angle from its x vector, v the length along its axis. Its normal points away
-// from the axis.
+// from the axis, unless it is told to point inwards.
 #pragma once
 
 #include "Formex/Surface.h"
@@ -17,6 +17,8 @@ public:
     const XYZ& getAxis() const { return m_axis; }
     const XYZ& getCenter() const { return m_center; }
     double getRadius() const { return m_radius; }
+    void setInward(bool isInward) { m_isInward = isInward; }
+    bool isInward() const { return m_isInward; }
 
     // Surface
     int surfaceType() const override;
@@ -31,4 +33,5 @@ private:
     Surface* copy_() const override { return new Cylinder(*this); }
     XYZ m_x = {1, 0, 0}, m_y = {0, 1, 0}, m_axis = {0, 0, 1}, m_center;
     double m_radius = 1;
+    bool m_isInward = false;
 };

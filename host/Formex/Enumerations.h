@@ -178,8 +178,10 @@ struct GStyleType {
 
 struct IntersectionResult {
     enum Enum : int {
+        None = 0,             // They do not meet
         Points = 8,           // Curve and surface meet in points
-        CurveInSurface = 16,  // The curve lies in the surface
+        CurveInSurface = 16,  // The curve lies in the surface, or curves lie on each other
+        Failed = 128,         // No answer
     };
 };
 

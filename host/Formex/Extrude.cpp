@@ -93,6 +93,19 @@ Err extrudeLoops(Geometry* target, const OwnerArr<CurveLoop>& loops, const XYZ& 
         return err;
 
     Prism prism{GeomEdit(*target), up, start, end, {}, {}};
+    struct SideSurface {
+        SharedConst<Surface> surface;
+        bool isReversed;
+    };
+    std::vector<SideSurface> surfaces;
+    for (const Profile::Loop& loop : profile.loops)
+        for (const Profile::Side& side : loop.sides) {
+            bool isReversed = false;
+            SharedConst<Surface> surface = sideSurface(prism, side, &isReversed);
+            if (!surface)
+                return Err_ModelingFailed;
+            surfaces.push_back({surface, isReversed});
+        }
     const XYZ& corner = profile.loops[0].sides[0].start;
     for (int i = 0; i < 2; ++i) {  // the caps first: others find them by their ids
         FaceHist history(FaceHistoryKind::SweepCap, i);
@@ -106,9 +119,8 @@ Err extrudeLoops(Geometry* target, const OwnerArr<CurveLoop>& loops, const XYZ& 
             ++number;
             // Curves without a tag go by their place in the profile.
             FaceHist history(FaceHistoryKind::SweepSide, side.tag != -1 ? side.tag : -1 - number);
-            bool isReversed = false;
-            SharedConst<Surface> surface = sideSurface(prism, side, &isReversed);
-            sides.back().push_back(prism.edit.addFace(surface, isReversed, &history));
+            const SideSurface& made = surfaces[number - 1];
+            sides.back().push_back(prism.edit.addFace(made.surface, made.isReversed, &history));
         }
     }
     for (int i = 0; i < sides.size(); ++i)

@@ -122,6 +122,112 @@ Envelope computeEnvelope(const Face& face) {
     return envelope;
 }
 
+namespace {
+// How often a loop runs round its surface, and its mean v.
+int turnsOf(const Surface& surface, const EdgeLoop& loop, double* height) {
+    double turned = 0, last = 0;
+    int count = 0;
+    *height = 0;
+    for (const EdgeUse& use : loop.getUses()) {
+        BoundarySide side(use);
+        for (int k = 0, pieces = std::max(4, side.pieces()); k <= pieces; ++k) {
+            UV uv;
+            surface.projectPntToSurf(side.at(double(k) / pieces), &uv);
+            if (count++)
+                turned += nearestTurn(uv.u - last, 0, surface.getPeriodU());
+            last = uv.u;
+            *height += uv.v;
+        }
+    }
+    *height /= std::max(count, 1);
+    return int(std::round(turned / surface.getPeriodU()));
+}
+}  // namespace
+
+std::vector<int> regionsOfLoops(const Face& face) {
+    std::vector<int> regions(face.getNumLoops(), 0);
+    int outerCount = 0;
+    for (int i = 0; i < face.getNumLoops(); ++i)
+        outerCount += face.getLoop(i)->isOuter();
+    if (outerCount < 2 || !face.getSurface())
+        return regions;
+    // Loops that run round the surface bound it in pairs, the others each by itself.
+    std::vector<std::pair<double, int>> around;
+    std::vector<int> single;
+    int count = 0;
+    for (int i = 0; i < face.getNumLoops(); ++i) {
+        double height = 0;
+        if (!face.getLoop(i)->isOuter())
+            continue;
+        if (face.getSurface()->getPeriodU() > 0 && turnsOf(*face.getSurface(), *face.getLoop(i), &height) != 0) {
+            around.emplace_back(height, i);
+        } else {
+            regions[i] = count++;
+            single.push_back(i);
+        }
+    }
+    std::sort(around.begin(), around.end());
+    for (std::size_t i = 0; i < around.size(); ++i)
+        regions[around[i].second] = count + int(i / 2);
+    for (int i = 0; i < face.getNumLoops(); ++i) {
+        if (face.getLoop(i)->isOuter())
+            continue;
+        const XYZ& point = face.getLoop(i)->getUses()[0].start();
+        int region = -1;
+        for (int outer : single) {
+            std::vector<BoundarySide> sides;
+            for (const EdgeUse& use : face.getLoop(outer)->getUses())
+                sides.emplace_back(use);
+            if (classifyPoint(*face.getSurface(), sides, point, 1e-7))
+                region = regions[outer];
+        }
+        UV uv;
+        face.getSurface()->projectPntToSurf(point, &uv);
+        for (std::size_t k = 0; region < 0 && k + 1 < around.size(); k += 2)
+            if (uv.v < around[k + 1].first || k + 2 >= around.size())
+                region = count + int(k / 2);
+        regions[i] = std::max(region, 0);
+    }
+    return regions;
+}
+
+bool isOuterLoop(const Face& face, const EdgeLoop& loop) {
+    const Surface* surface = face.getSurface();
+    if (!surface || loop.getUses().empty())
+        return true;
+    if (face.isPlanar()) {
+        double area = 0;
+        for (const EdgeUse& use : loop.getUses())
+            area += sweptArea(BoundarySide(use), loop.getUses()[0].start(), static_cast<const Plane*>(surface)->getNorm());
+        return (area > 0) != face.isReversed();
+    }
+    // The area in the parameters, and how often the loop runs round.
+    UV first, last;
+    double area = 0;
+    bool isFirst = true;
+    for (const EdgeUse& use : loop.getUses()) {
+        BoundarySide side(use);
+        for (int k = 0, pieces = std::max(4, side.pieces()); k <= pieces; ++k) {
+            UV uv;
+            if (surface->projectPntToSurf(side.at(double(k) / pieces), &uv))
+                continue;
+            if (!isFirst)
+                uv = {nearestTurn(uv.u, last.u, surface->getPeriodU()), nearestTurn(uv.v, last.v, surface->getPeriodV())};
+            else
+                first = uv;
+            area += isFirst ? 0 : (last.u - first.u) * (uv.v - first.v) - (last.v - first.v) * (uv.u - first.u);
+            last = uv;
+            isFirst = false;
+        }
+    }
+    if (std::fabs(last.u - first.u) > 1e-3 || std::fabs(last.v - first.v) > 1e-3)
+        return true;
+    XYZ normal, du, dv;
+    surface->evaluate(first, nullptr, &normal, &du, &dv);
+    bool runsLeft = (area > 0) == (vecVolume(du, dv, normal) > 0);  // about the surface's normal
+    return runsLeft != face.isReversed();
+}
+
 // ---- Areas and volumes --------------------------------------------------------------------------------------------
 
 double areaInside(const std::vector<BoundarySide>& sides, const XYZ& normal) {
@@ -147,7 +253,7 @@ FaceMeasure measurePlanar(const Face& face, const XYZ& origin) {
 // also of loops that run round the cylinder.
 FaceMeasure measureCylinder(const Face& face, const XYZ& origin) {
     const auto& cylinder = static_cast<const Cylinder&>(*face.getSurface());
-    const double radius = cylinder.getRadius(), sign = face.isReversed() ? -1 : 1;
+    const double radius = cylinder.getRadius(), sign = face.isReversed() != cylinder.isInward() ? -1 : 1;
     const double hand = vecVolume(cylinder.getX(), cylinder.getY(), cylinder.getAxis()) < 0 ? -1 : 1;
     const XYZ center = cylinder.getCenter() - origin;
     FaceMeasure measure;

@@ -29,6 +29,12 @@ double areaInside(const std::vector<BoundarySide>& sides, const XYZ& normal);
 // 0: outside, 1: inside, 2: on a side. For planes and cylinders.
 int classifyPoint(const Surface& surface, const std::vector<BoundarySide>& sides, const XYZ& point, double eps);
 
+// Whether a loop bounds the face from outside: it runs counter-clockwise about the face's normal, or round its surface.
+bool isOuterLoop(const Face& face, const EdgeLoop& loop);
+
+// A face with several outer loops lies in several regions. For each loop the region that it bounds, counted from 0.
+std::vector<int> regionsOfLoops(const Face& face);
+
 struct FaceMeasure {
     double area = 0;
     double volume = 0;  // of the cone from the origin to the face; over all faces of a solid they add up to its volume

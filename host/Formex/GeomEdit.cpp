@@ -137,6 +137,11 @@ void GeomEdit::keepFormerLoops(Face* face) {
 
 // ---- Finishing ----------------------------------------------------------------------------------------------------
 
+void GeomEdit::markOuterLoops(Face* face) {
+    for (EdgeLoop& loop : face->m_loops)
+        loop.m_isOuter = isOuterLoop(*face, loop);
+}
+
 void GeomEdit::updateEnvelope(Face* face) {
     Envelope envelope = computeEnvelope(*face);
     if (!face->m_surface || face->m_surface->getEnvelope() == envelope)

@@ -9,6 +9,7 @@
 class GeomEdit {
 public:
     explicit GeomEdit(Geometry& geometry) : m_geometry(geometry) {}
+    Geometry& getGeometry() const { return m_geometry; }
 
     // ---- Making. With a history, and when the geometry has a generator, the part gets its id.
     Face* addFace(const SharedConst<Surface>& surface, bool reversed, const FaceHist* history = nullptr);
@@ -30,6 +31,8 @@ public:
     void dropLooseEdges();  // those without a face
 
     // ---- Finishing
+    // Tells outer loops from holes by the sense in which they run.
+    static void markOuterLoops(Face* face);
     // The envelope of the surface becomes the box of the loops.
     static void updateEnvelope(Face* face);
     void finish();  // fixed order, live marks, no loose edges

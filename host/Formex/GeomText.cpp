@@ -159,7 +159,7 @@ void writeSurface(const Surface* surface, Words& out) {
         out.word('P').point(plane->getX()).point(plane->getY()).point(plane->getNorm()).point(plane->getOrigin());
     } else if (const auto* cylinder = asKindOf<Cylinder>(surface)) {
         out.word('C').point(cylinder->getX()).point(cylinder->getY()).point(cylinder->getAxis());
-        out.point(cylinder->getCenter()).number(cylinder->getRadius());
+        out.point(cylinder->getCenter()).number(cylinder->getRadius()).number(int(cylinder->isInward()));
     } else if (surface) {
         ObjectWriter writer;  // any other surface as the object that it is
         std::string_view text = writer.write(*surface);
@@ -182,7 +182,9 @@ SharedConst<Surface> readSurface(WordReader& in) {
         }
         case 'C': {
             XYZ x = in.point(), y = in.point(), axis = in.point(), center = in.point();
-            surface.reset(new Cylinder(center, x, y, axis, in.number<double>()));
+            Owner<Cylinder> cylinder(new Cylinder(center, x, y, axis, in.number<double>()));
+            cylinder->setInward(in.integer() != 0);
+            surface = std::move(cylinder);
             break;
         }
         case 'S': surface = ObjectReader::readSingle<Surface>(in.raw(in.integer())); break;

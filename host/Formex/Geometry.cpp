@@ -248,19 +248,42 @@ bool Geometry::validate(const GeomValidationOptions&, AString* reason) const {
 }
 
 void Geometry::getComponents(OwnerArr<Geometry>* components) const {
-    EquivalenceRelationTracker bodies(getNumFaces());
+    // One face may belong to several bodies: what hangs together are the regions of faces.
+    std::vector<std::vector<int>> nodes(getNumFaces());
+    int count = 0;
+    for (int i = 0; i < getNumFaces(); ++i) {
+        nodes[i] = regionsOfLoops(*getFace(i));
+        if (nodes[i].empty())
+            nodes[i].push_back(0);  // a face without edges
+        int regionCount = 1 + *std::max_element(nodes[i].begin(), nodes[i].end());
+        for (int& node : nodes[i])
+            node += count;
+        count += regionCount;
+    }
+    EquivalenceRelationTracker bodies(count);
     for (const Edge* edge : m_body.edges)
         if (edge->getFace(0) && edge->getFace(1))
-            bodies.unionNodes(edge->getFace(0)->getIndex(), edge->getFace(1)->getIndex());
+            bodies.unionNodes(nodes[edge->getFace(0)->getIndex()][edge->getLoop(0) - edge->getFace(0)->getFirstLoop()],
+                              nodes[edge->getFace(1)->getIndex()][edge->getLoop(1) - edge->getFace(1)->getFirstLoop()]);
     OwnerArr<Geometry> found;
-    for (int root = 0; root < getNumFaces(); ++root) {
+    for (int root = 0; root < count; ++root) {
         if (bodies.findRoot(root) != root)
             continue;
         Owner<Geometry> body(new Geometry(*this));
         GeomEdit edit(*body);
-        for (int i = getNumFaces(); i-- > 0;)
-            if (bodies.findRoot(i) != root)
-                edit.dropFace(body->getFace(i));
+        for (int i = getNumFaces(); i-- > 0;) {
+            Face* face = body->getFace(i);
+            Arr<EdgeLoop> kept;
+            for (int k = 0; k < face->getNumLoops(); ++k)
+                if (bodies.findRoot(nodes[i][k]) == root)
+                    kept.push_back(*face->getLoop(k));
+            if (kept.empty() && (face->getNumLoops() || bodies.findRoot(nodes[i][0]) != root)) {
+                edit.dropFace(face);
+            } else if (kept.size() < face->getNumLoops()) {
+                GeomEdit::setLoops(face, std::move(kept));
+                GeomEdit::updateEnvelope(face);
+            }
+        }
         edit.finish();
         found.append(std::move(body));
     }

@@ -1,22 +1,199 @@
 #include "Formex/KernelShapes.h"
 
+#include "Formex/Cylinder.h"
 #include "Formex/KernelSurface.h"
-#include "Ostrel/DbgWarn.h"
-#include "Pictal/GCurve.h"
+#include "Formex/Plane.h"
+#include "Pictal/GArc.h"
+#include "Pictal/GEllipse.h"
+#include "Pictal/GLine.h"
+#include "Pictal/GNurbSpline.h"
+#include "Pictal/GPolyCurve.h"
 
-#define A_SOURCE "Geom\\KernelShapes"
+#include <GeomAPI_IntSS.hxx>
+#include <GeomConvert.hxx>
+#include <GeomConvert_CompCurveToBSplineCurve.hxx>
+#include <Geom_BSplineCurve.hxx>
+#include <Geom_Circle.hxx>
+#include <Geom_CylindricalSurface.hxx>
+#include <Geom_Ellipse.hxx>
+#include <Geom_Line.hxx>
+#include <Geom_Plane.hxx>
+#include <Geom_RectangularTrimmedSurface.hxx>
+#include <Geom_SurfaceOfLinearExtrusion.hxx>
+#include <Geom_TrimmedCurve.hxx>
+#include <Standard_Failure.hxx>
+#include <TColStd_Array1OfInteger.hxx>
+#include <TColStd_Array1OfReal.hxx>
+#include <TColgp_Array1OfPnt.hxx>
 
-FaceMeasure measureFaceByKernel(const Face&, const XYZ&) {
-    A_WARN("Free-form faces are not measured yet");
-    return {};
+#include <algorithm>
+#include <numbers>
+
+using opencascade::handle;
+
+namespace {
+gp_Pnt toPnt(const XYZ& p) { return gp_Pnt(p.x, p.y, p.z); }
+gp_Dir toDir(const XYZ& p) { return gp_Dir(p.x, p.y, p.z); }
+XYZ fromXYZ(const gp_XYZ& p) { return XYZ(p.X(), p.Y(), p.Z()); }
+XYZ fromPnt(const gp_Pnt& p) { return fromXYZ(p.XYZ()); }
+XYZ fromDir(const gp_Dir& d) { return fromXYZ(d.XYZ()); }
+}  // namespace
+
+// ---- Curves -------------------------------------------------------------------------------------------------------
+
+namespace {
+handle<Geom_Curve> splineToKernel(const GNurbSpline& spline) {
+    const Arr<double>& knots = spline.getKnots();
+    std::vector<std::pair<double, int>> distinct;
+    for (double knot : knots)
+        if (distinct.empty() || knot > distinct.back().first + 1e-12)
+            distinct.emplace_back(knot, 1);
+        else
+            ++distinct.back().second;
+    TColgp_Array1OfPnt poles(1, spline.getPoles().size());
+    TColStd_Array1OfReal weights(1, spline.getPoles().size()), values(1, int(distinct.size()));
+    TColStd_Array1OfInteger counts(1, int(distinct.size()));
+    for (int i = 0; i < spline.getPoles().size(); ++i) {
+        poles(i + 1) = toPnt(spline.getPoles()[i]);
+        weights(i + 1) = spline.getWeights().empty() ? 1 : spline.getWeights()[i];
+    }
+    for (std::size_t i = 0; i < distinct.size(); ++i) {
+        values(int(i) + 1) = distinct[i].first;
+        counts(int(i) + 1) = distinct[i].second;
+    }
+    return new Geom_BSplineCurve(poles, weights, values, counts, spline.getDegree());
 }
 
-int classifyPointByKernel(const Face&, const XYZ&, double, bool) {
-    A_WARN("Points on free-form faces are not tested yet");
-    return 0;
+Owner<GCurve> splineFromKernel(const handle<Geom_BSplineCurve>& curve, double start, double end) {
+    if (curve->IsPeriodic())
+        curve->SetNotPeriodic();
+    Arr<XYZ> poles;
+    Arr<double> weights, knots;
+    for (int i = 1; i <= curve->NbPoles(); ++i) {
+        poles.push_back(fromPnt(curve->Pole(i)));
+        if (curve->IsRational())
+            weights.push_back(curve->Weight(i));
+    }
+    for (int i = 1; i <= curve->NbKnots(); ++i)
+        for (int count = 0; count < curve->Multiplicity(i); ++count)
+            knots.push_back(curve->Knot(i));
+    Owner<GCurve> result(new GNurbSpline(curve->Degree(), poles, weights, knots));
+    result->boundCurve(start, end);
+    return result;
+}
+}  // namespace
+
+handle<Geom_Curve> toKernel(const GCurve& curve) {
+    if (const auto* line = asKindOf<GLine>(&curve))
+        return new Geom_Line(toPnt(line->getOrigin()), toDir(line->getDirection()));
+    if (const auto* arc = asKindOf<GArc>(&curve))
+        return new Geom_Circle(gp_Ax2(toPnt(arc->getCenter()), toDir(arc->getNorm()), toDir(arc->getX())), arc->getRadius());
+    if (const auto* ellipse = asKindOf<GEllipse>(&curve); ellipse && ellipse->getRadiusX() >= ellipse->getRadiusY()) {
+        XYZ x, normal;
+        ellipse->getVecs(&x, nullptr, &normal);
+        return new Geom_Ellipse(gp_Ax2(toPnt(ellipse->getCenter()), toDir(normal), toDir(x)), ellipse->getRadiusX(),
+                                ellipse->getRadiusY());
+    }
+    if (const auto* spline = asKindOf<GNurbSpline>(&curve))
+        return splineToKernel(*spline);
+    throw Standard_Failure("No such curve in a solid");
 }
 
-SharedConst<Surface> makeExtrudedSurface(const GCurve&, const XYZ&, double) {
-    A_WARN("Free-form curves are not extruded yet");
-    return nullptr;
+Owner<GCurve> fromKernel(const handle<Geom_Curve>& given, double start, double end) {
+    handle<Geom_Curve> curve = given;
+    while (auto trimmed = handle<Geom_TrimmedCurve>::DownCast(curve))
+        curve = trimmed->BasisCurve();
+    Owner<GCurve> result;
+    if (auto line = handle<Geom_Line>::DownCast(curve)) {
+        result.reset(new GLine(GLine::unbounded(fromPnt(line->Position().Location()), fromDir(line->Position().Direction()))));
+    } else if (auto circle = handle<Geom_Circle>::DownCast(curve)) {
+        const gp_Ax2& axes = circle->Position();
+        result.reset(new GArc(fromPnt(axes.Location()), fromDir(axes.XDirection()), fromDir(axes.YDirection()), circle->Radius(), 0, 1));
+    } else if (auto ellipse = handle<Geom_Ellipse>::DownCast(curve)) {
+        const gp_Ax2& axes = ellipse->Position();
+        result.reset(new GEllipse(fromPnt(axes.Location()), fromDir(axes.XDirection()), fromDir(axes.YDirection()),
+                                  ellipse->MajorRadius(), ellipse->MinorRadius(), 0, 1));
+    } else {
+        handle<Geom_BSplineCurve> spline = handle<Geom_BSplineCurve>::DownCast(curve->Copy());
+        if (spline.IsNull())
+            spline = GeomConvert::CurveToBSplineCurve(new Geom_TrimmedCurve(curve, start, end));
+        return splineFromKernel(spline, start, end);
+    }
+    result->setEndParam(0, start);
+    result->setEndParam(1, end);
+    return result;
+}
+
+// ---- Surfaces -----------------------------------------------------------------------------------------------------
+
+handle<Geom_Surface> toKernel(const Surface& surface) {
+    if (const auto* plane = asKindOf<Plane>(&surface))
+        return new Geom_Plane(gp_Ax3(toPnt(plane->getOrigin()), toDir(plane->getNorm()), toDir(plane->getX())));
+    if (const auto* cylinder = asKindOf<Cylinder>(&surface))
+        return new Geom_CylindricalSurface(
+            gp_Ax3(toPnt(cylinder->getCenter()), toDir(cylinder->getAxis()), toDir(cylinder->getX())), cylinder->getRadius());
+    const auto* other = asKindOf<KernelSurface>(&surface);
+    if (!other || other->getKernelSurface().IsNull())
+        throw Standard_Failure("No such surface in a solid");
+    return other->getKernelSurface();
+}
+
+bool isTurnedInKernel(const Surface& surface) {
+    if (const auto* cylinder = asKindOf<Cylinder>(&surface))
+        return cylinder->isInward();
+    const auto* other = asKindOf<KernelSurface>(&surface);
+    return other && other->isFlipped();
+}
+
+Owner<Surface> fromKernel(const handle<Geom_Surface>& given) {
+    handle<Geom_Surface> surface = given;
+    while (auto trimmed = handle<Geom_RectangularTrimmedSurface>::DownCast(surface))
+        surface = trimmed->BasisSurface();
+    if (auto plane = handle<Geom_Plane>::DownCast(surface)) {
+        const gp_Ax3& axes = plane->Position();
+        XYZ x = fromDir(axes.XDirection()), y = fromDir(axes.YDirection());
+        return Owner<Surface>(new Plane(x, y, vecCross(x, y), fromPnt(axes.Location())));
+    }
+    if (auto cylinder = handle<Geom_CylindricalSurface>::DownCast(surface)) {
+        const gp_Ax3& axes = cylinder->Position();
+        Owner<Cylinder> result(new Cylinder(fromPnt(axes.Location()), fromDir(axes.XDirection()), fromDir(axes.YDirection()),
+                                            fromDir(axes.Direction()), cylinder->Radius()));
+        result->setInward(!axes.Direct());
+        return result;
+    }
+    return Owner<Surface>(new KernelSurface(surface));
+}
+
+SharedConst<Surface> makeExtrudedSurface(const GCurve& curve, const XYZ& direction, double start) {
+    Owner<GCurve> base = curve.copy();
+    base->move(start * direction);
+    try {  // the kernel's normal is tangent x direction
+        return SharedConst<Surface>(new KernelSurface(new Geom_SurfaceOfLinearExtrusion(toKernel(*base), toDir(direction))));
+    } catch (const Standard_Failure&) {
+        return nullptr;
+    }
+}
+
+Owner<Surface> makeSweptSurface(const GCurve& line, const GCurve& curve) {
+    try {
+        return Owner<Surface>(
+            new KernelSurface(new Geom_SurfaceOfLinearExtrusion(toKernel(curve), toDir(-line.getTangent(0)))));
+    } catch (const Standard_Failure&) {
+        return nullptr;
+    }
+}
+
+Err intersectSurfacesByKernel(const Surface& a, const Surface& b, OwnerArr<GCurve>* curves) {
+    try {
+        GeomAPI_IntSS crossing(toKernel(a), toKernel(b), 1e-7);
+        if (!crossing.IsDone())
+            return Err_ModelingFailed;
+        for (int i = 1; i <= crossing.NbLines(); ++i) {
+            const handle<Geom_Curve>& line = crossing.Line(i);
+            curves->append(fromKernel(line, std::max(line->FirstParameter(), -1e30), std::min(line->LastParameter(), 1e30)));
+        }
+        return Err_Success;
+    } catch (const Standard_Failure&) {
+        return Err_ModelingFailed;
+    }
 }

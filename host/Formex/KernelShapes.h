@@ -3,8 +3,32 @@
 
 #include "Formex/FaceUV.h"
 
-FaceMeasure measureFaceByKernel(const Face& face, const XYZ& origin);
-int classifyPointByKernel(const Face& face, const XYZ& point, double eps, bool ignoreHoles);
+class Geom_Curve;
+class Geom_Surface;
+namespace opencascade {
+template <class T>
+class handle;
+}
+
+// ---- Curves and surfaces (KernelShapes.cpp) -----------------------------------------------------------------------
+
+opencascade::handle<Geom_Curve> toKernel(const GCurve& curve);  // with the same raw parameter
+opencascade::handle<Geom_Surface> toKernel(const Surface& surface);
+// The kernel's normal is opposite to the surface's own.
+bool isTurnedInKernel(const Surface& surface);
+// Lines, arcs, ellipses; anything else becomes a spline.
+Owner<GCurve> fromKernel(const opencascade::handle<Geom_Curve>& curve, double start, double end);
+// Planes, cylinders; anything else stays the kernel's. The normal is the kernel's.
+Owner<Surface> fromKernel(const opencascade::handle<Geom_Surface>& surface);
 
 // What a curve sweeps along a direction, from a distance on. The normal points to the right of the curve, seen from above.
 SharedConst<Surface> makeExtrudedSurface(const GCurve& curve, const XYZ& direction, double start);
+// What the second curve sweeps along the first, a line. The normal is first x second.
+Owner<Surface> makeSweptSurface(const GCurve& line, const GCurve& curve);
+// Where two surfaces of any kind meet.
+Err intersectSurfacesByKernel(const Surface& a, const Surface& b, OwnerArr<GCurve>* curves);
+
+// ---- Faces (KernelModel.cpp) --------------------------------------------------------------------------------------
+
+FaceMeasure measureFaceByKernel(const Face& face, const XYZ& origin);
+int classifyPointByKernel(const Face& face, const XYZ& point, double eps, bool ignoreHoles);

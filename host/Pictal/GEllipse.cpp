@@ -12,6 +12,13 @@ GEllipse::GEllipse(const XYZ& center, const XYZ& x, const XYZ& y, double radiusX
     : m_center(center), m_x(x), m_y(y), m_radiusX(radiusX), m_radiusY(radiusY) {
     m_params[0] = start;
     m_params[1] = end;
+    if (radiusX < radiusY) {  // the longer axis first
+        m_x = y;
+        m_y = -x;
+        std::swap(m_radiusX, m_radiusY);
+        for (double& param : m_params)
+            param -= std::numbers::pi / 2;
+    }
 }
 
 void GEllipse::getVecs(XYZOut x, XYZOut y, XYZOut normal, XYZOut center) const {

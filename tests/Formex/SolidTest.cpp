@@ -1,51 +1,4 @@
-#include "Formex/CurveLoop.h"
-#include "Formex/GeomTableIters.h"
-#include "Formex/Geometry.h"
-#include "Formex/Plane.h"
-#include "Formex/Solids.h"
-#include "Ostrel/ObjectText.h"
-#include "Ostrel/Trf.h"
-#include "Pictal/GArc.h"
-#include "Pictal/GLine.h"
-
-#include <gtest/gtest.h>
-
-#include <numbers>
-
-namespace {
-constexpr double pi = std::numbers::pi;
-
-// A closed polygon in the xy plane; curves are tagged from the first tag on.
-Owner<CurveLoop> polygon(std::vector<XYZ> points, int firstTag) {
-    Owner<CurveLoop> loop(new CurveLoop);
-    for (std::size_t i = 0; i < points.size(); ++i) {
-        Owner<GCurve> line(new GLine(points[i], points[(i + 1) % points.size()]));
-        line->setTag(firstTag + int(i));
-        loop->append(std::move(line));
-    }
-    return loop;
-}
-Owner<CurveLoop> rectangle(double x0, double y0, double x1, double y1, int firstTag = 11) {
-    return polygon({{x0, y0, 0}, {x1, y0, 0}, {x1, y1, 0}, {x0, y1, 0}}, firstTag);
-}
-Owner<CurveLoop> circle(XYZ center, double radius, int tag) {
-    Owner<CurveLoop> loop(new CurveLoop);
-    Owner<GCurve> arc(new GArc(GArc::circle(center, {0, 0, 1}, radius)));
-    arc->setTag(tag);
-    loop->append(std::move(arc));
-    return loop;
-}
-template <class... Loops>
-OwnerArr<CurveLoop> loops(Loops... loop) {
-    OwnerArr<CurveLoop> all;
-    (all.append(std::move(loop)), ...);
-    return all;
-}
-std::string textOf(const Geometry& geometry) {
-    ObjectWriter writer;
-    return std::string(writer.write(geometry));
-}
-}  // namespace
+#include "Samples.h"
 
 TEST(Solid, AnExtrusionKeepsItsIdsWhenItIsMadeAnew) {
     LocalGeomGenerator generator;
@@ -64,14 +17,6 @@ TEST(Solid, AnExtrusionKeepsItsIdsWhenItIsMadeAnew) {
     EXPECT_TRUE(vecAlmostEqual(wall->getFaceWithTag(2)->getNormal({}), {0, -1, 0}));
     EXPECT_EQ(generator.getFaceId(FaceHist(FaceHistoryKind::SweepSide, 14)), 5);
 
-    auto idsOf = [](const Geometry& solid) {
-        std::vector<int> ids;
-        for (int i = 0; i < solid.getNumFaces(); ++i)
-            ids.push_back(solid.getFace(i)->getTag());
-        for (int i = 0; i < solid.getNumEdges(); ++i)
-            ids.push_back(solid.getEdge(i)->getTag());
-        return ids;
-    };
     std::string stored = std::string(ObjectWriter().write(generator));
     Owner<LocalGeomGenerator> reloaded = ObjectReader::readSingle<LocalGeomGenerator>(stored);
     Owner<Geometry> longer = extrude(rectangle(0, 0, 25, 0.5));

@@ -1,0 +1,95 @@
+#include "Formex/CurveTools.h"
+#include "Formex/Plane.h"
+#include "Formex/Profile.h"
+#include "Ostrel/Outline.h"
+
+#include <algorithm>
+#include <cmath>
+
+Err tessellateCurve(const GCurve& curve, const TessellationTols& tols, Arr<XYZ>* points, Arr<double>* params) {
+    if (!curve.isBounded())
+        return Err_InvalidInput;
+    const double range = curve.getEndParam(1) - curve.getEndParam(0);
+    int pieces = curve.curveType() == CurveType::Line ? 1
+                 : curve.curveType() == CurveType::Arc ? std::max(1, int(std::ceil(range / tols.maxAngle - 1e-9)))
+                                                       : 0;
+    if (!pieces) {  // other curves by how much their tangent turns
+        double turned = 0;
+        XYZ last = curve.getTangent(0);
+        for (int i = 1; i <= 64; ++i) {
+            XYZ tangent = curve.getTangent(i / 64.0);
+            turned += vecAngle(last, tangent);
+            last = tangent;
+        }
+        pieces = std::clamp(int(std::ceil(turned / tols.maxAngle)), 2, 1024);
+    }
+    for (int i = 0; i <= pieces; ++i) {
+        double param = curve.rawParam(double(i) / pieces);
+        if (params)
+            params->push_back(param);
+        if (points)
+            points->push_back(curve.getPoint(param, false));
+    }
+    return Err_Success;
+}
+
+Err getCurveLoopsFromCurvesOLD(const Arr<const GCurve*>& curves, OwnerArr<CurveLoop>* loops, const TessEpsCntrl& eps,
+                               bool withOpen) {
+    std::vector<const GCurve*> left;
+    for (const GCurve* curve : curves)
+        if (curve && !curve->isTooShort(eps.getShortCurveEps()))
+            left.push_back(curve);
+    auto meet = [&](const XYZ& a, const XYZ& b) { return vecAlmostEqual(a, b, eps.getVertexEps()); };
+    OwnerArr<CurveLoop> open;
+    while (!left.empty()) {
+        Owner<CurveLoop> loop(new CurveLoop);
+        loop->append(left.front()->copy());
+        left.erase(left.begin());
+        for (bool isGrowing = true; isGrowing;) {
+            loop->updateOpenStatus(eps);
+            isGrowing = false;
+            for (std::size_t i = 0; loop->isOpen() && i < left.size() && !isGrowing; ++i) {
+                XYZ end = loop->getCurve(loop->getNumCurves() - 1)->getEnd(1);
+                bool isTurned = !meet(end, left[i]->getEnd(0));
+                if (isTurned && !meet(end, left[i]->getEnd(1)))
+                    continue;
+                Owner<GCurve> next = left[i]->copy();
+                if (isTurned)
+                    next->flip();
+                loop->append(std::move(next));
+                left.erase(left.begin() + i);
+                isGrowing = true;
+            }
+        }
+        (loop->isOpen() ? open : *loops).append(std::move(loop));
+    }
+    if (!open.empty() && !withOpen)
+        return Err_Failure;
+    for (int i = 0; i < open.size(); ++i)
+        loops->append(open.release(i));
+    return Err_Success;
+}
+
+Err checkAndFlipCurveLoops(OwnerArr<CurveLoop>* loops, const XYZ& normal, const TessEpsCntrl& eps) {
+    Profile profile;
+    if (!loops || loops->empty())
+        return Err_InvalidInput;
+    for (CurveLoop* loop : *loops)
+        if (!loop->flipCurvesToMakeContinuous(eps) || loop->isOpen())
+            return Err_InvalidInput;
+    if (Err err = profile.build(*loops, normal, eps))
+        return err;
+    for (int i = 0; i < loops->size(); ++i)
+        if (((*loops)[i]->getSignedArea(normal) > 0) != profile.loops[i].isOuter)
+            (*loops)[i]->flip();
+    return Err_Success;
+}
+
+Err estimateCurveLoopBBox(const CurveLoop& loop, Outline* box) {
+    Outline found;
+    loop.getBBox(&found);
+    if (found.isEmpty())
+        return Err_Failure;
+    *box = found;
+    return Err_Success;
+}

@@ -1,0 +1,666 @@
+#include "Formex/KernelModel.h"
+
+#include "Formex/GeomEdit.h"
+#include "Formex/KernelShapes.h"
+#include "Ostrel/Matrix.h"
+#include "Pictal/GLine.h"
+
+#include <BRepBndLib.hxx>
+#include <BRepClass_FaceClassifier.hxx>
+#include <BRepGProp.hxx>
+#include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
+#include <Bnd_Box.hxx>
+#include <ElSLib.hxx>
+#include <GProp_GProps.hxx>
+#include <Geom2d_Line.hxx>
+#include <Geom_CylindricalSurface.hxx>
+#include <Geom_Plane.hxx>
+#include <NCollection_DataMap.hxx>
+#include <ShapeAnalysis_Surface.hxx>
+#include <ShapeConstruct_ProjectCurveOnSurface.hxx>
+#include <Standard_Failure.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_ShapeMapHasher.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Compound.hxx>
+#include <TopoDS_Shell.hxx>
+#include <TopoDS_Solid.hxx>
+#include <TopoDS_Wire.hxx>
+
+#include <algorithm>
+#include <cmath>
+
+using opencascade::handle;
+
+struct KernelModel::Data {
+    TopoDS_Shape shape;
+    std::vector<const Face*> faces;
+    std::vector<const Edge*> edges;
+    std::vector<std::vector<TopoDS_Shape>> faceShapes;
+    std::vector<std::vector<TopoDS_Shape>> edgeShapes;
+};
+
+namespace {
+constexpr double c_eps = 1e-7;
+
+gp_Pnt toPnt(const XYZ& p) { return gp_Pnt(p.x, p.y, p.z); }
+
+// A kernel edge as a wire runs through it.
+struct Use {
+    TopoDS_Edge edge;
+    bool isForward;
+};
+
+// A surface whose parameters can be found for points near it.
+class ParameterFinder {
+public:
+    explicit ParameterFinder(const handle<Geom_Surface>& surface)
+        : m_cylinder(handle<Geom_CylindricalSurface>::DownCast(surface)), m_surface(new ShapeAnalysis_Surface(surface)) {}
+    gp_Pnt2d at(const XYZ& point) {
+        if (m_cylinder.IsNull())
+            return m_surface->ValueOfUV(toPnt(point), c_eps);
+        double u = 0, v = 0;
+        ElSLib::CylinderParameters(m_cylinder->Position(), m_cylinder->Radius(), toPnt(point), u, v);
+        return gp_Pnt2d(u, v);
+    }
+
+private:
+    handle<Geom_CylindricalSurface> m_cylinder;
+    handle<ShapeAnalysis_Surface> m_surface;
+};
+
+double nearest(double value, double to, double period) { return value + period * std::round((to - value) / period); }
+
+// The kernel has no face that runs round a surface: a seam must join the loops that do. This says where it can stand.
+struct Seam {
+    int loops[2];        // of the face
+    int uses[2];         // the edge of each loop in which, or at whose start, it begins
+    double params[2];    // along that edge in the loop's sense; 0: at its start
+    double u;
+    double heights[2];   // the loops' mean v
+};
+
+class SeamFinder {
+public:
+    SeamFinder(const Face& face, const handle<Geom_Surface>& surface)
+        : m_face(face), m_finder(surface), m_period(surface->IsUPeriodic() ? surface->UPeriod() : 0) {}
+
+    std::vector<Seam> find() {
+        std::vector<Seam> seams;
+        if (m_period == 0)
+            return seams;
+        for (int i = 0; i < m_face.getNumLoops(); ++i)
+            measure(i);
+        std::sort(m_around.begin(), m_around.end(), [](const Loop& a, const Loop& b) { return a.height < b.height; });
+        if (m_around.size() % 2)
+            throw Standard_Failure("A face runs round its surface and does not end");
+        for (std::size_t i = 0; i + 1 < m_around.size(); i += 2)
+            seams.push_back(place(m_around[i], m_around[i + 1]));
+        return seams;
+    }
+
+private:
+    struct Loop {
+        int index;
+        double height;
+    };
+    void measure(int index) {
+        double turned = 0, last = 0, height = 0, low = 0, high = 0;
+        int count = 0;
+        for (const EdgeUse& use : m_face.getLoop(index)->getUses()) {
+            BoundarySide side(use);
+            for (int k = 0, pieces = std::max(side.pieces(), 4); k <= pieces; ++k) {
+                gp_Pnt2d uv = m_finder.at(side.at(double(k) / pieces));
+                if (count)
+                    turned += nearest(uv.X() - last, 0, m_period);
+                else
+                    m_starts.push_back(uv.X());
+                last = uv.X();
+                low = std::min(low, turned);
+                high = std::max(high, turned);
+                height += uv.Y();
+                ++count;
+            }
+        }
+        if (std::fabs(turned) > m_period / 2)
+            m_around.push_back({index, height / count});
+        else
+            m_taken.emplace_back(m_starts.back() + low, m_starts.back() + high);
+    }
+
+    Seam place(const Loop& first, const Loop& second) {
+        // Best where both loops have a corner, else where one has; a seam must not run through an opening.
+        std::vector<double> candidates;
+        for (const Loop* loop : {&first, &second})
+            for (const EdgeUse& use : m_face.getLoop(loop->index)->getUses())
+                candidates.push_back(m_finder.at(use.start()).X());
+        for (int i = 0; i < 16; ++i)
+            candidates.push_back((i + 0.37) * m_period / 16);
+        const Seam* best = nullptr;
+        Seam found, kept;
+        int leastSplits = 3;
+        for (double u : candidates) {
+            bool isFree = std::none_of(m_taken.begin(), m_taken.end(), [&](const auto& taken) {
+                return std::fabs(nearest(u - (taken.first + taken.second) / 2, 0, m_period)) <=
+                       (taken.second - taken.first) / 2 + 1e-6;
+            });
+            if (!isFree || !locate(first.index, u, &found.uses[0], &found.params[0]) ||
+                !locate(second.index, u, &found.uses[1], &found.params[1]))
+                continue;
+            int splits = (found.params[0] > 0) + (found.params[1] > 0);
+            if (splits >= leastSplits)
+                continue;
+            found.u = u;
+            kept = found;
+            best = &kept;
+            leastSplits = splits;
+        }
+        if (!best)
+            throw Standard_Failure("No place for a seam");
+        kept.loops[0] = first.index;
+        kept.loops[1] = second.index;
+        kept.heights[0] = first.height;
+        kept.heights[1] = second.height;
+        return kept;
+    }
+
+    // Where the loop passes u.
+    bool locate(int index, double u, int* use, double* param) {
+        const Arr<EdgeUse>& uses = m_face.getLoop(index)->getUses();
+        auto away = [&](const XYZ& point) { return nearest(m_finder.at(point).X() - u, 0, m_period); };
+        for (int i = 0; i < uses.size(); ++i)
+            if (std::fabs(away(uses[i].start())) <= 1e-9) {
+                *use = i;
+                *param = 0;
+                return true;
+            }
+        for (int i = 0; i < uses.size(); ++i) {
+            BoundarySide side(uses[i]);
+            for (int k = 0, pieces = std::max(side.pieces(), 4); k < pieces; ++k) {
+                double low = double(k) / pieces, high = double(k + 1) / pieces, before = away(side.at(low)), after = away(side.at(high));
+                if ((before < 0) == (after < 0) || std::fabs(before - after) > m_period / 2)
+                    continue;
+                for (int step = 0; step < 60; ++step) {
+                    double middle = (low + high) / 2;
+                    ((away(side.at(middle)) < 0) == (before < 0) ? low : high) = middle;
+                }
+                *use = i;
+                *param = (low + high) / 2;
+                return true;
+            }
+        }
+        return false;
+    }
+
+    const Face& m_face;
+    ParameterFinder m_finder;
+    double m_period;
+    std::vector<Loop> m_around;
+    std::vector<double> m_starts;
+    std::vector<std::pair<double, double>> m_taken;  // what other loops cover
+};
+
+class Builder {
+public:
+    Builder(const std::vector<const Face*>& faces, const std::vector<const Edge*>& edges)
+        : m_faces(faces), m_edges(edges), m_cuts(edges.size()), m_pieces(edges.size()) {}
+
+    void build(std::vector<std::vector<TopoDS_Shape>>* faceShapes, std::vector<std::vector<TopoDS_Shape>>* edgeShapes) {
+        findVertices();
+        std::vector<handle<Geom_Surface>> surfaces;
+        std::vector<std::vector<Seam>> seams;
+        for (const Face* face : m_faces) {
+            if (!face->getSurface())
+                throw Standard_Failure("A face without a surface");
+            surfaces.push_back(toKernel(*face->getSurface()));
+            seams.push_back(SeamFinder(*face, surfaces.back()).find());
+            for (const Seam& seam : seams.back())
+                for (int i = 0; i < 2; ++i)
+                    if (seam.params[i] > 0)
+                        cut(face->getLoop(seam.loops[i])->getUses()[seam.uses[i]], seam.params[i]);
+        }
+        for (std::size_t i = 0; i < m_edges.size(); ++i)
+            makeEdge(int(i));
+        for (std::size_t i = 0; i < m_faces.size(); ++i)
+            faceShapes->push_back(makeFace(*m_faces[i], surfaces[i], seams[i]));
+        for (const std::vector<TopoDS_Edge>& pieces : m_pieces)
+            edgeShapes->emplace_back(pieces.begin(), pieces.end());
+    }
+
+private:
+    // Ends that follow one another in a loop are one vertex.
+    void findVertices() {
+        EquivalenceRelationTracker ends(int(m_edges.size()) * 2);
+        for (const Face* face : m_faces)
+            for (int i = 0; i < face->getNumLoops(); ++i) {
+                const Arr<EdgeUse>& uses = face->getLoop(i)->getUses();
+                for (int k = 0; k < uses.size(); ++k) {
+                    const EdgeUse &use = uses[k], &next = uses[(k + 1) % uses.size()];
+                    ends.unionNodes(use.edge->getIndex() * 2 + 1 - use.side, next.edge->getIndex() * 2 + next.side);
+                }
+            }
+        m_vertices.resize(m_edges.size() * 2);
+        for (int end = 0; end < int(m_vertices.size()); ++end) {
+            const XYZ& point = m_edges[end / 2]->getVertex(end % 2);
+            int root = ends.findRoot(end);
+            if (root == end)
+                m_build.MakeVertex(m_vertices[end], toPnt(point), c_eps);
+            else
+                m_build.UpdateVertex(m_vertices[end] = m_vertices[root],
+                                     vecDist(point, m_edges[root / 2]->getVertex(root % 2)) * 1.01 + c_eps);
+        }
+    }
+
+    void cut(const EdgeUse& use, double param) {
+        double along = use.side ? 1 - param : param;
+        std::vector<Cut>& cuts = m_cuts[use.edge->getIndex()];
+        for (const Cut& other : cuts)
+            if (std::fabs(other.param - along) < 1e-9)
+                return;
+        Cut made{along, {}};
+        m_build.MakeVertex(made.vertex, toPnt(BoundarySide(use).at(param)), c_eps);
+        cuts.push_back(made);
+        std::sort(cuts.begin(), cuts.end(), [](const Cut& a, const Cut& b) { return a.param < b.param; });
+    }
+
+    void makeEdge(int index) {
+        const Edge& edge = *m_edges[index];
+        GLine straight(edge.getVertex(0), edge.getVertex(1));
+        const GCurve& curve = edge.getCurve() ? *edge.getCurve() : straight;
+        handle<Geom_Curve> kernelCurve = toKernel(curve);
+        std::vector<Cut> stops = m_cuts[index];
+        stops.push_back({1, m_vertices[index * 2 + 1]});
+        Cut from{0, m_vertices[index * 2]};
+        for (const Cut& to : stops) {
+            TopoDS_Edge piece;
+            m_build.MakeEdge(piece, kernelCurve, c_eps);
+            m_build.Add(piece, from.vertex.Oriented(TopAbs_FORWARD));
+            m_build.Add(piece, to.vertex.Oriented(TopAbs_REVERSED));
+            m_build.Range(piece, curve.rawParam(from.param), curve.rawParam(to.param));
+            m_pieces[index].push_back(piece);
+            from = to;
+        }
+    }
+
+    void append(const EdgeUse& use, std::vector<Use>* wire) const {
+        const std::vector<TopoDS_Edge>& pieces = m_pieces[use.edge->getIndex()];
+        for (std::size_t i = 0; i < pieces.size(); ++i)
+            wire->push_back({pieces[use.side ? pieces.size() - 1 - i : i], use.side == 0});
+    }
+
+    // A loop that begins where the seam meets it.
+    std::vector<Use> loopFrom(const EdgeLoop& loop, int first, double param, TopoDS_Vertex* vertex) const {
+        std::vector<Use> wire;
+        const Arr<EdgeUse>& uses = loop.getUses();
+        for (int i = 0; i < uses.size(); ++i)
+            append(uses[(first + i) % uses.size()], &wire);
+        const EdgeUse& use = uses[first];
+        *vertex = m_vertices[use.edge->getIndex() * 2 + use.side];
+        if (param > 0) {
+            const double along = use.side ? 1 - param : param;
+            const std::vector<Cut>& cuts = m_cuts[use.edge->getIndex()];
+            std::size_t at = 0;
+            while (std::fabs(cuts[at].param - along) >= 1e-9)
+                ++at;
+            *vertex = cuts[at].vertex;
+            std::rotate(wire.begin(), wire.begin() + (use.side ? cuts.size() - at : at + 1), wire.end());
+        }
+        return wire;
+    }
+
+    // The kernel wants a face for each outer loop, with the holes inside it.
+    std::vector<TopoDS_Shape> makeFace(const Face& face, const handle<Geom_Surface>& surface, const std::vector<Seam>& seams) {
+        // Wires run counter-clockwise about the surface's normal, our loops about the face's.
+        const bool isTurned = face.isReversed() != isTurnedInKernel(*face.getSurface());
+        std::vector<TopoDS_Face> made;
+        std::vector<int> outerLoops;  // of each face made; -1: it runs round
+        auto addFace = [&](int outerLoop) -> TopoDS_Face& {
+            m_build.MakeFace(made.emplace_back(), surface, c_eps);
+            outerLoops.push_back(outerLoop);
+            return made.back();
+        };
+        std::vector<bool> isDone(face.getNumLoops());
+        for (const Seam& seam : seams) {
+            TopoDS_Vertex ends[2];
+            std::vector<Use> wire = loopFrom(*face.getLoop(seam.loops[0]), seam.uses[0], seam.params[0], &ends[0]);
+            std::vector<Use> other = loopFrom(*face.getLoop(seam.loops[1]), seam.uses[1], seam.params[1], &ends[1]);
+            TopoDS_Edge joint = makeSeam(surface, seam.u, ends);
+            wire.push_back({joint, true});
+            wire.insert(wire.end(), other.begin(), other.end());
+            wire.push_back({joint, false});
+            addWire(addFace(-1), surface, wire, isTurned);
+            isDone[seam.loops[0]] = isDone[seam.loops[1]] = true;
+        }
+        for (bool outer : {true, false})
+            for (int i = 0; i < face.getNumLoops(); ++i) {
+                const EdgeLoop& loop = *face.getLoop(i);
+                if (isDone[i] || loop.isOuter() != outer)
+                    continue;
+                std::vector<Use> wire;
+                for (const EdgeUse& use : loop.getUses())
+                    append(use, &wire);
+                addWire(outer || made.empty() ? addFace(i) : made[findAround(face, loop, surface, outerLoops, seams)], surface,
+                        wire, isTurned);
+            }
+        if (made.empty())
+            throw Standard_Failure("A face without bounds");
+        if (isTurned)
+            for (TopoDS_Face& piece : made)
+                piece.Reverse();
+        return {made.begin(), made.end()};
+    }
+
+    int findAround(const Face& face, const EdgeLoop& hole, const handle<Geom_Surface>& surface, const std::vector<int>& outerLoops,
+                   const std::vector<Seam>& seams) const {
+        const XYZ& point = hole.getUses()[0].start();
+        for (int i = 0; i < int(outerLoops.size()) && outerLoops.size() > 1; ++i) {
+            if (outerLoops[i] < 0) {
+                double height = ParameterFinder(surface).at(point).Y();
+                if ((height < seams[i].heights[0]) != (height < seams[i].heights[1]))
+                    return i;
+                continue;
+            }
+            std::vector<BoundarySide> sides;
+            for (const EdgeUse& use : face.getLoop(outerLoops[i])->getUses())
+                sides.emplace_back(use);
+            if (classifyPoint(*face.getSurface(), sides, point, c_eps))
+                return i;
+        }
+        return 0;
+    }
+
+    TopoDS_Edge makeSeam(const handle<Geom_Surface>& surface, double u, TopoDS_Vertex (&ends)[2]) {
+        ParameterFinder finder(surface);
+        handle<Geom_Curve> curve = surface->UIso(u);
+        double heights[2];
+        for (int i = 0; i < 2; ++i) {
+            gp_Pnt p = BRep_Tool::Pnt(ends[i]);
+            heights[i] = finder.at({p.X(), p.Y(), p.Z()}).Y();
+        }
+        if (heights[1] < heights[0]) {  // an edge runs along its curve
+            curve = curve->Reversed();
+            for (double& height : heights)
+                height = surface->UIso(u)->ReversedParameter(height);
+        }
+        TopoDS_Edge seam;
+        m_build.MakeEdge(seam, curve, c_eps);
+        m_build.Add(seam, ends[0].Oriented(TopAbs_FORWARD));
+        m_build.Add(seam, ends[1].Oriented(TopAbs_REVERSED));
+        m_build.Range(seam, heights[0], heights[1]);
+        return seam;
+    }
+
+    void addWire(TopoDS_Face& face, const handle<Geom_Surface>& surface, std::vector<Use> uses, bool isTurned) {
+        if (isTurned) {
+            std::reverse(uses.begin(), uses.end());
+            for (Use& use : uses)
+                use.isForward = !use.isForward;
+        }
+        if (handle<Geom_Plane>::DownCast(surface).IsNull())
+            addParameterCurves(face, surface, uses);
+        TopoDS_Wire wire;
+        m_build.MakeWire(wire);
+        for (const Use& use : uses)
+            m_build.Add(wire, use.edge.Oriented(use.isForward ? TopAbs_FORWARD : TopAbs_REVERSED));
+        wire.Closed(true);
+        m_build.Add(face, wire);
+    }
+
+    // Each edge as a curve in the parameters of the surface. They follow one another round the surface without a jump.
+    void addParameterCurves(const TopoDS_Face& face, const handle<Geom_Surface>& surface, const std::vector<Use>& uses) {
+        const double periodU = surface->IsUPeriodic() ? surface->UPeriod() : 0;
+        const double periodV = surface->IsVPeriodic() ? surface->VPeriod() : 0;
+        std::vector<handle<Geom2d_Curve>> curves;
+        gp_Pnt2d last;
+        for (const Use& use : uses) {
+            double first = 0, end = 0;
+            handle<Geom_Curve> curve = BRep_Tool::Curve(use.edge, first, end);
+            handle<Geom2d_Curve> flat = flatten(curve, first, end, surface);
+            gp_Pnt2d start = flat->Value(use.isForward ? first : end);
+            if (!curves.empty())
+                flat->Translate(gp_Vec2d(periodU > 0 ? nearest(start.X(), last.X(), periodU) - start.X() : 0,
+                                         periodV > 0 ? nearest(start.Y(), last.Y(), periodV) - start.Y() : 0));
+            last = flat->Value(use.isForward ? end : first);
+            curves.push_back(flat);
+        }
+        moveToOthers(face, curves, uses, periodU);
+        for (std::size_t i = 0; i < uses.size(); ++i) {
+            std::size_t other = i + 1;  // of a seam: its second passage
+            while (other < uses.size() && !uses[other].edge.IsSame(uses[i].edge))
+                ++other;
+            bool isSecond = std::any_of(uses.begin(), uses.begin() + i, [&](const Use& use) { return use.edge.IsSame(uses[i].edge); });
+            if (isSecond)
+                continue;
+            if (other == uses.size())
+                m_build.UpdateEdge(uses[i].edge, curves[i], face, c_eps);
+            else
+                m_build.UpdateEdge(uses[i].edge, curves[uses[i].isForward ? i : other], curves[uses[i].isForward ? other : i],
+                                   face, c_eps);
+        }
+    }
+
+    // A hole lies in the same turn round the surface as the wire about it.
+    void moveToOthers(const TopoDS_Face& face, const std::vector<handle<Geom2d_Curve>>& curves, const std::vector<Use>& uses,
+                      double period) {
+        if (period == 0)
+            return;
+        double least = 1e30, most = -1e30;
+        for (std::size_t i = 0; i < uses.size(); ++i) {
+            double first = 0, end = 0;
+            BRep_Tool::Range(uses[i].edge, first, end);
+            for (double param : {first, (first + end) / 2, end}) {
+                least = std::min(least, curves[i]->Value(param).X());
+                most = std::max(most, curves[i]->Value(param).X());
+            }
+        }
+        const double middle = (least + most) / 2;
+        auto known = std::find_if(m_turns.begin(), m_turns.end(), [&](const auto& turn) { return turn.first.IsSame(face); });
+        if (known == m_turns.end()) {
+            m_turns.emplace_back(face, middle);
+            return;
+        }
+        for (const handle<Geom2d_Curve>& curve : curves)
+            curve->Translate(gp_Vec2d(nearest(middle, known->second, period) - middle, 0));
+    }
+
+    static handle<Geom2d_Curve> flatten(const handle<Geom_Curve>& curve, double first, double end,
+                                        const handle<Geom_Surface>& surface) {
+        if (auto cylinder = handle<Geom_CylindricalSurface>::DownCast(surface)) {
+            ParameterFinder finder(surface);
+            auto at = [&](double param) {
+                gp_Pnt p = curve->Value(param);
+                return finder.at({p.X(), p.Y(), p.Z()});
+            };
+            const double step = std::min((end - first) / 2, 0.5);
+            gp_Pnt2d a = at(first), b = at(first + step);
+            double du = nearest(b.X() - a.X(), 0, surface->UPeriod()) / step, dv = (b.Y() - a.Y()) / step;
+            // Lines along the axis and circles round it are straight here, at unit speed.
+            gp_Pnt2d c = at(end);
+            bool isUpright = std::fabs(du) < 1e-9 && std::fabs(std::fabs(dv) - 1) < 1e-7 && std::fabs(c.Y() - a.Y() - (end - first) * dv) < 1e-6;
+            bool isLevel = std::fabs(dv) < 1e-9 && std::fabs(std::fabs(du) - 1) < 1e-7 && std::fabs(c.Y() - a.Y()) < 1e-7;
+            if (isUpright || isLevel) {
+                gp_Dir2d along(isLevel ? (du > 0 ? 1 : -1) : 0, isLevel ? 0 : (dv > 0 ? 1 : -1));
+                return new Geom2d_Line(gp_Pnt2d(a.X() - first * along.X(), a.Y() - first * along.Y()), along);
+            }
+        }
+        ShapeConstruct_ProjectCurveOnSurface projection;
+        projection.Init(surface, c_eps);
+        handle<Geom_Curve> basis = curve;
+        handle<Geom2d_Curve> flat;
+        if (!projection.Perform(basis, first, end, flat) || flat.IsNull())
+            throw Standard_Failure("An edge does not lie on its face");
+        return flat;
+    }
+
+    struct Cut {
+        double param;  // along the edge, from 0 to 1
+        TopoDS_Vertex vertex;
+    };
+    BRep_Builder m_build;
+    const std::vector<const Face*>& m_faces;
+    const std::vector<const Edge*>& m_edges;
+    std::vector<TopoDS_Vertex> m_vertices;  // two for each edge
+    std::vector<std::vector<Cut>> m_cuts;
+    std::vector<std::vector<TopoDS_Edge>> m_pieces;
+    std::vector<std::pair<TopoDS_Shape, double>> m_turns;  // where the outer wire of a face lies round its surface
+};
+
+// Which pieces of faces hang together. One face may belong to several bodies.
+std::vector<TopoDS_Shell> makeShells(const std::vector<std::vector<TopoDS_Shape>>& faces) {
+    std::vector<TopoDS_Shape> pieces;
+    for (const std::vector<TopoDS_Shape>& face : faces)
+        pieces.insert(pieces.end(), face.begin(), face.end());
+    EquivalenceRelationTracker bodies(int(pieces.size()));
+    NCollection_DataMap<TopoDS_Shape, int, TopTools_ShapeMapHasher> byEdge;
+    for (int i = 0; i < int(pieces.size()); ++i)
+        for (TopExp_Explorer edge(pieces[i], TopAbs_EDGE); edge.More(); edge.Next())
+            if (const int* other = byEdge.Seek(edge.Current()))
+                bodies.unionNodes(*other, i);
+            else
+                byEdge.Bind(edge.Current(), i);
+    BRep_Builder build;
+    std::vector<TopoDS_Shell> shells;
+    std::vector<int> shellOf(pieces.size(), -1);
+    for (int i = 0; i < int(pieces.size()); ++i) {
+        int& shell = shellOf[bodies.findRoot(i)];
+        if (shell < 0) {
+            shell = int(shells.size());
+            build.MakeShell(shells.emplace_back());
+        }
+        build.Add(shells[shell], pieces[i]);
+    }
+    return shells;
+}
+
+// Closed shells become solids; one that is inside out is a cavity of the smallest solid round it.
+TopoDS_Shape assemble(const Geometry& geometry, const std::vector<std::vector<TopoDS_Shape>>& faces) {
+    BRep_Builder build;
+    std::vector<TopoDS_Shell> shells = makeShells(faces);
+    TopoDS_Compound compound;
+    build.MakeCompound(compound);
+    if (geometry.isGeometryOpen()) {
+        for (const TopoDS_Shell& shell : shells)
+            build.Add(compound, shell);
+        return compound;
+    }
+    struct Body {
+        TopoDS_Solid solid;
+        double volume;
+        Bnd_Box box;
+    };
+    std::vector<Body> bodies;
+    for (TopoDS_Shell& shell : shells) {
+        shell.Closed(true);
+        Body& body = bodies.emplace_back();
+        build.MakeSolid(body.solid);
+        build.Add(body.solid, shell);
+        if (shells.size() == 1)
+            return body.solid;
+        GProp_GProps properties;
+        BRepGProp::VolumeProperties(shell, properties);
+        body.volume = properties.Mass();
+        BRepBndLib::Add(shell, body.box);
+    }
+    auto contains = [](const Bnd_Box& outer, const Bnd_Box& inner) {
+        gp_Pnt low = inner.CornerMin(), high = inner.CornerMax();
+        return !outer.IsOut(low) && !outer.IsOut(high);
+    };
+    for (std::size_t i = 0; i < bodies.size(); ++i) {
+        if (bodies[i].volume > 0)
+            continue;
+        Body* around = nullptr;
+        for (Body& body : bodies)
+            if (body.volume > 0 && contains(body.box, bodies[i].box) && (!around || body.volume < around->volume))
+                around = &body;
+        if (!around)
+            throw Standard_Failure("A solid is inside out");
+        build.Add(around->solid, shells[i]);
+    }
+    for (const Body& body : bodies)
+        if (body.volume > 0)
+            build.Add(compound, body.solid);
+    return compound;
+}
+}  // namespace
+
+KernelModel::KernelModel(const Geometry& geometry) : m_data(new Data) {
+    for (int i = 0; i < geometry.getNumFaces(); ++i)
+        m_data->faces.push_back(geometry.getFace(i));
+    for (int i = 0; i < geometry.getNumEdges(); ++i)
+        m_data->edges.push_back(geometry.getEdge(i));
+    Builder(m_data->faces, m_data->edges).build(&m_data->faceShapes, &m_data->edgeShapes);
+    m_data->shape = assemble(geometry, m_data->faceShapes);
+}
+
+KernelModel::KernelModel(const Face& face) : m_data(new Data) {
+    // Edges of a solid are numbered there; a copy that stands alone has its own numbers.
+    kvo::Map<const Edge*, Edge*> copies;
+    Owner<Face> own = face.standAloneCopy(nullptr, nullptr, &copies);
+    std::vector<const Edge*> numbered(copies.size());
+    m_data->edges.resize(copies.size());
+    for (const auto& [edge, copy] : copies) {
+        numbered[copy->getIndex()] = copy;
+        m_data->edges[copy->getIndex()] = edge;
+    }
+    std::vector<const Face*> faces{own.get()};
+    Builder(faces, numbered).build(&m_data->faceShapes, &m_data->edgeShapes);
+    m_data->faces.push_back(&face);
+    m_data->shape = m_data->faceShapes[0][0];
+    if (m_data->faceShapes[0].size() == 1)
+        return;
+    BRep_Builder build;
+    TopoDS_Compound compound;
+    build.MakeCompound(compound);
+    for (const TopoDS_Shape& piece : m_data->faceShapes[0])
+        build.Add(compound, piece);
+    m_data->shape = compound;
+}
+
+KernelModel::~KernelModel() = default;
+const TopoDS_Shape& KernelModel::getShape() const { return m_data->shape; }
+const std::vector<const Face*>& KernelModel::getFaces() const { return m_data->faces; }
+const std::vector<const Edge*>& KernelModel::getEdges() const { return m_data->edges; }
+const std::vector<TopoDS_Shape>& KernelModel::getShapesOfFace(int face) const { return m_data->faceShapes[face]; }
+const std::vector<TopoDS_Shape>& KernelModel::getShapesOfEdge(int edge) const { return m_data->edgeShapes[edge]; }
+
+// ---- Faces of any surface -----------------------------------------------------------------------------------------
+
+FaceMeasure measureFaceByKernel(const Face& face, const XYZ& origin) {
+    FaceMeasure measure;
+    try {
+        KernelModel model(face);
+        GProp_GProps area, volume(gp_Pnt(origin.x, origin.y, origin.z));
+        BRepGProp::SurfaceProperties(model.getShape(), area, 1e-9);
+        BRepGProp::VolumeProperties(model.getShape(), volume, 1e-9);
+        measure.area = std::fabs(area.Mass());
+        measure.volume = volume.Mass();
+    } catch (const Standard_Failure&) {
+    }
+    return measure;
+}
+
+int classifyPointByKernel(const Face& face, const XYZ& point, double eps, bool ignoreHoles) {
+    try {
+        Owner<Face> solidFace;
+        const Face* tested = &face;
+        if (ignoreHoles) {
+            solidFace = face.standAloneCopy();
+            Arr<EdgeLoop> outer;
+            for (int i = 0; i < solidFace->getNumLoops(); ++i)
+                if (solidFace->getLoop(i)->isOuter())
+                    outer.push_back(*solidFace->getLoop(i));
+            GeomEdit::setLoops(solidFace.get(), std::move(outer));
+            tested = solidFace.get();
+        }
+        KernelModel model(*tested);
+        for (const TopoDS_Shape& piece : model.getShapesOfFace(0)) {
+            BRepClass_FaceClassifier classifier(TopoDS::Face(piece), toPnt(point), eps);
+            if (classifier.State() == TopAbs_IN || classifier.State() == TopAbs_ON)
+                return classifier.State() == TopAbs_IN ? 1 : 2;
+        }
+        return 0;
+    } catch (const Standard_Failure&) {
+        return 0;
+    }
+}

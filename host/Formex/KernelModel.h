@@ -1,0 +1,29 @@
+// A solid, a shell or a face as the kernel sees it, and which of our parts each of its parts is.
+#pragma once
+
+#include "Formex/Geometry.h"
+
+#include <memory>
+
+class TopoDS_Shape;
+
+class KernelModel {
+public:
+    // Both throw the kernel's exception when a part cannot be built.
+    explicit KernelModel(const Geometry& geometry);
+    explicit KernelModel(const Face& face);
+    ~KernelModel();
+    KernelModel(const KernelModel&) = delete;
+
+    // A solid, several as a compound, or what is no solid as its faces.
+    const TopoDS_Shape& getShape() const;
+    const std::vector<const Face*>& getFaces() const;
+    const std::vector<const Edge*>& getEdges() const;
+    // A face stands in a piece for each outer loop, an edge may stand in pieces too.
+    const std::vector<TopoDS_Shape>& getShapesOfFace(int face) const;
+    const std::vector<TopoDS_Shape>& getShapesOfEdge(int edge) const;
+
+private:
+    struct Data;
+    std::unique_ptr<Data> m_data;
+};

@@ -1,0 +1,377 @@
+#include "Formex/KernelResult.h"
+
+#include "Formex/GeomEdit.h"
+#include "Formex/KernelShapes.h"
+#include "Pictal/GCurve.h"
+
+#include <BRepTools_WireExplorer.hxx>
+#include <BRep_Tool.hxx>
+#include <Geom_Surface.hxx>
+#include <NCollection_DataMap.hxx>
+#include <Standard_Failure.hxx>
+#include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_ShapeMapHasher.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Iterator.hxx>
+
+#include <algorithm>
+#include <map>
+
+using opencascade::handle;
+using Source = KernelResult::Source;
+template <class T>
+using ShapeMap = NCollection_DataMap<TopoDS_Shape, T, TopTools_ShapeMapHasher>;
+
+struct KernelResult::Data {
+    std::vector<const KernelModel*> operands;
+    ShapeMap<Source> faces, edges;
+};
+
+KernelResult::KernelResult(const std::vector<const KernelModel*>& operands) : m_data(new Data) {
+    m_data->operands = operands;
+}
+KernelResult::~KernelResult() = default;
+
+void KernelResult::addFaceSource(const TopoDS_Shape& face, Source source) {
+    if (!m_data->faces.IsBound(face))
+        m_data->faces.Bind(face, source);
+}
+void KernelResult::addEdgeSource(const TopoDS_Shape& edge, Source source) {
+    if (!m_data->edges.IsBound(edge))
+        m_data->edges.Bind(edge, source);
+}
+
+namespace {
+constexpr double c_eps = 1e-5;
+
+XYZ fromPnt(const gp_Pnt& p) { return XYZ(p.X(), p.Y(), p.Z()); }
+
+// One passage of a loop along a kernel edge, in the sense in which the loop runs about the outward normal.
+struct Half {
+    TopoDS_Edge edge;
+    bool isForward;
+    int face;
+    int next = -1;
+    int twin = -1;  // on the face beyond
+    bool isInner = false;  // between two pieces of one face
+    int chain = -1;        // which of our edges it is part of
+};
+
+// Pieces of one edge that follow one another.
+struct Chain {
+    std::vector<int> halves;  // in the sense of our edge
+    Source source;
+};
+
+class Reader {
+public:
+    Reader(const std::vector<const KernelModel*>& operands, const ShapeMap<Source>& faces, const ShapeMap<Source>& edges)
+        : m_operands(operands), m_faceSources(faces), m_edgeSources(edges) {}
+
+    Owner<Geometry> read(const TopoDS_Shape& shape, std::vector<Source>* faceSources, std::vector<Source>* edgeSources) {
+        collectCorners();
+        collectFaces(shape);
+        pairHalves();
+        makeChains();
+        Owner<Geometry> result(new Geometry);
+        GeomEdit edit(*result);
+        for (const Chain& chain : m_chains)
+            makeEdge(edit, chain);
+        for (std::size_t group = 0; group < m_groups.size(); ++group)
+            makeFace(edit, int(group));
+        for (const Chain& chain : m_chains)
+            edgeSources->push_back(chain.source);
+        for (const Group& group : m_groups)
+            faceSources->push_back(group.source);
+        return result;
+    }
+
+private:
+    struct Group {
+        Source source;
+        TopoDS_Face sample;
+        std::vector<int> halves;
+    };
+
+    // ---- The operands' corners, sorted by x
+    void collectCorners() {
+        for (const KernelModel* operand : m_operands)
+            for (const Edge* edge : operand->getEdges())
+                for (int end = 0; end < 2; ++end)
+                    m_corners.push_back(edge->getVertex(end));
+        std::stable_sort(m_corners.begin(), m_corners.end(), [](const XYZ& a, const XYZ& b) { return a.x < b.x; });
+    }
+    XYZ cornerAt(const TopoDS_Vertex& vertex) const {
+        XYZ point = fromPnt(BRep_Tool::Pnt(vertex));
+        auto corner = std::lower_bound(m_corners.begin(), m_corners.end(), point.x - c_eps, [](const XYZ& a, double x) { return a.x < x; });
+        for (; corner != m_corners.end() && corner->x <= point.x + c_eps; ++corner)
+            if (vecDist(*corner, point) <= c_eps)
+                return *corner;
+        return point;
+    }
+
+    // ---- Faces, in groups by their source
+    void collectFaces(const TopoDS_Shape& shape) {
+        std::map<Source, int> groups;
+        TopTools_MapOfShape seen;
+        int body = 0;
+        auto collect = [&](const TopoDS_Shape& part) {
+            for (TopExp_Explorer it(part, TopAbs_FACE); it.More(); it.Next()) {
+                const TopoDS_Face& face = TopoDS::Face(it.Current());
+                if (!seen.Add(face))
+                    continue;
+                const Source* source = m_faceSources.Seek(face);
+                int group = int(m_groups.size());
+                if (source && groups.contains(*source))
+                    group = groups[*source];
+                else
+                    m_groups.push_back({source ? *source : Source(), face, {}});
+                if (source)
+                    groups[*source] = group;
+                m_faceGroups.push_back(group);
+                m_faceBodies.push_back(body);
+                collectHalves(face, int(m_faceGroups.size()) - 1);
+            }
+            ++body;
+        };
+        for (TopExp_Explorer it(shape, TopAbs_SOLID); it.More(); it.Next())
+            collect(it.Current());
+        collect(shape);  // what is in no solid
+    }
+    void collectHalves(const TopoDS_Face& face, int index) {
+        const bool isTurned = face.Orientation() == TopAbs_REVERSED;
+        const TopoDS_Face forward = TopoDS::Face(face.Oriented(TopAbs_FORWARD));
+        for (TopoDS_Iterator wire(forward); wire.More(); wire.Next()) {
+            if (wire.Value().ShapeType() != TopAbs_WIRE)
+                continue;
+            std::vector<Half> halves;
+            int count = 0;
+            for (TopExp_Explorer all(wire.Value(), TopAbs_EDGE); all.More(); all.Next())
+                ++count;
+            for (BRepTools_WireExplorer it(TopoDS::Wire(wire.Value()), forward); it.More(); it.Next(), --count)
+                if (!BRep_Tool::Degenerated(it.Current()))
+                    halves.push_back({it.Current(), (it.Current().Orientation() == TopAbs_FORWARD) != isTurned, index});
+            if (count)
+                throw Standard_Failure("A loop does not hang together");
+            if (isTurned)
+                std::reverse(halves.begin(), halves.end());
+            const int first = int(m_halves.size());
+            for (std::size_t i = 0; i < halves.size(); ++i) {
+                halves[i].next = first + int((i + 1) % halves.size());
+                m_halves.push_back(halves[i]);
+            }
+        }
+    }
+
+    int groupOf(int half) const { return m_faceGroups[m_halves[half].face]; }
+
+    // Finds the other side of each edge, in the same body when bodies touch there.
+    void pairHalves() {
+        ShapeMap<std::vector<int>> byEdge;
+        for (int i = 0; i < int(m_halves.size()); ++i) {
+            if (!byEdge.IsBound(m_halves[i].edge))
+                byEdge.Bind(m_halves[i].edge, {});
+            for (int other : byEdge.Find(m_halves[i].edge))
+                if (m_halves[other].twin < 0 && m_halves[i].twin < 0 && m_halves[other].isForward != m_halves[i].isForward &&
+                    m_faceBodies[m_halves[other].face] == m_faceBodies[m_halves[i].face]) {
+                    m_halves[other].twin = i;
+                    m_halves[i].twin = other;
+                }
+            byEdge.ChangeFind(m_halves[i].edge).push_back(i);
+        }
+        for (int i = 0; i < int(m_halves.size()); ++i)
+            m_halves[i].isInner = m_halves[i].twin >= 0 && groupOf(i) == groupOf(m_halves[i].twin);
+        for (Half& half : m_halves)  // passes over the edges inside a face
+            for (std::size_t steps = 0; m_halves[half.next].isInner && steps < m_halves.size(); ++steps)
+                half.next = m_halves[m_halves[half.next].twin].next;
+    }
+
+    // ---- Edges
+    Source sourceOf(const Half& half) const {
+        const Source* source = m_edgeSources.Seek(half.edge);
+        return source ? *source : Source();
+    }
+    TopoDS_Vertex startOf(const Half& half) const {
+        return half.isForward ? TopExp::FirstVertex(half.edge) : TopExp::LastVertex(half.edge);
+    }
+    TopoDS_Vertex endOf(const Half& half) const {
+        return half.isForward ? TopExp::LastVertex(half.edge) : TopExp::FirstVertex(half.edge);
+    }
+    // Whether the second continues the first as the same edge between the same two faces.
+    bool continues(int first, int second) const {
+        const Half &a = m_halves[first], &b = m_halves[second];
+        if (first == second || a.next != second || (a.twin < 0) != (b.twin < 0) || sourceOf(a) != sourceOf(b))
+            return false;
+        if (a.twin >= 0 && (m_halves[b.twin].next != a.twin || groupOf(a.twin) != groupOf(b.twin)))
+            return false;
+        return sourceOf(a).operand >= 0 || liesOnSameCurve(a, b);
+    }
+    static bool liesOnSameCurve(const Half& a, const Half& b) {
+        double start = 0, end = 0, otherStart = 0, otherEnd = 0;
+        handle<Geom_Curve> first = BRep_Tool::Curve(a.edge, start, end), second = BRep_Tool::Curve(b.edge, otherStart, otherEnd);
+        Owner<GCurve> curve = fromKernel(first, start, end);
+        if (curve->curveType() != CurveType::Line && curve->curveType() != CurveType::Arc)
+            return first == second;
+        for (double share : {0.0, 0.5, 1.0}) {
+            double distance = 0;
+            if (curve->projectPoint(fromPnt(second->Value(otherStart + share * (otherEnd - otherStart))), nullptr, nullptr, false,
+                                    nullptr, &distance) ||
+                distance > 1e-6)
+                return false;
+        }
+        return true;
+    }
+
+    void makeChains() {
+        std::vector<int> previous(m_halves.size(), -1);
+        for (int i = 0; i < int(m_halves.size()); ++i)
+            if (!m_halves[i].isInner)
+                previous[m_halves[i].next] = i;
+        for (int i = 0; i < int(m_halves.size()); ++i) {
+            if (m_halves[i].isInner || m_halves[i].chain >= 0)
+                continue;
+            int first = i;  // back to where the edge begins; round a closed one to where it was entered
+            while (previous[first] >= 0 && continues(previous[first], first) && previous[first] != i)
+                first = previous[first];
+            Chain chain{{first}, sourceOf(m_halves[first])};
+            while (continues(chain.halves.back(), m_halves[chain.halves.back()].next) &&
+                   m_halves[chain.halves.back()].next != first)
+                chain.halves.push_back(m_halves[chain.halves.back()].next);
+            for (int half : chain.halves) {
+                m_halves[half].chain = int(m_chains.size());
+                if (m_halves[half].twin >= 0)
+                    m_halves[m_halves[half].twin].chain = int(m_chains.size());
+            }
+            m_chains.push_back(std::move(chain));
+        }
+        for (Chain& chain : m_chains)
+            orient(chain);
+    }
+
+    // An old edge runs as before; a new one runs forward along the face whose source comes first.
+    void orient(Chain& chain) {
+        const Half& first = m_halves[chain.halves[0]];
+        bool isTurned = false;
+        if (chain.source.operand >= 0) {
+            const Edge* old = m_operands[chain.source.operand]->getEdges()[chain.source.index];
+            XYZ middle = middleOf(first), along, oldAlong;
+            tangentOf(first, &along);
+            double near = 0;
+            if (old->getCurve())
+                old->getCurve()->projectPoint(middle, nullptr, &near, true);
+            old->evalxyz(near, nullptr, &oldAlong);
+            isTurned = vecDot(along, oldAlong) < 0;
+        } else if (first.twin >= 0) {
+            isTurned = m_groups[groupOf(first.twin)].source < m_groups[groupOf(chain.halves[0])].source;
+        }
+        if (isTurned && first.twin >= 0) {
+            std::reverse(chain.halves.begin(), chain.halves.end());
+            for (int& half : chain.halves)
+                half = m_halves[half].twin;
+        }
+        if (chain.source.operand < 0 || m_halves[chain.halves.back()].next != chain.halves.front())
+            return;
+        // A closed edge begins where it did before.
+        const XYZ& start = m_operands[chain.source.operand]->getEdges()[chain.source.index]->getVertex(0);
+        auto same = std::find_if(chain.halves.begin(), chain.halves.end(), [&](int half) {
+            return vecDist(cornerAt(startOf(m_halves[half])), start) <= c_eps;
+        });
+        if (same != chain.halves.end())
+            std::rotate(chain.halves.begin(), same, chain.halves.end());
+    }
+    static XYZ middleOf(const Half& half) {
+        double start = 0, end = 0;
+        return fromPnt(BRep_Tool::Curve(half.edge, start, end)->Value((start + end) / 2));
+    }
+    static void tangentOf(const Half& half, XYZ* tangent) {
+        double start = 0, end = 0;
+        gp_Pnt p;
+        gp_Vec v;
+        BRep_Tool::Curve(half.edge, start, end)->D1((start + end) / 2, p, v);
+        *tangent = (half.isForward ? 1 : -1) * XYZ(v.X(), v.Y(), v.Z());
+    }
+
+    void makeEdge(GeomEdit& edit, const Chain& chain) {
+        const Half &first = m_halves[chain.halves.front()], &last = m_halves[chain.halves.back()];
+        double start = 0, end = 0, range = 0;
+        handle<Geom_Curve> kernelCurve = BRep_Tool::Curve(first.edge, start, end);
+        Owner<GCurve> curve = fromKernel(kernelCurve, start, end);
+        for (int half : chain.halves) {
+            double from = 0, to = 0;
+            BRep_Tool::Curve(m_halves[half].edge, from, to);
+            range += to - from;
+        }
+        if (first.isForward)
+            curve->setEndParam(1, start + range);
+        else
+            curve->setEndParam(0, end - range);
+        if (!first.isForward)
+            curve->flip();
+        SharedConst<GCurve> shared;
+        if (curve->curveType() != CurveType::Line)
+            shared.reset(curve.release());
+        edit.addEdge(cornerAt(startOf(first)), cornerAt(endOf(last)), shared);
+    }
+
+    // ---- Faces
+    void makeFace(GeomEdit& edit, int groupIndex) {
+        Group& group = m_groups[groupIndex];
+        SharedConst<Surface> surface;
+        if (group.source.operand >= 0)
+            surface = m_operands[group.source.operand]->getFaces()[group.source.index]->getSharedSurface();
+        else
+            surface.reset(fromKernel(BRep_Tool::Surface(group.sample)).release());
+        Face* face = edit.addFace(surface, false);
+        face->setReversed(looksInwards(group.sample, *surface));
+        Arr<EdgeLoop> loops;
+        std::vector<bool> isDone(m_halves.size());
+        for (int i = 0; i < int(m_halves.size()); ++i) {
+            if (m_halves[i].isInner || isDone[i] || groupOf(i) != groupIndex)
+                continue;
+            Arr<EdgeUse> uses;
+            for (int at = i; !isDone[at]; at = m_halves[at].next) {
+                isDone[at] = true;
+                const Chain& chain = m_chains[m_halves[at].chain];
+                bool isForward = std::find(chain.halves.begin(), chain.halves.end(), at) != chain.halves.end();
+                if (at == (isForward ? chain.halves.front() : m_halves[chain.halves.back()].twin))  // once an edge
+                    uses.push_back({GeomEdit::edges(edit.getGeometry())[m_halves[at].chain], isForward ? 0 : 1});
+            }
+            loops.push_back(EdgeLoop(std::move(uses), true));
+        }
+        GeomEdit::setLoops(face, std::move(loops));
+        GeomEdit::markOuterLoops(face);
+        GeomEdit::updateEnvelope(face);
+    }
+
+    // The surface may be another one than the kernel now has: of two faces that coincide, it keeps either.
+    static bool looksInwards(const TopoDS_Face& kernelFace, const Surface& surface) {
+        Owner<Surface> own = fromKernel(BRep_Tool::Surface(kernelFace));
+        TopExp_Explorer edge(kernelFace, TopAbs_EDGE);
+        if (!edge.More())
+            return false;
+        double start = 0, end = 0;
+        XYZ point = fromPnt(BRep_Tool::Curve(TopoDS::Edge(edge.Current()), start, end)->Value(start));
+        UV uv, ownUV;
+        if (surface.projectPntToSurf(point, &uv) || own->projectPntToSurf(point, &ownUV))
+            return false;
+        bool isSame = vecDot(surface.getNormalAt(uv), own->getNormalAt(ownUV)) > 0;
+        return isSame == (kernelFace.Orientation() == TopAbs_REVERSED);
+    }
+
+    const std::vector<const KernelModel*>& m_operands;
+    const ShapeMap<Source>& m_faceSources;
+    const ShapeMap<Source>& m_edgeSources;
+    std::vector<XYZ> m_corners;
+    std::vector<Group> m_groups;
+    std::vector<int> m_faceGroups, m_faceBodies;
+    std::vector<Half> m_halves;
+    std::vector<Chain> m_chains;
+};
+}  // namespace
+
+Owner<Geometry> KernelResult::read(const TopoDS_Shape& shape) {
+    m_faceSources.clear();
+    m_edgeSources.clear();
+    return Reader(m_data->operands, m_data->faces, m_data->edges).read(shape, &m_faceSources, &m_edgeSources);
+}

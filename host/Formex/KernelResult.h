@@ -1,0 +1,36 @@
+// Reads what the kernel made back into our model. Pieces of one origin become one face again, with the carrier that its
+// origin had; corners that an operand had get their exact coordinates back, so that repeated work does not drift.
+#pragma once
+
+#include "Formex/KernelModel.h"
+
+#include <memory>
+
+class KernelResult {
+public:
+    // Which part of which operand a part of the result was. -1: of none.
+    struct Source {
+        int operand = -1;
+        int index = -1;
+        friend auto operator<=>(const Source&, const Source&) = default;
+    };
+
+    explicit KernelResult(const std::vector<const KernelModel*>& operands);
+    ~KernelResult();
+    KernelResult(const KernelResult&) = delete;
+
+    // The first source that is named for a part holds.
+    void addFaceSource(const TopoDS_Shape& face, Source source);
+    void addEdgeSource(const TopoDS_Shape& edge, Source source);
+
+    // Throws the kernel's exception when the shape cannot be told in our terms.
+    Owner<Geometry> read(const TopoDS_Shape& shape);
+    // Of the faces and edges that were read, by their index.
+    const std::vector<Source>& getFaceSources() const { return m_faceSources; }
+    const std::vector<Source>& getEdgeSources() const { return m_edgeSources; }
+
+private:
+    struct Data;
+    std::unique_ptr<Data> m_data;
+    std::vector<Source> m_faceSources, m_edgeSources;
+};

@@ -1,0 +1,105 @@
+#include "Formex/SolidUpdate.h"
+
+#include "Formex/EdgeNames.h"
+#include "Formex/GeomEdit.h"
+#include "Pictal/GCurve.h"
+
+#include <algorithm>
+#include <map>
+
+using Source = KernelResult::Source;
+
+namespace {
+// How far along an old edge a piece of it lies.
+double placeAlong(const Edge& old, const Edge& piece) {
+    XYZ middle;
+    piece.evalxyz(0.5, &middle);
+    if (!old.getCurve())
+        return vecDot(middle - old.getVertex(0), old.getVertex(1) - old.getVertex(0));
+    double param = 0;
+    old.getCurve()->projectPoint(middle, nullptr, &param);
+    return param;
+}
+
+// The first piece of an old edge stands for it; the others get names of their own, but look the same.
+void inheritEdges(const std::vector<Source>& sources, const std::vector<Edge*>& made, const Geometry* operands[2],
+                  GeomGenerator* generator, int index) {
+    std::map<Source, std::vector<Edge*>> pieces;
+    for (std::size_t i = 0; i < made.size(); ++i)
+        if (sources[i].operand >= 0)
+            pieces[sources[i]].push_back(made[i]);
+    for (auto& [source, edges] : pieces) {
+        const Edge& old = *operands[source.operand]->getEdge(source.index);
+        std::stable_sort(edges.begin(), edges.end(), [&old = old](const Edge* a, const Edge* b) {
+            return placeAlong(old, *a) < placeAlong(old, *b);
+        });
+        for (Edge* edge : edges) {
+            edge->assignGInfo(old);
+            if (edge != edges.front())
+                edge->setTag(-1);
+        }
+        if (source.operand == 1 && old.getTag() != -1 && operands[1]->getGenerator() != generator) {
+            edges.front()->setTag(-1);
+            if (generator)
+                generator->updateForEdge(edges.front(), EdgeHist(EdgeHistoryKind::CopiedEdge, old.getTag(), index));
+        }
+    }
+}
+
+void inheritFace(Face* face, const Face& old, const Geometry& operand, GeomGenerator* generator, int index) {
+    face->assignGInfo(old);
+    face->setRenderStyleId(old.getRenderStyleId());
+    face->setFlag(NodeFlag::Live);
+    if (old.getTag() == -1 || operand.getGenerator() == generator)
+        return;
+    face->setTag(-1);
+    if (generator)
+        generator->updateForFace(face, FaceHist(FaceHistoryKind::CopiedFace, old.getTag(), index));
+}
+}  // namespace
+
+void SolidUpdate::apply(Geometry* target, const Geometry* other, const BooleanOptions& options) {
+    GeomEdit edit(*target);
+    const Geometry* operands[2] = {target, other};
+    std::vector<Edge*> madeEdges;
+    for (int i = 0; i < made->getNumEdges(); ++i)
+        madeEdges.push_back(made->getEdge(i));
+    inheritEdges(edgeSources, madeEdges, operands, target->getGenerator(), options.index);
+
+    std::vector<Face*> old;  // the target's faces that are still to be found
+    for (int i = 0; i < target->getNumFaces(); ++i) {
+        old.push_back(target->getFace(i));
+        if (options.keepFormerLoops)
+            GeomEdit::keepFormerLoops(old.back());
+    }
+    std::vector<Face*> rest = old;
+    OwnerArr<Face> newFaces;
+    for (int i = 0; i < made->getNumFaces(); ++i) {
+        const Source& source = faceSources[i];
+        Face* face = made->getFace(i);
+        Arr<EdgeLoop> loops;
+        for (int k = 0; k < face->getNumLoops(); ++k)
+            loops.push_back(*face->getLoop(k));
+        GeomEdit::setLoops(face, {});
+        if (source.operand == 0) {
+            rest[source.index] = nullptr;
+            GeomEdit::setLoops(old[source.index], std::move(loops));
+            GeomEdit::updateEnvelope(old[source.index]);
+            continue;
+        }
+        GeomEdit::setLoops(face, std::move(loops));
+        if (source.operand == 1)
+            inheritFace(face, *other->getFace(source.index), *other, target->getGenerator(), options.index);
+        newFaces.append(GeomEdit::faces(*made).release(i));
+    }
+    for (Face* face : rest)
+        if (face)
+            edit.consumeFace(face);
+    for (int i = 0; i < newFaces.size(); ++i)
+        GeomEdit::faces(*target).append(newFaces.release(i));
+    for (int i = 0; i < GeomEdit::edges(*made).size(); ++i)
+        GeomEdit::edges(*target).append(GeomEdit::edges(*made).release(i));
+    edit.finish();
+    nameNewEdges(*target);
+    edit.finish();
+}

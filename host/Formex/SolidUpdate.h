@@ -1,0 +1,14 @@
+// Puts the result of an operation in the place of a solid's body. The solid's own faces and edges live on in it.
+#pragma once
+
+#include "Formex/Geometry.h"
+#include "Formex/KernelResult.h"
+#include "Formex/Solids.h"
+
+struct SolidUpdate {
+    Owner<Geometry> made;
+    // Of each face and edge made: operand 0 is the target, 1 the other solid.
+    std::vector<KernelResult::Source> faceSources, edgeSources;
+
+    void apply(Geometry* target, const Geometry* other, const BooleanOptions& options);
+};

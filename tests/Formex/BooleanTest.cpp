@@ -1,0 +1,73 @@
+#include "Samples.h"
+
+TEST(Boolean, OpeningsLeaveTheFacesOfAWallWhatTheyWere) {
+    struct Step {
+        XYZ min, max;
+        double volume;
+        int faces, undersideLoops;
+    } steps[] = {{{4, -1, 3}, {7, 2, 7}, 94, 10, 1}, {{10, -1, -1}, {13, 2, 7}, 83.5, 13, 2}, {{6, -1, -1}, {9, 2, 5}, 77, 16, 3}};
+    LocalGeomGenerator generator;
+    Owner<Geometry> wall = box({0, 0, 0}, {20, 0.5, 10}, &generator);
+    const Face* underside = wall->getFaceWithTag(0);
+    LocalGeomGenerator openings;
+    int index = 0;
+    for (const Step& step : steps) {
+        SCOPED_TRACE(index);
+        BooleanOptions options;
+        options.index = index++;
+        options.forceKernel = true;
+        ASSERT_EQ(booleanSolidsAbsorbSecondOperand(wall.get(), box(step.min, step.max, &openings), BooleanOperation::Difference, options), 0);
+        EXPECT_NEAR(wall->computeVolume(), step.volume, 1e-7);
+        EXPECT_EQ(wall->getNumFaces(), step.faces);
+        AString reason;
+        EXPECT_TRUE(wall->validate({}, &reason)) << reason.c_str();
+        Arr<const EdgeLoop*> outer;
+        underside->getOuterLoops(&outer);
+        EXPECT_EQ(outer.size(), step.undersideLoops);
+        EXPECT_EQ(underside->getTag(), 0);
+    }
+}
+
+TEST(Boolean, AUnionKeepsNeighboursOfDifferentOriginApart) {
+    LocalGeomGenerator generator;
+    Owner<Geometry> first = box({0, 0, 0}, {10, 1, 5}, &generator);
+    ASSERT_EQ(booleanSolidsAbsorbSecondOperand(first.get(), box({6, -1, 0}, {14, 1, 5}, &generator, 21), BooleanOperation::Union), 0);
+    EXPECT_NEAR(first->computeVolume(), 110, 1e-7);
+    EXPECT_EQ(first->getNumFaces(), 11);
+    EXPECT_NEAR(first->getFaceWithTag(1)->getArea(), 10, 1e-7);
+}
+
+TEST(Boolean, RoundSolidsAreCutAndStayRound) {
+    LocalGeomGenerator generator;
+    Owner<Geometry> block = box({0, 0, 0}, {4, 4, 4}, &generator);
+    auto rod = [](XYZ center, double radius, double start, double end) {
+        Owner<Geometry> solid(new Geometry);
+        EXPECT_EQ(extrudeLoops(solid.get(), loops(circle(center, radius, 5)), {0, 0, 1}, start, end), 0);
+        return solid;
+    };
+    ASSERT_EQ(booleanSolidsAbsorbSecondOperand(block.get(), rod({2, 2, 0}, 1, -1, 5), BooleanOperation::Difference), 0);
+    EXPECT_NEAR(block->computeVolume(), 64 - 4 * pi, 1e-6);
+    EXPECT_EQ(block->getNumFaces(), 7);
+    ASSERT_EQ(booleanSolidsAbsorbSecondOperand(block.get(), rod({2, 2, 0}, 0.5, 1, 5), BooleanOperation::Union), 0);
+    EXPECT_NEAR(block->computeVolume(), 64 - 4 * pi + pi, 1e-6);
+    // A hole across the bore, and then half of it all.
+    ASSERT_EQ(booleanSolidsAbsorbSecondOperand(block.get(), box({-1, 1.5, 2}, {5, 2.5, 3}), BooleanOperation::Difference), 0);
+    EXPECT_TRUE(block->validate());
+    ASSERT_EQ(booleanSolidsAbsorbSecondOperand(block.get(), box({-1, -1, -1}, {2, 5, 5}), BooleanOperation::Intersection), 0);
+    EXPECT_TRUE(block->validate());
+    for (int i = 0; i < block->getNumFaces(); ++i)
+        EXPECT_NE(block->getFace(i)->surfaceType(), SurfaceType::Other);
+}
+
+TEST(Boolean, WhatFailsChangesNothing) {
+    LocalGeomGenerator generator;
+    Owner<Geometry> wall = box({0, 0, 0}, {4, 4, 4}, &generator);
+    const std::string text = textOf(*wall);
+    Owner<Geometry> open = box({1, 1, 1}, {5, 5, 5});
+    open->removeFace(open->getFace(2));
+    EXPECT_EQ(booleanSolidsCopySecondOperand(wall.get(), *open, BooleanOperation::Difference), 29);
+    EXPECT_EQ(textOf(*wall), text);
+    EXPECT_EQ(booleanSolidsCopySecondOperand(wall.get(), *box({-1, -1, -1}, {5, 5, 5}), BooleanOperation::Difference), 0);
+    EXPECT_EQ(wall->getNumFaces(), 0);
+    EXPECT_EQ(wall->getNumConsumedFaces(), 6);
+}
