@@ -20,15 +20,6 @@
 
 namespace {
 
-// For the user, who knows nothing of classes and functions.
-AString describe(const std::exception& error) {
-    if (const auto* corrupt = dynamic_cast<const CorruptDataException*>(&error))
-        return corrupt->getPath().isEmpty() ? corrupt->getMessage()
-                                            : corrupt->getPath() + AString(": ") + corrupt->getMessage();
-    const auto* known = dynamic_cast<const ApplicationException*>(&error);
-    return known && !known->getMessage().isEmpty() ? known->getMessage() : AString(error.what());
-}
-
 // A new file beside the target, on the same disk; it goes unless it was put in the target's place.
 class FileBeside {
 public:
@@ -130,7 +121,7 @@ Err saveTo(ADocument* doc, const AString& path, bool mayUpdate, AString* message
         }
     } catch (const std::exception& error) {
         if (message)
-            *message = describe(error);
+            *message = DocumentTables::describe(error);
         return Err_Failure;
     }
     state.path = path;
@@ -188,7 +179,7 @@ DocumentFile::OpenResult DocumentFile::open(const AString& path) {
         }
         result.document = std::move(doc);
     } catch (const std::exception& error) {
-        result.message = describe(error);
+        result.message = DocumentTables::describe(error);
     }
     return result;
 }
@@ -206,7 +197,7 @@ Owner<ADocument> DocumentFile::openContentDocument(ADocument* topLevelDoc, int i
         doc->getFileState()->allSaved();
         return doc;
     } catch (const std::exception& error) {
-        *message = describe(error);
+        *message = DocumentTables::describe(error);
         return nullptr;
     }
 }

@@ -107,6 +107,14 @@ void DocumentTables::writeHeader(const std::string& saveId) {
         upgrades.run(guid.toString().str());
 }
 
+AString DocumentTables::describe(const std::exception& error) {
+    if (const auto* corrupt = dynamic_cast<const CorruptDataException*>(&error))
+        return corrupt->getPath().isEmpty() ? corrupt->getMessage()
+                                            : corrupt->getPath() + AString(": ") + corrupt->getMessage();
+    const auto* known = dynamic_cast<const ApplicationException*>(&error);
+    return known && !known->getMessage().isEmpty() ? known->getMessage() : AString(error.what());
+}
+
 // ---- Reading documents
 
 std::map<GUIDvalue, int> DocumentTables::readContentDocuments() const {
@@ -148,7 +156,7 @@ void DocumentTables::readDocument(ADocument& doc, int index, std::vector<AString
 void DocumentTables::readElements(ADocument& doc, int index, ObjectReader& reader, std::vector<AString>* leftOut) const {
     std::map<const AObject*, ElementId> ids;
     auto reject = [&](int id, std::string_view itsClass, const std::exception& error) {
-        const AString text = AString::format("Element %d (%s): %s", id, std::string(itsClass).c_str(), error.what());
+        const AString text = AString::format("Element %d (%s): ", id, std::string(itsClass).c_str()) + describe(error);
         if (!leftOut)
             refuse(text);
         leftOut->push_back(text);

@@ -46,6 +46,9 @@ public:
     void deleteDocument(int index);
     void deleteOtherDocuments(const std::set<int>& indicesToKeep);
 
+    // What went wrong, for the user, who knows nothing of classes and functions.
+    static AString describe(const std::exception& error);
+
 private:
     void readElements(ADocument& doc, int index, ObjectReader& reader, std::vector<AString>* leftOut) const;
     void readDependencies(ADocument& doc, int index) const;

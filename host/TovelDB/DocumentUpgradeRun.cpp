@@ -202,10 +202,12 @@ DocumentUpgradeRun::DocumentUpgradeRun(ADocument* hostDoc, DocumentUpgradeState 
         return std::make_pair(a->getDocumentNumber(), a->getSubNumber()) <
                std::make_pair(b->getDocumentNumber(), b->getSubNumber());
     });
-    for (const auto* upgrade : orderIndependent().getOrdered())
+    const IndependentOrder independent = orderIndependent();
+    for (const auto* upgrade : independent.getOrdered())
         if (!m_stored.done.count(upgrade->getKey().getGuid()))
             m_independent.push_back(upgrade);
-    for (const auto* upgrade : orderNamed().getOrdered())
+    const NamedOrder named = orderNamed();
+    for (const auto* upgrade : named.getOrdered())
         if (!m_stored.done.count(upgrade->getHandle().getGuid()))
             m_named.push_back(upgrade);
     currentRuns().push_back(this);

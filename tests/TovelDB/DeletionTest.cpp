@@ -1,0 +1,94 @@
+// What goes with a deleted element, and what the survivors learn of it.
+#include "DependentElement.h"
+#include "Ostrel/ADDTable.h"
+#include "TovelDB/DeletionParentsAdder.h"
+#include "TovelDB/DocTransactions.h"
+#include "TovelDB/ElemDepFunctions.h"
+#include "TovelDB/Transaction.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// Levels L and M; A stands on L, B refers to it, C needs L or M.
+class DeletionTest : public testing::Test {
+protected:
+    DeletionTest() {
+        Transaction transaction({}, &doc, "Build");
+        l = add(7.5);
+        m = add(9);
+        a = add();
+        get(a)->m_total = {l};
+        b = add();
+        get(b)->m_partial = {l};
+        c = add();
+        get(c)->m_weights = {{l, 1}, {m, 1}};
+        get(c)->m_threshold = 2;
+        EXPECT_EQ(Err_Success, transaction.commit());
+    }
+    ElementId add(double elevation = 0) {
+        auto* element = new DependentElement(&doc);
+        element->m_elevation = elevation;
+        return doc.addElement(element);
+    }
+    DependentElement* get(ElementId id) { return doc.getElementAs<DependentElement>(id); }
+    void remove(ElementId id) {
+        Transaction transaction({}, &doc, "Delete");
+        EXPECT_EQ(Err_Success, doc.deleteElementAndChildren(id));
+        EXPECT_EQ(Err_Success, transaction.commit());
+    }
+    std::vector<ElementId> left() { return doc.getAllElementIds(); }
+
+    ADocument doc;
+    ElementId l, m, a, b, c;
+};
+
+}  // namespace
+
+TEST_F(DeletionTest, DependantsGoAndSurvivorsReadWhatGoes) {
+    remove(l);
+    EXPECT_EQ((std::vector<ElementId>{m, b, c}), left());
+    EXPECT_EQ(7.5, get(b)->m_elevation);
+    EXPECT_TRUE(get(b)->m_partial.empty());
+    remove(m);
+    EXPECT_EQ((std::vector<ElementId>{b}), left());
+
+    doc.getTransactions().undo();
+    doc.getTransactions().undo();
+    EXPECT_EQ((std::vector<ElementId>{l, m, a, b, c}), left());
+    EXPECT_EQ(0, get(b)->m_elevation);
+    remove(l);
+    EXPECT_EQ((std::vector<ElementId>{m, b, c}), left());
+}
+
+TEST_F(DeletionTest, ElementsThatNeedEachOtherGoTogether) {
+    {
+        Transaction transaction({}, &doc, "Change");
+        get(m)->preTouch();
+        get(m)->m_total = {a};
+        get(a)->preTouch();
+        get(a)->m_total = {m, ElementId(-1), ElementId(-2000000)};
+        transaction.commit();
+    }
+    EXPECT_EQ((Arr<ElementId>{m}), ElemDepFunctions::getChildren(&doc, a));
+    EXPECT_TRUE(ElemDepFunctions::getChildren(&doc, l).empty());
+    remove(a);
+    EXPECT_EQ((std::vector<ElementId>{l, b, c}), left());
+}
+
+TEST_F(DeletionTest, ParentsAreCollectedAsFarAsTheyMayBeFollowed) {
+    get(m)->m_total = {a};
+    struct Case {
+        bool partial, onwards;
+        ElementId ignored;
+        kvo::Set<ElementId> expected;
+    };
+    for (const Case& row : {Case{false, false, ElementId(), {a}}, Case{false, true, ElementId(), {a, l}},
+                            Case{true, true, a, {}}}) {
+        DeletionParentsAdder adder(&doc, row.partial, row.onwards);
+        adder.addParentToIgnore(row.ignored);
+        kvo::Set<ElementId> parents;
+        adder.add(m, &parents, &parents);
+        EXPECT_EQ(row.expected, parents);
+    }
+}

@@ -1,0 +1,28 @@
+#include "DependentElement.h"
+
+#include "Ostrel/ADDTable.h"
+#include "TovelDB/DependencySets.h"
+
+A_CLASS_DEF(DependentElement, Element, A_CREATE)
+A_FIELDS(DependentElement, 1, A_F(m_total), A_F(m_partial), A_F(m_weights), A_F(m_threshold), A_F(m_elevation))
+
+void DependentElement::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                                          DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
+    Element::addDeletionParents(args, parents, dependencies, referenced);
+    parents->insert(m_total.begin(), m_total.end());
+    if (referenced)
+        referenced->insert(m_partial.begin(), m_partial.end());
+    if (dependencies && !m_weights.empty())
+        dependencies->addSet({m_threshold, {m_weights.begin(), m_weights.end()}});
+}
+
+void DependentElement::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                                         ADocument* doc) {
+    Element::updateForDeletion(args, isDeleted, doc);
+    for (ElementId id : kvo::Set<ElementId>(m_partial))
+        if (isDeleted(id)) {
+            preTouch();
+            m_elevation = doc->getElementAs<DependentElement>(id)->m_elevation;
+            m_partial.erase(id);
+        }
+}

@@ -1,0 +1,25 @@
+// An element that depends on others in all the ways there are.
+#pragma once
+
+#include "TovelDB/ADocument.h"
+#include "TovelDB/Element.h"
+
+class DependentElement : public Element {
+    A_CLASS(DependentElement)
+public:
+    explicit DependentElement(ADocument* doc) : Element(doc) {}
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                            kvo::Set<ElementId>* referenced) const override;
+    // Takes over the elevation of what goes.
+    void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                           ADocument* doc) override;
+
+    kvo::Set<ElementId> m_total;
+    kvo::Set<ElementId> m_partial;
+    kvo::Map<ElementId, int> m_weights;
+    int m_threshold = 1;
+    double m_elevation = 0;
+
+private:
+    DependentElement() = default;
+};

@@ -1,0 +1,261 @@
+// Saving and opening: what is written, and what happens to files that are damaged, foreign or in the way.
+#include "DependentElement.h"
+#include "Ostrel/ReportSinks.h"
+#include "TovelDB/ADocWarnings.h"
+#include "TovelDB/ContentTable.h"
+#include "TovelDB/DocTransactions.h"
+#include "TovelDB/DocumentFile.h"
+#include "TovelDB/DocumentFileState.h"
+#include "TovelDB/DocumentHistory.h"
+#include "TovelDB/DocumentUpgradeHandle.h"
+#include "TovelDB/PostedWarning.h"
+#include "TovelDB/SqlDatabase.h"
+#include "TovelDB/Transaction.h"
+
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+
+#include <csignal>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+
+namespace {
+
+class DocumentFileTest : public testing::Test {
+protected:
+    DocumentFileTest() {
+        std::string folder = (std::filesystem::temp_directory_path() / "documentXXXXXX").string();
+        m_folder = mkdtemp(folder.data());
+        path = m_folder + "/house.doc";
+    }
+    ~DocumentFileTest() override { std::filesystem::remove_all(m_folder); }
+
+    static void change(ADocument& doc, const std::function<void()>& work) {
+        Transaction transaction({}, &doc, "Change");
+        work();
+        EXPECT_EQ(Err_Success, transaction.commit());
+    }
+    static ElementId add(ADocument& doc, double elevation) {
+        auto* element = new DependentElement(&doc);
+        element->m_elevation = elevation;
+        return doc.addElement(element);
+    }
+    static void setElevation(ADocument& doc, ElementId id, double elevation) {
+        change(doc, [&] {
+            doc.getElement(id)->preTouch();
+            doc.getElementAs<DependentElement>(id)->m_elevation = elevation;
+        });
+    }
+    static double elevation(ADocument& doc, ElementId id) { return doc.getElementAs<DependentElement>(id)->m_elevation; }
+    std::string bytes() const {
+        std::ifstream file(path, std::ios::binary);
+        return {std::istreambuf_iterator<char>(file), {}};
+    }
+    int query(const char* sql) const {
+        SqlDatabase db(path, SqlDatabase::OpenExisting);
+        SqlStatement statement(db, sql);
+        return statement.start().next() ? static_cast<int>(statement.getInt(0)) : -1;
+    }
+    void exec(const char* sql) const { SqlDatabase(path, SqlDatabase::OpenExisting).exec(sql); }
+
+    std::string path;
+
+private:
+    std::string m_folder;
+};
+
+}  // namespace
+
+TEST_F(DocumentFileTest, ADocumentComesBackAsItWasSaved) {
+    ElementId level, gone;
+    GUIDvalue version;
+    {
+        ADocument doc;
+        EXPECT_EQ(Err_InvalidInput, DocumentFile::save(&doc));
+        change(doc, [&] {
+            level = add(doc, 0.1 + 0.2);
+            gone = add(doc, 1);
+            BasicWarning(57, level).updateWarning(&doc, true);
+        });
+        change(doc, [&] { doc.deleteElementAndChildren(gone); });
+        version = doc.getHistory()->getEpisode(doc.getHistory()->latestEpisodeId())->guid();
+        ASSERT_EQ(Err_Success, DocumentFile::saveAs(&doc, path));
+        EXPECT_FALSE(doc.isModified());
+    }
+    DocumentFile::OpenResult opened = DocumentFile::open(path);
+    ASSERT_TRUE(opened.document) << opened.message.c_str();
+    ADocument& doc = *opened.document;
+    EXPECT_FALSE(doc.isModified());
+    EXPECT_FALSE(doc.isLoading());
+    EXPECT_EQ(0.1 + 0.2, elevation(doc, level));
+    EXPECT_EQ(1u, doc.getDocWarnings()->getWarnings().size());
+    EXPECT_EQ(version, doc.getHistory()->getEpisode(doc.getHistory()->latestEpisodeId())->guid());
+    ElementId next;
+    change(doc, [&] { next = add(doc, 2); });
+    EXPECT_GT(next, gone);
+}
+
+TEST_F(DocumentFileTest, ASaveWritesOnlyWhatChanged) {
+    ADocument doc;
+    std::vector<ElementId> ids;
+    change(doc, [&] {
+        for (int i = 0; i < 10000; ++i)
+            ids.push_back(add(doc, i));
+    });
+    ASSERT_EQ(Err_Success, DocumentFile::saveAs(&doc, path));
+    const int lastRow = query("SELECT max(rowid) FROM elements");
+
+    setElevation(doc, ids[77], -1);
+    ASSERT_EQ(Err_Success, DocumentFile::save(&doc));
+    EXPECT_EQ(10000, query("SELECT count(*) FROM elements"));
+    EXPECT_EQ(1, query(("SELECT count(*) FROM elements WHERE rowid > " + std::to_string(lastRow)).c_str()));
+
+    // Undo, and a deletion, change the file too.
+    doc.getTransactions().undo();
+    change(doc, [&] { doc.deleteElementAndChildren(ids[5]); });
+    ASSERT_EQ(Err_Success, DocumentFile::save(&doc));
+    DocumentFile::OpenResult opened = DocumentFile::open(path);
+    ASSERT_TRUE(opened.document) << opened.message.c_str();
+    EXPECT_EQ(77, elevation(*opened.document, ids[77]));
+    EXPECT_EQ(nullptr, opened.document->getElement(ids[5]));
+}
+
+TEST_F(DocumentFileTest, AFullDiskLeavesTheOldFile) {
+    ADocument doc;
+    ElementId id;
+    change(doc, [&] { id = add(doc, 1); });
+    ASSERT_EQ(Err_Success, DocumentFile::saveAs(&doc, path));
+    change(doc, [&] {
+        for (int i = 0; i < 3000; ++i)
+            add(doc, i);
+    });
+
+    const auto oldHandler = std::signal(SIGXFSZ, SIG_IGN);
+    rlimit limit, small;
+    getrlimit(RLIMIT_FSIZE, &limit);
+    small = {100000, limit.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &small);
+    AString message;
+    const Err result = DocumentFile::save(&doc, &message);
+    const Err resultElsewhere = DocumentFile::saveAs(&doc, path + "2");
+    setrlimit(RLIMIT_FSIZE, &limit);
+    std::signal(SIGXFSZ, oldHandler);
+
+    EXPECT_NE(Err_Success, result);
+    EXPECT_NE(Err_Success, resultElsewhere);
+    EXPECT_FALSE(message.isEmpty());
+    EXPECT_TRUE(doc.isModified());
+    EXPECT_FALSE(std::filesystem::exists(path + "2"));
+    EXPECT_EQ(1u, DocumentFile::open(path).document->getAllElementIds().size());
+    EXPECT_EQ(Err_Success, DocumentFile::save(&doc));
+    EXPECT_EQ(3001u, DocumentFile::open(path).document->getAllElementIds().size());
+}
+
+TEST_F(DocumentFileTest, DamagedAndForeignFilesAreRefusedUntouched) {
+    struct Case {
+        const char* damage;
+        const char* message;
+    };
+    const Case cases[] = {
+        {"UPDATE elements SET fields = replace(fields, 'DependentElement', 'Ghost'), class = 'Ghost' WHERE id = 2",
+         "Element 2 (Ghost)"},
+        {"UPDATE elements SET fields = substr(fields, 1, 40) WHERE id = 1", "Element 1 (DependentElement)"},
+        {"DELETE FROM documents", "lacks the document"},
+        {"DROP TABLE warnings", "lacks a part"},
+        {"CREATE TRIGGER t AFTER INSERT ON elements BEGIN DELETE FROM elements; END", "does not belong"},
+        {"UPDATE meta SET value = 2661 WHERE key = 'document number'", "newer version"},
+        {"INSERT INTO upgrades VALUES ('00000000-0000-0000-0000-000000000001')", "newer version"},
+        {"PRAGMA application_id = 7", "no document"},
+    };
+    for (const Case& row : cases) {
+        ADocument doc;
+        change(doc, [&] {
+            add(doc, 1);
+            add(doc, 2);
+        });
+        ASSERT_EQ(Err_Success, DocumentFile::saveAs(&doc, path));
+        exec(row.damage);
+        const std::string before = bytes();
+        const DocumentFile::OpenResult opened = DocumentFile::open(path);
+        EXPECT_FALSE(opened.document) << row.damage;
+        EXPECT_TRUE(opened.message.contains(row.message)) << opened.message.c_str();
+        EXPECT_EQ(before, bytes()) << row.damage;
+    }
+    std::ofstream(path) << "no database at all";
+    EXPECT_FALSE(DocumentFile::open(path).document);
+    EXPECT_FALSE(DocumentFile::open(path + ".missing").document);
+    EXPECT_FALSE(std::filesystem::exists(path + ".missing"));
+}
+
+TEST_F(DocumentFileTest, AFileThatSomebodyElseReplacedIsWrittenAnew) {
+    ADocument doc, other;
+    ElementId id;
+    change(doc, [&] { id = add(doc, 1); });
+    ASSERT_EQ(Err_Success, DocumentFile::saveAs(&doc, path));
+    change(other, [&] { add(other, 8), add(other, 9); });
+    ASSERT_EQ(Err_Success, DocumentFile::saveAs(&other, path));
+    setElevation(doc, id, 3);
+    ASSERT_EQ(Err_Success, DocumentFile::save(&doc));
+    DocumentFile::OpenResult opened = DocumentFile::open(path);
+    ASSERT_TRUE(opened.document);
+    EXPECT_EQ(1u, opened.document->getAllElementIds().size());
+    EXPECT_EQ(3, elevation(*opened.document, id));
+}
+
+TEST_F(DocumentFileTest, ContentDocumentsAreReadWhenAskedForAndKeptWhenDamaged) {
+    const GUIDvalue good("0B7C1C53-5A52-4F7E-9A55-6E5D3B0C7B01"), bad("0B7C1C53-5A52-4F7E-9A55-6E5D3B0C7B02");
+    {
+        ADocument doc;
+        for (const GUIDvalue& guid : {good, bad}) {
+            Owner<ADocument> content(new ADocument);
+            change(*content, [&] { add(*content, 4); });
+            change(doc, [&] { doc.getContentTable()->add(guid, std::move(content)); });
+        }
+        ASSERT_EQ(Err_Success, DocumentFile::saveAs(&doc, path));
+    }
+    exec("UPDATE elements SET fields = substr(fields, 1, 30) WHERE document = 2");
+    DocumentFile::OpenResult opened = DocumentFile::open(path);
+    ASSERT_TRUE(opened.document) << opened.message.c_str();
+    ContentTable& contents = *opened.document->getContentTable();
+    EXPECT_EQ(nullptr, contents.findOpenDocument(good));
+    ASSERT_NE(nullptr, contents.getDocument(good));
+    EXPECT_EQ(4, elevation(*contents.getDocument(good), ElementId(1)));
+    EXPECT_EQ(nullptr, contents.getDocument(bad));
+    EXPECT_TRUE(claimReport("A family's own document can't be read: Element 1 (DependentElement)"));
+    ASSERT_EQ(Err_Success, DocumentFile::saveAs(opened.document.get(), path));
+    EXPECT_EQ(30, query("SELECT length(fields) FROM elements WHERE document = 2"));
+}
+
+TEST_F(DocumentFileTest, AnOldDocumentIsUpgradedOnce) {
+    struct RaiseAll : DocumentUpgrader {
+        DocumentUpgradeControl singleElementUpgrade(const DocumentUpgradeContext& context, Element* element) override {
+            element->preTouch();
+            static_cast<DependentElement*>(element)->m_elevation += context.getDocumentVersion();
+            return Done;
+        }
+    };
+    const RegisterNumberedUpgrade<RaiseAll, DependentElement> upgrade(2500);
+    const GUIDvalue guid("0B7C1C53-5A52-4F7E-9A55-6E5D3B0C7B03");
+    ElementId id;
+    {
+        ADocument doc;
+        Owner<ADocument> content(new ADocument);
+        change(*content, [&] { add(*content, 1); });
+        change(doc, [&] {
+            id = add(doc, 1);
+            doc.getContentTable()->add(guid, std::move(content));
+        });
+        ASSERT_EQ(Err_Success, DocumentFile::saveAs(&doc, path));
+        exec("UPDATE meta SET value = 2400 WHERE key = 'document number'");
+    }
+    for (const bool isFirst : {true, false}) {
+        DocumentFile::OpenResult opened = DocumentFile::open(path);
+        ASSERT_TRUE(opened.document) << opened.message.c_str();
+        EXPECT_EQ(isFirst, opened.document->isModified());
+        EXPECT_EQ(2401, elevation(*opened.document, id));
+        EXPECT_EQ(2401, elevation(*opened.document->getContentTable()->getDocument(guid), ElementId(1)));
+        EXPECT_EQ(Err_Success, DocumentFile::save(opened.document.get()));
+    }
+}
