@@ -108,8 +108,6 @@ public:
     CurveDriver* getCurveDriverForWrite() override;
     Err move(const double* vector, Arr<Atom>* atoms) override;
     Err movePick(const double* vector, const Pick& pick, Arr<Atom>* atoms) override;
-    bool convertGeomRefToPick(const GeomRef& ref, Pick* pick) const override;
-    bool convertPickToGeomRef(const Pick& pick, GeomRef* ref) const override;
     Err getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* parents) const override;
     Err getUnderlyingRefPlane(const SegInPlaneRef& ref, const double* direction, const Plane* sketchPlane,
                               Plane* plane, Arr<Atom>* parents) const override;

@@ -4,6 +4,7 @@
 #include "Formex/Plane.h"
 #include "Kernova/DimensionSteps.h"
 #include "Kernova/ElementEvaluator.h"
+#include "Kernova/KernovaFailures.h"
 #include "Kernova/Ref.h"
 #include "Kernova/VarSketch.h"
 #include "Ostrel/ADDTable.h"
@@ -13,6 +14,7 @@
 #include "TovelDB/ADocument.h"
 #include "TovelDB/BuiltInIds.h"
 #include "TovelDB/DeletionParentsArgs.h"
+#include "TovelDB/FailureMessage.h"
 #include "TovelDB/FamilyBase.h"
 #include "TovelDB/FamilyHelper.h"
 #include "TovelDB/ParamDef.h"
@@ -332,11 +334,15 @@ void DimWithSegRefs::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Elem
 
 void DimWithSegRefs::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                                        ADocument* doc) {
-    for (int i = m_refs.size() - 1; i >= 0 && m_refs.size() > 2; --i)
-        if (isDeleted(m_refs[i]->getElementId())) {
-            A_WARN("A dimension lost a reference and the segment at it");
+    const int count = m_refs.size();
+    for (int i = count - 1; i >= 0 && m_refs.size() > 2; --i)
+        if (isDeleted(m_refs[i]->getElementId()))
             removeRef(i);
-        }
+    if (m_refs.size() < count) {
+        Owner<FailureMessage> message(new FailureMessage(KernovaFailures::DimensionLostReference));
+        message->setRefsToShow(getId());
+        doc->postFailure(std::move(message));
+    }
     Element::updateForDeletion(args, isDeleted, doc);
 }
 

@@ -8,6 +8,8 @@
 #include "TovelDB/FamSymRegenData.h"
 #include "TovelDB/FamilyParams.h"
 
+A_RECORD_DEF(FamSymMemberIdx)
+A_FIELDS(FamSymMemberIdx, 1, A_F(m_memberIdx), A_F(m_assignTags))
 A_CLASS_DEF(FamSymRegenArgs, AObject, A_CREATE)
 A_FIELDS(FamSymRegenArgs, 1, A_F(m_outline), A_F(m_modelBox), A_F(m_planarBox), A_F(m_extents), A_F(m_origin),
          A_F(m_originFlags), A_F(m_cutPlaneHeights), A_F(m_geoms), A_F(m_posCuts), A_F(m_negCuts), A_F(m_geomIdx),

@@ -76,6 +76,7 @@ public:
 }  // namespace
 
 GenSweep::GenSweep() = default;
+GenSweep::~GenSweep() = default;
 
 GenSweep::GenSweep(ADocument* doc, ElementId sketch, bool isVoid) : Element(doc), m_sketchId(sketch), m_void(isVoid) {
     setCategoryId(OST_GenericModel);

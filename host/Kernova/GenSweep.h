@@ -12,6 +12,8 @@ class Sketch;
 class GenSweep : public Element {
     A_CLASS(GenSweep)
 public:
+    ~GenSweep() override;
+
     ElementId getSketchId() const { return m_sketchId; }
     Sketch* getSketch() const;
     ElementId getWorkPlaneId() const;

@@ -15,3 +15,6 @@ static const RegisterFailureDefinition s_notClosed =
 static const RegisterFailureDefinition s_cannotMakeForm =
     FailureDefinition::createFailureDefinition(KernovaFailures::CannotMakeForm, FailureSeverity::Warning,
                                                {"String_Kernova_CannotMakeForm", 60303}, A_SOURCE, __LINE__);
+static const RegisterFailureDefinition s_lostReference =
+    FailureDefinition::createFailureDefinition(KernovaFailures::DimensionLostReference, FailureSeverity::Warning,
+                                               {"String_Kernova_DimensionLostReference", 60305}, A_SOURCE, __LINE__);

@@ -27,6 +27,10 @@ public:
     // The curve elements; with `withWeak` also what automatic dimensioning added.
     virtual void appendElemIds(Arr<ElementId>* ids, bool withWeak) const = 0;
 
+protected:
+    SketchBase() = default;
+    explicit SketchBase(ADocument* doc) : Element(doc) {}
+
 private:
     ElementId m_userId;
 };

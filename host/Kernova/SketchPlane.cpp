@@ -196,6 +196,9 @@ public:
     }
 };
 
+SketchPlane::SketchPlane() = default;
+SketchPlane::~SketchPlane() = default;
+
 SketchPlane::SketchPlane(ADocument* doc, Owner<PlaneRef> ref, ElementId sketch, const Trf* frame)
     : Element(doc), m_oPlaneRef(std::move(ref)), m_sketchId(sketch) {
     if (!m_oPlaneRef)

@@ -12,7 +12,8 @@ class RestrictedSketchPlaneRefAccess;
 class SketchPlane : public Element {
     A_CLASS(SketchPlane)
 public:
-    SketchPlane() = default;
+    SketchPlane();
+    ~SketchPlane() override;
 
     // The frame is that of the reference, unless another one in the same plane is given.
     SketchPlane(ADocument* doc, Owner<PlaneRef> ref, ElementId sketch, const Trf* frame = nullptr);

@@ -1,0 +1,294 @@
+#define A_SOURCE "Kernova\\Sketch"
+#include "Kernova/Sketch.h"
+
+#include "Formex/CurveLoop.h"
+#include "Formex/CurveTools.h"
+#include "Kernova/CurveElem.h"
+#include "Kernova/Dimension.h"
+#include "Kernova/SketchPlane.h"
+#include "Kernova/SketchSteps.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/VecOps.h"
+#include "Pictal/GCurve.h"
+#include "TovelDB/ADocument.h"
+#include "TovelDB/BuiltInIds.h"
+#include "TovelDB/DeletionParentsArgs.h"
+#include "TovelDB/FamilyHelper.h"
+
+A_CLASS_DEF(SketchBase, Element, A_ABSTRACT)
+A_FIELDS(SketchBase, 1, A_F(m_userId))
+A_CLASS_DEF(Sketch, SketchBase, A_CREATE)
+A_FIELDS(Sketch, 1, A_F(m_sketchPlaneId), A_F(m_curves), A_F(m_nextTag), A_F(m_dimIds), A_F(m_curveFrame), A_F(m_loops),
+         A_F(m_resultNorm), A_F(m_resultGood))
+A_CLASS_DEF(SketchMembership, Cell, A_CREATE)
+A_FIELDS(SketchMembership, 1, A_F(m_sketchId))
+A_CLASS_DEF(Path3dMembership, Cell, A_CREATE)
+A_FIELDS(Path3dMembership, 1, A_F(m_pathId))
+
+namespace {
+constexpr int MaxCurvesForAutodim = 1000;
+
+class SketchFamilyHelper : public FamilyHelper {};  // its user contributes, not the sketch
+
+template <class Membership>
+const Membership* findMembership(const Element* element) {
+    const CellList& cells = element->getCells();
+    int begin = 0, end = 0;
+    cells.getBeginAndEnd(Membership::SortKey, &begin, &end);
+    return begin < end ? asKindOf<Membership>(cells.getCellByIndex(begin)) : nullptr;
+}
+}  // namespace
+
+ElementId SketchMembership::getSketchIdOf(const Element* element) {
+    const auto* cell = findMembership<SketchMembership>(element);
+    return cell ? cell->getSketchId() : ElementId();
+}
+
+ElementId Path3dMembership::getPathIdOf(const Element* element) {
+    const auto* cell = findMembership<Path3dMembership>(element);
+    return cell ? cell->getPathId() : ElementId();
+}
+
+Element* SketchBase::getUser() const { return getADocument() ? getADocument()->getElement(m_userId) : nullptr; }
+
+void SketchBase::setUser(ElementId user) {
+    if (user == m_userId)
+        return;
+    preTouch();
+    m_userId = user;
+}
+
+// ---- Sketch ---------------------------------------------------------------------------------------------------------
+
+Sketch::Sketch() = default;
+
+Sketch::Sketch(ADocument* doc, ElementId sketchPlane) : SketchBase(doc), m_sketchPlaneId(sketchPlane) {
+    if (const SketchPlane* plane = getSketchPlane())
+        m_curveFrame = plane->getFrame();
+}
+
+Sketch::~Sketch() = default;
+
+Atom Sketch::getResultAtom(ElementId sketch) { return Atom(AtomType::SketchResult, sketch); }
+Atom Sketch::getAbsorbedCurvesAtom(ElementId sketch) { return Atom(AtomType::SketchAbsorbedCurves, sketch); }
+Atom Sketch::getPlaneModifiedAtom(ElementId sketch) { return Atom(AtomType::SketchPlaneModified, sketch); }
+Atom Sketch::atom() const { return Atom(AtomType::Finish, getId()); }
+
+SketchPlane* Sketch::getSketchPlane() const {
+    return getADocument() ? getADocument()->getElementAs<SketchPlane>(m_sketchPlaneId) : nullptr;
+}
+
+void Sketch::setSketchPlaneId(ElementId sketchPlane) {
+    if (sketchPlane == m_sketchPlaneId)
+        return;
+    preTouch();
+    m_sketchPlaneId = sketchPlane;
+    if (getId().isValid())
+        getADocument()->markAtomTouched(getPlaneModifiedAtom(getId()));
+}
+
+XYZ Sketch::getNorm() const {
+    const SketchPlane* plane = getSketchPlane();
+    return plane ? plane->getZVector() : m_curveFrame.getZ();
+}
+
+// ---- Curves ---------------------------------------------------------------------------------------------------------
+
+CurveElem* Sketch::addCurve(Owner<GCurve> curve) {
+    CurveElem* element = CurveElem::create(getADocument(), std::move(curve), m_sketchPlaneId, CurveElem::Type::Model);
+    if (element)
+        absorbCurveElem(element);
+    return element;
+}
+
+Err Sketch::absorbCurveElem(CurveElem* curve) {
+    const ElementId sketch = curve->getSketchAnyId();
+    if (sketch == getId())
+        return Err_Success;
+    if (sketch.isValid())
+        return Err_InvalidInput;
+    preTouch();
+    m_curves.emplace(m_nextTag++, curve->getId());
+    curve->addCell(new SketchMembership(getId()));
+    getADocument()->markAtomTouched(getAbsorbedCurvesAtom(getId()));
+    return Err_Success;
+}
+
+ElementId Sketch::getCurveElemId(int index) const {
+    if (index < 0 || index >= getNumCurveElems())
+        return ElementId();
+    return std::next(m_curves.begin(), index)->second;
+}
+
+CurveElem* Sketch::getCurveElem(int index) const { return getADocument()->getElementAs<CurveElem>(getCurveElemId(index)); }
+
+kvo::Set<ElementId> Sketch::getElems() const {
+    kvo::Set<ElementId> ids = m_dimIds;
+    for (const auto& [tag, id] : m_curves)
+        ids.insert(id);
+    return ids;
+}
+
+ElementId Sketch::getCurveElementIdFromTag(int tag) const {
+    const auto found = m_curves.find(tag);
+    return found == m_curves.end() ? ElementId() : found->second;
+}
+
+int Sketch::getTagOfCurveElement(ElementId curve) const {
+    for (const auto& [tag, id] : m_curves)
+        if (id == curve)
+            return tag;
+    return -1;
+}
+
+void Sketch::appendElemIds(Arr<ElementId>* ids, bool withWeak) const {
+    for (const auto& [tag, id] : m_curves)
+        ids->push_back(id);
+    if (withWeak)
+        appendDimIds(ids);
+}
+
+void Sketch::appendDimIds(Arr<ElementId>* dims) const {
+    for (ElementId id : m_dimIds)
+        dims->push_back(id);
+}
+
+void Sketch::appendCLineIds(Arr<ElementId>*) const {}  // no construction lines are kept
+
+bool Sketch::isTooLargeForAutodim(int* count) const {
+    if (count)
+        *count = getNumCurveElems();
+    return getNumCurveElems() > MaxCurvesForAutodim;
+}
+
+void Sketch::addDimension(ElementId dimension) {
+    preTouch();
+    m_dimIds.insert(dimension);
+    getADocument()->markAtomTouched(getAbsorbedCurvesAtom(getId()));
+}
+
+void Sketch::removeDimension(ElementId dimension) {
+    preTouch();
+    m_dimIds.erase(dimension);
+}
+
+// ---- The result -----------------------------------------------------------------------------------------------------
+
+Err Sketch::computeCurveLoops(OwnerArr<CurveLoop>* loops) const {
+    OwnerArr<GCurve> copies;
+    Arr<const GCurve*> curves;
+    for (const auto& [tag, id] : m_curves) {
+        const auto* element = getADocument()->getElementAs<CurveElem>(id);
+        if (!element || !element->getCurve())
+            continue;
+        Owner<GCurve> curve = element->getCurve()->copy();
+        curve->setTag(tag);
+        curves.push_back(curve.get());
+        copies.append(std::move(curve));
+    }
+    if (curves.empty())
+        return Err_Failure;
+    loops->clear();
+    Err err = getCurveLoopsFromCurvesOLD(curves, loops, TessEpsCntrl(), true);
+    if (err == Err_Success)
+        err = checkAndFlipCurveLoops(loops, getNorm());
+    return err;
+}
+
+// Where the sketch plane went, the curves go.
+void Sketch::followPlane() {
+    const SketchPlane* plane = getSketchPlane();
+    if (!plane || plane->getFrame().isEqual(m_curveFrame, 1e-9))
+        return;
+    const Trf motion = plane->getFrame() * m_curveFrame.invert();
+    preTouch();
+    m_curveFrame = plane->getFrame();
+    for (const auto& [tag, id] : m_curves)
+        if (auto* curve = getADocument()->getElementAs<CurveElem>(id)) {
+            Owner<GCurve> moved = curve->getCurve()->copy();
+            moved->transform(motion);
+            curve->placeBySketch(std::move(moved));
+        }
+}
+
+Err Sketch::placeCurves(const kvo::Set<Atom>&) {
+    followPlane();
+    return Err_Success;
+}
+
+Err Sketch::updateResult() {
+    OwnerArr<CurveLoop> loops;
+    const Err err = computeCurveLoops(&loops);
+    preTouch();
+    m_resultGood = err == Err_Success;
+    if (!m_resultGood)
+        return err;
+    m_loops = std::move(loops);
+    m_resultNorm = getNorm();
+    return Err_Success;
+}
+
+// ---- Element --------------------------------------------------------------------------------------------------------
+
+void Sketch::getAllAtoms(Arr<Atom>* atoms) const {
+    atoms->push_back(getPlaneModifiedAtom(getId()));
+    atoms->push_back(getAbsorbedCurvesAtom(getId()));
+    atoms->push_back(getResultAtom(getId()));
+    Element::getAllAtoms(atoms);
+}
+
+void Sketch::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
+    steps->push_back(new SketchPlaneModifiedStep(getId()));
+    steps->push_back(new PlaceSketchCurvesStep(getId()));
+    steps->push_back(new SketchResultStep(getId()));
+    Element::getDetermRegenSteps(steps);
+}
+
+void Sketch::addPlacementParents(const ControlledConstDocAccess&, Arr<Atom>* parents) const {
+    parents->push_back(getPlaneModifiedAtom(getId()));
+    for (const auto& [tag, id] : m_curves) {
+        parents->push_back(Atom(AtomType::Curve, id));
+        parents->push_back(Atom(AtomType::CurveEnd, id, 0));
+        parents->push_back(Atom(AtomType::CurveEnd, id, 1));
+    }
+}
+
+void Sketch::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                                kvo::Set<ElementId>* referenced) const {
+    if (isUsed())
+        parents->insert(getUserId());
+    if (m_sketchPlaneId.isValid())
+        parents->insert(m_sketchPlaneId);
+    for (ElementId id : getElems())
+        if (args && args->areRequiredElementsAsked())
+            parents->insert(id);
+        else if (referenced)
+            referenced->insert(id);
+    Element::addDeletionParents(args, parents, dependencies, referenced);
+}
+
+void Sketch::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                               ADocument* doc) {
+    const kvo::Map<int, ElementId> curves = m_curves;
+    for (const auto& [tag, id] : curves)
+        if (isDeleted(id)) {
+            preTouch();
+            m_curves.erase(tag);
+            doc->markAtomTouched(getAbsorbedCurvesAtom(getId()));
+        }
+    const kvo::Set<ElementId> dims = m_dimIds;
+    for (ElementId id : dims)
+        if (isDeleted(id)) {
+            preTouch();
+            m_dimIds.erase(id);
+            doc->markAtomTouched(getAbsorbedCurvesAtom(getId()));
+        }
+    Element::updateForDeletion(args, isDeleted, doc);
+}
+
+FamilyHelper* Sketch::getFamilyHelper() {
+    if (!m_oFamilyHelper)
+        m_oFamilyHelper = Owner<FamilyHelper>(new SketchFamilyHelper);
+    return m_oFamilyHelper.get();
+}
+const FamilyHelper* Sketch::getFamilyHelper() const { return const_cast<Sketch*>(this)->getFamilyHelper(); }

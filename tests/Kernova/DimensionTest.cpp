@@ -1,0 +1,37 @@
+#include "TovelDB/DocFailures.h"
+#include "World.h"
+
+TEST_F(World, LaterOfTwoContradictingLocksGivesWayAndCanBeUnlocked) {
+    LinearConstraint* first = nullptr;
+    LinearConstraint* second = nullptr;
+    VarSketch* sketch = nullptr;
+    change([&] {
+        sketch = addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {3, 0, 0}, {3, 2, 0}, {0, 2, 0}});
+        first = addDimension(sketch->getCurveElem(3), sketch->getCurveElem(1), {1, 0, 0}, sketch, true);
+    });
+    const auto contradict = [&] {
+        second = addDimension(sketch->getCurveElem(3), sketch->getCurveElem(1), {1, 0, 0}, sketch, true);
+        second->setSegValue(evaluator, 0, 4);
+        second->setSegLockedValue(evaluator, 0, 4);
+    };
+    EXPECT_NE(change(contradict), Err_Success);  // an error that nobody resolves takes the change back
+    EXPECT_EQ(change(contradict, true), Err_Success);
+    EXPECT_TRUE(first->isSegLocked(evaluator, 0));
+    EXPECT_FALSE(second->isSegLocked(evaluator, 0));
+    EXPECT_NEAR(valueOf(second), 3, 1e-9);
+}
+
+TEST_F(World, DimensionLosesTheSegmentOfALostReference) {
+    LinearConstraint* dimension = nullptr;
+    RefPlane* planes[3] = {};
+    change([&] {
+        for (int i = 0; i < 3; ++i)
+            planes[i] = addPlane(0, 2 * i);
+        dimension = LinearConstraint::create(&doc, {refTo(planes[2]), refTo(planes[0]), refTo(planes[1])}, {1, 0, 0}, {0, 0, 1});
+    });
+    EXPECT_EQ(dimension->getNumSegs(evaluator), 2);
+    EXPECT_DOUBLE_EQ(valueOf(dimension), 2);  // references stand in order of position
+    change([&] { doc.deleteElementAndChildren(planes[1]->getId()); });
+    EXPECT_EQ(dimension->getNumSegs(evaluator), 1);
+    EXPECT_DOUBLE_EQ(valueOf(dimension), 4);
+}

@@ -1,0 +1,86 @@
+#include "Kernova/FamMoveRestrictions.h"
+#include "Ostrel/Matrix.h"
+#include "World.h"
+
+TEST_F(World, FormStandsOnItsLevelAndItsTieToItIsNotCountedTwice) {
+    Level* lower = nullptr;
+    Level* upper = nullptr;
+    SketchPlane* plane = nullptr;
+    ExtrusionElem* column = nullptr;
+    change([&] {
+        lower = addLevel(0);
+        upper = addLevel(9);
+        plane = addSketchPlane(lower);
+        column = ExtrusionElem::create(&doc, addSketch(plane, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}), 0, 10);
+    });
+    EXPECT_NEAR(volumeOf(column), 10, 1e-9);
+
+    change([&] {
+        lower->setElevation_(10);
+        upper->setElevation_(20);
+    });
+    Outline box;
+    ASSERT_TRUE(column->getBBox(&box));
+    EXPECT_NEAR(box.getMin().z, 10, 1e-9);
+    EXPECT_NEAR(box.getMax().z, 20, 1e-9);
+    EXPECT_NEAR(volumeOf(column), 10, 1e-9);
+
+    EXPECT_FALSE(plane->planeRefCanMoveAlongNorm_());
+    FamMoveRestrictions restrictions;
+    XYZ normal;
+    ASSERT_EQ(plane->getNormFromPlaneRef(&normal), Err_Success);
+    restrictions.addRestriction(normal, lower->getId());
+    restrictions.addRestriction(normal, ElementId());
+    Matrix basis;
+    restrictions.computeBasis(&basis);
+    EXPECT_EQ(basis.numRows(), 1);
+    EXPECT_TRUE(vecAlmostEqual(projectPerpToBasis(basis, {3, 4, 10}), {3, 4, 0}));
+}
+
+TEST_F(World, FormFollowsThePlanesThatItsSketchIsLockedTo) {
+    RefPlane* right = nullptr;
+    VarSketch* sketch = nullptr;
+    ExtrusionElem* form = nullptr;
+    LinearConstraint* width = nullptr;
+    change([&] {
+        RefPlane* left = addPlane(0, 0);
+        right = addPlane(0, 3);
+        sketch = addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {3, 0, 0}, {3, 2, 0}, {0, 2, 0}});
+        addDimension(left, sketch->getCurveElem(3), {1, 0, 0}, sketch, true);
+        addDimension(right, sketch->getCurveElem(1), {1, 0, 0}, sketch, true);
+        width = addDimension(left, right, {1, 0, 0}, nullptr, false);
+        form = ExtrusionElem::create(&doc, sketch, 0, 1);
+    });
+    EXPECT_NEAR(volumeOf(form), 6, 1e-9);
+    EXPECT_DOUBLE_EQ(valueOf(width), 3);
+
+    change([&] { move(right, {2, 0, 0}); });
+    EXPECT_NEAR(sketch->getCurveElem(1)->getCurve()->getEnd(0).x, 5, 1e-9);
+    EXPECT_NEAR(valueOf(width), 5, 1e-9);
+    EXPECT_NEAR(volumeOf(form), 10, 1e-9);
+
+    doc.getTransactions().undo();
+    EXPECT_NEAR(volumeOf(form), 6, 1e-9);
+    EXPECT_DOUBLE_EQ(valueOf(width), 3);
+}
+
+TEST_F(World, SketchMovesAsAWholeWhenOneLineIsDragged) {
+    VarSketch* sketch = nullptr;
+    change([&] { sketch = addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {3, 0, 0}, {3, 2, 0}, {0, 2, 0}}); });
+    change([&] { move(sketch->getCurveElem(1), {1, 0, 0}); });
+    EXPECT_TRUE(vecAlmostEqual(sketch->getCurveElem(0)->getCurve()->getEnd(1), {4, 0, 0}));
+    EXPECT_TRUE(vecAlmostEqual(sketch->getCurveElem(2)->getCurve()->getEnd(0), {4, 2, 0}));
+    EXPECT_TRUE(vecAlmostEqual(sketch->getCurveElem(3)->getCurve()->getEnd(0), {0, 2, 0}));
+}
+
+TEST_F(World, OpenSketchLeavesTheLastGoodForm) {
+    VarSketch* sketch = nullptr;
+    ExtrusionElem* form = nullptr;
+    change([&] {
+        sketch = addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {3, 0, 0}, {3, 2, 0}, {0, 2, 0}});
+        form = ExtrusionElem::create(&doc, sketch, 0, 1);
+    });
+    change([&] { doc.deleteElementAndChildren(sketch->getCurveElemId(2)); });
+    EXPECT_FALSE(sketch->isResultGood());
+    EXPECT_NEAR(volumeOf(form), 6, 1e-9);
+}
