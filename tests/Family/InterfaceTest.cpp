@@ -1,0 +1,106 @@
+// The module's interface object, as the host calls it.
+#include "Elem/FamilyMgr.h"
+#include "Elem/FamilySeparationUtils.h"
+#include "Elem/FamilySymbol.h"
+#include "FamilyWorld.h"
+#include "Ostrel/ReportSinks.h"
+#include "TovelDB/BuiltInIds.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/DocFailures.h"
+#include "TovelDB/ElemRecAccess.h"
+#include "TovelDB/FailureMessage.h"
+#include "TovelDB/FailureResolution.h"
+#include "TovelDB/FamilyParams.h"
+#include "TovelDB/ParamDef.h"
+#include "TovelDB/ParamElem.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct InterfaceTest : testing::Test, FamilyWorld {
+    DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
+};
+
+TEST_F(InterfaceTest, TheHostAsksForFamiliesWithoutKnowingTheirClass) {
+    FamilySymbol* type = add(module->createSymbol(family));
+    EXPECT_TRUE(module->isFamily(family));
+    EXPECT_FALSE(module->isFamily(type));
+    EXPECT_EQ(module->createSymbol(type), nullptr);
+    EXPECT_EQ(module->getFamilyIdOfType(&doc, ElemRecAccess(type)), family->getId());
+    EXPECT_EQ(module->getFamilyIdOfType(&doc, ElemRecAccess(family)), ElementId());
+    {
+        const auto regenerating = family->setInFamilyRegen(true);
+        EXPECT_TRUE(module->inFamilyRegen(family));
+    }
+    EXPECT_FALSE(module->inFamilyRegen(family));
+}
+
+TEST_F(InterfaceTest, PlaceholdersAreReachedThroughTheOwnerFamilyByDefault) {
+    makeFamilyDocument();
+    const ElementId owner;
+    module->addDummyRefId(&doc, family->getId(), owner);
+    module->addDummyRefId(&doc, ElementId(9), owner);
+    EXPECT_TRUE(module->isDummyRefId(&doc, ElementId(9), owner));
+    EXPECT_EQ(module->getDummyRefId(&doc, family->getId(), 1), ElementId(9));
+    EXPECT_EQ(module->getDummyRefId(&doc, family->getId(), 2), ElementId());
+    module->removeDummyRefId(&doc, ElementId(9), owner);
+    kvo::Set<ElementId> ids{ElementId(1)};
+    module->getDummyRefIds(&doc, owner, &ids);
+    EXPECT_EQ(ids, kvo::Set<ElementId>{family->getId()});
+
+    ElementId category;
+    module->getFamilyHostCategory(&doc, family->getId(), &category);
+    EXPECT_EQ(category, family->getCategoryId());
+    module->getFamilyHostCategory(&doc, ElementId(999), &category);
+    EXPECT_EQ(category, ElementId());
+    EXPECT_TRUE(claimReport("getFamilyHostCategory: family not found"));
+}
+
+TEST_F(InterfaceTest, SharedParametersOfLoadedFamiliesAreCollectedByCategory) {
+    auto* shared = add(new ParamElemExternal(&doc, GUIDvalue("00000000-0000-0000-0000-000000000001")));
+    shared->acquireParamDef(new ParamDefValue(shared->getId()));
+    family->setFamilyCategoryId(OST_Doors);
+    family->addUserParam(shared->getId(), 1.0);
+    family->addUserParam(DOOR_WIDTH, 1.0);
+    kvo::Set<ElementId> found;
+    module->collectLoadedFamilyExternalParamIds(&doc, {OST_Doors}, &found);
+    EXPECT_TRUE(found.empty()) << "nothing is loaded";
+    getOrCreateFamilyMgr(&doc)->addLoadedFamily(family->getId());
+    module->collectLoadedFamilyExternalParamIds(&doc, {OST_Windows}, &found);
+    EXPECT_TRUE(found.empty());
+    module->collectLoadedFamilyExternalParamIds(&doc, {OST_Doors}, &found);
+    EXPECT_EQ(found, kvo::Set<ElementId>{shared->getId()});
+}
+
+TEST_F(InterfaceTest, OnlyWhatFamiliesShareWithTheirDocumentStaysOutOfThem) {
+    EXPECT_TRUE(module->isElementAllowedInFamily(add(new ParamElemExternal(&doc, GUIDvalue())), &doc));
+    EXPECT_FALSE(module->isElementAllowedInFamily(family, &doc));
+    EXPECT_FALSE(module->isElementAllowedInFamily(nullptr, &doc));
+
+    FamilyMgr* manager = getOrCreateFamilyMgr(&doc);
+    EXPECT_TRUE(manager->filterElement(family, &doc)) << "a project";
+    makeFamilyDocument();
+    EXPECT_FALSE(manager->filterElement(family, &doc)) << "a family document";
+}
+
+TEST_F(InterfaceTest, SurrogatesThatAreGoneAreForgotten) {
+    family->setSurrogateId(ElementId(999));
+    module->fixFamilySurrogateIds(&doc);
+    EXPECT_EQ(family->getSurrogateId(), ElementId());
+}
+
+TEST_F(InterfaceTest, CorruptFamiliesAreListedAndOfferedForDeletion) {
+    EXPECT_FALSE(postCorruptFamilyFailure(&doc, {ElementId(999)}, "Upgrade failed."));
+    Family* other = add(new Family(&doc));
+    other->setName("Window");
+    const ElementId ids[] = {family->getId(), other->getId()};
+    change([&] {
+        family->setIsUserCreated(false);
+        EXPECT_TRUE(postCorruptFamilyFailure(&doc, {ids[0], ids[1], ElementId(999)}, "Upgrade failed."));
+    });
+    ASSERT_EQ(doc.getFailures()->getShown().size(), 1u);
+    EXPECT_TRUE(doc.getFailures()->getShown()[0].text.contains("\n- Door\n- Window"));
+}
+
+}  // namespace
