@@ -1,6 +1,6 @@
 #include "Formex/EdgeNames.h"
 
-#include "Formex/Geometry.h"
+#include "Formex/GeomEdit.h"
 
 #include <algorithm>
 #include <tuple>
@@ -34,7 +34,6 @@ void sortAlong(std::vector<Unnamed>::iterator begin, std::vector<Unnamed>::itera
         return std::tie(p.x, p.y, p.z) < std::tie(q.x, q.y, q.z);
     });
 }
-}  // namespace
 
 void nameNewEdges(Geometry& geometry) {
     GeomGenerator* generator = geometry.getGenerator();
@@ -61,4 +60,12 @@ void nameNewEdges(Geometry& geometry) {
         for (int number = 0; begin != end; ++begin, ++number)
             generator->updateForEdge(begin->edge, EdgeHist(EdgeHistoryKind::FaceMeeting, begin->low, begin->high, number));
     }
+}
+}  // namespace
+
+void finishAndNameEdges(Geometry& geometry) {
+    GeomEdit edit(geometry);
+    edit.dropLooseEdges();
+    nameNewEdges(geometry);
+    edit.finish();
 }

@@ -3,6 +3,6 @@
 
 class Geometry;
 
-// An edge without an id is named after the two faces that meet in it, and, when they meet several times, after its place
-// along the line in which they meet. Nothing happens without a generator.
-void nameNewEdges(Geometry& geometry);
+// Ends an operation: see GeomEdit::finish. An edge without an id is named after the two faces that meet in it, and, when
+// they meet several times, after its place along the line in which they meet. Without a generator it stays unnamed.
+void finishAndNameEdges(Geometry& geometry);

@@ -129,7 +129,6 @@ Err extrudeLoops(Geometry* target, const OwnerArr<CurveLoop>& loops, const XYZ& 
         GeomEdit::setLoops(prism.caps[i], std::move(prism.capLoops[i]));
         GeomEdit::updateEnvelope(prism.caps[i]);
     }
-    nameNewEdges(*target);
-    prism.edit.finish();
+    finishAndNameEdges(*target);
     return Err_Success;
 }

@@ -9,7 +9,9 @@
 
 class CurveLoop;
 class Face;
+class FaceHist;
 class Geometry;
+class Plane;
 struct XYZ;
 
 // Closed loops in a plane, moved along its normal from the start to the end distance. The loops may hold others, which
@@ -33,3 +35,8 @@ Err booleanSolidsAbsorbSecondOperand(Geometry* target, Owner<Geometry> solid, Bo
                                      const BooleanOptions& options = BooleanOptions());
 Err booleanSolidsCopySecondOperand(Geometry* target, const Geometry& solid, BooleanOperation::Enum operation,
                                    const BooleanOptions& options = BooleanOptions());
+
+// Takes away what lies on the side to which the plane's normal points. The cut is closed by one face for all bodies; it is
+// named by the history, and handed out, null when nothing was cut.
+Err trimByPlane(Geometry* target, const Plane& plane, const FaceHist* cutFaceHistory = nullptr, Face** cutFace = nullptr,
+                const BooleanOptions& options = BooleanOptions());

@@ -1,0 +1,420 @@
+// Cutting solids by a plane. Where the plane meets only planar faces, each face is clipped on its own: what is left of its
+// loops is joined along the cut, and the edges that then lack a partner bound the new face. All is laid out first and put
+// into the solid afterwards, so that a cut which cannot be made this way leaves it as it was for the kernel.
+#include "Formex/CurveLoop.h"
+#include "Formex/EdgeNames.h"
+#include "Formex/GeomEdit.h"
+#include "Formex/Plane.h"
+#include "Formex/Solids.h"
+#include "Ostrel/Outline.h"
+#include "Pictal/GCurve.h"
+#include "Pictal/GLine.h"
+
+#include <algorithm>
+#include <map>
+
+namespace {
+// A place in a loop: an edge of the solid, or one of the new ones along the cut.
+struct Step {
+    int edge;
+    int side;
+    bool isNew = false;
+};
+struct NewEdge {
+    XYZ start, end;
+};
+
+class PlaneCutter {
+public:
+    PlaneCutter(Geometry& geometry, const Plane& plane) : m_geometry(geometry), m_plane(plane), m_eps(geometry.getEpsCntrl().getVertexEps()) {}
+
+    enum class Outcome { Nothing, Everything, Cut, NeedsKernel };
+    Outcome plan() {
+        bool anyKept = false, anyGone = false;
+        for (int i = 0; i < m_geometry.getNumEdges(); ++i) {
+            if (!classify(*m_geometry.getEdge(i)))
+                return Outcome::NeedsKernel;
+            anyKept = anyKept || m_sides[2 * i] < 0 || m_sides[2 * i + 1] < 0;
+            anyGone = anyGone || m_sides[2 * i] > 0 || m_sides[2 * i + 1] > 0;
+        }
+        if (!anyGone)
+            return Outcome::Nothing;
+        if (!anyKept)
+            return Outcome::Everything;
+        m_loops.resize(m_geometry.getNumFaces());
+        for (int i = 0; i < m_geometry.getNumFaces(); ++i)
+            if (!clip(*m_geometry.getFace(i)))
+                return Outcome::NeedsKernel;
+        return closeCut() ? Outcome::Cut : Outcome::NeedsKernel;
+    }
+
+    Face* apply(const FaceHist* history) {
+        GeomEdit edit(m_geometry);
+        for (const auto& [edge, ends] : m_trimmed)
+            GeomEdit::setEnds(m_geometry.getEdge(edge), ends.start, ends.end);
+        std::vector<Edge*> newEdges;
+        for (const NewEdge& edge : m_newEdges)
+            newEdges.push_back(edit.addEdge(edge.start, edge.end));
+        auto usesOf = [&](const std::vector<Step>& steps) {
+            Arr<EdgeUse> uses;
+            for (const Step& step : steps)
+                uses.push_back({step.isNew ? newEdges[step.edge] : m_geometry.getEdge(step.edge), step.side});
+            return uses;
+        };
+        const int faceCount = m_geometry.getNumFaces();
+        std::vector<Face*> gone;
+        for (int i = 0; i < faceCount; ++i) {
+            Face* face = m_geometry.getFace(i);
+            if (m_loops[i].isWhole)
+                continue;
+            if (m_loops[i].loops.empty()) {
+                gone.push_back(face);
+                continue;
+            }
+            Arr<EdgeLoop> loops;
+            for (const std::vector<Step>& steps : m_loops[i].loops)
+                loops.push_back(EdgeLoop(usesOf(steps)));
+            GeomEdit::setLoops(face, std::move(loops));
+            GeomEdit::markOuterLoops(face);
+            GeomEdit::updateEnvelope(face);
+        }
+        for (Face* face : gone)
+            edit.consumeFace(face);
+        Face* cut = edit.addFace(SharedConst<Surface>(m_plane.copy(false).release()), false, history);
+        Arr<EdgeLoop> loops;
+        for (const std::vector<Step>& steps : m_cutLoops)
+            loops.push_back(EdgeLoop(usesOf(steps)));
+        GeomEdit::setLoops(cut, std::move(loops));
+        GeomEdit::markOuterLoops(cut);
+        GeomEdit::updateEnvelope(cut);
+        finishAndNameEdges(m_geometry);
+        return cut;
+    }
+
+private:
+    // -1: kept, 0: on the plane, 1: taken away. False when a curved edge crosses the plane.
+    bool classify(const Edge& edge) {
+        for (int end = 0; end < 2; ++end) {
+            double away = m_plane.signedDistance(edge.getVertex(end));
+            m_sides.push_back(away > m_eps ? 1 : away < -m_eps ? -1 : 0);
+        }
+        if (edge.isStraight())
+            return true;
+        int side = m_sides.back();
+        for (int i = 0; i <= 32; ++i) {
+            XYZ point;
+            edge.evalxyz(i / 32.0, &point);
+            double away = m_plane.signedDistance(point);
+            if (std::fabs(away) <= m_eps)
+                continue;
+            if (side && (away > 0) != (side > 0))
+                return false;
+            side = away > 0 ? 1 : -1;
+        }
+        m_sides[m_sides.size() - 1] = m_sides[m_sides.size() - 2] = side;  // touching it at most
+        return true;
+    }
+    int sideOf(const EdgeUse& use, int end) const { return m_sides[2 * use.edge->getIndex() + (use.side ? 1 - end : end)]; }
+
+    XYZ crossingOf(const Edge& edge) {
+        const XYZ &a = edge.getVertex(0), &b = edge.getVertex(1);
+        double from = m_plane.signedDistance(a), to = m_plane.signedDistance(b);
+        XYZ crossing = a + from / (from - to) * (b - a);
+        const bool keepsStart = from < 0;
+        m_trimmed[edge.getIndex()] = keepsStart ? NewEdge{a, crossing} : NewEdge{crossing, b};
+        return crossing;
+    }
+
+    // What remains of a loop between two places on the plane.
+    struct Chain {
+        XYZ start, end;
+        std::vector<Step> steps;
+    };
+
+    bool clip(const Face& face) {
+        FaceLoops& result = m_loops[face.getIndex()];
+        bool anyKept = false, anyGone = false;
+        for (int i = 0; i < face.getNumLoops(); ++i)
+            for (const EdgeUse& use : face.getLoop(i)->getUses()) {
+                anyKept = anyKept || sideOf(use, 0) < 0 || sideOf(use, 1) < 0;
+                anyGone = anyGone || sideOf(use, 0) > 0 || sideOf(use, 1) > 0;
+            }
+        if (!face.isPlanar()) {  // a curved face must clear the plane
+            result.isWhole = anyKept;
+            return anyKept != anyGone && (face.surfaceType() == SurfaceType::Cylinder || clears(face));
+        }
+        const auto& plane = static_cast<const Plane&>(*face.getSurface());
+        const XYZ normal = face.isReversed() ? -plane.getNorm() : plane.getNorm();
+        if (!anyKept && !anyGone) {  // in the plane: the solid is behind it, or before
+            result.isWhole = vecDot(normal, m_plane.getNorm()) > 0;
+            return true;
+        }
+        if (!anyGone || !anyKept) {
+            result.isWhole = anyKept;
+            return true;
+        }
+        const XYZ along = vecCross(normal, m_plane.getNorm()).unit();  // with what is kept to the left
+        std::vector<Chain> chains;
+        for (int i = 0; i < face.getNumLoops(); ++i)
+            cutLoop(*face.getLoop(i), along, &chains, &result.loops);
+        return joinChains(chains, along, &result.loops);
+    }
+
+    bool clears(const Face& face) const {
+        Outline box;
+        face.addToBBox(&box);
+        bool anyBehind = false, anyBefore = false;
+        for (int i = 0; i < 8; ++i)
+            (m_plane.signedDistance(box.getCorner(i)) > 0 ? anyBefore : anyBehind) = true;
+        return anyBehind != anyBefore;
+    }
+
+    void cutLoop(const EdgeLoop& loop, const XYZ& along, std::vector<Chain>* chains, std::vector<std::vector<Step>>* whole) {
+        struct Part {
+            Step step;
+            XYZ start, end;
+            bool isKept, reachesStart, reachesEnd;
+        };
+        std::vector<Part> parts;
+        for (const EdgeUse& use : loop.getUses()) {
+            const int from = sideOf(use, 0), to = sideOf(use, 1);
+            Part part{{use.edge->getIndex(), use.side}, use.start(), use.end(), true, true, true};
+            if (from == 0 && to == 0)
+                part.isKept = vecDot(use.end() - use.start(), along) > 0;
+            else if (from >= 0 && to >= 0)
+                part.isKept = false;
+            else if (from > 0)
+                part.start = crossingOf(*use.edge), part.reachesStart = false;
+            else if (to > 0)
+                part.end = crossingOf(*use.edge), part.reachesEnd = false;
+            parts.push_back(part);
+        }
+        const int count = int(parts.size());
+        int first = 0;  // where a chain begins
+        while (first < count && !(parts[first].isKept && (!parts[first].reachesStart || !parts[(first + count - 1) % count].isKept ||
+                                                          !parts[(first + count - 1) % count].reachesEnd)))
+            ++first;
+        if (first == count) {
+            if (parts[0].isKept) {
+                std::vector<Step>& steps = whole->emplace_back();
+                for (const Part& part : parts)
+                    steps.push_back(part.step);
+            }
+            return;
+        }
+        bool isOpen = false;
+        for (int i = 0; i < count; ++i) {
+            const Part& part = parts[(first + i) % count];
+            if (!part.isKept) {
+                isOpen = false;
+                continue;
+            }
+            if (!isOpen || !part.reachesStart)
+                chains->push_back({part.start, part.end, {}});
+            chains->back().steps.push_back(part.step);
+            chains->back().end = part.end;
+            isOpen = part.reachesEnd;
+        }
+    }
+
+    // Each chain goes on, along the cut, with the chain that begins next.
+    bool joinChains(const std::vector<Chain>& chains, const XYZ& along, std::vector<std::vector<Step>>* loops) {
+        struct End {
+            double place;
+            int chain;
+            bool isStart;
+        };
+        std::vector<End> ends;
+        for (int i = 0; i < int(chains.size()); ++i) {
+            ends.push_back({vecDot(chains[i].start, along), i, true});
+            ends.push_back({vecDot(chains[i].end, along), i, false});
+        }
+        std::sort(ends.begin(), ends.end(), [](const End& a, const End& b) { return a.place < b.place; });
+        std::vector<int> next(chains.size(), -1);
+        for (std::size_t i = 0; i + 1 < ends.size(); i += 2) {
+            // Of ends in one place, the one that fits comes first.
+            for (std::size_t k = i; k < i + 2; ++k) {
+                std::size_t fit = k;
+                while (fit < ends.size() && ends[fit].isStart != (k != i) && ends[fit].place <= ends[k].place + m_eps)
+                    ++fit;
+                if (fit == ends.size() || ends[fit].isStart != (k != i))
+                    return false;
+                std::rotate(ends.begin() + k, ends.begin() + fit, ends.begin() + fit + 1);
+            }
+            next[ends[i].chain] = ends[i + 1].chain;
+        }
+        std::vector<bool> isDone(chains.size());
+        for (int i = 0; i < int(chains.size()); ++i) {
+            if (isDone[i])
+                continue;
+            std::vector<Step>& steps = loops->emplace_back();
+            for (int at = i; !isDone[at]; at = next[at]) {
+                isDone[at] = true;
+                steps.insert(steps.end(), chains[at].steps.begin(), chains[at].steps.end());
+                const XYZ &from = chains[at].end, &to = chains[next[at]].start;
+                if (vecDist(from, to) <= m_eps)
+                    continue;
+                steps.push_back({int(m_newEdges.size()), 0, true});
+                m_newEdges.push_back({from, to});
+            }
+        }
+        return true;
+    }
+
+    // The edges that now have one face only, run through from the other side, bound the cut.
+    bool closeCut() {
+        struct Open {
+            Step step;
+            XYZ start, end;
+            bool isUsed = false;
+        };
+        std::vector<Open> open;
+        for (int i = 0; i < int(m_newEdges.size()); ++i)
+            open.push_back({{i, 1, true}, m_newEdges[i].end, m_newEdges[i].start});
+        std::vector<int> uses(m_geometry.getNumEdges() * 2);
+        for (int i = 0; i < m_geometry.getNumFaces(); ++i) {
+            if (m_loops[i].isWhole)
+                for (int k = 0; k < m_geometry.getFace(i)->getNumLoops(); ++k)
+                    for (const EdgeUse& use : m_geometry.getFace(i)->getLoop(k)->getUses())
+                        ++uses[2 * use.edge->getIndex() + use.side];
+            for (const std::vector<Step>& steps : m_loops[i].loops)
+                for (const Step& step : steps)
+                    if (!step.isNew)
+                        ++uses[2 * step.edge + step.side];
+        }
+        for (int i = 0; i < m_geometry.getNumEdges(); ++i)
+            if (uses[2 * i] != uses[2 * i + 1]) {
+                const Edge& edge = *m_geometry.getEdge(i);
+                int side = uses[2 * i] ? 1 : 0;
+                if (m_trimmed.contains(i) || !edge.getFace(side))
+                    return false;
+                open.push_back({{i, side}, edge.getStart(side), edge.getEnd(side)});
+            }
+        const XYZ& normal = m_plane.getNorm();
+        for (Open& first : open) {
+            if (first.isUsed)
+                continue;
+            std::vector<Step>& steps = m_cutLoops.emplace_back();
+            for (Open* at = &first; at;) {
+                at->isUsed = true;
+                steps.push_back(at->step);
+                if (vecDist(at->end, first.start) <= m_eps)
+                    break;
+                Open* next = nullptr;  // where loops touch, the one that turns most to the left
+                double most = -10;
+                for (Open& other : open)
+                    if (!other.isUsed && vecDist(other.start, at->end) <= m_eps) {
+                        double turn = vecAngle(at->end - at->start, other.end - other.start, normal);
+                        if (turn = turn > 3.14159 ? turn - 6.283185307179586 : turn; turn > most) {
+                            most = turn;
+                            next = &other;
+                        }
+                    }
+                if (!next)
+                    return false;
+                at = next;
+            }
+        }
+        return !m_cutLoops.empty();
+    }
+
+    struct FaceLoops {
+        bool isWhole = false;
+        std::vector<std::vector<Step>> loops;
+    };
+    Geometry& m_geometry;
+    const Plane& m_plane;
+    double m_eps;
+    std::vector<int> m_sides;  // two for each edge
+    std::vector<FaceLoops> m_loops;
+    std::vector<NewEdge> m_newEdges;
+    std::map<int, NewEdge> m_trimmed;
+    std::vector<std::vector<Step>> m_cutLoops;
+};
+
+// Takes away a block that stands on the plane and covers all before it.
+Err trimByBlock(Geometry* target, const Plane& plane, const Outline& box, const FaceHist* history, Face** cutFace,
+                const BooleanOptions& options) {
+    const double size = vecLength(box.getSize()) + 1;
+    XYZ middle;
+    plane.projectPntToSurf(box.getCenter(), nullptr, nullptr, &middle);
+    OwnerArr<CurveLoop> loops;
+    loops.append(new CurveLoop);
+    for (int i = 0; i < 4; ++i) {
+        auto corner = [&](int k) {
+            return middle + (k % 4 == 1 || k % 4 == 2 ? size : -size) * plane.getX() + (k % 4 >= 2 ? size : -size) * plane.getY();
+        };
+        loops[0]->append(Owner<GCurve>(new GLine(corner(i), corner(i + 1))));
+    }
+    Owner<Geometry> block(new Geometry(target->getEpsCntrl()));
+    if (Err err = extrudeLoops(block.get(), loops, plane.getNorm(), 0, 2 * size))
+        return err;
+    if (Err err = booleanSolidsAbsorbSecondOperand(target, std::move(block), BooleanOperation::Difference, options))
+        return err;
+    for (int i = 0; i < target->getNumFaces(); ++i) {
+        Face* face = target->getFace(i);
+        XYZ normal = face->getNormal(middle);
+        Outline extent;
+        face->addToBBox(&extent);
+        if (face->getTag() != -1 || !face->isPlanar() || vecsAreParallel(normal, plane.getNorm()) != 1 ||
+            std::fabs(plane.signedDistance(static_cast<const Plane*>(face->getSurface())->getOrigin())) > 1e-6)
+            continue;
+        if (history && target->getGenerator())
+            target->getGenerator()->updateForFace(face, *history);
+        if (cutFace)
+            *cutFace = face;
+        finishAndNameEdges(*target);
+        break;
+    }
+    return Err_Success;
+}
+}  // namespace
+
+Err trimByPlane(Geometry* target, const Plane& plane, const FaceHist* history, Face** cutFace, const BooleanOptions& options) {
+    if (cutFace)
+        *cutFace = nullptr;
+    if (!target)
+        return Err_InvalidInput;
+    if (!target->hasFaces() || target->isGeometryOpen())
+        return Err_BadOperand;
+    Outline box;
+    target->addToBBox(&box);
+    if (options.keepFormerLoops)
+        for (int i = 0; i < target->getNumFaces(); ++i)
+            GeomEdit::keepFormerLoops(target->getFace(i));
+    if (!options.forceKernel) {
+        PlaneCutter cutter(*target, plane);
+        switch (cutter.plan()) {
+            case PlaneCutter::Outcome::Nothing: return Err_Success;
+            case PlaneCutter::Outcome::Everything: {
+                GeomEdit edit(*target);
+                for (int i = target->getNumFaces(); i-- > 0;)
+                    edit.consumeFace(target->getFace(i));
+                edit.finish();
+                return Err_Success;
+            }
+            case PlaneCutter::Outcome::Cut:
+                if (Face* made = cutter.apply(history); cutFace)
+                    *cutFace = made;
+                return Err_Success;
+            case PlaneCutter::Outcome::NeedsKernel: break;
+        }
+    }
+    return trimByBlock(target, plane, box, history, cutFace, options);
+}
+
+Err Geometry::cutWithPlane(const Plane& plane, OwnerArr<Face>* sections) const {
+    OwnerArr<Geometry> bodies;
+    getComponents(&bodies);
+    OwnerArr<Face> found;
+    for (Geometry* body : bodies) {
+        Face* face = nullptr;
+        if (Err err = trimByPlane(body, plane, nullptr, &face))
+            return err;
+        if (face)
+            found.append(face->standAloneCopy());
+    }
+    for (int i = 0; i < found.size(); ++i)
+        sections->append(found.release(i));
+    return Err_Success;
+}
