@@ -7,6 +7,7 @@
 #include "Ostrel/Err.h"
 #include "Ostrel/Owner.h"
 
+class GVisitor;
 class Outline;
 class Trf;
 
@@ -64,6 +65,8 @@ public:
     virtual int numSubNodes() const { return 0; }
     virtual const GNode* getSubNode(int /*index*/) const { return nullptr; }
     GNode* getSubNode(int index) { return const_cast<GNode*>(static_cast<const GNode*>(this)->getSubNode(index)); }
+
+    int traverseSubnodes(GVisitor& visitor) const;  // ends with the first answer that is not 0
 
     // Moves the node and all below it. Only moves, mirrors and even scales; otherwise it fails and nothing changes.
     virtual Err transform(const Trf& trf) = 0;

@@ -1,0 +1,16 @@
+// The graphics of a tag inside what it tags.
+#pragma once
+
+#include "Pictal/GGroup.h"
+
+class GGTag : public GGroup {
+    A_CLASS(GGTag)
+public:
+    explicit GGTag(bool flag = false) : m_flag(flag) {}
+
+protected:
+    GNode* deepCopy_() const override { return new GGTag(*this); }
+
+private:
+    bool m_flag;
+};

@@ -1,0 +1,30 @@
+#include "Pictal/GVisitor.h"
+
+#include "Pictal/GNode.h"
+
+namespace {
+int baseOf(int nodeType) {
+    switch (nodeType) {
+        case GNodeType::Kind13: return GNodeType::GRep;
+        case GNodeType::GRep:
+        case GNodeType::GFilter: return GNodeType::GGroup;
+        default: return GNodeType::Kind27;
+    }
+}
+int goOnBelow(GVisitor& visitor, const GNode* node) { return node->traverseSubnodes(visitor); }
+}  // namespace
+
+GVisitorActionMap::Action GVisitorActionMap::find(int nodeType) const {
+    while (!m_actions[nodeType] && nodeType != GNodeType::Kind27)
+        nodeType = baseOf(nodeType);
+    return m_actions[nodeType] ? m_actions[nodeType] : &goOnBelow;
+}
+
+int GVisitorActionMap::run(GVisitor& visitor, const GNode* node) const { return find(node->getNodeType())(visitor, node); }
+
+int GNode::traverseSubnodes(GVisitor& visitor) const {
+    for (int i = 0; i < numSubNodes(); ++i)
+        if (int result = visitor.visitNested(getSubNode(i)))
+            return result;
+    return 0;
+}

@@ -1,0 +1,49 @@
+// Walks over graphics, with a handler for each kind of node.
+//
+//     GVisitorActionMap s_actions([](GVisitorActionMap& map) { map.set(GNodeType::GCurve, &visitCurve); });
+//
+// A kind without a handler goes to that of the nearest kind it derives from; without any, the walk goes on below it.
+#pragma once
+
+#include "Formex/Enumerations.h"
+
+#include <array>
+
+class DBView;
+class GNode;
+class GVisitor;
+
+class GVisitorActionMap {
+public:
+    // Anything but 0 ends the walk and is handed up.
+    using Action = int (*)(GVisitor& visitor, const GNode* node);
+
+    GVisitorActionMap() = default;
+    explicit GVisitorActionMap(void (*fill)(GVisitorActionMap&)) { fill(*this); }
+    void set(int nodeType, Action action) { m_actions[nodeType] = action; }
+    Action find(int nodeType) const;  // never null
+    int run(GVisitor& visitor, const GNode* node) const;
+
+private:
+    std::array<Action, 64> m_actions = {};
+};
+
+class GVisitor {
+public:
+    GVisitor() = default;
+    GVisitor(const GVisitor& outer, const GNode* node) : m_node(node), m_depth(outer.m_depth + 1) {}
+
+    virtual int visitNested(const GNode* node) = 0;  // with a copy of the visitor, one level deeper
+    virtual int visitNode(const GNode* node) = 0;    // with the visitor itself
+    virtual ~GVisitor() = default;
+    virtual const DBView* getDBView() const { return nullptr; }
+    virtual bool isExcluded(const GNode*) const { return false; }
+
+    const GNode* getNode() const { return m_node; }
+    int getDepth() const { return m_depth; }  // -1 before the first node
+
+protected:
+    GVisitor(const GVisitor&) = default;
+    const GNode* m_node = nullptr;
+    int m_depth = -1;
+};
