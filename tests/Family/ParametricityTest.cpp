@@ -1,0 +1,69 @@
+// Parameters, labelled dimensions and reference planes of a real family document.
+#include "../Kernova/World.h"
+#include "Elem/Family.h"
+#include "Elem/MakeFamilyNonParametricCB.h"
+#include "Ostrel/ReportSinks.h"
+#include "TovelDB/BuiltInIds.h"
+#include "TovelDB/DocFailures.h"
+#include "TovelDB/FamilyParams.h"
+#include "TovelDB/StyleSettings.h"
+
+namespace {
+
+struct ParametricityTest : World {
+    Family* table = nullptr;
+    RefPlane* left = nullptr;
+    RefPlane* right = nullptr;
+    LinearConstraint* width = nullptr;
+
+    ParametricityTest() {
+        initStyleSettings(&doc, UnitSystem::Metric);
+        change([&] {
+            table = new Family(&doc);
+            doc.addElement(table);
+            doc.setOwnerFamilyId(table->getId());
+            doc.setFamilyOwned(true);
+            table->setFamilyCategoryId(OST_Furniture);
+            table->addUserParam(FURNITURE_WIDTH, 3.0);
+            left = addPlane(0, 0);
+            right = addPlane(0, 3);
+            width = addDimension(left, right, {1, 0, 0}, nullptr, false);
+        });
+    }
+    void label() {
+        change([&] { width->setSegParamId(evaluator, 0, FURNITURE_WIDTH); });
+    }
+    double distance() const { return right->getOrigin().x - left->getOrigin().x; }
+};
+
+TEST_F(ParametricityTest, TheFirstLabelMakesAFamilyParametricAndItsLossPlainAgain) {
+    EXPECT_FALSE(table->isParametric());
+    EXPECT_TRUE(canMakeFamilyNonParametric(table));
+    label();
+    EXPECT_TRUE(table->isParametric());
+    EXPECT_FALSE(canMakeFamilyNonParametric(table));
+    change([&] { width->setSegParamId(evaluator, 0, ElementId()); });
+    EXPECT_FALSE(table->isParametric());
+}
+
+TEST_F(ParametricityTest, PlanesFollowTheParameterThatLabelsTheirDistance) {
+    label();
+    FamilyParams params(*table->getDefaultParams());
+    params.setParam(FURNITURE_WIDTH, 5.0);
+    EXPECT_EQ(change([&] { EXPECT_EQ(Family::applyParams(&doc, table->getId(), params, nullptr, nullptr), 0); }), 0);
+    EXPECT_NEAR(distance(), 5.0, 1e-9);
+    EXPECT_NEAR(valueOf(width), 5.0, 1e-9);
+    doc.getTransactions().undo();
+    EXPECT_NEAR(distance(), 3.0, 1e-9);
+    doc.getTransactions().redo();
+    EXPECT_NEAR(distance(), 5.0, 1e-9);
+}
+
+TEST_F(ParametricityTest, AReplacedParameterTakesItsLabelsAlong) {
+    label();
+    change([&] { EXPECT_EQ(table->replaceParam(FURNITURE_WIDTH, FURNITURE_HEIGHT), 0); });
+    EXPECT_EQ(width->getSegParamId(evaluator, 0), FURNITURE_HEIGHT);
+    EXPECT_FALSE(table->getDefaultParams()->lookup(FURNITURE_WIDTH));
+}
+
+}  // namespace
