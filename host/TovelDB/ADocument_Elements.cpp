@@ -17,9 +17,16 @@
 
 namespace {
 
-// New elements belong to the family that is being edited, unless a scope says otherwise or they are to be left alone.
-void enterOwnerFamily(ADocument* doc, Element* element) {
-    if (element->isInAFamily() || element->getId() == doc->getOwnerFamilyId())
+// New elements belong to the family that they were made for or that is being edited, unless a scope says otherwise or
+// they are to be left alone.
+void enterFamily(ADocument* doc, Element* element) {
+    if (element->isInAFamily()) {
+        FamilyBase* family = doc->getElementAs<FamilyBase>(element->getFamilyId());
+        if (family && standsInContents(element, family))
+            addNewElementToFamily(doc, family, element->getId());
+        return;
+    }
+    if (element->getId() == doc->getOwnerFamilyId())
         return;
     ElementId familyId = doc->getOwnerFamilyId();
     if (!FamIdSetter::find(doc, &familyId)) {
@@ -65,7 +72,7 @@ ElementId ADocument::addElement_impl(Element* element, ElementId id) {
     if (isLoading())
         return id;
 
-    enterOwnerFamily(this, element);
+    enterFamily(this, element);
     m_appInfos->onElementAddition(id);
     needsMakeConsistent(id);
     addDetermStepsToRegen(element, this, nullptr);

@@ -9,6 +9,7 @@
 #include "TovelDB/DocTransactions.h"
 #include "TovelDB/DocumentFileState.h"
 #include "TovelDB/DocumentTables.h"
+#include "TovelDB/FamilyMgrBase.h"
 #include "TovelDB/RegenDependencyIndex.h"
 #include "TovelDB/RegisterPreDocLoadCallback.h"
 
@@ -175,6 +176,8 @@ DocumentFile::OpenResult DocumentFile::open(const AString& path) {
             state.onlySaveAs = !result.leftOut.empty();
             if (run.isAnythingDue())
                 upgrade(*doc, run);
+            if (FamilyMgrBase::updateInvalidFamilyContents(doc.get()))
+                state.mustWriteAll = true;
             doc->getTransactions().finishLoading(run.isAnythingDue());
         }
         result.document = std::move(doc);
@@ -195,6 +198,8 @@ Owner<ADocument> DocumentFile::openContentDocument(ADocument* topLevelDoc, int i
         DocumentTables(*database).readDocument(*doc, index, nullptr);
         doc->getFileState()->documentIndex = index;
         doc->getFileState()->allSaved();
+        if (FamilyMgrBase::updateInvalidFamilyContents(doc.get()))
+            doc->getFileState()->mustWriteAll = true;
         return doc;
     } catch (const std::exception& error) {
         *message = DocumentTables::describe(error);

@@ -441,9 +441,9 @@ private:
 
 // Enters an element in a family's contents; it leaves the family that it was in.
 void addNewElementToFamily(ADocument* doc, FamilyBase* family, ElementId id);
-// For every element that is new in a document: one without a family joins the document's owner family, unless a
-// FamIdSetter or the family manager's filter decides otherwise.
-void joinOwnerFamily(ADocument* doc, Element* element);
+// Whether an element that names the family also stands in its contents. The types of a loaded family do not, and a family
+// with a document of its own has its members there.
+bool standsInContents(const Element* element, const FamilyBase* family);
 
 // Tells families which elements use a parameter in another way than by a binding, such as arrays by their label.
 using FamilyParamUser = bool (*)(const Element* element, ElementId paramId);

@@ -4,9 +4,9 @@
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/ADocument.h"
-#include "TovelDB/AppInfo.h"
 #include "TovelDB/AtomType.h"
 #include "TovelDB/DeletionParentsArgs.h"
+#include "TovelDB/ElementType.h"
 #include "TovelDB/FamSymDepObj.h"
 #include "TovelDB/FamilyBase.h"
 #include "TovelDB/FamilyHelper.h"
@@ -70,18 +70,10 @@ void addNewElementToFamily(ADocument* doc, FamilyBase* family, ElementId id) {
         A_WARN(AString::format("Element %d is not there to join a family", id.getInt()));
 }
 
-void joinOwnerFamily(ADocument* doc, Element* element) {
-    ElementId familyId = doc->getOwnerFamilyId();
-    if (element->getFamilyId().getInt() >= 0 || doc->isLoading())
-        return;
-    if (!FamIdSetter::find(doc, &familyId)) {
-        auto* filter = asKindOf<const FilteredAppInfo>(AppInfo::getAppInfo(doc, AppInfoType::FamilyManager));
-        if (filter && filter->filterElement(element, doc))
-            return;
-    }
-    FamilyBase* family = doc->getElementAs<FamilyBase>(familyId);
-    if (family && family != element)
-        setFamily(doc, element, family);
+bool standsInContents(const Element* element, const FamilyBase* family) {
+    if (element == family || family->getFamilyDocument())
+        return false;
+    return family->getId() == element->getADocument()->getOwnerFamilyId() || !asKindOf<const ElementType>(element);
 }
 
 FamIdSetter::FamIdSetter(ADocument* doc, ElementId familyId, bool)

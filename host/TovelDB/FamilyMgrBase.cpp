@@ -146,11 +146,13 @@ bool FamilyMgrBase::shouldAddToOwnerFamilyDuringPaste(const Element* element, co
     return !manager || !manager->filterElement(const_cast<Element*>(element), const_cast<ADocument*>(doc));
 }
 
-void FamilyMgrBase::updateInvalidFamilyContents(ADocument* doc) {
+bool FamilyMgrBase::updateInvalidFamilyContents(ADocument* doc) {
     int numRepaired = 0;
-    // Members whose record names another family, or none.
+    // Members whose record names another family, or none. Families with a document of their own have their members there.
     for (ElemIter it(*doc, FamilyBase::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
-        FamilyBase* family = static_cast<FamilyBase*>(it.getElement());
+        auto* family = static_cast<FamilyBase*>(it.getElement());
+        if (family->getFamilyDocument())
+            continue;
         const Arr<ElementId> members = family->getContents().getIds();
         for (int i = 0; i < members.size(); ++i) {
             const Element* member = doc->getElement(members[i]);
@@ -161,16 +163,17 @@ void FamilyMgrBase::updateInvalidFamilyContents(ADocument* doc) {
         }
     }
     // Elements that name a family which does not list them.
-    for (ElemIter it(*doc, ElementIterationOptions(8)); !it.isDone(); it.increment()) {
-        Element* element = it.getElement();
+    for (ElemIter it(*doc); !it.isDone(); it.increment()) {
+        const Element* element = it.getElement();
         FamilyBase* family = doc->getElementAs<FamilyBase>(element->getFamilyId());
-        if (!family || family == element || family->containsElementId(element->getId()))
+        if (!family || !standsInContents(element, family) || family->containsElementId(element->getId()))
             continue;
         addNewElementToFamily(doc, family, element->getId());
         ++numRepaired;
     }
     if (numRepaired > 0)
         A_WARN(AString::format("%d family members did not agree with their families and were put right", numRepaired));
+    return numRepaired > 0;
 }
 
 FamilyMgrBase* getFamilyMgrBaseForWrite(ADocument* doc) {

@@ -40,8 +40,9 @@ public:
     void setLoadedFamilyGUIDs(ElementId familyId, const Arr<GUIDvalue>& guids);
 
     static bool shouldAddToOwnerFamilyDuringPaste(const Element* element, const ADocument* doc);
-    // Members that two families list, or whose record names another family: the record holds, with one warning.
-    void updateInvalidFamilyContents(ADocument* doc);
+    // Members that two families list, or whose record names another family: the record holds, with one
+    // warning. Answers whether there were any.
+    static bool updateInvalidFamilyContents(ADocument* doc);
 
     Err onElementDeletion(const Arr<ElementId>& ids, ADocument* doc) override;
     Err onElementReplaced(ElementId id, ADocument* doc) override;

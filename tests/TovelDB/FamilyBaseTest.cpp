@@ -1,9 +1,11 @@
 // A family document as its owner family sees it: members, parameters, types, bindings. Plain elements stand in for planes
 // and solids.
+#include "Ostrel/ReportSinks.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/AtomType.h"
 #include "TovelDB/BuiltInIds.h"
 #include "TovelDB/DocTransactions.h"
+#include "TovelDB/DocumentFile.h"
 #include "TovelDB/Expression.h"
 #include "TovelDB/FamParamSwapper.h"
 #include "TovelDB/FamilyBase.h"
@@ -19,6 +21,8 @@
 #include "TovelDB/Transaction.h"
 
 #include <gtest/gtest.h>
+
+#include <cstdio>
 
 namespace {
 
@@ -193,6 +197,37 @@ TEST_F(FamilyDocuments, OnlyElementsWithAnotherValueAreWrittenByTheirBinding) {
     }
     EXPECT_FALSE(m_family->getDefaultParams()->lookup(q));
     EXPECT_EQ(Err_Success, transaction.commit());
+}
+
+TEST_F(FamilyDocuments, AFileWhoseMembersDisagreeWithTheFamilyIsPutRight) {
+    Element* listed = nullptr;
+    Element* unlisted = nullptr;
+    ElementId width;
+    {
+        Transaction transaction({"Test", __LINE__}, &m_doc, AString("Make"));
+        width = addLength("Width", 600.0 * kMm);
+        m_family->getFamilyTypeTableForWrite()->appendOne({"Small", *m_family->getDefaultParams()}, FamilyTypeTable::MakeCurrent);
+        listed = addMember("a");
+        unlisted = addMember("b");
+        listed->setFamilyId(ElementId());
+        m_family->getContentsForWrite()->erase(unlisted->getId());
+        ASSERT_EQ(Err_Success, transaction.commit());
+    }
+    const std::string path = testing::TempDir() + "FamilyBaseTest.doc";
+    ASSERT_EQ(Err_Success, DocumentFile::saveAs(&m_doc, path));
+    const DocumentFile::OpenResult opened = DocumentFile::open(path);
+    std::remove(path.c_str());
+    ASSERT_TRUE(opened.document) << opened.message;
+    EXPECT_TRUE(claimReport("2 family members did not agree"));
+
+    const FamilyBase* family = opened.document->getOwnerFamilyBase();
+    ASSERT_TRUE(family);
+    EXPECT_FALSE(family->containsElementId(listed->getId()));
+    EXPECT_TRUE(family->containsElementId(unlisted->getId()));
+    ASSERT_EQ(1, family->getFamilyTypeTable()->size());
+    ParamStorage value;
+    EXPECT_EQ(Err_Success, family->getDefaultParams()->getParam(opened.document.get(), width, &value));
+    EXPECT_EQ(ParamStorage(600.0 * kMm), value);
 }
 
 }  // namespace
