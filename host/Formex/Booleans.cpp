@@ -101,7 +101,9 @@ Err booleanSolidsCopySecondOperand(Geometry* target, const Geometry& solid, Bool
             nameCopied(copy.get(), solid, target->getGenerator(), options.index);
             target->acquireGeometry(std::move(copy));
         } else if (operation == BooleanOperation::Intersection) {
-            SolidUpdate{Owner<Geometry>(new Geometry), {}, {}}.apply(target, &solid, options);
+            SolidUpdate nothing;
+            nothing.made.reset(new Geometry);
+            nothing.apply(target, &solid, options);
         }
         return Err_Success;
     }

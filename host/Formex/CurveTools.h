@@ -35,6 +35,8 @@ Err intersectThreeSurfsLoc(const Surface& a, const Surface& b, const Surface& c,
 
 // Square to the plane. Null when nothing remains, as of a line along the normal. The copy keeps tag and style.
 Owner<GCurve> projectCurveOnToPlane(const GCurve& curve, const Plane& plane, bool = false);
+// center + cos(t) u + sin(t) v between two parameters: an arc, an ellipse, or the line that it covers when it is flat.
+Owner<GCurve> makeEllipse(const XYZ& center, const XYZ& u, const XYZ& v, double start, double end);
 // The used part of a surface that stands square on the plane, seen from above: a line or an arc.
 Err projectSurfEnvToCurve(const Surface& surface, const Plane& plane, Owner<GCurve>* curve);
 // The surface that the second curve sweeps along the first, which is a line. Its normal is first x second.

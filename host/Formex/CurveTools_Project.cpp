@@ -16,15 +16,13 @@
 
 namespace {
 constexpr double c_pi = std::numbers::pi;
+}
 
-XYZ drop(const XYZ& p, const Plane& plane) { return p - plane.signedDistance(p) * plane.getNorm(); }
-XYZ dropVec(const XYZ& v, const Plane& plane) { return v - vecDot(v, plane.getNorm()) * plane.getNorm(); }
-
-// center + cos(t) u + sin(t) v is an ellipse; its own axes are found by a turn of the parameter.
-Owner<GCurve> ellipseFrom(const XYZ& center, const XYZ& u, const XYZ& v, const GCurve& source) {
+// The ellipse's own axes are found by a turn of the parameter.
+Owner<GCurve> makeEllipse(const XYZ& center, const XYZ& u, const XYZ& v, double first, double last) {
     double turn = 0.5 * std::atan2(2 * vecDot(u, v), vecDot(u, u) - vecDot(v, v));
     XYZ a = std::cos(turn) * u + std::sin(turn) * v, b = std::cos(turn) * v - std::sin(turn) * u;
-    double start = source.getEndParam(0) - turn, end = source.getEndParam(1) - turn;
+    double start = first - turn, end = last - turn;
     double radiusA = vecLength(a), radiusB = vecLength(b);
     if (radiusA <= c_vecTolerance)
         return nullptr;
@@ -37,6 +35,15 @@ Owner<GCurve> ellipseFrom(const XYZ& center, const XYZ& u, const XYZ& v, const G
     if (std::fabs(radiusA - radiusB) <= c_vecTolerance * std::max(1.0, radiusA))
         return Owner<GCurve>(new GArc(center, a / radiusA, b / radiusB, radiusA, start, end));
     return Owner<GCurve>(new GEllipse(center, a / radiusA, b / radiusB, radiusA, radiusB, start, end));
+}
+
+namespace {
+
+XYZ drop(const XYZ& p, const Plane& plane) { return p - plane.signedDistance(p) * plane.getNorm(); }
+XYZ dropVec(const XYZ& v, const Plane& plane) { return v - vecDot(v, plane.getNorm()) * plane.getNorm(); }
+
+Owner<GCurve> ellipseFrom(const XYZ& center, const XYZ& u, const XYZ& v, const GCurve& source) {
+    return makeEllipse(center, u, v, source.getEndParam(0), source.getEndParam(1));
 }
 
 Owner<GCurve> project(const GCurve& curve, const Plane& plane) {

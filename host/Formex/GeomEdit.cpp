@@ -93,6 +93,46 @@ void GeomEdit::transform(const OwnerArr<Edge>& edges, Face* const* faces, int fa
     }
 }
 
+void GeomEdit::joinFaces(Face* face, Face* other) {
+    auto isBetween = [&](const EdgeUse& use) { return use.edge->getFace(1 - use.side) == face || use.edge->getFace(1 - use.side) == other; };
+    auto next = [](const EdgeUse& use) {
+        const Edge::Use& at = use.edge->m_uses[use.side];
+        const Arr<EdgeUse>& uses = at.face->m_loops[at.loop].m_edges;
+        return uses[(at.place + 1) % uses.size()];
+    };
+    Arr<EdgeLoop> loops;
+    std::vector<EdgeUse> done;
+    for (const Face* source : {face, other})
+        for (const EdgeLoop& loop : source->m_loops)
+            for (const EdgeUse& first : loop.m_edges) {
+                if (isBetween(first) || std::find(done.begin(), done.end(), first) != done.end())
+                    continue;
+                Arr<EdgeUse> uses;
+                for (EdgeUse at = first; uses.empty() || !(at == first);) {
+                    uses.push_back(at);
+                    done.push_back(at);
+                    for (at = next(at); isBetween(at);)  // across, and on along the other side
+                        at = next({at.edge, 1 - at.side});
+                }
+                loops.push_back(EdgeLoop(std::move(uses), true));
+            }
+    setLoops(other, {});
+    setLoops(face, std::move(loops));
+    markOuterLoops(face);
+    updateEnvelope(face);
+    consumeFace(other);
+}
+
+void GeomEdit::takeBoundary(Face* face, Owner<Face> other) {
+    Arr<EdgeLoop> loops;
+    loops.swap(other->m_loops);
+    setLoops(face, {});
+    face->m_ownEdges.swap(other->m_ownEdges);
+    setLoops(face, std::move(loops));
+    updateEnvelope(face);
+    storeLoops(face);
+}
+
 // ---- Taking away --------------------------------------------------------------------------------------------------
 
 void GeomEdit::consumeFace(Face* face) {

@@ -25,6 +25,11 @@ public:
     // Moves surfaces, curves and points; a mirror turns the loops round, so that they run right again.
     static void transform(const OwnerArr<Edge>& edges, Face* const* faces, int faceCount, const Trf& trf);
 
+    // Makes one face of two on the same surface. The edges between them are gone.
+    void joinFaces(Face* face, Face* other);
+    // For faces that stand alone: takes over loops and edges.
+    static void takeBoundary(Face* face, Owner<Face> other);
+
     // ---- Taking away
     void consumeFace(Face* face);  // no longer part of the body, but still readable
     void dropFace(Face* face);

@@ -20,6 +20,7 @@
 #include <Geom_Plane.hxx>
 #include <Geom_RectangularTrimmedSurface.hxx>
 #include <Geom_SurfaceOfLinearExtrusion.hxx>
+#include <Geom_SurfaceOfRevolution.hxx>
 #include <Geom_TrimmedCurve.hxx>
 #include <Standard_Failure.hxx>
 #include <TColStd_Array1OfInteger.hxx>
@@ -178,6 +179,15 @@ Owner<Surface> makeSweptSurface(const GCurve& line, const GCurve& curve) {
     try {
         return Owner<Surface>(
             new KernelSurface(new Geom_SurfaceOfLinearExtrusion(toKernel(curve), toDir(-line.getTangent(0)))));
+    } catch (const Standard_Failure&) {
+        return nullptr;
+    }
+}
+
+SharedConst<Surface> makeRevolvedSurface(const GCurve& curve, const XYZ& point, const XYZ& axis) {
+    try {
+        return SharedConst<Surface>(
+            new KernelSurface(new Geom_SurfaceOfRevolution(toKernel(curve), gp_Ax1(toPnt(point), toDir(axis)))));
     } catch (const Standard_Failure&) {
         return nullptr;
     }

@@ -25,6 +25,8 @@ Owner<Surface> fromKernel(const opencascade::handle<Geom_Surface>& surface);
 SharedConst<Surface> makeExtrudedSurface(const GCurve& curve, const XYZ& direction, double start);
 // What the second curve sweeps along the first, a line. The normal is first x second.
 Owner<Surface> makeSweptSurface(const GCurve& line, const GCurve& curve);
+// What a curve sweeps round an axis. The normal is the kernel's.
+SharedConst<Surface> makeRevolvedSurface(const GCurve& curve, const XYZ& point, const XYZ& axis);
 // Where two surfaces of any kind meet.
 Err intersectSurfacesByKernel(const Surface& a, const Surface& b, OwnerArr<GCurve>* curves);
 

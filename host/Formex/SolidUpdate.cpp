@@ -88,7 +88,11 @@ void SolidUpdate::apply(Geometry* target, const Geometry* other, const BooleanOp
             continue;
         }
         GeomEdit::setLoops(face, std::move(loops));
-        if (source.operand == 1)
+        if (source.operand == 1 && nameOther) {
+            face->setFlag(NodeFlag::Live);
+            if (target->getGenerator())
+                target->getGenerator()->updateForFace(face, nameOther(source.index));
+        } else if (source.operand == 1)
             inheritFace(face, *other->getFace(source.index), *other, target->getGenerator(), options.index);
         newFaces.append(GeomEdit::faces(*made).release(i));
     }

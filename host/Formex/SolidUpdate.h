@@ -5,10 +5,14 @@
 #include "Formex/KernelResult.h"
 #include "Formex/Solids.h"
 
+#include <functional>
+
 struct SolidUpdate {
     Owner<Geometry> made;
     // Of each face and edge made: operand 0 is the target, 1 the other solid.
     std::vector<KernelResult::Source> faceSources, edgeSources;
+    // How a face of the other solid is named, by its index there; otherwise as a copy.
+    std::function<FaceHist(int)> nameOther;
 
     void apply(Geometry* target, const Geometry* other, const BooleanOptions& options);
 };

@@ -8,15 +8,24 @@
 #include "Ostrel/Owner.h"
 
 class CurveLoop;
+class EdgeHist;
+class Envelope;
 class Face;
 class FaceHist;
 class Geometry;
 class Plane;
+class Surface;
 struct XYZ;
 
 // Closed loops in a plane, moved along its normal from the start to the end distance. The loops may hold others, which
 // are holes. Faces: (201, 0) at the start, (201, 1) at the end, and (202, tag) along the curve with that tag.
 Err extrudeLoops(Geometry* target, const OwnerArr<CurveLoop>& loops, const XYZ& normal, double start, double end);
+
+// Profile loops moved along a path of lines and arcs that follow one another smoothly, or with mitres between lines. The
+// loops stand square on the path, at a raw parameter of one of its curves. A plane may trim each end. Faces: (201, 0) and
+// (201, 1) at the ends, and (202, tag in the profile, tag in the path).
+Err createSweptSolid(Geometry* target, const CurveLoop& path, int pathCurve, double rawParam, const OwnerArr<CurveLoop>& profile,
+                     const Surface* startTrim = nullptr, const Surface* endTrim = nullptr);
 
 // ---- Booleans -----------------------------------------------------------------------------------------------------
 // The target's faces stay the objects that they are, with id, style and surface; one that is gone can still be read as a
@@ -40,3 +49,29 @@ Err booleanSolidsCopySecondOperand(Geometry* target, const Geometry& solid, Bool
 // named by the history, and handed out, null when nothing was cut.
 Err trimByPlane(Geometry* target, const Plane& plane, const FaceHist* cutFaceHistory = nullptr, Face** cutFace = nullptr,
                 const BooleanOptions& options = BooleanOptions());
+
+// ---- Further operations -------------------------------------------------------------------------------------------
+
+// Hides the edges in which two faces go over into each other without a crease: all of them, or those with the given ids.
+void hideEdgesBetweenTangentFaces(Geometry* geometry, double angle, const kvo::Set<int>* edgeIds = nullptr);
+
+// Lengthens or shortens a solid until it ends on the target: the end faces give way to new ones on the target's surfaces,
+// (203, place in the target). The faces along the solid stay. The target is one surface of any kind, or an open shell that
+// the lengthened solid runs through.
+Err SewShell(Geometry* geometry, const Arr<const Face*>& target, const Arr<Face*>& endFaces, Arr<Face*>* newFaces);
+Err SewShell(Geometry* geometry, const Surface& target, const Arr<Face*>& endFaces, Arr<Face*>* newFaces);
+
+// Moves faces of a solid along their normals, outwards for a positive distance. Neighbours follow.
+Err offsetFaces(Geometry* geometry, const Arr<Face*>& faces, double distance);
+
+// A solid between two distances along the normal of a planar face, which may belong to another solid. Faces: (base kind,
+// face) below, (3, edge) at the sides, (cap kind, face) above; the edges of the base: (26, edge).
+Err thickenFace(Geometry* target, const Face& face, double start, double end, int baseKind = FaceHistoryKind::FaceOnLoops,
+                int capKind = FaceHistoryKind::CapFace);
+// Closes a single planar face into a solid that reaches a distance to the side of the direction. The face stays its base.
+Err extrudeOpenShell(Geometry* shell, const XYZ& direction, double distance);
+// Side faces only, named after the curves of the loop, which may be open. Their normals point to the right of the curves.
+Err extrudeShellFromCurveLoop(Geometry* target, const CurveLoop& loop, const XYZ& direction, double depth);
+// A rectangular face over an envelope of the plane. Null when it is empty.
+Face* makeFaceForEnvelope(Geometry* target, const Plane& plane, const Envelope& envelope, const FaceHist& history,
+                          const EdgeHist (&edgeHistories)[4]);

@@ -1,0 +1,168 @@
+#include "Formex/FaceMover.h"
+
+#include "Formex/CurveTools.h"
+#include "Formex/GeomEdit.h"
+#include "Formex/Plane.h"
+#include "Ostrel/Matrix.h"
+#include "Pictal/GLine.h"
+
+#include <algorithm>
+#include <set>
+
+void FaceMover::setSurface(const Face* face, const SharedConst<Surface>& surface, bool isReversed) {
+    m_moves[face->getIndex()] = {surface, isReversed};
+}
+
+const Surface& FaceMover::surfaceOf(const Face& face) const {
+    auto move = m_moves.find(face.getIndex());
+    return move == m_moves.end() ? *face.getSurface() : *move->second.surface;
+}
+
+Err FaceMover::plan() {
+    const int edgeCount = m_geometry.getNumEdges();
+    m_ends.resize(edgeCount * 2);
+    m_isChanged.assign(edgeCount, false);
+    m_curves.resize(edgeCount);
+    for (int i = 0; i < edgeCount; ++i) {
+        const Edge& edge = *m_geometry.getEdge(i);
+        if (!edge.getFace(0) || !edge.getFace(1))
+            return Err_BadOperand;
+        m_ends[2 * i] = edge.getVertex(0);
+        m_ends[2 * i + 1] = edge.getVertex(1);
+        m_curves[i] = edge.getSharedCurve();
+    }
+    if (Err err = placeCorners())
+        return err;
+    for (int i = 0; i < edgeCount; ++i)
+        if (Err err = m_isChanged[i] ? placeEdge(*m_geometry.getEdge(i)) : Err_Success)
+            return err;
+    return Err_Success;
+}
+
+// A corner stands where its faces meet. Near a side edge that is straight it slides along that edge.
+Err FaceMover::placeCorners() {
+    const int edgeCount = m_geometry.getNumEdges();
+    EquivalenceRelationTracker corners(edgeCount * 2);
+    for (int f = 0; f < m_geometry.getNumFaces(); ++f)
+        for (int i = 0; i < m_geometry.getFace(f)->getNumLoops(); ++i) {
+            const Arr<EdgeUse>& uses = m_geometry.getFace(f)->getLoop(i)->getUses();
+            for (int k = 0; k < uses.size(); ++k) {
+                const EdgeUse &use = uses[k], &next = uses[(k + 1) % uses.size()];
+                corners.unionNodes(use.edge->getIndex() * 2 + 1 - use.side, next.edge->getIndex() * 2 + next.side);
+            }
+        }
+    std::map<int, std::set<int>> facesAt;  // by the corner
+    for (int end = 0; end < edgeCount * 2; ++end)
+        for (int side = 0; side < 2; ++side)
+            facesAt[corners.findRoot(end)].insert(m_geometry.getEdge(end / 2)->getFace(side)->getIndex());
+    std::map<int, XYZ> moved;
+    for (const auto& [corner, faces] : facesAt) {
+        if (std::none_of(faces.begin(), faces.end(), [&](int face) { return m_moves.contains(face); }))
+            continue;
+        XYZ point = m_ends[corner];
+        if (faces.size() == 2) {  // on a closed edge: next to where it was
+            UV uvs[3];
+            const Surface &a = surfaceOf(*m_geometry.getFace(*faces.begin())), &b = surfaceOf(*m_geometry.getFace(*faces.rbegin()));
+            const Face* still = m_geometry.getFace(m_moves.contains(*faces.begin()) ? *faces.rbegin() : *faces.begin());
+            XYZ normal = still->getNormal(point), along;
+            still->getSurface()->projectPntToSurf(point, &uvs[2]);
+            Plane slice;  // holds the normal of the face that stays and the way along which it runs
+            const Face* mover = m_geometry.getFace(m_moves.contains(*faces.begin()) ? *faces.begin() : *faces.rbegin());
+            along = mover->getNormal(point);
+            if (slice.setArbitraryPlane(vecCross(normal, along), point))
+                return Err_NotApplicable;
+            a.projectPntToSurf(point, &uvs[0]);
+            b.projectPntToSurf(point, &uvs[1]);
+            slice.projectPntToSurf(point, &uvs[2]);
+            if (intersectThreeSurfsLoc(a, b, slice, &uvs[0], &uvs[1], &uvs[2], &point))
+                return Err_NotApplicable;
+        } else if (faces.size() == 3) {
+            const Surface* surfaces[3];
+            UV uvs[3];
+            int i = 0;
+            for (int face : faces) {
+                surfaces[i] = &surfaceOf(*m_geometry.getFace(face));
+                surfaces[i]->projectPntToSurf(point, &uvs[i]);
+                ++i;
+            }
+            if (intersectThreeSurfsLoc(*surfaces[0], *surfaces[1], *surfaces[2], &uvs[0], &uvs[1], &uvs[2], &point))
+                return Err_NotApplicable;
+        } else {
+            return Err_NotApplicable;
+        }
+        moved[corner] = point;
+    }
+    for (int end = 0; end < edgeCount * 2; ++end)
+        if (auto corner = moved.find(corners.findRoot(end)); corner != moved.end()) {
+            m_isChanged[end / 2] = m_isChanged[end / 2] || !vecAlmostEqual(m_ends[end], corner->second, 1e-12);
+            m_ends[end] = corner->second;
+        }
+    for (int i = 0; i < edgeCount; ++i)
+        for (int side = 0; side < 2; ++side)
+            if (m_moves.contains(m_geometry.getEdge(i)->getFace(side)->getIndex()))
+                m_isChanged[i] = true;
+    return Err_Success;
+}
+
+// The edge is where its two faces now meet. It must not have turned round.
+Err FaceMover::placeEdge(const Edge& edge) {
+    const int i = edge.getIndex();
+    const XYZ &start = m_ends[2 * i], &end = m_ends[2 * i + 1];
+    const bool moves = m_moves.contains(edge.getFace(0)->getIndex()) || m_moves.contains(edge.getFace(1)->getIndex());
+    if (!moves && edge.isStraight())
+        return vecDot(end - start, edge.getVertex(1) - edge.getVertex(0)) > 0 ? Err_Success : Err_Failure;
+    OwnerArr<GCurve> found;
+    if (!moves)
+        found.append(edge.getCurve()->copy());
+    else if (Err err = intersectSurfaces(surfaceOf(*edge.getFace(0)), surfaceOf(*edge.getFace(1)), &found))
+        return err;
+    XYZ oldMiddle, oldTangent;
+    edge.evalxyz(0.5, &oldMiddle, &oldTangent);
+    const GCurve* best = nullptr;
+    double least = 1e30;
+    for (const GCurve* curve : found) {
+        double distance = 0;
+        if (!curve->projectPoint(start, nullptr, nullptr, false, nullptr, &distance) && distance < 1e-6 &&
+            !curve->projectPoint(oldMiddle, nullptr, nullptr, false, nullptr, &distance) && distance < least) {
+            best = curve;
+            least = distance;
+        }
+    }
+    if (!best)
+        return Err_Failure;
+    Owner<GCurve> curve = best->copy();
+    double param = 0;
+    XYZ tangent;
+    curve->projectPoint(oldMiddle, nullptr, &param);
+    curve->evaluate(param, false, nullptr, nullptr, &tangent);
+    if (vecDot(tangent, oldTangent) < 0)
+        curve->flip();
+    double from = 0, to = 0, period = 0;
+    curve->projectPoint(start, nullptr, &from);
+    curve->projectPoint(end, nullptr, &to);
+    if (curve->isParamCyclic(&period))
+        while (to <= from + 1e-9)
+            to += period;
+    if (!(to > from))
+        return Err_Failure;
+    curve->setEndParam(0, from);
+    curve->setEndParam(1, to);
+    m_curves[i] = nullptr;
+    if (curve->curveType() != CurveType::Line)
+        m_curves[i].reset(curve.release());
+    return Err_Success;
+}
+
+void FaceMover::apply() {
+    for (int i = 0; i < m_geometry.getNumEdges(); ++i) {
+        GeomEdit::setEnds(m_geometry.getEdge(i), m_ends[2 * i], m_ends[2 * i + 1]);
+        GeomEdit::setCurve(m_geometry.getEdge(i), m_curves[i]);
+    }
+    for (const auto& [index, move] : m_moves) {
+        m_geometry.getFace(index)->replaceSurface(move.surface);
+        m_geometry.getFace(index)->setReversed(move.isReversed);
+    }
+    for (int i = 0; i < m_geometry.getNumFaces(); ++i)
+        GeomEdit::updateEnvelope(m_geometry.getFace(i));
+    GeomEdit(m_geometry).finish();
+}

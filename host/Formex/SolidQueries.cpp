@@ -1,0 +1,153 @@
+#include "Formex/SolidQueries.h"
+
+#include "Formex/Edge.h"
+#include "Formex/FaceTools.h"
+#include "Formex/Geometry.h"
+#include "Formex/KernelModel.h"
+#include "Formex/Plane.h"
+#include "Formex/Solids.h"
+#include "Pictal/GCurve.h"
+#include "Pictal/GLine.h"
+
+#include <BRepExtrema_DistShapeShape.hxx>
+#include <Standard_Failure.hxx>
+
+#include <algorithm>
+
+Err rayHitsTarget(const XYZ& start, const XYZ& direction, const Geometry& target, double tolerance, TargetHitStruct* hit,
+                  const kvo::Closure1<const Face*, bool>* filter, bool onlyForward) {
+    if (!hit || vecIsNull(direction))
+        return Err_InvalidInput;
+    *hit = TargetHitStruct();
+    const GLine ray = GLine::unbounded(start, direction);
+    for (int i = 0; i < target.getNumFaces(); ++i) {
+        const Face* face = target.getFace(i);
+        Arr<UV> hits;
+        if ((filter && !(*filter)(face)) || !intersectFaceWithLine(*face, ray, &hits, 1e-9))
+            continue;
+        for (const UV& uv : hits) {
+            double param = vecDot(face->getSurface()->getPoint(uv) - start, ray.getDirection());
+            if ((onlyForward && param < -c_vecTolerance) || (hit->isHit && std::fabs(param) >= std::fabs(hit->param)))
+                continue;
+            *hit = {true, param, face, uv, nullptr};
+        }
+    }
+    if (!hit->isHit)
+        return Err_Success;
+    const XYZ point = start + hit->param * ray.getDirection();
+    double least = tolerance;
+    Arr<Edge*> edges;
+    hit->face->getEdges(&edges);
+    for (const Edge* edge : edges)
+        if (double distance = 0; !edge->convertToCrv()->closestPoint(point, nullptr, nullptr, false, &distance) && distance <= least) {
+            hit->edge = edge;
+            least = distance;
+        }
+    return Err_Success;
+}
+
+int classifyPointInSolid(const Geometry& solid, const XYZ& point, double eps) {
+    Outline box;
+    solid.addToBBox(&box);
+    if (!box.contains(point, eps))
+        return 0;
+    for (int i = 0; i < solid.getNumFaces(); ++i) {
+        double distance = 0;
+        XYZ foot;
+        if (!solid.getFace(i)->projectPntToSurf(point, nullptr, &distance, &foot) && std::fabs(distance) <= eps &&
+            solid.getFace(i)->isPntWithinFace(foot, eps))
+            return 2;
+    }
+    // The face that a ray meets first shows its inner or its outer side. Rays through edges say nothing.
+    for (const XYZ& direction : {XYZ(0.577, 0.211, 0.789), XYZ(-0.311, 0.871, 0.379), XYZ(0.133, -0.427, 0.894)}) {
+        TargetHitStruct hit;
+        if (rayHitsTarget(point, direction, solid, 1e-6, &hit, nullptr, true) || hit.edge)
+            continue;
+        if (!hit.isHit)
+            return 0;
+        XYZ normal;
+        hit.face->evaluate(hit.uv, nullptr, &normal);
+        return vecDot(normal, direction) > 0;
+    }
+    return 0;
+}
+
+Err getSolidDistance(const Geometry& a, const Geometry& b, double* distance) {
+    if (!distance || !a.hasFaces() || !b.hasFaces())
+        return Err_InvalidInput;
+    Outline boxA, boxB;
+    a.addToBBox(&boxA);
+    b.addToBBox(&boxB);
+    if (boxA.intersects(boxB) && (classifyPointInSolid(a, b.getEdge(0)->getVertex(0)) || classifyPointInSolid(b, a.getEdge(0)->getVertex(0)))) {
+        *distance = 0;
+        return Err_Success;
+    }
+    try {
+        KernelModel modelA(a), modelB(b);
+        BRepExtrema_DistShapeShape extrema(modelA.getShape(), modelB.getShape());
+        if (!extrema.IsDone())
+            return Err_ModelingFailed;
+        *distance = extrema.Value();
+        return Err_Success;
+    } catch (const Standard_Failure&) {
+        return Err_ModelingFailed;
+    }
+}
+
+Err compareGeometries(const Geometry& a, const Geometry& b, double eps, bool* differ) {
+    if (!differ)
+        return Err_InvalidInput;
+    *differ = true;
+    if (a.getNumFaces() != b.getNumFaces() || a.getNumEdges() != b.getNumEdges())
+        return Err_Success;
+    // Equal solids have equal edges in equal places, and faces of equal kind and size.
+    std::vector<bool> isTaken(b.getNumEdges());
+    for (int i = 0; i < a.getNumEdges(); ++i) {
+        XYZ middle, start = a.getEdge(i)->getVertex(0), end = a.getEdge(i)->getVertex(1);
+        a.getEdge(i)->evalxyz(0.5, &middle);
+        int found = -1;
+        for (int k = 0; k < b.getNumEdges() && found < 0; ++k) {
+            const Edge& other = *b.getEdge(k);
+            XYZ otherMiddle;
+            other.evalxyz(0.5, &otherMiddle);
+            bool isSame = vecAlmostEqual(start, other.getVertex(0), eps) && vecAlmostEqual(end, other.getVertex(1), eps);
+            bool isTurned = vecAlmostEqual(start, other.getVertex(1), eps) && vecAlmostEqual(end, other.getVertex(0), eps);
+            if (!isTaken[k] && vecAlmostEqual(middle, otherMiddle, eps) && (isSame || isTurned))
+                found = k;
+        }
+        if (found < 0)
+            return Err_Success;
+        isTaken[found] = true;
+    }
+    auto areasOf = [](const Geometry& solid) {
+        std::vector<std::pair<int, double>> areas;
+        for (int i = 0; i < solid.getNumFaces(); ++i)
+            areas.emplace_back(solid.getFace(i)->surfaceType(), solid.getFace(i)->getArea());
+        std::sort(areas.begin(), areas.end());
+        return areas;
+    };
+    Outline box;
+    a.addToBBox(&box);
+    const double slack = eps * (1 + vecLength(box.getSize()));
+    const auto areasA = areasOf(a), areasB = areasOf(b);
+    *differ = !std::equal(areasA.begin(), areasA.end(), areasB.begin(), [&](const auto& x, const auto& y) {
+        return x.first == y.first && std::fabs(x.second - y.second) <= slack;
+    });
+    return Err_Success;
+}
+
+void hideEdgesBetweenTangentFaces(Geometry* geometry, double angle, const kvo::Set<int>* edgeIds) {
+    for (int i = 0; geometry && i < geometry->getNumEdges(); ++i) {
+        Edge* edge = geometry->getEdge(i);
+        if ((edgeIds && !edgeIds->contains(edge->getTag())) || !edge->getFace(0) || !edge->getFace(1))
+            continue;
+        bool isSmooth = true;
+        for (double along : {0.1, 0.5, 0.9}) {
+            XYZ point;
+            edge->evalxyz(along, &point);
+            isSmooth = isSmooth && vecAngle(edge->getFace(0)->getNormal(point), edge->getFace(1)->getNormal(point)) <= angle;
+        }
+        if (isSmooth)
+            edge->setDisplayCode(DisplayCode::Hidden);
+    }
+}

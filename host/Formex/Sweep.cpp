@@ -1,0 +1,294 @@
+// Sweeps along lines and arcs, laid out station by station: where two curves of the path meet, the profile stands once, and
+// the faces on both sides share its edges.
+#include "Formex/CurveTools.h"
+#include "Formex/Cylinder.h"
+#include "Formex/EdgeNames.h"
+#include "Formex/GeomEdit.h"
+#include "Formex/KernelShapes.h"
+#include "Formex/Plane.h"
+#include "Formex/Profile.h"
+#include "Formex/Solids.h"
+#include "Ostrel/Trf.h"
+#include "Pictal/GArc.h"
+#include "Pictal/GLine.h"
+
+#include <algorithm>
+
+namespace {
+struct Segment {
+    const GCurve* curve;
+    Trf frame;       // carries the profile to the start of the curve
+    Plane ends[2];   // where its faces stop
+};
+
+class Sweeper {
+public:
+    Sweeper(const CurveLoop& path, const Profile& profile) : m_path(path), m_profile(profile) {}
+
+    // Carries the profile from where it stands to the start of each curve.
+    Err layOut(int pathCurve, double rawParam) {
+        m_segments.resize(m_path.getNumCurves());
+        for (int i = 0; i < m_path.getNumCurves(); ++i) {
+            m_segments[i].curve = m_path.getCurve(i);
+            if (m_segments[i].curve->curveType() != CurveType::Line && m_segments[i].curve->curveType() != CurveType::Arc)
+                return Err_NotApplicable;
+            for (int end = 0; end < 2; ++end)
+                m_segments[i].ends[end].setArbitraryPlane(m_segments[i].curve->getTangent(end), m_segments[i].curve->getEnd(end));
+        }
+        m_segments[pathCurve].frame = carry(*m_segments[pathCurve].curve, rawParam, m_segments[pathCurve].curve->getEndParam(0));
+        for (int i = pathCurve; i > 0; --i) {
+            const GCurve& before = *m_segments[i - 1].curve;
+            Trf corner;
+            if (Err err = turnAtCorner(i - 1, &corner))
+                return err;
+            m_segments[i - 1].frame =
+                carry(before, before.getEndParam(1), before.getEndParam(0)) * corner.invert() * m_segments[i].frame;
+        }
+        for (int i = pathCurve; i + 1 < int(m_segments.size()); ++i) {
+            const GCurve& curve = *m_segments[i].curve;
+            Trf corner;
+            if (Err err = turnAtCorner(i, &corner))
+                return err;
+            m_segments[i + 1].frame = corner * carry(curve, curve.getEndParam(0), curve.getEndParam(1)) * m_segments[i].frame;
+        }
+        return Err_Success;
+    }
+
+    Err trim(int end, const Surface* surface) {
+        if (!surface)
+            return Err_Success;
+        Segment& segment = end ? m_segments.back() : m_segments.front();
+        const auto* plane = asKindOf<Plane>(surface);
+        if (!plane || segment.curve->curveType() != CurveType::Line || plane->isParallelToVec(segment.curve->getTangent(0)))
+            return Err_NotApplicable;
+        segment.ends[end] = *plane;
+        return Err_Success;
+    }
+
+    // Every point of the profile must get ahead: a bend may be tighter than the profile is wide, a leg too short for its
+    // mitres.
+    bool isPassable() const {
+        for (int i = 0; i < int(m_segments.size()); ++i) {
+            const Segment& segment = m_segments[i];
+            const auto* arc = asKindOf<GArc>(segment.curve);
+            for (const Profile::Loop& loop : m_profile.loops)
+                for (const Profile::Side& side : loop.sides)
+                    for (int k = 0; k < (side.curve ? 8 : 1); ++k) {
+                        const XYZ point = side.curve ? side.curve->getPoint(k / 8.0) : side.start;
+                        const XYZ way = arc ? segment.frame.mapPoint(point) - arc->getCenter() : pointAt(i, 1, point) - pointAt(i, 0, point);
+                        if (!(vecDot(way, arc ? arc->getEnd(0) - arc->getCenter() : segment.curve->getTangent(0)) > 1e-6))
+                            return false;
+                    }
+        }
+        return true;
+    }
+
+    Err build(Geometry* target) {
+        const int count = int(m_segments.size());
+        for (const Profile::Loop& loop : m_profile.loops)  // all surfaces first: one may be impossible
+            for (const Profile::Side& side : loop.sides)
+                for (int i = 0; i < count; ++i) {
+                    Made made = makeSurface(i, side);
+                    if (!made.surface)
+                        return Err_ModelingFailed;
+                    m_surfaces.push_back(made);
+                }
+        GeomEdit edit(*target);
+        Face* caps[2];
+        for (int end = 0; end < 2; ++end) {
+            const Segment& segment = end ? m_segments.back() : m_segments.front();
+            const bool isTurned = vecDot(segment.ends[end].getNorm(), segment.curve->getTangent(end)) < 0;
+            FaceHist history(FaceHistoryKind::SweepCap, end);
+            caps[end] = edit.addFace(SharedConst<Surface>(segment.ends[end].copy(false).release()), isTurned == (end != 0), &history);
+        }
+        std::vector<Face*> sides;
+        int number = 0;
+        for (const Profile::Loop& loop : m_profile.loops)
+            for (const Profile::Side& side : loop.sides)
+                for (int i = 0; i < count; ++i, ++number) {
+                    FaceHist history(FaceHistoryKind::SweepSide, side.tag, m_segments[i].curve->getTag());
+                    sides.push_back(edit.addFace(m_surfaces[number].surface, m_surfaces[number].isReversed, &history));
+                }
+        Arr<EdgeLoop> capLoops[2];
+        int firstSide = 0;
+        for (const Profile::Loop& loop : m_profile.loops) {
+            addLoop(edit, loop, sides.data() + firstSide * count, capLoops);
+            firstSide += int(loop.sides.size());
+        }
+        for (int end = 0; end < 2; ++end) {
+            GeomEdit::setLoops(caps[end], std::move(capLoops[end]));
+            GeomEdit::updateEnvelope(caps[end]);
+        }
+        finishAndNameEdges(*target);
+        return Err_Success;
+    }
+
+private:
+    struct Made {
+        SharedConst<Surface> surface;
+        bool isReversed = false;
+    };
+
+    static Trf carry(const GCurve& curve, double from, double to) {
+        if (const auto* arc = asKindOf<GArc>(&curve)) {
+            Trf turn;
+            turn.setToRotationAtPoint(arc->getCenter(), arc->getNorm(), to - from);
+            return turn;
+        }
+        return Trf::translation(curve.getPoint(to, false) - curve.getPoint(from, false));
+    }
+
+    // Lines that meet in a corner end in the plane that halves it.
+    Err turnAtCorner(int i, Trf* turn) {
+        Segment &before = m_segments[i], &after = m_segments[i + 1];
+        const XYZ from = before.curve->getTangent(1), to = after.curve->getTangent(0), corner = after.curve->getEnd(0);
+        if (vecAngle(from, to) <= 1e-6)
+            return Err_Success;
+        if (before.curve->curveType() != CurveType::Line || after.curve->curveType() != CurveType::Line || vecAngle(from, to) > 3.1)
+            return Err_NotApplicable;
+        before.ends[1].setArbitraryPlane(from + to, corner);
+        after.ends[0] = before.ends[1];
+        return turn->setToMinimalTransform(from, to, corner, corner);
+    }
+
+    // A point of the profile at an end of a segment.
+    XYZ pointAt(int i, int end, const XYZ& point) const {
+        const Segment& segment = m_segments[i];
+        XYZ placed = segment.frame.mapPoint(point);
+        if (segment.curve->curveType() == CurveType::Arc)
+            return end ? carry(*segment.curve, segment.curve->getEndParam(0), segment.curve->getEndParam(1)).mapPoint(placed) : placed;
+        const XYZ along = segment.curve->getTangent(0);
+        const Plane& plane = segment.ends[end];
+        return placed - plane.signedDistance(placed) / vecDot(along, plane.getNorm()) * along;
+    }
+
+    // A curve of the profile there; aslant, an arc becomes an ellipse.
+    SharedConst<GCurve> curveAt(int i, int end, const Profile::Side& side) const {
+        if (!side.curve)
+            return nullptr;
+        const Segment& segment = m_segments[i];
+        Owner<GCurve> placed = side.curve->copy();
+        placed->transform(segment.frame);
+        if (segment.curve->curveType() == CurveType::Arc) {
+            if (end)
+                placed->transform(carry(*segment.curve, segment.curve->getEndParam(0), segment.curve->getEndParam(1)));
+            return SharedConst<GCurve>(placed.release());
+        }
+        const auto* arc = asKindOf<GArc>(placed.get());
+        if (!arc) {
+            placed->move(pointAt(i, end, side.start) - placed->getEnd(0));
+            return SharedConst<GCurve>(placed.release());
+        }
+        const XYZ center = side.curve ? static_cast<const GArc&>(*side.curve).getCenter() : XYZ();
+        auto radiusTo = [&](const XYZ& axis) {
+            return pointAt(i, end, center + arc->getRadius() * axis) - pointAt(i, end, center);
+        };
+        const auto& source = static_cast<const GArc&>(*side.curve);
+        return SharedConst<GCurve>(makeEllipse(pointAt(i, end, center), radiusTo(source.getX()), radiusTo(source.getY()),
+                                               arc->getEndParam(0), arc->getEndParam(1))
+                                       .release());
+    }
+
+    Made makeSurface(int i, const Profile::Side& side) const {
+        const Segment& segment = m_segments[i];
+        const XYZ start = segment.frame.mapPoint(side.start), end = segment.frame.mapPoint(side.end);
+        const XYZ along = segment.curve->getTangent(0);
+        Owner<GCurve> placed = side.curve ? side.curve->copy() : Owner<GCurve>(new GLine(side.start, side.end));
+        placed->transform(segment.frame);
+        Made made;
+        if (segment.curve->curveType() == CurveType::Line) {
+            if (!side.curve) {
+                XYZ across = (end - start).unit();
+                made.surface.reset(new Plane(along, vecCross(vecCross(across, along), along), vecCross(across, along), start));
+            } else if (const auto* arc = asKindOf<GArc>(placed.get())) {
+                made.surface.reset(new Cylinder(arc->getCenter(), arc->getX(), vecCross(along, arc->getX()), along, arc->getRadius()));
+            } else {
+                made.surface = makeExtrudedSurface(*placed, along, 0);
+            }
+        } else {
+            const auto& path = static_cast<const GArc&>(*segment.curve);
+            const XYZ axis = path.getNorm(), across = (end - start).unit();
+            if (!side.curve && vecsAreParallelExact(across, axis)) {
+                XYZ foot = path.getCenter() + vecDot(start - path.getCenter(), axis) * axis, out = (start - foot).unit();
+                made.surface.reset(new Cylinder(foot, out, vecCross(axis, out), axis, vecDist(start, foot)));
+            } else if (!side.curve && vecsAreOrthogonalExact(across, axis)) {
+                made.surface.reset(new Plane(axis, start));
+            } else {
+                made.surface = makeRevolvedSurface(*placed, path.getCenter(), axis);
+            }
+        }
+        if (!made.surface)
+            return made;
+        UV uv;
+        XYZ middle, tangent;
+        placed->evaluate(0.5, true, &middle, nullptr, &tangent);
+        made.surface->projectPntToSurf(middle, &uv);
+        made.isReversed = vecDot(made.surface->getNormalAt(uv), vecCross(tangent, along)) < 0;
+        return made;
+    }
+
+    void addLoop(GeomEdit& edit, const Profile::Loop& loop, Face** faces, Arr<EdgeLoop> (&capLoops)[2]) const {
+        const int count = int(m_segments.size()), sideCount = int(loop.sides.size());
+        std::vector<std::vector<Edge*>> stations(count + 1), lengthwise(count);
+        for (int station = 0; station <= count; ++station)
+            for (const Profile::Side& side : loop.sides) {
+                const int i = std::min(station, count - 1), end = station == count;
+                stations[station].push_back(edit.addEdge(pointAt(i, end, side.start), pointAt(i, end, side.end), curveAt(i, end, side)));
+            }
+        for (int i = 0; i < count && sideCount > 1; ++i)
+            for (const Profile::Side& side : loop.sides) {
+                SharedConst<GCurve> curve;
+                if (const auto* path = asKindOf<GArc>(m_segments[i].curve)) {
+                    const XYZ start = pointAt(i, 0, side.start), axis = path->getNorm();
+                    const XYZ foot = path->getCenter() + vecDot(start - path->getCenter(), axis) * axis, out = (start - foot).unit();
+                    curve.reset(new GArc(foot, out, vecCross(axis, out), vecDist(start, foot), 0, path->getEndParam(1) - path->getEndParam(0)));
+                }
+                lengthwise[i].push_back(edit.addEdge(pointAt(i, 0, side.start), pointAt(i, 1, side.start), curve));
+            }
+        Arr<EdgeUse> capUses[2];
+        for (int k = 0; k < sideCount; ++k) {
+            for (int i = 0; i < count; ++i) {
+                Arr<EdgeLoop> boundary;
+                if (sideCount > 1) {
+                    boundary.push_back(EdgeLoop({{stations[i][k], 0}, {lengthwise[i][(k + 1) % sideCount], 0}, {stations[i + 1][k], 1}, {lengthwise[i][k], 1}}));
+                } else {
+                    boundary.push_back(EdgeLoop({{stations[i][k], 0}}));
+                    boundary.push_back(EdgeLoop({{stations[i + 1][k], 1}}));
+                }
+                Face* face = faces[k * count + i];
+                GeomEdit::setLoops(face, std::move(boundary));
+                GeomEdit::updateEnvelope(face);
+            }
+            capUses[0].push_back({stations[0][sideCount - 1 - k], 1});
+            capUses[1].push_back({stations[count][k], 0});
+        }
+        for (int end = 0; end < 2; ++end)
+            capLoops[end].push_back(EdgeLoop(std::move(capUses[end]), loop.isOuter));
+    }
+
+    const CurveLoop& m_path;
+    const Profile& m_profile;
+    std::vector<Segment> m_segments;
+    std::vector<Made> m_surfaces;
+};
+}  // namespace
+
+Err createSweptSolid(Geometry* target, const CurveLoop& path, int pathCurve, double rawParam, const OwnerArr<CurveLoop>& loops,
+                     const Surface* startTrim, const Surface* endTrim) {
+    if (!target || pathCurve < 0 || pathCurve >= path.getNumCurves() || !path.isValid(target->getEpsCntrl(), 2))
+        return Err_InvalidInput;
+    XYZ along;
+    path.getCurve(pathCurve)->evaluate(rawParam, false, nullptr, nullptr, &along);
+    Profile profile;
+    if (Err err = profile.build(loops, along, target->getEpsCntrl()))
+        return err;
+    Sweeper sweeper(path, profile);
+    if (Err err = sweeper.layOut(pathCurve, rawParam))
+        return err;
+    if (sweeper.trim(0, startTrim) || sweeper.trim(1, endTrim))
+        return Err_NotApplicable;
+    Geometry swept(target->getEpsCntrl());
+    if (!sweeper.isPassable() || sweeper.build(&swept) || !swept.validate())  // tried apart first
+        return Err_ModelingFailed;
+    return Sweeper(sweeper).build(target);
+}

@@ -1,0 +1,160 @@
+// Solids from single planar faces, through the prism of their loops.
+#include "Formex/CurveLoop.h"
+#include "Formex/Cylinder.h"
+#include "Formex/EdgeNames.h"
+#include "Formex/GeomEdit.h"
+#include "Formex/KernelShapes.h"
+#include "Formex/Plane.h"
+#include "Formex/Solids.h"
+#include "Pictal/GArc.h"
+
+namespace {
+// Curves numbered by their edges, so that each side can be told from which edge it grew.
+OwnerArr<CurveLoop> loopsOf(const Face& face, Arr<const Edge*>* edges) {
+    OwnerArr<CurveLoop> loops;
+    for (int i = 0; i < face.getNumLoops(); ++i) {
+        loops.append(new CurveLoop);
+        for (const EdgeUse& use : face.getLoop(i)->getUses()) {
+            Owner<GCurve> curve = use.edge->convertToCrv(&face);
+            curve->setTag(edges->size());
+            edges->push_back(use.edge);
+            loops[i]->append(std::move(curve));
+        }
+    }
+    return loops;
+}
+}  // namespace
+
+Err thickenFace(Geometry* target, const Face& face, double start, double end, int baseKind, int capKind) {
+    if (!target || !face.isPlanar() || !face.getNumLoops())
+        return Err_InvalidInput;
+    LocalGeomGenerator passing;
+    Owner<Geometry> solid(new Geometry(target->getEpsCntrl()));
+    solid->setGenerator(&passing);
+    Arr<const Edge*> sources;
+    if (Err err = extrudeLoops(solid.get(), loopsOf(face, &sources), face.getNormal(XYZ()), start, end))
+        return err;
+    GeomGenerator* generator = target->getGenerator();
+    Face* base = solid->getFaceWithTag(passing.getFaceId(FaceHist(FaceHistoryKind::SweepCap, end > start ? 0 : 1)));
+    std::vector<std::pair<Face*, FaceHist>> faces;
+    std::vector<std::pair<Edge*, int>> baseEdges;
+    for (int i = 0; i < solid->getNumFaces(); ++i) {
+        Face* made = solid->getFace(i);
+        FaceHist history;
+        passing.getFaceHistForId(made->getTag(), &history);
+        if (history.getType() == FaceHistoryKind::SweepSide) {
+            const Edge* source = sources[history.getKey(1)];
+            faces.emplace_back(made, FaceHist(FaceHistoryKind::SideFace, source->getTag()));
+            for (const EdgeUse& use : made->getLoop(0)->getUses())
+                if (use.edge->getOtherFace(made) == base)
+                    baseEdges.emplace_back(use.edge, source->getTag());
+        } else {
+            faces.emplace_back(made, FaceHist(made == base ? baseKind : capKind, face.getTag()));
+        }
+    }
+    for (int i = 0; i < solid->getNumEdges(); ++i)
+        solid->getEdge(i)->setTag(-1);
+    for (auto& [made, history] : faces) {
+        made->setTag(-1);
+        if (generator)
+            generator->updateForFace(made, history);
+    }
+    for (auto& [edge, tag] : baseEdges)
+        if (generator)
+            generator->updateForEdge(edge, EdgeHist(EdgeHistoryKind::BaseEdge, tag));
+    solid->setGenerator(nullptr);
+    target->acquireGeometry(std::move(solid));
+    finishAndNameEdges(*target);
+    return Err_Success;
+}
+
+Err extrudeOpenShell(Geometry* shell, const XYZ& direction, double distance) {
+    if (!shell || shell->getNumFaces() != 1)
+        return Err_InvalidInput;
+    Face* face = shell->getFace(0);
+    const XYZ normal = face->getNormal(XYZ());
+    const int sense = vecsAreParallel(normal, direction);
+    if (!face->isPlanar() || !sense || !(distance > 0))
+        return Err_InvalidInput;
+    Geometry solid(shell->getEpsCntrl());
+    solid.setGenerator(shell->getGenerator());
+    if (Err err = thickenFace(&solid, *face, 0, sense * distance))
+        return err;
+    // The base is the old face: it keeps its id and looks.
+    Face* base = nullptr;
+    for (int i = 0; i < solid.getNumFaces() && !base; ++i)
+        if (vecsAreParallel(solid.getFace(i)->getNormal(XYZ()), direction) < 0)
+            base = solid.getFace(i);
+    base->assignGInfo(*face);
+    base->setRenderStyleId(face->getRenderStyleId());
+    GeomGenerator* generator = shell->getGenerator();
+    *shell = solid;
+    shell->setGenerator(generator);
+    GeomEdit(*shell).finish();
+    return Err_Success;
+}
+
+Err extrudeShellFromCurveLoop(Geometry* target, const CurveLoop& loop, const XYZ& direction, double depth) {
+    XYZ up = direction;
+    if (!target || vecUnit(&up) || !(depth > 0) || !loop.isValid(target->getEpsCntrl(), 2))
+        return Err_InvalidInput;
+    const int count = loop.getNumCurves();
+    const bool isClosed = vecAlmostEqual(loop.getCurve(0)->getEnd(0), loop.getCurve(count - 1)->getEnd(1), target->getEpsCntrl().getVertexEps());
+    std::vector<std::pair<SharedConst<Surface>, bool>> surfaces;
+    for (int i = 0; i < count; ++i) {
+        const GCurve& curve = *loop.getCurve(i);
+        const auto* arc = asKindOf<GArc>(&curve);
+        if (curve.curveType() == CurveType::Line) {
+            const XYZ along = curve.getTangent(0);
+            surfaces.emplace_back(SharedConst<Surface>(new Plane(along, up, vecCross(along, up), curve.getEnd(0))), false);
+        } else {
+            surfaces.emplace_back(makeExtrudedSurface(curve, up, 0), false);
+            if (arc && vecsAreParallel(arc->getNorm(), up)) {
+                Owner<Cylinder> cylinder(new Cylinder(arc->getCenter(), arc->getX(), vecCross(up, arc->getX()), up, arc->getRadius()));
+                surfaces.back() = {SharedConst<Surface>(cylinder.release()), vecDot(arc->getNorm(), up) < 0};
+            }
+        }
+        if (!surfaces.back().first)
+            return Err_ModelingFailed;
+    }
+    GeomEdit edit(*target);
+    std::vector<Edge*> uprights;
+    for (int i = 0; i < count + !isClosed; ++i) {
+        const XYZ foot = i < count ? loop.getCurve(i)->getEnd(0) : loop.getCurve(count - 1)->getEnd(1);
+        uprights.push_back(edit.addEdge(foot, foot + depth * up));
+    }
+    for (int i = 0; i < count; ++i) {
+        const GCurve& curve = *loop.getCurve(i);
+        FaceHist history(FaceHistoryKind::SweepSide, curve.getTag());
+        Face* face = edit.addFace(surfaces[i].first, surfaces[i].second, &history);
+        SharedConst<GCurve> low, high;
+        if (curve.curveType() != CurveType::Line) {
+            Owner<GCurve> raised = curve.copy();
+            raised->move(depth * up);
+            low.reset(curve.copy().release());
+            high.reset(raised.release());
+        }
+        Edge* foot = edit.addEdge(curve.getEnd(0), curve.getEnd(1), low);
+        Edge* head = edit.addEdge(curve.getEnd(0) + depth * up, curve.getEnd(1) + depth * up, high);
+        Edge* next = uprights[isClosed ? (i + 1) % count : i + 1];
+        GeomEdit::setLoops(face, {EdgeLoop({{foot, 0}, {next, 0}, {head, 1}, {uprights[i], 1}})});
+        GeomEdit::updateEnvelope(face);
+    }
+    finishAndNameEdges(*target);
+    return Err_Success;
+}
+
+Face* makeFaceForEnvelope(Geometry* target, const Plane& plane, const Envelope& envelope, const FaceHist& history,
+                          const EdgeHist (&edgeHistories)[4]) {
+    if (!target || envelope.isEmpty())
+        return nullptr;
+    GeomEdit edit(*target);
+    Face* face = edit.addFace(SharedConst<Surface>(plane.copy(false).release()), false, &history);
+    Arr<EdgeUse> uses;
+    for (int i = 0; i < 4; ++i)
+        uses.push_back({edit.addEdge(plane.toPoint(envelope.getCorner(i)), plane.toPoint(envelope.getCorner((i + 1) % 4)), nullptr, &edgeHistories[i]), 0});
+    GeomEdit::setLoops(face, {EdgeLoop(std::move(uses))});
+    GeomEdit::updateEnvelope(face);
+    edit.finish();
+    return face;
+}

@@ -1,0 +1,188 @@
+#include "Formex/Cylinder.h"
+#include "Formex/FaceTools.h"
+#include "Formex/SolidQueries.h"
+#include "Samples.h"
+
+namespace {
+template <class... Curves>
+CurveLoop path(const Curves&... curves) {
+    CurveLoop loop;
+    int tag = 100;
+    (loop.append(curves.copy()), ...);
+    for (GCurve* curve : loop)
+        curve->setTag(tag++);
+    return loop;
+}
+// A 1 x 2 section square on the x axis.
+OwnerArr<CurveLoop> section(double x) {
+    return loops(polygon({{x, -0.5, -1}, {x, 0.5, -1}, {x, 0.5, 1}, {x, -0.5, 1}}, 1));
+}
+Face* endAt(const Geometry& solid, double x) {
+    for (int i = 0; i < solid.getNumFaces(); ++i)
+        if (XYZ p; !solid.getFace(i)->evaluateAtCenterOfEnvelope(&p) && std::fabs(p.x - x) < 1e-9)
+            return solid.getFace(i);
+    return nullptr;
+}
+}  // namespace
+
+TEST(Shaping, SweepsFollowBendsAndCorners) {
+    struct Case {
+        const char* name;
+        CurveLoop path;
+        double volume;
+        int faces;
+    } cases[] = {
+        {"line, arc, line", path(GLine({0, 0, 0}, {5, 0, 0}), GArc({5, 5, 0}, {0, -1, 0}, {1, 0, 0}, 5, 0, pi / 2), GLine({10, 5, 0}, {10, 10, 0})),
+         35.7080, 14},
+        {"corner", path(GLine({0, 0, 0}, {5, 0, 0}), GLine({5, 0, 0}, {5, 5, 0})), 20, 10},
+        {"corner in space", path(GLine({0, 0, 0}, {5, 0, 0}), GLine({5, 0, 0}, {5, 3, 4})), 20, 10},
+    };
+    for (const Case& test : cases) {
+        SCOPED_TRACE(test.name);
+        LocalGeomGenerator generator;
+        Geometry solid;
+        solid.setGenerator(&generator);
+        ASSERT_EQ(createSweptSolid(&solid, test.path, 0, 2, section(2)), 0);
+        EXPECT_NEAR(solid.computeVolume(), test.volume, 1e-4);
+        EXPECT_EQ(solid.getNumFaces(), test.faces);
+        EXPECT_EQ(generator.getFaceId(FaceHist(FaceHistoryKind::SweepCap, 1)), 1);
+        EXPECT_GE(generator.getFaceId(FaceHist(FaceHistoryKind::SweepSide, 3, 101)), 2);
+    }
+    Geometry solid;
+    OwnerArr<CurveLoop> round = loops(circle({0, 0, 0}, 0.5, 1));
+    Trf upright;
+    upright.setToRotation({0, 1, 0}, pi / 2);
+    round[0]->transform(upright);
+    ASSERT_EQ(createSweptSolid(&solid, cases[1].path, 0, 0, round), 0);
+    EXPECT_NEAR(solid.computeVolume(), 10 * pi / 4, 1e-6);
+    Geometry tight;
+    EXPECT_NE(createSweptSolid(&tight, path(GArc({0, 0.2, 0}, {0, -1, 0}, {1, 0, 0}, 0.2, 0, 1)), 0, 0, section(0)), 0);
+    EXPECT_EQ(tight.getNumFaces(), 0);
+}
+
+TEST(Shaping, ABeamEndsOnWhatItMeets) {
+    struct Case {
+        const char* name;
+        Owner<Surface> target;
+        double volume;
+    } cases[] = {{"slanted plane", Owner<Surface>(new Plane({1, 0.4, 0.2}, {10.5, 0, 0})), 21},
+                 {"round column", Owner<Surface>(new Cylinder({13, 0, 0}, {0, 0, 1}, 2.5)), 21.0335},
+                 {"shortened", Owner<Surface>(new Plane({1, 0, 0}, {4, 0, 0})), 8}};
+    for (const Case& test : cases) {
+        SCOPED_TRACE(test.name);
+        LocalGeomGenerator generator;
+        Geometry beam;
+        beam.setGenerator(&generator);
+        ASSERT_EQ(createSweptSolid(&beam, path(GLine({0, 0, 0}, {10, 0, 0})), 0, 0, section(0)), 0);
+        Face* end = beam.getFaceWithTag(1);
+        Arr<Face*> newFaces;
+        ASSERT_EQ(SewShell(&beam, *test.target, {end}, &newFaces), 0);
+        EXPECT_NEAR(beam.computeVolume(), test.volume, 1e-4);
+        EXPECT_TRUE(beam.validate());
+        ASSERT_EQ(newFaces.size(), 1);
+        for (int id : {0, 2, 3, 4, 5})
+            EXPECT_TRUE(beam.getFaceWithTag(id));
+        EXPECT_FALSE(end->isActive());
+        XYZ old;
+        ASSERT_EQ(end->evaluateAtCenterOfEnvelope(&old), 0);
+        EXPECT_NEAR(old.x, 10, 1e-9);
+    }
+}
+
+TEST(Shaping, ABeamEndsInTheCornerOfTwoWalls) {
+    LocalGeomGenerator generator;
+    Owner<Geometry> beam = box({0, -1, -1}, {10, 1, 1}, &generator), corner = box({12, 0, -5}, {20, 9, 5});
+    ASSERT_EQ(booleanSolidsAbsorbSecondOperand(corner.get(), box({14, -9, -5}, {20, 1, 5}), BooleanOperation::Union), 0);
+    Arr<const Face*> target;
+    for (int i = 0; i < corner->getNumFaces(); ++i) {
+        const Face* face = corner->getFace(i);
+        XYZ p;
+        face->evaluateAtCenterOfEnvelope(&p);
+        XYZ normal = face->getNormal(p);
+        if ((normal.x < -0.9 && p.x < 15) || (normal.y < -0.9 && std::fabs(p.y) < 1e-9))
+            target.push_back(face);
+    }
+    ASSERT_EQ(target.size(), 3);
+    Arr<Face*> newFaces;
+    ASSERT_EQ(SewShell(beam.get(), target, {endAt(*beam, 10)}, &newFaces), 0);
+    EXPECT_NEAR(beam->computeVolume(), 2 * 12 + 2 * 14, 1e-6);
+    EXPECT_TRUE(beam->validate());
+    EXPECT_EQ(newFaces.size(), 3);
+}
+
+TEST(Shaping, FacesAreThickenedMovedAndClosed) {
+    LocalGeomGenerator generator;
+    Geometry plate;
+    plate.setGenerator(&generator);
+    Face* face = plate.addFace(Plane(), loops(rectangle(0, 0, 4, 3), circle({1, 1, 0}, 0.5, 30)));
+    ASSERT_TRUE(face);
+    const double area = 12 - pi / 4;
+    Geometry slab;
+    slab.setGenerator(&generator);
+    ASSERT_EQ(thickenFace(&slab, *face, -0.5, 1.5), 0);
+    EXPECT_NEAR(slab.computeVolume(), 2 * area, 1e-9);
+    EXPECT_TRUE(slab.validate());
+    ASSERT_EQ(offsetFaces(&slab, {endAt(slab, 4)}, 1), 0);
+    EXPECT_NEAR(slab.computeVolume(), 2 * (area + 3), 1e-9);
+    EXPECT_NE(offsetFaces(&slab, {endAt(slab, 5)}, -7), 0);
+    EXPECT_NEAR(slab.computeVolume(), 2 * (area + 3), 1e-9);
+
+    const EdgeHist edges[] = {{44, 0}, {44, 1}, {44, 2}, {44, 3}};
+    Geometry block;
+    block.setGenerator(&generator);
+    Face* bottom = makeFaceForEnvelope(&block, Plane({0, 0, 1}, {0, 0, 2}), Envelope({0, 0}, {2, 3}), FaceHist(85, -1), edges);
+    ASSERT_TRUE(bottom);
+    const int id = bottom->getTag();
+    ASSERT_EQ(extrudeOpenShell(&block, {0, 0, 1}, 4), 0);
+    EXPECT_NEAR(block.computeVolume(), 24, 1e-9);
+    EXPECT_TRUE(vecAlmostEqual(block.getFaceWithTag(id)->getNormal({}), {0, 0, -1}));
+
+    Geometry walls;
+    ASSERT_EQ(extrudeShellFromCurveLoop(&walls, path(GLine({0, 0, 0}, {5, 0, 0}), GLine({5, 0, 0}, {5, 5, 0})), {0, 0, 1}, 3), 0);
+    EXPECT_NEAR(walls.computeArea(), 30, 1e-9);
+    EXPECT_TRUE(vecAlmostEqual(walls.getFace(0)->getNormal({}), {0, -1, 0}));
+}
+
+TEST(Shaping, BandsAreCutOffAlongTheSidesOfAFace) {
+    Owner<Geometry> column = box({0, 0, 0}, {2, 2, 4});
+    const Face& top = *column->getFace(1);
+    OffsetBoundaryBySideFaceHelper offsetter(top);
+    Owner<Face> core = top.standAloneCopy(), band;
+    const double widths[] = {0.2, 0.5}, bands[] = {1.44, 0.6};
+    for (int i = 0; i < 2; ++i) {
+        for (int side = 2; side < 6; ++side)
+            ASSERT_EQ(offsetter.setFaceOffset(column->getFace(side), widths[i]), 0);
+        ASSERT_EQ(splitFaceByOffsettingSideFaces(&core, offsetter, &band), 0);
+        EXPECT_NEAR(band->getArea(), i ? 1.56 : 1.44, 1e-9) << bands[i];
+    }
+    EXPECT_NEAR(core->getArea(), 1, 1e-9);
+    for (int side = 2; side < 6; ++side)
+        offsetter.setFaceOffset(column->getFace(side), 1);
+    EXPECT_NE(splitFaceByOffsettingSideFaces(&core, offsetter, &band), 0);
+    EXPECT_NEAR(core->getArea(), 1, 1e-9);
+    Owner<Face> left = box({0, 0, 0}, {1, 1, 1})->getFace(1)->standAloneCopy();
+    ASSERT_EQ(mergeFaces(left.get(), *box({1, 0, 0}, {3, 1, 1})->getFace(1)), 0);
+    EXPECT_NEAR(left->getArea(), 3, 1e-9);
+    EXPECT_EQ(left->getNumLoops(), 1);
+}
+
+TEST(Shaping, RaysAndDistancesFindTheNearestFace) {
+    Owner<Geometry> block = box({0, 0, 0}, {4, 4, 4});
+    TargetHitStruct hit;
+    ASSERT_EQ(rayHitsTarget({2, 2, 3}, {0, 0, 1}, *block, 0.5, &hit), 0);
+    ASSERT_TRUE(hit.isHit);
+    EXPECT_NEAR(hit.param, 1, 1e-9);
+    ASSERT_EQ(rayHitsTarget({3.9, 2, 1}, {0, 0, 1}, *block, 0.5, &hit), 0);
+    EXPECT_NEAR(hit.param, -1, 1e-9);
+    EXPECT_TRUE(hit.edge);
+    double distance = 0;
+    ASSERT_EQ(getSolidDistance(*block, *box({7, 8, 0}, {9, 9, 1}), &distance), 0);
+    EXPECT_NEAR(distance, 5, 1e-9);
+    ASSERT_EQ(getSolidDistance(*block, *box({1, 1, 1}, {2, 2, 2}), &distance), 0);
+    EXPECT_EQ(distance, 0);
+    bool differ = true;
+    ASSERT_EQ(compareGeometries(*block, *box({0, 0, 0}, {4, 4, 4}), 1e-6, &differ), 0);
+    EXPECT_FALSE(differ);
+    compareGeometries(*block, *box({0, 0, 0}, {4, 4, 4.01}), 1e-6, &differ);
+    EXPECT_TRUE(differ);
+}

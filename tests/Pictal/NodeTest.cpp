@@ -1,0 +1,154 @@
+#include "../Formex/Samples.h"
+
+#include "Ostrel/ReportSinks.h"
+#include "Pictal/FamElemVisibility.h"
+#include "Pictal/GCopyTrfVisitor.h"
+#include "Pictal/GFilterTable.h"
+#include "Pictal/GInstance.h"
+#include "Pictal/GNodeSearch.h"
+#include "Pictal/GOutliner.h"
+#include "Pictal/GTagomizer.h"
+#include "Pictal/GText.h"
+#include "Pictal/GVisitor.h"
+#include "Pictal/TypeGraphics.h"
+
+namespace {
+const GRep* s_typeGRep = nullptr;
+
+// A type with one solid, placed by instances while the object lives.
+struct PlacedType {
+    GRep grep;
+    PlacedType() {
+        grep.attachSubNode(box({0, 0, 0}, {2, 1, 1}));
+        s_typeGRep = &grep;
+        GInstance::setFindGRep([](const ADocument*, ElementId, const DBView*) { return s_typeGRep; });
+    }
+    ~PlacedType() { GInstance::setFindGRep(nullptr); }
+    static Owner<GNode> place(const Trf& trf) { return Owner<GNode>(new GInstance(InstanceInfo(nullptr, ElementId(5), trf))); }
+};
+}  // namespace
+
+TEST(Node, MembersShowAtTheirLevelsOfDetail) {
+    FamElemVisibility coarseOnly(true);
+    coarseOnly.setMedium(false);
+    coarseOnly.setFine(false);
+    GRep grep;
+    for (const FamElemVisibility& visibility : {coarseOnly, FamElemVisibility(-1)}) {
+        Owner<GFilter> filter = visibility.createProjGFilterForGeom(false);
+        filter->attachSubNode(box({0, 0, 0}, {1, 1, 1}));
+        grep.attachSubNode(std::move(filter));
+    }
+    const int expected[] = {2, 1, 1};
+    for (int level = 1; level <= 3; ++level) {
+        Arr<const Geometry*> solids;
+        parseForGeometry(&grep, GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false, level), &solids);
+        EXPECT_EQ(solids.size(), expected[level - 1]);
+    }
+}
+
+TEST(Node, AHandlerServesAllKindsThatDeriveFromItsOwn) {
+    static int s_called;
+    GVisitorActionMap actions([](GVisitorActionMap& map) {
+        map.set(GNodeType::GGroup, [](GVisitor&, const GNode*) { return s_called = 19; });
+        map.set(GNodeType::Kind27, [](GVisitor&, const GNode*) { return s_called = 27; });
+    });
+    struct Visitor : GVisitor {
+        int visitNested(const GNode*) override { return 0; }
+        int visitNode(const GNode*) override { return 0; }
+    } visitor;
+    GRep grep;
+    GText text;
+    actions.run(visitor, &grep);
+    EXPECT_EQ(s_called, 19);
+    actions.run(visitor, &text);
+    EXPECT_EQ(s_called, 27);
+}
+
+TEST(Node, InstancesShowWhatTheirTypeShowsNow) {
+    PlacedType type;
+    GRep grep;
+    Trf turn;
+    turn.setToRotation({0, 0, 1}, pi / 2);
+    grep.attachSubNode(PlacedType::place(Trf::translation({10, 0, 0}) * turn));
+    Outline extent;
+    ASSERT_TRUE(grep.getBBox(&extent));
+    EXPECT_TRUE(vecAlmostEqual(extent.getMin(), {9, 0, 0}));
+    EXPECT_TRUE(vecAlmostEqual(extent.getMax(), {10, 2, 1}));
+
+    type.grep.attachSubNode(box({5, 0, 0}, {6, 1, 1}));
+    Arr<const Geometry*> solids;
+    Arr<Trf> trfs;
+    parseForGeometry(&grep, GFilterTestData(), &solids, &trfs);
+    ASSERT_EQ(solids.size(), 2);
+    EXPECT_TRUE(vecAlmostEqual(trfs[1].mapPoint({5, 0, 0}), {10, 5, 0}));
+
+    Owner<GNode> flat = GCopyTrfVisitor(Trf::translation({0, 0, 3}), true).copy(&grep);
+    GOutliner::computeOutline(flat.get(), &extent);
+    EXPECT_TRUE(vecAlmostEqual(extent.getMax(), {10, 6, 4}));
+
+    // A type that contains itself is entered once.
+    type.grep.attachSubNode(PlacedType::place(Trf()));
+    solids.clear();
+    parseForGeometry(&grep, GFilterTestData(), &solids);
+    EXPECT_EQ(solids.size(), 2);
+    EXPECT_TRUE(claimReport("A type contains itself"));
+}
+
+TEST(Node, AnOwnedNodeIsNotTakenTwice) {
+    GGroup first, second;
+    GNode* node = new GText;
+    first.attachSubNode(node);
+    EXPECT_ANY_THROW(second.attachSubNode(node));
+    EXPECT_EQ(first.numSubNodes(), 1);
+    EXPECT_EQ(second.numSubNodes(), 0);
+    second.attachSubNode(first.detachSubNode(0));
+    EXPECT_EQ(second.numSubNodes(), 1);
+}
+
+TEST(Node, EqualFiltersBecomeOne) {
+    GFilterTable table;
+    for (int viewType : {3, 4, 3}) {
+        Owner<GFilter> filter(new GFilter);
+        filter->addCondition(FilterConditionType::ViewType, FilterComparison::Equal, viewType);
+        filter->attachSubNode(Owner<GNode>(new GText));
+        table.acquireFilter(std::move(filter));
+    }
+    ASSERT_EQ(table.size(), 2);
+    EXPECT_EQ(table.getFilter(0)->numSubNodes(), 2);
+}
+
+TEST(Node, SymbolsStandBeforeTheModelFromBothSides) {
+    Arr<SymbolicNode> nodes;
+    nodes.push_back({GLine({0, 0, 2}, {1, 0, 2}).copy(), FamElemVisibility(false), 2, 0});
+    GGroup target;
+    shiftGCurves(nodes, Outline({0, 0, -1}, {5, 5, 9}), &target);
+    const XYZ up(0, 0, 1), down(0, 0, -1);
+    for (const XYZ& viewer : {up, down}) {
+        int shown = 0;
+        for (int i = 0; i < target.numSubNodes(); ++i) {
+            const auto& filter = static_cast<const GFilter&>(*target.getSubNode(i));
+            if (!filter.isGoodView(GFilterTestData(ViewType::FloorPlan, &viewer, nullptr, false, 2)))
+                continue;
+            ++shown;
+            EXPECT_NEAR(static_cast<const GCurve*>(filter.getSubNode(0))->getEnd(0).z, viewer.z > 0 ? 9 : -1, 1e-12);
+        }
+        EXPECT_EQ(shown, 1);
+    }
+}
+
+TEST(Node, SolidsOfANestedTypeGetIdsOfTheirOwn) {
+    LocalGeomGenerator nested, outer;
+    GGroup group;
+    for (int i = 0; i < 2; ++i) {
+        Owner<Geometry> solid = box({0, 0, 0}, {1, 1, 1}, &nested);
+        solid->setTag(0x20000000 + 40 + i);
+        group.attachSubNode(std::move(solid));
+    }
+    kvo::Map<int, ElementId> materials{{41, ElementId(9)}}, newMaterials;
+    GTagomizer(&outer, 3, 0x20000000, &materials, &newMaterials).tagomize(&group);
+    const auto& second = static_cast<const Geometry&>(*group.getSubNode(1));
+    FaceHist history;
+    ASSERT_TRUE(outer.getFaceHistForId(second.getFace(0)->getTag(), &history));
+    EXPECT_EQ(history.getKey(2), 3);
+    EXPECT_EQ(newMaterials, (kvo::Map<int, ElementId>{{second.getGeometryTag(), ElementId(9)}}));
+}
