@@ -1,5 +1,6 @@
 // The content of a family takes its parameter values: labelled dimensions, arrays, and faces that a type shifts.
 // Whatever must regenerate because of it is touched here.
+#include "Annora/FilledRegion.h"
 #include "Elem/Family.h"
 #include "Elem/FamilyInstance.h"
 #include "Elem/FamilyRegenRun.h"
@@ -8,6 +9,8 @@
 #include "Gathra/DLLAccess_Gathra.h"
 #include "Kernova/AngularDim.h"
 #include "Kernova/ArcLengthDim.h"
+#include "Kernova/CDUtil.h"
+#include "Kernova/CurveDriver.h"
 #include "Kernova/CurveElem.h"
 #include "Kernova/ElementEvaluator.h"
 #include "Kernova/LinearConstraint.h"
@@ -16,9 +19,12 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/VecOps.h"
+#include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
 #include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/ADocument.h"
+#include "TovelDB/AUnits.h"
+#include "TovelDB/BuiltInIds.h"
 #include "TovelDB/DBView.h"
 #include "TovelDB/ElemRecIterTestIdSet.h"
 #include "TovelDB/FailureIds.h"
@@ -27,16 +33,83 @@
 #include "TovelDB/FamilyParams.h"
 #include "TovelDB/GeomStepList.h"
 #include "TovelDB/PEP.h"
+#include "TovelDB/ParameterValue.h"
 #include "TovelDB/RegenStepRepository.h"
 #include "TovelDB/RegenerateOptions.h"
+#include "TovelDB/SketchHelper.h"
+#include "Wallix/VWall.h"
 
 #include <cmath>
 
 #define A_SOURCE "Elem\\Family"
 
+namespace {
+
+// While a type regenerates, the hosts of the family's own document reach so far that no opening passes their edge.
+constexpr double kHostExtent = 1000.0;        // of walls, beyond the middle and above the top
+constexpr double kHostSketchExtent = 100.0;   // of hosts that are drawn, beyond each edge
+
+// Whether the wall changed.
+bool prepareWall(VWall* wall, const Family& family, bool isNested) {
+    wall->markAtomTouched(AtomType::Curve);
+    if (family.isInPlace() || wall->getFamilyId() != family.getId())
+        return false;
+    const auto* line = asKindOf<GLine>(wall->getCurveDriver()->getCurve());
+    const double extent = AUnits::getUniversalUnits(DisplayUnitType::WallLength, kHostExtent);
+    if (!isNested) {
+        for (int end = 0; line && end < 2; ++end)
+            wall->markAtomTouched(AtomType::CurveEnd, end);
+        wall->markAtomTouched(AtomType::Param, WALL_USER_HEIGHT_PARAM);
+        return true;
+    }
+    if (line) {
+        const double middle = 0.5 * (line->getEndParam(0) + line->getEndParam(1));
+        CDUtil::setCurveEndParams(wall, middle - extent, middle + extent);
+    }
+    const Owner<ParameterValue> height = wall->getParameterValue(WALL_USER_HEIGHT_PARAM);
+    if (height && height->isDouble()) {
+        const DoubleParameterValue raised(height->asDouble() + extent);
+        wall->setParameterValue(WALL_USER_HEIGHT_PARAM, &raised);
+    }
+    return true;
+}
+
+// Pushes the edges of a host that is drawn as a rectangle outwards.
+void enlargeSketch(Sketch* sketch) {
+    Arr<std::pair<CurveElem*, XYZ>> moves;
+    const OwnerArr<CurveLoop>& loops = sketch->getCurveLoops();
+    if (loops.size() == 1 && loops[0]->getNumCurves() == 4) {
+        const double side = loops[0]->isCCW(sketch->getNorm()) ? 1.0 : -1.0;
+        for (const GCurve* curve : *loops[0]) {
+            const auto* line = asKindOf<GLine>(curve);
+            XYZ outwards = line ? side * vecCross(line->getDirection(), sketch->getNorm()) : XYZ();
+            auto* element = sketch->getADocument()->getElementAs<CurveElem>(
+                sketch->getCurveElementIdFromTag(curve->getTag()));
+            if (element && vecUnit(&outwards) == Err_Success)
+                moves.push_back({element, kHostSketchExtent * outwards});
+        }
+    }
+    if (moves.size() != 4) {
+        A_WARN("Expected sketch[0] to have 4 lines");
+        return;
+    }
+    for (int i = moves.size() - 1; i >= 0; --i)
+        moves[i].first->move(moves[i].second.data(), nullptr);
+}
+
+// By name: there are no such texts yet.
+bool isText3d(const Element* element) {
+    const ARuntimeClass* kind = ARuntimeClass::findClassByPersistentName("Text3dElem");
+    return kind && element->isKindOf(kind);
+}
+
+}  // namespace
+
 Err FamilyRegenRun::prepareElements(const Arr<ElementId>& ids) {
     m_unlabeledDimensions.clear();
     m_activatedTypes.clear();
+    const bool hasHost = !m_family.isInPlace() && m_family.getNumDummyRefs() == 1 && m_family.getDummyRef(0);
+    const ElementId hostId = hasHost ? m_family.getDummyRefId(0) : ElementId();
     for (ElementId id : ids) {
         Element* element = m_doc->getElement(id);
         if (!element) {
@@ -45,9 +118,22 @@ Err FamilyRegenRun::prepareElements(const Arr<ElementId>& ids) {
             continue;
         }
         bool affected = false;
+        auto* region = m_family.isInPlace() ? asKindOf<FilledRegion>(element) : nullptr;
         if (auto* dimension = asKindOf<Dimension>(element)) {
             if (Err result = prepareDimension(dimension, &affected))
                 return result;
+        } else if (auto* wall = asKindOf<VWall>(element)) {
+            affected = prepareWall(wall, m_family, m_options.isNested);
+        } else if (m_options.isNested && !m_options.touchChangedOnly && id == hostId && asKindOf<HostObj>(element)) {
+            if (const SketchHelper* sketches = element->getSketchHelper(); sketches && sketches->getSketch())
+                enlargeSketch(sketches->getSketch());
+        } else if (region && m_options.isNested) {
+            affected = region->getFillPatternId().isValid() && region->getGeomSteps().hasBRepGSteps();
+            if (affected)
+                region->markAtomTouched(AtomType::GeometryRebuild);
+        } else if (isText3d(element)) {
+            affected = true;
+            element->markAtomTouched(AtomType::Finish);
         } else if (auto* sketch = asKindOf<Sketch>(element)) {
             affected = true;
             prepareSketch(sketch);

@@ -121,6 +121,11 @@ Sketch* FilledRegion::getSketch() const {
     return getADocument() ? getADocument()->getElementAs<Sketch>(m_sketchId) : nullptr;
 }
 
+ElementId FilledRegion::getFillPatternId() const {
+    const auto* type = getADocument() ? getADocument()->getElementAs<FilledRegionAttributes>(getTypeId()) : nullptr;
+    return type ? type->getFillPatternId() : ElementId();
+}
+
 Err FilledRegion::finishOrGetParents(Arr<Atom>* parents) {
     if (parents) {
         parents->push_back(Sketch::getResultAtom(m_sketchId));

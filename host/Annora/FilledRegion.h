@@ -39,6 +39,7 @@ public:
 
     ElementId getSketchId() const { return m_sketchId; }
     Sketch* getSketch() const;
+    ElementId getFillPatternId() const;  // of its type
 
     FamilyHelper* getFamilyHelper() override;
     const FamilyHelper* getFamilyHelper() const override;
