@@ -62,11 +62,9 @@ private:
 
 template <>
 struct std::hash<Atom> {
+    // Atoms of one kind that follow each other come to lie side by side, and are often looked up in turn.
     size_t operator()(const Atom& atom) const {
-        size_t value = static_cast<unsigned>(atom.getElementId().getInt()) * 0x9E3779B97F4A7C15ull;
-        value ^= (static_cast<size_t>(static_cast<unsigned>(atom.getType())) << 32 |
-                  static_cast<unsigned>(atom.getOtherData())) *
-                 0xC2B2AE3D27D4EB4Full;
-        return value ^ value >> 29;
+        return static_cast<size_t>(atom.getElementId().getInt()) * 1021 + static_cast<size_t>(atom.getOtherData()) +
+               static_cast<size_t>(atom.getType()) * 0x9E3779B97F4A7C15ull;
     }
 };

@@ -5,6 +5,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/AfterExecutionQueue.h"
+#include "TovelDB/ChangedElements.h"
 #include "TovelDB/CommitRounds.h"
 #include "TovelDB/DocFailures.h"
 #include "TovelDB/DocumentHistory.h"
@@ -217,7 +218,10 @@ void DocTransactions::record(std::unique_ptr<UndoItem> item) {
 
 bool DocTransactions::preTouch(Element* element) {
     ++changeCount();
-    m_doc->onElementChanged(element->getId());
+    if (element->m_listedAt != ChangedElements::getNumTaken()) {
+        m_doc->onElementChanged(element->getId());
+        element->m_listedAt = ChangedElements::getNumTaken();
+    }
     if (isOpen()) {
         // Most calls end here: the element is recorded already.
         if (element->m_preTouchStamp >= m_open.back().stamp)

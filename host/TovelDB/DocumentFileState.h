@@ -3,6 +3,7 @@
 
 #include "Ostrel/AString.h"
 #include "Ostrel/ElementId.h"
+#include "TovelDB/ChangedElements.h"
 
 #include <memory>
 #include <string>
@@ -23,12 +24,12 @@ struct DocumentFileState {
     bool mustWriteAll = true;
     // Damaged elements were left out: the file must not be overwritten.
     bool onlySaveAs = false;
-    std::unordered_set<int> unsavedElements;
+    ChangedElements unsavedElements;
     std::unordered_set<int> unsavedDependencies;
     std::unordered_set<int> unsavedAppInfos;
     bool warningsUnsaved = false;
 
-    void elementChanged(ElementId id) { unsavedElements.insert(id.getInt()); }
+    void elementChanged(ElementId id) { unsavedElements.add(id); }
     void allSaved() {
         mustWriteAll = false;
         unsavedElements.clear();

@@ -266,7 +266,7 @@ void DocumentTables::writeElements(ADocument& doc, int index, bool all) {
         for (ElementId id : doc.getAllElementIds())
             write(id);
     } else {
-        for (int id : doc.getFileState()->unsavedElements)
+        for (int id : doc.getFileState()->unsavedElements.get())
             write(ElementId(id));
     }
 }

@@ -455,6 +455,7 @@ private:
     ElementId m_id;
     bool m_isTransient = false;
     long m_preTouchStamp = 0;  // the transaction that recorded the element last
+    long m_listedAt = 0;       // when the document last entered it in its lists of changes; see ChangedElements
     ADocument* m_document = nullptr;
     std::unique_ptr<GeomRebuild> m_geomRebuild;
 

@@ -26,10 +26,8 @@ void ElementDependencies::update() const {
         return;
     }
     // An element that is asked may change others, for example by making a helper on demand.
-    while (!m_changed.empty()) {
-        std::unordered_set<int> changed;
-        changed.swap(m_changed);
-        for (int id : changed) {
+    while (!m_changed.isEmpty()) {
+        for (int id : m_changed.take()) {
             forget(id);
             ask(ElementId(id));
         }

@@ -5,6 +5,7 @@
 
 #include "Ostrel/Arr.h"
 #include "Ostrel/ElementId.h"
+#include "TovelDB/ChangedElements.h"
 #include "TovelDB/DependencySets.h"
 
 #include <unordered_map>
@@ -18,7 +19,7 @@ public:
     explicit ElementDependencies(const ADocument* doc) : m_doc(doc) {}
 
     // To be called for every element that is added, changed, restored or removed.
-    void elementChanged(ElementId id) { m_changed.insert(id.getInt()); }
+    void elementChanged(ElementId id) { m_changed.add(id); }
     // Forgets everything; the whole document is asked before the next answer.
     void invalidate();
 
@@ -47,7 +48,7 @@ private:
 
     const ADocument* m_doc;
     mutable bool m_isBuilt = false;
-    mutable std::unordered_set<int> m_changed;
+    mutable ChangedElements m_changed;
     mutable std::unordered_map<int, Parents> m_parents;
     mutable Children m_totalChildren;
     mutable Children m_partialChildren;

@@ -61,7 +61,7 @@ void RegenDependencyIndex::remove(ElementId element) {
 
 std::vector<ElementId> RegenDependencyIndex::takeChanged() {
     std::vector<ElementId> changed;
-    for (int id : std::exchange(m_changed, {}))
+    for (int id : m_changed.take())
         changed.push_back(ElementId(id));
     std::sort(changed.begin(), changed.end());
     return changed;

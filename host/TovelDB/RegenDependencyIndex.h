@@ -8,6 +8,7 @@
 #include "Ostrel/AString.h"
 #include "Ostrel/ElementId.h"
 #include "TovelDB/Atom.h"
+#include "TovelDB/ChangedElements.h"
 
 #include <set>
 #include <unordered_map>
@@ -30,11 +31,10 @@ public:
     // ---- Filling ------------------------------------------------------------------------------------------------
     void update(ElementId element, std::vector<Step> steps);
     void remove(ElementId element);
-    void markChanged(ElementId element) { m_changed.insert(element.getInt()); }
+    void markChanged(ElementId element) { m_changed.add(element); }
     // Elements to be asked again, ascending; the list is empty afterwards.
     std::vector<ElementId> takeChanged();
-    bool hasChanged() const { return !m_changed.empty(); }
-    const std::unordered_set<int>& getChanged() const { return m_changed; }
+    const std::unordered_set<int>& getChanged() const { return m_changed.get(); }
     // Asks the whole document, after an upgrade or when the file has no index.
     void rebuild();
 
@@ -70,6 +70,6 @@ private:
     std::unordered_map<Atom, std::set<Atom>> m_dependants;
     std::unordered_map<Aspect, std::set<int>, AspectHash> m_indices;  // named as parents of any step
     std::unordered_map<int, std::set<Atom>> m_wildcards;  // by type
-    std::unordered_set<int> m_changed;
+    ChangedElements m_changed;
     std::set<ElementId> m_changedTexts;
 };

@@ -63,12 +63,12 @@ Err RegenEngine::run() {
 void RegenEngine::start() {
     m_doc->getTransactions().aboutToRegenerate();
     refreshChangedElements();
-    std::vector<RegenNode*> waiting;
+    std::vector<std::pair<Atom, RegenNode*>> waiting;
     waiting.reserve(m_repository->m_nodes.size());
     for (auto& [atom, node] : m_repository->m_nodes)
-        waiting.push_back(&node);
-    std::sort(waiting.begin(), waiting.end(), [](const RegenNode* a, const RegenNode* b) { return a->atom < b->atom; });
-    for (RegenNode* node : waiting) {
+        waiting.emplace_back(atom, &node);
+    std::sort(waiting.begin(), waiting.end());
+    for (const auto& [atom, node] : waiting) {
         if (node->isTouched) {
             node->touchedAt = m_now;
             setChanged(*node);

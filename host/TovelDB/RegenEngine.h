@@ -55,7 +55,7 @@ private:
     struct ElementInRun {
         std::unique_ptr<ElementSteps> steps;  // null when there is no such element
         std::vector<ElementId> propagatesTo;  // elements that are offered its atoms too
-        std::vector<RegenNode*> waiting;      // steps before the finish; those done are taken out when met
+        std::vector<RegenNode*> waiting;      // steps before the finish, also some that are done
         long changedAt = 0;                   // of any atom that the finish follows
     };
 

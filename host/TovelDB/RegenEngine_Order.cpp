@@ -153,11 +153,15 @@ RegenNode* RegenEngine::findWaitingBeforeFinish(RegenNode& finish) {
     ElementInRun* element = joinElement(finish.atom.getElementId());
     if (!element)
         return nullptr;
-    std::erase_if(element->waiting, [](const RegenNode* node) { return !node->hasStep(); });
-    for (RegenNode* node : element->waiting) {
+    // From the end, so that the finish is looked at again as rarely as possible.
+    std::vector<RegenNode*>& waiting = element->waiting;
+    while (!waiting.empty() && !waiting.back()->hasStep())
+        waiting.pop_back();
+    for (auto it = waiting.rbegin(); it != waiting.rend(); ++it) {
+        RegenNode* node = *it;
         const bool isOpened = std::find(finish.openedEdges.begin(), finish.openedEdges.end(), node->atom) !=
                               finish.openedEdges.end();
-        if (node != &finish && !node->followsFinish && !node->isHeld && !isOpened)
+        if (node != &finish && node->hasStep() && !node->followsFinish && !node->isHeld && !isOpened)
             return node;
     }
     return nullptr;

@@ -6,6 +6,7 @@
 #include "TovelDB/Atom.h"
 #include "TovelDB/RegenStep.h"
 
+#include <memory_resource>
 #include <unordered_map>
 #include <vector>
 
@@ -48,4 +49,4 @@ struct RegenNode {
     bool hasStep() const { return static_cast<bool>(step); }
 };
 
-using RegenNodes = std::unordered_map<Atom, RegenNode>;
+using RegenNodes = std::pmr::unordered_map<Atom, RegenNode>;

@@ -143,7 +143,8 @@ private:
     void putStep(RegenNode& node, Owner<RegenStep> step, bool runsInAnyCase);
 
     ADocument* m_doc;
-    RegenNodes m_nodes;
+    std::pmr::unsynchronized_pool_resource m_nodeMemory;  // used again by the next regeneration
+    RegenNodes m_nodes{&m_nodeMemory};
     long m_lastOrder = 0;
     int m_noSteps = 0;
     bool m_isSettled = false;
