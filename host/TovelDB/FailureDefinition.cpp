@@ -70,6 +70,8 @@ const FailureDefinition::ResolutionType* FailureDefinition::findResolutionType(F
     return nullptr;
 }
 
+int FailureDefinition::getNumRegistered() { return static_cast<int>(registry().size()); }
+
 RegisterFailureDefinition::RegisterFailureDefinition(FailureDefinition&& definition) : m_id(definition.getId()) {
     Entry& entry = registry()[m_id];
     if (entry.registrations++ == 0)

@@ -55,6 +55,7 @@ public:
 
     // Null for an id that nobody registered.
     static const FailureDefinition* find(const FailureDefinitionId& id);
+    static int getNumRegistered();
 
     const FailureDefinitionId& getId() const { return m_id; }
     FailureSeverity::Enum getSeverity() const { return m_severity; }

@@ -120,6 +120,8 @@ const ParamDef* ParamTable::getParamDef(ElementId id) const {
     return it == getPlainDefinitions().end() ? nullptr : it->second.get();
 }
 
+int ParamTable::getNumDefinitions() const { return static_cast<int>(getTables().m_definitions.size()); }
+
 const ParamTable& ParamTable::get() {
     static ParamTable s_table;
     Tables& tables = getTables();

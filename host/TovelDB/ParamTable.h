@@ -15,6 +15,7 @@ public:
     // A built-in parameter that nobody defined gets a plain definition of its kind.
     const ParamDef* getParamDef(ElementId id) const;
 
+    int getNumDefinitions() const;  // registered ones, without the plain
     static const ParamTable& get();
 
 };
