@@ -11,6 +11,7 @@
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/Journal.h"
 #include "Ostrel/XYZ.h"
+#include "Standard/DLLAccess_TarnholdImpl.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/FamilyParams.h"
 #include "TovelDB/GroupHelper.h"
@@ -413,4 +414,16 @@ Err topoSortElementIds(const kvo::Set<ElementId>& ids, const kvo::Closure2<Eleme
             return result;
     }
     return Err_Success;
+}
+
+// ---- As the host reaches them -----------------------------------------------------------------------------------------
+
+Err DLLAccess_TarnholdImpl::doFamilyRegen(ADocument* doc, ElementId familyId, const FamilyParams* params,
+                                          const ElemRecIterTest* test) {
+    return Family::doFamilyRegen(doc, familyId, params, test, nullptr);
+}
+
+Err DLLAccess_TarnholdImpl::applyParams(ADocument* doc, ElementId familyId, const FamilyParams& params,
+                                        const ElemRecIterTest* test) {
+    return Family::applyParams(doc, familyId, params, test, nullptr);
 }
