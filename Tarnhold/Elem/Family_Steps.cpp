@@ -98,7 +98,7 @@ Err FamilyRegenHelper::postRegenCheck(ADocument* doc, const kvo::Set<ElementId>&
         }
     }
     if (m_family->getFamilyDocument() && doc->getMainDocument() == doc)
-        m_family->getFamilyDocumentFW()->clearCollectedAtoms();
+        m_family->getFamilyDocument()->clearCollectedAtoms(m_family->getADocument());
     m_family->checkAndJournalContentDocCorruption();
     return Err_Success;
 }

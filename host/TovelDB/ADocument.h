@@ -34,8 +34,10 @@ class DocFailures;
 class DocTransactions;
 class DocumentHistory;
 struct DocumentFileState;
+class ElemRecAccess;
 class ElemRecIterTest;
 class Element;
+class ElementAndGRep;
 class ElementDependencies;
 class ElementTable;
 class FailureMessage;
@@ -49,6 +51,7 @@ class RegenStepRepository;
 class RegenTempDataEntry;
 class RegenerateOptions;
 class StyleSettings;
+class UpdateForDeletionArgs;
 
 class ADocument : public AObject, public ReferenceableClass {
     A_CLASS(ADocument)
@@ -82,6 +85,12 @@ public:
     Err replaceElement(ElementId id, Element* element);
     // Removes without asking anybody; deletion calls it at its end.
     void removeElement_(ElementId id);
+
+    // Copies that stand in no document but still name this one: their ids mean elements of it. Changing them changes nothing
+    // here. With a predicate the copy forgets the elements for which it holds, as if they had been deleted.
+    Owner<Element> copyElement(ElementId id) const;
+    Owner<ElementAndGRep> copyElemAndGRep(const ElemRecAccess& record, const kvo::Closure1<ElementId, bool>* isGone = nullptr,
+                                          UpdateForDeletionArgs* args = nullptr) const;
 
     ElementId reserveSequentialIds(int count);  // the first of a run without gaps
     ElementId getNextSequentialId() const;

@@ -98,6 +98,16 @@ ContentTable::Entry ContentTable::exchange(const GUIDvalue& guid, Entry entry) {
     return previous;
 }
 
+void ContentTable::noteTouchedAtoms(const GUIDvalue& guid, const kvo::Set<Atom>& atoms) {
+    m_touchedAtoms[guid].insert(atoms.begin(), atoms.end());
+}
+
+const kvo::Set<Atom>& ContentTable::getTouchedAtoms(const GUIDvalue& guid) const {
+    static const kvo::Set<Atom> s_none;
+    auto found = m_touchedAtoms.find(guid);
+    return found == m_touchedAtoms.end() ? s_none : found->second;
+}
+
 void ContentTable::setStored(const std::map<GUIDvalue, int>& indices) {
     for (const auto& [guid, index] : indices) {
         m_entries.emplace(guid, Entry{index, nullptr});

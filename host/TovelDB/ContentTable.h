@@ -4,7 +4,9 @@
 #pragma once
 
 #include "Ostrel/GUIDvalue.h"
+#include "Ostrel/Kvo.h"
 #include "Ostrel/Owner.h"
+#include "TovelDB/Atom.h"
 
 #include <map>
 #include <vector>
@@ -36,6 +38,11 @@ public:
     // A copy of the whole document with the same ids, which belongs to nobody yet.
     static Owner<ADocument> copyDoc(const ADocument* doc, bool withHistory = true, bool withWarnings = false);
 
+    // What was touched in a content document on behalf of the project, until the project has taken notice.
+    void noteTouchedAtoms(const GUIDvalue& guid, const kvo::Set<Atom>& atoms);
+    const kvo::Set<Atom>& getTouchedAtoms(const GUIDvalue& guid) const;
+    void clearTouchedAtoms(const GUIDvalue& guid) { m_touchedAtoms.erase(guid); }
+
     // ---- For the file and for undo
     const std::map<GUIDvalue, Entry>& getEntries() const { return m_entries; }
     void setStored(const std::map<GUIDvalue, int>& indices);
@@ -47,5 +54,6 @@ private:
 
     ADocument* m_topLevelDoc;
     std::map<GUIDvalue, Entry> m_entries;
+    std::map<GUIDvalue, kvo::Set<Atom>> m_touchedAtoms;
     int m_lastIndex = 0;
 };

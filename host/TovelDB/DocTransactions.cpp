@@ -98,6 +98,17 @@ void DocTransactions::commitDriven() {
         driven->commit();
 }
 
+std::unique_ptr<DrivenTransaction> DocTransactions::takeDriven(const ADocument* contentDoc) {
+    for (Open& transaction : m_open)
+        for (auto& driven : transaction.driven)
+            if (driven->getContentDocument() == contentDoc) {
+                std::unique_ptr<DrivenTransaction> taken = std::move(driven);
+                std::erase(transaction.driven, nullptr);
+                return taken;
+            }
+    return nullptr;
+}
+
 void DocTransactions::adoptDriven(std::unique_ptr<DrivenTransaction> driven) {
     if (isOpen())
         m_open.back().driven.push_back(std::move(driven));

@@ -33,6 +33,8 @@ public:
     int getDepth() const { return static_cast<int>(m_open.size()); }
     void joinOuter(int depth);  // ends an inner one at once: its changes become the outer one's
     void commitDriven();
+    // The one that belongs to the content document, wherever in the open transactions it began. Null when there is none.
+    std::unique_ptr<DrivenTransaction> takeDriven(const ADocument* contentDoc);
     // Ends the changes of a scope and hands them over, so that they can be done again.
     UndoItemList::Items takeBack(int depth);
     // Ends together with this document's transaction.

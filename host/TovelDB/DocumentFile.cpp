@@ -135,19 +135,27 @@ Err saveTo(ADocument* doc, const AString& path, bool mayUpdate, AString* message
     return Err_Success;
 }
 
+void finishUpgrade(ADocument& doc) {
+    doc.deleteElementsAndChildren(doc.takeIdsToDelete());
+    doc.getRegenDependencyIndex().rebuild();
+    doc.getFileState()->mustWriteAll = true;
+}
+
 void upgrade(ADocument& doc, DocumentUpgradeRun& run) {
     std::vector<ADocument*> contentDocs;
     for (const GUIDvalue& guid : doc.getContentTable()->getGUIDs())
         if (ADocument* contentDoc = doc.getContentTable()->getDocument(guid))
             contentDocs.push_back(contentDoc);
+    std::vector<std::unique_ptr<ADocument::LoadingScope>> loading;
+    for (ADocument* contentDoc : contentDocs)
+        loading.push_back(std::make_unique<ADocument::LoadingScope>(contentDoc));
     doc.setBeforeDocUpgrade(false);
     run.exec(contentDocs);
-    contentDocs.push_back(&doc);
-    for (ADocument* changed : contentDocs) {
-        changed->deleteElementsAndChildren(changed->takeIdsToDelete());
-        changed->getRegenDependencyIndex().rebuild();
-        changed->getFileState()->mustWriteAll = true;
+    for (ADocument* contentDoc : contentDocs) {
+        finishUpgrade(*contentDoc);
+        contentDoc->getTransactions().finishLoading(true);
     }
+    finishUpgrade(doc);
 }
 
 }  // namespace
@@ -209,7 +217,9 @@ Owner<ADocument> DocumentFile::openContentDocument(ADocument* topLevelDoc, int i
 
 Err DocumentFile::save(ADocument* doc, AString* message) {
     const DocumentFileState& state = *doc->getFileState();
-    if (state.path.isEmpty() || state.onlySaveAs || doc->isContentDocument()) {
+    // A document that was never saved may know where it is to go, but must not replace what stands there.
+    const bool hasNoFile = state.path.isEmpty() || (!state.database && FileUtil::fileExists(state.path));
+    if (hasNoFile || state.onlySaveAs || doc->isContentDocument()) {
         if (message)
             *message = AString(state.onlySaveAs ? "Parts of the document could not be read. Save it under another name."
                                                 : "The document has no file yet.");

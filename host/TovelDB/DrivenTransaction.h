@@ -16,6 +16,7 @@ public:
     Err start(ADocument* contentDoc, const AString& name, const TransactionIdentity& identity = {},
               const BeginUndoTransactionOptions& options = {});
     bool isStarted() const { return m_transaction != nullptr; }
+    ADocument* getContentDocument() const { return m_contentDoc; }
     Err commit();
     void rollBack();
 

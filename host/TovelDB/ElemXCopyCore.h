@@ -2,9 +2,6 @@
 // how their elements are packed by an adder of their own:
 //
 //     static const WallTypeCoreAdder s_adder(WallType::s_GetARunTimeClass());
-//
-// Elements of host classes that a parameter can name have adders already: they reuse an element of the same class and name,
-// and are copied where there is none.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -37,4 +34,15 @@ public:
 protected:
     virtual bool addCoresImpl(const ADocument* source, const Element* element, const ParamDef* paramDef,
                               kvo::Set<ElementId>* skipped, OwnerArr<ElemXCopyCore>* cores) const = 0;
+};
+
+// For elements that are known by their class and name, such as materials and types: where there is one like it, that is used;
+// where there is none, the element is copied with all that it cannot live without.
+class NamedElemXCopyCoreAdder : public ElemXCopyCoreAdder {
+public:
+    using ElemXCopyCoreAdder::ElemXCopyCoreAdder;
+
+protected:
+    bool addCoresImpl(const ADocument* source, const Element* element, const ParamDef* paramDef,
+                      kvo::Set<ElementId>* skipped, OwnerArr<ElemXCopyCore>* cores) const override;
 };

@@ -143,7 +143,7 @@ void Element::preTouch() {
 }
 
 void Element::markAtomTouched(int atomType, int otherData) const {
-    if (m_document && m_id.isValid())
+    if (m_document && m_document->getElement(m_id) == this)  // a copy outside the document touches nothing in it
         m_document->markAtomTouched(Atom(atomType, m_id, otherData));
 }
 

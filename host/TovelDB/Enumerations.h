@@ -387,13 +387,6 @@ struct DisplayUnitType {
     };
 };
 
-struct DocTemplateSpec {
-    enum Enum : int {
-        Family = 3,   // family document
-        Project = 5,  // scratch project for separating families
-    };
-};
-
 struct DummySketchPlaneCopyMode {
     enum Enum : int {
         Off = 0,     // mode 0

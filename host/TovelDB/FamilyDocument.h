@@ -3,13 +3,19 @@
 #pragma once
 
 #include "Ostrel/AObject.h"
+#include "Ostrel/AString.h"
 #include "Ostrel/Arr.h"
 #include "Ostrel/ElementId.h"
+#include "Ostrel/Err.h"
 #include "Ostrel/GUIDvalue.h"
 #include "Ostrel/Kvo.h"
+#include "Ostrel/Owner.h"
 #include "TovelDB/Atom.h"
 
 class ADocument;
+class ContentDocAccessorConst;
+class ContentDocAccessorMutable;
+class ContentDocAccessorTransient;
 
 class FamilyDocument : public AObject {
     A_CLASS(FamilyDocument)
@@ -33,15 +39,34 @@ public:
     void setCoreIds(const kvo::Set<ElementId>& ids) { m_coreIds = ids; }
     void addCoreIds(const kvo::Set<ElementId>& ids);
 
-    // What driven transactions touched in the family's own document since the project last took notice.
-    const kvo::Set<Atom>& getCollectedAtoms() const { return m_collectedAtoms; }
-    void collectAtoms(const kvo::Set<Atom>& atoms) { m_collectedAtoms.insert(atoms.begin(), atoms.end()); }
-    void clearCollectedAtoms() { m_collectedAtoms.clear(); }
+    // ---- The document itself, found in the project's content table (FamilyDocument_Access.cpp) --------------------
+    Owner<ContentDocAccessorMutable> getSmallDocMutableAccessor(const ADocument* big) const;
+    Owner<ContentDocAccessorTransient> getSmallDocAccessor(const ADocument* big) const;
+    Owner<ContentDocAccessorConst> getSmallDocConstAccessor(const ADocument* big) const;
+    static ADocument* getSmallDocPermanent(const Owner<ContentDocAccessorMutable>& accessor);
+    static const ADocument* getSmallDocCached(const Owner<ContentDocAccessorConst>& accessor);
+
+    // Changes of the document need a transaction that belongs to the project's. Whoever ends it first, it is undone and
+    // rolled back with that.
+    static void startDrivenTransactionIfNeeded(ADocument* big, ADocument* small, const AString& name);
+    Err commitDrivenTransaction(ADocument* big, const AString& name);
+    void rollBackDrivenTransaction(ADocument* big, const AString& name);
+    // What such transactions touched since the project last took notice.
+    const kvo::Set<Atom>& getCollectedAtoms(const ADocument* big) const;
+    void clearCollectedAtoms(const ADocument* big) const;
 
 private:
     GUIDvalue m_contentDocGUID;
     kvo::Map<ElementId, ElementId> m_small2Big;
     kvo::Map<ElementId, ElementId> m_big2Small;
     kvo::Set<ElementId> m_coreIds;
-    kvo::Set<Atom> m_collectedAtoms;  // not stored
+};
+
+// Maps of a family document in the two forms in which they are handed about.
+struct ForeignElemRefMapUtil {
+    template <class Map>
+    static kvo::Map<ElementId, ElementId> toIdMap(const Map& map) {
+        return kvo::Map<ElementId, ElementId>(map.begin(), map.end());
+    }
+    static kvo::Map<ElementId, ElementId> fromIdMap(const kvo::Map<ElementId, ElementId>& map) { return map; }
 };

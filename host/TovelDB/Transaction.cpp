@@ -2,9 +2,11 @@
 
 #include "Ostrel/StdMessage.h"
 #include "TovelDB/ADocument.h"
+#include "TovelDB/ContentTable.h"
 #include "TovelDB/DocTransactions.h"
 #include "TovelDB/DrivenTransaction.h"
 #include "TovelDB/IFailuresPreprocessor.h"
+#include "TovelDB/RegenStepRepository.h"
 
 // ---- Options -----------------------------------------------------------------------------------------------------
 
@@ -72,6 +74,7 @@ Err DrivenTransaction::start(ADocument* contentDoc, const AString& name, const T
         return Err_Failure;
     m_contentDoc = contentDoc;
     m_transaction = std::make_unique<Transaction>(identity, contentDoc, name, options);
+    contentDoc->getRegenStepRepository()->startCollectingTouchedAtoms();
     return Err_Success;
 }
 
@@ -81,8 +84,11 @@ Err DrivenTransaction::commit() {
     DocTransactions& content = m_contentDoc->getTransactions();
     const int numStepsBefore = content.getNumUndoSteps();
     m_transaction->setEndOptions(m_endOptions);
+    const Owner<CollectedAtoms> touched = m_contentDoc->getRegenStepRepository()->stopCollectingTouchedAtoms();
     const Err result = m_transaction->commit();
     m_transaction = nullptr;
+    if (result == Err_Success && touched)
+        m_contentDoc->getContentTable()->noteTouchedAtoms(m_contentDoc->getGUID(), touched->markedAtoms());
     // From now on the project's undo carries the changes.
     const bool isCarried = m_project && m_project != m_contentDoc && m_project->getTransactions().isRecording();
     if (isCarried && content.getNumUndoSteps() > numStepsBefore)
@@ -93,8 +99,8 @@ Err DrivenTransaction::commit() {
 void DrivenTransaction::rollBack() { m_transaction = nullptr; }
 
 void DrivenTransaction::startIfNeeded(ADocument* project, ADocument* contentDoc, const AString& name) {
-    if (!contentDoc || contentDoc->getTransactions().isOpen())
-        return;
+    if (!contentDoc || contentDoc->getTransactions().isOpen() || !project->getTransactions().isOpen())
+        return;  // while a project loads, its content documents are changed without
     auto driven = std::make_unique<DrivenTransaction>(project);
     driven->start(contentDoc, name);
     project->getTransactions().adoptDriven(std::move(driven));

@@ -1,0 +1,32 @@
+// What the host asks of the family module when families are loaded into documents and saved out of them. The module makes
+// the one object of its implementation when it is loaded; without it nothing is loaded or saved.
+#pragma once
+
+#include "Ostrel/AString.h"
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Err.h"
+#include "Ostrel/Kvo.h"
+
+class ADocument;
+class FamilyBase;
+class LoadFamAuxData;
+
+class DLLAccess_FamilySaveUtil {
+public:
+    DLLAccess_FamilySaveUtil() { s_pInstance = this; }
+    virtual ~DLLAccess_FamilySaveUtil();
+    DLLAccess_FamilySaveUtil(const DLLAccess_FamilySaveUtil&) = delete;
+    static DLLAccess_FamilySaveUtil* getInstance() { return s_pInstance; }
+
+    virtual Err loadFamilyIntoDocument(ADocument* host, ADocument* familyDoc, const AString* name, const AString* path,
+                                       ElementId* newFamilyId, LoadFamAuxData* data, bool import) = 0;
+    // The target is a new, empty document; it knows the family as its owner family afterwards.
+    virtual Err saveFamilyToNewDoc(const ADocument* source, ADocument* target, ElementId familyId, ElementId previewViewId,
+                                   ElementId dumpTypeId, kvo::Map<ElementId, ElementId>* idMap, bool fullDocument) = 0;
+    // After the elements were copied: everything else that a family document needs.
+    virtual Err copyFamilyIntoDocument(ADocument* source, FamilyBase* family, ADocument* target,
+                                       const kvo::Map<ElementId, ElementId>& idMap) = 0;
+
+private:
+    static DLLAccess_FamilySaveUtil* s_pInstance;
+};

@@ -1,0 +1,72 @@
+#include "TovelDB/RemapElemsFamilyUtils.h"
+
+#include "Ostrel/ARuntimeClass.h"
+#include "TovelDB/ADocument.h"
+#include "TovelDB/Element.h"
+#include "TovelDB/ElementIdIndexPairSet.h"
+#include "TovelDB/ElementIdRemap.h"
+#include "TovelDB/FamilyBase.h"
+#include "TovelDB/FamilyTypeTable.h"
+
+namespace {
+
+void remapContents(ADocument* doc, FamilyBase* family, const RemapElemsFamilyUtils::IdMap& map) {
+    const Arr<ElementId> ids = family->getContents().getIds();
+    for (ElementId id : ids)
+        if (Element* element = map.count(id) ? nullptr : doc->getElement(id))
+            RemapElemsFamilyUtils::remapElemAndGRep(doc, element, map);
+}
+
+}  // namespace
+
+void RemapElemsFamilyUtils::remapElemAndGRep(ADocument*, Element* element, const IdMap& map) {
+    if (!element || map.empty())
+        return;
+    element->preTouch();
+    remapElementIds(element, map);  // its graphics are one of its fields
+}
+
+void RemapElemsFamilyUtils::remapAllFamElems(ADocument* doc, FamilyBase* family, const IdMap& map, bool, bool, bool) {
+    if (!family)
+        return;
+    remapContents(doc, family, map);
+    remapElemAndGRep(doc, family, getSafeAugmentedRemaping(family, map));
+}
+
+void RemapElemsFamilyUtils::remapOtherFamElems(ADocument* doc, const Arr<ElementId>& familyIds, ElementId exceptId,
+                                               const IdMap& map) {
+    for (ElementId id : familyIds)
+        if (FamilyBase* family = id == exceptId ? nullptr : doc->getElementAs<FamilyBase>(id))
+            remapAllFamElems(doc, family, map);
+}
+
+RemapElemsFamilyUtils::IdMap RemapElemsFamilyUtils::getSafeAugmentedRemaping(const FamilyBase* family, const IdMap& map) {
+    IdMap safe;
+    for (const auto& [from, to] : map)
+        if (from != to && to != family->getId() && !family->containsElementId(from))
+            safe.emplace(from, to);
+    return safe;
+}
+
+// The old element gets the place of the new one and the other way round: whoever named the old type from outside finds the
+// new one under its id.
+void RemapElemsFamilyUtils::swapElemIdsOfSomeNestedFamSyms(ADocument* doc, FamilyBase* family, FamilyTypeTable* table,
+                                                           const IdMap& newToOld, Arr<ElementId>* idsToDelete) {
+    IdMap references;
+    for (const auto& [newId, oldId] : newToOld) {
+        if (!doc->getElement(newId) || !doc->getElement(oldId))
+            continue;
+        Owner<Element> fresh = doc->copyElement(newId);
+        Owner<Element> former = doc->copyElement(oldId);
+        doc->replaceElement(oldId, fresh.release());
+        doc->replaceElement(newId, former.release());
+        references.emplace(newId, oldId);
+        if (idsToDelete)
+            idsToDelete->append(newId);
+    }
+    if (references.empty() || !family)
+        return;
+    remapAllFamElems(doc, family, references);
+    if (table)
+        remapElementIds(table, FamilyTypeTable::s_GetARunTimeClass(), references);
+}

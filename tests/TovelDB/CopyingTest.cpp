@@ -1,0 +1,171 @@
+// Elements that are copied within a document and to others, and the documents that families keep for themselves.
+#include "DependentElement.h"
+#include "TovelDB/ContentDocAccessor.h"
+#include "TovelDB/ContentTable.h"
+#include "TovelDB/CopyElementsInPlace.h"
+#include "TovelDB/DocTransactions.h"
+#include "TovelDB/ElemXCopyCore.h"
+#include "TovelDB/FamilyDocument.h"
+#include "TovelDB/FileOpenFamilyData.h"
+#include "TovelDB/PartitionHelper.h"
+#include "TovelDB/StyleElements.h"
+#include "TovelDB/SubstitutionManager.h"
+#include "TovelDB/Transaction.h"
+#include "TovelDB/XDocCopyFamElems.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+
+namespace {
+
+void change(ADocument& doc, const std::function<void()>& work) {
+    Transaction transaction({}, &doc, "Change");
+    work();
+    EXPECT_EQ(Err_Success, transaction.commit());
+}
+
+DependentElement* get(const ADocument& doc, ElementId id) { return doc.getElementAs<DependentElement>(id); }
+
+ElementId add(ADocument& doc, const kvo::Set<ElementId>& partialParents = {}) {
+    auto* element = new DependentElement(&doc);
+    element->m_partial = partialParents;
+    return doc.addElement(element);
+}
+
+using IdMap = kvo::Map<ElementId, ElementId>;
+
+}  // namespace
+
+TEST(Copying, CopiesInPlaceReferToEachOtherAndToWhatWasNotCopied) {
+    ADocument doc;
+    ElementId outside, a, b;
+    change(doc, [&] {
+        outside = add(doc);
+        a = add(doc);
+        b = add(doc, {a, outside});
+    });
+    IdMap map;
+    change(doc, [&] { EXPECT_EQ(Err_Success, copyElementsInPlace(&doc, nullptr, {b, a}, &map)); });
+    ASSERT_EQ(2u, map.size());
+    EXPECT_LT(map[a], map[b]);
+    EXPECT_EQ((kvo::Set<ElementId>{outside, map[a]}), get(doc, map[b])->m_partial);
+    doc.getTransactions().undo();
+    EXPECT_EQ(3u, doc.getAllElementIds().size());
+}
+
+TEST(Copying, CopiesForAnotherDocumentGetConsecutiveIdsAndForgetWhatStaysBehind) {
+    ADocument source, target;
+    ElementId left, mapped, a, b;
+    change(source, [&] {
+        left = add(source);
+        mapped = add(source);
+        a = add(source, {left, mapped});
+        add(source);
+        b = add(source, {a});
+    });
+    get(source, left)->m_elevation = 5;
+    ElementId counterpart;
+    change(target, [&] { counterpart = add(target); });
+    IdMap map{{mapped, counterpart}};
+    change(target, [&] {
+        EXPECT_EQ(Err_Success, XDocCopyFamElems::go(&source, {mapped, a, b}, ElementId(), &map, &target, false, nullptr));
+    });
+    ASSERT_EQ(3u, map.size());
+    EXPECT_EQ(map[a].getInt() + 1, map[b].getInt());
+    EXPECT_EQ((kvo::Set<ElementId>{counterpart}), get(target, map[a])->m_partial);
+    EXPECT_EQ(5, get(target, map[a])->m_elevation);  // told while what it named could still be read
+    EXPECT_EQ((kvo::Set<ElementId>{map[a]}), get(target, map[b])->m_partial);
+    EXPECT_EQ(&target, get(target, map[b])->getADocument());
+    EXPECT_EQ((kvo::Set<ElementId>{left, mapped}), get(source, a)->m_partial);
+}
+
+TEST(Copying, AMaterialOfTheSameNameIsUsedInsteadOfACopy) {
+    ADocument source, with, without;
+    ElementId oak, ownOak;
+    change(source, [&] { oak = source.addElement(new MaterialElem(&source, "Oak")); });
+    change(with, [&] {
+        with.addElement(new MaterialElem(&with, "Pine"));
+        ownOak = with.addElement(new MaterialElem(&with, "Oak"));
+    });
+    for (ADocument* target : {&with, &without}) {
+        kvo::Set<ElementId> skipped;
+        OwnerArr<ElemXCopyCore> cores;
+        ASSERT_TRUE(ElemXCopyCoreAdder::addCores(&source, source.getElement(oak), nullptr, &skipped, &cores));
+        const size_t numBefore = target->getAllElementIds().size();
+        IdMap map;
+        change(*target, [&] { cores[0]->addElemToADoc(target, &map); });
+        if (target == &with)
+            EXPECT_EQ(ownOak, map[oak]);
+        else
+            EXPECT_EQ("Oak", target->getElementAs<MaterialElem>(map[oak])->getName());
+        EXPECT_EQ(numBefore + (target == &without), target->getAllElementIds().size());
+    }
+}
+
+TEST(Copying, WhoeverNamedASubstitutedElementNamesTheNewOne) {
+    ADocument doc;
+    ElementId before, after, user;
+    change(doc, [&] {
+        before = add(doc);
+        after = add(doc);
+        user = add(doc, {before});
+        AppInfo::addAppInfo(&doc, new SubstitutionManager(&doc));
+    });
+    auto* manager = static_cast<SubstitutionManager*>(AppInfo::getAppInfoFW(&doc, AppInfoType::SubstitutionManager));
+    change(doc, [&] {
+        EXPECT_EQ(Err_Success, manager->substituteAtRuntime({before}, {after}, nullptr, nullptr, 1));
+    });
+    EXPECT_EQ((kvo::Set<ElementId>{after}), get(doc, user)->m_partial);
+    doc.getTransactions().undo();
+    EXPECT_EQ((kvo::Set<ElementId>{before}), get(doc, user)->m_partial);
+}
+
+TEST(ContentDocuments, ChangeAndComeBackTogetherWithTheProject) {
+    ADocument project;
+    ElementId inProject, inside;
+    Owner<ADocument> made(new ADocument);
+    change(*made, [&] { inside = add(*made); });
+    FamilyDocument record(GUIDvalue("0B7C1C53-5A52-4F7E-9A55-6E5D3B0C7C01"));
+    change(project, [&] {
+        inProject = add(project);
+        project.getContentTable()->add(record.getGUID(), std::move(made));
+    });
+    ADocument* small = ContentDocAccessorMutable(&project, record.getGUID()).getContentDoc();
+    ASSERT_NE(nullptr, small);
+    EXPECT_EQ(&project, small->getMainDocument());
+
+    const auto raiseBoth = [&] {
+        FamilyDocument::startDrivenTransactionIfNeeded(&project, small, "Raise");
+        for (DependentElement* element : {get(project, inProject), get(*small, inside)}) {
+            element->preTouch();
+            element->m_elevation += 1;
+            element->markAtomTouched(12);
+        }
+    };
+    const auto elevations = [&] {
+        return std::make_pair(get(project, inProject)->m_elevation, get(*small, inside)->m_elevation);
+    };
+    {
+        Transaction transaction({}, &project, "Dropped");
+        raiseBoth();
+    }
+    EXPECT_EQ(std::make_pair(0.0, 0.0), elevations());
+    EXPECT_TRUE(record.getCollectedAtoms(&project).empty());
+    change(project, raiseBoth);
+    EXPECT_EQ(std::make_pair(1.0, 1.0), elevations());
+    EXPECT_EQ(1u, record.getCollectedAtoms(&project).count(Atom(12, inside)));
+    project.getTransactions().undo();
+    EXPECT_EQ(std::make_pair(0.0, 0.0), elevations());
+    project.getTransactions().redo();
+    EXPECT_EQ(std::make_pair(1.0, 1.0), elevations());
+
+    ContentDocAccessorTransient transient(&project, record.getGUID());
+    get(*transient.getContentDoc(), inside)->m_elevation = 9;
+    EXPECT_EQ(std::make_pair(1.0, 1.0), elevations());
+
+    change(project, [&] { project.getContentTable()->remove(record.getGUID()); });
+    EXPECT_EQ(nullptr, project.getContentTable()->getDocument(record.getGUID()));
+    project.getTransactions().undo();
+    EXPECT_EQ(small, project.getContentTable()->getDocument(record.getGUID()));
+}
