@@ -1,7 +1,32 @@
 #include "Replico/DLLAccess_Replico.h"
 
+#include "Ostrel/StdMessage.h"
+#include "Replico/BaseArray.h"
+
 DLLAccess_Replico* DLLAccess_Replico::s_pInstance = nullptr;
 
 namespace {
-DLLAccess_Replico s_interface;
-}
+class ArrayAccess : public DLLAccess_Replico {
+public:
+    bool isArray(const Element* element) const override { return asKindOf<BaseArray>(element) != nullptr; }
+    int getCount(const Element* array) const override { return isArray(array) ? of(array)->getCount() : 0; }
+    Err setCount(Element* array, ADocument*, int count) override {
+        return isArray(array) ? const_cast<BaseArray*>(of(array))->setCount(count) : Err_InvalidInput;
+    }
+    AString getBadCountText(const Element*) const override {
+        return StdMessage(ResourceId("String_Replico_BadCount", 60310)).getText();
+    }
+    ElementId getCountParam(const Element* array) const override {
+        return isArray(array) ? of(array)->getCountParam() : ElementId();
+    }
+    void setCountParam(Element* array, ElementId param) override {
+        if (isArray(array))
+            const_cast<BaseArray*>(of(array))->setCountParam(param);
+    }
+
+private:
+    static const BaseArray* of(const Element* array) { return static_cast<const BaseArray*>(array); }
+};
+
+ArrayAccess s_interface;
+}  // namespace

@@ -1,0 +1,42 @@
+// Repeats elements by one step, a shift or a turn. Member 0 is what was drawn; the others are copies of it, made when the
+// count grows and deleted from the end when it shrinks, so that members that stay keep their ids.
+#pragma once
+#include "Ostrel/Arr.h"
+#include "Ostrel/Trf.h"
+#include "TovelDB/Element.h"
+
+class BaseArray : public Element {
+    A_CLASS(BaseArray)
+public:
+    static constexpr int MinCount = 2;
+
+    // Null when the elements cannot be copied or the count is too small.
+    static BaseArray* create(ADocument* doc, const Arr<ElementId>& ids, const Trf& step, int count);
+
+    int getCount() const { return m_members.size(); }
+    const Arr<ElementId>& getMember(int index) const { return m_members[index]; }
+    const Trf& getStep() const { return m_step; }
+
+    // Refuses with 5 a count below two. Fails without change when the copies cannot be made.
+    Err setCount(int count);
+
+    // The integer parameter of the family that the count follows; -1 for none.
+    ElementId getCountParam() const { return m_countParamId; }
+    void setCountParam(ElementId param);
+
+    // Element
+    bool constrainsFamily() const override { return true; }
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                            kvo::Set<ElementId>* referenced) const override;
+    void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                           ADocument* doc) override;
+
+private:
+    BaseArray() = default;
+    BaseArray(ADocument* doc, const Arr<ElementId>& ids, const Trf& step);
+    Err addMember();
+
+    Arr<Arr<ElementId>> m_members;
+    Trf m_step;
+    ElementId m_countParamId;
+};
