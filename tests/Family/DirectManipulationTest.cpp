@@ -1,0 +1,128 @@
+// What a user changes in the drawing becomes the value of the parameter behind it, and the rest of the family follows.
+#include "Elem/FamilyDirectManipulation.h"
+#include "FamilyWorld.h"
+#include "Kernova/ElementEvaluator.h"
+#include "Kernova/LinearConstraint.h"
+#include "Kernova/RefPlane.h"
+#include "Ostrel/ReportSinks.h"
+#include "TovelDB/BuiltInIds.h"
+#include "TovelDB/Expression.h"
+#include "TovelDB/FailuresAccessor.h"
+#include "TovelDB/FamilyParams.h"
+#include "TovelDB/FamilyTypeTable.h"
+#include "TovelDB/FormulaHelper.h"
+#include "TovelDB/GeomRef.h"
+#include "TovelDB/IFailuresPreprocessor.h"
+#include "TovelDB/RegenStepRepository.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// Three planes across X; the distances from the first are labelled Width and Height.
+struct DirectManipulationTest : testing::Test, FamilyWorld {
+    DirectManipulationTest() {
+        makeFamilyDocument();
+        change([&] {
+            family->setNew2010(true);
+            family->addUserParam(FURNITURE_WIDTH, 2.0);
+            family->addUserParam(FURNITURE_HEIGHT, 6.0);
+            for (int i = 0; i < 3; ++i)
+                planes[i] = add(new RefPlane(&doc, ElementId(), ElementId(), {0, 0, 1}, {positions[i], -5, 0},
+                                             {positions[i], 5, 0}));
+            width = addDimension(1, FURNITURE_WIDTH);
+            height = addDimension(2, FURNITURE_HEIGHT);
+        });
+    }
+
+    LinearConstraint* addDimension(int plane, ElementId label) {
+        LinearConstraint* dimension = LinearConstraint::create(
+            &doc, {planes[0]->getWholeElementGeomRef(), planes[plane]->getWholeElementGeomRef()}, {1, 0, 0}, {0, 0, 1},
+            ElementId());
+        dimension->setSegParamId(evaluator, 0, label);
+        return dimension;
+    }
+
+    double valueOf(ElementId paramId) const {
+        ParamStorage value;
+        family->getDefaultParams()->getParam_(paramId, &value);
+        return value.getDbl();
+    }
+
+    const double positions[3] = {0.0, 2.0, 6.0};
+    RefPlane* planes[3] = {};
+    LinearConstraint* width = nullptr;
+    LinearConstraint* height = nullptr;
+    ElementEvaluator evaluator;
+};
+
+TEST_F(DirectManipulationTest, AnEditedDimensionChangesItsParameterAndThePlanesFollow) {
+    ASSERT_EQ(change([&] { EXPECT_EQ(width->editSegValue(0, 3.0), Err_Success); }), Err_Success);
+    EXPECT_DOUBLE_EQ(valueOf(FURNITURE_WIDTH), 3.0);
+    EXPECT_DOUBLE_EQ(valueOf(FURNITURE_HEIGHT), 6.0);
+    EXPECT_NEAR(planes[1]->getOrigin().x - planes[0]->getOrigin().x, 3.0, 1e-9);
+    ASSERT_TRUE(undo());
+    EXPECT_DOUBLE_EQ(valueOf(FURNITURE_WIDTH), 2.0);
+    EXPECT_NEAR(planes[1]->getOrigin().x - planes[0]->getOrigin().x, 2.0, 1e-9);
+}
+
+TEST_F(DirectManipulationTest, OfSeveralNewValuesTheGreatestCountsUnlessTheUserHoldsAnother) {
+    change([&] { height->setSegParamId(evaluator, 0, FURNITURE_WIDTH); });
+    const auto editBoth = [&](double first, double second, bool holdsTheFirst) {
+        change([&] {
+            width->setSegValue(evaluator, 0, first);
+            height->setSegValue(evaluator, 0, second);
+            if (holdsTheFirst)
+                doc.getRegenStepRepository()->addManipulatedId(width->getId());
+            EXPECT_EQ(family->updateFamilyForDirectManipulation(&doc, {width->getId(), height->getId()}), Err_Success);
+            doc.getRegenStepRepository()->clearManipulation();
+        });
+        EXPECT_TRUE(claimReport("Conflict parameters:"));
+        return valueOf(FURNITURE_WIDTH);
+    };
+    EXPECT_DOUBLE_EQ(editBoth(4.0, 5.0, false), 5.0);
+    EXPECT_DOUBLE_EQ(editBoth(6.0, 7.0, true), 6.0);
+}
+
+TEST_F(DirectManipulationTest, ALockedDimensionOrOneOfAnotherFamilyProposesNothing) {
+    change([&] {
+        width->setSegLocked(evaluator, 0, true);
+        width->setSegValue(evaluator, 0, 4.0);
+        EXPECT_EQ(family->updateFamilyForDirectManipulation(&doc, {width->getId(), family->getId()}), Err_Success);
+        EXPECT_DOUBLE_EQ(valueOf(FURNITURE_WIDTH), 2.0);
+    });
+}
+
+// The user is asked whether the formula shall go; here the answer is yes.
+TEST_F(DirectManipulationTest, AFormulaInTheWayIsNamedAndCanBeRemoved) {
+    Owner<Expression> formula;
+    const FamilyFormulaParseHelper names(&doc, *family->getDefaultParams());
+    ASSERT_TRUE(parseExpression(names, getAUnits(&doc), "Width * 3", FormulaUnits::length(), &formula));
+    change([&] { EXPECT_EQ(family->setExpression(FURNITURE_HEIGHT, formula.get()), Err_Success); });
+
+    struct Agree : IFailuresPreprocessor {
+        explicit Agree(AString* text) : m_text(text) {}
+        FailureProcessingResult::Enum preprocessFailures_(FailuresAccessor* accessor) override {
+            const Arr<FailureMessageAccessor> messages = accessor->getFailureMessages();
+            if (messages.empty())
+                return FailureProcessingResult::Continue;
+            *m_text = messages[0].getDescriptionText();
+            accessor->resolveFailures(messages);
+            return FailureProcessingResult::Resolved;
+        }
+        AString* m_text;
+    };
+    AString text;
+    Transaction transaction({}, &doc, AString("test"));
+    EndUndoTransactionOptions options;
+    options.setFailuresPreprocessor(Owner<IFailuresPreprocessor>(new Agree(&text)));
+    transaction.setEndOptions(options);
+    height->editSegValue(0, 9.0);
+    EXPECT_EQ(transaction.commit(), Err_Success);
+    EXPECT_NE(text.find("Width * 3"), AString::npos) << text.c_str();
+    EXPECT_FALSE(family->getDefaultParams()->getExpression(FURNITURE_HEIGHT));
+    EXPECT_DOUBLE_EQ(valueOf(FURNITURE_HEIGHT), 9.0);
+    EXPECT_DOUBLE_EQ(valueOf(FURNITURE_WIDTH), 2.0);
+}
+
+}  // namespace

@@ -1,0 +1,137 @@
+// What a family knows about its references and about the world outside its content.
+#include "../Kernova/World.h"
+#include "Elem/Family.h"
+#include "Elem/FamilyCurveRef.h"
+#include "Elem/FamilyIO.h"
+#include "Elem/FamilyReferenceIdxMgr.h"
+#include "Ostrel/ReportSinks.h"
+#include "TovelDB/BuiltInIds.h"
+#include "TovelDB/FamilyParams.h"
+#include "TovelDB/FilteredElementCollector.h"
+#include "TovelDB/ParamStorage.h"
+#include "TovelDB/StyleSettings.h"
+#include "Wallix/VWall.h"
+
+namespace {
+
+struct FamilyOutsideTest : testing::Test {
+    FamilyOutsideTest() { initStyleSettings(&doc, UnitSystem::Metric); }
+
+    template <class Work>
+    Err change(Work work) {
+        Transaction transaction({}, &doc, AString("test"));
+        work();
+        return transaction.commit();
+    }
+    // In the plane of the base level.
+    ElementId addReferenceLine(const XYZ& start, const XYZ& end) {
+        const auto levels = FilteredElementCollector::findAllElementsOfType<Level>(&doc);
+        auto* plane = new SketchPlane(&doc, newOnDatumPlaneRef(levels[0]), ElementId());
+        doc.addElement(plane);
+        return CurveElem::create(&doc, Owner<GCurve>(new GLine(start, end)), plane->getId(), CurveElem::Type::Reference)
+            ->getId();
+    }
+
+    ADocument doc;
+};
+
+TEST_F(FamilyOutsideTest, ReferencesAreListedByTheirIndexInTheContents) {
+    Family* family = createFamilyOfCategory(&doc, OST_Furniture, false);
+    ElementId lineId;
+    change([&] {
+        lineId = addReferenceLine({0, 0, 0}, {1, 0, 0});
+        doc.getElementAs<CurveElem>(lineId)->setReferenceType(ReferenceLineStrength::Strong);
+        family->computeAndSetFamilyReferenceIdxMgr(family);
+    });
+    Arr<int> types;
+    for (const auto& [id, index] : family->getContents())
+        if (doc.getElementAs<RefPlane>(id) || id == lineId)
+            types.push_back(family->getFamilyReferenceIdxMgr()->getReferenceType(index));
+    EXPECT_EQ(types, (Arr<int>{FamilyInstanceReferenceType::CenterFrontBack, FamilyInstanceReferenceType::NotAReference,
+                               FamilyInstanceReferenceType::CenterLeftRight,
+                               FamilyInstanceReferenceType::StrongReference}));
+}
+
+// Doors are drawn in a wall. While a type regenerates, its ends and its top are out of the way of any opening.
+TEST_F(FamilyOutsideTest, TheWallOfADoorFamilyIsSolidAndOffersItsSidesToDimensions) {
+    Family* family = createFamilyOfCategory(&doc, OST_Doors, false);
+    ASSERT_TRUE(family);
+    const auto* wall = doc.getElementAs<SWall>(family->getDummyRefId(0));
+    ASSERT_TRUE(wall && wall->getGeometry());
+    EXPECT_NEAR(wall->getGeometry()->computeVolume(), 10.0 * 0.5 * 12.0, 1e-9);
+    ASSERT_TRUE(wall->getSideFace_(0) && wall->getSideFace_(1));
+    XYZ point, normal;
+    wall->getSideFace_(0)->evaluate({0, 0}, &point, &normal);
+    EXPECT_NEAR(point.y, 0.25, 1e-9);
+    EXPECT_NEAR(normal.y, 1.0, 1e-9);
+    Arr<GeomRef> refs;
+    family->getRefsForAutodim(doc, &refs);
+    EXPECT_EQ(refs.size(), 3);
+
+    OwnerArr<FamilyRef> none;
+    change([&] {
+        EXPECT_EQ(Family::regen(&doc, family->getId(), *family->getDefaultParams(), none, nullptr, nullptr, nullptr, false),
+                  Err_Success);
+        EXPECT_NEAR(wall->getGeometry()->computeVolume(), 2000.0 * 0.5 * 1012.0, 1e-3);
+    });
+    ASSERT_TRUE(doc.getTransactions().undo());
+    EXPECT_NEAR(wall->getGeometry()->computeVolume(), 60.0, 1e-9);
+}
+
+TEST_F(FamilyOutsideTest, ATemplateWithAReferenceLineMakesFamiliesThatFollowALine) {
+    Family* family = createFamilyOfCategory(&doc, OST_GenericModel, false);
+    change([&] {
+        const ElementId lineId = addReferenceLine({0, 0, 0}, {4, 0, 0});
+        family->setCurveBased(true);
+        family->addUserParam(FAMILY_LINE_LENGTH_PARAM, 4.0);
+        EXPECT_TRUE(createNewFamily(&doc, "Shelf", ElementId()));
+        EXPECT_EQ(family->getDummyRefId(0), lineId);
+    });
+    EXPECT_TRUE(asKindOf<FamilyCurveRef>(family->getDummyRef(0)));
+
+    // Without its line, and then without its length, it follows none.
+    change([&] {
+        doc.deleteElementAndChildren(family->getDummyRefId(0));
+        EXPECT_TRUE(createNewFamily(&doc, "Shelf", ElementId()));
+        EXPECT_FALSE(family->isCurveBased());
+        EXPECT_TRUE(createNewFamily(&doc, "Shelf", ElementId()));
+        EXPECT_FALSE(family->getDefaultParams()->lookup(FAMILY_LINE_LENGTH_PARAM));
+    });
+    EXPECT_TRUE(claimReport("Curve-based template with no single ref line"));
+    EXPECT_TRUE(claimReport("Non-curve-based template with FAMILY_LINE_LENGTH_PARAM"));
+}
+
+TEST_F(FamilyOutsideTest, FramingIsStretchedBetweenItsEndPlanes) {
+    Family* family = createFamilyOfCategory(&doc, OST_StructuralFraming, false);
+    GLine line;
+    EXPECT_EQ(family->getDefaultStretchLine(&line), Err_NotApplicable);
+    change([&] {
+        for (const auto& [x, name] : {std::pair(-3.0, FamilyPredefRef::Left), std::pair(5.0, FamilyPredefRef::Right)}) {
+            auto* plane = new RefPlane(&doc, ElementId(), ElementId(), {0, 0, 1}, {x, -1, 0}, {x, 1, 0});
+            doc.addElement(plane);
+            plane->setReferenceName(name);
+        }
+        family->setCrvDriven(true);
+        EXPECT_TRUE(createNewFamily(&doc, "Beam", ElementId()));
+        family->computeAndSetDefaultStretchLine(family);
+    });
+    EXPECT_EQ(family->getNumDummyRefs(), 3);
+    const auto* center = doc.getElementAs<RefPlane>(family->getDummyRefId(2));
+    EXPECT_TRUE(center && center->definesOrigin());
+    ASSERT_EQ(family->getDefaultStretchLine(&line), Err_Success);
+    EXPECT_NEAR(line.getEnd(0).x, -3.0, 1e-9);
+    EXPECT_NEAR(line.getEnd(1).x, 5.0, 1e-9);
+}
+
+TEST_F(FamilyOutsideTest, MoreReferencesThanPlaceholdersAreNotApplied) {
+    Family* family = createFamilyOfCategory(&doc, OST_Columns, false);
+    OwnerArr<FamilyRef> refs;
+    for (int i = 0; i < 3; ++i)
+        refs.append(new FamilyElemRef(ElementId(1)));
+    change([&] {
+        Family::regen(&doc, family->getId(), *family->getDefaultParams(), refs, nullptr, nullptr, nullptr, false);
+    });
+    EXPECT_TRUE(claimReport("has 2 refs and symbol has 3"));
+}
+
+}  // namespace
