@@ -177,9 +177,9 @@ void GeomEdit::keepFormerLoops(Face* face) {
 
 // ---- Finishing ----------------------------------------------------------------------------------------------------
 
-void GeomEdit::markOuterLoops(Face* face) {
-    for (EdgeLoop& loop : face->m_loops)
-        loop.m_isOuter = isOuterLoop(*face, loop);
+void GeomEdit::markOuterLoops(Face* face, int first) {
+    for (int i = first; i < face->m_loops.size(); ++i)
+        face->m_loops[i].m_isOuter = isOuterLoop(*face, face->m_loops[i]);
 }
 
 void GeomEdit::updateEnvelope(Face* face) {

@@ -37,7 +37,7 @@ public:
 
     // ---- Finishing
     // Tells outer loops from holes by the sense in which they run.
-    static void markOuterLoops(Face* face);
+    static void markOuterLoops(Face* face, int first = 0);
     // The envelope of the surface becomes the box of the loops.
     static void updateEnvelope(Face* face);
     void finish();  // fixed order, live marks, no loose edges

@@ -75,3 +75,7 @@ Err extrudeShellFromCurveLoop(Geometry* target, const CurveLoop& loop, const XYZ
 // A rectangular face over an envelope of the plane. Null when it is empty.
 Face* makeFaceForEnvelope(Geometry* target, const Plane& plane, const Envelope& envelope, const FaceHist& history,
                           const EdgeHist (&edgeHistories)[4]);
+
+// Cuts an opening right through a solid: what lies inside the closed loop, all along the direction. Faces of the opening:
+// (5, tag of the loop's curve, index of the options).
+Err cutThrough(Geometry* target, const CurveLoop& outline, const XYZ& direction, const BooleanOptions& options = BooleanOptions());

@@ -1,0 +1,436 @@
+#include "Formex/ConvexCut.h"
+
+#include "Formex/EdgeNames.h"
+#include "Formex/GeomEdit.h"
+#include "Formex/Plane.h"
+
+#include <algorithm>
+
+ConvexCut::ConvexCut(Geometry& geometry, const std::vector<XYZ>& outline, const XYZ& direction)
+    : m_geometry(geometry), m_direction(direction), m_eps(geometry.getEpsCntrl().getVertexEps()), m_corners(outline.size()),
+      m_sideLoops(outline.size()) {
+    for (std::size_t i = 0; i < outline.size(); ++i) {
+        XYZ way = outline[(i + 1) % outline.size()] - outline[i];
+        way -= vecDot(way, direction) * direction;
+        const double length = vecLength(way);
+        m_sides.push_back({outline[i], way / length, vecCross(way / length, direction), length});
+    }
+}
+
+const XYZ& ConvexCut::startOf(const Use& use) const {
+    return use.isNew ? (use.side ? m_newEdges[use.item].end : m_newEdges[use.item].start)
+                     : (use.side ? m_pieces[use.item].end : m_pieces[use.item].start);
+}
+const XYZ& ConvexCut::endOf(const Use& use) const { return startOf({use.item, 1 - use.side, use.isNew}); }
+
+// Whether all points lie beyond one side, so that what they span does too.
+bool ConvexCut::isApart(const std::vector<XYZ>& points) const {
+    return std::any_of(m_sides.begin(), m_sides.end(), [&](const Side& side) {
+        return std::all_of(points.begin(), points.end(), [&](const XYZ& point) { return side.away(point) > m_eps; });
+    });
+}
+
+ConvexCut::Outcome ConvexCut::plan() {
+    m_piecesOf.resize(m_geometry.getNumEdges());
+    for (int i = 0; i < m_geometry.getNumEdges(); ++i)
+        if (!splitEdge(*m_geometry.getEdge(i)))
+            return Outcome::NeedsKernel;
+    m_faces.resize(m_geometry.getNumFaces());
+    bool anyTouched = false;
+    for (int i = 0; i < m_geometry.getNumFaces(); ++i) {
+        if (!cutFace(*m_geometry.getFace(i)))
+            return Outcome::NeedsKernel;
+        anyTouched = anyTouched || m_faces[i].isTouched;
+    }
+    if (!anyTouched)
+        return Outcome::Nothing;
+    return joinUprights() && collectOpen() ? Outcome::Cut : Outcome::NeedsKernel;
+}
+
+// ---- Edges --------------------------------------------------------------------------------------------------------
+
+bool ConvexCut::splitEdge(const Edge& edge) {
+    const XYZ &a = edge.getVertex(0), &b = edge.getVertex(1);
+    const int index = edge.getIndex(), first = int(m_pieces.size());
+    auto add = [&](double from, double to, const XYZ& start, const XYZ& end, unsigned onSides, bool isInside) {
+        if (to > from && vecDist(start, end) > m_eps)
+            m_pieces.push_back({index, from, to, start, end, onSides, isInside});
+    };
+    if (!edge.isStraight()) {
+        std::vector<XYZ> points;
+        for (int i = 0; i <= 16; ++i) {
+            edge.evalxyz(i / 16.0, &points.emplace_back());
+        }
+        m_pieces.push_back({index, 0, 1, a, b});
+        m_piecesOf[index] = {first, 1};
+        Outline box;
+        edge.addToBBox(&box);
+        std::vector<XYZ> corners;
+        for (int i = 0; i < 8; ++i)
+            corners.push_back(box.getCorner(i));
+        return isApart(corners);
+    }
+    double from = 0, to = 1;
+    unsigned onSides = 0;
+    for (int i = 0; i < int(m_sides.size()) && from < to; ++i) {
+        const double start = m_sides[i].away(a), end = m_sides[i].away(b);
+        if (std::fabs(start) <= m_eps && std::fabs(end) <= m_eps)
+            onSides |= 1u << i;
+        else if (start > -m_eps && end > -m_eps)
+            from = to;  // outside, touching at most
+        else if (start > m_eps)
+            from = std::max(from, start / (start - end));
+        else if (end > m_eps)
+            to = std::min(to, start / (start - end));
+    }
+    const double least = m_eps / std::max(vecDist(a, b), m_eps);
+    if (to - from <= least) {
+        m_pieces.push_back({index, 0, 1, a, b});
+    } else {
+        const XYZ in = from <= least ? a : a + from * (b - a), out = to >= 1 - least ? b : a + to * (b - a);
+        add(0, from, a, in, 0, false);
+        add(from, to, in, out, onSides, !onSides);
+        add(to, 1, out, b, 0, false);
+    }
+    m_piecesOf[index] = {first, int(m_pieces.size()) - first};
+    return true;
+}
+
+// ---- Faces --------------------------------------------------------------------------------------------------------
+
+bool ConvexCut::cutFace(const Face& face) {
+    FaceResult& result = m_faces[face.getIndex()];
+    std::vector<const EdgeLoop*> near;
+    std::vector<XYZ> points;
+    for (int i = 0; i < face.getNumLoops(); ++i) {
+        points.clear();
+        bool isCurved = false;
+        for (const EdgeUse& use : face.getLoop(i)->getUses()) {
+            points.push_back(use.start());
+            isCurved = isCurved || !use.edge->isStraight();
+        }
+        if (isCurved) {
+            Outline box;
+            for (const EdgeUse& use : face.getLoop(i)->getUses())
+                use.edge->addToBBox(&box);
+            for (int k = 0; k < 8; ++k)
+                points.push_back(box.getCorner(k));
+        }
+        if (isApart(points)) {
+            result.keptLoops.push_back(i);
+            continue;
+        }
+        if (isCurved || !face.isPlanar())
+            return false;
+        near.push_back(face.getLoop(i));
+    }
+    if (near.empty())
+        return true;
+    const XYZ normal = face.getNormal(near[0]->getUses()[0].start());
+    int flush = -1;  // the face lies in a side of the opening
+    for (int i = 0; i < int(m_sides.size()); ++i)
+        if (std::fabs(vecDot(normal, m_sides[i].normal)) > 1 - 1e-12 && std::fabs(m_sides[i].away(near[0]->getUses()[0].start())) <= m_eps)
+            flush = i;
+    if (flush >= 0 && vecDot(normal, m_sides[flush].normal) < 0) {  // the solid is beyond: nothing of it goes
+        for (int i = 0; i < face.getNumLoops(); ++i)
+            if (std::find(near.begin(), near.end(), face.getLoop(i)) != near.end())
+                result.keptLoops.push_back(i);
+        return true;
+    }
+
+    std::vector<Use> uses;
+    for (const EdgeLoop* loop : near)
+        for (const EdgeUse& use : loop->getUses()) {
+            const auto [first, count] = m_piecesOf[use.edge->getIndex()];
+            for (int k = 0; k < count; ++k) {
+                const int index = use.side ? first + count - 1 - k : first + k;
+                const Piece& piece = m_pieces[index];
+                bool isGone = piece.isInside || piece.onSides;
+                const XYZ left = vecCross(normal, use.end() - use.start());  // there lies the face
+                for (int side = 0; side < int(m_sides.size()); ++side)
+                    if (piece.onSides >> side & 1 && side != flush && vecDot(left, m_sides[side].normal) > 0)
+                        isGone = false;
+                if (isGone)
+                    result.isTouched = true;
+                else
+                    uses.push_back({index, use.side, false});
+            }
+        }
+    const std::size_t before = m_newEdges.size();
+    for (int i = 0; i < int(m_sides.size()); ++i)
+        if (i != flush)
+            addSideOf(face, near, i);
+    result.isTouched = result.isTouched || m_newEdges.size() > before;
+    if (!result.isTouched) {
+        result.keptLoops.clear();
+        for (int i = 0; i < face.getNumLoops(); ++i)
+            result.keptLoops.push_back(i);
+        return true;
+    }
+    for (std::size_t i = before; i < m_newEdges.size(); ++i)
+        uses.push_back({int(i), 0, true});
+    return chain(std::move(uses), normal, &result.loops);
+}
+
+// Where a side of the opening runs through the face, with the solid on both its sides, there is a new edge.
+void ConvexCut::addSideOf(const Face& face, const std::vector<const EdgeLoop*>& loops, int index) {
+    const Side& side = m_sides[index];
+    const auto& plane = static_cast<const Plane&>(*face.getSurface());
+    const XYZ normal = face.isReversed() ? -plane.getNorm() : plane.getNorm();
+    XYZ along = vecCross(normal, side.normal);  // with the opening to the right
+    if (vecUnit(&along))
+        return;
+    // A point of the line in which both planes meet.
+    const XYZ inFace = vecCross(along, normal);
+    const XYZ base = plane.getOrigin() - side.away(plane.getOrigin()) / vecDot(inFace, side.normal) * inFace;
+    double from = -1e30, to = 1e30;
+    int limits[2] = {-1, -1};
+    for (int i = 0; i < int(m_sides.size()); ++i) {
+        const double slope = vecDot(along, m_sides[i].normal), away = m_sides[i].away(base);
+        if (i == index)
+            continue;
+        if (std::fabs(slope) <= 1e-12) {
+            if (away > -m_eps)
+                return;
+        } else if (slope > 0 && -away / slope < to) {
+            to = -away / slope;
+            limits[1] = i;
+        } else if (slope < 0 && -away / slope > from) {
+            from = -away / slope;
+            limits[0] = i;
+        }
+    }
+    if (!(to - from > m_eps))
+        return;
+    // The line passes the boundary of the face here; in between it is inside or outside as a whole.
+    const XYZ across = vecCross(normal, along);
+    std::vector<double> stops{from, to};
+    for (const EdgeLoop* loop : loops)
+        for (const EdgeUse& use : loop->getUses()) {
+            const double a = vecDot(use.start() - base, across), b = vecDot(use.end() - base, across);
+            if (std::fabs(a) <= m_eps)
+                stops.push_back(vecDot(use.start() - base, along));
+            else if (std::fabs(b) > m_eps && (a < 0) != (b < 0))
+                stops.push_back(vecDot(use.start() + a / (a - b) * (use.end() - use.start()) - base, along));
+        }
+    std::sort(stops.begin(), stops.end());
+    auto isInside = [&](double place) {
+        const XYZ point = base + place * along;
+        bool inside = false;
+        for (const EdgeLoop* loop : loops)
+            for (const EdgeUse& use : loop->getUses()) {  // crossings of the ray across the line
+                const double a = vecDot(use.start() - point, along), b = vecDot(use.end() - point, along);
+                if ((a < 0) == (b < 0))
+                    continue;
+                const double height = vecDot(use.start() - point + a / (a - b) * (use.end() - use.start()), across);
+                if (std::fabs(height) <= m_eps)
+                    return false;  // along the boundary itself
+                inside = inside != (height > 0);
+            }
+        return inside;
+    };
+    auto corner = [&](int limit, const XYZ& point) {
+        if (limit < 0)
+            return;
+        const int at = limit == (index + 1) % int(m_sides.size()) ? limit : index;  // sides begin at their corners
+        m_corners[at].push_back({vecDot(point, m_direction), point});
+    };
+    for (std::size_t i = 1; i < stops.size(); ++i) {
+        double start = stops[i - 1], end = stops[i];
+        if (start < from - m_eps || end > to + m_eps || end - start <= m_eps || !isInside((start + end) / 2))
+            continue;
+        while (i + 1 < stops.size() && stops[i + 1] <= to + m_eps && (stops[i + 1] - end <= m_eps || isInside((end + stops[i + 1]) / 2)))
+            end = stops[++i];
+        m_newEdges.push_back({base + start * along, base + end * along, index});
+        if (start <= from + m_eps)
+            corner(limits[0], m_newEdges.back().start);
+        if (end >= to - m_eps)
+            corner(limits[1], m_newEdges.back().end);
+    }
+}
+
+// ---- The opening --------------------------------------------------------------------------------------------------
+
+// Each face with a corner of the opening inside reports it from both sides. Between two such faces stands an edge.
+bool ConvexCut::joinUprights() {
+    for (int i = 0; i < int(m_corners.size()); ++i) {
+        std::vector<Corner>& corners = m_corners[i];
+        std::sort(corners.begin(), corners.end(), [](const Corner& a, const Corner& b) { return a.height < b.height; });
+        std::vector<XYZ> pierced;
+        for (std::size_t k = 0; k < corners.size(); ++k)
+            if (k + 1 < corners.size() && vecDist(corners[k].point, corners[k + 1].point) <= m_eps)
+                pierced.push_back(corners[k++].point);
+        if (pierced.size() % 2)
+            return false;
+        for (std::size_t k = 0; k < pierced.size(); k += 2)
+            m_newEdges.push_back({pierced[k], pierced[k + 1], (i + int(m_sides.size()) - 1) % int(m_sides.size()), i});
+    }
+    return true;
+}
+
+bool ConvexCut::collectOpen() {
+    m_pieceUses.assign(m_pieces.size() * 2, 0);
+    for (int f = 0; f < m_geometry.getNumFaces(); ++f) {
+        for (int loop : m_faces[f].keptLoops)
+            for (const EdgeUse& use : m_geometry.getFace(f)->getLoop(loop)->getUses())
+                for (int k = 0; k < m_piecesOf[use.edge->getIndex()].second; ++k)
+                    ++m_pieceUses[(m_piecesOf[use.edge->getIndex()].first + k) * 2 + use.side];
+        for (const std::vector<Use>& loop : m_faces[f].loops)
+            for (const Use& use : loop)
+                if (!use.isNew)
+                    ++m_pieceUses[use.item * 2 + use.side];
+    }
+    std::vector<std::vector<Use>> open(m_sides.size());
+    m_isSplit.assign(m_piecesOf.size(), false);
+    for (int i = 0; i < int(m_pieces.size()); ++i) {
+        if (countUses(i) < 2 && m_piecesOf[m_pieces[i].edge].second > 1)
+            m_isSplit[m_pieces[i].edge] = true;
+        if (countUses(i) != 1)
+            continue;
+        int side = 0;
+        while (side < int(m_sides.size()) && m_pieces[i].onSides != 1u << side)
+            ++side;
+        if (side == int(m_sides.size()))
+            return false;
+        open[side].push_back({i, m_pieceUses[2 * i] ? 1 : 0, false});
+    }
+    for (int i = 0; i < int(m_newEdges.size()); ++i) {
+        const NewEdge& edge = m_newEdges[i];
+        open[edge.side].push_back({i, 1, true});
+        if (edge.next >= 0)
+            open[edge.next].push_back({i, 0, true});
+    }
+    for (std::size_t side = 0; side < m_sides.size(); ++side)
+        if (!chain(std::move(open[side]), -m_sides[side].normal, &m_sideLoops[side]))
+            return false;
+    return true;
+}
+
+// Joins edges to loops. Where several go on, the one that turns most to the left keeps the loops apart.
+bool ConvexCut::chain(std::vector<Use> uses, const XYZ& normal, std::vector<std::vector<Use>>* loops) const {
+    std::vector<bool> isUsed(uses.size());
+    for (std::size_t first = 0; first < uses.size(); ++first) {
+        if (isUsed[first])
+            continue;
+        std::vector<Use>& loop = loops->emplace_back();
+        for (std::size_t at = first;;) {
+            isUsed[at] = true;
+            loop.push_back(uses[at]);
+            const XYZ &end = endOf(uses[at]), way = end - startOf(uses[at]);
+            std::size_t next = uses.size();
+            double most = -10;
+            for (std::size_t k = 0; k < uses.size(); ++k) {
+                if ((isUsed[k] && k != first) || vecDist(startOf(uses[k]), end) > m_eps)
+                    continue;
+                double turn = vecAngle(way, endOf(uses[k]) - startOf(uses[k]), normal);
+                turn = turn > 3.1415 ? turn - 6.283185307179586 : turn;
+                if (turn > most) {
+                    most = turn;
+                    next = k;
+                }
+            }
+            if (next == uses.size())
+                return false;
+            if (next == first)
+                break;
+            at = next;
+        }
+    }
+    return true;
+}
+
+// ---- Putting it into the solid ------------------------------------------------------------------------------------
+
+void ConvexCut::apply(const std::vector<FaceHist>& histories) {
+    GeomEdit edit(m_geometry);
+    std::vector<Edge*> pieces(m_pieces.size()), newEdges;
+    for (int e = 0; e < int(m_piecesOf.size()); ++e) {
+        const auto [first, count] = m_piecesOf[e];
+        Edge* old = m_geometry.getEdge(e);
+        bool isFirst = true;  // the first piece that is left is the old edge; the others only look like it
+        for (int k = first; k < first + count; ++k) {
+            if (!m_isSplit[e]) {
+                pieces[k] = old;
+            } else if (countUses(k)) {
+                pieces[k] = isFirst ? old : edit.addEdge(m_pieces[k].start, m_pieces[k].end);
+                if (!isFirst) {
+                    pieces[k]->assignGInfo(*old);
+                    pieces[k]->setTag(-1);
+                }
+                isFirst = false;
+            }
+        }
+    }
+    for (const NewEdge& edge : m_newEdges)
+        newEdges.push_back(edit.addEdge(edge.start, edge.end));
+    auto loopOf = [&](const std::vector<Use>& steps) {
+        Arr<EdgeUse> result;
+        result.reserve(int(steps.size()));
+        for (const Use& step : steps) {
+            EdgeUse use{step.isNew ? newEdges[step.item] : pieces[step.item], step.side};
+            if (result.empty() || !(result.back() == use))  // an edge that was not split after all
+                result.push_back(use);
+        }
+        if (result.size() > 1 && result[0] == result.back())
+            result.pop_back();
+        return EdgeLoop(std::move(result));
+    };
+    auto expand = [&](const EdgeLoop& loop) {
+        std::vector<Use> steps;
+        for (const EdgeUse& use : loop.getUses()) {
+            const auto [first, count] = m_piecesOf[use.edge->getIndex()];
+            for (int k = 0; k < count; ++k)
+                steps.push_back({use.side ? first + count - 1 - k : first + k, use.side, false});
+        }
+        EdgeLoop result = loopOf(steps);
+        return EdgeLoop(result.getUses(), loop.isOuter());
+    };
+    auto hasSplitEdge = [&](const EdgeLoop& loop) {
+        return std::any_of(loop.getUses().begin(), loop.getUses().end(), [&](const EdgeUse& use) {
+            return use.edge->getIndex() < int(m_isSplit.size()) && m_isSplit[use.edge->getIndex()];
+        });
+    };
+    std::vector<Face*> gone;
+    std::vector<std::pair<Face*, int>> changed;  // with the number of loops that were there before
+    for (std::size_t f = 0; f < m_faces.size(); ++f) {
+        Face* face = m_geometry.getFace(int(f));
+        const std::vector<int>& kept = m_faces[f].keptLoops;
+        if (!m_faces[f].isTouched && std::none_of(kept.begin(), kept.end(), [&](int i) { return hasSplitEdge(*face->getLoop(i)); }))
+            continue;
+        Arr<EdgeLoop> loops;
+        for (int i : kept)
+            loops.push_back(expand(*face->getLoop(i)));
+        const int keptCount = loops.size();
+        for (const std::vector<Use>& steps : m_faces[f].loops)
+            loops.push_back(loopOf(steps));
+        if (loops.empty()) {
+            gone.push_back(face);
+            continue;
+        }
+        GeomEdit::setLoops(face, std::move(loops));
+        changed.emplace_back(face, keptCount);
+    }
+    for (std::size_t k = 0; k < m_pieces.size(); ++k)
+        if (pieces[k] && m_isSplit[m_pieces[k].edge])
+            GeomEdit::setEnds(pieces[k], m_pieces[k].start, m_pieces[k].end);
+    for (auto& [face, keptCount] : changed) {
+        GeomEdit::markOuterLoops(face, keptCount);
+        GeomEdit::updateEnvelope(face);
+    }
+    for (Face* face : gone)
+        edit.consumeFace(face);
+    for (std::size_t side = 0; side < m_sides.size(); ++side) {
+        if (m_sideLoops[side].empty())
+            continue;
+        const XYZ normal = -m_sides[side].normal;
+        Face* face = edit.addFace(SharedConst<Surface>(new Plane(m_sides[side].along, vecCross(normal, m_sides[side].along), normal, m_sides[side].start)),
+                                  false, &histories[side]);
+        Arr<EdgeLoop> loops;
+        for (const std::vector<Use>& steps : m_sideLoops[side])
+            loops.push_back(loopOf(steps));
+        GeomEdit::setLoops(face, std::move(loops));
+        GeomEdit::markOuterLoops(face);
+        GeomEdit::updateEnvelope(face);
+    }
+    finishAndNameEdges(m_geometry);
+}

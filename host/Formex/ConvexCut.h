@@ -1,0 +1,76 @@
+// Openings with straight sides and no corner that points inwards, through solids that are planar there. Each face loses what
+// lies in the opening; the edges that then lack a partner bound the faces of the opening, one for each side.
+#pragma once
+
+#include "Formex/Geometry.h"
+
+#include <vector>
+
+class ConvexCut {
+public:
+    // The outline runs counter-clockwise about the direction.
+    ConvexCut(Geometry& geometry, const std::vector<XYZ>& outline, const XYZ& direction);
+
+    enum class Outcome { Nothing, Cut, NeedsKernel };
+    Outcome plan();
+    // One history for each side of the outline.
+    void apply(const std::vector<FaceHist>& histories);
+
+private:
+    struct Side {
+        XYZ start, along, normal;  // the normal points out of the opening
+        double length;
+        double away(const XYZ& p) const { return vecDot(p - start, normal); }
+    };
+    // A part of an old edge, from 0 to 1 along it.
+    struct Piece {
+        int edge;
+        double from, to;
+        XYZ start, end;
+        unsigned onSides = 0;  // the sides of the opening in which it lies, one bit each
+        bool isInside = false;
+    };
+    struct NewEdge {
+        XYZ start, end;
+        int side;       // of the opening
+        int next = -1;  // an upright stands between two
+    };
+    struct Use {
+        int item;  // a piece, or a new edge
+        int side;
+        bool isNew;
+    };
+    struct Corner {  // where an upright edge of the opening pierces a face
+        double height;
+        XYZ point;
+    };
+
+    int countUses(int piece) const { return m_pieceUses[2 * piece] + m_pieceUses[2 * piece + 1]; }
+    bool isApart(const std::vector<XYZ>& points) const;
+    bool splitEdge(const Edge& edge);
+    bool cutFace(const Face& face);
+    void addSideOf(const Face& face, const std::vector<const EdgeLoop*>& loops, int side);
+    bool joinUprights();
+    bool collectOpen();
+    bool chain(std::vector<Use> uses, const XYZ& normal, std::vector<std::vector<Use>>* loops) const;
+    const XYZ& startOf(const Use& use) const;
+    const XYZ& endOf(const Use& use) const;
+
+    Geometry& m_geometry;
+    XYZ m_direction;
+    double m_eps;
+    std::vector<Side> m_sides;
+    std::vector<Piece> m_pieces;
+    std::vector<std::pair<int, int>> m_piecesOf;  // first and count, by edge
+    std::vector<int> m_pieceUses;                 // how many loops run along a piece on each of its sides
+    std::vector<bool> m_isSplit;                  // by edge: some of it goes, or changes its neighbour
+    std::vector<NewEdge> m_newEdges;
+    std::vector<std::vector<Corner>> m_corners;  // at the start of each side
+    struct FaceResult {
+        bool isTouched = false;
+        std::vector<int> keptLoops;
+        std::vector<std::vector<Use>> loops;
+    };
+    std::vector<FaceResult> m_faces;
+    std::vector<std::vector<std::vector<Use>>> m_sideLoops;
+};

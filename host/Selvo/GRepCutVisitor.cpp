@@ -1,0 +1,232 @@
+#include "Selvo/GRepCutVisitor.h"
+
+#include "Formex/CurveTools.h"
+#include "Formex/GenericFaceFinisherBase.h"
+#include "Formex/GeomEdit.h"
+#include "Formex/Solids.h"
+#include "Pictal/GElement.h"
+#include "Pictal/GFilter.h"
+#include "Pictal/GInstance.h"
+#include "Pictal/GInstanceWalk.h"
+#include "Pictal/GOutliner.h"
+
+#include <algorithm>
+
+struct GRepCutVisitor::Result {
+    GGroup holder;  // the cut root is its only child
+    int nextFaceId = -9999;
+    bool isCut = false, isUsable = false;
+};
+
+const GVisitorActionMap GRepCutVisitor::_m_actionMap([](GVisitorActionMap& map) {
+    map.set(GNodeType::GGroup, &GRepCutVisitor::cutGroup);
+    map.set(GNodeType::GBRep, &GRepCutVisitor::cutSolid);
+    map.set(GNodeType::GCurve, &GRepCutVisitor::cutCurve);
+    map.set(GNodeType::GInstance, &GRepCutVisitor::cutInstance);
+    map.set(GNodeType::Kind27, &GRepCutVisitor::keepOrDrop);
+});
+
+Owner<GRep> GRepCutVisitor::cutGRep(const Element* element, const GenericCutterBase& cutter, GenericFaceFinisherBase& finisher,
+                                    const GRep* grep, const DBView* view, int options) {
+    if (!grep || cutter.isAllRemoved(*grep))
+        return nullptr;
+    GRepCutVisitor visitor(element, cutter, finisher, view, options);
+    visitor.visitNested(grep);
+    return visitor.getCutGRep();
+}
+
+GRepCutVisitor::GRepCutVisitor(const Element* element, const GenericCutterBase& cutter, GenericFaceFinisherBase& finisher,
+                               const DBView* view, int options)
+    : m_element(element), m_cutter(&cutter), m_finisher(&finisher), m_view(view), m_options(options), m_result(new Result) {
+    m_target = &m_result->holder;
+}
+
+GRepCutVisitor::GRepCutVisitor(const GRepCutVisitor& outer, const GNode* node)
+    : GVisitor(outer, node), m_element(outer.m_element), m_cutter(outer.m_cutter), m_finisher(outer.m_finisher),
+      m_view(outer.m_view), m_options(outer.m_options), m_parentIndex(outer.m_depth + 1), m_flags(outer.m_flags),
+      m_target(outer.m_target), m_result(outer.m_result) {}
+
+GRepCutVisitor::~GRepCutVisitor() = default;
+
+// ---- The walk -----------------------------------------------------------------------------------------------------
+
+int GRepCutVisitor::visitNested(const GNode* node) {
+    if (isExcluded(node))
+        return 0;
+    GRepCutVisitor nested(*this, node);
+    return _m_actionMap.run(nested, node);
+}
+
+int GRepCutVisitor::visitNode(const GNode* node) { return isExcluded(node) ? 0 : _m_actionMap.run(*this, node); }
+
+bool GRepCutVisitor::passesFilter(const GFilter*) { return true; }
+bool GRepCutVisitor::hasUsableCutResult() const { return m_result->isUsable; }
+bool GRepCutVisitor::hasBeenReallyCut() const { return m_result->isCut; }
+void GRepCutVisitor::markAsInside(const GNode*) { m_result->isUsable = true; }
+void GRepCutVisitor::markAsOutside(const GNode*) { m_result->isCut = true; }
+void GRepCutVisitor::markAsCut(const GNode*) { m_result->isCut = m_result->isUsable = true; }
+void GRepCutVisitor::markAsCopied(const GNode*) { m_result->isUsable = true; }
+void GRepCutVisitor::logMessage(const char*) const {}
+
+void GRepCutVisitor::attachToResult(Owner<GNode> node) { m_target->attachSubNode(std::move(node)); }
+
+Owner<GRep> GRepCutVisitor::getCutGRep() {
+    if (!m_result->holder.numSubNodes())
+        return nullptr;
+    Owner<GNode> root = m_result->holder.detachSubNode(0);
+    return Owner<GRep>(asKindOf<GRep>(root.get()) ? static_cast<GRep*>(root.release()) : nullptr);
+}
+
+// ---- What becomes of each kind of node ----------------------------------------------------------------------------
+
+// A node that need not be cut is kept or dropped here.
+bool GRepCutVisitor::settleWhole(const GNode* node, const Outline& box) {
+    if (isSymbolic()) {
+        attachToResult(node->deepCopy());
+        markAsCopied(node);
+        return true;
+    }
+    switch (m_cutter->getPosition(box)) {
+        case GenericCutterBase::Removed: markAsOutside(node); return true;
+        case GenericCutterBase::Kept:
+            attachToResult(node->deepCopy());
+            markAsInside(node);
+            return true;
+        default: return false;
+    }
+}
+
+int GRepCutVisitor::cutGroup(GVisitor& visitor, const GNode* node) {
+    auto& self = static_cast<GRepCutVisitor&>(visitor);
+    const auto* filter = asKindOf<GFilter>(node);
+    if (filter && !self.passesFilter(filter))
+        return 0;
+    Owner<GGroup> shell;
+    if (const auto* grep = asKindOf<GRep>(node)) {
+        shell = grep->copy();
+    } else if (filter) {
+        Owner<GFilter> copy(new GFilter);
+        copy->assignGConditions(*filter);
+        shell = std::move(copy);
+    } else {
+        shell.reset(new GGroup);
+    }
+    shell->assignGInfo(*node);
+    GGroup* outer = std::exchange(self.m_target, shell.get());
+    int result = node->traverseSubnodes(self);
+    self.m_target = outer;
+    if (shell->numSubNodes())
+        self.attachToResult(std::move(shell));
+    return result;
+}
+
+int GRepCutVisitor::cutSolid(GVisitor& visitor, const GNode* node) {
+    auto& self = static_cast<GRepCutVisitor&>(visitor);
+    Outline box;
+    node->addToBBox(&box);
+    const auto* solid = asKindOf<Geometry>(node);
+    if (!solid || self.settleWhole(node, box))
+        return 0;
+    Owner<Geometry> rest(new Geometry(*solid));
+    Arr<Face*> newFaces;
+    for (const Plane& plane : self.m_cutter->getPlanes()) {
+        Face* made = nullptr;
+        if (trimByPlane(rest.get(), plane, nullptr, &made)) {  // no solid: it stays as it is
+            self.attachToResult(node->deepCopy());
+            self.markAsInside(node);
+            return 0;
+        }
+        if (made)
+            newFaces.push_back(made);
+    }
+    if (!rest->hasFaces()) {
+        self.markAsOutside(node);
+        return 0;
+    }
+    for (Face* face : newFaces)
+        if (face->isActive())  // a later plane may have taken it away again
+            face->setTag(self.m_result->nextFaceId--);
+    for (Face* face : newFaces)
+        if (face->isActive())
+            self.m_finisher->finishFace(self.m_element, rest.get(), face);
+    rest->dropConsumedFaces();
+    const bool isCut = rest->getNumFaces() != solid->getNumFaces() || !newFaces.empty();
+    self.attachToResult(std::move(rest));
+    isCut ? self.markAsCut(node) : self.markAsInside(node);
+    return 0;
+}
+
+int GRepCutVisitor::cutCurve(GVisitor& visitor, const GNode* node) {
+    auto& self = static_cast<GRepCutVisitor&>(visitor);
+    const auto& curve = static_cast<const GCurve&>(*node);
+    Outline box;
+    curve.addToBBox(&box);
+    if (self.settleWhole(node, box))
+        return 0;
+    std::vector<double> stops{curve.getEndParam(0), curve.getEndParam(1)};
+    for (const Plane& plane : self.m_cutter->getPlanes()) {
+        Arr<double> params;
+        intersectSurfWithCurve(plane, curve, true, true, &params);
+        stops.insert(stops.end(), params.begin(), params.end());
+    }
+    std::sort(stops.begin(), stops.end());
+    bool anyLeft = false;
+    for (std::size_t i = 1; i < stops.size(); ++i) {
+        Owner<GCurve> piece = curve.copy();
+        if (piece->boundCurve(stops[i - 1], stops[i]))
+            continue;
+        const XYZ middle = piece->getPoint(0.5);
+        if (std::any_of(self.m_cutter->getPlanes().begin(), self.m_cutter->getPlanes().end(),
+                        [&](const Plane& plane) { return plane.signedDistance(middle) > c_vecTolerance; }))
+            continue;
+        self.attachToResult(std::move(piece));
+        anyLeft = true;
+    }
+    anyLeft ? self.markAsCut(node) : self.markAsOutside(node);
+    return 0;
+}
+
+int GRepCutVisitor::cutInstance(GVisitor& visitor, const GNode* node) {
+    static_cast<GRepCutVisitor&>(visitor).cutGInstanceImpl(static_cast<const GInstance*>(node));
+    return 0;
+}
+
+// The type's graphics are cut in their own coordinates; an instance that the cutter leaves whole still follows its type.
+void GRepCutVisitor::cutGInstanceImpl(const GInstance* instance) {
+    Outline box;
+    GOutliner::computeOutline(instance, &box);
+    if (settleWhole(instance, box))
+        return;
+    Err err = Err_Success;
+    const Trf inward = instance->getTrf().invert(&err);
+    GInstanceWalk walk(*instance);
+    if (err || !walk.getGRep())
+        return;
+    Owner<GenericCutterBase> local = m_cutter->copy();
+    local->transform(inward);
+    local->setLocal();
+    GGroup holder;
+    const GenericCutterBase* outerCutter = std::exchange(m_cutter, local.get());
+    GGroup* outerTarget = std::exchange(m_target, &holder);
+    visitNested(walk.getGRep());
+    m_cutter = outerCutter;
+    m_target = outerTarget;
+    if (!holder.numSubNodes())
+        return;
+    Owner<GNode> cut = holder.detachSubNode(0);
+    Owner<GInstance> copy(new GInstance(instance->getInstanceInfo()));
+    copy->assignGInfo(*instance);
+    copy->embedViewSpecificSymbolGRep(Owner<GRep>(static_cast<GRep*>(cut.release())));
+    attachToResult(std::move(copy));
+}
+
+int GRepCutVisitor::keepOrDrop(GVisitor& visitor, const GNode* node) {
+    auto& self = static_cast<GRepCutVisitor&>(visitor);
+    Outline box;
+    GOutliner::computeOutline(node, &box);
+    if (!self.settleWhole(node, box)) {  // it cannot be cut
+        self.attachToResult(node->deepCopy());
+        self.markAsInside(node);
+    }
+    return 0;
+}
