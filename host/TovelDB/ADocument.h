@@ -199,7 +199,8 @@ public:
     AfterExecutionQueue& getAfterExecutionQueue() const { return *m_callbacks; }
     void needsMakeConsistent(ElementId id);
     kvo::Set<ElementId> takeIdsToMakeConsistent() { return std::exchange(m_idsToMakeConsistent, {}); }
-    bool hasIdsToDelete() const { return !m_idsToDelete.empty(); }
+    const kvo::Set<ElementId>& getIdsToDelete() const { return m_idsToDelete; }
+    void setIdsToDelete(kvo::Set<ElementId> ids) { m_idsToDelete = std::move(ids); }
     Arr<ElementId> takeIdsToDelete();
     RegenLog* getRegenLog() const { return m_regenLog; }
     void setRegenLog(RegenLog* log) { m_regenLog = log; }

@@ -8,7 +8,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <exception>
 #include <typeinfo>
 
 #include <cxxabi.h>
@@ -75,7 +74,7 @@ void AfterExecutionQueue::run(Posted& posted) {
     try {
         result = (*posted.callback)(m_doc);
         transactions.joinOuter(depth);
-    } catch (const std::exception&) {
+    } catch (...) {
         transactions.rollBack(depth, nullptr);
         result = Err_Failure;
     }

@@ -11,7 +11,6 @@
 #include "TovelDB/RegenStepRepository.h"
 #include "TovelDB/RegenerateOptions.h"
 
-#include <exception>
 
 #define A_SOURCE "TovelDB\\CommitRounds"
 
@@ -28,7 +27,7 @@ bool CommitRounds::exec() {
         Err result;
         try {
             result = regenerate();
-        } catch (const std::exception&) {
+        } catch (...) {
             judgeFailures();  // the step that threw is named there
             return false;
         }
@@ -85,7 +84,7 @@ CommitRounds::Next CommitRounds::judgeFailures() {
 
 bool CommitRounds::isAnythingWaiting() const {
     return !m_doc->getRegenStepRepository()->isSettled() || !m_doc->getAfterExecutionQueue().isEmpty() ||
-           m_doc->hasIdsToDelete();
+           !m_doc->getIdsToDelete().empty();
 }
 
 void CommitRounds::dropCallbacks() {

@@ -48,6 +48,7 @@ int DocTransactions::begin(const AString& name) {
     transaction.stamp = ++m_lastStamp;
     transaction.stateBefore = m_state;
     transaction.numCallbacks = m_doc->getAfterExecutionQueue().getNumPosted();
+    transaction.idsToDelete = m_doc->getIdsToDelete();
     return getDepth() - 1;
 }
 
@@ -55,17 +56,22 @@ Err DocTransactions::commit(int depth, IFailuresPreprocessor* preprocessor) {
     while (getDepth() > depth + 1)
         rollBackLast(nullptr);
     CommitRounds rounds(m_doc, preprocessor);
-    if (depth > 0) {
-        const Err result = rounds.execInner();
-        if (result == Err_Success)
-            endInner();
-        else
-            rollBackLast(preprocessor);
-        return result;
-    }
-    if (!rounds.exec()) {
-        rollBackLast(nullptr);
-        return Err_Failure;
+    try {
+        if (depth > 0) {
+            const Err result = rounds.execInner();
+            if (result == Err_Success)
+                endInner();
+            else
+                rollBackLast(preprocessor);
+            return result;
+        }
+        if (!rounds.exec()) {
+            rollBackLast(nullptr);
+            return Err_Failure;
+        }
+    } catch (...) {
+        rollBack(depth, preprocessor);
+        throw;
     }
     finishCommit();
     return Err_Success;
@@ -133,6 +139,7 @@ void DocTransactions::rollBackLast(IFailuresPreprocessor* preprocessor) {
     m_open.pop_back();
     undoItems(transaction.items);
     restoreWaiting(transaction);
+    m_doc->setIdsToDelete(std::move(transaction.idsToDelete));
     m_doc->getAfterExecutionQueue().dropFrom(transaction.numCallbacks);
     m_state = transaction.stateBefore;
 }

@@ -7,6 +7,7 @@
 #include "Ostrel/AString.h"
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Err.h"
+#include "Ostrel/Kvo.h"
 #include "Ostrel/Owner.h"
 #include "TovelDB/Atom.h"
 #include "TovelDB/UndoItemList.h"
@@ -91,6 +92,7 @@ private:
         long numCallbacks;      // posted before
         std::unique_ptr<std::vector<Atom>> waitingBefore;  // kept when a regeneration uses up what waited
         std::vector<std::unique_ptr<DrivenTransaction>> driven;
+        kvo::Set<ElementId> idsToDelete;  // asked for before
     };
     struct Step {
         AString name;

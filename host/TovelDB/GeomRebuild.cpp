@@ -102,8 +102,10 @@ Err GeomRebuild::runOne(GeomStep& step, const RegenStepExecutionData* data) {
 void GeomRebuild::listEnded(int list) {
     if (m_isGivenUp)
         return;
-    const bool madeNothing = list == GStepType::Element && !m_element.getGRep();
-    if (madeNothing && m_element.getGeomSteps().getGList(list).size() > 0)
+    // Who writes to the graphics gets a copy, since the state after the list before shares them.
+    const SharedConst<GRep>* before = m_element.getGeomSnapshots().get(list - 1);
+    const bool madeNothing = before ? before->get() == m_element.getGRep() : !m_element.getGRep();
+    if (list == GStepType::Element && madeNothing && m_element.getGeomSteps().getGList(list).size() > 0)
         giveUp();
     else
         m_element.getGeomSnapshotsForWrite().set(list, m_element.getSharedGRep());

@@ -14,6 +14,20 @@
 #include <algorithm>
 #include <exception>
 
+namespace {
+
+AString describeCurrentException() {
+    try {
+        throw;
+    } catch (const std::exception& exception) {
+        return exception.what();
+    } catch (...) {
+        return "unknown exception";
+    }
+}
+
+}  // namespace
+
 Err RegenEngine::execute(RegenNode& node) {
     m_executionData->m_doNothingData = nullptr;
     if (isSkipped(node)) {
@@ -41,10 +55,10 @@ Err RegenEngine::execute(RegenNode& node) {
         result = step.executeOrGetParents(doc, nullptr);
         if (result != Err_Success && m_doc->getFailures()->getNumPosted() == failuresBefore)
             reportFailure(GeneralFailures::StepFailed, node, AString::format("%d", static_cast<int>(result)));
-    } catch (const std::exception& exception) {
+    } catch (...) {
         m_running = nullptr;
         step.m_executionData = nullptr;
-        reportFailure(GeneralFailures::StepThrew, node, exception.what());
+        reportFailure(GeneralFailures::StepThrew, node, describeCurrentException());
         throw;
     }
     m_running = nullptr;

@@ -129,13 +129,20 @@ TEST_F(QuestionTest, TheWrapperKeepsOutWhenTheUserAnswered) {
 // ---- Steps that fail ---------------------------------------------------------------------------------------------
 
 TEST_F(CallbackTest, AStepThatThrowsRollsBackAndIsNamed) {
-    element->rows = {{{1001, id}, {}, [&] { element->setValue(3); throw std::runtime_error("broken"); }}};
+    element->rows = {{{1001, id}, {}, [&] { element->setValue(3); throw "not an exception class"; }}};
     Transaction transaction({}, &doc, "test");
+    {
+        Transaction inner({}, &doc, "inner");
+        element->markAtomTouched(1001);
+        EXPECT_ANY_THROW(inner.commit());
+        EXPECT_EQ(element->getValue(), 0);
+    }
     element->markAtomTouched(1001);
     EXPECT_NE(transaction.commit(), 0);
     EXPECT_EQ(element->getValue(), 0);
     ASSERT_EQ(numShown(), 1u);
     EXPECT_TRUE(doc.getFailures()->getShown()[0].elements.count(id));
+    EXPECT_FALSE(doc.getTransactions().isOpen());
 }
 
 }  // namespace

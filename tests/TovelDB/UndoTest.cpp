@@ -53,9 +53,12 @@ TEST_F(UndoTest, ARollbackTakesTouchesBackAndSpendsTheIds) {
         Transaction transaction({}, &doc, "given up");
         element->setValue(9);
         lost = add()->getId();
+        doc.deleteElementDeferred(element->getId());
     }
     EXPECT_EQ(element->getValue(), 0);
     EXPECT_TRUE(regenerate().empty());
+    commit([] {});
+    ASSERT_TRUE(doc.isElementValid(element->getId()));
     EXPECT_GT(add()->getId(), lost);
 }
 

@@ -1,0 +1,24 @@
+// The running application, to which observers of document events are attached.
+#pragma once
+
+#include "Ostrel/AObject.h"
+
+#include <functional>
+#include <map>
+
+class TovelAPIEventArgs;
+
+class TovelApplication : public AObject {
+public:
+    using Observer = std::function<void(TovelAPIEventArgs&)>;
+
+    static TovelApplication* getApplication_();
+
+    int addObserver(Observer observer);  // answers the key for removeObserver
+    void removeObserver(int key) { m_observers.erase(key); }
+
+private:
+    friend class TovelAPIEventArgs;
+    std::map<int, Observer> m_observers;  // in order of registration
+    int m_lastKey = 0;
+};
