@@ -1,8 +1,9 @@
 // Where must the reference planes lie so that the dimensions between them hold? The unknowns are the planes' offsets
 // along their normals. Rows are taken one by one against an orthonormal basis, and a row that follows from earlier ones
 // is dropped: fixed planes come first, then the dimensions that must hold, then those that only measure, and last the
-// wish of each plane to stay. So earlier rows win, and in the end there are as many rows as planes. Angles do not enter
-// the system: each gives a rotation for all planes that linear dimensions tie together.
+// wish of each plane to stay. So earlier rows win, and in the end there are as many rows as planes. Planes that no
+// dimension ties together have nothing to do with each other, so each such group has a basis and a solution of its own.
+// Angles do not enter the system: each gives a rotation for a whole group.
 #include "Elem/FamRegen.h"
 
 #include "Elem/Family.h"
@@ -47,6 +48,19 @@ struct Rotation {
     ElementId centrePlanes[2];  // the planes through the arc's centre
 };
 
+// One equation between the planes.
+struct PlaneRow {
+    Arr<std::pair<int, double>> terms;  // column and coefficient
+    double rhs;
+};
+
+// Planes that linear dimensions tie together.
+struct PlaneGroup {
+    Arr<int> columns;
+    Arr<int> rows;
+    Matrix basis;
+};
+
 class RefPlaneSolver {
 public:
     RefPlaneSolver(Family* family, const RefPlaneSolveInput& input)
@@ -61,6 +75,9 @@ private:
     void addFixedPlaneRows(const kvo::Set<ElementId>& ids);
     void classifyDimensions();
     void classifyLinear(const LinearConstraint& dimension);
+    void formGroups();
+    Err extendBasis(const PlaneRow& row);
+    Err solveGroups();
     void computeRotations();
     void computeRotation(const AngularDim& dimension);
     int chooseRotatedSide(const AngularDim& dimension, ElementEvaluator& evaluator, int segment, const XYZ& x,
@@ -84,15 +101,7 @@ private:
     bool isKnownRef(const Dimension& dimension, int reference) const {
         return m_input.parentRefs.count({dimension.getId(), reference}) != 0;
     }
-    void dropLastRow() {
-        m_matrix.deleteRow(m_matrix.numRows() - 1);
-        m_rhs.pop_back();
-    }
-    double* lastRow() { return m_matrix[m_matrix.numRows() - 1]; }
-    void appendRow(double rhs) {
-        m_matrix.insertRow(m_matrix.numRows());
-        m_rhs.append(rhs);
-    }
+    PlaneGroup& groupOf(int column) { return m_groups[m_classes.findRoot(column)]; }
 
     Family& m_family;
     const RefPlaneSolveInput& m_input;
@@ -106,8 +115,10 @@ private:
     Arr<bool> m_anchored;                  // by class: tied to something that doesn't move
     kvo::Map<int, Rotation> m_rotations;   // by class
     kvo::Set<ElementId> m_driven;
-    Matrix m_matrix, m_basis, m_testRows;
-    Arr<double> m_rhs, m_positions;
+    std::vector<PlaneGroup> m_groups;  // by class
+    Arr<int> m_places;                 // by plane: where it is in its group
+    Arr<PlaneRow> m_rows, m_testRows;
+    Arr<double> m_positions;
     ElementId m_testDim;
     bool m_lenient = false;
     int m_status = 0;
@@ -148,8 +159,8 @@ int RefPlaneSolver::test(ElementId dimensionId) {
         if (dimension->getId() == dimensionId)
             addDimensionRows(*dimension, false);
     }
-    for (int i = 0; i < m_testRows.numRows(); ++i) {
-        if (addToBasis(m_testRows[i], &m_basis))
+    for (const PlaneRow& row : m_testRows) {
+        if (extendBasis(row))
             return 1;
     }
     return 0;
@@ -191,12 +202,9 @@ void RefPlaneSolver::collectPlanesAndDimensions() {
     const int numPlanes = static_cast<int>(m_columns.size());
     m_classes = EquivalenceRelationTracker(numPlanes);
     m_anchored.resize(numPlanes, false);
-    m_matrix = Matrix(0, numPlanes, false);
-    m_testRows = Matrix(0, numPlanes, false);
     addFixedPlaneRows(m_input.fixedRefPlanes);
     if (!m_family.isNew2010())
         addFixedPlaneRows(m_levels);
-    m_basis = m_matrix;
 }
 
 void RefPlaneSolver::addFixedPlaneRows(const kvo::Set<ElementId>& ids) {
@@ -204,8 +212,7 @@ void RefPlaneSolver::addFixedPlaneRows(const kvo::Set<ElementId>& ids) {
         const int column = columnOf(id);
         if (column < 0)
             continue;  // nothing that is solved here
-        appendRow(getDatumPlaneOffset(*getPlane(id)));
-        lastRow()[column] = 1.0;
+        m_rows.append({{{column, 1.0}}, getDatumPlaneOffset(*getPlane(id))});
     }
 }
 
@@ -224,6 +231,31 @@ void RefPlaneSolver::classifyDimensions() {
         if (m_anchored[column])
             m_anchored[m_classes.findRoot(column)] = true;
     }
+    formGroups();
+}
+
+void RefPlaneSolver::formGroups() {
+    const int numPlanes = static_cast<int>(m_columns.size());
+    m_groups.resize(numPlanes);
+    m_places.resize(numPlanes);
+    for (int column = 0; column < numPlanes; ++column) {
+        Arr<int>& columns = groupOf(column).columns;
+        m_places[column] = columns.size();
+        columns.append(column);
+    }
+    for (const PlaneRow& row : m_rows)
+        extendBasis(row);
+}
+
+// Err_Dependent: the row follows from earlier ones.
+Err RefPlaneSolver::extendBasis(const PlaneRow& row) {
+    if (row.terms.empty())
+        return Err_Dependent;
+    PlaneGroup& group = groupOf(row.terms[0].first);
+    Arr<double> coefficients(group.columns.size());
+    for (const auto& [column, coefficient] : row.terms)
+        coefficients[m_places[column]] += coefficient;
+    return addToBasis(coefficients, &group.basis);
 }
 
 void RefPlaneSolver::classifyLinear(const LinearConstraint& dimension) {
@@ -382,7 +414,7 @@ bool RefPlaneSolver::findEqualValue(const LinearConstraint& dimension, ElementEv
 void RefPlaneSolver::addDimRefTerm(const LinearConstraint& dimension, ElementEvaluator& evaluator, int reference,
                                    int column, double coefficient) {
     if (column >= 0) {
-        lastRow()[column] += coefficient;
+        m_rows.back().terms.append({column, coefficient});
         return;
     }
     Plane plane;
@@ -390,7 +422,7 @@ void RefPlaneSolver::addDimRefTerm(const LinearConstraint& dimension, ElementEva
     GLine line;
     WitnessRefOp::getWitnessRef<LinearConstraint>(evaluator, dimension, reference)
         ->getSegGivenDimDir(plane, dimension.getDimDir(), m_doc, &line, ElementId());
-    m_rhs.back() -= coefficient * vecDot(dimension.getDimDir(), line.getOrigin());
+    m_rows.back().rhs -= coefficient * vecDot(dimension.getDimDir(), line.getOrigin());
 }
 
 void RefPlaneSolver::addDimensionRows(const LinearConstraint& dimension, bool isConstraining) {
@@ -425,7 +457,7 @@ void RefPlaneSolver::addDimensionRows(const LinearConstraint& dimension, bool is
             continue;
 
         auto addDistanceRow = [&](double value) {
-            appendRow(value);
+            m_rows.append({{}, value});
             addDimRefTerm(dimension, evaluator, s, ends.columns[0], -1.0);
             addDimRefTerm(dimension, evaluator, s + 1, ends.columns[1], 1.0);
         };
@@ -452,7 +484,7 @@ void RefPlaneSolver::addDimensionRows(const LinearConstraint& dimension, bool is
         }
         if (hasRow) {
             if (isReversed)
-                m_rhs.back() = -m_rhs.back();
+                m_rows.back().rhs = -m_rows.back().rhs;
             Arr<ElementId> planes{ends.ids[0], ends.ids[1]};
             for (ElementId id : previous.ids) {
                 if (id.isValid())
@@ -473,15 +505,13 @@ void RefPlaneSolver::takeRow(const LinearConstraint& dimension, bool isConstrain
     const bool touchesFixed =
         std::any_of(planes.begin(), planes.end(), [&](ElementId id) { return m_input.fixedRefPlanes.count(id) != 0; });
     if (dimension.getId() == m_testDim) {
-        if (!touchesFixed) {
-            m_testRows.insertRow(m_testRows.numRows());
-            std::copy(lastRow(), lastRow() + m_matrix.numCols(), m_testRows[m_testRows.numRows() - 1]);
-        }
+        if (!touchesFixed)
+            m_testRows.append(m_rows.back());
         return;
     }
-    if (!addToBasis(lastRow(), &m_basis))
+    if (!extendBasis(m_rows.back()))
         return;
-    dropLastRow();
+    m_rows.pop_back();
     if (!isConstraining || touchesFixed)
         return;
     if (m_dimsToUnlock)
@@ -499,11 +529,32 @@ void RefPlaneSolver::addStayRows() {
     for (const auto& [id, column] : m_columns) {
         if (m_input.fixedRefPlanes.count(id))
             continue;
-        appendRow(getDatumPlaneOffset(*getPlane(id)));
-        lastRow()[column] = 1.0;
-        if (addToBasis(lastRow(), &m_basis))
-            dropLastRow();
+        const PlaneRow row{{{column, 1.0}}, getDatumPlaneOffset(*getPlane(id))};
+        if (!extendBasis(row))
+            m_rows.append(row);
     }
+}
+
+Err RefPlaneSolver::solveGroups() {
+    for (int i = 0; i < m_rows.size(); ++i)
+        groupOf(m_rows[i].terms[0].first).rows.append(i);
+    m_positions.resize(static_cast<int>(m_columns.size()));
+    for (const PlaneGroup& group : m_groups) {
+        if (group.columns.empty())
+            continue;
+        Matrix matrix(group.rows.size(), group.columns.size());
+        Arr<double> rhs, positions;
+        for (int row : group.rows) {
+            for (const auto& [column, coefficient] : m_rows[row].terms)
+                matrix[rhs.size()][m_places[column]] += coefficient;
+            rhs.append(m_rows[row].rhs);
+        }
+        if (Err result = solveNormalEqs(matrix, rhs, &positions))
+            return result;
+        for (int i = 0; i < positions.size(); ++i)
+            m_positions[group.columns[i]] = positions[i];
+    }
+    return Err_Success;
 }
 
 void RefPlaneSolver::printMatrix() const {
@@ -513,11 +564,17 @@ void RefPlaneSolver::printMatrix() const {
             out.printf(" %.6g,", numbers[i]);
         out.printf("\n");
     };
-    out.printf("matrix[%d][%d]\n", m_matrix.numRows(), m_matrix.numCols());
-    for (int i = 0; i < m_matrix.numRows(); ++i)
-        printNumbers(m_matrix[i], m_matrix.numCols());
-    out.printf("rhs[%d]\n", m_rhs.size());
-    printNumbers(m_rhs.data(), m_rhs.size());
+    Arr<double> rhs;
+    out.printf("matrix[%d][%d]\n", m_rows.size(), m_positions.size());
+    for (const PlaneRow& row : m_rows) {
+        Arr<double> coefficients(m_positions.size());
+        for (const auto& [column, coefficient] : row.terms)
+            coefficients[column] += coefficient;
+        printNumbers(coefficients.data(), coefficients.size());
+        rhs.append(row.rhs);
+    }
+    out.printf("rhs[%d]\n", rhs.size());
+    printNumbers(rhs.data(), rhs.size());
     out.printf("positions[%d]\n", m_positions.size());
     printNumbers(m_positions.data(), m_positions.size());
 }
@@ -525,7 +582,7 @@ void RefPlaneSolver::printMatrix() const {
 void RefPlaneSolver::recordMoves() {
     if (m_columns.empty())
         return;
-    const Err result = solveNormalEqs(m_matrix, m_rhs, &m_positions);
+    const Err result = solveGroups();
     if (s_dump)
         printMatrix();
     if (!A_ASSERT(!result)) {

@@ -97,12 +97,6 @@ void enlargeSketch(Sketch* sketch) {
         moves[i].first->move(moves[i].second.data(), nullptr);
 }
 
-// By name: there are no such texts yet.
-bool isText3d(const Element* element) {
-    const ARuntimeClass* kind = ARuntimeClass::findClassByPersistentName("Text3dElem");
-    return kind && element->isKindOf(kind);
-}
-
 }  // namespace
 
 Err FamilyRegenRun::prepareElements(const Arr<ElementId>& ids) {
@@ -110,6 +104,7 @@ Err FamilyRegenRun::prepareElements(const Arr<ElementId>& ids) {
     m_activatedTypes.clear();
     const bool hasHost = !m_family.isInPlace() && m_family.getNumDummyRefs() == 1 && m_family.getDummyRef(0);
     const ElementId hostId = hasHost ? m_family.getDummyRefId(0) : ElementId();
+    const ARuntimeClass* text3d = ARuntimeClass::findClassByPersistentName("Text3dElem");  // null: there are none yet
     for (ElementId id : ids) {
         Element* element = m_doc->getElement(id);
         if (!element) {
@@ -131,7 +126,7 @@ Err FamilyRegenRun::prepareElements(const Arr<ElementId>& ids) {
             affected = region->getFillPatternId().isValid() && region->getGeomSteps().hasBRepGSteps();
             if (affected)
                 region->markAtomTouched(AtomType::GeometryRebuild);
-        } else if (isText3d(element)) {
+        } else if (text3d && element->isKindOf(text3d)) {
             affected = true;
             element->markAtomTouched(AtomType::Finish);
         } else if (auto* sketch = asKindOf<Sketch>(element)) {
