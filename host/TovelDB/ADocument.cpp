@@ -1,6 +1,7 @@
 #include "TovelDB/ADocument.h"
 
 #include "Ostrel/ARuntimeClass.h"
+#include "Ostrel/ModuleLoader.h"
 #include "TovelDB/ADocWarnings.h"
 #include "TovelDB/AfterExecutionQueue.h"
 #include "TovelDB/AppInfo.h"
@@ -15,15 +16,38 @@
 #include "TovelDB/RegenDependencyIndex.h"
 #include "TovelDB/RegenStepRepository.h"
 
+#include <algorithm>
+#include <set>
+
 A_CLASS_DEF(ADocument, AObject, A_KIND_ONLY)
+
+namespace {
+
+std::set<const ADocument*>& openDocuments() {
+    static auto* documents = new std::set<const ADocument*>;
+    return *documents;
+}
+
+// Elements of a module's classes need the module to be there, also those that undo would bring back.
+bool doesAnyDocumentHoldElements() {
+    return std::any_of(openDocuments().begin(), openDocuments().end(), [](const ADocument* doc) {
+        return doc->getElementTable().size() > 0 || doc->getTransactions().getNumUndoSteps() > 0 ||
+               doc->getTransactions().getNumRedoSteps() > 0;
+    });
+}
+
+const bool s_isTestInstalled = (ModuleLoader::setInUseTest(doesAnyDocumentHoldElements), true);
+
+}  // namespace
 
 ADocument::ADocument()
     : m_elements(std::make_unique<ElementTable>(this)), m_dependencyIndex(std::make_unique<RegenDependencyIndex>(this)),
       m_ownRepository(std::make_unique<RegenStepRepository>(this)), m_repository(m_ownRepository.get()),
       m_failures(std::make_unique<DocFailures>(this)), m_warnings(std::make_unique<ADocWarnings>(this)),
       m_dependencies(std::make_unique<ElementDependencies>(this)), m_appInfos(std::make_unique<AppInfoManager>(this)),
-      m_history(std::make_unique<DocumentHistory>()), m_transactions(std::make_unique<DocTransactions>(this)),
-      m_callbacks(std::make_unique<AfterExecutionQueue>(this)), m_fileState(std::make_unique<DocumentFileState>()) {
+      m_history(std::make_unique<DocumentHistory>()), m_fileState(std::make_unique<DocumentFileState>()),
+      m_transactions(std::make_unique<DocTransactions>(this)), m_callbacks(std::make_unique<AfterExecutionQueue>(this)) {
+    openDocuments().insert(this);
     m_warnings->setChangeListener([this] { m_transactions->aboutToChangeWarnings(); });
     m_appInfos->setChangeListener([this](int infoType) { m_transactions->aboutToChangeAppInfo(infoType); });
 }
@@ -35,6 +59,7 @@ ADocument::~ADocument() {
     m_transactions->clearHistory();
     m_contentTable = nullptr;
     m_elements = nullptr;
+    openDocuments().erase(this);
 }
 
 void ADocument::setOwnerFamilyId(ElementId familyId, ElementId groupId, bool) {

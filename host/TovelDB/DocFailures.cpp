@@ -70,6 +70,7 @@ DocFailures::StepScope::~StepScope() { m_failures.m_runningStep = m_outer; }
 // --- The decision
 
 Result::Enum DocFailures::process(IFailuresPreprocessor* preprocessor) {
+    m_doc->getDocWarnings()->removeOutdated();
     Result::Enum result = ask(preprocessor);
     if (result == Result::RollBack)
         m_waiting.clear();                           // whoever brought the preprocessor tells the user

@@ -1,5 +1,6 @@
 // Saving and opening: what is written, and what happens to files that are damaged, foreign or in the way.
 #include "DependentElement.h"
+#include "Ostrel/DebugMode.h"
 #include "Ostrel/ReportSinks.h"
 #include "TovelDB/ADocWarnings.h"
 #include "TovelDB/ContentTable.h"
@@ -187,6 +188,25 @@ TEST_F(DocumentFileTest, DamagedAndForeignFilesAreRefusedUntouched) {
     EXPECT_FALSE(DocumentFile::open(path).document);
     EXPECT_FALSE(DocumentFile::open(path + ".missing").document);
     EXPECT_FALSE(std::filesystem::exists(path + ".missing"));
+}
+
+TEST_F(DocumentFileTest, DamagedElementsAreLeftOutOnRequest) {
+    ADocument doc;
+    change(doc, [&] {
+        add(doc, 1);
+        add(doc, 2);
+    });
+    ASSERT_EQ(Err_Success, DocumentFile::saveAs(&doc, path));
+    exec("UPDATE elements SET fields = '{}' WHERE id = 1");
+    const DebugModes::ScopedDebugMode leaveOut("LoadCorruptFiles");
+    DocumentFile::OpenResult opened = DocumentFile::open(path);
+    ASSERT_TRUE(opened.document) << opened.message.c_str();
+    ASSERT_EQ(1u, opened.leftOut.size());
+    EXPECT_TRUE(opened.leftOut[0].contains("Element 1 (DependentElement)"));
+    EXPECT_EQ(1u, opened.document->getAllElementIds().size());
+    EXPECT_EQ(Err_InvalidInput, DocumentFile::save(opened.document.get()));
+    EXPECT_EQ(Err_Success, DocumentFile::saveAs(opened.document.get(), path + "2"));
+    EXPECT_EQ(Err_Success, DocumentFile::save(opened.document.get()));
 }
 
 TEST_F(DocumentFileTest, AFileThatSomebodyElseReplacedIsWrittenAnew) {
