@@ -2,15 +2,47 @@
 #include <gtest/gtest.h>
 
 #include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
 #include <string>
 
-TEST(HostProgram, TellsTheStoryOfAFamilyWithTheRightValues) {
+namespace {
+
+std::string runProgram(int* status) {
     FILE* output = popen(HOST_PROGRAM, "r");
-    ASSERT_TRUE(output);
     std::string text;
     char line[512];
-    while (std::fgets(line, sizeof line, output))
+    while (output && std::fgets(line, sizeof line, output))
         text += line;
-    EXPECT_EQ(pclose(output), 0) << text;
+    *status = output ? pclose(output) : -1;
+    return text;
+}
+
+std::string textOf(const std::string& path) {
+    std::ostringstream text;
+    text << std::ifstream(path).rdbuf();
+    return text.str();
+}
+
+}  // namespace
+
+TEST(HostProgram, TellsTheStoryOfAFamilyWithTheRightValues) {
+    int status = 0;
+    const std::string text = runProgram(&status);
+    EXPECT_EQ(status, 0) << text;
     EXPECT_NE(text.find("the board measures 1200 x 400 x 30 mm, 0.0144 m3"), std::string::npos) << text;
+}
+
+TEST(HostProgram, ExampleOfTheReadmeWorksAsItStandsThere) {
+    int status = 0;
+    runProgram(&status);
+    const std::string folder = std::filesystem::path(HOST_PROGRAM).parent_path();
+    const std::string call = folder + "/example-set-width " + folder + "/" MODULE_FILE " " + folder;
+    EXPECT_EQ(std::system((call + "/Shelf.family 2").c_str()), 0);
+    EXPECT_NE(std::system((call + "/Damaged.family 2").c_str()), 0);
+
+    const std::string example = textOf(SOURCE_FOLDER "/tests/app/example/SetWidth.cpp");
+    EXPECT_NE(textOf(SOURCE_FOLDER "/README.md").find(example), std::string::npos);
 }

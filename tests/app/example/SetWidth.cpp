@@ -1,0 +1,29 @@
+#include "Ostrel/ModuleLoader.h"
+#include "TovelDB/ADocument.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/DocumentFile.h"
+#include "TovelDB/FamilyBase.h"
+#include "TovelDB/FamilyParams.h"
+#include "TovelDB/Transaction.h"
+
+#include <cstdlib>
+
+// SetWidth MODULE FAMILY WIDTH: gives the current type of a family file another width.
+int main(int, char** arguments) {
+    ModuleLoader module;
+    if (module.load(arguments[1]))
+        return 1;
+    const DocumentFile::OpenResult opened = DocumentFile::open(arguments[2]);
+    ADocument* doc = opened.document.get();
+    if (!doc || !doc->getOwnerFamilyBase())
+        return 1;  // opened.message says why
+
+    Transaction change({"Example", 0}, doc, "Width");
+    FamilyBase* family = doc->getOwnerFamilyBase();
+    ElementId id;
+    if (!family->getDefaultParams()->lookup(doc, "Width", &id))
+        return 1;  // a transaction that is not committed is rolled back
+    family->setParamAndRecalc(id, ParamStorage(std::atof(arguments[3])));
+    DLLAccess_Tarnhold::getInstance()->applyParams(doc, family->getId(), *family->getDefaultParams(), nullptr);
+    return change.commit() || DocumentFile::save(doc) ? 1 : 0;
+}
