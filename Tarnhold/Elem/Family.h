@@ -158,6 +158,7 @@ public:
     ElementId getDummyRefId(int index) const;   // the index must be in range
     void getDummyRefIds(Arr<ElementId>* ids) const;
     bool isDummyRefId(ElementId id) const override;
+    int getDummyRefIdx(ElementId id) const override;
     int getNumDummyRefTypeIds() const { return m_refTypeIds.size(); }
     int getDummyRefTypeId(int index) const;
     ElementId getDummysCounterpart(ElementId id) const override;

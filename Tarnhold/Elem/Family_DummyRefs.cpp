@@ -35,6 +35,13 @@ void Family::getDummyRefIds(Arr<ElementId>* ids) const {
         ids->append(ref->getRefId());
 }
 
+int Family::getDummyRefIdx(ElementId id) const {
+    for (int i = 0; i < getNumDummyRefs(); ++i)
+        if (getDummyRefId(i) == id)
+            return i;
+    return -1;
+}
+
 bool Family::isDummyRefId(ElementId id) const {
     checkDummyRefAccess("isDummyRefId");
     for (const FamilyRef* ref : m_refs)

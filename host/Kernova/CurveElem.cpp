@@ -83,7 +83,7 @@ Err CurveElemFamilyHelper::generateModelGNodes4FamSym(FamSymRegenArgs* args) {
     XYZ normal;
     const bool isModel = m_curve->getCurveElementType() == CurveElem::Type::Model;
     if (!args->m_invisible && (isModel || m_curve->getPlaneNorm(&normal) == Err_Success))
-        addCurveToFamSym(args, *m_curve->getCurve(), isModel ? nullptr : &normal);
+        addCurveToFamSym(args, *m_curve->getCurve(), FamElemVisibility(isModel), isModel ? nullptr : &normal);
     return Err_Success;
 }
 

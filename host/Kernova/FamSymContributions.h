@@ -18,4 +18,5 @@ void addSolidToFamSym(FamSymRegenArgs* args, const Geometry& solid, const FamEle
 void addRefPlaneToFamSym(FamSymRegenArgs* args, const Plane& plane, int refName, bool isReference, int tag = -1);
 
 // A curve of the model, or a symbolic one that shows when its plane is looked at.
-void addCurveToFamSym(FamSymRegenArgs* args, const GCurve& curve, const XYZ* symbolicNormal);
+void addCurveToFamSym(FamSymRegenArgs* args, const GCurve& curve, const FamElemVisibility& visibility,
+                      const XYZ* symbolicNormal);

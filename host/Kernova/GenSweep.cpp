@@ -256,9 +256,26 @@ void GenSweep::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
 void GenSweep::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                                   kvo::Set<ElementId>* referenced) const {
     parents->insert(m_sketchId);
-    if (m_materialId.isValid() && referenced)
-        referenced->insert(m_materialId);
+    if (referenced)
+        for (ElementId id : {m_materialId, m_combinationId})
+            if (id.isValid())
+                referenced->insert(id);
     Element::addDeletionParents(args, parents, dependencies, referenced);
+}
+
+void GenSweep::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                                 ADocument* doc) {
+    if (m_combinationId.isValid() && isDeleted(m_combinationId))
+        setCombinationId(ElementId());
+    if (m_materialId.isValid() && isDeleted(m_materialId))
+        setMaterialId(ElementId());
+    Element::updateForDeletion(args, isDeleted, doc);
+}
+
+void GenSweep::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
+                               const kvo::Set<ElementId>& copied) const {
+    children->insert(m_sketchId);
+    Element::addCopyChildren(args, children, copied);
 }
 
 Err GenSweep::listParams(Arr<ElementId>* ids) const {

@@ -69,6 +69,10 @@ public:
     void getDetermRegenSteps(Arr<RegenStep*>* steps) const override;
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                             kvo::Set<ElementId>* referenced) const override;
+    void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                           ADocument* doc) override;
+    void addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
+                         const kvo::Set<ElementId>& copied) const override;
     Err listParams(Arr<ElementId>* ids) const override;
     Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const override;
     Err setParameterValueImpl(ElementId paramId, const ParameterValue* value) override;

@@ -5,6 +5,8 @@
 #include "Formex/CurveTools.h"
 #include "Kernova/CurveElem.h"
 #include "Kernova/Dimension.h"
+#include "Kernova/ElementEvaluator.h"
+#include "Kernova/Ref.h"
 #include "Kernova/SketchPlane.h"
 #include "Kernova/SketchSteps.h"
 #include "Ostrel/ADDTable.h"
@@ -122,8 +124,17 @@ ElementId Sketch::getCurveElemId(int index) const {
 
 CurveElem* Sketch::getCurveElem(int index) const { return getADocument()->getElementAs<CurveElem>(getCurveElemId(index)); }
 
+kvo::Set<ElementId> Sketch::getDimIds() const {
+    kvo::Set<ElementId> own;
+    for (ElementId id : m_dimIds)
+        if (const auto* dimension = getADocument()->getElementAs<Dimension>(id))
+            if (dimension->getSketchAnyId() == getId())
+                own.insert(id);
+    return own;
+}
+
 kvo::Set<ElementId> Sketch::getElems() const {
-    kvo::Set<ElementId> ids = m_dimIds;
+    kvo::Set<ElementId> ids = getDimIds();
     for (const auto& [tag, id] : m_curves)
         ids.insert(id);
     return ids;
@@ -149,7 +160,7 @@ void Sketch::appendElemIds(Arr<ElementId>* ids, bool withWeak) const {
 }
 
 void Sketch::appendDimIds(Arr<ElementId>* dims) const {
-    for (ElementId id : m_dimIds)
+    for (ElementId id : getDimIds())
         dims->push_back(id);
 }
 
@@ -284,6 +295,28 @@ void Sketch::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<
             doc->markAtomTouched(getAbsorbedCurvesAtom(getId()));
         }
     Element::updateForDeletion(args, isDeleted, doc);
+}
+
+// Dimensions to what stays behind would hold the copy in the old place, so they stay behind too.
+void Sketch::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
+                             const kvo::Set<ElementId>& copied) const {
+    kvo::Set<ElementId> own;
+    for (const auto& [tag, id] : m_curves)
+        own.insert(id);
+    children->insert(own.begin(), own.end());
+    for (ElementId id : m_dimIds) {
+        const auto* dimension = getADocument()->getElementAs<Dimension>(id);
+        ElementEvaluator evaluator(dimension);
+        bool isInside = dimension != nullptr;
+        for (int i = 0; isInside && i < dimension->getNumWitnessRefs(evaluator); ++i) {
+            const Ref* ref = dimension->getWitnessRef(evaluator, i);
+            const GeomRef* gref = ref ? ref->getDefiningGeomRef() : nullptr;
+            isInside = gref && own.count(gref->getElementId());
+        }
+        if (isInside)
+            children->insert(id);
+    }
+    SketchBase::addCopyChildren(args, children, copied);
 }
 
 FamilyHelper* Sketch::getFamilyHelper() {

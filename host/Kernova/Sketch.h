@@ -73,7 +73,8 @@ public:
     // Loops from the curves as they lie now; non-zero when one is open, empty or crosses itself.
     Err computeCurveLoops(OwnerArr<CurveLoop>* loops) const;
 
-    const kvo::Set<ElementId>& getDimIds() const { return m_dimIds; }
+    // Those of the sketch itself: a copy remembers the original's until it is asked.
+    kvo::Set<ElementId> getDimIds() const;
     void addDimension(ElementId dimension);
     void removeDimension(ElementId dimension);
     void appendDimIds(Arr<ElementId>* dims) const;
@@ -90,6 +91,8 @@ public:
                             kvo::Set<ElementId>* referenced) const override;
     void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                            ADocument* doc) override;
+    void addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
+                         const kvo::Set<ElementId>& copied) const override;
     FamilyHelper* getFamilyHelper() override;
     const FamilyHelper* getFamilyHelper() const override;
 

@@ -4,7 +4,9 @@
 #include "Kernova/DimensionSteps.h"
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/ADocument.h"
+#include "TovelDB/CopyElementsInPlace.h"
 #include "TovelDB/FamilyBase.h"
+#include "TovelDB/MoveHelper.h"
 
 A_CLASS_DEF(BaseArray, Element, A_CREATE)
 A_FIELDS(BaseArray, 1, A_F(m_members), A_F(m_step), A_F(m_countParamId))
@@ -23,8 +25,23 @@ BaseArray* BaseArray::create(ADocument* doc, const Arr<ElementId>& ids, const Tr
     return nullptr;
 }
 
-// Elements cannot be copied within a document yet, so that an array can only lose members.
-Err BaseArray::addMember() { return Err_NotApplicable; }
+// A copy of the last member, one step further.
+Err BaseArray::addMember() {
+    const Arr<ElementId>& last = m_members[m_members.size() - 1];
+    kvo::Map<ElementId, ElementId> map;
+    const Err err = copyElementsInPlace(getADocument(), nullptr, last, &map);
+    if (err != Err_Success)
+        return err;
+    Arr<ElementId> copies;
+    for (ElementId id : last) {
+        copies.push_back(map.at(id));
+        Element* copy = getADocument()->getElement(map.at(id));
+        if (MoveHelper* helper = copy->getMoveHelper())
+            helper->transform(m_step, nullptr);
+    }
+    m_members.push_back(copies);
+    return Err_Success;
+}
 
 Err BaseArray::setCount(int count) {
     if (count < MinCount)

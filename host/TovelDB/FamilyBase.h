@@ -294,6 +294,7 @@ public:
     virtual void addDeletionParentsToDummyRef(const Element*, kvo::Set<ElementId>* /*parents*/,
                                               kvo::Set<ElementId>* /*referenced*/) const {}
     virtual bool isDummyRefId(ElementId) const { return false; }
+    virtual int getDummyRefIdx(ElementId) const { return -1; }  // -1 for other elements
     virtual void computeOutOfFamilyRefs() {}
     virtual const kvo::Set<ElementId>& getOutOfFamilyRefs() const;
     virtual void removeReferencesForIPF(const kvo::Closure1<ElementId, bool>&) {}

@@ -1,4 +1,5 @@
 #include "Kernova/FamMoveRestrictions.h"
+#include "Kernova/GeomCombination.h"
 #include "Ostrel/Matrix.h"
 #include "World.h"
 
@@ -83,4 +84,25 @@ TEST_F(World, OpenSketchLeavesTheLastGoodForm) {
     change([&] { doc.deleteElementAndChildren(sketch->getCurveElemId(2)); });
     EXPECT_FALSE(sketch->isResultGood());
     EXPECT_NEAR(volumeOf(form), 6, 1e-9);
+}
+
+TEST_F(World, CombinationUnitesSolidsAndTakesVoidsAway) {
+    const auto box = [&](double from, double to, bool isVoid) {
+        return ExtrusionElem::create(&doc, addSketch(addSketchPlane(addLevel(0)), {{from, 0, 0}, {to, 0, 0}, {to, 1, 0}, {from, 1, 0}}),
+                                     0, 1, isVoid);
+    };
+    GeomCombination* whole = nullptr;
+    ExtrusionElem* hole = nullptr;
+    change([&] {
+        hole = box(0.5, 1, true);
+        whole = GeomCombinationUtils::onTwoPrimitives(box(0, 2, false), box(1, 4, false));
+        ASSERT_TRUE(whole);
+        EXPECT_EQ(GeomCombinationUtils::onPrimAndCombination(hole, whole), Err_Success);
+        EXPECT_FALSE(GeomCombinationUtils::onTwoPrimitives(hole, box(7, 8, false)));  // it belongs to the first
+    });
+    EXPECT_NEAR(volumeOf(whole), 3.5, 1e-9);
+    change([&] { move(hole->getSketch()->getCurveElem(1), {1, 0, 0}); });
+    EXPECT_NEAR(volumeOf(whole), 2.5, 1e-9);
+    change([&] { doc.deleteElementAndChildren(hole->getId()); });
+    EXPECT_NEAR(volumeOf(whole), 4, 1e-9);
 }

@@ -1,0 +1,221 @@
+#define A_SOURCE "Kernova\\GeomCombination"
+#include "Kernova/GeomCombination.h"
+
+#include "Formex/Geometry.h"
+#include "Formex/Solids.h"
+#include "Kernova/FamSymContributions.h"
+#include "Kernova/FamSymRegenArgs.h"
+#include "Kernova/GenSweep.h"
+#include "Kernova/KernovaFailures.h"
+#include "Ostrel/ADDTable.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/ADocument.h"
+#include "TovelDB/BuiltInIds.h"
+#include "TovelDB/FailureMessage.h"
+#include "TovelDB/FamilyHelper.h"
+#include "TovelDB/GeomStep.h"
+#include "TovelDB/GeomStepList.h"
+
+A_CLASS_DEF(GeomCombination, Element, A_CREATE)
+A_FIELDS(GeomCombination, 1, A_F(m_members), A_F(m_nextNumber))
+A_CLASS_DEF(FamilyGeomCombination, GeomCombination, A_CREATE)
+A_FIELDS(FamilyGeomCombination, 1)
+
+// Unites the solids and takes the voids away. A face is named after the member's number and its tag there.
+class CombineFormsGStep : public GeomStep {
+    A_CLASS(CombineFormsGStep)
+public:
+    explicit CombineFormsGStep(GeomCombination* combination) : GeomStep(combination) {}
+
+    int getGStepType() const override { return GStepType::Element; }
+
+    void getParents(Arr<Atom>* parents) const override {
+        for (const auto& [number, id] : static_cast<const GeomCombination*>(getElement())->getMembers())
+            if (const Element* form = getOtherElement(id))
+                parents->push_back(Atom(AtomType::GeomStep, id, form->getGeomSteps().lastBRepGStep()));
+    }
+
+    Err regen(Element* element) override {
+        Owner<Geometry> solid;
+        const Err err = combine(*static_cast<GeomCombination*>(element), &solid);
+        if (err == Err_Success) {
+            element->getOrCreateAndAddBaseGRep()->attachSubNode(std::move(solid));
+            return Err_Success;
+        }
+        Owner<FailureMessage> message(new FailureMessage(KernovaFailures::CannotMakeForm));
+        message->setRefsToShow(element->getId());
+        getDocument()->postError(std::move(message));
+        return Err_Success;  // the last good solid stays
+    }
+
+private:
+    CombineFormsGStep() = default;
+
+    Err combine(const GeomCombination& combination, Owner<Geometry>* result) {
+        for (const bool isVoid : {false, true})
+            for (const auto& [number, id] : combination.getMembers()) {
+                const auto* form = asKindOf<GenSweep>(getOtherElement(id));
+                const Geometry* solid = form && form->isVoid() == isVoid ? form->getGeometry() : nullptr;
+                if (!solid)
+                    continue;
+                if (!*result) {
+                    if (isVoid)
+                        return Err_Failure;
+                    *result = solid->copy(GeomCopyData(this, number));
+                    (*result)->setGenerator(this);
+                    continue;
+                }
+                BooleanOptions options;
+                options.index = number;
+                const Err err = booleanSolidsCopySecondOperand(
+                    result->get(), *solid, isVoid ? BooleanOperation::Difference : BooleanOperation::Union, options);
+                if (err != Err_Success)
+                    return err;
+            }
+        return *result ? Err_Success : Err_Failure;
+    }
+};
+A_CLASS_DEF(CombineFormsGStep, GeomStep, A_CREATE)
+A_FIELDS(CombineFormsGStep, 1)
+
+namespace {
+class CombinationFamilyHelper : public FamilyHelper {
+public:
+    explicit CombinationFamilyHelper(const GeomCombination* combination) : m_combination(combination) {}
+
+    FamElemVisType::Enum getVisType() const override { return FamElemVisType::Model; }
+    FamElemVisibility getFamElemVisibility() const override {
+        const GenSweep* first = m_combination->getFirstSolid();
+        return first ? first->getVisibility() : FamElemVisibility();
+    }
+    bool isUserCreated() const override { return true; }
+    Err generateModelGNodes4FamSym(FamSymRegenArgs* args) override {
+        const GenSweep* first = m_combination->getFirstSolid();
+        args->m_visProcessed = true;
+        if (first && first->isVisible() && m_combination->getGeometry())
+            addSolidToFamSym(args, *m_combination->getGeometry(), first->getVisibility(), first->getMaterialId());
+        return Err_Success;
+    }
+
+private:
+    const GeomCombination* m_combination;
+};
+
+bool canJoin(const Element* element) {
+    const auto* form = asKindOf<GenSweep>(element);
+    return form && !form->getCombinationId().isValid();
+}
+}  // namespace
+
+GeomCombination::GeomCombination() = default;
+GeomCombination::~GeomCombination() = default;
+
+GeomCombination::GeomCombination(ADocument* doc) : Element(doc) {
+    setCategoryId(OST_GenericModel);
+    getGeomStepsForWrite().addGStep(new CombineFormsGStep(this));
+}
+
+GeomCombination* GeomCombination::create(ADocument* doc, const Arr<ElementId>& forms) {
+    bool hasSolid = false;
+    for (ElementId id : forms) {
+        const auto* form = doc->getElementAs<GenSweep>(id);
+        if (!canJoin(form))
+            return nullptr;
+        hasSolid |= !form->isVoid();
+    }
+    if (!hasSolid)
+        return nullptr;
+    const bool inFamily = doc->getElement(forms[0])->isInAFamily();
+    auto* combination = inFamily ? new FamilyGeomCombination(doc) : new GeomCombination(doc);
+    doc->addElement(combination);
+    for (ElementId id : forms)
+        combination->addMember(id);
+    return combination;
+}
+
+GeomCombination* GeomCombination::getContainingGeomCombination(const Element* element) {
+    const auto* form = asKindOf<GenSweep>(element);
+    return form && form->getADocument() ? form->getADocument()->getElementAs<GeomCombination>(form->getCombinationId())
+                                        : nullptr;
+}
+
+void GeomCombination::membersChanged() {
+    markAtomTouched(AtomType::GeomStep, getGeomSteps().firstBRepGStep());
+}
+
+Err GeomCombination::addMember(ElementId id) {
+    auto* form = getADocument()->getElementAs<GenSweep>(id);
+    if (!canJoin(form))
+        return Err_InvalidInput;
+    preTouch();
+    m_members.emplace(m_nextNumber++, id);
+    form->setCombinationId(getId());
+    membersChanged();
+    return Err_Success;
+}
+
+Err GeomCombination::removeMember(ElementId id) {
+    for (auto at = m_members.begin(); at != m_members.end(); ++at)
+        if (at->second == id) {
+            preTouch();
+            m_members.erase(at);
+            if (auto* form = getADocument()->getElementAs<GenSweep>(id))
+                form->setCombinationId(ElementId());
+            membersChanged();
+            return Err_Success;
+        }
+    return Err_InvalidInput;
+}
+
+const GenSweep* GeomCombination::getFirstSolid() const {
+    for (const auto& [number, id] : m_members)
+        if (const auto* form = getADocument()->getElementAs<GenSweep>(id))
+            if (!form->isVoid())
+                return form;
+    return nullptr;
+}
+
+// ---- Element --------------------------------------------------------------------------------------------------------
+
+FamilyHelper* GeomCombination::getFamilyHelper() {
+    if (!m_oFamilyHelper)
+        m_oFamilyHelper = Owner<FamilyHelper>(new CombinationFamilyHelper(this));
+    return m_oFamilyHelper.get();
+}
+const FamilyHelper* GeomCombination::getFamilyHelper() const {
+    return const_cast<GeomCombination*>(this)->getFamilyHelper();
+}
+
+// One form is no combination, so the last two hold it up together.
+void GeomCombination::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                                         DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
+    kvo::Set<ElementId>* ids = m_members.size() <= 2 ? parents : referenced;
+    for (const auto& [number, id] : m_members)
+        if (ids)
+            ids->insert(id);
+    Element::addDeletionParents(args, parents, dependencies, referenced);
+}
+
+void GeomCombination::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                                        ADocument* doc) {
+    const kvo::Map<int, ElementId> members = m_members;
+    for (const auto& [number, id] : members)
+        if (isDeleted(id)) {
+            preTouch();
+            m_members.erase(number);
+            membersChanged();
+        }
+    Element::updateForDeletion(args, isDeleted, doc);
+}
+
+// ---- Commands -------------------------------------------------------------------------------------------------------
+
+GeomCombination* GeomCombinationUtils::onTwoPrimitives(Element* first, Element* second) {
+    if (!canJoin(first) || !canJoin(second) || first == second)
+        return nullptr;
+    return GeomCombination::create(first->getADocument(), {first->getId(), second->getId()});
+}
+
+Err GeomCombinationUtils::onPrimAndCombination(Element* form, GeomCombination* combination) {
+    return form && combination ? combination->addMember(form->getId()) : Err_InvalidInput;
+}

@@ -1,0 +1,166 @@
+#define A_SOURCE "Kernova\\Opening"
+#include "Kernova/Opening.h"
+
+#include "Formex/CurveLoop.h"
+#include "Formex/Geometry.h"
+#include "Formex/Solids.h"
+#include "Kernova/ComplexOpening.h"
+#include "Kernova/FamSymRegenArgs.h"
+#include "Kernova/KernovaFailures.h"
+#include "Kernova/Sketch.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/VecOps.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/ADocument.h"
+#include "TovelDB/FailureMessage.h"
+#include "TovelDB/FamilyBase.h"
+#include "TovelDB/FamilyHelper.h"
+#include "TovelDB/GeomStepList.h"
+
+#include <algorithm>
+
+A_CLASS_DEF(OpeningBase, Element, A_ABSTRACT)
+A_FIELDS(OpeningBase, 1, A_F(m_hostId))
+A_CLASS_DEF(Opening, OpeningBase, A_CREATE)
+A_FIELDS(Opening, 1, A_F(m_sketchId))
+A_CLASS_DEF(CutoutSketchGStep, GeomStep, A_CREATE)
+A_FIELDS(CutoutSketchGStep, 1, A_F(m_sketchId))
+
+namespace {
+// Takes away what lies inside the loop, all along the direction.
+Err cutOut(Geometry* solid, const CurveLoop& loop, const XYZ& direction, const BooleanOptions& options) {
+    Outline box;
+    solid->addToBBox(&box);
+    double start = 0.0, end = 0.0;
+    for (int i = 0; i < 8; ++i) {
+        const double way = vecDot(direction, box.getCorner(i) - loop.getCurve(0)->getEnd(0));
+        start = std::min(start, way - 1.0);
+        end = std::max(end, way + 1.0);
+    }
+    OwnerArr<CurveLoop> loops;
+    loops.append(loop.copy());
+    Owner<Geometry> tool(new Geometry);
+    const Err err = extrudeLoops(tool.get(), loops, direction, start, end);
+    return err == Err_Success ? booleanSolidsAbsorbSecondOperand(solid, std::move(tool), BooleanOperation::Difference, options)
+                              : err;
+}
+
+// The hosts of the family's instances lose what the loops enclose.
+class OpeningFamilyHelper : public FamilyHelper {
+public:
+    explicit OpeningFamilyHelper(const Opening* opening) : m_opening(opening) {}
+    bool isUserCreated() const override { return true; }
+    Err generateModelGNodes4FamSym(FamSymRegenArgs* args) override {
+        args->m_visProcessed = true;
+        const Sketch* sketch = m_opening->getSketch();
+        const auto* family = m_opening->getADocument()->getElementAs<FamilyBase>(m_opening->getFamilyId());
+        if (sketch && family)
+            for (const CurveLoop* loop : sketch->getCurveLoops())
+                args->appendCut(loop->copy(), sketch->getResultNorm(), family->getDummyRefIdx(m_opening->getHostId()), true,
+                                true);
+        return Err_Success;
+    }
+
+private:
+    const Opening* m_opening;
+};
+}  // namespace
+
+Element* OpeningBase::getHostElement() const { return getADocument() ? getADocument()->getElement(m_hostId) : nullptr; }
+
+Opening::Opening() = default;
+Opening::~Opening() = default;
+Opening::Opening(ADocument* doc, ElementId host, ElementId sketch) : OpeningBase(doc, host), m_sketchId(sketch) {}
+
+Opening* Opening::create(ADocument* doc, ElementId host, Sketch* sketch) {
+    if (!ComplexOpening::isHost(doc->getElement(host)) || !sketch || sketch->isUsed())
+        return nullptr;
+    auto* opening = new Opening(doc, ElementId(), sketch->getId());
+    doc->addElement(opening);
+    sketch->setUser(opening->getId());
+    opening->setHostId(host);
+    return opening;
+}
+
+Sketch* Opening::getSketch() const {
+    return getADocument() ? getADocument()->getElementAs<Sketch>(m_sketchId) : nullptr;
+}
+
+void Opening::setHostId(ElementId host) {
+    if (host == m_hostId)
+        return;
+    preTouch();
+    Element* old = getHostElement();
+    if (const CutoutSketchGStep* step = old ? CutoutSketchGStep::find(old, m_sketchId) : nullptr) {
+        old->preTouch();
+        old->getGeomStepsForWrite().removeGStep(step->getId());
+    }
+    m_hostId = host;
+    if (Element* now = getHostElement()) {
+        now->preTouch();
+        now->getGeomStepsForWrite().addGStep(new CutoutSketchGStep(now, m_sketchId));
+    }
+}
+
+// ---- Element --------------------------------------------------------------------------------------------------------
+
+FamilyHelper* Opening::getFamilyHelper() {
+    if (!m_oFamilyHelper)
+        m_oFamilyHelper = Owner<FamilyHelper>(new OpeningFamilyHelper(this));
+    return m_oFamilyHelper.get();
+}
+const FamilyHelper* Opening::getFamilyHelper() const { return const_cast<Opening*>(this)->getFamilyHelper(); }
+
+void Opening::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                                 kvo::Set<ElementId>* referenced) const {
+    parents->insert(m_hostId);
+    parents->insert(m_sketchId);
+    Element::addDeletionParents(args, parents, dependencies, referenced);
+}
+
+// ---- The host's step ------------------------------------------------------------------------------------------------
+
+CutoutSketchGStep::CutoutSketchGStep(Element* host, ElementId sketch) : GeomStep(host), m_sketchId(sketch) {}
+
+const CutoutSketchGStep* CutoutSketchGStep::find(const Element* host, ElementId sketch) {
+    for (GeomStepListIter it(host->getGeomSteps()); !it.isDone(); it.increment())
+        if (const auto* step = asKindOf<CutoutSketchGStep>(it.getGStep()))
+            if (step->getSketchId() == sketch)
+                return step;
+    return nullptr;
+}
+
+int CutoutSketchGStep::getGStepType() const { return GStepType::Cut; }
+
+void CutoutSketchGStep::getParents(Arr<Atom>* parents) const { parents->push_back(Sketch::getResultAtom(m_sketchId)); }
+
+Err CutoutSketchGStep::regen(Element* host) {
+    const auto* sketch = asKindOf<Sketch>(getOtherElement(m_sketchId));
+    GRep* graphics = host->getGRepForWrite();
+    Geometry* solid = graphics ? graphics->getGeometry() : nullptr;
+    if (!sketch || !solid)
+        return Err_Success;
+    solid->setGenerator(this);
+    BooleanOptions options;
+    options.keepFormerLoops = true;
+    for (const CurveLoop* loop : sketch->getCurveLoops()) {
+        ++options.index;
+        if (cutOut(solid, *loop, sketch->getResultNorm(), options) == Err_Success)
+            continue;
+        Owner<FailureMessage> message(new FailureMessage(KernovaFailures::CannotMakeForm));
+        message->setRefsToShow(sketch->getUserId());
+        getDocument()->postError(std::move(message));
+    }
+    return Err_Success;
+}
+
+void CutoutSketchGStep::addDeletionParentsGStep(DeletionParentsArgs*, kvo::Set<ElementId>*,
+                                                kvo::Set<ElementId>* referenced) const {
+    if (referenced)
+        referenced->insert(m_sketchId);
+}
+
+bool CutoutSketchGStep::updateForDeletionGStep(UpdateForDeletionArgs*, const kvo::Closure1<ElementId, bool>& isDeleted,
+                                               ADocument*) {
+    return isDeleted(m_sketchId);
+}

@@ -1,0 +1,30 @@
+#include "Replico/BaseArray.h"
+#include "World.h"
+
+TEST_F(World, ArrayKeepsTheMembersThatStay) {
+    BaseArray* array = nullptr;
+    ExtrusionElem* post = nullptr;
+    change([&] {
+        post = ExtrusionElem::create(&doc, addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}),
+                                     0, 3);
+        array = BaseArray::create(&doc, {post->getId()}, Trf::translation({2, 0, 0}), 2);
+        ASSERT_TRUE(array);
+    });
+    const auto memberId = [&](int i) { return array->getMember(i)[0]; };
+    const auto left = [&](int i) {
+        Outline box;
+        return doc.getElement(memberId(i))->getBBox(&box) ? box.getMin().x : -1;
+    };
+    change([&] { EXPECT_EQ(array->setCount(5), Err_Success); });
+    for (int i = 0; i < 5; ++i)
+        EXPECT_NEAR(left(i), 2 * i, 1e-9);
+    const Arr<ElementId> first{memberId(0), memberId(1), memberId(2)};
+    const ElementId last = memberId(4);
+    change([&] { EXPECT_EQ(array->setCount(3), Err_Success); });
+    EXPECT_EQ((Arr<ElementId>{memberId(0), memberId(1), memberId(2)}), first);
+    EXPECT_FALSE(doc.getElement(last));
+    change([&] { EXPECT_NE(array->setCount(1), Err_Success); });
+    EXPECT_EQ(array->getCount(), 3);
+    for (int i = 0; i < 3; ++i)
+        EXPECT_NEAR(left(i), 2 * i, 1e-9);
+}
