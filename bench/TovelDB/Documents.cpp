@@ -36,6 +36,8 @@ private:
 A_CLASS_DEF(Dependant, Element, A_CREATE)
 A_FIELDS(Dependant, 1, A_F(m_parent), A_F(m_value))
 
+constexpr size_t s_numUsed = 90;  // of the parents, in large and small documents alike
+
 // Every eleventh element has the ten after it as dependants.
 struct Estate {
     explicit Estate(int numElements) {
@@ -51,7 +53,7 @@ struct Estate {
     }
     void deleteOne() {
         Transaction transaction({}, &doc, "Delete");
-        doc.deleteElementAndChildren(parents[next++ % parents.size()]);
+        doc.deleteElementAndChildren(parents[next++ % s_numUsed]);
         transaction.commit();
         doc.getTransactions().undo();
     }
@@ -69,7 +71,7 @@ struct SavedEstate : Estate {
     ~SavedEstate() { std::filesystem::remove(path); }
     void saveOneChange() {
         Transaction transaction({}, &doc, "Change");
-        doc.getElementAs<Dependant>(parents[next++ % parents.size()])->setValue(static_cast<double>(next));
+        doc.getElementAs<Dependant>(parents[next++ % s_numUsed])->setValue(static_cast<double>(next));
         transaction.commit();
         if (DocumentFile::save(&doc) != Err_Success)
             std::abort();

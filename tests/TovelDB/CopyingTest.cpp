@@ -3,8 +3,10 @@
 #include "TovelDB/ContentDocAccessor.h"
 #include "TovelDB/ContentTable.h"
 #include "TovelDB/CopyElementsInPlace.h"
+#include "TovelDB/CopyRelatedContentDocs.h"
 #include "TovelDB/DocTransactions.h"
 #include "TovelDB/ElemXCopyCore.h"
+#include "TovelDB/FamilyBase.h"
 #include "TovelDB/FamilyDocument.h"
 #include "TovelDB/FileOpenFamilyData.h"
 #include "TovelDB/PartitionHelper.h"
@@ -168,4 +170,31 @@ TEST(ContentDocuments, ChangeAndComeBackTogetherWithTheProject) {
     EXPECT_EQ(nullptr, project.getContentTable()->getDocument(record.getGUID()));
     project.getTransactions().undo();
     EXPECT_EQ(small, project.getContentTable()->getDocument(record.getGUID()));
+}
+
+TEST(ContentDocuments, TwoFamiliesNeverShareOneDocument) {
+    const GUIDvalue guid("0B7C1C53-5A52-4F7E-9A55-6E5D3B0C7C02");
+    ADocument project, familyFile;
+    ElementId nested;
+    for (ADocument* doc : {&project, &familyFile})
+        change(*doc, [&] {
+            auto* family = new FamilyBase(doc);
+            nested = doc->addElement(family);
+            family->acquireFamilyDocument(new FamilyDocument(guid));
+            doc->getContentTable()->add(guid, Owner<ADocument>(new ADocument));
+        });
+    Arr<GUIDvalue> guids;
+    change(project, [&] {
+        change(familyFile, [&] {
+            CopyRelatedContentDocs copy(&project, &familyFile, false);
+            copy.guids = &guids;
+            EXPECT_EQ(Err_Success, copy.exec());
+        });
+    });
+    ASSERT_EQ(1, guids.size());
+    EXPECT_NE(guid, guids[0]);
+    EXPECT_EQ(2u, project.getContentTable()->getGUIDs().size());
+    EXPECT_EQ(guids[0], familyFile.getElementAs<FamilyBase>(nested)->getFamilyDocument()->getGUID());
+    project.getTransactions().undo();
+    EXPECT_EQ(1u, project.getContentTable()->getGUIDs().size());
 }

@@ -1,0 +1,29 @@
+// Whether loaded families keep their contents in documents of their own.
+#pragma once
+
+#include "Ostrel/AString.h"
+#include "Ostrel/ElementId.h"
+
+class ADocument;
+class Element;
+class FamilyBase;
+
+// True, except within a TempDisableFamilySeparation.
+bool familySeparationON();
+
+class TempDisableFamilySeparation {
+public:
+    TempDisableFamilySeparation();
+    ~TempDisableFamilySeparation();
+    TempDisableFamilySeparation(const TempDisableFamilySeparation&) = delete;
+    TempDisableFamilySeparation& operator=(const TempDisableFamilySeparation&) = delete;
+};
+
+// In-place and ad hoc families live in the document in which they are placed.
+bool canFamilyBeSeparated(const FamilyBase* family, bool = false, bool* = nullptr);
+
+// A shared family that is not the document's own, or a type of one: it stands in the project for itself.
+bool isSharedFamRelated(const ADocument* doc, const Element* element);
+
+// Id and name, for the journal.
+AString getFamDbgStr(const ADocument* doc, ElementId familyId, bool withName);
