@@ -122,6 +122,7 @@ Owner<Element> ADocument::relinquishElement(ElementId id) {
     if (!element)
         return element;
     onElementChanged(id);
+    m_appInfos->onElementDeletion({id});
     if (m_transactions->isRecording()) {
         Owner<Element> copy = copyObject(*element);
         copy->adoptId(id);

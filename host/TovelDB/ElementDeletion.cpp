@@ -4,6 +4,7 @@
 
 #include "TovelDB/ADocWarnings.h"
 #include "TovelDB/ADocument.h"
+#include "TovelDB/AppInfo.h"
 #include "TovelDB/DeletionParentsArgs.h"
 #include "TovelDB/ElemDepFunctions.h"
 #include "TovelDB/Element.h"
@@ -65,6 +66,7 @@ Err ElementDeletion::exec(const Arr<ElementId>& ids, kvo::Set<ElementId>* delete
     // The last first: an element can still reach those that it was made from.
     for (auto id = going.rbegin(); id != going.rend(); ++id)
         m_doc->removeElement_(*id);
+    m_doc->getAppInfos()->onElementDeletion(Arr<ElementId>(going.begin(), going.end()));
     m_doc->getDocWarnings()->removeOutdated();
     if (deleted)
         deleted->insert(going.begin(), going.end());

@@ -1,6 +1,7 @@
 // What goes with a deleted element, and what the survivors learn of it.
 #include "DependentElement.h"
 #include "Ostrel/ADDTable.h"
+#include "TovelDB/AppInfo.h"
 #include "TovelDB/DeletionParentsAdder.h"
 #include "TovelDB/DocTransactions.h"
 #include "TovelDB/ElemDepFunctions.h"
@@ -43,7 +44,47 @@ protected:
     ElementId l, m, a, b, c;
 };
 
+// Knows how many elements the document holds.
+class ElementCount : public AppInfo {
+    A_CLASS(ElementCount)
+public:
+    using AppInfo::AppInfo;
+    int getInfoType() const override { return 9999; }
+    Err onElementAddition(ElementId, ADocument*) override { return change(1); }
+    Err onElementDeletion(const Arr<ElementId>& ids, ADocument*) override { return change(-ids.size()); }
+    int m_count = 0;
+
+private:
+    Err change(int by) {
+        preTouchAppInfo();
+        m_count += by;
+        return Err_Success;
+    }
+};
+A_CLASS_DEF(ElementCount, AppInfo, A_CREATE)
+A_FIELDS(ElementCount, 1, A_F(m_count))
+
 }  // namespace
+
+TEST_F(DeletionTest, ApplicationInformationHearsOfItAndIsUndoneWithTheRest) {
+    auto* count = new ElementCount(&doc);
+    AppInfo::addAppInfo(&doc, count);
+    {
+        Transaction transaction({}, &doc, "Add");
+        add();
+        add();
+        transaction.commit();
+    }
+    remove(l);
+    EXPECT_EQ(0, count->m_count);
+    doc.getTransactions().undo();
+    EXPECT_EQ(2, count->m_count);
+    doc.getTransactions().undo();
+    EXPECT_EQ(0, count->m_count);
+    doc.getTransactions().redo();
+    EXPECT_EQ(2, count->m_count);
+    EXPECT_EQ(count, AppInfo::getAppInfo(&doc, 9999));
+}
 
 TEST_F(DeletionTest, DependantsGoAndSurvivorsReadWhatGoes) {
     remove(l);
