@@ -117,6 +117,7 @@ Family* addOwnerFamily(ADocument* doc, const CategoryInfo& category, Form::Enum 
         DLLAccess_Ferrox::getInstance()->prepareRebarShapeFamily(doc, family);
     }
     doc->setOwnerFamilyId(family->getId(), ElementId(), false);
+    doc->setFamilyOwned(true);  // what is drawn from now on joins the family
     family->setAppVersionAtLoadFam(FamilyBase::NeverLoaded);
     family->setAppVersionAtInitialLoadFam(FamilyBase::NeverLoaded);
     family->setIsModel(category.m_type == CategoryType::Model);

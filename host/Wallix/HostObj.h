@@ -15,6 +15,9 @@ public:
     // Floors and ceilings: the distance from their level. False for hosts that stand on theirs.
     virtual bool getHeightAboveLevel(double* /*height*/) const { return false; }
 
+    // The face that inserts stand on (side 0), or the one opposite, without the holes of inserts; -1 when there is none.
+    virtual int getFaceIdForInsert(int /*side*/) const { return -1; }
+
 protected:
     HostObj() = default;
     HostObj(ADocument* doc, ElementId typeId);

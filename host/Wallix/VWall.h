@@ -46,6 +46,7 @@ public:
 
     // HostObj
     bool makeOtherLikeMe(HostObj* other) const override;
+    int getFaceIdForInsert(int side) const override { return getSideFaceId(side, false); }
 
     // Element
     const CurveDriver* getCurveDriver() const override { return m_oDriver.get(); }

@@ -14,7 +14,7 @@ public:
     void getParents(Arr<Atom>* parents) const override;
     Err regen(Element* element) override;
 
-    // The kind of history that the hidden sides have; then the side.
+    // The kind of history that the hidden sides have; then the side. Sweeps have the kinds from 201 on.
     static constexpr int UncutSide = 211;
 
 private:

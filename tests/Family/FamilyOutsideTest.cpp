@@ -2,6 +2,7 @@
 #include "../Kernova/World.h"
 #include "Elem/Family.h"
 #include "Elem/FamilyCurveRef.h"
+#include "Elem/FamilyElemIPFRef.h"
 #include "Elem/FamilyIO.h"
 #include "Elem/FamilyReferenceIdxMgr.h"
 #include "Ostrel/ReportSinks.h"
@@ -10,6 +11,7 @@
 #include "TovelDB/FilteredElementCollector.h"
 #include "TovelDB/ParamStorage.h"
 #include "TovelDB/StyleSettings.h"
+#include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
 
 namespace {
@@ -132,6 +134,63 @@ TEST_F(FamilyOutsideTest, MoreReferencesThanPlaceholdersAreNotApplied) {
         Family::regen(&doc, family->getId(), *family->getDefaultParams(), refs, nullptr, nullptr, nullptr, false);
     });
     EXPECT_TRUE(claimReport("has 2 refs and symbol has 3"));
+}
+
+// A family that is edited in its project: a copy of a wall and of a level stand for what instances attach to.
+struct InPlaceFamilyTest : FamilyOutsideTest {
+    Family* family = nullptr;
+    Level* levels[2] = {};  // of the family, and of the project
+    VWall* walls[2] = {};
+    SketchPlane* plane = nullptr;  // in the family, on its level
+
+    InPlaceFamilyTest() {
+        change([&] {
+            family = new Family(&doc);
+            doc.addElement(family);
+            family->setInPlace(true);
+            auto* type = new BasicWallType(&doc, 0.5, WallFunction::Exterior);
+            doc.addElement(type);
+            for (int i = 0; i < 2; ++i) {
+                levels[i] = new Level(&doc, ElementId(), ElementId(), {0, 1, 0}, {0, 0, 3.0 * i}, {30, 0, 3.0 * i}, "Level", 0);
+                doc.addElement(levels[i]);
+                const GLine line({0, 0, 0}, {4.0 + 4.0 * i, 0, 0});
+                walls[i] = makeNewWall(WallClass::Basic, &doc, line, type->getId(), levels[i]->getId(), 10);
+            }
+            plane = new SketchPlane(&doc, newOnDatumPlaneRef(levels[0]), ElementId());
+            doc.addElement(plane);
+            for (const Element* member : {(Element*)levels[0], (Element*)walls[0], (Element*)plane})
+                addNewElementToFamily(&doc, family, member->getId());
+            family->addDummyRefId(walls[0]->getId(), walls[1]->getId());
+            family->addDummyRefId(levels[0]->getId(), levels[1]->getId());
+        });
+    }
+};
+
+TEST_F(InPlaceFamilyTest, PlaceholdersBecomeLikeWhatTheyStandForOrGiveWayToIt) {
+    OwnerArr<FamilyRef> refs;
+    refs.append(new FamilyElemIPFRef(walls[1]->getId(), walls[0]->getId()));
+    refs.append(new FamilyElemIPFRef(levels[1]->getId(), levels[0]->getId()));
+    change([&] { family->updateRefs(refs); });
+    EXPECT_NEAR(walls[0]->getCurve()->approxLength(), 8.0, 1e-9);
+    EXPECT_EQ(plane->getRefElemId_(), levels[1]->getId());
+    EXPECT_TRUE(family->containsElementId(levels[0]->getId()));
+}
+
+TEST_F(InPlaceFamilyTest, WhatDependsOnTheOutsideIsKnown) {
+    RefPlane* inside = nullptr;
+    SketchPlane* onInside = nullptr;
+    change([&] {
+        inside = new RefPlane(&doc, ElementId(), ElementId(), {0, 0, 1}, {0, -5, 0}, {0, 5, 0});
+        doc.addElement(inside);
+        onInside = new SketchPlane(&doc, newOnDatumPlaneRef(inside), ElementId());
+        doc.addElement(onInside);
+        addNewElementToFamily(&doc, family, inside->getId());
+        addNewElementToFamily(&doc, family, onInside->getId());
+        family->computeOutOfFamilyRefs();
+    });
+    const kvo::Set<ElementId>& dependent = family->getOutOfFamilyRefs();
+    EXPECT_EQ(dependent.count(plane->getId()), 1u);  // on the placeholder of a level
+    EXPECT_EQ(dependent.count(onInside->getId()), 0u);
 }
 
 }  // namespace

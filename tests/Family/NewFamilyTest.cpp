@@ -47,6 +47,7 @@ TEST_F(NewFamilyTest, FurnitureStartsWithALevelViewsAndPlanesAndComesBackFromThe
     ASSERT_TRUE(create(OST_Furniture));
     const Family* family = getOwnerFamily(&doc);
     ASSERT_TRUE(family);
+    EXPECT_TRUE(doc.isFamilyOwned());
     EXPECT_EQ(family->getFamilyCategoryId(), OST_Furniture);
     EXPECT_TRUE(family->isModel());
     EXPECT_FALSE(family->is2d());
