@@ -81,6 +81,13 @@ public:
             if (fixed[end])
                 fixJoint(jointOf(tag, end), element->getCurve()->getEnd(end));
     }
+    // Only where an axis-parallel line lies, not where it ends.
+    void fixLine(int tag, const CurveElem* element) {
+        for (const XYZ& dir : {m_u, m_v})
+            if (isAcross(element, dir))
+                for (int end = 0; end < 2; ++end)
+                    m_system.add(along(jointOf(tag, end), dir), vecDot(element->getCurve()->getEnd(end), dir));
+    }
     void fixJoint(int joint, const XYZ& point) {
         m_system.add(along(joint, m_u), vecDot(point, m_u));
         m_system.add(along(joint, m_v), vecDot(point, m_v));
@@ -279,12 +286,20 @@ Err VarSketch::placeCurves(const kvo::Set<Atom>& regenerating) {
     updateJoints();
     SketchEquations equations(*this, m_joints, m_numJoints);
 
-    // A curve that was never solved has no place to keep yet: it is only new.
+    // A curve that was never solved has no place to keep yet: it is only new. Lines first keep their place across
+    // themselves, so that neighbours which were moved apart meet again.
+    const auto isMoved = [&](const SketchEquations::Curve& curve) {
+        const ElementId id = curve.element->getId();
+        return regenerating.count(Atom(AtomType::Curve, id)) || regenerating.count(Atom(AtomType::CurveElemEnds, id));
+    };
+    for (const SketchEquations::Curve& curve : equations.getCurves())
+        if (m_settledTags.count(curve.tag) && isMoved(curve))
+            equations.fixLine(curve.tag, curve.element);
     for (const SketchEquations::Curve& curve : equations.getCurves()) {
         if (!m_settledTags.count(curve.tag))
             continue;
         const ElementId id = curve.element->getId();
-        const bool whole = regenerating.count(Atom(AtomType::Curve, id)) || regenerating.count(Atom(AtomType::CurveElemEnds, id));
+        const bool whole = isMoved(curve);
         equations.fixCurve(curve.tag, curve.element, whole || regenerating.count(Atom(AtomType::CurveEnd, id, 0)),
                            whole || regenerating.count(Atom(AtomType::CurveEnd, id, 1)));
     }
