@@ -1,20 +1,19 @@
-#define A_SOURCE "Wallix\\WallBodyGStep"
-#include "Wallix/WallBodyGStep.h"
+#define A_SOURCE "Wallix\\HostBodyGStep"
+#include "Wallix/HostBodyGStep.h"
 
 #include "Formex/Geometry.h"
 #include "Ostrel/ADDTable.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/AtomType.h"
-#include "TovelDB/BuiltInIds.h"
 #include "TovelDB/FailureMessage.h"
 #include "TovelDB/FailureResolution.h"
+#include "Wallix/HostObj.h"
 #include "Wallix/HostObjAttr.h"
-#include "Wallix/VWall.h"
 #include "Wallix/WallixFailures.h"
 
-A_CLASS_DEF(WallBodyGStep, GeomStep, A_CREATE)
-A_FIELDS(WallBodyGStep, 1)
+A_CLASS_DEF(HostBodyGStep, GeomStep, A_CREATE)
+A_FIELDS(HostBodyGStep, 1)
 
 static const RegisterFailureDefinition s_cannotMakeHost =
     FailureDefinition::createFailureDefinition(WallixFailures::CannotMakeHost, FailureSeverity::Error,
@@ -22,32 +21,28 @@ static const RegisterFailureDefinition s_cannotMakeHost =
         .addResolutionType(FailureResolutionType::DeleteElements, {"IDS_DELETE_ELEMENTS", 3},
                            &DeleteElements::s_GetARunTimeClass);
 
-WallBodyGStep::WallBodyGStep(VWall* wall) : GeomStep(wall) {}
+HostBodyGStep::HostBodyGStep(HostObj* host) : GeomStep(host) {}
 
-void WallBodyGStep::getParents(Arr<Atom>* parents) const {
-    const auto* wall = static_cast<const VWall*>(getElement());
-    const ElementId id = wall->getId();
-    parents->push_back(Atom(AtomType::Curve, id));
-    parents->push_back(Atom(AtomType::CurveEnd, id, 0));
-    parents->push_back(Atom(AtomType::CurveEnd, id, 1));
-    parents->push_back(Atom(AtomType::TypeInUse, id));
-    parents->push_back(Atom(AtomType::Param, id, WALL_USER_HEIGHT_PARAM));
-    parents->push_back(Atom(AtomType::DatumPlane, wall->getBaseLevelId()));
-    parents->push_back(HostObjAttr::getTotalLayersWidthAtom(wall->getTypeId()));
+void HostBodyGStep::getParents(Arr<Atom>* parents) const {
+    const auto* host = static_cast<const HostObj*>(getElement());
+    parents->push_back(Atom(AtomType::TypeInUse, host->getId()));
+    parents->push_back(HostObjAttr::getTotalLayersWidthAtom(host->getTypeId()));
+    host->addBodyParents(parents);
 }
 
-Err WallBodyGStep::regen(Element* element) {
-    const auto* wall = static_cast<const VWall*>(element);
+Err HostBodyGStep::regen(Element* element) {
+    const auto* host = static_cast<const HostObj*>(element);
     Owner<Geometry> solid, hidden;
-    if (wall->createGeometry(this, &solid, &hidden) != Err_Success) {
+    if (host->createGeometry(this, &solid, &hidden) != Err_Success) {
         Owner<FailureMessage> message(new FailureMessage(WallixFailures::CannotMakeHost));
-        message->setRefsToShow(wall->getId());
-        message->addResolution(FailureResolutionType::DeleteElements, new DeleteElements(wall->getId()));
+        message->setRefsToShow(host->getId());
+        message->addResolution(FailureResolutionType::DeleteElements, new DeleteElements(host->getId()));
         getDocument()->postError(std::move(message));
         return Err_Success;  // nothing was written, so the last good solid stays
     }
     GRep* graphics = element->getOrCreateAndAddBaseGRep();
     graphics->attachSubNode(solid.release(), -1);
-    graphics->attachSubNode(hidden.release(), -1);
+    if (hidden)
+        graphics->attachSubNode(hidden.release(), -1);
     return Err_Success;
 }

@@ -1,5 +1,6 @@
 #include "Wallix/HostObj.h"
 
+#include "Formex/Geometry.h"
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/ADocument.h"
 #include "Wallix/HostObjAttr.h"
@@ -16,4 +17,9 @@ const HostObjAttr* HostObj::getHostObjAttr() const {
 bool HostObj::makeOtherLikeMe(HostObj* other) const {
     return other->getRuntimeClass() == getRuntimeClass() &&
            other->changeTypeIdInternal(getTypeId(), nullptr, false) == Err_Success;
+}
+
+double HostObj::getThickness() const {
+    const HostObjAttr* type = getHostObjAttr();
+    return type ? type->getTotalLayersWidth() : 0.0;
 }

@@ -3,6 +3,7 @@
 
 #include "TovelDB/Element.h"
 
+class GeomGenerator;
 class HostObjAttr;
 
 class HostObj : public Element {
@@ -17,6 +18,15 @@ public:
 
     // The face that inserts stand on (side 0), or the one opposite, without the holes of inserts; -1 when there is none.
     virtual int getFaceIdForInsert(int /*side*/) const { return -1; }
+
+    // The solid without joins and cuts, and faces that only references and inserts see, when there are any. Non-zero: the
+    // host has no shape.
+    virtual Err createGeometry(GeomGenerator*, Owner<Geometry>* /*solid*/, Owner<Geometry>* /*hidden*/) const {
+        return Err_Failure;
+    }
+    virtual void addBodyParents(Arr<Atom>*) const {}  // what the shape depends on besides the type
+
+    double getThickness() const;  // of the type's layers
 
 protected:
     HostObj() = default;

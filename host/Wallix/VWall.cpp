@@ -18,7 +18,7 @@
 #include "TovelDB/ParameterValue.h"
 #include "TovelDB/RegenStep.h"
 #include "Wallix/HostObjAttr.h"
-#include "Wallix/WallBodyGStep.h"
+#include "Wallix/HostBodyGStep.h"
 
 A_CLASS_DEF(VWall, HostObj, A_ABSTRACT)
 A_FIELDS(VWall, 1, A_F(m_oDriver), A_F(m_height), A_F(m_isFlipped))
@@ -33,7 +33,7 @@ VWall::VWall(ADocument* doc, Owner<GCurve> curve, ElementId typeId, ElementId le
     setAssocLevelId_Internal(levelId);
     m_oDriver->setElement_(this);
     m_oDriver->setCurve(this, std::move(curve), false, false);
-    getGeomStepsForWrite().addGStep(new WallBodyGStep(this));
+    getGeomStepsForWrite().addGStep(new HostBodyGStep(this));
 }
 
 VWall::~VWall() = default;
@@ -47,9 +47,12 @@ CurveDriver* VWall::getCurveDriverForWrite() {
     return m_oDriver.get();
 }
 
-double VWall::getWidth() const {
-    const HostObjAttr* type = getHostObjAttr();
-    return type ? type->getTotalLayersWidth() : 0.0;
+void VWall::addBodyParents(Arr<Atom>* parents) const {
+    parents->push_back(Atom(AtomType::Curve, getId()));
+    parents->push_back(Atom(AtomType::CurveEnd, getId(), 0));
+    parents->push_back(Atom(AtomType::CurveEnd, getId(), 1));
+    parents->push_back(Atom(AtomType::Param, getId(), WALL_USER_HEIGHT_PARAM));
+    parents->push_back(Atom(AtomType::DatumPlane, getBaseLevelId()));
 }
 
 double VWall::getBaseElevation() const {
@@ -102,7 +105,7 @@ int VWall::getSideFaceId(int side, bool withInsertHoles) const {
     if (!step || side < 0 || side > 1)
         return -1;
     return step->getFaceId(withInsertHoles ? FaceHist(FaceHistoryKind::SweepSide, side)
-                                           : FaceHist(WallBodyGStep::UncutSide, side));
+                                           : FaceHist(HostBodyGStep::UncutSide, side));
 }
 
 const Face* VWall::getSideFace_(int side) const {
@@ -179,7 +182,7 @@ bool addHiddenSide(Geometry* geometry, int side, const XYZ& start, const XYZ& en
     appendLine(&loop, end + height * up, start + height * up, 2);
     appendLine(&loop, start + height * up, start, 3);
     const XYZ along = (end - start).unit();
-    const FaceHist history(WallBodyGStep::UncutSide, side);
+    const FaceHist history(HostBodyGStep::UncutSide, side);
     Face* face = geometry->addFace(Plane(along, up, vecCross(along, up), start), loop, &history);
     if (face)
         face->setDisplayCode(DisplayCode::Hidden);

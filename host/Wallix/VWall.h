@@ -27,7 +27,7 @@ public:
     ~VWall() override;
 
     const GCurve* getCurve() const;
-    double getWidth() const;  // of the type's layers
+    double getWidth() const { return getThickness(); }
     ElementId getBaseLevelId() const { return getAssocLevelId(); }
     double getBaseElevation() const;
     double getHeight() const { return m_height; }
@@ -41,12 +41,10 @@ public:
     int getSideFaceId(int side, bool withInsertHoles) const;
     const Face* getSideFace_(int side) const;
 
-    // The solid, and the hidden faces in a body of their own. Non-zero: the wall has no shape.
-    virtual Err createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owner<Geometry>* hidden) const = 0;
-
     // HostObj
     bool makeOtherLikeMe(HostObj* other) const override;
     int getFaceIdForInsert(int side) const override { return getSideFaceId(side, false); }
+    void addBodyParents(Arr<Atom>* parents) const override;
 
     // Element
     const CurveDriver* getCurveDriver() const override { return m_oDriver.get(); }

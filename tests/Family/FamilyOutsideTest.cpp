@@ -12,6 +12,7 @@
 #include "TovelDB/ParamStorage.h"
 #include "TovelDB/StyleSettings.h"
 #include "Wallix/BasicWallType.h"
+#include "Wallix/SketchedHost.h"
 #include "Wallix/VWall.h"
 
 namespace {
@@ -78,6 +79,53 @@ TEST_F(FamilyOutsideTest, TheWallOfADoorFamilyIsSolidAndOffersItsSidesToDimensio
     });
     ASSERT_TRUE(doc.getTransactions().undo());
     EXPECT_NEAR(wall->getGeometry()->computeVolume(), 60.0, 1e-9);
+}
+
+// The template's floor, ceiling or roof stands for what instances are placed in, and is out of their way too.
+TEST_F(FamilyOutsideTest, ATemplateWithADrawnHostMakesFamiliesThatNeedOne) {
+    Family* family = createFamilyOfCategory(&doc, OST_GenericModel, false);
+    SketchedHost* hosts[3] = {};
+    change([&] {
+        auto* type = new BasicWallType(&doc, 0.5, WallFunction::Exterior);
+        doc.addElement(type);
+        const auto draw = [&] {
+            const auto levels = FilteredElementCollector::findAllElementsOfType<Level>(&doc);
+            auto* plane = new SketchPlane(&doc, newOnDatumPlaneRef(levels[0]), ElementId());
+            doc.addElement(plane);
+            auto* sketch = new VarSketch(&doc, plane->getId());
+            doc.addElement(sketch);
+            const XYZ corners[] = {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}};
+            for (int i = 0; i < 4; ++i)
+                sketch->addCurve(Owner<GCurve>(new GLine(corners[i], corners[(i + 1) % 4])));
+            return sketch;
+        };
+        hosts[0] = Floor::create(&doc, type->getId(), draw());
+        EXPECT_TRUE(createNewFamily(&doc, "Drain", ElementId()));
+        EXPECT_EQ(family->getHostType(0), FamHost::Floor);
+        hosts[1] = Ceiling::create(&doc, type->getId(), draw());
+        EXPECT_TRUE(createNewFamily(&doc, "Lamp", ElementId()));
+        EXPECT_EQ(family->getHostType(0), FamHost::Ceiling);
+        hosts[2] = Roof::create(&doc, type->getId(), draw());
+        EXPECT_TRUE(createNewFamily(&doc, "Skylight", ElementId()));
+        EXPECT_EQ(family->getHostType(0), FamHost::Roof);
+    });
+    const double insertHeights[] = {0.0, 0.0, 0.5}, insertNormals[] = {1.0, -1.0, 1.0};
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_NEAR(hosts[i]->getGeometry()->computeVolume(), 50.0, 1e-9);
+        const auto* face = asKindOf<Face>(hosts[i]->getGeometryFromId(hosts[i]->getFaceIdForInsert(0)));
+        ASSERT_TRUE(face);
+        XYZ point, normal;
+        face->evaluate({0, 0}, &point, &normal);
+        EXPECT_NEAR(point.z, insertHeights[i], 1e-9);
+        EXPECT_NEAR(normal.z, insertNormals[i], 1e-9);
+    }
+    EXPECT_EQ(family->getDummyRefId(0), hosts[2]->getId());
+    change([&] {
+        EXPECT_EQ(Family::regen(&doc, family->getId(), *family->getDefaultParams(), {}, nullptr, nullptr, nullptr, false),
+                  Err_Success);
+    });
+    EXPECT_NEAR(hosts[2]->getGeometry()->computeVolume(), 210.0 * 210.0 * 0.5, 1e-6);
+    EXPECT_NEAR(hosts[0]->getGeometry()->computeVolume(), 50.0, 1e-9);
 }
 
 TEST_F(FamilyOutsideTest, ATemplateWithAReferenceLineMakesFamiliesThatFollowALine) {

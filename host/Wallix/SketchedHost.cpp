@@ -1,0 +1,138 @@
+#define A_SOURCE "Wallix\\SketchedHost"
+#include "Wallix/SketchedHost.h"
+
+#include "Formex/CurveLoop.h"
+#include "Formex/Geometry.h"
+#include "Formex/Solids.h"
+#include "Kernova/Sketch.h"
+#include "Kernova/SketchPlane.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/Validation.h"
+#include "TovelDB/ADocument.h"
+#include "TovelDB/AtomType.h"
+#include "TovelDB/BuiltInIds.h"
+#include "TovelDB/GeomStepList.h"
+#include "TovelDB/SketchHelper.h"
+#include "Wallix/HostBodyGStep.h"
+#include "Wallix/HostObjAttr.h"
+
+A_CLASS_DEF(SketchedHost, HostObj, A_ABSTRACT)
+A_FIELDS(SketchedHost, 1, A_F(m_sketchId), A_F(m_heightAboveLevel))
+A_CLASS_DEF(CeilingAndFloor, SketchedHost, A_ABSTRACT)
+A_FIELDS(CeilingAndFloor, 1)
+A_CLASS_DEF(Floor, CeilingAndFloor, A_CREATE)
+A_FIELDS(Floor, 1)
+A_CLASS_DEF(Ceiling, CeilingAndFloor, A_CREATE)
+A_FIELDS(Ceiling, 1)
+A_CLASS_DEF(RoofBase, SketchedHost, A_ABSTRACT)
+A_FIELDS(RoofBase, 1)
+A_CLASS_DEF(Roof, RoofBase, A_CREATE)
+A_FIELDS(Roof, 1)
+
+namespace {
+
+class SketchedHostSketchHelper : public SketchHelper {
+public:
+    using SketchHelper::SketchHelper;
+    Sketch* getSketch() const override { return static_cast<const SketchedHost*>(getElement())->getSketch(); }
+};
+
+}  // namespace
+
+SketchedHost::SketchedHost() = default;
+SketchedHost::SketchedHost(ADocument* doc, ElementId typeId, ElementId categoryId, Sketch* sketch)
+    : HostObj(doc, typeId), m_sketchId(sketch->getId()) {
+    setCategoryId(categoryId);
+    setAssocLevelId_Internal(sketch->getAssocLevelId());
+    getGeomStepsForWrite().addGStep(new HostBodyGStep(this));
+}
+SketchedHost::~SketchedHost() = default;
+
+Floor::Floor(ADocument* doc, ElementId typeId, Sketch* sketch) : CeilingAndFloor(doc, typeId, OST_Floors, sketch) {}
+Ceiling::Ceiling(ADocument* doc, ElementId typeId, Sketch* sketch) : CeilingAndFloor(doc, typeId, OST_Ceilings, sketch) {}
+Roof::Roof(ADocument* doc, ElementId typeId, Sketch* sketch) : RoofBase(doc, typeId, OST_Roofs, sketch) {}
+
+bool SketchedHost::canCreate(const ADocument* doc, ElementId typeId, const Sketch* sketch) {
+    return sketch && !sketch->isUsed() && doc->getElementAs<HostObjAttr>(typeId);
+}
+
+SketchedHost* SketchedHost::addTo(ADocument* doc, SketchedHost* host, Sketch* sketch) {
+    doc->addElement(host);
+    sketch->setUser(host->getId());
+    return host;
+}
+
+Sketch* SketchedHost::getSketch() const {
+    return getADocument() ? getADocument()->getElementAs<Sketch>(m_sketchId) : nullptr;
+}
+
+// ---- Shape -----------------------------------------------------------------------------------------------------------
+
+bool SketchedHost::getHeightAboveLevel(double* height) const {
+    *height = m_heightAboveLevel;
+    return true;
+}
+
+Err SketchedHost::setHeightAboveLevel(double height) {
+    if (!DoubleValidation::isLength_(height))
+        return Err_InvalidInput;
+    if (height == m_heightAboveLevel)
+        return Err_Success;
+    preTouch();
+    m_heightAboveLevel = height;
+    markAtomTouched(AtomType::TypeInUse);
+    return Err_Success;
+}
+
+bool SketchedHost::makeOtherLikeMe(HostObj* other) const {
+    return HostObj::makeOtherLikeMe(other) &&
+           static_cast<SketchedHost*>(other)->setHeightAboveLevel(m_heightAboveLevel) == Err_Success;
+}
+
+void SketchedHost::addBodyParents(Arr<Atom>* parents) const { parents->push_back(Sketch::getResultAtom(m_sketchId)); }
+
+// Always built upwards, so that the lower cap is the first.
+Err SketchedHost::createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owner<Geometry>*) const {
+    const Sketch* sketch = getSketch();
+    const double thickness = getThickness();
+    if (!sketch || sketch->getCurveLoops().empty() || thickness <= 0.0)
+        return Err_Failure;
+    const XYZ normal = sketch->getResultNorm();
+    const double bottom = hangsFromHeight() ? m_heightAboveLevel - thickness : m_heightAboveLevel;
+    Owner<Geometry> body(new Geometry);
+    body->setGenerator(generator);
+    if (const Err err = extrudeLoops(body.get(), sketch->getCurveLoops(), normal.z < 0.0 ? -normal : normal, bottom,
+                                     bottom + thickness))
+        return err;
+    *solid = std::move(body);
+    return Err_Success;
+}
+
+int SketchedHost::getFaceIdForInsert(int side) const {
+    const GeomStep* step = getGeomSteps().findGStep(getGeomSteps().firstBRepGStep());
+    if (!step || side < 0 || side > 1)
+        return -1;
+    const bool isUpper = (side == 0) != takesInsertsFromBelow();
+    return step->getFaceId(FaceHist(FaceHistoryKind::SweepCap, isUpper ? 1 : 0));
+}
+
+// ---- Element ---------------------------------------------------------------------------------------------------------
+
+SketchHelper* SketchedHost::getSketchHelper() {
+    if (!m_oSketchHelper)
+        m_oSketchHelper = Owner<SketchHelper>(new SketchedHostSketchHelper(this));
+    return m_oSketchHelper.get();
+}
+const SketchHelper* SketchedHost::getSketchHelper() const { return const_cast<SketchedHost*>(this)->getSketchHelper(); }
+
+void SketchedHost::getAllAtoms(Arr<Atom>* atoms) const {
+    atoms->push_back(Atom(AtomType::TypeInUse, getId()));
+    HostObj::getAllAtoms(atoms);
+}
+
+void SketchedHost::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                                      DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
+    parents->insert(m_sketchId);
+    parents->insert(getTypeId());
+    HostObj::addDeletionParents(args, parents, dependencies, referenced);
+}

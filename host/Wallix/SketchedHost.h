@@ -1,0 +1,107 @@
+// Hosts that are drawn from above: floors, ceilings and roofs. The sketch is their outline, the type's layers their
+// thickness, and they stand at a height above the plane of the sketch.
+#pragma once
+
+#include "Ostrel/Owner.h"
+#include "Wallix/HostObj.h"
+
+class Sketch;
+
+class SketchedHost : public HostObj {
+    A_CLASS(SketchedHost)
+public:
+    ~SketchedHost() override;
+
+    ElementId getSketchId() const { return m_sketchId; }
+    Sketch* getSketch() const;
+    Err setHeightAboveLevel(double height);  // 5, and no change, for what is no length
+
+    // HostObj
+    bool makeOtherLikeMe(HostObj* other) const override;
+    bool getHeightAboveLevel(double* height) const override;
+    int getFaceIdForInsert(int side) const override;
+    Err createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owner<Geometry>* hidden) const override;
+    void addBodyParents(Arr<Atom>* parents) const override;
+
+    // Element
+    SketchHelper* getSketchHelper() override;
+    const SketchHelper* getSketchHelper() const override;
+    bool supportAssocLevelId() const override { return true; }
+    void getAllAtoms(Arr<Atom>* atoms) const override;
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                            kvo::Set<ElementId>* referenced) const override;
+
+protected:
+    SketchedHost();
+    SketchedHost(ADocument* doc, ElementId typeId, ElementId categoryId, Sketch* sketch);
+    // Whether the height is that of the upper side. Inserts stand on the side that is seen from the room.
+    virtual bool hangsFromHeight() const { return false; }
+    virtual bool takesInsertsFromBelow() const { return false; }
+
+    // Enters the document and takes the sketch. Null when the sketch has a user, or there is no such type.
+    template <class Host>
+    static Host* createHost(ADocument* doc, ElementId typeId, Sketch* sketch) {
+        return canCreate(doc, typeId, sketch) ? static_cast<Host*>(addTo(doc, new Host(doc, typeId, sketch), sketch)) : nullptr;
+    }
+
+private:
+    static bool canCreate(const ADocument* doc, ElementId typeId, const Sketch* sketch);
+    static SketchedHost* addTo(ADocument* doc, SketchedHost* host, Sketch* sketch);
+
+    ElementId m_sketchId;
+    double m_heightAboveLevel = 0.0;
+    Owner<SketchHelper> m_oSketchHelper;
+};
+
+class CeilingAndFloor : public SketchedHost {
+    A_CLASS(CeilingAndFloor)
+protected:
+    using SketchedHost::SketchedHost;
+};
+
+class Floor : public CeilingAndFloor {
+    A_CLASS(Floor)
+public:
+    static Floor* create(ADocument* doc, ElementId typeId, Sketch* sketch) { return createHost<Floor>(doc, typeId, sketch); }
+
+protected:
+    bool hangsFromHeight() const override { return true; }
+
+private:
+    friend class SketchedHost;
+    Floor() = default;
+    Floor(ADocument* doc, ElementId typeId, Sketch* sketch);
+};
+
+class Ceiling : public CeilingAndFloor {
+    A_CLASS(Ceiling)
+public:
+    static Ceiling* create(ADocument* doc, ElementId typeId, Sketch* sketch) {
+        return createHost<Ceiling>(doc, typeId, sketch);
+    }
+
+protected:
+    bool takesInsertsFromBelow() const override { return true; }
+
+private:
+    friend class SketchedHost;
+    Ceiling() = default;
+    Ceiling(ADocument* doc, ElementId typeId, Sketch* sketch);
+};
+
+class RoofBase : public SketchedHost {
+    A_CLASS(RoofBase)
+protected:
+    using SketchedHost::SketchedHost;
+};
+
+class Roof : public RoofBase {
+    A_CLASS(Roof)
+public:
+    static Roof* create(ADocument* doc, ElementId typeId, Sketch* sketch) { return createHost<Roof>(doc, typeId, sketch); }
+
+private:
+    friend class SketchedHost;
+    Roof() = default;
+    Roof(ADocument* doc, ElementId typeId, Sketch* sketch);
+};
