@@ -3,7 +3,11 @@
 #include "Elem/FamilyIO.h"
 #include "Kernova/Level.h"
 #include "Kernova/RefPlane.h"
+#include "Ostrel/DebugMode.h"
 #include "Ostrel/ReportSinks.h"
+#include "Pictal/GGroup.h"
+#include "Pictal/GLine.h"
+#include "Standard/UserInterfaceHooks.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/BuiltInIds.h"
 #include "TovelDB/DBView.h"
@@ -12,6 +16,7 @@
 #include "TovelDB/DocumentFile.h"
 #include "TovelDB/FilteredElementCollector.h"
 #include "TovelDB/StyleSettings.h"
+#include "TovelDB/Transaction.h"
 
 #include <gtest/gtest.h>
 
@@ -124,6 +129,60 @@ TEST_F(NewFamilyTest, AnUnknownCategoryOrAMissingTemplateFamilyIsRefusedWithoutA
     EXPECT_TRUE(claimReport("Family Category Id not supplied"));
     while (claimReport("Assertion failed"))
         continue;
+}
+
+// Only where templates are made, and only when the user says so.
+TEST_F(NewFamilyTest, AGenericModelCanBePlacedByPoints) {
+    const DebugModes::ScopedDebugMode templates("TemplateCreation"), offer("AllowCreateFlexGenericModelTemplateOption");
+    setUIIFunInst_confirmCreateFlexibleFamily([] { return true; });
+    const bool created = create(OST_GenericModel);
+    setUIIFunInst_confirmCreateFlexibleFamily(nullptr);
+    ASSERT_TRUE(created);
+    EXPECT_TRUE(getOwnerFamily(&doc)->isNew2010());
+    EXPECT_TRUE(getOwnerFamily(&doc)->isAdaptiveComponent(nullptr));
+    EXPECT_EQ(planeNames(doc), (std::vector<int>{FamilyPredefRef::CenterFrontBack, FamilyPredefRef::CenterLeftRight}));
+    for (const RefPlane* plane : FilteredElementCollector::findAllElementsOfType<RefPlane>(&doc)) {
+        EXPECT_TRUE(plane->hasOwnSurface());
+        EXPECT_NEAR(std::abs(plane->getNrmVec().z), 0.0, 1e-9);
+    }
+    const auto views = FilteredElementCollector::findAllElementsOfType<DBView3d>(&doc);
+    ASSERT_EQ(views.size(), 1u);
+    EXPECT_EQ(views[0]->getViewDisplayMgr().getGroundColor(), 0xC0C0C0);
+}
+
+// Older versions named the elevations of every family after the points of the compass.
+TEST_F(NewFamilyTest, OldElevationNamesBecomeSidesOfTheObject) {
+    ASSERT_TRUE(create(OST_Furniture));
+    const auto views = FilteredElementCollector::findAllElementsOfType<DBViewSection>(&doc);
+    const char* oldNames[] = {"South", "North", "West", "Detail"};
+    const auto rename = [&](bool inPlace) {
+        Transaction transaction({}, &doc, AString("test"));
+        for (int i = 0; i < 4; ++i)
+            views[i]->setName_(oldNames[i]);
+        getOwnerFamily(&doc)->setInPlace(inPlace);
+        DLLAccess_Tarnhold::getInstance()->upgradeElevationViewNames(&doc);
+        transaction.commit();
+        return viewNames(doc);
+    };
+    EXPECT_EQ(rename(false), (std::vector<AString>{"Front", "Back", "Left", "Detail"}));
+    EXPECT_EQ(rename(true), (std::vector<AString>{"South", "North", "West", "Detail"}));
+}
+
+TEST(CollectGLines, LinesBelowANodeComeInDrawingOrder) {
+    GGroup root;
+    auto* group = new GGroup;
+    const GLine* lines[3] = {new GLine({0, 0, 0}, {1, 0, 0}), new GLine({0, 0, 0}, {2, 0, 0}),
+                             new GLine({0, 0, 0}, {3, 0, 0})};
+    root.attachSubNode(const_cast<GLine*>(lines[0]));
+    root.attachSubNode(group);
+    group->attachSubNode(new GGroup);
+    group->attachSubNode(const_cast<GLine*>(lines[1]));
+    root.attachSubNode(const_cast<GLine*>(lines[2]));
+    Arr<const GLine*> found;
+    collectGLinesFromGNode(&root, &found, true);
+    EXPECT_EQ(found, (Arr<const GLine*>{lines[0], lines[1], lines[2]}));
+    collectGLinesFromGNode(lines[0], &found, true);  // the node itself never counts
+    EXPECT_EQ(found.size(), 3);
 }
 
 }  // namespace
