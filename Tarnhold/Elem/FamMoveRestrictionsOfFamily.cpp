@@ -1,8 +1,10 @@
 #include "Elem/FamMoveRestrictionsOfFamily.h"
 
 #include "Elem/Family.h"
+#include "Formex/Face.h"
 #include "Formex/Plane.h"
 #include "Gathra/DLLAccess_Gathra.h"
+#include "Kernova/ComplexOpening.h"
 #include "Kernova/CurveElem.h"
 #include "Kernova/ElementEvaluator.h"
 #include "Kernova/FamMoveRestrictions.h"
@@ -15,6 +17,7 @@
 #include "Pictal/GLine.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/DBView.h"
+#include "Wallix/HostObj.h"
 
 #include <algorithm>
 
@@ -42,6 +45,8 @@ public:
                     return result;
             } else if (curve && m_family.isInPlace() && !curve->getData().allowRotate()) {
                 addCurve(*curve);
+            } else if (const auto* opening = asKindOf<ComplexOpening>(element)) {
+                addInsertionFace(*opening);
             } else {
                 addAssociatedLevel(*element);
             }
@@ -125,6 +130,25 @@ private:
         const auto outside = std::find_if(parents.begin(), parents.end(), [&](ElementId id) { return !isInside(id); });
         for (int axis = 0; axis < 3 && outside != parents.end(); ++axis)
             add(vecGetBasis(axis), *outside);
+    }
+
+    // What is cut out of a host by a form stands on the host's face.
+    void addInsertionFace(const ComplexOpening& opening) {
+        const auto* host = m_doc->getElementAs<HostObj>(opening.getHostId());
+        if (!host) {
+            if (!m_family.isWorkPlaneBased() || opening.getHostId() != m_family.getGenericHostId())
+                A_WARN("No host");
+            return;
+        }
+        const int faceId = host->getFaceIdForInsert(0);
+        if (faceId == -1)
+            return;
+        const auto* face = asKindOf<Face>(host->getGeometryFromId(faceId));
+        XYZ normal;
+        if (!face)
+            dbgWarn(__LINE__, A_SOURCE, "No insertion face", "", "", 5);
+        else if (face->isPlanar() && !face->evaluate({0.0, 0.0}, nullptr, &normal))
+            add(normal, host->getId());
     }
 
     // Content that stands on a level: in-place families, and columns made of nested instances alone, whose level would

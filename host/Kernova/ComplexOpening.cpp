@@ -61,8 +61,11 @@ Err ComplexOpeningFamilyHelper::generateModelGNodes4FamSym(FamSymRegenArgs* args
         if (step->getFaceHistForId(tag, &history))
             cutFaces.insert(tag);
     }
+    const auto* hostObj = asKindOf<HostObj>(host);
+    const std::pair<int, int> insertFaces(hostObj ? hostObj->getFaceIdForInsert(0) : -1,
+                                          hostObj ? hostObj->getFaceIdForInsert(1) : -1);
     args->appendDummyHost(Owner<Geometry>(new Geometry(*host->getGeometry())), refIdx,
-                          Owner<IntSetWrapper>(new IntSetWrapper(cutFaces)), {-1, -1});
+                          Owner<IntSetWrapper>(new IntSetWrapper(cutFaces)), insertFaces);
     return Err_Success;
 }
 }  // namespace

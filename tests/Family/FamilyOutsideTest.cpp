@@ -5,6 +5,10 @@
 #include "Elem/FamilyElemIPFRef.h"
 #include "Elem/FamilyIO.h"
 #include "Elem/FamilyReferenceIdxMgr.h"
+#include "Kernova/ComplexOpening.h"
+#include "Kernova/FamMoveRestrictions.h"
+#include "Kernova/Opening.h"
+#include "Ostrel/Matrix.h"
 #include "Ostrel/ReportSinks.h"
 #include "TovelDB/BuiltInIds.h"
 #include "TovelDB/FamilyParams.h"
@@ -25,6 +29,17 @@ struct FamilyOutsideTest : testing::Test {
         Transaction transaction({}, &doc, AString("test"));
         work();
         return transaction.commit();
+    }
+    // A closed outline in the plane y = 0, looked at from the front.
+    Sketch* drawInWall(const std::vector<XYZ>& corners) {
+        const Trf front({1, 0, 0}, {0, 0, 1}, {0, -1, 0}, {0, 0, 0});
+        auto* plane = new SketchPlane(&doc, Owner<PlaneRef>(new DummyPlaneRef(front)), ElementId());
+        doc.addElement(plane);
+        auto* outline = new Sketch(&doc, plane->getId());
+        doc.addElement(outline);
+        for (size_t i = 0; i < corners.size(); ++i)
+            outline->addCurve(Owner<GCurve>(new GLine(corners[i], corners[(i + 1) % corners.size()])));
+        return outline;
     }
     // In the plane of the base level.
     ElementId addReferenceLine(const XYZ& start, const XYZ& end) {
@@ -126,6 +141,44 @@ TEST_F(FamilyOutsideTest, ATemplateWithADrawnHostMakesFamiliesThatNeedOne) {
     });
     EXPECT_NEAR(hosts[2]->getGeometry()->computeVolume(), 210.0 * 210.0 * 0.5, 1e-6);
     EXPECT_NEAR(hosts[0]->getGeometry()->computeVolume(), 50.0, 1e-9);
+}
+
+// The hole for the door stays where it is while the wall around it grows; without the opening the wall is whole again.
+TEST_F(FamilyOutsideTest, AnOpeningCutsTheWallOfADoorFamily) {
+    Family* family = createFamilyOfCategory(&doc, OST_Doors, false);
+    const auto* wall = doc.getElementAs<SWall>(family->getDummyRefId(0));
+    const int side = wall->getSideFaceId(0, true);
+    Opening* opening = nullptr;
+    change([&] {
+        Sketch* outline = drawInWall({{-1.5, 0, 0}, {1.5, 0, 0}, {1.5, 0, 7}, {-1.5, 0, 7}});
+        opening = Opening::create(&doc, wall->getId(), outline);
+        ASSERT_TRUE(opening);
+    });
+    EXPECT_NEAR(wall->getGeometry()->computeVolume(), 60.0 - 3.0 * 7.0 * 0.5, 1e-6);
+    EXPECT_EQ(wall->getSideFaceId(0, true), side);
+    EXPECT_NEAR(wall->getSideFace_(0)->getArea(), 120.0, 1e-6);
+    change([&] { doc.deleteElementAndChildren(opening->getId()); });
+    EXPECT_NEAR(wall->getGeometry()->computeVolume(), 60.0, 1e-6);
+}
+
+// An instance may not leave the face of its wall when a form of the family cuts it.
+TEST_F(FamilyOutsideTest, AVoidInTheWallTiesInstancesToItsFace) {
+    Family* family = createFamilyOfCategory(&doc, OST_Windows, false);
+    change([&] {
+        Sketch* outline = drawInWall({{-1, 0, 3}, {1, 0, 3}, {1, 0, 5}, {-1, 0, 5}});
+        const auto* form = ExtrusionElem::create(&doc, outline, -1, 1, true);
+        ASSERT_TRUE(ComplexOpening::create(&doc, family->getDummyRefId(0), form->getId()));
+    });
+    EXPECT_NEAR(doc.getElement(family->getDummyRefId(0))->getGeometry()->computeVolume(), 60.0 - 2.0 * 2.0 * 0.5, 1e-6);
+    FamMoveRestrictions restrictions;
+    change([&] {
+        Family::regen(&doc, family->getId(), *family->getDefaultParams(), {}, &restrictions, nullptr, nullptr, false);
+    });
+    Matrix basis;
+    restrictions.computeBasis(&basis);
+    const XYZ way = projectPerpToBasis(basis, XYZ(3, 4, 5));
+    EXPECT_NEAR(way.x, 3.0, 1e-9);
+    EXPECT_NEAR(way.y, 0.0, 1e-9);
 }
 
 TEST_F(FamilyOutsideTest, ATemplateWithAReferenceLineMakesFamiliesThatFollowALine) {
