@@ -6,12 +6,12 @@
 #include <gtest/gtest.h>
 
 namespace {
-class Opening : public AObject {
-    A_CLASS(Opening)
+class Passage : public AObject {
+    A_CLASS(Passage)
 public:
     int m_width = 0;
 };
-class Door : public Opening {
+class Door : public Passage {
     A_CLASS(Door)
 public:
     unsigned m_forgotten;
@@ -36,11 +36,11 @@ struct OldDoor {
 const ARuntimeClass* const s_early = Door::s_GetARunTimeClass();
 const std::size_t s_earlySize = s_early->getSize();
 
-A_CLASS_DEF(Door, Opening, A_CREATE, A_STORED_AS("OldStyleDoor"))
+A_CLASS_DEF(Door, Passage, A_CREATE, A_STORED_AS("OldStyleDoor"))
 A_FIELDS(Door, 3, A_F(m_height), A_F_OPT(m_forgotten, 1, 0, 0), A_UPGRADER(2, fromFrame),
          A_RETIRED(OldDoor, m_panel, fromPanel), A_OBSOLETE("m_swing"))
-A_CLASS_DEF(Opening, AObject, A_ABSTRACT)
-A_FIELDS(Opening, 1, A_F(m_width))
+A_CLASS_DEF(Passage, AObject, A_ABSTRACT)
+A_FIELDS(Passage, 1, A_F(m_width))
 A_CLASS_DEF(Filter, AObject, A_KIND_ONLY)
 A_RECORD_DEF(Point2)
 A_FIELDS(Point2, 0, A_F(x))
@@ -90,7 +90,7 @@ TEST(ARuntimeClass, RecordsMayBeWrittenOut) {
 TEST(ARuntimeClass, RecordIsCompleteBeforeItsFileIsInitialised) {
     EXPECT_EQ(sizeof(Door), s_earlySize);
     EXPECT_STREQ("Door", s_early->getName());
-    EXPECT_EQ(Opening::s_GetARunTimeClass(), s_early->getBaseClass());
+    EXPECT_EQ(Passage::s_GetARunTimeClass(), s_early->getBaseClass());
     ASSERT_TRUE(s_early->getFields());
     EXPECT_EQ(3, s_early->getFields()->getVersion());
     EXPECT_EQ(2u, s_early->getFields()->getEntries().size());
@@ -105,7 +105,7 @@ TEST(ARuntimeClass, ObjectsAreMadeByStoredOrRunTimeName) {
         EXPECT_EQ(0xCDCDCDCDu, door->m_forgotten);
         found->destroyObject(door);
     }
-    EXPECT_EQ(nullptr, ARuntimeClass::findClassByPersistentName("Opening")->createObject());
+    EXPECT_EQ(nullptr, ARuntimeClass::findClassByPersistentName("Passage")->createObject());
     EXPECT_EQ(nullptr, ARuntimeClass::findClassByPersistentName("Filter")->createObject());
     EXPECT_EQ(nullptr, ARuntimeClass::findClassByPersistentName("Gate"));
 }
@@ -114,7 +114,7 @@ TEST(ARuntimeClass, KindsFollowTheBases) {
     Door door;
     AObject* object = &door;
     EXPECT_EQ(&door, asKindOf<Door>(object));
-    EXPECT_EQ(&door, asKindOf<Opening>(object));
+    EXPECT_EQ(&door, asKindOf<Passage>(object));
     EXPECT_EQ(nullptr, asKindOf<Filter>(object));
     EXPECT_EQ(nullptr, asKindOf<Door>(static_cast<AObject*>(nullptr)));
     EXPECT_TRUE(object->isKindOf(AObject::s_GetARunTimeClass()));
@@ -128,13 +128,13 @@ TEST(DetachedVirtualSlot, NearestClassUpwardsWins) {
     struct Sorter : DetachedVirtualSlot {
         using DetachedVirtualSlot::DetachedVirtualSlot;
     };
-    const Namer openings(Opening::s_GetARunTimeClass());
+    const Namer openings(Passage::s_GetARunTimeClass());
     const Sorter sorter(Door::s_GetARunTimeClass());
     EXPECT_EQ(&openings, DetachedVirtualSlot::find<Namer>(Door::s_GetARunTimeClass()));
     {
         const Namer doors(Door::s_GetARunTimeClass());
         EXPECT_EQ(&doors, DetachedVirtualSlot::find<Namer>(Door::s_GetARunTimeClass()));
-        EXPECT_EQ(&openings, DetachedVirtualSlot::find<Namer>(Opening::s_GetARunTimeClass()));
+        EXPECT_EQ(&openings, DetachedVirtualSlot::find<Namer>(Passage::s_GetARunTimeClass()));
     }
     EXPECT_EQ(&openings, DetachedVirtualSlot::find<Namer>(Door::s_GetARunTimeClass()));
     EXPECT_EQ(nullptr, DetachedVirtualSlot::find<Namer>(Filter::s_GetARunTimeClass()));
