@@ -1,0 +1,321 @@
+#define A_SOURCE "Gathra\\ElementGroup"
+#include "Gathra/ElementGroup.h"
+
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/ObjectText.h"
+#include "TovelDB/ADocument.h"
+#include "TovelDB/CopyElementsInPlace.h"
+#include "TovelDB/DeletionParentsArgs.h"
+#include "TovelDB/ElemIter.h"
+#include "TovelDB/ElementIdRemap.h"
+#include "TovelDB/GroupHelper.h"
+#include "TovelDB/MoveHelper.h"
+#include "TovelDB/RegenStepRepository.h"
+
+A_CLASS_DEF(GroupType, ElementType, A_CREATE)
+A_FIELDS(GroupType, 1, A_F(m_nextIndex))
+A_CLASS_DEF(ElementGroup, Element, A_CREATE)
+A_FIELDS(ElementGroup, 1, A_F(m_members), A_F(m_drawn), A_F(m_trf))
+
+int GroupType::takeNextIndex() {
+    preTouch();
+    return m_nextIndex++;
+}
+
+namespace {
+
+class ElementGroupHelper : public GroupHelper {
+public:
+    using GroupHelper::GroupHelper;
+    void insertMemberIds(kvo::Set<ElementId>* ids) const override {
+        for (const auto& [index, id] : group()->getMembers())
+            ids->insert(id);
+    }
+    int getMemberIndex(ElementId memberId) const override {
+        for (const auto& [index, id] : group()->getMembers())
+            if (id == memberId)
+                return index;
+        return -1;
+    }
+    ElementId getMemberIdFromIndex(int index) const override {
+        const auto found = group()->getMembers().find(index);
+        return found == group()->getMembers().end() ? ElementId() : found->second;
+    }
+    bool addMember(ElementId id) override { return group()->addMember(id); }
+    bool removeMember(ElementId id) override { return group()->removeMember(id); }
+
+private:
+    ElementGroup* group() const { return static_cast<ElementGroup*>(getElement()); }
+};
+
+// A group moves by its members, and remembers where it went.
+class ElementGroupMoveHelper : public MoveHelper {
+public:
+    using MoveHelper::MoveHelper;
+    Err transform(const Trf& trf, Arr<Atom>* atoms) override {
+        return static_cast<ElementGroup*>(getElement())->transformGroup(trf, atoms);
+    }
+};
+
+// The elements with what they are made of.
+kvo::Set<ElementId> withCopyChildren(const ADocument& doc, const Arr<ElementId>& ids) {
+    kvo::Set<ElementId> all(ids.begin(), ids.end());
+    DeletionParentsArgs args(true);
+    for (Arr<ElementId> toAsk = ids; !toAsk.empty();) {
+        const ElementId id = toAsk[toAsk.size() - 1];
+        toAsk.removeAt(toAsk.size() - 1);
+        kvo::Set<ElementId> children;
+        doc.getElement(id)->addCopyChildren(&args, &children, all);
+        for (ElementId child : children)
+            if (doc.getElement(child) && all.insert(child).second)
+                toAsk.push_back(child);
+    }
+    return all;
+}
+
+}  // namespace
+
+// ---- Making groups ---------------------------------------------------------------------------------------------------
+
+ElementGroup::ElementGroup() = default;
+ElementGroup::ElementGroup(ADocument* doc, ElementId typeId, const Trf& trf) : Element(doc), m_trf(trf) {
+    changeTypeIdInternal(typeId, nullptr, false);
+}
+ElementGroup::~ElementGroup() = default;
+
+ElementGroup* ElementGroup::create(ADocument* doc, const Arr<ElementId>& ids, const AString& name) {
+    for (ElementId id : ids)
+        if (!doc->getElement(id) || doc->getElement(id)->getGroupId().isValid())
+            return nullptr;
+    if (ids.empty())
+        return nullptr;
+    auto* type = new GroupType(doc, name);
+    doc->addSymbol(type, ElementId());
+    auto* group = new ElementGroup(doc, type->getId(), Trf());
+    doc->addElement(group);
+    for (ElementId id : withCopyChildren(*doc, ids))
+        group->addMember(id);
+    // A sketch moves with its form.
+    group->m_drawn.clear();
+    for (ElementId id : ids)
+        group->m_drawn.insert(group->getGroupHelper()->getMemberIndex(id));
+    return group;
+}
+
+bool ElementGroup::addMember(ElementId id) {
+    Element* element = getADocument()->getElement(id);
+    auto* type = getADocument()->getElementAs<GroupType>(getTypeId());
+    if (!element || !type || element->getGroupId().isValid())
+        return false;
+    for (const Element* outer = this; outer; outer = getADocument()->getElement(outer->getGroupId()))
+        if (outer == element)
+            return false;  // a group inside itself
+    preTouch();
+    const int index = type->takeNextIndex();
+    m_members[index] = id;
+    m_drawn.insert(index);
+    element->setGroupId(getId());
+    return true;
+}
+
+bool ElementGroup::removeMember(ElementId id) {
+    const int index = getGroupHelper()->getMemberIndex(id);
+    if (index < 0)
+        return false;
+    preTouch();
+    m_members.erase(index);
+    m_drawn.erase(index);
+    if (Element* element = getADocument()->getElement(id))
+        element->setGroupId(ElementId());
+    return true;
+}
+
+ElementGroup* ElementGroup::place(const Trf& trf) {
+    ADocument* doc = getADocument();
+    auto* group = new ElementGroup(doc, getTypeId(), trf * m_trf);
+    doc->addElement(group);
+    if (group->follow(*this) == Err_Success)
+        return group;
+    kvo::Set<ElementId> halfMade{group->getId()};
+    group->getGroupHelper()->insertMemberIds(&halfMade);
+    doc->deleteElementsAndChildren(halfMade);
+    return nullptr;
+}
+
+// ---- Changes ---------------------------------------------------------------------------------------------------------
+
+std::map<int, std::string> ElementGroup::describeMembers() const {
+    std::map<int, std::string> texts;
+    for (const auto& [index, id] : m_members)
+        if (const Element* element = getADocument()->getElement(id))
+            texts[index] = ObjectWriter().write(*element);
+    return texts;
+}
+
+Err ElementGroup::beginModification() {
+    if (m_isBeingModified)
+        return Err_Failure;
+    m_isBeingModified = true;
+    m_before = describeMembers();
+    return Err_Success;
+}
+
+Err ElementGroup::finishModification() {
+    if (!m_isBeingModified)
+        return Err_Failure;
+    m_isBeingModified = false;
+    const std::map<int, std::string> before = std::move(m_before);
+    m_before.clear();
+    if (before == describeMembers())
+        return Err_Success;
+    for (ElemIter it(*getADocument(), s_GetARunTimeClass()); !it.isDone(); it.increment()) {
+        auto* other = static_cast<ElementGroup*>(it.getElement());
+        if (other == this || other->getTypeId() != getTypeId())
+            continue;
+        if (const Err err = other->follow(*this))
+            return err;
+    }
+    return Err_Success;
+}
+
+// Takes over the other group's members: those that are here keep their ids.
+Err ElementGroup::follow(const ElementGroup& source) {
+    ADocument* doc = getADocument();
+    preTouch();
+    Arr<ElementId> gone;
+    for (const auto& [index, id] : m_members)
+        if (source.m_members.count(index) == 0)
+            gone.push_back(id);
+    doc->deleteElementsAndChildren(gone);
+
+    const Trf toHere = m_trf * source.m_trf.invert();
+    if (const Err err = followInnerGroups(source, toHere))
+        return err;
+    if (const Err err = copyMembers(source))
+        return err;
+    m_drawn = source.m_drawn;
+    kvo::Set<ElementId> moved;
+    for (int index : m_drawn)
+        if (!doc->getElementAs<ElementGroup>(m_members[index]))
+            moved.insert(m_members[index]);
+    return transformEach(doc, moved, toHere, nullptr);
+}
+
+// Groups inside have members and twins of their own; only their place is this group's business.
+Err ElementGroup::followInnerGroups(const ElementGroup& source, const Trf& toHere) {
+    ADocument* doc = getADocument();
+    for (const auto& [index, id] : source.m_members) {
+        auto* inner = doc->getElementAs<ElementGroup>(id);
+        if (!inner)
+            continue;
+        const auto found = m_members.find(index);
+        auto* twin = found == m_members.end() ? inner->place(Trf()) : doc->getElementAs<ElementGroup>(found->second);
+        if (!twin)
+            return Err_Failure;
+        m_members[index] = twin->getId();
+        twin->setGroupId(getId());
+        if (const Err err = twin->transformGroup(toHere * inner->m_trf * twin->m_trf.invert(), nullptr))
+            return err;
+    }
+    return Err_Success;
+}
+
+Err ElementGroup::copyMembers(const ElementGroup& source) {
+    ADocument* doc = getADocument();
+    kvo::Map<ElementId, ElementId> twins{{source.getId(), getId()}};
+    Arr<ElementId> added;
+    for (const auto& [index, id] : source.m_members) {
+        const auto found = m_members.find(index);
+        if (found == m_members.end())
+            added.push_back(id);
+        else
+            twins[id] = found->second;
+    }
+    if (!added.empty()) {
+        ElementCuttingOptions onlyThese;
+        onlyThese.withCopyChildren = false;
+        kvo::Map<ElementId, ElementId> copies;
+        if (const Err err = copyElementsInPlace(doc, nullptr, added, &copies, onlyThese, nullptr, {}, &twins))
+            return err;
+        twins.insert(copies.begin(), copies.end());
+    }
+    for (const auto& [index, id] : source.m_members) {
+        const auto found = m_members.find(index);
+        if (found == m_members.end()) {
+            m_members[index] = twins[id];
+        } else if (!doc->getElementAs<ElementGroup>(id)) {
+            Owner<Element> twin = doc->copyElement(id);
+            remapElementIds(twin.get(), twins);
+            if (const Err err = doc->replaceElement(found->second, twin.release()))
+                return err;
+        }
+    }
+    for (const auto& [index, id] : m_members)
+        addDetermStepsToRegen(doc->getElement(id), doc, nullptr);
+    return Err_Success;
+}
+
+// Members are held by their group, so they are moved here and not as a selection.
+Err ElementGroup::transformEach(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf& trf, Arr<Atom>* atoms) {
+    for (ElementId id : ids)
+        if (const Err err = doc->getElement(id)->getMoveHelper()->transformWithIds(trf, ids, atoms))
+            return err;
+    return Err_Success;
+}
+
+Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms) {
+    kvo::Set<ElementId> ids;
+    for (int index : m_drawn)
+        ids.insert(m_members[index]);
+    if (!atoms) {
+        preTouch();
+        m_trf = trf * m_trf;
+    }
+    return transformEach(getADocument(), ids, trf, atoms);
+}
+
+MoveHelper* ElementGroup::getMoveHelper() {
+    if (!m_oMoveHelper)
+        m_oMoveHelper = Owner<MoveHelper>(new ElementGroupMoveHelper(this));
+    return m_oMoveHelper.get();
+}
+const MoveHelper* ElementGroup::getMoveHelper() const { return const_cast<ElementGroup*>(this)->getMoveHelper(); }
+
+// ---- Element ---------------------------------------------------------------------------------------------------------
+
+GroupHelper* ElementGroup::getGroupHelperForWrite() {
+    if (!m_oGroupHelper)
+        m_oGroupHelper = Owner<GroupHelper>(new ElementGroupHelper(this));
+    return m_oGroupHelper.get();
+}
+const GroupHelper* ElementGroup::getGroupHelper() const { return const_cast<ElementGroup*>(this)->getGroupHelperForWrite(); }
+
+void ElementGroup::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
+                                   const kvo::Set<ElementId>& copied) const {
+    for (const auto& [index, id] : m_members)
+        children->insert(id);
+    Element::addCopyChildren(args, children, copied);
+}
+
+// The group is told when members go. Those of a deleted group stand alone.
+void ElementGroup::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                                      DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
+    parents->insert(getTypeId());
+    for (const auto& [index, id] : m_members)
+        if (referenced)
+            referenced->insert(id);
+    Element::addDeletionParents(args, parents, dependencies, referenced);
+}
+
+void ElementGroup::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                                     ADocument* doc) {
+    const kvo::Map<int, ElementId> members = m_members;
+    for (const auto& [index, id] : members)
+        if (isDeleted(id)) {
+            preTouch();
+            m_members.erase(index);
+            m_drawn.erase(index);
+        }
+    Element::updateForDeletion(args, isDeleted, doc);
+}

@@ -1,0 +1,87 @@
+// Groups: elements that belong together, and can stand in several places at once. All groups of one type have the same
+// members, each under the same index; who changes the members of one changes those of all.
+//
+//     ElementGroup* first = ElementGroup::create(doc, ids, "Table with chairs");
+//     ElementGroup* second = first->place(Trf::translation(way));
+//     first->beginModification();
+//     ... change, add or delete members of the first ...
+//     first->finishModification();        // the second follows
+#pragma once
+
+#include "Ostrel/Arr.h"
+#include "Ostrel/Owner.h"
+#include "Ostrel/Trf.h"
+#include "TovelDB/ElementType.h"
+
+#include <map>
+#include <string>
+
+class GroupType : public ElementType {
+    A_CLASS(GroupType)
+public:
+    GroupType(ADocument* doc, const AString& name) : ElementType(doc) { setName(name); }
+    int takeNextIndex();  // indices are never given out twice
+
+protected:
+    GroupType() = default;
+
+private:
+    int m_nextIndex = 1;
+};
+
+class ElementGroup : public Element {
+    A_CLASS(ElementGroup)
+public:
+    ~ElementGroup() override;
+
+    // What the elements are made of, such as the sketch of a form, belongs to the group too. Null when there is no element or
+    // one of them is in a group already.
+    static ElementGroup* create(ADocument* doc, const Arr<ElementId>& ids, const AString& name);
+    // Another group of the type, away from this one by the transform. Null when the members cannot be copied.
+    ElementGroup* place(const Trf& trf);
+
+    const Trf& getTrf() const { return m_trf; }  // from the first group of the type to this one
+    const kvo::Map<int, ElementId>& getMembers() const { return m_members; }
+    bool addMember(ElementId id);
+    bool removeMember(ElementId id);
+
+    // Between the two, members may be changed, added and deleted; then the other groups of the type follow. Begun twice, or
+    // finished without a beginning, it is refused.
+    Err beginModification();
+    Err finishModification();
+    bool isBeingModified() const { return m_isBeingModified; }
+
+    Err transformGroup(const Trf& trf, Arr<Atom>* atoms);
+
+    // Element
+    MoveHelper* getMoveHelper() override;
+    const MoveHelper* getMoveHelper() const override;
+    GroupHelper* getGroupHelperForWrite() override;
+    const GroupHelper* getGroupHelper() const override;
+    void addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
+                         const kvo::Set<ElementId>& copied) const override;
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                            kvo::Set<ElementId>* referenced) const override;
+    void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                           ADocument* doc) override;
+
+protected:
+    ElementGroup();
+    ElementGroup(ADocument* doc, ElementId typeId, const Trf& trf);
+
+private:
+    std::map<int, std::string> describeMembers() const;
+    Err follow(const ElementGroup& source);
+    Err followInnerGroups(const ElementGroup& source, const Trf& toHere);
+    Err copyMembers(const ElementGroup& source);
+    static Err transformEach(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf& trf, Arr<Atom>* atoms);
+
+    kvo::Map<int, ElementId> m_members;  // by index
+    kvo::Set<int> m_drawn;               // those that take the others along when they are moved
+    Trf m_trf;
+    mutable Owner<GroupHelper> m_oGroupHelper;
+
+    // Not stored
+    bool m_isBeingModified = false;
+    std::map<int, std::string> m_before;
+};

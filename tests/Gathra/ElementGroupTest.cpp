@@ -1,0 +1,103 @@
+// Groups of one type stay alike: what is done to the members of one happens to those of all, where each group stands.
+#include "Gathra/DLLAccess_Gathra.h"
+#include "Gathra/ElementGroup.h"
+#include "TovelDB/GroupHelper.h"
+#include "tests/Kernova/World.h"
+
+namespace {
+
+struct ElementGroupTest : World {
+    SketchPlane* ground = nullptr;
+    CurveElem* line = nullptr;
+    ExtrusionElem* box = nullptr;
+    ElementGroup* first = nullptr;
+    ElementGroup* second = nullptr;  // a quarter turn further
+
+    ElementGroupTest() {
+        change([&] {
+            ground = addSketchPlane(addLevel(0));
+            line = CurveElem::create(&doc, Owner<GCurve>(new GLine({1, 0, 0}, {2, 0, 0})), ground->getId(),
+                                     CurveElem::Type::Model);
+            box = ExtrusionElem::create(&doc, addSketch(ground, {{0, 0, 0}, {3, 0, 0}, {3, 1, 0}, {0, 1, 0}}), 0, 2);
+            first = ElementGroup::create(&doc, {line->getId(), box->getId()}, "Table");
+            second = first->place(Trf({0, 1, 0}, {-1, 0, 0}, {0, 0, 1}, {0, 0, 0}));
+        });
+    }
+    // The member of the second group that stands for one of the first.
+    template <class T>
+    T* twinOf(const T* member) const {
+        return doc.getElementAs<T>(
+            second->getGroupHelper()->getMemberIdFromIndex(first->getGroupHelper()->getMemberIndex(member->getId())));
+    }
+    template <class Work>
+    Err modify(Work work) {
+        return change([&] {
+            DLLAccess_Gathra* groups = DLLAccess_Gathra::getInstance();
+            bool started = false;
+            EXPECT_EQ(groups->beginModification(&doc, first, &started), Err_Success);
+            EXPECT_TRUE(started);
+            EXPECT_NE(groups->beginModification(&doc, first, &started), Err_Success);
+            work();
+            EXPECT_EQ(groups->finishModification(&doc, false, false), Err_Success);
+        });
+    }
+    static XYZ startOf(const CurveElem* curve) { return curve->getCurve()->getEnd(0); }
+};
+
+TEST_F(ElementGroupTest, APlacedGroupHasTheSameMembersElsewhere) {
+    ASSERT_TRUE(second);
+    EXPECT_EQ(first->getMembers().size(), second->getMembers().size());
+    EXPECT_LT(vecDist(startOf(twinOf(line)), XYZ(0, 1, 0)), 1e-9);
+    EXPECT_NEAR(volumeOf(twinOf(box)), 6.0, 1e-9);
+    Outline bounds;
+    twinOf(box)->getBBox(&bounds);
+    EXPECT_LT(vecDist(bounds.getMin(), XYZ(-1, 0, 0)), 1e-9);
+    EXPECT_LT(vecDist(bounds.getMax(), XYZ(0, 3, 2)), 1e-9);
+}
+
+TEST_F(ElementGroupTest, ChangedAddedAndDeletedMembersAreCarriedToTheirTwins) {
+    const ElementId twinId = twinOf(line)->getId(), boxTwinId = twinOf(box)->getId();
+    CurveElem* added = nullptr;
+    modify([&] {
+        move(line, {1, 0, 0});
+        box->setEndParam(1, 4.0);
+        added = CurveElem::create(&doc, Owner<GCurve>(new GLine({5, 0, 0}, {6, 0, 0})), ground->getId(),
+                                  CurveElem::Type::Model);
+        EXPECT_TRUE(first->addMember(added->getId()));
+    });
+    EXPECT_EQ(twinOf(line)->getId(), twinId);
+    EXPECT_EQ(twinOf(box)->getId(), boxTwinId);
+    EXPECT_LT(vecDist(startOf(twinOf(line)), XYZ(0, 2, 0)), 1e-9);
+    EXPECT_NEAR(volumeOf(twinOf(box)), 12.0, 1e-9);
+    ASSERT_TRUE(twinOf(added));
+    EXPECT_LT(vecDist(startOf(twinOf(added)), XYZ(0, 5, 0)), 1e-9);
+
+    modify([&] { doc.deleteElementAndChildren(line->getId()); });
+    EXPECT_FALSE(doc.getElement(twinId));
+    EXPECT_EQ(first->getMembers().size(), second->getMembers().size());
+
+    ASSERT_TRUE(doc.getTransactions().undo());
+    ASSERT_TRUE(doc.getTransactions().undo());
+    EXPECT_LT(vecDist(startOf(doc.getElementAs<CurveElem>(twinId)), XYZ(0, 1, 0)), 1e-9);
+    EXPECT_NEAR(volumeOf(doc.getElement(boxTwinId)), 6.0, 1e-9);
+}
+
+TEST_F(ElementGroupTest, GroupsNestButNotInThemselves) {
+    ElementGroup* outer = nullptr;
+    ElementGroup* copy = nullptr;
+    change([&] {
+        outer = ElementGroup::create(&doc, {first->getId()}, "Room");
+        EXPECT_FALSE(first->addMember(outer->getId()));
+        EXPECT_FALSE(ElementGroup::create(&doc, {line->getId()}, "Other"));  // it is in a group
+        copy = outer->place(Trf::translation(XYZ(0, 0, 10).data()));
+    });
+    ASSERT_TRUE(copy);
+    const auto* inner = doc.getElementAs<ElementGroup>(copy->getMembers().begin()->second);
+    ASSERT_TRUE(inner);
+    EXPECT_NE(inner->getId(), first->getId());
+    const auto* innerLine = doc.getElementAs<CurveElem>(
+        inner->getGroupHelper()->getMemberIdFromIndex(first->getGroupHelper()->getMemberIndex(line->getId())));
+    EXPECT_LT(vecDist(startOf(innerLine), XYZ(1, 0, 10)), 1e-9);
+}
+
+}  // namespace
