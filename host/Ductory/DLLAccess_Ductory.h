@@ -1,6 +1,7 @@
 // Building systems, as other modules reach them. The last object made answers; its end brings the one before it back.
 #pragma once
 
+class DesignPropertyManager;
 class Element;
 
 class DLLAccess_Ductory {
@@ -11,6 +12,8 @@ public:
     static DLLAccess_Ductory* getInstance() { return s_pInstance; }
 
     virtual bool isElementAllowedInFamily(const Element*) const { return false; }
+    // New and the caller's; null for elements that building systems do not lay out.
+    virtual DesignPropertyManager* createDesignPropertyManager(Element*) const { return nullptr; }
 
 private:
     static DLLAccess_Ductory* s_pInstance;

@@ -1,5 +1,7 @@
 #include "Ostrel/Matrix.h"
 
+#include "Ostrel/ObjectText.h"
+
 #include <algorithm>
 #include <numeric>
 
@@ -164,4 +166,28 @@ int EquivalenceRelationTracker::findRoot(int node) {
     while (m_parents[node] != node)
         node = m_parents[node] = m_parents[m_parents[node]];
     return node;
+}
+
+void FieldSerialiser<Matrix>::write(const Matrix& matrix, ObjectWriter& out) {
+    out.beginArray();
+    out.writeInteger(matrix.numCols());
+    for (int row = 0; row < matrix.numRows(); ++row)
+        for (int column = 0; column < matrix.numCols(); ++column)
+            out.writeDouble(matrix[row][column]);
+    out.endArray();
+}
+
+void FieldSerialiser<Matrix>::read(Matrix& matrix, ObjectReader& in) {
+    constexpr int kMostColumns = 1 << 20;
+    ArrayReader elements(in);
+    elements.require();
+    const int columns = static_cast<int>(in.readInteger(0, kMostColumns));
+    std::vector<double> values;
+    while (elements.next())
+        values.push_back(in.readDouble());
+    if (columns ? values.size() % columns : !values.empty())
+        in.fail("a matrix with rows of unequal length");
+    matrix = Matrix(columns ? static_cast<int>(values.size()) / columns : 0, columns);
+    for (int row = 0; row < matrix.numRows(); ++row)
+        std::copy_n(values.begin() + row * columns, columns, matrix[row]);
 }

@@ -29,6 +29,19 @@ private:
     std::vector<double> m_values;
 };
 
+// Stored as the number of columns and then the values, row by row.
+class FieldVisit;
+class ObjectReader;
+class ObjectWriter;
+template <class T>
+struct FieldSerialiser;
+template <>
+struct FieldSerialiser<Matrix> {
+    static void write(const Matrix& matrix, ObjectWriter& out);
+    static void read(Matrix& matrix, ObjectReader& in);
+    static bool visit(Matrix&, FieldVisit&) { return false; }
+};
+
 // Appends the part of the row that is square to all rows of the basis, made a unit vector. Err_Dependent: no such part.
 Err addToBasis(const Arr<double>& row, Matrix* basis);
 Err addToBasis(const double* row, Matrix* basis);

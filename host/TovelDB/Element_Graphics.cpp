@@ -97,8 +97,9 @@ void Element::clearNonNonBRepGeomSteps() {
     }
 }
 
-// Elements that paint their faces override this.
+// Elements that paint their faces override the first.
 PatternHelper* Element::getOrCreatePatternHelper() { return nullptr; }
+void Element::destroyPatternHelper() {}
 
 // ---- Views -------------------------------------------------------------------------------------------------------
 

@@ -30,7 +30,8 @@ A_FIELDS(FamilyBase, 0, A_F(m_name), A_F(m_path), A_F(m_contents), A_F_OPT(m_oDe
          A_F(m_isVertical), A_F(m_isCuttable), A_F(m_canCutWithUnattachedVoids), A_F(m_hasRoomCalculationPoint),
          A_F(m_isSelfOrienting), A_F(m_maintainAnnotationOrientation), A_F(m_isAutojoinOff), A_F(m_usesFamilyOrigin),
          A_F(m_exportAsGeometry), A_F(m_forceProperMirroring), A_F(m_hasCuts), A_F(m_hasComplexCuts), A_F(m_isHostBased),
-         A_F(m_hasInstances), A_F(m_hasBaseArrays), A_F(m_isLightSource), A_F(m_isSavable), A_F(m_hasTypesFromCatalog),
+         A_F(m_hasInstances), A_F(m_hasBaseArrays), A_F(m_isLightSource), A_F(m_isSavable),
+         A_F(m_hasImproperTags), A_F(m_hasTypesFromCatalog),
          A_F(m_hasLabeledDimensions), A_F(m_isPredefinedLimitFrozen), A_F(m_isLineLengthUsed), A_F(m_behaviorType),
          A_F(m_lightSourceDefBits), A_F(m_partType), A_F(m_roundConnectorDimType), A_F(m_textRotationMode),
          A_F(m_renderModelType), A_F(m_structMaterialType), A_F(m_sectionShape), A_F(m_structuralCodeName),
@@ -130,6 +131,7 @@ void FamilyBase::setHasBaseArrays(bool has) { store(&FamilyBase::m_hasBaseArrays
 void FamilyBase::setLightSourceDefBits(int bits) { store(&FamilyBase::m_lightSourceDefBits, bits); }
 void FamilyBase::setLightSource(bool lightSource) { store(&FamilyBase::m_isLightSource, lightSource); }
 void FamilyBase::setIsSavable(bool savable) { store(&FamilyBase::m_isSavable, savable); }
+void FamilyBase::setHasImproperTags(bool has) { store(&FamilyBase::m_hasImproperTags, has); }
 void FamilyBase::setHasTypesFromCatalog(bool has) { store(&FamilyBase::m_hasTypesFromCatalog, has); }
 void FamilyBase::setDumpSymName(const AString& name) { store(&FamilyBase::m_dumpSymName, name); }
 void FamilyBase::setHasLabeledDimensions(bool has) { store(&FamilyBase::m_hasLabeledDimensions, has); }

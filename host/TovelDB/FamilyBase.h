@@ -219,6 +219,8 @@ public:
     void setLightSource(bool lightSource);
     bool isSavable() const { return m_isSavable; }
     void setIsSavable(bool savable);
+    bool hasImproperTags() const { return m_hasImproperTags; }  // its graphics must not be referred to by tag
+    void setHasImproperTags(bool has);
     bool hasTypesFromCatalog() const { return m_hasTypesFromCatalog; }
     void setHasTypesFromCatalog(bool has);
     const AString& getDumpSymName() const { return m_dumpSymName; }
@@ -415,6 +417,7 @@ private:
     bool m_hasBaseArrays = false;
     bool m_isLightSource = false;
     bool m_isSavable = false;
+    bool m_hasImproperTags = false;
     bool m_hasTypesFromCatalog = false;
     bool m_hasLabeledDimensions = false;
     bool m_isPredefinedLimitFrozen = false;

@@ -174,6 +174,12 @@ bool isTagCategory(ElementId categoryId) {
     return false;
 }
 
+bool isFreeModelTagCategory(ElementId categoryId) {
+    const auto& rows = CategoryTableInterface::getBuiltInCategories();
+    const auto tagged = rows.find(getCategoryForTag(categoryId));
+    return tagged != rows.end() && tagged->second.m_type == CategoryType::Model;
+}
+
 ElementId getCategoryForTag(ElementId tagCategoryId) {
     for (const TagRow& row : kTags)
         if (row.m_tag == tagCategoryId)

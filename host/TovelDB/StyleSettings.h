@@ -73,6 +73,7 @@ private:
 void initStyleSettings(ADocument* doc, UnitSystem::Enum units);
 
 bool isTagCategory(ElementId categoryId);
+bool isFreeModelTagCategory(ElementId categoryId);  // of tags for elements of the model
 ElementId getCategoryForTag(ElementId tagCategoryId);
 ElementId getTagForCategory(ElementId categoryId);
 const CategoryInfo* getCategoryInfo(const ADocument* doc, ElementId categoryId);

@@ -21,7 +21,7 @@
 #include "Wallix/HostBodyGStep.h"
 
 A_CLASS_DEF(VWall, HostObj, A_ABSTRACT)
-A_FIELDS(VWall, 1, A_F(m_oDriver), A_F(m_height), A_F(m_isFlipped))
+A_FIELDS(VWall, 1, A_F(m_oDriver), A_F(m_height), A_F(m_isFlipped), A_F(m_isStructural))
 A_CLASS_DEF(SWall, VWall, A_CREATE)
 A_FIELDS(SWall, 1)
 
@@ -77,6 +77,13 @@ void VWall::setFlipped(bool flipped) {
     preTouch();
     m_isFlipped = flipped;
     markAtomTouched(AtomType::Curve);
+}
+
+void VWall::setStructural(bool structural) {
+    if (structural == m_isStructural)
+        return;
+    preTouch();
+    m_isStructural = structural;
 }
 
 bool VWall::makeOtherLikeMe(HostObj* other) const {

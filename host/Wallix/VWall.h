@@ -35,6 +35,8 @@ public:
     bool isFlipped() const { return m_isFlipped; }
     void setFlipped(bool flipped);
     virtual bool hasCurtainWallType_() const { return false; }
+    bool isStructural() const { return m_isStructural; }  // carries loads
+    void setStructural(bool structural);
 
     // The face of a side: as the solid has it, or the hidden one without the holes of inserts. -1 before the wall has
     // been regenerated.
@@ -69,6 +71,7 @@ private:
     Owner<CurveDriver> m_oDriver;
     double m_height = 0.0;
     bool m_isFlipped = false;
+    bool m_isStructural = false;
 };
 
 // A straight wall.

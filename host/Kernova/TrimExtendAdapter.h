@@ -1,0 +1,24 @@
+// What the trim and extend tools ask of an element: the curve that they may cut or lengthen.
+#pragma once
+
+class CurveDriver;
+class Element;
+
+class TrimExtendAdapter {
+public:
+    virtual ~TrimExtendAdapter();
+    virtual const CurveDriver* getCurveDriver() const = 0;
+    virtual CurveDriver* getCurveDriverForWrite() = 0;  // null when the adapter only reads
+};
+
+class CurveDrivenElementTrimExtendAdapter : public TrimExtendAdapter {
+public:
+    explicit CurveDrivenElementTrimExtendAdapter(Element* element) : m_element(element), m_writable(element) {}
+    explicit CurveDrivenElementTrimExtendAdapter(const Element* element) : m_element(element) {}
+    const CurveDriver* getCurveDriver() const override;
+    CurveDriver* getCurveDriverForWrite() override;
+
+private:
+    const Element* m_element;
+    Element* m_writable = nullptr;
+};
