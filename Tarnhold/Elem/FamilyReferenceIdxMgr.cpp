@@ -1,10 +1,15 @@
 #define A_SOURCE "Elem\\FamilyReferenceIdxMgr"
 #include "Elem/FamilyReferenceIdxMgr.h"
 
+#include "Elem/Family.h"
+#include "Elem/FamilySymbol.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/ResourceId.h"
+#include "Pictal/GCurve.h"
+#include "Pictal/GFace.h"
+#include "TovelDB/GeomStep.h"
 
 #include <iterator>
 
@@ -52,10 +57,74 @@ void FamilyReferenceIdxMgr::dump(ADumpContext& out) const {
 
 AString getReferenceTypeName(FamilyInstanceReferenceType::Enum type) {
     static constexpr const char* texts[] = {
-        "String_Reference_Left",   "String_Reference_CenterLeftRight", "String_Reference_Right",
-        "String_Reference_Front",  "String_Reference_CenterFrontBack", "String_Reference_Back",
-        "String_Reference_Bottom", "String_Reference_CenterElevation", "String_Reference_Top",
-        "String_Reference_Strong", "String_Reference_Weak",            "String_Reference_NotAReference",
+        "String_Reference_Left",
+        "String_Reference_CenterLeftRight",
+        "String_Reference_Right",
+        "String_Reference_Front",
+        "String_Reference_CenterFrontBack",
+        "String_Reference_Back",
+        "String_Reference_Bottom",
+        "String_Reference_CenterElevation",
+        "String_Reference_Top",
+        "String_Reference_Strong",
+        "String_Reference_Weak",
+        "String_Reference_NotAReference",
     };
     return type >= 0 && type < static_cast<int>(std::size(texts)) ? AString::loadStr(texts[type]) : AString("???");
+}
+
+// ---- References in the geometry of a type ----------------------------------------------------------------------
+
+namespace {
+// The references with a place of their own have a face for the place; strong and weak ones have one for their index.
+bool isPositional(FamilyInstanceReferenceType::Enum type) {
+    return type < FamilyInstanceReferenceType::StrongReference;
+}
+
+const FamilyReferenceIdxMgr* getReferences(const FamilySymbol& type) {
+    const Family* family = type.getSymbolFamily();
+    if (!family)
+        A_WARN("No family");
+    return family ? family->getFamilyReferenceIdxMgr() : nullptr;
+}
+
+const GeomStep* getBaseStep(const FamilySymbol& type) {
+    const GeomStep* step = type.getFamSymBaseGStep();
+    if (!step)
+        A_WARN("No GeomStep");
+    return step;
+}
+}  // namespace
+
+int FamilySymbol::getRefGeomTagFromIndex(int refIndex) const {
+    const FamilyReferenceIdxMgr* references = getReferences(*this);
+    const auto type = references ? references->getReferenceType(refIndex) : FamilyInstanceReferenceType::NotAReference;
+    const GeomStep* step = type == FamilyInstanceReferenceType::NotAReference ? nullptr : getBaseStep(*this);
+    if (!step)
+        return -1;
+    if (isPositional(type))
+        return step->getFaceId(FaceHist(FaceHistoryKind::ReferenceFace, type));
+    const int face = step->getFaceId(FaceHist(FaceHistoryKind::CopiedFace, refIndex));
+    return face >= 0 ? face : step->getCurveId(CurveHist(CurveHistoryKind::ReferenceCurve, refIndex));
+}
+
+int FamilySymbol::getRefIndexFromGeomTag(int geomTag) const {
+    const FamilyReferenceIdxMgr* references = getReferences(*this);
+    const GeomStep* step = references ? getBaseStep(*this) : nullptr;
+    if (!step || getGeomGeneratorIdFromId(geomTag) != step->getGeneratorId())
+        return -1;
+    const GNode* node = getGeometryFromId(geomTag);
+    if (asKindOf<GFace>(node)) {
+        FaceHist history;
+        if (step->getFaceHistForIdAndType(geomTag, FaceHistoryKind::ReferenceFace, &history)) {
+            Arr<int> indices;
+            references->getIndicesOfType(static_cast<FamilyInstanceReferenceType::Enum>(history[1]), &indices);
+            return indices.size() == 1 ? indices[0] : -1;
+        }
+        return step->getFaceHistForIdAndType(geomTag, FaceHistoryKind::CopiedFace, &history) ? history[1] : -1;
+    }
+    CurveHist history;
+    const bool isReference =
+        asKindOf<GCurve>(node) && step->getCurveHistForIdAndType(geomTag, CurveHistoryKind::ReferenceCurve, &history);
+    return isReference ? history[1] : -1;
 }

@@ -1,4 +1,4 @@
-// The debug switches of the family element's sources.
+// The debug switches of the sources of families, their types and their instances.
 #pragma once
 
 #include "Ostrel/DebugMode.h"
@@ -8,4 +8,22 @@ extern DebugMode FamDimConstrDebug;        // traces of the dimension constraint
 extern DebugMode FamReferenceIdxMgrDebug;  // the reference indices in a family's dump
 extern DebugMode OldFamilyGroupPropagation;
 extern DebugMode Family__getSymbolParentAtoms_Verbose;
+
+extern DebugMode DumpFamSymSlaves;
+extern DebugMode FailFamSymRegen;
+extern DebugMode FamSymAddParentAtomsTiming;
+extern DebugMode FamSymDontDeactivateUnusedMasters;
+extern DebugMode FamSymDumpDeactivatedMasters;
+extern DebugMode FamSymRegenParallel;
+extern DebugMode FamSymRegenTiming;
+extern DebugMode FamilySlaveTrackersOn;
+extern DebugMode FamilySlaveTrackerCheck;
+extern DebugMode FamilySlaveTrackerDump;
+extern DebugMode DisableRemoveRedudantSharedSymbolRegen;
+extern DebugMode FamilyWithoutNecessaryParent;
+
+extern DebugMode CeilingInsertsNotUseGrid;
+extern DebugMode ExtraHostsAreTDPs;
+extern DebugMode FamilyInstanceTracing;
+extern DebugMode GoodSymbolStepDidNothingOFF;
 }  // namespace DebugModes
