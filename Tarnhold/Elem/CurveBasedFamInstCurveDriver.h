@@ -1,9 +1,9 @@
 // The curve driver of line-based instances.
 #pragma once
 
-#include "Kernova/CurveDriver.h"
+#include "Elem/GenFamInstCurveDriver.h"
 
-class CurveBasedFamInstCurveDriver : public CurveDriver {
+class CurveBasedFamInstCurveDriver : public GenFamInstCurveDriver {
     A_CLASS(CurveBasedFamInstCurveDriver)
 public:
     CurveBasedFamInstCurveDriver() = default;

@@ -254,7 +254,7 @@ Owner<GLine> Family::computeDefaultStretchLine() const {
         return Owner<GLine>();
     Owner<GLine> line(new GLine);
     if (isCrvDriven()) {
-        if (StructSetbackFamRef::getDefaultStretchLine(this, line.get()) == Err_Success)
+        if (StructSetbackFamRef(ElementId(), 0).getDefaultStretchLine(this, line.get()) == Err_Success)
             return line;
         return Owner<GLine>();
     }

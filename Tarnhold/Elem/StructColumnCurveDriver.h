@@ -1,16 +1,24 @@
 // The curve driver of columns that follow a line, from the base (end 0) to the top (end 1).
 #pragma once
 
-#include "Kernova/CurveDriver.h"
+#include "Elem/StructCurveDriverBase.h"
 
-class StructColumnCurveDriver : public CurveDriver {
+class StructColumnCurveDriver : public StructCurveDriverBase {
     A_CLASS(StructColumnCurveDriver)
 public:
-    StructColumnCurveDriver() = default;
+    explicit StructColumnCurveDriver(SlantedOrVericalColumnType::Enum type = SlantedOrVericalColumnType::CT_Vertical)
+        : m_type(type) {}
 
-    bool isVertical() const { return m_isVertical; }
-    void setVertical(bool vertical) { m_isVertical = vertical; }
+    SlantedOrVericalColumnType::Enum getColumnType() const { return m_type; }
+    bool isVertical() const { return m_type == SlantedOrVericalColumnType::CT_Vertical; }
+    ElementId getRefLevelId(int end) const { return end == 0 || end == 1 ? m_refLevels[end] : ElementId(); }
+
+    // A developers' switch: vertical columns are placed by two levels otherwise.
+    static bool areCurveDrivenVerticalColumnsEnabled();
+    // Gives a vertical column a driver; null when it cannot.
+    static StructColumnCurveDriver* create(FamilyInstance* column);
 
 private:
-    bool m_isVertical = true;
+    ElementId m_refLevels[2];
+    SlantedOrVericalColumnType::Enum m_type;
 };
