@@ -48,9 +48,9 @@ public:
     ~FamilyInstance() override;
 
     // ---- Making instances (FamilyInstance_Creation.cpp) ----------------------------------------------------------
-    // At a point. The instance is not yet in the document; null when it cannot be made. Everything but the document and
-    // the type may be left out. The driver is taken over by an instance on a work plane only. Where the family fixes
-    // the elevation, the given origin gets it too.
+    // At a point, its height counted from the level. The instance is not yet in the document; null when it cannot be
+    // made. Everything but the document and the type may be left out. The driver is taken over by an instance on a work
+    // plane only. Where the family fixes the elevation, the given origin gets it too.
     static FamilyInstance* create(ADocument* doc, double* origin, ElementId symbolId, const double* refDir = nullptr,
                                   ElementId hostId = ElementId(), ElementId levelId = ElementId(),
                                   ElementId superInstanceId = ElementId(), Owner<PointOnFaceDriver>* driver = nullptr);

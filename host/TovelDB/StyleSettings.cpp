@@ -12,6 +12,7 @@
 #include "TovelDB/StyleElements.h"
 #include "TovelDB/UnitsElem.h"
 
+#include <algorithm>
 #include <cctype>
 #include <cstring>
 #include <utility>
@@ -72,6 +73,10 @@ constexpr CategoryParamRow kTypeParams[] = {
     {OST_CurtainWallPanels, CURTAIN_WALL_PANELS_WIDTH},
     {OST_Planting, RENDER_PLANT_HEIGHT},
 };
+constexpr ElementId kThermalCategories[] = {OST_Doors, OST_Windows, OST_CurtainWallPanels};
+constexpr ElementId kThermalTypeParams[] = {ANALYTIC_CONSTRUCTION_LOOKUP_TABLE, ANALYTIC_CONSTRUCTION_GBXML_TYPEID,
+                                            ANALYTICAL_HEAT_TRANSFER_COEFFICIENT, ANALYTICAL_SOLAR_HEAT_GAIN_COEFFICIENT,
+                                            ANALYTICAL_VISUAL_LIGHT_TRANSMITTANCE};
 constexpr ElementId kAllModelTypeParams[] = {ALL_MODEL_COST, ALL_MODEL_TYPE_MARK, UNIFORMAT_CODE};
 
 }  // namespace
@@ -253,6 +258,8 @@ Arr<ElementId> getCategoryParams(ElementId categoryId, int elementKind) {
     for (const CategoryParamRow& row : kTypeParams)
         if (row.m_category == categoryId)
             params.append(row.m_param);
+    if (std::find(std::begin(kThermalCategories), std::end(kThermalCategories), categoryId) != std::end(kThermalCategories))
+        params.append(std::begin(kThermalTypeParams), std::end(kThermalTypeParams));
     const CategoryInfo* info = CategoryTableInterface(nullptr).getCategoryInfo(categoryId);
     if (info && info->m_type == CategoryType::Model)
         for (ElementId param : kAllModelTypeParams)

@@ -1,0 +1,248 @@
+// Placed components as elements of a project: where they stand, what they start with, and how they come back.
+#include "Elem/CurveBasedFamInstCurveDriver.h"
+#include "Elem/FamInstTagOrigins.h"
+#include "Elem/FamilyCurveRef.h"
+#include "Elem/FamilyInstance.h"
+#include "Elem/FamilySymbol.h"
+#include "Elem/StructSetbackFamRef.h"
+#include "Kernova/Level.h"
+#include "Ostrel/ObjectText.h"
+#include "Ostrel/ReportSinks.h"
+#include "Pictal/GLine.h"
+#include "TovelDB/BuiltInIds.h"
+#include "TovelDB/DocumentFile.h"
+#include "TovelDB/FamilyParams.h"
+#include "TovelDB/ParameterValue.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/VWall.h"
+#include "tests/Family/FamilyWorld.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+namespace {
+
+std::string textOf(const AObject& object) { return std::string(ObjectWriter().write(object)); }
+
+struct InstanceTest : testing::Test, FamilyWorld {
+    FamilySymbol* type = nullptr;
+
+    InstanceTest() { makeType(OST_Furniture); }
+    void makeType(ElementId category) {
+        change([&] {
+            family->setFamilyCategoryId(category);
+            type = add(family->createSymbol());
+            type->setName("Small");
+        });
+    }
+    FamilyInstance* place(XYZ at, ElementId host = ElementId(), ElementId level = ElementId()) {
+        FamilyInstance* instance = nullptr;
+        change([&] {
+            instance = FamilyInstance::create(&doc, at.data(), type->getId(), nullptr, host, level);
+            if (instance)
+                doc.addElement(instance);
+        });
+        return instance;
+    }
+    static XYZ originOf(const FamilyInstance* instance) {
+        XYZ origin;
+        instance->getInstanceOrigin(&origin);
+        return origin;
+    }
+    Level* addLevel(double z) {
+        Level* level = nullptr;
+        change([&] {
+            level = Level::create(&doc, ElementId(), ElementId(), XYZ(0, 1, 0), XYZ(0, 0, z), XYZ(1, 0, z), "Level",
+                                  1.0, false);
+        });
+        return level;
+    }
+};
+
+TEST_F(InstanceTest, StandsWhereItIsPlacedWithTheValuesOfItsType) {
+    change([&] {
+        FamilyParams* params = type->getParamsForWrite();
+        params->addParam(&doc, FURNITURE_WIDTH, 2.0);
+        params->addParam(&doc, FURNITURE_HEIGHT, 5.0);
+        params->setInstanceParam(FURNITURE_HEIGHT, true);
+        type->setActive(false, &doc);
+    });
+    const Level* level = addLevel(3.0);
+    const FamilyInstance* instance = place({1, 2, 1}, ElementId(), level->getId());
+    ASSERT_TRUE(instance);
+    EXPECT_TRUE(vecAlmostEqual(originOf(instance), XYZ(1, 2, 4))) << "one above the level";
+    EXPECT_EQ(instance->getAssocLevel(), level);
+    EXPECT_EQ(instance->getMasterFamilySymbol(), type);
+    EXPECT_EQ(instance->getFamInstFamily(), family);
+    EXPECT_EQ(instance->getCategoryId(), ElementId(OST_Furniture));
+    EXPECT_TRUE(type->isActive()) << "placing wakes the type";
+    EXPECT_FALSE(instance->getInstanceParams().lookup(FURNITURE_WIDTH));
+    ParamStorage height;
+    EXPECT_EQ(instance->getInstanceParams().getParam(&doc, FURNITURE_HEIGHT, &height), Err_Success);
+    EXPECT_DOUBLE_EQ(height.getDbl(), 5.0);
+}
+
+TEST_F(InstanceTest, IsNotMadeFromWhatCannotBeAType) {
+    XYZ at;
+    const XYZ noDirection;
+    EXPECT_EQ(FamilyInstance::create(&doc, at.data(), type->getId(), noDirection.data()), nullptr);
+    EXPECT_TRUE(claimReport("Zero refDir"));
+    EXPECT_EQ(FamilyInstance::create(&doc, at.data(), family->getId()), nullptr);
+    EXPECT_TRUE(claimReport("Invalid Family Symbol id"));
+    EXPECT_TRUE(claimReport("No symbol"));
+    change([&] { type->setFamily(ElementId(4711)); });
+    EXPECT_EQ(FamilyInstance::create(&doc, at.data(), type->getId()), nullptr);
+    EXPECT_TRUE(claimReport("No family"));
+}
+
+TEST_F(InstanceTest, AFixedElevationIsGivenBack) {
+    change([&] {
+        family->setElevationFixed(true);
+        family->setFixedElevation(7.0);
+    });
+    XYZ at(1, 1, 0);
+    const XYZ direction(0, 2, 0);
+    const Owner<FamilyInstance> instance(FamilyInstance::create(&doc, at.data(), type->getId(), direction.data()));
+    ASSERT_TRUE(instance);
+    EXPECT_DOUBLE_EQ(at.z, 7.0);
+    XYZ stored;
+    instance->getRefDir(&stored);
+    EXPECT_TRUE(vecAlmostEqual(stored, XYZ(0, 1, 0)));
+}
+
+TEST_F(InstanceTest, StandsInAWallAtItsParameterAndHeight) {
+    change([&] {
+        family->addDummyRefId(ElementId(5), ElementId());
+        family->addDummyRefTypeId(FamHost::Wall);
+    });
+    const Level* level = addLevel(2.0);
+    VWall* wall = nullptr;
+    change([&] {
+        const GLine line(XYZ(0, 4, 2), XYZ(10, 4, 2));
+        const ElementId wallType = add(new BasicWallType(&doc, 0.3, WallFunction::Exterior))->getId();
+        wall = makeNewWall(WallClass::Basic, &doc, line, wallType, level->getId(), 3.0);
+    });
+    const FamilyInstance* instance = place({3, 4, 5}, wall->getId());
+    ASSERT_TRUE(instance);
+    EXPECT_EQ(instance->getHost(), wall);
+    EXPECT_DOUBLE_EQ(instance->getHostParam(), 3.0);
+    EXPECT_DOUBLE_EQ(instance->getElevation(), 3.0);
+    EXPECT_EQ(instance->getAssocLevel(), level);
+}
+
+TEST_F(InstanceTest, FollowsACurveWhenItsFamilyDoes) {
+    const auto alongCurve = [&](StructuralType::Enum structType) {
+        return Owner<FamilyInstance>(
+            FamilyInstance::create(&doc, new GLine(XYZ(0, 0, 0), XYZ(4, 0, 0)), type->getId(), structType));
+    };
+    EXPECT_FALSE(alongCurve(StructuralType::NonStructural));
+    EXPECT_TRUE(claimReport("called with wrong family"));
+    change([&] { family->setCurveBased(true); });
+    EXPECT_FALSE(alongCurve(StructuralType::Beam));
+    EXPECT_TRUE(claimReport("structural curve-based family"));
+
+    const Owner<FamilyInstance> instance = alongCurve(StructuralType::NonStructural);
+    ASSERT_TRUE(instance);
+    EXPECT_TRUE(asKindOf<CurveBasedFamInstCurveDriver>(instance->getCurveDriver()));
+    ASSERT_EQ(instance->getNumRefs(), 1);
+    EXPECT_TRUE(asKindOf<FamilyCurveRef>(instance->getFamilyRef(0)));
+    EXPECT_DOUBLE_EQ(instance->getCurveDriver()->getCurve()->approxLength(), 4.0);
+}
+
+TEST_F(InstanceTest, ComesBackFromUndoAndFromTheFile) {
+    FamilyInstance* instance = place({1, 2, 0});
+    const std::string placed = textOf(*instance);
+    change([&] {
+        instance->setInstanceOrigin({5, 6, 0});
+        instance->setRoomBounding(false);
+        instance->addRef(new FamilyCurveRef(ElementId()));
+    });
+    const std::string changed = textOf(*instance);
+    EXPECT_NE(changed, placed);
+    ASSERT_TRUE(undo());
+    EXPECT_EQ(textOf(*instance), placed);
+    ASSERT_TRUE(redo());
+    EXPECT_EQ(textOf(*instance), changed);
+
+    const std::string path = (std::filesystem::temp_directory_path() / "InstanceTest.doc").string();
+    ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
+    const DocumentFile::OpenResult opened = DocumentFile::open(path);
+    std::filesystem::remove(path);
+    ASSERT_TRUE(opened.document) << opened.message.c_str();
+    const FamilyInstance* read = opened.document->getElementAs<FamilyInstance>(instance->getId());
+    ASSERT_TRUE(read);
+    EXPECT_EQ(textOf(*read), changed);
+    EXPECT_TRUE(asKindOf<FamilyCurveRef>(read->getFamilyRef(0)));
+    EXPECT_TRUE(vecAlmostEqual(originOf(read), XYZ(5, 6, 0)));
+}
+
+TEST_F(InstanceTest, GoesWithItsType) {
+    const ElementId id = place({1, 2, 0})->getId();
+    change([&] { doc.deleteElementAndChildren(type->getId()); });
+    EXPECT_EQ(doc.getElement(id), nullptr);
+    ASSERT_TRUE(undo());
+    EXPECT_NE(doc.getElement(id), nullptr);
+}
+
+// Old documents keep texts of the user and tag places in the instance itself, and flips that nobody had set.
+TEST_F(InstanceTest, OldRecordsAreReadIntoTodaysPlaces) {
+    const Owner<FamilyInstance> instance = ObjectReader::readSingle<FamilyInstance>(
+        R"({"@class":"FamilyInstance","@v":4,"m_userParams":["oak",""],"m_realSymbolId":7,)"
+        R"("m_planTagOrig":[1,2,0],"m_planTagOrigInited":true,"m_flippedX":205,"m_flippedY":true,"m_pInstParams":null})");
+    ASSERT_TRUE(instance);
+    const Owner<ParameterValue> text = instance->getParameterValue(ELEMENT_USER_PARAM_FIRST);
+    ASSERT_TRUE(text && text->isString());
+    EXPECT_EQ(text->asString(), "oak");
+    EXPECT_FALSE(instance->flippedX());
+    EXPECT_TRUE(instance->flippedY());
+    EXPECT_EQ(instance->getInstanceParams().getNumNamedParams(), 0);
+    const FamInstTagOrigins& tags = FamInstTagOrigins::getAll()[instance->getId()];
+    EXPECT_TRUE(tags.m_planInited);
+    EXPECT_DOUBLE_EQ(tags.m_plan.y, 2.0);
+}
+
+// What rests on two supports ranks above them; braces and lone ends say nothing.
+TEST_F(InstanceTest, FramingRanksAboveItsSupports) {
+    using Usage = StructuralInstanceUsage;
+    change([&] { family->setCrvDriven(true); });
+    makeType(OST_StructuralFraming);
+    const auto addBeam = [&](Usage::Enum usage) {
+        FamilyInstance* beam = nullptr;
+        change([&] {
+            beam = FamilyInstance::create(&doc, new GLine(XYZ(0, 0, 0), XYZ(4, 0, 0)), type->getId(),
+                                          StructuralType::Beam);
+            doc.addElement(beam);
+            beam->setStructUsage(usage);
+        });
+        return beam;
+    };
+    const int usages[] = {2, 3, 4, 5, 6, 7, 8};
+    const int expected[7][7] = {{3, 3, 4, 5, 6, 6, 8}, {3, 4, 4, 5, 6, 6, 8}, {4, 4, 5, 5, 6, 6, 8},
+                                {5, 5, 5, 5, 6, 6, 8}, {6, 6, 6, 6, 6, 6, 6}, {6, 6, 6, 6, 6, 6, 6},
+                                {8, 8, 8, 8, 6, 6, 8}};
+    FamilyInstance* beam = addBeam(Usage::Other);
+    FamilyInstance* left = addBeam(Usage::Other);
+    FamilyInstance* right = addBeam(Usage::Other);
+    const auto rest = [&](int end, const FamilyInstance* support) {
+        beam->setFamilyRef(end, new StructSetbackFamRef(support ? support->getId() : ElementId(), end));
+    };
+    change([&] {
+        rest(0, left);
+        rest(1, right);
+    });
+    for (int a = 0; a < 7; ++a)
+        for (int b = 0; b < 7; ++b) {
+            change([&] {
+                left->setStructUsage(Usage::Enum(usages[a]));
+                right->setStructUsage(Usage::Enum(usages[b]));
+            });
+            EXPECT_EQ(determineUsage(&doc, beam), expected[a][b]) << usages[a] << " and " << usages[b];
+        }
+    change([&] { rest(1, nullptr); });
+    EXPECT_EQ(determineUsage(&doc, beam), Usage::Other);
+    change([&] { beam->setStructUsage(Usage::Undefined); });
+    EXPECT_EQ(beam->getStructUsage(), Usage::Other) << "only dummies may be undefined";
+}
+
+}  // namespace

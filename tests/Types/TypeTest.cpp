@@ -1,0 +1,215 @@
+// What a family type answers and takes as an element of a document.
+#include "Elem/FamilyReferenceIdxMgr.h"
+#include "Elem/FamilySymbol.h"
+#include "Ostrel/EntryPoint.h"
+#include "Ostrel/ReportSinks.h"
+#include "TovelDB/BuiltInIds.h"
+#include "TovelDB/DocumentFile.h"
+#include "TovelDB/FamilyParams.h"
+#include "TovelDB/FamilyThermalProperties.h"
+#include "TovelDB/ParameterValue.h"
+#include "gensrc/StructuralSection.h"
+#include "tests/Family/FamilyWorld.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+namespace {
+
+struct TypeTest : testing::Test, FamilyWorld {
+    FamilySymbol* type = nullptr;
+
+    FamilySymbol* makeType(ElementId category) {
+        change([&] {
+            family->setFamilyCategoryId(category);
+            type = add(family->createSymbol());
+            type->setName("Small");
+        });
+        return type;
+    }
+    void addParam(ElementId id, const ParamStorage& value, bool isInstance = false) {
+        change([&] {
+            ASSERT_EQ(type->getParamsForWrite()->addParam(&doc, id, value), Err_Success);
+            type->getParamsForWrite()->setInstanceParam(id, isInstance);
+        });
+    }
+    Err write(ElementId id, const ParameterValue& value) {
+        Err err = Err_Failure;
+        change([&] { err = type->setParameterValue(id, &value); });
+        return err;
+    }
+    double number(ElementId id) const {
+        const Owner<ParameterValue> value = type->getParameterValue(id);
+        return value && value->isDouble() ? value->asDouble() : -1.0;
+    }
+    AString text(ElementId id) const {
+        const Owner<ParameterValue> value = type->getParameterValue(id);
+        return value && value->isString() ? value->asString() : AString("no text");
+    }
+    Err reason(ElementId id) const {
+        return getErrFromParameterValue(type->getParameterValue(id).get());
+    }  // why there is no value
+};
+
+TEST_F(TypeTest, ANewTypeIsAnActiveMasterOfItsFamily) {
+    makeType(OST_Furniture);
+    EXPECT_TRUE(type->isActive());
+    EXPECT_EQ(type->getNumRefFaces(), 9);
+    EXPECT_EQ(type->getRefFace(4), nullptr);
+    EXPECT_EQ(type->getRefFace(9), nullptr);
+    EXPECT_EQ(type->getSymbolFamily(), family);
+    EXPECT_EQ(type->getMasterSymbol(), type);
+    EXPECT_FALSE(type->isASlave());
+    EXPECT_EQ(type->getCategoryId(), ElementId(OST_Furniture));
+    EXPECT_EQ(type->getFamilyName(), "Door");
+    EXPECT_EQ(text(SYMBOL_FAMILY_AND_TYPE_NAMES_PARAM), "Door: Small");
+
+    change([&] { type->setActive(false, &doc); });
+    EXPECT_FALSE(type->isActive());
+    ASSERT_TRUE(undo());
+    EXPECT_TRUE(type->isActive());
+}
+
+TEST_F(TypeTest, ValuesAreWrittenReadUndoneAndSaved) {
+    makeType(OST_Furniture);
+    addParam(FURNITURE_WIDTH, 2.0);
+    EXPECT_EQ(write(FURNITURE_WIDTH, DoubleParameterValue(3.5)), Err_Success);
+    EXPECT_DOUBLE_EQ(number(FURNITURE_WIDTH), 3.5);
+    ASSERT_TRUE(undo());
+    EXPECT_DOUBLE_EQ(number(FURNITURE_WIDTH), 2.0);
+    ASSERT_TRUE(redo());
+
+    const std::string path = (std::filesystem::temp_directory_path() / "TypeTest.doc").string();
+    ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
+    const DocumentFile::OpenResult opened = DocumentFile::open(path);
+    std::filesystem::remove(path);
+    ASSERT_TRUE(opened.document) << opened.message.c_str();
+    type = opened.document->getElementAs<FamilySymbol>(type->getId());
+    ASSERT_TRUE(type);
+    EXPECT_DOUBLE_EQ(number(FURNITURE_WIDTH), 3.5);
+    EXPECT_EQ(type->getNumRefFaces(), 9);
+}
+
+TEST_F(TypeTest, TakingOverASetLeavesInstancesTheirValues) {
+    makeType(OST_Furniture);
+    addParam(FURNITURE_WIDTH, 2.0);
+    addParam(FURNITURE_HEIGHT, 5.0, true);
+    FamilyParams other = type->getParams();
+    other.setParam(FURNITURE_WIDTH, 7.0);
+    other.setParam(FURNITURE_HEIGHT, 8.0);
+    change([&] { type->assignParams(other, false); });
+    EXPECT_DOUBLE_EQ(number(FURNITURE_WIDTH), 7.0);
+    EXPECT_DOUBLE_EQ(number(FURNITURE_HEIGHT), 5.0);
+    change([&] { type->assignParams(other, true); });
+    EXPECT_DOUBLE_EQ(number(FURNITURE_HEIGHT), 8.0);
+}
+
+TEST_F(TypeTest, SlavesFollowTheValuesAndTheNameOfTheirMaster) {
+    makeType(OST_Furniture);
+    addParam(FURNITURE_WIDTH, 2.0);
+    FamilySymbol* slave = nullptr;
+    change([&] { slave = add(new FamilySymbol(family, type->getId(), false, false)); });
+    ASSERT_TRUE(slave->isASlave());
+    change([&] {
+        type->setName("Large");
+        const DoubleParameterValue value(4.0);
+        type->setParameterValue(FURNITURE_WIDTH, &value);
+        type->updateSlavesParams();
+    });
+    AString name;
+    EXPECT_EQ(slave->getName(&name), "Large");
+    ParamStorage width;
+    EXPECT_EQ(slave->getParams().getParam(&doc, FURNITURE_WIDTH, &width), Err_Success);
+    EXPECT_DOUBLE_EQ(width.getDbl(), 4.0);
+    EXPECT_EQ(slave->getMasterSymbol(), type);
+}
+
+TEST_F(TypeTest, ThermalValuesCountOnceAConstructionIsChosen) {
+    makeType(OST_Windows);
+    Arr<ElementId> ids;
+    ASSERT_EQ(type->listParams(&ids), Err_Success);
+    ASSERT_GE(ids.size(), 5);
+    EXPECT_EQ(Arr<ElementId>(ids.end() - 5, ids.end()),
+              (Arr<ElementId>{ANALYTIC_CONSTRUCTION_LOOKUP_TABLE, ANALYTICAL_HEAT_TRANSFER_COEFFICIENT,
+                              ANALYTICAL_THERMAL_RESISTANCE, ANALYTICAL_SOLAR_HEAT_GAIN_COEFFICIENT,
+                              ANALYTICAL_VISUAL_LIGHT_TRANSMITTANCE}));
+    EXPECT_FALSE(type->getThermalProperties());
+    EXPECT_EQ(reason(ANALYTICAL_THERMAL_RESISTANCE), Err_NotFound);
+
+    FamilyThermalProperties glass;
+    glass.setAnalyticConstructionName("Double glazing");
+    glass.setAnalyticConstructionTypeId("G2");
+    glass.setHeatTransferCoefficient(2.0);
+    glass.setSolarHeatGainCoefficient(0.7);
+    EXPECT_EQ(change([&] { type->setThermalProperties(&glass); }), Err_Success);
+    const Owner<FamilyThermalProperties> read = type->getThermalProperties();
+    ASSERT_TRUE(read);
+    EXPECT_EQ(read->getAnalyticConstructionName(), "Double glazing");
+    EXPECT_EQ(read->getAnalyticConstructionTypeId(), "G2");
+    EXPECT_DOUBLE_EQ(read->getSolarHeatGainCoefficient(), 0.7);
+    EXPECT_DOUBLE_EQ(number(ANALYTICAL_THERMAL_RESISTANCE), 0.5);
+
+    change([&] { type->setThermalProperties(nullptr); });
+    EXPECT_FALSE(type->getThermalProperties());
+
+    makeType(OST_GenericModel);
+    EXPECT_THROW(type->setThermalProperties(&glass), InvalidOperationException);
+}
+
+TEST_F(TypeTest, FittingsTakeTheLossValueThatTheirMethodUses) {
+    makeType(OST_PipeFitting);
+    addParam(HYL_PIPE_TYPE_FITTING_LOSS_METHOD_PARAM, 0);
+    addParam(HYL_PIPE_TYPE_FITTING_LOSS_KFACTOR_PARAM, 0.5);
+    addParam(HYL_PIPE_TYPE_FITTING_LOSS_TABLE_PARAM, AString("Elbows"));
+    for (int method : {0, 1, 2, 3}) {
+        write(HYL_PIPE_TYPE_FITTING_LOSS_METHOD_PARAM, IntegerParameterValue(method));
+        EXPECT_EQ(type->isParameterModifiable(HYL_PIPE_TYPE_FITTING_LOSS_TABLE_PARAM), method == 1) << method;
+        EXPECT_EQ(type->isParameterModifiable(HYL_PIPE_TYPE_FITTING_LOSS_KFACTOR_PARAM), method == 2) << method;
+    }
+}
+
+// Of a photometric file the type keeps the content and the name, never the path.
+TEST_F(TypeTest, APhotometricFileIsTakenInOrEmptied) {
+    makeType(OST_LightingFixtures);
+    addParam(QRZ_LIGHT_PHOTOMETRIC_FILE, AString());
+    addParam(QRZ_LIGHT_PHOTOMETRIC_FILE_CACHE, AString("old"));
+    const std::filesystem::path path = std::filesystem::temp_directory_path() / "TypeTest.ies";
+    std::ofstream(path) << "IESNA91";
+    write(QRZ_LIGHT_PHOTOMETRIC_FILE, StringParameterValue(AString(path.string())));
+    EXPECT_EQ(text(QRZ_LIGHT_PHOTOMETRIC_FILE), "TypeTest.ies");
+    EXPECT_EQ(text(QRZ_LIGHT_PHOTOMETRIC_FILE_CACHE), "IESNA91");
+    std::filesystem::remove(path);
+    write(QRZ_LIGHT_PHOTOMETRIC_FILE, StringParameterValue(AString(path.string())));
+    EXPECT_EQ(text(QRZ_LIGHT_PHOTOMETRIC_FILE), "");
+    EXPECT_EQ(text(QRZ_LIGHT_PHOTOMETRIC_FILE_CACHE), "");
+}
+
+TEST_F(TypeTest, ATypeWithoutItsFamilyAnswersNothing) {
+    makeType(OST_Furniture);
+    change([&] { type->setFamily(ElementId(4711)); });
+    EXPECT_EQ(type->getSymbolFamily(), nullptr);
+    EXPECT_EQ(type->getADocument(), nullptr);
+    EXPECT_FALSE(type->getParameterValue(SYMBOL_FAMILY_NAME_PARAM));
+    const DoubleParameterValue value(1.0);
+    EXPECT_EQ(type->setParameterValue(FURNITURE_WIDTH, &value), Err_Failure);
+    EXPECT_TRUE(claimReport("No family") && claimReport("No family"));
+    EXPECT_EQ(type->partType(), -1);
+    EXPECT_FALSE(type->canHaveStructuralSection());
+}
+
+TEST(ReferenceIndex, FindsTheLowestEntryAndFallsBackToNoReference) {
+    FamilyReferenceIdxMgr index;
+    index.setReference(7, FamilyInstanceReferenceType::Left, "Left");
+    index.setReference(3, FamilyInstanceReferenceType::StrongReference, "Edge");
+    index.setReference(5, FamilyInstanceReferenceType::StrongReference, "Edge");
+    EXPECT_EQ(index.findIndexByName("Edge"), 3);
+    EXPECT_EQ(index.findIndexByName("Right"), -1);
+    EXPECT_EQ(index.getReferenceType(4), FamilyInstanceReferenceType::NotAReference);
+    Arr<int> indices;
+    index.getIndicesOfType(FamilyInstanceReferenceType::StrongReference, &indices);
+    EXPECT_EQ(indices, (Arr<int>{3, 5}));
+}
+
+}  // namespace
