@@ -1,4 +1,5 @@
 #include "Annora/TagNote.h"
+#include "Elem/FamDocXCopy.h"
 #include "Elem/FamilySymbol.h"
 #include "FamilyWorld.h"
 #include "Ostrel/ReportSinks.h"
@@ -10,6 +11,7 @@
 #include "TovelDB/ParamDef.h"
 #include "TovelDB/ParamElem.h"
 #include "TovelDB/ParameterValue.h"
+#include "TovelDB/StyleElements.h"
 
 #include <gtest/gtest.h>
 
@@ -171,6 +173,26 @@ TEST_F(FamilyParametersTest, ValuesMoveBetweenAnInPlaceFamilyAndItsType) {
     ParamStorage typeValue;
     type->getParams().getParam(&doc, width, &typeValue);
     EXPECT_EQ(typeValue, ParamStorage(6.0));
+}
+
+// Two parameters name the same new material; another names one that the destination has under another id already.
+TEST_F(FamilyParametersTest, ElementsThatValuesNameComeAlongOnce) {
+    const ElementId oak = add(new MaterialElem(&doc, "Oak"))->getId(), pine = add(new MaterialElem(&doc, "Pine"))->getId();
+    for (auto [name, material] : {std::pair{"Top", oak}, {"Legs", oak}, {"Back", pine}})
+        set(-1).addParam(&doc, define(new ParamElemFamily(&doc, family->getId(), false), name, new ParamDefMaterialBrowse),
+                         material);
+    ADocument project;
+    const size_t numBefore = project.getAllElementIds().size();
+    kvo::Map<ElementId, ElementId> map{{pine, ElementId(17)}};
+    Transaction transaction({}, &project, AString("test"));
+    xCopyParamValueElems(&doc, set(-1), &project, &map);
+    EXPECT_EQ(transaction.commit(), 0);
+    EXPECT_EQ(project.getAllElementIds().size(), numBefore + 1);
+    EXPECT_EQ(map[pine], ElementId(17));
+    const auto* copy = project.getElementAs<MaterialElem>(map[oak]);
+    ASSERT_TRUE(copy);
+    EXPECT_EQ(copy->getName(), "Oak");
+    EXPECT_EQ(ReportSinks::getDumpText(), "");
 }
 
 // ---- Access from outside ---------------------------------------------------------------------------------------
