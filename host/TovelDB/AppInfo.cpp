@@ -109,6 +109,8 @@ Owner<AppInfo> AppInfoManager::copyForUndo(int infoType) const {
 void AppInfoManager::swapWithImage(int infoType, Owner<AppInfo>& image) {
     m_doc->getFileState()->unsavedAppInfos.insert(infoType);
     AppInfo* info = get(infoType);
+    if (info && !info->copyAppInfoForUndo())
+        return;  // it rebuilds itself, see rebuildAfterUndo
     if (info && image) {
         swapFields(*info, *image);
         return;

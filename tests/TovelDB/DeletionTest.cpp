@@ -64,11 +64,27 @@ private:
 A_CLASS_DEF(ElementCount, AppInfo, A_CREATE)
 A_FIELDS(ElementCount, 1, A_F(m_count))
 
+// Counts anew after an undo in place of being remembered for it.
+class RebuiltCount : public ElementCount {
+    A_CLASS(RebuiltCount)
+public:
+    using ElementCount::ElementCount;
+    int getInfoType() const override { return 9998; }
+    bool copyAppInfoForUndo() const override { return false; }
+    void rebuildAppInfoAfterUndo(const kvo::Set<ElementId>* back, const kvo::Set<ElementId>* gone) override {
+        m_count += int(back->size()) - int(gone->size());
+    }
+};
+A_CLASS_DEF(RebuiltCount, ElementCount, A_CREATE)
+A_FIELDS(RebuiltCount, 1)
+
 }  // namespace
 
 TEST_F(DeletionTest, ApplicationInformationHearsOfItAndIsUndoneWithTheRest) {
     auto* count = new ElementCount(&doc);
     AppInfo::addAppInfo(&doc, count);
+    auto* rebuilt = new RebuiltCount(&doc);
+    AppInfo::addAppInfo(&doc, rebuilt);
     {
         Transaction transaction({}, &doc, "Add");
         add();
@@ -84,6 +100,8 @@ TEST_F(DeletionTest, ApplicationInformationHearsOfItAndIsUndoneWithTheRest) {
     doc.getTransactions().redo();
     EXPECT_EQ(2, count->m_count);
     EXPECT_EQ(count, AppInfo::getAppInfo(&doc, 9999));
+    ASSERT_EQ(rebuilt, AppInfo::getAppInfo(&doc, 9998));
+    EXPECT_EQ(2, rebuilt->m_count);
 }
 
 TEST_F(DeletionTest, DependantsGoAndSurvivorsReadWhatGoes) {
