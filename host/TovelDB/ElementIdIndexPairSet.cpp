@@ -5,6 +5,7 @@
 #include "Ostrel/DbgWarn.h"
 
 #include <algorithm>
+#include <utility>
 
 A_CLASS_DEF(ElementIdIndexPairSet, AObject, A_CREATE)
 A_FIELDS(ElementIdIndexPairSet, 0, A_F(m_indices), A_F(m_nextIndex))
@@ -103,6 +104,14 @@ void ElementIdIndexPairSet::assignRemapped(const ElementIdIndexPairSet& other, c
 }
 
 void ElementIdIndexPairSet::fieldsReplaced_() {
+    // Members get their ids and indices in turn, so most sets ascend in both. This runs with every copy of a family.
+    int last = 0;
+    const bool ascends = std::all_of(m_indices.begin(), m_indices.end(),
+                                     [&](const auto& each) { return each.second > std::exchange(last, each.second); });
+    if (ascends) {
+        m_nextIndex = std::max(m_nextIndex, last + 1);
+        return;
+    }
     kvo::Set<int> taken;
     Arr<ElementId> doubles;
     for (const auto& [id, index] : m_indices) {

@@ -1,0 +1,99 @@
+// Speed targets of dimension systems: those of usual sizes rebuild quickly, and only when something in them has changed.
+#include "Kernova/ElementEvaluator.h"
+#include "Kernova/LinearConstraint.h"
+#include "Kernova/RefPlane.h"
+#include "TovelDB/GeomRef.h"
+#include "TovelDB/ADocument.h"
+#include "TovelDB/BuiltInIds.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/FamilyBase.h"
+#include "TovelDB/ParamDef.h"
+#include "TovelDB/ParamElem.h"
+#include "TovelDB/RegenLog.h"
+#include "TovelDB/Transaction.h"
+#include "bench/Ratio.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <vector>
+
+namespace {
+
+// Planes side by side, a dimension between each and the next: the first is labelled, the others are locked.
+class PlaneRow {
+public:
+    explicit PlaneRow(int numDimensions) {
+        change([&] {
+            DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&m_doc, AString(), OST_Furniture);
+            for (int i = 0; i <= numDimensions; ++i) {
+                const double x = i;
+                m_planes.push_back(new RefPlane(&m_doc, ElementId(), ElementId(), {0, 0, 1}, {x, 0, 0}, {x, 1, 0}));
+                m_doc.addElement(m_planes.back());
+            }
+            for (int i = 0; i < numDimensions; ++i)
+                addDimension(i);
+        });
+    }
+
+    // The atoms that regenerated.
+    std::vector<Atom> changeLock() {
+        return change([&] { m_last->setSegLocked(m_evaluator, 0, !m_last->isSegLocked(m_evaluator, 0)); });
+    }
+    std::vector<Atom> rename() {
+        return change([&] { m_planes.back()->setDatumName("Last"); });
+    }
+
+private:
+    template <class Work>
+    std::vector<Atom> change(Work work) {
+        RegenLog log(&m_doc);
+        Transaction transaction({}, &m_doc, "Change");
+        work();
+        if (transaction.commit())
+            std::abort();
+        return log.getExecuted();
+    }
+
+    void addDimension(int index) {
+        const Arr<GeomRef> ends{m_planes[index]->getWholeElementGeomRef(), m_planes[index + 1]->getWholeElementGeomRef()};
+        m_last = LinearConstraint::create(&m_doc, ends, {1, 0, 0}, {0, 0, 1}, ElementId());
+        if (index == 0)
+            m_last->setSegParamId(m_evaluator, 0, addParameter());
+        else
+            m_last->setSegLocked(m_evaluator, 0, true);
+    }
+
+    ElementId addParameter() {
+        FamilyBase* family = m_doc.getOwnerFamilyBase();
+        auto* parameter = new ParamElemFamily(&m_doc, family->getId(), false);
+        Owner<ParamDef> definition(new ParamDefValue(ElementId(), UnitType::Length, AllowedValues::Kind0));
+        definition->setName_("Length");
+        parameter->acquireParamDef(std::move(definition));
+        const ElementId id = m_doc.addElement(parameter);
+        family->addUserParam(id, ParamStorage(1.0));
+        return id;
+    }
+
+    ADocument m_doc;
+    ElementEvaluator m_evaluator;
+    std::vector<RefPlane*> m_planes;
+    LinearConstraint* m_last = nullptr;
+};
+
+bool rebuilds(const std::vector<Atom>& atoms) {
+    return std::any_of(atoms.begin(), atoms.end(),
+                       [](const Atom& atom) { return atom.getType() == AtomType::DrivenDimsRedo; });
+}
+
+void RebuildOfDimensionSystem(benchmark::State& state) {
+    PlaneRow small(100), large(400);
+    if (!rebuilds(large.changeLock()))
+        state.SkipWithError("The system does not follow a change");
+    if (rebuilds(large.rename()))
+        state.SkipWithError("An unchanged system is rebuilt");
+    reportRatio(
+        state, 12, [&] { large.changeLock(); }, [&] { small.changeLock(); }, 5);
+}
+BENCHMARK(RebuildOfDimensionSystem)->Iterations(3);
+
+}  // namespace
