@@ -1,5 +1,6 @@
 // Placed components as elements of a project: where they stand, what they start with, and how they come back.
 #include "Elem/CurveBasedFamInstCurveDriver.h"
+#include "Elem/FamInstSpec.h"
 #include "Elem/FamInstTagOrigins.h"
 #include "Elem/FamilyCurveRef.h"
 #include "Elem/FamilyInstance.h"
@@ -148,6 +149,9 @@ TEST_F(InstanceTest, FollowsACurveWhenItsFamilyDoes) {
     ASSERT_EQ(instance->getNumRefs(), 1);
     EXPECT_TRUE(asKindOf<FamilyCurveRef>(instance->getFamilyRef(0)));
     EXPECT_DOUBLE_EQ(instance->getCurveDriver()->getCurve()->approxLength(), 4.0);
+    const Owner<FamilyInstance> read = ObjectReader::readSingle<FamilyInstance>(textOf(*instance));
+    ASSERT_TRUE(read && read->getCurveDriver());
+    EXPECT_EQ(read->getCurveDriver()->getElement_(), read.get());
 }
 
 TEST_F(InstanceTest, ComesBackFromUndoAndFromTheFile) {
@@ -175,6 +179,16 @@ TEST_F(InstanceTest, ComesBackFromUndoAndFromTheFile) {
     EXPECT_EQ(textOf(*read), changed);
     EXPECT_TRUE(asKindOf<FamilyCurveRef>(read->getFamilyRef(0)));
     EXPECT_TRUE(vecAlmostEqual(originOf(read), XYZ(5, 6, 0)));
+}
+
+TEST_F(InstanceTest, WhatItOwnsKnowsItAfterReading) {
+    makeType(OST_Doors);
+    const FamilyInstance* door = place({1, 2, 0});
+    ASSERT_TRUE(door->getFamInstSpec());
+    EXPECT_EQ(door->getFamInstSpec()->getInst(), door);
+    const Owner<FamilyInstance> read = ObjectReader::readSingle<FamilyInstance>(textOf(*door));
+    ASSERT_TRUE(read && read->getFamInstSpec());
+    EXPECT_EQ(read->getFamInstSpec()->getInst(), read.get());
 }
 
 TEST_F(InstanceTest, GoesWithItsType) {
