@@ -7,6 +7,8 @@
 #include "Elem/FamilySymbol.h"
 #include "Elem/StructSetbackFamRef.h"
 #include "Kernova/Level.h"
+#include "Kernova/RefPlane.h"
+#include "Kernova/SketchPlane.h"
 #include "Ostrel/ObjectText.h"
 #include "Ostrel/ReportSinks.h"
 #include "Pictal/GLine.h"
@@ -20,6 +22,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <filesystem>
 
 namespace {
@@ -130,6 +133,43 @@ TEST_F(InstanceTest, StandsInAWallAtItsParameterAndHeight) {
     EXPECT_DOUBLE_EQ(instance->getHostParam(), 3.0);
     EXPECT_DOUBLE_EQ(instance->getElevation(), 3.0);
     EXPECT_EQ(instance->getAssocLevel(), level);
+}
+
+// Origin and direction are stored in the frame of the placement, and come back in that of the model.
+TEST_F(InstanceTest, KeepsItsPlaceInEveryFrame) {
+    const Level* level = addLevel(10.0);
+    ElementId slope;  // rises with y
+    change([&] {
+        auto* plane = new RefPlane(&doc, ElementId(), ElementId(), {0, 0.6, 0.8}, {0, 0, 1}, {1, 0, 1});
+        slope = add(new SketchPlane(&doc, newOnDatumPlaneRef(add(plane)), ElementId()))->getId();
+    });
+    enum Frame { OnLevel, OnSlope, UprightOnSlope, Detached };
+    for (const Frame frame : {OnLevel, OnSlope, UprightOnSlope, Detached}) {
+        SCOPED_TRACE(frame);
+        change([&] {
+            family->setWorkPlaneBased(frame != OnLevel);
+            family->setIsVertical(frame == UprightOnSlope);
+        });
+        FamilyInstance* instance = place({0, 0, 0}, frame == OnLevel ? ElementId() : slope, level->getId());
+        ASSERT_TRUE(instance);
+        EXPECT_EQ(instance->isWorkPlaneBasedInst(), frame != OnLevel);
+        XYZ stored, direction;
+        change([&] {
+            instance->setWorkPlaneBasedAttached(frame != Detached);
+            instance->setInstanceOrigin({3, 4, 12});
+            instance->setRefDir({0, 0.6, 0.8});
+        });
+        EXPECT_TRUE(vecAlmostEqual(originOf(instance), XYZ(3, 4, 12)));
+        instance->getRefDir(&direction);
+        EXPECT_TRUE(vecAlmostEqual(direction, XYZ(0, 0.6, 0.8)));
+        instance->getInstanceOrigin(&stored, true);
+        // Above the slope at y = 4 (z = 19 / 3) stand 17 / 3 straight up.
+        const double height = frame == OnLevel ? 2.0 : frame == UprightOnSlope ? 17.0 / 3 : 12.0;
+        if (frame != OnSlope)
+            EXPECT_NEAR(stored.z, height, 1e-9);
+        else
+            EXPECT_NEAR(std::fabs(stored.z), 17.0 / 3 * 0.6, 1e-9) << "at a right angle to the plane";
+    }
 }
 
 TEST_F(InstanceTest, FollowsACurveWhenItsFamilyDoes) {
