@@ -2,6 +2,7 @@
 #include "Elem/FamilyReferenceIdxMgr.h"
 #include "Elem/FamilySymbol.h"
 #include "Ostrel/EntryPoint.h"
+#include "Ostrel/ObjectText.h"
 #include "Ostrel/ReportSinks.h"
 #include "TovelDB/BuiltInIds.h"
 #include "TovelDB/DocumentFile.h"
@@ -197,6 +198,24 @@ TEST_F(TypeTest, ATypeWithoutItsFamilyAnswersNothing) {
     EXPECT_TRUE(claimReport("No family") && claimReport("No family"));
     EXPECT_EQ(type->partType(), -1);
     EXPECT_FALSE(type->canHaveStructuralSection());
+}
+
+TEST(OldType, IsReadIntoTodaysPlacesAndRepaired) {
+    const Owner<FamilySymbol> type = ObjectReader::readSingle<FamilySymbol>(
+        R"({"@class":"FamilySymbol","@v":12,"m_userParams":["","oak"],"m_cost":3.5,"m_typeId":"T1","m_surrogateId":-1,)"
+        R"("m_pParams":null,"m_pMoveRestrictions":null,"m_refFaces":[],"m_controlIconTags":[1,2],"m_complexCutRefIds":[4]})");
+    ASSERT_TRUE(type);
+    const auto valueOf = [&](ElementId id) {
+        const Owner<ParameterValue> value = type->getParameterValue(id);
+        return value ? value->asStorage() : ParamStorage();
+    };
+    EXPECT_EQ(valueOf(ElementId(SYMBOL_USER_PARAM_FIRST.getInt() - 1)), ParamStorage(AString("oak")));
+    EXPECT_EQ(valueOf(ALL_MODEL_COST), ParamStorage(3.5));
+    EXPECT_EQ(valueOf(ALL_MODEL_TYPE_MARK), ParamStorage(AString("T1")));
+    EXPECT_EQ(type->getParams().getNumNamedParams(), 0);
+    EXPECT_NE(&type->getMoveRestrictions(), nullptr);
+    EXPECT_EQ(type->getNumRefFaces(), 9);
+    EXPECT_EQ(type->getNumComplexCuts(), 0);
 }
 
 TEST(ReferenceIndex, FindsTheLowestEntryAndFallsBackToNoReference) {
