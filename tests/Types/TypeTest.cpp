@@ -1,6 +1,7 @@
 // What a family type answers and takes as an element of a document.
 #include "Elem/FamilyReferenceIdxMgr.h"
 #include "Elem/FamilySymbol.h"
+#include "Ostrel/ADDTable.h"
 #include "Ostrel/EntryPoint.h"
 #include "Ostrel/ObjectText.h"
 #include "Ostrel/ReportSinks.h"
@@ -16,6 +17,17 @@
 
 #include <filesystem>
 #include <fstream>
+
+class PlateSection : public StructuralSection {
+    A_CLASS(PlateSection)
+public:
+    explicit PlateSection(const StructuralSectionAnalysisParams* params = nullptr) : StructuralSection(params) {}
+    Owner<StructuralSection> copyImpl_() const override { return Owner<StructuralSection>(new PlateSection(*this)); }
+    StructuralSectionShape::Enum getStructuralSectionShape_() const override { return StructuralSectionShape::Other; }
+    UV getBoundarySize_() const override { return {}; }
+};
+A_CLASS_DEF(PlateSection, StructuralSection, A_CREATE)
+A_FIELDS(PlateSection, 1)
 
 namespace {
 
@@ -157,6 +169,40 @@ TEST_F(TypeTest, ThermalValuesCountOnceAConstructionIsChosen) {
 
     makeType(OST_GenericModel);
     EXPECT_THROW(type->setThermalProperties(&glass), InvalidOperationException);
+}
+
+TEST_F(TypeTest, AColumnTypeKeepsItsSection) {
+    makeType(OST_StructuralColumns);
+    const StructuralSectionAnalysisParams values(1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15);
+    PlateSection plate(&values);
+    plate.setSectionNameKey("PL 20");
+    EXPECT_THROW(type->setStructuralSection(&plate), InvalidOperationException) << "the family has no section shape";
+    change([&] {
+        family->setStructuralSectionShape(StructuralSectionShape::Other);
+        type->setStructuralSection(&plate);
+    });
+    const Owner<StructuralSection> kept = type->getStructuralSection();
+    ASSERT_TRUE(kept);
+    EXPECT_EQ(kept->getSectionNameKey(), "PL 20");
+    const double read[] = {kept->getPrincipalAxesAngle(),
+                           kept->getSectionArea(),
+                           kept->getPerimeter(),
+                           kept->getNominalWeight(),
+                           kept->getMomentOfInertiaStrongAxis(),
+                           kept->getMomentOfInertiaWeakAxis(),
+                           kept->getElasticModulusStrongAxis(),
+                           kept->getElasticModulusWeakAxis(),
+                           kept->getPlasticModulusStrongAxis(),
+                           kept->getPlasticModulusWeakAxis(),
+                           kept->getTorsionalMomentOfInertia(),
+                           kept->getTorsionalModulus(),
+                           kept->getWarpingConstant(),
+                           kept->getShearAreaStrongAxis(),
+                           kept->getShearAreaWeakAxis()};
+    for (int i = 0; i < 15; ++i)
+        EXPECT_EQ(read[i], i + 1);
+    ASSERT_TRUE(undo());
+    EXPECT_FALSE(type->getStructuralSection());
 }
 
 TEST_F(TypeTest, FittingsTakeTheLossValueThatTheirMethodUses) {
