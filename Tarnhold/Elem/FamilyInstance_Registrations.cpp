@@ -3,7 +3,6 @@
 #include "Elem/FamilySwitches.h"
 #include "Ostrel/DD.h"
 #include "Ostrel/Journal.h"
-#include "Ostrel/Owner.h"
 #include "TovelDB/FailureDefinition.h"
 #include "TovelDB/FailureIds.h"
 #include "TovelDB/FailureResolution.h"
@@ -64,16 +63,10 @@ const DDInit s_withdrawnUpgrade([](DD& dd) { dd.addObsoleteUpgrade("A3CE864E-D3D
 
 // ---- Journal ---------------------------------------------------------------------------------------------------
 
-template <class Data>
-struct CurrentJournalData : JournalDataBool {
-    const JournalDataClass* getClass() const override { return &Data::s_class; }
-    static void create() { s_current = Owner<Data>(new Data); }
-    static inline Owner<Data> s_current;
-};
-struct JournalCeilingInsertsNotUseGrid : CurrentJournalData<JournalCeilingInsertsNotUseGrid> {
+struct JournalCeilingInsertsNotUseGrid : JournalFlag<JournalCeilingInsertsNotUseGrid> {
     static const JournalDataClass s_class;
 };
-struct MemberAnalyticalDataDirectives : CurrentJournalData<MemberAnalyticalDataDirectives> {
+struct MemberAnalyticalDataDirectives : JournalFlag<MemberAnalyticalDataDirectives> {
     static const JournalDataClass s_class;
 };
 const JournalDataClass JournalCeilingInsertsNotUseGrid::s_class(&create, "CeilingInsertsNotUseGrid", "0.0u", true, true,

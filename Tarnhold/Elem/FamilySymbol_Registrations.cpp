@@ -179,17 +179,11 @@ const TypeReplicaDepAdder s_replicaDeps(FamilySymbol::s_GetARunTimeClass());
 
 // ---- Journal ---------------------------------------------------------------------------------------------------
 
-template <class Data>
-struct CurrentJournalData : JournalDataBool {
-    const JournalDataClass* getClass() const override { return &Data::s_class; }
-    static void create() { s_current = Owner<Data>(new Data); }
-    static inline Owner<Data> s_current;
-};
-struct JournalDataDisableGeometryMaterialUpgrader : CurrentJournalData<JournalDataDisableGeometryMaterialUpgrader> {
+struct JournalDataDisableGeometryMaterialUpgrader : JournalFlag<JournalDataDisableGeometryMaterialUpgrader> {
     static const JournalDataClass s_class;
 };
 struct JournalDataForceOldGeometryMaterialUpgraderBehavior
-    : CurrentJournalData<JournalDataForceOldGeometryMaterialUpgraderBehavior> {
+    : JournalFlag<JournalDataForceOldGeometryMaterialUpgraderBehavior> {
     static const JournalDataClass s_class;
 };
 const JournalDataClass JournalDataDisableGeometryMaterialUpgrader::s_class(&create, "DisableGeometryMaterialUpgrader",

@@ -4,6 +4,8 @@
 
 #include "Ostrel/AString.h"
 
+#include <memory>
+
 class FYI {
 public:
     static void fyiComment(const AString& text, bool = false, bool = false, int outputKind = 2);
@@ -96,4 +98,16 @@ private:
     const char* m_phaseOutVersion;
     bool m_flags[3];
     JournalDataClass* m_next;
+};
+
+// For flags with a registered class: derive Data from JournalFlag<Data> and give it a static JournalDataClass s_class that
+// is made with `create`.
+template <class Data>
+class JournalFlag : public JournalDataBool {
+public:
+    const JournalDataClass* getClass() const override { return &Data::s_class; }
+    static void create() { s_current = std::make_unique<Data>(); }
+
+private:
+    static inline std::unique_ptr<Data> s_current;
 };
