@@ -1,4 +1,5 @@
 // What a family type answers and takes as an element of a document.
+#include "Annora/TextNoteData.h"
 #include "Elem/FamilyReferenceIdxMgr.h"
 #include "Elem/FamilySymbol.h"
 #include "Ostrel/ADDTable.h"
@@ -262,6 +263,21 @@ TEST(OldType, IsReadIntoTodaysPlacesAndRepaired) {
     EXPECT_NE(&type->getMoveRestrictions(), nullptr);
     EXPECT_EQ(type->getNumRefFaces(), 9);
     EXPECT_EQ(type->getNumComplexCuts(), 0);
+}
+
+// Floor tags used to show the thickness by another parameter.
+TEST(OldType, ItsTagsShowTheThicknessByTodaysParameter) {
+    const kvo::Set<GUIDvalue> nothingDone;
+    ObjectReader reader(nullptr, &nothingDone);
+    const Owner<FamilySymbol> type = reader.read<FamilySymbol>(
+        R"({"@class":"FamilySymbol","@v":27,"m_tagNoteData":[{"@class":"TagNoteData","@v":1,"m_formatting":)"
+        R"([{"@v":1,"m_paramId":-1001902,"m_prefix":"t = "},{"@v":1,"m_paramId":17}]},null]})");
+    reader.upgrade();
+    const Arr<ParamFormatting>& shown = type->getTagNotes()[0]->getParamFormattingArr();
+    ASSERT_EQ(shown.size(), 2);
+    EXPECT_EQ(shown[0].m_paramId, ElementId(-1001557));
+    EXPECT_EQ(shown[0].m_prefix, "t = ");
+    EXPECT_EQ(shown[1].m_paramId, ElementId(17));
 }
 
 TEST(ReferenceIndex, FindsTheLowestEntryAndFallsBackToNoReference) {
