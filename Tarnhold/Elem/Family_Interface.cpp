@@ -5,6 +5,9 @@
 #include "Elem/FamilyInstance.h"
 #include "Elem/FamilySymbol.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/Trf.h"
+#include "Ostrel/Validation.h"
+#include "Ostrel/VecOps.h"
 #include "Standard/DLLAccess_TarnholdImpl.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/ElemRecAccess.h"
@@ -39,6 +42,48 @@ FamilySymbol* DLLAccess_TarnholdImpl::createSymbol(const Element* element) {
 bool DLLAccess_TarnholdImpl::inFamilyRegen(const Element* element) {
     const Family* family = asKindOf<Family>(element);
     return family && family->inFamilyRegen();
+}
+
+// ---- In-place families -----------------------------------------------------------------------------------------
+
+namespace {
+
+// What keeps the content from following the instance; null when nothing does.
+const char* whyNotTransformable(const FamilyInstance& instance) {
+    if (!TrfValidation::isRigidBodyTransformation_(instance.getTrf()))
+        return "Can't handle non conformal, mirror or scaled Trf";
+    if (instance.flippedX() || instance.flippedY())
+        return "Can't handle mirrored instances";
+    XYZ zAxis;
+    instance.getZAxis(&zAxis);
+    return vecAlmostEqual(zAxis, XYZ(0, 0, 1)) ? nullptr : "Can't handle slanted Z Axis";
+}
+
+}  // namespace
+
+// Puts the instance back to the origin and its family's content to where the instance stood.
+void DLLAccess_TarnholdImpl::transformFamilyContents(const ControlledDocAccess& doc, ElementId instanceId) {
+    FamilyInstance* instance = asKindOf<FamilyInstance>(doc->getElement(instanceId));
+    const FamilySymbol* type = instance ? instance->getMasterFamilySymbol() : nullptr;
+    Family* family = type ? findFamily(doc, type->getSymbolFamilyId()) : nullptr;
+    const char* trouble = !instance               ? "Where is the FamilyInstance?"
+                          : !type                 ? "Where is the FamilySymbol?"
+                          : !family               ? "Where is the Family?"
+                          : !family->isInPlace() ? "Not an in place family?"
+                                                  : nullptr;
+    if (!trouble && instance->getTrf().isIdentity(1e-9))
+        return;
+    if (!trouble)
+        trouble = whyNotTransformable(*instance);
+    if (trouble) {
+        A_WARN(trouble);
+        return;
+    }
+    const Trf trf = instance->getTrf();
+    instance->setInstanceOrigin(XYZ(0, 0, 0), true);
+    instance->setRefDir(XYZ(1, 0, 0), false);
+    family->transformContents(trf);
+    instance->setTrf(Trf());
 }
 
 // ---- Dummy references ------------------------------------------------------------------------------------------

@@ -1,9 +1,12 @@
 // The module's interface object, as the host calls it.
+#include "Elem/FamilyInstance.h"
 #include "Elem/FamilyMgr.h"
 #include "Elem/FamilySeparationUtils.h"
 #include "Elem/FamilySymbol.h"
 #include "FamilyWorld.h"
+#include "Kernova/RefPlane.h"
 #include "Ostrel/ReportSinks.h"
+#include "Ostrel/VecOps.h"
 #include "TovelDB/BuiltInIds.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/DocFailures.h"
@@ -15,6 +18,8 @@
 #include "TovelDB/ParamElem.h"
 
 #include <gtest/gtest.h>
+
+#include <cmath>
 
 namespace {
 
@@ -101,6 +106,41 @@ TEST_F(InterfaceTest, CorruptFamiliesAreListedAndOfferedForDeletion) {
     });
     ASSERT_EQ(doc.getFailures()->getShown().size(), 1u);
     EXPECT_TRUE(doc.getFailures()->getShown()[0].text.contains("\n- Door\n- Window"));
+}
+
+TEST_F(InterfaceTest, TheContentOfAnInPlaceFamilyMovesToWhereItsInstanceStood) {
+    FamilySymbol* type = add(family->createSymbol());
+    RefPlane* plane = add(new RefPlane(&doc, ElementId(), ElementId(), {0, 0, 1}, {2, -5, 0}, {2, 5, 0}));
+    FamilyInstance* instance = nullptr;
+    change([&] {
+        XYZ at(10, 0, 0);
+        addNewElementToFamily(&doc, family, plane->getId());
+        instance = FamilyInstance::create(&doc, at.data(), type->getId());
+        doc.addElement(instance);
+        Trf quarterTurn;
+        quarterTurn.setToRotationAtPoint(at, {0, 0, 1}, std::acos(0.0));
+        instance->setTrf(quarterTurn);
+    });
+    const auto transform = [&] { change([&] { module->transformFamilyContents(&doc, instance->getId()); }); };
+    transform();
+    EXPECT_TRUE(claimReport("Not an in place family?"));
+    change([&] {
+        family->setInPlace(true);
+        instance->setFlippedX(true);
+    });
+    transform();
+    EXPECT_TRUE(claimReport("Can't handle mirrored instances"));
+    EXPECT_NEAR(plane->getOrigin().x, 2.0, 1e-9);
+    change([&] { instance->setFlippedX(false); });
+
+    for (int time = 0; time < 2; ++time) {  // the second finds nothing to do
+        transform();
+        EXPECT_TRUE(instance->getTrf().isIdentity());
+        EXPECT_NEAR(plane->getOrigin().y, -8.0, 1e-9);
+        EXPECT_TRUE(vecsAreParallel(plane->getNrmVec(), {0, 1, 0}));
+    }
+    undo();
+    EXPECT_NEAR(plane->getOrigin().x, 2.0, 1e-9);
 }
 
 }  // namespace
