@@ -51,6 +51,15 @@ int64_t readNumber(SqlDatabase& db, const char* sql) {
     return statement.start().next() ? statement.getInt(0) : 0;
 }
 
+// Ids and the like. A damaged one must neither become another by losing digits nor leave no room for new elements.
+int readId(const SqlStatement& row, int column) {
+    constexpr int64_t largest = 2'000'000'000;
+    const int64_t id = row.getInt(column);
+    if (id < -largest || id > largest)
+        refuse(AString::format("The number %lld is out of range.", static_cast<long long>(id)));
+    return static_cast<int>(id);
+}
+
 }  // namespace
 
 // ---- The whole file
@@ -122,7 +131,7 @@ std::map<GUIDvalue, int> DocumentTables::readContentDocuments() const {
     SqlStatement rows(m_db, "SELECT guid, document FROM documents WHERE document > 0");
     rows.start();
     while (rows.next())
-        documents.emplace(GUIDvalue(rows.getText(0)), static_cast<int>(rows.getInt(1)));
+        documents.emplace(GUIDvalue(rows.getText(0)), readId(rows, 1));
     return documents;
 }
 
@@ -131,8 +140,8 @@ void DocumentTables::readDocument(ADocument& doc, int index, std::vector<AString
     if (!row.start(index).next())
         refuse("The file lacks the document itself.");
     doc.setGUID(GUIDvalue(row.getText(0)));
-    doc.getElementTable().setNextIdAtLeast(static_cast<int>(row.getInt(1)));
-    const ElementId ownerFamilyId(static_cast<int>(row.getInt(2)));
+    doc.getElementTable().setNextIdAtLeast(readId(row, 1));
+    const ElementId ownerFamilyId(readId(row, 2));
     doc.setFamilyOwned(row.getInt(3) != 0);
     doc.setTitle(AString(row.getText(4)));
 
@@ -140,7 +149,7 @@ void DocumentTables::readDocument(ADocument& doc, int index, std::vector<AString
     SqlStatement episodeRows(m_db, "SELECT id, guid FROM episodes WHERE document = ? ORDER BY id");
     episodeRows.start(index);
     while (episodeRows.next())
-        episodes.emplace_back(static_cast<int>(episodeRows.getInt(0)), GUIDvalue(episodeRows.getText(1)));
+        episodes.emplace_back(readId(episodeRows, 0), GUIDvalue(episodeRows.getText(1)));
     doc.getHistory()->restore(std::move(episodes));
 
     const kvo::Set<GUIDvalue> done = readUpgradeState().done;
@@ -165,14 +174,16 @@ void DocumentTables::readElements(ADocument& doc, int index, ObjectReader& reade
     SqlStatement rows(m_db, "SELECT id, class, episode, fields FROM elements WHERE document = ? ORDER BY id");
     rows.start(index);
     while (rows.next()) {
-        const ElementId id(static_cast<int>(rows.getInt(0)));
+        ElementId id;
         try {
-            if (id.getInt() < 0)
-                refuse("The id is not valid.");
+            id = ElementId(readId(rows, 0));
+            if (id.getInt() < 0 || doc.getElementTable().find(id))
+                refuse("The id is not valid or in use.");
+            const int episodeId = readId(rows, 2);
             Owner<Element> element = reader.read<Element>(rows.getText(3));
             ids[element.get()] = id;
             doc.getElementTable().insert(id, std::move(element));
-            doc.getHistory()->restoreElementEpisode(id, static_cast<int>(rows.getInt(2)));
+            doc.getHistory()->restoreElementEpisode(id, episodeId);
         } catch (const CorruptDataException& error) {
             if (error.isNewer())
                 throw;
@@ -200,7 +211,7 @@ void DocumentTables::readDependencies(ADocument& doc, int index) const {
     SqlStatement rows(m_db, "SELECT id, is_stale, parents FROM dependencies WHERE document = ?");
     rows.start(index);
     while (rows.next()) {
-        const ElementId id(static_cast<int>(rows.getInt(0)));
+        const ElementId id(readId(rows, 0));
         if (!doc.getElement(id))
             continue;
         dependencies.restore(id, AString(rows.getText(2)));
@@ -346,8 +357,8 @@ void DocumentTables::deleteOtherDocuments(const std::set<int>& indicesToKeep) {
     SqlStatement rows(m_db, "SELECT document FROM documents");
     rows.start();
     while (rows.next())
-        if (!indicesToKeep.count(static_cast<int>(rows.getInt(0))))
-            others.push_back(static_cast<int>(rows.getInt(0)));
+        if (!indicesToKeep.count(readId(rows, 0)))
+            others.push_back(readId(rows, 0));
     for (int index : others)
         deleteDocument(index);
 }

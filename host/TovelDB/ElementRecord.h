@@ -18,7 +18,6 @@ public:
     // In a family other than the document's owner family.
     bool isFromNonOwnerFamily_() const;
     bool isCurveDriven() const;
-    bool isStructuralFramingOfTypeBeam_() const;
 
     const ADocument* getDocument() const { return m_doc; }
     const Element* getElement() const { return m_element; }
