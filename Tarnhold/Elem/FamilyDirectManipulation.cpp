@@ -1,6 +1,6 @@
 // Changed elements propose values for the parameters that label or bind them. Where several propose different ones, the
-// greatest wins; the user's own dimension wins over all. The family then regenerates with the new values, while what the
-// user holds stays in place.
+// greatest wins; the user's own dimension wins over all. The family then regenerates with the new values, while what
+// the user holds stays in place.
 #define A_SOURCE "Elem\\FamilyDirectManipulation"
 #include "Elem/FamilyDirectManipulation.h"
 
@@ -39,8 +39,8 @@ static DebugMode UseSetFailingElements("UseSetFailingElements", 5, "A temporal d
 
 static const RegisterFailureDefinition s_formulaInTheWay =
     FailureDefinition::createFailureDefinition(FamilyFailures::FormulaBasedParameterCannotBeChanged,
-                                               FailureSeverity::Error, {"String_Family_BackSolveFailed", 6302}, A_SOURCE,
-                                               __LINE__)
+                                               FailureSeverity::Error, {"String_Family_BackSolveFailed", 6302},
+                                               A_SOURCE, __LINE__)
         .addExtraString({"IDS_TEXT", 10293})
         .addExtraString({"String_Tovel_Formula", 7983})
         .addResolutionType(FailureResolutionType::Custom, {"String_Family_DeleteFormula", 6321},
@@ -80,7 +80,7 @@ private:
     Arr<std::pair<ElementId, ParamStorage>> m_overrides;  // by the dimensions that the user holds
 };
 
-// ---- What the changed elements propose -----------------------------------------------------------------------------------
+// ---- What the changed elements propose ----------------------------------------------------------------------------
 
 Err ParameterProposals::collect(const kvo::Set<ElementId>& changed) {
     for (ElementId id : changed) {
@@ -145,14 +145,16 @@ void ParameterProposals::collectFromProperties(const Element* element) {
     }
 }
 
-void ParameterProposals::proposeChanged(const Element* element, ElementId paramId, const ParamStorage& value, Rule rule) {
+void ParameterProposals::proposeChanged(const Element* element, ElementId paramId, const ParamStorage& value,
+                                        Rule rule) {
     ParamStorage current;
     if (m_family->getDefaultParams()->getParam(m_doc, paramId, &current))
         A_WARN("getParam failed");
     else if (current.getStorageType() != value.getStorageType())
         A_WARN("Different storage types");
     else if (!(current == value))
-        propose(element->getId(), paramId, m_family->isParamLockedForDirectManipulation(paramId) ? current : value, rule);
+        propose(element->getId(), paramId, m_family->isParamLockedForDirectManipulation(paramId) ? current : value,
+                rule);
 }
 
 void ParameterProposals::propose(ElementId elementId, ElementId paramId, const ParamStorage& value, Rule rule) {
@@ -199,7 +201,7 @@ void ParameterProposals::warnOfConflicts() const {
     A_WARN_SEVERITY(5, text);
 }
 
-// ---- The family takes them -----------------------------------------------------------------------------------------------
+// ---- The family takes them ----------------------------------------------------------------------------------------
 
 Err ParameterProposals::write() {
     FamilyParams* params = m_family->getDefaultParamsForWrite();
@@ -287,7 +289,7 @@ Err Family::updateFamilyForDirectManipulation(ADocument* doc, const kvo::Set<Ele
     return applyParams(doc, getId(), *getDefaultParams(), nullptr, &fixedCurves);
 }
 
-// ---- Formulas that are in the way ----------------------------------------------------------------------------------------
+// ---- Formulas that are in the way ---------------------------------------------------------------------------------
 
 Err FamilyDirectManipulation::setExpression(Family* family, ElementId paramId, const Expression* expression) {
     FamilyTypeTable* types = DLLAccess_Ferrox::getInstance()->getTypeTable(family);

@@ -1,4 +1,5 @@
-// The way back from the drawing to the parameters: what a user drags or picks becomes the value of the parameter behind it.
+// The way back from the drawing to the parameters: what a user drags or picks becomes the value of the parameter behind
+// it.
 #pragma once
 
 #include "Ostrel/Arr.h"

@@ -66,13 +66,13 @@ bool isOneOf(ElementId id, const ElementId (&ids)[N]) {
     return std::find(std::begin(ids), std::end(ids), id) != std::end(ids);
 }
 
-constexpr ElementId kInsertCategories[] = {OST_Windows, OST_Doors};  // they need a wall to be drawn in
+constexpr ElementId kInsertCategories[] = {OST_Windows, OST_Doors};              // they need a wall to be drawn in
 constexpr ElementId kColumnCategories[] = {OST_Columns, OST_StructuralColumns};  // they stand between two levels
 
-// ---- The kind of family ------------------------------------------------------------------------------------------------
+// ---- The kind of family -------------------------------------------------------------------------------------------
 
-// Most families are plain. The other forms are modelled by points and planes of their own, with dimensions that work both
-// ways.
+// Most families are plain. The other forms are modelled by points and planes of their own, with dimensions that work
+// both ways.
 struct Form {
     enum Enum { Plain, Mass, CurtainPanel, Flexible };
 };
@@ -128,7 +128,7 @@ Family* addOwnerFamily(ADocument* doc, const CategoryInfo& category, Form::Enum 
     return family;
 }
 
-// ---- Views and planes, whatever the kind ---------------------------------------------------------------------------------
+// ---- Views and planes, whatever the kind --------------------------------------------------------------------------
 
 ElementId getViewTypeId(const ADocument* doc, ViewFamily::Enum family) {
     const ElementId typeId = DBViewType::getDefDBViewTypeId(doc, family, true);
@@ -160,7 +160,7 @@ void addPlane(RefPlane* plane) {
     plane->markAtomTouched(AtomType::DatumPlane);
 }
 
-// ---- Annotation: a sheet to draw on, with the planes that cross at the insertion point -------------------------------------
+// ---- Annotation: a sheet to draw on, with the planes that cross at the insertion point ----------------------------
 
 void addAnnotationContent(ADocument* doc, const Family& family) {
     auto* view = new DBViewDrafting(getViewTypeId(doc, ViewFamily::Drafting), doc, false, false);
@@ -194,7 +194,7 @@ void addAnnotationContent(ADocument* doc, const Family& family) {
     }
 }
 
-// ---- Models: a level with its views, what the instances attach to, elevations and the planes through the origin -----------
+// ---- Models: a level with its views, what the instances attach to, elevations and the planes through the origin ---
 
 // Doors and windows are drawn in a wall that stands for their later hosts. False when there is no such wall.
 bool addDefaultWall(ADocument* doc, Family* family, ElementId baseLevelId) {
@@ -234,7 +234,6 @@ struct ElevationRow {
     CompassDirs::Enum m_direction;
     ResourceId m_name;
 };
-// The view that the level plane through the origin is drawn in comes last or second; see addElevationViews.
 constexpr ElevationRow kMassElevations[] = {
     {CompassDirs::North, {"String_Family_NorthElevation", 6041}},
     {CompassDirs::South, {"String_Family_SouthElevation", 6042}},
@@ -254,7 +253,7 @@ constexpr ElevationRow kModelElevations[] = {
     {CompassDirs::East, {"IDS_RIGHT_ELEVATION", 38698}},
 };
 
-// Adds the views and answers the one from the given direction.
+// Adds the views and answers the one from the given direction: the level plane through the origin is drawn in it.
 template <int N>
 const DBView* addElevationViews(ADocument* doc, const ElevationRow (&rows)[N], CompassDirs::Enum remembered) {
     const DBView* result = nullptr;
@@ -323,7 +322,7 @@ bool addModelContent(ADocument* doc, Family* family, Form::Enum form) {
     return true;
 }
 
-// ---- Forms that are modelled by points ------------------------------------------------------------------------------------
+// ---- Forms that are modelled by points ----------------------------------------------------------------------------
 
 void addGrey3dView(ADocument* doc) {
     auto* view = doc->getElementAs<DBView3d>(DBView3d::createDefaultView3d_(doc, false));
@@ -351,7 +350,7 @@ void addFormContent(ADocument* doc, const Family& family, Form::Enum form) {
     addGrey3dView(doc);
 }
 
-// ---- The whole, or nothing ------------------------------------------------------------------------------------------------
+// ---- The whole, or nothing ----------------------------------------------------------------------------------------
 
 // Within the host's transaction its changes become part of that. A document that is being made may have none: then they
 // cannot be undone, as there is nothing before them.

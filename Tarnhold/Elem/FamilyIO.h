@@ -1,5 +1,5 @@
-// New family documents. The family of a category owns all that the document holds, and starts with the views, levels and
-// planes that authors of such families expect.
+// New family documents. The family of a category owns all that the document holds, and starts with the views, levels
+// and planes that authors of such families expect.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -11,8 +11,8 @@ class Family;
 class GLine;
 class GNode;
 
-// Makes the document a family document. Null, with the document as it was, for a category that it does not know and when
-// a step fails. Flexible: a generic model whose instances are placed by points.
+// Makes the document a family document. Null, with the document as it was, for a category that it does not know and
+// when a step fails. Flexible: a generic model whose instances are placed by points.
 Family* createFamilyOfCategory(ADocument* doc, ElementId categoryId, bool flexible);
 
 // Gives a document its family: the one that its template brought (the name is not empty), or a new one of the category.

@@ -52,6 +52,11 @@ void reconcileCurveBased(ADocument* doc, Family* family) {
     }
 }
 
+bool isReferenceLine(const Element* element) {
+    const auto* curve = asKindOf<CurveElem>(element);
+    return curve && curve->isReferenceLine() && A_ASSERT(asKindOf<GLine>(curve->getCurve()));
+}
+
 struct TemplateContent {
     int m_numHosts = 0;
     int m_numExtrusions = 0;
@@ -74,8 +79,7 @@ TemplateContent recordHosts(ADocument* doc, Family* family, bool wasCurveBased) 
         } else if (asKindOf<ExtrusionElem>(element)) {
             ++found.m_numExtrusions;
             found.m_extrusionId = id;
-        } else if (const auto* curve = asKindOf<CurveElem>(element);
-                   curve && !isLineSettled && curve->isReferenceLine() && A_ASSERT(asKindOf<GLine>(curve->getCurve()))) {
+        } else if (!isLineSettled && isReferenceLine(element)) {
             found.m_referenceLineId = id;
             isLineSettled = true;
         }

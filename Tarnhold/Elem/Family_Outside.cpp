@@ -1,6 +1,7 @@
-// What a family's content has to do with the world outside. A type hands its references in before the family regenerates;
-// the rest are records that are computed anew when a family is loaded, separated or edited, so that nobody has to open its
-// content to answer: what depends on the outside, which members are references, and the line that a type is stretched along.
+// What a family's content has to do with the world outside. A type hands its references in before the family
+// regenerates; the rest are records that are computed anew when a family is loaded, separated or edited, so that nobody
+// has to open its content to answer: what depends on the outside, which members are references, and the line that a
+// type is stretched along.
 #define A_SOURCE "Elem\\Family"
 #include "Elem/Family.h"
 #include "Elem/FamilyElemIPFRef.h"
@@ -31,7 +32,7 @@
 #include "TovelDB/RegenStepRepository.h"
 #include "TovelDB/SketchHelper.h"
 
-// ---- The references of a type ------------------------------------------------------------------------------------------
+// ---- The references of a type -------------------------------------------------------------------------------------
 
 namespace {
 
@@ -88,8 +89,8 @@ void addOutsideSteps(ADocument* doc, const Family& family, const OwnerArr<Family
 void Family::updateRefs(const OwnerArr<FamilyRef>& refs) {
     const int numDummies = getNumDummyRefs();
     if (numDummies < refs.size()) {
-        A_WARN_SEVERITY(5, AString::format("In family::updateRefs, fam %d has %d refs and symbol has %d", getId().getInt(),
-                                           numDummies, refs.size()));
+        A_WARN_SEVERITY(5, AString::format("In family::updateRefs, fam %d has %d refs and symbol has %d",
+                                           getId().getInt(), numDummies, refs.size()));
         return;
     }
     IdMap dummyToProject;
@@ -109,7 +110,7 @@ void Family::updateRefs(const OwnerArr<FamilyRef>& refs) {
         addOutsideSteps(getADocument(), *this, refs);
 }
 
-// ---- Content that depends on something outside ---------------------------------------------------------------------------
+// ---- Content that depends on something outside --------------------------------------------------------------------
 
 void Family::computeOutOfFamilyRefs() {
     if (!isInPlace() && !isAdHoc())
@@ -192,7 +193,7 @@ void Family::initOutOfFamilyHostsForWorkplaneViewer() {
     }
 }
 
-// ---- Members that instances expose as references --------------------------------------------------------------------------
+// ---- Members that instances expose as references ------------------------------------------------------------------
 
 namespace {
 
@@ -240,7 +241,7 @@ void Family::computeAndSetFamilyReferenceIdxMgr(const Family* from) {
     m_oFamilyReferenceIdxMgr = std::move(references);
 }
 
-// ---- The line that types are stretched along ------------------------------------------------------------------------------
+// ---- The line that types are stretched along ----------------------------------------------------------------------
 
 Err Family::getDefaultStretchLine(GLine* line) const {
     if (!m_oDefaultStretchLine)
@@ -273,7 +274,7 @@ void Family::computeAndSetDefaultStretchLine(const Family* from) {
         m_oDefaultStretchLine = from->computeDefaultStretchLine();
 }
 
-// ---- Faces of an in-place family that can be dragged ----------------------------------------------------------------------
+// ---- Faces of an in-place family that can be dragged --------------------------------------------------------------
 
 bool Family::shouldHaveGeomRefHandles() const {
     return isInPlace() && (!getIsParametric_() || (trackingLabeledDimensions() && !hasLabeledDimensions())) &&
@@ -335,7 +336,7 @@ void Family::setFamGeomRefHandles() {
     }
 }
 
-// ---- References that an in-place family gives up ---------------------------------------------------------------------------
+// ---- References that an in-place family gives up ------------------------------------------------------------------
 
 void Family::removeReferencesForIPF(const kvo::Closure1<ElementId, bool>& shouldRemove) {
     ADocument* doc = getADocument();

@@ -21,7 +21,7 @@ A_FIELDS(FilledRegionAttributes, 1, A_F(m_fillPatternId), A_F(m_color))
 A_CLASS_DEF(FilledRegion, Element, A_CREATE)
 A_FIELDS(FilledRegion, 1, A_F(m_sketchId))
 
-// ---- Types -----------------------------------------------------------------------------------------------------------
+// ---- Types --------------------------------------------------------------------------------------------------------
 
 FilledRegionAttributes::FilledRegionAttributes(ADocument* doc, const AString& name, ElementId fillPatternId)
     : ElementType(doc), m_fillPatternId(fillPatternId) {
@@ -59,7 +59,7 @@ void FilledRegionAttributes::addDeletionParents(DeletionParentsArgs* args, kvo::
     ElementType::addDeletionParents(args, parents, dependencies, referenced);
 }
 
-// ---- Regions ---------------------------------------------------------------------------------------------------------
+// ---- Regions ------------------------------------------------------------------------------------------------------
 
 namespace {
 

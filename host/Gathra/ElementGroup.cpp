@@ -76,7 +76,7 @@ kvo::Set<ElementId> withCopyChildren(const ADocument& doc, const Arr<ElementId>&
 
 }  // namespace
 
-// ---- Making groups ---------------------------------------------------------------------------------------------------
+// ---- Making groups ------------------------------------------------------------------------------------------------
 
 ElementGroup::ElementGroup() = default;
 ElementGroup::ElementGroup(ADocument* doc, ElementId typeId, const Trf& trf) : Element(doc), m_trf(trf) {
@@ -143,7 +143,7 @@ ElementGroup* ElementGroup::place(const Trf& trf) {
     return nullptr;
 }
 
-// ---- Changes ---------------------------------------------------------------------------------------------------------
+// ---- Changes ------------------------------------------------------------------------------------------------------
 
 std::map<int, std::string> ElementGroup::describeMembers() const {
     std::map<int, std::string> texts;
@@ -282,14 +282,16 @@ MoveHelper* ElementGroup::getMoveHelper() {
 }
 const MoveHelper* ElementGroup::getMoveHelper() const { return const_cast<ElementGroup*>(this)->getMoveHelper(); }
 
-// ---- Element ---------------------------------------------------------------------------------------------------------
+// ---- Element ------------------------------------------------------------------------------------------------------
 
 GroupHelper* ElementGroup::getGroupHelperForWrite() {
     if (!m_oGroupHelper)
         m_oGroupHelper = Owner<GroupHelper>(new ElementGroupHelper(this));
     return m_oGroupHelper.get();
 }
-const GroupHelper* ElementGroup::getGroupHelper() const { return const_cast<ElementGroup*>(this)->getGroupHelperForWrite(); }
+const GroupHelper* ElementGroup::getGroupHelper() const {
+    return const_cast<ElementGroup*>(this)->getGroupHelperForWrite();
+}
 
 void ElementGroup::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
                                    const kvo::Set<ElementId>& copied) const {

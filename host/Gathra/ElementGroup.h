@@ -34,8 +34,8 @@ class ElementGroup : public Element {
 public:
     ~ElementGroup() override;
 
-    // What the elements are made of, such as the sketch of a form, belongs to the group too. Null when there is no element or
-    // one of them is in a group already.
+    // What the elements are made of, such as the sketch of a form, belongs to the group too. Null when there is no
+    // element or one of them is in a group already.
     static ElementGroup* create(ADocument* doc, const Arr<ElementId>& ids, const AString& name);
     // Another group of the type, away from this one by the transform. Null when the members cannot be copied.
     ElementGroup* place(const Trf& trf);
@@ -45,8 +45,8 @@ public:
     bool addMember(ElementId id);
     bool removeMember(ElementId id);
 
-    // Between the two, members may be changed, added and deleted; then the other groups of the type follow. Begun twice, or
-    // finished without a beginning, it is refused.
+    // Between the two, members may be changed, added and deleted; then the other groups of the type follow. Begun
+    // twice, or finished without a beginning, it is refused.
     Err beginModification();
     Err finishModification();
     bool isBeingModified() const { return m_isBeingModified; }

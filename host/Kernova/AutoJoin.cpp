@@ -27,7 +27,8 @@ std::vector<CurveEnd> collectEnds(const ADocument& doc) {
         const CurveDriver* driver = element->getCurveDriver();
         for (int end = 0; driver && driver->getCurve() && end < 2; ++end)
             if (!driver->noJoinAtEnd(end))
-                ends.push_back({driver->getCurve()->getEnd(end), EndInfo(it.elementId(), end), element->getRuntimeClass()});
+                ends.push_back(
+                    {driver->getCurve()->getEnd(end), EndInfo(it.elementId(), end), element->getRuntimeClass()});
     }
     std::stable_sort(ends.begin(), ends.end(),
                      [](const CurveEnd& a, const CurveEnd& b) { return a.m_point.x < b.m_point.x; });

@@ -1,4 +1,5 @@
-// Marks a family whose datum planes and points are handled in space: planes show at their edges, and points carry planes.
+// Marks a family whose datum planes and points are handled in space: planes show at their edges, and points carry
+// planes.
 #pragma once
 
 #include "TovelDB/CellInterface.h"

@@ -4,11 +4,11 @@
 #include "Kernova/Level.h"
 #include "Kernova/PointElement.h"
 #include "Kernova/SketchPlane.h"
-#include "TovelDB/FamilyHelper.h"
 #include "Ostrel/ADDTable.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/ElemIter.h"
+#include "TovelDB/FamilyHelper.h"
 
 A_CLASS_DEF(TilePatternType, ElementType, A_CREATE)
 A_FIELDS(TilePatternType, 1, A_F(m_pattern), A_F(m_nodes))

@@ -49,7 +49,8 @@ SketchedHost::SketchedHost(ADocument* doc, ElementId typeId, ElementId categoryI
 SketchedHost::~SketchedHost() = default;
 
 Floor::Floor(ADocument* doc, ElementId typeId, Sketch* sketch) : CeilingAndFloor(doc, typeId, OST_Floors, sketch) {}
-Ceiling::Ceiling(ADocument* doc, ElementId typeId, Sketch* sketch) : CeilingAndFloor(doc, typeId, OST_Ceilings, sketch) {}
+Ceiling::Ceiling(ADocument* doc, ElementId typeId, Sketch* sketch)
+    : CeilingAndFloor(doc, typeId, OST_Ceilings, sketch) {}
 Roof::Roof(ADocument* doc, ElementId typeId, Sketch* sketch) : RoofBase(doc, typeId, OST_Roofs, sketch) {}
 
 bool SketchedHost::canCreate(const ADocument* doc, ElementId typeId, const Sketch* sketch) {
@@ -66,7 +67,7 @@ Sketch* SketchedHost::getSketch() const {
     return getADocument() ? getADocument()->getElementAs<Sketch>(m_sketchId) : nullptr;
 }
 
-// ---- Shape -----------------------------------------------------------------------------------------------------------
+// ---- Shape --------------------------------------------------------------------------------------------------------
 
 bool SketchedHost::getHeightAboveLevel(double* height) const {
     *height = m_heightAboveLevel;
@@ -116,7 +117,7 @@ int SketchedHost::getFaceIdForInsert(int side) const {
     return step->getFaceId(FaceHist(FaceHistoryKind::SweepCap, isUpper ? 1 : 0));
 }
 
-// ---- Element ---------------------------------------------------------------------------------------------------------
+// ---- Element ------------------------------------------------------------------------------------------------------
 
 SketchHelper* SketchedHost::getSketchHelper() {
     if (!m_oSketchHelper)

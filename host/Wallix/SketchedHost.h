@@ -41,7 +41,8 @@ protected:
     // Enters the document and takes the sketch. Null when the sketch has a user, or there is no such type.
     template <class Host>
     static Host* createHost(ADocument* doc, ElementId typeId, Sketch* sketch) {
-        return canCreate(doc, typeId, sketch) ? static_cast<Host*>(addTo(doc, new Host(doc, typeId, sketch), sketch)) : nullptr;
+        return canCreate(doc, typeId, sketch) ? static_cast<Host*>(addTo(doc, new Host(doc, typeId, sketch), sketch))
+                                              : nullptr;
     }
 
 private:
@@ -62,7 +63,9 @@ protected:
 class Floor : public CeilingAndFloor {
     A_CLASS(Floor)
 public:
-    static Floor* create(ADocument* doc, ElementId typeId, Sketch* sketch) { return createHost<Floor>(doc, typeId, sketch); }
+    static Floor* create(ADocument* doc, ElementId typeId, Sketch* sketch) {
+        return createHost<Floor>(doc, typeId, sketch);
+    }
 
 protected:
     bool hangsFromHeight() const override { return true; }
@@ -98,7 +101,9 @@ protected:
 class Roof : public RoofBase {
     A_CLASS(Roof)
 public:
-    static Roof* create(ADocument* doc, ElementId typeId, Sketch* sketch) { return createHost<Roof>(doc, typeId, sketch); }
+    static Roof* create(ADocument* doc, ElementId typeId, Sketch* sketch) {
+        return createHost<Roof>(doc, typeId, sketch);
+    }
 
 private:
     friend class SketchedHost;

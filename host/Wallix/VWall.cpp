@@ -17,8 +17,8 @@
 #include "TovelDB/GeomStepList.h"
 #include "TovelDB/ParameterValue.h"
 #include "TovelDB/RegenStep.h"
-#include "Wallix/HostObjAttr.h"
 #include "Wallix/HostBodyGStep.h"
+#include "Wallix/HostObjAttr.h"
 
 A_CLASS_DEF(VWall, HostObj, A_ABSTRACT)
 A_FIELDS(VWall, 1, A_F(m_oDriver), A_F(m_height), A_F(m_isFlipped), A_F(m_isStructural))
@@ -38,7 +38,7 @@ VWall::VWall(ADocument* doc, Owner<GCurve> curve, ElementId typeId, ElementId le
 
 VWall::~VWall() = default;
 
-// ---- Shape -----------------------------------------------------------------------------------------------------------
+// ---- Shape --------------------------------------------------------------------------------------------------------
 
 const GCurve* VWall::getCurve() const { return m_oDriver->getCurve(); }
 
@@ -105,7 +105,7 @@ Err VWall::move(const double* vector, Arr<Atom>* atoms) {
     return Err_Success;
 }
 
-// ---- Faces -----------------------------------------------------------------------------------------------------------
+// ---- Faces --------------------------------------------------------------------------------------------------------
 
 int VWall::getSideFaceId(int side, bool withInsertHoles) const {
     const GeomStep* step = getGeomSteps().findGStep(getGeomSteps().firstBRepGStep());
@@ -133,7 +133,7 @@ Err VWall::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* pare
     return Err_Success;
 }
 
-// ---- Element ---------------------------------------------------------------------------------------------------------
+// ---- Element ------------------------------------------------------------------------------------------------------
 
 void VWall::getAllAtoms(Arr<Atom>* atoms) const {
     m_oDriver->getAllAtoms(this, atoms);
@@ -171,7 +171,7 @@ Err VWall::setParameterValueImpl(ElementId paramId, const ParameterValue* value)
     return value && value->isDouble() ? setHeight(value->asDouble()) : Err_InvalidInput;
 }
 
-// ---- Straight walls --------------------------------------------------------------------------------------------------
+// ---- Straight walls -----------------------------------------------------------------------------------------------
 
 namespace {
 

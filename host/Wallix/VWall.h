@@ -1,8 +1,8 @@
 // Upright walls: a driving curve in the middle, a type that gives the thickness, and a height above the base level.
 //
-// Side 0 is left of the curve seen from above, side 1 right of it. The exterior layers stand at side 0 unless the wall is
-// flipped. Besides its solid a wall keeps a hidden face for each side that no insert cuts: inserts find their wall by it
-// even where the wall has a hole.
+// Side 0 is left of the curve seen from above, side 1 right of it. The exterior layers stand at side 0 unless the wall
+// is flipped. Besides its solid a wall keeps a hidden face for each side that no insert cuts: inserts find their wall
+// by it even where the wall has a hole.
 #pragma once
 
 #include "Ostrel/Owner.h"

@@ -65,9 +65,9 @@ TEST_F(FamilyOutsideTest, ReferencesAreListedByTheirIndexInTheContents) {
     for (const auto& [id, index] : family->getContents())
         if (doc.getElementAs<RefPlane>(id) || id == lineId)
             types.push_back(family->getFamilyReferenceIdxMgr()->getReferenceType(index));
-    EXPECT_EQ(types, (Arr<int>{FamilyInstanceReferenceType::CenterFrontBack, FamilyInstanceReferenceType::NotAReference,
-                               FamilyInstanceReferenceType::CenterLeftRight,
-                               FamilyInstanceReferenceType::StrongReference}));
+    EXPECT_EQ(types,
+              (Arr<int>{FamilyInstanceReferenceType::CenterFrontBack, FamilyInstanceReferenceType::NotAReference,
+                        FamilyInstanceReferenceType::CenterLeftRight, FamilyInstanceReferenceType::StrongReference}));
 }
 
 // Doors are drawn in a wall. While a type regenerates, its ends and its top are out of the way of any opening.
@@ -88,8 +88,9 @@ TEST_F(FamilyOutsideTest, TheWallOfADoorFamilyIsSolidAndOffersItsSidesToDimensio
 
     OwnerArr<FamilyRef> none;
     change([&] {
-        EXPECT_EQ(Family::regen(&doc, family->getId(), *family->getDefaultParams(), none, nullptr, nullptr, nullptr, false),
-                  Err_Success);
+        EXPECT_EQ(
+            Family::regen(&doc, family->getId(), *family->getDefaultParams(), none, nullptr, nullptr, nullptr, false),
+            Err_Success);
         EXPECT_NEAR(wall->getGeometry()->computeVolume(), 2000.0 * 0.5 * 1012.0, 1e-3);
     });
     ASSERT_TRUE(doc.getTransactions().undo());
@@ -136,8 +137,9 @@ TEST_F(FamilyOutsideTest, ATemplateWithADrawnHostMakesFamiliesThatNeedOne) {
     }
     EXPECT_EQ(family->getDummyRefId(0), hosts[2]->getId());
     change([&] {
-        EXPECT_EQ(Family::regen(&doc, family->getId(), *family->getDefaultParams(), {}, nullptr, nullptr, nullptr, false),
-                  Err_Success);
+        EXPECT_EQ(
+            Family::regen(&doc, family->getId(), *family->getDefaultParams(), {}, nullptr, nullptr, nullptr, false),
+            Err_Success);
     });
     EXPECT_NEAR(hosts[2]->getGeometry()->computeVolume(), 210.0 * 210.0 * 0.5, 1e-6);
     EXPECT_NEAR(hosts[0]->getGeometry()->computeVolume(), 50.0, 1e-9);
@@ -252,7 +254,8 @@ struct InPlaceFamilyTest : FamilyOutsideTest {
             auto* type = new BasicWallType(&doc, 0.5, WallFunction::Exterior);
             doc.addElement(type);
             for (int i = 0; i < 2; ++i) {
-                levels[i] = new Level(&doc, ElementId(), ElementId(), {0, 1, 0}, {0, 0, 3.0 * i}, {30, 0, 3.0 * i}, "Level", 0);
+                levels[i] =
+                    new Level(&doc, ElementId(), ElementId(), {0, 1, 0}, {0, 0, 3.0 * i}, {30, 0, 3.0 * i}, "Level", 0);
                 doc.addElement(levels[i]);
                 const GLine line({0, 0, 0}, {4.0 + 4.0 * i, 0, 0});
                 walls[i] = makeNewWall(WallClass::Basic, &doc, line, type->getId(), levels[i]->getId(), 10);

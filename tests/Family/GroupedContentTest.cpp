@@ -32,8 +32,8 @@ struct GroupedContentTest : World {
         });
     }
     Element* twin() const {
-        return doc.getElement(
-            groups[1]->getGroupHelper()->getMemberIdFromIndex(groups[0]->getGroupHelper()->getMemberIndex(leg->getId())));
+        return doc.getElement(groups[1]->getGroupHelper()->getMemberIdFromIndex(
+            groups[0]->getGroupHelper()->getMemberIndex(leg->getId())));
     }
 };
 

@@ -106,16 +106,15 @@ const std::vector<AString> kInsertViews{"Interior", "Exterior", "Left", "Right"}
 const std::vector<int> kModelPlanes{4, 12, 1};
 INSTANTIATE_TEST_SUITE_P(
     All, NewFamilyOfCategoryTest,
-    testing::Values(
-        CategoryCase{"Door", OST_Doors, kInsertViews, kModelPlanes, {FamHost::Wall}, 1, false},
-        CategoryCase{"Window", OST_Windows, kInsertViews, kModelPlanes, {FamHost::Wall}, 1, false},
-        CategoryCase{"Column", OST_Columns, kModelViews, kModelPlanes, {FamHost::Level}, 2, false},
-        CategoryCase{"Mass", OST_Mass, {"North", "South", "West", "East"}, {4, 1}, {}, 0, false},
-        CategoryCase{"CurtainPanel", OST_CurtainWallPanels, {}, {}, {}, 0, false},
-        CategoryCase{"Profile", OST_ProfileFamilies, {}, {4, 1}, {}, 0, true},
-        CategoryCase{"RebarShape", OST_RebarShape, {}, {4, 1}, {}, 0, true},
-        CategoryCase{"GenericAnnotation", OST_GenericAnnotation, {}, {14, 14}, {}, 0, true},
-        CategoryCase{"SectionHead", OST_SectionHeads, {}, {4, 2, 0}, {}, 0, true}),
+    testing::Values(CategoryCase{"Door", OST_Doors, kInsertViews, kModelPlanes, {FamHost::Wall}, 1, false},
+                    CategoryCase{"Window", OST_Windows, kInsertViews, kModelPlanes, {FamHost::Wall}, 1, false},
+                    CategoryCase{"Column", OST_Columns, kModelViews, kModelPlanes, {FamHost::Level}, 2, false},
+                    CategoryCase{"Mass", OST_Mass, {"North", "South", "West", "East"}, {4, 1}, {}, 0, false},
+                    CategoryCase{"CurtainPanel", OST_CurtainWallPanels, {}, {}, {}, 0, false},
+                    CategoryCase{"Profile", OST_ProfileFamilies, {}, {4, 1}, {}, 0, true},
+                    CategoryCase{"RebarShape", OST_RebarShape, {}, {4, 1}, {}, 0, true},
+                    CategoryCase{"GenericAnnotation", OST_GenericAnnotation, {}, {14, 14}, {}, 0, true},
+                    CategoryCase{"SectionHead", OST_SectionHeads, {}, {4, 2, 0}, {}, 0, true}),
     [](const auto& info) { return std::string(info.param.name); });
 
 // Nothing of a family that cannot be made stays behind.
