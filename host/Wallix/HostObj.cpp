@@ -1,8 +1,10 @@
 #include "Wallix/HostObj.h"
 
 #include "Formex/Geometry.h"
+#include "Formex/Plane.h"
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/ADocument.h"
+#include "TovelDB/GeomRef.h"
 #include "Wallix/HostObjAttr.h"
 
 A_CLASS_DEF(HostObj, Element, A_ABSTRACT)
@@ -22,4 +24,18 @@ bool HostObj::makeOtherLikeMe(HostObj* other) const {
 double HostObj::getThickness() const {
     const HostObjAttr* type = getHostObjAttr();
     return type ? type->getTotalLayersWidth() : 0.0;
+}
+
+Err HostObj::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* parents) const {
+    const auto* face = asKindOf<Face>(getGeometryFromId(ref.getGeomTag()));
+    if (!face || !face->isPlanar())
+        return Err_Failure;
+    if (parents) {
+        parents->push_back(Atom(AtomType::Finish, getId()));
+    } else if (plane) {
+        XYZ point, normal;
+        face->evaluate({0.0, 0.0}, &point, &normal);
+        *plane = Plane(normal, point);
+    }
+    return Err_Success;
 }

@@ -28,6 +28,9 @@ public:
 
     double getThickness() const;  // of the type's layers
 
+    // Element: dimensions and planes refer to the faces
+    Err getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* parents) const override;
+
 protected:
     HostObj() = default;
     HostObj(ADocument* doc, ElementId typeId);

@@ -119,20 +119,6 @@ const Face* VWall::getSideFace_(int side) const {
     return asKindOf<Face>(getGeometryFromId(getSideFaceId(side, false)));
 }
 
-Err VWall::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* parents) const {
-    const auto* face = asKindOf<Face>(getGeometryFromId(ref.getGeomTag()));
-    if (!face || !face->isPlanar())
-        return Err_Failure;
-    if (parents) {
-        parents->push_back(Atom(AtomType::Finish, getId()));
-    } else if (plane) {
-        XYZ point, normal;
-        face->evaluate({0.0, 0.0}, &point, &normal);
-        *plane = Plane(normal, point);
-    }
-    return Err_Success;
-}
-
 // ---- Element ------------------------------------------------------------------------------------------------------
 
 void VWall::getAllAtoms(Arr<Atom>* atoms) const {

@@ -53,7 +53,6 @@ public:
     CurveDriver* getCurveDriverForWrite() override;
     bool supportAssocLevelId() const override { return true; }
     Err move(const double* vector, Arr<Atom>* atoms) override;
-    Err getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* parents) const override;
     void getAllAtoms(Arr<Atom>* atoms) const override;
     void getDetermRegenSteps(Arr<RegenStep*>* steps) const override;
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
