@@ -10,7 +10,7 @@
 bool Atom::isMatchedBy(const Atom& atom, const ADocument* doc) const {
     if (!isWildcard())
         return *this == atom;
-    if (atom.m_type != m_type || atom.m_other != m_other)
+    if (atom.m_type != m_type || (atom.m_other != m_other && atom.m_other != -1))
         return false;
     if (atom.isWildcard())
         return atom.m_class->isDerivedFrom(m_class);

@@ -1,9 +1,11 @@
 #include "StandIns.h"
 
+#include "TovelDB/BoolCallback.h"
 #include "TovelDB/DocFailures.h"
 #include "TovelDB/DocTransactions.h"
 #include "TovelDB/ElemRecAccess.h"
 #include "TovelDB/ElemRecIterTest.h"
+#include "TovelDB/ElementType.h"
 
 #include <gtest/gtest.h>
 
@@ -45,6 +47,75 @@ TEST_F(RegenerationTest, StepsOfATypeMadeMeanwhileRunBeforeTheInstanceGoesOn) {
     master->markAtomTouched(109);
     EXPECT_EQ(regenerate(), (Atoms{{225, i}}));
     EXPECT_TRUE(regenerate().empty());
+}
+
+// An atom without index stands for all indices, a class for all its elements.
+TEST_F(RegenerationTest, StepsFollowTheAtomsThatTheyName) {
+    StandIn* changed = add();
+    StandIn* follower = add();
+    const ElementId c = changed->getId(), f = follower->getId();
+    const ARuntimeClass* anyElement = Element::s_GetARunTimeClass();
+    struct Case {
+        Atom parent, touched;
+        bool runs;
+    };
+    for (const auto& [parent, touched, runs] : std::vector<Case>{
+             {{4, c, 7}, {4, c, 7}, true},
+             {{4, c, 7}, {4, c, 8}, false},
+             {{4, c, 7}, {4, c, -1}, true},
+             {{4, c, -1}, {4, c, 7}, false},
+             {{4, c, 7}, {5, c, 7}, false},
+             {{4, anyElement, 7}, {4, c, 7}, true},
+             {{4, anyElement, 7}, {4, c, -1}, true},
+             {{4, anyElement, 7}, {4, c, 8}, false},
+             {{4, ElementType::s_GetARunTimeClass(), 7}, {4, c, 7}, false},
+         }) {
+        follower->rows = {{{1001, f}, {parent}}};
+        follower->change();
+        settle();
+        doc.markAtomTouched(touched);
+        EXPECT_EQ(regenerate().size(), runs ? 1u : 0u) << parent << " " << touched;
+    }
+}
+
+TEST_F(RegenerationTest, AResultEndsTheRunAndTheNextOneGoesOn) {
+    StandIn* e = add();
+    const Atom a{1001, e->getId()}, b{1002, e->getId()};
+    e->rows = {{a, {}}, {b, {a}}};
+    e->rows[0].result = static_cast<Err>(3);
+    doc.markAtomTouched(a);
+    EXPECT_EQ(regenerate(), (Atoms{a}));
+    EXPECT_EQ(result, 3);
+    e->rows[0].result = Err_Success;
+    EXPECT_EQ(regenerate(), (Atoms{b}));
+
+    struct Stop : BoolCallback {
+        bool operator()() override { return true; }
+    } stop;
+    doc.markAtomTouched(a);
+    EXPECT_EQ(doc.regenerate(RegenerateOptions("stopped", &stop)), 50);
+    EXPECT_EQ(regenerate(), (Atoms{a, b}));
+}
+
+TEST_F(RegenerationTest, NestsOnlyWithStepsOfItsOwn) {
+    StandIn* outer = add();
+    StandIn* inner = add();
+    Atoms ranInside;
+    const Atom a{1001, outer->getId()}, b{1001, inner->getId()};
+    inner->rows = {{b, {}}};
+    settle();
+    outer->rows = {{a, {}, [&] {
+                        EXPECT_EQ(doc.regenerate(RegenerateOptions("nested")), Err_Failure);
+                        EXPECT_TRUE(claimReport("within another one"));
+                        RegenStepRepositorySwapper ownSteps(&doc);
+                        doc.markAtomTouched(b);
+                        ranInside = regenerate();
+                    }}};
+    outer->change();
+    doc.markAtomTouched(a);
+    EXPECT_EQ(regenerate(), (Atoms{a}));
+    EXPECT_EQ(ranInside, (Atoms{b}));
+    EXPECT_TRUE(doc.getRegenStepRepository()->isEmpty());
 }
 
 struct GuessedSolve : RegenerationTest {

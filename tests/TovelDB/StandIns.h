@@ -26,17 +26,19 @@ struct StepRow {
     std::function<void()> work = [] {};
     std::vector<Atom> orderOnly = {};
     bool passesOn = false;  // does no work of its own, but tells its followers that a parent changed
+    Err result = Err_Success;
 };
 
 class RowStep : public RegenStep {
 public:
     explicit RowStep(const StepRow& row) : RegenStep(row.atom), m_row(row) {}
     Err executeOrGetParents(const ControlledDocAccess&, Arr<Atom>* parents) override {
-        if (!parents)
+        if (!parents) {
             m_row.work();
-        else
-            for (const Atom& parent : m_row.parents)
-                parents->append(parent);
+            return m_row.result;
+        }
+        for (const Atom& parent : m_row.parents)
+            parents->append(parent);
         return Err_Success;
     }
     void getOrderOnlyParents(const ControlledConstDocAccess&, Arr<Atom>* parents) const override {
