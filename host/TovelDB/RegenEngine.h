@@ -135,6 +135,7 @@ private:
     std::vector<ElementId> m_parentsChanged;
 
     std::deque<RegenNode*> m_joined;       // to be handled, in this order
+    std::unordered_map<int, std::vector<RegenNode*>> m_nodesByType;  // all that ever joined; for parents that name a class
     std::vector<RegenNode*> m_handled;     // in this pass
     size_t m_numAskedAgain = 0;            // of these, offered to propagateStep a second time
     std::vector<RegenNode*> m_changes;     // in this pass

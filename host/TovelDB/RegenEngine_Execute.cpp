@@ -92,9 +92,11 @@ bool RegenEngine::hasChangedParent(const RegenNode& node) const {
 
 bool RegenEngine::hasChangedSince(const Atom& atom, long time) const {
     if (atom.isWildcard()) {
-        return std::any_of(m_repository->m_nodes.begin(), m_repository->m_nodes.end(), [&](const auto& entry) {
-            return entry.second.changedAt > time && atom.isMatchedBy(entry.first, m_doc);
-        });
+        auto nodes = m_nodesByType.find(atom.getType());
+        return nodes != m_nodesByType.end() &&
+               std::any_of(nodes->second.begin(), nodes->second.end(), [&](const RegenNode* node) {
+                   return node->changedAt > time && atom.isMatchedBy(node->atom, m_doc);
+               });
     }
     if (const RegenNode* node = findNode(atom); node && node->changedAt > time)
         return true;

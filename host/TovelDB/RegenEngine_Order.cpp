@@ -117,11 +117,11 @@ RegenNode* RegenEngine::findWaiting(const Atom& parent, const RegenNode& except)
         return node && node != &except && node->hasStep() && !node->isHeld;
     };
     if (parent.isWildcard()) {
-        for (auto& [atom, node] : m_repository->m_nodes) {
-            if (atom.getType() == parent.getType() && isWaiting(&node) && parent.isMatchedBy(atom, m_doc))
-                return &node;
-        }
-        return nullptr;
+        const std::vector<RegenNode*>& nodes = m_nodesByType[parent.getType()];
+        auto found = std::find_if(nodes.begin(), nodes.end(), [&](const RegenNode* node) {
+            return isWaiting(node) && parent.isMatchedBy(node->atom, m_doc);
+        });
+        return found == nodes.end() ? nullptr : *found;
     }
     if (parent.getType() == AtomType::GeometrySnapshot) {
         if (RegenNode* node = findWaitingGeomStep(parent, except))

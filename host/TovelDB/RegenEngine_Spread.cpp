@@ -38,6 +38,8 @@ void RegenEngine::spread() {
 void RegenEngine::join(RegenNode& node) {
     if (node.isQueued || node.handledInPass == m_pass || m_isEnding)
         return;
+    if (node.handledInPass == 0)
+        m_nodesByType[node.atom.getType()].push_back(&node);
     node.isQueued = true;
     m_joined.push_back(&node);
     m_regenerating.insert(node.atom);

@@ -68,7 +68,7 @@ public:
     virtual void getProtectedRefElemIds(kvo::Set<ElementId>*) const {}
     virtual bool isConstChild(const Atom&) const { return false; }
     virtual bool checkParentToAvoid(const Atom&) const { return false; }
-    virtual bool wildcardDependencyIsValid(const Atom&) const { return true; }
+    virtual bool wildcardDependencyIsValid(const Element*) const { return false; }
     virtual bool ignoreAtomHistoriesInDelayedPropagation() const { return false; }
     virtual void addPreprocessForMulithreading() {}
 
