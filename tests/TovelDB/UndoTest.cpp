@@ -168,6 +168,30 @@ TEST_F(TwoDocuments, AreRolledBackTogether) {
     EXPECT_GT(content.add()->getId(), lost);
 }
 
+// What was computed in the content document for one type is there again for the next one, without any step.
+TEST_F(TwoDocuments, AContentDocumentComputesOnceAndStaysAsItWas) {
+    const Atom step{1001, inContent->getId()};
+    inContent->rows = {{step, {{4, inContent->getId(), 0}}, [&] { inContent->setValue(2 * inContent->getValue()); }}};
+    content.settle();
+    UndoItemList computed;
+    commit([&] {
+        for (const std::vector<Atom>& steps : {std::vector<Atom>{step}, std::vector<Atom>{}}) {
+            {
+                ADocUndoAndFailureSwapper trial(&content.doc, &computed);
+                if (computed.isEmpty())
+                    inContent->setValue(4);
+                EXPECT_EQ(content.regenerate(), steps);
+                EXPECT_EQ(inContent->getValue(), 8);
+                inProject->setValue(inProject->getValue() + inContent->getValue());
+            }
+            EXPECT_EQ(inContent->getValue(), 0);
+        }
+    });
+    EXPECT_EQ(state(), "160 11");
+    EXPECT_TRUE(undo().undo());
+    EXPECT_EQ(state(), "00 11");
+}
+
 TEST_F(UndoTest, AGroupIsOneStep) {
     StandIn* element = add();
     commit([&] { element->setValue(1); });
