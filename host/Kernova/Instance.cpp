@@ -4,6 +4,7 @@
 #include "Kernova/CopyGeomToInstGStep.h"
 #include "Kernova/InsertableInst.h"
 #include "Kernova/InsertableObj.h"
+#include "Kernova/InstanceHelpers.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ADumpContext.h"
 #include "Pictal/GInstance.h"
@@ -11,7 +12,6 @@
 #include "Pictal/Pick.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/GeomRef.h"
-#include "TovelDB/MoveHelper.h"
 
 A_CLASS_DEF(Instance, Element, A_ABSTRACT)
 A_FIELDS(Instance, 1, A_F(m_info))
@@ -19,20 +19,14 @@ A_CLASS_DEF(InsertableInst, Instance, A_ABSTRACT)
 A_FIELDS(InsertableInst, 1, A_F(m_elevation), A_F(m_hostParam), A_F(m_hostId), A_F(m_extraHostIds),
          A_F(m_explicitHostIds))
 
-namespace {
-class InstanceMoveHelper : public MoveHelper {
-public:
-    using MoveHelper::MoveHelper;
-    Err transform(const Trf& trf, Arr<Atom>* atoms) override {
-        auto* instance = static_cast<Instance*>(getElement());
-        if (atoms)
-            atoms->append(Atom(AtomType::InstanceTransform, instance->getId()));
-        else
-            instance->setTrf(trf * instance->getTrf());
-        return Err_Success;
-    }
-};
-}  // namespace
+Err InstanceMoveHelper::transform(const Trf& trf, Arr<Atom>* atoms) {
+    auto* instance = static_cast<Instance*>(getElement());
+    if (atoms)
+        atoms->append(Atom(AtomType::InstanceTransform, instance->getId()));
+    else
+        instance->setTrf(trf * instance->getTrf());
+    return Err_Success;
+}
 
 Instance::Instance(ADocument* doc, ElementId type) : Element(doc), m_info(doc, type, Trf()) {
     changeTypeIdInternal(type, nullptr, false);

@@ -9,6 +9,7 @@
 
 #include <functional>
 
+class ARuntimeClass;
 class Element;
 
 // Finds the element again for a helper that outlives a change of it.
@@ -35,6 +36,8 @@ public:
 };
 
 namespace HelperImpl {
+const ARuntimeClass* getClassOf(const Element* element);  // null for null
+
 template <class Helper, class Slot>
 class HelperFactory : public Slot {
 public:
@@ -44,3 +47,10 @@ public:
     }
 };
 }  // namespace HelperImpl
+
+// Null when no factory is registered for the element's class or one above it.
+template <class Helper>
+Owner<Helper> createElementHelper(Element* element) {
+    const auto* factory = DetachedVirtualSlot::find<typename Helper::FactorySlot>(HelperImpl::getClassOf(element));
+    return factory ? factory->create(element, nullptr) : Owner<Helper>();
+}

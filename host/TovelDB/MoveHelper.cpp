@@ -1,6 +1,7 @@
 #include "TovelDB/MoveHelper.h"
 
 #include "Formex/Plane.h"
+#include "Ostrel/DbgWarn.h"
 #include "Ostrel/Trf.h"
 #include "Ostrel/VecOps.h"
 #include "Ostrel/XYZ.h"
@@ -8,6 +9,8 @@
 #include "Pictal/Pick.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/Element.h"
+
+#define A_SOURCE "TovelDB\\MoveHelper"
 
 MoveHelper::~MoveHelper() = default;
 
@@ -53,6 +56,15 @@ Err MoveHelper::genericTrfImpl(const Trf& trf, const MovePickPredicate&, Arr<Ato
 
 Err MoveHelper::moveUnknownPick(const double* vector, const Pick&, Arr<Atom>* atoms) {
     return m_element ? m_element->move(vector, atoms) : Err_Failure;
+}
+
+Err _transformWithIdsInternal(Element* element, const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms) {
+    return element->getMoveHelper()->genericTrfImpl(trf, moved, atoms);
+}
+
+void _testConvertedToGenTrf(const MoveHelper* helper, bool classIsConverted, const char* className) {
+    if (helper->classAndAllSubclassesConvertedToGenTrf() != classIsConverted)
+        A_WARN(AString::format("%s and its move helper disagree about transformations", className));
 }
 
 // ---- Selections --------------------------------------------------------------------------------------------------

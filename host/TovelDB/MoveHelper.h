@@ -110,6 +110,9 @@ public:
     virtual bool classAndAllSubclassesConvertedToGenTrf() const { return true; }
     static bool classConvertedToGenTrf() { return true; }
 
+    // As part of a selection, by the rules that hold for all elements.
+    friend Err _transformWithIdsInternal(Element* element, const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms);
+
 protected:
     virtual bool shouldSuppressGenTrfImpl(const Pick* pick, const MovePickPredicate& moved, SuppressGenTrfArgs* args) const;
     virtual Err genericTrfImpl(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms);
@@ -118,6 +121,11 @@ protected:
 private:
     Element* m_element;
 };
+
+Err _transformWithIdsInternal(Element* element, const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms);
+
+// Reports a class whose helper disagrees with it about what it supports.
+void _testConvertedToGenTrf(const MoveHelper* helper, bool classIsConverted, const char* className);
 
 // Moves, turns or mirrors a selection: asks each element whether it follows something else of the selection, and
 // transforms the others. With an atom array it only reports.

@@ -5,29 +5,7 @@
 #include "TovelDB/ADocument.h"
 #include "TovelDB/ElementTable.h"
 #include "TovelDB/ElementType.h"
-#include "TovelDB/HeightHelper.h"
 #include "TovelDB/HostHelper.h"
-#include "TovelDB/SplitHelper.h"
-
-namespace {
-
-// The factory of the nearest class upwards that has one.
-template <class Helper>
-Owner<Helper> createFor(Element* element) {
-    if (!element)
-        return nullptr;
-    const auto* factory = DetachedVirtualSlot::find<typename Helper::FactorySlot>(element->getRuntimeClass());
-    return factory ? factory->create(element, nullptr) : Owner<Helper>();
-}
-
-}  // namespace
-
-Owner<HostHelper> HostHelper::createHelper(Element* element) { return createFor<HostHelper>(element); }
-Owner<const HostHelper> HostHelper::createHelper(const Element* element) {
-    return Owner<const HostHelper>(createFor<HostHelper>(const_cast<Element*>(element)).release());
-}
-Owner<SplitHelper> SplitHelper::createHelper(Element* element) { return createFor<SplitHelper>(element); }
-Owner<HeightHelper> HeightHelper::createHelper(Element* element) { return createFor<HeightHelper>(element); }
 
 Err HostHelper::getCorrespondingCutterRefFromCutter(const GeomStep*, const GeomRef&, Owner<GeomRef>*) const {
     return static_cast<Err>(7);
@@ -36,7 +14,7 @@ Err HostHelper::getCorrespondingCutterRefFromCutter(const GeomStep*, const GeomR
 // ---- Names -------------------------------------------------------------------------------------------------------
 
 Owner<NamingHelper> NamingHelper::createHelper(Element* element) {
-    Owner<NamingHelper> helper = createFor<NamingHelper>(element);
+    Owner<NamingHelper> helper = createElementHelper<NamingHelper>(element);
     return helper ? std::move(helper) : Owner<NamingHelper>(new NamingHelper(element, nullptr));
 }
 

@@ -88,3 +88,16 @@ public:
 private:
     Element* m_element;
 };
+
+// For all types: they are in no design option.
+class ElementTypePartitionHelper : public PartitionHelper {
+public:
+    using PartitionHelper::PartitionHelper;
+    bool elementHidesDesignOptionParameter() const override { return true; }
+};
+
+// For all families.
+class FamilyBasePartitionHelper : public PartitionHelper {
+public:
+    using PartitionHelper::PartitionHelper;
+};

@@ -1,7 +1,9 @@
 #include "TovelDB/PasteHelper.h"
 
+#include "TovelDB/ADocument.h"
 #include "TovelDB/CopyWatchHelper.h"
-#include "TovelDB/Element.h"
+#include "TovelDB/ElementTable.h"
+#include "TovelDB/ElementType.h"
 
 PasteHelper::~PasteHelper() = default;
 
@@ -10,4 +12,16 @@ Owner<const CopyWatchHelper> PasteHelper::getCopyWatchHelper() const { return nu
 void PasteHelper::insertSpecificDBViewIdsInternal(kvo::Set<ElementId>* ids) const {
     if (m_element && m_element->isElementViewSpecific())
         ids->insert(m_element->getOwnerDBViewId());
+}
+
+ElementId ElementTypePasteHelper::getMatchingElementInOtherDocument(const ADocument* other, ElementId*, MatchType::Enum*) const {
+    const auto* type = asKindOf<ElementType>(getElement());
+    if (!type || !other)
+        return ElementId();
+    for (ElementId id : other->getElementTable().getIds(type->getRuntimeClass())) {
+        const auto* candidate = other->getElementAs<ElementType>(id);
+        if (candidate && candidate->getRuntimeClass() == type->getRuntimeClass() && candidate->getFullName() == type->getFullName())
+            return id;
+    }
+    return ElementId();
 }

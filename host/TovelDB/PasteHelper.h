@@ -114,3 +114,13 @@ protected:
 private:
     Element* m_element;
 };
+
+// For all types: a document that has a type of the same class, family and name needs no copy.
+class ElementTypePasteHelper : public PasteHelper {
+public:
+    using PasteHelper::PasteHelper;
+    ElementId getMatchingElementInOtherDocument(const ADocument* other, ElementId* id, MatchType::Enum* type) const override;
+
+protected:
+    bool retainAsParentInCuttingImpl() const override { return true; }
+};

@@ -12,6 +12,7 @@
 #include "TovelDB/Enumerations.h"
 
 class ADocument;
+class ARuntimeClass;
 class ChangeType;
 class CollectedAtoms;
 class ControlledConstDocAccess;
@@ -121,11 +122,17 @@ private:
     FamilyBase* m_family;
 };
 
+// For all types.
+class ElementTypeRegenHelper : public RegenHelper {
+public:
+    using RegenHelper::RegenHelper;
+};
+
 // Answers that belong to a class and not to one element.
 class RegenHelperDetached : public DetachedVirtualSlot {
 public:
     using DetachedVirtualSlot::DetachedVirtualSlot;
     virtual bool isAlwaysInDelayedPropagation() const { return false; }
-    virtual bool shouldAlwaysBePropagatedToInDP() const { return false; }
+    virtual bool shouldAlwaysBePropagatedToInDP(const ARuntimeClass* /*changedClass*/) const { return false; }
     virtual bool canBePropagatedToInDP() const { return false; }
 };
