@@ -200,6 +200,7 @@ struct NodeFlag {
 
 struct PATTERN_HELPER_CHOICE {
     enum Enum : int {
+        General = 0,
         FamilySymbol = 3,  // pattern helper of family types
     };
 };

@@ -97,10 +97,6 @@ void Element::clearNonNonBRepGeomSteps() {
     }
 }
 
-// Elements that paint their faces override the first.
-PatternHelper* Element::getOrCreatePatternHelper() { return nullptr; }
-void Element::destroyPatternHelper() {}
-
 // ---- Views -------------------------------------------------------------------------------------------------------
 
 RejectedViewRules Element::getRejectedViewRules(const ElemRecAccess*) const { return RejectedViewRules(); }

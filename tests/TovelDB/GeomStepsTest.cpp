@@ -1,6 +1,7 @@
 #include "StandIns.h"
 
 #include "Formex/CurveLoop.h"
+#include "Formex/Face.h"
 #include "Formex/Geometry.h"
 #include "Formex/Solids.h"
 #include "Ostrel/ADDTable.h"
@@ -9,6 +10,7 @@
 #include "TovelDB/DocTransactions.h"
 #include "TovelDB/GeomStep.h"
 #include "TovelDB/GeomStepList.h"
+#include "TovelDB/PatternHelper.h"
 
 #include <gtest/gtest.h>
 
@@ -97,6 +99,25 @@ TEST_F(GeomStepsTest, TheFinishAloneRunsNoStage) {
     EXPECT_EQ(regenerate().size(), 1u);
     EXPECT_NEAR(length(), 11.5, 1e-9);
     EXPECT_EQ(cut->numRuns, 1);
+}
+
+// The bar is a square rod with one painted end.
+TEST_F(GeomStepsTest, PaintCountsForTheFaceThatItIsOn) {
+    bar->getGeomStepsForWrite().removeGStep(join->getId());
+    bar->getGeomStepsForWrite().removeGStep(cut->getId());
+    bar->addCell(new PatternHelper(bar));
+    regenerate();
+    const Geometry* rod = bar->getGRep()->getGeometry();
+    ASSERT_EQ(rod->getNumFaces(), 6);
+    const ElementId paint(77);
+    int end = 0;
+    while (rod->getFace(end)->getArea() > 2)
+        ++end;
+    PatternHelper::setFacePaintMaterial(bar, rod->getFace(end)->getTag(), paint);
+    const PatternHelper* helper = bar->getPatternHelper();
+    EXPECT_NEAR(helper->getMaterialArea(paint, true), 1, 1e-9);
+    EXPECT_NEAR(helper->getMaterialArea(ElementId(), false), 41, 1e-9);
+    EXPECT_NEAR(helper->getMaterialVolume(ElementId()), 10, 1e-9);
 }
 
 // The graphics of before come back with undo, and with them what the next change starts from.
