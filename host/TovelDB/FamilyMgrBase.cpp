@@ -36,10 +36,9 @@ ElementId FamilyMgrBase::getLoadedFamilySurrogateId(int index) const {
 }
 
 int FamilyMgrBase::findRecord(ElementId familyId) const {
-    for (int i = 0; i < m_loadedFamilies.size(); ++i)
-        if (m_loadedFamilies[i].m_id == familyId || getLoadedFamilyId(i) == familyId)
-            return i;
-    return -1;
+    makeIndex();
+    auto it = m_byId.find(familyId.getInt());
+    return it == m_byId.end() ? -1 : it->second;
 }
 
 void FamilyMgrBase::addLoadedFamily(ElementId familyId) {
@@ -49,7 +48,7 @@ void FamilyMgrBase::addLoadedFamily(ElementId familyId) {
     LoadedFamily record;
     record.m_id = familyId;
     m_loadedFamilies.append(record);
-    m_isIndexed = false;
+    enterInIndex(m_loadedFamilies.size() - 1);
 }
 
 void FamilyMgrBase::removeLoadedFamily(ElementId familyId) {
@@ -62,6 +61,7 @@ void FamilyMgrBase::removeLoadedFamily(ElementId familyId) {
 }
 
 void FamilyMgrBase::setLoadedFamilyIds(const Arr<ElementId>& ids) {
+    preTouchAppInfo();
     m_loadedFamilies.clear();
     for (int i = 0; i < ids.size(); ++i) {
         LoadedFamily record;
@@ -91,18 +91,26 @@ void FamilyMgrBase::setLoadedFamilyGUIDs(ElementId familyId, const Arr<GUIDvalue
 
 // ---- By name ---------------------------------------------------------------------------------------------------
 
-void FamilyMgrBase::makeIndex(const ADocument* doc) const {
+void FamilyMgrBase::makeIndex() const {
     if (m_isIndexed)
         return;
+    m_byId.clear();
     m_byName.clear();
     for (int i = 0; i < m_loadedFamilies.size(); ++i)
-        if (const FamilyBase* family = doc->getElementAs<FamilyBase>(getLoadedFamilyId(i)))
-            m_byName.emplace(family->getName().foldCase().c_str(), i);
+        enterInIndex(i);
     m_isIndexed = true;
 }
 
+void FamilyMgrBase::enterInIndex(int record) const {
+    const ElementId familyId = getLoadedFamilyId(record);
+    m_byId.emplace(m_loadedFamilies[record].m_id.getInt(), record);
+    m_byId.emplace(familyId.getInt(), record);
+    if (const FamilyBase* family = getADocument() ? getADocument()->getElementAs<FamilyBase>(familyId) : nullptr)
+        m_byName.emplace(family->getName().foldCase().c_str(), record);
+}
+
 FamilyBase* FamilyMgrBase::getLoadedFamilyBaseByName(ADocument* doc, const AString& name) const {
-    makeIndex(doc);
+    makeIndex();
     FamilyBase* found = nullptr;
     int foundIndex = -1;
     const auto [begin, end] = m_byName.equal_range(name.foldCase().c_str());
@@ -123,14 +131,17 @@ FamilyBase* FamilyMgrBase::getLoadedFamilyBaseByName(ADocument* doc, const AStri
 // ---- Elements that come and go ---------------------------------------------------------------------------------
 
 Err FamilyMgrBase::onElementDeletion(const Arr<ElementId>& ids, ADocument*) {
-    for (int i = 0; i < ids.size(); ++i)
-        for (int record = 0; record < m_loadedFamilies.size(); ++record)
-            if (m_loadedFamilies[record].m_id == ids[i]) {
-                preTouchAppInfo();
-                m_loadedFamilies.removeAt(record);
-                m_isIndexed = false;
-                break;
-            }
+    if (m_loadedFamilies.size() == 0)
+        return Err_Success;
+    const kvo::Set<ElementId> gone(ids.begin(), ids.end());
+    auto isGone = [&](const LoadedFamily& record) { return gone.contains(record.m_id); };
+    if (std::ranges::none_of(m_loadedFamilies, isGone))
+        return Err_Success;
+    preTouchAppInfo();
+    for (int i = m_loadedFamilies.size() - 1; i >= 0; --i)
+        if (isGone(m_loadedFamilies[i]))
+            m_loadedFamilies.removeAt(i);
+    m_isIndexed = false;
     return Err_Success;
 }
 

@@ -54,10 +54,12 @@ protected:
     Arr<LoadedFamily> m_loadedFamilies;
 
 private:
-    void makeIndex(const ADocument* doc) const;
+    void makeIndex() const;
+    void enterInIndex(int record) const;
     int findRecord(ElementId familyId) const;
 
     mutable bool m_isIndexed = false;
+    mutable std::unordered_map<int, int> m_byId;                 // of the family and of its surrogate
     mutable std::unordered_multimap<std::string, int> m_byName;  // folded name to position
 };
 
