@@ -1188,6 +1188,9 @@ struct UniqueElementKind {
         Kind16 = 16,                    // matched by kind when a family is merged
         FamilySlaveTrackerGlobal = 68,  // map from instances to master types
         Units = 1001,                   // the document's units
+        Keynotes = 1002,                // the table of keynotes
+        AssemblyCodes = 1003,           // the table of assembly codes
+        PenWidths = 1004,               // the widths of the pens
     };
 };
 

@@ -31,7 +31,7 @@ public:
     explicit FamilyBase(ADocument* doc);
     ~FamilyBase() override;
 
-    // ---- Name and category (FamilyBase.cpp) ---------------------------------------------------------------------
+    // ---- Name and category (FamilyBase.cpp) ----------------------------------------------------------------------
     using Element::getName;
     const AString& getName() const { return m_name; }
     const AString& getName_() const { return m_name; }
@@ -100,7 +100,7 @@ public:
     FamSymDepObj* getFamSymDepObj(int index) const;
     void computeFamSymDepObjs();  // asks the contents' family helpers, in order of ids
 
-    // ---- The document that a loaded family keeps of its own (FamilyBase_Document.cpp) ----------------------------
+    // ---- The document that a loaded family keeps of its own (FamilyBase.cpp) -------------------------------------
     const FamilyDocument* getFamilyDocument() const { return m_oFamilyDocument.get(); }
     FamilyDocument* getFamilyDocumentFW();
     void acquireFamilyDocument(Owner<FamilyDocument> document);
@@ -114,7 +114,7 @@ public:
     const OwnerArr<DBViewInfoForPreview>& getDBViewInfoForPreview() const { return m_previewViews; }
     OwnerArr<DBViewInfoForPreview>& getDBViewInfoForPreviewFW();
 
-    // ---- Versions: which release of the module loaded the family (FamilyBase_Flags.cpp) --------------------------
+    // ---- Versions: which release of the module loaded the family (FamilyBase.cpp) --------------------------------
     enum : int { NeverLoaded = -2 };
     int getAppVersionAtLoadFam() const { return m_appVersionAtLoad; }
     void setAppVersionAtLoadFam(int version);
@@ -341,8 +341,10 @@ public:
     virtual void purgeDrivenDimDataInLoadedFamily() {}
     virtual void markMovedSketchesForAutodim(ADocument*, const Arr<ElementId>&) {}
 
-    // ---- Element (FamilyBase_Element.cpp) ------------------------------------------------------------------------
+    // ---- Element (FamilyBase_Contents.cpp, FamilyBase_Steps.cpp) -------------------------------------------------
     void getAllAtoms(Arr<Atom>* atoms) const override;
+    // With a document of its own: the copies in it follow their originals.
+    void getDetermRegenSteps(Arr<RegenStep*>* steps) const override;
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                             kvo::Set<ElementId>* referenced) const override;
     void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
@@ -448,6 +450,17 @@ void addNewElementToFamily(ADocument* doc, FamilyBase* family, ElementId id);
 // Whether an element that names the family also stands in its contents. The types of a loaded family do not, and a family
 // with a document of its own has its members there.
 bool standsInContents(const Element* element, const FamilyBase* family);
+
+struct FamilyOwnsTest {
+    // Whether the element belongs to the family whose document it is in, and not to the whole document.
+    static bool test(const Element* element);
+};
+
+struct EffectiveFamContents {
+    static bool lookupIndex(const FamilyBase* family, ElementId id, int* index) {
+        return family->getContents().lookupIndex(id, index);
+    }
+};
 
 // Tells families which elements use a parameter in another way than by a binding, such as arrays by their label.
 using FamilyParamUser = bool (*)(const Element* element, ElementId paramId);

@@ -76,6 +76,10 @@ bool standsInContents(const Element* element, const FamilyBase* family) {
     return family->getId() == element->getADocument()->getOwnerFamilyId() || !asKindOf<const ElementType>(element);
 }
 
+bool FamilyOwnsTest::test(const Element* element) {
+    return element->isInAFamily() && element->getFamilyId() == element->getADocument()->getOwnerFamilyId();
+}
+
 FamIdSetter::FamIdSetter(ADocument* doc, ElementId familyId, bool)
     : m_doc(doc), m_familyId(familyId), m_outer(s_innermostFamIdSetter) {
     s_innermostFamIdSetter = this;

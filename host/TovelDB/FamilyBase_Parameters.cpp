@@ -11,7 +11,9 @@
 #include "TovelDB/FamilyDocument.h"
 #include "TovelDB/FamilyParams.h"
 #include "TovelDB/FamilyParamsOrderCell.h"
+#include "TovelDB/FamilySizeTableManager.h"
 #include "TovelDB/FamilyTypeTable.h"
+#include "TovelDB/FormulaHelper.h"
 #include "TovelDB/PEP.h"
 
 #include <algorithm>
@@ -79,8 +81,23 @@ Err FamilyBase::removeUserParam(ElementId paramId) {
     return err;
 }
 
+// Tables that a formula names by a text parameter may still come.
+static bool hasItsSizeTables(const FamilyBase* family, const Expression& expression) {
+    FormulaSizeLookupTableVisitor visitor;
+    visitor.visit(expression);
+    const auto* tables = family->getCells().getUniqueCell<FamilySizeTableManager>();
+    for (const FunctionExpression* lookup : visitor.getLookups()) {
+        const auto* name = asKindOf<const StringConstantExpression>(lookup->getSubexpression(0));
+        if (name && (!tables || !tables->hasSizeTable(name->getValue())))
+            return false;
+    }
+    return true;
+}
+
 Err FamilyBase::setExpression(ElementId paramId, const Expression* expression, StdMessage* message) {
     const ADocument* doc = getADocument();
+    if (expression && !hasItsSizeTables(this, *expression))
+        return static_cast<Err>(138);
     preTouch();
     if (Err err = m_oDefaultParams->setExpression(paramId, expression, doc, message); err != Err_Success)
         return err;

@@ -3,6 +3,7 @@
 
 #include "Ostrel/AString.h"
 #include "TovelDB/Element.h"
+#include "TovelDB/UniqueElement.h"
 
 // An element with a name of its own and no geometry.
 class NamedStyleElem : public Element {
@@ -119,4 +120,46 @@ protected:
 private:
     bool m_isSolid = false;
     bool m_isModelPattern = false;
+};
+
+// ---- What materials refer to, by name only ---------------------------------------------------------------------
+
+// How a material looks when it is rendered.
+class AppearanceAssetElem : public NamedStyleElem {
+    A_CLASS(AppearanceAssetElem)
+public:
+    AppearanceAssetElem(ADocument* doc, const AString& name) : NamedStyleElem(doc, name) {}
+
+protected:
+    AppearanceAssetElem() = default;
+};
+
+// The physical and thermal properties of a material.
+class PropertySetElement : public NamedStyleElem {
+    A_CLASS(PropertySetElement)
+public:
+    PropertySetElement(ADocument* doc, const AString& name) : NamedStyleElem(doc, name) {}
+
+protected:
+    PropertySetElement() = default;
+};
+
+class StructuralPropertySetElement : public NamedStyleElem {
+    A_CLASS(StructuralPropertySetElement)
+public:
+    StructuralPropertySetElement(ADocument* doc, const AString& name) : NamedStyleElem(doc, name) {}
+
+protected:
+    StructuralPropertySetElement() = default;
+};
+
+// The widths that line weights stand for.
+class PenWidthTableElem : public UniqueElement {
+    A_CLASS(PenWidthTableElem)
+public:
+    explicit PenWidthTableElem(ADocument* doc) : UniqueElement(doc) {}
+    int getUniqueElementKey() const override { return UniqueElementKind::PenWidths; }
+
+protected:
+    PenWidthTableElem() = default;
 };

@@ -223,7 +223,7 @@ ElementId FillPatternTable::findByName(const AString& name) const {
 
 // ---- New documents ---------------------------------------------------------------------------------------------
 
-void initStyleSettings(ADocument* doc, UnitSystem::Enum units) {
+void initStyleSettings(ADocument* doc, UnitSystem::Enum units, bool) {
     const FamIdSetter noFamily(doc, ElementId());  // styles belong to the document
     auto* tracking = new UnitsTracking(doc);
     AppInfo::addAppInfo(doc, tracking);

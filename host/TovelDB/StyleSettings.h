@@ -56,6 +56,12 @@ private:
     const ADocument* m_doc;
 };
 
+// The tile patterns that a document offers besides its elements: there are none.
+class TilePatternTableInterface {
+public:
+    void getPatternIds(kvo::Set<ElementId>* ids) const { ids->clear(); }
+};
+
 class StyleSettings {
 public:
     explicit StyleSettings(const ADocument* doc) : m_categories(doc), m_fillPatterns(doc) {}
@@ -63,14 +69,16 @@ public:
     const CategoryTableInterface* getCategoryTable() const { return &m_categories; }
     FillPatternTable* getFillPatternTable() { return &m_fillPatterns; }
     const FillPatternTable* getFillPatternTable() const { return &m_fillPatterns; }
+    const TilePatternTableInterface* getTilePatternTable() const { return &m_tilePatterns; }
 
 private:
     CategoryTableInterface m_categories;
     FillPatternTable m_fillPatterns;
+    TilePatternTableInterface m_tilePatterns;
 };
 
 // Gives a new document its styles, solid patterns and units.
-void initStyleSettings(ADocument* doc, UnitSystem::Enum units);
+void initStyleSettings(ADocument* doc, UnitSystem::Enum units, bool = true);
 
 bool isTagCategory(ElementId categoryId);
 bool isFreeModelTagCategory(ElementId categoryId);  // of tags for elements of the model

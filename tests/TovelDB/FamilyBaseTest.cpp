@@ -10,6 +10,7 @@
 #include "TovelDB/FamParamSwapper.h"
 #include "TovelDB/FamilyBase.h"
 #include "TovelDB/FamilyParams.h"
+#include "TovelDB/FamilySizeTableManager.h"
 #include "TovelDB/FamilyTypeTable.h"
 #include "TovelDB/FormulaHelper.h"
 #include "TovelDB/PEP.h"
@@ -23,6 +24,7 @@
 #include <gtest/gtest.h>
 
 #include <cstdio>
+#include <fstream>
 
 namespace {
 
@@ -196,6 +198,33 @@ TEST_F(FamilyDocuments, OnlyElementsWithAnotherValueAreWrittenByTheirBinding) {
         EXPECT_EQ(ParamStorage(4.0), value);
     }
     EXPECT_FALSE(m_family->getDefaultParams()->lookup(q));
+    EXPECT_EQ(Err_Success, transaction.commit());
+}
+
+TEST_F(FamilyDocuments, SizesComeFromATableOfTheFamily) {
+    const std::string path = testing::TempDir() + "Pipes.csv";
+    std::ofstream(path) << ",Size [length mm],Wall [length mm]\nDN20,20,2\nDN25,25,thin\nDN32,32,3\n\"DN32, old\",32,4\n";
+    Transaction transaction({"Test", __LINE__}, &m_doc, AString("Make"));
+    const ElementId size = addLength("Size", 32.0 * kMm);
+    const ElementId wall = addLength("Wall", 0.0);
+    EXPECT_NE(Err_Success, setFormula(wall, "size_lookup(\"Pipes\", \"Wall\", 1 mm, Size)"));  // there is no table yet
+
+    ASSERT_TRUE(FamilySizeTableManager::createFamilySizeTableManager(&m_doc, m_family->getId()));
+    auto* tables = FamilySizeTableManager::getFamilySizeTableManagerForWrite(&m_doc, m_family->getId());
+    FamilySizeTableErrorInfo error;
+    EXPECT_TRUE(tables->importSizeTable(&m_doc, path, &error));
+    std::remove(path.c_str());
+    EXPECT_EQ(1, error.m_numBadCells);
+    EXPECT_FALSE(tables->importSizeTable(&m_doc, path, &error));
+    ASSERT_EQ(Err_Success, setFormula(wall, "size_lookup(\"Pipes\", \"Wall\", 1 mm, Size)"));
+    struct Row {
+        double m_size;
+        double m_wall;
+    };
+    for (const Row& row : {Row{32, 3}, Row{20, 2}, Row{21, 1}}) {
+        EXPECT_EQ(Err_Success, m_family->setParamAndRecalc(size, ParamStorage(row.m_size * kMm)));
+        EXPECT_NEAR(row.m_wall * kMm, get(wall), 1e-12) << row.m_size;
+    }
     EXPECT_EQ(Err_Success, transaction.commit());
 }
 
