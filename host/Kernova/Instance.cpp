@@ -13,6 +13,14 @@
 #include "TovelDB/ADocument.h"
 #include "TovelDB/GeomRef.h"
 
+namespace {
+const GRep* findTypeGraphics(const ADocument* doc, ElementId typeId, const DBView*) {
+    const Element* type = doc ? doc->getElement(typeId) : nullptr;
+    return type ? type->getGRep() : nullptr;
+}
+const bool s_isFindingTypes = (GInstance::setFindGRep(findTypeGraphics), true);
+}  // namespace
+
 A_CLASS_DEF(Instance, Element, A_ABSTRACT)
 A_FIELDS(Instance, 1, A_F(m_info))
 A_CLASS_DEF(InsertableInst, Instance, A_ABSTRACT)
@@ -144,10 +152,12 @@ void Instance::getAllAtoms(Arr<Atom>* atoms) const {
     Element::getAllAtoms(atoms);
 }
 
-// An instance shows its type, so it is finished after it.
+// An instance shows its type, so it is finished after it. Without solids of its own it refers to the type's graphics.
 Err Instance::finishOrGetParents(Arr<Atom>* parents) {
     if (parents && m_info.getSymbolId().isValid())
         parents->append(Atom(AtomType::Finish, m_info.getSymbolId()));
+    else if (!parents && !getGRep() && getSymbol())
+        addGRep(Owner<GRep>(generateInstanceModelGRep(nullptr, nullptr)));
     return Element::finishOrGetParents(parents);
 }
 

@@ -1,0 +1,55 @@
+// A family that was saved goes on as it was: its solids still follow its parameters, and faces keep their ids.
+#include "BoardFamily.h"
+#include "Kernova/GeomCombination.h"
+#include "TovelDB/DocumentFile.h"
+
+#include <cstdlib>
+#include <filesystem>
+
+namespace {
+
+struct SavedContentTest : BoardFamily {
+    SavedContentTest() {
+        std::string name = (std::filesystem::temp_directory_path() / "familyXXXXXX").string();
+        folder = mkdtemp(name.data());
+    }
+    ~SavedContentTest() override { std::filesystem::remove_all(folder); }
+    static std::set<int> facesOf(const Element* form) {
+        std::set<int> tags;
+        for (int i = 0; i < form->getGeometry()->getNumFaces(); ++i)
+            tags.insert(form->getGeometry()->getFace(i)->getTag());
+        return tags;
+    }
+    std::string folder;
+};
+
+TEST_F(SavedContentTest, SolidsFollowParametersAfterReload) {
+    GeomCombination* whole = nullptr;
+    label(refTo(left), refTo(right), {1, 0, 0}, {0, 0, 1}, FURNITURE_WIDTH);
+    change([&] {
+        VarSketch* outline = addSketch(addSketchPlane(floor), {{1, 0, 0}, {2, 0, 0}, {2, 1, 0}, {1, 1, 0}});
+        whole = GeomCombinationUtils::onTwoPrimitives(board, ExtrusionElem::create(&doc, outline, -1, 2, true));
+    });
+    ASSERT_TRUE(whole);
+    EXPECT_NEAR(volumeOf(whole), 5, 1e-9);
+    const AString path((folder + "/board.fam").c_str());
+    ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
+
+    const DocumentFile::OpenResult opened = DocumentFile::open(path);
+    ASSERT_TRUE(opened.document);
+    ADocument& copy = *opened.document;
+    const Element* wholeAgain = copy.getElement(whole->getId());
+    ASSERT_TRUE(wholeAgain);
+    EXPECT_NEAR(volumeOf(wholeAgain), 5, 1e-9);
+    EXPECT_EQ(facesOf(wholeAgain), facesOf(whole));
+    auto* family = copy.getElementAs<Family>(table->getId());
+    FamilyParams params(*family->getDefaultParams());
+    params.setParam(FURNITURE_WIDTH, 5.0);
+    Transaction transaction({}, &copy, AString("Widen"));
+    EXPECT_EQ(Family::applyParams(&copy, family->getId(), params, nullptr, nullptr), Err_Success);
+    EXPECT_EQ(transaction.commit(), Err_Success);
+    EXPECT_NEAR(volumeOf(wholeAgain), 9, 1e-9);
+    EXPECT_EQ(facesOf(wholeAgain), facesOf(whole));
+}
+
+}  // namespace

@@ -1,0 +1,106 @@
+#include "Formex/CurveLoop.h"
+#include "Formex/Solids.h"
+#include "Kernova/CopyGeomToInstGStep.h"
+#include "Kernova/InsertableObj.h"
+#include "Kernova/Instance.h"
+#include "Ostrel/ADDTable.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/GeomStepList.h"
+#include "World.h"
+
+// A type whose solid is a block of a given length, and its instances.
+class BlockType : public InsertableObj {
+    A_CLASS(BlockType)
+public:
+    explicit BlockType(ADocument* doc, double length);
+    double m_length = 1.0;
+
+private:
+    BlockType() = default;
+};
+
+class BlockGStep : public GeomStep {
+    A_CLASS(BlockGStep)
+public:
+    explicit BlockGStep(BlockType* type) : GeomStep(type) {}
+    int getGStepType() const override { return GStepType::Element; }
+    Err regen(Element* type) override {
+        const double length = static_cast<BlockType*>(type)->m_length;
+        const XYZ corners[] = {{0, 0, 0}, {length, 0, 0}, {length, 1, 0}, {0, 1, 0}};
+        Owner<CurveLoop> loop(new CurveLoop);
+        for (int i = 0; i < 4; ++i) {
+            Owner<GCurve> side(new GLine(corners[i], corners[(i + 1) % 4]));
+            side->setTag(i);
+            loop->append(std::move(side));
+        }
+        OwnerArr<CurveLoop> loops;
+        loops.append(std::move(loop));
+        Owner<Geometry> solid(new Geometry);
+        solid->setGenerator(this);
+        extrudeLoops(solid.get(), loops, {0, 0, 1}, 0, 1);
+        type->getOrCreateAndAddBaseGRep()->attachSubNode(std::move(solid));
+        return Err_Success;
+    }
+
+private:
+    BlockGStep() = default;
+};
+
+class Block : public Instance {
+    A_CLASS(Block)
+public:
+    Block(ADocument* doc, ElementId type) : Instance(doc, type) {}
+
+private:
+    Block() = default;
+};
+
+A_CLASS_DEF(BlockType, InsertableObj, A_CREATE)
+A_FIELDS(BlockType, 1, A_F(m_length))
+A_CLASS_DEF(BlockGStep, GeomStep, A_CREATE)
+A_FIELDS(BlockGStep, 1)
+A_CLASS_DEF(Block, Instance, A_CREATE)
+A_FIELDS(Block, 1)
+
+BlockType::BlockType(ADocument* doc, double length) : InsertableObj(doc), m_length(length) {
+    getGeomStepsForWrite().addGStep(new BlockGStep(this));
+}
+
+TEST_F(World, InstanceShowsItsTypeAndGetsSolidsOfItsOwnWhenAsked) {
+    BlockType* type = nullptr;
+    Block* block = nullptr;
+    const auto extent = [&] {
+        Outline box;
+        return block->getBBox(&box) ? std::make_pair(box.getMin().x, box.getMax().x) : std::make_pair(0.0, 0.0);
+    };
+    change([&] {
+        type = draw(new BlockType(&doc, 2));
+        block = draw(new Block(&doc, type->getId()));
+        block->setTrf(Trf::translation({5, 0, 0}));
+    });
+    EXPECT_EQ(extent(), std::make_pair(5.0, 7.0));
+    EXPECT_FALSE(block->getGeometry());
+    change([&] { move(block, {1, 0, 0}); });
+    EXPECT_EQ(extent(), std::make_pair(6.0, 8.0));
+    doc.getTransactions().undo();
+
+    change([&] { CopyGeomToInstGStep::addCopyGeomToInstGStep(block); });
+    ASSERT_TRUE(block->getGeometry());
+    EXPECT_NEAR(volumeOf(block), 2, 1e-9);
+    EXPECT_EQ(extent(), std::make_pair(5.0, 7.0));
+    // Each face knows the one that it was copied from.
+    FaceHist history;
+    const Face* face = block->getGeometry()->getFace(0);
+    ASSERT_TRUE(CopyGeomToInstGStep::getCopyStep(block)->getFaceHistForIdAndType(face->getTag(), FaceHistoryKind::CopiedFace, &history));
+    EXPECT_TRUE(type->getGeometry()->getFaceWithTag(history[1]));
+
+    change([&] {
+        type->preTouch();
+        type->m_length = 3;
+        type->markAtomTouched(AtomType::GeomStep, type->getGeomSteps().firstBRepGStep());
+        move(block, {1, 0, 0});
+    });
+    EXPECT_EQ(extent(), std::make_pair(6.0, 9.0));
+    doc.getTransactions().undo();
+    EXPECT_EQ(extent(), std::make_pair(5.0, 7.0));
+}
