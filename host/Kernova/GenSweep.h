@@ -49,6 +49,8 @@ public:
     // The ends, from sketch plane and parameters alone.
     virtual void getEndPlane(int end, Plane* plane) const = 0;
     virtual void addEndAtoms(int end, Arr<Atom>* atoms) const = 0;
+    // What the solid is made of besides the sketch and the parameters.
+    virtual void addSolidParents(Arr<Atom>*) const {}
 
     Err transformForm(const Trf& trf, Arr<Atom>* atoms);
 

@@ -20,8 +20,8 @@
 A_CLASS_DEF(SketchBase, Element, A_ABSTRACT)
 A_FIELDS(SketchBase, 1, A_F(m_userId))
 A_CLASS_DEF(Sketch, SketchBase, A_CREATE)
-A_FIELDS(Sketch, 1, A_F(m_sketchPlaneId), A_F(m_curves), A_F(m_nextTag), A_F(m_dimIds), A_F(m_curveFrame), A_F(m_loops),
-         A_F(m_resultNorm), A_F(m_resultGood))
+A_FIELDS(Sketch, 1, A_F(m_sketchPlaneId), A_F(m_curves), A_F(m_nextTag), A_F(m_dimIds), A_F(m_mayBeOpen),
+         A_F(m_curveFrame), A_F(m_loops), A_F(m_resultNorm), A_F(m_resultGood))
 A_CLASS_DEF(SketchMembership, Cell, A_CREATE)
 A_FIELDS(SketchMembership, 1, A_F(m_sketchId))
 A_CLASS_DEF(Path3dMembership, Cell, A_CREATE)
@@ -201,9 +201,17 @@ Err Sketch::computeCurveLoops(OwnerArr<CurveLoop>* loops) const {
         return Err_Failure;
     loops->clear();
     Err err = getCurveLoopsFromCurvesOLD(curves, loops, TessEpsCntrl(), true);
-    if (err == Err_Success)
+    if (err == Err_Success && !m_mayBeOpen)
         err = checkAndFlipCurveLoops(loops, getNorm());
     return err;
+}
+
+void Sketch::setMayBeOpen(bool mayBeOpen) {
+    if (mayBeOpen == m_mayBeOpen)
+        return;
+    preTouch();
+    m_mayBeOpen = mayBeOpen;
+    getADocument()->markAtomTouched(getAbsorbedCurvesAtom(getId()));
 }
 
 // Where the sketch plane went, the curves go.

@@ -73,6 +73,10 @@ public:
     // Loops from the curves as they lie now; non-zero when one is open, empty or crosses itself.
     Err computeCurveLoops(OwnerArr<CurveLoop>* loops) const;
 
+    // A path need not close. Whoever uses the sketch says so.
+    bool mayBeOpen() const { return m_mayBeOpen; }
+    void setMayBeOpen(bool mayBeOpen);
+
     // Those of the sketch itself: a copy remembers the original's until it is asked.
     kvo::Set<ElementId> getDimIds() const;
     void addDimension(ElementId dimension);
@@ -113,6 +117,7 @@ private:
     kvo::Map<int, ElementId> m_curves;  // by tag
     int m_nextTag = 0;
     kvo::Set<ElementId> m_dimIds;
+    bool m_mayBeOpen = false;
     Trf m_curveFrame;  // of the sketch plane that the curves lie in
     OwnerArr<CurveLoop> m_loops;
     XYZ m_resultNorm;

@@ -23,6 +23,7 @@ void SweepGStep::getParents(Arr<Atom>* parents) const {
     form->getDrivableParams(&params);
     for (ElementId param : params)
         parents->push_back(Atom(AtomType::Param, form->getId(), param));
+    form->addSolidParents(parents);
 }
 
 Err SweepGStep::regen(Element* element) {

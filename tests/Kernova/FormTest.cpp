@@ -1,5 +1,6 @@
 #include "Kernova/FamMoveRestrictions.h"
 #include "Kernova/GeomCombination.h"
+#include "Kernova/SweepElem.h"
 #include "Ostrel/Matrix.h"
 #include "World.h"
 
@@ -105,4 +106,21 @@ TEST_F(World, CombinationUnitesSolidsAndTakesVoidsAway) {
     EXPECT_NEAR(volumeOf(whole), 2.5, 1e-9);
     change([&] { doc.deleteElementAndChildren(hole->getId()); });
     EXPECT_NEAR(volumeOf(whole), 4, 1e-9);
+}
+
+TEST_F(World, SweepFollowsItsPathAndItsProfile) {
+    SweepElem* rail = nullptr;
+    VarSketch* path = nullptr;
+    change([&] {
+        path = draw(new VarSketch(&doc, addSketchPlane(addLevel(0))->getId()));
+        path->addCurve(Owner<GCurve>(new GLine({0, 0, 0}, {6, 0, 0})));
+        VarSketch* profile = addSketch(addSketchPlane(addPlane(0, 3)), {{3, 0, 0}, {3, 1, 0}, {3, 1, 2}, {3, 0, 2}});
+        VarSketch* along = addSketch(addSketchPlane(addPlane(1, 0)), {{0, 0, 0}, {1, 0, 0}, {1, 0, 2}, {0, 0, 2}});
+        EXPECT_FALSE(SweepElem::create(&doc, path, along));  // it must stand square on the path
+        rail = SweepElem::create(&doc, path, profile);
+        ASSERT_TRUE(rail);
+    });
+    EXPECT_NEAR(volumeOf(rail), 12, 1e-9);
+    change([&] { path->getCurveElem(0)->setCurve(Owner<GCurve>(new GLine({0, 0, 0}, {9, 0, 0}))); });
+    EXPECT_NEAR(volumeOf(rail), 18, 1e-9);
 }
