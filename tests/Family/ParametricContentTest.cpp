@@ -34,4 +34,23 @@ TEST_F(ParametricContentTest, LabelBetweenLinesOfASketchDrivesTheSketch) {
     EXPECT_NEAR(volumeOf(board), 12, 1e-9);
 }
 
+// What nobody dimensioned is measured from the nearest planes.
+TEST_F(ParametricContentTest, FreeLinesKeepTheirDistanceToTheNearestPlane) {
+    VarSketch* outline = nullptr;
+    ExtrusionElem* block = nullptr;
+    change([&] {
+        addPlane(1, 0);
+        outline = addSketch(addSketchPlane(floor), {{0.5, 0, 0}, {2.5, 0, 0}, {2.5, 2, 0}, {0.5, 2, 0}});
+        block = ExtrusionElem::create(&doc, outline, 0, 1);
+        EXPECT_EQ(outline->updateAutodim(&doc, false, false, true), Err_Success);
+        EXPECT_EQ(outline->getDimIds().size(), 4u);
+    });
+    label(refTo(left), refTo(right), {1, 0, 0}, {0, 0, 1}, FURNITURE_WIDTH);
+    EXPECT_EQ(set(FURNITURE_WIDTH, 5), Err_Success);
+    EXPECT_NEAR(outline->getCurveElem(1)->getCurve()->getEnd(0).x, 4.5, 1e-9);
+    EXPECT_NEAR(volumeOf(block), 8, 1e-9);
+    change([&] { EXPECT_EQ(outline->updateAutodim(&doc, false, false, true), Err_Success); });
+    EXPECT_EQ(outline->getDimIds().size(), 4u);
+}
+
 }  // namespace
