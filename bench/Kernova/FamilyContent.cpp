@@ -1,0 +1,91 @@
+// Speed targets of what a family is drawn with: the time grows with the size of a sketch and the number of solids, not
+// faster.
+#include "bench/Ratio.h"
+
+#include "Kernova/ExtrusionElem.h"
+#include "TovelDB/FamilyBase.h"
+#include "TovelDB/Transaction.h"
+#include "tests/support/Drawing.h"
+
+#include <memory>
+#include <vector>
+
+namespace {
+
+struct Sheet {
+    ADocument doc;
+    Drawing drawing{&doc};
+    Sheet() {
+        change([&] {
+            auto* family = new FamilyBase(&doc);
+            doc.addElement(family);
+            doc.setOwnerFamilyId(family->getId());
+        });
+    }
+    template <class Work>
+    void change(Work work) {
+        Transaction transaction({}, &doc, AString("Change"));
+        work();
+        transaction.commit();
+    }
+};
+
+// A comb of axis-parallel lines. One tooth goes up and down.
+struct Comb : Sheet {
+    VarSketch* sketch = nullptr;
+    double way = 0.1;
+    explicit Comb(int numLines) {
+        std::vector<XYZ> points;
+        for (int i = 0; i < numLines / 2 - 1; ++i)
+            for (int side = 0; side < 2; ++side)
+                points.push_back({double(i + side), i % 2 ? 2.0 : 1.0, 0});
+        points.push_back({double(numLines / 2 - 1), -1, 0});
+        points.push_back({0, -1, 0});
+        change([&] { sketch = drawing.addSketch(drawing.addSketchPlane(drawing.addLevel(0)), points); });
+    }
+    void moveTooth() {
+        change([&] { Drawing::move(sketch->getCurveElem(0), {0, way, 0}); });
+        way = -way;
+    }
+};
+
+void SolveALargeSketch(benchmark::State& state) {
+    Comb large(1000), small(100);
+    reportRatio(state, 15, [&] { large.moveTooth(); }, [&] { small.moveTooth(); }, 3);
+}
+BENCHMARK(SolveALargeSketch);
+
+struct Blocks : Sheet {
+    Level* level = nullptr;
+    double way = 1;
+    explicit Blocks(int count) {
+        change([&] {
+            level = drawing.addLevel(0);
+            SketchPlane* plane = drawing.addSketchPlane(level);
+            for (int i = 0; i < count; ++i) {
+                const double x = 2 * i;
+                ExtrusionElem::create(&doc, drawing.addSketch(plane, {{x, 0, 0}, {x + 1, 0, 0}, {x + 1, 1, 0}, {x, 1, 0}}), 0, 1);
+            }
+        });
+    }
+    void moveLevel() {
+        change([&] { Drawing::move(level, {0, 0, way}); });
+        way = -way;
+    }
+};
+
+// Ten small families hold as much as the large one, so that both work from the same distance to the processor.
+void RegenerateManySolids(benchmark::State& state) {
+    Blocks large(200);
+    std::vector<std::unique_ptr<Blocks>> small;
+    for (int i = 0; i < 10; ++i)
+        small.push_back(std::make_unique<Blocks>(20));
+    const auto moveAll = [&] {
+        for (const auto& blocks : small)
+            blocks->moveLevel();
+    };
+    reportRatio(state, 1.2, [&] { large.moveLevel(); }, moveAll, 3);
+}
+BENCHMARK(RegenerateManySolids);
+
+}  // namespace
