@@ -9,15 +9,12 @@
 #include "Kernova/KernovaFailures.h"
 #include "Kernova/Sketch.h"
 #include "Ostrel/ADDTable.h"
-#include "Ostrel/VecOps.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/FailureMessage.h"
 #include "TovelDB/FamilyBase.h"
 #include "TovelDB/FamilyHelper.h"
 #include "TovelDB/GeomStepList.h"
-
-#include <algorithm>
 
 A_CLASS_DEF(OpeningBase, Element, A_ABSTRACT)
 A_FIELDS(OpeningBase, 1, A_F(m_hostId))
@@ -27,24 +24,6 @@ A_CLASS_DEF(CutoutSketchGStep, GeomStep, A_CREATE)
 A_FIELDS(CutoutSketchGStep, 1, A_F(m_sketchId))
 
 namespace {
-// Takes away what lies inside the loop, all along the direction.
-Err cutOut(Geometry* solid, const CurveLoop& loop, const XYZ& direction, const BooleanOptions& options) {
-    Outline box;
-    solid->addToBBox(&box);
-    double start = 0.0, end = 0.0;
-    for (int i = 0; i < 8; ++i) {
-        const double way = vecDot(direction, box.getCorner(i) - loop.getCurve(0)->getEnd(0));
-        start = std::min(start, way - 1.0);
-        end = std::max(end, way + 1.0);
-    }
-    OwnerArr<CurveLoop> loops;
-    loops.append(loop.copy());
-    Owner<Geometry> tool(new Geometry);
-    const Err err = extrudeLoops(tool.get(), loops, direction, start, end);
-    return err == Err_Success ? booleanSolidsAbsorbSecondOperand(solid, std::move(tool), BooleanOperation::Difference, options)
-                              : err;
-}
-
 // The hosts of the family's instances lose what the loops enclose.
 class OpeningFamilyHelper : public FamilyHelper {
 public:
@@ -145,7 +124,7 @@ Err CutoutSketchGStep::regen(Element* host) {
     options.keepFormerLoops = true;
     for (const CurveLoop* loop : sketch->getCurveLoops()) {
         ++options.index;
-        if (cutOut(solid, *loop, sketch->getResultNorm(), options) == Err_Success)
+        if (cutThrough(solid, *loop, sketch->getResultNorm(), options) == Err_Success)
             continue;
         Owner<FailureMessage> message(new FailureMessage(KernovaFailures::CannotMakeForm));
         message->setRefsToShow(sketch->getUserId());
