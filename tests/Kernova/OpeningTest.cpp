@@ -1,0 +1,60 @@
+#include "Kernova/ComplexOpening.h"
+#include "Kernova/Opening.h"
+#include "TovelDB/GeomStepList.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/VWall.h"
+#include "World.h"
+
+struct OpeningTest : World {
+    Level* floor = nullptr;
+    VWall* wall = nullptr;
+    OpeningTest() {
+        change([&] {
+            floor = addLevel(0);
+            auto* type = draw(new BasicWallType(&doc, 0.5, WallFunction::Exterior));
+            wall = makeNewWall(WallClass::Basic, &doc, GLine({0, 0, 0}, {20, 0, 0}), type->getId(), floor->getId(), 10);
+        });
+    }
+    VarSketch* outline(double from) {
+        return addSketch(addSketchPlane(addPlane(1, 0)), {{from, 0, 0}, {from + 3, 0, 0}, {from + 3, 0, 7}, {from, 0, 7}});
+    }
+    int numSteps() const {
+        int count = 0;
+        for (GeomStepListIter it(wall->getGeomSteps()); !it.isDone(); it.increment())
+            ++count;
+        return count;
+    }
+};
+
+TEST_F(OpeningTest, DrawnOpeningCutsItsHostUntilItGoes) {
+    const int stepsBefore = numSteps();
+    Opening* opening = nullptr;
+    change([&] { opening = Opening::create(&doc, wall->getId(), outline(2)); });
+    ASSERT_TRUE(opening);
+    EXPECT_NEAR(volumeOf(wall), 89.5, 1e-9);
+    change([&] { move(opening->getSketch()->getCurveElem(1), {1, 0, 0}); });
+    EXPECT_NEAR(volumeOf(wall), 86, 1e-9);
+    change([&] { doc.deleteElementAndChildren(opening->getSketchId()); });
+    EXPECT_NEAR(volumeOf(wall), 100, 1e-9);
+    EXPECT_EQ(numSteps(), stepsBefore);
+    doc.getTransactions().undo();
+    EXPECT_NEAR(volumeOf(wall), 86, 1e-9);
+}
+
+TEST_F(OpeningTest, VoidsCutTheHostOfTheirOpening) {
+    ExtrusionElem* hole = nullptr;
+    ComplexOpening* opening = nullptr;
+    change([&] {
+        hole = ExtrusionElem::create(&doc, outline(2), -1, 1, true);
+        opening = ComplexOpening::create(&doc, wall->getId(), hole->getId());
+        ASSERT_TRUE(opening);
+        EXPECT_EQ(opening->addVoid(hole->getId()), Err_InvalidInput);  // it cuts already
+        EXPECT_EQ(opening->addVoid(ExtrusionElem::create(&doc, outline(10), -1, 1, true)->getId()), Err_Success);
+    });
+    EXPECT_NEAR(volumeOf(wall), 79, 1e-9);
+    change([&] { doc.deleteElementAndChildren(hole->getId()); });
+    EXPECT_NEAR(volumeOf(wall), 89.5, 1e-9);
+    EXPECT_EQ(opening->getVoids().size(), 1u);
+    change([&] { doc.deleteElementAndChildren(opening->getVoids().begin()->second); });
+    EXPECT_NEAR(volumeOf(wall), 100, 1e-9);
+}
