@@ -1,3 +1,5 @@
+#include "Kernova/ArrMembHistMaker.h"
+#include "Kernova/ArrMembHistTable.h"
 #include "Replico/BaseArray.h"
 #include "World.h"
 
@@ -27,4 +29,25 @@ TEST_F(World, ArrayKeepsTheMembersThatStay) {
     EXPECT_EQ(array->getCount(), 3);
     for (int i = 0; i < 3; ++i)
         EXPECT_NEAR(left(i), 2 * i, 1e-9);
+}
+
+// Graphics of types are recognised by these indices.
+TEST_F(World, CopiesOfAnArrayGetTheirIndicesBack) {
+    BaseArray* array = nullptr;
+    RefPlane* first = nullptr;
+    change([&] {
+        first = addPlane(0, 0);
+        array = BaseArray::create(&doc, {first->getId()}, Trf::translation({2, 0, 0}), 4);
+        ASSERT_TRUE(array);
+    });
+    ArrMembHistTable table;
+    const auto indexOf = [&](int member) {
+        return ArrMembHistMaker(&doc, family, true, &table, nullptr).getEffectiveIdx(array->getMember(member)[0]);
+    };
+    const int last = indexOf(3);
+    EXPECT_NE(last, indexOf(2));
+    EXPECT_EQ(indexOf(0), EffectiveFamContents(&doc, family, nullptr).lookupIndex(first->getId()));
+    change([&] { array->setCount(2); });
+    change([&] { array->setCount(4); });
+    EXPECT_EQ(indexOf(3), last);
 }
