@@ -1,3 +1,5 @@
+#include "Kernova/AutoJoin.h"
+#include "Kernova/CDJoinInfo.h"
 #include "Kernova/CurveDriver.h"
 #include "World.h"
 
@@ -16,4 +18,31 @@ TEST_F(World, TangentsFollowTheCurveOrLeadIntoTheMember) {
     ASSERT_EQ(member->getCurveDriver()->getTangAtControl(0, &into, true, false), Err_Success);
     EXPECT_TRUE(vecAlmostEqual(into, {0, -1, 0}));
     EXPECT_TRUE(vecAlmostEqual(GLine({0, 0, 0}, {9, 0, 0}).offset(1, {0, 0, 1})->getEnd(0), {0, -1, 0}));
+}
+
+TEST_F(World, EndsThatMeetShareOneListOfMembers) {
+    CurveElem* lines[3] = {};
+    change([&] {
+        const ElementId plane = addSketchPlane(addLevel(0))->getId();
+        const XYZ ends[] = {{5, 0, 0}, {0, 5, 0}, {-5, 0, 0}};
+        for (int i = 0; i < 3; ++i)
+            lines[i] = CurveElem::create(&doc, Owner<GCurve>(new GLine({0, 0, 0}, ends[i])), plane, CurveElem::Type::Model);
+        autoJoin(&doc, true, {});
+    });
+    const auto membersAt = [&](int line, int end) {
+        CDJoinInfo info;
+        lines[line]->getCurveDriver()->getControlJoinInfo(end, &info);
+        return info.getMembers();
+    };
+    EXPECT_EQ(membersAt(0, 0).size(), 3);
+    EXPECT_EQ(membersAt(1, 0), membersAt(0, 0));
+    EXPECT_EQ(membersAt(2, 0), membersAt(0, 0));
+    EXPECT_TRUE(lines[0]->getCurveDriver()->isEndJoinFirst(lines[0], 0));
+    EXPECT_FALSE(lines[0]->getCurveDriver()->isJoinedAtEnd(1));
+
+    change([&] { doc.deleteElementAndChildren(lines[1]->getId()); });
+    EXPECT_EQ(membersAt(0, 0).size(), 2);
+    EXPECT_EQ(membersAt(2, 0), membersAt(0, 0));
+    doc.getTransactions().undo();
+    EXPECT_EQ(membersAt(0, 0).size(), 3);
 }
