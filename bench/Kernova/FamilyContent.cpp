@@ -51,7 +51,8 @@ struct Comb : Sheet {
 
 void SolveALargeSketch(benchmark::State& state) {
     Comb large(1000), small(100);
-    reportRatio(state, 15, [&] { large.moveTooth(); }, [&] { small.moveTooth(); }, 3);
+    reportRatio(
+        state, 15, [&] { large.moveTooth(); }, [&] { small.moveTooth(); }, 3);
 }
 BENCHMARK(SolveALargeSketch);
 
@@ -64,7 +65,8 @@ struct Blocks : Sheet {
             SketchPlane* plane = drawing.addSketchPlane(level);
             for (int i = 0; i < count; ++i) {
                 const double x = 2 * i;
-                ExtrusionElem::create(&doc, drawing.addSketch(plane, {{x, 0, 0}, {x + 1, 0, 0}, {x + 1, 1, 0}, {x, 1, 0}}), 0, 1);
+                ExtrusionElem::create(
+                    &doc, drawing.addSketch(plane, {{x, 0, 0}, {x + 1, 0, 0}, {x + 1, 1, 0}, {x, 1, 0}}), 0, 1);
             }
         });
     }
@@ -84,7 +86,8 @@ void RegenerateManySolids(benchmark::State& state) {
         for (const auto& blocks : small)
             blocks->moveLevel();
     };
-    reportRatio(state, 1.2, [&] { large.moveLevel(); }, moveAll, 3);
+    reportRatio(
+        state, 1.2, [&] { large.moveLevel(); }, moveAll, 3);
 }
 BENCHMARK(RegenerateManySolids);
 

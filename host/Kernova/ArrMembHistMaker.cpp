@@ -24,8 +24,8 @@ int EffectiveFamContents::lookupIndex(ElementId member) const {
     return found == m_indices.end() ? -1 : found->second;
 }
 
-ArrMembHistMaker::ArrMembHistMaker(const ADocument* doc, const FamilyBase* family, bool useTable, ArrMembHistTable* table,
-                                   kvo::Map<int, int>* effectiveOfIdx)
+ArrMembHistMaker::ArrMembHistMaker(const ADocument* doc, const FamilyBase* family, bool useTable,
+                                   ArrMembHistTable* table, kvo::Map<int, int>* effectiveOfIdx)
     : m_contents(doc, family, useTable ? table : nullptr) {
     if (effectiveOfIdx)
         for (const auto& [id, index] : family->getContents())

@@ -1,5 +1,5 @@
-// The indices by which a family's types know its members. A member has its index in the family's content; copies that an
-// array made have one from the history table instead, since an array makes them anew when its count changes.
+// The indices by which a family's types know its members. A member has its index in the family's content; copies that
+// an array made have one from the history table instead, since an array makes them anew when its count changes.
 #pragma once
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Kvo.h"

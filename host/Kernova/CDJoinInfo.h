@@ -29,7 +29,8 @@ private:
     bool m_flag = false;
 };
 
-// One join as each member knows it: the same ordered list for all, the asking member included. The order says who is cut.
+// One join as each member knows it: the same ordered list for all, the asking member included. The order says who is
+// cut.
 class CDJoinInfo {
     A_RECORD(CDJoinInfo)
 

@@ -123,7 +123,9 @@ FamilyHelper* ComplexOpening::getFamilyHelper() {
         m_oFamilyHelper = Owner<FamilyHelper>(new ComplexOpeningFamilyHelper(this));
     return m_oFamilyHelper.get();
 }
-const FamilyHelper* ComplexOpening::getFamilyHelper() const { return const_cast<ComplexOpening*>(this)->getFamilyHelper(); }
+const FamilyHelper* ComplexOpening::getFamilyHelper() const {
+    return const_cast<ComplexOpening*>(this)->getFamilyHelper();
+}
 
 void ComplexOpening::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                         DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
@@ -176,7 +178,8 @@ Err ComplexOpeningGStep::regen(Element* host) {
         options.index = number;
         options.keepFormerLoops = true;
         if (!form || !form->getGeometry() ||
-            booleanSolidsCopySecondOperand(solid, *form->getGeometry(), BooleanOperation::Difference, options) == Err_Success)
+            booleanSolidsCopySecondOperand(solid, *form->getGeometry(), BooleanOperation::Difference, options) ==
+                Err_Success)
             continue;
         Owner<FailureMessage> message(new FailureMessage(KernovaFailures::CannotMakeForm));
         message->setRefsToShow(id);
@@ -192,7 +195,7 @@ void ComplexOpeningGStep::addDeletionParentsGStep(DeletionParentsArgs*, kvo::Set
 }
 
 // Without its opening the step has nothing to do.
-bool ComplexOpeningGStep::updateForDeletionGStep(UpdateForDeletionArgs*, const kvo::Closure1<ElementId, bool>& isDeleted,
-                                                 ADocument*) {
+bool ComplexOpeningGStep::updateForDeletionGStep(UpdateForDeletionArgs*,
+                                                 const kvo::Closure1<ElementId, bool>& isDeleted, ADocument*) {
     return isDeleted(m_openingId);
 }

@@ -1,4 +1,5 @@
-// Voids that cut a host: a wall, a floor or a roof of the project, or the one that a family's document has in its place.
+// Voids that cut a host: a wall, a floor or a roof of the project, or the one that a family's document has in its
+// place.
 #pragma once
 #include "Ostrel/Kvo.h"
 #include "Ostrel/Owner.h"

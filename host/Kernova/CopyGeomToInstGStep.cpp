@@ -84,7 +84,8 @@ private:
     void copyNode(const GNode& node, const Trf& trf, GGroup* to) {
         if (const auto* solid = asKindOf<Geometry>(&node)) {
             Owner<Geometry> copy = solid->copy(GeomCopyData(m_generator, m_count++));
-            copy->setGeometryTag(m_generator, CurveHist(CurveHistoryKind::FamilySymbolGeometry, solid->getGeometryTag()));
+            copy->setGeometryTag(m_generator,
+                                 CurveHist(CurveHistoryKind::FamilySymbolGeometry, solid->getGeometryTag()));
             copy->transform(trf);
             to->attachSubNode(std::move(copy));
         } else if (const auto* instance = asKindOf<GInstance>(&node)) {

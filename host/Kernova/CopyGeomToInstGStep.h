@@ -1,5 +1,5 @@
-// Gives an instance solids of its own, copied from its type, so that they can be cut and joined. It comes first among the
-// steps that make solids, and remembers which face of the type each copied face comes from.
+// Gives an instance solids of its own, copied from its type, so that they can be cut and joined. It comes first among
+// the steps that make solids, and remembers which face of the type each copied face comes from.
 #pragma once
 #include "TovelDB/GeomStep.h"
 

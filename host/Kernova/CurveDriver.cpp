@@ -44,7 +44,8 @@ CurveDriver::~CurveDriver() = default;
 
 namespace {
 bool isUsableCurve(const GCurve& curve) {
-    return DoubleValidation::isPoint_(curve.getEnd(0)) && DoubleValidation::isPoint_(curve.getEnd(1)) && curve.isValid();
+    return DoubleValidation::isPoint_(curve.getEnd(0)) && DoubleValidation::isPoint_(curve.getEnd(1)) &&
+           curve.isValid();
 }
 
 void touchCurve(Element* element, kvo::Set<Atom>* atoms) {
@@ -100,7 +101,8 @@ Err CurveDriver::getCenterCurve(const Element* element, Owner<GCurve>& out, VCur
     return getCenterCurveImpl(element, out, vertical, horizontal);
 }
 
-Err CurveDriver::getCenterCurveImpl(const Element*, Owner<GCurve>& out, VCurveShiftDir::Enum, HCurveShiftDir::Enum) const {
+Err CurveDriver::getCenterCurveImpl(const Element*, Owner<GCurve>& out, VCurveShiftDir::Enum,
+                                    HCurveShiftDir::Enum) const {
     const GCurve* curve = getCurve();
     if (!curve)
         return Err_Failure;
@@ -173,9 +175,7 @@ Err CDUtil::transformCurve(Element* element, const Trf& trf) {
     CurveDriver* driver = element ? element->getCurveDriverForWrite() : nullptr;
     return driver ? driver->transformCurve(element, trf) : static_cast<Err>(7);
 }
-Err CDUtil::moveCurve(Element* element, const XYZ& vector) {
-    return transformCurve(element, Trf::translation(vector));
-}
+Err CDUtil::moveCurve(Element* element, const XYZ& vector) { return transformCurve(element, Trf::translation(vector)); }
 
 // ---- Controls -------------------------------------------------------------------------------------------------------
 
@@ -225,7 +225,9 @@ Err CurveDriver::getTangAtControl(int control, XYZ* tangent, bool unit, bool alo
     return err;
 }
 
-Err CurveDriver::getTangAtEnd(int end, XYZ* tangent, bool unit) const { return getTangAtControl(end, tangent, unit, true); }
+Err CurveDriver::getTangAtEnd(int end, XYZ* tangent, bool unit) const {
+    return getTangAtControl(end, tangent, unit, true);
+}
 
 Err CurveDriver::getTangAtPntProj(const XYZ& point, XYZ* tangent, bool unit, double* param) const {
     const GCurve* curve = getCurve();

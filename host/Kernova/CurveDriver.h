@@ -36,8 +36,8 @@ public:
                        HCurveShiftDir::Enum horizontal) const;
     virtual Err getNormal(const Element* element, XYZ* normal) const;
 
-    // Takes the curve over in every case. `check` refuses invalid and too short ones; `touch` touches 12 and 13, and names
-    // them in `atoms` when it is given.
+    // Takes the curve over in every case. `check` refuses invalid and too short ones; `touch` touches 12 and 13, and
+    // names them in `atoms` when it is given.
     Err setCurve(Element* element, Owner<GCurve> curve, bool check, bool touch, Err* error = nullptr,
                  kvo::Set<Atom>* atoms = nullptr);
     virtual Err setLineEnds(Element* element, const XYZ& start, const XYZ& end, bool touch = true);

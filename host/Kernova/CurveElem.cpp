@@ -53,7 +53,8 @@ public:
     explicit CurveElemFamilyHelper(const CurveElem* curve) : m_curve(curve) {}
     bool isUserCreated() const override { return !m_curve->getSketchAnyId().isValid(); }
     FamElemVisType::Enum getVisType() const override {
-        return m_curve->getCurveElementType() == CurveElem::Type::Model ? FamElemVisType::Model : FamElemVisType::Planar;
+        return m_curve->getCurveElementType() == CurveElem::Type::Model ? FamElemVisType::Model
+                                                                        : FamElemVisType::Planar;
     }
     Err getPlaneNorm(double (&normal)[3]) const override {
         XYZ up;
@@ -203,7 +204,8 @@ Err CurveElem::getPlaneNorm(XYZ* normal) const {
     return Err_Success;
 }
 
-// ---- Tangency and what else a curve carries ---------------------------------------------------------------------------
+// ---- Tangency and what else a curve carries
+// ---------------------------------------------------------------------------
 
 void CurveElem::setReferenceType(ReferenceLineStrength::Enum strength) {
     preTouch();
@@ -256,9 +258,7 @@ Err CurveElem::transformCurve(const Trf& trf, Arr<Atom>* atoms) {
     return setCurve(std::move(moved));
 }
 
-Err CurveElem::move(const double* vector, Arr<Atom>* atoms) {
-    return transformCurve(Trf::translation(vector), atoms);
-}
+Err CurveElem::move(const double* vector, Arr<Atom>* atoms) { return transformCurve(Trf::translation(vector), atoms); }
 
 Err CurveElem::movePick(const double* vector, const Pick& pick, Arr<Atom>* atoms) {
     int end = -1;
@@ -279,7 +279,8 @@ MoveHelper* CurveElem::getMoveHelper() {
 }
 const MoveHelper* CurveElem::getMoveHelper() const { return const_cast<CurveElem*>(this)->getMoveHelper(); }
 
-// ---- The planes of a reference line -----------------------------------------------------------------------------------
+// ---- The planes of a reference line
+// -----------------------------------------------------------------------------------
 
 Owner<Pick> getPickToReferenceLineFaceAlongCurve(const CurveElem* curve, int plane) {
     if (!curve || !curve->isReferenceLine() || plane < 0 || plane > 1)
@@ -334,8 +335,8 @@ void CurveElem::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
     Element::getDetermRegenSteps(steps);
 }
 
-void CurveElem::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
-                                   kvo::Set<ElementId>* referenced) const {
+void CurveElem::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                                   DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
     if (getSketchAnyId().isValid())
         parents->insert(getSketchAnyId());
     else if (m_sketchPlaneId.isValid())

@@ -109,8 +109,8 @@ public:
     Err move(const double* vector, Arr<Atom>* atoms) override;
     Err movePick(const double* vector, const Pick& pick, Arr<Atom>* atoms) override;
     Err getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* parents) const override;
-    Err getUnderlyingRefPlane(const SegInPlaneRef& ref, const double* direction, const Plane* sketchPlane,
-                              Plane* plane, Arr<Atom>* parents) const override;
+    Err getUnderlyingRefPlane(const SegInPlaneRef& ref, const double* direction, const Plane* sketchPlane, Plane* plane,
+                              Arr<Atom>* parents) const override;
     FamilyHelper* getFamilyHelper() override;
     const FamilyHelper* getFamilyHelper() const override;
     MoveHelper* getMoveHelper() override;
@@ -124,7 +124,8 @@ public:
 
     Err transformCurve(const Trf& trf, Arr<Atom>* atoms);
 
-    // The sketch puts the curve where its dimensions hold it: nothing outside is told, or the solve would wait for itself.
+    // The sketch puts the curve where its dimensions hold it: nothing outside is told, or the solve would wait for
+    // itself.
     void placeBySketch(Owner<GCurve> curve);
     // A curve without sketch follows the plane that it was drawn in.
     void followPlane();

@@ -153,7 +153,8 @@ void DatumPlane::fieldsReplaced_() {
     m_oDerivedSurface.reset();
 }
 
-// ---- Moving ----------------------------------------------------------------------------------------------------------
+// ---- Moving
+// ----------------------------------------------------------------------------------------------------------
 
 Err DatumPlane::transformDatum(const Trf& trf, Arr<Atom>* atoms) {
     if (atoms) {
@@ -174,9 +175,7 @@ Err DatumPlane::transformDatum(const Trf& trf, Arr<Atom>* atoms) {
     return Err_Success;
 }
 
-Err DatumPlane::move(const double* vector, Arr<Atom>* atoms) {
-    return transformDatum(Trf::translation(vector), atoms);
-}
+Err DatumPlane::move(const double* vector, Arr<Atom>* atoms) { return transformDatum(Trf::translation(vector), atoms); }
 
 Err DatumPlane::movePick(const double* vector, const Pick&, Arr<Atom>* atoms) { return move(vector, atoms); }
 
@@ -196,7 +195,8 @@ FamilyHelper* DatumPlane::getFamilyHelper() {
 const FamilyHelper* DatumPlane::getFamilyHelper() const { return const_cast<DatumPlane*>(this)->getFamilyHelper(); }
 Owner<FamilyHelper> DatumPlane::createFamilyHelper() { return Owner<FamilyHelper>(new DatumFamilyHelper); }
 
-// ---- References: the whole plane is the only one ------------------------------------------------------------------------
+// ---- References: the whole plane is the only one
+// ------------------------------------------------------------------------
 
 Err DatumPlane::getPlaneFromGeomRef(const GeomRef&, Plane* plane, Arr<Atom>* parents) const {
     if (parents)
@@ -219,8 +219,8 @@ void DatumPlane::getAllAtoms(Arr<Atom>* atoms) const {
 void DatumPlane::dumpElem(ADumpContext& out, bool full) const {
     Element::dumpElem(out, full);
     const XYZ origin = getOrigin(), normal = getNrmVec();
-    out.printf("plane \"%s\": through (%g, %g, %g), normal (%g, %g, %g)\n", m_name.c_str(), origin.x, origin.y, origin.z,
-               normal.x, normal.y, normal.z);
+    out.printf("plane \"%s\": through (%g, %g, %g), normal (%g, %g, %g)\n", m_name.c_str(), origin.x, origin.y,
+               origin.z, normal.x, normal.y, normal.z);
 }
 
 // ---- Reference planes and grids -------------------------------------------------------------------------------------

@@ -53,8 +53,8 @@ public:
     Err move(const double* vector, Arr<Atom>* atoms) override;
     Err movePick(const double* vector, const Pick& pick, Arr<Atom>* atoms) override;
     Err getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* parents) const override;
-    Err getUnderlyingRefPlane(const SegInPlaneRef& ref, const double* direction, const Plane* sketchPlane,
-                              Plane* plane, Arr<Atom>* parents) const override;
+    Err getUnderlyingRefPlane(const SegInPlaneRef& ref, const double* direction, const Plane* sketchPlane, Plane* plane,
+                              Arr<Atom>* parents) const override;
     void getAllAtoms(Arr<Atom>* atoms) const override;
     MoveHelper* getMoveHelper() override;
     const MoveHelper* getMoveHelper() const override;
@@ -77,7 +77,7 @@ private:
     XYZ m_freeEnd;
     AString m_name;
     ElementId m_viewId;
-    Owner<Surface> m_oSurface;                // with bounds of its own; null for an endless plane
+    Owner<Surface> m_oSurface;                 // with bounds of its own; null for an endless plane
     mutable Owner<Surface> m_oDerivedSurface;  // made from the frame when asked for
     mutable Owner<FamilyHelper> m_oFamilyHelper;
 };

@@ -187,14 +187,13 @@ Err Dimension::editSegValue(int seg, double value) {
 
 bool Dimension::quilletProtoLockedWhenLabeled() const {
     const FamilyBase* family = getFamilyOf(this);
-    return !family || family->areLabeledDimsAlwaysConstraints() || !allowDirectManipulationOfFamilyParamsForElement(this);
+    return !family || family->areLabeledDimsAlwaysConstraints() ||
+           !allowDirectManipulationOfFamilyParamsForElement(this);
 }
 
 // ---- Place and kind -------------------------------------------------------------------------------------------------
 
-void Dimension::getDimPlane(Plane* plane) const {
-    *plane = Plane(m_frame);
-}
+void Dimension::getDimPlane(Plane* plane) const { *plane = Plane(m_frame); }
 XYZ Dimension::getDimPlaneNormal() const { return m_frame.getZ(); }
 XYZ Dimension::getDimDir() const { return m_frame.getX(); }
 

@@ -89,7 +89,7 @@ public:
     void setRefDim(bool refDim);
     bool displayEq() const { return m_displayEq; }
     void setDisplayEq(bool display);
-    bool isConstraint() const;              // locked, labelled or equal
+    bool isConstraint() const;                                  // locked, labelled or equal
     bool isConstraintElem() const { return m_constraintElem; }  // an alignment: a lock without a visible dimension
     void setConstraintElem(bool value);
 

@@ -58,7 +58,8 @@ Err RefreshDimensionStep::executeOrGetParents(const ControlledDocAccess& doc, Ar
     const FamilyBase* family = getFamilyOf(dimension);
     const bool labelLocks = dimension->quilletProtoLockedWhenLabeled();
     for (int seg = 0; seg < dimension->getNumSegs(evaluator); ++seg) {
-        const bool held = dimension->isSegLocked(evaluator, seg) || (labelLocks && dimension->isSegLabeled(evaluator, seg));
+        const bool held =
+            dimension->isSegLocked(evaluator, seg) || (labelLocks && dimension->isSegLabeled(evaluator, seg));
         double driven = 0.0, measured = 0.0;
         if (held || (family && family->evalDrivenDimSeg(getElementId(), seg, &driven, nullptr, nullptr) == Err_Success))
             continue;

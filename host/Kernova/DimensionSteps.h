@@ -1,5 +1,5 @@
-// The steps of a dimension. Its value atom comes first: planes and sketches are solved for the stored values. The refresh
-// runs after them and reads what came out.
+// The steps of a dimension. Its value atom comes first: planes and sketches are solved for the stored values. The
+// refresh runs after them and reads what came out.
 #pragma once
 #include "TovelDB/RegenStep.h"
 
@@ -13,8 +13,8 @@ public:
     Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override;
 };
 
-// Sets every free segment to the distance that is there now, without touching the value atom: that would ask for another
-// pass each time.
+// Sets every free segment to the distance that is there now, without touching the value atom: that would ask for
+// another pass each time.
 class RefreshDimensionStep : public RegenStep {
 public:
     explicit RefreshDimensionStep(ElementId dimension);

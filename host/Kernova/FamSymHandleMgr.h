@@ -1,5 +1,5 @@
-// The handles of a family type: references of its geometry that users may drag on an instance. Dimensions lie between two
-// of them and drive a parameter of the type.
+// The handles of a family type: references of its geometry that users may drag on an instance. Dimensions lie between
+// two of them and drive a parameter of the type.
 #pragma once
 #include "Formex/Plane.h"
 #include "Ostrel/AObject.h"

@@ -22,10 +22,9 @@ A_FIELDS(FamSymRegenArgs, 1, A_F(m_outline), A_F(m_modelBox), A_F(m_planarBox), 
          A_F(m_refFaceIdx), A_F(m_refIsRef), A_F(m_refCode), A_F(m_handleMgr), A_F(m_strongRefTags), A_F(m_strongRefs),
          A_F(m_flippedHandles), A_F(m_moveRestrictions), A_F(m_dirFlags), A_F(m_labelTags), A_F(m_previewDims),
          A_F(m_lightIds), A_F(m_lightGReps), A_F(m_lightValues), A_F(m_lightTrfs), A_F(m_pretagNodes),
-         A_F(m_pretagTrans), A_F(m_pretagVis), A_F(m_closurePlanes), A_F(m_connectors), A_F(m_regenData),
-         A_F(m_params), A_F(m_bendTrf), A_F(m_unbent), A_F(m_bendFailures), A_F(m_version), A_F(m_categoryId),
-         A_F(m_mirrored), A_F(m_cuttable), A_F(m_memberIdx), A_F(m_invisible), A_F(m_leftOut), A_F(m_userCreated),
-         A_F(m_visProcessed))
+         A_F(m_pretagTrans), A_F(m_pretagVis), A_F(m_closurePlanes), A_F(m_connectors), A_F(m_regenData), A_F(m_params),
+         A_F(m_bendTrf), A_F(m_unbent), A_F(m_bendFailures), A_F(m_version), A_F(m_categoryId), A_F(m_mirrored),
+         A_F(m_cuttable), A_F(m_memberIdx), A_F(m_invisible), A_F(m_leftOut), A_F(m_userCreated), A_F(m_visProcessed))
 
 FamSymRegenArgs::FamSymRegenArgs() = default;
 FamSymRegenArgs::~FamSymRegenArgs() = default;

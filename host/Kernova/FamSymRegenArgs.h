@@ -67,7 +67,7 @@ public:
     Outline m_planarBox;
     Outline m_extents;  // of the planes that the family is referred to by
     XYZ m_origin;
-    bool m_originFlags[3] = {};  // axes along which the family has said where the origin is
+    bool m_originFlags[3] = {};                // axes along which the family has said where the origin is
     double m_cutPlaneHeights[2] = {0.0, 0.0};  // of the floor plan, and of the ceiling plan
 
     // ---- Solids of the family's own content
@@ -106,7 +106,7 @@ public:
     // ---- Openings: the outline that a host loses along a direction
     OwnerArr<CurveLoop> m_cutLoops;
     Arr<XYZ> m_cutDirs;
-    Arr<int> m_cutIdx;  // the dummy reference that stands for the host
+    Arr<int> m_cutIdx;     // the dummy reference that stands for the host
     Arr<bool> m_cutSide0;  // whether a face closes the opening on that side
     Arr<bool> m_cutSide1;
 

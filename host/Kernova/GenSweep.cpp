@@ -130,7 +130,8 @@ void GenSweep::setMaterialId(ElementId material) {
 
 int GenSweep::getEndFaceId(int end) const { return end == 0 || end == 1 ? end : -1; }
 
-// ---- Moving: a side face is moved by its sketch curve, an end face by its parameter, the whole form by its sketch ----
+// ---- Moving: a side face is moved by its sketch curve, an end face by its parameter, the whole form by its sketch
+// ----
 
 namespace {
 // The geometry reference of a pick; false for the whole form.
@@ -181,7 +182,8 @@ Err GenSweep::movePick(const double* vector, const Pick& pick, Arr<Atom>* atoms)
     for (int end = 0; end < 2; ++end)
         if (face == getEndFaceId(end))
             return moveEnd(end, vecDot(XYZ(vector), sketch->getNorm()), atoms);
-    auto* curve = getADocument()->getElementAs<CurveElem>(sketch->getCurveElementIdFromTag(getCurveTagOfSideFace(face)));
+    auto* curve =
+        getADocument()->getElementAs<CurveElem>(sketch->getCurveElementIdFromTag(getCurveTagOfSideFace(face)));
     return curve ? curve->move(vector, atoms) : Err_Failure;
 }
 
@@ -192,7 +194,8 @@ MoveHelper* GenSweep::getMoveHelper() {
 }
 const MoveHelper* GenSweep::getMoveHelper() const { return const_cast<GenSweep*>(this)->getMoveHelper(); }
 
-// ---- The planes of its faces, from sketch and parameters: the solid may not be there yet --------------------------------
+// ---- The planes of its faces, from sketch and parameters: the solid may not be there yet
+// --------------------------------
 
 Err GenSweep::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* parents) const {
     const Sketch* sketch = getSketch();

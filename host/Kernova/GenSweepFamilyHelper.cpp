@@ -94,7 +94,8 @@ void GenSweepFamilyHelper::getInternalFixedRefs(kvo::Set<GeomRef>* refs) const {
         refs->insert(getSketchPlaneRef());
 }
 
-Err GenSweepFamilyHelper::evalRefAlongDir(const GeomRef& ref, const double (&)[3], XYZ* point, Arr<Atom>* parents) const {
+Err GenSweepFamilyHelper::evalRefAlongDir(const GeomRef& ref, const double (&)[3], XYZ* point,
+                                          Arr<Atom>* parents) const {
     const Sketch* sketch = m_form->getSketch();
     const int face = ref.getGeomTag();
     const bool isEnd = face >= 0 && (face == m_form->getEndFaceId(0) || face == m_form->getEndFaceId(1));

@@ -1,5 +1,5 @@
-// What a form tells the family's dimension driver: its end faces lie at their parameters above the sketch plane, its side
-// faces on their sketch curves. All of it comes from sketch and parameters, never from the solid, which the driver
+// What a form tells the family's dimension driver: its end faces lie at their parameters above the sketch plane, its
+// side faces on their sketch curves. All of it comes from sketch and parameters, never from the solid, which the driver
 // precedes; and the atoms named are those of the sketch plane and the parameters, never of the sketch's curves, which
 // wait for the driver.
 #pragma once

@@ -139,9 +139,7 @@ GeomCombination* GeomCombination::getContainingGeomCombination(const Element* el
                                         : nullptr;
 }
 
-void GeomCombination::membersChanged() {
-    markAtomTouched(AtomType::GeomStep, getGeomSteps().firstBRepGStep());
-}
+void GeomCombination::membersChanged() { markAtomTouched(AtomType::GeomStep, getGeomSteps().firstBRepGStep()); }
 
 Err GeomCombination::addMember(ElementId id) {
     auto* form = getADocument()->getElementAs<GenSweep>(id);

@@ -4,9 +4,9 @@
 #include "Formex/Plane.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/StdMessage.h"
 #include "Ostrel/Validation.h"
 #include "Ostrel/VecOps.h"
-#include "Ostrel/StdMessage.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/AUnits.h"
 #include "TovelDB/BuiltInIds.h"
@@ -133,8 +133,10 @@ ElementId addBaseLevelAndPlanView(ADocument* doc, ElementId* level, bool withCei
 double annotationSetting(const ADocument* doc, int setting) {
     const AUnits& units = *getAUnits(doc);
     switch (setting) {
-    case AnnotationSetting::LevelAndTextSetting: return units.getUniversalUnits_(3.0 / 32.0 / 12.0, 0.0025);
-    case AnnotationSetting::ArrowSize: return units.getUniversalUnits_(1.0 / 8.0 / 12.0, 0.003);
+        case AnnotationSetting::LevelAndTextSetting:
+            return units.getUniversalUnits_(3.0 / 32.0 / 12.0, 0.0025);
+        case AnnotationSetting::ArrowSize:
+            return units.getUniversalUnits_(1.0 / 8.0 / 12.0, 0.003);
     }
     A_WARN("There is no such annotation setting");
     return 0.0;

@@ -26,7 +26,6 @@ public:
     bool hasViews() const { return m_hasViews; }
     void setHasViews(bool value);
 
-
 private:
     double m_bubbleSize = 0.0;
     bool m_hasViews = false;

@@ -80,7 +80,8 @@ Err LinearConstraint::measureSeg(int seg, double* value) const {
         return Err_InvalidInput;
     double ends[2] = {0.0, 0.0};
     for (int i = 0; i < 2; ++i)
-        if (getPositionAlongDir(getADocument(), *getRef(seg + i), getDimDir(), getDimPlaneNormal(), &ends[i]) != Err_Success)
+        if (getPositionAlongDir(getADocument(), *getRef(seg + i), getDimDir(), getDimPlaneNormal(), &ends[i]) !=
+            Err_Success)
             return Err_Failure;
     *value = ends[1] - ends[0];
     return Err_Success;

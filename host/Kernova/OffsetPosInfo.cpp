@@ -14,9 +14,7 @@ OffsetPosInfo::~OffsetPosInfo() = default;
 
 void OffsetPosInfo::setPlane(const Plane& plane) { m_planeFrame = plane.getFrame(); }
 
-void OffsetPosInfo::getPlane(Plane* plane) const {
-    *plane = Plane(m_planeFrame);
-}
+void OffsetPosInfo::getPlane(Plane* plane) const { *plane = Plane(m_planeFrame); }
 
 void OffsetPosInfo::addDeletionParents(DeletionParentsArgs*, const ADocument*, kvo::Set<ElementId>* parents) const {
     for (const SegInPlaneRef* ref : {m_oChild.get(), m_oParent.get()})

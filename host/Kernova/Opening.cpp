@@ -35,8 +35,8 @@ public:
         const auto* family = m_opening->getADocument()->getElementAs<FamilyBase>(m_opening->getFamilyId());
         if (sketch && family)
             for (const CurveLoop* loop : sketch->getCurveLoops())
-                args->appendCut(loop->copy(), sketch->getResultNorm(), family->getDummyRefIdx(m_opening->getHostId()), true,
-                                true);
+                args->appendCut(loop->copy(), sketch->getResultNorm(), family->getDummyRefIdx(m_opening->getHostId()),
+                                true, true);
         return Err_Success;
     }
 

@@ -99,7 +99,8 @@ Err PointElement::setCoordinateSystem(const Trf& frame) {
     return Err_Success;
 }
 
-Err PointElement::setPointElementReference(Owner<PointElementReference> reference, Owner<CellInterface>, bool keepPosition) {
+Err PointElement::setPointElementReference(Owner<PointElementReference> reference, Owner<CellInterface>,
+                                           bool keepPosition) {
     Trf frame;
     if (reference && !keepPosition && reference->evaluate(getADocument(), &frame) != Err_Success)
         return Err_InvalidInput;

@@ -21,7 +21,8 @@ const Face* findFace(const ADocument* doc, const GeomRef& ref) {
     return element ? asKindOf<Face>(element->getGeometryFromId(ref.getGeomTag())) : nullptr;
 }
 
-// Z outwards, X the direction laid into the plane square to it, or the given replacement when there is nothing left of it.
+// Z outwards, X the direction laid into the plane square to it, or the given replacement when there is nothing left of
+// it.
 Trf makeFrame(const XYZ& point, const XYZ& normal, const XYZ& dir, const XYZ& replacement) {
     XYZ x = dir - vecDot(dir, normal) * normal;
     if (vecUnit(&x) != Err_Success) {
@@ -52,7 +53,8 @@ Err PointOnFaceDriver::setData(const ControlledConstDocAccess& doc, const Pick& 
         return Err_Failure;
     const Face* face = findFace(doc, ref);
     UV uv;
-    if (!face || face->projectPntToSurf(point, &uv) != Err_Success || !face->isPntWithinFace(face->getSurface()->getPoint(uv), 1e-5))
+    if (!face || face->projectPntToSurf(point, &uv) != Err_Success ||
+        !face->isPntWithinFace(face->getSurface()->getPoint(uv), 1e-5))
         return Err_Failure;
     m_ref = ref;
     m_u = uv.u;

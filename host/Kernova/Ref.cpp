@@ -138,10 +138,11 @@ void CurveSegInPlaneRef::addAtomsToKeepFixed(Arr<Atom>* atoms, const ControlledC
     atoms->push_back(Atom(AtomType::CurveElemEnds, ref.getElementId()));
 }
 
-Err getPositionAlongDir(const ControlledConstDocAccess& doc, const SegInPlaneRef& ref, const XYZ& dir, const XYZ& normal,
-                        double* position) {
+Err getPositionAlongDir(const ControlledConstDocAccess& doc, const SegInPlaneRef& ref, const XYZ& dir,
+                        const XYZ& normal, double* position) {
     GLine line;
-    const Err err = ref.getSegGivenDimDir(Plane(dir, vecCross(normal, dir), normal, XYZ()), dir, doc, &line, ElementId());
+    const Err err =
+        ref.getSegGivenDimDir(Plane(dir, vecCross(normal, dir), normal, XYZ()), dir, doc, &line, ElementId());
     if (err == Err_Success)
         *position = vecDot(line.getEnd(0), dir);
     return err;

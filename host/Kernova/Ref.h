@@ -79,8 +79,8 @@ public:
 };
 
 // Where a reference lies along a direction, measured in the plane with that normal.
-Err getPositionAlongDir(const ControlledConstDocAccess& doc, const SegInPlaneRef& ref, const XYZ& dir, const XYZ& normal,
-                        double* position);
+Err getPositionAlongDir(const ControlledConstDocAccess& doc, const SegInPlaneRef& ref, const XYZ& dir,
+                        const XYZ& normal, double* position);
 
 // A copy of the curve or edge that a reference names; null for anything else.
 Owner<GCurve> getCurveOfGeomRef(const ControlledConstDocAccess& doc, const GeomRef& ref);

@@ -122,7 +122,9 @@ ElementId Sketch::getCurveElemId(int index) const {
     return std::next(m_curves.begin(), index)->second;
 }
 
-CurveElem* Sketch::getCurveElem(int index) const { return getADocument()->getElementAs<CurveElem>(getCurveElemId(index)); }
+CurveElem* Sketch::getCurveElem(int index) const {
+    return getADocument()->getElementAs<CurveElem>(getCurveElemId(index));
+}
 
 kvo::Set<ElementId> Sketch::getDimIds() const {
     kvo::Set<ElementId> own;

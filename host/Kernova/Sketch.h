@@ -52,7 +52,8 @@ public:
     void setSketchPlaneId(ElementId sketchPlane);
     XYZ getNorm() const;
 
-    // Draws a curve: makes a curve element in the sketch plane and takes it in. Null when the curve is not in the plane.
+    // Draws a curve: makes a curve element in the sketch plane and takes it in. Null when the curve is not in the
+    // plane.
     CurveElem* addCurve(Owner<GCurve> curve);
     Err absorbCurveElem(CurveElem* curve);
 

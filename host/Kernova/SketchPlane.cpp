@@ -35,8 +35,8 @@ bool isSameFrame(const Trf& a, const Trf& b) { return a.isEqual(b, Same); }
 Trf motionBetween(const Trf& from, const Trf& to) { return to * from.invert(); }
 
 // ---- The permanent planes of a document by what they stand on and how they lie on it --------------------------------
-// Seen from its reference a plane does not change when the reference moves, so entries stay true. Frames are filed under
-// one number that nearly always differs between different ones.
+// Seen from its reference a plane does not change when the reference moves, so entries stay true. Frames are filed
+// under one number that nearly always differs between different ones.
 class SketchPlaneIndex : public AppInfo {
     A_CLASS(SketchPlaneIndex)
 public:
@@ -235,9 +235,7 @@ void SketchPlane::getSketchPlaneVectors_(XYZ* x, XYZ* y, XYZ* z, XYZ* origin) co
         *origin = m_frame.getOrigin();
 }
 
-void SketchPlane::getPlane(Plane* plane) const {
-    *plane = Plane(m_frame);
-}
+void SketchPlane::getPlane(Plane* plane) const { *plane = Plane(m_frame); }
 
 Err SketchPlane::getNormFromPlaneRef(XYZ* normal) const {
     Trf frame;

@@ -117,8 +117,8 @@ Err SweepElem::moveEnd(int, double, Arr<Atom>*) { return Err_Failure; }
 
 // ---- Element --------------------------------------------------------------------------------------------------------
 
-void SweepElem::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
-                                   kvo::Set<ElementId>* referenced) const {
+void SweepElem::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                                   DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
     parents->insert(m_pathSketchId);
     GenSweep::addDeletionParents(args, parents, dependencies, referenced);
 }

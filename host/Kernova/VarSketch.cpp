@@ -138,8 +138,8 @@ public:
                  double* constant) const {
         ElementEvaluator evaluator(dimension);
         for (const auto& [index, factor] : refs)
-            if (!getPosition(dimension, asKindOf<SegInPlaneRef>(dimension->getWitnessRef(evaluator, index)), factor, row,
-                             constant))
+            if (!getPosition(dimension, asKindOf<SegInPlaneRef>(dimension->getWitnessRef(evaluator, index)), factor,
+                             row, constant))
                 return false;
         return !row->empty();
     }
@@ -162,7 +162,7 @@ public:
             if (!makeRow(dimension, {{seg, -1.0}, {seg + 1, 1.0}}, &row, &constant))
                 continue;
             const double value = dimension->isSegLocked(evaluator, seg) ? dimension->getSegLockedValue(evaluator, seg)
-                                                                       : dimension->getSegValue(evaluator, seg);
+                                                                        : dimension->getSegValue(evaluator, seg);
             const bool fails = m_system.add(row, value - constant) == SketchSystem::Outcome::Contradicting;
             contradicts |= fails && firmness == Held;
         }
@@ -272,9 +272,8 @@ void VarSketch::updateJoints() {
     for (auto at = m_joints.begin(); at != m_joints.end();)
         at = present.count(at->first) ? std::next(at) : m_joints.erase(at);
     for (const End& end : fresh) {
-        const auto met = std::find_if(known.begin(), known.end(), [&](const End& other) {
-            return vecDist(other.point, end.point) < JoinDistance;
-        });
+        const auto met = std::find_if(known.begin(), known.end(),
+                                      [&](const End& other) { return vecDist(other.point, end.point) < JoinDistance; });
         const int joint = met == known.end() ? m_numJoints++ : m_joints.find(met->key)->second;
         m_joints.emplace(end.key, joint);
         known.push_back(end);
@@ -316,7 +315,9 @@ Err VarSketch::placeCurves(const kvo::Set<Atom>& regenerating) {
                              equations.getSolvedPoint(equations.jointOf(curve.tag, 1))};
         const GCurve* now = curve.element->getCurve();
         if (vecDist(ends[0], now->getEnd(0)) > Moved || vecDist(ends[1], now->getEnd(1)) > Moved)
-            getADocument()->getElementAs<CurveElem>(curve.element->getId())->placeBySketch(moveCurveToEnds(now, ends, getNorm()));
+            getADocument()
+                ->getElementAs<CurveElem>(curve.element->getId())
+                ->placeBySketch(moveCurveToEnds(now, ends, getNorm()));
         if (!m_settledTags.count(curve.tag)) {
             preTouch();
             m_settledTags.insert(curve.tag);

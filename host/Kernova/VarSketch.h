@@ -32,7 +32,7 @@ private:
     void postContradiction(const kvo::Set<ElementId>& dimensions) const;
 
     bool m_needsAutodim = false;
-    kvo::Map<int, int> m_joints;      // twice the tag of a curve plus its end, to the joint that the end is part of
+    kvo::Map<int, int> m_joints;  // twice the tag of a curve plus its end, to the joint that the end is part of
     int m_numJoints = 0;
-    kvo::Set<int> m_settledTags;      // curves that were placed before
+    kvo::Set<int> m_settledTags;  // curves that were placed before
 };

@@ -76,8 +76,8 @@ void BaseArray::setCountParam(ElementId param) {
 }
 
 // Without what it repeats there is no array.
-void BaseArray::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
-                                   kvo::Set<ElementId>* referenced) const {
+void BaseArray::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                                   DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
     for (ElementId id : m_members[0])
         parents->insert(id);
     for (int i = 1; referenced && i < getCount(); ++i)

@@ -1,5 +1,5 @@
-// Repeats elements by one step, a shift or a turn. Member 0 is what was drawn; the others are copies of it, made when the
-// count grows and deleted from the end when it shrinks, so that members that stay keep their ids.
+// Repeats elements by one step, a shift or a turn. Member 0 is what was drawn; the others are copies of it, made when
+// the count grows and deleted from the end when it shrinks, so that members that stay keep their ids.
 #pragma once
 #include "Ostrel/Arr.h"
 #include "Ostrel/Trf.h"

@@ -45,7 +45,8 @@ struct BoardFamily : World {
         FamilyParams params(*table->getDefaultParams());
         params.setParam(param, value);
         Err result = Err_Success;
-        const Err commit = change([&] { result = Family::applyParams(&doc, table->getId(), params, nullptr, nullptr); });
+        const Err commit =
+            change([&] { result = Family::applyParams(&doc, table->getId(), params, nullptr, nullptr); });
         return result == Err_Success ? commit : result;
     }
 };

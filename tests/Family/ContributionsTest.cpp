@@ -13,16 +13,18 @@ struct ContributionsTest : BoardFamily {
         change([&] {
             left->setReferenceName(FamilyPredefRef::Left);
             right->setReferenceName(FamilyPredefRef::WeakReference);
-            ExtrusionElem::create(&doc, addSketch(addSketchPlane(floor), {{1, 1, 0}, {2, 1, 0}, {2, 2, 0}, {1, 2, 0}}), 0, 1,
-                                  true);
+            ExtrusionElem::create(&doc, addSketch(addSketchPlane(floor), {{1, 1, 0}, {2, 1, 0}, {2, 2, 0}, {1, 2, 0}}),
+                                  0, 1, true);
             RefPlane* front = addPlane(1, 0);
             CurveElem::create(&doc, Owner<GCurve>(new GLine({0, 0, 0}, {3, 0, 1})), addSketchPlane(front)->getId(),
                               CurveElem::Type::Symbolic);
             auto* type = new BasicWallType(&doc, 0.5, WallFunction::Exterior);
             doc.addElement(type);
-            wall = makeNewWall(WallClass::Basic, &doc, GLine({-10, 0, 0}, {10, 0, 0}), type->getId(), floor->getId(), 10);
+            wall =
+                makeNewWall(WallClass::Basic, &doc, GLine({-10, 0, 0}, {10, 0, 0}), type->getId(), floor->getId(), 10);
             table->updateDummyRefIds({wall->getId()});
-            Opening::create(&doc, wall->getId(), addSketch(addSketchPlane(front), {{0, 0, 0}, {3, 0, 0}, {3, 0, 7}, {0, 0, 7}}));
+            Opening::create(&doc, wall->getId(),
+                            addSketch(addSketchPlane(front), {{0, 0, 0}, {3, 0, 0}, {3, 0, 7}, {0, 0, 7}}));
         });
     }
     // As the regeneration of a type asks them, in the order of the content.

@@ -1,5 +1,5 @@
-// A family's solids follow its parameters: a label moves a plane, the plane a line, the line a solid; a label also holds
-// the height of a solid.
+// A family's solids follow its parameters: a label moves a plane, the plane a line, the line a solid; a label also
+// holds the height of a solid.
 #include "BoardFamily.h"
 
 namespace {
@@ -27,7 +27,8 @@ TEST_F(ParametricContentTest, LabelBetweenTheEndsOfASolidDrivesItsHeight) {
 
 TEST_F(ParametricContentTest, LabelBetweenLinesOfASketchDrivesTheSketch) {
     change([&] {
-        LinearConstraint* depth = addDimension(sketch->getCurveElem(0), sketch->getCurveElem(2), {0, 1, 0}, sketch, false);
+        LinearConstraint* depth =
+            addDimension(sketch->getCurveElem(0), sketch->getCurveElem(2), {0, 1, 0}, sketch, false);
         depth->setSegParamId(evaluator, 0, FURNITURE_HEIGHT);
     });
     EXPECT_EQ(set(FURNITURE_HEIGHT, 4), Err_Success);

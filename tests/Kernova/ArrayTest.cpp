@@ -7,8 +7,8 @@ TEST_F(World, ArrayKeepsTheMembersThatStay) {
     BaseArray* array = nullptr;
     ExtrusionElem* post = nullptr;
     change([&] {
-        post = ExtrusionElem::create(&doc, addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}),
-                                     0, 3);
+        post = ExtrusionElem::create(
+            &doc, addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}), 0, 3);
         array = BaseArray::create(&doc, {post->getId()}, Trf::translation({2, 0, 0}), 2);
         ASSERT_TRUE(array);
     });

@@ -7,8 +7,8 @@
 TEST_F(World, TangentsFollowTheCurveOrLeadIntoTheMember) {
     CurveElem* member = nullptr;
     change([&] {
-        member = CurveElem::create(&doc, Owner<GCurve>(new GLine({0, 5, 0}, {0, 0, 0})), addSketchPlane(addLevel(0))->getId(),
-                                   CurveElem::Type::Model);
+        member = CurveElem::create(&doc, Owner<GCurve>(new GLine({0, 5, 0}, {0, 0, 0})),
+                                   addSketchPlane(addLevel(0))->getId(), CurveElem::Type::Model);
     });
     XYZ along, into;
     ASSERT_EQ(member->getCurveDriver()->getTangAtControl(1, &along, true, true), Err_Success);
@@ -26,7 +26,8 @@ TEST_F(World, EndsThatMeetShareOneListOfMembers) {
         const ElementId plane = addSketchPlane(addLevel(0))->getId();
         const XYZ ends[] = {{5, 0, 0}, {0, 5, 0}, {-5, 0, 0}};
         for (int i = 0; i < 3; ++i)
-            lines[i] = CurveElem::create(&doc, Owner<GCurve>(new GLine({0, 0, 0}, ends[i])), plane, CurveElem::Type::Model);
+            lines[i] =
+                CurveElem::create(&doc, Owner<GCurve>(new GLine({0, 0, 0}, ends[i])), plane, CurveElem::Type::Model);
         autoJoin(&doc, true, {});
     });
     const auto membersAt = [&](int line, int end) {

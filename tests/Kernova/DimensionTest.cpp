@@ -27,7 +27,8 @@ TEST_F(World, DimensionLosesTheSegmentOfALostReference) {
     change([&] {
         for (int i = 0; i < 3; ++i)
             planes[i] = addPlane(0, 2 * i);
-        dimension = LinearConstraint::create(&doc, {refTo(planes[2]), refTo(planes[0]), refTo(planes[1])}, {1, 0, 0}, {0, 0, 1});
+        dimension = LinearConstraint::create(&doc, {refTo(planes[2]), refTo(planes[0]), refTo(planes[1])}, {1, 0, 0},
+                                             {0, 0, 1});
     });
     EXPECT_EQ(dimension->getNumSegs(evaluator), 2);
     EXPECT_DOUBLE_EQ(valueOf(dimension), 2);  // references stand in order of position

@@ -89,8 +89,9 @@ TEST_F(World, OpenSketchLeavesTheLastGoodForm) {
 
 TEST_F(World, CombinationUnitesSolidsAndTakesVoidsAway) {
     const auto box = [&](double from, double to, bool isVoid) {
-        return ExtrusionElem::create(&doc, addSketch(addSketchPlane(addLevel(0)), {{from, 0, 0}, {to, 0, 0}, {to, 1, 0}, {from, 1, 0}}),
-                                     0, 1, isVoid);
+        return ExtrusionElem::create(
+            &doc, addSketch(addSketchPlane(addLevel(0)), {{from, 0, 0}, {to, 0, 0}, {to, 1, 0}, {from, 1, 0}}), 0, 1,
+            isVoid);
     };
     GeomCombination* whole = nullptr;
     ExtrusionElem* hole = nullptr;

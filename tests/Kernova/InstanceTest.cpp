@@ -91,7 +91,8 @@ TEST_F(World, InstanceShowsItsTypeAndGetsSolidsOfItsOwnWhenAsked) {
     // Each face knows the one that it was copied from.
     FaceHist history;
     const Face* face = block->getGeometry()->getFace(0);
-    ASSERT_TRUE(CopyGeomToInstGStep::getCopyStep(block)->getFaceHistForIdAndType(face->getTag(), FaceHistoryKind::CopiedFace, &history));
+    ASSERT_TRUE(CopyGeomToInstGStep::getCopyStep(block)->getFaceHistForIdAndType(
+        face->getTag(), FaceHistoryKind::CopiedFace, &history));
     EXPECT_TRUE(type->getGeometry()->getFaceWithTag(history[1]));
 
     change([&] {

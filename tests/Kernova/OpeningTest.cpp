@@ -16,7 +16,8 @@ struct OpeningTest : World {
         });
     }
     VarSketch* outline(double from) {
-        return addSketch(addSketchPlane(addPlane(1, 0)), {{from, 0, 0}, {from + 3, 0, 0}, {from + 3, 0, 7}, {from, 0, 7}});
+        return addSketch(addSketchPlane(addPlane(1, 0)),
+                         {{from, 0, 0}, {from + 3, 0, 0}, {from + 3, 0, 7}, {from, 0, 7}});
     }
     int numSteps() const {
         int count = 0;

@@ -26,7 +26,8 @@ struct Drawing {
     }
 
     Level* addLevel(double elevation) {
-        auto* level = new Level(paper, ElementId(), ElementId(), {0, 1, 0}, {0, 0, elevation}, {30, 0, elevation}, "Level", 0);
+        auto* level =
+            new Level(paper, ElementId(), ElementId(), {0, 1, 0}, {0, 0, elevation}, {30, 0, elevation}, "Level", 0);
         return draw(level);
     }
 
@@ -63,6 +64,8 @@ struct Drawing {
     }
 
     double valueOf(const Dimension* dimension) { return dimension->getSegValue(evaluator, 0); }
-    static double volumeOf(const Element* form) { return form->getGeometry() ? form->getGeometry()->computeVolume() : 0; }
+    static double volumeOf(const Element* form) {
+        return form->getGeometry() ? form->getGeometry()->computeVolume() : 0;
+    }
     static void move(Element* element, const XYZ& way) { element->move(way.data(), nullptr); }
 };
