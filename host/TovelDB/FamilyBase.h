@@ -456,12 +456,6 @@ struct FamilyOwnsTest {
     static bool test(const Element* element);
 };
 
-struct EffectiveFamContents {
-    static bool lookupIndex(const FamilyBase* family, ElementId id, int* index) {
-        return family->getContents().lookupIndex(id, index);
-    }
-};
-
 // Tells families which elements use a parameter in another way than by a binding, such as arrays by their label.
 using FamilyParamUser = bool (*)(const Element* element, ElementId paramId);
 void registerFamilyParamUser(FamilyParamUser usesParam);
