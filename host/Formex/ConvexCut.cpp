@@ -5,6 +5,7 @@
 #include "Formex/Plane.h"
 
 #include <algorithm>
+#include <numeric>
 
 ConvexCut::ConvexCut(Geometry& geometry, const std::vector<XYZ>& outline, const XYZ& direction)
     : m_geometry(geometry), m_direction(direction), m_eps(geometry.getEpsCntrl().getVertexEps()), m_corners(outline.size()),
@@ -28,6 +29,24 @@ bool ConvexCut::isApart(const std::vector<XYZ>& points) const {
     return std::any_of(m_sides.begin(), m_sides.end(), [&](const Side& side) {
         return std::all_of(points.begin(), points.end(), [&](const XYZ& point) { return side.away(point) > m_eps; });
     });
+}
+
+// For loops of straight edges only.
+bool ConvexCut::isApart(const EdgeLoop& loop) const {
+    return std::any_of(m_sides.begin(), m_sides.end(), [&](const Side& side) {
+        return std::all_of(loop.getUses().begin(), loop.getUses().end(), [&](const EdgeUse& use) {
+            return use.edge->isStraight() && side.away(use.start()) > m_eps;
+        });
+    });
+}
+
+std::pair<int, int> ConvexCut::getPieces(const Edge& edge) {
+    std::pair<int, int>& pieces = m_piecesOf[edge.getIndex()];
+    if (!pieces.second) {
+        pieces = {int(m_pieces.size()), 1};
+        m_pieces.push_back({edge.getIndex(), 0, 1, edge.getVertex(0), edge.getVertex(1)});
+    }
+    return pieces;
 }
 
 ConvexCut::Outcome ConvexCut::plan() {
@@ -61,8 +80,6 @@ bool ConvexCut::splitEdge(const Edge& edge) {
         for (int i = 0; i <= 16; ++i) {
             edge.evalxyz(i / 16.0, &points.emplace_back());
         }
-        m_pieces.push_back({index, 0, 1, a, b});
-        m_piecesOf[index] = {first, 1};
         Outline box;
         edge.addToBBox(&box);
         std::vector<XYZ> corners;
@@ -84,9 +101,7 @@ bool ConvexCut::splitEdge(const Edge& edge) {
             to = std::min(to, start / (start - end));
     }
     const double least = m_eps / std::max(vecDist(a, b), m_eps);
-    if (to - from <= least) {
-        m_pieces.push_back({index, 0, 1, a, b});
-    } else {
+    if (to - from > least) {
         const XYZ in = from <= least ? a : a + from * (b - a), out = to >= 1 - least ? b : a + to * (b - a);
         add(0, from, a, in, 0, false);
         add(from, to, in, out, onSides, !onSides);
@@ -100,9 +115,20 @@ bool ConvexCut::splitEdge(const Edge& edge) {
 
 bool ConvexCut::cutFace(const Face& face) {
     FaceResult& result = m_faces[face.getIndex()];
+    bool isFar = true;
+    for (int i = 0; i < face.getNumLoops() && isFar; ++i)
+        isFar = isApart(*face.getLoop(i));
+    if (isFar) {
+        result.isWhole = true;
+        return true;
+    }
     std::vector<const EdgeLoop*> near;
     std::vector<XYZ> points;
     for (int i = 0; i < face.getNumLoops(); ++i) {
+        if (isApart(*face.getLoop(i))) {
+            result.keptLoops.push_back(i);
+            continue;
+        }
         points.clear();
         bool isCurved = false;
         for (const EdgeUse& use : face.getLoop(i)->getUses()) {
@@ -124,24 +150,24 @@ bool ConvexCut::cutFace(const Face& face) {
             return false;
         near.push_back(face.getLoop(i));
     }
-    if (near.empty())
+    if (near.empty()) {
+        result.isWhole = true;
         return true;
+    }
     const XYZ normal = face.getNormal(near[0]->getUses()[0].start());
     int flush = -1;  // the face lies in a side of the opening
     for (int i = 0; i < int(m_sides.size()); ++i)
         if (std::fabs(vecDot(normal, m_sides[i].normal)) > 1 - 1e-12 && std::fabs(m_sides[i].away(near[0]->getUses()[0].start())) <= m_eps)
             flush = i;
     if (flush >= 0 && vecDot(normal, m_sides[flush].normal) < 0) {  // the solid is beyond: nothing of it goes
-        for (int i = 0; i < face.getNumLoops(); ++i)
-            if (std::find(near.begin(), near.end(), face.getLoop(i)) != near.end())
-                result.keptLoops.push_back(i);
+        result.isWhole = true;
         return true;
     }
 
     std::vector<Use> uses;
     for (const EdgeLoop* loop : near)
         for (const EdgeUse& use : loop->getUses()) {
-            const auto [first, count] = m_piecesOf[use.edge->getIndex()];
+            const auto [first, count] = getPieces(*use.edge);
             for (int k = 0; k < count; ++k) {
                 const int index = use.side ? first + count - 1 - k : first + k;
                 const Piece& piece = m_pieces[index];
@@ -162,9 +188,7 @@ bool ConvexCut::cutFace(const Face& face) {
             addSideOf(face, near, i);
     result.isTouched = result.isTouched || m_newEdges.size() > before;
     if (!result.isTouched) {
-        result.keptLoops.clear();
-        for (int i = 0; i < face.getNumLoops(); ++i)
-            result.keptLoops.push_back(i);
+        result.isWhole = true;
         return true;
     }
     for (std::size_t i = before; i < m_newEdges.size(); ++i)
@@ -177,7 +201,7 @@ void ConvexCut::addSideOf(const Face& face, const std::vector<const EdgeLoop*>& 
     const Side& side = m_sides[index];
     const auto& plane = static_cast<const Plane&>(*face.getSurface());
     const XYZ normal = face.isReversed() ? -plane.getNorm() : plane.getNorm();
-    XYZ along = vecCross(normal, side.normal);  // with the opening to the right
+    XYZ along = vecCross(side.normal, normal);  // with the opening to the right
     if (vecUnit(&along))
         return;
     // A point of the line in which both planes meet.
@@ -271,8 +295,10 @@ bool ConvexCut::joinUprights() {
 bool ConvexCut::collectOpen() {
     m_pieceUses.assign(m_pieces.size() * 2, 0);
     for (int f = 0; f < m_geometry.getNumFaces(); ++f) {
-        for (int loop : m_faces[f].keptLoops)
-            for (const EdgeUse& use : m_geometry.getFace(f)->getLoop(loop)->getUses())
+        const Face& face = *m_geometry.getFace(f);
+        const int keptCount = m_faces[f].isWhole ? face.getNumLoops() : int(m_faces[f].keptLoops.size());
+        for (int i = 0; i < keptCount; ++i)
+            for (const EdgeUse& use : face.getLoop(m_faces[f].isWhole ? i : m_faces[f].keptLoops[i])->getUses())
                 for (int k = 0; k < m_piecesOf[use.edge->getIndex()].second; ++k)
                     ++m_pieceUses[(m_piecesOf[use.edge->getIndex()].first + k) * 2 + use.side];
         for (const std::vector<Use>& loop : m_faces[f].loops)
@@ -378,7 +404,9 @@ void ConvexCut::apply(const std::vector<FaceHist>& histories) {
     auto expand = [&](const EdgeLoop& loop) {
         std::vector<Use> steps;
         for (const EdgeUse& use : loop.getUses()) {
-            const auto [first, count] = m_piecesOf[use.edge->getIndex()];
+            const auto [first, count] = getPieces(*use.edge);
+            if (first + count > int(pieces.size()))  // nobody asked for it before
+                pieces.resize(first + count, use.edge);
             for (int k = 0; k < count; ++k)
                 steps.push_back({use.side ? first + count - 1 - k : first + k, use.side, false});
         }
@@ -387,19 +415,27 @@ void ConvexCut::apply(const std::vector<FaceHist>& histories) {
     };
     auto hasSplitEdge = [&](const EdgeLoop& loop) {
         return std::any_of(loop.getUses().begin(), loop.getUses().end(), [&](const EdgeUse& use) {
-            return use.edge->getIndex() < int(m_isSplit.size()) && m_isSplit[use.edge->getIndex()];
+            return m_isSplit[use.edge->getIndex()];
         });
     };
     std::vector<Face*> gone;
     std::vector<std::pair<Face*, int>> changed;  // with the number of loops that were there before
     for (std::size_t f = 0; f < m_faces.size(); ++f) {
         Face* face = m_geometry.getFace(int(f));
-        const std::vector<int>& kept = m_faces[f].keptLoops;
-        if (!m_faces[f].isTouched && std::none_of(kept.begin(), kept.end(), [&](int i) { return hasSplitEdge(*face->getLoop(i)); }))
-            continue;
-        Arr<EdgeLoop> loops;
-        for (int i : kept)
-            loops.push_back(expand(*face->getLoop(i)));
+        FaceResult& result = m_faces[f];
+        if (result.isWhole) {
+            bool anySplit = false;
+            for (int i = 0; i < face->getNumLoops() && !anySplit; ++i)
+                anySplit = hasSplitEdge(*face->getLoop(i));
+            if (!anySplit)
+                continue;
+            for (int i = 0; i < face->getNumLoops(); ++i)
+                result.keptLoops.push_back(i);
+        }
+        Arr<EdgeLoop> old = GeomEdit::takeLoops(face), loops;
+        loops.reserve(int(result.keptLoops.size() + result.loops.size()));
+        for (int i : result.keptLoops)
+            loops.push_back(hasSplitEdge(old[i]) ? expand(old[i]) : std::move(old[i]));
         const int keptCount = loops.size();
         for (const std::vector<Use>& steps : m_faces[f].loops)
             loops.push_back(loopOf(steps));
@@ -419,7 +455,10 @@ void ConvexCut::apply(const std::vector<FaceHist>& histories) {
     }
     for (Face* face : gone)
         edit.consumeFace(face);
-    for (std::size_t side = 0; side < m_sides.size(); ++side) {
+    std::vector<int> order(m_sides.size());  // ids are given in the order of what the sides are named after
+    std::iota(order.begin(), order.end(), 0);
+    std::stable_sort(order.begin(), order.end(), [&](int a, int b) { return histories[a] < histories[b]; });
+    for (int side : order) {
         if (m_sideLoops[side].empty())
             continue;
         const XYZ normal = -m_sides[side].normal;

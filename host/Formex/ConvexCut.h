@@ -47,6 +47,8 @@ private:
 
     int countUses(int piece) const { return m_pieceUses[2 * piece] + m_pieceUses[2 * piece + 1]; }
     bool isApart(const std::vector<XYZ>& points) const;
+    bool isApart(const EdgeLoop& loop) const;
+    std::pair<int, int> getPieces(const Edge& edge);  // first and count
     bool splitEdge(const Edge& edge);
     bool cutFace(const Face& face);
     void addSideOf(const Face& face, const std::vector<const EdgeLoop*>& loops, int side);
@@ -61,13 +63,14 @@ private:
     double m_eps;
     std::vector<Side> m_sides;
     std::vector<Piece> m_pieces;
-    std::vector<std::pair<int, int>> m_piecesOf;  // first and count, by edge
+    std::vector<std::pair<int, int>> m_piecesOf;  // first and count, by edge; none of an edge that nobody asked for
     std::vector<int> m_pieceUses;                 // how many loops run along a piece on each of its sides
     std::vector<bool> m_isSplit;                  // by edge: some of it goes, or changes its neighbour
     std::vector<NewEdge> m_newEdges;
     std::vector<std::vector<Corner>> m_corners;  // at the start of each side
     struct FaceResult {
         bool isTouched = false;
+        bool isWhole = false;  // all loops are kept
         std::vector<int> keptLoops;
         std::vector<std::vector<Use>> loops;
     };

@@ -40,8 +40,11 @@ void nameNewEdges(Geometry& geometry) {
     if (!generator)
         return;
     std::vector<Unnamed> unnamed;
+    std::vector<bool> taken(generator->getGeomTable().getMaxId() + 1);
     for (int i = 0; i < geometry.getNumEdges(); ++i) {
         Edge* edge = geometry.getEdge(i);
+        if (int tag = edge->getTag(); tag >= 0 && tag < int(taken.size()))
+            taken[tag] = true;
         if (edge->getTag() != -1 || !edge->getFace(0) || !edge->getFace(1))
             continue;
         int a = edge->getFace(0)->getTag(), b = edge->getFace(1)->getTag();
@@ -57,15 +60,19 @@ void nameNewEdges(Geometry& geometry) {
         });
         if (end - begin > 1)
             sortAlong(begin, end);
-        for (int number = 0; begin != end; ++begin, ++number)
-            generator->updateForEdge(begin->edge, EdgeHist(EdgeHistoryKind::FaceMeeting, begin->low, begin->high, number));
+        for (int number = 0; begin != end; ++begin, ++number) {
+            EdgeHist history(EdgeHistoryKind::FaceMeeting, begin->low, begin->high, number);
+            for (int id = generator->getEdgeId(history); id >= 0 && id < int(taken.size()) && taken[id]; id = generator->getEdgeId(history))
+                history.setKey(3, ++number);  // an edge that was there before has that name
+            generator->updateForEdge(begin->edge, history);
+        }
     }
 }
 }  // namespace
 
-void finishAndNameEdges(Geometry& geometry) {
+void finishAndNameEdges(Geometry& geometry, bool idsChanged) {
     GeomEdit edit(geometry);
     edit.dropLooseEdges();
     nameNewEdges(geometry);
-    edit.finish();
+    edit.finish(idsChanged);
 }

@@ -86,6 +86,7 @@ private:
     int m_index = -1;  // among the faces of the solid
     SharedConst<Surface> m_surface;
     bool m_reversed = false;
+    bool m_isInOrder = false;  // the loops, as the solid orders them
     Arr<EdgeLoop> m_loops;  // outer ones first
     Geometry* m_geometry = nullptr;
     // Of a face that stands alone: its edges, and for storing each loop as 1 for an outer one or 0, the number of its

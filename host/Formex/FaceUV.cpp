@@ -97,6 +97,8 @@ Envelope computeEnvelope(const Face& face) {
     for (int i = 0; i < face.getNumLoops(); ++i) {
         UV last;
         bool isFirst = true;
+        if (plane && !face.getLoop(i)->isOuter())
+            continue;
         for (const EdgeUse& use : face.getLoop(i)->getUses()) {
             BoundarySide side(use);
             if (plane && (!side.curve || side.curve->curveType() == CurveType::Arc)) {

@@ -34,12 +34,20 @@ Edge* GeomEdit::addEdge(const XYZ& start, const XYZ& end, const SharedConst<GCur
     return edge;
 }
 
-void GeomEdit::setLoops(Face* face, Arr<EdgeLoop> loops) {
+Arr<EdgeLoop> GeomEdit::takeLoops(Face* face) {
     for (const EdgeLoop& loop : face->m_loops)
         for (const EdgeUse& use : loop.m_edges)
             if (use.edge->m_uses[use.side].face == face)
                 use.edge->m_uses[use.side] = Edge::Use();
+    Arr<EdgeLoop> loops;
+    loops.swap(face->m_loops);
+    return loops;
+}
+
+void GeomEdit::setLoops(Face* face, Arr<EdgeLoop> loops) {
+    takeLoops(face);
     face->m_loops.swap(loops);
+    face->m_isInOrder = false;
     linkLoops(face);
 }
 
@@ -211,15 +219,19 @@ void sortById(OwnerArr<T>& nodes) {
     if (std::is_sorted(nodes.begin(), nodes.end(), less))
         return;
     std::vector<T*> sorted;
+    sorted.reserve(nodes.size());
     for (int i = 0; i < nodes.size(); ++i)
         sorted.push_back(nodes.release(i).release());
-    std::stable_sort(sorted.begin(), sorted.end(), less);
+    // What was there is in order; only what was added is not.
+    auto added = std::is_sorted_until(sorted.begin(), sorted.end(), less);
+    std::stable_sort(added, sorted.end(), less);
+    std::inplace_merge(sorted.begin(), added, sorted.end(), less);
     for (int i = 0; i < nodes.size(); ++i)
         nodes.ownerAt(i).reset(sorted[i]);
 }
 }  // namespace
 
-void GeomEdit::finish() {
+void GeomEdit::finish(bool idsChanged) {
     GeomBody& body = m_geometry.m_body;
     body.faces.removeNulls();
     dropLooseEdges();
@@ -228,11 +240,14 @@ void GeomEdit::finish() {
     renumber(body);
     for (Face* face : body.faces) {
         face->m_geometry = &m_geometry;
+        if (std::exchange(face->m_isInOrder, true) && !idsChanged)
+            continue;
         for (EdgeLoop& loop : face->m_loops) {
             auto lowest = std::min_element(loop.m_edges.begin(), loop.m_edges.end(), [](const EdgeUse& a, const EdgeUse& b) {
                 return a.edge->m_index < b.edge->m_index;
             });
-            std::rotate(loop.m_edges.begin(), lowest, loop.m_edges.end());
+            if (lowest != loop.m_edges.begin())
+                std::rotate(loop.m_edges.begin(), lowest, loop.m_edges.end());
         }
         std::stable_sort(face->m_loops.begin(), face->m_loops.end(), [](const EdgeLoop& a, const EdgeLoop& b) {
             if (a.m_isOuter != b.m_isOuter)

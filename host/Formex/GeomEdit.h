@@ -17,6 +17,7 @@ public:
                   const EdgeHist* history = nullptr);
     // Takes the place of the loops that the face had.
     static void setLoops(Face* face, Arr<EdgeLoop> loops);
+    static Arr<EdgeLoop> takeLoops(Face* face);  // the face has none afterwards
     static void setEnds(Edge* edge, const XYZ& start, const XYZ& end) {
         edge->m_ends[0] = start;
         edge->m_ends[1] = end;
@@ -40,7 +41,8 @@ public:
     static void markOuterLoops(Face* face, int first = 0);
     // The envelope of the surface becomes the box of the loops.
     static void updateEnvelope(Face* face);
-    void finish();  // fixed order, live marks, no loose edges
+    // Fixed order, no loose edges. Faces whose loops did not change are in order already, unless ids were given anew.
+    void finish(bool idsChanged = false);
 
     static GeomBody& body(Geometry& geometry) { return geometry.m_body; }
     static OwnerArr<Face>& faces(Geometry& geometry) { return geometry.m_body.faces; }

@@ -13,16 +13,29 @@ std::size_t hashOf(const int* keys, int count) {
     std::size_t hash = 0;
     for (int i = 0; i < count; ++i)
         hash = (hash ^ unsigned(keys[i])) * 0x9E3779B97F4A7C15u + (hash >> 29);
-    return hash;
+    return hash ^ (hash >> 32);
 }
 }  // namespace
 
+// Ids are nearly evenly spread over the rows, so the guess is soon right.
 int GeomHistTable::lowerRow(int id) const {
     int low = 0, high = size();
     if (high && getId(high - 1) < id)  // as nearly always when rows are added
         return high;
     while (low < high) {
-        int middle = (low + high) / 2;
+        const int first = getId(low), last = getId(high - 1);
+        if (id <= first)
+            return low;
+        int guess = low + int(double(id - first) / (last - first) * (high - 1 - low));
+        if (getId(guess) >= id && getId(guess - (guess > low)) < id)
+            return guess;
+        if (getId(guess) < id)
+            low = guess + 1;
+        else
+            high = guess;
+        if (low >= high)
+            break;
+        const int middle = (low + high) / 2;  // halves it at least, however the ids lie
         if (getId(middle) < id)
             low = middle + 1;
         else
@@ -36,22 +49,31 @@ int GeomHistTable::findRow(int id) const {
     return row < size() && getId(row) == id ? row : -1;
 }
 
+void GeomHistTable::enter(int row) const {
+    std::size_t place = hashOf(getKeys(row), m_keyCount) & (m_places.size() - 1);
+    while (m_places[place] >= 0)
+        place = (place + 1) & (m_places.size() - 1);
+    m_places[place] = row;
+}
+
 void GeomHistTable::index() const {
-    m_ids.clear();
-    for (int row = 0; row < size(); ++row)
-        m_ids.emplace(hashOf(getKeys(row), m_keyCount), getId(row));
+    std::size_t count = 16;
+    while (count < 3 * std::size_t(size()))
+        count *= 2;
+    m_places.assign(count, -1);
+    for (int row = 0; row < size(); ++row)  // the lowest id of a history comes first
+        enter(row);
     m_isIndexed = true;
 }
 
 int GeomHistTable::findId(const int* keys) const {
     if (!m_isIndexed)
         index();
-    int found = -1;
-    auto [begin, end] = m_ids.equal_range(hashOf(keys, m_keyCount));
-    for (auto at = begin; at != end; ++at)
-        if ((found < 0 || at->second < found) && std::equal(keys, keys + m_keyCount, getKeys(findRow(at->second))))
-            found = at->second;
-    return found;
+    for (std::size_t place = hashOf(keys, m_keyCount) & (m_places.size() - 1); m_places[place] >= 0;
+         place = (place + 1) & (m_places.size() - 1))
+        if (const int row = m_places[place]; std::equal(keys, keys + m_keyCount, getKeys(row)))
+            return getId(row);
+    return -1;
 }
 
 void GeomHistTable::set(int id, const int* keys) {
@@ -64,8 +86,9 @@ void GeomHistTable::set(int id, const int* keys) {
     for (int i = 0; i < width; ++i)
         m_rows.push_back(i ? keys[i - 1] : id);
     std::rotate(m_rows.begin() + row * width, m_rows.end() - width, m_rows.end());
+    m_isIndexed = m_isIndexed && row + 1 == size() && m_places.size() > 2 * std::size_t(size());
     if (m_isIndexed)
-        m_ids.emplace(hashOf(keys, m_keyCount), id);
+        enter(row);
 }
 
 void GeomHistTable::remove(int id) {

@@ -4,8 +4,7 @@
 #include "Ostrel/AObject.h"
 #include "Ostrel/Arr.h"
 
-#include <cstddef>
-#include <unordered_map>
+#include <vector>
 
 class GeomHistTable {
     A_RECORD(GeomHistTable)
@@ -24,8 +23,10 @@ public:
 private:
     int lowerRow(int id) const;
     void index() const;
+    void enter(int row) const;
     int m_keyCount;
     Arr<int> m_rows;  // id and keys, one after the other
-    mutable std::unordered_multimap<std::size_t, int> m_ids;  // by hash of the keys
+    // Rows by the hash of their keys: each takes the next free place. Twice as many places as rows.
+    mutable std::vector<int> m_places;
     mutable bool m_isIndexed = false;
 };

@@ -102,7 +102,7 @@ Owner<Geometry> Geometry::copy(const GeomCopyData& data) const {
         else if (edge->getTag() != -1)
             data.m_generator->updateForEdge(
                 edge, copiedHist<EdgeHist>(data, EdgeHistoryKind::CopiedEdge, GeomHistComputer::Edge, edge->getTag()));
-    GeomEdit(*result).finish();
+    GeomEdit(*result).finish(true);
     return result;
 }
 

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <map>
+#include <numeric>
 
 using Source = KernelResult::Source;
 
@@ -74,7 +75,11 @@ void SolidUpdate::apply(Geometry* target, const Geometry* other, const BooleanOp
     }
     std::vector<Face*> rest = old;
     OwnerArr<Face> newFaces;
-    for (int i = 0; i < made->getNumFaces(); ++i) {
+    // In the order of their sources, not in the kernel's: new faces get their ids on the way.
+    std::vector<int> order(made->getNumFaces());
+    std::iota(order.begin(), order.end(), 0);
+    std::stable_sort(order.begin(), order.end(), [&](int a, int b) { return faceSources[a] < faceSources[b]; });
+    for (int i : order) {
         const Source& source = faceSources[i];
         Face* face = made->getFace(i);
         Arr<EdgeLoop> loops;

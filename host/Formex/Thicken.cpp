@@ -64,7 +64,7 @@ Err thickenFace(Geometry* target, const Face& face, double start, double end, in
             generator->updateForEdge(edge, EdgeHist(EdgeHistoryKind::BaseEdge, tag));
     solid->setGenerator(nullptr);
     target->acquireGeometry(std::move(solid));
-    finishAndNameEdges(*target);
+    finishAndNameEdges(*target, true);
     return Err_Success;
 }
 
@@ -90,7 +90,7 @@ Err extrudeOpenShell(Geometry* shell, const XYZ& direction, double distance) {
     GeomGenerator* generator = shell->getGenerator();
     *shell = solid;
     shell->setGenerator(generator);
-    GeomEdit(*shell).finish();
+    GeomEdit(*shell).finish(true);
     return Err_Success;
 }
 

@@ -43,7 +43,7 @@ Owner<Geometry> makeTool(const Geometry& target, const CurveLoop& outline, const
     for (int i = 0; i < tool->getNumEdges(); ++i)
         tool->getEdge(i)->setTag(-1);
     tool->setGenerator(nullptr);
-    GeomEdit(*tool).finish();
+    GeomEdit(*tool).finish(true);
     return tool;
 }
 }  // namespace

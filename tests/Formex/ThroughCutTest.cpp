@@ -30,6 +30,9 @@ TEST(ThroughCut, OpeningsAreTheSameWithAndWithoutTheKernel) {
         }
     }
     EXPECT_EQ(idsOf(*walls[0]), idsOf(*walls[1]));
+    std::vector<int> ids = idsOf(*walls[0]);
+    std::sort(ids.begin(), ids.end());
+    EXPECT_EQ(std::adjacent_find(ids.begin(), ids.end()), ids.end());
 }
 
 // Openings wherever they fall in a mitred wall: inside, over edges and corners, on each other, and askew.

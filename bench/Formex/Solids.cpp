@@ -1,0 +1,147 @@
+// Speed targets of solids: openings and prisms against the solid kernel, and how work grows with the number of faces.
+#include "bench/Ratio.h"
+
+#include "Formex/CurveLoop.h"
+#include "Formex/Geometry.h"
+#include "Formex/Solids.h"
+#include "Pictal/GInstance.h"
+#include "Pictal/GLine.h"
+#include "Pictal/GNodeSearch.h"
+#include "Pictal/GFilterTestData.h"
+
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
+
+namespace {
+Owner<CurveLoop> polygon(const std::vector<XYZ>& points, int firstTag) {
+    Owner<CurveLoop> loop(new CurveLoop);
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        Owner<GCurve> line(new GLine(points[i], points[(i + 1) % points.size()]));
+        line->setTag(firstTag + int(i));
+        loop->append(std::move(line));
+    }
+    return loop;
+}
+
+const OwnerArr<CurveLoop>& wallProfile() {
+    static const OwnerArr<CurveLoop> profile = [] {
+        OwnerArr<CurveLoop> loops;
+        loops.append(polygon({{0, 0, 0}, {400, 0, 0}, {400, 0.5, 0}, {0, 0.5, 0}}, 1));
+        return loops;
+    }();
+    return profile;
+}
+
+Geometry makeWall(GeomGenerator* generator) {
+    Geometry wall;
+    wall.setGenerator(generator);
+    extrudeLoops(&wall, wallProfile(), {0, 0, 1}, 0, 10);
+    return wall;
+}
+
+void cutOpening(Geometry* wall, int number, bool forceKernel = false) {
+    const double x = 2 + 3.5 * number;
+    BooleanOptions options;
+    options.index = number;
+    options.forceKernel = forceKernel;
+    cutThrough(wall, *polygon({{x, 0, 3}, {x + 2, 0, 3}, {x + 2, 0, 7}, {x, 0, 7}}, 50), {0, 1, 0}, options);
+}
+
+void openingAgainstKernel(benchmark::State& state) {
+    LocalGeomGenerator generator;
+    const Geometry wall = makeWall(&generator);
+    auto cut = [&](bool forceKernel) {
+        Geometry copy(wall);
+        copy.setGenerator(&generator);
+        cutOpening(&copy, 1, forceKernel);
+    };
+    reportRatio(state, 0.01, [&] { cut(false); }, [&] { cut(true); }, 20);
+}
+BENCHMARK(openingAgainstKernel)->Iterations(3);
+
+void prismAgainstKernel(benchmark::State& state) {
+    LocalGeomGenerator generator;
+    reportRatio(
+        state, 0.2, [&] { benchmark::DoNotOptimize(makeWall(&generator)); },
+        [] {
+            BRepBuilderAPI_MakePolygon wire;
+            for (const GCurve* curve : *wallProfile()[0]) {
+                const XYZ start = curve->getEnd(0);
+                wire.Add(gp_Pnt(start.x, start.y, start.z));
+            }
+            wire.Close();
+            benchmark::DoNotOptimize(BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(wire.Wire(), true).Face(), gp_Vec(0, 0, 10)).Shape());
+        });
+}
+BENCHMARK(prismAgainstKernel)->Iterations(3);
+
+void openingAfterAHundred(benchmark::State& state) {
+    LocalGeomGenerator generator;
+    const Geometry empty = makeWall(&generator);
+    Geometry full(empty);
+    full.setGenerator(&generator);
+    for (int i = 0; i < 100; ++i)
+        cutOpening(&full, i);
+    auto time = [&](const Geometry& wall) {  // of the cut alone, without the copy
+        double least = 1e30;
+        for (int i = 0; i < 30; ++i) {
+            Geometry copy(wall);
+            copy.setGenerator(&generator);
+            const auto start = std::chrono::steady_clock::now();
+            cutOpening(&copy, 105);
+            least = std::min(least, std::chrono::duration<double, std::nano>(std::chrono::steady_clock::now() - start).count());
+        }
+        return least;
+    };
+    double ratio = 1e30;
+    for (auto _ : state)
+        ratio = std::min(ratio, time(full) / time(empty));
+    state.counters["ratio"] = ratio;
+    state.counters["limit"] = 5;
+}
+BENCHMARK(openingAfterAHundred)->Iterations(3);
+
+void findIdsAmongManyFaces(benchmark::State& state) {
+    LocalGeomGenerator few, many;
+    for (int i = 0; i < 100000; ++i)
+        many.updateForFace(nullptr, FaceHist(5, i, 0));
+    for (int i = 0; i < 1000; ++i)
+        few.updateForFace(nullptr, FaceHist(5, i, 0));
+    auto find = [](const LocalGeomGenerator& generator, int count) {
+        return [&generator, count, next = 0]() mutable {
+            next = (next + 7919) % count;
+            FaceHist history;
+            benchmark::DoNotOptimize(generator.getFaceHistForId(generator.getFaceId(FaceHist(5, next, 0)), &history));
+        };
+    };
+    reportRatio(state, 3, find(many, 100000), find(few, 1000), 20000);
+}
+BENCHMARK(findIdsAmongManyFaces)->Iterations(3);
+
+void placeALargeType(benchmark::State& state) {
+    static GRep s_large, s_small;
+    static const GRep* s_drawn = nullptr;
+    for (auto [grep, count] : {std::pair<GRep*, int>{&s_small, 2}, {&s_large, 1700}}) {
+        grep->clear();
+        Owner<Geometry> solid(new Geometry);
+        for (int i = 0; i < count; ++i)
+            solid->acquireGeometry(Owner<Geometry>(new Geometry(makeWall(nullptr))));
+        grep->attachSubNode(std::move(solid));
+    }
+    GInstance::setFindGRep([](const ADocument*, ElementId, const DBView*) { return s_drawn; });
+    auto place = [](const GRep* type) {
+        return [type] {
+            s_drawn = type;
+            GRep grep;
+            grep.attachSubNode(Owner<GNode>(new GInstance(InstanceInfo(nullptr, ElementId(1)))));
+            Arr<const Geometry*> solids;
+            parseForGeometry(&grep, GFilterTestData(), &solids);
+            benchmark::DoNotOptimize(solids.size());
+        };
+    };
+    reportRatio(state, 1.5, place(&s_large), place(&s_small));
+    GInstance::setFindGRep(nullptr);
+}
+BENCHMARK(placeALargeType)->Iterations(3);
+}  // namespace
