@@ -187,8 +187,12 @@ Err Dimension::editSegValue(int seg, double value) {
 
 bool Dimension::quilletProtoLockedWhenLabeled() const {
     const FamilyBase* family = getFamilyOf(this);
-    return !family || family->areLabeledDimsAlwaysConstraints() ||
-           !allowDirectManipulationOfFamilyParamsForElement(this);
+    if (!family)
+        return true;
+    for (const DimSegInfo& seg : m_segs)
+        if (family->isReportingParam(seg.m_paramId))
+            return false;  // such a label shows what is measured
+    return family->areLabeledDimsAlwaysConstraints() || !allowDirectManipulationOfFamilyParamsForElement(this);
 }
 
 // ---- Place and kind -------------------------------------------------------------------------------------------------
