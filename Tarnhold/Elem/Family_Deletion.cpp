@@ -1,6 +1,7 @@
 // What a family cannot outlive, and what it merely refers to and forgets when it is deleted.
 #include "Elem/FamDimConstrMgr.h"
 #include "Elem/Family.h"
+#include "Elem/FamilyUtil.h"
 #include "Kernova/Dimension.h"
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/ADocument.h"
@@ -49,8 +50,8 @@ void Family::addDeletionParentsToDummyRef(const Element* dummy, kvo::Set<Element
 void Family::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                                ADocument* doc) {
     const bool ownsRefs = !getFamilyDocument();
-    // Families placed between two levels have one type id for both: then the list tells the kind of host and stays.
-    const bool areParallel = m_refs.size() == m_refTypeIds.size();
+    // Families placed between two levels have one type id for both, which outlives either.
+    const bool areParallel = m_refs.size() == m_refTypeIds.size() && !hasLevelRefs(this);
     for (int i = m_refs.size() - 1; i >= 0; --i) {
         if (!m_refs[i] || !m_refs[i]->updateForDeletion(args, getId(), isDeleted, doc))
             continue;
