@@ -19,6 +19,7 @@ class ElemRecIterTest;
 class Element;
 class ElementEvaluator;
 class Family;
+class FamilyInstance;
 class FamilyParams;
 class RegenerateOptions;
 class Sketch;
@@ -54,17 +55,18 @@ private:
     void touchElementIdParamAtoms();
     void collectGroups();
 
-    // The content takes its values (Family_RegenPrepare.cpp)
+    // The content takes its values (FamilyRegenRun_Prepare.cpp)
     Err prepareElements(const Arr<ElementId>& ids);
     Err prepareDimension(Dimension* dimension, bool* affected);
     Err updateDimensionFromParams(ElementEvaluator& evaluator, Dimension* dimension);
     void updateDrivenDimensions(ElementEvaluator& evaluator);
     void prepareSketch(Sketch* sketch);
     Err regenerateActivatedTypes();
-    void activateTypeOf(Element* instance);
+    void activateTypeOf(const FamilyInstance& instance);
+    void leaveForeignWorkPlane(FamilyInstance* instance);
     bool updateArrays(ElementId groupId);  // whether a count was changed
 
-    // Handles: faces that a type shifts (Family_RegenPrepare.cpp)
+    // Handles: faces that a type shifts (FamilyRegenRun_Prepare.cpp)
     bool resolveMember(GeomRef* ref);
     Arr<XYZ> getHandleNormals();
     bool moveHandles();

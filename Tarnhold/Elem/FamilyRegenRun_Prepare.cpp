@@ -119,9 +119,6 @@ Err FamilyRegenRun::prepareElements(const Arr<ElementId>& ids) {
                 return result;
         } else if (auto* wall = asKindOf<VWall>(element)) {
             affected = prepareWall(wall, m_family, m_options.isNested);
-        } else if (m_options.isNested && !m_options.touchChangedOnly && id == hostId && asKindOf<HostObj>(element)) {
-            if (const SketchHelper* sketches = element->getSketchHelper(); sketches && sketches->getSketch())
-                enlargeSketch(sketches->getSketch());
         } else if (region && m_options.isNested) {
             affected = region->getFillPatternId().isValid() && region->getGeomSteps().hasBRepGSteps();
             if (affected)
@@ -137,10 +134,15 @@ Err FamilyRegenRun::prepareElements(const Arr<ElementId>& ids) {
                 m_arrays.insert(id);
         } else if (DLLAccess_Gathra::getInstance()->isGroupElement(element)) {
             element->propagateStep(Atom(AtomType::GroupPropagation, id, 0), m_doc->getRegenStepRepository(), false, 0);
-        } else if (asKindOf<FamilyInstance>(element)) {
-            activateTypeOf(element);
+        } else if (auto* instance = asKindOf<FamilyInstance>(element)) {
+            activateTypeOf(*instance);
+            leaveForeignWorkPlane(instance);
         }
-        if (!affected && !asKindOf<DBView>(element)) {
+        if (id == hostId && m_options.isNested && !m_options.touchChangedOnly && asKindOf<HostObj>(element)) {
+            if (const SketchHelper* sketches = element->getSketchHelper(); sketches && sketches->getSketch())
+                enlargeSketch(sketches->getSketch());
+        }
+        if (!asKindOf<DBView>(element)) {
             if (DebugModes::NoFamilyGReps && !m_family.isInPlace() && element->getGeomSteps().hasBRepGSteps()) {
                 affected = true;
                 element->markAtomTouched(AtomType::GeometryRebuild);
@@ -239,15 +241,25 @@ void FamilyRegenRun::prepareSketch(Sketch* sketch) {
 // ---- Nested types: one that is used again must have its geometry
 // -------------------------------------------------------------------
 
-void FamilyRegenRun::activateTypeOf(Element* element) {
-    const auto* instance = asKindOf<FamilyInstance>(element);
-    auto* type = m_doc->getElementAs<FamilySymbol>(
-        instance->getMasterFamilySymbol() ? instance->getMasterFamilySymbol()->getId() : ElementId());
+void FamilyRegenRun::activateTypeOf(const FamilyInstance& instance) {
+    const FamilySymbol* master = instance.getMasterFamilySymbol();
+    auto* type = m_doc->getElementAs<FamilySymbol>(master ? master->getId() : ElementId());
     if (!type || type->isActive())
         return;
     type->setActive(true, m_doc);
-    if (m_doc->getMainDocument() != m_doc || instance->getFamilyId() == type->getFamilyId())
+    if (m_doc->getMainDocument() != m_doc || instance.getFamilyId() == type->getFamilyId())
         m_activatedTypes.insert(type->getId());
+}
+
+// A member of a group cannot stand on a plane that its twins don't have.
+void FamilyRegenRun::leaveForeignWorkPlane(FamilyInstance* instance) {
+    ElementId groupId, planeGroupId;
+    if (!instance->isWorkPlaneBasedInst() || !instance->isElementGroupMember(false, &groupId))
+        return;
+    if (const Element* plane = m_doc->getElement(instance->getFreeFamilyHostId()))
+        plane->isElementGroupMember(false, &planeGroupId);
+    if (planeGroupId != groupId)
+        instance->detachFromWorkPlane(true);
 }
 
 Err FamilyRegenRun::regenerateActivatedTypes() {
