@@ -38,10 +38,11 @@ bool FamTestFn::operator()(const ElemRecAccess* record) const {
 bool GroupTestFn::operator()(const ElemRecAccess* record) const {
     for (const Element* element = record->getElement(); element;) {
         ElementId groupId;
-        element->isElementGroupMember(false, &groupId, nullptr);
+        if (!element->isElementGroupMember(false, &groupId, nullptr))
+            return false;
         if (groupId == m_groupId)
             return true;
-        element = groupId.isValid() ? m_doc->getElement(groupId) : nullptr;
+        element = m_doc->getElement(groupId);
     }
     return false;
 }

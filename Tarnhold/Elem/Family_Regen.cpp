@@ -3,6 +3,7 @@
 #include "Elem/Family.h"
 #include "Elem/FamilyRegenRun.h"
 #include "Elem/FamilySwitches.h"
+#include "Elem/FamilySymbol.h"
 #include "Gathra/DLLAccess_Gathra.h"
 #include "Kernova/CurveElem.h"
 #include "Kernova/FamMoveRestrictions.h"
@@ -298,9 +299,10 @@ Err FamilyRegenRun::regenerate(const AString& label, bool checkForced) {
 Err FamilyRegenRun::regenerateForParams(const kvo::Set<ElementId>& exempt, bool checkForced) {
     RegenTimer timer("FSRT:regenerateForParams");
     SuspendAtomVerification::untilNextRegeneration(m_doc, exempt);
-    const Err result = regenerate(AString::format("regenerateForParams-%d", m_family.getId().getInt()), checkForced);
+    if (Err result = regenerate(AString::format("regenerateForParams-%d", m_family.getId().getInt()), checkForced))
+        return result;
     timer.report();
-    return result;
+    return Err_Success;
 }
 
 // Curves that the caller holds fixed are touched as if they had been placed from outside.
@@ -353,18 +355,12 @@ void FamilyRegenRun::collectGroups() {
                 groups.insert(id);
         }
     }
-    const auto getParents = [this](ElementId id, Arr<ElementId>* parents) {
-        ElementId outer;
-        if (m_doc->getElement(id)->isElementGroupMember(false, &outer) && outer.isValid())
-            parents->append(outer);
-        return Err_Success;
-    };
-    if (topoSortElementIds(groups, getParents, &m_groups, nullptr)) {
+    if (topoSortElementIds(groups, GroupParentFn(m_doc), &m_groups, nullptr)) {
         A_WARN("Nested groups form a cycle!");
         m_groups = Arr<ElementId>(groups.begin(), groups.end());
     }
-    m_groups.erase(std::remove_if(m_groups.begin(), m_groups.end(), [&](ElementId id) { return !groups.count(id); }),
-                   m_groups.end());
+    const auto isOutside = [this](ElementId id) { return !m_family.containsElementId(id); };
+    m_groups.erase(std::remove_if(m_groups.begin(), m_groups.end(), isOutside), m_groups.end());
 }
 
 namespace {
@@ -426,4 +422,11 @@ Err DLLAccess_TarnholdImpl::doFamilyRegen(ADocument* doc, ElementId familyId, co
 Err DLLAccess_TarnholdImpl::applyParams(ADocument* doc, ElementId familyId, const FamilyParams& params,
                                         const ElemRecIterTest* test) {
     return Family::applyParams(doc, familyId, params, test, nullptr);
+}
+
+ElementId DLLAccess_TarnholdImpl::attachFamilySlaveTrackerIfNeeded(ADocument* doc, Element* type) {
+    if (auto* symbol = asKindOf<FamilySymbol>(type))
+        return symbol->attachFamilySlaveTrackerIfNeeded(doc);
+    A_WARN("Not a FamilySymbol");
+    return ElementId();
 }
