@@ -1,0 +1,200 @@
+// A family document takes one set of values after the other. A set that the content cannot follow leaves everything as
+// it was, and what is deleted takes along what cannot do without it.
+#include "BoardFamily.h"
+#include "Elem/FamilyIO.h"
+#include "Replico/BaseArray.h"
+#include "TovelDB/DocumentFile.h"
+#include "TovelDB/Expression.h"
+#include "TovelDB/FormulaHelper.h"
+#include "TovelDB/ParamDef.h"
+#include "TovelDB/ParamElem.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/VWall.h"
+
+#include <cstdlib>
+#include <filesystem>
+
+namespace {
+
+// A shelf: its boards lie above each other, as many as the parameter says.
+struct FamilyRegenTest : BoardFamily {
+    BaseArray* boards = nullptr;
+    ElementId countId;
+
+    FamilyRegenTest() {
+        label(refTo(left), refTo(right), {1, 0, 0}, {0, 0, 1}, FURNITURE_WIDTH);
+        change([&] {
+            auto* definition = new ParamDefInt;
+            auto* parameter = new ParamElemFamily(&doc, table->getId(), false);
+            countId = doc.addElement(parameter);
+            definition->setId_(countId);
+            definition->setName_("Boards");
+            parameter->acquireParamDef(definition);
+            table->addUserParam(countId, 2);
+            VarSketch* outline = addSketch(addSketchPlane(floor), {{0, 3, 0}, {1, 3, 0}, {1, 4, 0}, {0, 4, 0}});
+            const ExtrusionElem* first = ExtrusionElem::create(&doc, outline, 0, 0.5);
+            boards = BaseArray::create(&doc, {first->getId()}, Trf::translation({0, 0, 2}), 2);
+            boards->setCountParam(countId);
+        });
+    }
+    static Err apply(ADocument& doc, ElementId familyId, const std::vector<std::pair<ElementId, ParamStorage>>& values) {
+        FamilyParams params(*doc.getElementAs<Family>(familyId)->getDefaultParams());
+        for (const auto& [id, value] : values)
+            params.setParam(id, value);
+        Transaction transaction({}, &doc, AString("Change values"));
+        const Err result = Family::applyParams(&doc, familyId, params, nullptr, nullptr);
+        const Err commit = transaction.commit();
+        return result == Err_Success ? commit : result;
+    }
+    Err apply(double width, int count) {
+        return apply(doc, table->getId(), {{FURNITURE_WIDTH, width}, {countId, count}});
+    }
+    ParamStorage valueOfParam(ElementId id) const {
+        ParamStorage value;
+        table->getDefaultParams()->getParam_(id, &value);
+        return value;
+    }
+};
+
+TEST_F(FamilyRegenTest, OneSetOfValuesFollowsTheOtherAndBadOnesChangeNothing) {
+    const struct {
+        double width;
+        int count;
+        bool isGood;
+    } sets[] = {{5, 3, true}, {-1, 4, false}, {4, 1, false}, {4, 5, true}, {0.5, 2, true}};
+    double width = 3;
+    int count = 2, numGood = 0;
+    for (const auto& set : sets) {
+        EXPECT_EQ(apply(set.width, set.count) == Err_Success, set.isGood) << set.width << ", " << set.count;
+        if (set.isGood) {
+            width = set.width;
+            count = set.count;
+            ++numGood;
+        }
+        EXPECT_NEAR(right->getOrigin().x - left->getOrigin().x, width, 1e-9);
+        EXPECT_NEAR(volumeOf(board), 2 * width, 1e-9);
+        EXPECT_EQ(boards->getCount(), count);
+        EXPECT_NEAR(valueOfParam(FURNITURE_WIDTH).getDbl(), width, 1e-9);
+        EXPECT_EQ(valueOfParam(countId).getInt(), count);
+    }
+    for (; numGood > 0; --numGood)
+        ASSERT_TRUE(doc.getTransactions().undo());
+    EXPECT_NEAR(volumeOf(board), 6, 1e-9);
+    EXPECT_EQ(boards->getCount(), 2);
+    ASSERT_TRUE(doc.getTransactions().redo());
+    EXPECT_NEAR(volumeOf(board), 10, 1e-9);
+    EXPECT_EQ(boards->getCount(), 3);
+}
+
+TEST_F(FamilyRegenTest, AReopenedFamilyGoesOnWithItsArray) {
+    ASSERT_EQ(apply(5, 3), Err_Success);
+    std::string folder = (std::filesystem::temp_directory_path() / "familyXXXXXX").string();
+    ASSERT_TRUE(mkdtemp(folder.data()));
+    const AString path((folder + "/shelf.fam").c_str());
+    ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
+    {
+        const DocumentFile::OpenResult opened = DocumentFile::open(path);
+        ASSERT_TRUE(opened.document);
+        ADocument& copy = *opened.document;
+        const auto* array = copy.getElementAs<BaseArray>(boards->getId());
+        ASSERT_TRUE(array);
+        EXPECT_EQ(array->getCount(), 3);
+        EXPECT_NE(apply(copy, table->getId(), {{countId, 0}}), Err_Success);
+        EXPECT_EQ(apply(copy, table->getId(), {{countId, 4}, {FURNITURE_WIDTH, 2.0}}), Err_Success);
+        EXPECT_EQ(array->getCount(), 4);
+        EXPECT_NEAR(volumeOf(copy.getElement(array->getMember(3)[0])), 0.5, 1e-9);
+        EXPECT_NEAR(volumeOf(copy.getElement(board->getId())), 4, 1e-9);
+    }
+    std::filesystem::remove_all(folder);
+}
+
+TEST_F(FamilyRegenTest, DeletedContentTakesItsDependantsAndUndoBringsThemBack) {
+    const ElementId boardId = board->getId(), boardsId = boards->getId();
+    change([&] { doc.deleteElementAndChildren(left->getId()); });
+    EXPECT_FALSE(table->computeHasLabeledDimensions());
+    EXPECT_EQ(apply(7, 3), Err_Success);  // nothing follows the width any more
+    EXPECT_NEAR(volumeOf(board), 6, 1e-9);
+    EXPECT_EQ(boards->getCount(), 3);
+    change([&] { doc.deleteElementsAndChildren(Arr<ElementId>{sketch->getId(), boards->getMember(0)[0]}); });
+    EXPECT_FALSE(doc.getElement(boardId));
+    EXPECT_FALSE(doc.getElement(boardsId));
+    EXPECT_FALSE(table->containsElementId(boardId));
+    EXPECT_EQ(apply(8, 4), Err_Success);  // nor the count
+    for (int i = 0; i < 4; ++i)
+        ASSERT_TRUE(doc.getTransactions().undo());
+    EXPECT_EQ(apply(5, 4), Err_Success);
+    EXPECT_NEAR(volumeOf(doc.getElement(boardId)), 10, 1e-9);
+    EXPECT_EQ(doc.getElementAs<BaseArray>(boardsId)->getCount(), 4);
+}
+
+TEST_F(FamilyRegenTest, AColumnFamilyStaysOneWithoutItsLevels) {
+    Level* top = nullptr;
+    change([&] {
+        top = addLevel(3);
+        table->addDummyRefTypeId(FamHost::Level);
+        table->addDummyRefId(floor->getId(), ElementId());
+        table->addDummyRefId(top->getId(), ElementId());
+    });
+    for (const ElementId id : {top->getId(), floor->getId()})
+        change([&] { doc.deleteElementAndChildren(id); });
+    EXPECT_EQ(table->getNumDummyRefs(), 0);
+    EXPECT_EQ(table->getHostType(0), FamHost::Level);
+    ASSERT_TRUE(doc.getTransactions().undo());
+    EXPECT_EQ(table->getDummyRefId(0), floor->getId());
+}
+
+// A door reports how thick the wall is that a type stands in, and a formula makes the width from it.
+TEST(ReportingParameterTest, TheHostOfATypeEntersItsFormulas) {
+    ADocument doc, project;
+    initStyleSettings(&doc, UnitSystem::Metric);
+    Family* family = createFamilyOfCategory(&doc, OST_Doors, false);
+    ASSERT_TRUE(family);
+    const ElementId thicknessId = FURNITURE_THICKNESS, widthId = FURNITURE_WIDTH;
+    const auto* wall = doc.getElementAs<SWall>(family->getDummyRefId(0));
+    const auto change = [&](const std::function<void()>& work) {
+        Transaction transaction({}, &doc, AString("Change"));
+        work();
+        return transaction.commit();
+    };
+    ElementEvaluator evaluator;
+    LinearConstraint* thickness = nullptr;
+    change([&] {
+        family->addUserParam(thicknessId, 0.5);
+        family->addUserParam(widthId, 1.0);
+        Arr<GeomRef> sides;
+        for (int side = 0; side < 2; ++side)
+            sides.push_back(GeomRef(wall->getId(), wall->getSideFaceId(side, true)));
+        thickness = LinearConstraint::create(&doc, sides, {0, 1, 0}, {0, 0, 1}, ElementId());
+        ASSERT_TRUE(thickness);
+        EXPECT_TRUE(family->canLabelDimWithReprotingParameter(thickness->getId(), thicknessId, nullptr, nullptr));
+        family->getDefaultParamsForWrite()->setReportingParam(thicknessId, true);
+        thickness->setSegParamId(evaluator, 0, thicknessId);
+        Owner<Expression> formula;
+        const FamilyFormulaParseHelper names(&doc, *family->getDefaultParams());
+        ASSERT_TRUE(parseExpression(names, getAUnits(&doc), "Thickness * 2", FormulaUnits::length(), &formula));
+        EXPECT_EQ(family->setExpression(widthId, formula.get()), Err_Success);
+    });
+
+    auto* thick = new BasicWallType(&project, 0.8, WallFunction::Exterior);
+    project.addElement(thick);
+    OwnerArr<FamilyRef> refs;
+    refs.append(FamilyElemRef(thick->getId()).copy4UpdateRef(&project));
+    const auto valueOf = [&](ElementId id) {
+        ParamStorage value;
+        family->getDefaultParams()->getParam_(id, &value);
+        return value.getDbl();
+    };
+    EXPECT_EQ(change([&] {
+                  EXPECT_EQ(Family::regen(&doc, family->getId(), FamilyParams(*family->getDefaultParams()), refs,
+                                          nullptr, nullptr, nullptr, false),
+                            Err_Success);
+              }),
+              Err_Success);
+    EXPECT_NEAR(thickness->getSegValue(evaluator, 0), 0.8, 1e-9);
+    EXPECT_NEAR(valueOf(thicknessId), 0.8, 1e-9);
+    EXPECT_NEAR(valueOf(widthId), 1.6, 1e-9);
+    ASSERT_TRUE(doc.getTransactions().undo());
+    EXPECT_NEAR(valueOf(widthId), 1.0, 1e-9);
+}
+
+}  // namespace
