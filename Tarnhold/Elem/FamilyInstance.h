@@ -193,7 +193,7 @@ public:
     Err addExplicitHostId(ElementId id);
     Err removeExplicitHostId(ElementId id);
     void setExplicitHostIds(const Arr<ElementId>& ids);
-    ElementId getHostId2Cut() const;
+    ElementId getHostId2Cut() const override;
     bool hasHost(ElementId id) const;
     bool skipMultiHostCheck() const;
     bool getRehostFlag() const { return m_rehostInstance; }
@@ -256,7 +256,7 @@ public:
     void setFamilyRef(int index, FamilyRef* ref);  // takes it over
     void clearFamilyRefs();
     int getNumRefIds() const;
-    ElementId getRefId(int index) const;  // -1 when there is none
+    ElementId getRefId(int index) const override;  // -1 when there is none
     void getRefIds(Arr<ElementId>* ids) const;
     void setRefId(int index, ElementId id);
     void setRefIds(const Arr<ElementId>& ids);
@@ -408,6 +408,10 @@ protected:
     ElementId getSuperComponentId_() const override { return m_superInstanceId; }
     void getSubComponentIds_(Arr<ElementId>* ids) const override;
     bool hasActiveSymbolImpl() const override;
+    int getNumComplexCutsFromSymbolImpl() const override;
+    void getComplexCutInfoFromSymbolImpl(int index, int* referenceIdx, const Geometry** geometry,
+                                         const Geometry** dummyHost, const kvo::Set<int>** cutFaces,
+                                         Arr<int>* insertionFaces) const override;
     bool canHaveAnalyticalModel_() const override { return true; }
     TrimExtendAdapter* getTrimExtendAdapter_() const override;
     TrimExtendAdapter* getTrimExtendAdapterFw_() override;

@@ -27,6 +27,31 @@ ElementId FamilyInstance::getHostId() const {
                                                           : RegenSplitterElem::getHostIfNeeded(this, m_hostId);
 }
 
+// A work-plane-based instance cuts what its plane belongs to; a sub-instance what the instance around it cuts.
+ElementId FamilyInstance::getHostId2Cut() const {
+    if (m_workPlaneBased)
+        return getWorkPlaneRefId();
+    const ElementId hostId = getHostId();
+    const FamilyInstance* super = hostId.isValid() ? nullptr : getSuperInstance();
+    return super ? super->getHostId2Cut() : hostId;
+}
+
+int FamilyInstance::getNumComplexCutsFromSymbolImpl() const {
+    const FamilySymbol* type = getComputedSymbol();
+    if (!type)
+        A_WARN("Null FamilySymbol Pointer.");
+    return type ? type->getNumComplexCuts() : 0;
+}
+
+void FamilyInstance::getComplexCutInfoFromSymbolImpl(int index, int* referenceIdx, const Geometry** geometry,
+                                                     const Geometry** dummyHost, const kvo::Set<int>** cutFaces,
+                                                     Arr<int>* insertionFaces) const {
+    if (const FamilySymbol* type = getComputedSymbol())
+        type->getComplexCutInfo(index, referenceIdx, geometry, dummyHost, cutFaces, insertionFaces);
+    else
+        A_WARN("Null FamilySymbol Pointer.");
+}
+
 HostObj* FamilyInstance::getHost() {
     ADocument* doc = Element::getADocument();
     return doc ? doc->getElementAs<HostObj>(getHostId()) : nullptr;

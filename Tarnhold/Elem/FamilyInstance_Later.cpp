@@ -55,7 +55,6 @@ void FamilyInstance::addCurvedBeamGeomStep() { A_LATER(void, "addCurvedBeamGeomS
 
 void FamilyInstance::changeHost(ElementId, double) { A_LATER(void, "changeHost"); }
 double FamilyInstance::getHostParam() const { return m_hostParam; }
-ElementId FamilyInstance::getHostId2Cut() const { return A_LATER(ElementId, "getHostId2Cut"); }
 bool FamilyInstance::hasHost(ElementId) const { return A_LATER(bool, "hasHost"); }
 bool FamilyInstance::skipMultiHostCheck() const { return A_LATER(bool, "skipMultiHostCheck"); }
 

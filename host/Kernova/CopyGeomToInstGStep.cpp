@@ -58,14 +58,18 @@ void CopyGeomToInstGStep::putVersion0ThirdKey(int geometryIdx, int faceTag) {
 
 int CopyGeomToInstGStep::getGStepType() const { return GStepType::Element; }
 
+Atom CopyGeomToInstGStep::getSolidsAtom(const ElementType& type) {
+    const int last = type.hasGeomSteps() ? type.getGeomSteps().lastBRepGStep() : -1;
+    return last < 0 ? Atom(AtomType::Finish, type.getId()) : Atom(AtomType::GeomStep, type.getId(), last);
+}
+
 // After the type's last solid step, and after the instance knows where it stands.
 void CopyGeomToInstGStep::getParents(Arr<Atom>* parents) const {
     const auto* instance = asKindOf<Instance>(getElement());
     const ElementType* type = instance ? instance->getSymbol() : nullptr;
     if (!type)
         return;
-    const int last = type->hasGeomSteps() ? type->getGeomSteps().lastBRepGStep() : -1;
-    parents->append(last < 0 ? Atom(AtomType::Finish, type->getId()) : Atom(AtomType::GeomStep, type->getId(), last));
+    parents->append(getSolidsAtom(*type));
     parents->append(Atom(AtomType::InstanceTransform, instance->getId()));
 }
 

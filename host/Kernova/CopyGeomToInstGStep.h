@@ -3,6 +3,7 @@
 #pragma once
 #include "TovelDB/GeomStep.h"
 
+class ElementType;
 class Instance;
 
 class CopyGeomToInstGStep : public GeomStep {
@@ -13,6 +14,9 @@ public:
     // The copy step of an element, null when it shows its type's graphics directly.
     static const CopyGeomToInstGStep* getCopyStep(const Element* instance);
     static CopyGeomToInstGStep* addCopyGeomToInstGStep(Element* instance, bool allDetailLevels = false);
+
+    // Touched whenever the type gets new solids and cuts.
+    static Atom getSolidsAtom(const ElementType& type);
 
     int getStage() const { return m_allDetailLevels ? 4 : 2; }
     void setAllDetailLevels(bool all);

@@ -4,6 +4,13 @@
 
 class InsertableInst : public Instance {
     A_CLASS(InsertableInst)
+public:
+    // ---- Cuts. A cut of the type names one of its references, or -1 -------------------------------------------------
+    virtual ElementId getHostId2Cut() const { return m_hostId; }
+    virtual ElementId getRefId(int /*index*/) const { return ElementId(); }
+    // Whether a cut goes through the element: because of where the instance stands, or because the user chose it.
+    bool cutsElement(int referenceIdx, ElementId id, bool chosenByUser) const;
+
 protected:
     InsertableInst() = default;
     using Instance::Instance;

@@ -76,6 +76,16 @@ Err Instance::changeTypeIdImpl(ElementId newTypeId, ElementId*, bool) {
     return Err_Success;
 }
 
+// A cut that names no element here goes through the host, and through all others that the instance stands in.
+bool InsertableInst::cutsElement(int referenceIdx, ElementId id, bool chosenByUser) const {
+    if (chosenByUser)
+        return referenceIdx == -1 && m_explicitHostIds.contains(id);
+    const ElementId named = referenceIdx < 0 ? ElementId() : getRefId(referenceIdx);
+    const ElementId host = getHostId2Cut();
+    const ElementId target = getADocument()->getElement(named) ? named : host;
+    return target == id || (target == host && m_extraHostIds.contains(id));
+}
+
 // ---- Place ----------------------------------------------------------------------------------------------------------
 
 void Instance::setTrf_(const Trf& trf) {

@@ -29,8 +29,12 @@ public:
     bool getCutFromSymbol(int index, const CurveLoop** loop, double* dir, int* referenceIdx) const {
         return getCutFromSymbolImpl(index, loop, dir, referenceIdx);
     }
-    bool getComplexCutInfoFromSymbol(int index, int* referenceIdx, const Geometry** geometry) const {
-        return getComplexCutInfoFromSymbolImpl(index, referenceIdx, geometry);
+    // The void; then the host that it cut when its family was drawn, which faces it cut, and where inserts stood. Each
+    // output may be null.
+    void getComplexCutInfoFromSymbol(int index, int* referenceIdx, const Geometry** geometry,
+                                     const Geometry** dummyHost = nullptr, const kvo::Set<int>** cutFaces = nullptr,
+                                     Arr<int>* insertionFaces = nullptr) const {
+        getComplexCutInfoFromSymbolImpl(index, referenceIdx, geometry, dummyHost, cutFaces, insertionFaces);
     }
 
     // The tag of the node that stands for the type's graphics in the instance's own.
@@ -65,7 +69,8 @@ protected:
     virtual int getNumCutsFromSymbolImpl() const;
     virtual int getNumComplexCutsFromSymbolImpl() const { return 0; }
     virtual bool getCutFromSymbolImpl(int index, const CurveLoop** loop, double* dir, int* referenceIdx) const;
-    virtual bool getComplexCutInfoFromSymbolImpl(int, int*, const Geometry**) const { return false; }
+    virtual void getComplexCutInfoFromSymbolImpl(int, int*, const Geometry**, const Geometry**, const kvo::Set<int>**,
+                                                 Arr<int>*) const {}
 
     // Element: the computed type only; the stored type id stays.
     Err changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool flag) override;

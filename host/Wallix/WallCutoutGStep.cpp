@@ -1,0 +1,252 @@
+#define A_SOURCE "Wallix\\WallCutoutGStep"
+#include "Wallix/WallCutoutGStep.h"
+
+#include "Formex/CurveLoop.h"
+#include "Formex/Geometry.h"
+#include "Formex/Solids.h"
+#include "Kernova/CopyGeomToInstGStep.h"
+#include "Kernova/InsertableInst.h"
+#include "Ostrel/ADDTable.h"
+#include "Pictal/GNodeSearch.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/ADocument.h"
+#include "TovelDB/ElementType.h"
+#include "TovelDB/FailureIds.h"
+#include "TovelDB/FailureMessage.h"
+#include "TovelDB/FailureResolution.h"
+#include "TovelDB/GeomStepList.h"
+
+A_CLASS_DEF(WallCutoutGStepBase, GeomStep, A_ABSTRACT)
+A_FIELDS(WallCutoutGStepBase, 1, A_F(m_insertId), A_F(m_isExplicit))
+A_CLASS_DEF(WallCutoutGStep, WallCutoutGStepBase, A_CREATE)
+A_FIELDS(WallCutoutGStep, 1)
+
+namespace {
+
+// The last key of a cut's faces: which instance, which of its cuts, and whether that is a void.
+int makeCutKey(int instance, int cut, bool isVoid) { return instance << 16 | cut << 1 | int(isVoid); }
+bool isVoidKey(int key) { return key & 1; }
+
+// The solids of an element, without the open shells that only references see.
+Arr<Geometry*> findSolids(Element* host) {
+    Arr<GNode*> nodes;
+    parseForGNodes_(
+        host->getGRepForWrite(),
+        [](const GNode* node) { return asKindOf<Geometry>(node) ? GNodeSearchAnswer::Take : GNodeSearchAnswer::Pass; },
+        &nodes);
+    Arr<Geometry*> solids;
+    for (GNode* node : nodes) {
+        auto* solid = static_cast<Geometry*>(node);
+        if (solid->hasFaces() && !solid->isGeometryOpen())
+            solids.push_back(solid);
+    }
+    return solids;
+}
+
+}  // namespace
+
+WallCutoutGStepBase::WallCutoutGStepBase(Element* host, ElementId insertId, bool isExplicit)
+    : GeomStep(host), m_insertId(insertId), m_isExplicit(isExplicit) {}
+
+// ---- Finding and removing -----------------------------------------------------------------------------------------
+
+const WallCutoutGStepBase* WallCutoutGStepBase::findWallCutoutGStepBase(const Element* host, ElementId insertId,
+                                                                        int* stepId, bool implicit, bool chosenByUser) {
+    if (!host || !host->hasGeomSteps())
+        return nullptr;
+    for (const GeomStep* step : host->getGeomSteps().getGList(GStepType::Cut)) {
+        const auto* cutout = asKindOf<WallCutoutGStepBase>(step);
+        if (!cutout || cutout->m_insertId != insertId || !(cutout->m_isExplicit ? chosenByUser : implicit))
+            continue;
+        if (stepId)
+            *stepId = cutout->getId();
+        return cutout;
+    }
+    return nullptr;
+}
+
+void WallCutoutGStepBase::remove(Element* host, ElementId insertId, bool implicit, bool chosenByUser) {
+    while (const auto* step = findWallCutoutGStepBase(host, insertId, nullptr, implicit, chosenByUser)) {
+        host->preTouch();
+        host->getGeomStepsForWrite().removeGStep(step->getId());
+    }
+}
+
+bool WallCutoutGStep::hasWallCutoutGStep(const Element* element) {
+    if (element && element->hasGeomSteps())
+        for (const GeomStep* step : element->getGeomSteps().getGList(GStepType::Cut))
+            if (asKindOf<WallCutoutGStep>(step))
+                return true;
+    return false;
+}
+
+Err WallCutoutGStepBase::reportWallCutoutGStepFailure(bool asError, ADocument* doc, bool offerDeletion,
+                                                      bool ignoreAtoms, ElementId insertId, ElementId hostId,
+                                                      const FailureDefinitionId& failure) {
+    Owner<FailureMessage> message(new FailureMessage(failure));
+    message->setFailingElement(insertId);
+    if (hostId.isValid())
+        message->setAdditionalElements({hostId});
+    const Element* insert = doc->getElement(insertId);
+    if (const Element* type = insert ? doc->getElement(insert->getTypeId()) : nullptr) {
+        AString name;
+        message->setMessageString(type->getName(&name));
+    }
+    message->setShouldIgnoreAtoms(ignoreAtoms);
+    if (offerDeletion)
+        message->addResolution(FailureResolutionType::DeleteElements, new DeleteElements(insertId));
+    if (asError)
+        doc->postError(std::move(message));
+    else
+        doc->postFailure(std::move(message));
+    return asError ? Err_Failure : Err_Success;
+}
+
+// ---- Which cuts ---------------------------------------------------------------------------------------------------
+
+Arr<const InsertableInst*> WallCutoutGStepBase::getCuttingInstances() const {
+    Arr<const InsertableInst*> instances;
+    if (const auto* outermost = asKindOf<InsertableInst>(getOtherElement(m_insertId)))
+        instances.push_back(outermost);
+    for (int i = 0; i < instances.size(); ++i) {
+        Arr<ElementId> nested;
+        instances[i]->getSubComponentIds(&nested);
+        for (ElementId id : nested)
+            if (const auto* instance = asKindOf<InsertableInst>(getOtherElement(id)))
+                if (!instances.contains(instance))
+                    instances.push_back(instance);
+    }
+    return instances;
+}
+
+void WallCutoutGStepBase::getMyCutIdcs(Arr<std::pair<ElementId, int>>* cuts) const {
+    for (const InsertableInst* instance : getCuttingInstances())
+        for (int i = 0; i < instance->getNumCutsFromSymbol(); ++i) {
+            int reference = -1;
+            if (instance->getCutFromSymbol(i, nullptr, nullptr, &reference) &&
+                instance->cutsElement(reference, getElement()->getId(), m_isExplicit))
+                cuts->push_back({instance->getId(), i});
+        }
+}
+
+bool WallCutoutGStepBase::hasTrueBoolean() const {
+    for (const InsertableInst* instance : getCuttingInstances())
+        for (int i = 0; i < instance->getNumComplexCutsFromSymbol(); ++i) {
+            int reference = -1;
+            instance->getComplexCutInfoFromSymbol(i, &reference, nullptr);
+            if (instance->cutsElement(reference, getElement()->getId(), m_isExplicit))
+                return true;
+        }
+    return false;
+}
+
+// ---- What became of them ------------------------------------------------------------------------------------------
+
+bool anyFacesActiveFromGStep(const Geometry* solid, const GeomStep* step) {
+    FaceHist history;
+    for (int i = 0; solid && i < solid->getNumFaces(); ++i)
+        if (step->getFaceHistForId(solid->getFace(i)->getTag(), &history))
+            return true;
+    return false;
+}
+
+bool WallCutoutGStepBase::didCutSomethingExt(const Element* host, const Geometry* solid) const {
+    return anyFacesActiveFromGStep(solid || !host ? solid : host->getGeometry(), this);
+}
+bool WallCutoutGStepBase::didCutSomething() const { return didCutSomethingExt(getElement(), nullptr); }
+
+Err WallCutoutGStepBase::getCutterTagFromMyTag(int tag, int* cutterTag) const {
+    FaceHist history;
+    if (!getFaceHistForIdAndType(tag, FaceHistoryKind::CopiedFace, &history) || !isVoidKey(history[2]))
+        return Err_NotFound;
+    *cutterTag = history[1];
+    return Err_Success;
+}
+
+// ---- The cut ------------------------------------------------------------------------------------------------------
+
+int WallCutoutGStepBase::getGStepType() const { return GStepType::Cut; }
+
+// What is cut depends on the type of the instance, and on where it stands.
+void WallCutoutGStepBase::getParents(Arr<Atom>* parents) const {
+    for (const InsertableInst* instance : getCuttingInstances()) {
+        parents->push_back(Atom(AtomType::SettledType, instance->getId()));
+        parents->push_back(Atom(AtomType::TypeInUse, instance->getId()));
+        parents->push_back(Atom(AtomType::InstanceTransform, instance->getId()));
+        if (const ElementType* type = instance->getSymbol())
+            parents->push_back(CopyGeomToInstGStep::getSolidsAtom(*type));
+    }
+}
+
+// A solid of which nothing would be left stays whole, and so does one that cannot be cut.
+Err WallCutoutGStepBase::regen(Element* host) {
+    if (!host->getGRep())
+        return Err_Success;
+    bool failed = false;
+    for (Geometry* solid : findSolids(host)) {
+        Owner<Geometry> uncut(new Geometry(*solid));
+        solid->setGenerator(this);
+        failed |= cut(solid) != Err_Success;
+        if (solid->hasFaces())
+            continue;
+        solid->acquireGeometry(std::move(uncut));
+        failed = true;
+    }
+    if (failed)
+        reportWallCutoutGStepFailure(false, getDocument(), true, false, m_insertId, host->getId(),
+                                     CutFailures::CannotCutInstanceOutWarn);
+    return Err_Success;
+}
+
+Err WallCutoutGStepBase::cut(Geometry* solid) const {
+    const ElementId hostId = getElement()->getId();
+    const Arr<const InsertableInst*> instances = getCuttingInstances();
+    Err result = Err_Success;
+    BooleanOptions options;
+    options.keepFormerLoops = true;
+    for (int k = 0; k < instances.size(); ++k) {
+        const InsertableInst& instance = *instances[k];
+        const Trf trf = instance.getTotalTrf();
+        for (int i = 0; i < instance.getNumCutsFromSymbol() && solid->hasFaces(); ++i) {
+            const CurveLoop* loop = nullptr;
+            XYZ direction;
+            int reference = -1;
+            if (!instance.getCutFromSymbol(i, &loop, direction.data(), &reference) || !loop ||
+                !instance.cutsElement(reference, hostId, m_isExplicit))
+                continue;
+            options.index = makeCutKey(k, i, false);
+            const Owner<CurveLoop> placed = loop->transformLoop(trf);
+            const Err err = placed ? cutThrough(solid, *placed, trf.mapVector(direction), options) : Err_Failure;
+            result = err ? err : result;
+        }
+        for (int i = 0; i < instance.getNumComplexCutsFromSymbol() && solid->hasFaces(); ++i) {
+            const Geometry* tool = nullptr;
+            int reference = -1;
+            instance.getComplexCutInfoFromSymbol(i, &reference, &tool);
+            if (!tool || !instance.cutsElement(reference, hostId, m_isExplicit))
+                continue;
+            options.index = makeCutKey(k, i, true);
+            Owner<Geometry> placed(new Geometry(*tool));
+            Err err = placed->transform(trf);
+            if (!err)
+                err = booleanSolidsAbsorbSecondOperand(solid, std::move(placed), BooleanOperation::Difference, options);
+            result = err ? err : result;
+        }
+    }
+    return result;
+}
+
+// ---- Deletion -----------------------------------------------------------------------------------------------------
+
+void WallCutoutGStepBase::addDeletionParentsGStep(DeletionParentsArgs*, kvo::Set<ElementId>*,
+                                                  kvo::Set<ElementId>* referenced) const {
+    if (referenced)
+        referenced->insert(m_insertId);
+}
+
+bool WallCutoutGStepBase::updateForDeletionGStep(UpdateForDeletionArgs*,
+                                                 const kvo::Closure1<ElementId, bool>& isDeleted, ADocument*) {
+    return isDeleted(m_insertId);
+}
+
+void WallCutoutGStepBase::getGeneratingElementIds(kvo::Set<ElementId>* ids) const { ids->insert(m_insertId); }
