@@ -283,22 +283,35 @@ public:
     int getFilterMode() const override { return s_filterOff ? 0 : 2; }
 
     bool allowsPropagation(const Atom& changed, const ARuntimeClass* dependantClass) const override {
-        if (isDerivedFrom(dependantClass, "RebarShape"))
+        static const Classes always = findClasses({"RebarShape"});
+        static const kvo::Map<int, Classes> rules = findRules();
+        if (isDerivedFromAny(dependantClass, always))
             return true;
-        const auto* rule = std::find_if(std::begin(s_rules), std::end(s_rules), [&](const PropagationRule& each) {
-            return each.atomType == changed.getType();
-        });
-        if (rule == std::end(s_rules))
-            return false;
-        return rule->classes.size() == 0 ||
-               std::any_of(rule->classes.begin(), rule->classes.end(),
-                           [&](const char* name) { return isDerivedFrom(dependantClass, name); });
+        const auto rule = rules.find(changed.getType());
+        return rule != rules.end() && (rule->second.empty() || isDerivedFromAny(dependantClass, rule->second));
     }
 
 private:
-    static bool isDerivedFrom(const ARuntimeClass* itsClass, const char* name) {
-        const ARuntimeClass* base = ARuntimeClass::findClassByPersistentName(name);
-        return A_ASSERT(base) && itsClass->isDerivedFrom(base);
+    using Classes = Arr<const ARuntimeClass*>;
+
+    // This is asked for every follower of a family, so names are looked up only once.
+    static kvo::Map<int, Classes> findRules() {
+        kvo::Map<int, Classes> result;
+        for (const PropagationRule& rule : s_rules)
+            result.emplace(rule.atomType, findClasses(rule.classes));
+        return result;
+    }
+    static Classes findClasses(const std::initializer_list<const char*>& names) {
+        Classes result;
+        for (const char* name : names) {
+            result.append(ARuntimeClass::findClassByPersistentName(name));
+            A_ASSERT(result.back());
+        }
+        return result;
+    }
+    static bool isDerivedFromAny(const ARuntimeClass* itsClass, const Classes& bases) {
+        return std::any_of(bases.begin(), bases.end(),
+                           [&](const ARuntimeClass* base) { return base && itsClass->isDerivedFrom(base); });
     }
 };
 
