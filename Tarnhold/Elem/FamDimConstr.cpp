@@ -201,7 +201,7 @@ Err Family::updateFamDimDriver(const kvo::Set<Atom>& regenerated) {
     return Err_Success;
 }
 
-// Copies driven values into the dimension. One whose driver names a segment that is gone stays as it is.
+// Copies driven values into the dimension. One whose driver names a segment that is gone stays as it is, as a whole.
 bool Family::updateDrivenDimension(ElementEvaluator& evaluator, ElementId dimensionId,
                                    const kvo::Set<Atom>* regenerating, bool* failed) const {
     if (failed)
@@ -209,15 +209,21 @@ bool Family::updateDrivenDimension(ElementEvaluator& evaluator, ElementId dimens
     auto* dimension = areDrivenDimsEnabled() ? getADocument()->getElementAs<LinearConstraint>(dimensionId) : nullptr;
     if (!dimension)
         return false;
-    bool isChanged = false;
+    Arr<std::pair<int, double>> driven;  // by segment
     for (int i = 0; i < dimension->getNumSegs(evaluator); ++i) {
         double value = 0.0;
         bool isBad = false;
         const Err result = m_oFamDimConstrMgr->evalDrivenDimSeg(dimensionId, i, &value, regenerating, &isBad);
-        if (isBad && failed)
-            *failed = true;
-        if (result || isBad)
-            continue;
+        if (isBad) {
+            if (failed)
+                *failed = true;
+            return false;
+        }
+        if (!result)
+            driven.append({i, value});
+    }
+    bool isChanged = false;
+    for (const auto& [i, value] : driven) {
         if (almostEqual(dimension->getSegValue(evaluator, i), value) &&
             almostEqual(dimension->getSegLockedValue(evaluator, i), value))
             continue;
