@@ -23,10 +23,10 @@ public:
     explicit ParamEquations(int numParams) : m_basis(0, numParams, true) {}
     bool isComplete() const { return m_basis.numRows() == m_basis.numCols(); }
 
-    // 0: added; 6: follows from those already there; 1: nearly so, and not added.
+    // 0: added; 6: follows from those already there; 1: nearly so, and not added; 5: no equation at all.
     Err add(const Arr<double>& row, double value) {
         if (Err result = addToBasis(row, &m_basis))
-            return result;
+            return result == Err_Dependent ? result : Err_InvalidInput;
         Arr<double> projections;
         A_ASSERT(!matVecMult(m_basis, row, &projections) && projections.size() == m_values.size() + 1);
         const int last = m_values.size();
@@ -154,7 +154,7 @@ Err Family::updateDrivenElemParams(ElementId id, const kvo::Set<Atom>& regenerat
 
     for (const DependentExpr& each : dependent) {
         const double value = each.expression->evaluate(getADocument());
-        if (std::fabs(value - each.driverValue) > Eps)
+        if (std::fabs(value - each.driverValue) > Eps && !isElemDrivingParametersSuspended(id))
             m_oFamDimConstrMgr->reportOverconstrainedParamExpr(id, each.expression, value, each.driverValue);
     }
     return Err_Success;
