@@ -392,13 +392,15 @@ bool RefPlaneSolver::findEqualValue(const LinearConstraint& dimension, ElementEv
         const XYZ direction = dimension.getDimDir();
         GLine lines[2];
         const int ends[2] = {first, last};
+        bool areFound = true;
         for (int k = 0; k < 2; ++k) {
             const SegInPlaneRef* ref = WitnessRefOp::getWitnessRef<LinearConstraint>(evaluator, dimension, ends[k]);
-            if (ref->getSegGivenDimDir(plane, direction, m_doc, &lines[k], ElementId()))
-                return false;
+            areFound = !ref->getSegGivenDimDir(plane, direction, m_doc, &lines[k], ElementId()) && areFound;
         }
-        *value = vecDot(lines[1].getOrigin() - lines[0].getOrigin(), direction) / (last - first);
-        return true;
+        if (areFound) {
+            *value = vecDot(lines[1].getOrigin() - lines[0].getOrigin(), direction) / (last - first);
+            return true;
+        }
     }
     bool isKnown = false;
     for (int s = 0; s < numSegs; ++s) {
