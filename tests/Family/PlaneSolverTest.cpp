@@ -1,0 +1,214 @@
+// Reference planes lie where the dimensions between them say, and dimensions know what holds them.
+#include "../Kernova/World.h"
+#include "Elem/FamRegen.h"
+#include "Elem/Family.h"
+#include "Kernova/AngularDim.h"
+#include "Kernova/Ref.h"
+#include "TovelDB/BuiltInIds.h"
+#include "TovelDB/DocTransactions.h"
+#include "TovelDB/DocumentFile.h"
+#include "TovelDB/ElementPropagationFilter.h"
+#include "TovelDB/FamilyParams.h"
+#include "TovelDB/StyleSettings.h"
+
+#include <cmath>
+#include <cstdlib>
+#include <filesystem>
+#include <numbers>
+
+namespace {
+
+// Three planes across X, 2 apart.
+struct PlaneSolverTest : World {
+    Family* table = nullptr;
+    RefPlane* planes[3] = {};
+
+    PlaneSolverTest() {
+        initStyleSettings(&doc, UnitSystem::Metric);
+        change([&] {
+            table = new Family(&doc);
+            doc.addElement(table);
+            doc.setOwnerFamilyId(table->getId());
+            doc.setFamilyOwned(true);
+            table->setFamilyCategoryId(OST_Furniture);
+            table->addUserParam(FURNITURE_WIDTH, 4.0);
+            for (int i = 0; i < 3; ++i)
+                planes[i] = addPlane(0, 2 * i);
+        });
+    }
+    LinearConstraint* dimensionOver(const std::vector<int>& indices) {
+        Arr<GeomRef> refs;
+        for (int i : indices)
+            refs.append(refTo(planes[i]));
+        return LinearConstraint::create(&doc, refs, {1, 0, 0}, {0, 0, 1});
+    }
+    // The whole width is labelled and the middle plane halves it.
+    void halve() {
+        ASSERT_EQ(change([&] {
+            dimensionOver({0, 2})->setSegParamId(evaluator, 0, FURNITURE_WIDTH);
+            dimensionOver({0, 1, 2})->setSegsEqual(true);
+        }), Err_Success);
+    }
+    // A change by the user, after which the family is put in order.
+    template <class Work>
+    Err edit(Work work, bool agree = false) {
+        Err result = Err_Success;
+        const auto all = [&] {
+            work();
+            result = Family::doFamilyRegen(&doc, table->getId(), table->getDefaultParams(), nullptr, nullptr);
+        };
+        const Err commit = change(all, agree);
+        return result ? result : commit;
+    }
+    static Err setWidth(ADocument* paper, ElementId familyId, double width) {
+        Transaction transaction({}, paper, AString("Width"));
+        FamilyParams params(*paper->getElementAs<Family>(familyId)->getDefaultParams());
+        params.setParam(FURNITURE_WIDTH, width);
+        const Err result = Family::applyParams(paper, familyId, params, nullptr, nullptr);
+        const Err commit = transaction.commit();
+        return result ? result : commit;
+    }
+    static void expectAt(const ADocument& paper, const RefPlane* const (&drawn)[3], double x0, double x1, double x2) {
+        const double expected[3] = {x0, x1, x2};
+        for (int i = 0; i < 3; ++i)
+            EXPECT_NEAR(paper.getElementAs<RefPlane>(drawn[i]->getId())->getOrigin().x, expected[i], 1e-9) << i;
+    }
+    void expectAt(double x0, double x1, double x2) {
+        const RefPlane* const drawn[3] = {planes[0], planes[1], planes[2]};
+        expectAt(doc, drawn, x0, x1, x2);
+    }
+};
+
+TEST_F(PlaneSolverTest, EqualSpacingFollowsTheWholeAlsoAfterUndoAndReopening) {
+    halve();
+    EXPECT_EQ(setWidth(&doc, table->getId(), 10), Err_Success);
+    expectAt(0, 5, 10);
+    ASSERT_TRUE(doc.getTransactions().undo());
+    expectAt(0, 2, 4);
+    ASSERT_TRUE(doc.getTransactions().redo());
+    expectAt(0, 5, 10);
+
+    std::string folder = (std::filesystem::temp_directory_path() / "planesXXXXXX").string();
+    ASSERT_TRUE(mkdtemp(folder.data()));
+    const AString path((folder + "/planes.fam").c_str());
+    ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
+    const DocumentFile::OpenResult opened = DocumentFile::open(path);
+    std::filesystem::remove_all(folder);
+    ASSERT_TRUE(opened.document);
+    EXPECT_EQ(setWidth(opened.document.get(), table->getId(), 6), Err_Success);
+    const RefPlane* const drawn[3] = {planes[0], planes[1], planes[2]};
+    expectAt(*opened.document, drawn, 0, 3, 6);
+}
+
+// What the user moves stays where it was put, and so does what is pinned.
+TEST_F(PlaneSolverTest, TheOthersFollowThePlaneThatIsHeld) {
+    halve();
+    edit([&] { move(planes[0], {1, 0, 0}); });
+    expectAt(1, 3, 5);
+    edit([&] { move(planes[2], {-2, 0, 0}); });
+    expectAt(-1, 1, 3);
+    change([&] { planes[2]->setLocked_(true); });
+    EXPECT_EQ(setWidth(&doc, table->getId(), 8), Err_Success);
+    expectAt(-5, -1, 3);
+}
+
+TEST_F(PlaneSolverTest, AnAngleTurnsThePlaneThatIsFree) {
+    AngularDim* angle = nullptr;
+    RefPlane* aslant = nullptr;
+    change([&] {
+        aslant = draw(new RefPlane(&doc, ElementId(), ElementId(), {0, 0, 1}, {0, 0, 0}, {5, 5, 0}));
+        OwnerArr<SegInPlaneRef> refs;
+        refs.append(new GeomSegInPlaneRef(refTo(planes[0])));
+        refs.append(new GeomSegInPlaneRef(refTo(aslant)));
+        angle = draw(new AngularDim(&doc, std::move(refs), {0, 0, 0}, 1, {0, 0, 1}, {1, 0, 0}));
+    });
+    const double before = valueOf(angle), turn = std::numbers::pi / 12;
+    const XYZ normal = aslant->getNrmVec();
+    EXPECT_EQ(edit([&] { angle->editSegValue(0, before + turn); }), Err_Success);
+    expectAt(0, 2, 4);
+    EXPECT_NEAR(vecDot(aslant->getNrmVec(), normal), std::cos(turn), 1e-9);
+    double measured = 0;
+    EXPECT_EQ(angle->measureSeg(0, &measured), Err_Success);
+    EXPECT_NEAR(measured, before + turn, 1e-9);
+    ASSERT_TRUE(doc.getTransactions().undo());
+    EXPECT_NEAR(vecDot(aslant->getNrmVec(), normal), 1, 1e-9);
+}
+
+TEST_F(PlaneSolverTest, ADimensionThatContradictsTheOthersIsRefusedOrUnlocked) {
+    halve();
+    LinearConstraint* extra = nullptr;
+    const auto contradict = [&] {
+        extra = dimensionOver({0, 1});
+        EXPECT_TRUE(table->dimOverconstrainsFamRefPlanes(extra->getId()));
+        extra->setSegLocked(evaluator, 0, true);
+        extra->setSegValue(evaluator, 0, 3);
+        extra->setSegLockedValue(evaluator, 0, 3);
+    };
+    EXPECT_NE(edit(contradict), Err_Success);
+    expectAt(0, 2, 4);
+    EXPECT_EQ(edit(contradict, true), Err_Success);
+    EXPECT_FALSE(extra->isSegLocked(evaluator, 0));
+    EXPECT_EQ(setWidth(&doc, table->getId(), 8), Err_Success);
+    expectAt(0, 4, 8);
+    EXPECT_NEAR(valueOf(extra), 4, 1e-9);
+}
+
+TEST_F(PlaneSolverTest, AReportingParameterTellsWhatTheUserMakesOfThePlanes) {
+    LinearConstraint* width = nullptr;
+    change([&] {
+        width = dimensionOver({0, 2});
+        EXPECT_EQ(table->getDefaultParamsForWrite()->setReportingParam(FURNITURE_WIDTH, true), Err_Success);
+        width->setSegParamId(evaluator, 0, FURNITURE_WIDTH);
+    });
+    change([&] { move(planes[2], {3, 0, 0}); });
+    EXPECT_NEAR(valueOf(width), 7, 1e-9);
+    EXPECT_EQ(edit([] {}), Err_Success);
+    expectAt(0, 2, 7);
+    ParamStorage value;
+    table->getDefaultParams()->getParam_(FURNITURE_WIDTH, &value);
+    EXPECT_NEAR(value.getDbl(), 7, 1e-9);
+}
+
+TEST_F(PlaneSolverTest, StepsOfTheFamilyWaitForOneAnother) {
+    halve();
+    const ElementId id = table->getId();
+    const Atom redo(190, id), update(232, id), solve(39, id);
+    RefPlaneSolveInput input;
+    input.fixedRefPlanes.insert(planes[0]->getId());
+    RedoFamDrivenDimsStep redoStep(id);
+    UpdateFamDimDriverStep updateStep(id);
+    UpdateFamDrivenDimsStep valuesStep(id);
+    FamilyRefPlanesStep solveStep(id, input);
+    UpdateRefPlaneFromFamilyStep planeStep(planes[1]->getId(), id);
+    struct Row {
+        RegenStep* step;
+        Arr<Atom> parents;
+    };
+    for (const Row& row : {Row{&updateStep, {redo}}, Row{&valuesStep, {redo, update, Atom(234, id), Atom(1097, id)}},
+                           Row{&solveStep, {Atom(38, id), planes[0]->atom()}}, Row{&planeStep, {solve}}}) {
+        Arr<Atom> parents;
+        EXPECT_EQ(row.step->executeOrGetParents(&doc, &parents), Err_Success);
+        for (const Atom& atom : row.parents)
+            EXPECT_TRUE(parents.contains(atom)) << row.step->getAtom().asString().c_str();
+    }
+    EXPECT_EQ(redoStep.getAtom(), redo);
+}
+
+TEST_F(PlaneSolverTest, OnlyFollowersThatCanCareHearOfAFamily) {
+    const ElementPropagationFilter* filter = ElementPropagationFilter::find(Family::s_GetARunTimeClass());
+    ASSERT_TRUE(filter);
+    struct Row {
+        int atomType;
+        const ARuntimeClass* follower;
+        bool hears;
+    };
+    const ARuntimeClass* plane = RefPlane::s_GetARunTimeClass();
+    const ARuntimeClass* dimension = LinearConstraint::s_GetARunTimeClass();
+    for (const Row& row : {Row{1, Family::s_GetARunTimeClass(), true}, Row{1, plane, false}, Row{2, plane, false},
+                           Row{4, plane, true}, Row{39, plane, true}, Row{39, dimension, false},
+                           Row{191, dimension, true}, Row{3, dimension, false}})
+        EXPECT_EQ(filter->allowsPropagation(Atom(row.atomType, table->getId()), row.follower), row.hears)
+            << row.atomType << ' ' << row.follower->getName();
+}
+
+}  // namespace
