@@ -187,7 +187,7 @@ void ADumpContext::printf(const char* format, ...) {
                 sinks.line = {std::string(end == 0 ? 0 : sinks.indent, ' '), m_flags, m_level};
             sinks.line.text += AString(rest.substr(0, end));
             if (m_toTerminal)
-                std::printf("%.*s", static_cast<int>(std::min(end + 1, rest.size())), rest.data());
+                std::printf("%.*s", static_cast<int>(std::min(end, rest.size() - 1) + 1), rest.data());
             if (end == rest.npos)
                 break;
             sinks.dump.add(std::exchange(sinks.line, {}));
