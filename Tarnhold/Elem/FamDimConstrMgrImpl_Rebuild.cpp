@@ -116,7 +116,7 @@ private:
     kvo::Map<GeomRef, Arr<XYZ>> m_constrainedRefs;  // with the directions in which dimensions hold them
     kvo::Map<Key, GeomRefExpr> m_paramConstraints;
     GrefAndDirSet m_fixedRefs;
-    kvo::Set<Key> m_internalKeys;
+    kvo::Set<Key> m_elementKeys;  // of constraints that elements report themselves
     Arr<Candidate> m_constraints;
     Arr<Candidate> m_measured;  // what only measures: parameter expressions and free segments of sketches
     DimConstrSys m_preliminary;
@@ -260,6 +260,7 @@ void FamDimConstrRebuild::collectInternalConstraints() {
                 const Key key(element->getId(), k - params.size());
                 if (!m_groups.admitsConstraint(key, getGroupIdOf(*element)))
                     continue;
+                m_elementKeys.insert(key);
                 m_paramConstraints[key] = params[k].first;
                 forWrite().m_paramExprs.insert_or_assign(key, params[k].second);
             }
@@ -274,7 +275,7 @@ void FamDimConstrRebuild::collectInternalConstraints() {
             const Key key(id, i);
             if (!m_groups.admitsConstraint(key, groupId))
                 continue;
-            m_internalKeys.insert(key);
+            m_elementKeys.insert(key);
             Candidate candidate{key, makeGrefAndDirExpr(expressions[i], groupId, m_doc), {}, false};
             m_preliminary.addGeomRefExprDofs(candidate.references, nullptr, nullptr);
             m_constraints.append(std::move(candidate));
@@ -396,8 +397,7 @@ void FamDimConstrRebuild::addDriverRefs() {
     }
 }
 
-// A constraint is relevant when it shares an unknown with one that is. Each sharing is followed once: a reference that
-// becomes known leads to the candidates that use it.
+// A constraint is relevant when it shares an unknown with one that is.
 void FamDimConstrRebuild::propagateRelevance() {
     const int limit = m_constraints.size() + m_measured.size();
     auto visit = [&](Arr<Candidate>& candidates) {
@@ -503,8 +503,8 @@ void FamDimConstrRebuild::addFixedRefs() {
         Key key(id, reference->m_gref.getGeomTag());
         bool isNew = false;
         while (!isNew) {
-            // The element's own constraints have keys of the same kind.
-            if (!m_internalKeys.count(key)) {
+            // The element's own constraints have keys of the same kind, and so has a reference to the whole element.
+            if (!m_elementKeys.count(key)) {
                 auto [entry, inserted] = forWrite().m_fixedRefs.try_emplace(key, *reference);
                 isNew = inserted;
                 if (!inserted && compareGrefAndDir(entry->second, *reference) == 0)
