@@ -1,0 +1,183 @@
+// What dimensions do in a family: some drive, some follow, some repeat what is said already, some contradict it.
+#include "BoardFamily.h"
+#include "Elem/BadFamConstrWarning.h"
+#include "Elem/FamDimConstrMgr.h"
+#include "Ostrel/DebugMode.h"
+#include "TovelDB/ADocWarnings.h"
+#include "TovelDB/Expression.h"
+#include "TovelDB/DocumentFile.h"
+#include "TovelDB/FormulaHelper.h"
+#include "TovelDB/ParamDef.h"
+#include "TovelDB/ParamElem.h"
+
+#include <cstdlib>
+#include <filesystem>
+
+namespace {
+
+struct DimensionConstraintsTest : BoardFamily {
+    ElementId addLength(const char* name, double value) {
+        ElementId id;
+        change([&] {
+            auto* element = new ParamElemFamily(&doc, table->getId(), false);
+            auto* def = new ParamDefValue;
+            id = doc.addElement(element);
+            def->setId_(id);
+            def->setName_(name);
+            element->acquireParamDef(def);
+            EXPECT_EQ(table->addUserParam(id, value), Err_Success);
+        });
+        return id;
+    }
+    void setFormula(ElementId param, const char* text) {
+        Owner<Expression> formula;
+        const FamilyFormulaParseHelper names(&doc, *table->getDefaultParams());
+        ASSERT_TRUE(parseExpression(names, getAUnits(&doc), text, FormulaUnits::length(), &formula));
+        EXPECT_EQ(change([&] { EXPECT_EQ(table->setExpression(param, formula.get()), Err_Success); }), Err_Success);
+    }
+    LinearConstraint* addHeight() {
+        const GeomRef top(board->getId(), board->getEndFaceId(1));
+        return LinearConstraint::create(&doc, {refTo(floor), top}, {0, 0, 1}, {0, 1, 0}, ElementId());
+    }
+};
+
+// Of two dimensions between the same references the second repeats the first only if it says so whatever the values are.
+TEST_F(DimensionConstraintsTest, ASecondDimensionRepeatsOrContradictsTheFirst) {
+    const ElementId height = addLength("H", 1), other = addLength("O", 1);
+    LinearConstraint* first = nullptr;
+    ASSERT_EQ(change([&] {
+                  first = addHeight();
+                  first->setSegParamId(evaluator, 0, height);
+              }),
+              Err_Success);
+    EXPECT_TRUE(table->isDimSegPropagatedByDriving(first->getId(), 0));
+    EXPECT_TRUE(table->areElemParamsDriven(board->getId(), nullptr, nullptr, nullptr));
+
+    struct Row {
+        const char* what;
+        ElementId label;
+        bool isLocked, isAccepted, isRedundant;
+    };
+    const Row rows[] = {{"measures only", ElementId(), false, true, false},
+                        {"same label", height, false, true, true},
+                        {"lock of the same value", ElementId(), true, false, false},
+                        {"label of the same value", other, false, false, false}};
+    for (const Row& row : rows) {
+        SCOPED_TRACE(row.what);
+        ElementId second;
+        const Err result = change([&] {
+            LinearConstraint* dimension = addHeight();
+            second = dimension->getId();
+            dimension->setSegLocked(evaluator, 0, row.isLocked);
+            if (row.label.isValid())
+                dimension->setSegParamId(evaluator, 0, row.label);
+        });
+        EXPECT_EQ(result == Err_Success, row.isAccepted);
+        EXPECT_EQ(doc.getElement(second) != nullptr, row.isAccepted);
+        EXPECT_EQ(table->getFamDimConstrMgr()->isDimSegRedundant(second, 0), row.isRedundant);
+        EXPECT_TRUE(table->isDimSegPropagatedByDriving(first->getId(), 0));
+        EXPECT_FALSE(table->isDimSegPropagatedByDriving(second, 0));
+    }
+    EXPECT_EQ(set(height, 2), Err_Success);
+    EXPECT_NEAR(volumeOf(board), 12, 1e-9);
+}
+
+// While a document is loaded nobody can answer a failure: the contradiction is kept, with a warning.
+TEST_F(DimensionConstraintsTest, AContradictionThatIsLoadedIsToldAsAWarning) {
+    const ElementId height = addLength("H", 1);
+    LinearConstraint* lock = nullptr;
+    {
+        const DebugModes::ScopedDebugMode drawnWithoutDriver("FamDimConstrDisable");
+        EXPECT_EQ(change([&] {
+                      addHeight()->setSegParamId(evaluator, 0, height);
+                      lock = addHeight();
+                      lock->setSegLocked(evaluator, 0, true);
+                  }),
+                  Err_Success);
+    }
+    const BadFamConstrWarning warning(lock->getId(), 0);
+    {
+        const ADocument::LoadingScope loading(&doc);
+        EXPECT_EQ(table->redoFamDrivenDims(nullptr), Err_Success);
+    }
+    EXPECT_TRUE(doc.getDocWarnings()->find(warning));
+    // From then on it is known, and stops nobody.
+    EXPECT_EQ(change([&] { table->redoFamDrivenDims(nullptr); }), Err_Success);
+    EXPECT_FALSE(doc.getDocWarnings()->find(warning));
+    EXPECT_EQ(change([&] { lock->setSegLocked(evaluator, 0, false); }), Err_Success);
+    EXPECT_EQ(set(height, 2), Err_Success);
+    EXPECT_NEAR(volumeOf(board), 12, 1e-9);
+}
+
+// Three planes; the second distance is computed from the first. A block hangs between the last two: its right side by a
+// lock from outside its sketch, so what the sketch measures there follows.
+struct PlaneChainTest : DimensionConstraintsTest {
+    ElementId first = addLength("A", 3), second = addLength("B", 6);
+    RefPlane* far = nullptr;
+    ExtrusionElem* block = nullptr;
+    LinearConstraint* chain = nullptr;
+    LinearConstraint* measured = nullptr;
+
+    PlaneChainTest() {
+        setFormula(second, "A * 2");
+        EXPECT_EQ(change([&] {
+                      far = addPlane(0, 9);
+                      chain = LinearConstraint::create(&doc, {refTo(left), refTo(right), refTo(far)}, {1, 0, 0},
+                                                       {0, 0, 1}, ElementId());
+                      chain->setSegParamId(evaluator, 0, first);
+                      chain->setSegParamId(evaluator, 1, second);
+                      VarSketch* outline =
+                          addSketch(addSketchPlane(floor), {{3, 0, 0}, {9, 0, 0}, {9, 2, 0}, {3, 2, 0}});
+                      addDimension(right, outline->getCurveElem(3), {1, 0, 0}, outline, true);
+                      addDimension(far, outline->getCurveElem(1), {1, 0, 0}, nullptr, true);
+                      measured = addDimension(left, outline->getCurveElem(1), {1, 0, 0}, outline, false);
+                      block = ExtrusionElem::create(&doc, outline, 0, 1);
+                  }),
+                  Err_Success);
+    }
+    void setFirst(ADocument& where, double value) const {
+        FamilyParams params(*where.getElementAs<Family>(table->getId())->getDefaultParams());
+        params.setParam(first, value);
+        EXPECT_EQ(params.updateParamsForFormulas(&where, first, table->getId(), nullptr), Err_Success);
+        Transaction transaction({}, &where, AString("Widen"));
+        EXPECT_EQ(Family::applyParams(&where, table->getId(), params, nullptr, nullptr), Err_Success);
+        EXPECT_EQ(transaction.commit(), Err_Success);
+    }
+    void expect(const ADocument& where, double a) const {
+        SCOPED_TRACE(a);
+        ElementEvaluator evaluator;
+        const auto* family = where.getElementAs<Family>(table->getId());
+        EXPECT_NEAR(where.getElementAs<RefPlane>(right->getId())->getOrigin().x, a, 1e-9);
+        EXPECT_NEAR(where.getElementAs<RefPlane>(far->getId())->getOrigin().x, 3 * a, 1e-9);
+        EXPECT_NEAR(volumeOf(where.getElement(block->getId())), 4 * a, 1e-9);
+        EXPECT_TRUE(family->isDimSegDriven(measured->getId(), 0));
+        double value = 0;
+        EXPECT_EQ(family->evalDrivenDimSeg(measured->getId(), 0, &value, nullptr, nullptr), Err_Success);
+        EXPECT_NEAR(value, 3 * a, 1e-9);
+        EXPECT_NEAR(where.getElementAs<LinearConstraint>(measured->getId())->getSegValue(evaluator, 0), 3 * a, 1e-9);
+    }
+};
+
+TEST_F(PlaneChainTest, FollowsItsFormulaThroughUndoAndReopening) {
+    expect(doc, 3);
+    setFirst(doc, 4);
+    expect(doc, 4);
+    doc.getTransactions().undo();
+    expect(doc, 3);
+    doc.getTransactions().redo();
+    expect(doc, 4);
+
+    std::string folder = (std::filesystem::temp_directory_path() / "familyXXXXXX").string();
+    ASSERT_TRUE(mkdtemp(folder.data()));
+    const AString path((folder + "/chain.fam").c_str());
+    ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
+    const DocumentFile::OpenResult opened = DocumentFile::open(path);
+    std::filesystem::remove_all(folder);
+    ASSERT_TRUE(opened.document);
+    ADocument& copy = *opened.document;
+    expect(copy, 4);
+    setFirst(copy, 5);
+    expect(copy, 5);
+}
+
+}  // namespace
