@@ -4,8 +4,8 @@
 #include "Elem/FamDimConstrMgr.h"
 #include "Ostrel/DebugMode.h"
 #include "TovelDB/ADocWarnings.h"
-#include "TovelDB/Expression.h"
 #include "TovelDB/DocumentFile.h"
+#include "TovelDB/Expression.h"
 #include "TovelDB/FormulaHelper.h"
 #include "TovelDB/ParamDef.h"
 #include "TovelDB/ParamElem.h"
@@ -41,7 +41,8 @@ struct DimensionConstraintsTest : BoardFamily {
     }
 };
 
-// Of two dimensions between the same references the second repeats the first only if it says so whatever the values are.
+// Of two dimensions between the same references the second repeats the first only if it says so whatever the values
+// are.
 TEST_F(DimensionConstraintsTest, ASecondDimensionRepeatsOrContradictsTheFirst) {
     const ElementId height = addLength("H", 1), other = addLength("O", 1);
     LinearConstraint* first = nullptr;
@@ -120,20 +121,20 @@ struct PlaneChainTest : DimensionConstraintsTest {
 
     PlaneChainTest() {
         setFormula(second, "A * 2");
-        EXPECT_EQ(change([&] {
-                      far = addPlane(0, 9);
-                      chain = LinearConstraint::create(&doc, {refTo(left), refTo(right), refTo(far)}, {1, 0, 0},
-                                                       {0, 0, 1}, ElementId());
-                      chain->setSegParamId(evaluator, 0, first);
-                      chain->setSegParamId(evaluator, 1, second);
-                      VarSketch* outline =
-                          addSketch(addSketchPlane(floor), {{3, 0, 0}, {9, 0, 0}, {9, 2, 0}, {3, 2, 0}});
-                      addDimension(right, outline->getCurveElem(3), {1, 0, 0}, outline, true);
-                      addDimension(far, outline->getCurveElem(1), {1, 0, 0}, nullptr, true);
-                      measured = addDimension(left, outline->getCurveElem(1), {1, 0, 0}, outline, false);
-                      block = ExtrusionElem::create(&doc, outline, 0, 1);
-                  }),
-                  Err_Success);
+        EXPECT_EQ(
+            change([&] {
+                far = addPlane(0, 9);
+                chain = LinearConstraint::create(&doc, {refTo(left), refTo(right), refTo(far)}, {1, 0, 0}, {0, 0, 1},
+                                                 ElementId());
+                chain->setSegParamId(evaluator, 0, first);
+                chain->setSegParamId(evaluator, 1, second);
+                VarSketch* outline = addSketch(addSketchPlane(floor), {{3, 0, 0}, {9, 0, 0}, {9, 2, 0}, {3, 2, 0}});
+                addDimension(right, outline->getCurveElem(3), {1, 0, 0}, outline, true);
+                addDimension(far, outline->getCurveElem(1), {1, 0, 0}, nullptr, true);
+                measured = addDimension(left, outline->getCurveElem(1), {1, 0, 0}, outline, false);
+                block = ExtrusionElem::create(&doc, outline, 0, 1);
+            }),
+            Err_Success);
     }
     void setFirst(ADocument& where, double value) const {
         FamilyParams params(*where.getElementAs<Family>(table->getId())->getDefaultParams());
