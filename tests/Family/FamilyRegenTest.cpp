@@ -5,6 +5,8 @@
 #include "Replico/BaseArray.h"
 #include "TovelDB/DocumentFile.h"
 #include "TovelDB/Expression.h"
+#include "TovelDB/FamGeomRefHandles.h"
+#include "TovelDB/FamilyTypeTable.h"
 #include "TovelDB/FormulaHelper.h"
 #include "TovelDB/ParamDef.h"
 #include "TovelDB/ParamElem.h"
@@ -37,7 +39,8 @@ struct FamilyRegenTest : BoardFamily {
             boards->setCountParam(countId);
         });
     }
-    static Err apply(ADocument& doc, ElementId familyId, const std::vector<std::pair<ElementId, ParamStorage>>& values) {
+    static Err apply(ADocument& doc, ElementId familyId,
+                     const std::vector<std::pair<ElementId, ParamStorage>>& values) {
         FamilyParams params(*doc.getElementAs<Family>(familyId)->getDefaultParams());
         for (const auto& [id, value] : values)
             params.setParam(id, value);
@@ -141,6 +144,73 @@ TEST_F(FamilyRegenTest, AColumnFamilyStaysOneWithoutItsLevels) {
     EXPECT_EQ(table->getHostType(0), FamHost::Level);
     ASSERT_TRUE(doc.getTransactions().undo());
     EXPECT_EQ(table->getDummyRefId(0), floor->getId());
+}
+
+// A type shifts the sides of its content, which it names by index. Pushed through the opposite one, a side turns its
+// neighbours round.
+TEST_F(FamilyRegenTest, HandlesMoveFacesOfOneTypeAndTellWhichTurnedRound) {
+    const auto* form = doc.getElementAs<ExtrusionElem>(boards->getMember(0)[0]);
+    int index = -1;
+    ASSERT_TRUE(table->getContents().lookupIndex(form->getId(), &index));
+    const auto sideOf = [&](int member, int curve) {
+        const int tag = form->getSketch()->getTagOfCurveElement(form->getSketch()->getCurveElem(curve)->getId());
+        return GeomRef(ElementId(~member), form->getSideFaceId(tag));
+    };
+    const struct {
+        int member;
+        double offset;
+        double volume;
+        bool turns;
+    } cases[] = {
+        {index, 1.0, 1.0, false}, {index, 0.0, 0.5, false}, {index, -1.5, 0.25, true}, {12345, 1.0, 0.5, false}};
+    for (const auto& row : cases) {
+        FamilyParams params(*table->getDefaultParams());
+        params.getGeomRefHandlesForWrite().setHandle(sideOf(row.member, 1), row.offset);
+        params.getGeomRefHandlesForWrite().setHandle(sideOf(row.member, 0), 0);
+        kvo::Set<GeomRef> flipped;
+        change([&] {
+            EXPECT_EQ(Family::regen(&doc, table->getId(), params, {}, nullptr, &flipped, nullptr, false), Err_Success);
+        });
+        EXPECT_NEAR(volumeOf(form), row.volume, 1e-9) << row.offset;
+        EXPECT_EQ(flipped, row.turns ? kvo::Set<GeomRef>{sideOf(index, 0)} : kvo::Set<GeomRef>()) << row.offset;
+        doc.getTransactions().undo();
+    }
+}
+
+// With several types, an edited dimension fills the types that have no value yet; the others keep theirs.
+TEST_F(FamilyRegenTest, AnEditedDimensionReachesTheTypesThatWaitForAValue) {
+    LinearConstraint* depth = nullptr;
+    change([&] {
+        table->addUserParam(FURNITURE_THICKNESS, 0.0);
+        for (const auto& [name, value] : {std::pair("Thin", 0.0), std::pair("Thick", 9.0)}) {
+            FamilyParams params(*table->getDefaultParams());
+            params.setParam(FURNITURE_THICKNESS, value);
+            table->getFamilyTypeTableForWrite()->appendOne({name, params}, FamilyTypeTable::KeepCurrent);
+        }
+        depth = addDimension(addPlane(1, 0), addPlane(1, 4), {0, 1, 0}, nullptr, false);
+        depth->setSegParamId(evaluator, 0, FURNITURE_THICKNESS);
+        depth->setSegValue(evaluator, 0, 4);
+        table->updateFamilyFromDim(depth, 0, true, true);
+    });
+    const auto valueIn = [&](const FamilyParams& params) {
+        ParamStorage value;
+        params.getParam_(FURNITURE_THICKNESS, &value);
+        return value.getDbl();
+    };
+    EXPECT_DOUBLE_EQ(valueIn((*table->getFamilyTypeTable())[0].m_params), 4);
+    EXPECT_DOUBLE_EQ(valueIn((*table->getFamilyTypeTable())[1].m_params), 9);
+    EXPECT_DOUBLE_EQ(valueIn(*table->getDefaultParams()), 4);
+
+    // A second dimension with the label: neither speaks for the parameter alone.
+    change([&] {
+        addDimension(addPlane(1, 20), addPlane(1, 24), {0, 1, 0}, nullptr, false)
+            ->setSegParamId(evaluator, 0, FURNITURE_THICKNESS);
+        depth->setSegValue(evaluator, 0, 5);
+        table->updateFamilyFromDim(depth, 0, true, false);
+        EXPECT_DOUBLE_EQ(valueIn(*table->getDefaultParams()), 4);
+        table->updateFamilyFromDim(depth, 0, false, false);
+        EXPECT_DOUBLE_EQ(valueIn(*table->getDefaultParams()), 5);
+    });
 }
 
 // A door reports how thick the wall is that a type stands in, and a formula makes the width from it.
