@@ -1,0 +1,78 @@
+// A labelled dimension outside a sketch drives the sketch's own dimensions, and one of those that says something else is
+// not accepted.
+#include "BoardFamily.h"
+#include "TovelDB/ADocWarnings.h"
+#include "TovelDB/DocTransactions.h"
+#include "TovelDB/FailureMessage.h"
+#include "TovelDB/FailureResolution.h"
+
+namespace {
+
+// The board is as deep as the parameter says.
+struct DrivenDimensionsTest : BoardFamily {
+    LinearConstraint* depth = nullptr;
+
+    DrivenDimensionsTest() {
+        change([&] {
+            table->addUserParam(FURNITURE_THICKNESS, 2.0);
+            depth = addDimension(sketch->getCurveElem(0), sketch->getCurveElem(2), {0, 1, 0}, sketch, false);
+        });
+        label(refTo(sketch->getCurveElem(0)), refTo(sketch->getCurveElem(2)), {0, 1, 0}, {0, 0, 1},
+              FURNITURE_THICKNESS);
+    }
+    void contradict() {
+        depth->setSegLocked(evaluator, 0, true);
+        depth->setSegValue(evaluator, 0, 3);
+        depth->setSegLockedValue(evaluator, 0, 3);
+    }
+};
+
+TEST_F(DrivenDimensionsTest, SketchesFollowTheLabelOutside) {
+    EXPECT_TRUE(table->isDimSegDriven(depth->getId(), 0));
+    EXPECT_EQ(set(FURNITURE_THICKNESS, 4), Err_Success);
+    EXPECT_NEAR(valueOf(depth), 4, 1e-9);
+    EXPECT_NEAR(volumeOf(board), 12, 1e-9);
+    ASSERT_TRUE(doc.getTransactions().undo());
+    EXPECT_NEAR(valueOf(depth), 2, 1e-9);
+    EXPECT_NEAR(volumeOf(board), 6, 1e-9);
+}
+
+// What the user moves counts as known, and the other side keeps its distance to it.
+TEST_F(DrivenDimensionsTest, TheOtherSideFollowsALineThatTheUserMoves) {
+    EXPECT_EQ(change([&] { move(sketch->getCurveElem(0), {0, -1, 0}); }), Err_Success);
+    EXPECT_NEAR(sketch->getCurveElem(0)->getCurve()->getEnd(0).y, -1, 1e-9);
+    EXPECT_NEAR(sketch->getCurveElem(2)->getCurve()->getEnd(0).y, 1, 1e-9);
+    EXPECT_NEAR(volumeOf(board), 6, 1e-9);
+    EXPECT_TRUE(table->isDimSegDriven(depth->getId(), 0));
+}
+
+TEST_F(DrivenDimensionsTest, ALockThatContradictsTheLabelIsRefusedOrTakenOff) {
+    EXPECT_NE(change([&] { contradict(); }), Err_Success);
+    EXPECT_FALSE(depth->isSegLocked(evaluator, 0));
+    EXPECT_EQ(change([&] { contradict(); }, true), Err_Success);
+    EXPECT_EQ(set(FURNITURE_THICKNESS, 4), Err_Success);
+    EXPECT_NEAR(volumeOf(board), 12, 1e-9);
+}
+
+// Nobody can be asked while a document is loaded: the user is reminded later, and may go on working meanwhile.
+TEST_F(DrivenDimensionsTest, AContradictionInALoadedDocumentIsAWarning) {
+    {
+        const ADocument::LoadingScope loading(&doc);
+        EXPECT_EQ(change([&] { contradict(); }), Err_Success);
+    }
+    const ADocWarnings::List warnings = doc.getDocWarnings()->getWarnings();
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_EQ(warnings[0]->getWarningType(), PostedWarningType::BadFamilyConstraint);
+    const Owner<FailureMessage> message(warnings[0]->createBasicFailureMessage(&doc, false));
+    ASSERT_TRUE(message);
+    EXPECT_EQ(message->getRefsToShow(), kvo::Set<ElementId>{depth->getId()});
+    ASSERT_EQ(message->getResolutions().size(), 1u);
+    EXPECT_EQ(change([&] { table->markAtomTouched(AtomType::DrivenDimsRedo); }), Err_Success);
+    EXPECT_EQ(change([&] { message->getResolutions()[0].resolution->execute(&doc); }), Err_Success);
+    EXPECT_FALSE(depth->isSegLocked(evaluator, 0));
+    EXPECT_TRUE(doc.getDocWarnings()->getWarnings().empty());
+    EXPECT_EQ(set(FURNITURE_THICKNESS, 4), Err_Success);
+    EXPECT_NEAR(volumeOf(board), 12, 1e-9);
+}
+
+}  // namespace
