@@ -1,6 +1,7 @@
 // What can host inserts such as doors: walls, floors, ceilings, roofs.
 #pragma once
 
+#include "Ostrel/VecOps.h"
 #include "TovelDB/Element.h"
 
 class GeomGenerator;
@@ -16,11 +17,19 @@ public:
     // Floors and ceilings: the distance from their level. False for hosts that stand on theirs.
     virtual bool getHeightAboveLevel(double* /*height*/) const { return false; }
 
-    // The face that inserts stand on (side 0), or the one opposite, without the holes of inserts; -1 when there is none.
+    // The face that inserts stand on (side 0), or the one opposite, without the holes of inserts; -1 when there is
+    // none.
     virtual int getFaceIdForInsert(int /*side*/) const { return -1; }
 
-    // The solid without joins and cuts, and faces that only references and inserts see, when there are any. Non-zero: the
-    // host has no shape.
+    // Where an insert comes to stand that was put at a position, and the outward normal there. With points to test, the
+    // face must lie under all of them. Fails, and writes nothing, when the host has no face there.
+    virtual Err projectInsertPosition(const XYZ& /*position*/, XYZOut /*point*/, XYZOut /*normal*/,
+                                      const Arr<XYZ>* /*testPoints*/ = nullptr) const {
+        return Err_Failure;
+    }
+
+    // The solid without joins and cuts, and faces that only references and inserts see, when there are any. Non-zero:
+    // the host has no shape.
     virtual Err createGeometry(GeomGenerator*, Owner<Geometry>* /*solid*/, Owner<Geometry>* /*hidden*/) const {
         return Err_Failure;
     }

@@ -37,6 +37,11 @@ public:
     Sketch* getSketch() const override { return static_cast<const SketchedHost*>(getElement())->getSketch(); }
 };
 
+XYZ getUpwards(const Sketch& sketch) {
+    const XYZ normal = sketch.getResultNorm();
+    return normal.z < 0.0 ? -normal : normal;
+}
+
 }  // namespace
 
 SketchedHost::SketchedHost() = default;
@@ -98,14 +103,35 @@ Err SketchedHost::createGeometry(GeomGenerator* generator, Owner<Geometry>* soli
     const double thickness = getThickness();
     if (!sketch || sketch->getCurveLoops().empty() || thickness <= 0.0)
         return Err_Failure;
-    const XYZ normal = sketch->getResultNorm();
-    const double bottom = hangsFromHeight() ? m_heightAboveLevel - thickness : m_heightAboveLevel;
+    const Trf toHeight = Trf::translation({0.0, 0.0, m_heightAboveLevel});
+    OwnerArr<CurveLoop> outline;
+    for (const CurveLoop* loop : sketch->getCurveLoops())
+        outline.append(loop->transformLoop(toHeight));
     Owner<Geometry> body(new Geometry);
     body->setGenerator(generator);
-    if (const Err err = extrudeLoops(body.get(), sketch->getCurveLoops(), normal.z < 0.0 ? -normal : normal, bottom,
-                                     bottom + thickness))
+    const double bottom = hangsFromHeight() ? -thickness : 0.0;
+    if (const Err err = extrudeLoops(body.get(), outline, getUpwards(*sketch), bottom, bottom + thickness))
         return err;
     *solid = std::move(body);
+    return Err_Success;
+}
+
+// Straight up or down onto the side that inserts stand on, also where one has cut a hole.
+Err SketchedHost::projectInsertPosition(const XYZ& position, XYZOut point, XYZOut normal, const Arr<XYZ>*) const {
+    const Sketch* sketch = getSketch();
+    if (!sketch || sketch->getCurveLoops().empty())
+        return Err_Failure;
+    const XYZ up = getUpwards(*sketch);
+    if (up.z <= c_vecTolerance)
+        return Err_Failure;
+    const double upperSide = hangsFromHeight() ? 0.0 : getThickness();
+    const double side = takesInsertsFromBelow() ? upperSide - getThickness() : upperSide;
+    const XYZ onSide =
+        sketch->getCurveLoops()[0]->getCurve(0)->getEnd(0) + XYZ(0.0, 0.0, m_heightAboveLevel) + side * up;
+    if (point)
+        point = position + XYZ(0.0, 0.0, vecDot(onSide - position, up) / up.z);
+    if (normal)
+        normal = takesInsertsFromBelow() ? -up : up;
     return Err_Success;
 }
 

@@ -1,5 +1,5 @@
 // Hosts that are drawn from above: floors, ceilings and roofs. The sketch is their outline, the type's layers their
-// thickness, and they stand at a height above the plane of the sketch.
+// thickness, and they stand at a height above the plane of the sketch. They slope when that plane does.
 #pragma once
 
 #include "Ostrel/Owner.h"
@@ -20,6 +20,8 @@ public:
     bool makeOtherLikeMe(HostObj* other) const override;
     bool getHeightAboveLevel(double* height) const override;
     int getFaceIdForInsert(int side) const override;
+    Err projectInsertPosition(const XYZ& position, XYZOut point, XYZOut normal,
+                              const Arr<XYZ>* testPoints = nullptr) const override;
     Err createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owner<Geometry>* hidden) const override;
     void addBodyParents(Arr<Atom>* parents) const override;
 

@@ -9,6 +9,7 @@
 #include "Kernova/Level.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Validation.h"
+#include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/AtomType.h"
@@ -24,6 +25,8 @@ A_CLASS_DEF(VWall, HostObj, A_ABSTRACT)
 A_FIELDS(VWall, 1, A_F(m_oDriver), A_F(m_height), A_F(m_isFlipped), A_F(m_isStructural))
 A_CLASS_DEF(SWall, VWall, A_CREATE)
 A_FIELDS(SWall, 1)
+A_CLASS_DEF(ArcWall, VWall, A_CREATE)
+A_FIELDS(ArcWall, 1)
 
 VWall::VWall() : m_oDriver(new CurveDriver) { m_oDriver->setElement_(this); }
 
@@ -157,26 +160,44 @@ Err VWall::setParameterValueImpl(ElementId paramId, const ParameterValue* value)
     return value && value->isDouble() ? setHeight(value->asDouble()) : Err_InvalidInput;
 }
 
-// ---- Straight walls -----------------------------------------------------------------------------------------------
+// ---- Solid --------------------------------------------------------------------------------------------------------
 
 namespace {
 
+const XYZ s_up(0.0, 0.0, 1.0);
+constexpr int FirstHiddenTag = 100;  // of the curves that curved hidden sides are named after; the outline has 0 to 3
+
+void appendCurve(CurveLoop* loop, Owner<GCurve> curve, int tag) {
+    curve->setTag(tag);
+    loop->append(std::move(curve));
+}
 void appendLine(CurveLoop* loop, const XYZ& start, const XYZ& end, int tag) {
-    Owner<GCurve> line(new GLine(start, end));
-    line->setTag(tag);
-    loop->append(std::move(line));
+    appendCurve(loop, Owner<GCurve>(new GLine(start, end)), tag);
 }
 
 // A side of the wall from end to end and from bottom to top, whatever is cut out of the wall.
-bool addHiddenSide(Geometry* geometry, int side, const XYZ& start, const XYZ& end, const XYZ& up, double height) {
-    CurveLoop loop;
-    appendLine(&loop, start, end, 0);
-    appendLine(&loop, end, end + height * up, 1);
-    appendLine(&loop, end + height * up, start + height * up, 2);
-    appendLine(&loop, start + height * up, start, 3);
-    const XYZ along = (end - start).unit();
+bool addHiddenSide(Geometry* geometry, int side, const GCurve& curve, double height) {
     const FaceHist history(HostBodyGStep::UncutSide, side);
-    Face* face = geometry->addFace(Plane(along, up, vecCross(along, up), start), loop, &history);
+    Face* face = nullptr;
+    if (asKindOf<GLine>(&curve)) {
+        const XYZ start = curve.getEnd(0), end = curve.getEnd(1);
+        CurveLoop loop;
+        appendLine(&loop, start, end, 0);
+        appendLine(&loop, end, end + height * s_up, 1);
+        appendLine(&loop, end + height * s_up, start + height * s_up, 2);
+        appendLine(&loop, start + height * s_up, start, 3);
+        const XYZ along = (end - start).unit();
+        face = geometry->addFace(Plane(along, s_up, vecCross(along, s_up), start), loop, &history);
+    } else {
+        CurveLoop loop;
+        appendCurve(&loop, curve.copy(), FirstHiddenTag + side);
+        const int numFaces = geometry->getNumFaces();
+        if (extrudeShellFromCurveLoop(geometry, loop, s_up, height) == Err_Success &&
+            geometry->getNumFaces() == numFaces + 1) {
+            face = geometry->getFace(numFaces);
+            geometry->getGenerator()->updateForFace(face, history);
+        }
+    }
     if (face)
         face->setDisplayCode(DisplayCode::Hidden);
     return face != nullptr;
@@ -184,48 +205,82 @@ bool addHiddenSide(Geometry* geometry, int side, const XYZ& start, const XYZ& en
 
 }  // namespace
 
-SWall::SWall(ADocument* doc, const GLine& line, ElementId typeId, ElementId levelId, double height)
-    : VWall(doc, line.copy(), typeId, levelId, height) {}
+// Along the ground, with the wall to its left. Null when the curve is no line or arc on the ground, or turns too
+// sharply.
+Owner<GCurve> VWall::makeSideCurve(int side) const {
+    const GCurve* curve = getCurve();
+    const auto* arc = asKindOf<GArc>(curve);
+    if (!curve || !curve->isValid() || (arc ? !vecsAreParallel(arc->getNorm(), s_up) : !asKindOf<GLine>(curve)))
+        return nullptr;
+    Owner<GCurve> result = curve->offset(side == 0 ? -0.5 * getWidth() : 0.5 * getWidth(), s_up);
+    if (!result)
+        return nullptr;
+    if (side == 0)
+        result->flip();
+    result->move({0.0, 0.0, getBaseElevation() - result->getEnd(0).z});
+    return result;
+}
 
-Err SWall::createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owner<Geometry>* hidden) const {
-    const double width = getWidth();
-    const auto* line = asKindOf<GLine>(getCurve());
-    if (!line || line->isDegenerate() || width <= 0.0 || !getADocument()->getElementAs<Level>(getBaseLevelId()))
+Err VWall::createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owner<Geometry>* hidden) const {
+    const Owner<GCurve> left = makeSideCurve(0), right = makeSideCurve(1);
+    if (!left || !right || getWidth() <= 0.0 || !getADocument()->getElementAs<Level>(getBaseLevelId()))
         return Err_Failure;
-    const XYZ up(0.0, 0.0, 1.0);
-    const XYZ toLeft = 0.5 * width * vecCross(up, line->getDirection());
-    XYZ ends[2] = {line->getEnd(0), line->getEnd(1)};
-    for (XYZ& end : ends)
-        end.z = getBaseElevation();
 
     // Sides and ends are named by the tags of the outline: 0 and 1 the sides, 2 and 3 the ends.
     OwnerArr<CurveLoop> outline;
     outline.append(new CurveLoop);
-    appendLine(outline[0], ends[0] - toLeft, ends[1] - toLeft, 1);
-    appendLine(outline[0], ends[1] - toLeft, ends[1] + toLeft, 3);
-    appendLine(outline[0], ends[1] + toLeft, ends[0] + toLeft, 0);
-    appendLine(outline[0], ends[0] + toLeft, ends[0] - toLeft, 2);
+    appendCurve(outline[0], right->copy(), 1);
+    appendLine(outline[0], right->getEnd(1), left->getEnd(0), 3);
+    appendCurve(outline[0], left->copy(), 0);
+    appendLine(outline[0], left->getEnd(1), right->getEnd(0), 2);
 
     Owner<Geometry> body(new Geometry), sides(new Geometry);
     body->setGenerator(generator);
     sides->setGenerator(generator);
-    if (const Err err = extrudeLoops(body.get(), outline, up, 0.0, getHeight()))
+    if (const Err err = extrudeLoops(body.get(), outline, s_up, 0.0, getHeight()))
         return err;
-    if (!addHiddenSide(sides.get(), 0, ends[1] + toLeft, ends[0] + toLeft, up, getHeight()) ||
-        !addHiddenSide(sides.get(), 1, ends[0] - toLeft, ends[1] - toLeft, up, getHeight()))
+    if (!addHiddenSide(sides.get(), 0, *left, getHeight()) || !addHiddenSide(sides.get(), 1, *right, getHeight()))
         return Err_Failure;
     *solid = std::move(body);
     *hidden = std::move(sides);
     return Err_Success;
 }
 
+// On the ground onto the curve, at the height where it was. The exterior is the outside.
+Err VWall::projectInsertPosition(const XYZ& position, XYZOut point, XYZOut normal, const Arr<XYZ>*) const {
+    const GCurve* curve = getCurve();
+    XYZ onCurve;
+    double param = 0.0;
+    if (!curve || curve->closestPoint({position.x, position.y, curve->getEnd(0).z}, &onCurve, &param))
+        return Err_Failure;
+    if (point)
+        point = XYZ(onCurve.x, onCurve.y, position.z);
+    if (normal) {
+        const XYZ toLeft = vecCross(s_up, curve->getTangent(param, false));
+        normal = m_isFlipped ? -toLeft : toLeft;
+    }
+    return Err_Success;
+}
+
+// ---- Straight and curved walls ------------------------------------------------------------------------------------
+
+SWall::SWall(ADocument* doc, const GLine& line, ElementId typeId, ElementId levelId, double height)
+    : VWall(doc, line.copy(), typeId, levelId, height) {}
+
+ArcWall::ArcWall(ADocument* doc, const GArc& arc, ElementId typeId, ElementId levelId, double height)
+    : VWall(doc, arc.copy(), typeId, levelId, height) {}
+const GArc* ArcWall::getCircle() const { return asKindOf<GArc>(getCurve()); }
+
 VWall* makeNewWall(WallClass::Enum wallClass, ADocument* doc, const GCurve& curve, ElementId typeId, ElementId levelId,
                    double height, bool, bool, bool, bool, ElementId requestedId) {
     const auto* line = asKindOf<GLine>(&curve);
-    if (wallClass != WallClass::Basic || !line || line->isTooShort() || !doc->getElementAs<HostObjAttr>(typeId) ||
-        !doc->getElementAs<Level>(levelId) || !DoubleValidation::isLength_(height) || height <= 0.0)
+    const auto* arc = asKindOf<GArc>(&curve);
+    if (wallClass != WallClass::Basic || (!line && !arc) || curve.isTooShort() || (arc && arc->isClosed()) ||
+        !doc->getElementAs<HostObjAttr>(typeId) || !doc->getElementAs<Level>(levelId) ||
+        !DoubleValidation::isLength_(height) || height <= 0.0)
         return nullptr;
-    auto* wall = new SWall(doc, *line, typeId, levelId, height);
+    VWall* wall = line ? static_cast<VWall*>(new SWall(doc, *line, typeId, levelId, height))
+                       : new ArcWall(doc, *arc, typeId, levelId, height);
     doc->addElement_impl(wall, requestedId);
     return wall;
 }

@@ -10,6 +10,7 @@
 
 class CurveDriver;
 class Face;
+class GArc;
 class GCurve;
 class GLine;
 class GeomGenerator;
@@ -46,6 +47,9 @@ public:
     // HostObj
     bool makeOtherLikeMe(HostObj* other) const override;
     int getFaceIdForInsert(int side) const override { return getSideFaceId(side, false); }
+    Err projectInsertPosition(const XYZ& position, XYZOut point, XYZOut normal,
+                              const Arr<XYZ>* testPoints = nullptr) const override;
+    Err createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owner<Geometry>* hidden) const override;
     void addBodyParents(Arr<Atom>* parents) const override;
 
     // Element
@@ -67,6 +71,8 @@ protected:
     Err setParameterValueImpl(ElementId paramId, const ParameterValue* value) override;
 
 private:
+    Owner<GCurve> makeSideCurve(int side) const;
+
     Owner<CurveDriver> m_oDriver;
     double m_height = 0.0;
     bool m_isFlipped = false;
@@ -78,10 +84,20 @@ class SWall : public VWall {
     A_CLASS(SWall)
 public:
     SWall(ADocument* doc, const GLine& line, ElementId typeId, ElementId levelId, double height);
-    Err createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owner<Geometry>* hidden) const override;
 
 protected:
     SWall() = default;
+};
+
+// A wall along a part of a circle.
+class ArcWall : public VWall {
+    A_CLASS(ArcWall)
+public:
+    ArcWall(ADocument* doc, const GArc& arc, ElementId typeId, ElementId levelId, double height);
+    const GArc* getCircle() const;
+
+protected:
+    ArcWall() = default;
 };
 
 // Adds a wall along a curve. Null for curves that walls do not follow, and without a type or a level.

@@ -6,14 +6,18 @@
 #include "Kernova/InsertableObj.h"
 #include "Ostrel/ADDTable.h"
 #include "Pictal/GRep.h"
+#include "TovelDB/DocumentFile.h"
 #include "TovelDB/GeomRef.h"
 #include "TovelDB/GeomStepList.h"
 #include "TovelDB/HostHelper.h"
 #include "Wallix/BasicWallType.h"
-#include "Wallix/SketchedHost.h"
+#include "Wallix/ProfileRoof.h"
 #include "Wallix/VWall.h"
 #include "Wallix/WallCutoutGStep.h"
 #include "tests/Kernova/World.h"
+
+#include <unistd.h>
+#include <filesystem>
 
 // A block, three wide, four deep and seven high, around its origin. As a door its outline is the cut, else its solid.
 class Insert : public InsertableInst {
@@ -208,6 +212,35 @@ TEST_F(InsertCutTest, AHostOfWhichNothingWouldBeLeftStaysWhole) {
     change([&] { wall->setHeight(6); }, true);  // the user agrees to delete it
     EXPECT_FALSE(WallCutoutGStep::hasWallCutoutGStep(wall));
     EXPECT_NEAR(volumeOf(wall), 3, 1e-9);
+}
+
+TEST_F(InsertCutTest, HostsAndTheirCutsComeBackFromAFile) {
+    Floor* floor = nullptr;
+    ProfileRoof* roof = nullptr;
+    change([&] {
+        insert = addInsert(true, wall, {5, 0, 0});
+        floor = Floor::create(&doc, wallType,
+                              addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}}));
+        floor->setHeightAboveLevel(1);
+        auto* profile = draw(new Sketch(&doc, addSketchPlane(addPlane(1, 0))->getId()));
+        profile->addCurve(Owner<GCurve>(new GLine({0, 0, 9}, {20, 0, 9})));
+        roof = ProfileRoof::create(&doc, wallType, profile, -1, 2);
+    });
+    const auto path = std::filesystem::temp_directory_path() / ("hosts" + std::to_string(getpid()));
+    ASSERT_EQ(DocumentFile::saveAs(&doc, AString(path.string())), Err_Success);
+    const DocumentFile::OpenResult opened = DocumentFile::open(AString(path.string()));
+    std::filesystem::remove(path);
+    ASSERT_TRUE(opened.document);
+    const ADocument& read = *opened.document;
+    const auto* readWall = read.getElementAs<VWall>(wall->getId());
+    ASSERT_TRUE(findCut(readWall, insert));
+    EXPECT_EQ(findCut(readWall, insert)->getId(), findCut(wall, insert)->getId());
+    EXPECT_NEAR(volumeOf(readWall), 89.5, 1e-9);
+    double height = 0;
+    EXPECT_TRUE(read.getElementAs<Floor>(floor->getId())->getHeightAboveLevel(&height));
+    EXPECT_EQ(height, 1);
+    EXPECT_NEAR(volumeOf(read.getElement(floor->getId())), 50, 1e-9);
+    EXPECT_NEAR(volumeOf(read.getElement(roof->getId())), 20 * 3 * 0.5, 1e-9);
 }
 
 }  // namespace

@@ -1,0 +1,207 @@
+#define A_SOURCE "Wallix\\ProfileRoof"
+#include "Wallix/ProfileRoof.h"
+
+#include "Formex/CurveLoop.h"
+#include "Formex/CurveTools.h"
+#include "Formex/Geometry.h"
+#include "Formex/Solids.h"
+#include "Kernova/Sketch.h"
+#include "Kernova/SketchPlane.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/Outline.h"
+#include "Ostrel/Validation.h"
+#include "Pictal/GLine.h"
+#include "TovelDB/ADocument.h"
+#include "TovelDB/AtomType.h"
+#include "TovelDB/BuiltInIds.h"
+#include "TovelDB/GeomStep.h"
+#include "TovelDB/GeomStepList.h"
+
+A_CLASS_DEF(ProfileRoof, RoofBase, A_CREATE)
+A_FIELDS(ProfileRoof, 1, A_F(m_ends))
+
+namespace {
+
+// Faces are named after the curves of the outline: two for each curve of the sketch, then the ends of the profile.
+int lowerTag(int tag) { return 4 * tag; }
+int upperTag(int tag) { return 4 * tag + 1; }
+constexpr int StartTag = 2, EndTag = 3;
+
+// The drawn curves one after the other, and the same ones on top of the layers.
+struct Profile {
+    OwnerArr<GCurve> lower;
+    OwnerArr<GCurve> upper;
+};
+
+// Curves of the upper side end where they cross their neighbours: beyond the drawn corner in a ridge, before it in a
+// valley.
+bool mitre(GCurve* before, GCurve* after) {
+    double paramBefore = 0.0, paramAfter = 0.0;
+    XYZ crossing;
+    if (vecAlmostEqual(before->getEnd(1), after->getEnd(0)))
+        return true;
+    if (!intersectCurvesNearPnt(*before, *after, before->getEnd(1), false, false, &crossing, &paramBefore, &paramAfter))
+        return false;
+    return before->boundCurve(before->getEndParam(0), paramBefore) == Err_Success &&
+           after->boundCurve(paramAfter, after->getEndParam(1)) == Err_Success;
+}
+
+Err makeProfile(const Sketch* sketch, double height, double thickness, Profile* profile) {
+    if (!sketch || sketch->getCurveLoops().size() != 1 || thickness <= 0.0)
+        return Err_Failure;
+    const CurveLoop& drawn = *sketch->getCurveLoops()[0];
+    // The curves' right side is up when they run this way round the normal.
+    const XYZ way = drawn.getCurve(drawn.getNumCurves() - 1)->getEnd(1) - drawn.getCurve(0)->getEnd(0);
+    XYZ normal = sketch->getNorm();
+    if (vecCross(way, normal).z < 0.0)
+        normal = -normal;
+    for (const GCurve* curve : drawn) {
+        Owner<GCurve> lower = curve->copy();
+        lower->move({0.0, 0.0, height});
+        Owner<GCurve> upper = lower->offset(thickness, normal);
+        if (!upper || (!profile->upper.empty() && !mitre(profile->upper[profile->upper.size() - 1], upper.get())))
+            return Err_Failure;
+        lower->setTag(lowerTag(curve->getTag()));
+        upper->setTag(upperTag(curve->getTag()));
+        profile->lower.append(std::move(lower));
+        profile->upper.append(std::move(upper));
+    }
+    return Err_Success;
+}
+
+}  // namespace
+
+ProfileRoof::ProfileRoof(ADocument* doc, ElementId typeId, Sketch* sketch) : RoofBase(doc, typeId, OST_Roofs, sketch) {}
+
+ProfileRoof* ProfileRoof::create(ADocument* doc, ElementId typeId, Sketch* profile, double start, double end) {
+    if (!profile || std::fabs(profile->getNorm().z) > c_vecTolerance || !DoubleValidation::isLength_(start) ||
+        !DoubleValidation::isLength_(end) || start >= end)
+        return nullptr;
+    auto* roof = createHost<ProfileRoof>(doc, typeId, profile);
+    if (!roof)
+        return nullptr;
+    profile->setMayBeOpen(true);
+    roof->m_ends[0] = start;
+    roof->m_ends[1] = end;
+    return roof;
+}
+
+Err ProfileRoof::setEndParams(double start, double end) {
+    if (!DoubleValidation::isLength_(start) || !DoubleValidation::isLength_(end) || start >= end)
+        return Err_InvalidInput;
+    if (start == m_ends[0] && end == m_ends[1])
+        return Err_Success;
+    preTouch();
+    m_ends[0] = start;
+    m_ends[1] = end;
+    markAtomTouched(AtomType::TypeInUse);
+    return Err_Success;
+}
+
+bool ProfileRoof::makeOtherLikeMe(HostObj* other) const {
+    return RoofBase::makeOtherLikeMe(other) &&
+           static_cast<ProfileRoof*>(other)->setEndParams(m_ends[0], m_ends[1]) == Err_Success;
+}
+
+// ---- Shape --------------------------------------------------------------------------------------------------------
+
+Err ProfileRoof::createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owner<Geometry>*) const {
+    double height = 0.0;
+    getHeightAboveLevel(&height);
+    Profile profile;
+    if (const Err err = makeProfile(getSketch(), height, getThickness(), &profile))
+        return err;
+    const auto addLine = [](CurveLoop* loop, const XYZ& start, const XYZ& end, int tag) {
+        Owner<GCurve> line(new GLine(start, end));
+        line->setTag(tag);
+        loop->append(std::move(line));
+    };
+    OwnerArr<CurveLoop> outline;
+    outline.append(new CurveLoop);
+    const int last = profile.lower.size() - 1;
+    for (const GCurve* curve : profile.lower)
+        outline[0]->append(curve->copy());
+    addLine(outline[0], profile.lower[last]->getEnd(1), profile.upper[last]->getEnd(1), EndTag);
+    for (int i = last; i >= 0; --i) {
+        Owner<GCurve> back = profile.upper[i]->copy();
+        back->flip();
+        outline[0]->append(std::move(back));
+    }
+    addLine(outline[0], profile.upper[0]->getEnd(0), profile.lower[0]->getEnd(0), StartTag);
+
+    Owner<Geometry> body(new Geometry);
+    body->setGenerator(generator);
+    if (const Err err = extrudeLoops(body.get(), outline, getSketch()->getNorm(), m_ends[0], m_ends[1]))
+        return err;
+    *solid = std::move(body);
+    return Err_Success;
+}
+
+int ProfileRoof::getFaceIdForInsert(int side) const {
+    const GeomStep* step = getGeomSteps().findGStep(getGeomSteps().firstBRepGStep());
+    const Sketch* sketch = getSketch();
+    if (!step || !sketch || sketch->getCurveLoops().empty() || side < 0 || side > 1)
+        return -1;
+    const int tag = sketch->getCurveLoops()[0]->getCurve(0)->getTag();
+    return step->getFaceId(FaceHist(FaceHistoryKind::SweepSide, side == 0 ? upperTag(tag) : lowerTag(tag)));
+}
+
+// Straight up or down onto the highest face there. All points to test must lie over the same one.
+Err ProfileRoof::projectInsertPosition(const XYZ& position, XYZOut point, XYZOut normal,
+                                       const Arr<XYZ>* testPoints) const {
+    double height = 0.0;
+    getHeightAboveLevel(&height);
+    Profile profile;
+    if (const Err err = makeProfile(getSketch(), height, getThickness(), &profile))
+        return err;
+    const XYZ along = getSketch()->getNorm(), inPlane = profile.lower[0]->getEnd(0);
+    const double distance = vecDot(position - inPlane, along);
+    if (distance < m_ends[0] - c_vecTolerance || distance > m_ends[1] + c_vecTolerance)
+        return Err_Failure;
+    // Where the upright line through a point crosses a curve of the upper side.
+    const auto findCrossing = [&](const XYZ& at, const GCurve& curve, double* param, XYZ* crossing) {
+        XYZ foot = at - vecDot(at - inPlane, along) * along;
+        Outline box;
+        curve.addToBBox(&box);
+        const GLine upright({foot.x, foot.y, box.getMin().z - 1.0}, {foot.x, foot.y, box.getMax().z + 1.0});
+        Arr<double> params;
+        Arr<XYZ> points;
+        intersectCurves(curve, upright, true, &params, nullptr, &points);
+        int highest = -1;
+        for (int i = 0; i < points.size(); ++i)
+            if (highest < 0 || points[i].z > points[highest].z)
+                highest = i;
+        if (highest < 0)
+            return false;
+        *param = params[highest];
+        *crossing = points[highest];
+        return true;
+    };
+    const GCurve* best = nullptr;
+    double bestParam = 0.0;
+    XYZ bestPoint;
+    for (const GCurve* curve : profile.upper) {
+        double param = 0.0;
+        XYZ crossing;
+        if (findCrossing(position, *curve, &param, &crossing) && (!best || crossing.z > bestPoint.z)) {
+            best = curve;
+            bestParam = param;
+            bestPoint = crossing;
+        }
+    }
+    if (!best)
+        return Err_Failure;
+    for (int i = 0; testPoints && i < testPoints->size(); ++i) {
+        double param = 0.0;
+        XYZ crossing;
+        if (!findCrossing((*testPoints)[i], *best, &param, &crossing))
+            return Err_Failure;
+    }
+    if (point)
+        point = XYZ(position.x, position.y, bestPoint.z);
+    if (normal) {
+        const XYZ outwards = vecCross(best->getTangent(bestParam, false), along);
+        normal = outwards.z < 0.0 ? -outwards : outwards;
+    }
+    return Err_Success;
+}

@@ -1,0 +1,30 @@
+// A roof that is drawn from the side: an open outline in an upright plane is its lower side, which runs on square to
+// that plane. The type's layers lie on top of it.
+#pragma once
+
+#include "Wallix/SketchedHost.h"
+
+class ProfileRoof : public RoofBase {
+    A_CLASS(ProfileRoof)
+public:
+    // Null when the sketch has a user or its plane is not upright, or there is no such type.
+    static ProfileRoof* create(ADocument* doc, ElementId typeId, Sketch* profile, double start, double end);
+
+    // Distances from the plane of the sketch along its normal.
+    double getEndParam(int end) const { return m_ends[end != 0]; }
+    Err setEndParams(double start, double end);  // 5, and no change, unless the start lies before the end
+
+    // HostObj
+    bool makeOtherLikeMe(HostObj* other) const override;
+    int getFaceIdForInsert(int side) const override;  // along the first curve of the sketch
+    Err projectInsertPosition(const XYZ& position, XYZOut point, XYZOut normal,
+                              const Arr<XYZ>* testPoints = nullptr) const override;
+    Err createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owner<Geometry>* hidden) const override;
+
+private:
+    friend class SketchedHost;
+    ProfileRoof() = default;
+    ProfileRoof(ADocument* doc, ElementId typeId, Sketch* sketch);
+
+    double m_ends[2] = {0.0, 1.0};
+};

@@ -1,0 +1,87 @@
+// The shapes of walls, floors and roofs, and where inserts come to stand on them.
+#include "Formex/Face.h"
+#include "Pictal/GArc.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/ProfileRoof.h"
+#include "Wallix/VWall.h"
+#include "tests/Kernova/World.h"
+
+#include <cmath>
+
+namespace {
+
+struct HostShapeTest : World {
+    ElementId type;
+    HostShapeTest() {
+        change([&] { type = draw(new BasicWallType(&doc, 0.5, WallFunction::Exterior))->getId(); });
+    }
+    static void expectStands(const HostObj* host, const XYZ& put, const XYZ& point, const XYZ& normal) {
+        XYZ at, outwards;
+        ASSERT_EQ(host->projectInsertPosition(put, &at, &outwards), Err_Success);
+        EXPECT_LT(vecDist(at, point), 1e-9) << at.x << " " << at.y << " " << at.z;
+        EXPECT_LT(vecDist(outwards, normal), 1e-4) << outwards.x << " " << outwards.y << " " << outwards.z;
+    }
+};
+
+TEST_F(HostShapeTest, ACurvedWallHasRoundSidesThatNoInsertCuts) {
+    VWall* wall = nullptr;
+    change([&] {
+        const GArc quarter({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, 0, M_PI / 2);
+        wall = makeNewWall(WallClass::Basic, &doc, quarter, type, addLevel(2)->getId(), 4);
+        EXPECT_FALSE(makeNewWall(WallClass::Basic, &doc, GArc::circle({0, 0, 0}, {0, 0, 1}, 5), type,
+                                 wall->getBaseLevelId(), 4));
+    });
+    ASSERT_TRUE(wall);
+    EXPECT_NEAR(volumeOf(wall), 0.25 * M_PI * (10.25 * 10.25 - 9.75 * 9.75) * 4, 1e-6);
+    const double radii[] = {9.75, 10.25};  // the left side is the inner one
+    for (int side = 0; side < 2; ++side) {
+        ASSERT_TRUE(wall->getSideFace_(side));
+        EXPECT_NEAR(wall->getSideFace_(side)->getArea(), 0.5 * M_PI * radii[side] * 4, 1e-6);
+        EXPECT_TRUE(wall->getGeometryFromId(wall->getSideFaceId(side, true)));
+    }
+    const double diagonal = 10 / std::sqrt(2), unit = 1 / std::sqrt(2);
+    expectStands(wall, {5, 5, 3}, {diagonal, diagonal, 3}, {-unit, -unit, 0});
+    change([&] { wall->setFlipped(true); });
+    expectStands(wall, {5, 5, 3}, {diagonal, diagonal, 3}, {unit, unit, 0});
+}
+
+TEST_F(HostShapeTest, ASlopedFloorCarriesItsInserts) {
+    Floor* floor = nullptr;
+    change([&] {
+        const XYZ along = XYZ(1, 0, 0.1).unit(), side(0, 1, 0);
+        auto* plane = draw(new SketchPlane(
+            &doc, Owner<PlaneRef>(new DummyPlaneRef(Trf(along, side, vecCross(along, side), {0, 0, 3}))), ElementId()));
+        floor = Floor::create(&doc, type, addSketch(plane, {{0, 0, 3}, {20, 0, 5}, {20, 9, 5}, {0, 9, 3}}));
+    });
+    ASSERT_TRUE(floor);
+    expectStands(floor, {10, 0, 99}, {10, 0, 4}, {-0.0995, 0, 0.9950});
+    change([&] { floor->setHeightAboveLevel(2); });
+    expectStands(floor, {10, 0, 99}, {10, 0, 6}, {-0.0995, 0, 0.9950});
+    EXPECT_NEAR(volumeOf(floor), 0.5 * 9 * std::sqrt(404), 1e-9);
+}
+
+// Two slopes that meet in a ridge at x = 4.
+TEST_F(HostShapeTest, ARoofDrawnFromTheSideHasItsLayersOnTop) {
+    ProfileRoof* roof = nullptr;
+    const double unit = 1 / std::sqrt(2), lift = 0.5 * std::sqrt(2);
+    change([&] {
+        auto* profile = draw(new Sketch(&doc, addSketchPlane(addPlane(1, 0))->getId()));
+        profile->addCurve(Owner<GCurve>(new GLine({0, 0, 0}, {4, 0, 4})));
+        profile->addCurve(Owner<GCurve>(new GLine({4, 0, 4}, {8, 0, 0})));
+        EXPECT_FALSE(ProfileRoof::create(&doc, type, profile, 3, 3));
+        roof = ProfileRoof::create(&doc, type, profile, 0, 10);
+    });
+    ASSERT_TRUE(roof);
+    const double length = 4 * std::sqrt(2);
+    EXPECT_NEAR(volumeOf(roof), 10 * 2 * (0.5 * length + 0.125), 1e-9) << "the ridge is mitred";
+    const double y = roof->getSketch()->getNorm().y * 5;
+    expectStands(roof, {2, y, 50}, {2, y, 2 + lift}, {-unit, 0, unit});
+    expectStands(roof, {7, y, -50}, {7, y, 1 + lift}, {unit, 0, unit});
+    const Arr<XYZ> acrossTheRidge{{3, y, 0}, {5, y, 0}};
+    EXPECT_NE(roof->projectInsertPosition({3, y, 0}, nullptr, nullptr, &acrossTheRidge), Err_Success);
+    EXPECT_NE(roof->projectInsertPosition({2, -y, 0}, nullptr, nullptr), Err_Success) << "beside the roof";
+    change([&] { roof->setEndParams(0, 5); });
+    EXPECT_NEAR(volumeOf(roof), 5 * 2 * (0.5 * length + 0.125), 1e-9);
+}
+
+}  // namespace
