@@ -146,6 +146,44 @@ TEST_F(FamilyRegenTest, AColumnFamilyStaysOneWithoutItsLevels) {
     EXPECT_EQ(table->getDummyRefId(0), floor->getId());
 }
 
+// Values reach the content the same way when only what changed is touched.
+TEST_F(FamilyRegenTest, APlaneBetweenEqualSegmentsStaysInTheMiddle) {
+    RefPlane* middle = nullptr;
+    change([&] {
+        middle = addPlane(0, 1);
+        LinearConstraint* halves = LinearConstraint::create(&doc, {refTo(left), refTo(middle), refTo(right)}, {1, 0, 0},
+                                                            {0, 0, 1}, ElementId());
+        halves->setSegsEqual(true);
+    });
+    for (bool touchChangedOnly : {false, true})
+        for (double width : {4.0, 2.0}) {
+            FamilyParams params(*table->getDefaultParams());
+            params.setParam(FURNITURE_WIDTH, width);
+            change([&] {
+                EXPECT_EQ(Family::regen(&doc, table->getId(), params, {}, nullptr, nullptr, nullptr, touchChangedOnly),
+                          Err_Success);
+            });
+            EXPECT_NEAR(right->getOrigin().x - left->getOrigin().x, width, 1e-9);
+            EXPECT_NEAR(middle->getOrigin().x - left->getOrigin().x, width / 2, 1e-9);
+            EXPECT_NEAR(volumeOf(board), 2 * width, 1e-9);
+        }
+}
+
+TEST_F(FamilyRegenTest, AHostFaceMustLieSquareToTheAxesOfTheTypes) {
+    const struct {
+        int axis;
+        bool isGood;
+    } cases[] = {{0, false}, {1, true}};
+    for (const auto& row : cases) {
+        RefPlane* host = nullptr;
+        const Err result = change([&] {
+            host = addPlane(row.axis, 8);
+            table->setHostFaceGeomRef(refTo(host));
+        });
+        EXPECT_EQ(result == Err_Success, row.isGood) << row.axis;
+    }
+}
+
 // A type shifts the sides of its content, which it names by index. Pushed through the opposite one, a side turns its
 // neighbours round.
 TEST_F(FamilyRegenTest, HandlesMoveFacesOfOneTypeAndTellWhichTurnedRound) {

@@ -8,6 +8,8 @@
 #include "TovelDB/StyleSettings.h"
 #include "tests/Kernova/World.h"
 
+#include <cmath>
+
 namespace {
 
 struct GroupedContentTest : World {
@@ -49,6 +51,38 @@ TEST_F(GroupedContentTest, AMemberThatFollowsAParameterTakesItsTwinsAlong) {
     Outline bounds;
     twin()->getBBox(&bounds);
     EXPECT_NEAR(bounds.getMin().x, 5.0, 1e-9);
+}
+
+// A type regenerates the innermost groups first; what stands around them follows.
+TEST_F(GroupedContentTest, GroupsWithinGroupsFollowWhenATypeRegenerates) {
+    ElementGroup* room = nullptr;
+    ElementGroup* nextRoom = nullptr;
+    change([&] {
+        room = ElementGroup::create(&doc, {groups[0]->getId(), groups[1]->getId()}, "Room");
+        nextRoom = room->place(Trf::translation(XYZ(0, 10, 0)));
+    });
+    ASSERT_TRUE(nextRoom);
+    const auto heightsOf = [&](const ElementGroup* outer) {
+        std::vector<double> heights;
+        for (const auto& [outerIndex, groupId] : outer->getMembers())
+            if (const auto* inner = doc.getElementAs<ElementGroup>(groupId))
+                for (const auto& [index, id] : inner->getMembers())
+                    if (doc.getElementAs<ExtrusionElem>(id))
+                        heights.push_back(std::round(volumeOf(doc.getElement(id)) * 1e6) / 1e6);
+        return heights;
+    };
+    for (double height : {3.0, 1.5}) {
+        FamilyParams params(*table->getDefaultParams());
+        params.setParam(FURNITURE_HEIGHT, height);
+        change([&] {
+            table->getDefaultParamsForWrite()->assign(params);
+            EXPECT_EQ(Family::regen(&doc, table->getId(), params, {}, nullptr, nullptr, nullptr, false), 0);
+        });
+        EXPECT_EQ(heightsOf(room), (std::vector<double>{height, height}));
+        EXPECT_EQ(heightsOf(nextRoom), (std::vector<double>{height, height}));
+    }
+    doc.getTransactions().undo();
+    EXPECT_EQ(heightsOf(nextRoom), (std::vector<double>{3.0, 3.0}));
 }
 
 }  // namespace
