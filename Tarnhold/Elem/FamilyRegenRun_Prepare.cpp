@@ -187,6 +187,10 @@ Err FamilyRegenRun::updateDimensionFromParams(ElementEvaluator& evaluator, Dimen
         if (!paramId.isValid())
             continue;
         result = Err_Success;
+        if (m_params && m_params->isReportingParam(paramId)) {
+            dimension->markAtomTouched(AtomType::DimensionRefs);  // measured again; a value would hold the planes
+            continue;
+        }
         ParamStorage stored;
         const bool hasValue = m_params && !m_params->getParam(m_doc, paramId, &stored) &&
                               stored.getStorageType() == StorageTypeEnum::STU_DOUBLE;
@@ -198,8 +202,7 @@ Err FamilyRegenRun::updateDimensionFromParams(ElementEvaluator& evaluator, Dimen
             m_doc->postError(std::move(failure));
             continue;
         }
-        if (!dimension->isSegLocked(evaluator, s) && !staysUnlocked &&
-            !(m_params && m_params->isReportingParam(paramId)))
+        if (!dimension->isSegLocked(evaluator, s) && !staysUnlocked)
             dimension->setSegLocked(evaluator, s, true);
         if (hasValue) {
             if (m_options.touchChangedOnly && almostEqual(dimension->getSegValue(evaluator, s), value) &&

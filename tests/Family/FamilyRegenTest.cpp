@@ -184,6 +184,26 @@ TEST_F(FamilyRegenTest, AHostFaceMustLieSquareToTheAxesOfTheTypes) {
     }
 }
 
+// What a dimension reports gives way to what labels ask for, whichever was drawn first.
+TEST_F(FamilyRegenTest, AReportedLengthIsWhatLabelsLeave) {
+    LinearConstraint* gap = nullptr;
+    change([&] {
+        table->addUserParam(FURNITURE_THICKNESS, 7.0);
+        table->getDefaultParamsForWrite()->setReportingParam(FURNITURE_THICKNESS, true);
+        table->getDefaultParamsForWrite()->setParam(FURNITURE_HEIGHT, 10.0);
+        RefPlane* last = addPlane(0, 10);
+        gap = addDimension(right, last, {1, 0, 0}, nullptr, false);
+        gap->setSegParamId(evaluator, 0, FURNITURE_THICKNESS);
+        addDimension(left, last, {1, 0, 0}, nullptr, false)->setSegParamId(evaluator, 0, FURNITURE_HEIGHT);
+    });
+    for (double width : {5.0, 2.0}) {
+        ASSERT_EQ(apply(width, 2), Err_Success);
+        EXPECT_NEAR(volumeOf(board), 2 * width, 1e-9);
+        EXPECT_NEAR(valueOf(gap), 10 - width, 1e-9);
+        EXPECT_NEAR(valueOfParam(FURNITURE_THICKNESS).getDbl(), 10 - width, 1e-9);
+    }
+}
+
 // A type shifts the sides of its content, which it names by index. Pushed through the opposite one, a side turns its
 // neighbours round.
 TEST_F(FamilyRegenTest, HandlesMoveFacesOfOneTypeAndTellWhichTurnedRound) {
