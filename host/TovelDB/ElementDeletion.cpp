@@ -25,10 +25,11 @@ private:
 
 kvo::Set<ElementId> ElementDeletion::getAllThatGoes(const Arr<ElementId>& ids) const {
     const ElementDependencies& dependencies = ElemDepFunctions::updateAndGetElementDependencies(m_doc);
-    kvo::Set<ElementId> going;
+    // An id may have lost its element long ago and still have dependants, as when a damaged document is repaired.
+    kvo::Set<ElementId> visited;
     std::vector<ElementId> toVisit;
     auto add = [&](ElementId id) {
-        if (id.getInt() >= 0 && m_doc->getElement(id) && going.insert(id).second)
+        if (id.getInt() >= 0 && visited.insert(id).second)
             toVisit.push_back(id);
     };
     // A set also counts parents that have been gone for longer.
@@ -36,7 +37,7 @@ kvo::Set<ElementId> ElementDeletion::getAllThatGoes(const Arr<ElementId>& ids) c
         for (const DependencySets::DependencySet& set : dependencies.getDependencySets(child)) {
             int lost = 0;
             for (const auto& [parent, weight] : set.weights)
-                if (parent.getInt() >= 0 && (going.count(parent) || !m_doc->getElement(parent)))
+                if (parent.getInt() >= 0 && (visited.count(parent) || !m_doc->getElement(parent)))
                     lost += weight;
             if (lost >= set.threshold)
                 return true;
@@ -55,6 +56,10 @@ kvo::Set<ElementId> ElementDeletion::getAllThatGoes(const Arr<ElementId>& ids) c
             if (losesTooMuch(child))
                 add(child);
     }
+    kvo::Set<ElementId> going;
+    for (ElementId id : visited)
+        if (m_doc->getElement(id))
+            going.insert(id);
     return going;
 }
 

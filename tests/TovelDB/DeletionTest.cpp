@@ -135,6 +135,18 @@ TEST_F(DeletionTest, ElementsThatNeedEachOtherGoTogether) {
     EXPECT_EQ((std::vector<ElementId>{l, b, c}), left());
 }
 
+TEST_F(DeletionTest, AnIdWhoseElementIsMissingTakesItsDependantsToo) {
+    const ElementId missing(9000);
+    {
+        Transaction transaction({}, &doc, "Change");
+        get(a)->preTouch();
+        get(a)->m_total = {missing};
+        transaction.commit();
+    }
+    remove(missing);
+    EXPECT_EQ((std::vector<ElementId>{l, m, b, c}), left());
+}
+
 TEST_F(DeletionTest, ParentsAreCollectedAsFarAsTheyMayBeFollowed) {
     get(m)->m_total = {a};
     struct Case {
