@@ -54,9 +54,11 @@ void AfterExecutionQueue::post(Owner<AfterExecutionCallback> callback, Owner<Fai
     ++m_numPosted;
     const bool isQuestion = failure && !failure->getResolutions().empty() &&
                             dynamic_cast<const FailureResolutionAEWrapper*>(callback.get());
-    if (isQuestion)
-        m_questions.push_back({m_numPosted, std::move(callback), m_doc->getFailures()->post(std::move(failure))});
-    else if (callback)
+    if (isQuestion) {
+        const int key = m_doc->getFailures()->post(std::move(failure));
+        m_doc->getFailures()->setHasAnswer(key, true);
+        m_questions.push_back({m_numPosted, std::move(callback), key});
+    } else if (callback)
         m_waiting.push_back({m_numPosted, std::move(callback), std::move(failure)});
 }
 
@@ -66,24 +68,29 @@ void AfterExecutionQueue::run() {
         run(posted);
 }
 
-void AfterExecutionQueue::run(Posted& posted) {
-    // A transaction of its own takes back what a callback did before it threw.
+Err AfterExecutionQueue::run(Posted& posted) {
+    // A transaction of its own takes back what a callback did before it threw. While a document opens there is none.
     DocTransactions& transactions = m_doc->getTransactions();
-    const int depth = transactions.begin(AString());
+    const bool isInTransaction = transactions.isOpen();
+    const int depth = isInTransaction ? transactions.begin(AString()) : 0;
     Err result;
     try {
         result = (*posted.callback)(m_doc);
-        transactions.joinOuter(depth);
+        if (isInTransaction)
+            transactions.joinOuter(depth);
     } catch (...) {
-        transactions.rollBack(depth, nullptr);
+        if (isInTransaction)
+            transactions.rollBack(depth, nullptr);
         result = Err_Failure;
     }
     if (result != Err_Success && posted.failure && !isAboutGoneElements(*posted.failure))
         m_doc->postFailure(std::move(posted.failure));
+    return result;
 }
 
 bool AfterExecutionQueue::isAboutGoneElements(const FailureMessage& failure) const {
-    const kvo::Set<ElementId> ids = failure.getAllElements();
+    kvo::Set<ElementId> ids = failure.getAllElements();
+    std::erase_if(ids, [](ElementId id) { return id.getInt() < 0; });  // built-in ones never go
     return !ids.empty() && std::none_of(ids.begin(), ids.end(), [this](ElementId id) { return m_doc->isElementValid(id); });
 }
 
@@ -91,11 +98,19 @@ bool AfterExecutionQueue::runUnanswered() {
     bool hasRun = false;
     for (Question& question : std::exchange(m_questions, {})) {
         auto& answer = static_cast<FailureResolutionAEWrapper&>(*question.answer);
-        if (m_doc->getFailures()->wasResolved(question.failureKey) || !answer.isStillNecessary(m_doc))
+        DocFailures& failures = *m_doc->getFailures();
+        if (failures.wasResolved(question.failureKey))
             continue;
-        Posted posted{question.number, std::move(question.answer), nullptr};
-        run(posted);
-        hasRun = true;
+        Err result = Err_Success;
+        if (answer.isStillNecessary(m_doc)) {
+            Posted posted{question.number, std::move(question.answer), nullptr};
+            result = run(posted);
+            hasRun = true;
+        }
+        if (result == Err_Success)
+            failures.settle(question.failureKey);
+        else
+            failures.setHasAnswer(question.failureKey, false);
     }
     return hasRun;
 }

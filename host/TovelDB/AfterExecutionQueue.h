@@ -39,7 +39,7 @@ private:
         int failureKey;
     };
 
-    void run(Posted& posted);
+    Err run(Posted& posted);
     bool isAboutGoneElements(const FailureMessage& failure) const;
 
     ADocument* m_doc;

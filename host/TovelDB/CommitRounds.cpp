@@ -47,11 +47,10 @@ bool CommitRounds::exec() {
     return judgeFailures() != Next::RollBack;
 }
 
-Err CommitRounds::execInner() {
+void CommitRounds::execInner() {
     makeConsistent();
-    const Err result = regenerate();
+    regenerate();
     deleteDeferred();
-    return result;
 }
 
 void CommitRounds::commitDriven() { m_doc->getTransactions().commitDriven(); }

@@ -12,7 +12,10 @@ public:
     CommitRounds(ADocument* doc, IFailuresPreprocessor* preprocessor) : m_doc(doc), m_preprocessor(preprocessor) {}
 
     bool exec();      // false: the transaction must be rolled back
-    Err execInner();  // of a transaction within another: callbacks and failures are left to the outer one
+    // Of a transaction within another: callbacks, failures and steps that one of them kept from running are left to the
+    // outer one.
+    void execInner();
+    bool isAnythingWaiting() const;
 
 private:
     enum class Next { AnotherRound, Stands, RollBack };
@@ -22,7 +25,6 @@ private:
     Err regenerate();
     void deleteDeferred();
     Next judgeFailures();
-    bool isAnythingWaiting() const;
     void dropCallbacks();
 
     ADocument* m_doc;

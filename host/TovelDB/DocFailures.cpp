@@ -55,6 +55,17 @@ int DocFailures::post(Owner<FailureMessage> message) {
     return key;
 }
 
+void DocFailures::setHasAnswer(int key, bool hasAnswer) {
+    if (auto found = m_waiting.find(key); found != m_waiting.end())
+        found->second.hasAnswer = hasAnswer;
+}
+
+void DocFailures::settle(int key) {
+    auto found = m_waiting.find(key);
+    if (found != m_waiting.end() && found->second.message->getSeverity() >= FailureSeverity::Error)
+        m_waiting.erase(found);
+}
+
 // --- Steps
 
 DocFailures::StepScope::StepScope(DocFailures& failures, const Atom& step)
@@ -76,7 +87,7 @@ Result::Enum DocFailures::process(IFailuresPreprocessor* preprocessor) {
         m_waiting.clear();                           // whoever brought the preprocessor tells the user
     if (result == Result::Continue)
         result = askHandler();
-    if (result == Result::Continue && highestSeverity() >= FailureSeverity::Error)
+    if (result == Result::Continue && isAnyErrorLeft())
         result = Result::RollBack;
     if (result == Result::RollBack) {
         showAll();
@@ -94,11 +105,16 @@ void DocFailures::finish() {
     m_resolvedKeys.clear();
 }
 
-void DocFailures::dropForRollBack(IFailuresPreprocessor* preprocessor) {
+void DocFailures::dropForRollBack(IFailuresPreprocessor* preprocessor, int lastOuterKey) {
+    std::map<int, Waiting> outer;
+    while (!m_waiting.empty() && m_waiting.begin()->first <= lastOuterKey)
+        outer.insert(m_waiting.extract(m_waiting.begin()));
     ask(preprocessor);
-    m_waiting.clear();
-    m_attempts.clear();
-    m_resolvedKeys.clear();
+    m_waiting = std::move(outer);
+    if (lastOuterKey == 0) {
+        m_attempts.clear();
+        m_resolvedKeys.clear();
+    }
 }
 
 bool DocFailures::hasErrors(IFailuresPreprocessor* preprocessor) {
@@ -170,7 +186,9 @@ DocFailures::Attempts* DocFailures::findAttempts(const FailureMessage& message) 
 void DocFailures::withdrawOutdated() {
     std::erase_if(m_waiting, [&](const auto& entry) {
         const FailureMessage& message = *entry.second.message;
-        return !message.shouldIgnoreAtoms() && areAllElementsGone(message, *m_doc);
+        const ElementId posting = entry.second.step.getElementId();
+        const bool isPostingElementGone = posting.getInt() >= 0 && !m_doc->getElement(posting);
+        return !message.shouldIgnoreAtoms() && (isPostingElementGone || areAllElementsGone(message, *m_doc));
     });
 }
 
@@ -210,6 +228,13 @@ FailureSeverity::Enum DocFailures::highestSeverity() const {
     for (const auto& [key, waiting] : m_waiting)
         highest = std::max(highest, waiting.message->getSeverity());
     return highest;
+}
+
+bool DocFailures::isAnyErrorLeft() const {
+    return std::any_of(m_waiting.begin(), m_waiting.end(), [](const auto& entry) {
+        const FailureSeverity::Enum severity = entry.second.message->getSeverity();
+        return severity > FailureSeverity::Error || (severity == FailureSeverity::Error && !entry.second.hasAnswer);
+    });
 }
 
 // --- Work judged alone

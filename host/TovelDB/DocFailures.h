@@ -26,6 +26,7 @@ class DocFailures {
         Owner<FailureMessage> message;
         Atom step;          // the step that posted it
         size_t chosen = 0;  // index of the resolution to run
+        bool hasAnswer = false;  // waits in case that nobody chooses a resolution
     };
     // Resolutions that were tried for a trouble, which may come back with other words.
     struct Attempts {
@@ -58,16 +59,22 @@ public:
     bool isEmpty() const { return m_waiting.empty(); }
     // Counts every call of post.
     int getNumPosted() const { return m_numPosted; }
+    int getLastKey() const { return m_lastKey; }  // keys ascend
     // True when a resolution of the message ran; the question behind it is then answered.
     bool wasResolved(int key) const { return m_resolvedKeys.count(key) != 0; }
+    // An error that has an answer in waiting does not roll back. Once the answer was given, or is needless, the error is
+    // settled; a warning is still shown.
+    void setHasAnswer(int key, bool hasAnswer);
+    void settle(int key);
 
     // Decides about everything that waits. Resolved: run another round. RollBack: the transaction must be given up; its
     // messages are dropped, shown unless the preprocessor decided.
     FailureProcessingResult::Enum process(IFailuresPreprocessor* preprocessor);
     // The transaction stands: what is left is shown, and tried resolutions are forgotten.
     void finish();
-    // The transaction is given up for another reason: the preprocessor still sees the failures, then they are dropped.
-    void dropForRollBack(IFailuresPreprocessor* preprocessor);
+    // The transaction is given up for another reason: the preprocessor still sees its failures, then they are dropped.
+    // Those up to the key are an outer transaction's.
+    void dropForRollBack(IFailuresPreprocessor* preprocessor, int lastOuterKey);
     // For work inside a transaction that is judged alone: true when it met errors that the preprocessor did not resolve.
     // Nothing is shown, and the next call judges only what comes after this one.
     bool hasErrors(IFailuresPreprocessor* preprocessor);
@@ -103,6 +110,7 @@ private:
     void showAll();
     void showPostedWarnings();
     FailureSeverity::Enum highestSeverity() const;
+    bool isAnyErrorLeft() const;
 
     ADocument* m_doc;
     std::map<int, Waiting> m_waiting;  // by key, which is also the order of posting

@@ -48,6 +48,7 @@ int DocTransactions::begin(const AString& name) {
     transaction.stamp = ++m_lastStamp;
     transaction.stateBefore = m_state;
     transaction.numCallbacks = m_doc->getAfterExecutionQueue().getNumPosted();
+    transaction.lastFailure = m_doc->getFailures()->getLastKey();
     transaction.idsToDelete = m_doc->getIdsToDelete();
     return getDepth() - 1;
 }
@@ -58,18 +59,17 @@ Err DocTransactions::commit(int depth, IFailuresPreprocessor* preprocessor) {
     CommitRounds rounds(m_doc, preprocessor);
     try {
         if (depth > 0) {
-            const Err result = rounds.execInner();
-            if (result == Err_Success)
-                endInner();
-            else
-                rollBackLast(preprocessor);
-            return result;
+            rounds.execInner();
+            endInner();
+            return Err_Success;
         }
         if (!rounds.exec()) {
             rollBackLast(nullptr);
             return Err_Failure;
         }
     } catch (...) {
+        if (depth > 0)  // the outer one tells which step threw
+            m_open[depth].lastFailure = m_doc->getFailures()->getLastKey();
         rollBack(depth, preprocessor);
         throw;
     }
@@ -132,8 +132,7 @@ void DocTransactions::endInner() {
 }
 
 void DocTransactions::rollBackLast(IFailuresPreprocessor* preprocessor) {
-    if (getDepth() == 1)
-        m_doc->getFailures()->dropForRollBack(preprocessor);
+    m_doc->getFailures()->dropForRollBack(preprocessor, getDepth() == 1 ? 0 : m_open.back().lastFailure);
     m_open.back().driven.clear();  // they roll back as they go
     Open transaction = std::move(m_open.back());
     m_open.pop_back();
@@ -257,7 +256,7 @@ bool DocTransactions::preTouch(Element* element) {
 
 void DocTransactions::elementAdded(ElementId id) {
     ++changeCount();
-    if (!isRecording())
+    if (!isRecording() || m_doc->getElement(id)->isTransient())
         return;
     m_doc->getElement(id)->m_preTouchStamp = m_lastStamp;
     record(makeElementPresenceItem(m_doc, id, nullptr));
@@ -306,7 +305,9 @@ void DocTransactions::aboutToChangeOwnerFamily() {
 }
 
 void DocTransactions::finishLoading(bool isModified) {
-    CommitRounds(m_doc, nullptr).exec();
+    CommitRounds rounds(m_doc, nullptr);
+    if (rounds.isAnythingWaiting())
+        rounds.exec();
     m_doc->getFailures()->finish();
     m_savedState = isModified ? m_state - 1 : m_state;
 }

@@ -90,6 +90,7 @@ private:
         long stamp;             // elements that carry it, or a later one, are recorded already
         long stateBefore;
         long numCallbacks;      // posted before
+        int lastFailure;        // posted before
         std::unique_ptr<std::vector<Atom>> waitingBefore;  // kept when a regeneration uses up what waited
         std::vector<std::unique_ptr<DrivenTransaction>> driven;
         kvo::Set<ElementId> idsToDelete;  // asked for before

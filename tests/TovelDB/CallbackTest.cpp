@@ -102,9 +102,9 @@ private:
 A_CLASS_DEF(Answer, FailureResolution, A_KIND_ONLY)
 
 struct QuestionTest : CallbackTest {
-    Err ask() {
+    Err ask(const FailureDefinitionId& definition = GeneralFailures::GenericWarning) {
         Transaction transaction({}, &doc, "test");
-        Owner<FailureMessage> question = warningAbout(id);
+        Owner<FailureMessage> question(new FailureMessage(definition, {id}));
         question->addResolution(FailureResolutionType::Custom, new Answer(element, 1));
         doc.postAfterExecutionCallback(new FailureResolutionAEWrapper(new Answer(element, 2)), question.release());
         return transaction.commit();
@@ -113,6 +113,11 @@ struct QuestionTest : CallbackTest {
 
 TEST_F(QuestionTest, TheWrapperAnswersWhenNobodyElseDoes) {
     EXPECT_EQ(ask(), 0);
+    EXPECT_EQ(element->getValue(), 2);
+}
+
+TEST_F(QuestionTest, AnErrorWithAnAnswerDoesNotRollBack) {
+    EXPECT_EQ(ask(GeneralFailures::GenericError), 0);
     EXPECT_EQ(element->getValue(), 2);
 }
 

@@ -6,6 +6,8 @@
 #include "TovelDB/ElemRecAccess.h"
 #include "TovelDB/ElemRecIterTest.h"
 #include "TovelDB/ElementType.h"
+#include "TovelDB/FailureIds.h"
+#include "TovelDB/FailureResolution.h"
 
 #include <gtest/gtest.h>
 
@@ -221,6 +223,39 @@ TEST_F(Rings, StayClosedAndAreReportedWhileOthersRun) {
 
     rows[0].parents.clear();
     EXPECT_EQ(regenerate(), (Atoms{a, b}));
+}
+
+// The chosen way out opens the ring within the same commit.
+TEST_F(Rings, AResolutionOpensThemAtTheCommit) {
+    struct FreeStep : FailureResolution {
+        explicit FreeStep(StepRow& row) : FailureResolution(FailureCallbackType::DoNothing), row(row) {}
+        Err execute(const ControlledDocAccess&) override {
+            row.parents.clear();
+            return Err_Success;
+        }
+        StepRow& row;
+    };
+    struct RingStep : RowStep {
+        explicit RingStep(StepRow& row) : RowStep(row), row(row) {}
+        Owner<FailureMessage> getFailureMessageForCircularChain(const ControlledConstDocAccess&, const kvo::Set<ElementId>& ids,
+                                                                bool) const override {
+            Owner<FailureMessage> message(new FailureMessage(GeneralFailures::GenericError, ids));
+            message->addResolution(FailureResolutionType::Custom, new FreeStep(row));
+            return message;
+        }
+        StepRow& row;
+    };
+    int numRuns = 0;
+    std::vector<StepRow> rows{{a, {b}, [&] { ++numRuns; }}, {b, {a}, [&] { ++numRuns; }}};
+    doc.getFailures()->setHandler([](FailuresAccessor& failures) {
+        failures.resolveFailures(failures.getFailureMessages());
+        return FailureProcessingResult::Continue;
+    });
+    Transaction transaction({}, &doc, "test");
+    for (StepRow& row : rows)
+        doc.getRegenStepRepository()->addStep(new RingStep(row), &doc);
+    EXPECT_EQ(transaction.commit(), 0);
+    EXPECT_EQ(numRuns, 2);
 }
 
 // ---- Regenerating a part of the document -------------------------------------------------------------------------

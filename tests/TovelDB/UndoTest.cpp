@@ -2,7 +2,10 @@
 
 #include "TovelDB/ADocUndoAndFailureSwapper.h"
 #include "TovelDB/DocTransactions.h"
+#include "TovelDB/DocFailures.h"
 #include "TovelDB/DrivenTransaction.h"
+#include "TovelDB/FailureIds.h"
+#include "TovelDB/IFailuresPreprocessor.h"
 
 #include <gtest/gtest.h>
 
@@ -75,6 +78,48 @@ TEST_F(UndoTest, AnInnerTransactionGivesBackWhatItsRegenerationUsedUp) {
     }
     EXPECT_EQ(regenerate(), (std::vector<Atom>{step}));
     EXPECT_EQ(outer.commit(), 0);
+}
+
+TEST_F(UndoTest, ElementsAddedAsTransientAreNoneOfTheTransactionsBusiness) {
+    StandIn* preview = nullptr;
+    auto addPreview = [&] {
+        preview = new StandIn(&doc);
+        preview->setTransientBeforeAddingToDocument();
+        doc.addElement(preview);
+    };
+    commit(addPreview);
+    EXPECT_EQ(undo().getNumUndoSteps(), 0);
+    {
+        Transaction transaction({}, &doc, "given up");
+        addPreview();
+    }
+    EXPECT_EQ(doc.getAllElementIds().size(), 2u);
+}
+
+// A trial may fail without harm to the transaction around it, and whoever tries hears why.
+TEST_F(UndoTest, FailuresGoWithTheInnerTransactionThatMetThem) {
+    struct Listener : IFailuresPreprocessor {
+        explicit Listener(int& numHeard) : numHeard(numHeard) {}
+        FailureProcessingResult::Enum preprocessFailures_(FailuresAccessor* failures) override {
+            numHeard = failures->getFailureMessages().size();
+            return FailureProcessingResult::Continue;
+        }
+        int& numHeard;
+    };
+    int numHeard = 0;
+    StandIn* element = add();
+    Transaction outer({}, &doc, "outer");
+    doc.postFailure(new FailureMessage(GeneralFailures::GenericWarning, {element->getId()}));
+    {
+        Transaction trial({}, &doc, "trial");
+        EndUndoTransactionOptions options;
+        options.setFailuresPreprocessor(Owner<IFailuresPreprocessor>(new Listener(numHeard)));
+        trial.setEndOptions(options);
+        doc.postError(new FailureMessage(GeneralFailures::GenericError, {element->getId()}));
+    }
+    EXPECT_EQ(numHeard, 1);
+    EXPECT_EQ(outer.commit(), 0);
+    EXPECT_EQ(doc.getFailures()->getShown().size(), 1u);
 }
 
 TEST_F(UndoTest, WritingOutsideATransactionIsRefused) {
