@@ -4,6 +4,7 @@
 #include "Kernova/DimensionSteps.h"
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/ADocument.h"
+#include "TovelDB/AppInfo.h"
 #include "TovelDB/CopyElementsInPlace.h"
 #include "TovelDB/FamilyBase.h"
 #include "TovelDB/MoveHelper.h"
@@ -21,7 +22,9 @@ BaseArray* BaseArray::create(ADocument* doc, const Arr<ElementId>& ids, const Tr
     doc->addElement(array);
     if (array->setCount(count) == Err_Success)
         return array;
-    doc->removeElement_(array->getId());
+    const ElementId id = array->getId();
+    doc->removeElement_(id);
+    AppInfo::informOfElemDeletion(doc, {id});
     return nullptr;
 }
 

@@ -38,6 +38,13 @@ void enterFamily(ADocument* doc, Element* element) {
         addNewElementToFamily(doc, family, element->getId());
 }
 
+// The register of unique elements comes with the first of them.
+void tellOfAddition(ADocument* doc, const Element& element) {
+    if (element.getUniqueElementKey() >= 0 && !doc->getAppInfos()->get(AppInfoType::UniqueElements))
+        AppInfo::addAppInfo(doc, new UniqueElementsTracking(doc));
+    doc->getAppInfos()->onElementAddition(element.getId());
+}
+
 }  // namespace
 
 // ---- Finding -----------------------------------------------------------------------------------------------------
@@ -69,11 +76,14 @@ ElementId ADocument::addElement_impl(Element* element, ElementId id) {
     m_elements->insert(id, Owner<Element>(element));
     m_dependencies->elementChanged(id);
     m_transactions->elementAdded(id);
-    if (isLoading())
+    if (isLoading()) {  // an upgrade or the closing regeneration made it
+        tellOfAddition(this, *element);
+        onElementChanged(id);
         return id;
+    }
 
     enterFamily(this, element);
-    m_appInfos->onElementAddition(id);
+    tellOfAddition(this, *element);
     needsMakeConsistent(id);
     addDetermStepsToRegen(element, this, nullptr);
     onElementChanged(id);
@@ -94,8 +104,9 @@ Err ADocument::addElements(Arr<Element*>& elements, ElementId base, const Arr<El
         m_elements->insert(id, Owner<Element>(elements[i]));
         m_transactions->elementAdded(id);
         onElementChanged(id);
+        tellOfAddition(this, *elements[i]);
         if (!isLoading())
-            m_appInfos->onElementAddition(id);
+            needsMakeConsistent(id);
     }
     return Err_Success;
 }
@@ -123,7 +134,7 @@ Owner<Element> ADocument::relinquishElement(ElementId id) {
         return element;
     onElementChanged(id);
     m_appInfos->onElementDeletion({id});
-    if (m_transactions->isRecording()) {
+    if (m_transactions->isRecording() && !element->isTransient()) {
         Owner<Element> copy = copyObject(*element);
         copy->adoptId(id);
         m_transactions->elementRemoved(id, std::move(copy));

@@ -63,6 +63,8 @@ FilteredElementCollector& FilteredElementCollector::allow(unsigned kinds) {
 bool FilteredElementCollector::isHidden(const Element& element) const {
     if (m_allowed == ~0u)
         return false;
+    if (m_doc->isBeforeDocUpgrade())
+        return true;
     if (!(m_allowed & Unplaced) && element.isUnplaced_())
         return true;
     if (!(m_allowed & OtherFamilies) && element.isInUserInaccessibleFamily())

@@ -3,6 +3,7 @@
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/ReportSinks.h"
 #include "TovelDB/ADocWarnings.h"
+#include "TovelDB/AfterExecutionCallback.h"
 #include "TovelDB/ContentTable.h"
 #include "TovelDB/DocTransactions.h"
 #include "TovelDB/DocumentFile.h"
@@ -12,6 +13,7 @@
 #include "TovelDB/PostedWarning.h"
 #include "TovelDB/SqlDatabase.h"
 #include "TovelDB/Transaction.h"
+#include "TovelDB/UnitsElem.h"
 
 #include <gtest/gtest.h>
 #include <sys/resource.h>
@@ -249,6 +251,34 @@ TEST_F(DocumentFileTest, ContentDocumentsAreReadWhenAskedForAndKeptWhenDamaged) 
     EXPECT_TRUE(claimReport("A family's own document can't be read: Element 1 (DependentElement)"));
     ASSERT_EQ(Err_Success, DocumentFile::saveAs(opened.document.get(), path));
     EXPECT_EQ(30, query("SELECT length(fields) FROM elements WHERE document = 2"));
+}
+
+TEST_F(DocumentFileTest, WhatIsMadeDuringTheOpeningIsFoundAndSaved) {
+    struct Unit : AfterExecutionCallback {
+        Err operator()(ADocument* doc) const override {
+            doc->addElement(new UnitsElem(doc, AUnits()));
+            return Err_Success;
+        }
+    };
+    struct Add : DocumentUpgrader {
+        DocumentUpgradeControl documentUpgrade(const DocumentUpgradeContext& context) override {
+            context.getDocument()->postAfterExecutionCallback(new Unit, nullptr);
+            return Done;
+        }
+    };
+    const RegisterNumberedUpgrade<Add> upgrade(2500);
+    {
+        ADocument doc;
+        ASSERT_EQ(Err_Success, DocumentFile::saveAs(&doc, path));
+        exec("UPDATE meta SET value = 2400 WHERE key = 'document number'");
+    }
+    for (int i = 0; i < 2; ++i) {
+        DocumentFile::OpenResult opened = DocumentFile::open(path);
+        ASSERT_TRUE(opened.document) << opened.message.c_str();
+        EXPECT_EQ(1u, opened.document->getAllElementIds().size());
+        EXPECT_NE(nullptr, opened.document->getUniqueElement(UniqueElementKind::Units));
+        EXPECT_EQ(Err_Success, DocumentFile::save(opened.document.get()));
+    }
 }
 
 TEST_F(DocumentFileTest, AnOldDocumentIsUpgradedOnce) {
