@@ -16,6 +16,7 @@
 #include "TovelDB/UndoItems.h"
 
 #include <iterator>
+#include <utility>
 
 #define A_SOURCE "TovelDB\\DocTransactions"
 
@@ -230,7 +231,7 @@ bool DocTransactions::isRecording() const { return isOpen() && !m_isExchanging &
 
 void DocTransactions::record(std::unique_ptr<UndoItem> item) {
     m_open.back().items.push_back(std::move(item));
-    m_state = ++m_lastState;
+    noteChange();
 }
 
 bool DocTransactions::preTouch(Element* element) {
@@ -241,8 +242,11 @@ bool DocTransactions::preTouch(Element* element) {
     }
     if (isOpen()) {
         // Most calls end here: the element is recorded already.
-        if (element->m_preTouchStamp >= m_open.back().stamp)
+        if (element->m_preTouchStamp >= m_open.back().stamp) {
+            if (isRecording() && !element->isTransient())
+                noteChange();
             return true;
+        }
         element->m_preTouchStamp = m_lastStamp;
         if (isRecording() && !element->isTransient())
             record(makeElementChangedItem(m_doc, *element));
@@ -290,13 +294,21 @@ void DocTransactions::elementMadeTransient(ElementId id) {
 
 void DocTransactions::aboutToChangeAppInfo(int infoType) {
     ++changeCount();
-    if (isRecording())
+    if (!isRecording())
+        return;
+    if (m_open.back().savedAppInfos.insert(infoType).second)
         record(makeAppInfoItem(m_doc, infoType));
+    else
+        noteChange();
 }
 
 void DocTransactions::aboutToChangeWarnings() {
-    if (isRecording())
+    if (!isRecording())
+        return;
+    if (!std::exchange(m_open.back().areWarningsSaved, true))
         record(makeWarningsItem(m_doc));
+    else
+        noteChange();
 }
 
 void DocTransactions::aboutToChangeOwnerFamily() {

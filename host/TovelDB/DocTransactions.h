@@ -91,6 +91,8 @@ private:
         long stateBefore;
         long numCallbacks;      // posted before
         int lastFailure;        // posted before
+        kvo::Set<int> savedAppInfos;  // types whose image is among the items
+        bool areWarningsSaved = false;
         std::unique_ptr<std::vector<Atom>> waitingBefore;  // kept when a regeneration uses up what waited
         std::vector<std::unique_ptr<DrivenTransaction>> driven;
         kvo::Set<ElementId> idsToDelete;  // asked for before
@@ -101,6 +103,7 @@ private:
         long stateBefore;
     };
 
+    void noteChange() { m_state = ++m_lastState; }
     void undoItems(UndoItemList::Items& items);
     void redoItems(UndoItemList::Items& items);
     void restoreWaiting(Open& transaction);

@@ -164,6 +164,20 @@ TEST_F(UndoTest, ATrialIsTakenBackAndCanBeDoneAgain) {
     EXPECT_TRUE(list.isEmpty());
 }
 
+TEST_F(UndoTest, ATrialFitsOnlyTheStateThatItWasMadeOn) {
+    StandIn* element = add();
+    UndoItemList list;
+    Transaction transaction({}, &doc, "outer");
+    element->setValue(2);
+    {
+        ADocUndoAndFailureSwapper trial(&doc, &list);
+        add();
+    }
+    EXPECT_FALSE(list.isEmpty());
+    element->setValue(3);
+    EXPECT_TRUE(list.isEmpty());
+}
+
 // ---- A project and its content document --------------------------------------------------------------------------
 
 struct TwoDocuments : UndoTest {
