@@ -297,4 +297,45 @@ TEST_F(InPlaceFamilyTest, WhatDependsOnTheOutsideIsKnown) {
     EXPECT_EQ(dependent.count(onInside->getId()), 0u);
 }
 
+// A placeholder within the family is only forgotten. One that lies outside takes the family along, and so does nothing
+// else.
+TEST_F(InPlaceFamilyTest, TheFamilyGoesWithAPlaceholderOutsideIt) {
+    const ElementId familyId = family->getId();
+    LinearConstraint* toOutside = nullptr;
+    RefPlane* outside = nullptr;
+    change([&] {
+        RefPlane* planes[2] = {};
+        for (int i = 0; i < 2; ++i) {
+            planes[i] = new RefPlane(&doc, ElementId(), ElementId(), {0, 0, 1}, {3.0 * i, -5, 0}, {3.0 * i, 5, 0});
+            doc.addElement(planes[i]);
+        }
+        outside = planes[1];
+        addNewElementToFamily(&doc, family, planes[0]->getId());
+        toOutside =
+            LinearConstraint::create(&doc, {planes[0]->getWholeElementGeomRef(), outside->getWholeElementGeomRef()},
+                                     {1, 0, 0}, {0, 0, 1}, ElementId());
+        addNewElementToFamily(&doc, family, toOutside->getId());
+        family->computeOutOfFamilyRefs();
+    });
+    const auto getDangling = [&](ElementId deleted) {
+        kvo::Set<ElementId> ids;
+        family->getDeletableElemIdsWithRefsToOutside({deleted}, &ids);
+        return ids;
+    };
+    EXPECT_EQ(getDangling(outside->getId()), kvo::Set<ElementId>{toOutside->getId()});
+    EXPECT_TRUE(getDangling(walls[1]->getId()).empty());
+
+    change([&] { doc.deleteElementAndChildren(walls[0]->getId()); });
+    ASSERT_EQ(doc.getElement(familyId), family);
+    EXPECT_EQ(family->getNumDummyRefs(), 1);
+    change([&] {
+        family->addDummyRefId(outside->getId(), levels[1]->getId());
+        doc.deleteElementAndChildren(outside->getId());
+    });
+    EXPECT_FALSE(doc.getElement(familyId));
+    ASSERT_TRUE(doc.getTransactions().undo());
+    ASSERT_TRUE(doc.getTransactions().undo());
+    EXPECT_EQ(doc.getElementAs<Family>(familyId)->getNumDummyRefs(), 2);
+}
+
 }  // namespace

@@ -3,6 +3,7 @@
 #include "BoardFamily.h"
 #include "Elem/FamilyIO.h"
 #include "Replico/BaseArray.h"
+#include "TovelDB/BoolCallback.h"
 #include "TovelDB/DocumentFile.h"
 #include "TovelDB/Expression.h"
 #include "TovelDB/FamGeomRefHandles.h"
@@ -202,6 +203,32 @@ TEST_F(FamilyRegenTest, AReportedLengthIsWhatLabelsLeave) {
         EXPECT_NEAR(valueOf(gap), 10 - width, 1e-9);
         EXPECT_NEAR(valueOfParam(FURNITURE_THICKNESS).getDbl(), 10 - width, 1e-9);
     }
+}
+
+TEST_F(FamilyRegenTest, AStoppedRegenerationSaysSoAndCanBeRolledBack) {
+    struct StopLater : BoolCallback {
+        bool operator()() override { return --left < 0; }
+        int left = 0;
+    };
+    FamilyParams params(*table->getDefaultParams());
+    params.setParam(FURNITURE_WIDTH, 5.0);
+    params.setParam(countId, 4);
+    const auto regenerate = [&](BoolCallback* timeout) {
+        return Family::regen(&doc, table->getId(), params, {}, nullptr, nullptr, timeout, false);
+    };
+    for (int numSteps : {0, 3}) {
+        Transaction transaction({}, &doc, AString("Change values"));
+        StopLater timeout;
+        timeout.left = numSteps;
+        EXPECT_EQ(regenerate(&timeout), Err_RegenerationAborted);
+        transaction.rollBack();
+        EXPECT_NEAR(right->getOrigin().x, 3, 1e-9);
+        EXPECT_NEAR(volumeOf(board), 6, 1e-9);
+        EXPECT_EQ(boards->getCount(), 2);
+    }
+    change([&] { EXPECT_EQ(regenerate(nullptr), Err_Success); });
+    EXPECT_NEAR(volumeOf(board), 10, 1e-9);
+    EXPECT_EQ(boards->getCount(), 4);
 }
 
 // A type shifts the sides of its content, which it names by index. Pushed through the opposite one, a side turns its
