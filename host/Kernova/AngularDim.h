@@ -17,6 +17,7 @@ public:
 
     // Dimension
     Err measureSeg(int seg, double* value) const override;
+    Err transformDimension(const Trf& trf, Arr<Atom>* atoms) override;
 
 private:
     Owner<GArc> m_oArc;

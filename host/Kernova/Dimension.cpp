@@ -17,6 +17,7 @@
 #include "TovelDB/FailureMessage.h"
 #include "TovelDB/FamilyBase.h"
 #include "TovelDB/FamilyHelper.h"
+#include "TovelDB/MoveHelper.h"
 #include "TovelDB/ParamDef.h"
 
 A_RECORD_DEF(DimSegInfo)
@@ -29,6 +30,14 @@ A_FIELDS(DimWithSegRefs, 1, A_F(m_refs))
 
 namespace {
 class DimensionFamilyHelper : public FamilyHelper {};  // contributes nothing to the types
+
+class DimensionMoveHelper : public MoveHelper {
+public:
+    using MoveHelper::MoveHelper;
+    Err transform(const Trf& trf, Arr<Atom>* atoms) override {
+        return static_cast<Dimension*>(getElement())->transformDimension(trf, atoms);
+    }
+};
 }  // namespace
 
 Dimension::Dimension() = default;
@@ -201,6 +210,18 @@ void Dimension::getDimPlane(Plane* plane) const { *plane = Plane(m_frame); }
 XYZ Dimension::getDimPlaneNormal() const { return m_frame.getZ(); }
 XYZ Dimension::getDimDir() const { return m_frame.getX(); }
 
+Err Dimension::transformDimension(const Trf& trf, Arr<Atom>* atoms) {
+    if (atoms) {
+        atoms->append(refsAtom(getId()));
+        return Err_Success;
+    }
+    preTouch();
+    const Trf moved = trf * m_frame;  // the frame stays right-handed in a mirror
+    m_frame = Trf(moved.getX(), vecCross(moved.getZ(), moved.getX()), moved.getZ(), moved.getOrigin());
+    getADocument()->markAtomTouched(refsAtom(getId()));
+    return Err_Success;
+}
+
 int Dimension::countVisibleWitnessRefsForElem(ElementEvaluator& evaluator, ElementId element) const {
     int count = 0;
     for (int i = 0; i < getNumWitnessRefs(evaluator); ++i) {
@@ -276,6 +297,17 @@ void Dimension::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
     steps->push_back(new RefreshDimensionStep(getId()));
     Element::getDetermRegenSteps(steps);
 }
+
+Err Dimension::move(const double* vector, Arr<Atom>* atoms) {
+    return transformDimension(Trf::translation(XYZ(vector)), atoms);
+}
+
+MoveHelper* Dimension::getMoveHelper() {
+    if (!m_oMoveHelper)
+        m_oMoveHelper = Owner<MoveHelper>(new DimensionMoveHelper(this));
+    return m_oMoveHelper.get();
+}
+const MoveHelper* Dimension::getMoveHelper() const { return const_cast<Dimension*>(this)->getMoveHelper(); }
 
 FamilyHelper* Dimension::getFamilyHelper() {
     if (!m_oFamilyHelper)

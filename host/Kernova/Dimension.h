@@ -76,6 +76,8 @@ public:
     XYZ getDimPlaneNormal() const;
     virtual XYZ getDimDir() const;
     const Trf& getDimFrame() const { return m_frame; }
+    // Takes the dimension along when what it measures is moved or turned. With atoms it only says what that touches.
+    virtual Err transformDimension(const Trf& trf, Arr<Atom>* atoms);
 
     // Sketches. A dimension of a sketch that is solved belongs to its solver as well.
     ElementId getSketchAnyId() const { return m_sketchId; }
@@ -113,6 +115,9 @@ public:
     void getAllAtoms(Arr<Atom>* atoms) const override;
     void getDetermRegenSteps(Arr<RegenStep*>* steps) const override;
     bool constrainsFamily() const override { return true; }
+    Err move(const double* vector, Arr<Atom>* atoms) override;
+    MoveHelper* getMoveHelper() override;
+    const MoveHelper* getMoveHelper() const override;
     FamilyHelper* getFamilyHelper() override;
     const FamilyHelper* getFamilyHelper() const override;
 
@@ -137,6 +142,7 @@ private:
     bool m_displayEq = false;
     bool m_constraintElem = false;
     mutable Owner<FamilyHelper> m_oFamilyHelper;
+    mutable Owner<MoveHelper> m_oMoveHelper;
 };
 
 // An entry of the list of witness references; it looks, it does not own.

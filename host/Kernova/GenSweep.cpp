@@ -145,7 +145,7 @@ bool getPickedFace(const GenSweep* form, const Pick& pick, int* face) {
 }  // namespace
 
 Err GenSweep::transformForm(const Trf& trf, Arr<Atom>* atoms) {
-    const Sketch* sketch = getSketch();
+    Sketch* sketch = getSketch();
     if (!sketch)
         return Err_Failure;
     for (int i = 0; i < sketch->getNumCurveElems(); ++i)
@@ -154,6 +154,8 @@ Err GenSweep::transformForm(const Trf& trf, Arr<Atom>* atoms) {
             if (err != Err_Success)
                 return err;
         }
+    if (!atoms)
+        sketch->transformDimensions(trf);
     return Err_Success;
 }
 

@@ -132,6 +132,13 @@ Err AngularDim::measureSeg(int seg, double* value) const {
     return Err_Success;
 }
 
+Err AngularDim::transformDimension(const Trf& trf, Arr<Atom>* atoms) {
+    const Err err = DimWithSegRefs::transformDimension(trf, atoms);
+    if (err == Err_Success && !atoms && m_oArc)
+        m_oArc->transform(trf);
+    return err;
+}
+
 Err ArcLengthDim::measureSeg(int seg, double* value) const {
     const Err err = AngularDim::measureSeg(seg, value);
     *value *= getDimArc()->getRadius();

@@ -216,7 +216,14 @@ void Sketch::setMayBeOpen(bool mayBeOpen) {
     getADocument()->markAtomTouched(getAbsorbedCurvesAtom(getId()));
 }
 
-// Where the sketch plane went, the curves go.
+// Dimensions measure along directions that turn with the curves.
+void Sketch::transformDimensions(const Trf& motion) {
+    for (ElementId id : getDimIds())
+        if (auto* dimension = getADocument()->getElementAs<Dimension>(id))
+            dimension->transformDimension(motion, nullptr);
+}
+
+// Where the sketch plane went, the curves and dimensions go.
 void Sketch::followPlane() {
     const SketchPlane* plane = getSketchPlane();
     if (!plane || plane->getFrame().isEqual(m_curveFrame, 1e-9))
@@ -230,6 +237,7 @@ void Sketch::followPlane() {
             moved->transform(motion);
             curve->placeBySketch(std::move(moved));
         }
+    transformDimensions(motion);
 }
 
 Err Sketch::placeCurves(const kvo::Set<Atom>&) {

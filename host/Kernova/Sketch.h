@@ -83,6 +83,7 @@ public:
     void addDimension(ElementId dimension);
     void removeDimension(ElementId dimension);
     void appendDimIds(Arr<ElementId>* dims) const;
+    void transformDimensions(const Trf& motion);
     void appendCLineIds(Arr<ElementId>* ids) const;
     bool isTooLargeForAutodim(int* count) const;
 

@@ -1,5 +1,8 @@
 #include "TovelDB/DocFailures.h"
+#include "TovelDB/MoveHelper.h"
 #include "World.h"
+
+#include <cmath>
 
 TEST_F(World, LaterOfTwoContradictingLocksGivesWayAndCanBeUnlocked) {
     LinearConstraint* first = nullptr;
@@ -35,4 +38,23 @@ TEST_F(World, DimensionLosesTheSegmentOfALostReference) {
     change([&] { doc.deleteElementAndChildren(planes[1]->getId()); });
     EXPECT_EQ(dimension->getNumSegs(evaluator), 1);
     EXPECT_DOUBLE_EQ(valueOf(dimension), 4);
+}
+
+TEST_F(World, DimensionsOfASketchTurnWithTheirForm) {
+    LinearConstraint* width = nullptr;
+    ExtrusionElem* board = nullptr;
+    change([&] {
+        VarSketch* sketch = addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {3, 0, 0}, {3, 2, 0}, {0, 2, 0}});
+        width = addDimension(sketch->getCurveElem(3), sketch->getCurveElem(1), {1, 0, 0}, sketch, true);
+        board = ExtrusionElem::create(&doc, sketch, 0, 1);
+    });
+    const GLine axis({0, 0, 0}, {0, 0, 1});
+    EXPECT_EQ(change([&] { EXPECT_EQ(rotateElements(&doc, {board->getId()}, axis, std::acos(0.0)), Err_Success); }),
+              Err_Success);
+    EXPECT_NEAR(vecDot(width->getDimDir(), {0, 1, 0}), 1, 1e-9);
+    change([&] {
+        width->setSegValue(evaluator, 0, 5);
+        width->setSegLockedValue(evaluator, 0, 5);
+    });
+    EXPECT_NEAR(volumeOf(board), 10, 1e-9);
 }
