@@ -1,10 +1,13 @@
-// A labelled dimension outside a sketch drives the sketch's own dimensions, and one of those that says something else is
-// not accepted.
+// A labelled dimension outside a sketch drives the sketch's own dimensions, and one of those that says something else
+// is not accepted.
 #include "BoardFamily.h"
+#include "Gathra/ElementGroup.h"
+#include "Ostrel/DebugMode.h"
 #include "TovelDB/ADocWarnings.h"
 #include "TovelDB/DocTransactions.h"
 #include "TovelDB/FailureMessage.h"
 #include "TovelDB/FailureResolution.h"
+#include "TovelDB/GroupHelper.h"
 
 namespace {
 
@@ -73,6 +76,38 @@ TEST_F(DrivenDimensionsTest, AContradictionInALoadedDocumentIsAWarning) {
     EXPECT_TRUE(doc.getDocWarnings()->getWarnings().empty());
     EXPECT_EQ(set(FURNITURE_THICKNESS, 4), Err_Success);
     EXPECT_NEAR(volumeOf(board), 12, 1e-9);
+}
+
+// With the switch the copies of a group take over what was found out about the first.
+TEST_F(DrivenDimensionsTest, GroupsOfOneTypeFollowTheirLabelsAlike) {
+    for (const bool propagates : {false, true}) {
+        SCOPED_TRACE(propagates);
+        const DebugModes::ScopedDebugMode propagating("FamDimConstrPropagateGroups", propagates);
+        ElementId legId;
+        ElementGroup* groups[2] = {};
+        change([&] {
+            legId = ExtrusionElem::create(
+                        &doc, addSketch(addSketchPlane(floor), {{0, 5, 0}, {1, 5, 0}, {1, 6, 0}, {0, 6, 0}}), 0, 1)
+                        ->getId();
+        });
+        change([&] {
+            const auto* leg = doc.getElementAs<ExtrusionElem>(legId);
+            LinearConstraint* height = LinearConstraint::create(
+                &doc, {GeomRef(legId, leg->getEndFaceId(0)), GeomRef(legId, leg->getEndFaceId(1))}, {0, 0, 1},
+                {0, 1, 0});
+            height->setSegParamId(evaluator, 0, FURNITURE_HEIGHT);
+            groups[0] = ElementGroup::create(&doc, {legId, height->getId()}, "Leg");
+            groups[1] = groups[0]->place(Trf::translation(XYZ(5, 0, 0)));
+        });
+        ASSERT_TRUE(groups[1]);
+        const int index = groups[0]->getGroupHelper()->getMemberIndex(legId);
+        for (const double value : {2.5, 1.0}) {
+            EXPECT_EQ(set(FURNITURE_HEIGHT, value), Err_Success);
+            for (const ElementGroup* group : groups)
+                EXPECT_NEAR(volumeOf(doc.getElement(group->getGroupHelper()->getMemberIdFromIndex(index))), value,
+                            1e-9);
+        }
+    }
 }
 
 }  // namespace

@@ -45,9 +45,10 @@ struct PlaneSolverTest : World {
     // The whole width is labelled and the middle plane halves it.
     void halve() {
         ASSERT_EQ(change([&] {
-            dimensionOver({0, 2})->setSegParamId(evaluator, 0, FURNITURE_WIDTH);
-            dimensionOver({0, 1, 2})->setSegsEqual(true);
-        }), Err_Success);
+                      dimensionOver({0, 2})->setSegParamId(evaluator, 0, FURNITURE_WIDTH);
+                      dimensionOver({0, 1, 2})->setSegsEqual(true);
+                  }),
+                  Err_Success);
     }
     // A change by the user, after which the family is put in order.
     template <class Work>
@@ -204,9 +205,9 @@ TEST_F(PlaneSolverTest, OnlyFollowersThatCanCareHearOfAFamily) {
     };
     const ARuntimeClass* plane = RefPlane::s_GetARunTimeClass();
     const ARuntimeClass* dimension = LinearConstraint::s_GetARunTimeClass();
-    for (const Row& row : {Row{1, Family::s_GetARunTimeClass(), true}, Row{1, plane, false}, Row{2, plane, false},
-                           Row{4, plane, true}, Row{39, plane, true}, Row{39, dimension, false},
-                           Row{191, dimension, true}, Row{3, dimension, false}})
+    for (const Row& row :
+         {Row{1, Family::s_GetARunTimeClass(), true}, Row{1, plane, false}, Row{2, plane, false}, Row{4, plane, true},
+          Row{39, plane, true}, Row{39, dimension, false}, Row{191, dimension, true}, Row{3, dimension, false}})
         EXPECT_EQ(filter->allowsPropagation(Atom(row.atomType, table->getId()), row.follower), row.hears)
             << row.atomType << ' ' << row.follower->getName();
 }
