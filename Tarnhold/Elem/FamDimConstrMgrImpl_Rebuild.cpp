@@ -369,6 +369,8 @@ bool FamDimConstrRebuild::makeExpression(const LinearConstraint& dimension, int 
         bool flipped = false;
         const GrefAndDir* reference =
             getCanonicalGrefAndDir(*gref, dimension.getDimDir(), getGroupIdOf(dimension), m_doc, &flipped);
+        if (!reference)
+            return false;  // what is left of it would say where the others are, not how far apart
         const double coefficient = (isEquality ? equality : distance)[i];
         references->addTerm(reference, flipped ? -coefficient : coefficient);
     }
