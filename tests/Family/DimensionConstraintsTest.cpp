@@ -83,6 +83,19 @@ TEST_F(DimensionConstraintsTest, ASecondDimensionRepeatsOrContradictsTheFirst) {
     EXPECT_NEAR(volumeOf(board), 12, 1e-9);
 }
 
+TEST_F(DimensionConstraintsTest, AContradictionIsSolvedByLettingTheDimensionGo) {
+    const ElementId height = addLength("H", 1), other = addLength("O", 1);
+    ASSERT_EQ(change([&] { addHeight()->setSegParamId(evaluator, 0, height); }), Err_Success);
+    LinearConstraint* locked = nullptr;
+    LinearConstraint* labelled = nullptr;
+    EXPECT_EQ(change([&] { (locked = addHeight())->setSegLocked(evaluator, 0, true); }, true), Err_Success);
+    EXPECT_EQ(change([&] { (labelled = addHeight())->setSegParamId(evaluator, 0, other); }, true), Err_Success);
+    EXPECT_FALSE(locked->isConstraint());
+    EXPECT_FALSE(labelled->isConstraint());
+    EXPECT_EQ(set(height, 2), Err_Success);
+    EXPECT_NEAR(valueOf(locked), 2, 1e-9);
+}
+
 // While a document is loaded nobody can answer a failure: the contradiction is kept, with a warning.
 TEST_F(DimensionConstraintsTest, AContradictionThatIsLoadedIsToldAsAWarning) {
     const ElementId height = addLength("H", 1);
@@ -108,6 +121,30 @@ TEST_F(DimensionConstraintsTest, AContradictionThatIsLoadedIsToldAsAWarning) {
     EXPECT_EQ(change([&] { lock->setSegLocked(evaluator, 0, false); }), Err_Success);
     EXPECT_EQ(set(height, 2), Err_Success);
     EXPECT_NEAR(volumeOf(board), 12, 1e-9);
+}
+
+// Equal segments drive as well: the side of a sketch stays in the middle of two planes.
+TEST_F(DimensionConstraintsTest, ALineBetweenEqualSegmentsStaysInTheMiddle) {
+    const ElementId width = addLength("W", 3);
+    LinearConstraint* equal = nullptr;
+    LinearConstraint* measured = nullptr;
+    EXPECT_EQ(
+        change([&] {
+            LinearConstraint::create(&doc, {refTo(left), refTo(right)}, {1, 0, 0}, {0, 0, 1}, ElementId())
+                ->setSegParamId(evaluator, 0, width);
+            VarSketch* outline = addSketch(addSketchPlane(floor), {{0, 0, 0}, {1.5, 0, 0}, {1.5, 2, 0}, {0, 2, 0}});
+            const CurveElem* side = outline->getCurveElem(1);
+            equal = LinearConstraint::create(&doc, {refTo(left), refTo(side), refTo(right)}, {1, 0, 0}, {0, 0, 1},
+                                             ElementId());
+            equal->setSegsEqual(true);
+            measured = addDimension(left, side, {1, 0, 0}, outline, false);
+        }),
+        Err_Success);
+    EXPECT_TRUE(table->isDimSegPropagatedByDriving(equal->getId(), -1));
+    EXPECT_EQ(set(width, 5), Err_Success);
+    EXPECT_NEAR(valueOf(measured), 2.5, 1e-9);
+    EXPECT_NEAR(equal->getSegValue(evaluator, 0), 2.5, 1e-9);
+    EXPECT_NEAR(equal->getSegValue(evaluator, 1), 2.5, 1e-9);
 }
 
 // Three planes; the second distance is computed from the first. A block hangs between the last two: its right side by a
