@@ -2,6 +2,7 @@
 // it was, and what is deleted takes along what cannot do without it.
 #include "BoardFamily.h"
 #include "Elem/FamilyIO.h"
+#include "Ostrel/StdMessage.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/BoolCallback.h"
 #include "TovelDB/DocumentFile.h"
@@ -9,6 +10,7 @@
 #include "TovelDB/FamGeomRefHandles.h"
 #include "TovelDB/FamilyTypeTable.h"
 #include "TovelDB/FormulaHelper.h"
+#include "TovelDB/PEP.h"
 #include "TovelDB/ParamDef.h"
 #include "TovelDB/ParamElem.h"
 #include "Wallix/BasicWallType.h"
@@ -183,6 +185,30 @@ TEST_F(FamilyRegenTest, AHostFaceMustLieSquareToTheAxesOfTheTypes) {
         });
         EXPECT_EQ(result == Err_Success, row.isGood) << row.axis;
     }
+}
+
+// A length within the family may be reported as long as nothing is made from it.
+TEST_F(FamilyRegenTest, AParameterThatOthersFollowReportsOnlyFromTheHost) {
+    LinearConstraint* gap = nullptr;
+    StdMessage message;
+    InvalidReportingStateChange::Enum reason{};
+    const auto mayReport = [&] {
+        return table->canLabelDimWithReprotingParameter(gap->getId(), FURNITURE_THICKNESS, &message, &reason);
+    };
+    change([&] {
+        table->addUserParam(FURNITURE_THICKNESS, 7.0);
+        gap = addDimension(right, addPlane(0, 10), {1, 0, 0}, nullptr, false);
+        EXPECT_TRUE(mayReport());
+        PEP::bindProp(board, ExtrusionElem::getEndParamId(1), FURNITURE_THICKNESS);
+        EXPECT_FALSE(mayReport());
+        EXPECT_EQ(reason, InvalidReportingStateChange::AssociatedWithProperty);
+        Owner<Expression> formula;
+        const FamilyFormulaParseHelper names(&doc, *table->getDefaultParams());
+        ASSERT_TRUE(parseExpression(names, getAUnits(&doc), "Thickness * 2", FormulaUnits::length(), &formula));
+        EXPECT_EQ(table->setExpression(FURNITURE_HEIGHT, formula.get()), Err_Success);
+        EXPECT_FALSE(mayReport());
+        EXPECT_EQ(reason, InvalidReportingStateChange::UsedInFormula);
+    });
 }
 
 // What a dimension reports gives way to what labels ask for, whichever was drawn first.
