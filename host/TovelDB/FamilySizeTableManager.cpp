@@ -7,6 +7,7 @@
 #include "Ostrel/FileUtil.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/AUnits.h"
+#include "TovelDB/CsvText.h"
 #include "TovelDB/FamilyBase.h"
 #include "TovelDB/ParamTypeSpec.h"
 
@@ -21,51 +22,6 @@ A_FIELDS(FamilySizeTableManager, 0, A_F(m_tables))
 
 namespace {
 
-using Row = std::vector<std::string>;
-
-// Cells may stand in quotes, with doubled quotes inside.
-std::vector<Row> splitCsv(const std::string& text) {
-    std::vector<Row> rows;
-    Row row;
-    std::string cell;
-    bool isQuoted = false;
-    auto endRow = [&] {
-        row.push_back(cell);
-        cell.clear();
-        if (row.size() > 1 || !row[0].empty())
-            rows.push_back(row);
-        row.clear();
-    };
-    for (size_t i = 0; i < text.size(); ++i) {
-        const char c = text[i];
-        if (isQuoted) {
-            if (c != '"')
-                cell += c;
-            else if (i + 1 < text.size() && text[i + 1] == '"')
-                cell += text[++i];
-            else
-                isQuoted = false;
-        } else if (c == '"') {
-            isQuoted = true;
-        } else if (c == ',') {
-            row.push_back(cell);
-            cell.clear();
-        } else if (c == '\n') {
-            endRow();
-        } else if (c != '\r') {
-            cell += c;
-        }
-    }
-    if (!cell.empty() || !row.empty())
-        endRow();
-    return rows;
-}
-
-std::string trim(const std::string& text) {
-    const size_t begin = text.find_first_not_of(" \t");
-    return begin == std::string::npos ? std::string() : text.substr(begin, text.find_last_not_of(" \t") - begin + 1);
-}
-
 // The factor from a column's numbers to stored units.
 double getColumnFactor(const AString& header, const ADocument* doc, AString* name, int* unitType) {
     int paramType = 0;
@@ -79,7 +35,7 @@ double getColumnFactor(const AString& header, const ADocument* doc, AString* nam
     const size_t blank = text.find(' ', open);
     const size_t close = text.rfind(']');
     if (blank != std::string::npos && blank < close &&
-        findUnitSymbol(AString(trim(text.substr(blank, close - blank)).c_str()), &factor, &symbolType))
+        findUnitSymbol(AString(text.substr(blank, close - blank)).trimmed(), &factor, &symbolType))
         return factor;
     return getAUnits(doc)->getDisplayFactor(*unitType);
 }
@@ -142,7 +98,7 @@ bool FamilySizeTableManager::importSizeTable(ADocument* doc, const AString& path
     std::string text;
     if (FileUtil::fileToString(path, &text, &info.m_message) != Err_Success)
         return false;
-    const std::vector<Row> rows = splitCsv(text);
+    const Arr<Arr<AString>> rows = readCsv(text);
     if (rows.empty() || rows[0].size() < 2) {
         info.m_message = path + " holds no table";
         return false;
@@ -150,27 +106,27 @@ bool FamilySizeTableManager::importSizeTable(ADocument* doc, const AString& path
     FamilySizeTable table;
     table.m_name = FileUtil::Split(path).name;
     std::vector<double> factors;
-    for (size_t column = 1; column < rows[0].size(); ++column) {
+    for (int column = 1; column < rows[0].size(); ++column) {
         AString name;
         int unitType = UnitType::Number;
-        factors.push_back(getColumnFactor(AString(rows[0][column].c_str()), doc, &name, &unitType));
+        factors.push_back(getColumnFactor(rows[0][column], doc, &name, &unitType));
         table.m_columns.append(name);
         table.m_unitTypes.append(unitType);
     }
-    for (size_t row = 1; row < rows.size(); ++row) {
-        table.m_rowNames.append(AString(rows[row][0].c_str()));
-        for (size_t column = 1; column < rows[0].size(); ++column) {
+    for (int row = 1; row < rows.size(); ++row) {
+        table.m_rowNames.append(rows[row][0]);
+        for (int column = 1; column < rows[0].size(); ++column) {
             double value = std::numeric_limits<double>::quiet_NaN();
             const bool isThere = column < rows[row].size();
-            if (isThere && AString(trim(rows[row][column]).c_str()).toDouble(&value)) {
+            if (isThere && rows[row][column].trimmed().toDouble(&value)) {
                 table.m_cells.append(value * factors[column - 1]);
                 continue;
             }
             table.m_cells.append(std::numeric_limits<double>::quiet_NaN());
             if (info.m_numBadCells++ > 0)
                 continue;
-            info.m_row = static_cast<int>(row) + 1;
-            info.m_column = static_cast<int>(column) + 1;
+            info.m_row = row + 1;
+            info.m_column = column + 1;
             info.m_message = AString::format("%s: row %d, column %d holds no number", path.c_str(), info.m_row, info.m_column);
         }
     }

@@ -1,13 +1,8 @@
 // A family document with two planes, a level and a board between the planes, 3 wide, 2 deep and 1 high.
 #pragma once
-#include "Elem/Family.h"
-#include "TovelDB/BuiltInIds.h"
-#include "TovelDB/FamilyParams.h"
-#include "TovelDB/StyleSettings.h"
-#include "tests/Kernova/World.h"
+#include "tests/Family/FurnitureFamily.h"
 
-struct BoardFamily : World {
-    Family* table = nullptr;
+struct BoardFamily : FurnitureFamily {
     RefPlane* left = nullptr;
     RefPlane* right = nullptr;
     Level* floor = nullptr;
@@ -15,13 +10,7 @@ struct BoardFamily : World {
     ExtrusionElem* board = nullptr;
 
     BoardFamily() {
-        initStyleSettings(&doc, UnitSystem::Metric);
         change([&] {
-            table = new Family(&doc);
-            doc.addElement(table);
-            doc.setOwnerFamilyId(table->getId());
-            doc.setFamilyOwned(true);
-            table->setFamilyCategoryId(OST_Furniture);
             table->addUserParam(FURNITURE_WIDTH, 3.0);
             table->addUserParam(FURNITURE_HEIGHT, 1.0);
             left = addPlane(0, 0);

@@ -1,30 +1,19 @@
 // Parameters reach the members of groups, and the groups of one type stay alike.
-#include "Elem/Family.h"
 #include "Gathra/ElementGroup.h"
-#include "TovelDB/BuiltInIds.h"
-#include "TovelDB/FamilyParams.h"
 #include "TovelDB/GroupHelper.h"
 #include "TovelDB/PEP.h"
-#include "TovelDB/StyleSettings.h"
-#include "tests/Kernova/World.h"
+#include "tests/Family/FurnitureFamily.h"
 
 #include <cmath>
 
 namespace {
 
-struct GroupedContentTest : World {
-    Family* table = nullptr;
+struct GroupedContentTest : FurnitureFamily {
     ExtrusionElem* leg = nullptr;
     ElementGroup* groups[2] = {};
 
     GroupedContentTest() {
-        initStyleSettings(&doc, UnitSystem::Metric);
         change([&] {
-            table = new Family(&doc);
-            doc.addElement(table);
-            doc.setOwnerFamilyId(table->getId());
-            doc.setFamilyOwned(true);
-            table->setFamilyCategoryId(OST_Furniture);
             table->addUserParam(FURNITURE_HEIGHT, 2.0);
             leg = ExtrusionElem::create(
                 &doc, addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}), 0, 2);

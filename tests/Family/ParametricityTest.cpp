@@ -1,29 +1,18 @@
 // Parameters, labelled dimensions and reference planes of a real family document.
-#include "../Kernova/World.h"
-#include "Elem/Family.h"
+#include "tests/Family/FurnitureFamily.h"
 #include "Elem/MakeFamilyNonParametricCB.h"
 #include "Ostrel/ReportSinks.h"
-#include "TovelDB/BuiltInIds.h"
 #include "TovelDB/DocFailures.h"
-#include "TovelDB/FamilyParams.h"
-#include "TovelDB/StyleSettings.h"
 
 namespace {
 
-struct ParametricityTest : World {
-    Family* table = nullptr;
+struct ParametricityTest : FurnitureFamily {
     RefPlane* left = nullptr;
     RefPlane* right = nullptr;
     LinearConstraint* width = nullptr;
 
     ParametricityTest() {
-        initStyleSettings(&doc, UnitSystem::Metric);
         change([&] {
-            table = new Family(&doc);
-            doc.addElement(table);
-            doc.setOwnerFamilyId(table->getId());
-            doc.setFamilyOwned(true);
-            table->setFamilyCategoryId(OST_Furniture);
             table->addUserParam(FURNITURE_WIDTH, 3.0);
             left = addPlane(0, 0);
             right = addPlane(0, 3);

@@ -1,15 +1,11 @@
 // Reference planes lie where the dimensions between them say, and dimensions know what holds them.
-#include "../Kernova/World.h"
+#include "tests/Family/FurnitureFamily.h"
 #include "Elem/FamRegen.h"
-#include "Elem/Family.h"
 #include "Kernova/AngularDim.h"
 #include "Kernova/Ref.h"
-#include "TovelDB/BuiltInIds.h"
 #include "TovelDB/DocTransactions.h"
 #include "TovelDB/DocumentFile.h"
 #include "TovelDB/ElementPropagationFilter.h"
-#include "TovelDB/FamilyParams.h"
-#include "TovelDB/StyleSettings.h"
 
 #include <cmath>
 #include <cstdlib>
@@ -19,18 +15,11 @@
 namespace {
 
 // Three planes across X, 2 apart.
-struct PlaneSolverTest : World {
-    Family* table = nullptr;
+struct PlaneSolverTest : FurnitureFamily {
     RefPlane* planes[3] = {};
 
     PlaneSolverTest() {
-        initStyleSettings(&doc, UnitSystem::Metric);
         change([&] {
-            table = new Family(&doc);
-            doc.addElement(table);
-            doc.setOwnerFamilyId(table->getId());
-            doc.setFamilyOwned(true);
-            table->setFamilyCategoryId(OST_Furniture);
             table->addUserParam(FURNITURE_WIDTH, 4.0);
             for (int i = 0; i < 3; ++i)
                 planes[i] = addPlane(0, 2 * i);

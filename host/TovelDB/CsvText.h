@@ -1,0 +1,7 @@
+// Tables as comma-separated text. A cell in quotes may hold commas, line ends and doubled quotes; empty lines are left out.
+#pragma once
+
+#include "Ostrel/AString.h"
+#include "Ostrel/Arr.h"
+
+Arr<Arr<AString>> readCsv(std::string_view text);

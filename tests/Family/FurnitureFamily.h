@@ -1,0 +1,22 @@
+// A family document to draw in.
+#pragma once
+#include "Elem/Family.h"
+#include "TovelDB/BuiltInIds.h"
+#include "TovelDB/FamilyParams.h"
+#include "TovelDB/StyleSettings.h"
+#include "tests/Kernova/World.h"
+
+struct FurnitureFamily : World {
+    Family* table = nullptr;
+
+    FurnitureFamily() {
+        initStyleSettings(&doc, UnitSystem::Metric);
+        change([&] {
+            table = new Family(&doc);
+            doc.addElement(table);
+            doc.setOwnerFamilyId(table->getId());
+            doc.setFamilyOwned(true);
+            table->setFamilyCategoryId(OST_Furniture);
+        });
+    }
+};
