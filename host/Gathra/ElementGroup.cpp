@@ -5,13 +5,10 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/ObjectText.h"
 #include "TovelDB/ADocument.h"
-#include "TovelDB/CopyElementsInPlace.h"
-#include "TovelDB/DeletionParentsArgs.h"
 #include "TovelDB/ElemIter.h"
-#include "TovelDB/ElementIdRemap.h"
+#include "TovelDB/ElementTwins.h"
 #include "TovelDB/GroupHelper.h"
 #include "TovelDB/MoveHelper.h"
-#include "TovelDB/RegenStepRepository.h"
 
 A_CLASS_DEF(GroupType, ElementType, A_CREATE)
 A_FIELDS(GroupType, 1, A_F(m_nextIndex))
@@ -57,22 +54,6 @@ public:
         return static_cast<ElementGroup*>(getElement())->transformGroup(trf, atoms);
     }
 };
-
-// The elements with what they are made of.
-kvo::Set<ElementId> withCopyChildren(const ADocument& doc, const Arr<ElementId>& ids) {
-    kvo::Set<ElementId> all(ids.begin(), ids.end());
-    DeletionParentsArgs args(true);
-    for (Arr<ElementId> toAsk = ids; !toAsk.empty();) {
-        const ElementId id = toAsk[toAsk.size() - 1];
-        toAsk.removeAt(toAsk.size() - 1);
-        kvo::Set<ElementId> children;
-        doc.getElement(id)->addCopyChildren(&args, &children, all);
-        for (ElementId child : children)
-            if (doc.getElement(child) && all.insert(child).second)
-                toAsk.push_back(child);
-    }
-    return all;
-}
 
 }  // namespace
 
@@ -224,35 +205,17 @@ Err ElementGroup::followInnerGroups(const ElementGroup& source, const Trf& toHer
 Err ElementGroup::copyMembers(const ElementGroup& source) {
     ADocument* doc = getADocument();
     kvo::Map<ElementId, ElementId> twins{{source.getId(), getId()}};
-    Arr<ElementId> added;
+    kvo::Set<ElementId> originals;
     for (const auto& [index, id] : source.m_members) {
-        const auto found = m_members.find(index);
-        if (found == m_members.end())
-            added.push_back(id);
-        else
+        if (const auto found = m_members.find(index); found != m_members.end())
             twins[id] = found->second;
+        if (!doc->getElementAs<ElementGroup>(id))
+            originals.insert(id);
     }
-    if (!added.empty()) {
-        ElementCuttingOptions onlyThese;
-        onlyThese.withCopyChildren = false;
-        kvo::Map<ElementId, ElementId> copies;
-        if (const Err err = copyElementsInPlace(doc, nullptr, added, &copies, onlyThese, nullptr, {}, &twins))
-            return err;
-        twins.insert(copies.begin(), copies.end());
-    }
-    for (const auto& [index, id] : source.m_members) {
-        const auto found = m_members.find(index);
-        if (found == m_members.end()) {
-            m_members[index] = twins[id];
-        } else if (!doc->getElementAs<ElementGroup>(id)) {
-            Owner<Element> twin = doc->copyElement(id);
-            remapElementIds(twin.get(), twins);
-            if (const Err err = doc->replaceElement(found->second, twin.release()))
-                return err;
-        }
-    }
-    for (const auto& [index, id] : m_members)
-        addDetermStepsToRegen(doc->getElement(id), doc, nullptr);
+    if (const Err err = updateTwins(doc, originals, &twins))
+        return err;
+    for (const auto& [index, id] : source.m_members)
+        m_members[index] = twins[id];
     return Err_Success;
 }
 

@@ -3,14 +3,22 @@
 
 #include "Kernova/DimensionSteps.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/ObjectText.h"
 #include "TovelDB/ADocument.h"
+#include "TovelDB/AfterExecutionCallback.h"
 #include "TovelDB/AppInfo.h"
-#include "TovelDB/CopyElementsInPlace.h"
+#include "TovelDB/AtomType.h"
+#include "TovelDB/ElementTwins.h"
+#include "TovelDB/FailureMessage.h"
 #include "TovelDB/FamilyBase.h"
 #include "TovelDB/MoveHelper.h"
 
+#include <algorithm>
+
+A_RECORD_DEF(ArrayCopy)
+A_FIELDS(ArrayCopy, 1, A_F(m_place), A_F(m_twins))
 A_CLASS_DEF(BaseArray, Element, A_CREATE)
-A_FIELDS(BaseArray, 1, A_F(m_members), A_F(m_step), A_F(m_countParamId))
+A_FIELDS(BaseArray, 1, A_F(m_members), A_F(m_copies), A_F(m_firstMember), A_F(m_step), A_F(m_countParamId))
 
 BaseArray::BaseArray(ADocument* doc, const Arr<ElementId>& ids, const Trf& step)
     : Element(doc), m_members{ids}, m_step(step) {}
@@ -28,22 +36,91 @@ BaseArray* BaseArray::create(ADocument* doc, const Arr<ElementId>& ids, const Tr
     return nullptr;
 }
 
-// A copy of the last member, one step further.
-Err BaseArray::addMember() {
-    const Arr<ElementId>& last = m_members[m_members.size() - 1];
-    kvo::Map<ElementId, ElementId> map;
-    const Err err = copyElementsInPlace(getADocument(), nullptr, last, &map);
-    if (err != Err_Success)
-        return err;
-    Arr<ElementId> copies;
-    for (ElementId id : last) {
-        copies.push_back(map.at(id));
-        Element* copy = getADocument()->getElement(map.at(id));
-        if (MoveHelper* helper = copy->getMoveHelper())
-            helper->transform(m_step, nullptr);
-    }
-    m_members.push_back(copies);
+namespace {
+
+Err transformEach(ADocument* doc, const Arr<ElementId>& ids, const Trf& trf) {
+    for (ElementId id : ids)
+        if (MoveHelper* helper = doc->getElement(id)->getMoveHelper())
+            if (const Err err = helper->transform(trf, nullptr))
+                return err;
     return Err_Success;
+}
+
+class UpdateCopiesCallback : public AfterExecutionCallback {
+public:
+    explicit UpdateCopiesCallback(ElementId array) : m_arrayId(array) {}
+    Err operator()(ADocument* doc) const override {
+        auto* array = doc->getElementAs<BaseArray>(m_arrayId);
+        return array ? array->updateCopies() : Err_Success;
+    }
+
+private:
+    ElementId m_arrayId;
+};
+
+}  // namespace
+
+// ---- Copies -------------------------------------------------------------------------------------------------------
+
+Err BaseArray::addMember() {
+    m_copies.push_back({m_copies.empty() ? 1 : m_copies[m_copies.size() - 1].m_place + 1, {}});
+    m_members.push_back({});
+    return updateCopy(getCount() - 1, withCopyChildren(*getADocument(), m_members[0]));
+}
+
+Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& originals) {
+    ADocument* doc = getADocument();
+    kvo::Map<ElementId, ElementId>& twins = m_copies[index - 1].m_twins;
+    Arr<ElementId> gone;
+    for (const auto& [original, twin] : twins)
+        if (originals.count(original) == 0)
+            gone.push_back(twin);
+    if (!gone.empty())
+        doc->deleteElementsAndChildren(gone);  // the array is told, and forgets them
+    if (const Err err = updateTwins(doc, originals, &twins))
+        return err;
+    m_members[index].clear();
+    for (ElementId id : m_members[0])
+        m_members[index].push_back(twins.at(id));
+    Trf way;
+    for (int i = 0; i < m_copies[index - 1].m_place; ++i)
+        way = m_step * way;
+    return transformEach(doc, m_members[index], way);
+}
+
+Err BaseArray::updateCopies() {
+    const std::int64_t now = describeFirstMember();
+    if (now == m_firstMember)
+        return Err_Success;
+    preTouch();
+    m_firstMember = now;
+    const kvo::Set<ElementId> originals = withCopyChildren(*getADocument(), m_members[0]);
+    for (int i = 1; i < getCount(); ++i)
+        if (const Err err = updateCopy(i, originals))
+            return err;
+    return Err_Success;
+}
+
+// Stored with the array, so it must be the same number on every machine.
+std::int64_t BaseArray::describeFirstMember() const {
+    std::uint64_t sum = 14695981039346656037u;
+    for (ElementId id : withCopyChildren(*getADocument(), m_members[0])) {
+        ObjectWriter writer;
+        for (const char letter : writer.write(*getADocument()->getElement(id)))
+            sum = (sum ^ static_cast<unsigned char>(letter)) * 1099511628211u;
+    }
+    return static_cast<std::int64_t>(sum);
+}
+
+// Copies cannot be changed while the document regenerates.
+Err BaseArray::finishOrGetParents(Arr<Atom>* parents) {
+    if (parents)
+        for (ElementId id : withCopyChildren(*getADocument(), m_members[0]))
+            parents->push_back(Atom(AtomType::Finish, id));
+    else if (describeFirstMember() != m_firstMember)
+        getADocument()->postAfterExecutionCallback(Owner<AfterExecutionCallback>(new UpdateCopiesCallback(getId())),
+                                                   nullptr);
+    return Element::finishOrGetParents(parents);
 }
 
 Err BaseArray::setCount(int count) {
@@ -59,6 +136,7 @@ Err BaseArray::setCount(int count) {
     const int wanted = err == Err_Success ? count : before;
     while (getCount() > wanted) {
         const Arr<ElementId> last = m_members[getCount() - 1];
+        m_copies.removeAt(getCount() - 2);
         m_members.removeAt(getCount() - 1);  // first, or the deletion would ask the array about it
         getADocument()->deleteElementsAndChildren(last);
     }
@@ -93,21 +171,27 @@ void BaseArray::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId
 
 void BaseArray::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                                   ADocument* doc) {
-    Arr<Arr<ElementId>> left;
-    int numLost = 0;
-    for (const Arr<ElementId>& member : m_members) {
-        Arr<ElementId> ids;
-        for (ElementId id : member)
-            if (isDeleted(id))
-                ++numLost;
-            else
-                ids.push_back(id);
-        if (!ids.empty())
-            left.push_back(ids);
-    }
-    if (numLost > 0) {
+    const auto losesAny = [&](const Arr<ElementId>& ids) {
+        return std::any_of(ids.begin(), ids.end(), [&](ElementId id) { return isDeleted(id); });
+    };
+    const auto twinsAreLost = [&](const kvo::Map<ElementId, ElementId>& twins) {
+        return std::any_of(twins.begin(), twins.end(), [&](const auto& pair) { return isDeleted(pair.second); });
+    };
+    for (int i = getCount() - 1; i >= 0; --i) {
+        if (!losesAny(m_members[i]) && (i == 0 || !twinsAreLost(m_copies[i - 1].m_twins)))
+            continue;
         preTouch();
-        m_members = left;
+        Arr<ElementId> left;
+        for (ElementId id : m_members[i])
+            if (!isDeleted(id))
+                left.push_back(id);
+        m_members[i] = left;
+        if (i > 0)
+            std::erase_if(m_copies[i - 1].m_twins, [&](const auto& pair) { return isDeleted(pair.second); });
+        if (i > 0 && left.empty()) {
+            m_members.removeAt(i);
+            m_copies.removeAt(i - 1);
+        }
     }
     if (m_countParamId.isValid() && isDeleted(m_countParamId))
         setCountParam(ElementId());

@@ -1,9 +1,19 @@
 // Repeats elements by one step, a shift or a turn. Member 0 is what was drawn; the others are copies of it, made when
-// the count grows and deleted from the end when it shrinks, so that members that stay keep their ids.
+// the count grows and deleted from the end when it shrinks, so that members that stay keep their ids. What is done to
+// member 0 later is done to the copies too, at the end of the same change.
 #pragma once
 #include "Ostrel/Arr.h"
 #include "Ostrel/Trf.h"
 #include "TovelDB/Element.h"
+
+#include <cstdint>
+
+struct ArrayCopy {
+    A_RECORD(ArrayCopy)
+public:
+    int m_place = 1;                         // how many steps from member 0; there are gaps where copies were deleted
+    kvo::Map<ElementId, ElementId> m_twins;  // of all that member 0 is made of
+};
 
 class BaseArray : public Element {
     A_CLASS(BaseArray)
@@ -24,8 +34,12 @@ public:
     ElementId getCountParam() const { return m_countParamId; }
     void setCountParam(ElementId param);
 
+    // Makes the copies like member 0 if that changed since they were.
+    Err updateCopies();
+
     // Element
     bool constrainsFamily() const override { return true; }
+    Err finishOrGetParents(Arr<Atom>* parents) override;
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                             kvo::Set<ElementId>* referenced) const override;
     void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
@@ -35,8 +49,12 @@ private:
     BaseArray() = default;
     BaseArray(ADocument* doc, const Arr<ElementId>& ids, const Trf& step);
     Err addMember();
+    Err updateCopy(int index, const kvo::Set<ElementId>& originals);
+    std::int64_t describeFirstMember() const;
 
     Arr<Arr<ElementId>> m_members;
+    Arr<ArrayCopy> m_copies;         // of member 0: one fewer than members
+    std::int64_t m_firstMember = 0;  // its description when the copies were last like it
     Trf m_step;
     ElementId m_countParamId;
 };

@@ -1,6 +1,7 @@
 #include "Kernova/ArrMembHistMaker.h"
 #include "Kernova/ArrMembHistTable.h"
 #include "Replico/BaseArray.h"
+#include "TovelDB/ElemIter.h"
 #include "World.h"
 
 TEST_F(World, ArrayKeepsTheMembersThatStay) {
@@ -50,4 +51,47 @@ TEST_F(World, CopiesOfAnArrayGetTheirIndicesBack) {
     change([&] { array->setCount(2); });
     change([&] { array->setCount(4); });
     EXPECT_EQ(indexOf(3), last);
+}
+
+TEST_F(World, CopiesOfAnArrayFollowWhatIsDoneToTheFirstMember) {
+    ExtrusionElem* post = nullptr;
+    BaseArray* array = nullptr;
+    change([&] {
+        post = ExtrusionElem::create(
+            &doc, addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}), 0, 3);
+        array = BaseArray::create(&doc, {post->getId()}, Trf::translation({5, 0, 0}), 4);
+        ASSERT_TRUE(array);
+    });
+    const Arr<ElementId> ids{array->getMember(1)[0], array->getMember(2)[0], array->getMember(3)[0]};
+    const auto expect = [&](int copy, double left, double volume) {
+        const auto* element = doc.getElement(ids[copy - 1]);
+        ASSERT_TRUE(element);
+        Outline box;
+        ASSERT_TRUE(element->getBBox(&box));
+        EXPECT_NEAR(box.getMin().x, left, 1e-9);
+        EXPECT_NEAR(volumeOf(element), volume, 1e-9);
+    };
+    change([&] { post->setEndParam(1, 4); });
+    for (int i = 1; i < 4; ++i)
+        expect(i, 5 * i, 4);
+    const auto countElements = [&] {
+        int count = 0;
+        for (ElemIter it(doc); !it.isDone(); it.increment())
+            ++count;
+        return count;
+    };
+    const int before = countElements();
+    change([&] { move(post->getSketch()->getCurveElem(1), {1, 0, 0}); });
+    for (int i = 1; i < 4; ++i)
+        expect(i, 5 * i, 8);
+    EXPECT_EQ(countElements(), before) << "the copies' sketches changed too, and were not made anew";
+
+    // Who deletes a copy leaves a gap.
+    change([&] { doc.deleteElementAndChildren(ids[0]); });
+    change([&] { move(post, {0, 0, 0}), post->setEndParam(1, 2); });
+    EXPECT_EQ(array->getCount(), 3);
+    expect(2, 10, 4);
+    expect(3, 15, 4);
+    doc.getTransactions().undo();
+    expect(3, 15, 8);
 }

@@ -1,0 +1,46 @@
+#include "TovelDB/ElementTwins.h"
+
+#include "TovelDB/ADocument.h"
+#include "TovelDB/CopyElementsInPlace.h"
+#include "TovelDB/DeletionParentsArgs.h"
+#include "TovelDB/Element.h"
+#include "TovelDB/ElementIdRemap.h"
+#include "TovelDB/RegenStepRepository.h"
+
+kvo::Set<ElementId> withCopyChildren(const ADocument& doc, const Arr<ElementId>& ids) {
+    kvo::Set<ElementId> all(ids.begin(), ids.end());
+    DeletionParentsArgs args(true);
+    for (Arr<ElementId> toAsk = ids; !toAsk.empty();) {
+        const ElementId id = toAsk[toAsk.size() - 1];
+        toAsk.pop_back();
+        kvo::Set<ElementId> children;
+        doc.getElement(id)->addCopyChildren(&args, &children, all);
+        for (ElementId child : children)
+            if (doc.getElement(child) && all.insert(child).second)
+                toAsk.push_back(child);
+    }
+    return all;
+}
+
+Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<ElementId, ElementId>* twins) {
+    Arr<ElementId> toCopy, toReplace;
+    for (ElementId id : originals)
+        (twins->count(id) ? toReplace : toCopy).push_back(id);
+    if (!toCopy.empty()) {
+        ElementCuttingOptions onlyThese;
+        onlyThese.withCopyChildren = false;
+        kvo::Map<ElementId, ElementId> copies;
+        if (const Err err = copyElementsInPlace(doc, nullptr, toCopy, &copies, onlyThese, nullptr, {}, twins))
+            return err;
+        twins->insert(copies.begin(), copies.end());
+    }
+    for (ElementId id : toReplace) {
+        Owner<Element> twin = doc->copyElement(id);
+        remapElementIds(twin.get(), *twins);
+        if (const Err err = doc->replaceElement(twins->at(id), twin.release()))
+            return err;
+    }
+    for (ElementId id : originals)
+        addDetermStepsToRegen(doc->getElement(twins->at(id)), doc, nullptr);
+    return Err_Success;
+}

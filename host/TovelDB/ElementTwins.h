@@ -1,0 +1,16 @@
+// Keeps copies like the elements that they were made of: in the other groups of a type, in an array.
+#pragma once
+
+#include "Ostrel/Arr.h"
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Err.h"
+#include "Ostrel/Kvo.h"
+
+class ADocument;
+
+// The elements with what they are made of, such as the sketch of a form.
+kvo::Set<ElementId> withCopyChildren(const ADocument& doc, const Arr<ElementId>& ids);
+
+// Makes the twin of each original like it, and enters new ones for those that have none. A twin keeps its id, names the
+// twins of what its original names, and stands where its original does.
+Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<ElementId, ElementId>* twins);
