@@ -362,6 +362,10 @@ bool CurveDriver::isEndDetermByNbrs(const Element* element, int end, Arr<Element
     return determined;
 }
 
+int CurveDriver::getAutoJoinPriority(const Element* element, const Element* other) const {
+    return element && other && element->getRuntimeClass() == other->getRuntimeClass() ? 0 : -1;
+}
+
 bool CurveDriver::isEndDetermByNbrsImpl(const Element*, int, const EndInfo&) const { return true; }
 
 void CurveDriver::appendEndParamByIntStepParents(const ControlledConstDocAccess&, ElementId, int,

@@ -95,10 +95,14 @@ public:
     // What auto-joining asks
     virtual double getWidth(const Element*) const { return 0.0; }
     double getJoinWidth(const Element* element) const { return getWidth(element); }
-    virtual int getAutoJoinPriority(const Element*) const { return 0; }
+    // Who is joined to first; -1: not to this one. As a rule only elements of one class join.
+    virtual int getAutoJoinPriority(const Element* element, const Element* other) const;
     virtual bool noJoinAtEnd(int) const { return false; }
     bool shouldPreferSilentUnjoin(const Element* element, int end) const {
         return shouldPreferSilentUnjoinImpl(element, end);
+    }
+    bool shouldUnjoinEndInAutojoin(const Element* element, int end, ElementId other) const {
+        return shouldUnjoinEndInAutojoinImpl(element, end, other);
     }
     virtual bool allowGeomJoinsToDuplicateRealJoins() const { return false; }
     virtual void updateAfterJoinChange(Element*, int) {}  // once for each end whose join changed

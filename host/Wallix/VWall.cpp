@@ -5,7 +5,6 @@
 #include "Formex/Geometry.h"
 #include "Formex/Plane.h"
 #include "Formex/Solids.h"
-#include "Kernova/CurveDriver.h"
 #include "Kernova/Level.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Validation.h"
@@ -20,6 +19,7 @@
 #include "TovelDB/RegenStep.h"
 #include "Wallix/HostBodyGStep.h"
 #include "Wallix/HostObjAttr.h"
+#include "Wallix/WallCurveDriver.h"
 
 A_CLASS_DEF(VWall, HostObj, A_ABSTRACT)
 A_FIELDS(VWall, 1, A_F(m_oDriver), A_F(m_height), A_F(m_isFlipped), A_F(m_isStructural))
@@ -28,10 +28,10 @@ A_FIELDS(SWall, 1)
 A_CLASS_DEF(ArcWall, VWall, A_CREATE)
 A_FIELDS(ArcWall, 1)
 
-VWall::VWall() : m_oDriver(new CurveDriver) { m_oDriver->setElement_(this); }
+VWall::VWall() : m_oDriver(new WallCurveDriver) { m_oDriver->setElement_(this); }
 
 VWall::VWall(ADocument* doc, Owner<GCurve> curve, ElementId typeId, ElementId levelId, double height)
-    : HostObj(doc, typeId), m_oDriver(new CurveDriver), m_height(height) {
+    : HostObj(doc, typeId), m_oDriver(new WallCurveDriver), m_height(height) {
     setCategoryId(OST_Walls);
     setAssocLevelId_Internal(levelId);
     m_oDriver->setElement_(this);
@@ -52,8 +52,9 @@ CurveDriver* VWall::getCurveDriverForWrite() {
 
 void VWall::addBodyParents(Arr<Atom>* parents) const {
     parents->push_back(Atom(AtomType::Curve, getId()));
-    parents->push_back(Atom(AtomType::CurveEnd, getId(), 0));
-    parents->push_back(Atom(AtomType::CurveEnd, getId(), 1));
+    for (int type : {AtomType::CurveEnd, AtomType::CurveEndPoint})
+        for (int end = 0; end < 2; ++end)
+            parents->push_back(Atom(type, getId(), end));
     parents->push_back(Atom(AtomType::Param, getId(), WALL_USER_HEIGHT_PARAM));
     parents->push_back(Atom(AtomType::DatumPlane, getBaseLevelId()));
 }
@@ -141,6 +142,12 @@ void VWall::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* p
         parents->insert(getBaseLevelId());
     m_oDriver->addDeletionParents(this, args, parents, dependencies, referenced);
     HostObj::addDeletionParents(args, parents, dependencies, referenced);
+}
+
+void VWall::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                              ADocument* doc) {
+    m_oDriver->updateForDeletion(this, args, isDeleted, doc);
+    HostObj::updateForDeletion(args, isDeleted, doc);
 }
 
 Err VWall::listParams(Arr<ElementId>* ids) const {

@@ -43,6 +43,8 @@ public:
     // been regenerated.
     int getSideFaceId(int side, bool withInsertHoles) const;
     const Face* getSideFace_(int side) const;
+    // A side on the ground, with the wall to its left. Null when the wall has no shape.
+    Owner<GCurve> makeSideCurve(int side) const;
 
     // HostObj
     bool makeOtherLikeMe(HostObj* other) const override;
@@ -61,6 +63,8 @@ public:
     void getDetermRegenSteps(Arr<RegenStep*>* steps) const override;
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                             kvo::Set<ElementId>* referenced) const override;
+    void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                           ADocument* doc) override;
     Err listParams(Arr<ElementId>* ids) const override;
 
 protected:
@@ -71,8 +75,6 @@ protected:
     Err setParameterValueImpl(ElementId paramId, const ParameterValue* value) override;
 
 private:
-    Owner<GCurve> makeSideCurve(int side) const;
-
     Owner<CurveDriver> m_oDriver;
     double m_height = 0.0;
     bool m_isFlipped = false;

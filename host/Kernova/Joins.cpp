@@ -1,0 +1,229 @@
+#define A_SOURCE "Kernova\\Joins"
+#include "Kernova/Joins.h"
+
+#include "Formex/TessEpsCntrl.h"
+#include "Kernova/CurveDriver.h"
+#include "Ostrel/VecOps.h"
+#include "Pictal/GCurve.h"
+#include "TovelDB/ADocument.h"
+#include "TovelDB/Element.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr double ParallelAngle = 0.1 * M_PI / 180.0;
+bool isSide(int end) { return end == 2 || end == 3; }
+
+}  // namespace
+
+// ---- Writing the records of the members ---------------------------------------------------------------------------
+
+class CDJoins {
+public:
+    // Every list that names one of the members.
+    static Arr<EndInfo> findAllInvolved(const ADocument* doc, const Arr<EndInfo>& members) {
+        Arr<EndInfo> all = members;
+        for (int i = 0; i < all.size(); ++i)
+            for (const EndInfo& info : findList(doc, all[i], all))
+                if (all.find(info) < 0)
+                    all.push_back(info);
+        return all;
+    }
+
+    static Arr<EndInfo> findList(const ADocument* doc, const EndInfo& member, const Arr<EndInfo>& among) {
+        const Element* element = doc->getElement(member.getElementId());
+        const CurveDriver* driver = element ? element->getCurveDriver() : nullptr;
+        if (!driver)
+            return {};
+        if (!isSide(member.getEnd())) {
+            const auto found = driver->m_controlJoins.find(member.getEnd());
+            return found == driver->m_controlJoins.end() ? Arr<EndInfo>() : found->second.getMembers();
+        }
+        const int index = findSideJoin(*driver, among);
+        return index < 0 ? Arr<EndInfo>() : driver->m_sideJoins[index].getMembers();
+    }
+
+    // An empty list takes the member out of the join that it had with the others.
+    static void setList(ADocument* doc, const EndInfo& member, const Arr<EndInfo>& others, const Arr<EndInfo>& list) {
+        Element* element = doc->getElement(member.getElementId());
+        CurveDriver* driver = element ? element->getCurveDriverForWrite() : nullptr;
+        if (!driver)
+            return;
+        element->preTouch();
+        if (isSide(member.getEnd())) {
+            int index = findSideJoin(*driver, others);
+            if (index < 0 && !list.empty()) {
+                index = driver->m_sideJoins.size();
+                driver->m_sideJoins.push_back({});
+            }
+            if (!list.empty())
+                driver->m_sideJoins[index].setMembers(list);
+            else if (index >= 0)
+                driver->m_sideJoins.removeAt(index);
+        } else if (list.empty()) {
+            driver->m_controlJoins.erase(member.getEnd());
+        } else {
+            driver->m_controlJoins[member.getEnd()].setMembers(list);
+        }
+        driver->updateAfterJoinChange(element, member.getEnd());
+    }
+
+private:
+    // A curve has one side join for each place where others end on it: they know it by their ends.
+    static int findSideJoin(const CurveDriver& driver, const Arr<EndInfo>& others) {
+        for (const EndInfo& info : others)
+            if (!isSide(info.getEnd())) {
+                const int index = driver.findSideJoinIndexForGroup(info.getElementId(), info.getEnd());
+                if (index >= 0)
+                    return index;
+            }
+        return -1;
+    }
+};
+
+// Whoever was involved and is not a member any more is on its own.
+static void replaceJoin(ADocument* doc, const Arr<EndInfo>& involved, const Arr<EndInfo>& members) {
+    const Arr<EndInfo> list = members.size() > 1 ? members : Arr<EndInfo>();
+    for (const EndInfo& member : involved)
+        CDJoins::setList(doc, member, involved, members.contains(member) ? list : Arr<EndInfo>());
+}
+
+Err setJoin(ADocument* doc, const Arr<EndInfo>& members) {
+    for (const EndInfo& member : members) {
+        const Element* element = doc->getElement(member.getElementId());
+        if (!element || !element->getCurveDriver())
+            return Err_InvalidInput;
+    }
+    replaceJoin(doc, CDJoins::findAllInvolved(doc, members), members);
+    return Err_Success;
+}
+
+Err setJoinOrder(ADocument* doc, const Arr<EndInfo>& members) {
+    if (members.empty())
+        return Err_InvalidInput;
+    Arr<EndInfo> wanted = members, there = CDJoins::findList(doc, members[0], members);
+    std::sort(wanted.begin(), wanted.end());
+    std::sort(there.begin(), there.end());
+    return wanted == there ? setJoin(doc, members) : Err_InvalidInput;
+}
+
+Err unjoinEnd(ADocument* doc, const EndInfo& member) {
+    const Arr<EndInfo> before = CDJoins::findList(doc, member, {member});
+    Arr<EndInfo> left = before;
+    if (!left.remove(member))
+        return Err_NotFound;
+    // Nobody ends on a side any more when only that is left.
+    if (std::all_of(left.begin(), left.end(), [](const EndInfo& info) { return isSide(info.getEnd()); }))
+        left.clear();
+    replaceJoin(doc, before, left);
+    return Err_Success;
+}
+
+// ---- Where members meet -------------------------------------------------------------------------------------------
+
+int whichSideIsJoinOn(const Element* member, int end, const Element* other, XYZ* point, double* param) {
+    const CurveDriver* driver = member ? member->getCurveDriver() : nullptr;
+    const CurveDriver* otherDriver = other ? other->getCurveDriver() : nullptr;
+    const GCurve* curve = otherDriver ? otherDriver->getCurve() : nullptr;
+    XYZ at, intoMember, nearest;
+    double nearestParam = 0.0, distance = 0.0;
+    if (!driver || !driver->getCurve() || !curve || driver->getPntAndTangAtControl(end, &at, nullptr, false) ||
+        driver->getTangAtControl(end, &intoMember, true, false) ||
+        curve->closestPoint(at, &nearest, &nearestParam, false, &distance))
+        return -1;
+    const double reach = 0.5 * otherDriver->getJoinWidth(other) + TessEpsCntrl().getVertexEps();
+    XYZ along = curve->getTangent(nearestParam, false);
+    along.z = intoMember.z = 0.0;
+    if (distance > reach || vecUnit(&along) || vecUnit(&intoMember))
+        return -1;
+    const double turn = vecCross(along, intoMember).z;
+    if (std::fabs(turn) <= std::sin(ParallelAngle))
+        return -1;
+    if (point)
+        *point = nearest;
+    if (param)
+        *param = nearestParam;
+    return turn > 0.0 ? 0 : 1;
+}
+
+int whichSideIsJoinOn(const ADocument* doc, ElementId member, int end, ElementId other, XYZ* point, double* param) {
+    return whichSideIsJoinOn(doc->getElement(member), end, doc->getElement(other), point, param);
+}
+
+Err getJoinAngle(const Element*, const CurveDriver* driver, int end, const Element*, const CurveDriver* otherDriver,
+                 int otherEnd, double* angle, bool* isSquare, bool* second, bool* third, bool* fourth,
+                 double sharpLimit, double) {
+    for (bool* flag : {isSquare, second, third, fourth})
+        if (flag)
+            *flag = false;
+    XYZ at, outwards, intoOther;
+    if (!driver || !otherDriver || driver->getPntAndTangAtControl(end, &at, nullptr, false) ||
+        driver->getTangAtControl(end, &outwards, true, false))
+        return Err_Failure;
+    outwards = -outwards;
+    // Along a side the other goes on both ways: the straighter one counts.
+    const Err err = isSide(otherEnd) ? otherDriver->getTangAtPntProj(at, &intoOther, true, nullptr)
+                                     : otherDriver->getTangAtControl(otherEnd, &intoOther, true, false);
+    if (err)
+        return err;
+    if (isSide(otherEnd) && vecDot(outwards, intoOther) < 0.0)
+        intoOther = -intoOther;
+    const XYZ turn = vecCross(outwards, intoOther);
+    double size = std::atan2(vecLength(turn), vecDot(outwards, intoOther));
+    // A member that stands upright has no left; there the turn is positive.
+    if (turn.z < 0.0 && size < M_PI)
+        size = -size;
+    if (angle)
+        *angle = size;
+    const double corner = M_PI - std::fabs(size);
+    if (isSquare)
+        *isSquare = corner < sharpLimit * M_PI / 180.0 || std::fabs(size) <= ParallelAngle || corner <= ParallelAngle;
+    return Err_Success;
+}
+
+bool isInsideIntersectingWidth(const XYZ& pointA, const XYZ& directionA, double halfWidthA, const XYZ& pointB,
+                               const XYZ& directionB, double halfWidthB, bool) {
+    const auto distanceFromLine = [](const XYZ& point, const XYZ& origin, XYZ direction) {
+        return vecUnit(&direction) ? vecDist(point, origin) : vecLength(vecCross(direction, point - origin));
+    };
+    const double reach = halfWidthA + halfWidthB;
+    return distanceFromLine(pointA, pointB, directionB) <= reach &&
+           distanceFromLine(pointB, pointA, directionA) <= reach;
+}
+
+bool joinIntersectsElem(const Element* element, int end, const Element* member, int memberEnd, double tolerance,
+                        Arr<XYZ>* points, double width) {
+    const CurveDriver* drivers[] = {element ? element->getCurveDriver() : nullptr,
+                                    member ? member->getCurveDriver() : nullptr};
+    XYZ at[2], along[2];
+    if (!drivers[0] || !drivers[1] || drivers[0]->getPntAndTangAtControl(end, &at[0], &along[0], true) ||
+        drivers[1]->getPntAndTangAtControl(memberEnd, &at[1], &along[1], true))
+        return false;
+    const double memberWidth = width < 0.0 ? drivers[1]->getJoinWidth(member) : width;
+    if (!isInsideIntersectingWidth(at[0], along[0], 0.5 * drivers[0]->getJoinWidth(element) + tolerance, at[1],
+                                   along[1], 0.5 * memberWidth + tolerance))
+        return false;
+    if (points)
+        points->append({at[0], at[1]});
+    return true;
+}
+
+// ---- Reversed curves ----------------------------------------------------------------------------------------------
+
+// What lay left lies right now. With a set, only joins with someone of it change.
+void CurveDriver::flipSideJoinSides(Element* element, const kvo::Set<ElementId>* moved) {
+    const Arr<CDJoinInfo> joins = m_sideJoins;
+    for (const CDJoinInfo& join : joins) {
+        Arr<EndInfo> members = join.getMembers();
+        if (moved && std::none_of(members.begin(), members.end(),
+                                  [&](const EndInfo& info) { return moved->count(info.getElementId()) > 0; }))
+            continue;
+        for (EndInfo& info : members)
+            if (info.getElementId() == element->getId() && isSide(info.getEnd()))
+                info.setEnd(5 - info.getEnd());
+        for (const EndInfo& info : members)
+            CDJoins::setList(element->getADocument(), info, members, members);
+    }
+}

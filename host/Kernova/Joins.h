@@ -1,0 +1,39 @@
+// How driven curves are joined: who stands first, on which side of a curve another ends, at what angle they meet.
+#pragma once
+
+#include "Kernova/CDJoinInfo.h"
+#include "Ostrel/Err.h"
+#include "Ostrel/XYZ.h"
+
+class ADocument;
+class CurveDriver;
+class Element;
+
+// Makes the members one join, in this order: those behind are cut by those before. Every member gets the same list, and
+// is told once. Ends that were in the join before and are not named any more leave it.
+Err setJoin(ADocument* doc, const Arr<EndInfo>& members);
+// The same for the members that are there already; 5, and no change, when others are named.
+Err setJoinOrder(ADocument* doc, const Arr<EndInfo>& members);
+// Takes one end out of its join.
+Err unjoinEnd(ADocument* doc, const EndInfo& member);
+
+// The side of the other's curve on which the member's body lies: 0 left, 1 right of its direction seen from above. -1
+// when they are parallel or do not touch. Also gives the point of the curve and its raw parameter.
+int whichSideIsJoinOn(const Element* member, int end, const Element* other, XYZ* point = nullptr,
+                      double* param = nullptr);
+int whichSideIsJoinOn(const ADocument* doc, ElementId member, int end, ElementId other, XYZ* point = nullptr,
+                      double* param = nullptr);
+
+// The angle by which the other turns off from the member's outward direction, in (-pi, pi]: 0 straight on, positive to
+// the left. `isSquare` asks for a square cut: the corner is sharper than the limit in degrees, or there is none. The
+// other flags are false.
+Err getJoinAngle(const Element* member, const CurveDriver* driver, int end, const Element* other,
+                 const CurveDriver* otherDriver, int otherEnd, double* angle, bool* isSquare, bool* = nullptr,
+                 bool* = nullptr, bool* = nullptr, double sharpLimit = 20.0, double = 30.0);
+
+// Whether each point lies within both half widths together of the line through the other.
+bool isInsideIntersectingWidth(const XYZ& pointA, const XYZ& directionA, double halfWidthA, const XYZ& pointB,
+                               const XYZ& directionB, double halfWidthB, bool = false);
+// The same for the ends of two members. The width is the member's; negative: the one that its driver knows.
+bool joinIntersectsElem(const Element* element, int end, const Element* member, int memberEnd, double tolerance,
+                        Arr<XYZ>* points = nullptr, double width = -1.0);

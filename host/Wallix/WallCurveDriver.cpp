@@ -1,0 +1,31 @@
+#include "Wallix/WallCurveDriver.h"
+
+#include "Kernova/CurveEndParamByIntStep.h"
+#include "Ostrel/ADDTable.h"
+#include "Wallix/VWall.h"
+#include "Wallix/WallEndGStep.h"
+
+A_CLASS_DEF(WallCurveDriver, CurveDriver, A_CREATE)
+A_FIELDS(WallCurveDriver, 1)
+
+double WallCurveDriver::getWidth(const Element* element) const {
+    return static_cast<const VWall*>(element)->getWidth();
+}
+
+int WallCurveDriver::getAutoJoinPriority(const Element* element, const Element* other) const {
+    return asKindOf<VWall>(element) && asKindOf<VWall>(other) ? 0 : -1;
+}
+
+void WallCurveDriver::updateAfterJoinChange(Element* element, int end) {
+    if (end == 0 || end == 1)
+        WallEndGStep::update(static_cast<VWall*>(element), end);
+}
+
+void WallCurveDriver::getDetermRegenSteps(const Element* element, Arr<RegenStep*>* steps) const {
+    CurveDriver::getDetermRegenSteps(element, steps);
+    for (int end = 0; end < 2; ++end) {
+        Arr<ElementId> neighbors;
+        if (isEndDetermByNbrs(element, end, &neighbors))
+            steps->push_back(new CurveEndParamByIntStep(element->getId(), end, neighbors, ElementId(), false));
+    }
+}

@@ -1,0 +1,14 @@
+// The driving curve of a wall: it joins other walls, and its joined ends go where they meet.
+#pragma once
+
+#include "Kernova/CurveDriver.h"
+
+class WallCurveDriver : public CurveDriver {
+    A_CLASS(WallCurveDriver)
+public:
+    // CurveDriver
+    double getWidth(const Element* element) const override;
+    int getAutoJoinPriority(const Element* element, const Element* other) const override;
+    void updateAfterJoinChange(Element* element, int end) override;
+    void getDetermRegenSteps(const Element* element, Arr<RegenStep*>* steps) const override;
+};

@@ -1,0 +1,154 @@
+#include "Wallix/WallEndGStep.h"
+
+#include "Formex/CurveTools.h"
+#include "Formex/Cylinder.h"
+#include "Formex/Geometry.h"
+#include "Formex/Plane.h"
+#include "Formex/Solids.h"
+#include "Kernova/Joins.h"
+#include "Ostrel/ADDTable.h"
+#include "Pictal/GArc.h"
+#include "Pictal/GLine.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/ADocument.h"
+#include "TovelDB/AtomType.h"
+#include "TovelDB/GeomStepList.h"
+#include "Wallix/HostObjAttr.h"
+#include "Wallix/VWall.h"
+#include "Wallix/WallCurveDriver.h"
+
+A_CLASS_DEF(WallEndGStep, GeomStep, A_CREATE)
+A_FIELDS(WallEndGStep, 1, A_F(m_end))
+
+namespace {
+
+const XYZ s_up(0.0, 0.0, 1.0);
+
+// One wall as it looks from a place where others meet it.
+struct WallAt {
+    const VWall* wall;
+    int end;  // 0 or 1
+
+    // The side to the left, or to the right, of who looks from the end into the wall.
+    int getSide(bool isLeft) const { return (end == 0) == isLeft ? 0 : 1; }
+    XYZ getDirection() const {
+        const XYZ along = wall->getCurve()->getTangent(end);
+        return end == 0 ? along : -along;
+    }
+    XYZ getPoint() const { return wall->getCurve()->getEnd(end); }
+};
+
+Owner<Surface> makeSurfaceOfSide(const VWall& wall, int side) {
+    const Owner<GCurve> curve = wall.makeSideCurve(side);
+    if (!curve)
+        return nullptr;
+    if (const auto* arc = asKindOf<GArc>(curve.get()))
+        return Owner<Surface>(new Cylinder(arc->getCenter(), s_up, arc->getRadius()));
+    return Owner<Surface>(new Plane(vecCross(curve->getTangent(0), s_up), curve->getEnd(0)));
+}
+
+// The upright plane through both corners, the inner and the outer one. Null for walls that go straight on.
+Owner<Surface> makeMitre(const WallAt& a, const WallAt& b) {
+    XYZ corners[2];
+    for (int i = 0; i < 2; ++i) {
+        const Owner<GCurve> sideA = a.wall->makeSideCurve(a.getSide(i == 0));
+        const Owner<GCurve> sideB = b.wall->makeSideCurve(b.getSide(i != 0));
+        if (!sideA || !sideB)
+            return nullptr;
+        const double height = sideA->getEnd(0).z;
+        sideB->move({0.0, 0.0, height - sideB->getEnd(0).z});
+        if (!intersectCurvesNearPnt(*sideA, *sideB, {a.getPoint().x, a.getPoint().y, height}, false, false,
+                                    &corners[i]))
+            return nullptr;
+    }
+    XYZ normal = vecCross(corners[1] - corners[0], s_up);
+    return vecUnit(&normal) ? nullptr : Owner<Surface>(new Plane(normal, corners[0]));
+}
+
+// The side of a wall that ends here too, for a third one.
+Owner<Surface> makeSideInCorner(const WallAt& wall, const WallAt& other) {
+    const double turn = vecCross(other.getDirection(), wall.getDirection()).z;
+    return std::fabs(turn) < 1e-3 ? nullptr : makeSurfaceOfSide(*other.wall, other.getSide(turn > 0.0));
+}
+
+Owner<Surface> findTarget(const ADocument& doc, const VWall& wall, int end) {
+    Arr<EndInfo> members;
+    wall.getCurveDriver()->getElemsAtControlJoin(end, &members);
+    const WallAt self{&wall, end};
+    Arr<WallAt> corner;
+    for (const EndInfo& info : members) {
+        const auto* member = doc.getElementAs<VWall>(info.getElementId());
+        if (!member || !member->getCurve())
+            continue;
+        if (info.getEnd() < 2) {
+            corner.push_back({member, info.getEnd()});
+            continue;
+        }
+        const int side = whichSideIsJoinOn(&wall, end, member);
+        return side < 0 ? nullptr : makeSurfaceOfSide(*member, side);
+    }
+    int place = 0;
+    while (place < corner.size() && (corner[place].wall != &wall || corner[place].end != end))
+        ++place;
+    if (corner.size() < 2 || place == corner.size())
+        return nullptr;
+    if (place < 2)
+        return makeMitre(self, corner[1 - place]);
+    Owner<Surface> side = makeSideInCorner(self, corner[0]);
+    return side ? std::move(side) : makeSideInCorner(self, corner[1]);
+}
+
+}  // namespace
+
+WallEndGStep::WallEndGStep(VWall* wall, int end) : GeomStep(wall), m_end(end) {}
+
+void WallEndGStep::update(VWall* wall, int end) {
+    const GeomStep* found = nullptr;
+    for (const GeomStep* step : wall->getGeomSteps().getGList(GStepType::Join))
+        if (const auto* endStep = asKindOf<WallEndGStep>(step); endStep && endStep->getEnd() == end)
+            found = step;
+    const bool isJoined = wall->getCurveDriver()->isJoinedAtEnd(end);
+    wall->preTouch();
+    wall->markAtomTouched(AtomType::CurveEnd, end);
+    if (isJoined && found)
+        found->markMyAtomTouched();
+    else if (isJoined)
+        wall->getGeomStepsForWrite().addGStep(new WallEndGStep(wall, end));
+    else if (found)
+        wall->getGeomStepsForWrite().removeGStep(found->getId());
+}
+
+// What the others look like, not what is cut from them.
+void WallEndGStep::getParents(Arr<Atom>* parents) const {
+    Arr<EndInfo> members;
+    getElement()->getCurveDriver()->getElemsAtControlJoin(m_end, &members);
+    for (const EndInfo& info : members) {
+        const auto* wall = asKindOf<VWall>(getOtherElement(info.getElementId()));
+        if (!wall || wall == getElement())
+            continue;
+        parents->push_back(Atom(AtomType::TypeInUse, wall->getId()));
+        parents->push_back(HostObjAttr::getTotalLayersWidthAtom(wall->getTypeId()));
+        parents->push_back(Atom(AtomType::Curve, wall->getId()));
+        for (int type : {AtomType::CurveEnd, AtomType::CurveEndPoint})
+            for (int end = 0; end < 2; ++end)
+                parents->push_back(Atom(type, wall->getId(), end));
+    }
+}
+
+// A wall that cannot end there keeps its square end.
+Err WallEndGStep::regen(Element* element) {
+    const auto* wall = static_cast<const VWall*>(element);
+    const GeomStep* body = wall->getGeomSteps().findGStep(wall->getGeomSteps().firstBRepGStep());
+    GRep* graphics = element->getGRepForWrite();
+    Geometry* solid = graphics ? graphics->getGeometry() : nullptr;
+    const Owner<Surface> target = findTarget(*getDocument(), *wall, m_end);
+    if (!solid || !body || !target)
+        return Err_Success;
+    Face* end = solid->getFaceWithTag(body->getFaceId(FaceHist(FaceHistoryKind::SweepSide, 2 + m_end)));
+    if (!end)
+        return Err_Success;
+    solid->setGenerator(this);
+    Arr<Face*> newFaces;
+    SewShell(solid, *target, {end}, &newFaces);
+    return Err_Success;
+}

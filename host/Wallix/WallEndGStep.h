@@ -1,0 +1,26 @@
+// Ends a wall on the walls that it is joined to: two walls mitre in a corner, further ones there and walls that end on
+// the side of another butt against it.
+#pragma once
+
+#include "TovelDB/GeomStep.h"
+
+class VWall;
+
+class WallEndGStep : public GeomStep {
+    A_CLASS(WallEndGStep)
+public:
+    WallEndGStep(VWall* wall, int end);
+    // Gives the wall a step for the end while that is joined, and none otherwise.
+    static void update(VWall* wall, int end);
+
+    int getEnd() const { return m_end; }
+
+    // GeomStep
+    int getGStepType() const override { return GStepType::Join; }
+    void getParents(Arr<Atom>* parents) const override;
+    Err regen(Element* element) override;
+
+private:
+    WallEndGStep() = default;
+    int m_end = 0;
+};

@@ -1,0 +1,134 @@
+// Walls that meet share their join, end on each other, and stay together.
+#include "Kernova/AutoJoin.h"
+#include "Kernova/Joins.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/VWall.h"
+#include "Wallix/WallCurveDriver.h"
+#include "tests/Kernova/World.h"
+
+#include <cmath>
+
+namespace {
+
+struct WallJoinTest : World {
+    ElementId type, level;
+    WallJoinTest() {
+        change([&] {
+            type = draw(new BasicWallType(&doc, 0.5, WallFunction::Exterior))->getId();
+            level = addLevel(0)->getId();
+        });
+    }
+    VWall* addWall(const XYZ& start, const XYZ& end) {
+        return makeNewWall(WallClass::Basic, &doc, GLine(start, end), type, level, 10);
+    }
+    static Arr<EndInfo> membersAt(const Element* wall, int end) {
+        Arr<EndInfo> members;
+        wall->getCurveDriver()->getElemsAtControlJoin(end, &members);
+        return members;
+    }
+};
+
+TEST_F(WallJoinTest, WallsMitreInCornersAndStayJoinedWhenOneMoves) {
+    VWall *along = nullptr, *across = nullptr;
+    change([&] {
+        along = addWall({0, 0, 0}, {10, 0, 0});
+        across = addWall({10, 0, 0}, {10, 8, 0});
+        autoJoin(&doc, true, {});
+    });
+    EXPECT_EQ(membersAt(along, 1), membersAt(across, 0));
+    EXPECT_NEAR(volumeOf(along), 50, 1e-9);  // longer outside, shorter inside
+    EXPECT_NEAR(volumeOf(across), 40, 1e-9);
+    Outline box;
+    along->getBBox(&box);
+    EXPECT_NEAR(box.getMax().x, 10.25, 1e-9);
+
+    change([&] { move(across, {2, 0, 0}); });
+    EXPECT_NEAR(volumeOf(along), 60, 1e-9);
+    EXPECT_TRUE(vecAlmostEqual(along->getCurve()->getEnd(1), {12, 0, 0}));
+    change([&] { doc.deleteElementAndChildren(across->getId()); });
+    along->getBBox(&box);
+    EXPECT_NEAR(box.getMax().x, 12, 1e-9) << "a free end is square";
+    ASSERT_TRUE(doc.getTransactions().undo());
+    ASSERT_TRUE(doc.getTransactions().undo());
+    EXPECT_NEAR(volumeOf(along), 50, 1e-9);
+}
+
+TEST_F(WallJoinTest, WallsButtAgainstTheSidesOfOthers) {
+    VWall *through = nullptr, *left = nullptr, *right = nullptr;
+    change([&] {
+        through = addWall({0, 0, 0}, {20, 0, 0});
+        left = addWall({5, 0.1, 0}, {5, 8, 0});
+        right = addWall({9, -8, 0}, {9, 0, 0});
+        autoJoin(&doc, true, {});
+    });
+    EXPECT_EQ(membersAt(left, 0), (Arr<EndInfo>{EndInfo(through->getId(), 2), EndInfo(left->getId(), 0)}));
+    EXPECT_EQ(membersAt(right, 1), (Arr<EndInfo>{EndInfo(through->getId(), 3), EndInfo(right->getId(), 1)}));
+    EXPECT_EQ(through->getCurveDriver()->getNumSideJoins(), 2);
+    EXPECT_NEAR(volumeOf(through), 100, 1e-9);
+    EXPECT_NEAR(volumeOf(left), 7.75 * 5, 1e-9);
+    EXPECT_NEAR(volumeOf(right), 7.75 * 5, 1e-9);
+    change([&] { move(through, {0, 1, 0}); });
+    EXPECT_NEAR(volumeOf(left), 6.75 * 5, 1e-9);
+    EXPECT_NEAR(volumeOf(right), 8.75 * 5, 1e-9);
+
+    // The reversed curve has them on its other sides.
+    change([&] { through->getCurveDriverForWrite()->flipSideJoinSides(through, nullptr); });
+    EXPECT_EQ(membersAt(left, 0)[0].getEnd(), 3);
+    EXPECT_EQ(membersAt(right, 1)[0].getEnd(), 2);
+    change([&] { EXPECT_EQ(unjoinEnd(&doc, EndInfo(left->getId(), 0)), Err_Success); });
+    EXPECT_EQ(through->getCurveDriver()->getNumSideJoins(), 1);
+    EXPECT_FALSE(left->getCurveDriver()->isJoinedAtEnd(0));
+}
+
+TEST_F(WallJoinTest, TheOrderOfAJoinIsTheSameForAllItsMembers) {
+    VWall* walls[3] = {};
+    change([&] {
+        const XYZ ends[] = {{10, 0, 0}, {-10, 0, 0}, {0, 10, 0}};
+        for (int i = 0; i < 3; ++i)
+            walls[i] = addWall({0, 0, 0}, ends[i]);
+        autoJoin(&doc, false, {walls[2]->getId()});
+    });
+    const EndInfo ends[] = {EndInfo(walls[0]->getId(), 0), EndInfo(walls[1]->getId(), 0),
+                            EndInfo(walls[2]->getId(), 0)};
+    EXPECT_NEAR(volumeOf(walls[2]), 9.75 * 5, 1e-9) << "it ends on the two that go straight on";
+    change([&] {
+        EXPECT_EQ(setJoinOrder(&doc, {ends[2], ends[0]}), Err_InvalidInput);
+        EXPECT_EQ(setJoinOrder(&doc, {ends[2], ends[0], ends[1]}), Err_Success);
+    });
+    for (const VWall* wall : walls)
+        EXPECT_EQ(membersAt(wall, 0), (Arr<EndInfo>{ends[2], ends[0], ends[1]}));
+    EXPECT_NEAR(volumeOf(walls[2]), 50, 1e-9);
+    EXPECT_NEAR(volumeOf(walls[1]), 9.75 * 5, 1e-9);
+}
+
+// Positive to the left of who walks out of the member.
+TEST_F(WallJoinTest, AnglesAndSidesFollowTheDirectionOfTheCurves) {
+    const double half = std::sqrt(0.5) * 10;
+    struct Case {
+        XYZ end;
+        double angle;
+        int side;
+        bool isSquare;
+    } cases[] = {{{10, 0, 0}, 0, -1, true},
+                 {{0, 10, 0}, M_PI / 2, 0, false},
+                 {{half, -half, 0}, -M_PI / 4, 1, false},
+                 {{-10, 1, 0}, M_PI - std::atan(0.1), 0, true}};
+    change([&] {
+        const VWall* member = addWall({-10, 0, 0}, {0, 0, 0});
+        for (const Case& test : cases) {
+            const VWall* other = addWall({0, 0, 0}, test.end);
+            double angle = 0;
+            bool isSquare = false;
+            ASSERT_EQ(
+                getJoinAngle(member, member->getCurveDriver(), 1, other, other->getCurveDriver(), 0, &angle, &isSquare),
+                Err_Success);
+            EXPECT_NEAR(angle, test.angle, 1e-9);
+            EXPECT_EQ(isSquare, test.isSquare) << angle;
+            EXPECT_EQ(whichSideIsJoinOn(other, 0, member), test.side);
+            EXPECT_TRUE(joinIntersectsElem(member, 1, other, 0, 1e-9));
+            EXPECT_FALSE(joinIntersectsElem(member, 0, other, 1, 1e-9) && test.side >= 0 && !test.isSquare);
+        }
+    });
+}
+
+}  // namespace
