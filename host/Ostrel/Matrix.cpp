@@ -49,6 +49,26 @@ Err Matrix::deleteColumn(int index) {
     return Err_Success;
 }
 
+namespace {
+
+// Rows that say something of a few unknowns are mostly zeros: only the other places are worth a multiplication.
+std::vector<int> findNonZeros(const double* values, int count) {
+    std::vector<int> used;
+    for (int i = 0; i < count; ++i)
+        if (values[i] != 0.0)
+            used.push_back(i);
+    return used;
+}
+
+double dotProductOf(const std::vector<int>& places, const double* a, const double* b) {
+    double sum = 0;
+    for (int i : places)
+        sum += a[i] * b[i];
+    return sum;
+}
+
+}  // namespace
+
 Err addToBasis(const Arr<double>& row, Matrix* basis) {
     if (!basis || (row.size() != basis->numCols() && (basis->numRows() || basis->numCols())))
         return Err_InvalidInput;
@@ -62,11 +82,16 @@ Err addToBasis(const double* row, Matrix* basis) {
         return Err_InvalidInput;
     const int count = basis->numCols();
     std::vector<double> rest(row, row + count);
+    std::vector<int> used = findNonZeros(row, count);
     for (int pass = 0; pass < 2; ++pass)  // the second takes away what rounding left of the first
         for (int i = 0; i < basis->numRows(); ++i) {
-            double part = dotProduct(rest.data(), (*basis)[i], count);
+            const double* other = (*basis)[i];
+            double part = dotProductOf(used, rest.data(), other);
+            if (part == 0.0)
+                continue;
             for (int j = 0; j < count; ++j)
-                rest[j] -= part * (*basis)[i][j];
+                rest[j] -= part * other[j];
+            used = findNonZeros(rest.data(), count);
         }
     double length = std::sqrt(dotProduct(rest.data(), rest.data(), count));
     if (!std::isfinite(length))
@@ -89,9 +114,10 @@ XYZ projectPerpToBasis(const Matrix& basis, const XYZ& v) {
 Err matVecMult(const Matrix& matrix, const Arr<double>& vector, Arr<double>* result) {
     if (!result || vector.size() != matrix.numCols())
         return Err_InvalidInput;
+    const std::vector<int> used = findNonZeros(vector.data(), vector.size());
     Arr<double> product(matrix.numRows());
     for (int row = 0; row < matrix.numRows(); ++row)
-        product[row] = dotProduct(matrix[row], vector.data(), matrix.numCols());
+        product[row] = dotProductOf(used, matrix[row], vector.data());
     result->swap(product);
     return Err_Success;
 }
@@ -100,7 +126,7 @@ Err vecMatMult(const Arr<double>& vector, const Matrix& matrix, Arr<double>* res
     if (!result || vector.size() != matrix.numRows())
         return Err_InvalidInput;
     Arr<double> product(matrix.numCols());
-    for (int row = 0; row < matrix.numRows(); ++row)
+    for (int row : findNonZeros(vector.data(), vector.size()))
         for (int col = 0; col < matrix.numCols(); ++col)
             product[col] += vector[row] * matrix[row][col];
     result->swap(product);
