@@ -1,17 +1,20 @@
-// Speed targets of dimension systems: those of usual sizes rebuild quickly, and only when something in them has changed.
+// Speed targets of dimension systems: those of usual sizes rebuild quickly, and only when something in them has
+// changed.
+#include "Elem/Family.h"
 #include "Kernova/ElementEvaluator.h"
 #include "Kernova/LinearConstraint.h"
 #include "Kernova/RefPlane.h"
-#include "TovelDB/GeomRef.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/BuiltInIds.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/FamilyBase.h"
+#include "TovelDB/GeomRef.h"
 #include "TovelDB/ParamDef.h"
 #include "TovelDB/ParamElem.h"
 #include "TovelDB/RegenLog.h"
 #include "TovelDB/Transaction.h"
 #include "bench/Ratio.h"
+#include "tests/support/Drawing.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -55,7 +58,8 @@ private:
     }
 
     void addDimension(int index) {
-        const Arr<GeomRef> ends{m_planes[index]->getWholeElementGeomRef(), m_planes[index + 1]->getWholeElementGeomRef()};
+        const Arr<GeomRef> ends{m_planes[index]->getWholeElementGeomRef(),
+                                m_planes[index + 1]->getWholeElementGeomRef()};
         m_last = LinearConstraint::create(&m_doc, ends, {1, 0, 0}, {0, 0, 1}, ElementId());
         if (index == 0)
             m_last->setSegParamId(m_evaluator, 0, addParameter());
@@ -80,6 +84,47 @@ private:
     LinearConstraint* m_last = nullptr;
 };
 
+// Stairs whose steps each hang on a plane of their own: every dimension from a plane to a step drives, and those
+// between neighbouring steps follow.
+class Stairs {
+public:
+    explicit Stairs(int numSteps) {
+        Drawing drawing(&m_doc);
+        Transaction transaction({}, &m_doc, "Draw");
+        DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&m_doc, AString(), OST_Furniture);
+        m_doc.getOwnerFamilyBase()->setIsParametric(true);
+        std::vector<XYZ> points;
+        for (int i = 0; i < numSteps; ++i) {
+            const double x = i;
+            points.insert(points.end(), {{x, x, 0}, {x, x + 1, 0}});
+        }
+        points.push_back({numSteps - 1.0, -1, 0});
+        points.push_back({0, -1, 0});
+        const VarSketch* outline = drawing.addSketch(drawing.addSketchPlane(drawing.addLevel(0)), points);
+        for (int i = 0; i < numSteps; ++i) {
+            const CurveElem* step = outline->getCurveElem(2 * i);
+            drawing.addDimension(drawing.addPlane(0, i), step, {1, 0, 0}, nullptr, true);
+            if (i > 0)
+                drawing.addDimension(outline->getCurveElem(2 * i - 2), step, {1, 0, 0}, outline, false);
+        }
+        if (transaction.commit())
+            std::abort();
+    }
+    void rebuild() {
+        Transaction transaction({}, &m_doc, "Rebuild");
+        static_cast<Family*>(m_doc.getOwnerFamilyBase())->redoFamDrivenDims(nullptr);
+        transaction.rollBack();
+    }
+    int countDriven() const {
+        kvo::Set<ElementId> driven;
+        static_cast<const Family*>(m_doc.getOwnerFamilyBase())->getDrivenDimSet(&driven);
+        return static_cast<int>(driven.size());
+    }
+
+private:
+    ADocument m_doc;
+};
+
 bool rebuilds(const std::vector<Atom>& atoms) {
     return std::any_of(atoms.begin(), atoms.end(),
                        [](const Atom& atom) { return atom.getType() == AtomType::DrivenDimsRedo; });
@@ -95,5 +140,14 @@ void RebuildOfDimensionSystem(benchmark::State& state) {
         state, 12, [&] { large.changeLock(); }, [&] { small.changeLock(); }, 5);
 }
 BENCHMARK(RebuildOfDimensionSystem)->Iterations(3);
+
+void RebuildOfDrivenSketch(benchmark::State& state) {
+    Stairs small(50), large(200);
+    if (large.countDriven() != 199)
+        state.SkipWithError("The steps do not follow their planes");
+    reportRatio(
+        state, 12, [&] { large.rebuild(); }, [&] { small.rebuild(); }, 1);
+}
+BENCHMARK(RebuildOfDrivenSketch)->Iterations(3);
 
 }  // namespace
