@@ -44,7 +44,7 @@ bool CommitRounds::exec() {
         }
     }
     dropCallbacks();
-    return judgeFailures() != Next::RollBack;
+    return judgeFailures() != Next::RollBack && !m_doc->getFailures()->isAnyErrorLeft();
 }
 
 void CommitRounds::execInner() {

@@ -66,6 +66,7 @@ public:
     // settled; a warning is still shown.
     void setHasAnswer(int key, bool hasAnswer);
     void settle(int key);
+    bool isAnyErrorLeft() const;
 
     // Decides about everything that waits. Resolved: run another round. RollBack: the transaction must be given up; its
     // messages are dropped, shown unless the preprocessor decided.
@@ -110,7 +111,6 @@ private:
     void showAll();
     void showPostedWarnings();
     FailureSeverity::Enum highestSeverity() const;
-    bool isAnyErrorLeft() const;
 
     ADocument* m_doc;
     std::map<int, Waiting> m_waiting;  // by key, which is also the order of posting

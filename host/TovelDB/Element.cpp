@@ -132,6 +132,7 @@ void TemporaryElements::setTemporary(ADocument* doc, ElementId id, bool temporar
         for (int i = 0; i < element->getCells().size(); ++i)
             element->getCells().getCellByIndex(i)->onMakePermanent(element, doc);
     }
+    doc->onElementChanged(id);  // the file gets or loses it
     doc->getAppInfos()->onElementSetTransient(id);
 }
 

@@ -253,6 +253,22 @@ TEST_F(DocumentFileTest, ContentDocumentsAreReadWhenAskedForAndKeptWhenDamaged) 
     EXPECT_EQ(30, query("SELECT length(fields) FROM elements WHERE document = 2"));
 }
 
+TEST_F(DocumentFileTest, ATransientElementIsSavedOnceItIsPermanent) {
+    ADocument doc;
+    ElementId id;
+    change(doc, [&] { id = add(doc, 3); });
+    for (const bool isTransient : {true, false}) {
+        change(doc, [&] {
+            if (isTransient)
+                doc.getElement(id)->makeTransient(&doc);
+            else
+                doc.getElement(id)->makePermanent(&doc);
+        });
+        ASSERT_EQ(Err_Success, isTransient ? DocumentFile::saveAs(&doc, path) : DocumentFile::save(&doc));
+        EXPECT_EQ(isTransient ? 0 : 1, query("SELECT count(*) FROM elements"));
+    }
+}
+
 TEST_F(DocumentFileTest, WhatIsMadeDuringTheOpeningIsFoundAndSaved) {
     struct Unit : AfterExecutionCallback {
         Err operator()(ADocument* doc) const override {

@@ -86,6 +86,12 @@ TEST_F(FailuresTest, APreprocessorDecidesBeforeAnybodyElse) {
     EXPECT_TRUE(shown().empty());
 }
 
+TEST_F(FailuresTest, AnErrorThatIsOnlySaidToBeResolvedRollsBack) {
+    doc.getFailures()->setHandler([](FailuresAccessor&) { return FailureProcessingResult::Resolved; });
+    EXPECT_NE(Err_Success, change(GeneralFailures::GenericError));
+    EXPECT_EQ(0, elevation());
+}
+
 TEST_F(FailuresTest, PostedWarningsLastAsLongAsTheirElement) {
     const auto update = [&](bool post) {
         Transaction transaction({}, &doc, "Warn");
