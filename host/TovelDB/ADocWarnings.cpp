@@ -4,6 +4,7 @@
 #include "TovelDB/DocumentFileState.h"
 
 #include <algorithm>
+#include <utility>
 
 ADocWarnings::List::const_iterator ADocWarnings::lowerBound(const PostedWarning& warning) const {
     return std::lower_bound(m_warnings.begin(), m_warnings.end(), warning, [](const auto& held, const auto& searched) {
@@ -21,6 +22,7 @@ bool ADocWarnings::add(PostedWarning* warning) {
     if (!warning || find(*warning))
         return false;
     aboutToChange();
+    m_unshown.push_back(owned);
     m_warnings.insert(lowerBound(*warning), std::move(owned));
     return true;
 }
@@ -53,16 +55,15 @@ void ADocWarnings::removeOutdated() {
 
 ADocWarnings::List ADocWarnings::takeUnshown() {
     List unshown;
-    for (const auto& warning : m_warnings)
-        if (std::find(m_shown.begin(), m_shown.end(), warning) == m_shown.end() && !warning->isSilent())
+    for (const auto& warning : std::exchange(m_unshown, {}))
+        if (find(*warning) == warning.get() && !warning->isSilent())
             unshown.push_back(warning);
-    m_shown = m_warnings;
     return unshown;
 }
 
 void ADocWarnings::setWarnings(List warnings) {
     m_doc->getFileState()->warningsUnsaved = true;
-    m_shown = m_warnings = std::move(warnings);
+    m_warnings = std::move(warnings);
 }
 
 void ADocWarnings::aboutToChange() const {

@@ -37,6 +37,6 @@ private:
 
     ADocument* m_doc;
     List m_warnings;
-    List m_shown;
+    List m_unshown;  // posted since the last were shown; some may be gone again
     std::function<void()> m_aboutToChange;
 };

@@ -111,3 +111,14 @@ TEST_F(FailuresTest, PostedWarningsLastAsLongAsTheirElement) {
     doc.getTransactions().undo();
     EXPECT_EQ(1u, doc.getDocWarnings()->getWarnings().size());
 }
+
+TEST_F(FailuresTest, APostedWarningIsStillShownAfterATrialWasTakenBack) {
+    Transaction transaction({}, &doc, "Warn");
+    BasicWarning(57, id).updateWarning(&doc, true);
+    {
+        Transaction trial({}, &doc, "Trial");
+        BasicWarning(58, id).updateWarning(&doc, true);
+    }
+    transaction.commit();
+    EXPECT_EQ(1u, shown().size());
+}
