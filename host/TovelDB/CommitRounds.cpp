@@ -22,7 +22,8 @@ constexpr int s_maxRounds = 20;
 
 bool CommitRounds::exec() {
     for (int round = 0; round < s_maxRounds; ++round) {
-        commitDriven();
+        if (m_doc->getTransactions().commitDriven() != Err_Success)
+            return false;  // the documents change together or not at all
         makeConsistent();
         Err result;
         try {
@@ -52,8 +53,6 @@ void CommitRounds::execInner() {
     regenerate();
     deleteDeferred();
 }
-
-void CommitRounds::commitDriven() { m_doc->getTransactions().commitDriven(); }
 
 void CommitRounds::makeConsistent() {
     const kvo::Set<ElementId> ids = m_doc->takeIdsToMakeConsistent();

@@ -20,7 +20,6 @@ public:
 private:
     enum class Next { AnotherRound, Stands, RollBack };
 
-    void commitDriven();
     void makeConsistent();
     Err regenerate();
     void deleteDeferred();

@@ -98,11 +98,13 @@ void DocTransactions::joinOuter(int depth) {
     endInner();
 }
 
-void DocTransactions::commitDriven() {
+Err DocTransactions::commitDriven() {
     if (!isOpen())
-        return;  // while a document loads, driven transactions stand alone
+        return Err_Success;  // while a document loads, driven transactions stand alone
     for (const auto& driven : std::exchange(m_open.back().driven, {}))
-        driven->commit();
+        if (const Err result = driven->commit())
+            return result;
+    return Err_Success;
 }
 
 std::unique_ptr<DrivenTransaction> DocTransactions::takeDriven(const ADocument* contentDoc) {

@@ -33,7 +33,7 @@ public:
     bool isOpen() const { return !m_open.empty(); }
     int getDepth() const { return static_cast<int>(m_open.size()); }
     void joinOuter(int depth);  // ends an inner one at once: its changes become the outer one's
-    void commitDriven();
+    Err commitDriven();  // 0 when the changes of all content documents stand
     // The one that belongs to the content document, wherever in the open transactions it began. Null when there is none.
     std::unique_ptr<DrivenTransaction> takeDriven(const ADocument* contentDoc);
     // Ends the changes of a scope and hands them over, so that they can be done again.

@@ -228,6 +228,16 @@ TEST_F(TwoDocuments, AreRolledBackTogether) {
 }
 
 // What was computed in the content document for one type is there again for the next one, without any step.
+TEST_F(TwoDocuments, ChangeTogetherOrNotAtAll) {
+    Transaction transaction({}, &doc, "refused");
+    inProject->setValue(1);
+    DrivenTransaction::startIfNeeded(&doc, &content.doc, "driven");
+    inContent->setValue(1);
+    content.doc.postError(new FailureMessage(GeneralFailures::GenericError, {inContent->getId()}));
+    EXPECT_NE(transaction.commit(), 0);
+    EXPECT_EQ(state(), "00 11");
+}
+
 TEST_F(TwoDocuments, AContentDocumentComputesOnceAndStaysAsItWas) {
     const Atom step{1001, inContent->getId()};
     inContent->rows = {{step, {{4, inContent->getId(), 0}}, [&] { inContent->setValue(2 * inContent->getValue()); }}};
