@@ -5,6 +5,8 @@
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/GeomRef.h"
+#include "TovelDB/GeomStep.h"
+#include "TovelDB/GeomStepList.h"
 #include "Wallix/HostObjAttr.h"
 
 A_CLASS_DEF(HostObj, Element, A_ABSTRACT)
@@ -24,6 +26,23 @@ bool HostObj::makeOtherLikeMe(HostObj* other) const {
 double HostObj::getThickness() const {
     const HostObjAttr* type = getHostObjAttr();
     return type ? type->getTotalLayersWidth() : 0.0;
+}
+
+Err HostObj::getTopOrBottomFaces(bool top, Arr<int>* faceIds) const {
+    const Geometry* solid = getGeometry();
+    const GeomStep* body = getGeomSteps().findGStep(getGeomSteps().firstBRepGStep());
+    if (!solid || !body)
+        return Err_Failure;
+    for (int i = 0; i < solid->getNumFaces(); ++i) {
+        const Face* face = solid->getFace(i);
+        XYZ point, normal;
+        FaceHist history;
+        if (!body->getFaceHistForId(face->getTag(), &history) || face->evaluateAtCenterOfEnvelope(&point, &normal))
+            continue;
+        if (top ? normal.z > c_vecTolerance : normal.z < -c_vecTolerance)
+            faceIds->push_back(face->getTag());
+    }
+    return Err_Success;
 }
 
 Err HostObj::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* parents) const {

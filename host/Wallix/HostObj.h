@@ -36,6 +36,20 @@ public:
     virtual void addBodyParents(Arr<Atom>*) const {}  // what the shape depends on besides the type
 
     double getThickness() const;  // of the type's layers
+    double getHostWidth() const { return getThickness(); }
+
+    // Ids of the faces of the solid, as cut, that look up or down. Fails without a solid.
+    Err getTopOrBottomFaces(bool top, Arr<int>* faceIds) const;
+
+    // ---- Inserts (HostObj_Inserts.cpp) ---------------------------------------------------------------------------
+    // All that cuts the host, in the order in which it does: instances, and openings drawn in it.
+    Arr<ElementId> findInserts(bool = false, bool = true, bool = false, bool = true) const;
+    // The place of the cut among those of the host.
+    bool containsInstanceCut_(ElementId instanceId, int* index) const;
+    bool containsSketch_(ElementId sketchId, int* index) const;
+    void removeAllWallCutoutGSteps_(bool = true);
+    // Whether a cut of the instance and one of another insert take away the same.
+    bool elementOverlapsInserts(ElementId instanceId) const;
 
     // Element: dimensions and planes refer to the faces
     Err getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* parents) const override;

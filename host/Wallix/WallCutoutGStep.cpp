@@ -7,6 +7,7 @@
 #include "Kernova/CopyGeomToInstGStep.h"
 #include "Kernova/InsertableInst.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/Outline.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/ADocument.h"
@@ -15,6 +16,8 @@
 #include "TovelDB/FailureMessage.h"
 #include "TovelDB/FailureResolution.h"
 #include "TovelDB/GeomStepList.h"
+
+#include <algorithm>
 
 A_CLASS_DEF(WallCutoutGStepBase, GeomStep, A_ABSTRACT)
 A_FIELDS(WallCutoutGStepBase, 1, A_F(m_insertId), A_F(m_isExplicit))
@@ -47,6 +50,22 @@ Arr<Geometry*> findSolids(Element* host) {
 
 WallCutoutGStepBase::WallCutoutGStepBase(Element* host, ElementId insertId, bool isExplicit)
     : GeomStep(host), m_insertId(insertId), m_isExplicit(isExplicit) {}
+
+Owner<Geometry> makeCutterThrough(const Outline& host, Owner<CurveLoop> loop, const XYZ& direction) {
+    XYZ along = direction;
+    if (!loop || loop->getNumCurves() == 0 || host.isEmpty() || vecUnit(&along))
+        return nullptr;
+    const XYZ start = loop->getCurve(0)->getEnd(0);
+    double low = 0.0, high = 0.0;
+    for (int i = 0; i < 8; ++i) {
+        low = std::min(low, vecDot(host.getCorner(i) - start, along));
+        high = std::max(high, vecDot(host.getCorner(i) - start, along));
+    }
+    OwnerArr<CurveLoop> loops;
+    loops.append(std::move(loop));
+    Owner<Geometry> cutter(new Geometry);
+    return extrudeLoops(cutter.get(), loops, along, low - 1.0, high + 1.0) ? nullptr : std::move(cutter);
+}
 
 // ---- Finding and removing -----------------------------------------------------------------------------------------
 
@@ -127,6 +146,35 @@ void WallCutoutGStepBase::getMyCutIdcs(Arr<std::pair<ElementId, int>>* cuts) con
                 instance->cutsElement(reference, getElement()->getId(), m_isExplicit))
                 cuts->push_back({instance->getId(), i});
         }
+}
+
+void WallCutoutGStepBase::makeCutters(OwnerArr<Geometry>* cutters) const {
+    Outline box;
+    getElement()->getBBox(&box);
+    const ElementId hostId = getElement()->getId();
+    for (const InsertableInst* instance : getCuttingInstances()) {
+        const Trf trf = instance->getTotalTrf();
+        for (int i = 0; i < instance->getNumCutsFromSymbol(); ++i) {
+            const CurveLoop* loop = nullptr;
+            XYZ direction;
+            int reference = -1;
+            if (!instance->getCutFromSymbol(i, &loop, direction.data(), &reference) || !loop ||
+                !instance->cutsElement(reference, hostId, m_isExplicit))
+                continue;
+            if (Owner<Geometry> cutter = makeCutterThrough(box, loop->transformLoop(trf), trf.mapVector(direction)))
+                cutters->append(std::move(cutter));
+        }
+        for (int i = 0; i < instance->getNumComplexCutsFromSymbol(); ++i) {
+            const Geometry* tool = nullptr;
+            int reference = -1;
+            instance->getComplexCutInfoFromSymbol(i, &reference, &tool);
+            if (!tool || !instance->cutsElement(reference, hostId, m_isExplicit))
+                continue;
+            Owner<Geometry> placed(new Geometry(*tool));
+            if (placed->transform(trf) == Err_Success)
+                cutters->append(std::move(placed));
+        }
+    }
 }
 
 bool WallCutoutGStepBase::hasTrueBoolean() const {

@@ -5,12 +5,16 @@
 // cut twice by one instance: because the instance stands in it, and because the user chose it to be cut.
 #pragma once
 
+#include "Ostrel/Owner.h"
+#include "Ostrel/XYZ.h"
 #include "TovelDB/GeomStep.h"
 
 class ADocument;
+class CurveLoop;
 class FailureDefinitionId;
 class Geometry;
 class InsertableInst;
+class Outline;
 
 class WallCutoutGStepBase : public GeomStep {
     A_CLASS(WallCutoutGStepBase)
@@ -28,6 +32,8 @@ public:
 
     // The loops that this step cuts: an instance, and the index among the cuts of its type.
     void getMyCutIdcs(Arr<std::pair<ElementId, int>>* cuts) const;
+    // What it takes away, as solids that go through the whole host.
+    void makeCutters(OwnerArr<Geometry>* cutters) const;
     bool hasTrueBoolean() const;  // also takes voids away
     // Whether faces of the solid, or of the element's own, come from this step.
     bool didCutSomethingExt(const Element* host, const Geometry* solid) const;
@@ -70,3 +76,5 @@ private:
 
 // Whether a face of the solid comes from the step.
 bool anyFacesActiveFromGStep(const Geometry* solid, const GeomStep* step);
+// A loop pushed right through all that is in the box. Null when it spans no area.
+Owner<Geometry> makeCutterThrough(const Outline& host, Owner<CurveLoop> loop, const XYZ& direction);

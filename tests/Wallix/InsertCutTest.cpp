@@ -214,6 +214,26 @@ TEST_F(InsertCutTest, AHostOfWhichNothingWouldBeLeftStaysWhole) {
     EXPECT_NEAR(volumeOf(wall), 3, 1e-9);
 }
 
+TEST_F(InsertCutTest, AHostKnowsItsInsertsAndWhichOfThemOverlap) {
+    Insert* next = nullptr;
+    change([&] {
+        insert = addInsert(true, wall, {5, 0, 0});
+        next = addInsert(true, wall, {8, 0, 0});
+    });
+    EXPECT_EQ(wall->findInserts(), (Arr<ElementId>{insert->getId(), next->getId()}));
+    int index = -1;
+    EXPECT_TRUE(wall->containsInstanceCut_(next->getId(), &index));
+    EXPECT_EQ(index, 1);
+    EXPECT_FALSE(wall->elementOverlapsInserts(insert->getId())) << "they touch";
+    change([&] { move(next, {-0.5, 0, 0}); });
+    EXPECT_TRUE(wall->elementOverlapsInserts(insert->getId()));
+    Arr<int> top;
+    EXPECT_EQ(wall->getTopOrBottomFaces(true, &top), Err_Success);
+    EXPECT_EQ(top.size(), 1);
+    change([&] { wall->removeAllWallCutoutGSteps_(); });
+    EXPECT_NEAR(volumeOf(wall), 100, 1e-9);
+}
+
 TEST_F(InsertCutTest, HostsAndTheirCutsComeBackFromAFile) {
     Floor* floor = nullptr;
     ProfileRoof* roof = nullptr;

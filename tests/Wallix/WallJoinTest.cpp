@@ -4,6 +4,7 @@
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
 #include "Wallix/WallCurveDriver.h"
+#include "Wallix/WallNeighbors.h"
 #include "tests/Kernova/World.h"
 
 #include <cmath>
@@ -129,6 +130,22 @@ TEST_F(WallJoinTest, AnglesAndSidesFollowTheDirectionOfTheCurves) {
             EXPECT_FALSE(joinIntersectsElem(member, 0, other, 1, 1e-9) && test.side >= 0 && !test.isSquare);
         }
     });
+}
+
+TEST_F(WallJoinTest, NeighboursStandFaceToFaceOrGoOn) {
+    VWall* wall = nullptr;
+    Arr<VWall*> expected;
+    change([&] {
+        wall = addWall({0, 0, 0}, {10, 0, 0});
+        expected = {addWall({20, 0, 0}, {10, 0, 0}), addWall({-2, 0.5, 0}, {4, 0.5, 0})};
+        addWall({0, 0.6, 0}, {10, 0.6, 0});
+        addWall({0, -0.5, 0}, {10, -0.4, 0});
+        addWall({11, -0.5, 0}, {15, -0.5, 0});
+        makeNewWall(WallClass::Basic, &doc, GLine({0, -0.5, 0}, {9, -0.5, 0}), type, addLevel(10)->getId(), 3);
+    });
+    EXPECT_EQ(findNeighborWalls(&doc, wall), expected);
+    EXPECT_EQ(findAllParallelNbrs(&doc, wall).size(), 3) << "one stands beside the wall that goes on";
+    EXPECT_TRUE(findAllParallelNbrs(&doc, wall, [](const VWall&) { return false; }).empty());
 }
 
 }  // namespace

@@ -1,0 +1,87 @@
+// What stands in a host is read from its cuts.
+#include "Formex/CurveLoop.h"
+#include "Formex/Geometry.h"
+#include "Formex/Solids.h"
+#include "Kernova/Opening.h"
+#include "Kernova/Sketch.h"
+#include "Ostrel/Outline.h"
+#include "TovelDB/ADocument.h"
+#include "TovelDB/GeomStepList.h"
+#include "Wallix/HostObj.h"
+#include "Wallix/WallCutoutGStep.h"
+
+namespace {
+
+template <class Step, class Test>
+bool findCut(const HostObj& host, int* index, Test test) {
+    const OwnerArr<GeomStep>& cuts = host.getGeomSteps().getGList(GStepType::Cut);
+    for (int i = 0; i < cuts.size(); ++i)
+        if (const auto* step = asKindOf<Step>(cuts[i]); step && test(*step)) {
+            if (index)
+                *index = i;
+            return true;
+        }
+    return false;
+}
+
+void makeCutters(const HostObj& host, const GeomStep& cut, OwnerArr<Geometry>* cutters) {
+    if (const auto* cutout = asKindOf<WallCutoutGStepBase>(&cut))
+        cutout->makeCutters(cutters);
+    const auto* opening = asKindOf<CutoutSketchGStep>(&cut);
+    const auto* sketch = opening ? host.getADocument()->getElementAs<Sketch>(opening->getSketchId()) : nullptr;
+    Outline box;
+    if (!sketch || !host.getBBox(&box))
+        return;
+    for (const CurveLoop* loop : sketch->getCurveLoops())
+        if (Owner<Geometry> cutter = makeCutterThrough(box, loop->copy(), sketch->getResultNorm()))
+            cutters->append(std::move(cutter));
+}
+
+bool overlap(const Geometry& a, const Geometry& b) {
+    Geometry common(a);
+    return booleanSolidsCopySecondOperand(&common, b, BooleanOperation::Intersection) == Err_Success &&
+           common.hasFaces() && common.computeVolume() > 1e-6;
+}
+
+}  // namespace
+
+Arr<ElementId> HostObj::findInserts(bool, bool, bool, bool) const {
+    Arr<ElementId> ids;
+    for (const GeomStep* step : getGeomSteps().getGList(GStepType::Cut)) {
+        ElementId id;
+        if (const auto* cutout = asKindOf<WallCutoutGStepBase>(step))
+            id = cutout->getInsertId();
+        else if (const auto* opening = asKindOf<CutoutSketchGStep>(step))
+            if (const auto* sketch = getADocument()->getElementAs<Sketch>(opening->getSketchId()))
+                id = sketch->getUserId();
+        if (id.isValid() && !ids.contains(id))
+            ids.push_back(id);
+    }
+    return ids;
+}
+
+bool HostObj::containsInstanceCut_(ElementId instanceId, int* index) const {
+    return findCut<WallCutoutGStepBase>(*this, index, [&](const auto& cut) { return cut.getInsertId() == instanceId; });
+}
+
+bool HostObj::containsSketch_(ElementId sketchId, int* index) const {
+    return findCut<CutoutSketchGStep>(*this, index, [&](const auto& cut) { return cut.getSketchId() == sketchId; });
+}
+
+void HostObj::removeAllWallCutoutGSteps_(bool) {
+    for (ElementId id : findInserts())
+        WallCutoutGStepBase::remove(this, id, true, true);
+}
+
+bool HostObj::elementOverlapsInserts(ElementId instanceId) const {
+    OwnerArr<Geometry> own, others;
+    for (const GeomStep* step : getGeomSteps().getGList(GStepType::Cut)) {
+        const auto* cutout = asKindOf<WallCutoutGStepBase>(step);
+        makeCutters(*this, *step, cutout && cutout->getInsertId() == instanceId ? &own : &others);
+    }
+    for (const Geometry* cutter : own)
+        for (const Geometry* other : others)
+            if (overlap(*cutter, *other))
+                return true;
+    return false;
+}
