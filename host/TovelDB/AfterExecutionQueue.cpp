@@ -117,7 +117,12 @@ bool AfterExecutionQueue::runUnanswered() {
 
 void AfterExecutionQueue::dropFrom(long numPosted) {
     std::erase_if(m_waiting, [numPosted](const Posted& posted) { return posted.number > numPosted; });
-    std::erase_if(m_questions, [numPosted](const Question& question) { return question.number > numPosted; });
+    std::erase_if(m_questions, [this, numPosted](const Question& question) {
+        if (question.number <= numPosted)
+            return false;
+        m_doc->getFailures()->setHasAnswer(question.failureKey, false);
+        return true;
+    });
 }
 
 AString AfterExecutionQueue::getWaitingNames() const {
@@ -130,7 +135,4 @@ AString AfterExecutionQueue::getWaitingNames() const {
     return names;
 }
 
-void AfterExecutionQueue::clear() {
-    m_waiting.clear();
-    m_questions.clear();
-}
+void AfterExecutionQueue::clear() { dropFrom(0); }
