@@ -116,12 +116,13 @@ void Element::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1
         for (int stepId : meaningless)
             getGeomStepsForWrite().removeGStep(stepId);
     }
+    // What is embedded in a cell stays with it.
     std::vector<const Cell*> gone;
-    for (int i = 0; i < m_cells.size(); ++i) {
-        Cell* cell = m_cells.getCellByIndex(i);
-        if (cell->updateForDeletion(this, args, isDeleted, doc))
-            gone.push_back(cell);
-    }
+    visitCells(m_cells, [&](CellInterface& cell) {
+        if (cell.updateForDeletion(this, args, isDeleted, doc))
+            if (const auto* own = asKindOf<const Cell>(&cell))
+                gone.push_back(own);
+    });
     for (const Cell* cell : gone)
         removeCell(cell);
 }
