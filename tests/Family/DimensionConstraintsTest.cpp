@@ -1,8 +1,9 @@
 // What dimensions do in a family: some drive, some follow, some repeat what is said already, some contradict it.
 #include "BoardFamily.h"
 #include "Elem/BadFamConstrWarning.h"
-#include "Elem/FamDimConstrMgr.h"
+#include "Elem/FamDimConstrMgrImpl.h"
 #include "Ostrel/DebugMode.h"
+#include "Ostrel/ObjectText.h"
 #include "TovelDB/ADocWarnings.h"
 #include "TovelDB/DocumentFile.h"
 #include "TovelDB/Expression.h"
@@ -94,6 +95,27 @@ TEST_F(DimensionConstraintsTest, AContradictionIsSolvedByLettingTheDimensionGo) 
     EXPECT_FALSE(labelled->isConstraint());
     EXPECT_EQ(set(height, 2), Err_Success);
     EXPECT_NEAR(valueOf(locked), 2, 1e-9);
+}
+
+// Driven parameters were once filed apart from driven dimensions.
+TEST_F(DimensionConstraintsTest, DrivenParametersOfOldFilesAreTakenOver) {
+    const ElementId height = addLength("H", 1);
+    ASSERT_EQ(change([&] { addHeight()->setSegParamId(evaluator, 0, height); }), Err_Success);
+    kvo::Set<ElementIdIntPair> driven, taken;
+    table->getFamDimConstrMgr()->getDrivenDimSegSet(&driven);
+    ASSERT_EQ(driven.size(), 1u);
+
+    std::string text(ObjectWriter().write(*table->getFamDimConstrMgr()));
+    const std::string now = "m_drivenDimSegs";
+    ASSERT_NE(text.find(now), text.npos);
+    text.replace(text.find(now), now.size(), "m_drivenParamExprs");
+    const kvo::Set<GUIDvalue> none;
+    ObjectReader reader(nullptr, &none);
+    const Owner<FamDimConstrMgrImpl> old = reader.read<FamDimConstrMgrImpl>(text);
+    reader.upgrade();
+    ASSERT_TRUE(old);
+    old->getDrivenDimSegSet(&taken);
+    EXPECT_EQ(taken, driven);
 }
 
 // While a document is loaded nobody can answer a failure: the contradiction is kept, with a warning.
