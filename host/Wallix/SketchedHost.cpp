@@ -3,7 +3,9 @@
 
 #include "Formex/CurveLoop.h"
 #include "Formex/Geometry.h"
+#include "Formex/Plane.h"
 #include "Formex/Solids.h"
+#include "Kernova/ExtrusionHelper.h"
 #include "Kernova/Sketch.h"
 #include "Kernova/SketchPlane.h"
 #include "Ostrel/ADDTable.h"
@@ -16,6 +18,8 @@
 #include "Wallix/HostBodyGStep.h"
 #include "Wallix/HostObjAttr.h"
 
+#include <cmath>
+
 A_CLASS_DEF(SketchedHost, HostObj, A_ABSTRACT)
 A_FIELDS(SketchedHost, 1, A_F(m_sketchId), A_F(m_heightAboveLevel))
 A_CLASS_DEF(CeilingAndFloor, SketchedHost, A_ABSTRACT)
@@ -24,6 +28,10 @@ A_CLASS_DEF(Floor, CeilingAndFloor, A_CREATE)
 A_FIELDS(Floor, 1)
 A_CLASS_DEF(Ceiling, CeilingAndFloor, A_CREATE)
 A_FIELDS(Ceiling, 1)
+A_RECORD_DEF(SurfacePattern)
+A_FIELDS(SurfacePattern, 1, A_F(m_patternId), A_F(m_origin), A_F(m_angle), A_F(m_spacings))
+A_CLASS_DEF(CeilingType, HostObjAttr, A_CREATE)
+A_FIELDS(CeilingType, 1, A_F(m_pattern))
 A_CLASS_DEF(RoofBase, SketchedHost, A_ABSTRACT)
 A_FIELDS(RoofBase, 1)
 A_CLASS_DEF(Roof, RoofBase, A_CREATE)
@@ -35,6 +43,37 @@ class SketchedHostSketchHelper : public SketchHelper {
 public:
     using SketchHelper::SketchHelper;
     Sketch* getSketch() const override { return static_cast<const SketchedHost*>(getElement())->getSketch(); }
+};
+
+class SketchedHostExtrusionHelper : public ExtrusionHelper {
+public:
+    explicit SketchedHostExtrusionHelper(const SketchedHost* host) : m_host(host) {}
+    Sketch* getSketch() const override { return m_host->getSketch(); }
+    // From the lower to the upper side.
+    double getEndParam(int end) const override {
+        const Face* face = getEndFace(end);
+        const Sketch* sketch = getSketch();
+        XYZ point;
+        if (!face || !sketch || sketch->getCurveLoops().empty() || face->evaluateAtCenterOfEnvelope(&point))
+            return 0.0;
+        return vecDot(point - sketch->getCurveLoops()[0]->getCurve(0)->getEnd(0), sketch->getResultNorm());
+    }
+    const Face* getEndFace(int end) const override {
+        const GeomStep* step = m_host->getGeomSteps().findGStep(m_host->getGeomSteps().firstBRepGStep());
+        return step ? asKindOf<Face>(
+                          m_host->getGeometryFromId(step->getFaceId(FaceHist(FaceHistoryKind::SweepCap, end))))
+                    : nullptr;
+    }
+    Owner<Surface> getSketchSurface() const override {
+        const SketchPlane* sketchPlane = getSketch() ? getSketch()->getSketchPlane() : nullptr;
+        Owner<Plane> plane(sketchPlane ? new Plane : nullptr);
+        if (plane)
+            sketchPlane->getPlane(plane.get());
+        return Owner<Surface>(plane.release());
+    }
+
+private:
+    const SketchedHost* m_host;
 };
 
 XYZ getUpwards(const Sketch& sketch) {
@@ -143,7 +182,49 @@ int SketchedHost::getFaceIdForInsert(int side) const {
     return step->getFaceId(FaceHist(FaceHistoryKind::SweepCap, isUpper ? 1 : 0));
 }
 
+// ---- Ceilings with a grid -----------------------------------------------------------------------------------------
+
+CeilingType::CeilingType(ADocument* doc) : HostObjAttr(doc) { setCategoryId(OST_Ceilings); }
+
+Err CeilingType::setSurfacePattern(const SurfacePattern& pattern) {
+    for (double spacing : pattern.m_spacings)
+        if (!DoubleValidation::isLength_(spacing) || spacing <= 0.0)
+            return Err_InvalidInput;
+    if (!DoubleValidation::isPoint_(pattern.m_origin) || !std::isfinite(pattern.m_angle))
+        return Err_InvalidInput;
+    if (pattern == m_pattern)
+        return Err_Success;
+    preTouch();
+    m_pattern = pattern;
+    markAtomTouched(AtomType::CompoundStructure);
+    return Err_Success;
+}
+
+void Ceiling::addBodyParents(Arr<Atom>* parents) const {
+    CeilingAndFloor::addBodyParents(parents);
+    parents->push_back(Atom(AtomType::CompoundStructure, getTypeId()));
+}
+
+Err Ceiling::createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owner<Geometry>* hidden) const {
+    const Err err = CeilingAndFloor::createGeometry(generator, solid, hidden);
+    const auto* type = asKindOf<CeilingType>(getHostObjAttr());
+    if (err || !type || !type->getSurfacePattern().m_patternId.isValid())
+        return err;
+    const SurfacePattern& pattern = type->getSurfacePattern();
+    const XYZ direction(std::cos(pattern.m_angle), std::sin(pattern.m_angle), 0.0);
+    if (Face* face = (*solid)->getFaceWithTag(generator->getFaceId(FaceHist(FaceHistoryKind::SweepCap, 0))))
+        face->getFillingForWrite()->placeFaceHatching(&pattern.m_origin, &direction, 1.0, false, nullptr,
+                                                      pattern.m_patternId, 0, false);
+    return Err_Success;
+}
+
 // ---- Element ------------------------------------------------------------------------------------------------------
+
+const ExtrusionHelper* SketchedHost::getExtrusionHelper() const {
+    if (!m_oExtrusionHelper)
+        m_oExtrusionHelper = Owner<ExtrusionHelper>(new SketchedHostExtrusionHelper(this));
+    return m_oExtrusionHelper.get();
+}
 
 SketchHelper* SketchedHost::getSketchHelper() {
     if (!m_oSketchHelper)

@@ -4,7 +4,9 @@
 
 #include "Ostrel/Owner.h"
 #include "Wallix/HostObj.h"
+#include "Wallix/HostObjAttr.h"
 
+class ExtrusionHelper;
 class Sketch;
 
 class SketchedHost : public HostObj {
@@ -26,6 +28,7 @@ public:
     void addBodyParents(Arr<Atom>* parents) const override;
 
     // Element
+    const ExtrusionHelper* getExtrusionHelper() const override;
     SketchHelper* getSketchHelper() override;
     const SketchHelper* getSketchHelper() const override;
     bool supportAssocLevelId() const override { return true; }
@@ -54,6 +57,7 @@ private:
     ElementId m_sketchId;
     double m_heightAboveLevel = 0.0;
     Owner<SketchHelper> m_oSketchHelper;
+    mutable Owner<ExtrusionHelper> m_oExtrusionHelper;
 };
 
 class CeilingAndFloor : public SketchedHost {
@@ -78,9 +82,38 @@ private:
     Floor(ADocument* doc, ElementId typeId, Sketch* sketch);
 };
 
+// The grid on the lower side of a ceiling: inserts keep their place in it.
+struct SurfacePattern {
+    A_RECORD(SurfacePattern)
+public:
+    ElementId m_patternId;  // -1: none
+    XYZ m_origin;
+    double m_angle = 0.0;  // from the x axis, about the upward one
+    double m_spacings[2] = {2.0, 2.0};
+
+    friend bool operator==(const SurfacePattern&, const SurfacePattern&) = default;
+};
+
+class CeilingType : public HostObjAttr {
+    A_CLASS(CeilingType)
+public:
+    explicit CeilingType(ADocument* doc);
+    const SurfacePattern& getSurfacePattern() const { return m_pattern; }
+    Err setSurfacePattern(const SurfacePattern& pattern);  // 5, and no change, for spacings that are no lengths
+
+protected:
+    CeilingType() = default;
+
+private:
+    SurfacePattern m_pattern;
+};
+
 class Ceiling : public CeilingAndFloor {
     A_CLASS(Ceiling)
 public:
+    Err createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owner<Geometry>* hidden) const override;
+    void addBodyParents(Arr<Atom>* parents) const override;
+
     static Ceiling* create(ADocument* doc, ElementId typeId, Sketch* sketch) {
         return createHost<Ceiling>(doc, typeId, sketch);
     }

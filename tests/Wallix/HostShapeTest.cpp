@@ -1,5 +1,6 @@
 // The shapes of walls, floors and roofs, and where inserts come to stand on them.
 #include "Formex/Face.h"
+#include "Kernova/ExtrusionHelper.h"
 #include "Pictal/GArc.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/ProfileRoof.h"
@@ -58,6 +59,33 @@ TEST_F(HostShapeTest, ASlopedFloorCarriesItsInserts) {
     change([&] { floor->setHeightAboveLevel(2); });
     expectStands(floor, {10, 0, 99}, {10, 0, 6}, {-0.0995, 0, 0.9950});
     EXPECT_NEAR(volumeOf(floor), 0.5 * 9 * std::sqrt(404), 1e-9);
+}
+
+TEST_F(HostShapeTest, ACeilingShowsTheGridOfItsTypeBelow) {
+    Ceiling* ceiling = nullptr;
+    CeilingType* grid = nullptr;
+    change([&] {
+        grid = draw(new CeilingType(&doc));
+        grid->setCompoundStructure(doc.getElementAs<HostObjAttr>(type)->getCompoundStructure());
+        ceiling = Ceiling::create(&doc, grid->getId(),
+                                  addSketch(addSketchPlane(addLevel(8)), {{0, 0, 8}, {9, 0, 8}, {9, 9, 8}, {0, 9, 8}}));
+    });
+    const auto findFilling = [&] {
+        Arr<int> faces;
+        EXPECT_EQ(ceiling->getTopOrBottomFaces(false, &faces), Err_Success);
+        return faces.size() == 1 ? asKindOf<Face>(ceiling->getGeometryFromId(faces[0]))->getFilling() : nullptr;
+    };
+    EXPECT_FALSE(findFilling());
+    SurfacePattern pattern;
+    pattern.m_patternId = type;  // any element will do
+    change([&] { EXPECT_EQ(grid->setSurfacePattern(pattern), Err_Success); });
+    ASSERT_TRUE(findFilling());
+    EXPECT_EQ(findFilling()->getPatternId(), type);
+    pattern.m_spacings[0] = 0;
+    EXPECT_EQ(grid->setSurfacePattern(pattern), Err_InvalidInput);
+    expectStands(ceiling, {2, 3, 0}, {2, 3, 8}, {0, 0, -1});
+    ASSERT_TRUE(ceiling->getExtrusionHelper());
+    EXPECT_NEAR(ceiling->getExtrusionHelper()->getEndParam(1), 0.5, 1e-9);
 }
 
 // Two slopes that meet in a ridge at x = 4.
