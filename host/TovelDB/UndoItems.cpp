@@ -72,18 +72,27 @@ private:
     Owner<Element> m_removed;  // null while the element is in the document
 };
 
-class ElementReplacedItem : public UndoItem {
+class ElementReplacedItem : public UndoItem, public UndoElement {
 public:
-    ElementReplacedItem(ElementId id, Owner<Element> previous) : m_id(id), m_other(std::move(previous)) {}
+    ElementReplacedItem(ADocument* doc, ElementId id, Owner<Element> previous)
+        : m_doc(doc), m_id(id), m_other(std::move(previous)) {}
     ~ElementReplacedItem() override { destroyElement(std::move(m_other)); }
 
     void exchange(ADocument* doc) override {
         m_other = doc->getElementTable().replace(m_id, std::move(m_other));
         doc->onElementRestored(m_id);
     }
-    void repoint(ADocument*, ADocument*) override {}
+    UndoElement* getUndoElement() override { return this; }
+    void repoint(ADocument* from, ADocument* to) override {
+        if (m_doc == from)
+            m_doc = to;
+    }
+    Element* getElement() const override { return m_other.get(); }
+    ElementId getElementId() const override { return m_id; }
+    ADocument* getDocument() const override { return m_doc; }
 
 private:
+    ADocument* m_doc;
     ElementId m_id;
     Owner<Element> m_other;
 };
@@ -182,8 +191,8 @@ std::unique_ptr<UndoItem> makeElementChangedItem(ADocument* doc, const Element& 
 std::unique_ptr<UndoItem> makeElementPresenceItem(ADocument* doc, ElementId id, Owner<Element> removed) {
     return std::make_unique<ElementPresenceItem>(doc, id, std::move(removed));
 }
-std::unique_ptr<UndoItem> makeElementReplacedItem(ADocument*, ElementId id, Owner<Element> previous) {
-    return std::make_unique<ElementReplacedItem>(id, std::move(previous));
+std::unique_ptr<UndoItem> makeElementReplacedItem(ADocument* doc, ElementId id, Owner<Element> previous) {
+    return std::make_unique<ElementReplacedItem>(doc, id, std::move(previous));
 }
 std::unique_ptr<UndoItem> makeAppInfoItem(ADocument* doc, int infoType) {
     return std::make_unique<AppInfoItem>(doc, infoType);

@@ -3,6 +3,7 @@
 #include "TovelDB/ADocUndoAndFailureSwapper.h"
 #include "TovelDB/DocTransactions.h"
 #include "TovelDB/DocFailures.h"
+#include "TovelDB/DocumentHistory.h"
 #include "TovelDB/DrivenTransaction.h"
 #include "TovelDB/FailureIds.h"
 #include "TovelDB/IFailuresPreprocessor.h"
@@ -45,6 +46,20 @@ TEST_F(UndoTest, ElementsKeepTheirAddressAndIdThroughUndoAndRedo) {
     EXPECT_EQ(doc.getElement(removed->getId()), nullptr);
     EXPECT_EQ(doc.getElement(addedId), added);
     EXPECT_TRUE(regenerate().empty());
+}
+
+TEST_F(UndoTest, AnElementReplacedUnderItsIdComesBackAndCountsAsChanged) {
+    StandIn* former = add();
+    const ElementId id = former->getId();
+    commit([&] { former->setValue(1); });
+    doc.endEpisode();
+    auto* latter = new StandIn(&doc);
+    commit([&] { EXPECT_EQ(doc.replaceElement(id, latter), 0); });
+    EXPECT_EQ(doc.getHistory()->getElementEpisodeId(id), 1);
+    EXPECT_TRUE(undo().undo());
+    EXPECT_EQ(doc.getElement(id), former);
+    EXPECT_TRUE(undo().redo());
+    EXPECT_EQ(doc.getElement(id), latter);
 }
 
 TEST_F(UndoTest, ARollbackTakesTouchesBackAndSpendsTheIds) {
