@@ -1,0 +1,23 @@
+#include "Wallix/DLLAccess_Wallix.h"
+
+#include "TovelDB/Element.h"
+#include "Wallix/CutPairGStep.h"
+
+DLLAccess_Wallix* DLLAccess_Wallix::s_pInstance = nullptr;
+
+namespace {
+
+class HostInterface : public DLLAccess_Wallix {
+public:
+    Err addCutBetween(Element* element, Element* cutter) override {
+        return element && cutter ? CutPairGStep::addCutPairStep(element, cutter->getId()) : Err_InvalidInput;
+    }
+    Err removeCutBetween(Element* element, Element* cutter) override {
+        return element && cutter && CutPairGStep::removeCutPairStep(element, cutter->getId()) ? Err_Success
+                                                                                              : Err_NotFound;
+    }
+};
+
+HostInterface s_interface;
+
+}  // namespace

@@ -1,0 +1,23 @@
+// What other modules ask of walls, floors and roofs. The last object made answers; its end brings the one before it
+// back.
+#pragma once
+
+#include "Ostrel/Err.h"
+
+class Element;
+
+class DLLAccess_Wallix {
+public:
+    DLLAccess_Wallix() : m_previous(s_pInstance) { s_pInstance = this; }
+    virtual ~DLLAccess_Wallix() { s_pInstance = m_previous; }
+    DLLAccess_Wallix(const DLLAccess_Wallix&) = delete;
+    static DLLAccess_Wallix* getInstance() { return s_pInstance; }
+
+    // The first element gets, or loses, a cut by the second.
+    virtual Err addCutBetween(Element*, Element* /*cutter*/) { return Err_Success; }
+    virtual Err removeCutBetween(Element*, Element* /*cutter*/) { return Err_Success; }
+
+private:
+    static DLLAccess_Wallix* s_pInstance;
+    DLLAccess_Wallix* m_previous;
+};

@@ -1,0 +1,40 @@
+// A step by which one element takes account of the solid of another. It looks at the other's own solid, before joins
+// and cuts, so that two elements can take account of each other.
+#pragma once
+
+#include "TovelDB/GeomStep.h"
+
+class Geometry;
+
+class PairBaseGStep : public GeomStep {
+    A_CLASS(PairBaseGStep)
+public:
+    ElementId getWithId() const { return m_withId; }
+
+    // GeomStep
+    int getGStepType() const override { return GStepType::Join; }
+    void getParents(Arr<Atom>* parents) const override;
+    void addDeletionParentsGStep(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                                 kvo::Set<ElementId>* referenced) const override;
+    bool updateForDeletionGStep(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                                ADocument* doc) override;
+    void getGeneratingElementIds(kvo::Set<ElementId>* ids) const override;
+
+protected:
+    PairBaseGStep() = default;
+    PairBaseGStep(Element* element, ElementId withId) : GeomStep(element), m_withId(withId) {}
+
+    Err takeOtherAway(Element* element);
+
+    // The element's step of the class with the other element; with -1 the first one.
+    template <class Step>
+    static const Step* findPairStep(const Element* element, ElementId withId) {
+        return static_cast<const Step*>(findPairStep(element, withId, Step::s_GetARunTimeClass()));
+    }
+    static const PairBaseGStep* findPairStep(const Element* element, ElementId withId, const ARuntimeClass* stepClass);
+    static Err addPairStep(Element* element, Owner<PairBaseGStep> step);
+    static bool removePairStep(Element* element, const PairBaseGStep* step);
+
+private:
+    ElementId m_withId;
+};
