@@ -2,18 +2,16 @@
 
 #include "Formex/TessEpsCntrl.h"
 #include "Kernova/CurveDriver.h"
+#include "Kernova/DocumentJoinHandler.h"
 #include "Kernova/Joins.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GCurve.h"
 #include "TovelDB/ADocument.h"
-#include "TovelDB/ElemIter.h"
 #include "TovelDB/Element.h"
 #include "TovelDB/ElemsCoexist.h"
 
 #include <algorithm>
-#include <cmath>
-#include <unordered_map>
 #include <vector>
 
 namespace {
@@ -25,59 +23,13 @@ struct Member {
     bool isAsking;
 };
 
-// Finds the members near a point on the ground: their boxes are entered in the squares that they cover.
-class PlanIndex {
-public:
-    explicit PlanIndex(const std::vector<Member>& members) {
-        double total = 0.0;
-        for (const Member& member : members)
-            total += getSize(member.box);
-        m_size = std::max(2.0 * total / std::max<size_t>(members.size(), 1), 1e-3);
-        for (int i = 0; i < int(members.size()); ++i)
-            enter(i, members[i].box);
-    }
-
-    template <class Visit>
-    void visitNear(const XYZ& point, Visit visit) const {
-        for (int i : m_large)
-            visit(i);
-        const auto found = m_squares.find(getKey(getCell(point.x), getCell(point.y)));
-        if (found != m_squares.end())
-            for (int i : found->second)
-                visit(i);
-    }
-
-private:
-    static constexpr std::int64_t MaxSquares = 64;
-
-    static double getSize(const Outline& box) {
-        return std::max(box.getMax().x - box.getMin().x, box.getMax().y - box.getMin().y);
-    }
-    std::int64_t getCell(double coordinate) const { return std::int64_t(std::floor(coordinate / m_size)); }
-    static std::int64_t getKey(std::int64_t x, std::int64_t y) { return x * 1000003 + y; }
-
-    void enter(int member, const Outline& box) {
-        const std::int64_t left = getCell(box.getMin().x), right = getCell(box.getMax().x);
-        const std::int64_t front = getCell(box.getMin().y), back = getCell(box.getMax().y);
-        if (right - left >= MaxSquares || back - front >= MaxSquares ||
-            (right - left + 1) * (back - front + 1) > MaxSquares) {
-            m_large.push_back(member);
-            return;
-        }
-        for (std::int64_t x = left; x <= right; ++x)
-            for (std::int64_t y = front; y <= back; ++y)
-                m_squares[getKey(x, y)].push_back(member);
-    }
-
-    double m_size;
-    std::unordered_map<std::int64_t, std::vector<int>> m_squares;
-    std::vector<int> m_large;
-};
-
 class AutoJoiner {
 public:
     AutoJoiner(ADocument* doc, bool all, const kvo::Set<ElementId>& asking)
-        : m_doc(doc), m_members(collect(*doc, all, asking)), m_index(m_members) {}
+        : m_doc(doc), m_members(collect(doc, all, asking)) {
+        for (int i = 0; i < int(m_members.size()); ++i)
+            m_index.enter(i, m_members[i].box);
+    }
 
     Err joinAll() {
         for (const Member& member : m_members)
@@ -91,17 +43,20 @@ public:
     }
 
 private:
-    static std::vector<Member> collect(const ADocument& doc, bool all, const kvo::Set<ElementId>& asking) {
+    // Only what lies near one of those that ask.
+    static std::vector<Member> collect(ADocument* doc, bool all, const kvo::Set<ElementId>& asking) {
+        DocumentJoinHandler* curves = DocumentJoinHandler::get(doc);
+        kvo::Set<ElementId> ids;
+        if (all)
+            curves->findAll(&ids);
+        for (ElementId id : asking)
+            if (const Element* element = doc->getElement(id))
+                curves->findNear(DocumentJoinHandler::getPlace(*element), &ids);
         std::vector<Member> members;
-        for (ElemIter it(doc); !it.isDone(); it.increment()) {
-            const CurveDriver* driver = it.getElement()->getCurveDriver();
-            if (!driver || !driver->getCurve())
-                continue;
-            Outline box;
-            driver->getCurve()->addToBBox(&box);
-            const double reach = 0.5 * driver->getJoinWidth(it.getElement()) + TessEpsCntrl().getVertexEps();
-            box.addMargin_(reach);
-            members.push_back({it.getElement(), driver, box, all || asking.count(it.elementId()) > 0});
+        for (ElementId id : ids) {
+            const Element* element = doc->getElement(id);
+            members.push_back({element, element->getCurveDriver(), DocumentJoinHandler::getPlace(*element),
+                               all || asking.count(id) > 0});
         }
         return members;
     }
@@ -125,19 +80,22 @@ private:
         const int numBefore = join.size();
         Arr<EndInfo> meeting{self};
         const Member* through = nullptr;
-        m_index.visitNear(point, [&](int i) {
+        kvo::Set<int> near;
+        m_index.findNear(Outline(point, point), &near);
+        for (int i : near) {
             const Member& other = m_members[i];
             if ((!member.isAsking && !other.isAsking) || !canJoin(member, end, other))
-                return;
+                continue;
+            bool meets = false;
             for (int otherEnd = 0; otherEnd < 2; ++otherEnd)
-                if (vecDist(other.driver->getCurve()->getEnd(otherEnd), point) <= tolerance) {
+                if (!meets && vecDist(other.driver->getCurve()->getEnd(otherEnd), point) <= tolerance) {
+                    meets = true;
                     if (member.isAsking && !other.driver->noJoinAtEnd(otherEnd) && canJoin(other, otherEnd, member))
                         meeting.push_back(EndInfo(other.element->getId(), otherEnd));
-                    return;
                 }
-            if (endsOnSide(member, end, other) && (!through || isPreferred(member, other, *through)))
+            if (!meets && endsOnSide(member, end, other) && (!through || isPreferred(member, other, *through)))
                 through = &other;
-        });
+        }
         std::sort(meeting.begin(), meeting.end());
         for (const EndInfo& info : meeting)
             if (join.find(info) < 0)
@@ -167,7 +125,7 @@ private:
 
     ADocument* m_doc;
     std::vector<Member> m_members;
-    PlanIndex m_index;
+    PlanIndex<int> m_index;
 };
 
 }  // namespace

@@ -18,7 +18,8 @@
 bool ADocument::preTouchElement(ElementId id) { return preTouchElement(getElement(id)); }
 
 bool ADocument::preTouchElement(const Element* element) {
-    return element && getElement(element->getId()) == element && m_transactions->preTouch(const_cast<Element*>(element));
+    return element && getElement(element->getId()) == element &&
+           m_transactions->preTouch(const_cast<Element*>(element));
 }
 
 void ADocument::markAtomTouched(const Atom& atom) {
@@ -33,6 +34,7 @@ void ADocument::onElementChanged(ElementId id) {
     m_dependencies->elementChanged(id);
     m_dependencyIndex->markChanged(id);
     m_fileState->elementChanged(id);
+    m_appInfos->onElementChanged(id);
 }
 
 void ADocument::onElementRestored(ElementId id) {
@@ -48,7 +50,8 @@ void ADocument::needsMakeConsistent(ElementId id) {
 
 // ---- Regeneration ------------------------------------------------------------------------------------------------
 
-Err ADocument::regenerate(const RegenerateOptions& options, const ElemRecIterTest* elements, const RegenStepPredicate* steps) {
+Err ADocument::regenerate(const RegenerateOptions& options, const ElemRecIterTest* elements,
+                          const RegenStepPredicate* steps) {
     return RegenEngine(this, options, elements, steps).run();
 }
 
@@ -56,7 +59,9 @@ void ADocument::clearRegenSteps() { m_repository->clear(); }
 Err ADocument::addStepIfConsistent(RegenStep* step) { return m_repository->addStep(step, this); }
 
 RegenTempDataEntry* ADocument::getRegenTempDataEntry(const Atom& atom) const { return m_repository->getTempData(atom); }
-void ADocument::setRegenTempDataEntry(const Atom& atom, RegenTempDataEntry* entry) { m_repository->setTempData(atom, entry); }
+void ADocument::setRegenTempDataEntry(const Atom& atom, RegenTempDataEntry* entry) {
+    m_repository->setTempData(atom, entry);
+}
 
 RegenLog::RegenLog(ADocument* doc) : m_doc(doc), m_outer(doc->getRegenLog()), m_askedBefore(ElementSteps::askCount()) {
     doc->setRegenLog(this);

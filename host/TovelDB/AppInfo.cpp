@@ -88,6 +88,11 @@ void AppInfoManager::onElementSetTransient(ElementId id) {
             info->onElementSetTransient(id, m_doc);
 }
 
+void AppInfoManager::onElementChanged(ElementId id) {
+    for (auto& [type, info] : m_infos)
+        info->onElementChanged(id);
+}
+
 void AppInfoManager::makeAllAppInfosConsistent() {
     for (auto& [type, info] : m_infos)
         info->makeConsistent(m_doc);

@@ -34,6 +34,8 @@ public:
     virtual Err onElementAddition(ElementId, ADocument*) { return Err_Success; }
     virtual Err onElementReplaced(ElementId, ADocument*) { return Err_Success; }
     virtual Err onElementSetTransient(ElementId, ADocument*) { return Err_Success; }
+    // Also for elements that come and go. Once, until somebody takes such a list (ChangedElements).
+    virtual void onElementChanged(ElementId) {}
     virtual void makeConsistent(ADocument*) {}
 
     static const AppInfo* getAppInfo(const ADocument* doc, int infoType);
@@ -77,6 +79,7 @@ public:
     void onElementDeletion(const Arr<ElementId>& ids);
     void onElementReplaced(ElementId id);
     void onElementSetTransient(ElementId id);
+    void onElementChanged(ElementId id);
     void makeAllAppInfosConsistent();
     // While set, the information is not told of elements; the caller makes it consistent afterwards.
     bool setSuspendElemModifiers(bool suspend);

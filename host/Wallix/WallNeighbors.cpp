@@ -2,10 +2,10 @@
 
 #include "Formex/CurveTools.h"
 #include "Formex/TessEpsCntrl.h"
+#include "Kernova/DocumentJoinHandler.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GArc.h"
 #include "TovelDB/ADocument.h"
-#include "TovelDB/ElemIter.h"
 #include "Wallix/VWall.h"
 
 #include <algorithm>
@@ -61,18 +61,19 @@ bool areNeighbors(const VWall& a, const VWall& b) {
 
 }  // namespace
 
-Arr<VWall*> findNeighborWalls(const ADocument* doc, const VWall* wall) {
+Arr<VWall*> findNeighborWalls(ADocument* doc, const VWall* wall) {
+    kvo::Set<ElementId> near;
+    DocumentJoinHandler::get(doc)->findNear(DocumentJoinHandler::getPlace(*wall), &near);
     Arr<VWall*> found;
-    for (ElemIter it(*doc, VWall::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
-        auto* other = static_cast<VWall*>(it.getElement());
-        if (other != wall && areNeighbors(*wall, *other))
+    for (ElementId id : near) {
+        auto* other = doc->getElementAs<VWall>(id);
+        if (other && other != wall && areNeighbors(*wall, *other))
             found.push_back(other);
     }
     return found;
 }
 
-Arr<VWall*> findAllParallelNbrs(const ADocument* doc, const VWall* wall,
-                                const std::function<bool(const VWall&)>& accepts) {
+Arr<VWall*> findAllParallelNbrs(ADocument* doc, const VWall* wall, const std::function<bool(const VWall&)>& accepts) {
     Arr<VWall*> found;
     Arr<const VWall*> toAsk{wall};
     while (!toAsk.empty()) {

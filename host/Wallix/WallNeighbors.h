@@ -10,7 +10,7 @@ class VWall;
 
 // The walls that are parallel to this one, overlap it in height, and touch it face to face or go on where it ends. By
 // id.
-Arr<VWall*> findNeighborWalls(const ADocument* doc, const VWall* wall);
+Arr<VWall*> findNeighborWalls(ADocument* doc, const VWall* wall);
 // These, their neighbours and so on, as far as the test lets through. By id, without the wall itself.
-Arr<VWall*> findAllParallelNbrs(const ADocument* doc, const VWall* wall,
+Arr<VWall*> findAllParallelNbrs(ADocument* doc, const VWall* wall,
                                 const std::function<bool(const VWall&)>& accepts = nullptr);
