@@ -105,6 +105,7 @@ Err FamilyRegenRun::prepareElements(const Arr<ElementId>& ids) {
     const bool hasHost = !m_family.isInPlace() && m_family.getNumDummyRefs() == 1 && m_family.getDummyRef(0);
     const ElementId hostId = hasHost ? m_family.getDummyRefId(0) : ElementId();
     const ARuntimeClass* text3d = ARuntimeClass::findClassByPersistentName("Text3dElem");  // null: there are none yet
+    const ARuntimeClass* plainClass = nullptr;  // the last one met that none of the cases below is about
     for (ElementId id : ids) {
         Element* element = m_doc->getElement(id);
         if (!element) {
@@ -114,7 +115,9 @@ Err FamilyRegenRun::prepareElements(const Arr<ElementId>& ids) {
         }
         bool affected = false;
         auto* region = m_family.isInPlace() ? asKindOf<FilledRegion>(element) : nullptr;
-        if (auto* dimension = asKindOf<Dimension>(element)) {
+        if (element->getRuntimeClass() == plainClass) {
+            // most members are curves
+        } else if (auto* dimension = asKindOf<Dimension>(element)) {
             if (Err result = prepareDimension(dimension, &affected))
                 return result;
         } else if (auto* wall = asKindOf<VWall>(element)) {
@@ -137,6 +140,8 @@ Err FamilyRegenRun::prepareElements(const Arr<ElementId>& ids) {
         } else if (auto* instance = asKindOf<FamilyInstance>(element)) {
             activateTypeOf(*instance);
             leaveForeignWorkPlane(instance);
+        } else {
+            plainClass = element->getRuntimeClass();
         }
         if (id == hostId && m_options.isNested && !m_options.touchChangedOnly && asKindOf<HostObj>(element)) {
             if (const SketchHelper* sketches = element->getSketchHelper(); sketches && sketches->getSketch())

@@ -48,8 +48,13 @@ bool ARuntimeClass::isDerivedFrom(const ARuntimeClass* base) const {
         return true;
     if (!base)
         return false;
-    const int at = base->depth();
-    if (at >= depth())
+    // Kind tests are asked by the million: after the first of each class, no call is made.
+    int at = base->m_depth.load(std::memory_order_acquire), own = m_depth.load(std::memory_order_acquire);
+    if (!at || !own) {
+        at = base->depth();
+        own = depth();
+    }
+    if (at >= own)
         return false;
     if (at <= LineageLength)
         return m_lineage[at - 1].load(std::memory_order_relaxed) == base;
