@@ -12,6 +12,12 @@ class HostObj : public Element {
 public:
     const HostObjAttr* getHostObjAttr() const;  // the type
 
+    // Kinds of hosts that are made of others, or stand in them.
+    virtual bool isStackedWall() const { return false; }
+    virtual bool isInfill_() const { return false; }
+    virtual bool isHostPanel_() const { return false; }
+    virtual bool shouldHaveCGDriver() const { return false; }  // divided by a curtain grid
+
     // Gives the other object this one's type and place. False when it is of another class, or cannot follow.
     virtual bool makeOtherLikeMe(HostObj* other) const;
     // Floors and ceilings: the distance from their level. False for hosts that stand on theirs.

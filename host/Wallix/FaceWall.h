@@ -1,0 +1,16 @@
+// A wall that lies on a face of another element. It is known by its class; its shape is not made here.
+#pragma once
+
+#include "TovelDB/GeomRef.h"
+#include "Wallix/HostObj.h"
+
+class FaceWall : public HostObj {
+    A_CLASS(FaceWall)
+public:
+    FaceWall(ADocument* doc, ElementId typeId, const GeomRef& face);
+    const GeomRef& getFaceRef() const { return m_face; }
+
+private:
+    FaceWall() = default;
+    GeomRef m_face;
+};
