@@ -65,9 +65,10 @@ Owner<ParameterValue> FamilySymbol::getParameterValueImpl(ElementId paramId) con
     }
 
     ParamStorage value;
-    const Err err = m_pParams->getParam(Element::getADocument(), paramId, &value);
-    if (err == kWithoutValue)
-        return noValue(err);
+    bool isInstance = false;
+    const Err err = m_pParams->getParam(Element::getADocument(), paramId, &value, &isInstance);
+    if (err == kWithoutValue || isInstance)  // each instance has its own
+        return noValue(kWithoutValue);
     if (err == Err_Success) {
         if (value.getStorageType() != StorageTypeEnum::STU_NONE)
             return ParameterValue::create(value);

@@ -113,11 +113,17 @@ TEST_F(TypeTest, TakingOverASetLeavesInstancesTheirValues) {
     FamilyParams other = type->getParams();
     other.setParam(FURNITURE_WIDTH, 7.0);
     other.setParam(FURNITURE_HEIGHT, 8.0);
+    const auto startValue = [&] {  // that new instances get
+        ParamStorage value;
+        type->getParams().getParam(&doc, FURNITURE_HEIGHT, &value);
+        return value.getDbl();
+    };
     change([&] { type->assignParams(other, false); });
     EXPECT_DOUBLE_EQ(number(FURNITURE_WIDTH), 7.0);
-    EXPECT_DOUBLE_EQ(number(FURNITURE_HEIGHT), 5.0);
+    EXPECT_DOUBLE_EQ(startValue(), 5.0);
+    EXPECT_EQ(reason(FURNITURE_HEIGHT), Err_NoValue);
     change([&] { type->assignParams(other, true); });
-    EXPECT_DOUBLE_EQ(number(FURNITURE_HEIGHT), 8.0);
+    EXPECT_DOUBLE_EQ(startValue(), 8.0);
 }
 
 TEST_F(TypeTest, SlavesFollowTheValuesAndTheNameOfTheirMaster) {
