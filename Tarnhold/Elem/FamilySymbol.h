@@ -342,6 +342,7 @@ protected:
     void getAtomsMappedToParameters_(kvo::Map<ElementId, Arr<Atom>>* map) const override;
     Err makeConsistentGivenSet(ADocument* doc, const kvo::Set<ElementId>& ids) override;
     void fieldsReplaced_() override;
+    void getGeomTableRoots_(std::vector<const GNode*>* roots) const override;
 
 private:
     friend struct FamilySymbolUpgrades;

@@ -61,6 +61,40 @@ void FamilySymbol::correctTrfForProfileGRep(Trf* trf) const { *trf = *trf * Trf:
 
 // ---- Reference faces -------------------------------------------------------------------------------------------
 
+namespace {
+// Square to the axis, as large as the box.
+Owner<Plane> makeRefPlane(const Outline& box, int axis, double position) {
+    const XYZ axes[] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+    const int u = (axis + 1) % 3, v = (axis + 2) % 3;
+    Owner<Plane> plane(new Plane(axes[u], axes[v], axes[axis], position * axes[axis]));
+    for (const XYZ& alongU : {box.getMin(), box.getMax()})
+        for (const XYZ& alongV : {box.getMin(), box.getMax()})
+            plane->updateEnvelopeForPnt({alongU[u], alongV[v]});
+    return plane;
+}
+}  // namespace
+
+void FamilySymbol::createRefFaces(GeomGenerator* generator) {
+    preTouch();
+    invalidateNonBRepGeomIdsCache();
+    m_refFaces.resize(NumRefFaces);
+    XYZ low, high;
+    if (!getBBox(&low, &high)) {
+        [[maybe_unused]] static const bool s_isReported = (A_WARN("getBBox status not handled"), true);
+    }
+    const Outline box(low, high);
+    for (int i = 0; i < NumRefFaces; ++i) {
+        const int axis = i / 3;
+        const double positions[] = {low[axis], 0.5 * (low[axis] + high[axis]), high[axis]};
+        Owner<Face> face(new Face(makeRefPlane(box, axis, positions[i % 3])));
+        generator->updateForFace(face.get(), FaceHist(FaceHistoryKind::ReferenceFace, i));
+        face->setFlag(NodeFlag::ReferenceFace | NodeFlag::Reference);
+        face->setDisplayCode(DisplayCode::Hidden);
+        m_refFaces.set(i, std::move(face));
+    }
+    getGeomTable().forgetNodes();
+}
+
 const Face* FamilySymbol::getRefFace(int position) const {
     return position >= 0 && position < m_refFaces.size() ? m_refFaces[position] : nullptr;
 }
@@ -68,6 +102,15 @@ const Face* FamilySymbol::getRefFace(int position) const {
 int FamilySymbol::getRefFaceId(int position) const {
     const Face* face = getRefFace(position);
     return face ? face->getTag() : -1;
+}
+
+// Reference faces and curves are no part of what the type draws.
+void FamilySymbol::getGeomTableRoots_(std::vector<const GNode*>* roots) const {
+    InsertableObj::getGeomTableRoots_(roots);
+    for (int i = 0; i < m_refFaces.size(); ++i)
+        roots->push_back(m_refFaces[i]);
+    for (int i = 0; i < m_nonBRepGeomPtrs.size(); ++i)
+        roots->push_back(m_nonBRepGeomPtrs[i]);
 }
 
 bool FamilySymbol::isRefFaceVisible(int geomId) const {

@@ -16,7 +16,6 @@ bool FamilySymbol::dbgIsEquivalent(const FamilySymbol*) const { return A_LATER(b
 // ---- Annotation, geometry, graphics ----------------------------------------------------------------------------
 
 void FamilySymbol::setTagNoteDataHasParamDefValue() { A_LATER(void, "setTagNoteDataHasParamDefValue"); }
-void FamilySymbol::createRefFaces(GeomGenerator*) { A_LATER(void, "createRefFaces"); }
 void FamilySymbol::getTempDimRefs(Arr<GeomRef>*) const { A_LATER(void, "getTempDimRefs"); }
 void FamilySymbol::attachPretaggedGNodeToGGroup(int, const Trf&, GGroup*) const {
     A_LATER(void, "attachPretaggedGNodeToGGroup");

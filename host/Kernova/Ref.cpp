@@ -154,16 +154,15 @@ Owner<GCurve> getCurveOfGeomRef(const ControlledConstDocAccess& doc, const GeomR
         return nullptr;
     const CurveDriver* driver = element->getCurveDriver();
     const GCurve* curve = nullptr;
+    Trf placement;
     if (ref.isWholeElement())
         curve = driver ? driver->getCurve() : nullptr;
     else
-        curve = asKindOf<GCurve>(element->getGeometryFromId(ref.getGeomTag()));
+        curve = asKindOf<GCurve>(getGNodeFromGeomRef(element, ref, &placement));
     if (!curve)
         return nullptr;
     Owner<GCurve> copy = curve->copy();
-    Trf placement;
-    if (ref.isInSymbol() && element->getInstanceTrf(&placement))
-        copy->transform(placement);
+    copy->transform(placement);
     return copy;
 }
 

@@ -3,6 +3,7 @@
 
 #include "Formex/Plane.h"
 #include "Ostrel/ADDTable.h"
+#include "Pictal/Pick.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/BuiltInIds.h"
 #include "TovelDB/ElemIter.h"
@@ -304,3 +305,5 @@ DBViewDrafting::DBViewDrafting(ElementId viewTypeId, ADocument* doc, bool isShee
 ViewType::Enum DBViewDrafting::getViewType() const {
     return m_isSheet ? ViewType::Sheet : m_isLegend ? ViewType::Legend : ViewType::Drafting;
 }
+
+DBView* Pick::getOwnerDBView(const ADocument* doc) const { return doc ? doc->getElementAs<DBView>(m_ownerViewId) : nullptr; }

@@ -151,6 +151,8 @@ void Element::markAtomTouched(int atomType, int otherData) const {
 void Element::onRestored() {
     m_preTouchStamp = 0;
     m_geomRebuild = nullptr;
+    if (m_geomTable)
+        m_geomTable->forgetNodes();
 }
 
 void DataAccessToken::preTouchElement() const {

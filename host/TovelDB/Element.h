@@ -413,6 +413,9 @@ protected:
     virtual void sortParams_(Arr<ElementId>* ids) const;
 
     virtual GRep* createBaseGRep_() const;
+    // The trees in which geometry ids are looked up. Who keeps nodes besides the graphics adds them, and makes the table
+    // forget its nodes when he replaces one.
+    virtual void getGeomTableRoots_(std::vector<const GNode*>* roots) const;
     virtual bool useCoarseModelGRepInNonCoarseViews_(ViewDetailLevel::Enum) const { return false; }
     virtual bool hasViewDependentGeometry_(ElementId) const { return false; }
     virtual bool hasLazyGeneratedGeometryOld_(ElementId) const { return false; }

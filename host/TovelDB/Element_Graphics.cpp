@@ -1,8 +1,11 @@
 // What an element draws, and how its geometry is made.
 #include "Formex/GeomTable.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/Trf.h"
 #include "Pictal/GRep.h"
+#include "TovelDB/ADocument.h"
 #include "TovelDB/Element.h"
+#include "TovelDB/GeomRef.h"
 #include "TovelDB/GeomStepList.h"
 #include "TovelDB/RejectedViewRules.h"
 
@@ -53,10 +56,15 @@ const GeomTable& Element::getGeomTable() const {
     static const GeomTable s_empty;
     if (!m_geomTable)
         return s_empty;
-    if (!m_geomTable->areNodesKnown())
-        m_geomTable->findNodes({m_grep.get()});
+    if (!m_geomTable->areNodesKnown()) {
+        std::vector<const GNode*> roots;
+        getGeomTableRoots_(&roots);
+        m_geomTable->findNodes(roots);
+    }
     return *m_geomTable;
 }
+
+void Element::getGeomTableRoots_(std::vector<const GNode*>* roots) const { roots->push_back(m_grep.get()); }
 
 GeomTable& Element::getGeomTableForWrite() {
     if (!m_geomTable)
@@ -70,6 +78,22 @@ const GNode* Element::getGeometryFromId(int geomId) const { return getGeomTable(
 GNode* Element::getGeometryFromIdForWrite(int geomId) {
     getGRepForWrite();
     return const_cast<GNode*>(getGeometryFromId(geomId));
+}
+
+const GNode* getGNodeFromGeomRef(const Element* element, const GeomRef& ref, Trf* trf, bool* hasTrf, Err* err, bool) {
+    Trf placement;
+    const bool isPlaced = element && ref.isInSymbol() && element->getInstanceTrf(&placement);
+    const Element* owner = element;
+    if (isPlaced)
+        owner = element->getADocument() ? element->getADocument()->getElement(element->getGeomRefSymbolId()) : nullptr;
+    const GNode* node = owner ? owner->getGeometryFromId(ref.getGeomTag()) : nullptr;
+    if (trf)
+        *trf = placement;
+    if (hasTrf)
+        *hasTrf = isPlaced;
+    if (err)
+        *err = node ? Err_Success : static_cast<Err>(7);
+    return node;
 }
 
 // ---- Geometry steps ----------------------------------------------------------------------------------------------

@@ -5,6 +5,11 @@
 #include "Ostrel/AObject.h"
 #include "Ostrel/Arr.h"
 #include "Ostrel/ElementId.h"
+#include "Ostrel/Err.h"
+
+class Element;
+class GNode;
+class Trf;
 
 class GeomRef {
     A_RECORD(GeomRef)
@@ -48,3 +53,8 @@ private:
     Arr<GeomRef> m_next;   // none or one
     int m_foreignId = -1;  // a plain number: ids of another document are never remapped here
 };
+
+// The face, edge or curve that a reference to the element names; null when it is gone. What an instance shows of its type
+// stands in the type's coordinates, and the transform leads from there to the model's; otherwise it is the identity.
+const GNode* getGNodeFromGeomRef(const Element* element, const GeomRef& ref, Trf* trf = nullptr, bool* hasTrf = nullptr,
+                                 Err* err = nullptr, bool = false);

@@ -1,6 +1,7 @@
 #include "TovelDB/RegenHelper.h"
 
 #include "TovelDB/CellInterface.h"
+#include "TovelDB/ElemGeometry.h"
 #include "TovelDB/Element.h"
 #include "TovelDB/ElementPropagationFilter.h"
 #include "TovelDB/FailureMessage.h"
@@ -30,8 +31,15 @@ Err RegenHelper::getControlParamTolerance(double* tolerance) const {
 
 bool RegenHelper::canTakeSnapshot() const { return m_element && m_element->hasGeomSteps(); }
 
-Err RegenHelper::getElemGeometryData(GStepType::Enum, OwnerArr<ElemGeometry>&, Arr<const Face*>&, ElementId&) const {
-    return static_cast<Err>(7);
+Err RegenHelper::getElemGeometryData(GStepType::Enum stepType, OwnerArr<ElemGeometry>& geometries, Arr<const Face*>& faces,
+                                     ElementId& typeId) const {
+    geometries.clear();
+    faces.clear();
+    ElemGeometry::makeElemGeometries(m_element, &geometries, stepType);
+    if (geometries.empty())
+        return static_cast<Err>(11);
+    typeId = m_element->getTypeId();
+    return Err_Success;
 }
 
 bool RegenHelper::getGRepAndTrfFromElementForElemGeometryData(const GRep** grep, Trf*, GStepType::Enum) const {

@@ -5,6 +5,9 @@
 #include "Kernova/Instance.h"
 #include "Ostrel/ADDTable.h"
 #include "Pictal/GRep.h"
+#include "TovelDB/ElemGeometry.h"
+#include "TovelDB/GRepAccessSetter.h"
+#include "TovelDB/GeomRef.h"
 #include "TovelDB/GeomStepList.h"
 #include "World.h"
 
@@ -64,6 +67,40 @@ A_FIELDS(Block, 1)
 
 BlockType::BlockType(ADocument* doc, double length) : InsertableObj(doc), m_length(length) {
     getGeomStepsForWrite().addGStep(new BlockGStep(this));
+}
+
+// What another element names or measures on an instance stands in the type, and is shared with its other instances.
+TEST_F(World, GeometryOfATypeIsFoundThroughItsInstance) {
+    BlockType* type = nullptr;
+    Block* block = nullptr;
+    change([&] {
+        type = draw(new BlockType(&doc, 2));
+        block = draw(new Block(&doc, type->getId()));
+        block->setTrf(Trf::translation({5, 0, 0}));
+    });
+    const int tag = type->getGeometry()->getFace(2)->getTag();
+    Trf trf;
+    bool hasTrf = false;
+    EXPECT_EQ(getGNodeFromGeomRef(block, GeomRef(block->getId(), tag, true), &trf, &hasTrf), type->getGeometryFromId(tag));
+    EXPECT_TRUE(hasTrf && trf.isEqual(block->getTrf()));
+    EXPECT_EQ(getGNodeFromGeomRef(block, GeomRef(block->getId(), 99, true)), nullptr);
+    EXPECT_EQ(getGNodeFromGeomRef(type, GeomRef(type->getId(), tag), &trf, &hasTrf), type->getGeometryFromId(tag));
+    EXPECT_FALSE(hasTrf);
+
+    OwnerArr<ElemGeometry> geometries;
+    ElemGeometry::makeElemGeometries(block, &geometries);
+    ASSERT_EQ(geometries.size(), 1);
+    EXPECT_EQ(geometries[0]->getGeometry(), type->getGeometry());
+    Outline box;
+    geometries[0]->makeModelGeometry()->addToBBox(&box);
+    EXPECT_EQ(box.getMax(), XYZ(7, 1, 1));
+
+    Arr<GBRep*> changeable;
+    change([&] { GRepAccessSetter::parseForGeometries(block, &changeable, nullptr); });
+    EXPECT_TRUE(changeable.empty());
+    change([&] { CopyGeomToInstGStep::addCopyGeomToInstGStep(block); });
+    change([&] { GRepAccessSetter::parseForGeometries(block, &changeable, nullptr); });
+    EXPECT_EQ(changeable.size(), 1);
 }
 
 TEST_F(World, InstanceShowsItsTypeAndGetsSolidsOfItsOwnWhenAsked) {

@@ -2,6 +2,8 @@
 #include "Annora/TextNoteData.h"
 #include "Elem/FamilyReferenceIdxMgr.h"
 #include "Elem/FamilySymbol.h"
+#include "Formex/Face.h"
+#include "Formex/GeomGenerator.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/EntryPoint.h"
 #include "Ostrel/ObjectText.h"
@@ -84,6 +86,28 @@ TEST_F(TypeTest, ANewTypeIsAnActiveMasterOfItsFamily) {
     EXPECT_FALSE(type->isActive());
     ASSERT_TRUE(undo());
     EXPECT_TRUE(type->isActive());
+}
+
+// Instances are dimensioned to the box of their type.
+TEST_F(TypeTest, TheReferenceFacesOfATypeSpanItsBoxAndAreFoundByTheirIds) {
+    makeType(OST_Furniture);
+    LocalGeomGenerator generator;
+    change([&] {
+        type->getOutlineForWrite() = Outline({0, 0, 0}, {4, 2, 6});
+        for (int run = 0; run < 2; ++run) {
+            type->createRefFaces(&generator);
+            type->getGeomTableForWrite().takeId(generator.getGeomTable().getMaxId(), 0);
+        }
+    });
+    for (int i = 0; i < 9; ++i) {
+        EXPECT_EQ(type->getRefFaceId(i), i);
+        EXPECT_EQ(type->getGeometryFromId(i), type->getRefFace(i));
+        EXPECT_FALSE(type->isRefFaceVisible(i));
+    }
+    XYZ point, normal;
+    ASSERT_EQ(type->getRefFace(7)->evaluateAtCenterOfEnvelope(&point, &normal), Err_Success);
+    EXPECT_EQ(point, XYZ(2, 1, 3));
+    EXPECT_EQ(normal, XYZ(0, 0, 1));
 }
 
 TEST_F(TypeTest, ValuesAreWrittenReadUndoneAndSaved) {

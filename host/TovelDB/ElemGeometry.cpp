@@ -1,0 +1,26 @@
+#include "TovelDB/ElemGeometry.h"
+
+#include "Formex/Geometry.h"
+#include "Pictal/GFilterTestData.h"
+#include "Pictal/GNodeSearch.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/Element.h"
+#include "TovelDB/RegenHelper.h"
+
+void ElemGeometry::makeElemGeometries(const Element* element, OwnerArr<ElemGeometry>* geometries, GStepType::Enum stepType) {
+    const GRep* grep = nullptr;
+    Trf placement;
+    if (!element || !element->getRegenHelper()->getGRepAndTrfFromElementForElemGeometryData(&grep, &placement, stepType))
+        return;
+    Arr<const Geometry*> solids;
+    Arr<Trf> trfs;
+    parseForGeometry(grep, GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Detailed), &solids,
+                     &trfs, placement);
+    for (int i = 0; i < solids.size(); ++i)
+        geometries->append(new ElemGeometry(element->getId(), solids[i], trfs[i]));
+}
+
+Owner<Geometry> ElemGeometry::makeModelGeometry() const {
+    Owner<Geometry> copy = m_geometry->copy();
+    return copy->transform(m_trf) == Err_Success ? std::move(copy) : nullptr;
+}
