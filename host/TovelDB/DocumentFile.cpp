@@ -189,6 +189,8 @@ DocumentFile::OpenResult DocumentFile::open(const AString& path) {
             doc->getTransactions().finishLoading(run.isAnythingDue());
         }
         result.document = std::move(doc);
+    } catch (const SqlError& error) {
+        result.message = AString("The file cannot be read as a document: ") + error.what();
     } catch (const std::exception& error) {
         result.message = DocumentTables::describe(error);
     }
