@@ -152,12 +152,12 @@ void replaceInTag(TagNote& tag, ElementId oldId, ElementId newId) {
 }
 
 void replaceInContent(Family& family, ElementId oldId, ElementId newId) {
+    PEP::replaceInFamElems(&family, oldId, newId);
     DLLAccess_Replico* arrays = DLLAccess_Replico::getInstance();
     for (const auto& [id, index] : family.getContents()) {
         Element* element = family.getADocument()->getElement(id);
         if (!element)
             continue;
-        PEP::replaceFamilyParam(element, oldId, newId);
         if (Dimension* dimension = asKindOf<Dimension>(element))
             replaceLabel(*dimension, oldId, newId);
         else if (arrays->isArray(element) && arrays->getCountParam(element) == oldId)

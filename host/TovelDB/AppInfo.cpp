@@ -58,7 +58,10 @@ AppInfo* AppInfoManager::get(int infoType) const {
 
 void AppInfoManager::add(Owner<AppInfo> info) {
     const int infoType = info->getInfoType();
-    aboutToChange(infoType);
+    if (info->copyAppInfoForUndo() || get(infoType))
+        aboutToChange(infoType);
+    else  // it stays through an undo: making it on a question changes nothing
+        m_doc->getFileState()->unsavedAppInfos.insert(infoType);
     info->setADocument(m_doc);
     if (AppInfo* replaced = get(infoType))
         replaced->breakLinks_();

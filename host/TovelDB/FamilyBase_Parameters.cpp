@@ -76,8 +76,10 @@ Err FamilyBase::removeUserParam(ElementId paramId) {
     const Err err = m_oDefaultParams->deleteParam(paramId);
     for (int i = 0; i < m_oTypeTable->size(); ++i)
         (*m_oTypeTable)[i].m_params.deleteParam(paramId);
-    if (err == Err_Success)
+    if (err == Err_Success) {
+        PEP::replaceInFamElems(this, paramId, ElementId());
         markAtomTouched(AtomType::FamilyParamsChanged);
+    }
     return err;
 }
 

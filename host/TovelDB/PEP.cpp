@@ -4,8 +4,11 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/ADocument.h"
+#include "TovelDB/BindingIndex.h"
+#include "TovelDB/DeletionParentsArgs.h"
 #include "TovelDB/FamilyBase.h"
 #include "TovelDB/FamilyParams.h"
+#include "TovelDB/ParamElem.h"
 #include "TovelDB/ParamValues.h"
 
 A_CLASS_DEF(ParametrizedPropsCell, Cell, A_CREATE)
@@ -35,9 +38,11 @@ void removeIfEmpty(Element* element) {
 
 const ARuntimeClass* ParametrizedPropsCell::getUniqueCellClassVirtual() const { return s_GetARunTimeClass(); }
 
-void ParametrizedPropsCell::addDeletionParents(const Element*, DeletionParentsArgs*, kvo::Set<ElementId>* parents,
+void ParametrizedPropsCell::addDeletionParents(const Element*, DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                                DependencySets*, kvo::Set<ElementId>* referenced) const {
-    kvo::Set<ElementId>* used = referenced ? referenced : parents;
+    kvo::Set<ElementId>* used = args && args->areRequiredElementsAsked() ? parents : referenced;
+    if (!used)
+        return;
     for (const auto& [propId, paramId] : m_bindings)
         for (ElementId id : {propId, paramId})
             if (id.getInt() >= 0)
@@ -99,10 +104,15 @@ Err PEP::bindProp(Element* element, ElementId propId, ElementId paramId) {
     if (paramId == ElementId()) {
         getCellForWrite(element)->m_bindings.erase(propId);
         removeIfEmpty(element);
-    } else {
-        getCellForWrite(element)->m_bindings[propId] = paramId;
+        return Err_Success;
     }
-    return Err_Success;
+    getCellForWrite(element)->m_bindings[propId] = paramId;
+    // What follows a family parameter gets its value when the family regenerates.
+    const ADocument* doc = element->getADocument();
+    const auto* global = doc ? doc->getElementAs<const ParamElemGlobal>(paramId) : nullptr;
+    return global && global->getValue().getStorageType() != StorageTypeEnum::STU_NONE
+               ? setParamValue(element, propId, global->getValue())
+               : Err_Success;
 }
 
 Err PEP::bindSymbol(Element* element, ElementId paramId) {
@@ -133,6 +143,17 @@ Arr<ElementId> PEP::listParametrizedPropIds(const Element* element) {
 kvo::Map<ElementId, ElementId> PEP::listPropId2FamParmIdBindings(const Element* element) {
     const ParametrizedPropsCell* cell = findCell(element);
     return cell ? cell->m_bindings : kvo::Map<ElementId, ElementId>();
+}
+
+kvo::Set<ElementId> PEP::getBoundParams(const Element* element) {
+    kvo::Set<ElementId> ids;
+    if (const ParametrizedPropsCell* cell = findCell(element)) {
+        for (const auto& [propId, paramId] : cell->m_bindings)
+            ids.insert(paramId);
+        if (cell->m_symbolParam.isValid())
+            ids.insert(cell->m_symbolParam);
+    }
+    return ids;
 }
 
 void PEP::replaceFamilyParam(Element* element, ElementId oldParamId, ElementId newParamId) {
@@ -171,15 +192,47 @@ void PEP::updateForDeletion(UpdateForDeletionArgs* args, Element* element,
 
 // ---- A whole family --------------------------------------------------------------------------------------------
 
-int PEP::countFamParamUses(const FamilyBase* family, ElementId paramId, ElementId propId, Arr<ElementId>* elements) {
-    const ADocument* doc = family ? family->getADocument() : nullptr;
-    int numUses = 0;
-    if (!doc)
-        return 0;
-    for (const auto& [id, index] : family->getContents()) {
-        const ParametrizedPropsCell* cell = findCell(doc->getElement(id));
-        if (!cell)
+namespace {
+
+void addBoundMembers(const FamilyBase* family, ElementId paramId, kvo::Set<ElementId>* members) {
+    for (ElementId id : BindingIndex::getBoundElements(family->getADocument(), paramId))
+        if (family->containsElementId(id))
+            members->insert(id);
+}
+
+void keepFirst(Err* first, Err err) {
+    if (*first == Err_Success)
+        *first = err;
+}
+
+// The type comes first: it decides which properties the element has.
+template <class GetWanted>
+Err applyTo(Element* element, GetWanted getWanted) {
+    Err firstError = Err_Success;
+    ParamStorage wanted;
+    ElementId symbolParam;
+    if (PEP::isBoundSymbol(element, &symbolParam) && getWanted(symbolParam, &wanted) && wanted.getElemId().getInt() >= 0 &&
+        !(element->getTypeId() == wanted.getElemId()))
+        keepFirst(&firstError, element->changeTypeIdInternal(wanted.getElemId(), nullptr, false));
+    for (const auto& [propId, paramId] : PEP::listPropId2FamParmIdBindings(element)) {
+        ParamStorage current;
+        if (!getWanted(paramId, &wanted) || (getParamValue(element, propId, &current) == Err_Success && current == wanted))
             continue;
+        keepFirst(&firstError, setParamValue(element, propId, wanted));
+    }
+    return firstError;
+}
+
+}  // namespace
+
+int PEP::countFamParamUses(const FamilyBase* family, ElementId paramId, ElementId propId, Arr<ElementId>* elements) {
+    if (!family)
+        return 0;
+    kvo::Set<ElementId> members;
+    addBoundMembers(family, paramId, &members);
+    int numUses = 0;
+    for (ElementId id : members) {
+        const ParametrizedPropsCell* cell = findCell(family->getADocument()->getElement(id));
         int numHere = propId == ElementId() && cell->m_symbolParam == paramId;
         for (const auto& [boundProp, boundParam] : cell->m_bindings)
             numHere += boundParam == paramId && (propId == ElementId() || boundProp == propId);
@@ -192,29 +245,32 @@ int PEP::countFamParamUses(const FamilyBase* family, ElementId paramId, ElementI
 
 Err PEP::applyToFamElems(ADocument* doc, FamilyBase* family) {
     const FamilyParams& params = *family->getDefaultParams();
+    kvo::Set<ElementId> members;
+    for (int i = 0; i < params.getNumNamedParams(); ++i)
+        addBoundMembers(family, params.getNamedParam(i), &members);
     Err firstError = Err_Success;
-    auto keep = [&](Err err) {
-        if (firstError == Err_Success)
-            firstError = err;
-    };
-    const Arr<ElementId> members = family->getContents().getIds();
-    for (int i = 0; i < members.size(); ++i) {
-        Element* element = doc->getElement(members[i]);
-        if (!isBoundAny(element))
-            continue;
-        ParamStorage wanted;
-        ElementId symbolParam;
-        if (isBoundSymbol(element, &symbolParam) && params.getParam(doc, symbolParam, &wanted) == Err_Success &&
-            wanted.getElemId().getInt() >= 0 && !(element->getTypeId() == wanted.getElemId()))
-            keep(element->changeTypeIdInternal(wanted.getElemId(), nullptr, false));
-        for (const auto& [propId, paramId] : listPropId2FamParmIdBindings(element)) {
-            ParamStorage current;
-            if (params.getParam(doc, paramId, &wanted) != Err_Success)
-                continue;
-            if (getParamValue(element, propId, &current) == Err_Success && current == wanted)
-                continue;
-            keep(setParamValue(element, propId, wanted));
-        }
-    }
+    for (ElementId id : members)
+        if (Element* element = doc->getElement(id))
+            keepFirst(&firstError, applyTo(element, [&](ElementId paramId, ParamStorage* value) {
+                          return params.getParam(doc, paramId, value) == Err_Success;
+                      }));
+    return firstError;
+}
+
+void PEP::replaceInFamElems(FamilyBase* family, ElementId oldParamId, ElementId newParamId) {
+    kvo::Set<ElementId> members;
+    addBoundMembers(family, oldParamId, &members);
+    for (ElementId id : members)
+        replaceFamilyParam(family->getADocument()->getElement(id), oldParamId, newParamId);
+}
+
+Err PEP::applyGlobalParam(ADocument* doc, ElementId globalParamId, const ParamStorage& value) {
+    Err firstError = Err_Success;
+    for (ElementId id : BindingIndex::getBoundElements(doc, globalParamId))
+        if (Element* element = doc->getElement(id))
+            keepFirst(&firstError, applyTo(element, [&](ElementId paramId, ParamStorage* wanted) {
+                          *wanted = value;
+                          return paramId == globalParamId;
+                      }));
     return firstError;
 }

@@ -11,6 +11,7 @@
 class ADocument;
 class Element;
 class FamilyBase;
+class ParamStorage;
 class UpdateForDeletionArgs;
 
 struct PEP {
@@ -23,6 +24,7 @@ struct PEP {
     static void clearBindings(Element* element);
     static Arr<ElementId> listParametrizedPropIds(const Element* element);  // ascending, without the type
     static kvo::Map<ElementId, ElementId> listPropId2FamParmIdBindings(const Element* element);
+    static kvo::Set<ElementId> getBoundParams(const Element* element);  // that of the type too
 
     static void replaceFamilyParam(Element* element, ElementId oldParamId, ElementId newParamId);
     static void replacePropId(Element* element, ElementId oldPropId, ElementId newPropId);
@@ -34,6 +36,10 @@ struct PEP {
     static int countFamParamUses(const FamilyBase* family, ElementId paramId, ElementId propId, Arr<ElementId>* elements);
     // Writes the defaults' values to the bound elements, where they differ.
     static Err applyToFamElems(ADocument* doc, FamilyBase* family);
+    // In all of the family's contents; -1 as the new parameter unbinds.
+    static void replaceInFamElems(FamilyBase* family, ElementId oldParamId, ElementId newParamId);
+    // The same for everything in the project that follows a global parameter.
+    static Err applyGlobalParam(ADocument* doc, ElementId paramId, const ParamStorage& value);
 };
 
 // Keeps the bindings of one element.

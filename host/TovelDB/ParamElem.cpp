@@ -4,6 +4,7 @@
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/ElemIter.h"
+#include "TovelDB/PEP.h"
 #include "TovelDB/ParamDef.h"
 
 A_CLASS_DEF(ParamElem, Element, A_ABSTRACT)
@@ -73,7 +74,7 @@ Err ParamElemGlobal::setValue(const ParamStorage& value) {
     preTouch();
     m_value = value;
     markAtomTouched(AtomType::Param, getId());
-    return Err_Success;
+    return getADocument() ? PEP::applyGlobalParam(getADocument(), getId(), value) : Err_Success;
 }
 
 bool GlobalParametersManager::isValidGlobalParameter(const ADocument* doc, ElementId id) {

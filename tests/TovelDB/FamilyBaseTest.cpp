@@ -4,6 +4,7 @@
 #include "TovelDB/ADocument.h"
 #include "TovelDB/AtomType.h"
 #include "TovelDB/BuiltInIds.h"
+#include "TovelDB/CopyElementsInPlace.h"
 #include "TovelDB/DocTransactions.h"
 #include "TovelDB/DocumentFile.h"
 #include "TovelDB/Expression.h"
@@ -198,6 +199,73 @@ TEST_F(FamilyDocuments, OnlyElementsWithAnotherValueAreWrittenByTheirBinding) {
         EXPECT_EQ(ParamStorage(4.0), value);
     }
     EXPECT_FALSE(m_family->getDefaultParams()->lookup(q));
+    EXPECT_EQ(Err_Success, transaction.commit());
+}
+
+TEST_F(FamilyDocuments, WhatFollowsAParameterIsKnownThroughUndoCopiesAndReopening) {
+    ElementId p;
+    Element* kept = nullptr;
+    auto count = [&] { return PEP::countFamParamUses(m_family, p, ElementId(), nullptr); };
+    auto change = [&](auto doIt) {
+        Transaction transaction({"Test", __LINE__}, &m_doc, AString("Change"));
+        doIt();
+        EXPECT_EQ(Err_Success, transaction.commit());
+    };
+    Element* deleted = nullptr;
+    change([&] {
+        p = addLength("p", 4.0);
+        for (Element** element : {&kept, &deleted}) {
+            *element = addMember(element == &kept ? "a" : "b");
+            addParamValue(*element, FURNITURE_HEIGHT, ParamStorage(4.0));
+            PEP::bindProp(*element, FURNITURE_HEIGHT, p);
+        }
+    });
+    EXPECT_EQ(2, count());
+    change([&] {
+        PEP::bindProp(kept, FURNITURE_HEIGHT, ElementId());
+        EXPECT_EQ(1, count());
+        m_doc.deleteElementAndChildren(deleted->getId());
+        EXPECT_EQ(0, count());
+    });
+    m_doc.getTransactions().undo();
+    EXPECT_EQ(2, count());
+    change([&] {
+        kvo::Map<ElementId, ElementId> copies;
+        EXPECT_EQ(Err_Success, copyElementsInPlace(&m_doc, nullptr, {kept->getId()}, &copies));
+        EXPECT_EQ(3, count());
+    });
+
+    const std::string path = testing::TempDir() + "Bindings.doc";
+    ASSERT_EQ(Err_Success, DocumentFile::saveAs(&m_doc, path));
+    const DocumentFile::OpenResult opened = DocumentFile::open(path);
+    std::remove(path.c_str());
+    ASSERT_TRUE(opened.document) << opened.message;
+    EXPECT_EQ(3, PEP::countFamParamUses(opened.document->getOwnerFamilyBase(), p, ElementId(), nullptr));
+
+    // The family gives a parameter up: what followed it keeps its value and follows nothing.
+    change([&] { EXPECT_EQ(Err_Success, m_family->removeUserParam(p)); });
+    EXPECT_FALSE(PEP::isBoundAny(kept));
+}
+
+TEST(GlobalParameters, DriveWhatIsBoundToThem) {
+    ADocument doc;
+    initStyleSettings(&doc, UnitSystem::Metric);
+    Transaction transaction({"Test", __LINE__}, &doc, AString("Bind"));
+    auto* global = new ParamElemGlobal(&doc);
+    const ElementId id = doc.addElement(global);
+    global->acquireParamDef(new ParamDefValue(id, UnitType::Length));
+    EXPECT_EQ(Err_InvalidInput, global->setValue(ParamStorage(1)));
+    EXPECT_EQ(Err_Success, global->setValue(ParamStorage(2.0)));
+    auto* element = new MaterialElem(&doc, "a");
+    doc.addElement(element);
+    addParamValue(element, FURNITURE_HEIGHT, ParamStorage(4.0));
+    EXPECT_EQ(Err_Success, PEP::bindProp(element, FURNITURE_HEIGHT, id));
+    for (double value : {2.0, 3.0}) {
+        EXPECT_EQ(Err_Success, global->setValue(ParamStorage(value)));
+        ParamStorage height;
+        EXPECT_EQ(Err_Success, getParamValue(element, FURNITURE_HEIGHT, &height));
+        EXPECT_EQ(ParamStorage(value), height);
+    }
     EXPECT_EQ(Err_Success, transaction.commit());
 }
 

@@ -1,0 +1,32 @@
+// Which elements of a document have properties that follow a parameter. It is told of every element that changes, comes or
+// goes, and looks at those when it is asked, so that undo, copies and reloading need nothing of their own.
+#pragma once
+
+#include "TovelDB/AppInfo.h"
+#include "TovelDB/ChangedElements.h"
+
+#include <unordered_map>
+
+class BindingIndex : public AppInfo {
+    A_CLASS(BindingIndex)
+public:
+    // Ascending.
+    static kvo::Set<ElementId> getBoundElements(const ADocument* doc, ElementId paramId);
+
+    // AppInfo
+    int getInfoType() const override { return InfoType; }
+    bool copyAppInfoForUndo() const override { return false; }
+    void onElementChanged(ElementId id) override { m_changed.add(id); }
+
+private:
+    static constexpr int InfoType = 1003;
+
+    BindingIndex() = default;
+    using AppInfo::AppInfo;
+    void update();
+
+    bool m_isComplete = false;  // not when it was read from a file
+    ChangedElements m_changed;
+    std::unordered_map<int, kvo::Set<ElementId>> m_paramsByElement;
+    kvo::Map<ElementId, kvo::Set<ElementId>> m_elementsByParam;
+};
