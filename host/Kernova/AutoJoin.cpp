@@ -25,8 +25,8 @@ struct Member {
 
 class AutoJoiner {
 public:
-    AutoJoiner(ADocument* doc, bool all, const kvo::Set<ElementId>& asking)
-        : m_doc(doc), m_members(collect(doc, all, asking)) {
+    AutoJoiner(ADocument* doc, const kvo::Set<ElementId>& asking, Arr<CDAutoJoin>* made)
+        : m_doc(doc), m_members(collect(doc, asking)), m_made(made) {
         for (int i = 0; i < int(m_members.size()); ++i)
             m_index.enter(i, m_members[i].box);
     }
@@ -44,21 +44,21 @@ public:
 
 private:
     // Only what lies near one of those that ask.
-    static std::vector<Member> collect(ADocument* doc, bool all, const kvo::Set<ElementId>& asking) {
+    static std::vector<Member> collect(ADocument* doc, const kvo::Set<ElementId>& asking) {
         DocumentJoinHandler* curves = DocumentJoinHandler::get(doc);
         kvo::Set<ElementId> ids;
-        if (all)
-            curves->findAll(&ids);
         for (ElementId id : asking)
-            if (const Element* element = doc->getElement(id))
+            if (const Element* element = doc->getElement(id); element && hasCurve(*element))
                 curves->findNear(DocumentJoinHandler::getPlace(*element), &ids);
         std::vector<Member> members;
-        for (ElementId id : ids) {
-            const Element* element = doc->getElement(id);
-            members.push_back({element, element->getCurveDriver(), DocumentJoinHandler::getPlace(*element),
-                               all || asking.count(id) > 0});
-        }
+        for (ElementId id : ids)
+            if (const Element* element = doc->getElement(id); hasCurve(*element))
+                members.push_back({element, element->getCurveDriver(), DocumentJoinHandler::getPlace(*element),
+                                   asking.count(id) > 0});
         return members;
+    }
+    static bool hasCurve(const Element& element) {
+        return element.getCurveDriver() && element.getCurveDriver()->getCurve();
     }
 
     static int getPriority(const Member& a, const Member& b) {
@@ -105,7 +105,22 @@ private:
         if (through && !hasSide)
             join.insertAt(
                 0, EndInfo(through->element->getId(), 2 + whichSideIsJoinOn(member.element, end, through->element)));
-        return join.size() > std::max(numBefore, 1) ? setJoin(m_doc, join) : Err_Success;
+        if (join.size() <= std::max(numBefore, 1))
+            return Err_Success;
+        noteNewPairs(join);
+        return setJoin(m_doc, join);
+    }
+
+    void noteNewPairs(const Arr<EndInfo>& join) {
+        for (int i = 0; i < join.size(); ++i)
+            for (int k = i + 1; k < join.size(); ++k) {
+                const bool firstIsSide = join[i].getEnd() >= 2;  // ends know what they are joined to
+                const EndInfo &member = join[firstIsSide ? k : i], &other = join[firstIsSide ? i : k];
+                const Element* element = m_doc->getElement(member.getElementId());
+                if (!element->getCurveDriver()->isAttachedAtEndTo(member.getEnd(), other.getElementId()))
+                    m_made->push_back(CDAutoJoin(member.getElementId(), other.getElementId(), member.getEnd(),
+                                                 other.getEnd(), other.getEnd() >= 2, AutoJoinId::CurveDriven0, -1.0));
+            }
     }
 
     // Lines without a width only meet by their ends.
@@ -125,11 +140,22 @@ private:
 
     ADocument* m_doc;
     std::vector<Member> m_members;
+    Arr<CDAutoJoin>* m_made;
     PlanIndex<int> m_index;
 };
 
 }  // namespace
 
+Err joinCurves(ADocument* doc, const Arr<ElementId>& ids, Arr<CDAutoJoin>* made) {
+    return AutoJoiner(doc, kvo::Set<ElementId>(ids.begin(), ids.end()), made).joinAll();
+}
+
 Err autoJoin(ADocument* doc, bool all, const Arr<ElementId>& ids, bool) {
-    return AutoJoiner(doc, all, kvo::Set<ElementId>(ids.begin(), ids.end())).joinAll();
+    DocumentJoinHandler* joins = DocumentJoinHandler::get(doc);
+    if (!all)
+        return joins->forceAutojoin(&ids);
+    kvo::Set<ElementId> everything;
+    joins->findAll(&everything);
+    const Arr<ElementId> allIds(everything.begin(), everything.end());
+    return joins->forceAutojoin(&allIds);
 }

@@ -1,4 +1,4 @@
-// Joins driven curves that meet.
+// Joins what meets.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -6,9 +6,13 @@
 #include "Ostrel/Err.h"
 
 class ADocument;
+class CDAutoJoin;
 
-// Looks at the given elements, or at all. Ends within the vertex tolerance of each other become one join; an end that
+// Looks at the given elements, or at all, as DocumentJoinHandler::forceAutojoin does.
+Err autoJoin(ADocument* doc, bool all, const Arr<ElementId>& ids, bool = false);
+
+// The part of it that joins driving curves. Ends within the vertex tolerance of each other become one join; an end that
 // lies on another curve, within half its width, is joined to that curve's side. Who is joined to is decided by the
 // drivers: the higher priority first, then the lower id. Joins that exist keep their order; new members stand behind,
 // lower ids first, but a curve stands before those that end on its side.
-Err autoJoin(ADocument* doc, bool all, const Arr<ElementId>& ids, bool = false);
+Err joinCurves(ADocument* doc, const Arr<ElementId>& ids, Arr<CDAutoJoin>* made);

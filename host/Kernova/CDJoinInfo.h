@@ -47,7 +47,14 @@ private:
     Arr<EndInfo> m_members;
 };
 
-// A new join that auto-joining made between two elements.
+// Says which elements auto-joining may join. The number tells who asks.
+class AutoJoinFilter {
+public:
+    virtual ~AutoJoinFilter() = default;
+    virtual bool accepts(ElementId element, int question) const = 0;
+};
+
+// A join of two elements that auto-joining made, or is to make. Ends of -1: the element as a whole.
 class CDAutoJoin {
 public:
     CDAutoJoin() = default;

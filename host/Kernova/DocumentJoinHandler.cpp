@@ -1,12 +1,16 @@
 #include "Kernova/DocumentJoinHandler.h"
 
 #include "Formex/TessEpsCntrl.h"
+#include "Kernova/AutoJoin.h"
 #include "Kernova/CurveDriver.h"
+#include "Kernova/StructuralJoins.h"
 #include "Ostrel/ADDTable.h"
 #include "Pictal/GCurve.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/ElemIter.h"
 #include "TovelDB/ElementType.h"
+
+#include <algorithm>
 
 A_CLASS_DEF(DocumentJoinHandler, AppInfo, A_CREATE)
 A_FIELDS(DocumentJoinHandler, 1)
@@ -15,6 +19,8 @@ DocumentJoinHandler* DocumentJoinHandler::get(ADocument* doc) {
     if (auto* known = asKindOf<DocumentJoinHandler>(doc->getAppInfos()->get(InfoType)))
         return known;
     auto* handler = new DocumentJoinHandler(doc);
+    for (ElemIter it(*doc); !it.isDone(); it.increment())
+        handler->m_toJoin.add(it.elementId());  // nobody noted yet what changed
     addAppInfo(doc, handler);
     return handler;
 }
@@ -22,11 +28,37 @@ DocumentJoinHandler* DocumentJoinHandler::get(ADocument* doc) {
 Outline DocumentJoinHandler::getPlace(const Element& element) {
     Outline box;
     const CurveDriver* driver = element.getCurveDriver();
-    if (!driver || !driver->getCurve())
+    if (!driver || !driver->getCurve()) {
+        if (isStructuralMember(element))
+            element.getBBox(&box);
         return box;
+    }
     driver->getCurve()->addToBBox(&box);
     box.addMargin_(0.5 * driver->getJoinWidth(&element) + TessEpsCntrl().getVertexEps());
     return box;
+}
+
+Outline DocumentJoinHandler::getBox(const Element& element) {
+    Outline box;
+    return element.getBBox(&box) && !box.isEmpty() ? box : getPlace(element);
+}
+
+Err DocumentJoinHandler::forceAutojoin(const Arr<ElementId>* elements) {
+    Arr<ElementId> ids;
+    if (elements) {
+        ids = *elements;
+    } else {
+        for (int number : m_toJoin.take())
+            ids.push_back(ElementId(number));
+        std::sort(ids.begin(), ids.end());
+    }
+    Arr<CDAutoJoin> joins;
+    if (const Err err = joinCurves(getADocument(), ids, &joins))
+        return err;
+    joinStructure(getADocument(), ids, joins);
+    if (!elements)
+        m_toJoin.clear();  // joining changed them
+    return Err_Success;
 }
 
 void DocumentJoinHandler::update() {

@@ -3,10 +3,13 @@
 
 #include "Formex/TessEpsCntrl.h"
 #include "Kernova/CurveDriver.h"
+#include "Ostrel/DbgWarn.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GCurve.h"
 #include "TovelDB/ADocument.h"
+#include "TovelDB/ElemIter.h"
 #include "TovelDB/Element.h"
+#include "TovelDB/RegisterLoadRepair.h"
 
 #include <algorithm>
 #include <cmath>
@@ -70,6 +73,42 @@ public:
         driver->updateAfterJoinChange(element, member.getEnd());
     }
 
+    // ---- The records as they stand
+    struct List {
+        EndInfo owner;
+        Arr<EndInfo> members;
+    };
+    static void addLists(ElementId id, const CurveDriver& driver, Arr<List>* lists) {
+        for (const auto& [control, join] : driver.m_controlJoins)
+            lists->push_back({EndInfo(id, control), join.getMembers()});
+        for (const CDJoinInfo& join : driver.m_sideJoins) {
+            const Arr<EndInfo>& members = join.getMembers();
+            const auto self = std::find_if(members.begin(), members.end(), [&](const EndInfo& member) {
+                return member.getElementId() == id && isSide(member.getEnd());
+            });
+            lists->push_back({self == members.end() ? EndInfo(id, 2) : *self, members});
+        }
+    }
+    // False when it is not there any more.
+    static bool forget(ADocument* doc, const List& list) {
+        Element* element = doc->getElement(list.owner.getElementId());
+        CurveDriver* driver = element->getCurveDriverForWrite();
+        const auto isList = [&](const CDJoinInfo& join) { return join.getMembers() == list.members; };
+        if (isSide(list.owner.getEnd())) {
+            const auto side = std::find_if(driver->m_sideJoins.begin(), driver->m_sideJoins.end(), isList);
+            if (side == driver->m_sideJoins.end())
+                return false;
+            driver->m_sideJoins.erase(side);
+        } else {
+            const auto control = driver->m_controlJoins.find(list.owner.getEnd());
+            if (control == driver->m_controlJoins.end() || !isList(control->second))
+                return false;
+            driver->m_controlJoins.erase(control);
+        }
+        driver->updateAfterJoinChange(element, list.owner.getEnd());
+        return true;
+    }
+
 private:
     // A curve has one side join for each place where others end on it: they know it by their ends.
     static int findSideJoin(const CurveDriver& driver, const Arr<EndInfo>& others) {
@@ -120,6 +159,103 @@ Err unjoinEnd(ADocument* doc, const EndInfo& member) {
     replaceJoin(doc, before, left);
     return Err_Success;
 }
+
+Err detachEntEnd(ADocument* doc, Element* element, int end, bool) {
+    if (!element || !element->getCurveDriver())
+        return Err_Failure;
+    if (element->getCurveDriver()->isJoinedAtControl(end))
+        unjoinEnd(doc, EndInfo(element->getId(), end));
+    return Err_Success;
+}
+
+Err detachAll(ADocument* doc, Element* element, bool, kvo::Set<ElementId>*) {
+    const CurveDriver* driver = element ? element->getCurveDriver() : nullptr;
+    if (!driver)
+        return Err_Failure;
+    Arr<int> controls;
+    driver->getControlJoinIds(&controls);
+    for (int control : controls)
+        unjoinEnd(doc, EndInfo(element->getId(), control));
+    while (driver->getNumSideJoins() > 0) {
+        const Arr<EndInfo> before = driver->getSideJoinInfo(0).getMembers();
+        Arr<EndInfo> left;
+        for (const EndInfo& member : before)
+            if (member.getElementId() != element->getId())
+                left.push_back(member);
+        replaceJoin(doc, before, left);
+    }
+    return Err_Success;
+}
+
+// ---- Damaged files --------------------------------------------------------------------------------------------------
+
+namespace {
+
+class JoinRepair {
+public:
+    explicit JoinRepair(ADocument* doc) : m_doc(doc) {
+        for (ElemIter it(*doc); !it.isDone(); it.increment())
+            if (const CurveDriver* driver = it.getElement()->getCurveDriver())
+                CDJoins::addLists(it.elementId(), *driver, &m_lists);
+    }
+
+    bool exec() {
+        Arr<const CDJoins::List*> wrong;
+        for (const CDJoins::List& list : m_lists)
+            if (!isAgreedOn(list))
+                wrong.push_back(&list);
+            else
+                m_taken.insert(list.owner);
+        for (const CDJoins::List* list : wrong)
+            rebuild(*list);
+        if (!wrong.empty())
+            A_WARN(AString::format("%d records of joins did not agree with those of other elements and were put right",
+                                   wrong.size()));
+        return !wrong.empty();
+    }
+
+private:
+    // Its members, and nobody else, know the same join.
+    bool isAgreedOn(const CDJoins::List& list) const {
+        return list.members.size() > 1 && list.members.contains(list.owner) &&
+               std::all_of(list.members.begin(), list.members.end(), [&](const EndInfo& member) {
+                   return CDJoins::findList(m_doc, member, list.members) == list.members;
+               });
+    }
+    bool holds(const EndInfo& member) const {
+        const Element* element = m_doc->getElement(member.getElementId());
+        return element && element->getCurveDriver() && member.getEnd() >= 0 &&
+               (isSide(member.getEnd()) || m_taken.count(member) == 0);
+    }
+    void rebuild(const CDJoins::List& list) {
+        if (isAgreedOn(list) || !CDJoins::forget(m_doc, list))
+            return;  // put right with the list of another member
+        Arr<EndInfo> members;
+        for (const EndInfo& member : list.members)
+            if (holds(member) && !members.contains(member))
+                members.push_back(member);
+        if (holds(list.owner) && !members.contains(list.owner))
+            members.push_back(list.owner);
+        const bool hasEnd =
+            std::any_of(members.begin(), members.end(), [](const EndInfo& member) { return !isSide(member.getEnd()); });
+        if (members.size() > 1 && hasEnd)
+            m_taken.insert(members.begin(), members.end());
+        else
+            members.clear();
+        for (const EndInfo& member : members)
+            CDJoins::setList(m_doc, member, members, members);
+    }
+
+    ADocument* m_doc;
+    Arr<CDJoins::List> m_lists;
+    kvo::Set<EndInfo> m_taken;  // ends whose join is settled
+};
+
+const RegisterLoadRepair s_repairJoins(repairJoins);
+
+}  // namespace
+
+bool repairJoins(ADocument* doc) { return JoinRepair(doc).exec(); }
 
 // ---- Where members meet -------------------------------------------------------------------------------------------
 

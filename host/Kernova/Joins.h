@@ -3,6 +3,7 @@
 
 #include "Kernova/CDJoinInfo.h"
 #include "Ostrel/Err.h"
+#include "Ostrel/Kvo.h"
 #include "Ostrel/XYZ.h"
 
 class ADocument;
@@ -16,6 +17,14 @@ Err setJoin(ADocument* doc, const Arr<EndInfo>& members);
 Err setJoinOrder(ADocument* doc, const Arr<EndInfo>& members);
 // Takes one end out of its join.
 Err unjoinEnd(ADocument* doc, const EndInfo& member);
+// Releases an end of an element, or the element as a whole with its sides, from whatever it is joined to. 1 without a
+// driving curve.
+Err detachEntEnd(ADocument* doc, Element* element, int end, bool = true);
+Err detachAll(ADocument* doc, Element* element, bool = false, kvo::Set<ElementId>* = nullptr);
+
+// Makes the members of each join agree again. An entry holds while its element is there and its end belongs to no other
+// join. True, and a warning, when something was wrong.
+bool repairJoins(ADocument* doc);
 
 // The side of the other's curve on which the member's body lies: 0 left, 1 right of its direction seen from above. -1
 // when they are parallel or do not touch. Also gives the point of the curve and its raw parameter.

@@ -4,5 +4,5 @@ DLLAccess_Tarnhold* DLLAccess_Tarnhold::s_pInstance = nullptr;
 
 DLLAccess_Tarnhold::~DLLAccess_Tarnhold() {
     if (s_pInstance == this)
-        s_pInstance = nullptr;
+        s_pInstance = m_previous;
 }

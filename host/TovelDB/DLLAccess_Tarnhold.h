@@ -27,7 +27,7 @@
 
 class DLLAccess_Tarnhold {
 public:
-    DLLAccess_Tarnhold() { s_pInstance = this; }
+    DLLAccess_Tarnhold() : m_previous(s_pInstance) { s_pInstance = this; }
     virtual ~DLLAccess_Tarnhold();
     DLLAccess_Tarnhold(const DLLAccess_Tarnhold&) = delete;
 
@@ -44,4 +44,5 @@ public:
 
 private:
     static DLLAccess_Tarnhold* s_pInstance;
+    DLLAccess_Tarnhold* m_previous;  // comes back when this one goes
 };

@@ -11,6 +11,7 @@
 #include "TovelDB/DocumentTables.h"
 #include "TovelDB/FamilyMgrBase.h"
 #include "TovelDB/RegenDependencyIndex.h"
+#include "TovelDB/RegisterLoadRepair.h"
 #include "TovelDB/RegisterPreDocLoadCallback.h"
 
 #include <fcntl.h>
@@ -158,6 +159,11 @@ void upgrade(ADocument& doc, DocumentUpgradeRun& run) {
     finishUpgrade(doc);
 }
 
+bool repair(ADocument* doc) {
+    const bool hadWrongContents = FamilyMgrBase::updateInvalidFamilyContents(doc);
+    return RegisterLoadRepair::callAll(doc) || hadWrongContents;
+}
+
 }  // namespace
 
 DocumentFile::OpenResult DocumentFile::open(const AString& path) {
@@ -184,7 +190,7 @@ DocumentFile::OpenResult DocumentFile::open(const AString& path) {
             state.onlySaveAs = !result.leftOut.empty();
             if (run.isAnythingDue())
                 upgrade(*doc, run);
-            if (FamilyMgrBase::updateInvalidFamilyContents(doc.get()))
+            if (repair(doc.get()))
                 state.mustWriteAll = true;
             doc->getTransactions().finishLoading(run.isAnythingDue());
         }
@@ -208,8 +214,10 @@ Owner<ADocument> DocumentFile::openContentDocument(ADocument* topLevelDoc, int i
         DocumentTables(*database).readDocument(*doc, index, nullptr);
         doc->getFileState()->documentIndex = index;
         doc->getFileState()->allSaved();
-        if (FamilyMgrBase::updateInvalidFamilyContents(doc.get()))
+        if (repair(doc.get())) {
             doc->getFileState()->mustWriteAll = true;
+            doc->getTransactions().finishLoading(false);
+        }
         return doc;
     } catch (const std::exception& error) {
         *message = DocumentTables::describe(error);

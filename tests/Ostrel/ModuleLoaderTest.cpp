@@ -25,14 +25,15 @@ void require(bool condition, const char* what) {
 void loadAndUnload() {
     ModuleLoader loader;
     AString message;
+    const DLLAccess_Tarnhold* before = DLLAccess_Tarnhold::getInstance();
     require(!loader.load(pathOf("libLife.so"), &message), message.c_str());
-    require(DLLAccess_Tarnhold::getInstance(), "the instance is set");
+    require(DLLAccess_Tarnhold::getInstance() != before, "the instance is set");
     require(ARuntimeClass::findClassByPersistentName("ClassOfLife"), "the class is there");
     ModuleLoader::setInUseTest([] { return true; });
     require(loader.unload() && loader.isLoaded(), "a module in use stays");
     ModuleLoader::setInUseTest(nullptr);
     require(!loader.unload(), "it unloads");
-    require(!DLLAccess_Tarnhold::getInstance(), "the instance is gone");
+    require(DLLAccess_Tarnhold::getInstance() == before, "the instance is gone");
     require(!ARuntimeClass::findClassByPersistentName("ClassOfLife"), "the class is gone");
     require(!dlopen(pathOf("libLife.so").c_str(), RTLD_NOW | RTLD_NOLOAD), "the library is no longer mapped");
 }

@@ -1,0 +1,149 @@
+// Framing that meets: one list for all members of a join, in memory and on disk, and structure that carries it.
+#include "Kernova/AutoJoin.h"
+#include "Kernova/DocumentJoinHandler.h"
+#include "Kernova/Joins.h"
+#include "Kernova/StructChangedElems.h"
+#include "Ostrel/ReportSinks.h"
+#include "TovelDB/DocumentFile.h"
+#include "TovelDB/ElemRecAccess.h"
+#include "TovelDB/SqlDatabase.h"
+#include "World.h"
+#include "tests/support/Beam.h"
+#include "tests/support/NeutralModule.h"
+#include "tests/support/TempFile.h"
+
+namespace {
+
+struct BeamJoinTest : World {
+    Beam* beams[3] = {};
+
+    BeamJoinTest() {
+        change([&] {
+            const XYZ ends[] = {{5, 0, 0}, {0, 5, 0}, {-5, 0, 0}};
+            for (int i = 0; i < 3; ++i)
+                beams[i] = draw(new Beam(&doc, {0, 0, 0}, ends[i]));
+        });
+    }
+    EndInfo startOf(int beam) const { return EndInfo(beams[beam]->getId(), 0); }
+    static Arr<EndInfo> membersAt(const ADocument& doc, const EndInfo& end) {
+        return doc.getElementAs<Beam>(end.getElementId())->getMembersAt(end.getEnd());
+    }
+    void expectJoin(const ADocument& document, const Arr<EndInfo>& members) const {
+        for (const EndInfo& member : members)
+            EXPECT_EQ(membersAt(document, member), members);
+    }
+};
+
+TEST_F(BeamJoinTest, AllMembersOfAJoinKnowTheSameList) {
+    const Arr<EndInfo> inOrder{startOf(0), startOf(1), startOf(2)}, reordered{startOf(2), startOf(0), startOf(1)};
+    change([&] { autoJoin(&doc, true, {}); });
+    expectJoin(doc, inOrder);
+    change([&] { EXPECT_EQ(setJoinOrder(&doc, reordered), Err_Success); });
+    expectJoin(doc, reordered);
+
+    BeamDriver::s_notices.clear();
+    const ElementId gone = beams[0]->getId();
+    change([&] { doc.deleteElementAndChildren(gone); });
+    const Arr<EndInfo> left{startOf(2), startOf(1)};
+    expectJoin(doc, left);
+    std::sort(BeamDriver::s_notices.begin(), BeamDriver::s_notices.end());
+    EXPECT_EQ(BeamDriver::s_notices, (Arr<EndInfo>{startOf(1), startOf(2)}));
+    ASSERT_TRUE(doc.getTransactions().undo());
+    expectJoin(doc, reordered);
+
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
+    expectJoin(*DocumentFile::open(file.path).document, reordered);
+    EXPECT_TRUE(ReportSinks::getUnclaimed().empty());
+}
+
+TEST_F(BeamJoinTest, RecordsOfJoinsThatDisagreeArePutRightOnLoad) {
+    Beam* crossing = nullptr;
+    change([&] {
+        crossing = draw(new Beam(&doc, {3, 0, 0}, {3, 9, 0}));
+        autoJoin(&doc, true, {});
+    });
+    const Arr<EndInfo> corner{startOf(0), startOf(1), startOf(2)};
+    const Arr<EndInfo> onSide{EndInfo(beams[0]->getId(), 2), EndInfo(crossing->getId(), 0)};
+    ASSERT_EQ(crossing->getMembersAt(0), onSide);
+    const auto forget = [](const Beam* beam, const char* joins) {
+        return "UPDATE elements SET fields = json_set(fields, '$.m_oDriver.\"@base\"." + std::string(joins) +
+               "', json('[]')) WHERE id = " + std::to_string(beam->getId().getInt());
+    };
+    struct Case {
+        std::string damage;
+        Arr<EndInfo> corner;
+    } cases[] = {
+        {forget(beams[1], "m_controlJoins"), corner},
+        {forget(beams[0], "m_sideJoins"), corner},
+        {forget(crossing, "m_controlJoins"), corner},
+        {"DELETE FROM elements WHERE id = " + std::to_string(beams[1]->getId().getInt()), {startOf(0), startOf(2)}},
+    };
+    for (const Case& test : cases) {
+        const TempFile file;
+        ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
+        SqlDatabase(file.path, SqlDatabase::OpenExisting).exec(test.damage.c_str());
+        const DocumentFile::OpenResult opened = DocumentFile::open(file.path);
+        ASSERT_TRUE(opened.document) << test.damage << opened.message.c_str();
+        expectJoin(*opened.document, test.corner);
+        EXPECT_EQ(membersAt(*opened.document, onSide[1]), onSide) << test.damage;
+        EXPECT_EQ(opened.document->getElement(beams[0]->getId())->getCurveDriver()->getNumSideJoins(), 1);
+        EXPECT_TRUE(claimReport("records of joins")) << test.damage;
+        EXPECT_FALSE(claimReport("records of joins")) << "one warning for all";
+        claimReport("family members");
+    }
+}
+
+// What the family module is asked, in this order.
+struct WatchingModule : NeutralModule {
+    std::vector<std::string> calls;
+    void joinStructuralEnd(ADocument*, const ElemRecAccess& target, StructChangedElems& changedElements, bool*,
+                           kvo::Set<EndInfo>*, kvo::Map<int, Arr<ElementId>>*) override {
+        std::string call = "target " + std::to_string(target.id().getInt()) + ":";
+        changedElements.initIterForElement(target, 1.25);
+        while (const Element* element = changedElements.next())
+            call += " " + std::to_string(element->getId().getInt());
+        calls.push_back(call);
+    }
+    void updateJoinCleanupAtEnd(ADocument*, Element* instance, int end, ElementId other, int otherEnd, bool*) override {
+        calls.push_back("join " + std::to_string(instance->getId().getInt()) + "." + std::to_string(end) + " " +
+                        std::to_string(other.getInt()) + "." + std::to_string(otherEnd));
+    }
+    void collectJoinCleanupAutoJoins(ADocument*, Element* instance, Arr<CDAutoJoin>* joins) override {
+        calls.push_back("collect " + std::to_string(instance->getId().getInt()));
+        joins->push_back(CDAutoJoin(instance->getId(), instance->getId(), -1, -1, false, 8, -1));
+    }
+    void applyJoinCleanupAutoJoins(ADocument*, const Arr<CDAutoJoin>& joins, const AutoJoinFilter*, bool*) override {
+        calls.push_back("apply " + std::to_string(joins.size()));
+    }
+};
+
+TEST_F(BeamJoinTest, JoiningAsksTheFamilyModuleAboutTheStructureNearby) {
+    change([&] { draw(new Beam(&doc, {50, 0, 0}, {60, 0, 0})); });
+    DocumentJoinHandler* joins = DocumentJoinHandler::get(&doc);
+    const auto name = [&](int i) { return std::to_string(beams[i]->getId().getInt()); };
+    WatchingModule module;
+    change([&] {
+        const Arr<ElementId> ids{beams[0]->getId()};
+        EXPECT_EQ(joins->forceAutojoin(&ids), Err_Success);
+    });
+    const std::string all = name(0) + " " + name(1) + " " + name(2);
+    EXPECT_EQ(module.calls, (std::vector<std::string>{
+                                "target " + name(0) + ": " + all, "target " + name(1) + ": " + name(0),
+                                "target " + name(2) + ": " + name(0), "join " + name(0) + ".0 " + name(1) + ".0",
+                                "join " + name(0) + ".0 " + name(2) + ".0", "join " + name(1) + ".0 " + name(2) + ".0",
+                                "collect " + name(0), "apply 1"}));
+
+    // Without a list: whatever changed since it was last asked.
+    change([&] { EXPECT_EQ(joins->forceAutojoin(), Err_Success); });
+    module.calls.clear();
+    change([&] { beams[2]->getCurveDriverForWrite()->setLineEnd(beams[2], 1, {-6, 0, 0}); });
+    change([&] { EXPECT_EQ(joins->forceAutojoin(), Err_Success); });
+    EXPECT_EQ(module.calls[module.calls.size() - 2], "collect " + name(2));
+    EXPECT_EQ(module.calls.back(), "apply 1");
+    module.calls.clear();
+    change([&] { EXPECT_EQ(joins->forceAutojoin(), Err_Success); });
+    EXPECT_TRUE(module.calls.empty());
+}
+
+}  // namespace

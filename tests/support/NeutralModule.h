@@ -1,0 +1,25 @@
+// Stands in for the family module: every operation does nothing and answers neutrally. Tests override what they watch;
+// the real module is back when the object goes.
+#pragma once
+
+#include "TovelDB/DLLAccess_Tarnhold.h"
+
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Wunused-parameter"
+class NeutralModule : public DLLAccess_Tarnhold {
+    template <class Result>
+    static Result neutral() {
+        return Result();
+    }
+
+public:
+#define A_OP_USES(...)
+#define A_OP(result, name, arguments) \
+    result name arguments override { return neutral<result>(); }
+#define A_OP_LATER(result, name, arguments) A_OP(result, name, arguments)
+#include "TovelDB/TarnholdOps/All.inc"
+#undef A_OP_USES
+#undef A_OP
+#undef A_OP_LATER
+};
+#pragma GCC diagnostic pop
