@@ -17,7 +17,8 @@ Err GeomRebuild::runStep(Element& element, int stepId, const RegenStepExecutionD
         return Err_Success;  // removed meanwhile; its atom stands for the change
     element.preTouch();
     std::unique_ptr<GeomRebuild>& rebuild = element.getGeomRebuild();
-    const bool comesInOrder = rebuild && (list > rebuild->m_list || (list == rebuild->m_list && index >= rebuild->m_index));
+    const bool comesInOrder =
+        rebuild && (list > rebuild->m_list || (list == rebuild->m_list && index >= rebuild->m_index));
     if (!comesInOrder) {
         if (!rebuild)
             rebuild = std::make_unique<GeomRebuild>(element);
@@ -43,6 +44,21 @@ Err GeomRebuild::finish(Element& element, const RegenStepExecutionData* data, bo
         rebuild->giveUp();  // the finish makes no graphics: what was there was put there by somebody else
     rebuild = nullptr;
     return result;
+}
+
+const GRep* GeomRebuild::getStateAfter(Element& element, int list) {
+    const GeomSnapshots& known = element.getGeomSnapshots();
+    const ADocument* doc = element.getADocument();
+    if (!known.get(list) && doc && element.hasGeomSteps()) {
+        const Owner<Element> copy = doc->copyElement(element.getId());
+        GeomRebuild rebuild(*copy);
+        bool didNothing = false;
+        copy->setSharedGRep(SharedConst<GRep>());
+        if (rebuild.runUpTo(list + 1, -1, nullptr, &didNothing) == Err_Success && !rebuild.m_isGivenUp)
+            for (int i = 1; i <= list; ++i)
+                element.getGeomSnapshotsForWrite().set(i, *copy->getGeomSnapshots().get(i));
+    }
+    return known.get(list) ? known.get(list)->get() : nullptr;
 }
 
 // Brings back the graphics as they were before the list, or before an earlier one if that state is not known. All steps

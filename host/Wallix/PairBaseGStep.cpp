@@ -3,16 +3,21 @@
 
 #include "Formex/Geometry.h"
 #include "Formex/Solids.h"
+#include "Kernova/CopyGeomToInstGStep.h"
+#include "Kernova/Instance.h"
 #include "Ostrel/ADDTable.h"
+#include "Pictal/GFilterTestData.h"
+#include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/ADocument.h"
-#include "TovelDB/Element.h"
+#include "TovelDB/ElementType.h"
 #include "TovelDB/FailureIds.h"
 #include "TovelDB/FailureMessage.h"
-#include "TovelDB/GeomSnapshots.h"
+#include "TovelDB/GeomRebuild.h"
 #include "TovelDB/GeomStepList.h"
 #include "Wallix/CleanPairGStep.h"
 #include "Wallix/CutPairGStep.h"
+#include "Wallix/HostSolids.h"
 
 A_CLASS_DEF(PairBaseGStep, GeomStep, A_ABSTRACT)
 A_FIELDS(PairBaseGStep, 1, A_F(m_withId))
@@ -23,10 +28,12 @@ A_FIELDS(CleanPairGStep, 1)
 
 namespace {
 
-// After opening a document only the finished solid is known.
-const Geometry* getOwnSolid(const Element& element) {
-    const SharedConst<GRep>* own = element.getGeomSnapshots().get(GStepType::Element);
-    return own && own->get() ? (*own)->getGeometry() : element.getGeometry();
+// As they were before joins and cuts. An instance that has no solids of its own shows those of its type.
+void findOwnSolids(Element& element, Arr<const Geometry*>* solids, Arr<Trf>* trfs) {
+    const GFilterTestData fine(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Detailed);
+    const GRep* own = GeomRebuild::getStateAfter(element, GStepType::Element);
+    if (own || element.getGRep())
+        parseForGeometry(own ? own : element.getGRep(), fine, solids, trfs);
 }
 
 }  // namespace
@@ -35,30 +42,57 @@ const Geometry* getOwnSolid(const Element& element) {
 
 void PairBaseGStep::getParents(Arr<Atom>* parents) const {
     const Element* other = getOtherElement(m_withId);
-    if (!other || !other->hasGeomSteps())
-        return;
-    const int last = other->getGeomSteps().lastBRepGStepFromType(GStepType::Element);
-    if (last >= 0)
+    const int last =
+        other && other->hasGeomSteps() ? other->getGeomSteps().lastBRepGStepFromType(GStepType::Element) : -1;
+    if (last >= 0) {
         parents->push_back(Atom(AtomType::GeomStep, m_withId, last));
+    } else if (const auto* instance = asKindOf<Instance>(other)) {
+        parents->push_back(Atom(AtomType::TypeInUse, m_withId));
+        parents->push_back(Atom(AtomType::InstanceTransform, m_withId));
+        if (const ElementType* type = instance->getSymbol())
+            parents->push_back(CopyGeomToInstGStep::getSolidsAtom(*type));
+    }
 }
 
+OwnerArr<Geometry> PairBaseGStep::makeSolidsOfOther() const {
+    OwnerArr<Geometry> copies;
+    Arr<const Geometry*> solids;
+    Arr<Trf> trfs;
+    if (Element* other = getOtherElement(m_withId))
+        findOwnSolids(*other, &solids, &trfs);
+    for (int i = 0; i < solids.size(); ++i) {
+        Owner<Geometry> copy(new Geometry(*solids[i]));
+        if (copy->hasFaces() && !copy->isGeometryOpen() && copy->transform(trfs[i]) == Err_Success)
+            copies.append(std::move(copy));
+    }
+    return copies;
+}
+
+// A solid of which nothing would be left stays whole, and so does one that cannot be cut.
 Err PairBaseGStep::takeOtherAway(Element* element) {
-    const Element* other = getOtherElement(m_withId);
-    const Geometry* tool = other ? getOwnSolid(*other) : nullptr;
-    GRep* graphics = element->getGRepForWrite();
-    Geometry* solid = graphics ? graphics->getGeometry() : nullptr;
-    if (!tool || !solid || !solid->hasFaces())
+    const OwnerArr<Geometry> tools = makeSolidsOfOther();
+    if (tools.empty() || !element->getGRep())
         return Err_Success;
-    Owner<Geometry> uncut(new Geometry(*solid));
-    solid->setGenerator(this);
-    const Err err = booleanSolidsCopySecondOperand(solid, *tool, BooleanOperation::Difference);
-    if (!err && solid->hasFaces())
-        return Err_Success;
-    if (!solid->hasFaces())
-        solid->acquireGeometry(std::move(uncut));
-    Owner<FailureMessage> message(new FailureMessage(CreationFailures::CannotCreateCutoutWarn));
-    message->setFailingElements({element->getId(), m_withId});
-    getDocument()->postFailure(std::move(message));
+    bool failed = false;
+    for (Geometry* solid : findSolids(element)) {
+        Owner<Geometry> uncut(new Geometry(*solid));
+        solid->setGenerator(this);
+        BooleanOptions options;
+        for (int i = 0; i < tools.size() && solid->hasFaces(); ++i) {
+            options.index = i - 1;
+            failed |=
+                booleanSolidsCopySecondOperand(solid, *tools[i], BooleanOperation::Difference, options) != Err_Success;
+        }
+        if (!solid->hasFaces()) {
+            solid->acquireGeometry(std::move(uncut));
+            failed = true;
+        }
+    }
+    if (failed) {
+        Owner<FailureMessage> message(new FailureMessage(CreationFailures::CannotCreateCutoutWarn));
+        message->setFailingElements({element->getId(), m_withId});
+        getDocument()->postFailure(std::move(message));
+    }
     return Err_Success;
 }
 

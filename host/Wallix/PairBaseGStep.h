@@ -2,6 +2,7 @@
 // and cuts, so that two elements can take account of each other.
 #pragma once
 
+#include "Ostrel/Owner.h"
 #include "TovelDB/GeomStep.h"
 
 class Geometry;
@@ -24,6 +25,8 @@ protected:
     PairBaseGStep() = default;
     PairBaseGStep(Element* element, ElementId withId) : GeomStep(element), m_withId(withId) {}
 
+    // Copies in model coordinates.
+    OwnerArr<Geometry> makeSolidsOfOther() const;
     Err takeOtherAway(Element* element);
 
     // The element's step of the class with the other element; with -1 the first one.

@@ -8,7 +8,6 @@
 #include "Kernova/InsertableInst.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Outline.h"
-#include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/ElementType.h"
@@ -16,6 +15,7 @@
 #include "TovelDB/FailureMessage.h"
 #include "TovelDB/FailureResolution.h"
 #include "TovelDB/GeomStepList.h"
+#include "Wallix/HostSolids.h"
 
 #include <algorithm>
 
@@ -29,22 +29,6 @@ namespace {
 // The last key of a cut's faces: which instance, which of its cuts, and whether that is a void.
 int makeCutKey(int instance, int cut, bool isVoid) { return instance << 16 | cut << 1 | int(isVoid); }
 bool isVoidKey(int key) { return key & 1; }
-
-// The solids of an element, without the open shells that only references see.
-Arr<Geometry*> findSolids(Element* host) {
-    Arr<GNode*> nodes;
-    parseForGNodes_(
-        host->getGRepForWrite(),
-        [](const GNode* node) { return asKindOf<Geometry>(node) ? GNodeSearchAnswer::Take : GNodeSearchAnswer::Pass; },
-        &nodes);
-    Arr<Geometry*> solids;
-    for (GNode* node : nodes) {
-        auto* solid = static_cast<Geometry*>(node);
-        if (solid->hasFaces() && !solid->isGeometryOpen())
-            solids.push_back(solid);
-    }
-    return solids;
-}
 
 }  // namespace
 

@@ -6,18 +6,18 @@
 #include "Kernova/InsertableObj.h"
 #include "Ostrel/ADDTable.h"
 #include "Pictal/GRep.h"
+#include "TovelDB/AllProjectPhases.h"
 #include "TovelDB/DocumentFile.h"
 #include "TovelDB/GeomRef.h"
 #include "TovelDB/GeomStepList.h"
 #include "TovelDB/HostHelper.h"
 #include "Wallix/BasicWallType.h"
+#include "Wallix/HostInfill.h"
 #include "Wallix/ProfileRoof.h"
 #include "Wallix/VWall.h"
 #include "Wallix/WallCutoutGStep.h"
 #include "tests/Kernova/World.h"
-
-#include <unistd.h>
-#include <filesystem>
+#include "tests/support/TempFile.h"
 
 // A block, three wide, four deep and seven high, around its origin. As a door its outline is the cut, else its solid.
 class Insert : public InsertableInst {
@@ -234,6 +234,53 @@ TEST_F(InsertCutTest, AHostKnowsItsInsertsAndWhichOfThemOverlap) {
     EXPECT_NEAR(volumeOf(wall), 100, 1e-9);
 }
 
+TEST_F(InsertCutTest, AnInfillClosesTheHoleOfADemolishedInsert) {
+    ElementId phases[2];
+    change([&] {
+        for (ElementId& phase : phases) {
+            phase = draw(new ProjectPhase(&doc, "Phase"))->getId();
+            AllProjectPhases::getOrCreate(&doc)->appendPhase(phase);
+        }
+        wall->setPhaseCreated_(phases[0]);
+        insert = addInsert(true, wall, {5, 0, 0});
+        insert->setPhaseCreated_(phases[0]);
+        EXPECT_EQ(checkAddRemoveInfillDoIfNeeded(wall, insert, &doc), Err_Success);
+    });
+    EXPECT_FALSE(HostInfill::find(&doc, wall->getId(), insert->getId()));
+    change([&] {
+        insert->setPhaseDemolished_(phases[1]);
+        checkAddRemoveInfillDoIfNeeded(wall, insert, &doc);
+        checkAddRemoveInfillDoIfNeeded(wall, insert, &doc);
+    });
+    const HostInfill* infill = HostInfill::find(&doc, wall->getId(), insert->getId());
+    ASSERT_TRUE(infill);
+    EXPECT_NEAR(volumeOf(infill), 10.5, 1e-9);
+    EXPECT_EQ(infill->getCreatedPhaseId(), phases[1]);
+    EXPECT_EQ(infill->getUltimostHost(), wall);
+    const auto* side = asKindOf<Face>(infill->getGeometryFromId(infill->getFaceIdForInsert(0)));
+    ASSERT_TRUE(side);
+    EXPECT_NEAR(side->getArea(), 21, 1e-9);
+    const Arr<XYZ> inside{{4, 0, 1}, {6, 0, 6}}, across{{4, 0, 1}, {7, 0, 1}};
+    XYZ point;
+    EXPECT_EQ(infill->projectInsertPosition({5, 2, 1}, &point, nullptr, &inside), Err_Success);
+    EXPECT_TRUE(vecAlmostEqual(point, {5, 0, 1}));
+    EXPECT_NE(infill->projectInsertPosition({5, 2, 1}, &point, nullptr, &across), Err_Success);
+
+    change([&] { move(insert, {14.5, 0, 0}); });
+    EXPECT_NEAR(volumeOf(infill), 7, 1e-9) << "it follows the insert, as far as the wall goes";
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
+    const Owner<ADocument> read = DocumentFile::open(file.path).document;
+    EXPECT_NEAR(volumeOf(HostInfill::find(read.get(), wall->getId(), insert->getId())), 7, 1e-9);
+    change([&] {
+        insert->setPhaseDemolished_(ElementId());
+        checkAddRemoveInfillDoIfNeeded(wall, insert, &doc);
+    });
+    EXPECT_FALSE(HostInfill::find(&doc, wall->getId(), insert->getId()));
+    ASSERT_TRUE(doc.getTransactions().undo());
+    EXPECT_NEAR(volumeOf(HostInfill::find(&doc, wall->getId(), insert->getId())), 7, 1e-9);
+}
+
 TEST_F(InsertCutTest, HostsAndTheirCutsComeBackFromAFile) {
     Floor* floor = nullptr;
     ProfileRoof* roof = nullptr;
@@ -246,10 +293,9 @@ TEST_F(InsertCutTest, HostsAndTheirCutsComeBackFromAFile) {
         profile->addCurve(Owner<GCurve>(new GLine({0, 0, 9}, {20, 0, 9})));
         roof = ProfileRoof::create(&doc, wallType, profile, -1, 2);
     });
-    const auto path = std::filesystem::temp_directory_path() / ("hosts" + std::to_string(getpid()));
-    ASSERT_EQ(DocumentFile::saveAs(&doc, AString(path.string())), Err_Success);
-    const DocumentFile::OpenResult opened = DocumentFile::open(AString(path.string()));
-    std::filesystem::remove(path);
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
+    const DocumentFile::OpenResult opened = DocumentFile::open(file.path);
     ASSERT_TRUE(opened.document);
     const ADocument& read = *opened.document;
     const auto* readWall = read.getElementAs<VWall>(wall->getId());

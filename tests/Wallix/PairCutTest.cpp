@@ -1,10 +1,15 @@
 // Elements whose solids meet: one is cut by the other, or the younger one gives way.
+#include "Kernova/Opening.h"
+#include "TovelDB/DocumentFile.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/CleanPairGStep.h"
+#include "Wallix/CutPairGStep.h"
+#include "Wallix/CutStructureWithPlaneGStep.h"
 #include "Wallix/DLLAccess_Wallix.h"
 #include "Wallix/SketchedHost.h"
 #include "Wallix/VWall.h"
 #include "tests/Kernova/World.h"
+#include "tests/support/TempFile.h"
 
 namespace {
 
@@ -34,6 +39,48 @@ TEST_F(PairCutTest, OneElementIsCutByTheOtherUntilThatGoes) {
     change([&] { floor->setHeightAboveLevel(-3.75); });
     EXPECT_NEAR(volumeOf(wall), 50 - 10 * 0.5 * 0.25, 1e-9) << "the floor is half below the wall";
     change([&] { doc.deleteElementAndChildren(floor->getId()); });
+    EXPECT_NEAR(volumeOf(wall), 50, 1e-9);
+}
+
+// Each sees the other as it was before anything was cut from it, also after opening the document.
+TEST_F(PairCutTest, AnOpenedDocumentCutsLikeTheOneThatWasSaved) {
+    change([&] {
+        EXPECT_EQ(CutPairGStep::addCutPairStep(floor, wall->getId()), Err_Success);
+        const SketchPlane* front = addSketchPlane(addPlane(1, 5));
+        Opening::create(&doc, wall->getId(), addSketch(front, {{2, 5, 1}, {5, 5, 1}, {5, 5, 8}, {2, 5, 8}}));
+    });
+    EXPECT_NEAR(volumeOf(wall), 50 - 3 * 7 * 0.5, 1e-9);
+    EXPECT_NEAR(volumeOf(floor), 45 - 10 * 0.5 * 0.5, 1e-9);
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
+    const Owner<ADocument> opened = DocumentFile::open(file.path).document;
+    auto* sameFloor = opened->getElementAs<Floor>(floor->getId());
+    Transaction transaction({}, opened.get(), AString("Lift"));
+    sameFloor->setHeightAboveLevel(1);
+    EXPECT_EQ(transaction.commit(), Err_Success);
+    EXPECT_NEAR(volumeOf(sameFloor), 45 - 10 * 0.5 * 0.5, 1e-9);
+}
+
+TEST_F(PairCutTest, AMemberEndsAtAPlaneOrAtTheNearSideOfAnother) {
+    using Cut = CutStructureWithPlaneGStep;
+    RefPlane* plane = nullptr;
+    VWall* across = nullptr;
+    change([&] {
+        plane = addPlane(0, 8);
+        across = makeNewWall(WallClass::Basic, &doc, GLine({6, 1, 0}, {6, 9, 0}), wall->getTypeId(),
+                             wall->getBaseLevelId(), 10);
+        EXPECT_EQ(Cut::addCutStructureWithPlaneGStep(wall, plane->getId()), Err_Success);
+        EXPECT_EQ(Cut::addCutStructureWithPlaneGStep(wall, wall->getId()), Err_InvalidInput);
+    });
+    EXPECT_NEAR(volumeOf(wall), 40, 1e-9);
+    change([&] { move(plane, {-1, 0, 0}); });
+    EXPECT_NEAR(volumeOf(wall), 35, 1e-9);
+    change([&] { Cut::addCutStructureWithPlaneGStep(wall, across->getId(), true, 0); });
+    EXPECT_NEAR(volumeOf(wall), (7 - 6.25) * 5, 1e-9);
+    change([&] { Cut::split(floor, wall); });
+    EXPECT_EQ(Cut::getAllCutStructureWithPlaneGSteps(wall).size(), 1);
+    EXPECT_NEAR(volumeOf(wall), 35, 1e-9);
+    change([&] { doc.deleteElementAndChildren(plane->getId()); });
     EXPECT_NEAR(volumeOf(wall), 50, 1e-9);
 }
 

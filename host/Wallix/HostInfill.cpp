@@ -1,0 +1,161 @@
+#define A_SOURCE "Wallix\\HostInfill"
+#include "Wallix/HostInfill.h"
+
+#include "Formex/Geometry.h"
+#include "Formex/Solids.h"
+#include "Ostrel/ADDTable.h"
+#include "TovelDB/ADocument.h"
+#include "TovelDB/AllProjectPhases.h"
+#include "TovelDB/AtomType.h"
+#include "TovelDB/ElemIter.h"
+#include "TovelDB/GeomStepList.h"
+#include "Wallix/HostBodyGStep.h"
+#include "Wallix/HostObjAttr.h"
+#include "Wallix/WallCutoutGStep.h"
+
+A_CLASS_DEF(HostInfill, HostObj, A_CREATE)
+A_FIELDS(HostInfill, 1, A_F(m_hostId), A_F(m_insertId))
+
+namespace {
+
+const WallCutoutGStepBase* findCut(const HostObj* host, ElementId insertId) {
+    return WallCutoutGStepBase::findWallCutoutGStepBase(host, insertId, nullptr, true, true);
+}
+
+}  // namespace
+
+// ---- Making -------------------------------------------------------------------------------------------------------
+
+HostInfill::HostInfill(ADocument* doc, const HostObj& host, ElementId insertId)
+    : HostObj(doc, ElementId()), m_hostId(host.getId()), m_insertId(insertId) {
+    setCategoryId(host.getCategoryId());
+    setAssocLevelId_Internal(host.getAssocLevelId());
+    getGeomStepsForWrite().addGStep(new HostBodyGStep(this));
+}
+
+HostInfill* HostInfill::create(ADocument* doc, const HostObj* host, ElementId insertId) {
+    if (!findCut(host, insertId))
+        return nullptr;
+    auto* infill = new HostInfill(doc, *host, insertId);
+    doc->addElement(infill);
+    return infill;
+}
+
+HostInfill* HostInfill::find(const ADocument* doc, ElementId hostId, ElementId insertId) {
+    for (ElemIter it(*doc, s_GetARunTimeClass()); !it.isDone(); it.increment()) {
+        auto* infill = static_cast<HostInfill*>(it.getElement());
+        if (infill->m_hostId == hostId && infill->m_insertId == insertId)
+            return infill;
+    }
+    return nullptr;
+}
+
+Err checkAddRemoveInfillDoIfNeeded(HostObj* host, const Element* insert, ADocument* doc) {
+    if (!host || !insert)
+        return Err_InvalidInput;
+    const ElementId gone = insert->getDemolishedPhaseId(), hostGone = host->getDemolishedPhaseId();
+    const bool hostStays = !hostGone.isValid() || !AllProjectPhases::isOrderCorrect(doc, hostGone, gone);
+    const bool isNeeded = gone.isValid() && hostStays && findCut(host, insert->getId());
+    HostInfill* infill = HostInfill::find(doc, host->getId(), insert->getId());
+    if (infill && !isNeeded)
+        doc->deleteElementAndChildren(infill->getId());
+    else if (!infill && isNeeded)
+        infill = HostInfill::create(doc, host, insert->getId());
+    if (infill && isNeeded) {
+        infill->setPhaseCreated_(gone);
+        infill->setPhaseDemolished_(hostGone);
+    }
+    return Err_Success;
+}
+
+// ---- Hosts --------------------------------------------------------------------------------------------------------
+
+HostObj* HostInfill::getHost() const {
+    return getADocument() ? getADocument()->getElementAs<HostObj>(m_hostId) : nullptr;
+}
+
+HostObj* HostInfill::getUltimostHost() const {
+    HostObj* host = getHost();
+    while (const auto* infill = asKindOf<HostInfill>(host))
+        host = infill->getHost();
+    return host;
+}
+
+ElementId HostInfill::getTypeId_() const {
+    const HostObj* host = getHost();
+    return host ? host->getTypeId() : ElementId();
+}
+
+// ---- Shape --------------------------------------------------------------------------------------------------------
+
+void HostInfill::addBodyParents(Arr<Atom>* parents) const {
+    const HostObj* host = getHost();
+    if (!host)
+        return;
+    parents->push_back(Atom(AtomType::TypeInUse, m_hostId));
+    host->addBodyParents(parents);
+    if (const WallCutoutGStepBase* cut = findCut(host, m_insertId))
+        cut->getParents(parents);
+}
+
+// What the insert takes out of the host.
+Err HostInfill::createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owner<Geometry>*) const {
+    const HostObj* host = getHost();
+    if (!host)
+        return Err_Failure;
+    Owner<Geometry> hidden;
+    if (const Err err = host->createGeometry(generator, solid, &hidden))
+        return err;
+    OwnerArr<Geometry> cutters;
+    if (const WallCutoutGStepBase* cut = findCut(host, m_insertId))
+        cut->makeCutters(&cutters);
+    Owner<Geometry> hole(new Geometry);
+    for (const Geometry* cutter : cutters)
+        if (!hole->hasFaces())
+            hole.reset(new Geometry(*cutter));
+        else if (const Err err = booleanSolidsCopySecondOperand(hole.get(), *cutter, BooleanOperation::Union))
+            return err;
+    if (!hole->hasFaces()) {
+        solid->reset(new Geometry);
+        return Err_Success;
+    }
+    return booleanSolidsAbsorbSecondOperand(solid->get(), std::move(hole), BooleanOperation::Intersection);
+}
+
+// The faces have the histories that they have in the host. Sides of walls are not kept without their holes here.
+int HostInfill::getFaceIdForInsert(int side) const {
+    const HostObj* host = getHost();
+    const GeomStep* own = getGeomSteps().findGStep(getGeomSteps().firstBRepGStep());
+    const GeomStep* body = host ? host->getGeomSteps().findGStep(host->getGeomSteps().firstBRepGStep()) : nullptr;
+    FaceHist history;
+    if (!own || !body || !body->getFaceHistForId(host->getFaceIdForInsert(side), &history))
+        return -1;
+    return own->getFaceId(history[0] == HostBodyGStep::UncutSide ? FaceHist(FaceHistoryKind::SweepSide, history[1])
+                                                                 : history);
+}
+
+// As on the host. All points to test must come to lie in the infill.
+Err HostInfill::projectInsertPosition(const XYZ& position, XYZOut point, XYZOut normal,
+                                      const Arr<XYZ>* testPoints) const {
+    const HostObj* host = getHost();
+    if (!host)
+        return Err_Failure;
+    const auto* face = asKindOf<Face>(getGeometryFromId(getFaceIdForInsert(0)));
+    for (int i = 0; testPoints && i < testPoints->size(); ++i) {
+        XYZ onHost;
+        UV uv;
+        if (!face || host->projectInsertPosition((*testPoints)[i], &onHost, nullptr) ||
+            face->projectPntToSurf(onHost, &uv) || !face->isPntWithinFace(face->getSurface()->getPoint(uv), 1e-5))
+            return Err_Failure;
+    }
+    return host->projectInsertPosition(position, point, normal);
+}
+
+// ---- Element ------------------------------------------------------------------------------------------------------
+
+void HostInfill::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                                    DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
+    parents->insert(m_hostId);
+    parents->insert(m_insertId);
+    HostObj::addDeletionParents(args, parents, dependencies, referenced);
+}

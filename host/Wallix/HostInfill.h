@@ -1,0 +1,43 @@
+// Fills the hole of an insert in the phases in which the insert is gone and its host still stands. It is made like the
+// host and lies where the insert cuts; it may have no solid when that is nowhere. Other inserts can stand in it.
+#pragma once
+
+#include "Wallix/HostObj.h"
+
+class HostInfill : public HostObj {
+    A_CLASS(HostInfill)
+public:
+    // Null unless the insert cuts the host.
+    static HostInfill* create(ADocument* doc, const HostObj* host, ElementId insertId);
+    static HostInfill* find(const ADocument* doc, ElementId hostId, ElementId insertId);
+
+    ElementId getHostId() const { return m_hostId; }
+    ElementId getInsertId() const { return m_insertId; }
+    HostObj* getHost() const;
+    HostObj* getUltimostHost() const;  // the first that is no infill itself; null when it is gone
+
+    // HostObj
+    bool isInfill_() const override { return true; }
+    int getFaceIdForInsert(int side) const override;
+    Err projectInsertPosition(const XYZ& position, XYZOut point, XYZOut normal,
+                              const Arr<XYZ>* testPoints = nullptr) const override;
+    Err createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owner<Geometry>* hidden) const override;
+    void addBodyParents(Arr<Atom>* parents) const override;
+
+    // Element
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                            kvo::Set<ElementId>* referenced) const override;
+
+protected:
+    ElementId getTypeId_() const override;  // the host's
+
+private:
+    HostInfill() = default;
+    HostInfill(ADocument* doc, const HostObj& host, ElementId insertId);
+
+    ElementId m_hostId;
+    ElementId m_insertId;
+};
+
+// Gives the host an infill for the insert, or takes it away, as their phases ask for it.
+Err checkAddRemoveInfillDoIfNeeded(HostObj* host, const Element* insert, ADocument* doc);

@@ -1,0 +1,10 @@
+// The solids that joins and cuts work on.
+#pragma once
+
+#include "Ostrel/Arr.h"
+
+class Element;
+class Geometry;
+
+// Those in the element's own graphics, without the open shells that only references see.
+Arr<Geometry*> findSolids(Element* element);
