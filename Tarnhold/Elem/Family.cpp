@@ -3,6 +3,7 @@
 #define A_SOURCE "Elem\\Family"
 #include "Elem/Family.h"
 
+#include "Annora/FilledRegion.h"
 #include "Elem/FamDimConstrMgr.h"
 #include "Elem/FamilyReferenceIdxMgr.h"
 #include "Elem/FamilySwitches.h"
@@ -165,14 +166,17 @@ bool isOneOf(const Element* element, std::initializer_list<const char*> classNam
 }
 
 bool mayDrawIn3dFamily(const Family& family, const Element* element) {
-    if (family.isModel())
-        return isOneOf(element, {"ConnectorElem", "GenSweep", "Opening", "RefPlane", "DividedSurface"});
+    if (family.isModel()) {
+        const FilledRegion* region = asKindOf<FilledRegion>(element);
+        return region ? region->isMasking()
+                      : isOneOf(element, {"ConnectorElem", "GenSweep", "Opening", "RefPlane", "DividedSurface"});
+    }
     A_WARN("unknown family type");
     return false;
 }
 
 bool mayDrawIn2dFamily(const Family& family, const Element* element) {
-    return isKind<RefPlane>(element) ? family.isModel() : isOneOf(element, {"FilledRegion"});
+    return isKind<RefPlane>(element) ? family.isModel() : isKind<FilledRegion>(element);
 }
 
 }  // namespace

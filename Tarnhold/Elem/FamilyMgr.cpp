@@ -8,6 +8,7 @@
 #include "Elem/FamilySymbol.h"
 #include "Gathra/DLLAccess_Gathra.h"
 #include "Kernova/Dimension.h"
+#include "Kernova/SketchPlane.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/ADocument.h"
@@ -16,6 +17,7 @@
 #include "TovelDB/ElemIter.h"
 #include "TovelDB/FamilySurrogate.h"
 #include "TovelDB/PartitionHelper.h"
+#include "TovelDB/SketchPlaneInfo.h"
 
 namespace {
 
@@ -105,12 +107,15 @@ constexpr const char* kAllowedInFamilies[] = {
 
 }  // namespace
 
-bool DLLAccess_TarnholdImpl::isElementAllowedInFamily(const Element* element, const ADocument* /*doc*/) {
+bool DLLAccess_TarnholdImpl::isElementAllowedInFamily(const Element* element, const ADocument* doc) {
     if (!element)
         return DLLAccess_Ductory::getInstance()->isElementAllowedInFamily(element);
     for (const char* name : kAllowedInFamilies)
         if (const ARuntimeClass* kind = ARuntimeClass::findClassByPersistentName(name); kind && element->isKindOf(kind))
             return true;
+    const SketchPlaneInfo* planes = asKindOf<SketchPlane>(element) ? getSketchPlaneInfo(doc) : nullptr;
+    if (planes && planes->isSketchPlaneAssocWithView(element->getId()))
+        return true;  // it belongs to the view
     return DLLAccess_Ductory::getInstance()->isElementAllowedInFamily(element);
 }
 

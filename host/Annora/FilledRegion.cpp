@@ -19,7 +19,7 @@
 A_CLASS_DEF(FilledRegionAttributes, ElementType, A_CREATE)
 A_FIELDS(FilledRegionAttributes, 1, A_F(m_fillPatternId), A_F(m_color))
 A_CLASS_DEF(FilledRegion, Element, A_CREATE)
-A_FIELDS(FilledRegion, 1, A_F(m_sketchId))
+A_FIELDS(FilledRegion, 2, A_F(m_sketchId), A_F(m_isMasking))
 
 // ---- Types --------------------------------------------------------------------------------------------------------
 
@@ -124,6 +124,14 @@ Sketch* FilledRegion::getSketch() const {
 ElementId FilledRegion::getFillPatternId() const {
     const auto* type = getADocument() ? getADocument()->getElementAs<FilledRegionAttributes>(getTypeId()) : nullptr;
     return type ? type->getFillPatternId() : ElementId();
+}
+
+void FilledRegion::setMasking(bool isMasking) {
+    if (isMasking == m_isMasking)
+        return;
+    preTouch();
+    m_isMasking = isMasking;
+    markAtomTouched(AtomType::Appearance);
 }
 
 Err FilledRegion::finishOrGetParents(Arr<Atom>* parents) {

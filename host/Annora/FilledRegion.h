@@ -41,6 +41,10 @@ public:
     Sketch* getSketch() const;
     ElementId getFillPatternId() const;  // of its type
 
+    // Hides what lies behind it. Only such a region may be drawn in a three-dimensional family.
+    bool isMasking() const { return m_isMasking; }
+    void setMasking(bool isMasking);
+
     FamilyHelper* getFamilyHelper() override;
     const FamilyHelper* getFamilyHelper() const override;
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
@@ -54,5 +58,6 @@ protected:
 
 private:
     ElementId m_sketchId;
+    bool m_isMasking = false;
     Owner<FamilyHelper> m_oFamilyHelper;
 };

@@ -1,5 +1,7 @@
+#include "Annora/FilledRegion.h"
 #include "Elem/FamilyElemIPFRef.h"
 #include "FamilyWorld.h"
+#include "Kernova/RefPlane.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/ReportSinks.h"
 #include "TovelDB/BuiltInIds.h"
@@ -93,6 +95,27 @@ TEST_F(FamilyElementTest, ADumpListsThePlaceholders) {
     const AString text = ReportSinks::getDumpText();
     EXPECT_TRUE(text.contains("   Has 1 FamilyRefs")) << text.c_str();
     EXPECT_TRUE(text.contains("0) [id=5] FamilyElemRef: 5")) << text.c_str();
+}
+
+TEST_F(FamilyElementTest, WhatMayBeDrawnDependsOnTheKindOfFamily) {
+    struct Region : FilledRegion {
+        explicit Region(bool isMasking) { setMasking(isMasking); }
+    };
+    const auto allows = [&](const Element& element) { return family->canCreateInstanceInFamily(&element); };
+    const RefPlane plane;
+    const Region masking(true), filled(false);
+    struct Case {
+        bool is2d, isModel;
+        bool plane, masking, filled;
+    };
+    for (const Case& c : {Case{false, true, true, true, false}, Case{true, true, true, true, true},
+                          Case{true, false, false, true, true}}) {
+        family->setIs2d(c.is2d);
+        family->setIsModel(c.isModel);
+        EXPECT_EQ(allows(plane), c.plane) << c.is2d << c.isModel;
+        EXPECT_EQ(allows(masking), c.masking) << c.is2d << c.isModel;
+        EXPECT_EQ(allows(filled), c.filled) << c.is2d << c.isModel;
+    }
 }
 
 }  // namespace

@@ -5,9 +5,11 @@
 #include "Elem/FamilySymbol.h"
 #include "FamilyWorld.h"
 #include "Kernova/RefPlane.h"
+#include "Kernova/SketchPlane.h"
 #include "Ostrel/ReportSinks.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/BuiltInIds.h"
+#include "TovelDB/DBView.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/DocFailures.h"
 #include "TovelDB/ElemRecAccess.h"
@@ -16,6 +18,7 @@
 #include "TovelDB/FamilyParams.h"
 #include "TovelDB/ParamDef.h"
 #include "TovelDB/ParamElem.h"
+#include "TovelDB/SketchPlaneInfo.h"
 
 #include <gtest/gtest.h>
 
@@ -82,6 +85,12 @@ TEST_F(InterfaceTest, OnlyWhatFamiliesShareWithTheirDocumentStaysOutOfThem) {
     EXPECT_TRUE(module->isElementAllowedInFamily(add(new ParamElemExternal(&doc, GUIDvalue())), &doc));
     EXPECT_FALSE(module->isElementAllowedInFamily(family, &doc));
     EXPECT_FALSE(module->isElementAllowedInFamily(nullptr, &doc));
+
+    auto* view = add(new DBViewProject(&doc));
+    auto* plane = add(new SketchPlane(&doc, Owner<PlaneRef>(new DummyPlaneRef(Trf())), ElementId()));
+    EXPECT_FALSE(module->isElementAllowedInFamily(plane, &doc));
+    getOrCreateSketchPlaneInfo(&doc)->setCurSPId(view, plane->getId());
+    EXPECT_TRUE(module->isElementAllowedInFamily(plane, &doc)) << "a view draws in it";
 
     FamilyMgr* manager = getOrCreateFamilyMgr(&doc);
     EXPECT_TRUE(manager->filterElement(family, &doc)) << "a project";
