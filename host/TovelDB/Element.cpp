@@ -4,7 +4,7 @@
 #include "Ostrel/ADumpContext.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/AppInfo.h"
-#include "TovelDB/CellInterface.h"
+#include "TovelDB/CellWalk.h"
 #include "TovelDB/DBView.h"
 #include "TovelDB/DocTransactions.h"
 #include "TovelDB/GeomRebuild.h"
@@ -129,8 +129,7 @@ void TemporaryElements::setTemporary(ADocument* doc, ElementId id, bool temporar
         doc->getTransactions().elementMadeTransient(id);
     } else {
         doc->getTransactions().elementAdded(id);
-        for (int i = 0; i < element->getCells().size(); ++i)
-            element->getCells().getCellByIndex(i)->onMakePermanent(element, doc);
+        visitCells(element->getCells(), [&](CellInterface& cell) { cell.onMakePermanent(element, doc); });
     }
     doc->onElementChanged(id);  // the file gets or loses it
     doc->getAppInfos()->onElementSetTransient(id);
@@ -173,11 +172,9 @@ void Element::runElementConsistencyChecks(ADocument*, bool) const {}
 bool Element::canRefViolateDesignOptionRules(const Element*) const { return false; }
 
 bool Element::existingElemIsValidInDocumentProtectedVirtual() const {
-    for (int i = 0; i < m_cells.size(); ++i) {
-        if (!m_cells.getCellByIndex(i)->existingElemIsValidInDocumentProtectedVirtual())
-            return false;
-    }
-    return true;
+    return !visitCellsUntil(m_cells, [](const CellInterface& cell) {
+        return !cell.existingElemIsValidInDocumentProtectedVirtual();
+    });
 }
 
 void Element::dumpElem(ADumpContext& out, bool) const {

@@ -4,7 +4,7 @@
 #include "TovelDB/ADocument.h"
 
 #include "Ostrel/ADDTable.h"
-#include "TovelDB/CellInterface.h"
+#include "TovelDB/CellWalk.h"
 #include "TovelDB/AtomType.h"
 #include "TovelDB/Element.h"
 #include "TovelDB/ElementType.h"
@@ -85,47 +85,45 @@ Err Element::listParams(Arr<ElementId>* ids) const {
     getElementIdParams().listParams(&own);
     appendNew(ofCategory);
     appendNew(own);
-    for (int i = 0; i < m_cells.size(); ++i) {
+    visitCells(m_cells, [&](const CellInterface& cell) {
         Arr<ElementId> ofCell;
-        m_cells.getCellByIndex(i)->listParams(&ofCell);
+        cell.listParams(&ofCell);
         appendNew(ofCell);
-    }
+    });
     return Err_Success;
 }
 
 void Element::listAllParams(Arr<ElementId>* ids) const {
     Element::listParams(ids);
-    for (int i = 0; i < m_cells.size(); ++i) {
+    visitCells(m_cells, [&](const CellInterface& cell) {
         Arr<ElementId> ofCell;
-        m_cells.getCellByIndex(i)->listAllParams_(&ofCell);
+        cell.listAllParams_(&ofCell);
         for (int j = 0; j < ofCell.size(); ++j)
             if (!ids->contains(ofCell[j]))
                 ids->append(ofCell[j]);
-    }
+    });
 }
 
 Err Element::listAdditionalParamsToCopy(Arr<ElementId>* ids) const {
-    for (int i = 0; i < m_cells.size(); ++i)
-        m_cells.getCellByIndex(i)->listAdditionalParamsToCopy_(ids);
+    visitCells(m_cells, [&](const CellInterface& cell) { cell.listAdditionalParamsToCopy_(ids); });
     return Err_Success;
 }
 
 bool Element::paramNeedsRegenToUpdateOtherParams(ElementId paramId) const {
-    for (int i = 0; i < m_cells.size(); ++i)
-        if (m_cells.getCellByIndex(i)->paramNeedsRegenToUpdateOtherParams_(paramId))
-            return true;
-    return false;
+    return visitCellsUntil(
+        m_cells, [&](const CellInterface& cell) { return cell.paramNeedsRegenToUpdateOtherParams_(paramId); });
 }
 
 void Element::addInstParamIdsToMatch(Arr<ElementId>*) const {}
 void Element::sortParams_(Arr<ElementId>*) const {}
 
 Owner<ParameterValue> Element::getParameterValueImpl(ElementId paramId) const {
-    for (int i = 0; i < m_cells.size(); ++i) {
-        Owner<ParameterValue> value = m_cells.getCellByIndex(i)->getParameterValue_(paramId);
-        if (getErrFromParameterValue(value) != Err_NotFound)
-            return value;
-    }
+    Owner<ParameterValue> ofCell;
+    if (visitCellsUntil(m_cells, [&](const CellInterface& cell) {
+            ofCell = cell.getParameterValue_(paramId);
+            return getErrFromParameterValue(ofCell) != Err_NotFound;
+        }))
+        return ofCell;
     ParamStorage value;
     if (getParameterStorage(paramId, &value))
         return ParameterValue::create(value);
@@ -133,9 +131,12 @@ Owner<ParameterValue> Element::getParameterValueImpl(ElementId paramId) const {
 }
 
 Err Element::setParameterValueImpl(ElementId paramId, const ParameterValue* value) {
-    for (int i = 0; i < m_cells.size(); ++i)
-        if (Err err = m_cells.getCellByIndex(i)->setParameterValue_(paramId, value); err != Err_NotFound)
-            return err;
+    Err ofCell = Err_NotFound;
+    if (visitCellsUntil(m_cells, [&](CellInterface& cell) {
+            ofCell = cell.setParameterValue_(paramId, value);
+            return ofCell != Err_NotFound;
+        }))
+        return ofCell;
     ParamStorage current;
     const bool isHeld = getParameterStorage(paramId, &current);
     if (!isHeld && !isCategoryParamOf(this, paramId))
@@ -153,26 +154,34 @@ Err Element::setParameterValueImpl(ElementId paramId, const ParameterValue* valu
 }
 
 bool Element::isParameterModifiableImpl(ElementId paramId) const {
-    for (int i = 0; i < m_cells.size(); ++i)
-        if (TrueFalseMaybe answer = m_cells.getCellByIndex(i)->isParameterModifiable_(paramId); answer != TrueFalseMaybe::Maybe)
-            return answer == TrueFalseMaybe::True;
+    TrueFalseMaybe ofCell = TrueFalseMaybe::Maybe;
+    if (visitCellsUntil(m_cells, [&](const CellInterface& cell) {
+            ofCell = cell.isParameterModifiable_(paramId);
+            return ofCell != TrueFalseMaybe::Maybe;
+        }))
+        return ofCell == TrueFalseMaybe::True;
     return getParameterStorage(paramId, nullptr) || isCategoryParamOf(this, paramId);
 }
 
 bool Element::isValidParameterValueImpl(ElementId paramId, const ParameterValue* value,
                                         Owner<FailureMessage>* failure) const {
-    for (int i = 0; i < m_cells.size(); ++i)
-        if (TrueFalseMaybe answer = m_cells.getCellByIndex(i)->isValidParameterValue_(paramId, value, failure);
-            answer != TrueFalseMaybe::Maybe)
-            return answer == TrueFalseMaybe::True;
+    TrueFalseMaybe ofCell = TrueFalseMaybe::Maybe;
+    if (visitCellsUntil(m_cells, [&](const CellInterface& cell) {
+            ofCell = cell.isValidParameterValue_(paramId, value, failure);
+            return ofCell != TrueFalseMaybe::Maybe;
+        }))
+        return ofCell == TrueFalseMaybe::True;
     const ParamDef* definition = getParamDef(m_document, paramId);
     return definition && definition->isValidValue(m_document, value->asStorage());
 }
 
 Err Element::getParameterValueAtoms_(ElementId paramId, Arr<Atom>* atoms) const {
-    for (int i = 0; i < m_cells.size(); ++i)
-        if (Err err = m_cells.getCellByIndex(i)->getParameterValueAtoms_(paramId, atoms); err != Err_NotFound)
-            return err;
+    Err ofCell = Err_NotFound;
+    if (visitCellsUntil(m_cells, [&](const CellInterface& cell) {
+            ofCell = cell.getParameterValueAtoms_(paramId, atoms);
+            return ofCell != Err_NotFound;
+        }))
+        return ofCell;
     if (!getParameterStorage(paramId, nullptr) && !isCategoryParamOf(this, paramId))
         return Err_NotFound;
     atoms->append(Atom(AtomType::Param, m_id, paramId));
@@ -180,8 +189,7 @@ Err Element::getParameterValueAtoms_(ElementId paramId, Arr<Atom>* atoms) const 
 }
 
 void Element::getAtomsMappedToParameters_(kvo::Map<ElementId, Arr<Atom>>* map) const {
-    for (int i = 0; i < m_cells.size(); ++i)
-        m_cells.getCellByIndex(i)->getAtomsMappedToParameters_(map);
+    visitCells(m_cells, [&](const CellInterface& cell) { cell.getAtomsMappedToParameters_(map); });
 }
 
 // ---- The element's own storage ---------------------------------------------------------------------------------

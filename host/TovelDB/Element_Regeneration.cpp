@@ -1,31 +1,12 @@
 // The element's part in regeneration, deletion and copying. The base passes each question on to the geometry steps and
 // the cells.
 #include "TovelDB/ADocument.h"
-#include "TovelDB/CellInterface.h"
+#include "TovelDB/CellWalk.h"
 #include "TovelDB/DeletionParentsArgs.h"
 #include "TovelDB/Element.h"
 #include "TovelDB/GeomStep.h"
 #include "TovelDB/GeomStepList.h"
 #include "TovelDB/InternalSteps.h"
-
-namespace {
-
-// Also those that are embedded in other cells.
-template <class Visit>
-void visitCells(const CellList& cells, const Visit& visit) {
-    struct Visitor : CellInterfaceVisitor {
-        explicit Visitor(const Visit& visit) : m_visit(visit) {}
-        void visit(const CellInterface& cell) override { m_visit(const_cast<CellInterface&>(cell)); }
-        const Visit& m_visit;
-    } visitor(visit);
-    for (int i = 0; i < cells.size(); ++i) {
-        CellInterface& cell = *cells.getCellByIndex(i);
-        visit(cell);
-        cell.visitEmbeddedCells(visitor);
-    }
-}
-
-}  // namespace
 
 // ---- Steps and atoms ---------------------------------------------------------------------------------------------
 

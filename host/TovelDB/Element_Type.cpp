@@ -1,5 +1,5 @@
 #include "TovelDB/ADocument.h"
-#include "TovelDB/CellInterface.h"
+#include "TovelDB/CellWalk.h"
 #include "TovelDB/ElemRecAccess.h"
 #include "TovelDB/Element.h"
 #include "TovelDB/ElementType.h"
@@ -34,6 +34,5 @@ void Element::getAllMasterIds(kvo::Set<ElementId>* ids) const {
         else
             ids->insert(type->getId());
     }
-    for (int i = 0; i < m_cells.size(); ++i)
-        m_cells.getCellByIndex(i)->getAllMasterIds(this, ids);
+    visitCells(m_cells, [&](const CellInterface& cell) { cell.getAllMasterIds(this, ids); });
 }

@@ -1,6 +1,6 @@
 #include "TovelDB/RegenHelper.h"
 
-#include "TovelDB/CellInterface.h"
+#include "TovelDB/CellWalk.h"
 #include "TovelDB/ElemGeometry.h"
 #include "TovelDB/Element.h"
 #include "TovelDB/ElementPropagationFilter.h"
@@ -14,9 +14,17 @@ bool RegenHelper::shouldNotExecuteStep(const Atom&) const { return m_element && 
 void RegenHelper::addAppearanceParents(Arr<Atom>* parents) const {
     if (!m_element)
         return;
-    const CellList& cells = m_element->getCells();
-    for (int i = 0; i < cells.size(); ++i)
-        cells.getCellByIndex(i)->addAppearanceParents(m_element, parents);
+    visitCells(m_element->getCells(), [&](const CellInterface& cell) { cell.addAppearanceParents(m_element, parents); });
+}
+
+Err RegenHelper::postRegenCheck(ADocument* doc, const kvo::Set<ElementId>& regenerated) {
+    Err result = Err_Success;
+    if (m_element)
+        visitCells(m_element->getCells(), [&](CellInterface& cell) {
+            if (Err err = cell.postRegenCheck_(doc, regenerated); err && !result)
+                result = err;
+        });
+    return result;
 }
 
 Owner<FailureMessage> RegenHelper::getFailureMessageForCircularChain(const ControlledConstDocAccess&,

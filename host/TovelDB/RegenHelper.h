@@ -42,7 +42,7 @@ public:
     virtual void getMoreIdsToPreRegenUpdate(kvo::Set<ElementId>*) const {}
     // At the end of the run, with the elements that were regenerated.
     virtual void postRegenUpdate(ADocument*, const kvo::Set<ElementId>& /*regenerated*/) {}
-    virtual Err postRegenCheck(ADocument*, const kvo::Set<ElementId>& /*regenerated*/) { return Err_Success; }
+    virtual Err postRegenCheck(ADocument* doc, const kvo::Set<ElementId>& regenerated);  // asks the cells
 
     // ---- Constraints: elements that this one moves without being their parent ------------------------------------
     virtual void getConstrainedElements(Arr<ElementId>*) const {}
