@@ -4,6 +4,7 @@
 #include "TovelDB/ADocument.h"
 
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/DbgWarn.h"
 #include "TovelDB/CellWalk.h"
 #include "TovelDB/AtomType.h"
 #include "TovelDB/Element.h"
@@ -11,6 +12,7 @@
 #include "TovelDB/FailureMessage.h"
 #include "TovelDB/ParamDef.h"
 #include "TovelDB/ParamStorage.h"
+#include "TovelDB/ParamTable.h"
 #include "TovelDB/ParamValueSet.h"
 #include "TovelDB/ParamValues.h"
 #include "TovelDB/ParameterValue.h"
@@ -48,6 +50,19 @@ bool isCategoryParamOf(const Element* element, ElementId paramId) {
     return getCategoryParamsOf(element).contains(paramId);
 }
 
+// The element classes rely on the kind of what they are given to write, and on levels being levels. Why a value without a
+// kind can't be written is theirs to say, and so is everything about a built-in parameter that no library defines.
+bool canWritersTake(const ADocument* doc, ElementId paramId, const ParamStorage& value) {
+    const ParamDef* definition = getParamDef(doc, paramId);
+    if (!value.isFinite())
+        return false;
+    if (value.getStorageType() == StorageTypeEnum::STU_NONE || !definition ||
+        (paramId.getInt() < 0 && !ParamTable::get().isDefined(paramId)))
+        return true;
+    return value.getStorageType() == definition->getStorageType() &&
+           (!asKindOf<const ParamDefLevel>(definition) || definition->isValidValue(doc, value));
+}
+
 }  // namespace
 
 // ---- Readers and writers from outside --------------------------------------------------------------------------
@@ -55,7 +70,8 @@ bool isCategoryParamOf(const Element* element, ElementId paramId) {
 Owner<ParameterValue> Element::getParameterValue(ElementId paramId) const { return getParameterValueImpl(paramId); }
 
 Err Element::setParameterValue(ElementId paramId, const ParameterValue* value) {
-    return value ? setParameterValueImpl(paramId, value) : Err_InvalidInput;
+    return value && canWritersTake(m_document, paramId, value->asStorage()) ? setParameterValueImpl(paramId, value)
+                                                                           : Err_InvalidInput;
 }
 
 bool Element::isParameterModifiable(ElementId paramId) const {
@@ -143,8 +159,9 @@ Err Element::setParameterValueImpl(ElementId paramId, const ParameterValue* valu
         return Err_NotFound;
     const ParamStorage stored = value->asStorage();
     const ParamDef* definition = getParamDef(m_document, paramId);
-    const StorageTypeEnum::Enum type = definition ? definition->getStorageType() : current.getStorageType();
-    if (!definition || stored.getStorageType() != type || !stored.isFinite())
+    if (!definition)
+        A_WARN(AString::format("Parameter %d has no definition and can't be changed", paramId.getInt()));
+    if (!definition || !definition->isValidValue(m_document, stored))
         return Err_InvalidInput;
     if (isHeld && stored == current)
         return Err_Success;

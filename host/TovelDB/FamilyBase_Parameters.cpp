@@ -15,6 +15,7 @@
 #include "TovelDB/FamilyTypeTable.h"
 #include "TovelDB/FormulaHelper.h"
 #include "TovelDB/PEP.h"
+#include "TovelDB/ParamDef.h"
 
 #include <algorithm>
 #include <vector>
@@ -75,12 +76,20 @@ Err FamilyBase::removeUserParam(ElementId paramId) {
     preTouch();
     const Err err = m_oDefaultParams->deleteParam(paramId);
     for (int i = 0; i < m_oTypeTable->size(); ++i)
-        (*m_oTypeTable)[i].m_params.deleteParam(paramId);
+        (*m_oTypeTable)[i].m_params.deleteParam(paramId, false);
     if (err == Err_Success) {
         PEP::replaceInFamElems(this, paramId, ElementId());
         markAtomTouched(AtomType::FamilyParamsChanged);
     }
     return err;
+}
+
+// A parameter whose definition is lost is kept as it is: its value can be read, but not changed.
+static const ParamDef* findDefinition(const FamilyBase& family, ElementId paramId) {
+    const ParamDef* definition = getParamDef(family.getADocument(), paramId);
+    if (!definition && family.getDefaultParams()->lookup(paramId))
+        A_WARN(AString::format("Parameter %d has no definition and can't be changed", paramId.getInt()));
+    return definition;
 }
 
 // Tables that a formula names by a text parameter may still come.
@@ -98,11 +107,26 @@ static bool hasItsSizeTables(const FamilyBase* family, const Expression& express
 
 Err FamilyBase::setExpression(ElementId paramId, const Expression* expression, StdMessage* message) {
     const ADocument* doc = getADocument();
-    if (expression && !hasItsSizeTables(this, *expression))
-        return static_cast<Err>(138);
-    preTouch();
-    if (Err err = m_oDefaultParams->setExpression(paramId, expression, doc, message); err != Err_Success)
+    const ParamDef* definition = findDefinition(*this, paramId);
+    if (!definition)
+        return m_oDefaultParams->lookup(paramId) ? Err_InvalidInput : Err_NotFound;
+    FamilyParams trial = *m_oDefaultParams;
+    if (Err err = trial.setExpression(paramId, expression, doc, message); err != Err_Success)
         return err;
+    if (expression && !hasItsSizeTables(this, *expression)) {
+        if (message)
+            *message = StdMessage(ResourceId("IDS_FORMULA_NO_TABLE", 60207), definition->getName());
+        return Err_LookupTableFailed;
+    }
+    StdMessage reason;
+    const Err err = trial.checkFormulaHasValue(doc, paramId, getId(), &reason);
+    if (err != Err_Success && err != Err_LookupTableFailed) {
+        if (message)
+            *message = reason;
+        return err;
+    }
+    preTouch();
+    m_oDefaultParams->setExpression(paramId, expression, doc);
     for (int i = 0; i < m_oTypeTable->size(); ++i)
         if ((*m_oTypeTable)[i].m_params.setExpression(paramId, expression, doc) != Err_Success)
             A_WARN("A row of the type table refuses a formula that the defaults took");
@@ -111,6 +135,8 @@ Err FamilyBase::setExpression(ElementId paramId, const Expression* expression, S
 }
 
 Err FamilyBase::setParamAndRecalc(ElementId paramId, const ParamStorage& value, StdMessage* message) {
+    if (!findDefinition(*this, paramId))
+        return m_oDefaultParams->lookup(paramId) ? Err_InvalidInput : Err_NotFound;
     preTouch();
     if (Err err = m_oDefaultParams->setParam(paramId, value); err != Err_Success)
         return err;

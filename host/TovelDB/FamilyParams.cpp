@@ -179,7 +179,7 @@ Err FamilyParams::setReportingParam(ElementId id, bool isReporting) {
     return Err_Success;
 }
 
-Err FamilyParams::deleteParam(ElementId id) {
+Err FamilyParams::deleteParam(ElementId id, bool warns) {
     if (!lookup(id))
         return Err_NotFound;
     int numLost = 0;
@@ -190,7 +190,7 @@ Err FamilyParams::deleteParam(ElementId id) {
             ++numLost;
         }
     }
-    if (numLost > 0)
+    if (numLost > 0 && warns)
         A_WARN(AString::format("%d formulas used the deleted parameter %d and went with it", numLost, id.getInt()));
     return deleteParamRaw(id);
 }

@@ -91,7 +91,7 @@ public:
     Err setInstanceParam(ElementId id, bool isInstance);
     Err setReportingParam(ElementId id, bool isReporting);
     // Formulas that used the parameter go with it, with one warning; their values stay.
-    Err deleteParam(ElementId id);
+    Err deleteParam(ElementId id, bool warns = true);
     Err deleteParamRaw(ElementId id);  // the entry only
     void deleteParamsIfPredicated(const kvo::Closure1<ElementId, bool>& shouldDelete);
     template <class T>
@@ -112,6 +112,9 @@ public:
     Err setExpression(ElementId id, const Owner<Expression>& expression, const ADocument* doc = nullptr) {
         return setExpression(id, expression.get(), doc);
     }
+    // Whether the formula of the parameter has a value now, once all that it depends on is up to date: 138 without its size
+    // table, 1 for a division by zero and the like.
+    Err checkFormulaHasValue(const ADocument* doc, ElementId id, ElementId familyId, StdMessage* message) const;
     void clearAllFormulas();
     bool isUsedInFormulas(ElementId id) const;
     bool isParamDeterminedByFormula(const ADocument* doc, ElementId id) const;

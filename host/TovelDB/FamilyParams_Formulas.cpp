@@ -27,6 +27,13 @@ void setMessage(StdMessage* message, const char* resource, int number, const ASt
         *message = StdMessage(ResourceId(resource, number), argument);
 }
 
+void setNoValueMessage(StdMessage* message, Err err, const AString& name) {
+    if (err == Err_LookupTableFailed)
+        setMessage(message, "IDS_FORMULA_NO_TABLE", 60207, name);
+    else
+        setMessage(message, "IDS_FORMULA_NO_VALUE", 60206, name);
+}
+
 // Values come from the set; sizes from the tables of the family.
 class SetValues : public FormulaEvaluateHelper {
 public:
@@ -141,6 +148,19 @@ Err FamilyParams::setExpression(ElementId id, const Expression* expression, cons
     return Err_Success;
 }
 
+Err FamilyParams::checkFormulaHasValue(const ADocument* doc, ElementId id, ElementId familyId, StdMessage* message) const {
+    const Expression* formula = getExpression(id);
+    if (!formula || asKindOf<const FormulaUpgradeHackExpression>(formula))
+        return Err_Success;
+    FamilyParams upToDate = *this;
+    upToDate.updateParamsForFormulas(doc, ElementId(), familyId, nullptr);
+    ParamStorage value;
+    const Err err = formula->evaluate(SetValues(upToDate, doc, familyId), &value);
+    if (err != Err_Success)
+        setNoValueMessage(message, err, getParamName(doc, id));
+    return err;
+}
+
 void FamilyParams::clearAllFormulas() {
     for (int i = 0; i < m_params.size(); ++i)
         m_params[i].m_formula = SharedConst<Expression>();
@@ -185,6 +205,29 @@ struct FamilyParams::FormulaOrder {
     std::vector<int> m_rank;                // inputs first; -1 without formula, INT_MAX inside a cycle
 };
 
+namespace {
+
+// Formulas that only follow a cycle can be evaluated all the same, with the values that its members keep. They are found
+// from the other end: what nobody in the rest needs is no part of a cycle.
+void rankFollowersOfCycles(const std::vector<std::vector<int>>& users, int firstRank, std::vector<int>* rank) {
+    std::vector<int> followers;
+    for (bool isFound = true; isFound;) {
+        isFound = false;
+        for (int i = 0; i < static_cast<int>(rank->size()); ++i) {
+            if ((*rank)[i] != INT_MAX ||
+                std::any_of(users[i].begin(), users[i].end(), [&](int user) { return (*rank)[user] == INT_MAX; }))
+                continue;
+            (*rank)[i] = 0;
+            followers.push_back(i);
+            isFound = true;
+        }
+    }
+    for (size_t i = 0; i < followers.size(); ++i)
+        (*rank)[followers[i]] = firstRank + static_cast<int>(followers.size() - i);
+}
+
+}  // namespace
+
 const FamilyParams::FormulaOrder& FamilyParams::getFormulaOrder() const {
     if (m_formulaOrder)
         return *m_formulaOrder;
@@ -212,7 +255,8 @@ const FamilyParams::FormulaOrder& FamilyParams::getFormulaOrder() const {
     for (int i = num - 1; i >= 0; --i)
         if (order->m_rank[i] == INT_MAX && numOpenInputs[i] == 0)
             ready.push_back(i);
-    for (int rank = 0; !ready.empty(); ++rank) {
+    int rank = 0;
+    for (; !ready.empty(); ++rank) {
         const int next = ready.back();
         ready.pop_back();
         order->m_rank[next] = rank;
@@ -220,6 +264,7 @@ const FamilyParams::FormulaOrder& FamilyParams::getFormulaOrder() const {
             if (--numOpenInputs[user] == 0)
                 ready.push_back(user);
     }
+    rankFollowersOfCycles(order->m_users, rank, &order->m_rank);
     m_formulaOrder = order;
     return *m_formulaOrder;
 }
@@ -258,8 +303,7 @@ Err FamilyParams::updateParamsForFormulas(const ADocument* doc, ElementId change
         if (firstError != Err_Success)
             return;
         firstError = err;
-        setMessage(message, err == Err_LookupTableFailed ? "IDS_FORMULA_NO_TABLE" : "IDS_FORMULA_NO_VALUE",
-                   err == Err_LookupTableFailed ? 60207 : 60206, getParamName(doc, m_params[index].m_id));
+        setNoValueMessage(message, err, getParamName(doc, m_params[index].m_id));
     };
     auto evaluate = [&](int index, ParamStorage* value) {
         ParamStorage result;

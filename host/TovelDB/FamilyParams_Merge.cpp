@@ -41,15 +41,17 @@ private:
 // ---- Merging ---------------------------------------------------------------------------------------------------
 
 void FamilyParams::setOrAddParams(const ADocument*, const FamilyParams& other) {
+    Arr<FamilyParam> absent;
     for (int i = 0; i < other.m_params.size(); ++i) {
         const FamilyParam& param = other.m_params[i];
-        if (FamilyParam* own = find(param.m_id)) {
-            own->m_value = param.m_value;
-            continue;
-        }
-        m_params.append(param);
-        indexChanged();
+        if (setParam(param.m_id, param.m_value) == Err_NotFound)  // a value of another kind is left out
+            absent.append(param);
     }
+    if (absent.empty())
+        return;
+    for (int i = 0; i < absent.size(); ++i)
+        m_params.append(absent[i]);
+    indexChanged();
 }
 
 bool FamilyParams::areParamsSimilar(const FamilyParams& other) const {
@@ -139,7 +141,8 @@ Err FamilyParams::replaceParamImpl(const ADocument* doc, ElementId oldId, Elemen
     if (newId == ElementId() || lookup(newId))
         return Err_AlreadyPresent;
     const ParamDef* definition = getParamDef(doc, newId);
-    if (definition && definition->getStorageType() != param->m_value.getStorageType())
+    const StorageTypeEnum::Enum type = param->m_value.getStorageType();
+    if (definition && type != StorageTypeEnum::STU_NONE && definition->getStorageType() != type)
         return Err_InvalidInput;
     param->m_id = newId;
     const ReplaceParamModifier modifier(oldId, newId);
@@ -235,7 +238,7 @@ void FamilyParams::updateForDeletionAndTouch(ADocument* doc, const kvo::Closure1
         FamilyParam& param = m_params[i];
         const ElementId id = param.m_id;
         if (isGone(id)) {
-            deleteParam(id);
+            deleteParam(id, defaults == nullptr);  // the defaults warn for all sets that follow them
             touch(id);
         } else if (isGone(param.m_value.getElemId())) {
             const FamilyParam* fallback = defaults ? defaults->find(id) : nullptr;

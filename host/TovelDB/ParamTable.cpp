@@ -120,6 +120,7 @@ const ParamDef* ParamTable::getParamDef(ElementId id) const {
     return it == getPlainDefinitions().end() ? nullptr : it->second.get();
 }
 
+bool ParamTable::isDefined(ElementId id) const { return getTables().m_definitions.count(id) > 0; }
 int ParamTable::getNumDefinitions() const { return static_cast<int>(getTables().m_definitions.size()); }
 
 const ParamTable& ParamTable::get() {

@@ -15,9 +15,9 @@ public:
     // A built-in parameter that nobody defined gets a plain definition of its kind.
     const ParamDef* getParamDef(ElementId id) const;
 
-    int getNumDefinitions() const;  // registered ones, without the plain
+    bool isDefined(ElementId id) const;  // by a library, not plain
+    int getNumDefinitions() const;       // of these
     static const ParamTable& get();
-
 };
 
 // The name of a built-in parameter whose definition has none: WINDOW_INSET is called "Window Inset".
