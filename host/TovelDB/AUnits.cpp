@@ -7,6 +7,7 @@
 #include "TovelDB/ADocument.h"
 #include "TovelDB/Expression.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
@@ -212,23 +213,48 @@ AString formatNumber(double value, int decimals, char decimalSymbol) {
     return AString(digits.c_str());
 }
 
-}  // namespace
-
-// The shortest text that reads back as the very same value, in the given unit; empty when there is none.
-AString formatExactly(double value, double factor, double offset, char decimalSymbol) {
+// The shortest digits that read back, times the factor plus the offset, as the very same value; without such digits, as one
+// that counts as equal.
+AString formatExactly(double value, double factor, double offset, char decimalSymbol, bool* isExact = nullptr) {
     const double shown = (value - offset) / factor;
-    for (int digits = 6; digits <= 17; ++digits) {
-        const AString text = AString::format("%.*g", digits, shown);
-        double back = 0.0;
-        if (text.toDouble(&back) && back * factor + offset == value) {
+    const double noise = 1e-12 * std::max(1.0, std::fabs(value));
+    AString text;
+    for (double tolerance : {0.0, noise}) {
+        for (int digits = 6; digits <= 17; ++digits) {
+            text = AString::format("%.*g", digits, shown);
+            double back = 0.0;
+            if (!text.toDouble(&back) || std::fabs(back * factor + offset - value) > tolerance)
+                continue;
+            if (isExact)
+                *isExact = tolerance == 0.0;
             std::string result = text.c_str();
-            for (char& c : result)
-                if (c == '.')
-                    c = decimalSymbol;
-            return AString(result.c_str());
+            std::replace(result.begin(), result.end(), '.', decimalSymbol);
+            return AString(result);
         }
     }
-    return AString();
+    return text;
+}
+
+}  // namespace
+
+AString formatNumberWithUnit(double value, int unitType, const AString& preferredSymbol, char decimalSymbol) {
+    constexpr size_t kShortEnough = 9;
+    AString best;
+    bool isBestExact = false;
+    for (const Symbol& symbol : kSymbols) {
+        if (symbol.m_unitType != unitType)
+            continue;
+        bool isExact = false;
+        const AString digits = formatExactly(value, symbol.m_factor, 0.0, decimalSymbol, &isExact);
+        const AString text = digits + " " + symbol.m_symbol;
+        if (isExact && preferredSymbol == symbol.m_symbol && digits.size() <= kShortEnough)
+            return text;
+        if (best.isEmpty() || (isExact == isBestExact ? text.size() < best.size() : isExact)) {
+            best = text;
+            isBestExact = isExact;
+        }
+    }
+    return best.isEmpty() ? formatExactly(value, 1.0, 0.0, decimalSymbol) : best;
 }
 
 bool scanNumberWithUnit(const char** text, char decimalSymbol, double* value, int* unitType) {
@@ -307,17 +333,18 @@ bool AUnits::scan(int unitType, const AString& text, double* value) const {
     if (*p == '-' || *p == '+')
         p = skipBlanks(p + 1);
 
-    // The type's own symbol first: some, such as C, mean something to this type only.
+    // A bare number has the shown unit. The type's own symbols come first: some, such as C, mean something to it alone.
     const char* own = p;
     double number = 0.0;
     if (scanPlainNumber(&own, static_cast<char>(m_decimalSymbol), &number)) {
-        const char* rest = skipBlanks(own);
-        const size_t length = std::strlen(shown.m_symbol);
-        if (length && std::strncmp(rest, shown.m_symbol, length) == 0 && !*skipBlanks(rest + length))
-            rest += length;
-        if (!*skipBlanks(rest)) {
-            *value = (isNegative ? -number : number) * shown.m_factor + shown.m_offset;
-            return std::isfinite(*value);
+        const AString symbol = AString(own).trimmed();
+        for (const Shown* unit : {&shown, &row.m_metric, &row.m_imperial}) {
+            if (!symbol.isEmpty() && symbol != unit->m_symbol)
+                continue;
+            const double stored = (isNegative ? -number : number) * unit->m_factor + unit->m_offset;
+            if (std::isfinite(stored))
+                *value = stored;
+            return std::isfinite(stored);
         }
     }
     int typedUnit = -1;
@@ -325,8 +352,10 @@ bool AUnits::scan(int unitType, const AString& text, double* value) const {
         return false;
     if (typedUnit < 0 || !getFormulaUnitsOfUnitType(typedUnit).isSameDimension(getFormulaUnitsOfUnitType(unitType)))
         return false;
+    if (!std::isfinite(number))
+        return false;
     *value = isNegative ? -number : number;
-    return std::isfinite(*value);
+    return true;
 }
 
 double AUnits::getDisplayFactor(int unitType) const {
@@ -345,16 +374,6 @@ FormulaUnits getFormulaUnitsOfUnitType(int unitType) {
     std::copy(std::begin(row.m_dimension.m_exponents), std::end(row.m_dimension.m_exponents), units.m_exponents);
     units.m_isAngle = unitType == UnitType::Angle;
     return units;
-}
-
-bool findUnitSymbol(const AString& symbol, double* factor, int* unitType) {
-    const char* p = symbol.c_str();
-    const Symbol* found = scanSymbol(&p);
-    if (!found || *p)
-        return false;
-    *factor = found->m_factor;
-    *unitType = found->m_unitType;
-    return true;
 }
 
 const AUnits* getAUnits(const ADocument* doc) {

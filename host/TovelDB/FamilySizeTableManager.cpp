@@ -22,22 +22,30 @@ A_FIELDS(FamilySizeTableManager, 0, A_F(m_tables))
 
 namespace {
 
-// The factor from a column's numbers to stored units.
-double getColumnFactor(const AString& header, const ADocument* doc, AString* name, int* unitType) {
+struct Column {
+    AString m_name;
+    int m_unitType = UnitType::Number;
+    bool m_hasUnit = false;
+    bool m_isReadable = true;
+    AString m_unit;  // empty: the document's
+};
+
+Column readHeader(const AString& header) {
+    Column column;
     int paramType = 0;
-    double factor = 1.0;
-    int symbolType = -1;
-    parseColumnHeader(header, name, &paramType, unitType, nullptr, false);
-    const std::string text = header.c_str();
-    const size_t open = text.rfind('[');
-    if (paramType == ParamType::None || open == std::string::npos)
-        return 1.0;
-    const size_t blank = text.find(' ', open);
-    const size_t close = text.rfind(']');
-    if (blank != std::string::npos && blank < close &&
-        findUnitSymbol(AString(text.substr(blank, close - blank)).trimmed(), &factor, &symbolType))
-        return factor;
-    return getAUnits(doc)->getDisplayFactor(*unitType);
+    column.m_isReadable =
+        parseColumnHeader(header, &column.m_name, &paramType, &column.m_unitType, &column.m_unit, false) == Err_Success;
+    column.m_hasUnit = paramType != ParamType::None;
+    return column;
+}
+
+// The cell in stored units.
+bool readCell(const Column& column, const AUnits& units, const AString& text, double* value) {
+    if (!column.m_isReadable)
+        return false;
+    if (!column.m_hasUnit)
+        return text.toDouble(value);
+    return units.scan(column.m_unitType, text + " " + column.m_unit, value) || units.scan(column.m_unitType, text, value);
 }
 
 }  // namespace
@@ -105,29 +113,31 @@ bool FamilySizeTableManager::importSizeTable(ADocument* doc, const AString& path
     }
     FamilySizeTable table;
     table.m_name = FileUtil::Split(path).name;
-    std::vector<double> factors;
+    auto reportBad = [&](int row, int column, const char* what) {
+        if (info.m_numBadCells++ > 0)
+            return;
+        info.m_row = row + 1;
+        info.m_column = column + 1;
+        info.m_message = AString::format("%s: row %d, column %d holds %s", path.c_str(), info.m_row, info.m_column, what);
+    };
+    std::vector<Column> columns(1);
     for (int column = 1; column < rows[0].size(); ++column) {
-        AString name;
-        int unitType = UnitType::Number;
-        factors.push_back(getColumnFactor(rows[0][column], doc, &name, &unitType));
-        table.m_columns.append(name);
-        table.m_unitTypes.append(unitType);
+        columns.push_back(readHeader(rows[0][column]));
+        table.m_columns.append(columns.back().m_name);
+        table.m_unitTypes.append(columns.back().m_unitType);
+        if (!columns.back().m_isReadable)
+            reportBad(0, column, "an unknown kind or unit");
     }
+    const AUnits& units = *getAUnits(doc);
     for (int row = 1; row < rows.size(); ++row) {
         table.m_rowNames.append(rows[row][0]);
         for (int column = 1; column < rows[0].size(); ++column) {
             double value = std::numeric_limits<double>::quiet_NaN();
             const bool isThere = column < rows[row].size();
-            if (isThere && rows[row][column].trimmed().toDouble(&value)) {
-                table.m_cells.append(value * factors[column - 1]);
-                continue;
-            }
-            table.m_cells.append(std::numeric_limits<double>::quiet_NaN());
-            if (info.m_numBadCells++ > 0)
-                continue;
-            info.m_row = row + 1;
-            info.m_column = column + 1;
-            info.m_message = AString::format("%s: row %d, column %d holds no number", path.c_str(), info.m_row, info.m_column);
+            if ((!isThere || !readCell(columns[column], units, rows[row][column].trimmed(), &value)) &&
+                columns[column].m_isReadable)
+                reportBad(row, column, "no number");
+            table.m_cells.append(value);
         }
     }
     removeSizeTable(table.m_name);

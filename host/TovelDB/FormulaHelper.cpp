@@ -20,6 +20,7 @@
 namespace {
 
 constexpr int kMaxDepth = 200;
+constexpr int kMaxOperators = 1000;
 
 struct FunctionRow {
     FormulaFunction::Enum m_function;
@@ -132,7 +133,7 @@ private:
                 return false;
             m_p += std::strlen(row.m_text);
             *op = row.m_operator;
-            return true;
+            return ++m_numOperators <= kMaxOperators;
         }
         return false;
     }
@@ -321,6 +322,7 @@ private:
     StdMessage* m_message;
     int m_depth = 0;
     int m_numCalls = 0;
+    int m_numOperators = 0;
 };
 
 // A bare number that stands where a length or an angle is needed has the document's unit, as in any input field.
@@ -329,78 +331,106 @@ bool isBareNumber(const Expression* expression) {
     return number && number->getUnitType() == UnitType::Number;
 }
 
-class BareNumberModifier : public FormulaModifier {
+// Gives such numbers their units, from what stands beside them and from what the whole is expected to be.
+class UnitGiver {
 public:
-    BareNumberModifier(const FormulaParseHelper& helper, const AUnits& units) : m_helper(helper), m_units(units) {}
+    UnitGiver(const FormulaParseHelper& helper, const AUnits& units) : m_helper(helper), m_units(units) {}
 
-    Owner<Expression> modify(const Expression* node) const override {
+    Owner<Expression> give(const Expression* node, const FormulaUnits* expected) const {
+        if (auto* number = asKindOf<const NumberConstantExpression>(node))
+            return giveToNumber(*number, expected);
+        if (auto* unary = asKindOf<const UnaryOperatorExpression>(node))
+            return Owner<Expression>(new UnaryOperatorExpression(give(unary->getSubexpression(0), expected)));
         if (auto* binary = asKindOf<const BinaryOperatorExpression>(node))
-            return modifyBinary(*binary);
-        auto* function = asKindOf<const FunctionExpression>(node);
-        if (!function)
-            return Owner<Expression>();
-        switch (function->getFunction()) {
-            case FormulaFunction::If: return modifyBranches(*function);
-            case FormulaFunction::Sin:
-            case FormulaFunction::Cos:
-            case FormulaFunction::Tan: {
-                if (!isBareNumber(function->getSubexpression(0)))
-                    return Owner<Expression>();
-                OwnerArr<Expression> arguments;
-                arguments.append(giveUnit(function->getSubexpression(0), FormulaUnits::angle()));
-                return Owner<Expression>(new FunctionExpression(function->getFunction(), arguments));
-            }
-            default: return Owner<Expression>();
-        }
-    }
-
-    // The number with the unit that the value beside it has; null when it has none, or one without a plain unit.
-    Owner<Expression> giveUnit(const Expression* number, const Expression* beside) const {
-        FormulaUnits units;
-        if (!computeFormulaUnits(m_helper, *beside, &units))
-            return Owner<Expression>();
-        return giveUnit(number, units);
-    }
-    Owner<Expression> giveUnit(const Expression* number, const FormulaUnits& units) const {
-        for (int unitType : {int(UnitType::Length), int(UnitType::Area), int(UnitType::Volume), int(UnitType::Angle)}) {
-            const FormulaUnits candidate = getFormulaUnitsOfUnitType(unitType);
-            if (candidate.isSameDimension(units) && candidate.m_isAngle == units.m_isAngle) {
-                const double value = static_cast<const NumberConstantExpression*>(number)->getValue();
-                return Owner<Expression>(
-                    new NumberConstantExpression(unitType, value * m_units.getDisplayFactor(unitType)));
-            }
-        }
-        return Owner<Expression>();
+            return giveToBinary(*binary, expected);
+        if (auto* function = asKindOf<const FunctionExpression>(node))
+            return giveToFunction(*function, expected);
+        return node->clone();
     }
 
 private:
-    Owner<Expression> modifyBinary(const BinaryOperatorExpression& binary) const {
-        const FormulaOperator::Enum op = binary.getOperator();
-        if (op == FormulaOperator::Multiply || op == FormulaOperator::Divide || op == FormulaOperator::Power)
-            return Owner<Expression>();
-        const bool isLeft = isBareNumber(binary.getLeft());
-        if (isLeft == isBareNumber(binary.getRight()))
-            return Owner<Expression>();
-        const Expression* other = isLeft ? binary.getRight() : binary.getLeft();
-        Owner<Expression> number = giveUnit(isLeft ? binary.getLeft() : binary.getRight(), other);
-        if (!number)
-            return Owner<Expression>();
-        Owner<Expression> rest = other->clone(this);
-        return Owner<Expression>(isLeft ? new BinaryOperatorExpression(op, std::move(number), std::move(rest))
-                                        : new BinaryOperatorExpression(op, std::move(rest), std::move(number)));
+    // Whether nothing in it says what its unit is.
+    static bool isOpen(const Expression* node) {
+        if (asKindOf<const NumberConstantExpression>(node))
+            return isBareNumber(node);
+        if (auto* unary = asKindOf<const UnaryOperatorExpression>(node))
+            return isOpen(unary->getSubexpression(0));
+        if (auto* binary = asKindOf<const BinaryOperatorExpression>(node))
+            return binary->getOperator() < FormulaOperator::Power && isOpen(binary->getLeft()) && isOpen(binary->getRight());
+        auto* function = asKindOf<const FunctionExpression>(node);
+        if (!function)
+            return false;
+        switch (function->getFunction()) {
+            case FormulaFunction::Abs: return isOpen(function->getSubexpression(0));
+            case FormulaFunction::If: return isOpen(function->getSubexpression(1)) && isOpen(function->getSubexpression(2));
+            case FormulaFunction::SizeLookup: return isOpen(function->getSubexpression(2));
+            default: return false;
+        }
     }
 
-    Owner<Expression> modifyBranches(const FunctionExpression& function) const {
-        const int bare = isBareNumber(function.getSubexpression(1)) ? 1 : 2;
-        if (!isBareNumber(function.getSubexpression(bare)) || isBareNumber(function.getSubexpression(3 - bare)))
-            return Owner<Expression>();
-        Owner<Expression> number = giveUnit(function.getSubexpression(bare), function.getSubexpression(3 - bare));
-        if (!number)
-            return Owner<Expression>();
+    Owner<Expression> giveToNumber(const NumberConstantExpression& number, const FormulaUnits* expected) const {
+        if (isBareNumber(&number) && expected) {
+            for (int unitType : {UnitType::Length, UnitType::Area, UnitType::Volume, UnitType::Angle,
+                                 UnitType::ElectricalCurrent, UnitType::ElectricalPotential, UnitType::ElectricalPower,
+                                 UnitType::PipeFlow, UnitType::PipeFriction, UnitType::PipeVelocity}) {
+                const FormulaUnits candidate = getFormulaUnitsOfUnitType(unitType);
+                if (candidate.isSameDimension(*expected) && candidate.m_isAngle == expected->m_isAngle)
+                    return Owner<Expression>(new NumberConstantExpression(
+                        unitType, number.getValue() * m_units.getDisplayFactor(unitType)));
+            }
+        }
+        return number.clone();
+    }
+
+    // Two that must have the same unit: the one that says which decides for the other.
+    void giveToPair(const Expression* first, const Expression* second, const FormulaUnits* expected,
+                    Owner<Expression>* newFirst, Owner<Expression>* newSecond) const {
+        FormulaUnits units;
+        if (!isOpen(first)) {
+            *newFirst = give(first, expected);
+            *newSecond = give(second, computeFormulaUnits(m_helper, **newFirst, &units) ? &units : expected);
+        } else {
+            *newSecond = give(second, expected);
+            const bool isKnown = !isOpen(second) && computeFormulaUnits(m_helper, **newSecond, &units);
+            *newFirst = give(first, isKnown ? &units : expected);
+        }
+    }
+
+    Owner<Expression> giveToBinary(const BinaryOperatorExpression& binary, const FormulaUnits* expected) const {
+        const FormulaOperator::Enum op = binary.getOperator();
+        Owner<Expression> left, right;
+        if (op == FormulaOperator::Multiply || op == FormulaOperator::Divide || op == FormulaOperator::Power) {
+            left = give(binary.getLeft(), isOpen(&binary) ? expected : nullptr);  // 100 * 2 is twice a length of 100
+            right = give(binary.getRight(), nullptr);
+        } else {
+            giveToPair(binary.getLeft(), binary.getRight(), op < FormulaOperator::Equal ? expected : nullptr, &left, &right);
+        }
+        return Owner<Expression>(new BinaryOperatorExpression(op, std::move(left), std::move(right)));
+    }
+
+    Owner<Expression> giveToFunction(const FunctionExpression& function, const FormulaUnits* expected) const {
+        const FormulaUnits angle = FormulaUnits::angle();
         OwnerArr<Expression> arguments;
-        for (int i = 0; i < 3; ++i)
-            arguments.append(i == bare ? std::move(number) : function.getSubexpression(i)->clone(this));
-        return Owner<Expression>(new FunctionExpression(FormulaFunction::If, arguments));
+        for (int i = 0; i < function.getNumSubexpressions(); ++i) {
+            const FormulaUnits* expectedHere = nullptr;
+            switch (function.getFunction()) {
+                case FormulaFunction::Abs: expectedHere = expected; break;
+                case FormulaFunction::SizeLookup: expectedHere = i == 2 ? expected : nullptr; break;
+                case FormulaFunction::Sin:
+                case FormulaFunction::Cos:
+                case FormulaFunction::Tan: expectedHere = &angle; break;
+                default: break;
+            }
+            if (function.getFunction() == FormulaFunction::If && i == 1) {
+                Owner<Expression> yes, no;
+                giveToPair(function.getSubexpression(1), function.getSubexpression(2), expected, &yes, &no);
+                arguments.append(std::move(yes));
+                arguments.append(std::move(no));
+                break;
+            }
+            arguments.append(give(function.getSubexpression(i), expectedHere));
+        }
+        return Owner<Expression>(new FunctionExpression(function.getFunction(), arguments));
     }
 
     const FormulaParseHelper& m_helper;
@@ -431,11 +461,7 @@ bool parseExpression(const FormulaParseHelper& helper, const AUnits* units, cons
     Owner<Expression> parsed;
     if (!Parser(helper, used, text, message).parse(&parsed))
         return false;
-    const BareNumberModifier addUnits(helper, used);
-    Owner<Expression> withUnits = parsed->clone(&addUnits);
-    if (isBareNumber(withUnits.get()))
-        if (Owner<Expression> number = addUnits.giveUnit(withUnits.get(), expected))
-            withUnits = std::move(number);
+    Owner<Expression> withUnits = UnitGiver(helper, used).give(parsed.get(), &expected);
     FormulaUnits result;
     if (!computeFormulaUnits(helper, *withUnits, &result, message))
         return false;
@@ -631,34 +657,12 @@ private:
     }
 
     bool writeNumber(const NumberConstantExpression& number, int level) {
-        const int unitType = number.getUnitType();
         const char decimalSymbol = m_numCalls > 0 || m_units.getDecimalSymbol() != ',' ? '.' : ',';
-        const char* symbol = "";
-        double value = number.getValue();
-        AString digits;
-        double factor = 1.0;
-        int symbolType = -1;
-        if (unitType != UnitType::Number) {
-            symbol = m_units.getDisplaySymbol(unitType);
-            if (findUnitSymbol(symbol, &factor, &symbolType) && symbolType == unitType)
-                digits = formatExactly(std::fabs(value), factor, 0.0, decimalSymbol);
-            if (digits.isEmpty()) {  // the stored unit always reads back exactly
-                symbol = unitType == UnitType::Length   ? "ft"
-                         : unitType == UnitType::Area   ? "ft2"
-                         : unitType == UnitType::Volume ? "ft3"
-                         : unitType == UnitType::Angle  ? "rad"
-                                                        : symbol;
-                factor = 1.0;
-                findUnitSymbol(symbol, &factor, &symbolType);
-            }
-        }
-        if (digits.isEmpty())
-            digits = formatExactly(std::fabs(value), factor, 0.0, decimalSymbol);
-        if (digits.isEmpty())
-            digits = AString::format("%.17g", std::fabs(value) / factor);
-        const bool isNegative = std::signbit(value);
+        const bool isNegative = std::signbit(number.getValue());
+        const AString text = formatNumberWithUnit(std::fabs(number.getValue()), number.getUnitType(),
+                                                  m_units.getDisplaySymbol(number.getUnitType()), decimalSymbol);
         return inParentheses(isNegative && level > 3, [&] {
-            m_text = m_text + (isNegative ? "-" : "") + digits + (*symbol ? " " : "") + symbol;
+            m_text = m_text + (isNegative ? "-" : "") + text;
             return true;
         });
     }

@@ -204,60 +204,78 @@ bool ParamDefString::getFormulaUnits(FormulaUnits* units) const {
 
 // ---- Elements --------------------------------------------------------------------------------------------------
 
+namespace {
+
+AString getElementName(const ADocument* doc, ElementId id) {
+    const Element* element = doc ? doc->getElement(id) : nullptr;
+    AString name;
+    return element ? element->getName(&name) : name;
+}
+
+ElementId findFirstNamed(const ADocument* doc, const kvo::Set<ElementId>& candidates, const AString& name) {
+    for (ElementId id : candidates)
+        if (getElementName(doc, id) == name)
+            return id;
+    return ElementId();
+}
+
+}  // namespace
+
+// A name that does not say which element is meant is followed by the id: "Oak [123]".
 bool ParamDefElementId::formatStringImpl(const ADocument* doc, const ParamStorage& value, AString* text,
                                          const FormatOptions&, const FormatIntent&) const {
     const ElementId id = value.getElemId();
-    const Element* element = doc ? doc->getElement(id) : nullptr;
-    AString name;
+    const AString name = getElementName(doc, id);
+    kvo::Set<ElementId> candidates;
     if (id == ElementId())
         *text = AString();
-    else if (element && !element->getName(&name).isEmpty())
+    else if (name.isEmpty())
+        *text = AString::format("%d", id.getInt());
+    else if (listCandidates(doc, &candidates) && findFirstNamed(doc, candidates, name) == id)
         *text = name;
     else
-        *text = AString::format("%d", id.getInt());
+        *text = name + AString::format(" [%d]", id.getInt());
     return true;
 }
 
 bool ParamDefElementId::scanStringImpl(ADocument* doc, const AString& text, ParamStorage* value, AString*,
                                        const FormatOptions&) const {
-    if (text.isEmpty()) {
-        *value = ParamStorage(ElementId());
-        return true;
-    }
     kvo::Set<ElementId> candidates;
-    if (listCandidates(doc, &candidates)) {
-        for (ElementId id : candidates) {
-            AString name;
-            const Element* element = doc->getElement(id);
-            if (element && element->getName(&name) == text) {
-                *value = ParamStorage(id);
-                return true;
-            }
-        }
-        return false;
+    ElementId id;
+    if (!text.isEmpty() && listCandidates(doc, &candidates))
+        id = findFirstNamed(doc, candidates, text);
+    if (!text.isEmpty() && id == ElementId()) {
+        const std::string shown = text.c_str();
+        const size_t open = shown.rfind('[');
+        const bool hasName = open != std::string::npos && shown.back() == ']';
+        int number = 0;
+        if (!AString(hasName ? shown.substr(open + 1, shown.size() - open - 2) : shown).toInt(&number))
+            return false;
+        id = ElementId(number);
+        if (hasName && shown.substr(0, open) != (getElementName(doc, id) + " ").c_str())
+            return false;
     }
-    double number = 0.0;
-    if (!text.toDouble(&number) || number != std::floor(number) || std::fabs(number) > INT_MAX)
-        return false;
-    *value = ParamStorage(ElementId(static_cast<int>(number)));
+    *value = ParamStorage(id);
     return true;
 }
 
 namespace {
 
-template <class T>
-bool listElements(const ADocument* doc, kvo::Set<ElementId>* ids) {
-    if (!doc)
+bool listElements(const ADocument* doc, const ARuntimeClass* elementClass, kvo::Set<ElementId>* ids) {
+    if (!doc || !elementClass)
         return false;
-    for (ElemIter it(*doc, T::s_GetARunTimeClass()); !it.isDone(); it.increment())
+    for (ElemIter it(*doc, elementClass); !it.isDone(); it.increment())
         ids->insert(it.elementId());
     return true;
 }
 
+// Levels and planes stand in a library above this one: they are known by their class name.
+const ARuntimeClass* findDatumClass(const char* name) { return ARuntimeClass::findClassByPersistentName(name); }
+
 }  // namespace
 
 bool ParamDefMaterialBrowse::listCandidates(const ADocument* doc, kvo::Set<ElementId>* ids) const {
-    return listElements<MaterialElem>(doc, ids);
+    return listElements(doc, MaterialElem::s_GetARunTimeClass(), ids);
 }
 
 bool ParamDefMaterialBrowse::isValidValueImpl(const ADocument* doc, const ParamStorage& value) const {
@@ -268,11 +286,10 @@ bool ParamDefMaterialBrowse::isValidValueImpl(const ADocument* doc, const ParamS
 
 namespace {
 
-// Levels stand in a library above this one: they are known by their class name.
 bool isLevel(const Element* element) {
     static const ARuntimeClass* s_levelClass = nullptr;
     if (!s_levelClass)
-        s_levelClass = ARuntimeClass::findClassByPersistentName("Level");
+        s_levelClass = findDatumClass("Level");
     return element && s_levelClass && element->isKindOf(s_levelClass);
 }
 
@@ -304,18 +321,27 @@ bool ParamDefLevel::scanStringImpl(ADocument* doc, const AString& text, ParamSto
 }
 
 bool ParamDefLevel::listCandidates(const ADocument* doc, kvo::Set<ElementId>* ids) const {
-    const ARuntimeClass* levelClass = ARuntimeClass::findClassByPersistentName("Level");
-    if (!doc || !levelClass)
-        return false;
-    for (ElemIter it(*doc, levelClass); !it.isDone(); it.increment())
-        ids->insert(it.elementId());
-    return true;
+    return listElements(doc, findDatumClass("Level"), ids);
+}
+
+bool ParamDefLevelsAndNamedRefPlanes::listCandidates(const ADocument* doc, kvo::Set<ElementId>* ids) const {
+    return listElements(doc, findDatumClass("Level"), ids) && listElements(doc, findDatumClass("RefPlaneBase"), ids);
 }
 
 bool ParamDefLevel::isValidValueImpl(const ADocument* doc, const ParamStorage& value) const {
     if (value.getElemId() == ElementId())
         return m_hasNoneChoice;
     return doc && isLevel(doc->getElement(value.getElemId()));
+}
+
+// ---- Types -----------------------------------------------------------------------------------------------------
+
+bool ParamDefElemType::listCandidates(const ADocument* doc, kvo::Set<ElementId>* ids) const {
+    if (!listElements(doc, ElementType::s_GetARunTimeClass(), ids))
+        return false;
+    if (m_categoryId.isValid())
+        std::erase_if(*ids, [&](ElementId id) { return doc->getElement(id)->getCategoryId() != m_categoryId; });
+    return true;
 }
 
 // ---- Family types ----------------------------------------------------------------------------------------------

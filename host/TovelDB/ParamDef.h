@@ -200,7 +200,7 @@ public:
     explicit ParamDefElementId(ElementId id = ElementId()) : ParamDef(id) {}
 
 protected:
-    // An element is shown by its name, and read by its id.
+    // An element is shown by its name, where that says which one is meant; its id can be typed too.
     bool formatStringImpl(const ADocument* doc, const ParamStorage& value, AString* text, const FormatOptions& options,
                           const FormatIntent& intent) const override;
     bool scanStringImpl(ADocument* doc, const AString& text, ParamStorage* value, AString* error,
@@ -253,6 +253,9 @@ class ParamDefLevelsAndNamedRefPlanes : public ParamDefElementId {
     A_CLASS(ParamDefLevelsAndNamedRefPlanes)
 public:
     explicit ParamDefLevelsAndNamedRefPlanes(ElementId id = ElementId()) : ParamDefElementId(id) {}
+
+protected:
+    bool listCandidates(const ADocument* doc, kvo::Set<ElementId>* ids) const override;
 };
 
 // A type of any class, optionally of one category.
@@ -262,6 +265,9 @@ public:
     explicit ParamDefElemType(ElementId id = ElementId(), ElementId categoryId = ElementId())
         : ParamDefElementId(id), m_categoryId(categoryId) {}
     ElementId getCategoryId() const { return m_categoryId; }
+
+protected:
+    bool listCandidates(const ADocument* doc, kvo::Set<ElementId>* ids) const override;
 
 private:
     ElementId m_categoryId;

@@ -104,7 +104,10 @@ Err paramTypeToParamDef(const ParamTypeSpec& type, Owner<ParamDef>* definition) 
         case ParamType::FamilyType: made = new ParamDefFamType(ElementId(), ElementId(type.m_detail)); break;
         default: return Err_InvalidInput;
     }
-    *definition = Owner<ParamDef>(made);
+    Owner<ParamDef> owned(made);
+    if (paramDefToParamType(made) != type)  // words that mean nothing for this kind
+        return Err_InvalidInput;
+    *definition = std::move(owned);
     return Err_Success;
 }
 
@@ -115,7 +118,7 @@ bool paramTypeSpecsAreStrictlyCompatible(const ParamDef* a, const ParamDef* b) {
 
 bool isParamTypeForUserParams(const ParamTypeSpec& type) { return type != invalidParamTypeSpec; }
 
-Err parseColumnHeader(const AString& header, AString* name, int* paramType, int* unitType, int* displayUnit, bool) {
+Err parseColumnHeader(const AString& header, AString* name, int* paramType, int* unitType, AString* displayUnit, bool) {
     const std::string text = header.c_str();
     const size_t open = text.rfind('[');
     const size_t close = text.rfind(']');
@@ -131,7 +134,7 @@ Err parseColumnHeader(const AString& header, AString* name, int* paramType, int*
     *paramType = ParamType::None;
     *unitType = UnitType::Number;
     if (displayUnit)
-        *displayUnit = -1;
+        *displayUnit = AString();
     if (!hasBracket)
         return Err_Success;
 
@@ -145,14 +148,11 @@ Err parseColumnHeader(const AString& header, AString* name, int* paramType, int*
         *paramType = row.m_kind;
         if (row.m_unitType >= 0)
             *unitType = row.m_unitType;
-        double factor = 1.0;
-        int typeOfUnit = -1;
-        if (unit.isEmpty())
-            return Err_Success;
-        if (!findUnitSymbol(unit, &factor, &typeOfUnit) || typeOfUnit != row.m_unitType)
+        double one = 0.0;
+        if (!unit.isEmpty() && (row.m_unitType < 0 || !AUnits().scan(row.m_unitType, "1 " + unit, &one)))
             return Err_Failure;
         if (displayUnit)
-            *displayUnit = typeOfUnit;
+            *displayUnit = unit;
         return Err_Success;
     }
     return Err_Failure;

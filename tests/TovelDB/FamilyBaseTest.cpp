@@ -1,6 +1,7 @@
 // A family document as its owner family sees it: members, parameters, types, bindings. Plain elements stand in for planes
 // and solids.
 #include "Ostrel/ReportSinks.h"
+#include "Ostrel/StdMessage.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/AtomType.h"
 #include "TovelDB/BuiltInIds.h"
@@ -18,6 +19,7 @@
 #include "TovelDB/ParamDef.h"
 #include "TovelDB/ParamElem.h"
 #include "TovelDB/ParamValues.h"
+#include "TovelDB/SqlDatabase.h"
 #include "TovelDB/StyleElements.h"
 #include "TovelDB/StyleSettings.h"
 #include "TovelDB/Transaction.h"
@@ -60,12 +62,12 @@ protected:
         EXPECT_EQ(Err_Success, m_family->addUserParam(id, ParamStorage(value)));
         return id;
     }
-    Err setFormula(ElementId id, const char* text) {
+    Err setFormula(ElementId id, const char* text, StdMessage* message = nullptr) {
         Owner<Expression> expression;
         const FamilyFormulaParseHelper helper(&m_doc, *m_family->getDefaultParams());
         if (!parseExpression(helper, getAUnits(&m_doc), text, FormulaUnits::length(), &expression))
             return Err_Failure;
-        return m_family->setExpression(id, expression.get());
+        return m_family->setExpression(id, expression.get(), message);
     }
     double get(ElementId id) {
         ParamStorage value;
@@ -325,6 +327,84 @@ TEST_F(FamilyDocuments, AFileWhoseMembersDisagreeWithTheFamilyIsPutRight) {
     ParamStorage value;
     EXPECT_EQ(Err_Success, family->getDefaultParams()->getParam(opened.document.get(), width, &value));
     EXPECT_EQ(ParamStorage(600.0 * kMm), value);
+}
+
+TEST_F(FamilyDocuments, AFormulaThatCannotBeEvaluatedIsRefusedAndTheOldOneStays) {
+    Transaction transaction({"Test", __LINE__}, &m_doc, AString("Make"));
+    const ElementId width = addLength("Width", 600.0 * kMm);
+    const ElementId gap = addLength("Gap", 0.0);
+    const ElementId depth = addLength("Depth", 0.0);
+    ASSERT_EQ(Err_Success, setFormula(depth, "Width / 2"));
+    const Expression* old = m_family->getDefaultParams()->getExpression(depth);
+    struct Case {
+        const char* m_text;
+        Err m_err;
+    };
+    for (const Case& test : {Case{"Width * Width / Gap", Err_Failure}, Case{"Depth + Width", Err_InvalidInput},
+                             Case{"size_lookup(\"None\", \"Wall\", 1 mm, Width)", Err_LookupTableFailed}}) {
+        StdMessage message;
+        EXPECT_EQ(test.m_err, setFormula(depth, test.m_text, &message)) << test.m_text;
+        EXPECT_FALSE(message.isEmpty()) << test.m_text;
+        EXPECT_EQ(old, m_family->getDefaultParams()->getExpression(depth)) << test.m_text;
+    }
+    const ParameterExpression lost(ElementId(99999));
+    EXPECT_EQ(Err_InvalidInput, m_family->setExpression(depth, &lost));
+    // What counts is whether there is a value now, with all inputs up to date.
+    ASSERT_EQ(Err_Success, setFormula(gap, "Width - 100 mm"));
+    EXPECT_EQ(Err_Success, setFormula(depth, "Width * Width / Gap"));
+    EXPECT_EQ(Err_Success, transaction.commit());
+}
+
+TEST_F(FamilyDocuments, AFileWithBrokenParametersKeepsThemAll) {
+    ElementId a, b, c, lost, twin;
+    {
+        Transaction transaction({"Test", __LINE__}, &m_doc, AString("Make"));
+        a = addLength("A", 1.0);
+        b = addLength("B", 0.0);
+        c = addLength("C", 0.0);
+        lost = addLength("Lost", 7.0);
+        twin = addLength("Twin", 8.0);
+        ASSERT_EQ(Err_Success, setFormula(b, "A * 2"));
+        ASSERT_EQ(Err_Success, setFormula(c, "B + 1 ft"));
+        EXPECT_EQ(Err_Success, m_family->recalcFormulas(nullptr, nullptr, true));
+        ASSERT_EQ(Err_Success, transaction.commit());
+    }
+    const std::string path = testing::TempDir() + "BrokenParameters.doc";
+    ASSERT_EQ(Err_Success, DocumentFile::saveAs(&m_doc, path));
+    auto replace = [&](const AString& from, const AString& to) {
+        SqlDatabase file(path, SqlDatabase::OpenExisting);
+        SqlStatement(file, "UPDATE elements SET fields = replace(fields, ?, ?)").run(from.c_str(), to.c_str());
+    };
+    replace(AString::format("\"m_paramId\":%d", a.getInt()), AString::format("\"m_paramId\":%d", b.getInt()));  // B = B * 2
+    replace("\"m_double\":3", "\"m_double\":30");
+    replace("\"m_name\":\"Twin\"", "\"m_name\":\"A\"");
+    SqlDatabase(path, SqlDatabase::OpenExisting).exec(AString::format("DELETE FROM elements WHERE id = %d", lost.getInt()).c_str());
+
+    const DocumentFile::OpenResult opened = DocumentFile::open(path);
+    std::remove(path.c_str());
+    ASSERT_TRUE(opened.document) << opened.message;
+    EXPECT_TRUE(claimReport("1 family members did not agree"));
+    EXPECT_TRUE(claimReport("parameter of family '' 'A'"));
+    ADocument* doc = opened.document.get();
+    FamilyBase* family = doc->getOwnerFamilyBase();
+    const FamilyParams& params = *family->getDefaultParams();
+    EXPECT_EQ(a, params.lookup_(doc, "A"));
+    EXPECT_TRUE(params.lookup(twin));
+
+    Transaction transaction({"Test", __LINE__}, doc, AString("Recalculate"));
+    EXPECT_NE(Err_Success, family->recalcFormulas(nullptr, nullptr, true));
+    EXPECT_EQ(Err_InvalidInput, family->setParamAndRecalc(lost, ParamStorage(1.0)));
+    EXPECT_TRUE(claimReport("has no definition"));
+    EXPECT_TRUE(params.getExpression(b));
+    struct Kept {
+        ElementId m_id;
+        double m_value;
+    };
+    for (const Kept& kept : {Kept{a, 1.0}, Kept{b, 2.0}, Kept{c, 3.0}, Kept{lost, 7.0}, Kept{twin, 8.0}}) {
+        ParamStorage value;
+        EXPECT_EQ(Err_Success, params.getParam(doc, kept.m_id, &value));
+        EXPECT_EQ(ParamStorage(kept.m_value), value);
+    }
 }
 
 }  // namespace

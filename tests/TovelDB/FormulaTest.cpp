@@ -15,7 +15,7 @@ namespace {
 
 constexpr ElementId A{-9200001}, B{-9200002}, C{-9200003}, D{-9200004};
 constexpr ElementId Width{-9200005}, Depth{-9200006}, Count{-9200007}, IsOpen{-9200008}, Mark{-9200009}, Tilt{-9200010};
-constexpr ElementId OddName{-9200011}, Size{-9200012};
+constexpr ElementId OddName{-9200011}, Size{-9200012}, Heat{-9200013}, Flow{-9200014};
 
 Err defineParams(ParamTable* table) {
     auto add = [table](ParamDef* definition, const char* name) {
@@ -34,6 +34,8 @@ Err defineParams(ParamTable* table) {
     add(new ParamDefValue(Tilt, UnitType::Angle), "Tilt");
     add(new ParamDefValue(OddName, UnitType::Length), "Width - [clear]");
     add(new ParamDefValue(Size, UnitType::Area), "Size");
+    add(new ParamDefValue(Heat, UnitType::Temperature), "Heat");
+    add(new ParamDefValue(Flow, UnitType::PipeFlow), "Flow");
     return Err_Success;
 }
 const ParamTableInit s_definitions(defineParams);
@@ -43,7 +45,7 @@ constexpr double kMm = 1.0 / 304.8;
 class Formulas : public testing::Test {
 protected:
     Formulas() {
-        for (ElementId id : {A, B, C, D, Width, Depth, Tilt, OddName, Size})
+        for (ElementId id : {A, B, C, D, Width, Depth, Tilt, OddName, Size, Heat, Flow})
             m_params.addParam(nullptr, id, ParamStorage(0.0));
         m_params.addParam(nullptr, Count, ParamStorage(0));
         m_params.addParam(nullptr, IsOpen, ParamStorage(0));
@@ -128,6 +130,10 @@ TEST_F(Formulas, GiveTheirValuesInStoredUnits) {
         {Depth, "Width / 3", 200.0 * kMm},
         {Depth, "Width + 100", 700.0 * kMm},
         {Depth, "100 mm + 1 m", 1100.0 * kMm},
+        {Depth, "(100 + 200) * 2 + Width + 5", 1205.0 * kMm},
+        {Depth, "if(Is Open, 10, 20 + 1)", 21.0 * kMm},
+        {Heat, "4 K + 1 K", 5.0},
+        {Flow, "12.7 GPM", 12.7 * 231.0 / 1728.0 / 60.0},
         {Depth, "2' 6\"", 2.5},
         {Depth, "Size / Width", 10.0},
         {Depth, "sqrt(Width * Width)", 600.0 * kMm},
@@ -141,7 +147,7 @@ TEST_F(Formulas, GiveTheirValuesInStoredUnits) {
     };
     for (const Case& test : cases) {
         SCOPED_TRACE(test.m_text);
-        for (ElementId id : {A, Depth, Size, Tilt, Count, IsOpen, Mark})
+        for (ElementId id : {A, Depth, Size, Tilt, Count, IsOpen, Mark, Heat, Flow})
             m_params.setExpression(id, nullptr);
         m_params.setParam(Width, ParamStorage(600.0 * kMm));
         m_params.setParam(OddName, ParamStorage(25.0 * kMm));
@@ -196,6 +202,7 @@ TEST(Units, ShownTextReadsBack) {
         {UnitSystem::Imperial, UnitType::Length, "304.8 mm", 1.0, "1 ft"},
         {UnitSystem::Metric, UnitType::Angle, "180", std::acos(-1.0), "180 deg"},
         {UnitSystem::Metric, UnitType::Temperature, "20 C", 293.15, "20 C"},
+        {UnitSystem::Metric, UnitType::Temperature, "68 F", 293.15, "20 C"},
         {UnitSystem::Metric, UnitType::Number, "0.25", 0.25, "0.25"},
     };
     for (const Case& test : cases) {
