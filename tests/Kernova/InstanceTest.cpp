@@ -1,14 +1,19 @@
 #include "Formex/CurveLoop.h"
+#include "Formex/Plane.h"
 #include "Formex/Solids.h"
 #include "Kernova/CopyGeomToInstGStep.h"
 #include "Kernova/InsertableObj.h"
 #include "Kernova/Instance.h"
+#include "Kernova/OffsetPosInfo.h"
+#include "Kernova/OffsetPositions.h"
 #include "Ostrel/ADDTable.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/ElemGeometry.h"
 #include "TovelDB/GRepAccessSetter.h"
 #include "TovelDB/GeomRef.h"
 #include "TovelDB/GeomStepList.h"
+#include "TovelDB/RegenHelper.h"
+#include "TovelDB/RegenStep.h"
 #include "World.h"
 
 // A type whose solid is a block of a given length, and its instances.
@@ -53,9 +58,36 @@ class Block : public Instance {
     A_CLASS(Block)
 public:
     Block(ADocument* doc, ElementId type) : Instance(doc, type) {}
+    Owner<OffsetPosInfo> m_oPosition;
+
+    Err movePick(const double* vector, const Pick&, Arr<Atom>* atoms) override { return move(vector, atoms); }
+    Err getUnderlyingRefPlane(const SegInPlaneRef&, const double* direction, const Plane*, Plane* plane,
+                              Arr<Atom>*) const override {
+        *plane = Plane(XYZ(direction[0], direction[1], direction[2]), getTrf().getOrigin());
+        return Err_Success;
+    }
+    RegenHelper* getRegenHelper() override { return &m_helper; }
+    const RegenHelper* getRegenHelper() const override { return &m_helper; }
+    void getDetermRegenSteps(Arr<RegenStep*>* steps) const override {
+        if (RegenStep* step = createConstraintKickerStep(this, 0))
+            steps->push_back(step);
+        Instance::getDetermRegenSteps(steps);
+    }
+    bool propagateStep(const Atom& atom, RegenStepRepository* repository, bool secondPass, int mode) const override {
+        const bool added = !secondPass && propagateOffsetPosSteps(this, atom, repository);
+        return Instance::propagateStep(atom, repository, secondPass, mode) || added;
+    }
 
 private:
+    struct Helper : RegenHelper {
+        using RegenHelper::RegenHelper;
+        const OffsetPosInfo* getOffsetPosInfo(int) const override {
+            return static_cast<const Block*>(getElement())->m_oPosition.get();
+        }
+        int getNumOffsetPos() const override { return 1; }
+    };
     Block() = default;
+    Helper m_helper{this};
 };
 
 A_CLASS_DEF(BlockType, InsertableObj, A_CREATE)
@@ -63,7 +95,7 @@ A_FIELDS(BlockType, 1, A_F(m_length))
 A_CLASS_DEF(BlockGStep, GeomStep, A_CREATE)
 A_FIELDS(BlockGStep, 1)
 A_CLASS_DEF(Block, Instance, A_CREATE)
-A_FIELDS(Block, 1)
+A_FIELDS(Block, 1, A_F(m_oPosition))
 
 BlockType::BlockType(ADocument* doc, double length) : InsertableObj(doc), m_length(length) {
     getGeomStepsForWrite().addGStep(new BlockGStep(this));
@@ -141,4 +173,30 @@ TEST_F(World, InstanceShowsItsTypeAndGetsSolidsOfItsOwnWhenAsked) {
     EXPECT_EQ(extent(), std::make_pair(6.0, 9.0));
     doc.getTransactions().undo();
     EXPECT_EQ(extent(), std::make_pair(5.0, 7.0));
+}
+
+TEST_F(World, AnInstanceKeepsItsDistanceFromWhatItWasPlacedAt) {
+    RefPlane* grid = nullptr;
+    Block* block = nullptr;
+    change([&] {
+        grid = addPlane(0, 2);
+        block = draw(new Block(&doc, draw(new BlockType(&doc, 2))->getId()));
+        block->setTrf(Trf::translation({5, 1, 0}));
+        block->m_oPosition.reset(new OffsetPosInfo(new GeomSegInPlaneRef(refTo(block)),
+                                                   new GeomSegInPlaneRef(refTo(grid)), XYZ(1, 0, 0).data(), 3));
+    });
+    const auto expectAt = [&](double x) {
+        Outline box;
+        block->getBBox(&box);
+        EXPECT_NEAR(box.getMin().x, x, 1e-9);
+        EXPECT_NEAR(box.getMin().y, 1, 1e-9);
+    };
+    expectAt(5);
+    change([&] { move(grid, {4, 0, 0}); });
+    expectAt(9);
+    ASSERT_TRUE(doc.getTransactions().undo());
+    expectAt(5);
+    change([&] { move(grid, {-1, 7, 0}); });
+    expectAt(4);
+    EXPECT_FALSE(createConstraintKickerStep(block, 1));
 }
