@@ -1,8 +1,23 @@
 // Building systems, as other modules reach them. The last object made answers; its end brings the one before it back.
 #pragma once
 
+#include "Ostrel/Arr.h"
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Err.h"
+#include "Ostrel/Kvo.h"
+#include "Ostrel/VecOps.h"
+
+class ADocument;
+class Atom;
+class Connector;
+class ConnectorId;
+class DBView;
 class DesignPropertyManager;
 class Element;
+class GLine;
+class GRep;
+class Geometry;
+class RegenStep;
 
 class DLLAccess_Ductory {
 public:
@@ -11,9 +26,72 @@ public:
     DLLAccess_Ductory(const DLLAccess_Ductory&) = delete;
     static DLLAccess_Ductory* getInstance() { return s_pInstance; }
 
+    // ---- What belongs to building systems
     virtual bool isElementAllowedInFamily(const Element*) const { return false; }
+    virtual bool acceptsCategory(ElementId) const { return true; }
+    virtual bool carriesConnectors(ElementId /*category*/, bool = false) const { return true; }
+    virtual void getMEPCategories(kvo::Set<ElementId>*) const {}
+    virtual bool choosesTypes(const Element* /*instance*/) const { return false; }
+    virtual bool isTypeAllowed(const Element* /*type*/, const Arr<ElementId>& /*instances*/) const { return true; }
+    virtual bool canChangeDistributionSystem(const Element*, ElementId /*from*/, ElementId /*to*/) const {
+        return true;
+    }
+
+    // ---- Instances
     // New and the caller's; null for elements that building systems do not lay out.
     virtual DesignPropertyManager* createDesignPropertyManager(Element*) const { return nullptr; }
+    virtual void appendRegenSteps(const Element*, Arr<RegenStep*>*) const {}
+    virtual RegenStep* createRegenStep(ElementId /*owner*/) const { return nullptr; }  // the caller's
+    virtual bool getInstanceRotationPlane(const Element*, XYZOut /*normal*/, XYZOut /*origin*/) const { return false; }
+    virtual void addFittingGraphics(const Element*, const DBView*, GRep*) const {}
+    virtual void adjustGeometry(const DBView*, const Element*, Geometry*) const {}
+    virtual bool canHost(const Element*) const { return false; }
+    virtual bool intersectHost(const Element*, const GLine& /*ray*/, XYZOut /*point*/, XYZOut /*normal*/, int* /*tag*/,
+                               ElementId*) const {
+        return false;
+    }
+
+    // ---- Connectors and systems
+    virtual bool canHaveLogicalConnectors(const Element*) const { return false; }
+    virtual void onConnectorsRebuilt(Element* /*owner*/) {}
+    virtual Err updateSystems(ADocument*, ElementId /*owner*/, ElementId) { return Err_Success; }
+    virtual Err updateSystemsAfterTypeChange(ADocument*, ElementId /*owner*/, ElementId) { return Err_Success; }
+    virtual void removeFromSystem(ADocument*, const ConnectorId&, ElementId /*system*/, bool) {}
+    virtual void onCategoryChanged(ADocument*, ElementId /*instance*/, bool) {}
+    virtual void onTerminalPasted(ADocument*, Element*, Element* /*connected*/) {}
+    virtual ElementId getSettingsId(const ADocument*, ElementId /*category*/) const { return ElementId(); }
+    virtual ElementId getDomainElementId(const ADocument*, int /*domain*/) const { return ElementId(); }
+    virtual Err getSurfaceConnectorSize(const Connector*, double& /*first*/, double& /*second*/) const {
+        return Err_NotApplicable;
+    }
+    virtual void getHostCurveAtoms(ElementId /*owner*/, Arr<Atom>*) const {}
+    virtual void addOrderOnlyParents(const ADocument*, ElementId /*owner*/, Arr<Atom>*) const {}
+
+    // ---- Flow. Numbers that are not computed here are 0
+    virtual int getSystemClassification(const Element* /*system*/) const { return 0; }
+    virtual void getLiningThickness(const Element*, ElementId /*category*/, double*) const {}
+    virtual Err computeDuctVelocityPressure(const ADocument*, int /*profile*/, double /*size1*/, double /*size2*/,
+                                            double /*flow*/, double* /*pressure*/) const {
+        return Err_NotApplicable;
+    }
+    virtual double computePipeActualFlow(const ADocument*, ElementId /*system*/, double /*flow*/,
+                                         double /*fixtureUnits*/) const {
+        return 0.0;
+    }
+    virtual void computePipeVelocityPressure(const ADocument*, double /*flow*/, ElementId /*system*/,
+                                             const ConnectorId&, double /*diameter*/, double* /*pressure*/) const {}
+
+    // ---- Fittings
+    virtual Err upgradeFitting(ADocument*, ElementId, int /*connector*/, ElementId, int, bool) { return Err_Failure; }
+    virtual Err downgradeFitting(ADocument*, Element*, bool) { return Err_Failure; }
+    virtual Err connectToFamilyInstance(ADocument*, Element* /*fitting*/, Connector*, Element*, int /*connector*/) {
+        return Err_Failure;
+    }
+    virtual Err connectCurveToFitting(ADocument*, ElementId /*fitting*/, bool, ElementId /*curve*/, int /*connector*/,
+                                      double /*tolerance*/, const XYZ& /*direction*/, const ConnectorId&, bool, double,
+                                      bool) {
+        return Err_Failure;
+    }
 
 private:
     static DLLAccess_Ductory* s_pInstance;

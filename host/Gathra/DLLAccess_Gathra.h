@@ -3,6 +3,7 @@
 
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Err.h"
+#include "Ostrel/Kvo.h"
 
 class ADocument;
 class Element;
@@ -15,12 +16,25 @@ public:
     static DLLAccess_Gathra* getInstance() { return s_pInstance; }
 
     virtual bool isGroupElement(const Element*) const { return false; }
+    virtual bool isGroupType(const Element* /*type*/) const { return false; }
+    // Groups that hang on another one; that one's id.
+    virtual bool isAttachedGroup(const Element*, ElementId* /*to*/) const { return false; }
     // Types of groups that must not be changed through their members.
     virtual bool isProtectedType(const Element* /*groupType*/) const { return false; }
     // Members may change between the two; then the other groups of the type follow.
     virtual Err beginModification(ADocument*, Element* /*group*/, bool* /*started*/) { return Err_Success; }
     virtual Err finishModification(ADocument*, bool, bool /*nested*/) { return Err_Success; }
     virtual ElementId getCurrentGroupId(const ADocument*) const { return ElementId(); }
+    virtual void addElementToCurrentGroup(ADocument*, ElementId) {}
+    // Whether what the group holds must be told of changes to its members outside a modification.
+    virtual bool followsMembers(const Element* /*group*/) const { return false; }
+    virtual bool isPlacementKept(const ADocument*, ElementId /*group*/) const { return false; }
+    virtual void getMembersNotToHost(const ADocument*, ElementId /*group*/, kvo::Set<ElementId>*) const {}
+
+    // Groups that may also hold what belongs to a view
+    virtual bool mustBecomeMixed(const Element* /*group*/) const { return false; }
+    virtual void makeMixed(Element* /*group*/) {}
+    virtual Err dissolve(ADocument*, ElementId /*group*/) { return Err_Failure; }
     virtual bool keepsLegacyJoins(const Element* /*group*/, bool) const { return false; }
 
 private:

@@ -1,10 +1,15 @@
-// What other modules ask of the essential elements without knowing their classes. The last object made answers; its end brings the one before it back.
+// What other modules ask of the essential elements without knowing their classes. The last object made answers; its end
+// brings the one before it back.
 #pragma once
 
+#include "Ostrel/AObject.h"
 #include "Ostrel/Arr.h"
 #include "Ostrel/ElementId.h"
+#include "Ostrel/Kvo.h"
+#include "Ostrel/Owner.h"
 
 class ADocument;
+class Element;
 
 class DLLAccess_Kernova {
 public:
@@ -14,7 +19,11 @@ public:
     static DLLAccess_Kernova* getInstance() { return s_pInstance; }
 
     // The dimensions and arrays of the family that the parameter labels.
-    virtual void getLabeledElems(const ADocument*, ElementId /*paramId*/, ElementId /*familyId*/, Arr<ElementId>*) const {}
+    virtual void getLabeledElems(const ADocument*, ElementId /*paramId*/, ElementId /*familyId*/,
+                                 Arr<ElementId>*) const {}
+    // Before and after a family is exchanged: what stands on its instances must survive that.
+    virtual Owner<AObject> keepDependents(ADocument*, const kvo::Set<ElementId>&) { return nullptr; }
+    virtual bool isBoundToView(const Element*, bool, int) const { return false; }
     virtual int getLightSourceDefBits(const ADocument*) const { return 0; }
 
 private:

@@ -16,6 +16,7 @@ public:
     static DLLAccess_Replico* getInstance() { return s_pInstance; }
 
     virtual bool isArray(const Element*) const { return false; }
+    virtual void onFamilyContentsCopied(ADocument* /*target*/) {}
     virtual int getCount(const Element* /*array*/) const { return 0; }
     virtual Err setCount(Element* /*array*/, ADocument*, int /*count*/) { return Err_Failure; }
     virtual AString getBadCountText(const Element* /*array*/) const { return AString(); }

@@ -1,14 +1,77 @@
 #include "Trussel/DLLAccess_Trussel.h"
 
+#include "Kernova/CopyGeomToInstGStep.h"
+#include "Kernova/CurveDriver.h"
+#include "Kernova/Joins.h"
 #include "Kernova/TrimExtendAdapter.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/Element.h"
+#include "TovelDB/GeomStepList.h"
+#include "Trussel/ColumnEndGStep.h"
 #include "Trussel/StructuralSectionCell.h"
 
 DLLAccess_Trussel* DLLAccess_Trussel::s_pInstance = nullptr;
 
 namespace {
-DLLAccess_Trussel s_access;
+
+// Members lead where they stand first in the order of the join; columns really end at their planes.
+class StructureInterface : public DLLAccess_Trussel {
+public:
+    bool isPrimaryAtEnd(const Element* member, int end, bool) const override {
+        const CurveDriver* driver = member ? member->getCurveDriver() : nullptr;
+        return driver && driver->isJoinedAtEnd(end) && driver->isEndJoinFirst(member, end);
+    }
+    void makePrimaryAtEnd(Element* member, int end, bool) override { moveInJoin(member, end, true); }
+    void makeSecondaryAtEnd(Element* member, int end) override { moveInJoin(member, end, false); }
+
+    bool isEndCutSquare(const Element* column, int end) const override { return ColumnEndGStep::isSquare(column, end); }
+    int addColumnEndCell(Element* column) override {
+        CopyGeomToInstGStep::addCopyGeomToInstGStep(column);
+        for (int end = 0; end < 2; ++end)
+            if (!ColumnEndGStep::find(column, end))
+                column->getGeomStepsForWrite().addGStep(new ColumnEndGStep(column, end));
+        return 0;
+    }
+    Err removeColumnTrimCell(Element* column) override {
+        for (int end = 0; end < 2; ++end)
+            if (const ColumnEndGStep* step = ColumnEndGStep::find(column, end))
+                column->getGeomStepsForWrite().removeGStep(step->getId());
+        return Err_Success;
+    }
+    Err getColumnEndPlane(const Element* column, int end, XYZOut normal, XYZOut origin, bool*, bool*) const override {
+        XYZ foundNormal, foundOrigin;
+        const Err err = ColumnEndGStep::getPlane(column, end, &foundNormal, &foundOrigin);
+        if (err)
+            return err;
+        if (normal)
+            normal = foundNormal;
+        if (origin)
+            origin = foundOrigin;
+        return Err_Success;
+    }
+    Err cutColumnEnd(Element* column, int end, bool cuts, bool* didNothing) override {
+        if (!cuts || ColumnEndGStep::find(column, end))
+            return Err_Success;  // the step follows its plane by itself
+        addColumnEndCell(column);
+        if (didNothing)
+            *didNothing = false;
+        return Err_Success;
+    }
+
+private:
+    static void moveInJoin(Element* member, int end, bool toFront) {
+        Arr<EndInfo> members;
+        const EndInfo self(member->getId(), end);
+        if (const CurveDriver* driver = member->getCurveDriver())
+            driver->getElemsAtControlJoin(end, &members);
+        if (!members.remove(self))
+            return;
+        members.insertAt(toFront ? 0 : members.size(), self);
+        setJoinOrder(member->getADocument(), members);
+    }
+};
+
+StructureInterface s_interface;
 
 template <class Adapted>
 TrimExtendAdapter* adaptCurve(Adapted* member) {

@@ -2,11 +2,21 @@
 #pragma once
 
 #include "Ostrel/AObject.h"
+#include "Ostrel/Arr.h"
 #include "Ostrel/ElementId.h"
+#include "Ostrel/Err.h"
+#include "Ostrel/Kvo.h"
 #include "Ostrel/Owner.h"
+#include "Ostrel/VecOps.h"
 
 class ADocument;
+class AnalyticalModel;
+class Atom;
+class CopyWatchProperties;
+class DBView;
 class Element;
+class EndInfo;
+class FamInstUserData;
 class TrimExtendAdapter;
 
 class DLLAccess_Trussel {
@@ -16,19 +26,97 @@ public:
     DLLAccess_Trussel(const DLLAccess_Trussel&) = delete;
     static DLLAccess_Trussel* getInstance() { return s_pInstance; }
 
-    // Told of every new column and framing type.
-    virtual void onTypeCreated(Element* /*type*/) {}
-
+    // ---- Types
+    virtual void onTypeCreated(Element* /*type*/) {}  // told of every new column and framing type
     // The cross-section of a type. It is kept with the type; the answer is a copy, or null. Null takes it away.
     virtual Owner<AObject> getStructuralSection(const ADocument* doc, ElementId typeId) const;
     virtual void setStructuralSection(ADocument* doc, ElementId typeId, const AObject* section);
 
+    // ---- What framing, columns and foundations add to their instances; the caller's
+    virtual FamInstUserData* createFramingUserData(Element* /*instance*/) { return nullptr; }
+    virtual FamInstUserData* createColumnUserData(Element* /*instance*/) { return nullptr; }
+    virtual FamInstUserData* createFoundationUserData(Element* /*instance*/) { return nullptr; }
+    virtual bool isFramingUserData(const FamInstUserData*) const { return false; }
+    virtual bool isColumnUserData(const FamInstUserData*) const { return false; }
+    virtual bool isFoundationUserData(const FamInstUserData*) const { return false; }
+
+    // ---- Who leads at a join: the primary member is cut by nobody
+    virtual bool isPrimaryAtEnd(const Element*, int /*end*/, bool = true) const { return false; }
+    virtual void makePrimaryAtEnd(Element*, int /*end*/, bool = true) {}
+    virtual void makeSecondaryAtEnd(Element*, int /*end*/) {}
+    virtual void updateColumn(Element*) {}  // before the order at its ends is decided
+
+    // ---- Systems and trusses
+    virtual bool placesItself(const Element*) const { return false; }  // its system says where the member lies
+    virtual bool isInTrussOf(const Element*, ElementId /*host*/) const { return false; }
+    virtual bool isTrussOwner(const Element*) const { return false; }
+    virtual bool isStructuralHost(const Element*) const { return false; }
+    virtual bool isMemberOfHost(const Element* /*host*/, ElementId) const { return false; }
+    virtual bool isJoistSystemBeam(const Element*, bool* /*flag*/) const { return false; }
+    virtual bool isMemberOfSystem(const Element*) const { return false; }
+    virtual void releaseFromSystem(Element*, int /*end*/) {}  // -1: both
+    virtual void setBeamSystemMemberLocked(Element* /*system*/, ElementId, bool /*lock*/) {}
+    virtual void setTrussMemberLocked(Element* /*truss*/, ElementId, bool /*lock*/) {}
+
+    // ---- Curves that join by themselves
+    virtual bool joinsItself(const Element*) const { return false; }
+    virtual void joinToColumn(ADocument*, Element*, Element* /*column*/, kvo::Set<EndInfo>* /*joined*/,
+                              bool* /*changed*/) {}
+    virtual bool isCurveElement(const Element*) const { return false; }
+    virtual bool getPlaneOfCurveElement(const Element*, XYZOut /*normal*/, XYZOut /*origin*/) const { return false; }
+
+    // ---- Mitres
+    virtual bool isMiterCandidate(const Element*, int /*end*/, bool = true) const { return false; }
+    virtual bool usesLogicalJoins(const Element* /*joined*/) const { return false; }
+    virtual Err computeMiter(const Element*, int /*end*/, const Element* /*other*/, int /*otherEnd*/,
+                             Arr<XYZ>* /*points*/) const {
+        return Err_NotApplicable;
+    }
+
+    // ---- Slanted columns
+    virtual Err isColumnStyleAllowed(const Element*, int* /*answer*/) const { return Err_Success; }  // -1: not
+    virtual bool isEndCutSquare(const Element*, int /*end*/) const { return false; }
+    virtual void onColumnConverted(Element*, int /*end*/) {}  // -1: both
+    virtual void notifyColumnAttached(Element*) {}
     // Gives a new slanted column what cuts off its ends; non-zero when it cannot.
     virtual int addColumnEndCell(Element* /*column*/) { return 0; }
-    virtual bool isJoistSystemBeam(const Element*, bool* /*flag*/) const { return false; }
-    // For structural members; the caller owns the adapter.
+    virtual Err removeColumnTrimCell(Element* /*column*/) { return Err_Success; }
+    // The plane that ends the column. The flags keep their values unless the column is cut otherwise, or already has
+    // its failure.
+    virtual Err getColumnEndPlane(const Element* /*column*/, int /*end*/, XYZOut /*normal*/, XYZOut /*origin*/,
+                                  bool* /*cuts*/, bool* /*hasFailed*/) const {
+        return Err_NotApplicable;
+    }
+    virtual Err cutColumnEnd(Element* /*column*/, int /*end*/, bool /*cuts*/, bool* /*didNothing*/) {
+        return Err_Success;
+    }
+
+    // ---- Controls; the caller's
+    virtual bool hidesControls(const ADocument*) const { return false; }
+    virtual Element* createEndControl(ADocument*, ElementId /*instance*/, int /*end*/) { return nullptr; }
+    virtual Element* createDragControl(ADocument*, const DBView*, ElementId /*instance*/, int /*tag*/) {
+        return nullptr;
+    }
+    virtual Element* createFramingControl(ADocument*, ElementId /*instance*/, int /*levelCode*/, int /*tag*/) {
+        return nullptr;
+    }
     virtual TrimExtendAdapter* createTrimExtendAdapter(const Element* member) const;
     virtual TrimExtendAdapter* createTrimExtendAdapterFw(Element* member) const;
+
+    // ---- Changes of members
+    virtual bool fixesJustification(const Element*) const { return false; }
+    virtual void onMemberReplaced(Element* /*old*/, Element* /*by*/) {}
+    virtual void onMemberAboutToSplit(ADocument*, Element*) {}
+    virtual void onMemberSplit(ADocument*, Element*, Element* /*copy*/) {}
+    virtual void updateForDeletion(Element*, const kvo::Closure1<ElementId, bool>& /*isDeleted*/) {}
+    virtual bool isConstChild(const Element*, const Atom&) const { return false; }
+    virtual void setBeamEndExtended(Element*, int /*end*/, bool) {}
+    virtual void updateBeamEnd(Element*, int /*end*/) {}
+
+    // ---- Analysis, and links
+    virtual void addAnalyticalCell(AnalyticalModel*) {}
+    virtual Err getAnalyticalOrderParents(const Element*, kvo::Set<ElementId>*) const { return Err_NotApplicable; }
+    virtual const CopyWatchProperties* getLinkCopyWatchProperties(const ADocument*, ElementId) const { return nullptr; }
 
 private:
     static DLLAccess_Trussel* s_pInstance;

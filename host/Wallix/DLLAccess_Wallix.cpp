@@ -9,8 +9,14 @@ namespace {
 
 class HostInterface : public DLLAccess_Wallix {
 public:
-    Err addCutBetween(Element* element, Element* cutter) override {
-        return element && cutter ? CutPairGStep::addCutPairStep(element, cutter->getId()) : Err_InvalidInput;
+    Err addCutBetween(Element* element, Element* cutter, bool* added) override {
+        if (!element || !cutter)
+            return Err_InvalidInput;
+        const bool isNew = !CutPairGStep::cuttingWith(element, cutter->getId());
+        const Err err = CutPairGStep::addCutPairStep(element, cutter->getId());
+        if (added)
+            *added |= !err && isNew;
+        return err;
     }
     Err removeCutBetween(Element* element, Element* cutter) override {
         return element && cutter && CutPairGStep::removeCutPairStep(element, cutter->getId()) ? Err_Success

@@ -13,8 +13,8 @@ public:
     DLLAccess_Wallix(const DLLAccess_Wallix&) = delete;
     static DLLAccess_Wallix* getInstance() { return s_pInstance; }
 
-    // The first element gets, or loses, a cut by the second.
-    virtual Err addCutBetween(Element*, Element* /*cutter*/) { return Err_Success; }
+    // The first element gets, or loses, a cut by the second. `added` is set when it had none.
+    virtual Err addCutBetween(Element*, Element* /*cutter*/, bool* /*added*/ = nullptr) { return Err_Success; }
     virtual Err removeCutBetween(Element*, Element* /*cutter*/) { return Err_Success; }
 
 private:

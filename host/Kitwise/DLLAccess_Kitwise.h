@@ -1,0 +1,26 @@
+// Assemblies, as other modules reach them. The last object made answers; its end brings the one before it back.
+#pragma once
+
+#include "Ostrel/ElementId.h"
+
+class ControlledConstDocAccess;
+class Element;
+class TrfRange;
+
+class DLLAccess_Kitwise {
+public:
+    DLLAccess_Kitwise() : m_previous(s_pInstance) { s_pInstance = this; }
+    virtual ~DLLAccess_Kitwise() { s_pInstance = m_previous; }
+    DLLAccess_Kitwise(const DLLAccess_Kitwise&) = delete;
+    static DLLAccess_Kitwise* getInstance() { return s_pInstance; }
+
+    virtual ElementId getAssemblyInstanceId(const Element*) const { return ElementId(); }
+    // The transforms that carry a type onto itself, the caller's; null: only the identity is known.
+    virtual TrfRange* getSymmetryTrfs(const ControlledConstDocAccess&, ElementId /*type*/) const { return nullptr; }
+    // Those that lead from a placement to its mirrored one; null: there are none.
+    virtual TrfRange* getMirrorTrfs(const ControlledConstDocAccess&, ElementId /*type*/) const { return nullptr; }
+
+private:
+    static DLLAccess_Kitwise* s_pInstance;
+    DLLAccess_Kitwise* m_previous;
+};

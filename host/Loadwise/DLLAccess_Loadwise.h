@@ -1,0 +1,42 @@
+// Structural analysis, as other modules reach them. The last object made answers; its end brings the one before it
+// back.
+#pragma once
+
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Owner.h"
+
+class ADocument;
+class AnalyticalModel;
+class Atom;
+class Element;
+class GCurve;
+class Plane;
+
+class DLLAccess_Loadwise {
+public:
+    DLLAccess_Loadwise() : m_previous(s_pInstance) { s_pInstance = this; }
+    virtual ~DLLAccess_Loadwise() { s_pInstance = m_previous; }
+    DLLAccess_Loadwise(const DLLAccess_Loadwise&) = delete;
+    static DLLAccess_Loadwise* getInstance() { return s_pInstance; }
+
+    virtual bool isAnalyticalElement(const Element*) const { return false; }
+    virtual bool excludesDocument(const ADocument*) const { return false; }
+    virtual bool canAttach(const Element*, const Element* /*other*/) const { return false; }
+
+    // The analytical model of an instance: made, found and followed
+    virtual AnalyticalModel* createAnalyticalModel(ADocument*, Element* /*instance*/) { return nullptr; }
+    virtual void linkAnalyticalModel(AnalyticalModel*, Element* /*instance*/) {}
+    virtual void updateParentOfSurface(AnalyticalModel* /*parent*/, bool) {}
+    virtual void addAnalyticalParents(const Element* /*instance*/, Arr<Atom>*) const {}
+    // As the member lies, without the user's adjustments. Nothing is written without one.
+    virtual void getNoAutoAdjustCurve(const Element* /*instance*/, Owner<GCurve>*) const {}
+
+    // A member was divided into itself and a copy
+    virtual void splitAtPlane(ADocument*, AnalyticalModel* /*first*/, AnalyticalModel* /*second*/, const Plane&) {}
+    virtual void splitReleases(AnalyticalModel* /*first*/, AnalyticalModel* /*second*/) {}
+    virtual void splitLoads(ADocument*, AnalyticalModel* /*first*/, AnalyticalModel* /*second*/, double /*param*/) {}
+
+private:
+    static DLLAccess_Loadwise* s_pInstance;
+    DLLAccess_Loadwise* m_previous;
+};

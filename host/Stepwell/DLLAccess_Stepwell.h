@@ -1,0 +1,24 @@
+// Stairs and railings, as other modules reach them. The last object made answers; its end brings the one before it
+// back.
+#pragma once
+
+#include "Ostrel/ElementId.h"
+
+class ADocument;
+class Element;
+
+class DLLAccess_Stepwell {
+public:
+    DLLAccess_Stepwell() : m_previous(s_pInstance) { s_pInstance = this; }
+    virtual ~DLLAccess_Stepwell() { s_pInstance = m_previous; }
+    DLLAccess_Stepwell(const DLLAccess_Stepwell&) = delete;
+    static DLLAccess_Stepwell* getInstance() { return s_pInstance; }
+
+    virtual bool ownsType(const Element* /*type*/) const { return false; }
+    virtual ElementId getHostOfRailingSupport(const Element*) const { return ElementId(); }
+    virtual void setRailingSupportLocked(ADocument*, ElementId /*instance*/, bool /*lock*/) {}
+
+private:
+    static DLLAccess_Stepwell* s_pInstance;
+    DLLAccess_Stepwell* m_previous;
+};

@@ -1,0 +1,37 @@
+// The site, as other modules reach it. The last object made answers; its end brings the one before it back.
+#pragma once
+
+#include "Ostrel/Arr.h"
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Kvo.h"
+#include "Ostrel/VecOps.h"
+
+class ADocument;
+class Element;
+class GLine;
+
+class DLLAccess_Terrane {
+public:
+    DLLAccess_Terrane() : m_previous(s_pInstance) { s_pInstance = this; }
+    virtual ~DLLAccess_Terrane() { s_pInstance = m_previous; }
+    DLLAccess_Terrane(const DLLAccess_Terrane&) = delete;
+    static DLLAccess_Terrane* getInstance() { return s_pInstance; }
+
+    virtual bool isSurface(const Element*) const { return false; }
+    // Where a ray meets the surface; false, and nothing written, when it does not.
+    virtual bool intersectSurface(const Element* /*surface*/, const GLine& /*ray*/, XYZOut /*point*/, XYZOut /*normal*/,
+                                  int* /*hit*/) const {
+        return false;
+    }
+    // The surfaces above and below a point.
+    virtual void findSurfacesAt(const ADocument*, const XYZ& /*point*/, ElementId /*unplacedOwner*/,
+                                kvo::Set<ElementId>*) const {}
+    virtual bool canHost(const Element*, ElementId /*group*/) const { return false; }
+
+    virtual bool isContourLabelHost(const Element*) const { return false; }
+    virtual bool isContourLabel(const Element*) const { return false; }
+
+private:
+    static DLLAccess_Terrane* s_pInstance;
+    DLLAccess_Terrane* m_previous;
+};
