@@ -7,8 +7,11 @@
 #include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/AUnits.h"
+#include "TovelDB/BuiltInIds.h"
 #include "TovelDB/FamilyBase.h"
+#include "TovelDB/FamilyParams.h"
 #include "TovelDB/PEP.h"
+#include "TovelDB/ParamDef.h"
 
 int countAllFamParamUses(const FamilyBase* family, ElementId paramId, bool onlyLabels) {
     const DLLAccess_Replico* arrays = DLLAccess_Replico::getInstance();
@@ -24,6 +27,28 @@ int countAllFamParamUses(const FamilyBase* family, ElementId paramId, bool onlyL
         }
     }
     return count;
+}
+
+// The storage itself is asked: the reader of a type would answer what is in the set already.
+bool moveParamToFamilyParams(Element* element, FamilyParams* target, ElementId paramId) {
+    const ParamDef* definition = getParamDef(element->getADocument(), paramId);
+    if (!definition || definition->getStorageType() == StorageTypeEnum::STU_NONE) {
+        A_WARN("No ParamDef");
+        return false;
+    }
+    ParamStorage value;
+    if (!element->getParameterStorage(paramId, &value) || (paramId == UNIFORMAT_CODE && value.getStr().isEmpty()))
+        return false;
+    if (value.getStorageType() != definition->getStorageType()) {
+        A_WARN("removeParamXxx() unexpectedly failed for <" + definition->getName() + ">");
+        return false;
+    }
+    if (target->setParam(paramId, value) != Err_Success) {  // before it is removed, so that it can't be lost
+        A_WARN("Failed to set FamilyParams");
+        return false;
+    }
+    element->setParameterStorage(paramId, ParamStorage());
+    return true;
 }
 
 double getDefaultElevParamVal2WPBFams(const ControlledConstDocAccess& doc) {

@@ -4,10 +4,15 @@
 #include "Ostrel/ElementId.h"
 
 class ControlledConstDocAccess;
+class Element;
 class FamilyBase;
+class FamilyParams;
 
 // Dimension segments and arrays that the parameter labels, and, unless only labels count, element properties bound to it.
 int countAllFamParamUses(const FamilyBase* family, ElementId paramId, bool onlyLabels);
+
+// Moves a value that a type keeps in its own storage into its parameter set. False: there was none, or it stays where it is.
+bool moveParamToFamilyParams(Element* element, FamilyParams* target, ElementId paramId);
 
 // One metre or four feet, by the document's units.
 double getDefaultElevParamVal2WPBFams(const ControlledConstDocAccess& doc);

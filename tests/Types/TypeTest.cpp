@@ -1,5 +1,6 @@
 // What a family type answers and takes as an element of a document.
 #include "Annora/TextNoteData.h"
+#include "Elem/FamilyParamUtil.h"
 #include "Elem/FamilyReferenceIdxMgr.h"
 #include "Elem/FamilySymbol.h"
 #include "Formex/Face.h"
@@ -128,6 +129,26 @@ TEST_F(TypeTest, ValuesAreWrittenReadUndoneAndSaved) {
     ASSERT_TRUE(type);
     EXPECT_DOUBLE_EQ(number(FURNITURE_WIDTH), 3.5);
     EXPECT_EQ(type->getNumRefFaces(), 9);
+}
+
+TEST_F(TypeTest, AValueThatTheTypeKeptItselfMovesIntoItsSet) {
+    makeType(OST_Furniture);
+    addParam(FURNITURE_WIDTH, 1.0);
+    addParam(UNIFORMAT_CODE, "E20");
+    change([&] {
+        FamilyParams* params = type->getParamsForWrite();
+        EXPECT_FALSE(moveParamToFamilyParams(type, params, FURNITURE_WIDTH));
+        type->addParamDouble(FURNITURE_WIDTH, 2.0);
+        type->addParamDouble(FURNITURE_HEIGHT, 3.0);
+        type->addParamAString(UNIFORMAT_CODE, "");
+        EXPECT_TRUE(moveParamToFamilyParams(type, params, FURNITURE_WIDTH));
+        EXPECT_FALSE(moveParamToFamilyParams(type, params, UNIFORMAT_CODE));
+        EXPECT_FALSE(moveParamToFamilyParams(type, params, FURNITURE_HEIGHT)) << "the set has no such parameter";
+    });
+    EXPECT_TRUE(claimReport("Failed to set FamilyParams"));
+    EXPECT_EQ(2.0, number(FURNITURE_WIDTH));
+    EXPECT_FALSE(type->getParameterStorage(FURNITURE_WIDTH, nullptr));
+    EXPECT_TRUE(type->getParameterStorage(FURNITURE_HEIGHT, nullptr));
 }
 
 TEST_F(TypeTest, TakingOverASetLeavesInstancesTheirValues) {
