@@ -137,11 +137,11 @@ void FamilyFormulaUpgrade::updateFamilyParams(ElementId elementId, ADocument* do
         Owner<Expression> expression;
         if (!params->lookup(paramId) || params->getExpression(paramId))
             continue;
-        const bool isParsed = definition && definition->getFormulaUnits(&units) &&
-                              parseExpression(helper, getAUnitsForFormula(doc), text, units, &expression);
-        if (!isParsed)
-            expression = Owner<Expression>(new FormulaUpgradeHackExpression(text));
-        if (params->setExpression(paramId, expression.get(), doc) != Err_Success)
+        const bool isTaken = definition && definition->getFormulaUnits(&units) &&
+                             parseExpression(helper, getAUnitsForFormula(doc), text, units, &expression) &&
+                             params->setExpression(paramId, expression.get(), doc) == Err_Success;
+        const FormulaUpgradeHackExpression kept(text);
+        if (!isTaken && params->setExpression(paramId, &kept, doc) != Err_Success)
             A_WARN("The old formula '" + text + "' can't be kept");
     }
 }

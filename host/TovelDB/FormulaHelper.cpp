@@ -11,6 +11,7 @@
 #include "TovelDB/FormulaHelper.h"
 
 #include "Ostrel/StdMessage.h"
+#include "TovelDB/FamilyFormulaUpgrade.h"
 #include "TovelDB/FamilyParams.h"
 #include "TovelDB/ParamDef.h"
 
@@ -635,6 +636,10 @@ public:
             return writeBinary(*binary, level);
         if (auto* function = asKindOf<const FunctionExpression>(expression))
             return writeFunction(*function);
+        if (auto* kept = asKindOf<const FormulaUpgradeHackExpression>(expression); kept && !kept->getFormula()) {
+            m_text = m_text + kept->getText();
+            return true;
+        }
         AString name;
         if (!m_helper.getVariableName(*expression, &name))
             return false;

@@ -27,6 +27,7 @@
 #include <gtest/gtest.h>
 
 #include <cstdio>
+#include <cstring>
 #include <fstream>
 
 namespace {
@@ -285,6 +286,7 @@ TEST_F(FamilyDocuments, SizesComeFromATableOfTheFamily) {
     EXPECT_TRUE(tables->importSizeTable(&m_doc, path, &error));
     std::remove(path.c_str());
     EXPECT_EQ(1, error.m_numBadCells);
+    EXPECT_NE(nullptr, std::strstr(error.m_message.c_str(), "row 3, column 3")) << error.m_message.c_str();
     EXPECT_FALSE(tables->importSizeTable(&m_doc, path, &error));
     ASSERT_EQ(Err_Success, setFormula(wall, "size_lookup(\"Pipes\", \"Wall\", 1 mm, Size)"));
     struct Row {

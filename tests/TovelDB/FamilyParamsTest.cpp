@@ -1,4 +1,9 @@
+#include "Ostrel/ReportSinks.h"
+#include "TovelDB/Atom.h"
+#include "TovelDB/ElementIdRemap.h"
+#include "TovelDB/Expression.h"
 #include "TovelDB/FamilyParams.h"
+#include "TovelDB/GeomRef.h"
 #include "TovelDB/ParamDef.h"
 #include "TovelDB/ParamTable.h"
 
@@ -90,6 +95,57 @@ TEST(FamilyParams, AReplacedParameterKeepsItsPlace) {
     EXPECT_EQ(2.0, get(params, x));
     EXPECT_TRUE(params.isInstanceParam(x));
     EXPECT_FALSE(params.lookup(h));
+}
+
+TEST(FamilyParams, WhatADeletionTakesGivesWayToTheDefaults) {
+    constexpr ElementId total{19}, count{20}, material{21}, oak{30}, elm{31};
+    FamilyParams defaults, type;
+    for (FamilyParams* params : {&defaults, &type}) {
+        params->addParam(nullptr, total, ParamStorage(1.0));
+        params->addParam(nullptr, count, ParamStorage(2.0));
+        params->addParam(nullptr, material, ParamStorage(params == &type ? oak : elm));
+        const ParameterExpression formula(count);
+        ASSERT_EQ(Err_Success, params->setExpression(total, &formula));
+    }
+    const kvo::Closure1<ElementId, bool> isDeleted = [&](ElementId id) { return id == oak || id == count; };
+    EXPECT_TRUE(type.addDeletionParentsOrCheck(nullptr, &isDeleted));
+    type.updateForDeletionAndTouch(nullptr, isDeleted, Atom(), &defaults);
+    ParamStorage value;
+    EXPECT_EQ(Err_Success, type.getParam(nullptr, material, &value));
+    EXPECT_EQ(ParamStorage(elm), value);
+    EXPECT_FALSE(type.lookup(count));
+    EXPECT_EQ(nullptr, type.getExpression(total));
+    EXPECT_EQ(1.0, get(type, total));
+
+    defaults.updateForDeletionAndTouch(nullptr, [&](ElementId id) { return id == elm || id == count; }, Atom(), nullptr);
+    EXPECT_TRUE(claimReport("1 formulas used the deleted parameter"));
+    EXPECT_EQ(Err_Success, defaults.getParam(nullptr, material, &value));
+    EXPECT_EQ(ParamStorage(ElementId()), value);
+}
+
+TEST(FamilyParams, FormulasAndHandlesFollowTheIdsOfACopy) {
+    constexpr ElementId a{20}, b{21};
+    FamilyParams params;
+    params.addParam(nullptr, a, ParamStorage(2.0));
+    params.addParam(nullptr, b, ParamStorage(0.0));
+    const ParameterExpression formula(a);
+    ASSERT_EQ(Err_Success, params.setExpression(b, &formula));
+    FamilyParams copy = params;
+    remapElementIds(&copy, FamilyParams::s_GetARunTimeClass(), {{a, b}, {b, a}}, nullptr);
+    EXPECT_EQ(2.0, get(copy, b));
+    EXPECT_EQ(Err_Success, copy.updateParamsForFormulas(nullptr, b, ElementId(), nullptr));
+    EXPECT_EQ(2.0, get(copy, a));
+    EXPECT_TRUE(copy.getExpression(a)->usesParam(b));
+    EXPECT_TRUE(params.getExpression(b)->usesParam(a)) << "the original shares nothing that changed";
+
+    // Old files name members by -index, the present ones by ~index.
+    params.setGeomRefHandle(GeomRef(ElementId(-3), 1), 0.5);
+    params.shiftElemIdxInGeomShapeHandles();
+    double offset = 0.0;
+    EXPECT_TRUE(params.getGeomRefHandle(GeomRef(ElementId(~3), 1), &offset));
+    EXPECT_EQ(0.5, offset);
+    EXPECT_FALSE(params.areGeomRefHandlesEqual(copy));
+    EXPECT_TRUE(params.areParamsSimilar(FamilyParams(params)));
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 #include "Ostrel/StdMessage.h"
 #include "TovelDB/AUnits.h"
 #include "TovelDB/Expression.h"
+#include "TovelDB/FamilyFormulaUpgrade.h"
 #include "TovelDB/FamilyParams.h"
 #include "TovelDB/FormulaHelper.h"
 #include "TovelDB/ParamDef.h"
@@ -183,6 +184,29 @@ TEST_F(Formulas, AreRefusedWhenTheyMeanNothing) {
         EXPECT_FALSE(message.isEmpty()) << test.m_text;
     }
     EXPECT_NE(Err_Success, set(A, std::string(100000, '(').c_str()));
+}
+
+TEST_F(Formulas, OfOldFilesBecomeTreesOrStayWordForWord) {
+    constexpr ElementId family{7};
+    FamilyFormulaUpgrade::recordFormula(family, B, "A * 2");
+    FamilyFormulaUpgrade::recordFormula(family, A, "B + 1");  // a ring
+    FamilyFormulaUpgrade::recordFormula(family, C, "A + (");
+    FamilyFormulaUpgrade::updateFamilyParams(family, nullptr, &m_params, family);
+    FamilyFormulaUpgrade::clearForElem(family);
+    m_params.setParam(A, ParamStorage(3.0));
+    m_params.setParam(C, ParamStorage(5.0));
+    EXPECT_NE(Err_Success, m_params.updateParamsForFormulas(nullptr, ElementId(), family, nullptr));
+    struct Case {
+        ElementId m_id;
+        double m_value;
+        const char* m_text;
+        bool m_isTree;
+    };
+    for (const Case& test : {Case{B, 6.0, "A * 2", true}, Case{A, 3.0, "B + 1", false}, Case{C, 5.0, "A + (", false}}) {
+        EXPECT_EQ(ParamStorage(test.m_value), get(test.m_id));
+        EXPECT_STREQ(test.m_text, getText(test.m_id).c_str());
+        EXPECT_EQ(test.m_isTree, !asKindOf<const FormulaUpgradeHackExpression>(m_params.getExpression(test.m_id)));
+    }
 }
 
 TEST(Units, ShownTextReadsBack) {
