@@ -133,7 +133,7 @@ bool getUsage(const Element* support, Usage::Enum* usage) {
     if (const FamilyInstance* instance = asKindOf<FamilyInstance>(support))
         *usage = instance->getStructUsage();
     else if (const VWall* wall = asKindOf<VWall>(support))
-        *usage = wall->isStructural() ? Usage::Column : Usage::Other;
+        *usage = wall->isStructural_() ? Usage::Column : Usage::Other;
     else
         return false;
     return true;

@@ -381,7 +381,7 @@ void Family::getRefsForAutodim(const ADocument& doc, Arr<GeomRef>* refs) const {
         refs->push_back(wall->getWholeElementGeomRef());
         for (int side = 0; side < 2 && !wall->hasCurtainWallType_(); ++side)
             if (const Face* face = wall->getSideFace_(side))
-                refs->push_back(GeomRef(id, face->getTag()));
+                refs->push_back(wall->getGeomRefForGeomTag(face->getTag()));
     }
 }
 

@@ -2,6 +2,8 @@
 #include "Kernova/PointOnFaceDriver.h"
 
 #include "Formex/Face.h"
+#include "Kernova/CopyGeomToInstGStep.h"
+#include "Kernova/Instance.h"
 #include "Kernova/Ref.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ADumpContext.h"
@@ -9,16 +11,19 @@
 #include "Pictal/Pick.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/DeletionParentsArgs.h"
-#include "TovelDB/Element.h"
+#include "TovelDB/ElementType.h"
+#include "TovelDB/GeomStepList.h"
 
 A_CLASS_DEF(PointOnFaceDriver, AObject, A_CREATE)
 A_FIELDS(PointOnFaceDriver, 1, A_F(m_ref), A_F(m_u), A_F(m_v), A_F(m_dir), A_F(m_frame), A_F(m_type),
          A_F(m_frozenReason), A_F(m_free), A_F(m_frozen), A_F(m_deleteWithHost), A_F(m_follows))
 
 namespace {
-const Face* findFace(const ADocument* doc, const GeomRef& ref) {
+// The placement leads from the face's coordinates to the model's: faces of instances stand in their types.
+const Face* findFace(const ADocument* doc, const GeomRef& ref, Trf* placement = nullptr) {
     const Element* element = doc->getElement(ref.getElementId());
-    return element ? asKindOf<Face>(element->getGeometryFromId(ref.getGeomTag())) : nullptr;
+    Trf trf;
+    return element ? asKindOf<Face>(getGNodeFromGeomRef(element, ref, placement ? placement : &trf)) : nullptr;
 }
 
 // Z outwards, X the direction laid into the plane square to it, or the given replacement when there is nothing left of
@@ -51,9 +56,10 @@ Err PointOnFaceDriver::setData(const ControlledConstDocAccess& doc, const Pick& 
     GeomRef ref;
     if (!element || !element->convertPickToGeomRef(pick, &ref))
         return Err_Failure;
-    const Face* face = findFace(doc, ref);
+    Trf placement;
+    const Face* face = findFace(doc, ref, &placement);
     UV uv;
-    if (!face || face->projectPntToSurf(point, &uv) != Err_Success ||
+    if (!face || face->projectPntToSurf(placement.invert().mapPoint(point), &uv) != Err_Success ||
         !face->isPntWithinFace(face->getSurface()->getPoint(uv), 1e-5))
         return Err_Failure;
     m_ref = ref;
@@ -65,13 +71,14 @@ Err PointOnFaceDriver::setData(const ControlledConstDocAccess& doc, const Pick& 
 }
 
 Err PointOnFaceDriver::computeFrame(const ControlledConstDocAccess& doc, Trf* frame) const {
-    const Face* face = findFace(doc, m_ref);
+    Trf placement;
+    const Face* face = findFace(doc, m_ref, &placement);
     if (!face)
         return Err_Failure;
     XYZ point, normal, du;
     face->evaluate({m_u, m_v}, &point, &normal);
     face->getSurface()->evaluate({m_u, m_v}, nullptr, nullptr, &du);
-    *frame = makeFrame(point, normal, m_dir, du);
+    *frame = makeFrame(placement.mapPoint(point), placement.mapVector(normal), m_dir, placement.mapVector(du));
     return Err_Success;
 }
 
@@ -104,8 +111,20 @@ Err PointOnFaceDriver::regen(const ControlledDocAccess& doc, bool onlyTest) {
 }
 
 void PointOnFaceDriver::addParentAtoms(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const {
-    if (!m_free && !m_frozen)
-        Ref::addRefAtoms(m_ref, parents, doc);
+    const Element* element = m_free || m_frozen ? nullptr : doc->getElement(m_ref.getElementId());
+    if (!element)
+        return;
+    if (element->hasGeomSteps()) {
+        // Before inserts cut it, for they may stand on this very driver.
+        parents->push_back(GeomStepList::snapshotAtom(element->getId(), GStepType::Join));
+        return;
+    }
+    Ref::addRefAtoms(m_ref, parents, doc);
+    if (const auto* instance = asKindOf<Instance>(element); instance && instance->getSymbol()) {
+        parents->push_back(Atom(AtomType::TypeInUse, element->getId()));
+        parents->push_back(Atom(AtomType::InstanceTransform, element->getId()));
+        parents->push_back(CopyGeomToInstGStep::getSolidsAtom(*instance->getSymbol()));
+    }
 }
 
 void PointOnFaceDriver::addDeletionParents(const Element*, DeletionParentsArgs* args, const ADocument*,

@@ -7,6 +7,7 @@
 #include "TovelDB/GeomRef.h"
 #include "TovelDB/GeomStep.h"
 #include "TovelDB/GeomStepList.h"
+#include "TovelDB/RegenStep.h"
 #include "Wallix/HostObjAttr.h"
 
 A_CLASS_DEF(HostObj, Element, A_ABSTRACT)
@@ -17,6 +18,13 @@ HostObj::HostObj(ADocument* doc, ElementId typeId) : Element(doc) { changeTypeId
 const HostObjAttr* HostObj::getHostObjAttr() const {
     return getADocument() ? asKindOf<HostObjAttr>(getADocument()->getElement(getTypeId())) : nullptr;
 }
+
+const CompoundStructure* HostObj::getCompoundStructure_() const {
+    const HostObjAttr* type = getHostObjAttr();
+    return type && !type->getCompoundStructure().getLayers().empty() ? &type->getCompoundStructure() : nullptr;
+}
+
+GeomRef HostObj::getGeomRefForGeomTag(int tag) const { return GeomRef(getId(), tag); }
 
 bool HostObj::makeOtherLikeMe(HostObj* other) const {
     return other->getRuntimeClass() == getRuntimeClass() &&
@@ -43,6 +51,25 @@ Err HostObj::getTopOrBottomFaces(bool top, Arr<int>* faceIds) const {
             faceIds->push_back(face->getTag());
     }
     return Err_Success;
+}
+
+void HostObj::getAllAtoms(Arr<Atom>* atoms) const {
+    for (int type : {AtomType::TypeInUse, AtomType::HostLayers, AtomType::JoinWidth})
+        atoms->push_back(Atom(type, getId()));
+    Element::getAllAtoms(atoms);
+}
+
+void HostObj::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
+    const Atom ofType[] = {Atom(AtomType::CompoundStructure, getTypeId()),
+                           HostObjAttr::getTotalLayersWidthAtom(getTypeId())};
+    const int ofHost[] = {AtomType::HostLayers, AtomType::JoinWidth};
+    for (int i = 0; i < 2; ++i) {
+        Owner<DoNothingStep> step(new DoNothingStep(ofHost[i], getId()));
+        step->addParent(ofType[i]);
+        step->addParent(Atom(AtomType::TypeInUse, getId()));
+        steps->push_back(step.release());
+    }
+    Element::getDetermRegenSteps(steps);
 }
 
 Err HostObj::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* parents) const {

@@ -4,19 +4,28 @@
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Element.h"
 
+class CompoundStructure;
 class GeomGenerator;
+class GeomRef;
 class HostObjAttr;
 
 class HostObj : public Element {
     A_CLASS(HostObj)
 public:
     const HostObjAttr* getHostObjAttr() const;  // the type
+    // The type's layers; null when it has none.
+    const CompoundStructure* getCompoundStructure_() const;
+    // A reference to a face or edge of the host by its tag.
+    GeomRef getGeomRefForGeomTag(int tag) const;
 
     // Kinds of hosts that are made of others, or stand in them.
     virtual bool isStackedWall() const { return false; }
     virtual bool isInfill_() const { return false; }
-    virtual bool isHostPanel_() const { return false; }
+    virtual bool isHostPanel_(bool = true, ElementId* /*panel*/ = nullptr) const { return false; }
+    bool isInfill() const { return isInfill_(); }
+    bool isHostPanel() const { return isHostPanel_(); }
     virtual bool shouldHaveCGDriver() const { return false; }  // divided by a curtain grid
+    virtual bool hasCurtainGridDriver_() const { return false; }
 
     // Gives the other object this one's type and place. False when it is of another class, or cannot follow.
     virtual bool makeOtherLikeMe(HostObj* other) const;
@@ -57,7 +66,9 @@ public:
     // Whether a cut of the instance and one of another insert take away the same.
     bool elementOverlapsInserts(ElementId instanceId) const;
 
-    // Element: dimensions and planes refer to the faces
+    // Element: dimensions and planes refer to the faces, inserts and columns to the layers and the width
+    void getAllAtoms(Arr<Atom>* atoms) const override;
+    void getDetermRegenSteps(Arr<RegenStep*>* steps) const override;
     Err getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* parents) const override;
 
 protected:

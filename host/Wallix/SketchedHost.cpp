@@ -5,6 +5,7 @@
 #include "Formex/Geometry.h"
 #include "Formex/Plane.h"
 #include "Formex/Solids.h"
+#include "Kernova/CurveElem.h"
 #include "Kernova/ExtrusionHelper.h"
 #include "Kernova/Sketch.h"
 #include "Kernova/SketchPlane.h"
@@ -129,6 +130,25 @@ Err SketchedHost::setHeightAboveLevel(double height) {
     return Err_Success;
 }
 
+Err SketchedHost::move(const double* vector, Arr<Atom>* atoms) {
+    Sketch* sketch = getSketch();
+    const XYZ up = sketch ? getUpwards(*sketch) : XYZ();
+    if (up.z <= c_vecTolerance)
+        return Err_Failure;
+    const double rise = vecDot(XYZ(vector), up) / up.z;
+    const Trf inPlane = Trf::translation(XYZ(vector) - XYZ(0.0, 0.0, rise));
+    for (int i = 0; i < sketch->getNumCurveElems(); ++i)
+        if (CurveElem* curve = sketch->getCurveElem(i))
+            if (const Err err = curve->transformCurve(inPlane, atoms))
+                return err;
+    if (atoms) {
+        atoms->push_back(Atom(AtomType::TypeInUse, getId()));
+        return Err_Success;
+    }
+    sketch->transformDimensions(inPlane);
+    return setHeightAboveLevel(m_heightAboveLevel + rise);
+}
+
 bool SketchedHost::makeOtherLikeMe(HostObj* other) const {
     return HostObj::makeOtherLikeMe(other) &&
            static_cast<SketchedHost*>(other)->setHeightAboveLevel(m_heightAboveLevel) == Err_Success;
@@ -232,11 +252,6 @@ SketchHelper* SketchedHost::getSketchHelper() {
     return m_oSketchHelper.get();
 }
 const SketchHelper* SketchedHost::getSketchHelper() const { return const_cast<SketchedHost*>(this)->getSketchHelper(); }
-
-void SketchedHost::getAllAtoms(Arr<Atom>* atoms) const {
-    atoms->push_back(Atom(AtomType::TypeInUse, getId()));
-    HostObj::getAllAtoms(atoms);
-}
 
 void SketchedHost::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                       DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {

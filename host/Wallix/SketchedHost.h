@@ -27,12 +27,13 @@ public:
     Err createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owner<Geometry>* hidden) const override;
     void addBodyParents(Arr<Atom>* parents) const override;
 
-    // Element
+    // Element: a host is moved as a whole, in the plane of its sketch and up or down
+    Err move(const double* vector, Arr<Atom>* atoms) override;
+    Err movePick(const double* vector, const Pick&, Arr<Atom>* atoms) override { return move(vector, atoms); }
     const ExtrusionHelper* getExtrusionHelper() const override;
     SketchHelper* getSketchHelper() override;
     const SketchHelper* getSketchHelper() const override;
     bool supportAssocLevelId() const override { return true; }
-    void getAllAtoms(Arr<Atom>* atoms) const override;
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                             kvo::Set<ElementId>* referenced) const override;
 

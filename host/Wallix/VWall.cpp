@@ -5,6 +5,7 @@
 #include "Formex/Geometry.h"
 #include "Formex/Plane.h"
 #include "Formex/Solids.h"
+#include "Kernova/CDJoinInfo.h"
 #include "Kernova/Level.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Validation.h"
@@ -20,13 +21,23 @@
 #include "Wallix/HostBodyGStep.h"
 #include "Wallix/HostObjAttr.h"
 #include "Wallix/WallCurveDriver.h"
+#include "Wallix/WallEndGStep.h"
+
+#include <cmath>
 
 A_CLASS_DEF(VWall, HostObj, A_ABSTRACT)
-A_FIELDS(VWall, 1, A_F(m_oDriver), A_F(m_height), A_F(m_isFlipped), A_F(m_isStructural))
+A_FIELDS(VWall, 1, A_F(m_oDriver), A_F(m_height), A_F(m_isFlipped), A_F(m_isStructural), A_F(m_structuralUsage))
 A_CLASS_DEF(SWall, VWall, A_CREATE)
 A_FIELDS(SWall, 1)
 A_CLASS_DEF(ArcWall, VWall, A_CREATE)
 A_FIELDS(ArcWall, 1)
+
+namespace {
+
+constexpr int EndTag = 2;                    // and 3: the ends in the outline of a wall; 0 and 1 are its sides
+constexpr int Middle = 2, MiddleOfCore = 3;  // among the hidden faces along a wall
+
+}  // namespace
 
 VWall::VWall() : m_oDriver(new WallCurveDriver) { m_oDriver->setElement_(this); }
 
@@ -57,11 +68,19 @@ void VWall::addBodyParents(Arr<Atom>* parents) const {
             parents->push_back(Atom(type, getId(), end));
     parents->push_back(Atom(AtomType::Param, getId(), WALL_USER_HEIGHT_PARAM));
     parents->push_back(Atom(AtomType::DatumPlane, getBaseLevelId()));
+    parents->push_back(Atom(AtomType::CompoundStructure, getTypeId()));  // the core may lie elsewhere
 }
 
-double VWall::getBaseElevation() const {
-    const auto* level = getADocument() ? getADocument()->getElementAs<Level>(getBaseLevelId()) : nullptr;
-    return level ? level->getElevation() : 0.0;
+const Level* VWall::getLevel_() const {
+    return getADocument() ? getADocument()->getElementAs<Level>(getBaseLevelId()) : nullptr;
+}
+
+double VWall::getBaseElevation_() const { return getLevel_() ? getLevel_()->getElevation() : 0.0; }
+
+Err VWall::getZSpan(double (&span)[2], double extension) const {
+    span[0] = getBaseElevation_() - extension;
+    span[1] = getBaseElevation_() + m_height + extension;
+    return Err_Success;
 }
 
 Err VWall::setHeight(double height) {
@@ -83,11 +102,36 @@ void VWall::setFlipped(bool flipped) {
     markAtomTouched(AtomType::Curve);
 }
 
-void VWall::setStructural(bool structural) {
-    if (structural == m_isStructural)
+void VWall::flip_(ADocument*, Arr<Atom>* atoms, bool, bool, bool) {
+    if (atoms)
+        atoms->push_back(Atom(AtomType::Curve, getId()));
+    else
+        setFlipped(!m_isFlipped);
+}
+
+void VWall::setStructurallySignificant_(bool significant) {
+    if (significant == m_isStructural)
         return;
     preTouch();
-    m_isStructural = structural;
+    m_isStructural = significant;
+}
+
+void VWall::setWallStructuralUsage(int usage) {
+    if (usage == m_structuralUsage)
+        return;
+    preTouch();
+    m_structuralUsage = usage;
+}
+
+Err VWall::getSimpleCompoundStructure_(double, CompoundStructure* structure, Arr<int>*, bool) const {
+    const CompoundStructure* layers = getCompoundStructure_();
+    if (!layers)
+        return Err_Failure;
+    *structure = *layers;
+    return Err_Success;
+}
+Err VWall::getSimpleCompoundStructureAtWallBottom_(CompoundStructure* structure) const {
+    return getSimpleCompoundStructure_(getBaseElevation_(), structure);
 }
 
 bool VWall::makeOtherLikeMe(HostObj* other) const {
@@ -123,6 +167,84 @@ const Face* VWall::getSideFace_(int side) const {
     return asKindOf<Face>(getGeometryFromId(getSideFaceId(side, false)));
 }
 
+int VWall::getTopOrBottomEndFaceId(bool top, bool, bool) const {
+    const GeomStep* step = getGeomSteps().findGStep(getGeomSteps().firstBRepGStep());
+    return step ? step->getFaceId(FaceHist(FaceHistoryKind::SweepCap, top ? 1 : 0)) : -1;
+}
+const Face* VWall::getTopOrBottomEndFace_(bool top) const {
+    return asKindOf<Face>(getGeometryFromId(getTopOrBottomEndFaceId(top)));
+}
+
+// A joined end is closed by the face that its join made.
+const Face* VWall::getEndFace_(int end) const {
+    if (end < 0 || end > 1)
+        return nullptr;
+    if (const Face* square = getBodyFace(FaceHist(FaceHistoryKind::SweepSide, EndTag + end)))
+        return square;
+    for (const GeomStep* step : getGeomSteps().getGList(GStepType::Join))
+        if (const auto* join = asKindOf<WallEndGStep>(step); join && join->getEnd() == end)
+            return asKindOf<Face>(getGeometryFromId(join->getFaceId(FaceHist(FaceHistoryKind::SewnFace, 0))));
+    return nullptr;
+}
+
+const Face* VWall::getBodyFace(const FaceHist& history) const {
+    const GeomStep* step = getGeomSteps().findGStep(getGeomSteps().firstBRepGStep());
+    return step ? asKindOf<Face>(getGeometryFromId(step->getFaceId(history))) : nullptr;
+}
+
+int VWall::getCenterFaceId_() const {
+    const Face* face = getCenterFace_();
+    return face ? face->getTag() : -1;
+}
+const Face* VWall::getCenterFace_() const { return getBodyFace(FaceHist(HostBodyGStep::UncutSide, Middle)); }
+
+int VWall::getCoreCenterFaceId_() const {
+    const Face* face = getBodyFace(FaceHist(HostBodyGStep::UncutSide, MiddleOfCore));
+    return face ? face->getTag() : getCenterFaceId_();
+}
+
+double VWall::getCoreOffset() const {
+    const CompoundStructure* structure = getCompoundStructure_();
+    double start = 0.0, end = 0.0, at = 0.0;  // from the exterior side inwards
+    for (int i = 0; structure && i < structure->getLayers().size(); ++i) {
+        const CompoundLayer& layer = structure->getLayers()[i];
+        if (layer.m_isCore && end <= start)
+            start = at;
+        at += layer.m_width;
+        if (layer.m_isCore)
+            end = at;
+    }
+    const double toRight = end > start ? 0.5 * (start + end) - 0.5 * at : 0.0;
+    return m_isFlipped ? -toRight : toRight;
+}
+
+// ---- Joined walls -------------------------------------------------------------------------------------------------
+
+namespace {
+
+void addWalls(const VWall& wall, const Arr<EndInfo>& members, Arr<VWall*>* walls) {
+    for (const EndInfo& member : members)
+        if (auto* other = wall.getADocument()->getElementAs<VWall>(member.getElementId());
+            other && other != &wall && !walls->contains(other))
+            walls->push_back(other);
+}
+
+}  // namespace
+
+void VWall::getWallsAtControlJoin_(int index, Arr<VWall*>* walls, bool, bool, bool) const {
+    Arr<int> controls;
+    m_oDriver->getControlJoinIds(&controls);
+    Arr<EndInfo> members;
+    if (index >= 0 && index < controls.size())
+        m_oDriver->getElemsAtControlJoin(controls[index], &members);
+    addWalls(*this, members, walls);
+}
+
+void VWall::getWallsAtSideJoin_(int index, Arr<VWall*>* walls, bool, bool) const {
+    if (index >= 0 && index < m_oDriver->getNumSideJoins())
+        addWalls(*this, m_oDriver->getSideJoinInfo(index).getMembers(), walls);
+}
+
 // ---- Element ------------------------------------------------------------------------------------------------------
 
 void VWall::getAllAtoms(Arr<Atom>* atoms) const {
@@ -132,6 +254,12 @@ void VWall::getAllAtoms(Arr<Atom>* atoms) const {
 
 void VWall::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
     m_oDriver->getDetermRegenSteps(this, steps);
+    // Whoever refers to the wall as a whole follows its curve, but not what joins and cuts make of it.
+    Owner<DoNothingStep> whole(new DoNothingStep(AtomType::TypeInUse, getId()));
+    Arr<Atom> parents;
+    m_oDriver->getAllAtoms(this, &parents);
+    whole->setParents(parents);
+    steps->push_back(whole.release());
     HostObj::getDetermRegenSteps(steps);
 }
 
@@ -182,7 +310,7 @@ void appendLine(CurveLoop* loop, const XYZ& start, const XYZ& end, int tag) {
     appendCurve(loop, Owner<GCurve>(new GLine(start, end)), tag);
 }
 
-// A side of the wall from end to end and from bottom to top, whatever is cut out of the wall.
+// Along the wall from end to end and from bottom to top, whatever is cut out of it.
 bool addHiddenSide(Geometry* geometry, int side, const GCurve& curve, double height) {
     const FaceHist history(HostBodyGStep::UncutSide, side);
     Face* face = nullptr;
@@ -212,19 +340,22 @@ bool addHiddenSide(Geometry* geometry, int side, const GCurve& curve, double hei
 
 }  // namespace
 
-// Along the ground, with the wall to its left. Null when the curve is no line or arc on the ground, or turns too
-// sharply.
 Owner<GCurve> VWall::makeSideCurve(int side) const {
+    Owner<GCurve> curve = makeCurveBeside(side == 0 ? -0.5 * getWidth() : 0.5 * getWidth());
+    if (curve && side == 0)
+        curve->flip();
+    return curve;
+}
+
+// Null when the driving curve is no line or arc on the ground, or turns too sharply.
+Owner<GCurve> VWall::makeCurveBeside(double distance) const {
     const GCurve* curve = getCurve();
     const auto* arc = asKindOf<GArc>(curve);
     if (!curve || !curve->isValid() || (arc ? !vecsAreParallel(arc->getNorm(), s_up) : !asKindOf<GLine>(curve)))
         return nullptr;
-    Owner<GCurve> result = curve->offset(side == 0 ? -0.5 * getWidth() : 0.5 * getWidth(), s_up);
-    if (!result)
-        return nullptr;
-    if (side == 0)
-        result->flip();
-    result->move({0.0, 0.0, getBaseElevation() - result->getEnd(0).z});
+    Owner<GCurve> result = curve->offset(distance, s_up);
+    if (result)
+        result->move({0.0, 0.0, getBaseElevation_() - result->getEnd(0).z});
     return result;
 }
 
@@ -248,6 +379,12 @@ Err VWall::createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owne
         return err;
     if (!addHiddenSide(sides.get(), 0, *left, getHeight()) || !addHiddenSide(sides.get(), 1, *right, getHeight()))
         return Err_Failure;
+    const Owner<GCurve> middle = makeCurveBeside(0.0);
+    if (!middle || !addHiddenSide(sides.get(), Middle, *middle, getHeight()))
+        return Err_Failure;
+    if (const double offset = getCoreOffset(); std::fabs(offset) > c_vecTolerance)
+        if (const Owner<GCurve> core = makeCurveBeside(offset))
+            addHiddenSide(sides.get(), MiddleOfCore, *core, getHeight());
     *solid = std::move(body);
     *hidden = std::move(sides);
     return Err_Success;

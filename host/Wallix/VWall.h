@@ -10,11 +10,13 @@
 
 class CurveDriver;
 class Face;
+class FaceHist;
 class GArc;
 class GCurve;
 class GLine;
 class GeomGenerator;
 class Geometry;
+class Level;
 
 struct WallClass {
     enum Enum : int {
@@ -28,23 +30,55 @@ public:
     ~VWall() override;
 
     const GCurve* getCurve() const;
+    const GCurve* getCurve_() const { return getCurve(); }
     double getWidth() const { return getThickness(); }
     ElementId getBaseLevelId() const { return getAssocLevelId(); }
-    double getBaseElevation() const;
+    const Level* getLevel_() const;
+    double getBaseElevation_() const;
+    // From its bottom to its top, and further by the extension at both.
+    Err getZSpan(double (&span)[2], double extension = 0.0) const;
     double getHeight() const { return m_height; }
     Err setHeight(double height);  // 5, and no change, for what is no height
-    bool isFlipped() const { return m_isFlipped; }
+    bool isFlipped_(bool = true) const { return m_isFlipped; }
     void setFlipped(bool flipped);
+    // Turns the exterior to the other side. With an array it only names what would be touched.
+    void flip_(ADocument* doc, Arr<Atom>* atoms = nullptr, bool = true, bool = false, bool = true);
     virtual bool hasCurtainWallType_() const { return false; }
-    bool isStructural() const { return m_isStructural; }  // carries loads
-    void setStructural(bool structural);
+    bool isStructural_(bool = true) const { return m_isStructural; }  // carries loads
+    void setStructurallySignificant_(bool significant);
+    int getWallStructuralUsage() const { return m_structuralUsage; }
+    void setWallStructuralUsage(int usage);
+    // Kinds of walls that are made of others, or stand in them.
+    virtual bool isSubWall_() const { return false; }
+    virtual bool getSubWallsMoved_() const { return false; }
+    virtual void getEmbeddedTo_(Arr<ElementId>* /*walls*/) const {}
+    // The layers at a height, and at the bottom; a basic wall has the same everywhere.
+    virtual Err getSimpleCompoundStructure_(double height, CompoundStructure* structure, Arr<int>* = nullptr,
+                                            bool = true) const;
+    Err getSimpleCompoundStructureAtWallBottom_(CompoundStructure* structure) const;
+
+    // The walls at the joins of the driving curve, without this one: by the place among its joined ends, or among the
+    // joins on its sides.
+    void getWallsAtControlJoin_(int index, Arr<VWall*>* walls, bool = true, bool = false, bool = false) const;
+    void getWallsAtSideJoin_(int index, Arr<VWall*>* walls, bool = true, bool = false) const;
 
     // The face of a side: as the solid has it, or the hidden one without the holes of inserts. -1 before the wall has
     // been regenerated.
     int getSideFaceId(int side, bool withInsertHoles) const;
     const Face* getSideFace_(int side) const;
+    // The ends as the solid has them, joined or not.
+    const Face* getEndFace_(int end) const;
+    int getTopOrBottomEndFaceId(bool top, bool = false, bool = false) const;
+    const Face* getTopOrBottomEndFace_(bool top) const;
+    // Hidden faces along the middle of the wall, and of the core of its layers.
+    int getCenterFaceId_() const;
+    const Face* getCenterFace_() const;
+    int getGeomCenterFaceId_() const { return getCenterFaceId_(); }
+    int getCoreCenterFaceId_() const;
     // A side on the ground, with the wall to its left. Null when the wall has no shape.
     Owner<GCurve> makeSideCurve(int side) const;
+    // The same at a distance to the right of the driving curve, in its direction.
+    Owner<GCurve> makeCurveBeside(double distance) const;
 
     // HostObj
     bool makeOtherLikeMe(HostObj* other) const override;
@@ -59,6 +93,7 @@ public:
     CurveDriver* getCurveDriverForWrite() override;
     bool supportAssocLevelId() const override { return true; }
     Err move(const double* vector, Arr<Atom>* atoms) override;
+    Err movePick(const double* vector, const Pick&, Arr<Atom>* atoms) override { return move(vector, atoms); }
     void getAllAtoms(Arr<Atom>* atoms) const override;
     void getDetermRegenSteps(Arr<RegenStep*>* steps) const override;
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
@@ -79,6 +114,10 @@ private:
     double m_height = 0.0;
     bool m_isFlipped = false;
     bool m_isStructural = false;
+    int m_structuralUsage = 0;  // 0: not bearing; 1: bearing
+
+    const Face* getBodyFace(const FaceHist& history) const;
+    double getCoreOffset() const;  // of the middle of the core, to the right of the driving curve
 };
 
 // A straight wall.

@@ -16,8 +16,8 @@ namespace {
 constexpr double ParallelAngle = 0.1 * M_PI / 180.0;
 
 bool overlapInHeight(const VWall& a, const VWall& b) {
-    const double low = std::max(a.getBaseElevation(), b.getBaseElevation());
-    return low + 1e-9 < std::min(a.getBaseElevation() + a.getHeight(), b.getBaseElevation() + b.getHeight());
+    const double low = std::max(a.getBaseElevation_(), b.getBaseElevation_());
+    return low + 1e-9 < std::min(a.getBaseElevation_() + a.getHeight(), b.getBaseElevation_() + b.getHeight());
 }
 
 // Lines beside each other, or parts of circles round one centre.

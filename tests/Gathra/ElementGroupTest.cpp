@@ -1,8 +1,10 @@
 // Groups of one type stay alike: what is done to the members of one happens to those of all, where each group stands.
 #include "Gathra/DLLAccess_Gathra.h"
 #include "Gathra/ElementGroup.h"
+#include "TovelDB/DocumentFile.h"
 #include "TovelDB/GroupHelper.h"
 #include "tests/Kernova/World.h"
+#include "tests/support/TempFile.h"
 
 namespace {
 
@@ -80,6 +82,22 @@ TEST_F(ElementGroupTest, ChangedAddedAndDeletedMembersAreCarriedToTheirTwins) {
     ASSERT_TRUE(doc.getTransactions().undo());
     EXPECT_LT(vecDist(startOf(doc.getElementAs<CurveElem>(twinId)), XYZ(0, 1, 0)), 1e-9);
     EXPECT_NEAR(volumeOf(doc.getElement(boxTwinId)), 6.0, 1e-9);
+}
+
+TEST_F(ElementGroupTest, GroupsThatWereSavedGoOnFollowingEachOther) {
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
+    const Owner<ADocument> read = DocumentFile::open(file.path).document;
+    auto* group = read->getElementAs<ElementGroup>(first->getId());
+    const ElementId twin = twinOf(line)->getId();
+    Transaction transaction({}, read.get(), AString("Move"));
+    EXPECT_EQ(group->beginModification(), Err_Success);
+    move(read->getElement(line->getId()), {1, 0, 0});
+    EXPECT_EQ(group->finishModification(), Err_Success);
+    EXPECT_EQ(transaction.commit(), Err_Success);
+    EXPECT_LT(vecDist(startOf(read->getElementAs<CurveElem>(twin)), XYZ(0, 2, 0)), 1e-9);
+    ASSERT_TRUE(read->getTransactions().undo());
+    EXPECT_LT(vecDist(startOf(read->getElementAs<CurveElem>(twin)), XYZ(0, 1, 0)), 1e-9);
 }
 
 TEST_F(ElementGroupTest, GroupsNestButNotInThemselves) {

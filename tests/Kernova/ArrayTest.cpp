@@ -1,8 +1,11 @@
 #include "Kernova/ArrMembHistMaker.h"
 #include "Kernova/ArrMembHistTable.h"
 #include "Replico/BaseArray.h"
+#include "Replico/DLLAccess_Replico.h"
+#include "TovelDB/DocumentFile.h"
 #include "TovelDB/ElemIter.h"
 #include "World.h"
+#include "tests/support/TempFile.h"
 
 TEST_F(World, ArrayKeepsTheMembersThatStay) {
     BaseArray* array = nullptr;
@@ -30,6 +33,22 @@ TEST_F(World, ArrayKeepsTheMembersThatStay) {
     EXPECT_EQ(array->getCount(), 3);
     for (int i = 0; i < 3; ++i)
         EXPECT_NEAR(left(i), 2 * i, 1e-9);
+    EXPECT_FALSE(DLLAccess_Replico::getInstance()->getBadCountText(array).isEmpty());
+
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
+    const Owner<ADocument> read = DocumentFile::open(file.path).document;
+    auto* same = read->getElementAs<BaseArray>(array->getId());
+    Transaction transaction({}, read.get(), AString("Grow"));
+    EXPECT_EQ(same->setCount(4), Err_Success);
+    EXPECT_EQ(transaction.commit(), Err_Success);
+    EXPECT_EQ((Arr<ElementId>{same->getMember(0)[0], same->getMember(1)[0], same->getMember(2)[0]}), first);
+    Outline box;
+    EXPECT_TRUE(read->getElement(same->getMember(3)[0])->getBBox(&box));
+    EXPECT_NEAR(box.getMin().x, 6, 1e-9);
+    ASSERT_TRUE(doc.getTransactions().undo());
+    EXPECT_EQ(array->getCount(), 5);
+    EXPECT_TRUE(doc.getElement(last));
 }
 
 // Graphics of types are recognised by these indices.

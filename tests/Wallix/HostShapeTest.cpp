@@ -1,13 +1,55 @@
 // The shapes of walls, floors and roofs, and where inserts come to stand on them.
 #include "Formex/Face.h"
+#include "Kernova/AutoJoin.h"
 #include "Kernova/ExtrusionHelper.h"
+#include "Kernova/PointOnFaceDriver.h"
+#include "Ostrel/ADDTable.h"
 #include "Pictal/GArc.h"
+#include "Pictal/Pick.h"
+#include "TovelDB/DocumentFile.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/ProfileRoof.h"
 #include "Wallix/VWall.h"
 #include "tests/Kernova/World.h"
+#include "tests/support/TempFile.h"
 
 #include <cmath>
+
+// Stands on a face of another element.
+class Pin : public Element {
+    A_CLASS(Pin)
+public:
+    Pin(ADocument* doc, ElementId on) : Element(doc), m_oDriver(new PointOnFaceDriver(0, on, false, true)) {}
+    PointOnFaceDriver& getDriver() { return *m_oDriver; }
+    XYZ getPoint() const {
+        Trf frame;
+        m_oDriver->getData(getADocument(), nullptr, nullptr, &frame);
+        return frame.getOrigin();
+    }
+    Err finishOrGetParents(Arr<Atom>* parents) override {
+        if (parents)
+            m_oDriver->addParentAtoms(getADocument(), parents);
+        else
+            preTouch(), m_oDriver->regen(getADocument(), false);
+        return Element::finishOrGetParents(parents);
+    }
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                            kvo::Set<ElementId>* referenced) const override {
+        m_oDriver->addDeletionParents(this, args, getADocument(), parents, referenced);
+        Element::addDeletionParents(args, parents, dependencies, referenced);
+    }
+    void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                           ADocument* doc) override {
+        m_oDriver->updateForDeletion(this, isDeleted, doc);
+        Element::updateForDeletion(args, isDeleted, doc);
+    }
+
+private:
+    Pin() = default;
+    Owner<PointOnFaceDriver> m_oDriver;
+};
+A_CLASS_DEF(Pin, Element, A_CREATE)
+A_FIELDS(Pin, 1, A_F(m_oDriver))
 
 namespace {
 
@@ -15,6 +57,12 @@ struct HostShapeTest : World {
     ElementId type;
     HostShapeTest() {
         change([&] { type = draw(new BasicWallType(&doc, 0.5, WallFunction::Exterior))->getId(); });
+    }
+    template <class Work>
+    static void changeIn(ADocument* document, Work work) {
+        Transaction transaction({}, document, AString("Change"));
+        work();
+        EXPECT_EQ(transaction.commit(), Err_Success);
     }
     static void expectStands(const HostObj* host, const XYZ& put, const XYZ& point, const XYZ& normal) {
         XYZ at, outwards;
@@ -56,9 +104,65 @@ TEST_F(HostShapeTest, ASlopedFloorCarriesItsInserts) {
     });
     ASSERT_TRUE(floor);
     expectStands(floor, {10, 0, 99}, {10, 0, 4}, {-0.0995, 0, 0.9950});
-    change([&] { floor->setHeightAboveLevel(2); });
-    expectStands(floor, {10, 0, 99}, {10, 0, 6}, {-0.0995, 0, 0.9950});
-    EXPECT_NEAR(volumeOf(floor), 0.5 * 9 * std::sqrt(404), 1e-9);
+    Pin* pin = nullptr;
+    change([&] {
+        pin = draw(new Pin(&doc, floor->getId()));
+        Pick top;
+        ASSERT_TRUE(floor->convertGeomRefToPick(floor->getGeomRefForGeomTag(floor->getFaceIdForInsert(0)), &top));
+        EXPECT_EQ(pin->getDriver().setData(&doc, top, {10, 0, 4}, nullptr, false, nullptr), Err_Success);
+    });
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
+    const Owner<ADocument> opened = DocumentFile::open(file.path).document;
+    for (ADocument* document : {&doc, opened.get()}) {
+        auto* lifted = document->getElementAs<Floor>(floor->getId());
+        const auto* pinned = document->getElementAs<Pin>(pin->getId());
+        changeIn(document, [&] { move(lifted, {0, 0, 2}); });
+        expectStands(lifted, {10, 0, 99}, {10, 0, 6}, {-0.0995, 0, 0.9950});
+        EXPECT_TRUE(vecAlmostEqual(pinned->getPoint(), {10, 0, 6}));
+        EXPECT_NEAR(volumeOf(lifted), 0.5 * 9 * std::sqrt(404), 1e-9);
+        changeIn(document, [&] { document->deleteElementAndChildren(lifted->getId()); });
+        EXPECT_TRUE(vecAlmostEqual(pinned->getPoint(), {10, 0, 6})) << "frozen";
+        ASSERT_TRUE(document->getTransactions().undo());
+        changeIn(document, [&] { move(document->getElement(floor->getId()), {0, 0, 1}); });
+        EXPECT_TRUE(vecAlmostEqual(pinned->getPoint(), {10, 0, 7})) << "it has its face again";
+    }
+}
+
+// References to a wall find its sides, its ends and its middle, whatever cuts it.
+TEST_F(HostShapeTest, AWallKnowsItsFacesAndItsNeighbours) {
+    VWall *wall = nullptr, *other = nullptr;
+    change([&] {
+        auto* layered = draw(new BasicWallType(&doc, 0.3, WallFunction::Exterior));
+        CompoundStructure structure = layered->getCompoundStructure();
+        structure.getLayersForWrite().insertAt(0, {0.2, ElementId(), false, false});  // outside of the core
+        layered->setCompoundStructure(structure);
+        const ElementId level = addLevel(2)->getId();
+        wall = makeNewWall(WallClass::Basic, &doc, GLine({0, 0, 0}, {10, 0, 0}), layered->getId(), level, 4);
+        other = makeNewWall(WallClass::Basic, &doc, GLine({10, 0, 0}, {10, 9, 0}), type, level, 4);
+        autoJoin(&doc, true, {});
+    });
+    const auto middleOf = [](const Face* face) {
+        XYZ point;
+        EXPECT_TRUE(face && face->evaluateAtCenterOfEnvelope(&point) == Err_Success);
+        return point;
+    };
+    EXPECT_NEAR(middleOf(wall->getCenterFace_()).y, 0, 1e-9);
+    const auto* core = asKindOf<Face>(wall->getGeometryFromId(wall->getCoreCenterFaceId_()));
+    EXPECT_NEAR(middleOf(core).y, -0.1, 1e-9) << "the exterior is on the left";
+    EXPECT_EQ(other->getCoreCenterFaceId_(), other->getCenterFaceId_());
+    EXPECT_NEAR(middleOf(wall->getEndFace_(0)).x, 0, 1e-9);
+    EXPECT_NEAR(middleOf(wall->getEndFace_(1)).x, 10, 1e-9) << "mitred";
+    EXPECT_NEAR(middleOf(wall->getTopOrBottomEndFace_(true)).z, 6, 1e-9);
+    double span[2];
+    EXPECT_EQ(wall->getZSpan(span, 1), Err_Success);
+    EXPECT_EQ(std::make_pair(span[0], span[1]), std::make_pair(1.0, 7.0));
+    Arr<VWall*> joined;
+    wall->getWallsAtControlJoin_(0, &joined);
+    EXPECT_EQ(joined, Arr<VWall*>{other});
+    change([&] { wall->flip_(&doc); });
+    core = asKindOf<Face>(wall->getGeometryFromId(wall->getCoreCenterFaceId_()));
+    EXPECT_NEAR(middleOf(core).y, 0.1, 1e-9);
 }
 
 TEST_F(HostShapeTest, ACeilingShowsTheGridOfItsTypeBelow) {

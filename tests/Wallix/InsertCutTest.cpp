@@ -142,7 +142,21 @@ TEST_F(InsertCutTest, TheHoleOfADoorGoesWhereTheDoorGoes) {
     EXPECT_EQ(findCut(wall, insert)->getId(), step);
     EXPECT_TRUE(findCut(wall, insert)->didCutSomething());
     EXPECT_EQ(wall->getSideFaceId(0, true), side);
-    EXPECT_NEAR(wall->getSideFace_(0)->getArea(), 200, 1e-9) << "inserts still find the wall there";
+    EXPECT_NEAR(wall->getSideFace_(0)->getArea(), 200, 1e-9);
+    EXPECT_TRUE(wall->getSideFace_(0)->isPntWithinFace({10, 0.25, 3}, 1e-9)) << "a ray through the hole finds the wall";
+    {
+        const TempFile file;
+        ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
+        const Owner<ADocument> read = DocumentFile::open(file.path).document;
+        const auto* readWall = read->getElementAs<VWall>(wall->getId());
+        Transaction transaction({}, read.get(), AString("Move"));
+        move(read->getElement(insert->getId()), {-5, 0, 0});
+        EXPECT_EQ(transaction.commit(), Err_Success);
+        EXPECT_NEAR(volumeOf(readWall), 89.5, 1e-9);
+        EXPECT_EQ(findCut(readWall, insert)->getId(), step);
+        EXPECT_EQ(readWall->getSideFaceId(0, true), side);
+        EXPECT_EQ(readWall->getSideFaceId(1, false), wall->getSideFaceId(1, false));
+    }
     change([&] { move(insert, {9.5, 0, 0}); });
     EXPECT_NEAR(volumeOf(wall), 93, 1e-9) << "a third of the door is beyond the wall";
     change([&] { move(insert, {50, 0, 0}); });
