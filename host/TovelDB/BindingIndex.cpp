@@ -7,39 +7,47 @@
 A_CLASS_DEF(BindingIndex, AppInfo, A_CREATE)
 A_FIELDS(BindingIndex, 0)
 
-kvo::Set<ElementId> BindingIndex::getBoundElements(const ADocument* doc, ElementId paramId) {
-    if (!doc || paramId == ElementId())
-        return {};
+const BindingIndex& BindingIndex::get(const ADocument* doc) {
     auto* index = asKindOf<BindingIndex>(doc->getAppInfos()->get(InfoType));
     if (!index) {
         index = new BindingIndex(const_cast<ADocument*>(doc));
         doc->getAppInfos()->add(Owner<AppInfo>(index));
     }
     index->update();
-    auto found = index->m_elementsByParam.find(paramId);
-    return found == index->m_elementsByParam.end() ? kvo::Set<ElementId>() : found->second;
+    return *index;
 }
 
+const kvo::Set<ElementId>& BindingIndex::getBoundElements(ElementId paramId) const {
+    static const kvo::Set<ElementId> s_none;
+    auto found = m_elementsByParam.find(paramId);
+    return found == m_elementsByParam.end() ? s_none : found->second;
+}
+
+// A short list is looked at again each time. Taking it would have all elements reported anew to everybody.
 void BindingIndex::update() {
-    const ADocument* doc = getADocument();
+    constexpr size_t kFew = 100;
     if (!m_isComplete)
-        for (ElementId id : doc->getAllElementIds())
+        for (ElementId id : getADocument()->getAllElementIds())
             m_changed.add(id);
     m_isComplete = true;
-    if (m_changed.isEmpty())
+    for (int number : m_changed.get())
+        lookAt(ElementId(number));
+    if (m_changed.get().size() > kFew)
+        m_changed.clear();
+}
+
+void BindingIndex::lookAt(ElementId id) {
+    auto known = m_paramsByElement.find(id.getInt());
+    kvo::Set<ElementId> params = PEP::getBoundParams(getADocument()->getElement(id));
+    if (known == m_paramsByElement.end() ? params.empty() : known->second == params)
         return;
-    for (int number : m_changed.take()) {
-        const ElementId id(number);
-        if (auto known = m_paramsByElement.find(number); known != m_paramsByElement.end()) {
-            for (ElementId paramId : known->second)
-                m_elementsByParam[paramId].erase(id);
-            m_paramsByElement.erase(known);
-        }
-        kvo::Set<ElementId> params = PEP::getBoundParams(doc->getElement(id));
-        if (params.empty())
-            continue;
-        for (ElementId paramId : params)
-            m_elementsByParam[paramId].insert(id);
-        m_paramsByElement.emplace(number, std::move(params));
+    if (known != m_paramsByElement.end()) {
+        for (ElementId paramId : known->second)
+            m_elementsByParam[paramId].erase(id);
+        m_paramsByElement.erase(known);
     }
+    for (ElementId paramId : params)
+        m_elementsByParam[paramId].insert(id);
+    if (!params.empty())
+        m_paramsByElement.emplace(id.getInt(), std::move(params));
 }

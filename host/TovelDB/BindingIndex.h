@@ -10,8 +10,8 @@
 class BindingIndex : public AppInfo {
     A_CLASS(BindingIndex)
 public:
-    // Ascending.
-    static kvo::Set<ElementId> getBoundElements(const ADocument* doc, ElementId paramId);
+    static const BindingIndex& get(const ADocument* doc);  // up to date; made on first request
+    const kvo::Set<ElementId>& getBoundElements(ElementId paramId) const;
 
     // AppInfo
     int getInfoType() const override { return InfoType; }
@@ -24,6 +24,7 @@ private:
     BindingIndex() = default;
     using AppInfo::AppInfo;
     void update();
+    void lookAt(ElementId elementId);
 
     bool m_isComplete = false;  // not when it was read from a file
     ChangedElements m_changed;

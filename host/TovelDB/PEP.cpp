@@ -194,10 +194,17 @@ void PEP::updateForDeletion(UpdateForDeletionArgs* args, Element* element,
 
 namespace {
 
-void addBoundMembers(const FamilyBase* family, ElementId paramId, kvo::Set<ElementId>* members) {
-    for (ElementId id : BindingIndex::getBoundElements(family->getADocument(), paramId))
-        if (family->containsElementId(id))
-            members->insert(id);
+// The members of the family that follow one of the parameters, ascending.
+kvo::Set<ElementId> getBoundMembers(const FamilyBase* family, const Arr<ElementId>& paramIds) {
+    kvo::Set<ElementId> members;
+    if (!family || !family->getADocument())
+        return members;
+    const BindingIndex& index = BindingIndex::get(family->getADocument());
+    for (ElementId paramId : paramIds)
+        for (ElementId id : index.getBoundElements(paramId))
+            if (family->containsElementId(id))
+                members.insert(id);
+    return members;
 }
 
 void keepFirst(Err* first, Err err) {
@@ -226,12 +233,8 @@ Err applyTo(Element* element, GetWanted getWanted) {
 }  // namespace
 
 int PEP::countFamParamUses(const FamilyBase* family, ElementId paramId, ElementId propId, Arr<ElementId>* elements) {
-    if (!family)
-        return 0;
-    kvo::Set<ElementId> members;
-    addBoundMembers(family, paramId, &members);
     int numUses = 0;
-    for (ElementId id : members) {
+    for (ElementId id : getBoundMembers(family, {paramId})) {
         const ParametrizedPropsCell* cell = findCell(family->getADocument()->getElement(id));
         int numHere = propId == ElementId() && cell->m_symbolParam == paramId;
         for (const auto& [boundProp, boundParam] : cell->m_bindings)
@@ -245,11 +248,8 @@ int PEP::countFamParamUses(const FamilyBase* family, ElementId paramId, ElementI
 
 Err PEP::applyToFamElems(ADocument* doc, FamilyBase* family) {
     const FamilyParams& params = *family->getDefaultParams();
-    kvo::Set<ElementId> members;
-    for (int i = 0; i < params.getNumNamedParams(); ++i)
-        addBoundMembers(family, params.getNamedParam(i), &members);
     Err firstError = Err_Success;
-    for (ElementId id : members)
+    for (ElementId id : getBoundMembers(family, params.listFamParams(true, true)))
         if (Element* element = doc->getElement(id))
             keepFirst(&firstError, applyTo(element, [&](ElementId paramId, ParamStorage* value) {
                           return params.getParam(doc, paramId, value) == Err_Success;
@@ -258,15 +258,14 @@ Err PEP::applyToFamElems(ADocument* doc, FamilyBase* family) {
 }
 
 void PEP::replaceInFamElems(FamilyBase* family, ElementId oldParamId, ElementId newParamId) {
-    kvo::Set<ElementId> members;
-    addBoundMembers(family, oldParamId, &members);
-    for (ElementId id : members)
+    for (ElementId id : getBoundMembers(family, {oldParamId}))
         replaceFamilyParam(family->getADocument()->getElement(id), oldParamId, newParamId);
 }
 
 Err PEP::applyGlobalParam(ADocument* doc, ElementId globalParamId, const ParamStorage& value) {
     Err firstError = Err_Success;
-    for (ElementId id : BindingIndex::getBoundElements(doc, globalParamId))
+    const kvo::Set<ElementId> bound = BindingIndex::get(doc).getBoundElements(globalParamId);
+    for (ElementId id : bound)
         if (Element* element = doc->getElement(id))
             keepFirst(&firstError, applyTo(element, [&](ElementId paramId, ParamStorage* wanted) {
                           *wanted = value;
