@@ -13,7 +13,6 @@
 #include "TovelDB/FamilyParamsOrderCell.h"
 #include "TovelDB/FamilySizeTableManager.h"
 #include "TovelDB/FamilyTypeTable.h"
-#include "TovelDB/FormulaHelper.h"
 #include "TovelDB/PEP.h"
 #include "TovelDB/ParamDef.h"
 
@@ -92,19 +91,6 @@ static const ParamDef* findDefinition(const FamilyBase& family, ElementId paramI
     return definition;
 }
 
-// Tables that a formula names by a text parameter may still come.
-static bool hasItsSizeTables(const FamilyBase* family, const Expression& expression) {
-    FormulaSizeLookupTableVisitor visitor;
-    visitor.visit(expression);
-    const auto* tables = family->getCells().getUniqueCell<FamilySizeTableManager>();
-    for (const FunctionExpression* lookup : visitor.getLookups()) {
-        const auto* name = asKindOf<const StringConstantExpression>(lookup->getSubexpression(0));
-        if (name && (!tables || !tables->hasSizeTable(name->getValue())))
-            return false;
-    }
-    return true;
-}
-
 Err FamilyBase::setExpression(ElementId paramId, const Expression* expression, StdMessage* message) {
     const ADocument* doc = getADocument();
     const ParamDef* definition = findDefinition(*this, paramId);
@@ -113,14 +99,15 @@ Err FamilyBase::setExpression(ElementId paramId, const Expression* expression, S
     FamilyParams trial = *m_oDefaultParams;
     if (Err err = trial.setExpression(paramId, expression, doc, message); err != Err_Success)
         return err;
-    if (expression && !hasItsSizeTables(this, *expression)) {
-        if (message)
-            *message = StdMessage(ResourceId("IDS_FORMULA_NO_TABLE", 60207), definition->getName());
-        return Err_LookupTableFailed;
-    }
     StdMessage reason;
-    const Err err = trial.checkFormulaHasValue(doc, paramId, getId(), &reason);
-    if (err != Err_Success && err != Err_LookupTableFailed) {
+    Err err = expression ? FamilySizeTableManager::checkLookups(*this, *expression) : Err_Success;
+    if (err == Err_LookupTableFailed)
+        reason = StdMessage(ResourceId("IDS_FORMULA_NO_TABLE", 60207), definition->getName());
+    else if (err != Err_Success)
+        reason = StdMessage(ResourceId("IDS_FORMULA_INCONSISTENT_UNITS", 60202));
+    else if (err = trial.checkFormulaHasValue(doc, paramId, getId(), &reason); err == Err_LookupTableFailed)
+        err = Err_Success;  // a table that is named by a text parameter may still come
+    if (err != Err_Success) {
         if (message)
             *message = reason;
         return err;
@@ -135,8 +122,11 @@ Err FamilyBase::setExpression(ElementId paramId, const Expression* expression, S
 }
 
 Err FamilyBase::setParamAndRecalc(ElementId paramId, const ParamStorage& value, StdMessage* message) {
-    if (!findDefinition(*this, paramId))
+    const ParamDef* definition = findDefinition(*this, paramId);
+    if (!definition)
         return m_oDefaultParams->lookup(paramId) ? Err_InvalidInput : Err_NotFound;
+    if (definition->getStorageType() == value.getStorageType() && !definition->isValidValue(getADocument(), value))
+        return Err_InvalidInput;
     preTouch();
     if (Err err = m_oDefaultParams->setParam(paramId, value); err != Err_Success)
         return err;

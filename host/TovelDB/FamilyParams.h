@@ -170,7 +170,7 @@ public:
     bool addDeletionParentsOrCheck(kvo::Set<ElementId>* parents,
                                    const kvo::Closure1<ElementId, bool>* isDeleted = nullptr) const;
     // Deleted parameters leave the set; a deleted element used as value gives way to the defaults' value, else to -1.
-    // Touches the atom once for each parameter concerned, with the parameter's id.
+    // Touches the atom, and the parameter atom of its element for each parameter concerned.
     void updateForDeletionAndTouch(ADocument* doc, const kvo::Closure1<ElementId, bool>& isDeleted, const Atom& atom,
                                    const FamilyParams* defaults);
 

@@ -230,9 +230,11 @@ void FamilyParams::updateForDeletionAndTouch(ADocument* doc, const kvo::Closure1
                                              const Atom& atom, const FamilyParams* defaults) {
     auto isGone = [&](ElementId id) { return id.getInt() >= 0 && isDeleted(id); };
     auto touch = [&](ElementId paramId) {
-        if (doc && atom.getElementId().getInt() >= 0)
-            doc->markAtomTouched(Atom(atom.getType(), atom.getElementId(),
-                                      atom.getType() == AtomType::Param ? paramId.getInt() : atom.getOtherData()));
+        if (!doc || atom.getElementId().getInt() < 0)
+            return;
+        doc->markAtomTouched(AtomType::Param, atom.getElementId(), paramId.getInt());
+        if (atom.getType() != AtomType::Param)
+            doc->markAtomTouched(atom);
     };
     for (int i = m_params.size() - 1; i >= 0; --i) {
         FamilyParam& param = m_params[i];

@@ -9,6 +9,8 @@
 #include "TovelDB/AUnits.h"
 #include "TovelDB/CsvText.h"
 #include "TovelDB/FamilyBase.h"
+#include "TovelDB/FamilyParams.h"
+#include "TovelDB/FormulaHelper.h"
 #include "TovelDB/ParamTypeSpec.h"
 
 #include <cmath>
@@ -166,6 +168,37 @@ Err FamilySizeTableManager::lookUp(const AString& tableName, const AString& colu
         if (!std::isnan(table->getCell(row, column)))
             *value = table->getCell(row, column);
         return Err_Success;
+    }
+    return Err_Success;
+}
+
+// ---- Checking a formula ----------------------------------------------------------------------------------------
+
+Err FamilySizeTableManager::checkLookups(const FamilyBase& family, const Expression& formula) {
+    FormulaSizeLookupTableVisitor visitor;
+    visitor.visit(formula);
+    const auto* manager = family.getCells().getUniqueCell<FamilySizeTableManager>();
+    const FamilyFormulaParseHelper helper(family.getADocument(), *family.getDefaultParams());
+    for (const FunctionExpression* lookup : visitor.getLookups()) {
+        const auto* name = asKindOf<const StringConstantExpression>(lookup->getSubexpression(0));
+        const auto* columnName = asKindOf<const StringConstantExpression>(lookup->getSubexpression(1));
+        if (!name)
+            continue;
+        const FamilySizeTable* table = manager ? manager->findSizeTable(name->getValue()) : nullptr;
+        if (!table)
+            return Err_LookupTableFailed;
+        // Columns without a unit hold stored values of any kind.
+        auto fits = [&](int column, const Expression* argument) {
+            FormulaUnits units;
+            return column < 0 || column >= table->m_unitTypes.size() || table->m_unitTypes[column] == UnitType::Number ||
+                   (computeFormulaUnits(helper, *argument, &units) &&
+                    units.isSameDimension(getFormulaUnitsOfUnitType(table->m_unitTypes[column])));
+        };
+        if (columnName && !fits(table->findColumn(columnName->getValue()), lookup->getSubexpression(2)))
+            return Err_InvalidInput;
+        for (int i = 3; i < lookup->getNumSubexpressions(); ++i)
+            if (!fits(i - 3, lookup->getSubexpression(i)))
+                return Err_InvalidInput;
     }
     return Err_Success;
 }

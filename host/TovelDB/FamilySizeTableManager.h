@@ -7,6 +7,8 @@
 #include "TovelDB/CellInterface.h"
 
 class ADocument;
+class Expression;
+class FamilyBase;
 
 // A table: columns with names and units, and rows of numbers. A bad cell is no number, and no key finds it.
 struct FamilySizeTable {
@@ -49,6 +51,10 @@ public:
     // The column's value in the first row whose leading cells equal the keys; else the default. 138 without such a table.
     Err lookUp(const AString& table, const AString& column, double defaultValue, const Arr<double>& keys,
                double* value) const;
+
+    // The lookups of a formula that name their table: 138 when the family does not have it, 5 when the units of its columns
+    // fit neither the keys nor the default value.
+    static Err checkLookups(const FamilyBase& family, const Expression& formula);
 
     const ARuntimeClass* getUniqueCellClassVirtual() const override;
 

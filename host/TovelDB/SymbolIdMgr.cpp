@@ -135,6 +135,8 @@ namespace {
 Arr<ElementId> listParamsToCopy(const Element* from, const Arr<ElementId>* excluded) {
     Arr<ElementId> listed;
     Arr<ElementId> ids;
+    if (!from)
+        return ids;
     from->publicListParams(&listed);
     from->listAdditionalParamsToCopy(&listed);
     for (int i = 0; i < listed.size(); ++i)
@@ -190,12 +192,14 @@ Err copyParams(const ADocument*, const Element* from, ParamSet* to, const Arr<El
 
 Err copyParams(const ADocument*, const ParamSet* from, Element* to, const Arr<ElementId>* excluded, bool all) {
     Arr<ElementId> ids;
-    from->listParams(&ids);
+    if (from)
+        from->listParams(&ids);
     return copyEach(ids, excluded, [from](ElementId id) { return from->getParameterValue(id); }, writerTo(to, all));
 }
 
 Err copyParams(const ADocument*, const ParamSet* from, ParamSet* to, const Arr<ElementId>* excluded, bool) {
     Arr<ElementId> ids;
-    from->listParams(&ids);
+    if (from)
+        from->listParams(&ids);
     return copyEach(ids, excluded, [from](ElementId id) { return from->getParameterValue(id); }, writerTo(to));
 }

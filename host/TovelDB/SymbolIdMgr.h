@@ -53,7 +53,7 @@ public:
     void setDefFamilySymId(ElementId categoryId, ElementId typeId);
     ElementId getDefaultElementTypeId(int typeGroup) const;
     void setDefaultElementTypeId(int typeGroup, ElementId typeId);
-    // Puts the type in the place of the defaults that belong to the family of one of the given ones.
+    // Makes each type the default of its category.
     void replaceDefSystemSymIds(const Arr<ElementId>& typeIds);
     ElementId getViewId() const { return m_viewId; }  // the view that the kept values come from
     void setViewId(ElementId viewId);
@@ -77,8 +77,8 @@ private:
 const SymbolIdMgr* getSymbolIdMgr(const ADocument* doc);
 SymbolIdMgr* getSymbolIdMgrForWrite(ADocument* doc);  // made when asked for
 
-// Copies the values of the parameters that the source lists, and of its additional ones, as far as the target may change
-// them. With the flag, also those that the target does not show.
+// Copies the values of the parameters that the source lists, and of its additional ones, as far as they may be changed;
+// with the flag all of them. Without a source nothing is copied. One that is refused does not stop the others.
 Err copyParams(const Element* from, Element* to, const Arr<ElementId>* excluded = nullptr, bool all = false);
 Err copyParams(const ADocument* doc, const Element* from, ParamSet* to, const Arr<ElementId>* excluded = nullptr,
                bool all = false);

@@ -288,7 +288,15 @@ TEST_F(FamilyDocuments, SizesComeFromATableOfTheFamily) {
     EXPECT_EQ(1, error.m_numBadCells);
     EXPECT_NE(nullptr, std::strstr(error.m_message.c_str(), "row 3, column 3")) << error.m_message.c_str();
     EXPECT_FALSE(tables->importSizeTable(&m_doc, path, &error));
-    ASSERT_EQ(Err_Success, setFormula(wall, "size_lookup(\"Pipes\", \"Wall\", 1 mm, Size)"));
+    EXPECT_EQ(Err_InvalidInput, setFormula(wall, "size_lookup(\"Pipes\", \"Wall\", 1 mm, 32 deg)"));
+    // The table may be named by a parameter.
+    auto* element = new ParamElemFamily(&m_doc, m_family->getId(), false);
+    const ElementId table = m_doc.addElement(element);
+    auto* definition = new ParamDefString(table);
+    definition->setName_("Table");
+    element->acquireParamDef(definition);
+    ASSERT_EQ(Err_Success, m_family->addUserParam(table, ParamStorage("Pipes")));
+    ASSERT_EQ(Err_Success, setFormula(wall, "size_lookup(Table, \"Wall\", 1, Size)"));
     struct Row {
         double m_size;
         double m_wall;
