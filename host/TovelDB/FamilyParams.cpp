@@ -9,6 +9,7 @@
 #include "TovelDB/Expression.h"
 #include "TovelDB/FamGeomRefHandles.h"
 #include "TovelDB/ParamDef.h"
+#include "TovelDB/ParamTable.h"
 
 #include <algorithm>
 
@@ -147,11 +148,13 @@ Err FamilyParams::addParam(const ADocument* doc, ElementId id, const ParamStorag
         return Err_InvalidInput;
     if (lookup(id))
         return Err_AlreadyPresent;
-    if (duplicates == enIgnoreDuplicateNamesWarning::Warn) {
-        const ParamDef* definition = getParamDef(doc, id);
-        if (definition && lookup(doc, definition->getName()))
-            return Err_AlreadyPresent;
-    }
+    const ParamDef* definition = getParamDef(doc, id);
+    const bool isKindKnown = definition && (id.getInt() >= 0 || ParamTable::get().isDefined(id));
+    if (isKindKnown && value.getStorageType() != StorageTypeEnum::STU_NONE &&
+        value.getStorageType() != definition->getStorageType())
+        return Err_InvalidInput;
+    if (duplicates == enIgnoreDuplicateNamesWarning::Warn && definition && lookup(doc, definition->getName()))
+        return Err_AlreadyPresent;
     FamilyParam param;
     param.m_id = id;
     param.m_value = value;

@@ -19,6 +19,7 @@
 #include "TovelDB/ParamDef.h"
 #include "TovelDB/ParamElem.h"
 #include "TovelDB/ParamValues.h"
+#include "TovelDB/RegenStepRepository.h"
 #include "TovelDB/SqlDatabase.h"
 #include "TovelDB/StyleElements.h"
 #include "TovelDB/StyleSettings.h"
@@ -184,6 +185,9 @@ TEST_F(FamilyDocuments, OnlyElementsWithAnotherValueAreWrittenByTheirBinding) {
     }
     m_doc.clearRegenSteps();
     EXPECT_EQ(Err_Success, PEP::applyToFamElems(&m_doc, m_family));
+    for (const Element* element : {same, other})
+        EXPECT_EQ(element == other, m_doc.getRegenStepRepository()->isAtomTouched(
+                                        Atom(AtomType::Param, element->getId(), depth), &m_doc));
     ParamStorage value;
     EXPECT_EQ(Err_Success, getParamValue(other, depth, &value));
     EXPECT_EQ(ParamStorage(4.0), value);

@@ -74,6 +74,7 @@ TEST(FamilyParams, WritingIsCheckedAndAddingGuardsNames) {
     EXPECT_EQ(w, params.lookup_(nullptr, "w"));
 
     EXPECT_EQ(11, params.setParam(x, ParamStorage(1.0)));
+    EXPECT_EQ(5, params.addParam(nullptr, x, ParamStorage("1")));
     for (const ParamStorage& bad : {ParamStorage(1), ParamStorage("1"), ParamStorage(0.0 / 0.0), ParamStorage(1.0 / 0.0)})
         EXPECT_EQ(5, params.setParam(w, bad));
     EXPECT_EQ(1.0, get(params, w));
