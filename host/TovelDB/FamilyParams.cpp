@@ -185,17 +185,30 @@ Err FamilyParams::setReportingParam(ElementId id, bool isReporting) {
 Err FamilyParams::deleteParam(ElementId id, bool warns) {
     if (!lookup(id))
         return Err_NotFound;
+    deleteParams({id}, warns);
+    return Err_Success;
+}
+
+void FamilyParams::deleteParams(const kvo::Set<ElementId>& ids, bool warns) {
+    Arr<FamilyParam> kept;
     int numLost = 0;
     for (int i = 0; i < m_params.size(); ++i) {
-        FamilyParam& param = m_params[i];
-        if (!(param.m_id == id) && param.m_formula.get() && param.m_formula->usesParam(id)) {
+        FamilyParam param = m_params[i];
+        if (ids.count(param.m_id))
+            continue;
+        kvo::Set<ElementId> inputs;
+        if (param.m_formula.get())
+            param.m_formula->collectParams(&inputs);
+        if (std::any_of(inputs.begin(), inputs.end(), [&](ElementId input) { return ids.count(input) > 0; })) {
             param.m_formula = SharedConst<Expression>();
             ++numLost;
         }
+        kept.append(param);
     }
+    m_params = kept;
+    indexChanged();
     if (numLost > 0 && warns)
-        A_WARN(AString::format("%d formulas used the deleted parameter %d and went with it", numLost, id.getInt()));
-    return deleteParamRaw(id);
+        A_WARN(AString::format("%d formulas used a deleted parameter and went with it", numLost));
 }
 
 Err FamilyParams::deleteParamRaw(ElementId id) {
@@ -208,12 +221,12 @@ Err FamilyParams::deleteParamRaw(ElementId id) {
 }
 
 void FamilyParams::deleteParamsIfPredicated(const kvo::Closure1<ElementId, bool>& shouldDelete) {
-    Arr<ElementId> doomed;
+    kvo::Set<ElementId> doomed;
     for (int i = 0; i < m_params.size(); ++i)
         if (shouldDelete(m_params[i].m_id))
-            doomed.append(m_params[i].m_id);
-    for (int i = 0; i < doomed.size(); ++i)
-        deleteParam(doomed[i]);
+            doomed.insert(m_params[i].m_id);
+    if (!doomed.empty())
+        deleteParams(doomed, true);
 }
 
 void FamilyParams::clear() {

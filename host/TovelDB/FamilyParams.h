@@ -180,6 +180,7 @@ protected:
     void fieldsReplaced_() override;
 
 private:
+    void deleteParams(const kvo::Set<ElementId>& ids, bool warns);
     int findIndex(ElementId id) const;
     FamilyParam* find(ElementId id);
     const FamilyParam* find(ElementId id) const;

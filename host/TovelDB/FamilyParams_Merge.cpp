@@ -236,19 +236,22 @@ void FamilyParams::updateForDeletionAndTouch(ADocument* doc, const kvo::Closure1
         if (atom.getType() != AtomType::Param)
             doc->markAtomTouched(atom);
     };
-    for (int i = m_params.size() - 1; i >= 0; --i) {
+    kvo::Set<ElementId> goneParams;
+    for (int i = 0; i < m_params.size(); ++i) {
         FamilyParam& param = m_params[i];
-        const ElementId id = param.m_id;
-        if (isGone(id)) {
-            deleteParam(id, defaults == nullptr);  // the defaults warn for all sets that follow them
-            touch(id);
+        if (isGone(param.m_id)) {
+            goneParams.insert(param.m_id);
         } else if (isGone(param.m_value.getElemId())) {
-            const FamilyParam* fallback = defaults ? defaults->find(id) : nullptr;
+            const FamilyParam* fallback = defaults ? defaults->find(param.m_id) : nullptr;
             const ElementId value = fallback ? fallback->m_value.getElemId() : ElementId();
             param.m_value = ParamStorage(isGone(value) ? ElementId() : value);
-            touch(id);
+            touch(param.m_id);
         }
     }
+    if (!goneParams.empty())
+        deleteParams(goneParams, defaults == nullptr);  // the defaults warn for all sets that follow them
+    for (ElementId id : goneParams)
+        touch(id);
     if (hasGeomRefHandles())
         m_oGeomRefHandles->updateForDeletion(isDeleted);
 }

@@ -119,7 +119,7 @@ TEST(FamilyParams, WhatADeletionTakesGivesWayToTheDefaults) {
     EXPECT_EQ(1.0, get(type, total));
 
     defaults.updateForDeletionAndTouch(nullptr, [&](ElementId id) { return id == elm || id == count; }, Atom(), nullptr);
-    EXPECT_TRUE(claimReport("1 formulas used the deleted parameter"));
+    EXPECT_TRUE(claimReport("1 formulas used a deleted parameter"));
     EXPECT_EQ(Err_Success, defaults.getParam(nullptr, material, &value));
     EXPECT_EQ(ParamStorage(ElementId()), value);
 }
