@@ -1,5 +1,5 @@
 // A formula as a tree. Parameters are named by id, so that renaming one changes no formula; text exists only on the
-// screen (ExpressionText.h has the parser and the writer).
+// screen (FormulaHelper.h has the parser and the writer).
 //
 // Trees never change once they are built: a changed formula is a new tree, and copies of a parameter set share theirs.
 #pragma once
@@ -22,8 +22,7 @@ struct FormulaUnits {
 
     Kind m_kind = Number;
     signed char m_exponents[NumBases] = {};
-    bool m_isAngle = false;     // shown in degrees
-    bool m_isInteger = false;   // results are rounded
+    bool m_isAngle = false;  // shown in degrees
 
     static FormulaUnits number() { return {}; }
     static FormulaUnits length(int exponent = 1);

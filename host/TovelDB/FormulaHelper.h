@@ -60,12 +60,11 @@ public:
 
 class FamilyFormulaToStringHelper : public FormulaToStringHelper {
 public:
-    FamilyFormulaToStringHelper(const ADocument* doc, const FamilyParams& params) : m_doc(doc), m_params(params) {}
+    FamilyFormulaToStringHelper(const ADocument* doc, const FamilyParams&) : m_doc(doc) {}
     bool getVariableName(const Expression& variable, AString* name) const override;
 
 private:
     const ADocument* m_doc;
-    const FamilyParams& m_params;
 };
 
 // Puts other nodes in the place of some while a tree is copied.

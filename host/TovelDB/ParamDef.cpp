@@ -151,7 +151,6 @@ bool ParamDefValue::isValidValueImpl(const ADocument*, const ParamStorage& value
 
 bool ParamDefInt::getFormulaUnits(FormulaUnits* units) const {
     *units = FormulaUnits::number();
-    units->m_isInteger = true;
     return true;
 }
 

@@ -183,7 +183,11 @@ TEST_F(Formulas, AreRefusedWhenTheyMeanNothing) {
         EXPECT_NE(Err_Success, set(test.m_id, test.m_text, &message)) << test.m_text;
         EXPECT_FALSE(message.isEmpty()) << test.m_text;
     }
-    EXPECT_NE(Err_Success, set(A, std::string(100000, '(').c_str()));
+    std::string sum = "1";
+    for (int i = 0; i < 100000; ++i)
+        sum += "+1";
+    for (const std::string& endless : {std::string(100000, '('), sum})
+        EXPECT_NE(Err_Success, set(A, endless.c_str()));
 }
 
 TEST_F(Formulas, OfOldFilesBecomeTreesOrStayWordForWord) {
