@@ -61,13 +61,18 @@ std::unique_ptr<ParamDef> makePlainDefinition(const BuiltInParam& param) {
     return nullptr;
 }
 
+// The name that comes from the constant is found once, and stays when the definition is copied for another parameter.
+void keepName(ParamDef* definition) { definition->setName_(definition->getName()); }
+
 // For the built-in parameters that have no definition in the table.
 const std::map<ElementId, std::unique_ptr<ParamDef>>& getPlainDefinitions() {
     static const auto* s_definitions = [] {
         auto* definitions = new std::map<ElementId, std::unique_ptr<ParamDef>>;
         for (const BuiltInParam* param = builtInParams(); param->name; ++param)
-            if (std::unique_ptr<ParamDef> definition = makePlainDefinition(*param))
+            if (std::unique_ptr<ParamDef> definition = makePlainDefinition(*param)) {
+                keepName(definition.get());
                 definitions->emplace(param->id, std::move(definition));
+            }
         return definitions;
     }();
     return *s_definitions;
@@ -108,6 +113,7 @@ Err ParamTable::addParam(ParamDef* definition) {
         A_WARN(AString::format("Parameter %d is defined twice", id.getInt()));
         return Err_AlreadyPresent;
     }
+    keepName(owned.get());
     tables.m_definitions.emplace(id, std::make_pair(std::move(owned), tables.m_filling));
     return Err_Success;
 }

@@ -1,7 +1,9 @@
 // The parameters that an element keeps itself, read and written from outside.
 #include "Kernova/Level.h"
+#include "Ostrel/ADDTable.h"
 #include "Ostrel/ReportSinks.h"
 #include "TovelDB/ADocument.h"
+#include "TovelDB/BuiltInIds.h"
 #include "TovelDB/AtomType.h"
 #include "TovelDB/ParamDef.h"
 #include "TovelDB/ParamElem.h"
@@ -90,6 +92,10 @@ TEST(ParamTables, KeepTheFirstDefinitionOfAnId) {
     const ParamTableInit first(define), second(defineAgain);
     EXPECT_TRUE(asKindOf<const ParamDefInt>(getParamDef(nullptr, twice)));
     EXPECT_TRUE(claimReport("Parameter -9400001 is defined twice"));
+
+    const Owner<ParamDef> copy = copyObject(*getParamDef(nullptr, FURNITURE_WIDTH));
+    copy->setId_(ElementId(5));
+    EXPECT_EQ(AString("Width"), copy->getName());
 }
 
 }  // namespace
