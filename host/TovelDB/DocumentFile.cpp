@@ -9,6 +9,7 @@
 #include "TovelDB/DocTransactions.h"
 #include "TovelDB/DocumentFileState.h"
 #include "TovelDB/DocumentTables.h"
+#include "TovelDB/FamilyFormulaUpgrade.h"
 #include "TovelDB/FamilyMgrBase.h"
 #include "TovelDB/RegenDependencyIndex.h"
 #include "TovelDB/RegisterLoadRepair.h"
@@ -182,6 +183,7 @@ DocumentFile::OpenResult DocumentFile::open(const AString& path) {
         doc->getContentTable()->setStored(tables.readContentDocuments());
         {
             const ADocument::LoadingScope loading(doc.get());
+            const FamilyFormulaUpgrade::DocumentScope oldFormulas;
             DocumentUpgradeRun run(doc.get(), tables.readUpgradeState());
             doc->setBeforeDocUpgrade(run.isAnythingDue());
             const bool leaveOut = DebugModes::LoadCorruptFiles;
@@ -211,6 +213,7 @@ Owner<ADocument> DocumentFile::openContentDocument(ADocument* topLevelDoc, int i
         Owner<ADocument> doc(new ADocument);
         doc->setMainDocument(topLevelDoc);
         const ADocument::LoadingScope loading(doc.get());
+        const FamilyFormulaUpgrade::DocumentScope oldFormulas;
         DocumentTables(*database).readDocument(*doc, index, nullptr);
         doc->getFileState()->documentIndex = index;
         doc->getFileState()->allSaved();

@@ -10,8 +10,6 @@
 #include "TovelDB/ParamDef.h"
 #include "TovelDB/ParamValueSet.h"
 
-#include <map>
-
 A_CLASS_DEF(FormulaToken, AObject, A_CREATE)
 A_FIELDS(FormulaToken, 0, A_F(m_text))
 A_CLASS_DEF(FormulaTokenParam, FormulaToken, A_CREATE)
@@ -145,6 +143,9 @@ void FamilyFormulaUpgrade::updateFamilyParams(ElementId elementId, ADocument* do
             A_WARN("The old formula '" + text + "' can't be kept");
     }
 }
+
+FamilyFormulaUpgrade::DocumentScope::DocumentScope() { m_outer.swap(getRecorded()); }
+FamilyFormulaUpgrade::DocumentScope::~DocumentScope() { getRecorded() = std::move(m_outer); }
 
 void FamilyFormulaUpgrade::clearForElem(ElementId elementId) { getRecorded().erase(elementId); }
 void FamilyFormulaUpgrade::clearAll() { getRecorded().clear(); }

@@ -5,6 +5,8 @@
 #include "TovelDB/Expression.h"
 #include "TovelDB/HelperFactory.h"
 
+#include <map>
+
 class ADocument;
 class Element;
 class FamilyParams;
@@ -105,6 +107,19 @@ struct FamilyFormulaUpgrade {
     static void updateFamilyParams(ElementId elementId, ADocument* doc, FamilyParams* params, ElementId familyId);
     static void clearForElem(ElementId elementId);
     static void clearAll();
+
+    // Keeps the formulas of one document apart from those of another that is read meanwhile: elements of both may have the
+    // same ids.
+    class DocumentScope {
+    public:
+        DocumentScope();
+        ~DocumentScope();
+        DocumentScope(const DocumentScope&) = delete;
+        DocumentScope& operator=(const DocumentScope&) = delete;
+
+    private:
+        std::map<ElementId, std::map<ElementId, AString>> m_outer;
+    };
 };
 
 // A named formula of an old element that has no parameter set of its own.

@@ -195,6 +195,11 @@ TEST_F(Formulas, OfOldFilesBecomeTreesOrStayWordForWord) {
     FamilyFormulaUpgrade::recordFormula(family, B, "A * 2");
     FamilyFormulaUpgrade::recordFormula(family, A, "B + 1");  // a ring
     FamilyFormulaUpgrade::recordFormula(family, C, "A + (");
+    {
+        const FamilyFormulaUpgrade::DocumentScope anotherDocument;
+        FamilyFormulaUpgrade::recordFormula(family, A, "5");
+        FamilyFormulaUpgrade::clearAll();
+    }
     FamilyFormulaUpgrade::updateFamilyParams(family, nullptr, &m_params, family);
     FamilyFormulaUpgrade::clearForElem(family);
     m_params.setParam(A, ParamStorage(3.0));
