@@ -125,26 +125,39 @@ Envelope computeEnvelope(const Face& face) {
 }
 
 namespace {
-// How often a loop runs round its surface, and its mean v.
-int turnsOf(const Surface& surface, const EdgeLoop& loop, double* height) {
+// How often a loop runs round its surface in u, and its mean v; or the other way round.
+int turnsOf(const Surface& surface, const EdgeLoop& loop, bool inV, double* height) {
+    const double period = inV ? surface.getPeriodV() : surface.getPeriodU();
     double turned = 0, last = 0;
     int count = 0;
     *height = 0;
+    if (period == 0)
+        return 0;
     for (const EdgeUse& use : loop.getUses()) {
         BoundarySide side(use);
         for (int k = 0, pieces = std::max(4, side.pieces()); k <= pieces; ++k) {
             UV uv;
             surface.projectPntToSurf(side.at(double(k) / pieces), &uv);
+            if (inV)
+                std::swap(uv.u, uv.v);
             if (count++)
-                turned += nearestTurn(uv.u - last, 0, surface.getPeriodU());
+                turned += nearestTurn(uv.u - last, 0, period);
             last = uv.u;
             *height += uv.v;
         }
     }
     *height /= std::max(count, 1);
-    return int(std::round(turned / surface.getPeriodU()));
+    return int(std::round(turned / period));
 }
 }  // namespace
+
+bool runsRoundInV(const Face& face) {
+    double height = 0;
+    for (int i = 0; face.getSurface()->getPeriodV() > 0 && i < face.getNumLoops(); ++i)
+        if (turnsOf(*face.getSurface(), *face.getLoop(i), true, &height) != 0)
+            return true;
+    return false;
+}
 
 std::vector<int> regionsOfLoops(const Face& face) {
     std::vector<int> regions(face.getNumLoops(), 0);
@@ -157,11 +170,12 @@ std::vector<int> regionsOfLoops(const Face& face) {
     std::vector<std::pair<double, int>> around;
     std::vector<int> single;
     int count = 0;
+    const bool inV = runsRoundInV(face);
     for (int i = 0; i < face.getNumLoops(); ++i) {
         double height = 0;
         if (!face.getLoop(i)->isOuter())
             continue;
-        if (face.getSurface()->getPeriodU() > 0 && turnsOf(*face.getSurface(), *face.getLoop(i), &height) != 0) {
+        if (turnsOf(*face.getSurface(), *face.getLoop(i), inV, &height) != 0) {
             around.emplace_back(height, i);
         } else {
             regions[i] = count++;
@@ -186,7 +200,7 @@ std::vector<int> regionsOfLoops(const Face& face) {
         UV uv;
         face.getSurface()->projectPntToSurf(point, &uv);
         for (std::size_t k = 0; region < 0 && k + 1 < around.size(); k += 2)
-            if (uv.v < around[k + 1].first || k + 2 >= around.size())
+            if ((inV ? uv.u : uv.v) < around[k + 1].first || k + 2 >= around.size())
                 region = count + int(k / 2);
         regions[i] = std::max(region, 0);
     }

@@ -32,6 +32,9 @@ int classifyPoint(const Surface& surface, const std::vector<BoundarySide>& sides
 // Whether a loop bounds the face from outside: it runs counter-clockwise about the face's normal, or round its surface.
 bool isOuterLoop(const Face& face, const EdgeLoop& loop);
 
+// Whether loops run round the surface in v, as at the ends of a bent pipe, and not in u.
+bool runsRoundInV(const Face& face);
+
 // A face with several outer loops lies in several regions. For each loop the region that it bounds, counted from 0.
 std::vector<int> regionsOfLoops(const Face& face);
 

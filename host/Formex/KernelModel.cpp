@@ -8,6 +8,9 @@
 #include <BRepBndLib.hxx>
 #include <BRepClass_FaceClassifier.hxx>
 #include <BRepGProp.hxx>
+#include <BRepGProp_Domain.hxx>
+#include <BRepGProp_Face.hxx>
+#include <BRepGProp_Vinert.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
@@ -16,6 +19,7 @@
 #include <Geom2d_Line.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_Plane.hxx>
+#include <Geom_SurfaceOfRevolution.hxx>
 #include <NCollection_DataMap.hxx>
 #include <ShapeAnalysis_Surface.hxx>
 #include <ShapeConstruct_ProjectCurveOnSurface.hxx>
@@ -52,14 +56,16 @@ struct Use {
     bool isForward;
 };
 
-// A surface whose parameters can be found for points near it.
+// A surface whose parameters can be found for points near it. They come exchanged where loops run round in v.
 class ParameterFinder {
 public:
-    explicit ParameterFinder(const handle<Geom_Surface>& surface)
-        : m_cylinder(handle<Geom_CylindricalSurface>::DownCast(surface)), m_surface(new ShapeAnalysis_Surface(surface)) {}
+    explicit ParameterFinder(const handle<Geom_Surface>& surface, bool isRoundInV = false)
+        : m_cylinder(handle<Geom_CylindricalSurface>::DownCast(surface)), m_surface(new ShapeAnalysis_Surface(surface)), m_isRoundInV(isRoundInV) {}
     gp_Pnt2d at(const XYZ& point) {
-        if (m_cylinder.IsNull())
-            return m_surface->ValueOfUV(toPnt(point), c_eps);
+        if (m_cylinder.IsNull()) {
+            gp_Pnt2d uv = m_surface->ValueOfUV(toPnt(point), c_eps);
+            return m_isRoundInV ? gp_Pnt2d(uv.Y(), uv.X()) : uv;
+        }
         double u = 0, v = 0;
         ElSLib::CylinderParameters(m_cylinder->Position(), m_cylinder->Radius(), toPnt(point), u, v);
         return gp_Pnt2d(u, v);
@@ -68,6 +74,7 @@ public:
 private:
     handle<Geom_CylindricalSurface> m_cylinder;
     handle<ShapeAnalysis_Surface> m_surface;
+    bool m_isRoundInV;
 };
 
 double nearest(double value, double to, double period) { return value + period * std::round((to - value) / period); }
@@ -79,12 +86,14 @@ struct Seam {
     double params[2];    // along that edge in the loop's sense; 0: at its start
     double u;
     double heights[2];   // the loops' mean v
+    bool isRoundInV;     // u and v are exchanged
 };
 
 class SeamFinder {
 public:
     SeamFinder(const Face& face, const handle<Geom_Surface>& surface)
-        : m_face(face), m_finder(surface), m_period(surface->IsUPeriodic() ? surface->UPeriod() : 0) {}
+        : m_face(face), m_isRoundInV(runsRoundInV(face)), m_finder(surface, m_isRoundInV),
+          m_period(m_isRoundInV ? surface->VPeriod() : surface->IsUPeriodic() ? surface->UPeriod() : 0) {}
 
     std::vector<Seam> find() {
         std::vector<Seam> seams;
@@ -162,6 +171,7 @@ private:
         kept.loops[1] = second.index;
         kept.heights[0] = first.height;
         kept.heights[1] = second.height;
+        kept.isRoundInV = m_isRoundInV;
         return kept;
     }
 
@@ -194,6 +204,7 @@ private:
     }
 
     const Face& m_face;
+    bool m_isRoundInV;
     ParameterFinder m_finder;
     double m_period;
     std::vector<Loop> m_around;
@@ -325,7 +336,7 @@ private:
             TopoDS_Vertex ends[2];
             std::vector<Use> wire = loopFrom(*face.getLoop(seam.loops[0]), seam.uses[0], seam.params[0], &ends[0]);
             std::vector<Use> other = loopFrom(*face.getLoop(seam.loops[1]), seam.uses[1], seam.params[1], &ends[1]);
-            TopoDS_Edge joint = makeSeam(surface, seam.u, ends);
+            TopoDS_Edge joint = makeSeam(surface, seam, ends);
             wire.push_back({joint, true});
             wire.insert(wire.end(), other.begin(), other.end());
             wire.push_back({joint, false});
@@ -356,7 +367,7 @@ private:
         const XYZ& point = hole.getUses()[0].start();
         for (int i = 0; i < int(outerLoops.size()) && outerLoops.size() > 1; ++i) {
             if (outerLoops[i] < 0) {
-                double height = ParameterFinder(surface).at(point).Y();
+                double height = ParameterFinder(surface, seams[i].isRoundInV).at(point).Y();
                 if ((height < seams[i].heights[0]) != (height < seams[i].heights[1]))
                     return i;
                 continue;
@@ -370,18 +381,18 @@ private:
         return 0;
     }
 
-    TopoDS_Edge makeSeam(const handle<Geom_Surface>& surface, double u, TopoDS_Vertex (&ends)[2]) {
-        ParameterFinder finder(surface);
-        handle<Geom_Curve> curve = surface->UIso(u);
+    TopoDS_Edge makeSeam(const handle<Geom_Surface>& surface, const Seam& place, TopoDS_Vertex (&ends)[2]) {
+        ParameterFinder finder(surface, place.isRoundInV);
+        handle<Geom_Curve> curve = place.isRoundInV ? surface->VIso(place.u) : surface->UIso(place.u);
         double heights[2];
         for (int i = 0; i < 2; ++i) {
             gp_Pnt p = BRep_Tool::Pnt(ends[i]);
             heights[i] = finder.at({p.X(), p.Y(), p.Z()}).Y();
         }
         if (heights[1] < heights[0]) {  // an edge runs along its curve
-            curve = curve->Reversed();
             for (double& height : heights)
-                height = surface->UIso(u)->ReversedParameter(height);
+                height = curve->ReversedParameter(height);
+            curve = curve->Reversed();
         }
         TopoDS_Edge seam;
         m_build.MakeEdge(seam, curve, c_eps);
@@ -424,7 +435,7 @@ private:
             last = flat->Value(use.isForward ? end : first);
             curves.push_back(flat);
         }
-        moveToOthers(face, curves, uses, periodU);
+        moveToOthers(face, curves, uses, periodU, periodV);
         for (std::size_t i = 0; i < uses.size(); ++i) {
             std::size_t other = i + 1;  // of a seam: its second passage
             while (other < uses.size() && !uses[other].edge.IsSame(uses[i].edge))
@@ -442,26 +453,28 @@ private:
 
     // A hole lies in the same turn round the surface as the wire about it.
     void moveToOthers(const TopoDS_Face& face, const std::vector<handle<Geom2d_Curve>>& curves, const std::vector<Use>& uses,
-                      double period) {
-        if (period == 0)
+                      double periodU, double periodV) {
+        if (periodU == 0 && periodV == 0)
             return;
-        double least = 1e30, most = -1e30;
+        Envelope extent;
         for (std::size_t i = 0; i < uses.size(); ++i) {
             double first = 0, end = 0;
             BRep_Tool::Range(uses[i].edge, first, end);
             for (double param : {first, (first + end) / 2, end}) {
-                least = std::min(least, curves[i]->Value(param).X());
-                most = std::max(most, curves[i]->Value(param).X());
+                gp_Pnt2d uv = curves[i]->Value(param);
+                extent.updateEnvelopeForPnt({uv.X(), uv.Y()});
             }
         }
-        const double middle = (least + most) / 2;
+        const UV middle = 0.5 * (extent.getMin() + extent.getMax());
         auto known = std::find_if(m_turns.begin(), m_turns.end(), [&](const auto& turn) { return turn.first.IsSame(face); });
         if (known == m_turns.end()) {
             m_turns.emplace_back(face, middle);
             return;
         }
+        const gp_Vec2d shift(periodU > 0 ? nearest(middle.u, known->second.u, periodU) - middle.u : 0,
+                             periodV > 0 ? nearest(middle.v, known->second.v, periodV) - middle.v : 0);
         for (const handle<Geom2d_Curve>& curve : curves)
-            curve->Translate(gp_Vec2d(nearest(middle, known->second, period) - middle, 0));
+            curve->Translate(shift);
     }
 
     static handle<Geom2d_Curve> flatten(const handle<Geom_Curve>& curve, double first, double end,
@@ -484,6 +497,9 @@ private:
                 return new Geom2d_Line(gp_Pnt2d(a.X() - first * along.X(), a.Y() - first * along.Y()), along);
             }
         }
+        if (!handle<Geom_SurfaceOfRevolution>::DownCast(surface).IsNull())
+            if (handle<Geom2d_Curve> along = flattenAlongAxes(curve, first, end, surface); !along.IsNull())
+                return along;
         ShapeConstruct_ProjectCurveOnSurface projection;
         projection.Init(surface, c_eps);
         handle<Geom_Curve> basis = curve;
@@ -491,6 +507,32 @@ private:
         if (!projection.Perform(basis, first, end, flat) || flat.IsNull())
             throw Standard_Failure("An edge does not lie on its face");
         return flat;
+    }
+
+    // Round the axis, or along the curve that was revolved, an edge is a straight line at unit speed.
+    static handle<Geom2d_Curve> flattenAlongAxes(const handle<Geom_Curve>& curve, double first, double end,
+                                                 const handle<Geom_Surface>& surface) {
+        ParameterFinder finder(surface);
+        auto at = [&](double param) {
+            gp_Pnt p = curve->Value(param);
+            return finder.at({p.X(), p.Y(), p.Z()});
+        };
+        const double periodU = surface->UPeriod(), periodV = surface->IsVPeriodic() ? surface->VPeriod() : 0;
+        const gp_Pnt2d start = at(first);
+        for (double sense : {1.0, -1.0})
+            for (bool isRound : {true, false}) {
+                const gp_Dir2d along(isRound ? sense : 0, isRound ? 0 : sense);
+                bool isStraight = true;
+                for (int i = 1; i < 8 && isStraight; ++i) {
+                    const double way = (end - first) * i / 8;
+                    const gp_Pnt2d uv = at(first + way);
+                    const double du = uv.X() - start.X() - way * along.X(), dv = uv.Y() - start.Y() - way * along.Y();
+                    isStraight = std::fabs(nearest(du, 0, periodU)) < 1e-6 && std::fabs(periodV > 0 ? nearest(dv, 0, periodV) : dv) < 1e-6;
+                }
+                if (isStraight)
+                    return new Geom2d_Line(gp_Pnt2d(start.X() - first * along.X(), start.Y() - first * along.Y()), along);
+            }
+        return nullptr;
     }
 
     struct Cut {
@@ -503,7 +545,7 @@ private:
     std::vector<TopoDS_Vertex> m_vertices;  // two for each edge
     std::vector<std::vector<Cut>> m_cuts;
     std::vector<std::vector<TopoDS_Edge>> m_pieces;
-    std::vector<std::pair<TopoDS_Shape, double>> m_turns;  // where the outer wire of a face lies round its surface
+    std::vector<std::pair<TopoDS_Shape, UV>> m_turns;  // where the outer wire of a face lies round its surface
 };
 
 // Which pieces of faces hang together. One face may belong to several bodies.
@@ -630,11 +672,15 @@ FaceMeasure measureFaceByKernel(const Face& face, const XYZ& origin) {
     FaceMeasure measure;
     try {
         KernelModel model(face);
-        GProp_GProps area, volume(gp_Pnt(origin.x, origin.y, origin.z));
+        GProp_GProps area;
         BRepGProp::SurfaceProperties(model.getShape(), area, 1e-9);
-        BRepGProp::VolumeProperties(model.getShape(), volume, 1e-9);
         measure.area = std::fabs(area.Mass());
-        measure.volume = volume.Mass();
+        // Of a whole shape the kernel takes cones from a point of its own choice, so each piece is asked for.
+        for (const TopoDS_Shape& piece : model.getShapesOfFace(0)) {
+            BRepGProp_Face surface(TopoDS::Face(piece));
+            BRepGProp_Domain bounds(TopoDS::Face(piece));
+            measure.volume += BRepGProp_Vinert(surface, bounds, toPnt(origin), 1e-9).Mass();
+        }
     } catch (const Standard_Failure&) {
     }
     return measure;

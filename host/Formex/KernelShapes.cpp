@@ -184,13 +184,34 @@ Owner<Surface> makeSweptSurface(const GCurve& line, const GCurve& curve) {
     }
 }
 
-SharedConst<Surface> makeRevolvedSurface(const GCurve& curve, const XYZ& point, const XYZ& axis) {
+SharedConst<Surface> makeRevolvedSurface(const GCurve& curve, const XYZ& point, const XYZ& axis, double angle) {
+    if (const auto* line = asKindOf<GLine>(&curve)) {
+        const XYZ start = line->getEnd(0), foot = point + vecDot(start - point, axis) * axis;
+        XYZ out = start - foot;
+        if (vecsAreOrthogonalExact(line->getDirection(), axis))
+            return SharedConst<Surface>(new Plane(axis, start));
+        if (vecsAreParallelExact(line->getDirection(), axis) && !vecUnit(&out))
+            return SharedConst<Surface>(new Cylinder(foot, out, vecCross(axis, out), axis, vecDist(start, foot)));
+    }
+    Trf back;
+    back.setToRotationAtPoint(point, axis, angle / 2 - std::numbers::pi);
+    Owner<GCurve> first = curve.copy();
+    first->transform(back);
     try {
         return SharedConst<Surface>(
-            new KernelSurface(new Geom_SurfaceOfRevolution(toKernel(curve), gp_Ax1(toPnt(point), toDir(axis)))));
+            new KernelSurface(new Geom_SurfaceOfRevolution(toKernel(*first), gp_Ax1(toPnt(point), toDir(axis)))));
     } catch (const Standard_Failure&) {
         return nullptr;
     }
+}
+
+Owner<GCurve> getExtrudedCurve(const Surface& surface) {
+    const auto* kernelSurface = asKindOf<KernelSurface>(&surface);
+    auto extruded = kernelSurface ? handle<Geom_SurfaceOfLinearExtrusion>::DownCast(kernelSurface->getKernelSurface()) : nullptr;
+    if (extruded.IsNull())
+        return nullptr;
+    const handle<Geom_Curve> curve = extruded->BasisCurve();
+    return fromKernel(curve, std::max(curve->FirstParameter(), -1e30), std::min(curve->LastParameter(), 1e30));
 }
 
 Err intersectSurfacesByKernel(const Surface& a, const Surface& b, OwnerArr<GCurve>* curves) {

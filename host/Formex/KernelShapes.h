@@ -25,8 +25,11 @@ Owner<Surface> fromKernel(const opencascade::handle<Geom_Surface>& surface);
 SharedConst<Surface> makeExtrudedSurface(const GCurve& curve, const XYZ& direction, double start);
 // What the second curve sweeps along the first, a line. The normal is first x second.
 Owner<Surface> makeSweptSurface(const GCurve& line, const GCurve& curve);
-// What a curve sweeps round an axis. The normal is the kernel's.
-SharedConst<Surface> makeRevolvedSurface(const GCurve& curve, const XYZ& point, const XYZ& axis);
+// What a curve sweeps round an axis up to an angle: a plane or a cylinder where it can be one. The normal is of the
+// function's choice. The swept part lies in the middle of the surface's turn, so that no loop of its faces meets the seam.
+SharedConst<Surface> makeRevolvedSurface(const GCurve& curve, const XYZ& point, const XYZ& axis, double angle);
+// The curve that an extruded surface was made from; null for others.
+Owner<GCurve> getExtrudedCurve(const Surface& surface);
 // Where two surfaces of any kind meet.
 Err intersectSurfacesByKernel(const Surface& a, const Surface& b, OwnerArr<GCurve>* curves);
 

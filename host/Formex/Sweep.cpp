@@ -207,15 +207,7 @@ private:
             }
         } else {
             const auto& path = static_cast<const GArc&>(*segment.curve);
-            const XYZ axis = path.getNorm(), across = (end - start).unit();
-            if (!side.curve && vecsAreParallelExact(across, axis)) {
-                XYZ foot = path.getCenter() + vecDot(start - path.getCenter(), axis) * axis, out = (start - foot).unit();
-                made.surface.reset(new Cylinder(foot, out, vecCross(axis, out), axis, vecDist(start, foot)));
-            } else if (!side.curve && vecsAreOrthogonalExact(across, axis)) {
-                made.surface.reset(new Plane(axis, start));
-            } else {
-                made.surface = makeRevolvedSurface(*placed, path.getCenter(), axis);
-            }
+            made.surface = makeRevolvedSurface(*placed, path.getCenter(), path.getNorm(), path.getEndParam(1) - path.getEndParam(0));
         }
         if (!made.surface)
             return made;

@@ -55,6 +55,14 @@ TEST(Shaping, SweepsFollowBendsAndCorners) {
     round[0]->transform(upright);
     ASSERT_EQ(createSweptSolid(&solid, cases[1].path, 0, 0, round), 0);
     EXPECT_NEAR(solid.computeVolume(), 10 * pi / 4, 1e-6);
+    Geometry pipe;
+    ASSERT_EQ(createSweptSolid(&pipe, cases[0].path, 0, 0, round), 0);
+    EXPECT_NEAR(pipe.computeVolume(), (10 + 2.5 * pi) * pi / 4, 1e-6);
+    OwnerArr<Geometry> bodies;
+    pipe.getComponents(&bodies);
+    EXPECT_EQ(bodies.size(), 1);
+    ASSERT_EQ(trimByPlane(&pipe, Plane({1, 1, 0}, {10, 0, 0})), 0);  // through the middle of the bend
+    EXPECT_NEAR(pipe.computeVolume(), (5 + 1.25 * pi) * pi / 4, 1e-6);
     Geometry tight;
     EXPECT_NE(createSweptSolid(&tight, path(GArc({0, 0.2, 0}, {0, -1, 0}, {1, 0, 0}, 0.2, 0, 1)), 0, 0, section(0)), 0);
     EXPECT_EQ(tight.getNumFaces(), 0);
