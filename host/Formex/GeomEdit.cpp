@@ -183,6 +183,8 @@ void GeomEdit::keepFormerLoops(Face* face) {
     face->m_formerLoops.reset(former.release());
 }
 
+void GeomEdit::dropFormerLoops(Face* face) { face->m_formerLoops.reset(); }
+
 // ---- Finishing ----------------------------------------------------------------------------------------------------
 
 void GeomEdit::markOuterLoops(Face* face, int first) {

@@ -1,0 +1,131 @@
+#include "Formex/Cylinder.h"
+#include "Formex/GeomHistComputer.h"
+#include "Formex/GeometryBender.h"
+#include "Pictal/GBendVisitor.h"
+#include "Pictal/GGroup.h"
+#include "Samples.h"
+
+namespace {
+const GLine s_upright({0, 0, 0}, {0, 0, 10});
+const GArc s_bow({10, 0, 0}, {-1, 0, 0}, {0, 0, 1}, 10, 0, 1);  // length 10, starts upwards at the origin
+
+// 1 x 2 x 10 about the upright line, with a bore along it.
+Owner<Geometry> boredPrism(GeomGenerator* generator) {
+    Owner<Geometry> solid(new Geometry);
+    solid->setGenerator(generator);
+    EXPECT_EQ(extrudeLoops(solid.get(), loops(rectangle(-0.5, -1, 0.5, 1), circle({}, 0.25, 20)), {0, 0, 1}, 0, 10), 0);
+    return solid;
+}
+int countPlanesAndCylinders(const Geometry& solid) {
+    int count = 0;
+    for (int i = 0; i < solid.getNumFaces(); ++i)
+        count += solid.getFace(i)->isPlanar() || asKindOf<Cylinder>(solid.getFace(i)->getSurface());
+    return count;
+}
+}  // namespace
+
+TEST(Bending, APrismFollowsALineOrAnArc) {
+    struct Case {
+        const char* name;
+        Owner<GCurve> curve;
+        double volume;
+        int planesAndCylinders;
+        XYZ top;  // where the middle of the upper end comes to lie
+    } cases[] = {
+        {"stretched", GLine({0, 0, 0}, {0, 0, 14}).copy(), 25.2511, 7, {0, 0, 14}},
+        {"laid down", GLine({1, 1, 1}, {5, 1, 1}).copy(), 4 * (2 - pi / 16), 7, {5, 1, 1}},
+        {"bent", s_bow.copy(), 18.0365, 6, {10 - 10 * std::cos(1), 0, 10 * std::sin(1)}},
+        {"bent the other way", GArc({-10, 0, 0}, {1, 0, 0}, {0, 0, 1}, 10, 0, 1).copy(), 18.0365, 6, {10 * std::cos(1) - 10, 0, 10 * std::sin(1)}},
+        {"bent over its broad side", GArc({0, 10, 0}, {0, -1, 0}, {0, 0, 1}, 10, 0, 1).copy(), 18.0365, 6, {0, 10 - 10 * std::cos(1), 10 * std::sin(1)}},
+    };
+    for (const Case& test : cases) {
+        SCOPED_TRACE(test.name);
+        LocalGeomGenerator generator;
+        Owner<Geometry> solid = boredPrism(&generator);
+        const std::vector<int> ids = idsOf(*solid);
+        Err err = Err_Failure;
+        const GeometryBender bender(s_upright, *test.curve, Trf(), solid->getEpsCntrl(), &err);
+        ASSERT_EQ(err, 0);
+        ASSERT_EQ(bender.bendGeometry(solid.get()), 0);
+        EXPECT_NEAR(solid->computeVolume(), test.volume, 1e-4);
+        EXPECT_TRUE(solid->validate());
+        EXPECT_EQ(countPlanesAndCylinders(*solid), test.planesAndCylinders);  // a bent bore is neither
+        EXPECT_EQ(idsOf(*solid), ids);
+        XYZ top;
+        ASSERT_EQ(bender.mapPoint({0, 0, 10}, &top), 0);
+        EXPECT_TRUE(vecAlmostEqual(top, test.top));
+    }
+}
+
+TEST(Bending, ANotchKeepsItsPlaceAlongTheCurve) {
+    for (bool isBent : {false, true}) {
+        Owner<Geometry> solid = boredPrism(nullptr);
+        ASSERT_EQ(booleanSolidsAbsorbSecondOperand(solid.get(), box({0.3, -2, 5}, {2, 2, 6}), BooleanOperation::Difference), 0);
+        // Twice as long between 0 and 6; the rest keeps its length.
+        const GArc bow({12, 0, 0}, {-1, 0, 0}, {0, 0, 1}, 12, 0, 1);
+        const GLine line({0, 0, 0}, {0, 0, 12});
+        const GeometryBender bender(GLine({0, 0, 0}, {0, 0, 6}), isBent ? static_cast<const GCurve&>(bow) : line, Trf());
+        ASSERT_EQ(bender.bendGeometry(solid.get()), 0);
+        // Round the axis, the notch's middle lies 0.4 nearer to it.
+        EXPECT_NEAR(solid->computeVolume(), 16 * (2 - pi / 16) - 2 * 0.4 * (isBent ? 11.6 / 12 : 1), 1e-6);
+    }
+}
+
+TEST(Bending, WhatCannotBeBentStaysAsItWas) {
+    const GeometryBender bender(s_upright, s_bow, Trf());
+    Owner<Geometry> slanted = boredPrism(nullptr), wide = box({-1, -1, 0}, {11, 1, 10});
+    ASSERT_EQ(trimByPlane(slanted.get(), Plane({1, 0, 1}, {0, 0, 8})), 0);
+    for (Geometry* solid : {slanted.get(), wide.get()}) {
+        const std::string before = textOf(*solid);
+        EXPECT_NE(bender.bendGeometry(solid), 0);
+        EXPECT_EQ(textOf(*solid), before);
+    }
+    Err err = Err_Success;
+    const GeometryBender askew(s_upright, GArc({10, 0, 0}, {-1, 0, 0}, {0, 1, 0}, 10, 0, 1), Trf(), TessEpsCntrl(), &err);
+    EXPECT_NE(err, 0);
+    EXPECT_NE(askew.bendGeometry(slanted.get()), 0);
+}
+
+TEST(Bending, HistoriesComeFromTheComputer) {
+    struct FromOther : GeomHistComputer {
+        const GeomGenerator& other;
+        explicit FromOther(const GeomGenerator& generator) : other(generator) {}
+        Err computeKeys(int type, int id, Arr<int>* keys) const override {
+            FaceHist history;
+            if (type != Face || !other.getFaceHistForId(id, &history))
+                return Err_NotApplicable;
+            *keys = {history[0], history[1], history[2]};
+            return Err_Success;
+        }
+    };
+    LocalGeomGenerator first, second;
+    Owner<Geometry> source = boredPrism(&first);
+    Geometry bent(*source);
+    bent.setGenerator(&second);
+    const FromOther histories(first);
+    ASSERT_EQ(GeometryBender(s_upright, s_bow, Trf()).bendGeometry(&bent, &histories), 0);
+    FaceHist history;
+    ASSERT_TRUE(first.getFaceHistForId(3, &history));
+    EXPECT_EQ(second.getFaceId(history), 3);
+}
+
+TEST(Bending, GraphicsBendAsAWhole) {
+    GGroup group;
+    group.attachSubNode(boredPrism(nullptr));
+    group.attachSubNode(Owner<GNode>(new GLine({1, 0, 0}, {1, 0, 10})));
+    group.attachSubNode(Owner<GNode>(new GLine({0, 0, 5}, {1, 0, 5})));
+    group.getSubNode(1)->setTag(7);
+    const GeometryBender bender(s_upright, s_bow, Trf());
+    Owner<GNode> bent = GBendVisitor(bender).bend(&group);
+    ASSERT_TRUE(bent);
+    ASSERT_EQ(bent->numSubNodes(), 3);
+    EXPECT_NEAR(asKindOf<Geometry>(bent->getSubNode(0))->computeVolume(), 18.0365, 1e-4);
+    const auto* arc = asKindOf<GArc>(bent->getSubNode(1));
+    ASSERT_TRUE(arc);
+    EXPECT_NEAR(arc->getRadius(), 9, 1e-9);
+    EXPECT_TRUE(vecAlmostEqual(arc->getEnd(0), {1, 0, 0}));
+    EXPECT_EQ(arc->getTag(), 7);
+    EXPECT_NEAR(asKindOf<GLine>(bent->getSubNode(2))->approxLength(), 1, 1e-9);
+    group.attachSubNode(Owner<GNode>(new GLine({0, 0, 5}, {1, 0, 6})));  // would become no curve that there is
+    EXPECT_FALSE(GBendVisitor(bender).bend(&group));
+}
