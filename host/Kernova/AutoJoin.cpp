@@ -33,6 +33,9 @@ public:
 
     Err joinAll() {
         for (const Member& member : m_members)
+            if (member.isAsking)
+                leaveUnfitJoins(member);
+        for (const Member& member : m_members)
             for (int end = 0; end < 2; ++end) {
                 if (member.driver->noJoinAtEnd(end))
                     continue;
@@ -43,6 +46,30 @@ public:
     }
 
 private:
+    // The driver names those that must go, or none when its own end must.
+    void leaveUnfitJoins(const Member& member) {
+        for (int end = 0; end < 2; ++end) {
+            Arr<EndInfo> join;
+            member.driver->getElemsAtControlJoin(end, &join);
+            const EndInfo self(member.element->getId(), end);
+            if (!join.remove(self) || join.empty())
+                continue;
+            kvo::Set<ElementId> processed;
+            Arr<Element*> toUnjoin;
+            Arr<int> theirEnds;
+            if (!member.driver->shouldUnjoinEndInAutojoin(member.element, end,
+                                                          m_doc->getElement(join[0].getElementId()), &processed,
+                                                          &toUnjoin, &theirEnds))
+                continue;
+            if (toUnjoin.empty())
+                unjoinEnd(m_doc, self);
+            for (int i = 0; i < toUnjoin.size(); ++i) {
+                const EndInfo other(toUnjoin[i]->getId(), theirEnds[i]);
+                unjoinEnd(m_doc, other.isSide() ? self : other);
+            }
+        }
+    }
+
     // Only what lies near one of those that ask.
     static std::vector<Member> collect(ADocument* doc, const kvo::Set<ElementId>& asking) {
         DocumentJoinHandler* curves = DocumentJoinHandler::get(doc);
@@ -67,7 +94,7 @@ private:
     }
     static bool canJoin(const Member& member, int end, const Member& other) {
         return member.element != other.element && getPriority(member, other) >= 0 &&
-               !member.driver->shouldUnjoinEndInAutojoin(member.element, end, other.element->getId()) &&
+               !member.driver->shouldUnjoinEndInAutojoin(member.element, end, other.element) &&
                elemsCoexist(member.element, other.element);
     }
 
@@ -101,7 +128,7 @@ private:
             if (join.find(info) < 0)
                 join.push_back(info);
         const bool hasSide =
-            std::any_of(join.begin(), join.end(), [](const EndInfo& info) { return info.getEnd() >= 2; });
+            std::any_of(join.begin(), join.end(), [](const EndInfo& info) { return info.isSide(); });
         if (through && !hasSide)
             join.insertAt(
                 0, EndInfo(through->element->getId(), 2 + whichSideIsJoinOn(member.element, end, through->element)));
@@ -114,12 +141,12 @@ private:
     void noteNewPairs(const Arr<EndInfo>& join) {
         for (int i = 0; i < join.size(); ++i)
             for (int k = i + 1; k < join.size(); ++k) {
-                const bool firstIsSide = join[i].getEnd() >= 2;  // ends know what they are joined to
+                const bool firstIsSide = join[i].isSide();  // ends know what they are joined to
                 const EndInfo &member = join[firstIsSide ? k : i], &other = join[firstIsSide ? i : k];
                 const Element* element = m_doc->getElement(member.getElementId());
                 if (!element->getCurveDriver()->isAttachedAtEndTo(member.getEnd(), other.getElementId()))
                     m_made->push_back(CDAutoJoin(member.getElementId(), other.getElementId(), member.getEnd(),
-                                                 other.getEnd(), other.getEnd() >= 2, AutoJoinId::CurveDriven0, -1.0));
+                                                 other.getEnd(), other.isSide(), AutoJoinId::CurveDriven0, -1.0));
             }
     }
 

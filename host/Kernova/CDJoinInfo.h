@@ -14,6 +14,7 @@ public:
 
     ElementId getElementId() const { return m_elemId; }
     int getEnd() const { return m_end; }
+    bool isSide() const { return m_end == 2 || m_end == 3; }
     bool getFlag() const { return m_flag; }
     void setEnd(int end) { m_end = end; }
 
@@ -42,6 +43,9 @@ public:
     bool isMidJoin() const;  // someone is joined along its side
 
     void setMembers(const Arr<EndInfo>& members) { m_members = members; }
+    void setElemsAtJoin(const Arr<EndInfo>& members) { setMembers(members); }
+    void addElemToEndOfJoin(const EndInfo& member) { m_members.push_back(member); }
+    void assign(const CDJoinInfo& other) { *this = other; }
 
 private:
     Arr<EndInfo> m_members;

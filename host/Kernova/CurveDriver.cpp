@@ -34,7 +34,8 @@ int CDJoinInfo::find(const EndInfo& member) const {
 }
 
 bool CDJoinInfo::isMidJoin() const {
-    return std::any_of(m_members.begin(), m_members.end(), [](const EndInfo& member) { return member.getEnd() >= 2; });
+    return std::any_of(m_members.begin(), m_members.end(),
+                       [](const EndInfo& member) { return member.isSide(); });
 }
 
 CurveDriver::CurveDriver() = default;
@@ -90,6 +91,16 @@ Err CurveDriver::getEnds(XYZ* start, XYZ* end) const {
 }
 
 XYZ CurveDriver::getStart() const { return getCurve() ? getCurve()->getEnd(0) : XYZ(); }
+
+void CurveDriver::getCenterLineEnds(const Element* element, XYZ* start, XYZ* end) const {
+    Owner<GCurve> center;
+    if (getCenterCurve(element, center, VCurveShiftDir::Enum(0), HCurveShiftDir::Enum(0)) != Err_Success) {
+        getEnds(start, end);
+        return;
+    }
+    *start = center->getEnd(0);
+    *end = center->getEnd(1);
+}
 
 Err CurveDriver::getNormal(const Element*, XYZ* normal) const {
     *normal = XYZ(0.0, 0.0, 1.0);
@@ -308,7 +319,7 @@ bool CurveDriver::isEndAtSideJoin(int end, ElementId* other, int* side) const {
     if (join == m_controlJoins.end())
         return false;
     for (const EndInfo& member : join->second.getMembers())
-        if (member.getEnd() >= 2 && member.getElementId() != ownerId()) {
+        if (member.isSide() && member.getElementId() != ownerId()) {
             if (other)
                 *other = member.getElementId();
             if (side)
@@ -327,7 +338,7 @@ bool CurveDriver::isAttachedAtEndTo(int end, ElementId other, int* otherEnd, boo
             if (otherEnd)
                 *otherEnd = member.getEnd();
             if (atSide)
-                *atSide = member.getEnd() >= 2;
+                *atSide = member.isSide();
             return true;
         }
     return false;
@@ -374,13 +385,24 @@ void CurveDriver::appendEndParamByIntStepParents(const ControlledConstDocAccess&
         parents->push_back(Atom(AtomType::Curve, neighbor));
 }
 
-bool CurveDriver::addGeomJoined(Element* element, int end, ElementId other, int otherEnd, bool record, bool regenerate,
-                                kvo::Map<EndInfo, kvo::Set<EndInfo>>* removed) {
-    return addGeomJoinedImpl(element, end, other, otherEnd, record, regenerate, removed);
+bool CurveDriver::addGeomJoined(Element* element, int end, ElementId other, int otherEnd, bool joinGeometry, bool skip,
+                                kvo::Map<EndInfo, kvo::Set<EndInfo>>* removed) const {
+    return addGeomJoinedImpl(element, end, other, otherEnd, joinGeometry, skip, removed);
 }
-bool CurveDriver::removeGeomJoined(Element* element, int end, ElementId other, int otherEnd, bool record,
-                                   kvo::Map<EndInfo, kvo::Set<EndInfo>>* removed) {
-    return removeGeomJoinedImpl(element, end, other, otherEnd, record, removed);
+bool CurveDriver::removeGeomJoined(Element* element, int end, const EndInfo* joined,
+                                   kvo::Map<int, Arr<ElementId>>* kept, bool flag,
+                                   kvo::Map<EndInfo, kvo::Set<EndInfo>>* named) const {
+    return removeGeomJoinedImpl(element, end, joined, kept, flag, named);
+}
+
+Err CurveDriver::getAllowedMovePlaneForJoinDragControl(const Element* element, int end, const DBView*, double* point,
+                                                       double* normal, bool*) const {
+    XYZ at, across;
+    if (getControlPnt(end == 1 ? 1 : 0, &at) != Err_Success || getNormal(element, &across) != Err_Success)
+        return Err_Failure;
+    XYZOut{point} = at;
+    XYZOut{normal} = across;
+    return Err_Success;
 }
 
 // ---- References and picks -------------------------------------------------------------------------------------------
@@ -392,15 +414,13 @@ SegInPlaneRef* CurveDriver::createRef(const Element* element, int index) const {
     return new CurveSegInPlaneRef(ref);
 }
 
-Owner<Pick> CurveDriver::getAppropriatePick(const Element* element, int index) const {
+Err CurveDriver::getAppropriatePick(const Element* element, int index, Owner<Pick>* pick) const {
     const Owner<SegInPlaneRef> ref(createRef(element, index));
-    Owner<Pick> pick(new Pick);
-    if (!element->convertGeomRefToPick(*ref->getDefiningGeomRef(), pick.get()))
-        pick.reset();
-    return pick;
-}
-Owner<Pick> CurveDriver::getAppropriateEndPick(const Element* element, int end) const {
-    return getAppropriatePick(element, end);
+    Owner<Pick> found(new Pick);
+    if (!element->convertGeomRefToPick(*ref->getDefiningGeomRef(), found.get()))
+        return Err_Failure;
+    *pick = std::move(found);
+    return Err_Success;
 }
 
 bool CurveDriver::isEndPick(const Element* element, const Pick& pick, int* end) const {

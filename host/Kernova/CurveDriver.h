@@ -8,6 +8,8 @@
 #include "Ostrel/XYZ.h"
 #include "TovelDB/CellInterface.h"
 #include "TovelDB/Enumerations.h"
+#include "TovelDB/FailureDefinition.h"
+#include "TovelDB/RestrictTempElemCreation.h"
 
 class ControlledConstDocAccess;
 class ADocument;
@@ -15,6 +17,7 @@ class DBView;
 class Element;
 class GCurve;
 class GNode;
+class GView;
 class Pick;
 class Plane;
 class SegInPlaneRef;
@@ -34,6 +37,7 @@ public:
     XYZ getStart() const;
     Err getCenterCurve(const Element* element, Owner<GCurve>& out, VCurveShiftDir::Enum vertical,
                        HCurveShiftDir::Enum horizontal) const;
+    virtual void getCenterLineEnds(const Element* element, XYZ* start, XYZ* end) const;
     virtual Err getNormal(const Element* element, XYZ* normal) const;
 
     // Takes the curve over in every case. `check` refuses invalid and too short ones; `touch` touches 12 and 13, and
@@ -46,7 +50,7 @@ public:
     virtual Err setCurveEndParams(Element* element, double start, double end, bool touch = true);
     virtual Err changeLineVec(Element* element, const XYZ& vector, bool touch = true);
     virtual Err transformCurve(Element* element, const Trf& trf, bool touch = true);
-    void touchWholeCurveAtoms(Element* element) const;
+    virtual void touchWholeCurveAtoms(Element* element) const;
 
     // Controls: 0 and 1 are the ends, 4 and more lie between
     void getControlParamIds(Arr<int>* controls) const;
@@ -82,12 +86,20 @@ public:
                                                 const Arr<ElementId>& neighbors, Arr<Atom>* parents) const;
 
     // Geometric joins: solids cleaned up against each other without moving an end
-    bool addGeomJoined(Element* element, int end, ElementId other, int otherEnd, bool record, bool regenerate,
-                       kvo::Map<EndInfo, kvo::Set<EndInfo>>* removed);
-    bool removeGeomJoined(Element* element, int end, ElementId other, int otherEnd, bool record,
-                          kvo::Map<EndInfo, kvo::Set<EndInfo>>* removed);
+    bool addGeomJoined(Element* element, int end, ElementId other, int otherEnd, bool joinGeometry, bool skip,
+                       kvo::Map<EndInfo, kvo::Set<EndInfo>>* removed) const;
+    // At one end or, with -1, at both: one join, or all but those to keep. With a map it only names them there.
+    bool removeGeomJoined(Element* element, int end, const EndInfo* joined = nullptr,
+                          kvo::Map<int, Arr<ElementId>>* kept = nullptr, bool flag = false,
+                          kvo::Map<EndInfo, kvo::Set<EndInfo>>* named = nullptr) const;
+    // Those without a real join; false when there are none. The map names, by end, what does not count.
     virtual bool getGeomJoinedToAtEnd(const Element*, int, Arr<EndInfo>*) const { return false; }
-    virtual bool hasGeomJoinedRef(const Element*, int, ElementId) const { return false; }
+    virtual bool hasGeomJoinedRef(const Element*, kvo::Map<int, Arr<ElementId>>* = nullptr) const { return false; }
+    // Takes away what else holds the end, besides its join.
+    virtual Err structDetachEnd(int /*slotOrEnd*/, bool* changed) {
+        *changed = false;
+        return Err_Success;
+    }
     bool getGeomJoinsAtEnd(const Element* element, int end, Arr<EndInfo>* out) const {
         return getGeomJoinsAtEndImpl(element, end, out);
     }
@@ -101,8 +113,15 @@ public:
     bool shouldPreferSilentUnjoin(const Element* element, int end) const {
         return shouldPreferSilentUnjoinImpl(element, end);
     }
-    bool shouldUnjoinEndInAutojoin(const Element* element, int end, ElementId other) const {
-        return shouldUnjoinEndInAutojoinImpl(element, end, other);
+    // Whether the end must not be joined to the other. It may name others that must leave the join of the end instead.
+    bool shouldUnjoinEndInAutojoin(const Element* element, int end, const Element* other,
+                                   kvo::Set<ElementId>* processed = nullptr, Arr<Element*>* toUnjoin = nullptr,
+                                   Arr<int>* theirEnds = nullptr) const {
+        return shouldUnjoinEndInAutojoinImpl(element, end, other, processed, toUnjoin, theirEnds);
+    }
+    bool shouldPreferMidJoin(const Element* element) const { return shouldPreferMidJoinImpl(element); }
+    bool forceEndJoinInWorksets(const ControlledConstDocAccess& doc, const Arr<ElementId>& ids) const {
+        return forceEndJoinInWorksetsImpl(doc, ids);
     }
     virtual bool allowGeomJoinsToDuplicateRealJoins() const { return false; }
     virtual void updateAfterJoinChange(Element*, int) {}  // once for each end whose join changed
@@ -110,19 +129,25 @@ public:
     // References and picks
     virtual SegInPlaneRef* createRef(const Element* element, int index) const;  // the caller's
     SegInPlaneRef* createRefForEnd(const Element* element, int end) const { return createRef(element, end); }
-    virtual Owner<Pick> getAppropriatePick(const Element* element, int index) const;
-    Owner<Pick> getAppropriateEndPick(const Element* element, int end) const;
+    // -1 stands for the whole curve, 0 and 1 for its ends.
+    virtual Err getAppropriatePick(const Element* element, int index, Owner<Pick>* pick) const;
+    Err getAppropriateEndPick(const Element* element, int end, Owner<Pick>* pick) const {
+        return getAppropriatePick(element, end, pick);
+    }
     virtual bool isEndPick(const Element* element, const Pick& pick, int* end) const;
     bool whichEndPicked(const Element* element, const Pick& pick, int* end) const {
         return isEndPick(element, pick, end);
     }
-    virtual Err createControls(const Element*, DBView*, Arr<Owner<Element>>*) const { return Err_Success; }
+    virtual void createControls(const Element*, ADocument*, Arr<ElementId>* /*created*/, ElementId /*view*/, const GView*,
+                                RestrictTempElemCreation) const {}
     Err createSelfDims(ADocument*, const Element*, const Pick*, ElementId, const DBView*, Arr<ElementId>*) const {
         return Err_Success;
     }
 
     virtual bool canSplit(const Element* element, const XYZ& point, double* param) const;
     virtual bool allowCurveTypeChange(const Element*) const { return true; }
+    // What to say of a curve slightly off an axis; the null id: nothing.
+    virtual FailureDefinitionId getInaccurateCurveIDS(const Element*) const { return FailureDefinitionId(); }
     virtual bool suppressInaccurateCurveCheck(const Element*) const { return false; }
     virtual void dumpCurveDriver(ADumpContext& out) const;
     static void dumpMe(ADumpContext& out, const CurveDriver* driver);
@@ -142,15 +167,26 @@ protected:
                                    HCurveShiftDir::Enum horizontal) const;
     virtual bool isEndDetermByNbrsImpl(const Element* element, int end, const EndInfo& neighbor) const;
     virtual bool getGeomJoinsAtEndImpl(const Element*, int, Arr<EndInfo>*) const { return false; }
-    virtual bool addGeomJoinedImpl(Element*, int, ElementId, int, bool, bool, kvo::Map<EndInfo, kvo::Set<EndInfo>>*) {
+    virtual bool addGeomJoinedImpl(Element*, int, ElementId, int, bool, bool,
+                                   kvo::Map<EndInfo, kvo::Set<EndInfo>>*) const {
         return false;
     }
-    virtual bool removeGeomJoinedImpl(Element*, int, ElementId, int, bool, kvo::Map<EndInfo, kvo::Set<EndInfo>>*) {
+    virtual bool removeGeomJoinedImpl(Element*, int, const EndInfo*, kvo::Map<int, Arr<ElementId>>*, bool,
+                                      kvo::Map<EndInfo, kvo::Set<EndInfo>>*) const {
         return false;
     }
     virtual bool shouldPreferSilentUnjoinImpl(const Element*, int) const { return false; }
-    virtual bool shouldPreferMidJoinImpl(const Element*, int) const { return false; }
-    virtual bool shouldUnjoinEndInAutojoinImpl(const Element*, int, ElementId) const { return false; }
+    virtual bool shouldPreferMidJoinImpl(const Element*) const { return false; }
+    virtual bool shouldUnjoinEndInAutojoinImpl(const Element*, int, const Element*, kvo::Set<ElementId>*,
+                                               Arr<Element*>*, Arr<int>*) const {
+        return false;
+    }
+    virtual bool forceEndJoinInWorksetsImpl(const ControlledConstDocAccess&, const Arr<ElementId>&) const {
+        return false;
+    }
+    // The plane in which the control of a joined end may be dragged.
+    virtual Err getAllowedMovePlaneForJoinDragControl(const Element* element, int end, const DBView* view, double* point,
+                                                      double* normal, bool* flag) const;
 
 private:
     friend class CDJoins;

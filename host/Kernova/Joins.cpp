@@ -40,7 +40,7 @@ public:
         const CurveDriver* driver = element ? element->getCurveDriver() : nullptr;
         if (!driver)
             return {};
-        if (!isSide(member.getEnd())) {
+        if (!member.isSide()) {
             const auto found = driver->m_controlJoins.find(member.getEnd());
             return found == driver->m_controlJoins.end() ? Arr<EndInfo>() : found->second.getMembers();
         }
@@ -55,7 +55,7 @@ public:
         if (!driver)
             return;
         element->preTouch();
-        if (isSide(member.getEnd())) {
+        if (member.isSide()) {
             int index = findSideJoin(*driver, others);
             if (index < 0 && !list.empty()) {
                 index = driver->m_sideJoins.size();
@@ -84,7 +84,7 @@ public:
         for (const CDJoinInfo& join : driver.m_sideJoins) {
             const Arr<EndInfo>& members = join.getMembers();
             const auto self = std::find_if(members.begin(), members.end(), [&](const EndInfo& member) {
-                return member.getElementId() == id && isSide(member.getEnd());
+                return member.getElementId() == id && member.isSide();
             });
             lists->push_back({self == members.end() ? EndInfo(id, 2) : *self, members});
         }
@@ -94,7 +94,7 @@ public:
         Element* element = doc->getElement(list.owner.getElementId());
         CurveDriver* driver = element->getCurveDriverForWrite();
         const auto isList = [&](const CDJoinInfo& join) { return join.getMembers() == list.members; };
-        if (isSide(list.owner.getEnd())) {
+        if (list.owner.isSide()) {
             const auto side = std::find_if(driver->m_sideJoins.begin(), driver->m_sideJoins.end(), isList);
             if (side == driver->m_sideJoins.end())
                 return false;
@@ -113,7 +113,7 @@ private:
     // A curve has one side join for each place where others end on it: they know it by their ends.
     static int findSideJoin(const CurveDriver& driver, const Arr<EndInfo>& others) {
         for (const EndInfo& info : others)
-            if (!isSide(info.getEnd())) {
+            if (!info.isSide()) {
                 const int index = driver.findSideJoinIndexForGroup(info.getElementId(), info.getEnd());
                 if (index >= 0)
                     return index;
@@ -154,7 +154,7 @@ Err unjoinEnd(ADocument* doc, const EndInfo& member) {
     if (!left.remove(member))
         return Err_NotFound;
     // Nobody ends on a side any more when only that is left.
-    if (std::all_of(left.begin(), left.end(), [](const EndInfo& info) { return isSide(info.getEnd()); }))
+    if (std::all_of(left.begin(), left.end(), [](const EndInfo& info) { return info.isSide(); }))
         left.clear();
     replaceJoin(doc, before, left);
     return Err_Success;
@@ -225,7 +225,7 @@ private:
     bool holds(const EndInfo& member) const {
         const Element* element = m_doc->getElement(member.getElementId());
         return element && element->getCurveDriver() && member.getEnd() >= 0 &&
-               (isSide(member.getEnd()) || m_taken.count(member) == 0);
+               (member.isSide() || m_taken.count(member) == 0);
     }
     void rebuild(const CDJoins::List& list) {
         if (isAgreedOn(list) || !CDJoins::forget(m_doc, list))
@@ -237,7 +237,7 @@ private:
         if (holds(list.owner) && !members.contains(list.owner))
             members.push_back(list.owner);
         const bool hasEnd =
-            std::any_of(members.begin(), members.end(), [](const EndInfo& member) { return !isSide(member.getEnd()); });
+            std::any_of(members.begin(), members.end(), [](const EndInfo& member) { return !member.isSide(); });
         if (members.size() > 1 && hasEnd)
             m_taken.insert(members.begin(), members.end());
         else
@@ -357,7 +357,7 @@ void CurveDriver::flipSideJoinSides(Element* element, const kvo::Set<ElementId>*
                                   [&](const EndInfo& info) { return moved->count(info.getElementId()) > 0; }))
             continue;
         for (EndInfo& info : members)
-            if (info.getElementId() == element->getId() && isSide(info.getEnd()))
+            if (info.getElementId() == element->getId() && info.isSide())
                 info.setEnd(5 - info.getEnd());
         for (const EndInfo& info : members)
             CDJoins::setList(element->getADocument(), info, members, members);
