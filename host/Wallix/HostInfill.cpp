@@ -123,12 +123,12 @@ Err HostInfill::createGeometry(GeomGenerator* generator, Owner<Geometry>* solid,
 }
 
 // The faces have the histories that they have in the host. Sides of walls are not kept without their holes here.
-int HostInfill::getFaceIdForInsert(int side) const {
+int HostInfill::getFaceIdForInsertImpl(int side, const XYZ* point, const Arr<XYZ>* testPoints) const {
     const HostObj* host = getHost();
     const GeomStep* own = getGeomSteps().findGStep(getGeomSteps().firstBRepGStep());
     const GeomStep* body = host ? host->getGeomSteps().findGStep(host->getGeomSteps().firstBRepGStep()) : nullptr;
     FaceHist history;
-    if (!own || !body || !body->getFaceHistForId(host->getFaceIdForInsert(side), &history))
+    if (!own || !body || !body->getFaceHistForId(host->getFaceIdForInsert(side, point, nullptr, testPoints), &history))
         return -1;
     return own->getFaceId(history[0] == HostBodyGStep::UncutSide ? FaceHist(FaceHistoryKind::SweepSide, history[1])
                                                                  : history);
@@ -140,7 +140,7 @@ Err HostInfill::projectInsertPosition(const XYZ& position, XYZOut point, XYZOut 
     const HostObj* host = getHost();
     if (!host)
         return Err_Failure;
-    const auto* face = asKindOf<Face>(getGeometryFromId(getFaceIdForInsert(0)));
+    const auto* face = asKindOf<Face>(getGeometryFromId(getFaceIdForInsert(0, &position)));
     for (int i = 0; testPoints && i < testPoints->size(); ++i) {
         XYZ onHost;
         UV uv;

@@ -18,7 +18,6 @@ public:
 
     // HostObj
     bool isInfill_() const override { return true; }
-    int getFaceIdForInsert(int side) const override;
     Err projectInsertPosition(const XYZ& position, XYZOut point, XYZOut normal,
                               const Arr<XYZ>* testPoints = nullptr) const override;
     Err createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owner<Geometry>* hidden) const override;
@@ -30,6 +29,7 @@ public:
 
 protected:
     ElementId getTypeId_() const override;  // the host's
+    int getFaceIdForInsertImpl(int side, const XYZ* point, const Arr<XYZ>* testPoints) const override;
 
 private:
     HostInfill() = default;

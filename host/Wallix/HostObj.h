@@ -33,8 +33,11 @@ public:
     virtual bool getHeightAboveLevel(double* /*height*/) const { return false; }
 
     // The face that inserts stand on (side 0), or the one opposite, without the holes of inserts; -1 when there is
-    // none.
-    virtual int getFaceIdForInsert(int /*side*/) const { return -1; }
+    // none. With a point it is the face there, when the host has several; all points to test must lie on it.
+    int getFaceIdForInsert(int side, const XYZ* point = nullptr, const XYZ* /*direction*/ = nullptr,
+                           const Arr<XYZ>* testPoints = nullptr) const {
+        return getFaceIdForInsertImpl(side, point, testPoints);
+    }
 
     // Where an insert comes to stand that was put at a position, and the outward normal there. With points to test, the
     // face must lie under all of them. Fails, and writes nothing, when the host has no face there.
@@ -74,4 +77,7 @@ public:
 protected:
     HostObj() = default;
     HostObj(ADocument* doc, ElementId typeId);
+    virtual int getFaceIdForInsertImpl(int /*side*/, const XYZ* /*point*/, const Arr<XYZ>* /*testPoints*/) const {
+        return -1;
+    }
 };

@@ -69,6 +69,44 @@ Err makeProfile(const Sketch* sketch, double height, double thickness, Profile* 
     return Err_Success;
 }
 
+// Where the upright line through a point crosses a curve of the profile, at its highest.
+bool findCrossing(const GCurve& curve, const XYZ& along, const XYZ& at, double* param, XYZ* crossing) {
+    const XYZ foot = at - vecDot(at - curve.getEnd(0), along) * along;
+    Outline box;
+    curve.addToBBox(&box);
+    const GLine upright({foot.x, foot.y, box.getMin().z - 1.0}, {foot.x, foot.y, box.getMax().z + 1.0});
+    Arr<double> params;
+    Arr<XYZ> points;
+    intersectCurves(curve, upright, true, &params, nullptr, &points);
+    int highest = -1;
+    for (int i = 0; i < points.size(); ++i)
+        if (highest < 0 || points[i].z > points[highest].z)
+            highest = i;
+    if (highest < 0)
+        return false;
+    *param = params[highest];
+    *crossing = points[highest];
+    return true;
+}
+
+// The highest curve at the place, -1 when there is none or when it does not lie at all points to test.
+int findCurveBelow(const OwnerArr<GCurve>& curves, const XYZ& along, const XYZ& at, const Arr<XYZ>* testPoints,
+                   double* param, XYZ* crossing) {
+    int best = -1;
+    double other = 0.0;
+    XYZ point;
+    for (int i = 0; i < curves.size(); ++i)
+        if (findCrossing(*curves[i], along, at, &other, &point) && (best < 0 || point.z > crossing->z)) {
+            best = i;
+            *param = other;
+            *crossing = point;
+        }
+    for (int i = 0; best >= 0 && testPoints && i < testPoints->size(); ++i)
+        if (!findCrossing(*curves[best], along, (*testPoints)[i], &other, &point))
+            return -1;
+    return best;
+}
+
 }  // namespace
 
 ProfileRoof::ProfileRoof(ADocument* doc, ElementId typeId, Sketch* sketch) : RoofBase(doc, typeId, OST_Roofs, sketch) {}
@@ -137,12 +175,24 @@ Err ProfileRoof::createGeometry(GeomGenerator* generator, Owner<Geometry>* solid
     return Err_Success;
 }
 
-int ProfileRoof::getFaceIdForInsert(int side) const {
+int ProfileRoof::getFaceIdForInsertImpl(int side, const XYZ* point, const Arr<XYZ>* testPoints) const {
     const GeomStep* step = getGeomSteps().findGStep(getGeomSteps().firstBRepGStep());
     const Sketch* sketch = getSketch();
     if (!step || !sketch || sketch->getCurveLoops().empty() || side < 0 || side > 1)
         return -1;
-    const int tag = sketch->getCurveLoops()[0]->getCurve(0)->getTag();
+    int curve = 0;
+    if (point) {
+        double height = 0.0, param = 0.0;
+        XYZ crossing;
+        getHeightAboveLevel(&height);
+        Profile profile;
+        if (makeProfile(sketch, height, getThickness(), &profile))
+            return -1;
+        curve = findCurveBelow(profile.upper, sketch->getNorm(), *point, testPoints, &param, &crossing);
+        if (curve < 0)
+            return -1;
+    }
+    const int tag = sketch->getCurveLoops()[0]->getCurve(curve)->getTag();
     return step->getFaceId(FaceHist(FaceHistoryKind::SweepSide, side == 0 ? upperTag(tag) : lowerTag(tag)));
 }
 
@@ -154,53 +204,19 @@ Err ProfileRoof::projectInsertPosition(const XYZ& position, XYZOut point, XYZOut
     Profile profile;
     if (const Err err = makeProfile(getSketch(), height, getThickness(), &profile))
         return err;
-    const XYZ along = getSketch()->getNorm(), inPlane = profile.lower[0]->getEnd(0);
-    const double distance = vecDot(position - inPlane, along);
+    const XYZ along = getSketch()->getNorm();
+    const double distance = vecDot(position - profile.lower[0]->getEnd(0), along);
     if (distance < m_ends[0] - c_vecTolerance || distance > m_ends[1] + c_vecTolerance)
         return Err_Failure;
-    // Where the upright line through a point crosses a curve of the upper side.
-    const auto findCrossing = [&](const XYZ& at, const GCurve& curve, double* param, XYZ* crossing) {
-        XYZ foot = at - vecDot(at - inPlane, along) * along;
-        Outline box;
-        curve.addToBBox(&box);
-        const GLine upright({foot.x, foot.y, box.getMin().z - 1.0}, {foot.x, foot.y, box.getMax().z + 1.0});
-        Arr<double> params;
-        Arr<XYZ> points;
-        intersectCurves(curve, upright, true, &params, nullptr, &points);
-        int highest = -1;
-        for (int i = 0; i < points.size(); ++i)
-            if (highest < 0 || points[i].z > points[highest].z)
-                highest = i;
-        if (highest < 0)
-            return false;
-        *param = params[highest];
-        *crossing = points[highest];
-        return true;
-    };
-    const GCurve* best = nullptr;
-    double bestParam = 0.0;
-    XYZ bestPoint;
-    for (const GCurve* curve : profile.upper) {
-        double param = 0.0;
-        XYZ crossing;
-        if (findCrossing(position, *curve, &param, &crossing) && (!best || crossing.z > bestPoint.z)) {
-            best = curve;
-            bestParam = param;
-            bestPoint = crossing;
-        }
-    }
-    if (!best)
+    double param = 0.0;
+    XYZ crossing;
+    const int below = findCurveBelow(profile.upper, along, position, testPoints, &param, &crossing);
+    if (below < 0)
         return Err_Failure;
-    for (int i = 0; testPoints && i < testPoints->size(); ++i) {
-        double param = 0.0;
-        XYZ crossing;
-        if (!findCrossing((*testPoints)[i], *best, &param, &crossing))
-            return Err_Failure;
-    }
     if (point)
-        point = XYZ(position.x, position.y, bestPoint.z);
+        point = XYZ(position.x, position.y, crossing.z);
     if (normal) {
-        const XYZ outwards = vecCross(best->getTangent(bestParam, false), along);
+        const XYZ outwards = vecCross(profile.upper[below]->getTangent(param, false), along);
         normal = outwards.z < 0.0 ? -outwards : outwards;
     }
     return Err_Success;

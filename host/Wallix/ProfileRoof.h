@@ -16,10 +16,13 @@ public:
 
     // HostObj
     bool makeOtherLikeMe(HostObj* other) const override;
-    int getFaceIdForInsert(int side) const override;  // along the first curve of the sketch
     Err projectInsertPosition(const XYZ& position, XYZOut point, XYZOut normal,
                               const Arr<XYZ>* testPoints = nullptr) const override;
     Err createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owner<Geometry>* hidden) const override;
+
+protected:
+    // Without a point: the face along the first curve of the sketch.
+    int getFaceIdForInsertImpl(int side, const XYZ* point, const Arr<XYZ>* testPoints) const override;
 
 private:
     friend class SketchedHost;

@@ -194,7 +194,7 @@ Err SketchedHost::projectInsertPosition(const XYZ& position, XYZOut point, XYZOu
     return Err_Success;
 }
 
-int SketchedHost::getFaceIdForInsert(int side) const {
+int SketchedHost::getFaceIdForInsertImpl(int side, const XYZ*, const Arr<XYZ>*) const {
     const GeomStep* step = getGeomSteps().findGStep(getGeomSteps().firstBRepGStep());
     if (!step || side < 0 || side > 1)
         return -1;

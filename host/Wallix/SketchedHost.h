@@ -21,7 +21,6 @@ public:
     // HostObj
     bool makeOtherLikeMe(HostObj* other) const override;
     bool getHeightAboveLevel(double* height) const override;
-    int getFaceIdForInsert(int side) const override;
     Err projectInsertPosition(const XYZ& position, XYZOut point, XYZOut normal,
                               const Arr<XYZ>* testPoints = nullptr) const override;
     Err createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owner<Geometry>* hidden) const override;
@@ -40,6 +39,7 @@ public:
 protected:
     SketchedHost();
     SketchedHost(ADocument* doc, ElementId typeId, ElementId categoryId, Sketch* sketch);
+    int getFaceIdForInsertImpl(int side, const XYZ* point, const Arr<XYZ>* testPoints) const override;
     // Whether the height is that of the upper side. Inserts stand on the side that is seen from the room.
     virtual bool hangsFromHeight() const { return false; }
     virtual bool takesInsertsFromBelow() const { return false; }

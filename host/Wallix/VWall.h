@@ -82,7 +82,6 @@ public:
 
     // HostObj
     bool makeOtherLikeMe(HostObj* other) const override;
-    int getFaceIdForInsert(int side) const override { return getSideFaceId(side, false); }
     Err projectInsertPosition(const XYZ& position, XYZOut point, XYZOut normal,
                               const Arr<XYZ>* testPoints = nullptr) const override;
     Err createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owner<Geometry>* hidden) const override;
@@ -106,6 +105,9 @@ protected:
     VWall();
     VWall(ADocument* doc, Owner<GCurve> curve, ElementId typeId, ElementId levelId, double height);
 
+    int getFaceIdForInsertImpl(int side, const XYZ*, const Arr<XYZ>*) const override {
+        return getSideFaceId(side, false);
+    }
     Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const override;
     Err setParameterValueImpl(ElementId paramId, const ParameterValue* value) override;
 

@@ -9,10 +9,12 @@
 #include "Ostrel/ADDTable.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
+#include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/AtomType.h"
 #include "TovelDB/GeomStepList.h"
+#include "Wallix/HostBodyGStep.h"
 #include "Wallix/HostObjAttr.h"
 #include "Wallix/VWall.h"
 #include "Wallix/WallCurveDriver.h"
@@ -98,6 +100,31 @@ Owner<Surface> findTarget(const ADocument& doc, const VWall& wall, int end) {
     return side ? std::move(side) : makeSideInCorner(self, corner[1]);
 }
 
+// The side that no insert cuts goes as far as the one that is seen. It keeps its id.
+void endHiddenSide(GRep* graphics, const Geometry& solid, const GeomStep& body, int side) {
+    const Face* seen = solid.getFaceWithTag(body.getFaceId(FaceHist(FaceHistoryKind::SweepSide, side)));
+    const int id = body.getFaceId(FaceHist(HostBodyGStep::UncutSide, side));
+    Arr<GNode*> found;
+    parseForGNodes_(
+        graphics,
+        [id](const GNode* node) {
+            const auto* geometry = asKindOf<Geometry>(node);
+            return geometry && geometry->getFaceWithTag(id) ? GNodeSearchAnswer::Take : GNodeSearchAnswer::Pass;
+        },
+        &found);
+    if (!seen || found.empty())
+        return;
+    auto* faces = static_cast<Geometry*>(found[0]);
+    kvo::Map<const Edge*, Edge*> edges;
+    Owner<Face> copy = seen->standAloneCopy(nullptr, nullptr, &edges);
+    for (const auto& [edge, own] : edges)
+        own->setTag(-1);  // those of the solid keep their names
+    faces->removeFace(faces->getFaceWithTag(id));
+    Face* added = faces->acquireFace(std::move(copy));
+    added->setTag(id);
+    added->setDisplayCode(DisplayCode::Hidden);
+}
+
 }  // namespace
 
 WallEndGStep::WallEndGStep(VWall* wall, int end) : GeomStep(wall), m_end(end) {}
@@ -149,6 +176,8 @@ Err WallEndGStep::regen(Element* element) {
         return Err_Success;
     solid->setGenerator(this);
     Arr<Face*> newFaces;
-    SewShell(solid, *target, {end}, &newFaces);
+    if (SewShell(solid, *target, {end}, &newFaces) == Err_Success)
+        for (int side = 0; side < 2; ++side)
+            endHiddenSide(graphics, *solid, *body, side);
     return Err_Success;
 }

@@ -211,6 +211,11 @@ TEST_F(HostShapeTest, ARoofDrawnFromTheSideHasItsLayersOnTop) {
     expectStands(roof, {7, y, -50}, {7, y, 1 + lift}, {unit, 0, unit});
     const Arr<XYZ> acrossTheRidge{{3, y, 0}, {5, y, 0}};
     EXPECT_NE(roof->projectInsertPosition({3, y, 0}, nullptr, nullptr, &acrossTheRidge), Err_Success);
+    const XYZ left(2, y, 0), right(7, y, 0);
+    EXPECT_EQ(roof->getFaceIdForInsert(0, &left), roof->getFaceIdForInsert(0));
+    const auto* slope = asKindOf<Face>(roof->getGeometryFromId(roof->getFaceIdForInsert(0, &right)));
+    ASSERT_TRUE(slope);
+    EXPECT_GT(slope->getNormal(right).x, 0.7);
     EXPECT_NE(roof->projectInsertPosition({2, -y, 0}, nullptr, nullptr), Err_Success) << "beside the roof";
     change([&] { roof->setEndParams(0, 5); });
     EXPECT_NEAR(volumeOf(roof), 5 * 2 * (0.5 * length + 0.125), 1e-9);

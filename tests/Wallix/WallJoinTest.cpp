@@ -42,6 +42,8 @@ TEST_F(WallJoinTest, WallsMitreInCornersAndStayJoinedWhenOneMoves) {
     Outline box;
     along->getBBox(&box);
     EXPECT_NEAR(box.getMax().x, 10.25, 1e-9);
+    EXPECT_NEAR(along->getSideFace_(0)->getArea(), 97.5, 1e-9) << "the side without inserts ends there too";
+    EXPECT_NEAR(along->getSideFace_(1)->getArea(), 102.5, 1e-9);
 
     change([&] { move(across, {2, 0, 0}); });
     EXPECT_NEAR(volumeOf(along), 60, 1e-9);
