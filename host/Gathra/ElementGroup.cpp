@@ -8,7 +8,10 @@
 #include "TovelDB/ElemIter.h"
 #include "TovelDB/ElementTwins.h"
 #include "TovelDB/GroupHelper.h"
+#include "TovelDB/LinkRings.h"
 #include "TovelDB/MoveHelper.h"
+#include "TovelDB/Placement.h"
+#include "TovelDB/RegisterLoadRepair.h"
 
 A_CLASS_DEF(GroupType, ElementType, A_CREATE)
 A_FIELDS(GroupType, 1, A_F(m_nextIndex))
@@ -113,6 +116,8 @@ bool ElementGroup::removeMember(ElementId id) {
 }
 
 ElementGroup* ElementGroup::place(const Trf& trf) {
+    if (!isUsablePlacement(trf * m_trf))
+        return nullptr;
     ADocument* doc = getADocument();
     auto* group = new ElementGroup(doc, getTypeId(), trf * m_trf);
     doc->addElement(group);
@@ -123,6 +128,21 @@ ElementGroup* ElementGroup::place(const Trf& trf) {
     doc->deleteElementsAndChildren(halfMade);
     return nullptr;
 }
+
+// Groups that a damaged file puts into each other: one of them stands alone again.
+static bool repairNesting(ADocument* doc) {
+    kvo::Map<ElementId, ElementId> outer;
+    for (ElemIter it(*doc, ElementGroup::s_GetARunTimeClass()); !it.isDone(); it.increment())
+        if (const ElementId id = it.getElement()->getGroupId(); id.isValid())
+            outer[it.elementId()] = id;
+    const auto cut = [&](ElementId id) {
+        if (auto* around = doc->getElementAs<ElementGroup>(outer[id]))
+            around->removeMember(id);
+        doc->getElement(id)->setGroupId(ElementId());
+    };
+    return cutLinkRings(outer, cut, "groups that contain each other");
+}
+static const RegisterLoadRepair s_repairNesting(repairNesting);
 
 // ---- Changes ------------------------------------------------------------------------------------------------------
 
@@ -228,6 +248,8 @@ Err ElementGroup::transformEach(ADocument* doc, const kvo::Set<ElementId>& ids, 
 }
 
 Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms) {
+    if (!isUsablePlacement(trf * m_trf))
+        return Err_InvalidInput;
     kvo::Set<ElementId> ids;
     for (int index : m_drawn)
         ids.insert(m_members[index]);

@@ -37,7 +37,7 @@ class CDJoinInfo {
 
 public:
     int numElemsAtJoin() const { return m_members.size(); }
-    const EndInfo& getElemAtJoin(int index) const { return m_members[index]; }
+    const EndInfo& getElemAtJoin(int index) const;  // an invalid one, with a warning, for an index outside the join
     const Arr<EndInfo>& getMembers() const { return m_members; }
     int find(const EndInfo& member) const;
     bool isMidJoin() const;  // someone is joined along its side

@@ -32,7 +32,10 @@ CopyGeomToInstGStep* CopyGeomToInstGStep::addCopyGeomToInstGStep(Element* instan
     if (const CopyGeomToInstGStep* there = getCopyStep(instance))
         return const_cast<CopyGeomToInstGStep*>(there);
     auto* step = new CopyGeomToInstGStep(instance, allDetailLevels);
-    instance->getGeomStepsForWrite().addGStep(step);
+    GeomStepList& steps = instance->getGeomStepsForWrite();
+    steps.addGStep(step);
+    for (int i = steps.getGList(GStepType::Element).size() - 1; i > 0; --i)
+        steps.swapGSteps(GStepType::Element, i, i - 1);  // before all that work on the copy
     return step;
 }
 

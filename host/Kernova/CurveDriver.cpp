@@ -26,6 +26,14 @@ A_FIELDS(CDJoinInfo, 1, A_F(m_members))
 A_CLASS_DEF(CurveDriver, CellInterface, A_CREATE)
 A_FIELDS(CurveDriver, 1, A_F(m_oCurve), A_F(m_controlJoins), A_F(m_sideJoins), A_F(m_midParams))
 
+const EndInfo& CDJoinInfo::getElemAtJoin(int index) const {
+    static const EndInfo none;
+    if (index >= 0 && index < m_members.size())
+        return m_members[index];
+    A_WARN("A join has no member of that index");
+    return none;
+}
+
 int CDJoinInfo::find(const EndInfo& member) const {
     for (int i = 0; i < m_members.size(); ++i)
         if (m_members[i] == member)
@@ -34,8 +42,7 @@ int CDJoinInfo::find(const EndInfo& member) const {
 }
 
 bool CDJoinInfo::isMidJoin() const {
-    return std::any_of(m_members.begin(), m_members.end(),
-                       [](const EndInfo& member) { return member.isSide(); });
+    return std::any_of(m_members.begin(), m_members.end(), [](const EndInfo& member) { return member.isSide(); });
 }
 
 CurveDriver::CurveDriver() = default;

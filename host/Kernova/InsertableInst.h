@@ -11,6 +11,9 @@ public:
     // Whether a cut goes through the element: because of where the instance stands, or because the user chose it.
     bool cutsElement(int referenceIdx, ElementId id, bool chosenByUser) const;
 
+    // No instance stands, over others, in itself; in a damaged file one may. True when something was put right.
+    static bool repairHosts(ADocument* doc);
+
 protected:
     InsertableInst() = default;
     using Instance::Instance;

@@ -11,7 +11,12 @@
 #include "Pictal/GRep.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/ADocument.h"
+#include "TovelDB/ElemIter.h"
 #include "TovelDB/GeomRef.h"
+#include "TovelDB/LinkRings.h"
+#include "TovelDB/Placement.h"
+#include "TovelDB/RegenStepRepository.h"
+#include "TovelDB/RegisterLoadRepair.h"
 
 namespace {
 const GRep* findTypeGraphics(const ADocument* doc, ElementId typeId, const DBView*) {
@@ -29,6 +34,8 @@ A_FIELDS(InsertableInst, 1, A_F(m_elevation), A_F(m_hostParam), A_F(m_hostId), A
 
 Err InstanceMoveHelper::transform(const Trf& trf, Arr<Atom>* atoms) {
     auto* instance = static_cast<Instance*>(getElement());
+    if (!isUsablePlacement(trf * instance->getTrf()))
+        return Err_InvalidInput;
     if (atoms)
         atoms->append(Atom(AtomType::InstanceTransform, instance->getId()));
     else
@@ -72,7 +79,9 @@ Err Instance::changeTypeIdImpl(ElementId newTypeId, ElementId*, bool) {
         return Err_Success;
     preTouch();
     m_info.setSymbolId(newTypeId);
-    markAtomTouched(AtomType::TypeInUse);
+    // A step of the instance that chooses the type tells its followers by itself.
+    if (!getADocument() || getADocument()->getRegenStepRepository()->getRunningElementId() != getId())
+        markAtomTouched(AtomType::TypeInUse);
     return Err_Success;
 }
 
@@ -85,6 +94,22 @@ bool InsertableInst::cutsElement(int referenceIdx, ElementId id, bool chosenByUs
     const ElementId target = getADocument()->getElement(named) ? named : host;
     return target == id || (target == host && m_extraHostIds.contains(id));
 }
+
+bool InsertableInst::repairHosts(ADocument* doc) {
+    kvo::Map<ElementId, ElementId> hosts;
+    for (ElemIter it(*doc, s_GetARunTimeClass()); !it.isDone(); it.increment()) {
+        const ElementId host = static_cast<const InsertableInst*>(it.getElement())->m_hostId;
+        if (doc->getElementAs<InsertableInst>(host))
+            hosts[it.elementId()] = host;
+    }
+    const auto cut = [doc](ElementId id) {
+        auto* instance = doc->getElementAs<InsertableInst>(id);
+        instance->preTouch();
+        instance->m_hostId = ElementId();
+    };
+    return cutLinkRings(hosts, cut, "instances that host each other");
+}
+static const RegisterLoadRepair s_repairHosts(InsertableInst::repairHosts);
 
 // ---- Place ----------------------------------------------------------------------------------------------------------
 

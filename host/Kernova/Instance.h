@@ -74,6 +74,7 @@ protected:
 
     // Element: the computed type only; the stored type id stays.
     Err changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool flag) override;
+    ElementId getTypeId_() const override { return m_info.getSymbolId(); }
     ElementId getGeomRefSymbolIdImpl_() const override { return m_info.getSymbolId(); }
 
 private:

@@ -3,6 +3,7 @@
 
 #include "Kernova/DimensionSteps.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/DbgWarn.h"
 #include "Ostrel/ObjectText.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/AfterExecutionCallback.h"
@@ -12,6 +13,7 @@
 #include "TovelDB/FailureMessage.h"
 #include "TovelDB/FamilyBase.h"
 #include "TovelDB/MoveHelper.h"
+#include "TovelDB/Placement.h"
 
 #include <algorithm>
 
@@ -23,8 +25,27 @@ A_FIELDS(BaseArray, 1, A_F(m_members), A_F(m_copies), A_F(m_firstMember), A_F(m_
 BaseArray::BaseArray(ADocument* doc, const Arr<ElementId>& ids, const Trf& step)
     : Element(doc), m_members{ids}, m_step(step) {}
 
+// A damaged file may name more copies than members, or fewer.
+void BaseArray::fieldsReplaced_() {
+    if (m_members.empty())
+        m_members.push_back({});
+    while (m_copies.size() >= m_members.size())
+        m_copies.removeAt(m_copies.size() - 1);
+    while (m_members.size() > m_copies.size() + 1)
+        m_members.removeAt(m_members.size() - 1);
+    Element::fieldsReplaced_();
+}
+
+const Arr<ElementId>& BaseArray::getMember(int index) const {
+    static const Arr<ElementId> none;
+    if (index >= 0 && index < m_members.size())
+        return m_members[index];
+    A_WARN("An array has no member of that index");
+    return none;
+}
+
 BaseArray* BaseArray::create(ADocument* doc, const Arr<ElementId>& ids, const Trf& step, int count) {
-    if (count < MinCount || ids.empty())
+    if (count < MinCount || ids.empty() || !isUsablePlacement(step))
         return nullptr;
     auto* array = new BaseArray(doc, ids, step);
     doc->addElement(array);

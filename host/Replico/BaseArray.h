@@ -24,7 +24,7 @@ public:
     static BaseArray* create(ADocument* doc, const Arr<ElementId>& ids, const Trf& step, int count);
 
     int getCount() const { return m_members.size(); }
-    const Arr<ElementId>& getMember(int index) const { return m_members[index]; }
+    const Arr<ElementId>& getMember(int index) const;  // empty, with a warning, for an index outside the array
     const Trf& getStep() const { return m_step; }
 
     // Refuses with 5 a count below two. Fails without change when the copies cannot be made.
@@ -44,6 +44,9 @@ public:
                             kvo::Set<ElementId>* referenced) const override;
     void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                            ADocument* doc) override;
+
+protected:
+    void fieldsReplaced_() override;
 
 private:
     BaseArray() = default;

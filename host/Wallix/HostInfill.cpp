@@ -9,6 +9,8 @@
 #include "TovelDB/AtomType.h"
 #include "TovelDB/ElemIter.h"
 #include "TovelDB/GeomStepList.h"
+#include "TovelDB/LinkRings.h"
+#include "TovelDB/RegisterLoadRepair.h"
 #include "Wallix/HostBodyGStep.h"
 #include "Wallix/HostObjAttr.h"
 #include "Wallix/WallCutoutGStep.h"
@@ -66,6 +68,29 @@ Err checkAddRemoveInfillDoIfNeeded(HostObj* host, const Element* insert, ADocume
         infill->setPhaseDemolished_(hostGone);
     }
     return Err_Success;
+}
+
+namespace {
+
+// An infill that fills, over others, itself, fills nothing.
+bool repairInfills(ADocument* doc) {
+    kvo::Map<ElementId, ElementId> hosts;
+    for (ElemIter it(*doc, HostInfill::s_GetARunTimeClass()); !it.isDone(); it.increment())
+        hosts[it.elementId()] = static_cast<const HostInfill*>(it.getElement())->getHostId();
+    Arr<ElementId> lost;
+    const bool isRepaired = cutLinkRings(
+        hosts, [&](ElementId id) { lost.push_back(id); }, "infills");
+    for (ElementId id : lost)
+        doc->getElementAs<HostInfill>(id)->detach();
+    return isRepaired;
+}
+const RegisterLoadRepair s_repairInfills(repairInfills);
+
+}  // namespace
+
+void HostInfill::detach() {
+    preTouch();
+    m_hostId = ElementId();
 }
 
 // ---- Hosts --------------------------------------------------------------------------------------------------------

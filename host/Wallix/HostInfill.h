@@ -14,6 +14,7 @@ public:
     ElementId getHostId() const { return m_hostId; }
     ElementId getInsertId() const { return m_insertId; }
     HostObj* getHost() const;
+    void detach();                     // from its host: it keeps its last shape
     HostObj* getUltimostHost() const;  // the first that is no infill itself; null when it is gone
 
     // HostObj

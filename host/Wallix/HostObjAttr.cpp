@@ -1,6 +1,7 @@
 #include "Wallix/HostObjAttr.h"
 
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/Validation.h"
 #include "TovelDB/AtomType.h"
 
 A_RECORD_DEF(CompoundLayer)
@@ -26,15 +27,19 @@ HostObjAttrCore::HostObjAttrCore(const CompoundStructure& structure) : m_structu
 
 Atom HostObjAttr::getTotalLayersWidthAtom(ElementId typeId) { return Atom(AtomType::TotalLayersWidth, typeId, -1); }
 
-void HostObjAttr::setCompoundStructure(const CompoundStructure& structure) {
+Err HostObjAttr::setCompoundStructure(const CompoundStructure& structure) {
+    for (const CompoundLayer& layer : structure.getLayers())
+        if (!DoubleValidation::isLength_(layer.m_width) || layer.m_width < 0.0)
+            return Err_InvalidInput;
     if (structure == m_structure)
-        return;
+        return Err_Success;
     const bool sameWidth = structure.getTotalWidth() == m_structure.getTotalWidth();
     preTouch();
     m_structure = structure;
     markAtomTouched(AtomType::CompoundStructure);
     if (!sameWidth)
         markAtomTouched(AtomType::TotalLayersWidth);
+    return Err_Success;
 }
 
 Owner<HostObjAttrCore> HostObjAttr::getHostObjAttrCore(bool) const {
@@ -49,8 +54,7 @@ Err HostObjAttr::copyHostObjAttr(const HostObjAttrCore* core) {
     const Arr<CompoundLayer>& own = m_structure.getLayers();
     for (int i = 0; i < layers.size() && i < own.size(); ++i)
         layers[i].m_materialId = own[i].m_materialId;
-    setCompoundStructure(structure);
-    return Err_Success;
+    return setCompoundStructure(structure);
 }
 
 void HostObjAttr::getAllAtoms(Arr<Atom>* atoms) const {

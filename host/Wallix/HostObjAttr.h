@@ -26,7 +26,7 @@ public:
 
     virtual bool needsCompoundStructure() const { return true; }
     const CompoundStructure& getCompoundStructure() const { return m_structure; }
-    void setCompoundStructure(const CompoundStructure& structure);
+    Err setCompoundStructure(const CompoundStructure& structure);  // 5, and no change, for widths that are none
     double getTotalLayersWidth() const { return m_structure.getTotalWidth(); }
     static Atom getTotalLayersWidthAtom(ElementId typeId);
 

@@ -8,6 +8,7 @@
 #include "Kernova/CDJoinInfo.h"
 #include "Kernova/Level.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/DbgWarn.h"
 #include "Ostrel/Validation.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
@@ -157,6 +158,8 @@ Err VWall::move(const double* vector, Arr<Atom>* atoms) {
 
 int VWall::getSideFaceId(int side, bool withInsertHoles) const {
     const GeomStep* step = getGeomSteps().findGStep(getGeomSteps().firstBRepGStep());
+    if (side < 0 || side > 1)
+        A_WARN("A wall has no side of that index");
     if (!step || side < 0 || side > 1)
         return -1;
     return step->getFaceId(withInsertHoles ? FaceHist(FaceHistoryKind::SweepSide, side)

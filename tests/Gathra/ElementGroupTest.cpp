@@ -1,10 +1,14 @@
 // Groups of one type stay alike: what is done to the members of one happens to those of all, where each group stands.
 #include "Gathra/DLLAccess_Gathra.h"
 #include "Gathra/ElementGroup.h"
+#include "Ostrel/ReportSinks.h"
 #include "TovelDB/DocumentFile.h"
 #include "TovelDB/GroupHelper.h"
+#include "TovelDB/SqlDatabase.h"
 #include "tests/Kernova/World.h"
 #include "tests/support/TempFile.h"
+
+#include <cmath>
 
 namespace {
 
@@ -110,6 +114,22 @@ TEST_F(ElementGroupTest, GroupsNestButNotInThemselves) {
         copy = outer->place(Trf::translation(XYZ(0, 0, 10).data()));
     });
     ASSERT_TRUE(copy);
+    const double nan = std::nan("");
+    EXPECT_FALSE(first->place(Trf::translation({nan, 0, 0})));
+
+    // A damaged file puts the outer group into the inner one as well.
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
+    const std::string damage = "UPDATE elements SET fields = json_set(fields, '$.\"@base\".m_groupId', " +
+                               std::to_string(first->getId().getInt()) +
+                               ") WHERE id = " + std::to_string(outer->getId().getInt());
+    SqlDatabase(file.path, SqlDatabase::OpenExisting).exec(damage.c_str());
+    const Owner<ADocument> read = DocumentFile::open(file.path).document;
+    ASSERT_TRUE(read);
+    EXPECT_TRUE(claimReport("groups that contain each other"));
+    EXPECT_EQ(read->getElement(outer->getId())->getGroupId(), ElementId());
+    EXPECT_EQ(read->getElement(first->getId())->getGroupId(), outer->getId());
+
     const auto* inner = doc.getElementAs<ElementGroup>(copy->getMembers().begin()->second);
     ASSERT_TRUE(inner);
     EXPECT_NE(inner->getId(), first->getId());

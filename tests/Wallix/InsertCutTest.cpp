@@ -2,9 +2,11 @@
 #include "Formex/CurveLoop.h"
 #include "Formex/Solids.h"
 #include "Kernova/CopyGeomToInstGStep.h"
+#include "Kernova/CurveDriver.h"
 #include "Kernova/InsertableInst.h"
 #include "Kernova/InsertableObj.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/ReportSinks.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/AllProjectPhases.h"
 #include "TovelDB/DocumentFile.h"
@@ -18,6 +20,8 @@
 #include "Wallix/WallCutoutGStep.h"
 #include "tests/Kernova/World.h"
 #include "tests/support/TempFile.h"
+
+#include <cmath>
 
 // A block, three wide, four deep and seven high, around its origin. As a door its outline is the cut, else its solid.
 class Insert : public InsertableInst {
@@ -293,6 +297,27 @@ TEST_F(InsertCutTest, AnInfillClosesTheHoleOfADemolishedInsert) {
     EXPECT_FALSE(HostInfill::find(&doc, wall->getId(), insert->getId()));
     ASSERT_TRUE(doc.getTransactions().undo());
     EXPECT_NEAR(volumeOf(HostInfill::find(&doc, wall->getId(), insert->getId())), 7, 1e-9);
+}
+
+TEST_F(InsertCutTest, WhatIsNoPlaceNoLengthAndNoIndexIsRefused) {
+    const double nan = std::nan(""), far = 1e9;
+    change([&] { insert = addInsert(true, wall, {5, 0, 0}); });
+    change([&] {
+        for (double bad : {nan, far}) {
+            for (Element* element : std::initializer_list<Element*>{wall, insert})
+                EXPECT_EQ(element->move(XYZ(bad, 0, 0).data(), nullptr), Err_InvalidInput);
+            EXPECT_EQ(wall->setHeight(bad), Err_InvalidInput);
+            EXPECT_EQ(wall->getCurveDriverForWrite()->setLineEnd(wall, 1, {bad, 0, 0}), Err_InvalidInput);
+            CompoundStructure layers = wall->getHostObjAttr()->getCompoundStructure();
+            layers.getLayersForWrite()[0].m_width = bad;
+            EXPECT_EQ(doc.getElementAs<HostObjAttr>(wallType)->setCompoundStructure(layers), Err_InvalidInput);
+        }
+        EXPECT_EQ(wall->getSideFaceId(2, true), -1);
+        EXPECT_TRUE(claimReport("no side of that index"));
+        EXPECT_EQ(wall->getCurveDriver()->getSideJoinInfo(0).numElemsAtJoin(), 0);
+        EXPECT_TRUE(claimReport("no side join of that index"));
+    });
+    EXPECT_NEAR(volumeOf(wall), 89.5, 1e-9);
 }
 
 TEST_F(InsertCutTest, HostsAndTheirCutsComeBackFromAFile) {
