@@ -20,12 +20,12 @@ std::size_t hashOf(const int* keys, int count) {
 // Ids are nearly evenly spread over the rows, so the guess is soon right.
 int GeomHistTable::lowerRow(int id) const {
     int low = 0, high = size();
-    if (high && getId(high - 1) < id)  // as nearly always when rows are added
-        return high;
     while (low < high) {
         const int first = getId(low), last = getId(high - 1);
         if (id <= first)
             return low;
+        if (id > last)
+            return high;
         int guess = low + int(double(id - first) / (last - first) * (high - 1 - low));
         if (getId(guess) >= id && getId(guess - (guess > low)) < id)
             return guess;

@@ -30,11 +30,27 @@ TEST(Boolean, OpeningsLeaveTheFacesOfAWallWhatTheyWere) {
 
 TEST(Boolean, AUnionKeepsNeighboursOfDifferentOriginApart) {
     LocalGeomGenerator generator;
+    LocalGeomGenerator others;
     Owner<Geometry> first = box({0, 0, 0}, {10, 1, 5}, &generator);
-    ASSERT_EQ(booleanSolidsAbsorbSecondOperand(first.get(), box({6, -1, 0}, {14, 1, 5}, &generator, 21), BooleanOperation::Union), 0);
+    ASSERT_EQ(booleanSolidsAbsorbSecondOperand(first.get(), box({6, -1, 0}, {14, 1, 5}, &others), BooleanOperation::Union), 0);
     EXPECT_NEAR(first->computeVolume(), 110, 1e-7);
     EXPECT_EQ(first->getNumFaces(), 11);
     EXPECT_NEAR(first->getFaceWithTag(1)->getArea(), 10, 1e-7);
+    const Face* otherTop = first->getFaceWithTag(generator.getFaceId(FaceHist(FaceHistoryKind::CopiedFace, 1)));
+    ASSERT_TRUE(otherTop);
+    EXPECT_NEAR(otherTop->getArea(), 12, 1e-7);
+
+    auto countHidden = [&] {
+        int count = 0;
+        for (int i = 0; i < first->getNumEdges(); ++i)
+            count += first->getEdge(i)->isHidden();
+        return count;
+    };
+    const kvo::Set<int> none;
+    hideEdgesBetweenTangentFaces(first.get(), 1e-3, &none);
+    EXPECT_EQ(countHidden(), 0);
+    hideEdgesBetweenTangentFaces(first.get(), 1e-3);
+    EXPECT_EQ(countHidden(), 5);  // two above, two below, one at the back
 }
 
 TEST(Boolean, RoundSolidsAreCutAndStayRound) {
@@ -67,6 +83,16 @@ TEST(Boolean, WhatFailsChangesNothing) {
     open->removeFace(open->getFace(2));
     EXPECT_EQ(booleanSolidsCopySecondOperand(wall.get(), *open, BooleanOperation::Difference), 29);
     EXPECT_EQ(textOf(*wall), text);
+
+    // A surface from which the kernel cannot even make its own: it throws in the middle of the work.
+    Owner<Geometry> broken = box({0, 0, 0}, {4, 4, 4}, &generator);
+    broken->getFace(1)->replaceSurface(SharedConst<Surface>(new Plane({}, {}, {}, {0, 0, 4})));
+    const std::string brokenText = textOf(*broken);
+    EXPECT_EQ(booleanSolidsCopySecondOperand(broken.get(), *box({1, 1, 1}, {2, 2, 2}), BooleanOperation::Difference), 28);
+    EXPECT_EQ(textOf(*broken), brokenText);
+    EXPECT_EQ(booleanSolidsCopySecondOperand(wall.get(), *broken, BooleanOperation::Difference), 28);
+    EXPECT_EQ(textOf(*wall), text);
+
     EXPECT_EQ(booleanSolidsCopySecondOperand(wall.get(), *box({-1, -1, -1}, {5, 5, 5}), BooleanOperation::Difference), 0);
     EXPECT_EQ(wall->getNumFaces(), 0);
     EXPECT_EQ(wall->getNumConsumedFaces(), 6);

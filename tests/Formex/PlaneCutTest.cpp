@@ -44,7 +44,7 @@ TEST(PlaneCut, GivesTheSameAsTheKernelWhereverThePlaneLies) {
         }
         EXPECT_NEAR(results[0]->computeVolume(), results[1]->computeVolume(), 1e-6);
         EXPECT_NEAR(results[0]->computeArea(), results[1]->computeArea(), 1e-6);
-        EXPECT_EQ(idsOf(*results[0]), idsOf(*results[1]));
+        EXPECT_EQ(namesOf(*results[0], generators[0]), namesOf(*results[1], generators[1]));
     }
 }
 

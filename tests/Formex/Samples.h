@@ -64,3 +64,18 @@ inline std::vector<int> idsOf(const Geometry& solid) {
         ids.push_back(solid.getEdge(i)->getTag());
     return ids;
 }
+// The ids of all faces and edges with what they are named after: equal for solids that came about in the same way.
+inline std::vector<std::vector<int>> namesOf(const Geometry& solid, const GeomGenerator& generator) {
+    std::vector<std::vector<int>> names;
+    for (int i = 0; i < solid.getNumFaces(); ++i) {
+        FaceHist history;
+        generator.getFaceHistForId(solid.getFace(i)->getTag(), &history);
+        names.push_back({solid.getFace(i)->getTag(), history[0], history[1], history[2]});
+    }
+    for (int i = 0; i < solid.getNumEdges(); ++i) {
+        EdgeHist history;
+        generator.getEdgeHistForId(solid.getEdge(i)->getTag(), &history);
+        names.push_back({solid.getEdge(i)->getTag(), history[0], history[1], history[2], history[3]});
+    }
+    return names;
+}

@@ -29,7 +29,7 @@ TEST(ThroughCut, OpeningsAreTheSameWithAndWithoutTheKernel) {
             EXPECT_EQ(outer.size(), step.undersideLoops);
         }
     }
-    EXPECT_EQ(idsOf(*walls[0]), idsOf(*walls[1]));
+    EXPECT_EQ(namesOf(*walls[0], generators[0]), namesOf(*walls[1], generators[1]));
     std::vector<int> ids = idsOf(*walls[0]);
     std::sort(ids.begin(), ids.end());
     EXPECT_EQ(std::adjacent_find(ids.begin(), ids.end()), ids.end());
