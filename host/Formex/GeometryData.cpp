@@ -1,0 +1,185 @@
+#include "Formex/GeometryData.h"
+
+#include "Formex/Geometry.h"
+#include "Formex/TrfRange.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/ADumpContext.h"
+#include "Pictal/GArc.h"
+#include "Pictal/GEllipse.h"
+
+#include <algorithm>
+
+A_CLASS_DEF(GeometryData, AObject, A_CREATE)
+A_FIELDS(GeometryData, 1, A_F(m_isValid), A_F(m_volume), A_F(m_area), A_F(m_numFaces), A_F(m_marks), A_F(m_numMarks))
+
+namespace {
+constexpr double c_measureEps = 1e-6;  // relative; volumes and areas of equal solids agree much better
+
+bool isSameMeasure(double a, double b) { return std::fabs(a - b) <= c_measureEps * std::max({std::fabs(a), std::fabs(b), 1.0}); }
+
+void addUnique(const XYZ& point, double eps, Arr<XYZ>* points) {
+    if (std::none_of(points->begin(), points->end(), [&](const XYZ& known) { return vecAlmostEqual(known, point, eps); }))
+        points->push_back(point);
+}
+}  // namespace
+
+// Where a round edge begins means nothing, so its centre marks it, with the ends of the long axis of an ellipse.
+GeometryData::GeometryData(const Geometry& geometry) {
+    m_volume = geometry.computeVolume();
+    m_area = geometry.computeArea();
+    m_numFaces = geometry.getNumFaces();
+    const double eps = geometry.getEpsCntrl().getVertexEps();
+    Arr<XYZ> marks[3];
+    for (int i = 0; i < geometry.getNumEdges(); ++i) {
+        const Edge& edge = *geometry.getEdge(i);
+        const GCurve* curve = edge.getCurve();
+        const bool isClosed = vecAlmostEqual(edge.getVertex(0), edge.getVertex(1), eps);
+        if (const auto* arc = asKindOf<GArc>(curve); arc && isClosed) {
+            addUnique(arc->getCenter(), eps, &marks[2]);
+        } else if (const auto* ellipse = asKindOf<GEllipse>(curve); ellipse && isClosed) {
+            const double angle = ellipse->getRadiusX() < ellipse->getRadiusY() ? 1.5707963267948966 : 0;
+            addUnique(ellipse->getCenter(), eps, &marks[2]);
+            addUnique(ellipse->getPoint(angle, false), eps, &marks[1]);
+            addUnique(2 * ellipse->getCenter() - ellipse->getPoint(angle, false), eps, &marks[1]);
+        } else {
+            XYZ middle;
+            edge.evalxyz(0.5, &middle);
+            addUnique(middle, eps, &marks[1]);
+            addUnique(edge.getVertex(0), eps, &marks[0]);
+            addUnique(edge.getVertex(1), eps, &marks[0]);
+        }
+    }
+    for (const Arr<XYZ>& kind : marks) {
+        m_numMarks.push_back(kind.size());
+        for (const XYZ& mark : kind)
+            m_marks.push_back(mark);
+    }
+    m_isValid = m_volume > 0 && !m_marks.empty();
+}
+
+// ---- Measures -----------------------------------------------------------------------------------------------------
+
+bool GeometryData::hasSameMeasures(const GeometryData& other) const {
+    return m_numFaces == other.m_numFaces && m_numMarks == other.m_numMarks && isSameMeasure(m_volume, other.m_volume) &&
+           isSameMeasure(m_area, other.m_area);
+}
+
+bool GeometryData::isLessForCompatibilityOrdering(const GeometryData& other) const {
+    if (m_numFaces != other.m_numFaces)
+        return m_numFaces < other.m_numFaces;
+    if (!isSameMeasure(m_volume, other.m_volume))
+        return m_volume < other.m_volume;
+    if (!isSameMeasure(m_area, other.m_area))
+        return m_area < other.m_area;
+    return std::lexicographical_compare(m_numMarks.begin(), m_numMarks.end(), other.m_numMarks.begin(), other.m_numMarks.end());
+}
+
+// ---- Moves --------------------------------------------------------------------------------------------------------
+
+namespace {
+// The marks of one solid, for finding those of another among them.
+class MarkSet {
+public:
+    MarkSet(const Arr<XYZ>& marks, const Arr<int>& counts, double eps) : m_eps(eps) {
+        int kind = 0, left = counts.empty() ? 0 : counts[0];
+        for (const XYZ& mark : marks) {
+            while (left == 0 && kind + 1 < counts.size())
+                left = counts[++kind];
+            --left;
+            m_marks.push_back({mark, kind});
+            m_center = m_center + mark / marks.size();
+        }
+        std::sort(m_marks.begin(), m_marks.end(), [](const Mark& a, const Mark& b) { return a.point.x < b.point.x; });
+    }
+
+    struct Mark {
+        XYZ point;
+        int kind;
+    };
+    const std::vector<Mark>& getMarks() const { return m_marks; }
+    const XYZ& getCenter() const { return m_center; }
+
+    bool contains(const XYZ& point, int kind) const {
+        auto at = std::lower_bound(m_marks.begin(), m_marks.end(), point.x - m_eps, [](const Mark& mark, double x) { return mark.point.x < x; });
+        for (; at != m_marks.end() && at->point.x <= point.x + m_eps; ++at)
+            if (at->kind == kind && vecAlmostEqual(at->point, point, m_eps))
+                return true;
+        return false;
+    }
+    bool isCarriedOnto(const MarkSet& other, const Trf& trf) const {
+        return std::all_of(m_marks.begin(), m_marks.end(), [&](const Mark& mark) { return other.contains(trf.mapPoint(mark.point), mark.kind); });
+    }
+
+private:
+    double m_eps;
+    std::vector<Mark> m_marks;
+    XYZ m_center;
+};
+}  // namespace
+
+// The centre goes to the centre. The mark farthest from it, and the one farthest from the line through both, can only go
+// to marks at the same distances.
+void GeometryData::addMoves(const GeometryData& other, TrfRange* moves) const {
+    const double eps = moves->getTolerance();
+    const MarkSet here(m_marks, m_numMarks, eps), there(other.m_marks, other.m_numMarks, eps);
+    const XYZ center = here.getCenter(), otherCenter = there.getCenter();
+    auto farthest = [&](auto distance) {
+        return *std::max_element(here.getMarks().begin(), here.getMarks().end(),
+                                 [&](const auto& a, const auto& b) { return distance(a.point) < distance(b.point) - eps; });
+    };
+    const MarkSet::Mark first = farthest([&](const XYZ& point) { return vecDist(point, center); });
+    const XYZ axis = (first.point - center).unit();
+    auto distanceFromAxis = [&](const XYZ& point) { return vecLength(vecCross(point - center, axis)); };
+    const MarkSet::Mark second = farthest(distanceFromAxis);
+    if (vecDist(first.point, center) <= eps)
+        return;  // a single mark tells no direction
+    auto canBe = [&](const MarkSet::Mark& mark, const MarkSet::Mark& candidate) {
+        return mark.kind == candidate.kind && std::fabs(vecDist(mark.point, center) - vecDist(candidate.point, otherCenter)) <= 2 * eps;
+    };
+    Trf move;
+    for (const MarkSet::Mark& p : there.getMarks()) {
+        if (!canBe(first, p))
+            continue;
+        if (distanceFromAxis(second.point) <= eps) {  // a round solid
+            if (!move.setToMinimalTransform(axis, p.point - otherCenter, center, otherCenter) && here.isCarriedOnto(there, move))
+                moves->addWithFreeTurn(move, center, axis);
+            continue;
+        }
+        for (const MarkSet::Mark& q : there.getMarks())
+            if (canBe(second, q) && std::fabs(vecDist(first.point, second.point) - vecDist(p.point, q.point)) <= 2 * eps &&
+                !Trf::findRigidBodyTrf(center, axis, second.point - center, otherCenter, p.point - otherCenter, q.point - otherCenter, &move) &&
+                here.isCarriedOnto(there, move))
+                moves->add(move);
+    }
+}
+
+bool GeometryData::compareAndShrinkTrfRange(const OwnerArr<GeometryData>& datas, const OwnerArr<GeometryData>& others, TrfRange& range,
+                                            bool byMeasures, bool byGeometry, bool* onlyPlaceDiffers) {
+    if (onlyPlaceDiffers)
+        *onlyPlaceDiffers = false;
+    if (datas.size() != others.size())
+        return false;
+    if (byMeasures)
+        for (int i = 0; i < datas.size(); ++i)  // both in the order by measures
+            if (!datas[i]->hasSameMeasures(*others[i]))
+                return false;
+    if (!byGeometry)
+        return true;
+    for (const GeometryData* data : datas) {
+        TrfRange moves(range.getTolerance());
+        moves.setEmpty();
+        for (const GeometryData* other : others)
+            if (data->hasSameMeasures(*other))
+                data->addMoves(*other, &moves);
+        range.intersect(moves);
+        if (range.isEmpty())
+            break;
+    }
+    if (onlyPlaceDiffers)
+        *onlyPlaceDiffers = range.isEmpty();
+    return !range.isEmpty();
+}
+
+void GeometryData::dump(ADumpContext& out) const {
+    out.printf("GeometryData: volume = %.9g, area = %.9g, %d faces, %d marks\n", m_volume, m_area, m_numFaces, m_marks.size());
+}
