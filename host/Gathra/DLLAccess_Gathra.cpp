@@ -11,6 +11,21 @@ namespace {
 class GroupInterface : public DLLAccess_Gathra {
 public:
     bool isGroupElement(const Element* element) const override { return asKindOf<ElementGroup>(element) != nullptr; }
+    bool isGroupType(const Element* type) const override { return asKindOf<GroupType>(type) != nullptr; }
+    void addElementToCurrentGroup(ADocument* doc, ElementId id) override {
+        if (auto* group = doc->getElementAs<ElementGroup>(getCurrentGroupId(doc)))
+            group->addMember(id);
+    }
+    Err dissolve(ADocument* doc, ElementId id) override {
+        auto* group = doc->getElementAs<ElementGroup>(id);
+        if (!group)
+            return Err_Failure;
+        const kvo::Map<int, ElementId> members = group->getMembers();
+        for (const auto& [index, member] : members)
+            group->removeMember(member);
+        doc->deleteElementAndChildren(id);
+        return Err_Success;
+    }
     Err beginModification(ADocument*, Element* element, bool* started) override {
         auto* group = asKindOf<ElementGroup>(element);
         const Err err = group ? group->beginModification() : Err_InvalidInput;

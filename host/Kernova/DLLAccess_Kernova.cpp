@@ -1,27 +1,12 @@
 #include "Kernova/DLLAccess_Kernova.h"
 
-#include "Kernova/Dimension.h"
-#include "Kernova/ElementEvaluator.h"
-#include "Replico/DLLAccess_Replico.h"
+#include "Kernova/LabelIndex.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/FamilyBase.h"
 
 DLLAccess_Kernova* DLLAccess_Kernova::s_pInstance = nullptr;
 
 namespace {
-
-bool isLabeledWith(const Element* element, ElementId paramId) {
-    const auto* dimension = asKindOf<Dimension>(element);
-    if (!dimension) {
-        const DLLAccess_Replico* arrays = DLLAccess_Replico::getInstance();
-        return element && arrays->isArray(element) && arrays->getCountParam(element) == paramId;
-    }
-    ElementEvaluator evaluator(dimension);
-    int seg = dimension->getNumSegs(evaluator) - 1;
-    while (seg >= 0 && dimension->getSegParamId(evaluator, seg) != paramId)
-        --seg;
-    return seg >= 0;
-}
 
 class EssentialElementsInterface : public DLLAccess_Kernova {
 public:
@@ -30,8 +15,8 @@ public:
         const auto* family = doc->getElementAs<FamilyBase>(familyId);
         if (!family || !paramId.isValid())
             return;
-        for (const auto& [id, index] : family->getContents())
-            if (isLabeledWith(doc->getElement(id), paramId))
+        for (ElementId id : LabelIndex::get(const_cast<ADocument*>(doc))->find(paramId))
+            if (family->containsElementId(id))
                 ids->push_back(id);
     }
 };

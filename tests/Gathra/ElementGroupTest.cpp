@@ -88,6 +88,17 @@ TEST_F(ElementGroupTest, ChangedAddedAndDeletedMembersAreCarriedToTheirTwins) {
     EXPECT_NEAR(volumeOf(doc.getElement(boxTwinId)), 6.0, 1e-9);
 }
 
+TEST_F(ElementGroupTest, MembersOfADissolvedGroupStandAlone) {
+    DLLAccess_Gathra* groups = DLLAccess_Gathra::getInstance();
+    EXPECT_TRUE(groups->isGroupType(doc.getElement(first->getTypeId())));
+    const ElementId firstId = first->getId();
+    change([&] { EXPECT_EQ(groups->dissolve(&doc, firstId), Err_Success); });
+    EXPECT_FALSE(doc.getElement(firstId));
+    ASSERT_TRUE(doc.getElement(line->getId()));
+    EXPECT_EQ(line->getGroupId(), ElementId());
+    EXPECT_TRUE(doc.getElement(second->getId()));
+}
+
 TEST_F(ElementGroupTest, GroupsThatWereSavedGoOnFollowingEachOther) {
     const TempFile file;
     ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
