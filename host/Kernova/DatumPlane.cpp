@@ -14,6 +14,7 @@
 #include "Ostrel/VecOps.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/ADocument.h"
+#include "TovelDB/ElemXCopyCore.h"
 #include "TovelDB/FamilyHelper.h"
 #include "TovelDB/GeomRef.h"
 #include "TovelDB/MoveHelper.h"
@@ -73,6 +74,9 @@ Err RefPlaneFamilyHelper::generateModelGNodes4FamSym(FamSymRegenArgs* args) {
         }
     return Err_Success;
 }
+
+// Parameters name levels and named reference planes; another document has its own under the same name.
+const NamedElemXCopyCoreAdder s_copiedByName(DatumPlane::s_GetARunTimeClass());
 }  // namespace
 
 DatumPlane::DatumPlane() = default;

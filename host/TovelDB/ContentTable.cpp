@@ -30,6 +30,22 @@ private:
     ContentTable::Entry m_entry;
 };
 
+class ContentDocRenamedItem : public UndoItem {
+public:
+    ContentDocRenamedItem(ContentTable* table, const GUIDvalue& now, const GUIDvalue& before)
+        : m_table(table), m_now(now), m_before(before) {}
+    void exchange(ADocument*) override {
+        m_table->rename(m_now, m_before);  // records nothing meanwhile
+        std::swap(m_now, m_before);
+    }
+    void repoint(ADocument*, ADocument*) override {}
+
+private:
+    ContentTable* m_table;
+    GUIDvalue m_now;
+    GUIDvalue m_before;
+};
+
 }  // namespace
 
 ContentTable::~ContentTable() = default;
@@ -75,6 +91,24 @@ void ContentTable::remove(const GUIDvalue& guid) {
         return;
     getDocument(guid);
     recordExchange(guid, exchange(guid, Entry{0, nullptr}));
+}
+
+void ContentTable::rename(const GUIDvalue& guid, const GUIDvalue& newGuid) {
+    if (!contains(guid) || !A_ASSERT(!contains(newGuid)))
+        return;
+    Entry entry = exchange(guid, Entry{0, nullptr});
+    if (entry.document)
+        entry.document->setGUID(newGuid);
+    else
+        m_topLevelDoc->getFileState()->mustWriteAll = true;
+    exchange(newGuid, std::move(entry));
+    if (auto touched = m_touchedAtoms.extract(guid)) {
+        touched.key() = newGuid;
+        m_touchedAtoms.insert(std::move(touched));
+    }
+    DocTransactions& transactions = m_topLevelDoc->getTransactions();
+    if (transactions.isRecording())
+        transactions.record(std::make_unique<ContentDocRenamedItem>(this, newGuid, guid));
 }
 
 void ContentTable::recordExchange(const GUIDvalue& guid, Entry previous) {

@@ -31,9 +31,10 @@ public:
     // Null also when nobody has asked for it yet.
     ADocument* findOpenDocument(const GUIDvalue& guid) const;
 
-    // The GUID must be free. Both are undone with the rest of the top-level document.
+    // The GUID must be free. All of this is undone with the rest of the top-level document.
     void add(const GUIDvalue& guid, Owner<ADocument> document);
     void remove(const GUIDvalue& guid);
+    void rename(const GUIDvalue& guid, const GUIDvalue& newGuid);
 
     // A copy of the whole document with the same ids, which belongs to nobody yet.
     static Owner<ADocument> copyDoc(const ADocument* doc, bool withHistory = true, bool withWarnings = false);

@@ -9,52 +9,83 @@
 #include "TovelDB/FamilyBase.h"
 #include "TovelDB/FamilyDocument.h"
 
+#include <algorithm>
+
 namespace {
 
-// Families in the document that name one of the old GUIDs follow to the new one.
-void repoint(ADocument& doc, const kvo::Map<GUIDvalue, GUIDvalue>& newGuids) {
-    for (ElementId id : doc.getElementTable().getIds(FamilyBase::s_GetARunTimeClass())) {
-        auto* family = doc.getElementAs<FamilyBase>(id);
-        const FamilyDocument* record = family->getFamilyDocument();
-        auto found = record ? newGuids.find(record->getGUID()) : newGuids.end();
-        if (found != newGuids.end())
-            family->getFamilyDocumentFW()->setGUID(found->second);
+std::vector<FamilyBase*> findFamiliesWithDocument(const ADocument& doc) {
+    std::vector<FamilyBase*> families;
+    for (ElementId id : doc.getElementTable().getIds(FamilyBase::s_GetARunTimeClass()))
+        if (auto* family = doc.getElementAs<FamilyBase>(id); family->getFamilyDocument())
+            families.push_back(family);
+    return families;
+}
+
+// The content documents of the document's families, with those of the families in them.
+void collectRelated(const ADocument& doc, const ContentTable* except, ContentTable& table, std::vector<GUIDvalue>* guids) {
+    for (const FamilyBase* family : findFamiliesWithDocument(doc)) {
+        const GUIDvalue& guid = family->getFamilyDocument()->getGUID();
+        if (!table.contains(guid) || (except && except->contains(guid)) || std::ranges::count(*guids, guid))
+            continue;
+        guids->push_back(guid);
+        if (const ADocument* contentDoc = table.getDocument(guid))
+            collectRelated(*contentDoc, except, table, guids);
     }
+}
+
+// Families in the document that name one of the old GUIDs follow to the new one.
+void repoint(const ADocument& doc, const kvo::Map<GUIDvalue, GUIDvalue>& newGuids) {
+    for (FamilyBase* family : findFamiliesWithDocument(doc))
+        if (const GUIDvalue* newGuid = kvo::find(newGuids, family->getFamilyDocument()->getGUID()))
+            family->getFamilyDocumentFW()->setGUID(*newGuid);
 }
 
 }  // namespace
 
-CopyRelatedContentDocs::CopyRelatedContentDocs(ADocument* destination, ADocument* source, bool)
-    : m_destination(destination), m_source(source) {}
+CopyRelatedContentDocs::CopyRelatedContentDocs(ADocument* destination, ADocument* source, bool areFamiliesCopied)
+    : m_destination(destination), m_source(source), m_areFamiliesCopied(areFamiliesCopied) {}
 
-// Copies first, then registration: a document that cannot be read stops the work before anything has changed.
+// Copies first, then registration: what fails on the way leaves the destination as it was. A document that cannot be read
+// stays behind; its family is as damaged in the destination as it is here.
 Err CopyRelatedContentDocs::exec() {
     ContentTable& from = *m_source->getContentTable();
     ContentTable& to = *m_destination->getContentTable();
     if (&from == &to)
         return Err_Success;
-    std::vector<std::pair<GUIDvalue, Owner<ADocument>>> copies;
+    std::vector<GUIDvalue> related;
+    if (m_areFamiliesCopied)
+        collectRelated(*m_destination, &to, from, &related);
+    else
+        collectRelated(*m_source, nullptr, from, &related);
+
+    // The source takes part in the renaming: it is copied next, and stays whole for its own sake.
     kvo::Map<GUIDvalue, GUIDvalue> newGuids;
-    for (const GUIDvalue& guid : from.getGUIDs()) {
-        const ADocument* doc = from.getDocument(guid);
-        if (!doc)
-            return Err_Failure;
-        copies.emplace_back(guid, ContentTable::copyDoc(doc, true, true));
+    for (const GUIDvalue& guid : related)
         if (to.contains(guid))
             newGuids.emplace(guid, GUIDvalue::createNew());
+    if (!newGuids.empty()) {
+        repoint(*m_source, newGuids);
+        for (GUIDvalue& guid : related) {
+            if (const ADocument* doc = from.getDocument(guid))
+                repoint(*doc, newGuids);
+            if (const GUIDvalue* newGuid = kvo::find(newGuids, guid)) {
+                from.rename(guid, *newGuid);
+                guid = *newGuid;
+            }
+        }
     }
+    std::vector<std::pair<GUIDvalue, Owner<ADocument>>> copies;
+    for (const GUIDvalue& guid : related)
+        if (const ADocument* doc = from.getDocument(guid))
+            copies.emplace_back(guid, ContentTable::copyDoc(doc, true, true));
     for (auto& [guid, copy] : copies) {
-        repoint(*copy, newGuids);
-        if (coreMap)
+        if (coreMap && !coreMap->empty())
             for (ElementId id : copy->getAllElementIds())
                 remapElementIds(copy->getElement(id), *coreMap);
-        auto renamed = newGuids.find(guid);
-        const GUIDvalue& target = renamed == newGuids.end() ? guid : renamed->second;
-        to.add(target, std::move(copy));
+        to.add(guid, std::move(copy));
         if (guids)
-            guids->append(target);
+            guids->append(guid);
     }
-    repoint(*m_source, newGuids);
     return Err_Success;
 }
 

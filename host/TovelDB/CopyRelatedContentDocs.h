@@ -1,5 +1,6 @@
-// Brings the content documents that a family document refers to into another top-level document. No two families ever write
-// into one document: where a GUID is taken already, the copy gets a new one and the families that refer to it follow.
+// Brings the content documents of nested families along when a document goes into another top-level document. No two
+// families ever write into one document: where a GUID is taken already, the incoming one gets a new GUID, and the families
+// that refer to it follow.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -14,7 +15,9 @@ class FamilyBase;
 
 class CopyRelatedContentDocs {
 public:
-    CopyRelatedContentDocs(ADocument* destination, ADocument* source, bool flag);
+    // What the families of the source refer to; or, with the flag, what those of the destination refer to and find in the
+    // source only, because they were copied from there.
+    CopyRelatedContentDocs(ADocument* destination, ADocument* source, bool areFamiliesCopied);
     Err exec();
 
     const kvo::Map<ElementId, ElementId>* coreMap = nullptr;  // ids to re-aim in the copies, if any
@@ -33,4 +36,5 @@ public:
 private:
     ADocument* m_destination;
     ADocument* m_source;
+    bool m_areFamiliesCopied;
 };

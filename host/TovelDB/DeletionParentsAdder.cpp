@@ -4,6 +4,7 @@
 #include "TovelDB/DependencySets.h"
 #include "TovelDB/Element.h"
 #include "TovelDB/ElementType.h"
+#include "TovelDB/FamilyHelper.h"
 
 #include <vector>
 
@@ -30,9 +31,13 @@ void DeletionParentsAdder::add(ElementId id, kvo::Set<ElementId>* totalParents, 
             for (const auto& [parent, weight] : set.weights)
                 partial.insert(parent);
 
+        kvo::Set<ElementId> ignoredByElement;
+        if (const FamilyHelper* helper = m_idsToDrop ? child->getFamilyHelper() : nullptr)
+            helper->addDeletionParentsToIgnoreForFamSave(&ignoredByElement);
+
         auto take = [&](const kvo::Set<ElementId>& found, kvo::Set<ElementId>* output) {
             for (ElementId parent : found) {
-                if (parent.getInt() < 0 || parent == childId || leavesOut(*child, parent))
+                if (parent.getInt() < 0 || parent == childId || leavesOut(*child, parent, ignoredByElement))
                     continue;
                 if (output)
                     output->insert(parent);
@@ -46,8 +51,9 @@ void DeletionParentsAdder::add(ElementId id, kvo::Set<ElementId>* totalParents, 
     }
 }
 
-bool DeletionParentsAdder::leavesOut(const Element& element, ElementId parentId) {
-    if (m_ignored.count(parentId)) {
+bool DeletionParentsAdder::leavesOut(const Element& element, ElementId parentId,
+                                     const kvo::Set<ElementId>& ignoredByElement) {
+    if (m_ignored.count(parentId) || ignoredByElement.count(parentId)) {
         if (m_idsToDrop)
             m_idsToDrop->insert(parentId);
         return true;

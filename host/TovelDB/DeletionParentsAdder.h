@@ -26,8 +26,8 @@ public:
     void addParentsToIgnore(const kvo::Set<ElementId>& ids) { m_ignored.insert(ids.begin(), ids.end()); }
     void setAdmissibilityTest(DeletionParentAdmissibilityTest* test) { m_test = test; }
     void setArgs(DeletionParentsArgs* args) { m_args = args; }
-    // Parents that are left out end in one of these: slave types, whose loss the copies learn later, in the second,
-    // everything else that was to be ignored in the first.
+    // For saving a family. Parents that are left out end in one of these: slave types, whose loss the copies learn later, in
+    // the second, everything else that was to be ignored in the first. Family helpers name further parents to ignore.
     void setOutputsForLeftOut(kvo::Set<ElementId>* idsToDrop, kvo::Set<ElementId>* idsToReserve);
     void setOutputForUnmapped(kvo::Set<ElementId>* idsToLeaveUnmapped) { m_idsToLeaveUnmapped = idsToLeaveUnmapped; }
 
@@ -35,7 +35,7 @@ public:
     void add(ElementId id, kvo::Set<ElementId>* totalParents, kvo::Set<ElementId>* partialParents);
 
 private:
-    bool leavesOut(const Element& element, ElementId parentId);
+    bool leavesOut(const Element& element, ElementId parentId, const kvo::Set<ElementId>& ignoredByElement);
 
     const ADocument* m_doc;
     bool m_withPartialParents;

@@ -100,7 +100,7 @@ void writeNewFile(ADocument& doc, const std::string& path, const std::string& sa
         if (entry.document)
             tables.writeDocument(*entry.document, entry.index, true);
         else
-            tables.copyDocument(*doc.getFileState()->database, entry.index);
+            tables.copyDocument(*doc.getFileState()->database, entry.index, guid);
     transaction.commit();
 }
 

@@ -333,7 +333,7 @@ void DocumentTables::writeWarnings(ADocument& doc, int index) {
         put.run(index, position++, writer.write(*warning));
 }
 
-void DocumentTables::copyDocument(SqlDatabase& source, int index) {
+void DocumentTables::copyDocument(SqlDatabase& source, int index, const GUIDvalue& guid) {
     for (const DocumentTable& table : s_documentTables) {
         const std::string name = table.name;
         std::string places = "?";
@@ -345,6 +345,7 @@ void DocumentTables::copyDocument(SqlDatabase& source, int index) {
         while (rows.next())
             put.runWithRowOf(rows);
     }
+    SqlStatement(m_db, "UPDATE documents SET guid = ? WHERE document = ?").run(guid.toString().str(), index);
 }
 
 void DocumentTables::deleteDocument(int index) {

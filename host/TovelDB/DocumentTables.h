@@ -42,7 +42,7 @@ public:
     // Writes what changed since the document was last written, or all of it.
     void writeDocument(ADocument& doc, int index, bool all);
     // Copies a document as it stands, damaged or not.
-    void copyDocument(SqlDatabase& source, int index);
+    void copyDocument(SqlDatabase& source, int index, const GUIDvalue& guid);  // under the GUID that it has now
     void deleteDocument(int index);
     void deleteOtherDocuments(const std::set<int>& indicesToKeep);
 

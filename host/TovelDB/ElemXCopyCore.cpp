@@ -43,7 +43,7 @@ A_FIELDS(NamedElemXCopyCore, 1, A_F(m_oElementAndGRep))
 ElementId findSame(const ADocument& doc, const Element& element) {
     AString name, other;
     if (element.getName(&name).isEmpty())
-        return {};
+        return {};  // only itself is like it
     for (ElementId id : doc.getElementTable().getIds(element.getRuntimeClass())) {
         const Element* candidate = doc.getElement(id);
         if (candidate->getRuntimeClass() == element.getRuntimeClass() && candidate->getName(&other) == name)
@@ -61,6 +61,7 @@ void NamedElemXCopyCore::addElemToADoc(ADocument* destination, kvo::Map<ElementI
     if (id.isValid())
         return;
     id = destination->reserveSequentialIds(1);
+    element->setFamilyId(ElementId());
     ElementIdRemapperStrictOptions options;
     options.setDbgString("NamedElemXCopyCore__addElemToADoc");
     remapElementIdsStrict(element.get(), Element::s_GetARunTimeClass(), *map, options);
@@ -68,24 +69,43 @@ void NamedElemXCopyCore::addElemToADoc(ADocument* destination, kvo::Map<ElementI
     destination->addElement_impl(element.release(), id);
 }
 
+// What belongs to a family comes with the family, under whatever name: the types of a loaded one, and its members.
+bool comesWithItsFamily(const Element& element, const ParamDef* paramDef) {
+    const auto* type = asKindOf<const ElementType>(&element);
+    return (type && type->getSymbolFamilyId().isValid()) || (!paramDef && element.isInUserInaccessibleFamily());
+}
+
 const NamedElemXCopyCoreAdder s_types(ElementType::s_GetARunTimeClass());
 const NamedElemXCopyCoreAdder s_styles(NamedStyleElem::s_GetARunTimeClass());
 
 }  // namespace
 
-bool NamedElemXCopyCoreAdder::addCoresImpl(const ADocument* source, const Element* element, const ParamDef*,
+bool NamedElemXCopyCoreAdder::addCoresImpl(const ADocument* source, const Element* element, const ParamDef* paramDef,
                                            kvo::Set<ElementId>* skipped, OwnerArr<ElemXCopyCore>* cores) const {
-    if (!skipped->insert(element->getId()).second)
+    if (comesWithItsFamily(*element, paramDef))
+        return false;
+    if (skipped && skipped->count(element->getId()))
         return true;
-    // What the element needs comes first, so that it has a counterpart when the element is added.
-    kvo::Set<ElementId> parents;
-    element->addDeletionParentsToSets(nullptr, &parents, nullptr, nullptr);
+    // What the element names comes first, so that it has a counterpart when the element is added.
+    kvo::Set<ElementId> carried = skipped ? *skipped : kvo::Set<ElementId>();
+    carried.insert(element->getId());
+    OwnerArr<ElemXCopyCore> needed;
+    kvo::Set<ElementId> parents, referenced;
+    element->addDeletionParentsToSets(nullptr, &parents, nullptr, &referenced);
     for (ElementId id : parents)
         if (const Element* parent = source->getElement(id))
-            addCores(source, parent, nullptr, skipped, cores);
-    if (!cores)
-        return true;
-    const kvo::Closure1<ElementId, bool> staysBehind = [&](ElementId id) { return id.getInt() >= 0 && !skipped->count(id); };
-    cores->append(new NamedElemXCopyCore(source->copyElemAndGRep(ElemRecAccess(element), &staysBehind)));
+            if (!addCores(source, parent, nullptr, &carried, cores ? &needed : nullptr) && !carried.count(id))
+                return false;  // the copy could not live without it
+    for (ElementId id : referenced)
+        if (const Element* other = source->getElement(id))
+            addCores(source, other, nullptr, &carried, cores ? &needed : nullptr);
+    if (cores) {
+        const kvo::Closure1<ElementId, bool> staysBehind = [&](ElementId id) { return id.getInt() >= 0 && !carried.count(id); };
+        needed.append(new NamedElemXCopyCore(source->copyElemAndGRep(ElemRecAccess(element), &staysBehind)));
+        for (int i = 0; i < needed.size(); ++i)
+            cores->append(needed.release(i));
+    }
+    if (skipped)
+        *skipped = std::move(carried);
     return true;
 }

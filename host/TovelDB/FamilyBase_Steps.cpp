@@ -66,13 +66,11 @@ private:
         if (!contentDoc)
             return Err_Success;  // a damaged one keeps its last graphics
         FamilyDocument::startDrivenTransactionIfNeeded(project, contentDoc, family->getName());
-        kvo::Map<ElementId, ForeignElemRef> copies;
-        for (const auto& [originalId, copyId] : family->getFamilyDocument()->getBig2SmallMap())
-            copies.emplace(originalId, ForeignElemRef(copyId));
+        const kvo::Map<ElementId, ForeignElemRef> copies = family->getFamilyDocument()->getBig2SmallMap();
         kvo::Map<ElementId, ForeignElemRef> newCopies;
         kvo::Set<ElementId> coreIds;
         for (ElementId originalId : changed) {
-            Element* copy = contentDoc->getElement(copies[originalId].id());
+            Element* copy = contentDoc->getElement(copies.at(originalId).id());
             if (FamilyHelper* helper = copy ? copy->getFamilyHelper() : nullptr)
                 helper->syncToOriginalElem(project, originalId, copies, contentDoc, &newCopies, &coreIds);
         }
@@ -81,11 +79,8 @@ private:
             family->getFamilyDocumentFW()->rollBackDrivenTransaction(project, family->getName());
             return err;
         }
-        kvo::Map<ElementId, ElementId> pairs;
-        for (const auto& [originalId, copy] : newCopies)
-            pairs.emplace(originalId, copy.id());
-        if (!pairs.empty())
-            family->getFamilyDocumentFW()->addBig2SmallPairs(project, pairs, false);
+        if (!newCopies.empty())
+            family->getFamilyDocumentFW()->addBig2SmallPairs(project, newCopies, false);
         if (!coreIds.empty())
             family->getFamilyDocumentFW()->addCoreIds(coreIds);
         return family->getFamilyDocumentFW()->commitDrivenTransaction(project, family->getName());

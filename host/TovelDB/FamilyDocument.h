@@ -7,6 +7,7 @@
 #include "Ostrel/Arr.h"
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Err.h"
+#include "Ostrel/ForeignElemRef.h"
 #include "Ostrel/GUIDvalue.h"
 #include "Ostrel/Kvo.h"
 #include "Ostrel/Owner.h"
@@ -16,6 +17,10 @@ class ADocument;
 class ContentDocAccessorConst;
 class ContentDocAccessorMutable;
 class ContentDocAccessorTransient;
+class ControlledConstDocAccess;
+class FamilyBase;
+template <class T>
+class WriteAccess;
 
 class FamilyDocument : public AObject {
     A_CLASS(FamilyDocument)
@@ -27,13 +32,22 @@ public:
     void setGUID(const GUIDvalue& guid) { m_contentDocGUID = guid; }
 
     // Setting one map derives the other; of several small ids for one big id the lowest counts.
-    const kvo::Map<ElementId, ElementId>& getSmall2BigMap() const { return m_small2Big; }
-    const kvo::Map<ElementId, ElementId>& getBig2SmallMap() const { return m_big2Small; }
-    void setSmall2BigMap(const ADocument* big, const kvo::Map<ElementId, ElementId>& map);
-    void setBig2SmallMap(const ADocument* big, const kvo::Map<ElementId, ElementId>& map);
-    void addBig2SmallPairs(const ADocument* big, const kvo::Map<ElementId, ElementId>& pairs, bool replace);
+    const kvo::Map<ElementId, ElementId>& getSmall2BigMap() const;
+    const kvo::Map<ElementId, ForeignElemRef>& getBig2SmallMap() const { return m_big2Small; }
+    void setSmall2BigMap(const ControlledConstDocAccess& big, const kvo::Map<ElementId, ElementId>& map);
+    void setBig2SmallMap(const ControlledConstDocAccess& big, const kvo::Map<ElementId, ForeignElemRef>& map);
+    // For the copy of a family that another document holds: the original's map, with the ids that the elements have here.
+    void setBig2SmallMapFromOriginal(const kvo::Map<ElementId, ForeignElemRef>& original,
+                                     const kvo::Map<ElementId, ForeignElemRef>& copyOf,
+                                     const WriteAccess<FamilyDocument>& access, bool);
+    // A big id that is known already keeps its counterpart, unless told otherwise.
+    void addBig2SmallPairs(const ControlledConstDocAccess& big, const kvo::Map<ElementId, ForeignElemRef>& pairs,
+                           bool replace);
+    void addBig2SmallElemIdMap(kvo::Map<ElementId, ElementId>* map) const;  // the pairs, where the map has none
     void clearSmall2BigMap();
-    void removePairs(const kvo::Closure1<ElementId, bool>& isBigIdGone, Arr<ElementId>* removedSmallIds);
+    // Forgets big ids; answers the small ones that stood for them.
+    Arr<ElementId> removePairs(const FamilyBase* family, const kvo::Closure1<ElementId, bool>& isBigIdGone,
+                               const WriteAccess<FamilyDocument>& access);
 
     const kvo::Set<ElementId>& getCoreIds() const { return m_coreIds; }
     void setCoreIds(const kvo::Set<ElementId>& ids) { m_coreIds = ids; }
@@ -55,18 +69,21 @@ public:
     const kvo::Set<Atom>& getCollectedAtoms(const ADocument* big) const;
     void clearCollectedAtoms(const ADocument* big) const;
 
+protected:
+    void fieldsReplaced_() override { m_small2BigIds.clear(); }
+
 private:
     GUIDvalue m_contentDocGUID;
-    kvo::Map<ElementId, ElementId> m_small2Big;
-    kvo::Map<ElementId, ElementId> m_big2Small;
+    // Small ids are ids of another document: whoever re-aims the ids of this one must not see them.
+    kvo::Map<ForeignElemRef, ElementId> m_small2Big;
+    kvo::Map<ElementId, ForeignElemRef> m_big2Small;
     kvo::Set<ElementId> m_coreIds;
+
+    mutable kvo::Map<ElementId, ElementId> m_small2BigIds;  // not stored: m_small2Big as it is asked for
 };
 
 // Maps of a family document in the two forms in which they are handed about.
 struct ForeignElemRefMapUtil {
-    template <class Map>
-    static kvo::Map<ElementId, ElementId> toIdMap(const Map& map) {
-        return kvo::Map<ElementId, ElementId>(map.begin(), map.end());
-    }
-    static kvo::Map<ElementId, ElementId> fromIdMap(const kvo::Map<ElementId, ElementId>& map) { return map; }
+    static kvo::Map<ElementId, ElementId> toIdMap(const kvo::Map<ElementId, ForeignElemRef>& map);
+    static kvo::Map<ElementId, ForeignElemRef> fromIdMap(const kvo::Map<ElementId, ElementId>& map);
 };

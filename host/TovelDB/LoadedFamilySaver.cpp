@@ -2,6 +2,7 @@
 
 #include "TovelDB/ADocument.h"
 #include "TovelDB/ContentTable.h"
+#include "TovelDB/CopyRelatedContentDocs.h"
 #include "TovelDB/DLLAccess_FamilySaveUtil.h"
 #include "TovelDB/FamilyBase.h"
 #include "TovelDB/FamilyDocument.h"
@@ -13,23 +14,11 @@ Err LoadedFamilySaver::exec(ProjectRef&, bool fullDocument, Owner<ADocument>* fa
     if (hasProblems)
         *hasProblems = false;
     auto* family = m_doc->getElementAs<FamilyBase>(m_familyId);
-    DLLAccess_FamilySaveUtil* module = DLLAccess_FamilySaveUtil::getInstance();
-    if (!family || !module)
+    if (!family || !DLLAccess_FamilySaveUtil::getInstance())
         return Err_Failure;
     Owner<ADocument> target;
-    Err result;
-    if (const FamilyDocument* record = family->getFamilyDocument()) {
-        const ADocument* contentDoc = m_doc->getContentTable()->getDocument(record->getGUID());
-        if (!contentDoc)
-            return Err_Failure;
-        target = ContentTable::copyDoc(contentDoc);
-        m_idMap = record->getBig2SmallMap();
-        result = module->copyFamilyIntoDocument(m_doc, family, target.get(), m_idMap);
-    } else {
-        target = Owner<ADocument>(new ADocument);
-        target->setFamilyOwned(true);
-        result = module->saveFamilyToNewDoc(m_doc, target.get(), m_familyId, ElementId(), ElementId(), &m_idMap, fullDocument);
-    }
+    const Err result = family->getFamilyDocument() ? copyContentDocument(family, &target)
+                                                   : collectContents(fullDocument, &target);
     if (hasProblems)
         *hasProblems = result != Err_Success;
     if (result == Err_Success)
@@ -37,14 +26,42 @@ Err LoadedFamilySaver::exec(ProjectRef&, bool fullDocument, Owner<ADocument>* fa
     return result;
 }
 
+Err LoadedFamilySaver::copyContentDocument(FamilyBase* family, Owner<ADocument>* target) {
+    const FamilyDocument& record = *family->getFamilyDocument();
+    const ADocument* contentDoc = m_doc->getContentTable()->getDocument(record.getGUID());
+    if (!contentDoc)
+        return Err_Failure;
+    *target = ContentTable::copyDoc(contentDoc);
+    m_idMap = ForeignElemRefMapUtil::toIdMap(record.getBig2SmallMap());
+    bringNestedDocuments(target->get());
+    return DLLAccess_FamilySaveUtil::getInstance()->copyFamilyIntoDocument(m_doc, family, target->get(), m_idMap);
+}
+
+Err LoadedFamilySaver::collectContents(bool fullDocument, Owner<ADocument>* target) {
+    *target = Owner<ADocument>(new ADocument);
+    (*target)->setFamilyOwned(true);
+    const Err result = DLLAccess_FamilySaveUtil::getInstance()->saveFamilyToNewDoc(
+        m_doc, target->get(), m_familyId, ElementId(), ElementId(), &m_idMap, fullDocument);
+    if (result == Err_Success)
+        bringNestedDocuments(target->get());
+    return result;
+}
+
+void LoadedFamilySaver::bringNestedDocuments(ADocument* target) const {
+    if (!isSeparating)
+        CopyRelatedContentDocs(target, m_doc, true).exec();
+}
+
 Err LoadedFamilySaver::attachToBigDoc(Owner<ADocument>& familyDoc) {
     auto* family = m_doc->getElementAs<FamilyBase>(m_familyId);
     if (!family || !familyDoc || m_doc->getContentTable()->contains(m_guid))
         return Err_Failure;
+    if (const Err result = CopyRelatedContentDocs(m_doc, familyDoc.get(), false).exec())
+        return result;
     m_doc->getContentTable()->add(m_guid, std::move(familyDoc));
     if (!family->getFamilyDocument()) {
         Owner<FamilyDocument> record(new FamilyDocument(m_guid));
-        record->setBig2SmallMap(m_doc, m_idMap);
+        record->setBig2SmallMap(m_doc, ForeignElemRefMapUtil::fromIdMap(m_idMap));
         family->acquireFamilyDocument(std::move(record));
     }
     return Err_Success;

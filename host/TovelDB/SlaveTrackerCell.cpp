@@ -42,8 +42,6 @@ SlaveTrackerCell::~SlaveTrackerCell() = default;
 // ---- The two sets ----------------------------------------------------------------------------------------------
 
 void SlaveTrackerCell::clear_() {
-    if (m_slaveIds.empty() && m_instanceIds.empty() && m_deferredDeletedSlaveIds.empty())
-        return;
     preTouchElement();
     m_slaveIds.clear();
     m_instanceIds.clear();

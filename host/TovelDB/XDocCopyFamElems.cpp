@@ -2,6 +2,7 @@
 
 #include "Ostrel/ARuntimeClass.h"
 #include "TovelDB/ADocument.h"
+#include "TovelDB/DeletionParentsAdder.h"
 #include "TovelDB/DeletionParentsArgs.h"
 #include "TovelDB/Element.h"
 #include "TovelDB/ElementIdRemap.h"
@@ -11,46 +12,72 @@
 
 namespace {
 
-// Lets the copy forget what neither comes along nor has a counterpart.
-void forgetOthers(Element& copy, ADocument* source, const kvo::Map<ElementId, ElementId>& map) {
-    const kvo::Closure1<ElementId, bool> isGone = [&](ElementId id) { return id.getInt() >= 0 && !map.count(id); };
-    kvo::Set<ElementId> ids;
-    collectElementIds(copy, &ids);
-    if (std::none_of(ids.begin(), ids.end(), isGone))
-        return;
-    UpdateForDeletionArgs args;
-    copy.updateForDeletion(&args, isGone, source);
+using IdMap = kvo::Map<ElementId, ElementId>;
+
+// Ascending, as the copies are numbered.
+std::vector<ElementId> collectToCopy(const ADocument& source, kvo::Set<ElementId> ids, const IdMap& map, bool withParents,
+                                     const kvo::Set<ElementId>* leftBehind) {
+    if (withParents) {
+        DeletionParentsAdder adder(&source, true, true);
+        adder.addParentToIgnore(source.getOwnerFamilyId());
+        for (const auto& [from, to] : map)
+            adder.addParentToIgnore(from);
+        if (leftBehind)
+            adder.addParentsToIgnore(*leftBehind);
+        const kvo::Set<ElementId> asked = ids;
+        for (ElementId id : asked)
+            adder.add(id, &ids, &ids);
+    }
+    std::vector<ElementId> toCopy;
+    for (ElementId id : ids)
+        if (source.getElement(id) && !map.count(id))
+            toCopy.push_back(id);
+    return toCopy;
+}
+
+// A detached copy that names only elements of the destination. What stays behind is forgotten while it can still be read.
+Owner<Element> copyFor(ADocument* destination, ADocument* source, ElementId id, const IdMap& references,
+                       const kvo::Set<ElementId>* leftBehind) {
+    Owner<Element> copy = source->copyElement(id);
+    const kvo::Closure1<ElementId, bool> isGone = [&](ElementId other) {
+        return other.getInt() >= 0 && (!references.count(other) || (leftBehind && leftBehind->count(other)));
+    };
+    kvo::Set<ElementId> named;
+    collectElementIds(*copy, &named);
+    if (std::any_of(named.begin(), named.end(), isGone)) {
+        UpdateForDeletionArgs args;
+        copy->updateForDeletion(&args, isGone, source);
+    }
+    ElementIdRemapperStrictOptions options;
+    options.setDbgString("__XDocCopyFamElems__");
+    remapElementIdsStrict(copy.get(), Element::s_GetARunTimeClass(), references, options);
+    remapDocumentPointers(copy.get(), Element::s_GetARunTimeClass(), source, destination);
+    return copy;
 }
 
 }  // namespace
 
-Err XDocCopyFamElems::go(const ADocument* source, const kvo::Set<ElementId>& ids, ElementId familyId,
-                         kvo::Map<ElementId, ElementId>* map, ADocument* destination, bool, const kvo::Set<ElementId>*) {
-    if (!source || !destination || !map)
+Err XDocCopyFamElems::go(const ADocument* constSource, const kvo::Set<ElementId>& ids, ElementId familyId,
+                         kvo::Map<ElementId, ElementId>* map, ADocument* destination, bool withParents,
+                         const kvo::Set<ElementId>* leftBehind) {
+    if (!constSource || !destination || !map)
         return Err_InvalidInput;
-    std::vector<ElementId> toCopy;
-    for (ElementId id : ids)
-        if (source->getElement(id) && !map->count(id))
-            toCopy.push_back(id);
+    auto* source = const_cast<ADocument*>(constSource);
+    const std::vector<ElementId> toCopy = collectToCopy(*source, ids, *map, withParents, leftBehind);
     const ElementId base = destination->reserveSequentialIds(static_cast<int>(toCopy.size()));
-    kvo::Map<ElementId, ElementId> newMap = *map;
+    IdMap newMap = *map;
     for (size_t i = 0; i < toCopy.size(); ++i)
         newMap[toCopy[i]] = ElementId(base.getInt() + static_cast<int>(i));
     // What names the family that it comes from, names the new one afterwards.
-    kvo::Map<ElementId, ElementId> references = newMap;
+    IdMap references = newMap;
     if (familyId.isValid() && source->getOwnerFamilyId().isValid())
         references.emplace(source->getOwnerFamilyId(), familyId);
 
-    ElementIdRemapperStrictOptions options;
-    options.setDbgString("__XDocCopyFamElems__");
     OwnerArr<Element> copies;
     for (ElementId id : toCopy) {
-        Owner<Element> copy = source->copyElement(id);
-        forgetOthers(*copy, const_cast<ADocument*>(source), references);
-        remapElementIdsStrict(copy.get(), Element::s_GetARunTimeClass(), references, options);
-        remapDocumentPointers(copy.get(), Element::s_GetARunTimeClass(), source, destination);
-        copy->setFamilyId(ElementId());
-        copies.append(std::move(copy));
+        copies.append(copyFor(destination, source, id, references, leftBehind));
+        if (familyId.isValid())
+            copies.back()->setFamilyId(ElementId());
     }
     Arr<Element*> elements;
     for (int i = 0; i < copies.size(); ++i)

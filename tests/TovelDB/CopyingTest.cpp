@@ -82,6 +82,32 @@ TEST(Copying, CopiesForAnotherDocumentGetConsecutiveIdsAndForgetWhatStaysBehind)
     EXPECT_EQ((kvo::Set<ElementId>{left, mapped}), get(source, a)->m_partial);
 }
 
+TEST(Copying, AFamilyTakesItsMembersAlongAndStillFindsThemInItsOwnDocument) {
+    ADocument source, target;
+    ElementId material, familyId, member, other;
+    change(target, [&] { add(target); });
+    change(source, [&] {
+        material = source.addElement(new MaterialElem(&source, "Oak"));
+        other = add(source);
+        auto* family = new FamilyBase(&source);
+        familyId = source.addElement(family);
+        member = add(source, {material});
+        addNewElementToFamily(&source, family, member);
+        // Whatever number an element has in the family's own document, it is not an element of this one.
+        family->acquireFamilyDocument(new FamilyDocument(GUIDvalue::createNew()));
+        family->getFamilyDocumentFW()->setSmall2BigMap(&source, {{member, material}, {other, member}});
+    });
+    IdMap map;
+    change(target, [&] {
+        EXPECT_EQ(Err_Success, XDocCopyFamElems::go(&source, {familyId}, ElementId(), &map, &target, true, nullptr));
+    });
+    ASSERT_EQ(3u, map.size());
+    const auto* copy = target.getElementAs<FamilyBase>(map[familyId]);
+    EXPECT_EQ(copy->getId(), get(target, map[member])->getFamilyId());
+    EXPECT_TRUE(copy->containsElementId(map[member]));
+    EXPECT_EQ((IdMap{{member, map[material]}, {other, map[member]}}), copy->getFamilyDocument()->getSmall2BigMap());
+}
+
 TEST(Copying, AMaterialOfTheSameNameIsUsedInsteadOfACopy) {
     ADocument source, with, without;
     ElementId oak, ownOak;

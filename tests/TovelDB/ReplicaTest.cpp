@@ -80,7 +80,7 @@ TEST(Replicas, FollowTheirOriginalsAndCostNothingWithoutAChange) {
         project.addElement(original);
         project.addElement(other);
         family->acquireFamilyDocument(new FamilyDocument(guid));
-        family->getFamilyDocumentFW()->addBig2SmallPairs(&project, {{original->getId(), copy->getId()}}, false);
+        family->getFamilyDocumentFW()->addBig2SmallPairs(&project, {{original->getId(), ForeignElemRef(copy->getId())}}, false);
         project.addElement(family);
         project.getContentTable()->add(guid, std::move(made));
     });
