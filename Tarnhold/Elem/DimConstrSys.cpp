@@ -39,8 +39,7 @@ double checkedSqrt(double value) {
 
 }  // namespace
 
-// ---- Unknowns
-// ---------------------------------------------------------------------------------------------------------
+// ---- Unknowns -----------------------------------------------------------------------------------------------------
 
 void DOF::mergeWith(DOF* target, Owner<DimValueExpr> offset) {
     if (target == this) {
@@ -75,8 +74,7 @@ int DOF::getRootId() const {
     return dof->m_id;
 }
 
-// ---- Life
-// ---------------------------------------------------------------------------------------------------------------
+// ---- Life ---------------------------------------------------------------------------------------------------------
 
 DimConstrSys::DimConstrSys(const ADocument* doc, const Family* family)
     : m_doc(doc), m_family(family), m_basis(true), m_constrExprs(true) {
@@ -86,8 +84,7 @@ DimConstrSys::DimConstrSys(const ADocument* doc, const Family* family)
 
 DimConstrSys::~DimConstrSys() = default;
 
-// ---- Adding a constraint
-// --------------------------------------------------------------------------------------------------
+// ---- Adding a constraint ------------------------------------------------------------------------------------------
 
 Err DimConstrSys::addDimConstr(const ElementIdIntPair& key, const GrefAndDirExpr& references, const Options& options,
                                Owner<DimValueExpr>* equivalent, bool* consistent) {
@@ -300,8 +297,7 @@ void DimConstrSys::describeDependent(const Arr<double>& newRow, const ConstrData
         *equivalent = std::move(expression);
 }
 
-// ---- What is known of the constraints
-// -----------------------------------------------------------------------------------
+// ---- What is known of the constraints -----------------------------------------------------------------------------
 
 void DimConstrSys::addConstrData(const ElementIdIntPair& key, const ConstrData& data) {
     if (!m_constrDataMap.insert_or_assign(key, data).second)
@@ -355,8 +351,7 @@ void DimConstrSys::getDriverKeys(kvo::Set<ElementIdIntPair>* keys) const {
     }
 }
 
-// ---- Rows and columns
-// -----------------------------------------------------------------------------------------------------
+// ---- Rows and columns ---------------------------------------------------------------------------------------------
 
 int DimConstrSys::getDOFColumn(int dofId) const {
     auto found = m_dofColumns.find(dofId);
@@ -414,8 +409,7 @@ Err DimConstrSys::constrExprRowToDimExpr(const Arr<double>& row, Owner<DimValueE
     return Err_Success;
 }
 
-// ---- For developers
-// ---------------------------------------------------------------------------------------------------------
+// ---- For developers -----------------------------------------------------------------------------------------------
 
 void DimConstrSys::printMatrixRow(ADumpContext& out, const double* row, int count) const {
     for (int i = 0; i < count; ++i)

@@ -10,8 +10,9 @@
 
 ElemParamExprIterImpl::ElemParamExprIterImpl(const FamDimConstrMgrImpl* manager, ElementId elementId)
     : m_pMgr(manager), m_elemId(elementId) {
-    if (!manager->getDoc()->getElementAs<Dimension>(elementId))
-        begin(manager->m_paramExprs) || begin(manager->m_additionalParamExprs);
+    const bool found = begin(manager->m_paramExprs) || begin(manager->m_additionalParamExprs);
+    if (found && manager->getDoc()->getElementAs<Dimension>(elementId))
+        m_pCurMap = nullptr;
 }
 
 bool ElemParamExprIterImpl::begin(const FamDimConstrMgrImpl::ParamExprMap& map) {

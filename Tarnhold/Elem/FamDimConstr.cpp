@@ -29,8 +29,7 @@ bool isEditorFamily(const Family& family) {
 
 }  // namespace
 
-// ---- The manager's base
-// ---------------------------------------------------------------------------------------------------------
+// ---- The manager's base -------------------------------------------------------------------------------------------
 
 A_CLASS_DEF(FamDimConstrMgr, AObject, A_ABSTRACT)
 A_FIELDS(FamDimConstrMgr, 1, A_F(m_pFam))
@@ -75,8 +74,7 @@ bool FamDimConstrMgr::isDimUsableAsConstraint(ElementId dimensionId) const {
            dimension->getDirectionType() == LinearConstraint::DirectionType::Fixed;
 }
 
-// ---- Whether the driver may work
-// --------------------------------------------------------------------------------------------------
+// ---- Whether the driver may work ----------------------------------------------------------------------------------
 
 bool Family::areDrivenDimsEnabled() const { return !s_disable && !isDimDriverOff() && isParametric(); }
 
@@ -93,8 +91,7 @@ FamDimConstrMgr* Family::getFamDimConstrMgrForWrite() {
     return m_oFamDimConstrMgr.get();
 }
 
-// ---- Passed on to the manager
-// -------------------------------------------------------------------------------------------------------
+// ---- Passed on to the manager -------------------------------------------------------------------------------------
 
 bool Family::areElemParamsDriven(ElementId id, kvo::Set<ElementId>* paramIds, kvo::Set<ElementIdIntPair>* dimParams,
                                  Arr<Atom>* parents) const {
@@ -177,8 +174,7 @@ void Family::removeIdsFromDimDriver(const kvo::Set<ElementId>& ids) {
 
 void Family::dumpFamDimDriver(ADumpContext& out) const { m_oFamDimConstrMgr->dump(out); }
 
-// ---- Rebuild and update
-// ---------------------------------------------------------------------------------------------------------------
+// ---- Rebuild and update -------------------------------------------------------------------------------------------
 
 Err Family::redoFamDrivenDims(bool* changed) {
     if (changed)
@@ -234,8 +230,7 @@ bool Family::updateDrivenDimension(ElementEvaluator& evaluator, ElementId dimens
     return isChanged;
 }
 
-// ---- Automatic dimensions of sketches
-// ---------------------------------------------------------------------------------------------------
+// ---- Automatic dimensions of sketches -----------------------------------------------------------------------------
 
 Err Family::autodimFamSketches(bool all, kvo::Set<ElementId>* sketchIds, bool third, bool preferJoinedCurveEnds,
                                bool fifth, ElementId* failedSketchId) {

@@ -14,8 +14,7 @@ namespace {
 DebugModes::DebugMode s_propagateGroups("FamDimConstrPropagateGroups", 5, "");
 }
 
-// ---- One group type
-// -----------------------------------------------------------------------------------------------------------
+// ---- One group type -----------------------------------------------------------------------------------------------
 
 FamDimConstrGroupRecord::FamDimConstrGroupRecord(ElementId groupId, const ADocument* doc,
                                                  const Arr<ElementId>& allGroups)
@@ -53,8 +52,7 @@ ElementId FamDimConstrGroupRecord::getCopyElementId(ElementId rootMember, Elemen
     return member == copy->second.end() ? ElementId() : member->second;
 }
 
-// ---- All of a family
-// ------------------------------------------------------------------------------------------------------------
+// ---- All of a family ----------------------------------------------------------------------------------------------
 
 FamDimConstrGroupContext::FamDimConstrGroupContext(const ADocument* doc, const Family* family) : m_doc(doc) {
     if (!isOn())
@@ -198,8 +196,7 @@ Err FamDimConstrGroupContext::remap(const ParamExpr& expression, ElementId from,
     return Err_Success;
 }
 
-// ---- Carrying the result over
-// -----------------------------------------------------------------------------------------------------
+// ---- Carrying the result over -------------------------------------------------------------------------------------
 
 template <class Map>
 void FamDimConstrGroupPropagation::propagate(Map* map, bool replace, const char* warning) {

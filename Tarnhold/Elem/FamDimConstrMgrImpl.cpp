@@ -14,8 +14,7 @@
 
 #define A_SOURCE "Elem\\FamDimConstrImpl"
 
-// ---- Registrations
-// ------------------------------------------------------------------------------------------------------------
+// ---- Registrations ------------------------------------------------------------------------------------------------
 
 A_RECORD_DEF(GrefAndDir)
 A_FIELDS(GrefAndDir, 1, A_F(m_gref), A_F(m_dimDir), A_F(m_groupId), A_F(m_refFlip))
@@ -57,8 +56,7 @@ static const RegisterFailureDefinition s_overconstraint =
 
 const ADocument* FamDimConstrMgrImpl::getDoc() const { return getDocAccess().getDocument(); }
 
-// ---- Dump
-// ---------------------------------------------------------------------------------------------------------------------------
+// ---- Dump ---------------------------------------------------------------------------------------------------------
 
 void dumpDimValueExpr(ADumpContext& out, const DimValueExpr& expression, const FamDimConstrMgrImpl* manager) {
     for (const DimValueExprEntry& entry : expression.m_entries) {

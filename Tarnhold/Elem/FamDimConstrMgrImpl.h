@@ -107,16 +107,14 @@ private:
     bool m_usePendingDrivenDimSegs = false;
 };
 
-// ---- Small operations on the maps
-// -----------------------------------------------------------------------------------------
+// ---- Small operations on the maps ---------------------------------------------------------------------------------
 
 void setDimValueExpr(FamDimConstrMgrImpl::ExprMap* map, const ElementIdIntPair& key, Owner<DimValueExpr> expression);
 bool exprUsesDimension(const DimValueExpr* expression, const kvo::Closure1<ElementId, bool>& predicate);
 void addExprKeys(const FamDimConstrMgrImpl::ExprMap& map,
                  kvo::Set<ElementIdIntPair>* keys);  // and those of their terms
 
-// ---- Measuring (FamDimConstrMgrImpl_Evaluation.cpp)
-// -----------------------------------------------------------------------
+// ---- Measuring (FamDimConstrMgrImpl_Evaluation.cpp) ---------------------------------------------------------------
 
 double evalGrefAndDir(const GrefAndDir& reference, const ADocument* doc, Arr<Atom>* parents = nullptr);
 // 0: done. With parents they take the atoms that the position depends on.

@@ -113,8 +113,7 @@ double evalSegment(const LinearConstraint& dimension, int segment, const ADocume
 
 }  // namespace
 
-// ---- References
-// -----------------------------------------------------------------------------------------------------------
+// ---- References ---------------------------------------------------------------------------------------------------
 
 int evalGeomRefAlongDir(const ADocument* doc, const GeomRef& gref, const XYZ& direction, int refFlip, double* value,
                         Arr<Atom>* parents) {
@@ -193,8 +192,7 @@ ElementId getHostCurveSketchId(const ADocument* doc, const GeomRef& gref) {
     return curve ? curve->getSketchAnyId() : ElementId();
 }
 
-// ---- Values of keys
-// ---------------------------------------------------------------------------------------------------------
+// ---- Values of keys -----------------------------------------------------------------------------------------------
 
 double FamDimConstrMgrImpl::evalDimSegValue(const Key& key, const kvo::Set<Atom>* regenerating, bool* failed,
                                             Arr<Atom>* parents) const {
@@ -253,8 +251,7 @@ Err FamDimConstrMgrImpl::evalDrivenDimSeg(ElementId dimensionId, int segment, do
     return evalDimValueExpr(itself, value, regenerating, failed);
 }
 
-// ---- Parents
-// ------------------------------------------------------------------------------------------------------------------
+// ---- Parents ------------------------------------------------------------------------------------------------------
 
 void FamDimConstrMgrImpl::addDimValueExprEvalParents(const DimValueExpr& expression, Arr<Atom>* parents) const {
     const ADocument* doc = getDoc();

@@ -14,8 +14,7 @@
 
 using Key = ElementIdIntPair;
 
-// ---- Small operations on the maps
-// -----------------------------------------------------------------------------------------
+// ---- Small operations on the maps ---------------------------------------------------------------------------------
 
 void setDimValueExpr(FamDimConstrMgrImpl::ExprMap* map, const Key& key, Owner<DimValueExpr> expression) {
     if (expression)
@@ -86,8 +85,7 @@ const GrefAndDir* FamDimConstrMgrImpl::findFixedRef(const Key& key) const {
     return found ? found : find(m_additionalFixedRefs, key);
 }
 
-// ---- Dimensions
-// -------------------------------------------------------------------------------------------------------------
+// ---- Dimensions ---------------------------------------------------------------------------------------------------
 
 bool FamDimConstrMgrImpl::dimCanBeDriven(ElementId dimensionId, bool editorFamily, Arr<Atom>* parents) const {
     bool matched = false;
@@ -173,8 +171,7 @@ bool FamDimConstrMgrImpl::isDimSegRelatedToDrivenDims(ElementId dimensionId, int
     return m_dimSegDataMap.count(Key(dimensionId, -1)) != 0;  // the equality of the first two segments
 }
 
-// ---- Elements with driven parameters
-// ----------------------------------------------------------------------------------------
+// ---- Elements with driven parameters ------------------------------------------------------------------------------
 
 ElemParamExprIter* FamDimConstrMgrImpl::newElemParamExprIter(ElementId id) const {
     return new ElemParamExprIterImpl(this, id);
@@ -182,32 +179,31 @@ ElemParamExprIter* FamDimConstrMgrImpl::newElemParamExprIter(ElementId id) const
 
 bool FamDimConstrMgrImpl::areElemParamsDriven(ElementId id, kvo::Set<ElementId>* paramIds, kvo::Set<Key>* dimParams,
                                               Arr<Atom>* parents) const {
-    Owner<ElemParamExprIter> expressions(newElemParamExprIter(id));
-    if (expressions->isDone())
+    ElemParamExprIterImpl expressions(this, id);
+    if (expressions.isDone())
         return false;
     if (!paramIds && !dimParams && !parents)
         return true;
-    for (; !expressions->isDone(); expressions->increment()) {
+    for (; !expressions.isDone(); expressions.increment()) {
         if (paramIds)
-            expressions->getParamExpr()->getAllParamIds(paramIds);
+            expressions.getParamExpr()->getAllParamIds(paramIds);
         if (dimParams) {
             kvo::Set<Key> driving;
-            expressions->getDrivingDimSegSet(&driving);
+            expressions.getDrivingDimSegSet(&driving);
             for (const Key& key : driving) {
                 const ParamExpr* expression = find(m_paramExprs, key);
                 for (int i = 0; expression && i < expression->getNumEntries(); ++i)
                     dimParams->insert(Key(key.getElementId(), expression->getParamId(i).getInt()));
             }
         }
-        const DimValueExpr* driver = parents ? expressions->getDriver() : nullptr;
+        const DimValueExpr* driver = parents ? expressions.getDriver() : nullptr;
         if (driver)
             addDimValueExprEvalParents(*driver, parents);
     }
     return true;
 }
 
-// ---- Upkeep
-// -----------------------------------------------------------------------------------------------------------------
+// ---- Upkeep -------------------------------------------------------------------------------------------------------
 
 void FamDimConstrMgrImpl::getAllDimDriverIds(kvo::Set<ElementId>* ids, bool withSketches) const {
     if (!A_ASSERT(ids))

@@ -163,8 +163,7 @@ bool FamDimConstrRebuild::run() {
     return hasChangedSince(before);
 }
 
-// ---- Before and after
-// -------------------------------------------------------------------------------------------------------
+// ---- Before and after ---------------------------------------------------------------------------------------------
 
 FamDimConstrRebuild::Snapshot FamDimConstrRebuild::takeSnapshot() const {
     Snapshot now;
@@ -200,8 +199,7 @@ void FamDimConstrRebuild::withdrawOldWarnings() {
         BadFamConstrWarning(key.getElementId(), key.getInt()).updateWarning(m_doc, false);
 }
 
-// ---- What the family contains
-// -------------------------------------------------------------------------------------------------
+// ---- What the family contains -------------------------------------------------------------------------------------
 
 void FamDimConstrRebuild::scanContents() {
     for (const auto& [id, index] : m_family.getContents()) {
@@ -377,8 +375,7 @@ bool FamDimConstrRebuild::makeExpression(const LinearConstraint& dimension, int 
     return true;
 }
 
-// ---- What has to do with the drivers
-// ------------------------------------------------------------------------------------------
+// ---- What has to do with the drivers ------------------------------------------------------------------------------
 
 void FamDimConstrRebuild::printKeys(const char* title, const Arr<Candidate>& candidates) const {
     dbgOut().printf("%s", title);
@@ -431,8 +428,7 @@ void FamDimConstrRebuild::propagateRelevance() {
     }
 }
 
-// ---- Sorting them out
-// -----------------------------------------------------------------------------------------------------------
+// ---- Sorting them out ---------------------------------------------------------------------------------------------
 
 void FamDimConstrRebuild::addConstraints() {
     for (const Candidate& candidate : m_constraints) {
@@ -588,8 +584,7 @@ void FamDimConstrRebuild::reportSizes() const {
                                                 m_family.getId().getInt()));
 }
 
-// ---- Related operations
-// -----------------------------------------------------------------------------------------------------------
+// ---- Related operations -------------------------------------------------------------------------------------------
 
 void FamDimConstrMgrImpl::clearAllConstraints(const WriteAccess<FamDimConstrMgr>& access) {
     auto empty = [&](auto& map) {

@@ -45,8 +45,7 @@ T* getElementOf(const ControlledConstDocAccess& doc, ElementId id) {
 
 }  // namespace
 
-// ---- The constraint system
-// --------------------------------------------------------------------------------------------------
+// ---- The constraint system ----------------------------------------------------------------------------------------
 
 Err RedoFamDrivenDimsStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
     auto* family = getElementOf<Family>(doc, getElementId());
@@ -129,8 +128,7 @@ bool Family::propagateToUpdateFamDrivenDimsStep(const Atom& atom, RegenStepRepos
     return !repository->addStep(Owner<RegenStep>(new UpdateFamDrivenDimsStep(getId())), getADocument());
 }
 
-// ---- Labels
-// -------------------------------------------------------------------------------------------------------------------
+// ---- Labels -------------------------------------------------------------------------------------------------------
 
 // What the question found out, so that the contents are walked only once.
 class HasLabeledDimensionsData : public IsAboutToDoNothingData {
@@ -173,8 +171,7 @@ Err HasLabeledDimensionsRegenStep::executeOrGetParents(const ControlledDocAccess
     return Err_Success;
 }
 
-// ---- Reference planes
-// -----------------------------------------------------------------------------------------------------------
+// ---- Reference planes ---------------------------------------------------------------------------------------------
 
 void FamilyRefPlanesStep::getSolveParents(const ControlledDocAccess& doc, Arr<Atom>* parents) const {
     parents->append(Atom(AtomType::FamilyOrder, getElementId()));
@@ -242,8 +239,7 @@ Err UpdateRefPlaneFromFamilyStep::executeOrGetParents(const ControlledDocAccess&
     return Err_Success;
 }
 
-// ---- What a change of the family itself can matter to
-// -----------------------------------------------------------------------------
+// ---- What a change of the family itself can matter to -------------------------------------------------------------
 
 namespace {
 

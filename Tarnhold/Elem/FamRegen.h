@@ -85,8 +85,7 @@ private:
     ElementId m_familyId;
 };
 
-// ---- The plane solver (FamRegen_RefPlanes.cpp)
-// ------------------------------------------------------------------------------
+// ---- The plane solver (FamRegen_RefPlanes.cpp) --------------------------------------------------------------------
 
 // Offsets and directions are compared after turning them to the side of this vector.
 bool isOrientedAgainst(const XYZ& direction);

@@ -166,8 +166,7 @@ int RefPlaneSolver::test(ElementId dimensionId) {
     return 0;
 }
 
-// ---- Planes and dimensions
-// --------------------------------------------------------------------------------------------------
+// ---- Planes and dimensions ----------------------------------------------------------------------------------------
 
 void RefPlaneSolver::printInput() const {
     ADumpContext& out = dbgOut(false, true);
@@ -289,8 +288,7 @@ void RefPlaneSolver::classifyLinear(const LinearConstraint& dimension) {
     (isConstraining ? m_constraining : m_others).append(&dimension);
 }
 
-// ---- Angles
-// -------------------------------------------------------------------------------------------------------------------
+// ---- Angles -------------------------------------------------------------------------------------------------------
 
 void RefPlaneSolver::computeRotations() {
     for (const AngularDim* dimension : m_angular)
@@ -371,8 +369,7 @@ int RefPlaneSolver::chooseRotatedSide(const AngularDim& dimension, ElementEvalua
     return chosen;
 }
 
-// ---- Rows of dimensions
-// -----------------------------------------------------------------------------------------------------------
+// ---- Rows of dimensions -------------------------------------------------------------------------------------------
 
 // The length that all segments of an equal spacing have, when something outside fixes it.
 bool RefPlaneSolver::findEqualValue(const LinearConstraint& dimension, ElementEvaluator& evaluator,
@@ -524,8 +521,7 @@ void RefPlaneSolver::takeRow(const LinearConstraint& dimension, bool isConstrain
         m_status = 1;
 }
 
-// ---- The solution
-// -------------------------------------------------------------------------------------------------------------------
+// ---- The solution -------------------------------------------------------------------------------------------------
 
 void RefPlaneSolver::addStayRows() {
     for (const auto& [id, column] : m_columns) {

@@ -166,8 +166,7 @@ Err FamilyRegenRun::prepareElements(const Arr<ElementId>& ids) {
     return regenerateActivatedTypes();
 }
 
-// ---- Dimensions
-// -------------------------------------------------------------------------------------------------------------------
+// ---- Dimensions ---------------------------------------------------------------------------------------------------
 
 Err FamilyRegenRun::prepareDimension(Dimension* dimension, bool* affected) {
     ElementEvaluatorForUpdate evaluator(ElementEvaluatorKind::ForUpdate, dimension);
@@ -246,8 +245,7 @@ void FamilyRegenRun::prepareSketch(Sketch* sketch) {
     m_doc->markAtomTouched(Sketch::getAbsorbedCurvesAtom(sketch->getId()));
 }
 
-// ---- Nested types: one that is used again must have its geometry
-// -------------------------------------------------------------------
+// ---- Nested types: one that is used again must have its geometry --------------------------------------------------
 
 void FamilyRegenRun::activateTypeOf(const FamilyInstance& instance) {
     const FamilySymbol* master = instance.getMasterFamilySymbol();
@@ -287,8 +285,7 @@ Err FamilyRegenRun::regenerateActivatedTypes() {
     return m_doc->regenerate(options, &test);
 }
 
-// ---- Arrays
-// -----------------------------------------------------------------------------------------------------------------------
+// ---- Arrays -------------------------------------------------------------------------------------------------------
 
 bool FamilyRegenRun::updateArrays(ElementId groupId) {
     DLLAccess_Replico* arrays = DLLAccess_Replico::getInstance();
@@ -317,8 +314,7 @@ bool FamilyRegenRun::updateArrays(ElementId groupId) {
     return changed;
 }
 
-// ---- Handles
-// ------------------------------------------------------------------------------------------------------------------------
+// ---- Handles ------------------------------------------------------------------------------------------------------
 
 // Handles name members by index, as a type must be able to.
 bool FamilyRegenRun::resolveMember(GeomRef* ref) {

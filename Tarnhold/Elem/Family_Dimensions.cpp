@@ -106,8 +106,7 @@ void updateArray(Element* array, const FamilyParams& params) {
 
 }  // namespace
 
-// ---- Parameters into dimensions
-// -----------------------------------------------------------------------------------------------
+// ---- Parameters into dimensions -----------------------------------------------------------------------------------
 
 void Family::updateDimsFromFamily() {
     ADocument* doc = getADocument();
@@ -124,8 +123,7 @@ void Family::updateDimsFromFamily() {
         markAtomTouched(AtomType::DrivenDimsEval);
 }
 
-// ---- Dimensions into parameters
-// -----------------------------------------------------------------------------------------------
+// ---- Dimensions into parameters -----------------------------------------------------------------------------------
 
 void Family::updateFamilyFromDim(Element* changed, int segment, bool onlySoleUse, bool allTypes) {
     if (!changed) {
@@ -210,8 +208,7 @@ void Family::updateReportingParamFromDim(Owner<FamilyParams>* params) {
     }
 }
 
-// ---- Labelling with reporting parameters
-// ----------------------------------------------------------------------------------------
+// ---- Labelling with reporting parameters --------------------------------------------------------------------------
 
 bool Family::canLabelDimWithReprotingParameter(ElementId dimensionId, ElementId paramId, StdMessage* message,
                                                InvalidReportingStateChange::Enum* reason) const {
@@ -281,8 +278,7 @@ bool Family::computeHasLabeledDimensions() const {
     return false;
 }
 
-// ---- References
-// ---------------------------------------------------------------------------------------------------------------------
+// ---- References ---------------------------------------------------------------------------------------------------
 
 bool Family::dimOverconstrainsFamRefPlanes(ElementId dimensionId) {
     if (!getIsParametric_())
@@ -385,8 +381,7 @@ void Family::getRefsForAutodim(const ADocument& doc, Arr<GeomRef>* refs) const {
     }
 }
 
-// ---- How far the solver moved each plane
-// ----------------------------------------------------------------------------------------------
+// ---- How far the solver moved each plane --------------------------------------------------------------------------
 
 void Family::addDatumPlaneOffset(ElementId planeId, double offset, const Trf& trf) {
     m_datumPlaneOffsets.insert_or_assign(planeId, DatumPlaneOffset{offset, trf});

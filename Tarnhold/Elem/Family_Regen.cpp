@@ -63,8 +63,7 @@ void addOrderingStep(ADocument* doc, ElementId familyId) {
 
 }  // namespace
 
-// ---- Entries
-// --------------------------------------------------------------------------------------------------------------------
+// ---- Entries ------------------------------------------------------------------------------------------------------
 
 Err Family::applyParams(ADocument* doc, ElementId familyId, const FamilyParams& params, const ElemRecIterTest* test,
                         const OwnerArr<const CurveSegInPlaneRef>* fixedCurves) {
@@ -131,8 +130,7 @@ bool Family::useIncrementalRegen() const {
     return m_bHasAnyDummyRefs || !getDefaultParams()->listFamParams(false, true).empty();
 }
 
-// ---- The passes
-// -------------------------------------------------------------------------------------------------------------------
+// ---- The passes ---------------------------------------------------------------------------------------------------
 
 FamilyRegenRun::FamilyRegenRun(ADocument* doc, Family* family, const FamilyParams* params,
                                const FamilyRegenOptions& options)
@@ -332,8 +330,7 @@ void FamilyRegenRun::touchElementIdParamAtoms() {
     }
 }
 
-// ---- Groups
-// -------------------------------------------------------------------------------------------------------------------------
+// ---- Groups -------------------------------------------------------------------------------------------------------
 
 void FamilyRegenRun::collectGroups() {
     kvo::Set<ElementId> groups, types, unplaced;
@@ -412,7 +409,7 @@ Err topoSortElementIds(const kvo::Set<ElementId>& ids, const kvo::Closure2<Eleme
     return Err_Success;
 }
 
-// ---- As the host reaches them -----------------------------------------------------------------------------------------
+// ---- As the host reaches them -------------------------------------------------------------------------------------
 
 Err DLLAccess_TarnholdImpl::doFamilyRegen(ADocument* doc, ElementId familyId, const FamilyParams* params,
                                           const ElemRecIterTest* test) {

@@ -135,7 +135,7 @@ RegenHelper* Family::getRegenHelper() {
 
 const RegenHelper* Family::getRegenHelper() const { return const_cast<Family*>(this)->getRegenHelper(); }
 
-// ---- Constraints between reference planes -------------------------------------------------------------------------------------
+// ---- Constraints between reference planes -------------------------------------------------------------------------
 
 void Family::getConstrainedElements(Arr<ElementId>* ids) const {
     ids->append(getId());
@@ -305,7 +305,7 @@ RefPlaneClasses classifyFamRefPlanes(const Family* family, const RegenStepReposi
     return result;
 }
 
-// ---- What the types of an in-place or ad hoc family depend on outside -----------------------------------------------------------
+// ---- What the types of an in-place or ad hoc family depend on outside ---------------------------------------------
 
 void Family::getSymbolParentAtoms(Arr<Atom>* out) const {
     const bool isVerbose = DebugModes::Family__getSymbolParentAtoms_Verbose;

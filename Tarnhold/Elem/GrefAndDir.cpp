@@ -94,8 +94,7 @@ int getGeomRefPlane(const ADocument* doc, const GeomRef& gref, XYZ* normal, XYZ*
     return 0;
 }
 
-// ---- Segments
-// -----------------------------------------------------------------------------------------------------------
+// ---- Segments -----------------------------------------------------------------------------------------------------
 
 DimSegData::DimSegData(const GrefAndDirExpr* expression) {
     if (!expression) {
