@@ -3,14 +3,31 @@
 
 #include "Wallix/PairBaseGStep.h"
 
+class ElemGeometry;
+
 class CleanPairGStep : public PairBaseGStep {
     A_CLASS(CleanPairGStep)
 public:
     // The element's step with the other; with -1 its first one. Null when there is none.
-    static const CleanPairGStep* getCleanPairStep(const Element* element, ElementId withId);
+    static const CleanPairGStep* getCleanPairStep(const Element* element, ElementId withId, int* index = nullptr);
     static bool cleaningWith(const Element* element, ElementId withId);
+    static bool cleaningWith(const Element* element, const Element* with, int* index = nullptr);
+    static void getAllCleaningWithIds(const Element* element, kvo::Set<ElementId>* ids);
+    // One element's share of the pair.
+    static Err addCleanPairStep(Element* element, ElementId withId, bool = true, bool = false);
+    static bool removeCleanPairStep(Element* element, ElementId withId, bool = false, bool = false);
+    // Both.
     static Err addCleanPair(Element* a, Element* b);
     static bool removeCleanPair(Element* a, Element* b);
+
+    // The solids by which joined elements are cleaned, and where they stand: as the element has them now. Fails without.
+    static Err getConstGeomForCleaning(const Element* element, OwnerArr<ElemGeometry>* solids, bool = false, bool = false);
+    // Whether two elements have no place in common. Fails when one has no solid.
+    static Err areGRepsDisjoint(const Element* a, const Element* b, bool* disjoint);
+
+    // The user may have said that an element joins nobody by itself.
+    static bool doNotAutojoinIsSet(const Element* element);
+    static void setDoNotAutojoin(Element* element, bool set);
 
     // GeomStep
     Err regen(Element* element) override;

@@ -7,11 +7,20 @@ class CutPairGStep : public PairBaseGStep {
     A_CLASS(CutPairGStep)
 public:
     // The cut of the element by the other; with -1 its first one. Null when there is none.
-    static const CutPairGStep* getCutPairStep(const Element* element, ElementId cutterId);
+    static const CutPairGStep* getCutPairStep(const Element* element, ElementId cutterId, bool = false);
+    static Arr<const CutPairGStep*> getAllCutPairSteps(const Element* element);
     static bool cuttingWith(const Element* element, ElementId cutterId);
+    static bool cuttingWith(const Element* element, const Element* cutter);
     // Refuses with 5 what is no other element, or is cut by this one.
     static Err addCutPairStep(Element* element, ElementId cutterId);
-    static bool removeCutPairStep(Element* element, ElementId cutterId);
+    static Err addCutPairStep(Element* element, const Element* cutter, bool = true, bool cutterIsInstance = false,
+                              bool isCoping = false, bool atTop = false, bool = true);
+    static bool removeCutPairStep(Element* element, ElementId cutterId, bool = false, bool = false);
+
+    // A notch that lets the cutter pass, rather than a cut by all of it. The user may have asked for it.
+    bool isCoping() const { return m_isCoping; }
+    bool isUserSet() const { return m_isUserSet; }
+    static void setUserSetForAllCopingSteps(Element* element, bool userSet);
 
     // GeomStep
     bool runsAfterOthers() const override { return true; }  // ends are joined first
@@ -19,5 +28,9 @@ public:
 
 private:
     CutPairGStep() = default;
-    CutPairGStep(Element* element, ElementId cutterId) : PairBaseGStep(element, cutterId) {}
+    CutPairGStep(Element* element, ElementId cutterId, bool isCoping = false)
+        : PairBaseGStep(element, cutterId), m_isCoping(isCoping) {}
+
+    bool m_isCoping = false;
+    bool m_isUserSet = false;
 };

@@ -15,16 +15,13 @@
 #include "TovelDB/FailureMessage.h"
 #include "TovelDB/GeomRebuild.h"
 #include "TovelDB/GeomStepList.h"
-#include "Wallix/CleanPairGStep.h"
 #include "Wallix/CutPairGStep.h"
 #include "Wallix/HostSolids.h"
 
 A_CLASS_DEF(PairBaseGStep, GeomStep, A_ABSTRACT)
 A_FIELDS(PairBaseGStep, 1, A_F(m_withId))
 A_CLASS_DEF(CutPairGStep, PairBaseGStep, A_CREATE)
-A_FIELDS(CutPairGStep, 1)
-A_CLASS_DEF(CleanPairGStep, PairBaseGStep, A_CREATE)
-A_FIELDS(CleanPairGStep, 1)
+A_FIELDS(CutPairGStep, 1, A_F(m_isCoping), A_F(m_isUserSet))
 
 namespace {
 
@@ -141,43 +138,42 @@ void PairBaseGStep::getGeneratingElementIds(kvo::Set<ElementId>* ids) const { id
 
 // ---- One cuts the other -------------------------------------------------------------------------------------------
 
-const CutPairGStep* CutPairGStep::getCutPairStep(const Element* element, ElementId cutterId) {
+const CutPairGStep* CutPairGStep::getCutPairStep(const Element* element, ElementId cutterId, bool) {
     return findPairStep<CutPairGStep>(element, cutterId);
 }
 bool CutPairGStep::cuttingWith(const Element* element, ElementId cutterId) {
     return cutterId.isValid() && getCutPairStep(element, cutterId);
 }
+bool CutPairGStep::cuttingWith(const Element* element, const Element* cutter) {
+    return cutter && cuttingWith(element, cutter->getId());
+}
+
+Arr<const CutPairGStep*> CutPairGStep::getAllCutPairSteps(const Element* element) {
+    Arr<const CutPairGStep*> found;
+    if (element && element->hasGeomSteps())
+        for (const GeomStep* step : element->getGeomSteps().getGList(GStepType::Join))
+            if (const auto* cut = asKindOf<CutPairGStep>(step))
+                found.push_back(cut);
+    return found;
+}
+
+void CutPairGStep::setUserSetForAllCopingSteps(Element* element, bool userSet) {
+    for (const CutPairGStep* cut : getAllCutPairSteps(element))
+        if (cut->m_isCoping && cut->m_isUserSet != userSet)
+            static_cast<CutPairGStep*>(element->getGeomStepsForWrite().findGStepForWrite(cut->getId()))->m_isUserSet =
+                userSet;
+}
 
 // Two elements cannot cut each other: nobody would keep what they share.
 Err CutPairGStep::addCutPairStep(Element* element, ElementId cutterId) {
-    if (cuttingWith(element->getADocument()->getElement(cutterId), element->getId()))
-        return Err_InvalidInput;
-    return addPairStep(element, Owner<PairBaseGStep>(new CutPairGStep(element, cutterId)));
+    return addCutPairStep(element, element->getADocument()->getElement(cutterId));
 }
-bool CutPairGStep::removeCutPairStep(Element* element, ElementId cutterId) {
+Err CutPairGStep::addCutPairStep(Element* element, const Element* cutter, bool, bool, bool isCoping, bool, bool) {
+    if (!cutter || cuttingWith(cutter, element))
+        return Err_InvalidInput;
+    return addPairStep(element, Owner<PairBaseGStep>(new CutPairGStep(element, cutter->getId(), isCoping)));
+}
+bool CutPairGStep::removeCutPairStep(Element* element, ElementId cutterId, bool, bool) {
     return removePairStep(element, getCutPairStep(element, cutterId));
 }
 Err CutPairGStep::regen(Element* element) { return takeOtherAway(element); }
-
-// ---- Both share the place -----------------------------------------------------------------------------------------
-
-const CleanPairGStep* CleanPairGStep::getCleanPairStep(const Element* element, ElementId withId) {
-    return findPairStep<CleanPairGStep>(element, withId);
-}
-bool CleanPairGStep::cleaningWith(const Element* element, ElementId withId) {
-    return withId.isValid() && getCleanPairStep(element, withId);
-}
-
-Err CleanPairGStep::addCleanPair(Element* a, Element* b) {
-    const Err err = addPairStep(a, Owner<PairBaseGStep>(new CleanPairGStep(a, b->getId())));
-    return err ? err : addPairStep(b, Owner<PairBaseGStep>(new CleanPairGStep(b, a->getId())));
-}
-bool CleanPairGStep::removeCleanPair(Element* a, Element* b) {
-    const bool wasThere = removePairStep(a, getCleanPairStep(a, b->getId()));
-    return removePairStep(b, getCleanPairStep(b, a->getId())) || wasThere;
-}
-
-// The older element keeps what both fill.
-Err CleanPairGStep::regen(Element* element) {
-    return getWithId() < element->getId() ? takeOtherAway(element) : Err_Success;
-}

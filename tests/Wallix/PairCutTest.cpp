@@ -89,8 +89,13 @@ TEST_F(PairCutTest, OfTwoJoinedSolidsTheYoungerGivesWay) {
     EXPECT_NEAR(volumeOf(wall), 50, 1e-9);
     EXPECT_NEAR(volumeOf(floor), 45 - 10 * 0.5 * 0.5, 1e-9);
     EXPECT_TRUE(CleanPairGStep::cleaningWith(wall, floor->getId()));
+    bool disjoint = false;
+    EXPECT_EQ(CleanPairGStep::areGRepsDisjoint(wall, floor, &disjoint), Err_Success);
+    EXPECT_TRUE(disjoint) << "they share no place any more";
     change([&] { EXPECT_TRUE(CleanPairGStep::removeCleanPair(wall, floor)); });
     EXPECT_NEAR(volumeOf(floor), 45, 1e-9);
+    EXPECT_EQ(CleanPairGStep::areGRepsDisjoint(wall, floor, &disjoint), Err_Success);
+    EXPECT_FALSE(disjoint);
 }
 
 }  // namespace

@@ -1,0 +1,116 @@
+#define A_SOURCE "Wallix\\CleanPairGStep"
+#include "Wallix/CleanPairGStep.h"
+
+#include "Formex/Geometry.h"
+#include "Formex/Solids.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/Outline.h"
+#include "TovelDB/ADocument.h"
+#include "TovelDB/CellInterface.h"
+#include "TovelDB/ElemGeometry.h"
+#include "TovelDB/Element.h"
+#include "TovelDB/GeomStepList.h"
+
+A_CLASS_DEF(CleanPairGStep, PairBaseGStep, A_CREATE)
+A_FIELDS(CleanPairGStep, 1)
+
+namespace {
+
+// Its presence says that the element joins nobody by itself.
+class NoAutojoinCell : public Cell {
+    A_CLASS(NoAutojoinCell)
+public:
+    const ARuntimeClass* getUniqueCellClassVirtual() const override { return s_GetARunTimeClass(); }
+};
+A_CLASS_DEF(NoAutojoinCell, Cell, A_CREATE)
+A_FIELDS(NoAutojoinCell, 1)
+
+}  // namespace
+
+// ---- The steps of the two elements --------------------------------------------------------------------------------
+
+const CleanPairGStep* CleanPairGStep::getCleanPairStep(const Element* element, ElementId withId, int* index) {
+    const auto* step = findPairStep<CleanPairGStep>(element, withId);
+    int list = 0;
+    if (step && index)
+        element->getGeomSteps().findGStepIdxAndList(step->getId(), index, &list);
+    return step;
+}
+bool CleanPairGStep::cleaningWith(const Element* element, ElementId withId) {
+    return withId.isValid() && getCleanPairStep(element, withId);
+}
+bool CleanPairGStep::cleaningWith(const Element* element, const Element* with, int* index) {
+    return with && with->getId().isValid() && getCleanPairStep(element, with->getId(), index);
+}
+
+void CleanPairGStep::getAllCleaningWithIds(const Element* element, kvo::Set<ElementId>* ids) {
+    if (element && element->hasGeomSteps())
+        for (const GeomStep* step : element->getGeomSteps().getGList(GStepType::Join))
+            if (const auto* pair = asKindOf<CleanPairGStep>(step))
+                ids->insert(pair->getWithId());
+}
+
+Err CleanPairGStep::addCleanPairStep(Element* element, ElementId withId, bool, bool) {
+    return addPairStep(element, Owner<PairBaseGStep>(new CleanPairGStep(element, withId)));
+}
+bool CleanPairGStep::removeCleanPairStep(Element* element, ElementId withId, bool, bool) {
+    return withId.isValid() && removePairStep(element, getCleanPairStep(element, withId));
+}
+
+Err CleanPairGStep::addCleanPair(Element* a, Element* b) {
+    const Err err = addCleanPairStep(a, b->getId());
+    return err ? err : addCleanPairStep(b, a->getId());
+}
+bool CleanPairGStep::removeCleanPair(Element* a, Element* b) {
+    const bool wasThere = removeCleanPairStep(a, b->getId());
+    return removeCleanPairStep(b, a->getId()) || wasThere;
+}
+
+// The older element keeps what both fill.
+Err CleanPairGStep::regen(Element* element) {
+    return getWithId() < element->getId() ? takeOtherAway(element) : Err_Success;
+}
+
+// ---- Questions about elements that may be joined ------------------------------------------------------------------
+
+Err CleanPairGStep::getConstGeomForCleaning(const Element* element, OwnerArr<ElemGeometry>* solids, bool, bool) {
+    OwnerArr<ElemGeometry> all;
+    ElemGeometry::makeElemGeometries(element, &all);
+    const int numBefore = solids->size();
+    for (const ElemGeometry* solid : all)
+        if (solid->getGeometry()->hasFaces() && !solid->getGeometry()->isGeometryOpen())
+            solids->append(new ElemGeometry(*solid));
+    return solids->size() > numBefore ? Err_Success : Err_Failure;
+}
+
+Err CleanPairGStep::areGRepsDisjoint(const Element* a, const Element* b, bool* disjoint) {
+    OwnerArr<ElemGeometry> solidsOfA, solidsOfB;
+    if (getConstGeomForCleaning(a, &solidsOfA) || getConstGeomForCleaning(b, &solidsOfB))
+        return Err_Failure;
+    *disjoint = false;
+    for (const ElemGeometry* solidOfA : solidsOfA)
+        for (const ElemGeometry* solidOfB : solidsOfB) {
+            Owner<Geometry> common = solidOfA->makeModelGeometry(), other = solidOfB->makeModelGeometry();
+            if (!common || !other)
+                return Err_Failure;
+            if (const Err err =
+                    booleanSolidsAbsorbSecondOperand(common.get(), std::move(other), BooleanOperation::Intersection))
+                return err;
+            if (common->hasFaces())
+                return Err_Success;
+        }
+    *disjoint = true;
+    return Err_Success;
+}
+
+bool CleanPairGStep::doNotAutojoinIsSet(const Element* element) {
+    return element && element->getCells().getUniqueCell<NoAutojoinCell>();
+}
+
+void CleanPairGStep::setDoNotAutojoin(Element* element, bool set) {
+    const auto* cell = element->getCells().getUniqueCell<NoAutojoinCell>();
+    if (set && !cell)
+        element->addCell(new NoAutojoinCell);
+    else if (!set && cell)
+        element->removeCell(cell);
+}
