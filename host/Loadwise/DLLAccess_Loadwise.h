@@ -2,7 +2,9 @@
 // back.
 #pragma once
 
+#include "Ostrel/Arr.h"
 #include "Ostrel/ElementId.h"
+#include "Ostrel/Err.h"
 #include "Ostrel/Owner.h"
 
 class ADocument;
@@ -23,9 +25,14 @@ public:
     virtual bool excludesDocument(const ADocument*) const { return false; }
     virtual bool canAttach(const Element*, const Element* /*other*/) const { return false; }
 
-    // The analytical model of an instance: made, found and followed
-    virtual AnalyticalModel* createAnalyticalModel(ADocument*, Element* /*instance*/) { return nullptr; }
-    virtual void linkAnalyticalModel(AnalyticalModel*, Element* /*instance*/) {}
+    // The analytical model of an instance. New ones are the caller's, who adds them to the document.
+    virtual AnalyticalModel* createBeamModel(Element* /*instance*/) { return nullptr; }
+    virtual AnalyticalModel* createBraceModel(Element* /*instance*/) { return nullptr; }
+    virtual AnalyticalModel* createColumnModel(Element* /*instance*/) { return nullptr; }
+    virtual AnalyticalModel* createFoundationModel(Element* /*instance*/) { return nullptr; }
+    virtual Err acceptInstance(Element* /*instance*/) { return Err_Success; }  // else the model is not linked
+    virtual ElementId getAnalyticalModelId(const Element* /*instance*/) const { return ElementId(); }
+    virtual void setAnalyticalModelId(Element* /*instance*/, ElementId) {}
     virtual void updateParentOfSurface(AnalyticalModel* /*parent*/, bool) {}
     virtual void addAnalyticalParents(const Element* /*instance*/, Arr<Atom>*) const {}
     // As the member lies, without the user's adjustments. Nothing is written without one.

@@ -1,7 +1,46 @@
 #include "Zonara/DLLAccess_Zonara.h"
 
+#include "Kernova/InsertableInst.h"
+#include "TovelDB/ADocument.h"
+#include "TovelDB/ElemIter.h"
+#include "Wallix/HostObj.h"
+#include "Zonara/Room.h"
+
 DLLAccess_Zonara* DLLAccess_Zonara::s_pInstance = nullptr;
 
 namespace {
-DLLAccess_Zonara s_interface;
-}
+
+class RoomInterface : public DLLAccess_Zonara {
+public:
+    ElementId findRoomAt(const ADocument* doc, const XYZ& point, ElementId phase) const override {
+        ElementId found;
+        for (ElemIter it(*doc, Room::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
+            const auto* room = static_cast<const Room*>(it.getElement());
+            if ((phase.isValid() && room->getCreatedPhaseId() != phase) || !room->contains(point))
+                continue;
+            if (!found.isValid() || room->getId() < found)
+                found = room->getId();
+        }
+        return found;
+    }
+    bool isPointInRoom(const ADocument* doc, ElementId id, const XYZ& point) const override {
+        const auto* room = doc->getElementAs<Room>(id);
+        return room && room->contains(point);
+    }
+    void findRoomsBeside(const Element* opening, ElementId phase, ElementId (&rooms)[2]) const override {
+        constexpr double awayFromWall = 0.5;
+        const auto* instance = asKindOf<InsertableInst>(opening);
+        if (!instance)
+            return;
+        const ADocument* doc = instance->getADocument();
+        const auto* host = doc->getElementAs<HostObj>(instance->getHostId2Cut());
+        const Trf trf = instance->getTotalTrf();
+        const XYZ way = (0.5 * (host ? host->getHostWidth() : 0.0) + awayFromWall) * trf.getY();
+        rooms[0] = findRoomAt(doc, trf.getOrigin() - way, phase);
+        rooms[1] = findRoomAt(doc, trf.getOrigin() + way, phase);
+    }
+};
+
+RoomInterface s_interface;
+
+}  // namespace

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Ostrel/ElementId.h"
-#include "Ostrel/VecOps.h"
+#include "Ostrel/XYZ.h"
 
 class ADocument;
 class Element;
@@ -14,14 +14,21 @@ public:
     DLLAccess_Zonara(const DLLAccess_Zonara&) = delete;
     static DLLAccess_Zonara* getInstance() { return s_pInstance; }
 
-    // Instances that can bound rooms: by their category, or because they were told to.
-    virtual bool boundsRooms(const Element*, bool = false) const { return false; }
-    virtual bool mayBoundRooms(const Element*, int = 0) const { return false; }
+    // Elements that can bound rooms: by their category, or because they were told to.
+    virtual bool boundsRooms(const Element*, bool = false) const { return true; }
+    virtual bool mayBoundRooms(const Element*, int = 0) const { return true; }
     // Whether the element bounds rooms at a height, within the tolerance.
-    virtual bool isBoundaryAt(const Element*, double /*elevation*/, double /*tolerance*/, bool) const { return false; }
+    virtual bool isBoundaryAt(const Element*, double /*elevation*/, double /*tolerance*/, bool) const { return true; }
+
+    // Which room of a phase a point lies in; any phase with -1. The lowest id when there are several.
     virtual ElementId findRoomAt(const ADocument*, const XYZ& /*point*/, ElementId /*phase*/) const {
         return ElementId();
     }
+    virtual bool isPointInRoom(const ADocument*, ElementId /*room*/, const XYZ& /*point*/) const { return false; }
+    // On the two sides of a door or window: behind it, and where it faces.
+    virtual void findRoomsBeside(const Element* /*opening*/, ElementId /*phase*/, ElementId (&/*rooms*/)[2]) const {}
+    // What stands for a room in questions of phases.
+    virtual ElementId getPhaseElementId(const ADocument*, ElementId room) const { return room; }
 
 private:
     static DLLAccess_Zonara* s_pInstance;

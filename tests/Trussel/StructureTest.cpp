@@ -2,6 +2,8 @@
 #include "Formex/CurveLoop.h"
 #include "Formex/Solids.h"
 #include "Kernova/AutoJoin.h"
+#include "Loadwise/AnalyticalModel.h"
+#include "Loadwise/DLLAccess_Loadwise.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/GeomStepList.h"
 #include "TovelDB/ParamValueSet.h"
@@ -87,4 +89,20 @@ TEST_F(World, WhoStandsFirstInAJoinIsPrimary) {
     EXPECT_EQ(findPrimary(), 2);
     change([&] { structure->makeSecondaryAtEnd(beams[2], 0); });
     EXPECT_EQ(findPrimary(), 0);
+}
+
+TEST_F(World, AnAnalyticalModelGoesWithItsMember) {
+    DLLAccess_Loadwise* analysis = DLLAccess_Loadwise::getInstance();
+    Beam* beam = nullptr;
+    ElementId model;
+    change([&] {
+        beam = draw(new Beam(&doc, {0, 0, 0}, {5, 0, 0}));
+        model = draw(analysis->createBeamModel(beam))->getId();
+        EXPECT_FALSE(analysis->isAnalyticalElement(beam));
+        analysis->setAnalyticalModelId(beam, model);
+    });
+    EXPECT_EQ(analysis->getAnalyticalModelId(beam), model);
+    EXPECT_EQ(doc.getElementAs<AnalyticalModel>(model)->getAnalyticalModelParent_(), beam);
+    change([&] { doc.deleteElementAndChildren(beam->getId()); });
+    EXPECT_FALSE(doc.getElement(model));
 }

@@ -1,0 +1,44 @@
+// A structural member as analysis sees it: an element of its own that stands for the physical one and goes with it.
+#pragma once
+
+#include "TovelDB/CellInterface.h"
+#include "TovelDB/Element.h"
+
+class AnalyticalModel : public Element {
+    A_CLASS(AnalyticalModel)
+public:
+    AnalyticalModel(ADocument* doc, ElementId physical) : Element(doc), m_elementId(physical) {}
+
+    ElementId getElementId() const { return m_elementId; }  // of the physical one
+    const Element* getAnalyticalModelParent_() const;
+    Element* getElementForWrite_();
+    static const AnalyticalModel* getModelFromElem_(const Element* physical) {
+        return physical ? physical->getAnalyticalModel() : nullptr;
+    }
+
+    virtual bool isSurface() const { return false; }
+    virtual int getMainGeomStepId_() const { return -1; }
+    virtual bool shouldHaveAnalyticalCell() const { return false; }
+
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                            kvo::Set<ElementId>* referenced) const override;
+
+protected:
+    AnalyticalModel() = default;
+
+private:
+    ElementId m_elementId;
+};
+
+// Keeps the model's id with the physical element.
+class AnalyticalModelLink : public Cell {
+    A_CLASS(AnalyticalModelLink)
+public:
+    AnalyticalModelLink() = default;
+    explicit AnalyticalModelLink(ElementId model) : m_modelId(model) {}
+    ElementId getModelId() const { return m_modelId; }
+    const ARuntimeClass* getUniqueCellClassVirtual() const override { return s_GetARunTimeClass(); }
+
+private:
+    ElementId m_modelId;
+};

@@ -1,0 +1,50 @@
+#include "Zonara/Room.h"
+
+#include "Formex/CurveLoop.h"
+#include "Formex/Geometry.h"
+#include "Formex/Plane.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/Validation.h"
+#include "Ostrel/VecOps.h"
+#include "TovelDB/ADocument.h"
+
+#include <cmath>
+
+A_CLASS_DEF(Room, Element, A_CREATE)
+A_FIELDS(Room, 1, A_F(m_oOutline), A_F(m_height))
+
+static Owner<Geometry> makeFloor(const CurveLoop& outline) {
+    Owner<Geometry> floor(new Geometry);
+    if (outline.getNumCurves() > 0)
+        floor->addFace(Plane({0.0, 0.0, 1.0}, outline.getCurve(0)->getEnd(0)), outline);
+    return floor;
+}
+
+Room::Room() = default;
+Room::Room(ADocument* doc, Owner<CurveLoop> outline, double height)
+    : Element(doc), m_oOutline(std::move(outline)), m_height(height) {}
+Room::~Room() = default;
+
+Room* Room::create(ADocument* doc, Owner<CurveLoop> outline, double height, ElementId phaseId) {
+    if (!outline || !makeFloor(*outline)->hasFaces() || !DoubleValidation::isLength_(height) || height <= 0.0)
+        return nullptr;
+    auto* room = new Room(doc, std::move(outline), height);
+    doc->addElement(room);
+    room->setPhaseCreated_(phaseId);
+    return room;
+}
+
+void Room::fieldsReplaced_() {
+    m_oFloor.reset();
+    Element::fieldsReplaced_();
+}
+
+bool Room::contains(const XYZ& point) const {
+    if (!m_oFloor)
+        m_oFloor = makeFloor(*m_oOutline);
+    if (!m_oFloor->hasFaces())
+        return false;
+    const double base = m_oOutline->getCurve(0)->getEnd(0).z, rise = point.z - base;
+    return rise >= -c_vecTolerance && rise <= m_height + c_vecTolerance &&
+           m_oFloor->getFace(0)->isPntWithinFace({point.x, point.y, base}, 1e-9);
+}

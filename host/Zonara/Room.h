@@ -1,0 +1,31 @@
+// A room: what lies above its outline, up to its height. The outline is closed and level.
+#pragma once
+
+#include "Ostrel/Owner.h"
+#include "TovelDB/Element.h"
+
+class CurveLoop;
+class Geometry;
+
+class Room : public Element {
+    A_CLASS(Room)
+public:
+    // Null for an outline that spans no level area, and for what is no height.
+    static Room* create(ADocument* doc, Owner<CurveLoop> outline, double height, ElementId phaseId = ElementId());
+    ~Room() override;
+
+    const CurveLoop& getOutline() const { return *m_oOutline; }
+    double getHeight() const { return m_height; }
+    bool contains(const XYZ& point) const;  // also on its boundary
+
+protected:
+    void fieldsReplaced_() override;
+
+private:
+    Room();
+    Room(ADocument* doc, Owner<CurveLoop> outline, double height);
+
+    Owner<CurveLoop> m_oOutline;
+    double m_height = 0.0;
+    mutable Owner<Geometry> m_oFloor;  // the area inside the outline, made when asked for
+};
