@@ -4,7 +4,7 @@
 #include "TovelDB/ADocument.h"
 #include "TovelDB/ElemIter.h"
 #include "Wallix/HostObj.h"
-#include "Zonara/Room.h"
+#include "Zonara/RoomElem.h"
 
 DLLAccess_Zonara* DLLAccess_Zonara::s_pInstance = nullptr;
 
@@ -14,8 +14,8 @@ class RoomInterface : public DLLAccess_Zonara {
 public:
     ElementId findRoomAt(const ADocument* doc, const XYZ& point, ElementId phase) const override {
         ElementId found;
-        for (ElemIter it(*doc, Room::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
-            const auto* room = static_cast<const Room*>(it.getElement());
+        for (ElemIter it(*doc, RoomElem::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
+            const auto* room = static_cast<const RoomElem*>(it.getElement());
             if ((phase.isValid() && room->getCreatedPhaseId() != phase) || !room->contains(point))
                 continue;
             if (!found.isValid() || room->getId() < found)
@@ -24,7 +24,7 @@ public:
         return found;
     }
     bool isPointInRoom(const ADocument* doc, ElementId id, const XYZ& point) const override {
-        const auto* room = doc->getElementAs<Room>(id);
+        const auto* room = doc->getElementAs<RoomElem>(id);
         return room && room->contains(point);
     }
     void findRoomsBeside(const Element* opening, ElementId phase, ElementId (&rooms)[2]) const override {

@@ -6,7 +6,7 @@
 #include "Terrane/SiteSurface.h"
 #include "TovelDB/DocumentFile.h"
 #include "Zonara/DLLAccess_Zonara.h"
-#include "Zonara/Room.h"
+#include "Zonara/RoomElem.h"
 #include "tests/Kernova/World.h"
 #include "tests/support/Beam.h"
 #include "tests/support/TempFile.h"
@@ -30,11 +30,12 @@ TEST_F(World, APointLiesInTheRoomAroundIt) {
     ElementId corner, beside;
     Beam* door = nullptr;
     change([&] {
-        corner = Room::create(&doc, outline({{0, 0, 0}, {10, 0, 0}, {10, 4, 0}, {4, 4, 0}, {4, 10, 0}, {0, 10, 0}}), 8)
-                     ->getId();
-        beside = Room::create(&doc, outline({{4, 4, 0}, {10, 4, 0}, {10, 10, 0}, {4, 10, 0}}), 8)->getId();
-        EXPECT_FALSE(Room::create(&doc, outline({{0, 0, 0}, {1, 0, 0}}), 8));
-        EXPECT_FALSE(Room::create(&doc, outline({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}), 0));
+        corner =
+            RoomElem::create(&doc, outline({{0, 0, 0}, {10, 0, 0}, {10, 4, 0}, {4, 4, 0}, {4, 10, 0}, {0, 10, 0}}), 8)
+                ->getId();
+        beside = RoomElem::create(&doc, outline({{4, 4, 0}, {10, 4, 0}, {10, 10, 0}, {4, 10, 0}}), 8)->getId();
+        EXPECT_FALSE(RoomElem::create(&doc, outline({{0, 0, 0}, {1, 0, 0}}), 8));
+        EXPECT_FALSE(RoomElem::create(&doc, outline({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}), 0));
         door = draw(new Beam(&doc, {7, 4, 0}, {8, 4, 0}));
         door->setTrf(Trf::translation({7, 4, 1}));
     });

@@ -7,12 +7,12 @@
 class CurveLoop;
 class Geometry;
 
-class Room : public Element {
-    A_CLASS(Room)
+class RoomElem : public Element {
+    A_CLASS(RoomElem)
 public:
     // Null for an outline that spans no level area, and for what is no height.
-    static Room* create(ADocument* doc, Owner<CurveLoop> outline, double height, ElementId phaseId = ElementId());
-    ~Room() override;
+    static RoomElem* create(ADocument* doc, Owner<CurveLoop> outline, double height, ElementId phaseId = ElementId());
+    ~RoomElem() override;
 
     const CurveLoop& getOutline() const { return *m_oOutline; }
     double getHeight() const { return m_height; }
@@ -22,8 +22,8 @@ protected:
     void fieldsReplaced_() override;
 
 private:
-    Room();
-    Room(ADocument* doc, Owner<CurveLoop> outline, double height);
+    RoomElem();
+    RoomElem(ADocument* doc, Owner<CurveLoop> outline, double height);
 
     Owner<CurveLoop> m_oOutline;
     double m_height = 0.0;

@@ -1,4 +1,4 @@
-#include "Zonara/Room.h"
+#include "Zonara/RoomElem.h"
 
 #include "Formex/CurveLoop.h"
 #include "Formex/Geometry.h"
@@ -10,8 +10,8 @@
 
 #include <cmath>
 
-A_CLASS_DEF(Room, Element, A_CREATE)
-A_FIELDS(Room, 1, A_F(m_oOutline), A_F(m_height))
+A_CLASS_DEF(RoomElem, Element, A_CREATE)
+A_FIELDS(RoomElem, 1, A_F(m_oOutline), A_F(m_height))
 
 static Owner<Geometry> makeFloor(const CurveLoop& outline) {
     Owner<Geometry> floor(new Geometry);
@@ -20,26 +20,26 @@ static Owner<Geometry> makeFloor(const CurveLoop& outline) {
     return floor;
 }
 
-Room::Room() = default;
-Room::Room(ADocument* doc, Owner<CurveLoop> outline, double height)
+RoomElem::RoomElem() = default;
+RoomElem::RoomElem(ADocument* doc, Owner<CurveLoop> outline, double height)
     : Element(doc), m_oOutline(std::move(outline)), m_height(height) {}
-Room::~Room() = default;
+RoomElem::~RoomElem() = default;
 
-Room* Room::create(ADocument* doc, Owner<CurveLoop> outline, double height, ElementId phaseId) {
+RoomElem* RoomElem::create(ADocument* doc, Owner<CurveLoop> outline, double height, ElementId phaseId) {
     if (!outline || !makeFloor(*outline)->hasFaces() || !DoubleValidation::isLength_(height) || height <= 0.0)
         return nullptr;
-    auto* room = new Room(doc, std::move(outline), height);
+    auto* room = new RoomElem(doc, std::move(outline), height);
     doc->addElement(room);
     room->setPhaseCreated_(phaseId);
     return room;
 }
 
-void Room::fieldsReplaced_() {
+void RoomElem::fieldsReplaced_() {
     m_oFloor.reset();
     Element::fieldsReplaced_();
 }
 
-bool Room::contains(const XYZ& point) const {
+bool RoomElem::contains(const XYZ& point) const {
     if (!m_oFloor)
         m_oFloor = makeFloor(*m_oOutline);
     if (!m_oFloor->hasFaces())
