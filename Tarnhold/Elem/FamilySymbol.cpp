@@ -119,7 +119,7 @@ struct FamilySymbolUpgrades {
         for (int i = 0; i < curves.size(); ++i)
             type.m_nonBRepGeomPtrs.append(curves.release(i));
         type.invalidateNonBRepGeomIdsCache();
-        type.getGeomTable().forgetNodes();
+        type.getGeomTableForWrite().forgetNodes();
     }
     // Graphics named elements of the family's own document.
     static void forgetForeignIds(FamilySymbol& type, const ClassUpgradeContext&) {

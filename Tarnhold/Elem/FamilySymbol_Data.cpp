@@ -92,7 +92,7 @@ void FamilySymbol::createRefFaces(GeomGenerator* generator) {
         face->setDisplayCode(DisplayCode::Hidden);
         m_refFaces.set(i, std::move(face));
     }
-    getGeomTable().forgetNodes();
+    getGeomTableForWrite().forgetNodes();
 }
 
 const Face* FamilySymbol::getRefFace(int position) const {

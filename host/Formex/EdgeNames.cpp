@@ -40,7 +40,7 @@ void nameNewEdges(Geometry& geometry) {
     if (!generator)
         return;
     std::vector<Unnamed> unnamed;
-    std::vector<bool> taken(generator->getGeomTable().getMaxId() + 1);
+    std::vector<bool> taken(generator->getGeomTableForWrite().getMaxId() + 1);
     for (int i = 0; i < geometry.getNumEdges(); ++i) {
         Edge* edge = geometry.getEdge(i);
         if (int tag = edge->getTag(); tag >= 0 && tag < int(taken.size()))

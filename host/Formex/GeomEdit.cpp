@@ -259,5 +259,5 @@ void GeomEdit::finish(bool idsChanged) {
         linkLoops(face);
     }
     if (m_geometry.getGenerator())
-        m_geometry.getGenerator()->getGeomTable().forgetNodes();
+        m_geometry.getGenerator()->forgetNodes();
 }

@@ -13,15 +13,12 @@ A_FIELDS(LocalGeomGenerator, 1, A_F(m_table))
 int GeomGenerator::update(GeomHistTable& hists, GNode* node, const int* keys, int faceType) {
     int id = hists.findId(keys);
     if (id < 0) {
-        GeomTable& table = getGeomTableForWrite();
-        if (hists.size() && hists.getId(hists.size() - 1) > table.getMaxId())  // a damaged table counts on from here
-            table.takeId(hists.getId(hists.size() - 1), m_generatorId);
-        id = table.addId(m_generatorId, faceType);
+        id = getGeomTableForWrite().addId(m_generatorId, faceType);
         hists.set(id, keys);
     }
     if (node) {
         node->setTag(id);
-        getGeomTable().forgetNodes();
+        forgetNodes();
     }
     return id;
 }
@@ -69,6 +66,8 @@ bool GeomGenerator::getCurveHistForIdAndType(int id, int type, CurveHist* histor
 // ---- Upgrades and copies ------------------------------------------------------------------------------------------
 
 void GeomGenerator::append(GeomHistTable& hists, int id, const int* keys, int faceType) {
+    if (!GeomTable::canHold(id))
+        return;
     hists.set(id, keys);
     getGeomTableForWrite().takeId(id, m_generatorId, faceType);
 }
@@ -101,8 +100,21 @@ void GeomGenerator::copyHistory(GeomGenerator* target, const GeomGenerator* sour
 }
 
 void GeomGenerator::clearGeomTableEntry(int id) { getGeomTableForWrite().clearGeomPointerForId(id); }
+void GeomGenerator::forgetNodes() { getGeomTableForWrite().forgetNodes(); }
+
+void GeomGenerator::enterIds(GeomTable* table, int maxKnownId) const {
+    for (const GeomHistTable* hists : {&m_faceHists, &m_edgeHists, &m_curveHists})
+        for (int row = hists->size() - 1; row >= 0 && hists->getId(row) > maxKnownId; --row)
+            table->takeId(hists->getId(row), m_generatorId, hists == &m_faceHists ? hists->getKeys(row)[0] : -1);
+}
 
 void GeomGenerator::fieldsReplaced_() {
-    for (GeomHistTable* hists : {&m_faceHists, &m_edgeHists, &m_curveHists})
-        hists->repair();
+    m_faceHists.repair(FaceHist::Size);
+    m_edgeHists.repair(EdgeHist::Size);
+    m_curveHists.repair(CurveHist::Size);
+}
+
+void LocalGeomGenerator::fieldsReplaced_() {
+    GeomGenerator::fieldsReplaced_();
+    enterIds(&m_table, m_table.getMaxId());
 }

@@ -48,6 +48,8 @@ public:
     // Takes over ids and histories as they are, so that both make the same ids from now on.
     static void copyHistory(GeomGenerator* target, const GeomGenerator* source);
     void clearGeomTableEntry(int id);
+    void forgetNodes();  // faces, edges or curves of the element were moved or deleted
+    void enterIds(GeomTable* table, int maxKnownId) const;  // those above it: a damaged table lacks them
 
     const GeomHistTable& getFaceHists() const { return m_faceHists; }
     const GeomHistTable& getEdgeHists() const { return m_edgeHists; }
@@ -74,6 +76,9 @@ class LocalGeomGenerator : public GeomGenerator {
 public:
     const GeomTable& getGeomTable() const override { return m_table; }
     GeomTable& getGeomTableForWrite() override { return m_table; }
+
+    // AObject
+    void fieldsReplaced_() override;
 
 private:
     GeomTable m_table;

@@ -105,8 +105,10 @@ void GeomHistTable::swap(GeomHistTable& other) {
     m_isIndexed = other.m_isIndexed = false;
 }
 
-void GeomHistTable::repair() {
+void GeomHistTable::repair(int keyCount) {
     m_isIndexed = false;
+    if (m_keyCount != keyCount)
+        *this = GeomHistTable(keyCount);
     const int width = m_keyCount + 1;
     m_rows.resize(size() * width);
     bool inOrder = true;

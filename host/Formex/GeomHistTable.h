@@ -18,7 +18,8 @@ public:
     void set(int id, const int* keys);  // replaces an earlier history of the id
     void remove(int id);
     void swap(GeomHistTable& other);
-    void repair();  // after reading: drops what is no whole row, puts the rows in order, and forgets the way back
+    // After reading: drops what is no whole row of so many keys, puts the rows in order, and forgets the way back.
+    void repair(int keyCount);
 
 private:
     int lowerRow(int id) const;

@@ -8,7 +8,7 @@ A_FIELDS(GeomTable, 1, A_F(m_generators), A_F(m_faceTypes))
 
 namespace {
 constexpr int c_reserved = -2;
-constexpr int c_idLimit = 0x10000000;  // above stand passing tags that are in no table
+constexpr int c_idLimit = 0x10000000;
 
 void collect(const GNode* node, std::vector<const GNode*>* nodes) {
     if (!node)
@@ -31,6 +31,8 @@ void collect(const GNode* node, std::vector<const GNode*>* nodes) {
 }
 }  // namespace
 
+bool GeomTable::canHold(int id) { return id >= 0 && id < c_idLimit; }
+
 // ---- Ids ----------------------------------------------------------------------------------------------------------
 
 int GeomTable::getGeomGeneratorId(int id) const {
@@ -50,43 +52,42 @@ int GeomTable::addId(int generatorId, int faceType) {
     m_generators.push_back(generatorId);
     m_faceTypes.resize(m_generators.size(), -1);
     m_faceTypes.back() = faceType;
-    m_nodesKnown = false;
     return m_generators.size() - 1;
 }
 
 void GeomTable::takeId(int id, int generatorId, int faceType) {
-    if (id < 0 || id >= c_idLimit)
+    if (!canHold(id))
         return;
     if (id >= m_generators.size())
         m_generators.resize(id + 1, -1);
     m_faceTypes.resize(m_generators.size(), -1);
     m_generators[id] = generatorId;
     m_faceTypes[id] = faceType;
-    m_nodesKnown = false;
+    forgetNodes();
 }
 
 // ---- Nodes --------------------------------------------------------------------------------------------------------
 
 void GeomTable::findNodes(const std::vector<const GNode*>& roots) const {
-    m_nodes.assign(m_generators.size(), nullptr);
+    m_nodes.byId.assign(m_generators.size(), nullptr);
     for (const GNode* root : roots)
-        collect(root, &m_nodes);
-    m_nodesKnown = true;
+        collect(root, &m_nodes.byId);
+    m_nodes.isKnown = true;
 }
 
-void GeomTable::forgetNodes() const { m_nodesKnown = false; }
+void GeomTable::forgetNodes() { m_nodes.isKnown = false; }
 
 const GNode* GeomTable::getNode(int id) const {
-    return m_nodesKnown && id >= 0 && id < int(m_nodes.size()) ? m_nodes[id] : nullptr;
+    return m_nodes.isKnown && id >= 0 && id < int(m_nodes.byId.size()) ? m_nodes.byId[id] : nullptr;
 }
 
 void GeomTable::clearGeomPointerForId(int id) {
-    if (id >= 0 && id < int(m_nodes.size()))
-        m_nodes[id] = nullptr;
+    if (id >= 0 && id < int(m_nodes.byId.size()))
+        m_nodes.byId[id] = nullptr;
 }
 
 void GeomTable::clearGeomPointersForGeneratorId(int generatorId) {
-    for (int id = 0; id < int(m_nodes.size()); ++id)
+    for (int id = 0; id < int(m_nodes.byId.size()); ++id)
         if (m_generators[id] == generatorId)
-            m_nodes[id] = nullptr;
+            m_nodes.byId[id] = nullptr;
 }

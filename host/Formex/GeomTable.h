@@ -22,18 +22,35 @@ public:
 
     // The nodes are not stored: the element names the trees to look through, and one walk finds them all. Whoever gets
     // an element's graphics to write makes the table forget them.
-    bool areNodesKnown() const { return m_nodesKnown; }
+    bool areNodesKnown() const { return m_nodes.isKnown; }
     void findNodes(const std::vector<const GNode*>& roots) const;
-    void forgetNodes() const;
+    void forgetNodes();
     const GNode* getNode(int id) const;
     void clearGeomPointerForId(int id);
     void clearGeomPointersForGeneratorId(int generatorId);
 
+    static bool canHold(int id);  // negative ids, and those given for the time of one regeneration, are in no table
+    // A table that was read may lack ids that histories have. Its element enters them before it uses the table.
+    bool isComplete() const { return m_isComplete; }
+    void setComplete() { m_isComplete = true; }
+
 private:
+    // A copy of the table belongs to other nodes, and finds them anew.
+    struct Nodes {
+        Nodes() = default;
+        Nodes(const Nodes&) {}
+        Nodes& operator=(const Nodes&) {
+            byId.clear();
+            isKnown = false;
+            return *this;
+        }
+        std::vector<const GNode*> byId;
+        bool isKnown = false;
+    };
     Arr<int> m_generators;  // by id
     Arr<int> m_faceTypes;   // by id
-    mutable std::vector<const GNode*> m_nodes;
-    mutable bool m_nodesKnown = false;
+    mutable Nodes m_nodes;
+    bool m_isComplete = false;
 };
 
 // Walks all ids in ascending order.

@@ -5,6 +5,8 @@
 #pragma once
 
 #include "Formex/GeomGenerator.h"
+#include "Pictal/GEdge.h"
+#include "Pictal/GFace.h"
 
 template <class Hist>
 class GeomHistTableIter {
@@ -20,15 +22,21 @@ public:
     const GNode* getNode() const { return m_generator.getGeomTable().getNode(getId()); }
 
 protected:
-    // -1 in the pattern stands for anything.
     GeomHistTableIter(const GeomGenerator& generator, const GeomHistTable& hists, const Hist& pattern, bool activeOnly)
         : m_generator(generator), m_hists(hists), m_pattern(pattern), m_activeOnly(activeOnly) {
         skip();
     }
 
 private:
+    // Faces that a cut has taken away can still be found, but are not part of the solid any more.
+    static bool isActive(const GNode* node) {
+        if (const auto* face = asKindOf<GFace>(node))
+            return face->isActive();
+        const auto* edge = asKindOf<GEdge>(node);
+        return edge ? edge->isActive() : node != nullptr;
+    }
     void skip() {
-        while (!isDone() && (!getHist().matches(m_pattern) || (m_activeOnly && !getNode())))
+        while (!isDone() && (!getHist().matches(m_pattern) || (m_activeOnly && !isActive(getNode()))))
             ++m_row;
     }
     const GeomGenerator& m_generator;
@@ -38,6 +46,7 @@ private:
     int m_row = 0;
 };
 
+// All histories of a generator that match a pattern; -1 in it stands for anything.
 class MatchingFaceHistTableIter : public GeomHistTableIter<FaceHist> {
 public:
     explicit MatchingFaceHistTableIter(const GeomGenerator& generator, const FaceHist& pattern = FaceHist(), bool activeOnly = false)
@@ -55,4 +64,19 @@ public:
     explicit MatchingCurveHistTableIter(const GeomGenerator& generator, const CurveHist& pattern = CurveHist(), bool activeOnly = false)
         : GeomHistTableIter(generator, generator.getCurveHists(), pattern, activeOnly) {}
     CurveHist getCurveHist() const { return getHist(); }
+};
+using MatchingFaceTableIter = MatchingFaceHistTableIter;
+
+// All that a geometry step ever made.
+using FaceTableIter = MatchingFaceHistTableIter;
+using EdgeTableIter = MatchingEdgeHistTableIter;
+
+// What it made of the solid as it is now.
+class ActiveFaceTableIter : public MatchingFaceHistTableIter {
+public:
+    explicit ActiveFaceTableIter(const GeomGenerator& step) : MatchingFaceHistTableIter(step, FaceHist(), true) {}
+};
+class ActiveEdgeTableIter : public MatchingEdgeHistTableIter {
+public:
+    explicit ActiveEdgeTableIter(const GeomGenerator& step) : MatchingEdgeHistTableIter(step, EdgeHist(), true) {}
 };

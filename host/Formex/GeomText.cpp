@@ -53,7 +53,7 @@ public:
     Number number() {
         Number value{};
         auto [end, error] = std::from_chars(m_at, m_end, value);
-        if (error != std::errc() || end == m_end || *end != ' ')
+        if (error != std::errc() || end == m_end || *end != ' ' || value != value)  // NaN is no number either
             fail();
         m_at = end + 1;
         return value;

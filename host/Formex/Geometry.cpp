@@ -197,7 +197,7 @@ void Geometry::removeFace(Face* face) {
 
 void Geometry::removeAll() {
     if (m_generator)
-        m_generator->getGeomTable().forgetNodes();
+        m_generator->forgetNodes();
     m_consumed.clear();
     GeomBody().swap(m_body);
 }

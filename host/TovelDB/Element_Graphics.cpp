@@ -6,6 +6,7 @@
 #include "TovelDB/ADocument.h"
 #include "TovelDB/Element.h"
 #include "TovelDB/GeomRef.h"
+#include "TovelDB/GeomStep.h"
 #include "TovelDB/GeomStepList.h"
 #include "TovelDB/RejectedViewRules.h"
 
@@ -52,10 +53,22 @@ const Geometry* Element::getGeometry() const { return m_grep ? m_grep->getGeomet
 
 // ---- Ids of geometry ---------------------------------------------------------------------------------------------
 
+namespace {
+void completeTable(GeomTable* table, const GeomStepList& steps) {
+    if (table->isComplete())
+        return;
+    table->setComplete();
+    const int maxKnownId = table->getMaxId();
+    for (GeomStepListIter it(steps); !it.isDone(); it.increment())
+        it.getGStep()->enterIds(table, maxKnownId);
+}
+}  // namespace
+
 const GeomTable& Element::getGeomTable() const {
     static const GeomTable s_empty;
     if (!m_geomTable)
         return s_empty;
+    completeTable(m_geomTable.get(), getGeomSteps());
     if (!m_geomTable->areNodesKnown()) {
         std::vector<const GNode*> roots;
         getGeomTableRoots_(&roots);
@@ -69,10 +82,16 @@ void Element::getGeomTableRoots_(std::vector<const GNode*>* roots) const { roots
 GeomTable& Element::getGeomTableForWrite() {
     if (!m_geomTable)
         m_geomTable = Owner<GeomTable>(new GeomTable);
+    completeTable(m_geomTable.get(), getGeomSteps());
     return *m_geomTable;
 }
 
-int Element::getGeomGeneratorIdFromId(int geomId) const { return getGeomTable().getGeomGeneratorId(geomId); }
+int Element::getGeomGeneratorIdFromId(int geomId) const {
+    if (!m_geomTable)
+        return -1;
+    completeTable(m_geomTable.get(), getGeomSteps());
+    return m_geomTable->getGeomGeneratorId(geomId);  // needs no nodes
+}
 const GNode* Element::getGeometryFromId(int geomId) const { return getGeomTable().getNode(geomId); }
 
 GNode* Element::getGeometryFromIdForWrite(int geomId) {

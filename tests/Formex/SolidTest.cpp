@@ -1,5 +1,7 @@
 #include "Samples.h"
 
+#include "Ostrel/Exceptions.h"
+
 TEST(Solid, AnExtrusionKeepsItsIdsWhenItIsMadeAnew) {
     LocalGeomGenerator generator;
     auto extrude = [&](Owner<CurveLoop> loop) {
@@ -112,7 +114,20 @@ TEST(Solid, IsStoredAsOneTextAndReadBackWhole) {
     EXPECT_EQ(read->getFace(3)->getFilling()->getStyleId(), ElementId(78));
     EXPECT_EQ(read->getFace(0)->getGeometry(), read.get());
 
-    std::string damaged = text;
-    damaged.replace(damaged.find(" 0.3333333333333333"), 19, " 9.3333333333333333");
-    EXPECT_ANY_THROW(ObjectReader::readSingle<Geometry>(damaged));
+    const struct {
+        const char* name;
+        std::string from, to;
+    } cases[] = {
+        {"open loop", " 0.3333333333333333 ", " 9.3333333333333333 "},
+        {"no number", " 0.3333333333333333 ", " nan "},
+        {"unknown surface", " P ", " Q "},
+        {"no such edge", " 1 4 0 ", " 1 4 9000 "},
+        {"cut off", text.substr(text.size() - 60, 40), ""},
+    };
+    for (const auto& test : cases) {
+        std::string damaged = text;
+        ASSERT_NE(damaged.find(test.from), std::string::npos) << test.name;
+        damaged.replace(damaged.find(test.from), test.from.size(), test.to);
+        EXPECT_THROW(ObjectReader::readSingle<Geometry>(damaged), CorruptDataException) << test.name;
+    }
 }

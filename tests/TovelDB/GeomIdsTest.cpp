@@ -1,0 +1,148 @@
+// Ids of faces and edges through changes, undo and files: what refers to a face must find it again.
+#include "StandIns.h"
+#include "tests/support/TempFile.h"
+
+#include "Formex/CurveLoop.h"
+#include "Formex/GeomTableIters.h"
+#include "Formex/Geometry.h"
+#include "Formex/Solids.h"
+#include "Pictal/GLine.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/DocumentFile.h"
+#include "TovelDB/GeomStep.h"
+#include "TovelDB/GeomStepList.h"
+#include "TovelDB/SqlDatabase.h"
+
+#include <gtest/gtest.h>
+
+#include <set>
+
+namespace {
+
+// A wall 10 high on corners 11 and up, made anew each time.
+class WallStep : public GeomStep {
+    A_CLASS(WallStep)
+public:
+    explicit WallStep(Element* element) : GeomStep(element) {}
+    int getGStepType() const override { return GStepType::Element; }
+    Err regen(Element* element) override {
+        GRep* grep = element->getOrCreateAndAddBaseGRep();
+        grep->clear();
+        Owner<Geometry> wall(new Geometry);
+        wall->setGenerator(this);
+        OwnerArr<CurveLoop> loops;
+        loops.append(Owner<CurveLoop>(new CurveLoop));
+        for (int i = 0; i < m_corners.size(); ++i) {
+            Owner<GCurve> side(new GLine(m_corners[i], m_corners[(i + 1) % m_corners.size()]));
+            side->setTag(11 + i);
+            loops[0]->append(std::move(side));
+        }
+        const Err err = extrudeLoops(wall.get(), loops, {0, 0, 1}, 0, 10);
+        grep->attachSubNode(std::move(wall));
+        return err;
+    }
+    Arr<XYZ> m_corners;
+
+private:
+    WallStep() = default;
+};
+A_CLASS_DEF(WallStep, GeomStep, A_CREATE)
+A_FIELDS(WallStep, 1, A_F(m_corners))
+
+Arr<XYZ> corners(double length) { return {{0, 0, 0}, {length, 0, 0}, {length, 0.5, 0}, {0, 0.5, 0}}; }
+
+struct Wall {
+    Element* element;
+    const WallStep* step() const { return static_cast<const WallStep*>(element->getGeomSteps().findGStep(1)); }
+    const Geometry& solid() const { return *element->getGeometry(); }
+    void build(const Arr<XYZ>& corners) const {
+        Transaction transaction({}, element->getADocument(), "build");
+        static_cast<WallStep*>(element->getGeomStepsForWrite().findGStepForWrite(1))->m_corners = corners;
+        step()->markMyAtomTouched();
+        EXPECT_EQ(transaction.commit(), Err_Success);
+    }
+    std::vector<int> ids() const {
+        std::vector<int> found;
+        for (int i = 0; i < solid().getNumFaces(); ++i)
+            found.push_back(solid().getFace(i)->getTag());
+        for (int i = 0; i < solid().getNumEdges(); ++i)
+            found.push_back(solid().getEdge(i)->getTag());
+        return found;
+    }
+};
+
+Wall addWall(ADocument& doc) {
+    Transaction transaction({}, &doc, "add");
+    auto* element = new StandIn(&doc);
+    element->hasFinish = true;
+    doc.addElement(element);
+    auto* step = new WallStep(element);
+    step->m_corners = corners(20);
+    element->getGeomStepsForWrite().addGStep(step);
+    EXPECT_EQ(transaction.commit(), Err_Success);
+    return {element};
+}
+
+Wall openWall(const DocumentFile::OpenResult& opened, ElementId id) {
+    EXPECT_TRUE(opened.document) << opened.message.c_str();
+    auto* element = opened.document->getElementAs<StandIn>(id);
+    element->hasFinish = true;
+    return {element};
+}
+
+TEST(GeomIds, StayThroughChangesAndFiles) {
+    ADocument doc;
+    const Wall wall = addWall(doc);
+    EXPECT_NEAR(wall.solid().computeVolume(), 100, 1e-9);
+    const std::vector<int> ids = wall.ids();
+    ASSERT_EQ(ids.size(), 18u);
+    for (int id = 0; id < 6; ++id)  // both ends first, then the sides in the order of the outline
+        EXPECT_EQ(ids[id], id);
+    EXPECT_EQ(wall.step()->getFaceId(FaceHist(FaceHistoryKind::SweepCap, 1)), 1);
+    EXPECT_EQ(wall.step()->getFaceId(FaceHist(FaceHistoryKind::SweepSide, 13)), 4);
+    wall.build(corners(25));
+    EXPECT_EQ(wall.ids(), ids);
+
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
+    const DocumentFile::OpenResult opened = DocumentFile::open(file.path);
+    const Wall read = openWall(opened, wall.element->getId());
+    EXPECT_EQ(read.ids(), ids);
+    EXPECT_EQ(read.element->getGeometryFromId(4), read.solid().getFace(4));
+    EXPECT_EQ(read.element->getGeometryFromId(99), nullptr);
+    EXPECT_EQ(read.element->getGeomGeneratorIdFromId(4), 1);
+    EXPECT_EQ(read.element->getGeomGeneratorIdFromId(99), -1);
+
+    // Without the third side, and with it again.
+    read.build({{0, 0, 0}, {20, 0, 0}, {20, 0.5, 0}});
+    int active = 0, known = 0;
+    for (ActiveFaceTableIter it(*read.step()); !it.isDone(); it.increment())
+        ++active;
+    for (FaceTableIter it(*read.step()); !it.isDone(); it.increment())
+        ++known;
+    EXPECT_EQ(active, 5);
+    EXPECT_EQ(known, 6);
+    EXPECT_EQ(read.element->getGeometryFromId(5), nullptr);
+    read.build(corners(20));
+    EXPECT_EQ(read.ids(), ids);
+}
+
+TEST(GeomIds, ADamagedTableGivesNoIdTwice) {
+    ADocument doc;
+    const Wall wall = addWall(doc);
+    const std::vector<int> ids = wall.ids();
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
+    SqlDatabase(file.path, SqlDatabase::OpenExisting)
+        .exec("UPDATE elements SET fields = replace(fields, '\"m_generators\":[1,1,1,1,1,1,1,1,', '\"m_generators\":[')");
+    const DocumentFile::OpenResult opened = DocumentFile::open(file.path);
+    const Wall read = openWall(opened, wall.element->getId());
+    EXPECT_EQ(read.element->getGeomGeneratorIdFromId(17), 1);
+    read.build({{0, 0, 0}, {20, 0, 0}, {20, 0.5, 0}, {10, 0.7, 0}, {0, 0.5, 0}});
+    const std::vector<int> more = read.ids();
+    ASSERT_EQ(more.size(), 22u);
+    EXPECT_EQ(std::set<int>(more.begin(), more.end()).size(), more.size());
+    EXPECT_EQ(more[6], 18);  // the new side
+}
+
+}  // namespace
