@@ -5,6 +5,7 @@
 #include "Formex/Geometry.h"
 #include "Formex/Plane.h"
 #include "Formex/Solids.h"
+#include "Kernova/CurveDriver.h"
 #include "Kernova/CurveElem.h"
 #include "Kernova/ExtrusionHelper.h"
 #include "Kernova/Sketch.h"
@@ -149,9 +150,40 @@ Err SketchedHost::move(const double* vector, Arr<Atom>* atoms) {
     return setHeightAboveLevel(m_heightAboveLevel + rise);
 }
 
+// Gives the other sketch the curves of this one, laid into its plane. Fails, and changes nothing, when it has others to
+// draw with, or a plane that is not parallel.
+static bool copyOutline(const Sketch& from, Sketch* to, double* rise) {
+    Plane plane, otherPlane;
+    if (!from.getSketchPlane() || !to->getSketchPlane() || from.getNumCurveElems() != to->getNumCurveElems())
+        return false;
+    from.getSketchPlane()->getPlane(&plane);
+    to->getSketchPlane()->getPlane(&otherPlane);
+    if (!vecsAreParallel(plane.getNorm(), otherPlane.getNorm()) || std::fabs(plane.getNorm().z) <= c_vecTolerance)
+        return false;
+    *rise = vecDot(plane.getOrigin() - otherPlane.getOrigin(), plane.getNorm()) / plane.getNorm().z;
+    for (int i = 0; i < from.getNumCurveElems(); ++i) {
+        const CurveElem* source = from.getCurveElem(i);
+        CurveElem* target = to->getCurveElem(i);
+        if (!source || !target)
+            return false;
+        Owner<GCurve> curve = source->getCurve()->copy();
+        curve->move({0.0, 0.0, -*rise});
+        const bool isSame = vecAlmostEqual(curve->getEnd(0), target->getCurve()->getEnd(0)) &&
+                            vecAlmostEqual(curve->getEnd(1), target->getCurve()->getEnd(1)) &&
+                            curve->curveType() == 1 && target->getCurve()->curveType() == 1;
+        if (!isSame && target->getCurveDriverForWrite()->setCurve(target, std::move(curve), true, true) != Err_Success)
+            return false;
+    }
+    return true;
+}
+
 bool SketchedHost::makeOtherLikeMe(HostObj* other) const {
-    return HostObj::makeOtherLikeMe(other) &&
-           static_cast<SketchedHost*>(other)->setHeightAboveLevel(m_heightAboveLevel) == Err_Success;
+    double rise = 0.0;
+    if (other->getRuntimeClass() != getRuntimeClass())
+        return false;
+    auto* host = static_cast<SketchedHost*>(other);
+    return getSketch() && host->getSketch() && copyOutline(*getSketch(), host->getSketch(), &rise) &&
+           HostObj::makeOtherLikeMe(other) && host->setHeightAboveLevel(m_heightAboveLevel + rise) == Err_Success;
 }
 
 void SketchedHost::addBodyParents(Arr<Atom>* parents) const { parents->push_back(Sketch::getResultAtom(m_sketchId)); }

@@ -4,9 +4,11 @@
 #include "Kernova/ExtrusionHelper.h"
 #include "Kernova/PointOnFaceDriver.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/ReportSinks.h"
 #include "Pictal/GArc.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/DocumentFile.h"
+#include "TovelDB/SqlDatabase.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/ProfileRoof.h"
 #include "Wallix/VWall.h"
@@ -126,6 +128,73 @@ TEST_F(HostShapeTest, ASlopedFloorCarriesItsInserts) {
         ASSERT_TRUE(document->getTransactions().undo());
         changeIn(document, [&] { move(document->getElement(floor->getId()), {0, 0, 1}); });
         EXPECT_TRUE(vecAlmostEqual(pinned->getPoint(), {10, 0, 7})) << "it has its face again";
+    }
+}
+
+TEST_F(HostShapeTest, AHostCanTakeOverTheShapeOfAnother) {
+    VWall *wall = nullptr, *likeWall = nullptr;
+    Floor *floor = nullptr, *likeFloor = nullptr, *corner = nullptr;
+    change([&] {
+        const ElementId thin = draw(new BasicWallType(&doc, 0.2, WallFunction::Exterior))->getId();
+        const SketchPlane *low = addSketchPlane(addLevel(0)), *high = addSketchPlane(addLevel(5));
+        const ElementId level = addLevel(1)->getId();
+        wall = makeNewWall(WallClass::Basic, &doc, GLine({0, 0, 0}, {10, 0, 0}), type, level, 4);
+        likeWall = makeNewWall(WallClass::Basic, &doc, GLine({0, 9, 0}, {1, 9, 0}), thin, addLevel(7)->getId(), 1);
+        floor = Floor::create(&doc, type, addSketch(high, {{0, 0, 5}, {4, 0, 5}, {4, 3, 5}, {0, 3, 5}}));
+        likeFloor = Floor::create(&doc, thin, addSketch(low, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}));
+        corner = Floor::create(&doc, thin, addSketch(low, {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}));
+        EXPECT_TRUE(wall->makeOtherLikeMe(likeWall));
+        EXPECT_TRUE(floor->makeOtherLikeMe(likeFloor));
+        EXPECT_FALSE(floor->makeOtherLikeMe(corner)) << "it has too few lines";
+        EXPECT_FALSE(floor->makeOtherLikeMe(wall));
+    });
+    const auto boxOf = [](const Element* element) {
+        Outline box;
+        element->getBBox(&box);
+        return std::make_pair(box.getMin(), box.getMax());
+    };
+    EXPECT_EQ(boxOf(likeWall), boxOf(wall));
+    EXPECT_EQ(boxOf(likeFloor), boxOf(floor));
+}
+
+// What a damaged file lost is told when it is missed; until then everything looks as before.
+TEST_F(HostShapeTest, AHostWithoutItsTypeOrLevelKeepsItsShape) {
+    VWall* wall = nullptr;
+    change([&] {
+        wall = makeNewWall(WallClass::Basic, &doc, GLine({0, 0, 0}, {10, 0, 0}), type, addLevel(0)->getId(), 4);
+    });
+    struct Watch : IFailuresPreprocessor {
+        std::vector<kvo::Set<ElementId>>* failures;
+        FailureProcessingResult::Enum preprocessFailures_(FailuresAccessor* accessor) override {
+            for (const FailureMessageAccessor& message : accessor->getFailureMessages()) {
+                EXPECT_TRUE(message.hasResolutions());
+                failures->push_back(message.getFailingElementIds());
+            }
+            return FailureProcessingResult::Continue;
+        }
+    };
+    for (ElementId lost : {type, wall->getBaseLevelId()}) {
+        const TempFile file;
+        ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
+        const std::string damage = "DELETE FROM elements WHERE id = " + std::to_string(lost.getInt());
+        SqlDatabase(file.path, SqlDatabase::OpenExisting).exec(damage.c_str());
+        const Owner<ADocument> read = DocumentFile::open(file.path).document;
+        ASSERT_TRUE(read);
+        claimReport("family members");
+        auto* readWall = read->getElementAs<VWall>(wall->getId());
+        EXPECT_NEAR(volumeOf(readWall), 20, 1e-9);
+
+        std::vector<kvo::Set<ElementId>> failures;
+        Owner<Watch> watch(new Watch);
+        watch->failures = &failures;
+        EndUndoTransactionOptions options;
+        options.setFailuresPreprocessor(std::move(watch));
+        Transaction transaction({}, read.get(), AString("Lift"));
+        transaction.setEndOptions(options);
+        readWall->setHeight(5);
+        transaction.commit();
+        EXPECT_EQ(failures, (std::vector<kvo::Set<ElementId>>{{wall->getId()}}));
+        EXPECT_NEAR(volumeOf(read->getElement(wall->getId())), 20, 1e-9);
     }
 }
 
