@@ -41,6 +41,9 @@ Owner<GCurve> makeEllipse(const XYZ& center, const XYZ& u, const XYZ& v, double 
 Err projectSurfEnvToCurve(const Surface& surface, const Plane& plane, Owner<GCurve>* curve);
 // The surface that the second curve sweeps along the first, which is a line. Its normal is first x second.
 Owner<Surface> createSurfaceFromCurves(const GCurve& first, const GCurve& second, bool = false, bool = false);
+// The surface of the straight lines between two curves: two lines, or two arcs about one axis that begin and end side by
+// side. Its normal is the first curve's direction x the way to the second. Null for any others.
+Owner<Surface> createRuledSurf_DEPRECATED(const GCurve& first, const GCurve& second, Err* err = nullptr);
 Err computeBestFitPlane(const Arr<XYZ>& points, Plane* plane, bool = false);
 
 // ---- Comparisons (CurveTools_Compare.cpp) -------------------------------------------------------------------------

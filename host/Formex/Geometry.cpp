@@ -162,6 +162,39 @@ Face* Geometry::addFace(const Plane& plane, const CurveLoop& loop, const FaceHis
     return addFace(plane, loops, history);
 }
 
+Face* Geometry::addFace(const Surface& surface, const CurveLoop& loop, const FaceHist* history) {
+    if (const auto* plane = asKindOf<Plane>(&surface))
+        return addFace(*plane, loop, history);
+    if (!loop.isValid(getEpsCntrl()))
+        return nullptr;
+    for (const GCurve* curve : loop)
+        for (double t : {0.0, 0.5}) {
+            double distance = 0;
+            if (surface.projectPntToSurf(curve->getPoint(t), nullptr, &distance) || std::fabs(distance) > getEpsCntrl().getVertexEps())
+                return nullptr;
+        }
+    GeomEdit edit(*this);
+    Face* face = edit.addFace(SharedConst<Surface>(surface.copy(false).release()), false, history);
+    Arr<EdgeUse> uses;
+    for (const GCurve* curve : loop) {
+        const bool isStraight = curve->curveType() == CurveType::Line;
+        EdgeHist named(EdgeHistoryKind::EdgeOnCurve, curve->getTag());
+        uses.push_back({edit.addEdge(curve->getEnd(0), curve->getEnd(1), SharedConst<GCurve>(isStraight ? nullptr : curve->copy().release()),
+                                     curve->getTag() == -1 ? nullptr : &named),
+                        0});
+    }
+    GeomEdit::setLoops(face, {EdgeLoop(uses)});
+    if (!isOuterLoop(*face, *face->getFirstLoop())) {  // the face looks the way its surface does
+        std::reverse(uses.begin(), uses.end());
+        for (EdgeUse& use : uses)
+            use.side = 1;
+        GeomEdit::setLoops(face, {EdgeLoop(uses)});
+    }
+    GeomEdit::updateEnvelope(face);
+    edit.finish();
+    return face;
+}
+
 Face* Geometry::acquireFace(Owner<Face> owned) {
     Face* face = owned.get();
     if (!face || face->getGeometry())

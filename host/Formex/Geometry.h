@@ -76,6 +76,7 @@ public:
     // A planar face inside closed loops; its edges are named after the loops' curves. Null when the loops are unfit.
     Face* addFace(const Plane& plane, const OwnerArr<CurveLoop>& loops, const FaceHist* history = nullptr);
     Face* addFace(const Plane& plane, const CurveLoop& loop, const FaceHist* history = nullptr);
+    Face* addFace(const Surface& surface, const CurveLoop& loop, const FaceHist* history = nullptr);  // on any surface
     Face* acquireFace(Owner<Face> face);  // one that stands alone, with its edges
     void acquireGeometry(Owner<Geometry> other);  // all of it, ids as they are
     void removeFace(Face* face);  // the shell is open there afterwards

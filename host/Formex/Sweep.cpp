@@ -1,10 +1,11 @@
 // Sweeps along lines and arcs, laid out station by station: where two curves of the path meet, the profile stands once, and
-// the faces on both sides share its edges.
+// the faces on both sides share its edges. A path that holds other curves goes to the solid kernel.
 #include "Formex/CurveTools.h"
 #include "Formex/Cylinder.h"
 #include "Formex/EdgeNames.h"
 #include "Formex/GeomEdit.h"
 #include "Formex/KernelShapes.h"
+#include "Formex/KernelSweep.h"
 #include "Formex/Plane.h"
 #include "Formex/Profile.h"
 #include "Formex/Solids.h"
@@ -30,8 +31,6 @@ public:
         m_segments.resize(m_path.getNumCurves());
         for (int i = 0; i < m_path.getNumCurves(); ++i) {
             m_segments[i].curve = m_path.getCurve(i);
-            if (m_segments[i].curve->curveType() != CurveType::Line && m_segments[i].curve->curveType() != CurveType::Arc)
-                return Err_NotApplicable;
             for (int end = 0; end < 2; ++end)
                 m_segments[i].ends[end].setArbitraryPlane(m_segments[i].curve->getTangent(end), m_segments[i].curve->getEnd(end));
         }
@@ -265,6 +264,85 @@ private:
 };
 }  // namespace
 
+namespace {
+bool holdsOtherCurves(const CurveLoop& path) {
+    return std::any_of(path.begin(), path.end(), [](const GCurve* curve) {
+        return curve->curveType() != CurveType::Line && curve->curveType() != CurveType::Arc;
+    });
+}
+
+// Carries what stands square on a curve along it, without a turn about the curve.
+class Carrier {
+public:
+    Carrier(const GCurve& curve, double from, double to) : m_curve(curve), m_from(from), m_to(to) {}
+    // Calls the visitor at every station with the way from the first one.
+    template <class Visitor>
+    bool visit(Trf* carried, Visitor visitor) const {
+        constexpr int steps = 64;
+        for (int i = 0; i <= steps; ++i) {
+            if (!visitor(stationAt(i, steps), *carried))
+                return false;
+            Trf step;
+            if (i < steps && step.setToMinimalTransform(tangentAt(i, steps), tangentAt(i + 1, steps), m_curve.getPoint(stationAt(i, steps), false),
+                                                        m_curve.getPoint(stationAt(i + 1, steps), false)))
+                return false;
+            *carried = step * *carried;
+        }
+        return true;
+    }
+
+private:
+    double stationAt(int i, int steps) const { return m_from + (m_to - m_from) * i / steps; }
+    XYZ tangentAt(int i, int steps) const { return m_curve.getTangent(stationAt(i, steps), false); }
+    const GCurve& m_curve;
+    double m_from, m_to;
+};
+
+// No point of the profile may lie beyond the centre of a bend.
+bool fitsRoundBends(const CurveLoop& path, const Profile& profile) {
+    Trf carried;
+    for (const GCurve* curve : path) {
+        const bool fits = Carrier(*curve, curve->getEndParam(0), curve->getEndParam(1)).visit(&carried, [&](double station, const Trf& trf) {
+            XYZ point, first, second, bend;
+            curve->evaluateRaw(station, &point, &first, &second);
+            vecDecompose(second, first, nullptr, &bend);
+            for (const Profile::Loop& loop : profile.loops)
+                for (const Profile::Side& side : loop.sides)
+                    for (double t : {0.0, 0.25, 0.5, 0.75}) {
+                        const XYZ at = side.curve ? side.curve->getPoint(t) : side.start;
+                        if (vecDot(trf.mapPoint(at) - point, bend) > 0.999 * vecDot(first, first))
+                            return false;
+                    }
+            return true;
+        });
+        if (!fits)
+            return false;
+    }
+    return true;
+}
+
+Err sweepAlongAnyCurves(Geometry* target, const CurveLoop& path, int pathCurve, double rawParam, const OwnerArr<CurveLoop>& loops) {
+    for (int i = 0; i + 1 < path.getNumCurves(); ++i)
+        if (vecAngle(path.getCurve(i)->getTangent(1), path.getCurve(i + 1)->getTangent(0)) > 1e-4)
+            return Err_NotApplicable;
+    Trf toStart;
+    auto passOn = [](double, const Trf&) { return true; };
+    for (int i = pathCurve; i >= 0; --i) {
+        const GCurve& curve = *path.getCurve(i);
+        if (!Carrier(curve, i == pathCurve ? rawParam : curve.getEndParam(1), curve.getEndParam(0)).visit(&toStart, passOn))
+            return Err_ModelingFailed;
+    }
+    const Plane start(path.getCurve(0)->getTangent(0), path.getCurve(0)->getEnd(0));
+    OwnerArr<CurveLoop> moved;
+    for (const CurveLoop* loop : loops)
+        moved.append(loop->transformLoop(toStart));
+    Profile profile;
+    if (Err err = profile.build(moved, start.getNorm(), target->getEpsCntrl()))
+        return err;
+    return fitsRoundBends(path, profile) ? sweepByKernel(target, path, start, moved) : Err_ModelingFailed;
+}
+}  // namespace
+
 Err createSweptSolid(Geometry* target, const CurveLoop& path, int pathCurve, double rawParam, const OwnerArr<CurveLoop>& loops,
                      const Surface* startTrim, const Surface* endTrim) {
     if (!target || pathCurve < 0 || pathCurve >= path.getNumCurves() || !path.isValid(target->getEpsCntrl(), 2))
@@ -274,6 +352,8 @@ Err createSweptSolid(Geometry* target, const CurveLoop& path, int pathCurve, dou
     Profile profile;
     if (Err err = profile.build(loops, along, target->getEpsCntrl()))
         return err;
+    if (holdsOtherCurves(path))
+        return startTrim || endTrim ? Err_NotApplicable : sweepAlongAnyCurves(target, path, pathCurve, rawParam, loops);
     Sweeper sweeper(path, profile);
     if (Err err = sweeper.layOut(pathCurve, rawParam))
         return err;

@@ -1,6 +1,9 @@
 #include "Pictal/GFace.h"
 
+#include "Formex/Edge.h"
+#include "Formex/Face.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/Kvo.h"
 #include "Pictal/GBRep.h"
 #include "Pictal/GEdge.h"
 
@@ -67,4 +70,24 @@ void GEdge::getEndsXyz(XYZOut start, XYZOut end) const {
         start = getEdgePntXyz(0);
     if (end)
         end = getEdgePntXyz(getNumInnerPnts() + 1);
+}
+
+// ---- Neighbours ---------------------------------------------------------------------------------------------------
+
+ElementId getFaceRenderStyleIdFromNeighborFaces(const GFace& gFace, bool onlyWhenAllAgree) {
+    kvo::Map<ElementId, double> lengths;
+    Arr<Edge*> edges;
+    if (const auto* face = asKindOf<Face>(&gFace))
+        face->getEdges(&edges);
+    for (const Edge* edge : edges)
+        for (int side = 0; side < 2; ++side)
+            if (const Face* other = edge->getFace(side); other && other != &gFace && other->getRenderStyleId().isValid())
+                lengths[other->getRenderStyleId()] += edge->getLength();
+    if (lengths.empty() || (onlyWhenAllAgree && lengths.size() > 1))
+        return ElementId();
+    auto longest = lengths.begin();
+    for (auto at = lengths.begin(); at != lengths.end(); ++at)
+        if (at->second > longest->second + c_vecTolerance)
+            longest = at;
+    return longest->first;
 }

@@ -149,3 +149,59 @@ TEST(Curve, LoopsAreChainedAndTurned) {
     ASSERT_EQ(computeBestFitPlane({{0, 0, 1}, {4, 0, 1}, {4, 3, 1.001}, {0, 3, 0.999}}, &plane), 0);
     EXPECT_NEAR(std::fabs(plane.getNorm().z), 1, 1e-6);
 }
+
+TEST(Curve, StraightLinesBetweenTwoCurvesMakeASurface) {
+    const GLine line({0, 0, 0}, {4, 0, 0});
+    const GArc arc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 2, 0, 1);
+    struct Case {
+        const char* name;
+        const GCurve& first;
+        Owner<GCurve> second;
+        int type;  // 0: there is none
+    } cases[] = {
+        {"parallel lines", line, GLine({0, 0, 3}, {4, 0, 3}).copy(), SurfaceType::Plane},
+        {"lines in a plane", line, GLine({0, 0, 0}, {4, 0, 3}).copy(), SurfaceType::Plane},
+        {"skew lines", line, GLine({0, 0, 3}, {4, 2, 3}).copy(), SurfaceType::Other},
+        {"arcs above each other", arc, GArc({0, 0, 3}, {1, 0, 0}, {0, 1, 0}, 2, 0, 1).copy(), SurfaceType::Cylinder},
+        {"arcs below each other", arc, GArc({0, 0, -3}, {1, 0, 0}, {0, 1, 0}, 2, 0, 1).copy(), SurfaceType::Cylinder},
+        {"arcs in a plane", arc, GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 3, 0, 1).copy(), SurfaceType::Plane},
+        {"arcs on a cone", arc, GArc({0, 0, 3}, {1, 0, 0}, {0, 1, 0}, 3, 0, 1).copy(), SurfaceType::Other},
+        {"one line", line, GLine({1, 0, 0}, {5, 0, 0}).copy(), 0},
+        {"line and arc", line, arc.copy(), 0},
+        {"arcs side by side", arc, GArc({0, 9, 3}, {1, 0, 0}, {0, 1, 0}, 2, 0, 1).copy(), 0},
+        {"arcs that part", arc, GArc({0, 0, 3}, {1, 0, 0}, {0, 1, 0}, 2, 0, 2).copy(), 0},
+    };
+    for (const Case& test : cases) {
+        SCOPED_TRACE(test.name);
+        Err err = Err_Success;
+        Owner<Surface> surface = createRuledSurf_DEPRECATED(test.first, *test.second, &err);
+        EXPECT_EQ(err == 0, test.type != 0);
+        ASSERT_EQ(bool(surface), test.type != 0);
+        if (!surface)
+            continue;
+        EXPECT_EQ(surface->surfaceType(), test.type);
+        const XYZ middle = 0.5 * (test.first.getPoint(0.3) + test.second->getPoint(0.3));
+        const XYZ across = test.second->getPoint(0.3) - test.first.getPoint(0.3);
+        UV uv;
+        double distance = 1;
+        ASSERT_EQ(surface->projectPntToSurf(middle, &uv, &distance), 0);
+        EXPECT_NEAR(distance, 0, 1e-9);
+        EXPECT_GT(vecDot(surface->getNormalAt(uv), vecCross(test.first.getTangent(0.3), across).unit()), 0.5);
+
+        // A face between the two curves looks the way the surface does.
+        if (vecLength(across) < 1e-9 || vecDist(test.first.getEnd(0), test.second->getEnd(0)) < 1e-9)
+            continue;
+        CurveLoop loop;
+        loop.append(test.first.copy());
+        loop.append(Owner<GCurve>(new GLine(test.first.getEnd(1), test.second->getEnd(1))));
+        loop.append(test.second->copy());
+        loop.getCurve(2)->flip();
+        loop.append(Owner<GCurve>(new GLine(test.second->getEnd(0), test.first.getEnd(0))));
+        Geometry shell;
+        const Face* face = shell.addFace(*surface, loop);
+        ASSERT_TRUE(face);
+        EXPECT_FALSE(face->isReversed());
+        EXPECT_TRUE(face->isPntWithinFace(middle, 1e-6));
+        EXPECT_GT(face->getArea(), 1);
+    }
+}

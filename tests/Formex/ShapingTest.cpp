@@ -1,6 +1,7 @@
 #include "Formex/Cylinder.h"
 #include "Formex/FaceTools.h"
 #include "Formex/SolidQueries.h"
+#include "Pictal/GNurbSpline.h"
 #include "Samples.h"
 
 namespace {
@@ -66,6 +67,34 @@ TEST(Shaping, SweepsFollowBendsAndCorners) {
     Geometry tight;
     EXPECT_NE(createSweptSolid(&tight, path(GArc({0, 0.2, 0}, {0, -1, 0}, {1, 0, 0}, 0.2, 0, 1)), 0, 0, section(0)), 0);
     EXPECT_EQ(tight.getNumFaces(), 0);
+}
+
+// A spline in the shape of an arc tells what volume to expect; one that winds through space only has to close.
+TEST(Shaping, SweepsFollowSplines) {
+    const double w = std::sqrt(0.5);
+    const GNurbSpline quarter(2, {{5, 0, 0}, {10, 0, 0}, {10, 5, 0}}, {1, w, 1}, {0, 0, 0, 1, 1, 1});
+    const GNurbSpline winding(3, {{5, 0, 0}, {8, 0, 0}, {10, 2, 4}, {12, 5, 0}}, {}, {0, 0, 0, 0, 1, 1, 1, 1});
+    LocalGeomGenerator generator;
+    Geometry solid;
+    solid.setGenerator(&generator);
+    const CurveLoop bend = path(GLine({0, 0, 0}, {5, 0, 0}), quarter, GLine({10, 5, 0}, {10, 10, 0}));
+    ASSERT_EQ(createSweptSolid(&solid, bend, 0, 2, section(2)), 0);
+    EXPECT_NEAR(solid.computeVolume(), 35.7080, 1e-3);
+    EXPECT_EQ(solid.getNumFaces(), 14);
+    EXPECT_EQ(generator.getFaceId(FaceHist(FaceHistoryKind::SweepCap, 1)), 1);
+    XYZ end;
+    ASSERT_EQ(solid.getFaceWithTag(1)->evaluateAtCenterOfEnvelope(&end), 0);
+    EXPECT_TRUE(vecAlmostEqual(end, {10, 10, 0}, 1e-5));
+    EXPECT_GE(generator.getFaceId(FaceHist(FaceHistoryKind::SweepSide, 3, 101)), 2);
+
+    Geometry twisted;
+    ASSERT_EQ(createSweptSolid(&twisted, path(GLine({0, 0, 0}, {5, 0, 0}), winding), 0, 2, section(2)), 0);
+    EXPECT_NEAR(twisted.computeVolume(), 2 * (5 + winding.exactLengthSlowlyComputed()), 1e-2);
+
+    Geometry tight;
+    const GNurbSpline sharp(2, {{5, 0, 0}, {5.2, 0, 0}, {5.2, 0.2, 0}}, {1, w, 1}, {0, 0, 0, 1, 1, 1});
+    EXPECT_NE(createSweptSolid(&tight, path(GLine({0, 0, 0}, {5, 0, 0}), sharp), 0, 2, section(2)), 0);
+    EXPECT_FALSE(tight.hasFaces());
 }
 
 TEST(Shaping, ABeamEndsOnWhatItMeets) {
