@@ -17,6 +17,9 @@ public:
     unsigned long getColor() const { return m_color; }
     double getScale() const { return m_scale; }
     bool isPlaced() const { return m_placed; }
+    // Null where the pattern follows the surface of its face.
+    const XYZ* getOrigin() const { return m_hasOrigin ? &m_origin : nullptr; }
+    const XYZ* getDirection() const { return m_hasDirection ? &m_direction : nullptr; }
     // Without an origin or a direction the pattern starts where the face's surface does.
     void placeFaceHatching(const XYZ* origin, const XYZ* direction, double scale, bool flag, const FillPattern* pattern,
                            ElementId patternId, unsigned long color, bool otherFlag);

@@ -3,10 +3,15 @@
 #include "Formex/Face.h"
 #include "Formex/Geometry.h"
 #include "Ostrel/ADDTable.h"
+#include "Pictal/GFilterTestData.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
+#include "TovelDB/ADocument.h"
+#include "TovelDB/BuiltInIds.h"
 #include "TovelDB/CellList.h"
 #include "TovelDB/Element.h"
+#include "TovelDB/StyleElements.h"
+#include "TovelDB/StyleSettings.h"
 
 #include <algorithm>
 
@@ -64,19 +69,103 @@ bool PatternHelper::getSubstituteFaceInfo(int faceId, ElementIdPlusIndex* other)
     return true;
 }
 
+ElementId PatternHelper::getSubstitutedFaceMaterial(const Face& face, int regionIndex) const {
+    if (regionIndex >= 0)
+        return regionIndex < face.getNumRegions() ? face.getRegion(regionIndex)->getRenderStyleId() : ElementId();
+    ElementIdPlusIndex substitute;
+    if (getElement_() && getSubstituteFaceInfo(face.getTag(), &substitute)) {
+        const Element* other = getElement_()->getADocument()->getElement(substitute.id);
+        const PatternHelper* helper = other ? other->getPatternHelper() : nullptr;
+        const auto* otherFace = other ? asKindOf<Face>(other->getGeometryFromId(substitute.index)) : nullptr;
+        if (otherFace)
+            return helper ? helper->getMaterialOf(*otherFace) : otherFace->getRenderStyleId();
+    }
+    return getMaterialOf(face);
+}
+
+ElementId PatternHelper::getMaterialOf(const Face& face) const {
+    return face.getGeometry() ? getFaceMaterial(*face.getGeometry(), face) : getFaceMaterial(Geometry(), face);
+}
+
+// ---- Patterns ----------------------------------------------------------------------------------------------------
+
+bool PatternHelper::computeFillingForFace(const Face& face, GFilling* filling) const {
+    if (!getElement_() || !filling)
+        return false;
+    const GFilling* own = face.getFilling();
+    if (own && own->getPatternId().isValid()) {
+        *filling = *own;
+        return true;
+    }
+    const ADocument& doc = *getElement_()->getADocument();
+    ElementId patternId;
+    unsigned colour = 0;
+    if (!getFillPatternIfNotByMaterial(face.getTag(), &patternId, &colour)) {
+        const auto* material = doc.getElementAs<MaterialElem>(getSubstitutedFaceMaterial(face));
+        if (!material)
+            return false;
+        patternId = material->getSurfacePatternId();
+        colour = unsigned(material->getColor());
+    }
+    if (!doc.getStyleSettings()->getFillPatternTable()->getPattern(patternId))
+        return false;
+    GFilling made;
+    made.setStyleId(doc.getStyleSettings()->getCategoryTable()->getGStyleId(OST_FillPatterns, GStyleType::Projection));
+    const bool isPlacedByFace = own && takePatternPositionFromFace();
+    made.placeFaceHatching(isPlacedByFace ? own->getOrigin() : nullptr, isPlacedByFace ? own->getDirection() : nullptr, 1, false,
+                           nullptr, patternId, colour, true);
+    *filling = made;
+    return true;
+}
+
+Err PatternHelper::getPatternGrid(const Face& face, const GFilling& filling, UV* origin, UV* direction) {
+    const Surface* surface = face.getSurface();
+    if (!surface)
+        return Err_InvalidInput;
+    *origin = UV();
+    *direction = {1, 0};
+    if (filling.getOrigin())
+        if (Err err = surface->projectPntToSurf(*filling.getOrigin(), origin))
+            return err;
+    if (!filling.getDirection())
+        return Err_Success;
+    // The part of the direction along the surface, as a sum of the surface's own two.
+    XYZ du, dv;
+    surface->evaluate(*origin, nullptr, nullptr, &du, &dv);
+    const double uu = vecDot(du, du), uv = vecDot(du, dv), vv = vecDot(dv, dv), area = uu * vv - uv * uv;
+    const double alongU = vecDot(*filling.getDirection(), du), alongV = vecDot(*filling.getDirection(), dv);
+    if (!(area > 0) || (almostEqual(alongU, 0) && almostEqual(alongV, 0)))
+        return Err_Failure;
+    *direction = {(alongU * vv - alongV * uv) / area, (alongV * uu - alongU * uv) / area};
+    return Err_Success;
+}
+
 // ---- Materials ---------------------------------------------------------------------------------------------------
 
-Arr<const Geometry*> PatternHelper::getSolids() const {
-    Arr<const GNode*> nodes;
-    auto test = [](const GNode* node) -> int {
-        return asKindOf<Geometry>(node) ? GNodeSearchAnswer::Take : GNodeSearchAnswer::Pass;
-    };
-    if (getElement_() && getElement_()->getGRep())
-        parseForGNodes(getElement_()->getGRep(), test, &nodes);
+Arr<PatternHelper::ShownSolid> PatternHelper::getSolids() const {
     Arr<const Geometry*> solids;
-    for (const GNode* node : nodes)
-        solids.append(static_cast<const Geometry*>(node));
-    return solids;
+    Arr<Trf> trfs;
+    if (getElement_() && getElement_()->getGRep())
+        parseForGeometry(getElement_()->getGRep(), GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Detailed),
+                         &solids, &trfs);
+    Arr<ShownSolid> shown;
+    for (int i = 0; i < solids.size(); ++i) {
+        double scale = 1;
+        trfs[i].isConformal(&scale);
+        shown.push_back({solids[i], scale});
+    }
+    return shown;
+}
+
+ElementId PatternHelper::getVolumeMaterial(const Geometry& solid) const {
+    const ElementId ofTag = getMaterialIdForGeometryTag(solid.getGeometryTag());
+    if (ofTag.isValid() || !solid.hasFaces())
+        return ofTag;
+    const ElementId ofFaces = solid.getFace(0)->getRenderStyleId();
+    for (int i = 1; i < solid.getNumFaces(); ++i)
+        if (solid.getFace(i)->getRenderStyleId() != ofFaces)
+            return ElementId();
+    return ofFaces;
 }
 
 void PatternHelper::getMaterials(kvo::Set<ElementId>* materials, bool paint) const {
@@ -85,32 +174,30 @@ void PatternHelper::getMaterials(kvo::Set<ElementId>* materials, bool paint) con
             materials->insert(materialId);
         return;
     }
-    for (const Geometry* solid : getSolids()) {
-        materials->insert(getMaterialIdForGeometryTag(solid->getGeometryTag()));
-        for (int i = 0; i < solid->getNumFaces(); ++i)
-            materials->insert(getFaceMaterial(*solid, *solid->getFace(i)));
+    for (const ShownSolid& shown : getSolids()) {
+        materials->insert(getVolumeMaterial(*shown.solid));
+        for (int i = 0; i < shown.solid->getNumFaces(); ++i)
+            materials->insert(getFaceMaterial(*shown.solid, *shown.solid->getFace(i)));
     }
     materials->erase(ElementId());
 }
 
 double PatternHelper::calculateMaterialArea(ElementId materialId, bool paint) const {
     double area = 0;
-    for (const Geometry* solid : getSolids()) {
-        for (int i = 0; i < solid->getNumFaces(); ++i) {
-            const Face& face = *solid->getFace(i);
-            if (materialId == (paint ? getFacePaintMaterial(face.getTag()) : getFaceMaterial(*solid, face)))
-                area += face.getArea();
+    for (const ShownSolid& shown : getSolids())
+        for (int i = 0; i < shown.solid->getNumFaces(); ++i) {
+            const Face& face = *shown.solid->getFace(i);
+            if (materialId == (paint ? getFacePaintMaterial(face.getTag()) : getFaceMaterial(*shown.solid, face)))
+                area += shown.scale * shown.scale * face.getArea();
         }
-    }
     return area;
 }
 
 double PatternHelper::calculateMaterialVolume(ElementId materialId) const {
     double volume = 0;
-    for (const Geometry* solid : getSolids()) {
-        if (getMaterialIdForGeometryTag(solid->getGeometryTag()) == materialId)
-            volume += solid->computeVolume();
-    }
+    for (const ShownSolid& shown : getSolids())
+        if (getVolumeMaterial(*shown.solid) == materialId)
+            volume += shown.scale * shown.scale * shown.scale * shown.solid->computeVolume();
     return volume;
 }
 

@@ -1,0 +1,102 @@
+#include "../Formex/Samples.h"
+#include "StandIns.h"
+
+#include "Pictal/GFilter.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/DocTransactions.h"
+#include "TovelDB/PatternHelper.h"
+#include "TovelDB/StyleElements.h"
+#include "TovelDB/StyleSettings.h"
+
+namespace {
+struct BorrowingHelper : PatternHelper {
+    using PatternHelper::PatternHelper;
+    using PatternHelper::substituteFaceMap;
+};
+
+// A cube whose faces are of two materials, one of them with a pattern.
+struct PatternHelperTest : testing::Test, StandInWorld {
+    Transaction transaction{{}, &doc, "set up"};
+    ElementId pattern = doc.addElement(new FillPatternElement(&doc, "Tiles", false, true));
+    ElementId tiled = addMaterial("Tiled", pattern), plain = addMaterial("Plain", ElementId());
+    StandIn* cube = add();
+    BorrowingHelper* helper = new BorrowingHelper(cube);
+
+    PatternHelperTest() {
+        cube->addCell(helper);
+        cube->getOrCreateAndAddBaseGRep()->attachSubNode(cubeOf(plain));
+        solid()->getFace(0)->setRenderStyleId(tiled);
+    }
+    ElementId addMaterial(const char* name, ElementId patternId) {
+        auto* material = new MaterialElem(&doc, name);
+        doc.addElement(material);
+        material->setSurfacePatternId(patternId);
+        material->setColor(255);
+        return material->getId();
+    }
+    static Owner<Geometry> cubeOf(ElementId material) {
+        Owner<Geometry> solid = box({0, 0, 0}, {2, 2, 2});
+        for (int i = 0; i < 6; ++i) {
+            solid->getFace(i)->setTag(i);
+            solid->getFace(i)->setRenderStyleId(material);
+        }
+        return solid;
+    }
+    Geometry* solid() { return cube->getOrCreateAndAddBaseGRep()->getGeometry(); }
+};
+}  // namespace
+
+TEST_F(PatternHelperTest, AreasAndVolumesAddUpByMaterial) {
+    EXPECT_NEAR(helper->getMaterialArea(tiled, false), 4, 1e-9);
+    EXPECT_NEAR(helper->getMaterialArea(plain, false), 20, 1e-9);
+    EXPECT_EQ(helper->getMaterialVolume(plain), 0);  // two materials: the solid is of neither
+    solid()->getFace(0)->setRenderStyleId(plain);
+    EXPECT_NEAR(helper->getMaterialVolume(plain), 8, 1e-9);
+    // What only coarse views show does not count twice.
+    Owner<GFilter> coarse(new GFilter);
+    coarse->addCondition(FilterConditionType::DetailLevel, FilterComparison::Equal, 1);
+    coarse->attachSubNode(cubeOf(plain));
+    cube->getOrCreateAndAddBaseGRep()->attachSubNode(std::move(coarse));
+    EXPECT_NEAR(helper->getMaterialVolume(plain), 8, 1e-9);
+}
+
+TEST_F(PatternHelperTest, AFaceShowsThePatternOfItsMaterial) {
+    GFilling filling;
+    EXPECT_FALSE(helper->computeFillingForFace(*solid()->getFace(1), &filling));
+    ASSERT_TRUE(helper->computeFillingForFace(*solid()->getFace(0), &filling));
+    EXPECT_EQ(filling.getPatternId(), pattern);
+    EXPECT_EQ(filling.getColor(), 255u);
+
+    // Placed on a face of its own, the grid follows the place.
+    const XYZ origin(1, 0.5, 2), direction(0, 1, 0);
+    Face* top = solid()->getFace(1);
+    top->getFillingForWrite()->placeFaceHatching(&origin, &direction, 1, false, nullptr, pattern, 9, true);
+    ASSERT_TRUE(helper->computeFillingForFace(*top, &filling));
+    UV start, along;
+    ASSERT_EQ(PatternHelper::getPatternGrid(*top, filling, &start, &along), 0);
+    EXPECT_TRUE(vecAlmostEqual(top->getSurface()->getPoint(start), origin));
+    EXPECT_TRUE(vecAlmostEqual(top->getSurface()->getPoint(start + along) - origin, direction));
+}
+
+TEST_F(PatternHelperTest, AFaceInAWallLooksLikeTheWall) {
+    StandIn* wall = add();
+    wall->addCell(new PatternHelper(wall));
+    wall->getGeomTableForWrite().reserveId(6);
+    wall->getOrCreateAndAddBaseGRep()->attachSubNode(cubeOf(tiled));
+    const Face& shell = *solid()->getFace(3);
+    EXPECT_EQ(helper->getSubstitutedFaceMaterial(shell), plain);
+    helper->substituteFaceMap()[3] = {wall->getId(), 5};
+    EXPECT_EQ(helper->getSubstitutedFaceMaterial(shell), tiled);
+    GFilling filling;
+    EXPECT_TRUE(helper->computeFillingForFace(shell, &filling));
+    EXPECT_NEAR(helper->getMaterialArea(plain, false), 20, 1e-9);  // it is still made of its own
+}
+
+TEST_F(PatternHelperTest, ACutShowsTheMaterialRoundIt) {
+    Face* cut = solid()->getFace(1);  // opposite the tiled one
+    const Face* side = solid()->getFace(2);
+    cut->setRenderStyleId(ElementId());
+    EXPECT_EQ(getFaceRenderStyleIdFromNeighborFaces(*cut, true), plain);
+    EXPECT_EQ(getFaceRenderStyleIdFromNeighborFaces(*side, false), plain);
+    EXPECT_FALSE(getFaceRenderStyleIdFromNeighborFaces(*side, true).isValid());  // next to the tiled one as well
+}
