@@ -14,6 +14,7 @@
 #include "TovelDB/ADocument.h"
 #include "TovelDB/BuiltInIds.h"
 #include "TovelDB/DeletionParentsArgs.h"
+#include "TovelDB/DependencySets.h"
 #include "TovelDB/FailureMessage.h"
 #include "TovelDB/FamilyBase.h"
 #include "TovelDB/FamilyHelper.h"
@@ -359,18 +360,23 @@ void DimWithSegRefs::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Elem
                                         DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
     if (getSketchAnyId().isValid())
         parents->insert(getSketchAnyId());
-    // With two references the dimension goes with either of them; a longer one loses a segment.
-    const bool needsAll = m_refs.size() <= 2 || (args && args->areRequiredElementsAsked());
+    // With each lost reference the dimension loses a segment, and with the last of these itself.
+    DependencySets::DependencySet losses{m_refs.size() - 1, {}};
     for (const SegInPlaneRef* ref : m_refs)
-        if (ref->getElementId().isValid() && (needsAll || referenced))
-            (needsAll ? parents : referenced)->insert(ref->getElementId());
+        if (ref->getElementId().isValid())
+            losses.weights.push_back({ref->getElementId(), 1});
+    if (losses.threshold > 1 && dependencies && !(args && args->areRequiredElementsAsked()))
+        dependencies->addSet(std::move(losses));
+    else
+        for (const auto& [id, weight] : losses.weights)
+            parents->insert(id);
     Element::addDeletionParents(args, parents, dependencies, referenced);
 }
 
 void DimWithSegRefs::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                                        ADocument* doc) {
     const int count = m_refs.size();
-    for (int i = count - 1; i >= 0 && m_refs.size() > 2; --i)
+    for (int i = count - 1; i >= 0; --i)
         if (isDeleted(m_refs[i]->getElementId()))
             removeRef(i);
     if (m_refs.size() < count) {
@@ -382,6 +388,7 @@ void DimWithSegRefs::updateForDeletion(UpdateForDeletionArgs* args, const kvo::C
 }
 
 void DimWithSegRefs::removeRef(int index) {
+    preTouch();  // undo needs the references in their places
     OwnerArr<SegInPlaneRef> left;
     for (int i = 0; i < m_refs.size(); ++i)
         if (i != index)

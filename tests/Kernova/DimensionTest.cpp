@@ -24,20 +24,35 @@ TEST_F(World, LaterOfTwoContradictingLocksGivesWayAndCanBeUnlocked) {
     EXPECT_NEAR(valueOf(second), 3, 1e-9);
 }
 
-TEST_F(World, DimensionLosesTheSegmentOfALostReference) {
-    LinearConstraint* dimension = nullptr;
-    RefPlane* planes[3] = {};
-    change([&] {
-        for (int i = 0; i < 3; ++i)
-            planes[i] = addPlane(0, 2 * i);
-        dimension = LinearConstraint::create(&doc, {refTo(planes[2]), refTo(planes[0]), refTo(planes[1])}, {1, 0, 0},
-                                             {0, 0, 1});
-    });
-    EXPECT_EQ(dimension->getNumSegs(evaluator), 2);
-    EXPECT_DOUBLE_EQ(valueOf(dimension), 2);  // references stand in order of position
-    change([&] { doc.deleteElementAndChildren(planes[1]->getId()); });
-    EXPECT_EQ(dimension->getNumSegs(evaluator), 1);
-    EXPECT_DOUBLE_EQ(valueOf(dimension), 4);
+TEST_F(World, DimensionLosesTheSegmentsOfLostReferences) {
+    struct Case {
+        std::vector<int> deleted;
+        double lengths[2];  // 0: no such segment; of a dimension that goes along, none
+    };
+    for (const Case& c : {Case{{1}, {4, 2}}, Case{{0, 1}, {2, 0}}, Case{{0, 2, 3}, {0, 0}}}) {
+        LinearConstraint* dimension = nullptr;
+        RefPlane* planes[4] = {};
+        change([&] {
+            for (int i = 0; i < 4; ++i)
+                planes[i] = addPlane(0, 2 * i);
+            dimension = LinearConstraint::create(
+                &doc, {refTo(planes[2]), refTo(planes[0]), refTo(planes[3]), refTo(planes[1])}, {1, 0, 0}, {0, 0, 1});
+        });
+        const ElementId id = dimension->getId();
+        EXPECT_DOUBLE_EQ(valueOf(dimension), 2);  // references stand in order of position
+        change([&] {
+            Arr<ElementId> ids;
+            for (int i : c.deleted)
+                ids.push_back(planes[i]->getId());
+            doc.deleteElementsAndChildren(ids);
+        });
+        dimension = doc.getElementAs<LinearConstraint>(id);
+        for (int seg = 0; seg < 2; ++seg) {
+            const bool isThere = dimension && seg < dimension->getNumSegs(evaluator);
+            EXPECT_DOUBLE_EQ(isThere ? dimension->getSegValue(evaluator, seg) : 0, c.lengths[seg]);
+        }
+        EXPECT_TRUE(doc.getTransactions().undo());
+    }
 }
 
 TEST_F(World, DimensionsOfASketchTurnWithTheirForm) {
