@@ -9,6 +9,7 @@
 #include "TovelDB/ADocument.h"
 #include "TovelDB/ElemIter.h"
 #include "TovelDB/Element.h"
+#include "TovelDB/RegisterCopyRepair.h"
 #include "TovelDB/RegisterLoadRepair.h"
 
 #include <algorithm>
@@ -57,14 +58,18 @@ public:
         element->preTouch();
         if (member.isSide()) {
             int index = findSideJoin(*driver, others);
-            if (index < 0 && !list.empty()) {
+            if (index < 0)
                 index = driver->m_sideJoins.size();
-                driver->m_sideJoins.push_back({});
-            }
-            if (!list.empty())
-                driver->m_sideJoins[index].setMembers(list);
-            else if (index >= 0)
+            else
                 driver->m_sideJoins.removeAt(index);
+            // Places along the curve that were apart may have become one.
+            for (int other = findSideJoin(*driver, others); other >= 0; other = findSideJoin(*driver, others))
+                driver->m_sideJoins.removeAt(other);
+            if (!list.empty()) {
+                CDJoinInfo join;
+                join.setMembers(list);
+                driver->m_sideJoins.insertAt(std::min(index, driver->m_sideJoins.size()), join);
+            }
         } else if (list.empty()) {
             driver->m_controlJoins.erase(member.getEnd());
         } else {
@@ -122,11 +127,20 @@ private:
     }
 };
 
+// Nobody ends on a side any more when only that is left.
+static bool endsSomewhere(const Arr<EndInfo>& members) {
+    return members.size() > 1 &&
+           std::any_of(members.begin(), members.end(), [](const EndInfo& info) { return !info.isSide(); });
+}
+
 // Whoever was involved and is not a member any more is on its own.
 static void replaceJoin(ADocument* doc, const Arr<EndInfo>& involved, const Arr<EndInfo>& members) {
     const Arr<EndInfo> list = members.size() > 1 ? members : Arr<EndInfo>();
     for (const EndInfo& member : involved)
-        CDJoins::setList(doc, member, involved, members.contains(member) ? list : Arr<EndInfo>());
+        if (!members.contains(member))
+            CDJoins::setList(doc, member, involved, {});
+    for (const EndInfo& member : members)
+        CDJoins::setList(doc, member, involved, list);
 }
 
 Err setJoin(ADocument* doc, const Arr<EndInfo>& members) {
@@ -153,10 +167,7 @@ Err unjoinEnd(ADocument* doc, const EndInfo& member) {
     Arr<EndInfo> left = before;
     if (!left.remove(member))
         return Err_NotFound;
-    // Nobody ends on a side any more when only that is left.
-    if (std::all_of(left.begin(), left.end(), [](const EndInfo& info) { return info.isSide(); }))
-        left.clear();
-    replaceJoin(doc, before, left);
+    replaceJoin(doc, before, endsSomewhere(left) ? left : Arr<EndInfo>());
     return Err_Success;
 }
 
@@ -186,6 +197,34 @@ Err detachAll(ADocument* doc, Element* element, bool, kvo::Set<ElementId>*) {
     }
     return Err_Success;
 }
+
+void leaveOtherJoins(ADocument* doc, const kvo::Set<ElementId>& elements) {
+    for (ElementId id : elements) {
+        const Element* element = doc->getElement(id);
+        Arr<CDJoins::List> lists;
+        if (element && element->getCurveDriver())
+            CDJoins::addLists(id, *element->getCurveDriver(), &lists);
+        for (const CDJoins::List& list : lists) {
+            Arr<EndInfo> staying, leaving;
+            for (const EndInfo& member : list.members)
+                (elements.count(member.getElementId()) ? staying : leaving).push_back(member);
+            if (leaving.empty())
+                continue;
+            // A copy names others that do not name it.
+            for (const EndInfo& other : leaving) {
+                Arr<EndInfo> theirs = CDJoins::findList(doc, other, list.members);
+                const int before = theirs.size();
+                for (const EndInfo& member : staying)
+                    theirs.remove(member);
+                if (theirs.size() < before)
+                    CDJoins::setList(doc, other, list.members, endsSomewhere(theirs) ? theirs : Arr<EndInfo>());
+            }
+            CDJoins::setList(doc, list.owner, list.members, endsSomewhere(staying) ? staying : Arr<EndInfo>());
+        }
+    }
+}
+
+static const RegisterCopyRepair s_leaveOtherJoins(leaveOtherJoins);
 
 // ---- Damaged files --------------------------------------------------------------------------------------------------
 

@@ -22,6 +22,9 @@ Err unjoinEnd(ADocument* doc, const EndInfo& member);
 Err detachEntEnd(ADocument* doc, Element* element, int end, bool = true);
 Err detachAll(ADocument* doc, Element* element, bool = false, kvo::Set<ElementId>* = nullptr);
 
+// The elements stay joined to each other, and to nobody else.
+void leaveOtherJoins(ADocument* doc, const kvo::Set<ElementId>& elements);
+
 // Makes the members of each join agree again. An entry holds while its element is there and its end belongs to no other
 // join. True, and a warning, when something was wrong.
 bool repairJoins(ADocument* doc);

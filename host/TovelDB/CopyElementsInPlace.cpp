@@ -9,6 +9,7 @@
 #include "TovelDB/FamilyBase.h"
 #include "TovelDB/NamingHelper.h"
 #include "TovelDB/PasteHelper.h"
+#include "TovelDB/RegisterCopyRepair.h"
 
 namespace {
 
@@ -80,6 +81,10 @@ Err copyElementsInPlace(ADocument* doc, const DBView* view, const Arr<ElementId>
             NamingHelper::createHelper(copy)->setNameUnique(doc, name);
         }
     }
+    kvo::Set<ElementId> twins;
+    for (const auto& [id, twin] : references)
+        twins.insert(twin);
+    RegisterCopyRepair::callAll(doc, twins);
     if (map)
         map->insert(copyOf.begin(), copyOf.end());
     return Err_Success;

@@ -6,6 +6,7 @@
 #include "TovelDB/Element.h"
 #include "TovelDB/ElementIdRemap.h"
 #include "TovelDB/RegenStepRepository.h"
+#include "TovelDB/RegisterCopyRepair.h"
 
 kvo::Set<ElementId> withCopyChildren(const ADocument& doc, const Arr<ElementId>& ids) {
     kvo::Set<ElementId> all(ids.begin(), ids.end());
@@ -34,12 +35,17 @@ Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<E
             return err;
         twins->insert(copies.begin(), copies.end());
     }
+    kvo::Set<ElementId> all;
+    for (const auto& [id, twin] : *twins)
+        all.insert(twin);
+    RegisterCopyRepair::callAll(doc, all);
     for (ElementId id : toReplace) {
         Owner<Element> twin = doc->copyElement(id);
         remapElementIds(twin.get(), *twins);
         if (const Err err = doc->replaceElement(twins->at(id), twin.release()))
             return err;
     }
+    RegisterCopyRepair::callAll(doc, all);
     for (ElementId id : originals)
         addDetermStepsToRegen(doc->getElement(twins->at(id)), doc, nullptr);
     return Err_Success;

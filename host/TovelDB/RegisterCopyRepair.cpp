@@ -1,0 +1,16 @@
+#include "TovelDB/RegisterCopyRepair.h"
+
+#include <vector>
+
+static std::vector<const RegisterCopyRepair*>& registered() {
+    static auto* all = new std::vector<const RegisterCopyRepair*>;
+    return *all;
+}
+
+RegisterCopyRepair::RegisterCopyRepair(Repair repair) : m_repair(repair) { registered().push_back(this); }
+RegisterCopyRepair::~RegisterCopyRepair() { std::erase(registered(), this); }
+
+void RegisterCopyRepair::callAll(ADocument* doc, const kvo::Set<ElementId>& copies) {
+    for (const RegisterCopyRepair* one : registered())
+        one->m_repair(doc, copies);
+}
