@@ -9,6 +9,7 @@
 namespace {
 struct Unnamed {
     int low, high;  // the ids of the faces
+    const Face *lowFace, *highFace;
     Edge* edge;
     double place = 0;
 };
@@ -21,8 +22,7 @@ void sortAlong(std::vector<Unnamed>::iterator begin, std::vector<Unnamed>::itera
         return middle;
     };
     XYZ middle = middleOf(*begin);
-    const Face* low = begin->edge->getFace(begin->edge->getFace(0)->getTag() == begin->low ? 0 : 1);
-    XYZ along = vecCross(low->getNormal(middle), begin->edge->getOtherFace(low)->getNormal(middle));
+    XYZ along = vecCross(begin->lowFace->getNormal(middle), begin->highFace->getNormal(middle));
     if (vecUnit(&along))
         along = {1, 0, 0};
     for (auto item = begin; item != end; ++item)
@@ -35,7 +35,22 @@ void sortAlong(std::vector<Unnamed>::iterator begin, std::vector<Unnamed>::itera
     });
 }
 
-void nameNewEdges(Geometry& geometry) {
+// The cutter's face in which an edge lies.
+const Face* findFaceAt(const Geometry& cutter, const Edge& edge) {
+    XYZ middle;
+    edge.evalxyz(0.5, &middle);
+    for (int i = 0; i < cutter.getNumFaces(); ++i) {
+        const Face* face = cutter.getFace(i);
+        double distance = 0;
+        int state = 0;
+        if (!face->projectPntToSurf(middle, nullptr, &distance) && std::fabs(distance) <= cutter.getEpsCntrl().getVertexEps() &&
+            !face->pntxyzWithinFace(middle, cutter.getEpsCntrl(), &state) && state)
+            return face;
+    }
+    return nullptr;
+}
+
+void nameNewEdges(Geometry& geometry, const Geometry* cutter) {
     GeomGenerator* generator = geometry.getGenerator();
     if (!generator)
         return;
@@ -45,11 +60,18 @@ void nameNewEdges(Geometry& geometry) {
         Edge* edge = geometry.getEdge(i);
         if (int tag = edge->getTag(); tag >= 0 && tag < int(taken.size()))
             taken[tag] = true;
-        if (edge->getTag() != -1 || !edge->getFace(0) || !edge->getFace(1))
+        const Face *low = edge->getFace(0), *high = edge->getFace(1);
+        if (edge->getTag() != -1 || (!low && !high))
             continue;
-        int a = edge->getFace(0)->getTag(), b = edge->getFace(1)->getTag();
-        if (a != -1 && b != -1)
-            unnamed.push_back({std::min(a, b), std::max(a, b), edge});
+        if (!low || !high) {
+            low = low ? low : high;
+            high = cutter ? findFaceAt(*cutter, *edge) : nullptr;
+        }
+        if (!high || low->getTag() == -1 || high->getTag() == -1)
+            continue;
+        if (high->getTag() < low->getTag())
+            std::swap(low, high);
+        unnamed.push_back({low->getTag(), high->getTag(), low, high, edge});
     }
     std::stable_sort(unnamed.begin(), unnamed.end(), [](const Unnamed& a, const Unnamed& b) {
         return std::tie(a.low, a.high) < std::tie(b.low, b.high);
@@ -70,9 +92,9 @@ void nameNewEdges(Geometry& geometry) {
 }
 }  // namespace
 
-void finishAndNameEdges(Geometry& geometry, bool idsChanged) {
+void finishAndNameEdges(Geometry& geometry, bool idsChanged, const Geometry* cutter) {
     GeomEdit edit(geometry);
     edit.dropLooseEdges();
-    nameNewEdges(geometry);
+    nameNewEdges(geometry, cutter);
     edit.finish(idsChanged);
 }

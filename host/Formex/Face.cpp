@@ -123,8 +123,14 @@ Owner<Face> Face::standAloneCopy(const Geometry* geometry, const FaceHist* histo
         for (int loop = 0; loop < m_loops.size(); ++loop)
             for (int i = 0; i < m_loops[loop].getNumEdges(); ++i)
                 (*edges)[m_loops[loop].getEdge(i)] = copy->m_loops[loop].getEdge(i);
-    if (geometry && history && geometry->getGenerator())
-        geometry->getGenerator()->updateForFace(copy.get(), *history);
+    GeomGenerator* generator = geometry ? geometry->getGenerator() : nullptr;
+    if (!generator)
+        return copy;
+    generator->updateForFace(copy.get(), history ? *history : FaceHist(FaceHistoryKind::CopiedFace, getTag()));
+    for (int i = 0; i < copy->m_ownEdges.size(); ++i) {
+        const int source = copy->m_ownEdges[i]->getTag();
+        generator->updateForEdge(copy->m_ownEdges[i], EdgeHist(EdgeHistoryKind::CopiedEdge, source, source < 0 ? i : -1));
+    }
     return copy;
 }
 

@@ -61,7 +61,7 @@ public:
     void getBBox(Outline* box) const { addToBBox(box); }
 
     // ---- Copies ---------------------------------------------------------------------------------------------------
-    // A copy with edges of its own. With a geometry and a history the copy gets its id from the geometry's generator.
+    // A copy with edges of its own. With a geometry, face and edges get ids of the geometry's generator.
     Owner<Face> standAloneCopy(const Geometry* geometry = nullptr, const FaceHist* history = nullptr,
                                kvo::Map<const Edge*, Edge*>* edges = nullptr) const;
     Owner<Face> copy() const { return standAloneCopy(); }

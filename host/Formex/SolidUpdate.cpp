@@ -108,5 +108,5 @@ void SolidUpdate::apply(Geometry* target, const Geometry* other, const BooleanOp
         GeomEdit::faces(*target).append(newFaces.release(i));
     for (int i = 0; i < GeomEdit::edges(*made).size(); ++i)
         GeomEdit::edges(*target).append(GeomEdit::edges(*made).release(i));
-    finishAndNameEdges(*target);
+    finishAndNameEdges(*target, false, other);
 }

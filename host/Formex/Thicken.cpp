@@ -36,32 +36,38 @@ Err thickenFace(Geometry* target, const Face& face, double start, double end, in
         return err;
     GeomGenerator* generator = target->getGenerator();
     Face* base = solid->getFaceWithTag(passing.getFaceId(FaceHist(FaceHistoryKind::SweepCap, end > start ? 0 : 1)));
-    std::vector<std::pair<Face*, FaceHist>> faces;
-    std::vector<std::pair<Edge*, int>> baseEdges;
+    struct Side {
+        Face* face;
+        Edge* foot;
+        int sourceTag;
+    };
+    std::vector<Side> sides;
+    std::vector<Face*> ends;
     for (int i = 0; i < solid->getNumFaces(); ++i) {
         Face* made = solid->getFace(i);
         FaceHist history;
         passing.getFaceHistForId(made->getTag(), &history);
-        if (history.getType() == FaceHistoryKind::SweepSide) {
-            const Edge* source = sources[history.getKey(1)];
-            faces.emplace_back(made, FaceHist(FaceHistoryKind::SideFace, source->getTag()));
-            for (const EdgeUse& use : made->getLoop(0)->getUses())
-                if (use.edge->getOtherFace(made) == base)
-                    baseEdges.emplace_back(use.edge, source->getTag());
-        } else {
-            faces.emplace_back(made, FaceHist(made == base ? baseKind : capKind, face.getTag()));
+        if (history.getType() != FaceHistoryKind::SweepSide) {
+            ends.push_back(made);
+            continue;
         }
+        for (int loop = 0; loop < made->getNumLoops(); ++loop)
+            for (const EdgeUse& use : made->getLoop(loop)->getUses())
+                if (use.edge->getOtherFace(made) == base)
+                    sides.push_back({made, use.edge, sources[history.getKey(1)]->getTag()});
     }
     for (int i = 0; i < solid->getNumEdges(); ++i)
         solid->getEdge(i)->setTag(-1);
-    for (auto& [made, history] : faces) {
-        made->setTag(-1);
-        if (generator)
-            generator->updateForFace(made, history);
+    for (int i = 0; i < solid->getNumFaces(); ++i)
+        solid->getFace(i)->setTag(-1);
+    if (generator) {
+        for (Face* made : ends)
+            generator->updateForFace(made, FaceHist(made == base ? baseKind : capKind, face.getTag()));
+        for (const Side& side : sides)  // a side face is named after its edge of the base
+            generator->updateForEdge(side.foot, EdgeHist(EdgeHistoryKind::BaseEdge, side.sourceTag));
+        for (const Side& side : sides)
+            generator->updateForFace(side.face, FaceHist(FaceHistoryKind::SideFace, side.foot->getTag()));
     }
-    for (auto& [edge, tag] : baseEdges)
-        if (generator)
-            generator->updateForEdge(edge, EdgeHist(EdgeHistoryKind::BaseEdge, tag));
     solid->setGenerator(nullptr);
     target->acquireGeometry(std::move(solid));
     finishAndNameEdges(*target, true);

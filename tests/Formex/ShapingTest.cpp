@@ -185,18 +185,18 @@ TEST(Shaping, BandsAreCutOffAlongTheSidesOfAFace) {
     const Face& top = *column->getFace(1);
     OffsetBoundaryBySideFaceHelper offsetter(top);
     Owner<Face> core = top.standAloneCopy(), band;
-    const double widths[] = {0.2, 0.5}, bands[] = {1.44, 0.6};
+    const double widths[] = {0.2, 0.3}, areas[] = {1.44, 0.6};
     for (int i = 0; i < 2; ++i) {
         for (int side = 2; side < 6; ++side)
             ASSERT_EQ(offsetter.setFaceOffset(column->getFace(side), widths[i]), 0);
         ASSERT_EQ(splitFaceByOffsettingSideFaces(&core, offsetter, &band), 0);
-        EXPECT_NEAR(band->getArea(), i ? 1.56 : 1.44, 1e-9) << bands[i];
+        EXPECT_NEAR(band->getArea(), areas[i], 1e-9);
     }
-    EXPECT_NEAR(core->getArea(), 1, 1e-9);
+    EXPECT_NEAR(core->getArea(), 1.96, 1e-9);
     for (int side = 2; side < 6; ++side)
         offsetter.setFaceOffset(column->getFace(side), 1);
     EXPECT_NE(splitFaceByOffsettingSideFaces(&core, offsetter, &band), 0);
-    EXPECT_NEAR(core->getArea(), 1, 1e-9);
+    EXPECT_NEAR(core->getArea(), 1.96, 1e-9);
     Owner<Face> left = box({0, 0, 0}, {1, 1, 1})->getFace(1)->standAloneCopy();
     ASSERT_EQ(mergeFaces(left.get(), *box({1, 0, 0}, {3, 1, 1})->getFace(1)), 0);
     EXPECT_NEAR(left->getArea(), 3, 1e-9);
