@@ -9,9 +9,11 @@
 #include "TovelDB/ElementType.h"
 #include "TovelDB/FamSymDepObj.h"
 #include "TovelDB/FamilyBase.h"
+#include "TovelDB/FamilyDocument.h"
 #include "TovelDB/FamilyHelper.h"
 #include "TovelDB/FamilyParams.h"
 #include "TovelDB/FamilyTypeTable.h"
+#include "TovelDB/WriteAccess.h"
 
 namespace {
 
@@ -137,6 +139,10 @@ void FamilyBase::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementI
     Element::addDeletionParents(args, parents, dependencies, referenced);
     if ((isInPlace() || isAdHoc()) && m_ownerSymbolId.getInt() >= 0)
         parents->insert(m_ownerSymbolId);
+    if (referenced && m_oFamilyDocument)  // their copies live in the family's own document
+        for (const auto& [original, copy] : m_oFamilyDocument->getBig2SmallMap())
+            if (original.getInt() >= 0)
+                referenced->insert(original);
     // Saving the family follows these: what is not named here is not saved with it.
     kvo::Set<ElementId>* needed = args && args->areRequiredElementsAsked() ? parents : referenced;
     if (!needed)
@@ -169,6 +175,8 @@ void FamilyBase::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closu
         m_oDefaultParams->updateForDeletionAndTouch(doc, isDeleted, changed, nullptr);
     if (m_ownerSymbolId.getInt() >= 0 && isDeleted(m_ownerSymbolId))
         m_ownerSymbolId = ElementId();
+    if (m_oFamilyDocument)
+        m_oFamilyDocument->removePairs(this, isDeleted, {this, m_oFamilyDocument});
 }
 
 void FamilyBase::upgradeRemoveInvalidIds() {

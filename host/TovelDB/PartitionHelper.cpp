@@ -1,8 +1,11 @@
 #include "TovelDB/PartitionHelper.h"
 
+#include "Ostrel/ADDTable.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/Element.h"
 #include "TovelDB/ElementIdRemap.h"
+#include "TovelDB/FamilyBase.h"
+#include "TovelDB/FamilyDocument.h"
 
 PartitionHelper::~PartitionHelper() = default;
 
@@ -18,9 +21,12 @@ Err PartitionHelper::updateForSubstitution(ADocument*, ElementId oldId, const Ar
     if (!m_element || newIds.size() != 1)
         return Err_Success;
     m_element->preTouch();
-    kvo::Map<ElementId, ElementId> map;
-    map[oldId] = newIds[0];
-    remapElementIds(m_element, map, false);
+    // Which copies a family's own document holds changes only together with that document.
+    auto* family = asKindOf<FamilyBase>(m_element);
+    Owner<FamilyDocument> record = copyObject(family ? family->getFamilyDocument() : nullptr);
+    remapElementIds(m_element, {{oldId, newIds[0]}}, false);
+    if (record)
+        family->acquireFamilyDocument(std::move(record));
     return Err_Success;
 }
 

@@ -1,5 +1,6 @@
 // Elements that are copied within a document and to others, and the documents that families keep for themselves.
 #include "DependentElement.h"
+#include "Kernova/Level.h"
 #include "TovelDB/ContentDocAccessor.h"
 #include "TovelDB/ContentTable.h"
 #include "TovelDB/CopyElementsInPlace.h"
@@ -108,27 +109,54 @@ TEST(Copying, AFamilyTakesItsMembersAlongAndStillFindsThemInItsOwnDocument) {
     EXPECT_EQ((IdMap{{member, map[material]}, {other, map[member]}}), copy->getFamilyDocument()->getSmall2BigMap());
 }
 
-TEST(Copying, AMaterialOfTheSameNameIsUsedInsteadOfACopy) {
-    ADocument source, with, without;
-    ElementId oak, ownOak;
-    change(source, [&] { oak = source.addElement(new MaterialElem(&source, "Oak")); });
-    change(with, [&] {
-        with.addElement(new MaterialElem(&with, "Pine"));
-        ownOak = with.addElement(new MaterialElem(&with, "Oak"));
-    });
-    for (ADocument* target : {&with, &without}) {
-        kvo::Set<ElementId> skipped;
-        OwnerArr<ElemXCopyCore> cores;
-        ASSERT_TRUE(ElemXCopyCoreAdder::addCores(&source, source.getElement(oak), nullptr, &skipped, &cores));
-        const size_t numBefore = target->getAllElementIds().size();
-        IdMap map;
-        change(*target, [&] { cores[0]->addElemToADoc(target, &map); });
-        if (target == &with)
-            EXPECT_EQ(ownOak, map[oak]);
-        else
-            EXPECT_EQ("Oak", target->getElementAs<MaterialElem>(map[oak])->getName());
-        EXPECT_EQ(numBefore + (target == &without), target->getAllElementIds().size());
+TEST(Copying, WhatTheDocumentHasUnderTheSameNameIsUsedInsteadOfACopy) {
+    using Make = std::function<Element*(ADocument*, const char*)>;
+    const Make makers[] = {
+        [](ADocument* doc, const char* name) { return new MaterialElem(doc, name); },
+        [](ADocument* doc, const char* name) {
+            return new Level(doc, ElementId(), ElementId(), XYZ(0, 1, 0), XYZ(), XYZ(9, 0, 0), name, 1);
+        },
+    };
+    for (const Make& make : makers) {
+        ADocument source, with, without;
+        ElementId oak, ownOak;
+        change(source, [&] { oak = source.addElement(make(&source, "Oak")); });
+        change(with, [&] {
+            with.addElement(make(&with, "Pine"));
+            ownOak = with.addElement(make(&with, "Oak"));
+        });
+        for (ADocument* target : {&with, &without}) {
+            kvo::Set<ElementId> skipped;
+            OwnerArr<ElemXCopyCore> cores;
+            ASSERT_TRUE(ElemXCopyCoreAdder::addCores(&source, source.getElement(oak), nullptr, &skipped, &cores));
+            const size_t numBefore = target->getAllElementIds().size();
+            IdMap map;
+            change(*target, [&] { cores[0]->addElemToADoc(target, &map); });
+            AString name;
+            EXPECT_EQ("Oak", target->getElement(map[oak])->getName(&name));
+            EXPECT_EQ(target == &with, map[oak] == ownOak);
+            EXPECT_EQ(numBefore + (target == &without), target->getAllElementIds().size());
+        }
     }
+}
+
+TEST(Copying, AMaterialKeepsItsPattern) {
+    ADocument source, target;
+    auto* material = new MaterialElem(&source, "Oak");
+    change(source, [&] {
+        source.addElement(material);
+        material->setCutPatternId(source.addElement(new FillPatternElement(&source, "Grain", false)));
+    });
+    kvo::Set<ElementId> skipped;
+    OwnerArr<ElemXCopyCore> cores;
+    ASSERT_TRUE(ElemXCopyCoreAdder::addCores(&source, material, nullptr, &skipped, &cores));
+    IdMap map;
+    change(target, [&] {
+        for (ElemXCopyCore* core : cores)
+            core->addElemToADoc(&target, &map);
+    });
+    EXPECT_EQ(map[material->getCutPatternId()], target.getElementAs<MaterialElem>(map[material->getId()])->getCutPatternId());
+    EXPECT_EQ(2u, target.getAllElementIds().size());
 }
 
 TEST(Copying, WhoeverNamedASubstitutedElementNamesTheNewOne) {

@@ -1,0 +1,72 @@
+// A small family module for the host's own tests: families with types, slave types and inserts, which can be loaded, saved
+// and put in each other's place. The host does the work; these classes only ask for it.
+#pragma once
+
+#include "Ostrel/ADDTable.h"
+#include "TovelDB/ADocument.h"
+#include "TovelDB/DLLAccess_FamilySaveUtil.h"
+#include "TovelDB/ElementType.h"
+#include "TovelDB/FamilyBase.h"
+#include "TovelDB/FamilyParams.h"
+#include "TovelDB/PartitionHelper.h"
+
+// A type of a loaded family; with a master, one of that type's slaves.
+class TypeStandIn : public ElementType {
+    A_CLASS(TypeStandIn)
+public:
+    TypeStandIn(ADocument* doc, ElementId familyId, const AString& name, const FamilyParams& params = {},
+                ElementId masterId = ElementId());
+    ElementId getSymbolFamilyId() const override { return m_familyOfType; }
+    bool isASlave() const override { return m_masterId.isValid(); }
+    const FamilyParams& getParams() const { return m_params; }
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                            kvo::Set<ElementId>* referenced) const override;
+
+private:
+    TypeStandIn() = default;
+    ElementId m_familyOfType;
+    ElementId m_masterId;
+    FamilyParams m_params;
+};
+
+// An instance. The type is a master; a slave of it may be what the instance really looks like.
+class InsertStandIn : public Element {
+    A_CLASS(InsertStandIn)
+public:
+    InsertStandIn(ADocument* doc, ElementId typeId, ElementId slaveId = ElementId());
+    ElementId getSlaveId() const { return m_slaveId; }
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                            kvo::Set<ElementId>* referenced) const override;
+    void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                           ADocument* doc) override;
+
+private:
+    InsertStandIn() = default;
+    ElementId m_slaveId;
+};
+
+// When a family that it nests is substituted, so is the copy in its own document.
+class FamilyStandIn : public FamilyBase {
+    A_CLASS(FamilyStandIn)
+public:
+    explicit FamilyStandIn(ADocument* doc) : FamilyBase(doc) {}
+    PartitionHelper* getPartitionHelper() override;
+    const PartitionHelper* getPartitionHelper() const override { return const_cast<FamilyStandIn*>(this)->getPartitionHelper(); }
+
+private:
+    class Partition;
+    FamilyStandIn() = default;
+    Owner<PartitionHelper> m_oPartition;
+};
+
+class FamilyModuleStandIn : public DLLAccess_FamilySaveUtil {
+public:
+    // The family keeps its contents in a document of its own; the project gets its parameters and types.
+    Err loadFamilyIntoDocument(ADocument* host, ADocument* familyDoc, const AString* name, const AString* path,
+                               ElementId* newFamilyId, LoadFamAuxData* data, bool import) override;
+    Err saveFamilyToNewDoc(const ADocument* source, ADocument* target, ElementId familyId, ElementId previewViewId,
+                           ElementId dumpTypeId, kvo::Map<ElementId, ElementId>* idMap, bool fullDocument) override;
+    Err copyFamilyIntoDocument(ADocument*, FamilyBase*, ADocument*, const kvo::Map<ElementId, ElementId>&) override {
+        return Err_Success;
+    }
+};
