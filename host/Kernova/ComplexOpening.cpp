@@ -9,6 +9,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/ADocument.h"
+#include "TovelDB/DependencySets.h"
 #include "TovelDB/FailureMessage.h"
 #include "TovelDB/FamilyBase.h"
 #include "TovelDB/FamilyHelper.h"
@@ -130,10 +131,14 @@ const FamilyHelper* ComplexOpening::getFamilyHelper() const {
 void ComplexOpening::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                         DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
     parents->insert(m_hostId);
-    kvo::Set<ElementId>* ids = m_voids.size() == 1 ? parents : referenced;
+    DependencySets::DependencySet losses{static_cast<int>(m_voids.size()), {}};
     for (const auto& [number, id] : m_voids)
-        if (ids)
-            ids->insert(id);
+        losses.weights.push_back({id, 1});
+    if (losses.threshold > 1 && dependencies)
+        dependencies->addSet(std::move(losses));
+    else
+        for (const auto& [number, id] : m_voids)
+            parents->insert(id);
     Element::addDeletionParents(args, parents, dependencies, referenced);
 }
 

@@ -21,6 +21,7 @@
 #include "TovelDB/MoveHelper.h"
 #include "TovelDB/ParameterValue.h"
 #include "TovelDB/RegenStep.h"
+#include "TovelDB/RegisterCopyRepair.h"
 #include "TovelDB/SketchHelper.h"
 
 A_CLASS_DEF(GenSweep, Element, A_ABSTRACT)
@@ -130,6 +131,15 @@ void GenSweep::setMaterialId(ElementId material) {
 
 int GenSweep::getEndFaceId(int end) const { return end == 0 || end == 1 ? end : -1; }
 
+// A copy without the combination or opening that its original belongs to shows and cuts by itself.
+static void leaveOtherCombinations(ADocument* doc, const kvo::Set<ElementId>& copies) {
+    for (ElementId id : copies)
+        if (auto* form = doc->getElementAs<GenSweep>(id);
+            form && form->getCombinationId().isValid() && !copies.count(form->getCombinationId()))
+            form->setCombinationId(ElementId());
+}
+static const RegisterCopyRepair s_leaveOtherCombinations(leaveOtherCombinations);
+
 // ---- Moving: a side face is moved by its sketch curve, an end face by its parameter, the whole form by its sketch
 // ----
 
@@ -146,21 +156,12 @@ bool getPickedFace(const GenSweep* form, const Pick& pick, int* face) {
 
 Err GenSweep::transformForm(const Trf& trf, Arr<Atom>* atoms) {
     Sketch* sketch = getSketch();
-    if (!sketch)
-        return Err_Failure;
-    for (int i = 0; i < sketch->getNumCurveElems(); ++i)
-        if (CurveElem* curve = sketch->getCurveElem(i)) {
-            const Err err = curve->transformCurve(trf, atoms);
-            if (err != Err_Success)
-                return err;
-        }
-    if (!atoms)
-        sketch->transformDimensions(trf);
-    return Err_Success;
+    return sketch ? sketch->transformSketch(trf, atoms) : Err_Failure;
 }
 
 Err GenSweepMoveHelper::transform(const Trf& trf, Arr<Atom>* atoms) {
-    return static_cast<GenSweep*>(getElement())->transformForm(trf, atoms);
+    return trf.isTranslation() ? getElement()->move(trf.getOrigin().data(), atoms)
+                               : static_cast<GenSweep*>(getElement())->transformForm(trf, atoms);
 }
 
 Err GenSweep::move(const double* vector, Arr<Atom>* atoms) {

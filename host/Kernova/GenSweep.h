@@ -52,7 +52,7 @@ public:
     // What the solid is made of besides the sketch and the parameters.
     virtual void addSolidParents(Arr<Atom>*) const {}
 
-    Err transformForm(const Trf& trf, Arr<Atom>* atoms);
+    virtual Err transformForm(const Trf& trf, Arr<Atom>* atoms);
 
     // Element
     bool constrainsFamily() const override { return true; }

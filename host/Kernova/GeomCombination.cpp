@@ -11,6 +11,7 @@
 #include "Pictal/GRep.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/BuiltInIds.h"
+#include "TovelDB/DependencySets.h"
 #include "TovelDB/FailureMessage.h"
 #include "TovelDB/FamilyHelper.h"
 #include "TovelDB/GeomStep.h"
@@ -184,14 +185,25 @@ const FamilyHelper* GeomCombination::getFamilyHelper() const {
     return const_cast<GeomCombination*>(this)->getFamilyHelper();
 }
 
-// One form is no combination, so the last two hold it up together.
+// One form is no combination.
 void GeomCombination::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                          DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
-    kvo::Set<ElementId>* ids = m_members.size() <= 2 ? parents : referenced;
+    DependencySets::DependencySet losses{static_cast<int>(m_members.size()) - 1, {}};
     for (const auto& [number, id] : m_members)
-        if (ids)
-            ids->insert(id);
+        losses.weights.push_back({id, 1});
+    if (losses.threshold > 1 && dependencies)
+        dependencies->addSet(std::move(losses));
+    else
+        for (const auto& [number, id] : m_members)
+            parents->insert(id);
     Element::addDeletionParents(args, parents, dependencies, referenced);
+}
+
+void GeomCombination::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
+                                      const kvo::Set<ElementId>& copied) const {
+    for (const auto& [number, id] : m_members)
+        children->insert(id);
+    Element::addCopyChildren(args, children, copied);
 }
 
 void GeomCombination::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,

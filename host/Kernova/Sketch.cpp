@@ -223,6 +223,32 @@ void Sketch::transformDimensions(const Trf& motion) {
             dimension->transformDimension(motion, nullptr);
 }
 
+Err Sketch::transformSketch(const Trf& trf, Arr<Atom>* atoms) {
+    SketchPlane* plane = getSketchPlane();
+    if (!plane)
+        return Err_Failure;
+    const XYZ normal = plane->getZVector(), shift = trf.mapPoint(plane->getOrigin()) - plane->getOrigin();
+    if (vecsAreParallel(normal, trf.mapVector(normal)) == 1 && std::abs(vecDot(shift, normal)) < 1e-9) {
+        for (const auto& [tag, id] : m_curves)
+            if (auto* curve = getADocument()->getElementAs<CurveElem>(id))
+                if (const Err err = curve->transformCurve(trf, atoms))
+                    return err;
+        if (!atoms)
+            transformDimensions(trf);
+        return Err_Success;
+    }
+    if (trf.det() < 0)
+        return Err_InvalidInput;
+    if (atoms)
+        atoms->push_back(getPlaneModifiedAtom(getId()));
+    else if (plane->planeRefCanMoveAlongNorm_() && plane->getSketchId_() == getId())
+        return plane->transformPlane(trf, nullptr);
+    else
+        setSketchPlaneId(getADocument()->addElement(new SketchPlane(
+            getADocument(), Owner<PlaneRef>(new DummyPlaneRef(trf * plane->getFrame())), getId())));
+    return Err_Success;
+}
+
 // Where the sketch plane went, the curves and dimensions go.
 void Sketch::followPlane() {
     const SketchPlane* plane = getSketchPlane();

@@ -84,6 +84,9 @@ public:
     void removeDimension(ElementId dimension);
     void appendDimIds(Arr<ElementId>* dims) const;
     void transformDimensions(const Trf& motion);
+    // Takes the curves along in their plane. A motion out of it gives the sketch a free plane; a mirror that would is
+    // refused with 5.
+    Err transformSketch(const Trf& trf, Arr<Atom>* atoms);
     void appendCLineIds(Arr<ElementId>* ids) const;
     bool isTooLargeForAutodim(int* count) const;
 

@@ -103,7 +103,10 @@ int SweepElem::getCurveTagOfSideFace(int faceId) const {
 
 // The ends lie where the path ends, square to it.
 void SweepElem::getEndPlane(int end, Plane* plane) const {
-    const CurveLoop& way = *getPathSketch()->getCurveLoops()[0];
+    const Sketch* path = getPathSketch();
+    if (!path || path->getCurveLoops().empty())
+        return;  // not regenerated yet
+    const CurveLoop& way = *path->getCurveLoops()[0];
     const GCurve* curve = way.getCurve(end == 0 ? 0 : way.getNumCurves() - 1);
     const XYZ tangent = curve->getTangent(end);
     plane->setArbitraryPlane(end == 0 ? -tangent : tangent, curve->getEnd(end));
@@ -111,6 +114,22 @@ void SweepElem::getEndPlane(int end, Plane* plane) const {
 
 void SweepElem::addEndAtoms(int, Arr<Atom>* atoms) const { atoms->push_back(Sketch::getResultAtom(m_pathSketchId)); }
 void SweepElem::addSolidParents(Arr<Atom>* atoms) const { addEndAtoms(0, atoms); }
+
+Err SweepElem::transformForm(const Trf& trf, Arr<Atom>* atoms) {
+    Sketch* path = getPathSketch();
+    const Err err = path ? path->transformSketch(trf, atoms) : Err_Failure;
+    return err ? err : GenSweep::transformForm(trf, atoms);
+}
+
+// The path stays in its plane: what goes up is the profile.
+Err SweepElem::move(const double* vector, Arr<Atom>* atoms) {
+    Sketch* path = getPathSketch();
+    if (!path)
+        return Err_Failure;
+    const XYZ way(vector), normal = path->getNorm();
+    const Err err = path->transformSketch(Trf::translation(way - vecDot(way, normal) * normal), atoms);
+    return err ? err : GenSweep::transformForm(Trf::translation(way), atoms);
+}
 
 // The end of the path is where the solid ends.
 Err SweepElem::moveEnd(int, double, Arr<Atom>*) { return Err_Failure; }

@@ -20,7 +20,10 @@ public:
     void addEndAtoms(int end, Arr<Atom>* atoms) const override;
     void addSolidParents(Arr<Atom>* atoms) const override;
 
+    Err transformForm(const Trf& trf, Arr<Atom>* atoms) override;
+
     // Element
+    Err move(const double* vector, Arr<Atom>* atoms) override;
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                             kvo::Set<ElementId>* referenced) const override;
     void addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,

@@ -68,6 +68,9 @@ Err copyElementsInPlace(ADocument* doc, const DBView* view, const Arr<ElementId>
         elements.append(copies.release(i).release());
     doc->addElements(elements, base, nullptr);
 
+    kvo::Set<ElementId> twins;
+    for (const auto& [id, twin] : references)
+        twins.insert(twin);
     for (const auto& [id, copyId] : copyOf) {
         Element* copy = doc->getElement(copyId);
         const ElementId familyId = copy->getFamilyId();
@@ -75,15 +78,14 @@ Err copyElementsInPlace(ADocument* doc, const DBView* view, const Arr<ElementId>
             copy->setFamilyId(ElementId());
             addNewElementToFamily(doc, family, copyId);
         }
+        if (copy->getGroupId().isValid() && !twins.count(copy->getGroupId()))
+            copy->setGroupId(ElementId());
         if (!options.keepNames && copy->getPasteHelper()->needsUniqueNameOnPaste(doc)) {
             AString name;
             copy->getName(&name);
             NamingHelper::createHelper(copy)->setNameUnique(doc, name);
         }
     }
-    kvo::Set<ElementId> twins;
-    for (const auto& [id, twin] : references)
-        twins.insert(twin);
     RegisterCopyRepair::callAll(doc, twins);
     if (map)
         map->insert(copyOf.begin(), copyOf.end());

@@ -2,7 +2,11 @@
 #include "Kernova/GeomCombination.h"
 #include "Kernova/SweepElem.h"
 #include "Ostrel/Matrix.h"
+#include "TovelDB/CopyElementsInPlace.h"
+#include "TovelDB/MoveHelper.h"
 #include "World.h"
+
+#include <cmath>
 
 TEST_F(World, FormStandsOnItsLevelAndItsTieToItIsNotCountedTwice) {
     Level* lower = nullptr;
@@ -107,6 +111,16 @@ TEST_F(World, CombinationUnitesSolidsAndTakesVoidsAway) {
     EXPECT_NEAR(volumeOf(whole), 2.5, 1e-9);
     change([&] { doc.deleteElementAndChildren(hole->getId()); });
     EXPECT_NEAR(volumeOf(whole), 4, 1e-9);
+
+    kvo::Map<ElementId, ElementId> copies;
+    change([&] { EXPECT_EQ(copyElementsInPlace(&doc, nullptr, {whole->getId()}, &copies), Err_Success); });
+    const auto* copy = doc.getElementAs<GeomCombination>(copies[whole->getId()]);
+    const ElementId first = whole->getFirstSolid()->getId(), copyOfFirst = copy->getFirstSolid()->getId();
+    EXPECT_EQ(copyOfFirst, copies[first]) << "a copy has members of its own";
+    EXPECT_EQ(GeomCombination::getContainingGeomCombination(copy->getFirstSolid()), copy);
+    copies.clear();
+    change([&] { EXPECT_EQ(copyElementsInPlace(&doc, nullptr, {first}, &copies), Err_Success); });
+    EXPECT_FALSE(GeomCombination::getContainingGeomCombination(doc.getElement(copies[first])));
 }
 
 TEST_F(World, SweepFollowsItsPathAndItsProfile) {
@@ -124,4 +138,15 @@ TEST_F(World, SweepFollowsItsPathAndItsProfile) {
     EXPECT_NEAR(volumeOf(rail), 12, 1e-9);
     change([&] { path->getCurveElem(0)->setCurve(Owner<GCurve>(new GLine({0, 0, 0}, {9, 0, 0}))); });
     EXPECT_NEAR(volumeOf(rail), 18, 1e-9);
+    const auto expectBox = [&](const XYZ& min, const XYZ& max) {
+        Outline box;
+        rail->getBBox(&box);
+        EXPECT_LT(vecDist(box.getMin(), min) + vecDist(box.getMax(), max), 1e-9);
+    };
+    expectBox({0, 0, 0}, {9, 1, 2});
+    change([&] { move(rail, {4, 5, 6}); });
+    expectBox({4, 5, 6}, {13, 6, 8});
+    const GLine upright({0, 0, 0}, {0, 0, 1});
+    change([&] { EXPECT_EQ(rotateElements(&doc, {rail->getId()}, upright, std::acos(0.0)), Err_Success); });
+    expectBox({-6, 4, 6}, {-5, 13, 8});
 }
