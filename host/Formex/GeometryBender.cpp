@@ -15,7 +15,8 @@ namespace {
 constexpr double c_sectionEps = 1e-7;  // what lies between two sections this close lies in one
 }
 
-GeometryBender::GeometryBender(const GLine& line, const GCurve& curve, const Trf& trf, const TessEpsCntrl& eps, Err* err)
+GeometryBender::GeometryBender(const GLine& line, const GCurve& curve, const Trf& trf, const TessEpsCntrl& eps,
+                               Err* err)
     : m_line(line) {
     const Err result = setCurve(curve, trf, eps);
     m_isValid = !result;
@@ -26,8 +27,9 @@ GeometryBender::GeometryBender(const GLine& line, const GCurve& curve, const Trf
 Err GeometryBender::setCurve(const GCurve& curve, const Trf& trf, const TessEpsCntrl& eps) {
     double scale = 0;
     bool isMirrored = false;
-    if (!m_line.isBounded() || m_line.isTooShort(eps.getVertexEps()) || !curve.isBounded() || curve.isTooShort(eps.getVertexEps()) ||
-        !trf.isConformal(&scale, &isMirrored) || isMirrored || !almostEqual(scale, 1))
+    if (!m_line.isBounded() || m_line.isTooShort(eps.getVertexEps()) || !curve.isBounded() ||
+        curve.isTooShort(eps.getVertexEps()) || !trf.isConformal(&scale, &isMirrored) || isMirrored ||
+        !almostEqual(scale, 1))
         return Err_InvalidInput;
     const XYZ start = curve.getEnd(0), direction = curve.getTangent(0), turned = trf.mapVector(m_line.getDirection());
     Trf turn;
@@ -166,8 +168,8 @@ Owner<GCurve> GeometryBender::profileOf(const Surface& surface) const {
         return Owner<GCurve>(new GLine(point, point + vecCross(plane->getNorm(), along)));
     }
     if (const auto* cylinder = asKindOf<Cylinder>(&surface))
-        return Owner<GCurve>(new GArc(GArc::circle(
-            cylinder->getCenter() - distanceAlong(cylinder->getCenter()) * along, along, cylinder->getRadius())));
+        return Owner<GCurve>(new GArc(GArc::circle(cylinder->getCenter() - distanceAlong(cylinder->getCenter()) * along,
+                                                   along, cylinder->getRadius())));
     Owner<GCurve> curve = getExtrudedCurve(surface);
     if (!curve)
         return nullptr;
@@ -198,7 +200,8 @@ Err GeometryBender::bendSurface(const Surface& surface, Owner<Surface>* bent) co
     Owner<GCurve> profile = profileOf(surface);
     if (!profile || profile->transform(sectionTrf(0)))
         return Err_NotApplicable;
-    SharedConst<Surface> revolved = makeRevolvedSurface(*profile, m_arc.getCenter(), m_arc.getNorm(), m_length / m_arc.getRadius());
+    SharedConst<Surface> revolved =
+        makeRevolvedSurface(*profile, m_arc.getCenter(), m_arc.getNorm(), m_length / m_arc.getRadius());
     if (!revolved)
         return Err_ModelingFailed;
     *bent = revolved->copy(false);
@@ -305,7 +308,9 @@ Err GeometryBender::bendGeometry(Geometry* geometry, const GeomHistComputer* his
                                  const GNodeAttributeSurfacePatternBender*) const {
     if (!m_isValid || !geometry)
         return Err_InvalidInput;
-    auto facesOf = [](Geometry& solid) { return std::vector<Face*>(GeomEdit::faces(solid).begin(), GeomEdit::faces(solid).end()); };
+    auto facesOf = [](Geometry& solid) {
+        return std::vector<Face*>(GeomEdit::faces(solid).begin(), GeomEdit::faces(solid).end());
+    };
     Plan plan;
     if (Err err = makePlan(GeomEdit::edges(*geometry), facesOf(*geometry), &plan))
         return err;
@@ -336,11 +341,13 @@ void GeometryBender::learnHistories(Geometry& geometry, const GeomHistComputer& 
         return;
     Arr<int> keys;
     for (int i = 0; i < geometry.getNumFaces(); ++i)
-        if (Face* face = geometry.getFace(i); face->getTag() >= 0 && !histories.computeKeys(GeomHistComputer::Face, face->getTag(), &keys) &&
+        if (Face* face = geometry.getFace(i); face->getTag() >= 0 &&
+                                              !histories.computeKeys(GeomHistComputer::Face, face->getTag(), &keys) &&
                                               keys.size() == FaceHist::Size)
             generator->updateForFace(face, FaceHist(keys.data()));
     for (int i = 0; i < geometry.getNumEdges(); ++i)
-        if (Edge* edge = geometry.getEdge(i); edge->getTag() >= 0 && !histories.computeKeys(GeomHistComputer::Edge, edge->getTag(), &keys) &&
+        if (Edge* edge = geometry.getEdge(i); edge->getTag() >= 0 &&
+                                              !histories.computeKeys(GeomHistComputer::Edge, edge->getTag(), &keys) &&
                                               keys.size() == EdgeHist::Size)
             generator->updateForEdge(edge, EdgeHist(keys.data()));
 }

@@ -1,6 +1,7 @@
-// Carries geometry that stands along a line over to another line, or onto an arc. Every section square to the line moves
-// as a whole; sections between the ends of the line share out the length of the curve, those beyond keep their distance
-// from the end. So faces along the line and square to it keep their kind on a line, and become faces round the arc's axis.
+// Carries geometry that stands along a line over to another line, or onto an arc. Every section square to the line
+// moves as a whole; sections between the ends of the line share out the length of the curve, those beyond keep their
+// distance from the end. So faces along the line and square to it keep their kind on a line, and become faces round the
+// arc's axis.
 #pragma once
 
 #include "Formex/TessEpsCntrl.h"

@@ -15,10 +15,13 @@ A_FIELDS(GeometryData, 1, A_F(m_isValid), A_F(m_volume), A_F(m_area), A_F(m_numF
 namespace {
 constexpr double c_measureEps = 1e-6;  // relative; volumes and areas of equal solids agree much better
 
-bool isSameMeasure(double a, double b) { return std::fabs(a - b) <= c_measureEps * std::max({std::fabs(a), std::fabs(b), 1.0}); }
+bool isSameMeasure(double a, double b) {
+    return std::fabs(a - b) <= c_measureEps * std::max({std::fabs(a), std::fabs(b), 1.0});
+}
 
 void addUnique(const XYZ& point, double eps, Arr<XYZ>* points) {
-    if (std::none_of(points->begin(), points->end(), [&](const XYZ& known) { return vecAlmostEqual(known, point, eps); }))
+    if (std::none_of(points->begin(), points->end(),
+                     [&](const XYZ& known) { return vecAlmostEqual(known, point, eps); }))
         points->push_back(point);
 }
 }  // namespace
@@ -60,8 +63,8 @@ GeometryData::GeometryData(const Geometry& geometry) {
 // ---- Measures -----------------------------------------------------------------------------------------------------
 
 bool GeometryData::hasSameMeasures(const GeometryData& other) const {
-    return m_numFaces == other.m_numFaces && m_numMarks == other.m_numMarks && isSameMeasure(m_volume, other.m_volume) &&
-           isSameMeasure(m_area, other.m_area);
+    return m_numFaces == other.m_numFaces && m_numMarks == other.m_numMarks &&
+           isSameMeasure(m_volume, other.m_volume) && isSameMeasure(m_area, other.m_area);
 }
 
 bool GeometryData::isLessForCompatibilityOrdering(const GeometryData& other) const {
@@ -71,7 +74,8 @@ bool GeometryData::isLessForCompatibilityOrdering(const GeometryData& other) con
         return m_volume < other.m_volume;
     if (!isSameMeasure(m_area, other.m_area))
         return m_area < other.m_area;
-    return std::lexicographical_compare(m_numMarks.begin(), m_numMarks.end(), other.m_numMarks.begin(), other.m_numMarks.end());
+    return std::lexicographical_compare(m_numMarks.begin(), m_numMarks.end(), other.m_numMarks.begin(),
+                                        other.m_numMarks.end());
 }
 
 // ---- Moves --------------------------------------------------------------------------------------------------------
@@ -100,14 +104,16 @@ public:
     const XYZ& getCenter() const { return m_center; }
 
     bool contains(const XYZ& point, int kind) const {
-        auto at = std::lower_bound(m_marks.begin(), m_marks.end(), point.x - m_eps, [](const Mark& mark, double x) { return mark.point.x < x; });
+        auto at = std::lower_bound(m_marks.begin(), m_marks.end(), point.x - m_eps,
+                                   [](const Mark& mark, double x) { return mark.point.x < x; });
         for (; at != m_marks.end() && at->point.x <= point.x + m_eps; ++at)
             if (at->kind == kind && vecAlmostEqual(at->point, point, m_eps))
                 return true;
         return false;
     }
     bool isCarriedOnto(const MarkSet& other, const Trf& trf) const {
-        return std::all_of(m_marks.begin(), m_marks.end(), [&](const Mark& mark) { return other.contains(trf.mapPoint(mark.point), mark.kind); });
+        return std::all_of(m_marks.begin(), m_marks.end(),
+                           [&](const Mark& mark) { return other.contains(trf.mapPoint(mark.point), mark.kind); });
     }
 
 private:
@@ -117,15 +123,16 @@ private:
 };
 }  // namespace
 
-// The centre goes to the centre. The mark farthest from it, and the one farthest from the line through both, can only go
-// to marks at the same distances.
+// The centre goes to the centre. The mark farthest from it, and the one farthest from the line through both, can only
+// go to marks at the same distances.
 void GeometryData::addMoves(const GeometryData& other, TrfRange* moves) const {
     const double eps = moves->getTolerance();
     const MarkSet here(m_marks, m_numMarks, eps), there(other.m_marks, other.m_numMarks, eps);
     const XYZ center = here.getCenter(), otherCenter = there.getCenter();
     auto farthest = [&](auto distance) {
-        return *std::max_element(here.getMarks().begin(), here.getMarks().end(),
-                                 [&](const auto& a, const auto& b) { return distance(a.point) < distance(b.point) - eps; });
+        return *std::max_element(here.getMarks().begin(), here.getMarks().end(), [&](const auto& a, const auto& b) {
+            return distance(a.point) < distance(b.point) - eps;
+        });
     };
     const MarkSet::Mark first = farthest([&](const XYZ& point) { return vecDist(point, center); });
     const XYZ axis = (first.point - center).unit();
@@ -134,27 +141,31 @@ void GeometryData::addMoves(const GeometryData& other, TrfRange* moves) const {
     if (vecDist(first.point, center) <= eps)
         return;  // a single mark tells no direction
     auto canBe = [&](const MarkSet::Mark& mark, const MarkSet::Mark& candidate) {
-        return mark.kind == candidate.kind && std::fabs(vecDist(mark.point, center) - vecDist(candidate.point, otherCenter)) <= 2 * eps;
+        return mark.kind == candidate.kind &&
+               std::fabs(vecDist(mark.point, center) - vecDist(candidate.point, otherCenter)) <= 2 * eps;
     };
     Trf move;
     for (const MarkSet::Mark& p : there.getMarks()) {
         if (!canBe(first, p))
             continue;
         if (distanceFromAxis(second.point) <= eps) {  // a round solid
-            if (!move.setToMinimalTransform(axis, p.point - otherCenter, center, otherCenter) && here.isCarriedOnto(there, move))
+            if (!move.setToMinimalTransform(axis, p.point - otherCenter, center, otherCenter) &&
+                here.isCarriedOnto(there, move))
                 moves->addWithFreeTurn(move, center, axis);
             continue;
         }
         for (const MarkSet::Mark& q : there.getMarks())
-            if (canBe(second, q) && std::fabs(vecDist(first.point, second.point) - vecDist(p.point, q.point)) <= 2 * eps &&
-                !Trf::findRigidBodyTrf(center, axis, second.point - center, otherCenter, p.point - otherCenter, q.point - otherCenter, &move) &&
+            if (canBe(second, q) &&
+                std::fabs(vecDist(first.point, second.point) - vecDist(p.point, q.point)) <= 2 * eps &&
+                !Trf::findRigidBodyTrf(center, axis, second.point - center, otherCenter, p.point - otherCenter,
+                                       q.point - otherCenter, &move) &&
                 here.isCarriedOnto(there, move))
                 moves->add(move);
     }
 }
 
-bool GeometryData::compareAndShrinkTrfRange(const OwnerArr<GeometryData>& datas, const OwnerArr<GeometryData>& others, TrfRange& range,
-                                            bool byMeasures, bool byGeometry, bool* onlyPlaceDiffers) {
+bool GeometryData::compareAndShrinkTrfRange(const OwnerArr<GeometryData>& datas, const OwnerArr<GeometryData>& others,
+                                            TrfRange& range, bool byMeasures, bool byGeometry, bool* onlyPlaceDiffers) {
     if (onlyPlaceDiffers)
         *onlyPlaceDiffers = false;
     if (datas.size() != others.size())
@@ -181,5 +192,6 @@ bool GeometryData::compareAndShrinkTrfRange(const OwnerArr<GeometryData>& datas,
 }
 
 void GeometryData::dump(ADumpContext& out) const {
-    out.printf("GeometryData: volume = %.9g, area = %.9g, %d faces, %d marks\n", m_volume, m_area, m_numFaces, m_marks.size());
+    out.printf("GeometryData: volume = %.9g, area = %.9g, %d faces, %d marks\n", m_volume, m_area, m_numFaces,
+               m_marks.size());
 }

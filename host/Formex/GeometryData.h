@@ -25,8 +25,9 @@ public:
     // Whether both lists describe the same solids. By their measures, and with the second flag also by their shape and
     // place: the range then keeps the moves that carry every solid of the first list onto one of the second. The output
     // tells that only the place or the shape made the difference.
-    static bool compareAndShrinkTrfRange(const OwnerArr<GeometryData>& datas, const OwnerArr<GeometryData>& others, TrfRange& range,
-                                         bool byMeasures, bool byGeometry, bool* onlyPlaceDiffers = nullptr);
+    static bool compareAndShrinkTrfRange(const OwnerArr<GeometryData>& datas, const OwnerArr<GeometryData>& others,
+                                         TrfRange& range, bool byMeasures, bool byGeometry,
+                                         bool* onlyPlaceDiffers = nullptr);
 
     // The record names no elements.
     void addDeletionParents(kvo::Set<ElementId>*) const {}
@@ -41,6 +42,6 @@ private:
     bool m_isValid = false;
     double m_volume = 0, m_area = 0;
     int m_numFaces = 0;
-    Arr<XYZ> m_marks;      // corners, then middles of edges, then centres of round edges
-    Arr<int> m_numMarks;   // of each kind
+    Arr<XYZ> m_marks;     // corners, then middles of edges, then centres of round edges
+    Arr<int> m_numMarks;  // of each kind
 };

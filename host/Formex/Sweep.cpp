@@ -1,5 +1,5 @@
-// Sweeps along lines and arcs, laid out station by station: where two curves of the path meet, the profile stands once, and
-// the faces on both sides share its edges. A path that holds other curves goes to the solid kernel.
+// Sweeps along lines and arcs, laid out station by station: where two curves of the path meet, the profile stands once,
+// and the faces on both sides share its edges. A path that holds other curves goes to the solid kernel.
 #include "Formex/CurveTools.h"
 #include "Formex/Cylinder.h"
 #include "Formex/EdgeNames.h"
@@ -14,12 +14,13 @@
 #include "Pictal/GLine.h"
 
 #include <algorithm>
+#include <numbers>
 
 namespace {
 struct Segment {
     const GCurve* curve;
-    Trf frame;       // carries the profile to the start of the curve
-    Plane ends[2];   // where its faces stop
+    Trf frame;      // carries the profile to the start of the curve
+    Plane ends[2];  // where its faces stop
 };
 
 class Sweeper {
@@ -32,9 +33,11 @@ public:
         for (int i = 0; i < m_path.getNumCurves(); ++i) {
             m_segments[i].curve = m_path.getCurve(i);
             for (int end = 0; end < 2; ++end)
-                m_segments[i].ends[end].setArbitraryPlane(m_segments[i].curve->getTangent(end), m_segments[i].curve->getEnd(end));
+                m_segments[i].ends[end].setArbitraryPlane(m_segments[i].curve->getTangent(end),
+                                                          m_segments[i].curve->getEnd(end));
         }
-        m_segments[pathCurve].frame = carry(*m_segments[pathCurve].curve, rawParam, m_segments[pathCurve].curve->getEndParam(0));
+        m_segments[pathCurve].frame =
+            carry(*m_segments[pathCurve].curve, rawParam, m_segments[pathCurve].curve->getEndParam(0));
         for (int i = pathCurve; i > 0; --i) {
             const GCurve& before = *m_segments[i - 1].curve;
             Trf corner;
@@ -48,7 +51,8 @@ public:
             Trf corner;
             if (Err err = turnAtCorner(i, &corner))
                 return err;
-            m_segments[i + 1].frame = corner * carry(curve, curve.getEndParam(0), curve.getEndParam(1)) * m_segments[i].frame;
+            m_segments[i + 1].frame =
+                corner * carry(curve, curve.getEndParam(0), curve.getEndParam(1)) * m_segments[i].frame;
         }
         return Err_Success;
     }
@@ -58,14 +62,15 @@ public:
             return Err_Success;
         Segment& segment = end ? m_segments.back() : m_segments.front();
         const auto* plane = asKindOf<Plane>(surface);
-        if (!plane || segment.curve->curveType() != CurveType::Line || plane->isParallelToVec(segment.curve->getTangent(0)))
+        if (!plane || segment.curve->curveType() != CurveType::Line ||
+            plane->isParallelToVec(segment.curve->getTangent(0)))
             return Err_NotApplicable;
         segment.ends[end] = *plane;
         return Err_Success;
     }
 
-    // Every point of the profile must get ahead: a bend may be tighter than the profile is wide, a leg too short for its
-    // mitres.
+    // Every point of the profile must get ahead: a bend may be tighter than the profile is wide, a leg too short for
+    // its mitres.
     bool isPassable() const {
         for (int i = 0; i < int(m_segments.size()); ++i) {
             const Segment& segment = m_segments[i];
@@ -74,8 +79,10 @@ public:
                 for (const Profile::Side& side : loop.sides)
                     for (int k = 0; k < (side.curve ? 8 : 1); ++k) {
                         const XYZ point = side.curve ? side.curve->getPoint(k / 8.0) : side.start;
-                        const XYZ way = arc ? segment.frame.mapPoint(point) - arc->getCenter() : pointAt(i, 1, point) - pointAt(i, 0, point);
-                        if (!(vecDot(way, arc ? arc->getEnd(0) - arc->getCenter() : segment.curve->getTangent(0)) > 1e-6))
+                        const XYZ way = arc ? segment.frame.mapPoint(point) - arc->getCenter()
+                                            : pointAt(i, 1, point) - pointAt(i, 0, point);
+                        if (!(vecDot(way, arc ? arc->getEnd(0) - arc->getCenter() : segment.curve->getTangent(0)) >
+                              1e-6))
                             return false;
                     }
         }
@@ -98,7 +105,8 @@ public:
             const Segment& segment = end ? m_segments.back() : m_segments.front();
             const bool isTurned = vecDot(segment.ends[end].getNorm(), segment.curve->getTangent(end)) < 0;
             FaceHist history(FaceHistoryKind::SweepCap, end);
-            caps[end] = edit.addFace(SharedConst<Surface>(segment.ends[end].copy(false).release()), isTurned == (end != 0), &history);
+            caps[end] = edit.addFace(SharedConst<Surface>(segment.ends[end].copy(false).release()),
+                                     isTurned == (end != 0), &history);
         }
         std::vector<Face*> sides;
         int number = 0;
@@ -143,7 +151,8 @@ private:
         const XYZ from = before.curve->getTangent(1), to = after.curve->getTangent(0), corner = after.curve->getEnd(0);
         if (vecAngle(from, to) <= 1e-6)
             return Err_Success;
-        if (before.curve->curveType() != CurveType::Line || after.curve->curveType() != CurveType::Line || vecAngle(from, to) > 3.1)
+        if (before.curve->curveType() != CurveType::Line || after.curve->curveType() != CurveType::Line ||
+            vecAngle(from, to) > 3.1)
             return Err_NotApplicable;
         before.ends[1].setArbitraryPlane(from + to, corner);
         after.ends[0] = before.ends[1];
@@ -155,7 +164,9 @@ private:
         const Segment& segment = m_segments[i];
         XYZ placed = segment.frame.mapPoint(point);
         if (segment.curve->curveType() == CurveType::Arc)
-            return end ? carry(*segment.curve, segment.curve->getEndParam(0), segment.curve->getEndParam(1)).mapPoint(placed) : placed;
+            return end ? carry(*segment.curve, segment.curve->getEndParam(0), segment.curve->getEndParam(1))
+                             .mapPoint(placed)
+                       : placed;
         const XYZ along = segment.curve->getTangent(0);
         const Plane& plane = segment.ends[end];
         return placed - plane.signedDistance(placed) / vecDot(along, plane.getNorm()) * along;
@@ -183,8 +194,8 @@ private:
             return pointAt(i, end, center + arc->getRadius() * axis) - pointAt(i, end, center);
         };
         const auto& source = static_cast<const GArc&>(*side.curve);
-        return SharedConst<GCurve>(makeEllipse(pointAt(i, end, center), radiusTo(source.getX()), radiusTo(source.getY()),
-                                               arc->getEndParam(0), arc->getEndParam(1))
+        return SharedConst<GCurve>(makeEllipse(pointAt(i, end, center), radiusTo(source.getX()),
+                                               radiusTo(source.getY()), arc->getEndParam(0), arc->getEndParam(1))
                                        .release());
     }
 
@@ -198,15 +209,18 @@ private:
         if (segment.curve->curveType() == CurveType::Line) {
             if (!side.curve) {
                 XYZ across = (end - start).unit();
-                made.surface.reset(new Plane(along, vecCross(vecCross(across, along), along), vecCross(across, along), start));
+                made.surface.reset(
+                    new Plane(along, vecCross(vecCross(across, along), along), vecCross(across, along), start));
             } else if (const auto* arc = asKindOf<GArc>(placed.get())) {
-                made.surface.reset(new Cylinder(arc->getCenter(), arc->getX(), vecCross(along, arc->getX()), along, arc->getRadius()));
+                made.surface.reset(
+                    new Cylinder(arc->getCenter(), arc->getX(), vecCross(along, arc->getX()), along, arc->getRadius()));
             } else {
                 made.surface = makeExtrudedSurface(*placed, along, 0);
             }
         } else {
             const auto& path = static_cast<const GArc&>(*segment.curve);
-            made.surface = makeRevolvedSurface(*placed, path.getCenter(), path.getNorm(), path.getEndParam(1) - path.getEndParam(0));
+            made.surface = makeRevolvedSurface(*placed, path.getCenter(), path.getNorm(),
+                                               path.getEndParam(1) - path.getEndParam(0));
         }
         if (!made.surface)
             return made;
@@ -224,15 +238,18 @@ private:
         for (int station = 0; station <= count; ++station)
             for (const Profile::Side& side : loop.sides) {
                 const int i = std::min(station, count - 1), end = station == count;
-                stations[station].push_back(edit.addEdge(pointAt(i, end, side.start), pointAt(i, end, side.end), curveAt(i, end, side)));
+                stations[station].push_back(
+                    edit.addEdge(pointAt(i, end, side.start), pointAt(i, end, side.end), curveAt(i, end, side)));
             }
         for (int i = 0; i < count && sideCount > 1; ++i)
             for (const Profile::Side& side : loop.sides) {
                 SharedConst<GCurve> curve;
                 if (const auto* path = asKindOf<GArc>(m_segments[i].curve)) {
                     const XYZ start = pointAt(i, 0, side.start), axis = path->getNorm();
-                    const XYZ foot = path->getCenter() + vecDot(start - path->getCenter(), axis) * axis, out = (start - foot).unit();
-                    curve.reset(new GArc(foot, out, vecCross(axis, out), vecDist(start, foot), 0, path->getEndParam(1) - path->getEndParam(0)));
+                    const XYZ foot = path->getCenter() + vecDot(start - path->getCenter(), axis) * axis,
+                              out = (start - foot).unit();
+                    curve.reset(new GArc(foot, out, vecCross(axis, out), vecDist(start, foot), 0,
+                                         path->getEndParam(1) - path->getEndParam(0)));
                 }
                 lengthwise[i].push_back(edit.addEdge(pointAt(i, 0, side.start), pointAt(i, 1, side.start), curve));
             }
@@ -241,7 +258,10 @@ private:
             for (int i = 0; i < count; ++i) {
                 Arr<EdgeLoop> boundary;
                 if (sideCount > 1) {
-                    boundary.push_back(EdgeLoop({{stations[i][k], 0}, {lengthwise[i][(k + 1) % sideCount], 0}, {stations[i + 1][k], 1}, {lengthwise[i][k], 1}}));
+                    boundary.push_back(EdgeLoop({{stations[i][k], 0},
+                                                 {lengthwise[i][(k + 1) % sideCount], 0},
+                                                 {stations[i + 1][k], 1},
+                                                 {lengthwise[i][k], 1}}));
                 } else {
                     boundary.push_back(EdgeLoop({{stations[i][k], 0}}));
                     boundary.push_back(EdgeLoop({{stations[i + 1][k], 1}}));
@@ -283,7 +303,8 @@ public:
             if (!visitor(stationAt(i, steps), *carried))
                 return false;
             Trf step;
-            if (i < steps && step.setToMinimalTransform(tangentAt(i, steps), tangentAt(i + 1, steps), m_curve.getPoint(stationAt(i, steps), false),
+            if (i < steps && step.setToMinimalTransform(tangentAt(i, steps), tangentAt(i + 1, steps),
+                                                        m_curve.getPoint(stationAt(i, steps), false),
                                                         m_curve.getPoint(stationAt(i + 1, steps), false)))
                 return false;
             *carried = step * *carried;
@@ -302,26 +323,28 @@ private:
 bool fitsRoundBends(const CurveLoop& path, const Profile& profile) {
     Trf carried;
     for (const GCurve* curve : path) {
-        const bool fits = Carrier(*curve, curve->getEndParam(0), curve->getEndParam(1)).visit(&carried, [&](double station, const Trf& trf) {
-            XYZ point, first, second, bend;
-            curve->evaluateRaw(station, &point, &first, &second);
-            vecDecompose(second, first, nullptr, &bend);
-            for (const Profile::Loop& loop : profile.loops)
-                for (const Profile::Side& side : loop.sides)
-                    for (double t : {0.0, 0.25, 0.5, 0.75}) {
-                        const XYZ at = side.curve ? side.curve->getPoint(t) : side.start;
-                        if (vecDot(trf.mapPoint(at) - point, bend) > 0.999 * vecDot(first, first))
-                            return false;
-                    }
-            return true;
-        });
+        const bool fits = Carrier(*curve, curve->getEndParam(0), curve->getEndParam(1))
+                              .visit(&carried, [&](double station, const Trf& trf) {
+                                  XYZ point, first, second, bend;
+                                  curve->evaluateRaw(station, &point, &first, &second);
+                                  vecDecompose(second, first, nullptr, &bend);
+                                  for (const Profile::Loop& loop : profile.loops)
+                                      for (const Profile::Side& side : loop.sides)
+                                          for (double t : {0.0, 0.25, 0.5, 0.75}) {
+                                              const XYZ at = side.curve ? side.curve->getPoint(t) : side.start;
+                                              if (vecDot(trf.mapPoint(at) - point, bend) > 0.999 * vecDot(first, first))
+                                                  return false;
+                                          }
+                                  return true;
+                              });
         if (!fits)
             return false;
     }
     return true;
 }
 
-Err sweepAlongAnyCurves(Geometry* target, const CurveLoop& path, int pathCurve, double rawParam, const OwnerArr<CurveLoop>& loops) {
+Err sweepAlongAnyCurves(Geometry* target, const CurveLoop& path, int pathCurve, double rawParam,
+                        const OwnerArr<CurveLoop>& loops) {
     for (int i = 0; i + 1 < path.getNumCurves(); ++i)
         if (vecAngle(path.getCurve(i)->getTangent(1), path.getCurve(i + 1)->getTangent(0)) > 1e-4)
             return Err_NotApplicable;
@@ -329,7 +352,8 @@ Err sweepAlongAnyCurves(Geometry* target, const CurveLoop& path, int pathCurve, 
     auto passOn = [](double, const Trf&) { return true; };
     for (int i = pathCurve; i >= 0; --i) {
         const GCurve& curve = *path.getCurve(i);
-        if (!Carrier(curve, i == pathCurve ? rawParam : curve.getEndParam(1), curve.getEndParam(0)).visit(&toStart, passOn))
+        if (!Carrier(curve, i == pathCurve ? rawParam : curve.getEndParam(1), curve.getEndParam(0))
+                 .visit(&toStart, passOn))
             return Err_ModelingFailed;
     }
     const Plane start(path.getCurve(0)->getTangent(0), path.getCurve(0)->getEnd(0));
@@ -341,10 +365,89 @@ Err sweepAlongAnyCurves(Geometry* target, const CurveLoop& path, int pathCurve, 
         return err;
     return fitsRoundBends(path, profile) ? sweepByKernel(target, path, start, moved) : Err_ModelingFailed;
 }
+
+// ---- Arcs that end in a plane: swept past it and cut there
+
+// Makes the path end so far beyond the plane that all of the profile reaches it.
+Err lengthenBeyond(const Plane& plane, int end, double reach, CurveLoop* path) {
+    GCurve& curve = *path->getCurve(end ? path->getNumCurves() - 1 : 0);
+    double param = 0;
+    if (!intersectSurfWithCurveNearEnd(plane, curve, end, &param))
+        return Err_NotApplicable;
+    const double slope = std::fabs(vecDot(curve.getTangent(param, false), plane.getNorm()));
+    double overhang = 0.01 + 1.5 * reach * std::sqrt(std::max(0.0, 1 - slope * slope)) / slope;
+    if (const auto* arc = asKindOf<GArc>(&curve))
+        overhang /= std::max(arc->getRadius() - reach, 1e-3);
+    param += end ? overhang : -overhang;
+    const double length = end ? param - curve.getEndParam(0) : curve.getEndParam(1) - param;
+    if (slope < 0.1 || !(length > 0) || (curve.curveType() == CurveType::Arc && length > 2 * std::numbers::pi - 0.01))
+        return Err_NotApplicable;
+    curve.setEndParam(end, param);
+    return Err_Success;
+}
+
+// The plane must not meet the rest of the path.
+bool cutsOnlyTheEnd(const CurveLoop& path, int end, const Plane& outward) {
+    int changes = 0;
+    bool isBeyond = false;
+    for (int i = 0; i < path.getNumCurves(); ++i)
+        for (int k = 0; k <= 32; ++k) {
+            const bool was = std::exchange(isBeyond, outward.signedDistance(path.getCurve(i)->getPoint(k / 32.0)) > 0);
+            changes += i + k && was != isBeyond;
+        }
+    return changes == 1 && isBeyond == (end == 1);
+}
+
+Err sweepAndTrim(Geometry* target, const CurveLoop& path, int pathCurve, double rawParam,
+                 const OwnerArr<CurveLoop>& loops, const Profile& profile, const Surface* const (&trims)[2]) {
+    double reach = 0;
+    const XYZ place = path.getCurve(pathCurve)->getPoint(rawParam, false);
+    for (const Profile::Loop& loop : profile.loops)
+        for (const Profile::Side& side : loop.sides)
+            for (double t : {0.0, 0.25, 0.5, 0.75})
+                reach = std::max(reach, vecDist(side.curve ? side.curve->getPoint(t) : side.start, place));
+    CurveLoop longer = path;
+    for (int end = 0; end < 2; ++end)
+        if (trims[end])
+            if (Err err = lengthenBeyond(static_cast<const Plane&>(*trims[end]), end, reach, &longer))
+                return err;
+    LocalGeomGenerator passing;
+    Owner<Geometry> solid(new Geometry(target->getEpsCntrl()));
+    solid->setGenerator(&passing);
+    if (Err err = createSweptSolid(solid.get(), longer, pathCurve, rawParam, loops))
+        return err;
+    for (int end = 0; end < 2; ++end) {
+        if (!trims[end])
+            continue;
+        const auto& plane = static_cast<const Plane&>(*trims[end]);
+        const XYZ away =
+            end ? longer.getCurve(longer.getNumCurves() - 1)->getTangent(1) : -longer.getCurve(0)->getTangent(0);
+        const Plane outward(vecDot(plane.getNorm(), away) < 0 ? -plane.getNorm() : plane.getNorm(), plane.getOrigin());
+        const FaceHist cap(FaceHistoryKind::SweepCap, end);
+        if (!cutsOnlyTheEnd(longer, end, outward))
+            return Err_NotApplicable;
+        if (Err err = trimByPlane(solid.get(), outward, &cap))
+            return err;
+    }
+    solid->dropConsumedFaces();
+    for (int i = 0; i < solid->getNumEdges(); ++i)
+        solid->getEdge(i)->setTag(-1);
+    for (int i = 0; i < solid->getNumFaces(); ++i) {  // by id: ends first, as in every sweep
+        FaceHist history;
+        passing.getFaceHistForId(solid->getFace(i)->getTag(), &history);
+        solid->getFace(i)->setTag(-1);
+        if (target->getGenerator())
+            target->getGenerator()->updateForFace(solid->getFace(i), history);
+    }
+    solid->setGenerator(nullptr);
+    target->acquireGeometry(std::move(solid));
+    finishAndNameEdges(*target, true);
+    return Err_Success;
+}
 }  // namespace
 
-Err createSweptSolid(Geometry* target, const CurveLoop& path, int pathCurve, double rawParam, const OwnerArr<CurveLoop>& loops,
-                     const Surface* startTrim, const Surface* endTrim) {
+Err createSweptSolid(Geometry* target, const CurveLoop& path, int pathCurve, double rawParam,
+                     const OwnerArr<CurveLoop>& loops, const Surface* startTrim, const Surface* endTrim) {
     if (!target || pathCurve < 0 || pathCurve >= path.getNumCurves() || !path.isValid(target->getEpsCntrl(), 2))
         return Err_InvalidInput;
     XYZ along;
@@ -354,6 +457,13 @@ Err createSweptSolid(Geometry* target, const CurveLoop& path, int pathCurve, dou
         return err;
     if (holdsOtherCurves(path))
         return startTrim || endTrim ? Err_NotApplicable : sweepAlongAnyCurves(target, path, pathCurve, rawParam, loops);
+    const bool endsInArc[2] = {path.getCurve(0)->curveType() == CurveType::Arc,
+                               path.getCurve(path.getNumCurves() - 1)->curveType() == CurveType::Arc};
+    if ((startTrim && endsInArc[0]) || (endTrim && endsInArc[1])) {
+        if ((startTrim && !asKindOf<Plane>(startTrim)) || (endTrim && !asKindOf<Plane>(endTrim)))
+            return Err_NotApplicable;
+        return sweepAndTrim(target, path, pathCurve, rawParam, loops, profile, {startTrim, endTrim});
+    }
     Sweeper sweeper(path, profile);
     if (Err err = sweeper.layOut(pathCurve, rawParam))
         return err;

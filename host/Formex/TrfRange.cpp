@@ -12,7 +12,8 @@ bool TrfRange::contains(const Move& move, const Trf& trf) const {
 }
 
 bool TrfRange::contains(const Trf& trf) const {
-    return m_holdsAll || std::any_of(m_moves.begin(), m_moves.end(), [&](const Move& move) { return contains(move, trf); });
+    return m_holdsAll ||
+           std::any_of(m_moves.begin(), m_moves.end(), [&](const Move& move) { return contains(move, trf); });
 }
 
 // ---- Filling ------------------------------------------------------------------------------------------------------

@@ -1,5 +1,6 @@
-// The moves that carry one thing onto another, while more and more is known about them. A new range holds every move; it
-// shrinks by what it is intersected with. Round things may turn about their axis, so a move may come with a free turn.
+// The moves that carry one thing onto another, while more and more is known about them. A new range holds every move;
+// it shrinks by what it is intersected with. Round things may turn about their axis, so a move may come with a free
+// turn.
 #pragma once
 
 #include "Ostrel/Err.h"

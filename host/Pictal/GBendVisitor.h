@@ -1,5 +1,5 @@
-// Copies graphics bent from a line onto a curve: every solid and every curve. When one of them cannot be bent, there is no
-// copy at all.
+// Copies graphics bent from a line onto a curve: every solid and every curve. When one of them cannot be bent, there is
+// no copy at all.
 #pragma once
 
 #include "Ostrel/Err.h"

@@ -58,7 +58,8 @@ ElementId PatternHelper::getFacePaintMaterial(int faceId) const {
 ElementId PatternHelper::getFaceMaterial(const Geometry& solid, const GFace& face) const {
     if (const ElementId paint = getFacePaintMaterial(face.getTag()); paint.isValid())
         return paint;
-    return face.getRenderStyleId().isValid() ? face.getRenderStyleId() : getMaterialIdForGeometryTag(solid.getGeometryTag());
+    return face.getRenderStyleId().isValid() ? face.getRenderStyleId()
+                                             : getMaterialIdForGeometryTag(solid.getGeometryTag());
 }
 
 bool PatternHelper::getSubstituteFaceInfo(int faceId, ElementIdPlusIndex* other) const {
@@ -112,8 +113,8 @@ bool PatternHelper::computeFillingForFace(const Face& face, GFilling* filling) c
     GFilling made;
     made.setStyleId(doc.getStyleSettings()->getCategoryTable()->getGStyleId(OST_FillPatterns, GStyleType::Projection));
     const bool isPlacedByFace = own && takePatternPositionFromFace();
-    made.placeFaceHatching(isPlacedByFace ? own->getOrigin() : nullptr, isPlacedByFace ? own->getDirection() : nullptr, 1, false,
-                           nullptr, patternId, colour, true);
+    made.placeFaceHatching(isPlacedByFace ? own->getOrigin() : nullptr, isPlacedByFace ? own->getDirection() : nullptr,
+                           1, false, nullptr, patternId, colour, true);
     *filling = made;
     return true;
 }
@@ -146,8 +147,9 @@ Arr<PatternHelper::ShownSolid> PatternHelper::getSolids() const {
     Arr<const Geometry*> solids;
     Arr<Trf> trfs;
     if (getElement_() && getElement_()->getGRep())
-        parseForGeometry(getElement_()->getGRep(), GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Detailed),
-                         &solids, &trfs);
+        parseForGeometry(getElement_()->getGRep(),
+                         GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Detailed), &solids,
+                         &trfs);
     Arr<ShownSolid> shown;
     for (int i = 0; i < solids.size(); ++i) {
         double scale = 1;
@@ -209,8 +211,8 @@ void PatternHelper::addDeletionParents(const Element*, DeletionParentsArgs*, kvo
         getMaterials(referenced, true);
 }
 
-bool PatternHelper::updateForDeletion(Element* element, UpdateForDeletionArgs*, const kvo::Closure1<ElementId, bool>& isDeleted,
-                                      ADocument*) {
+bool PatternHelper::updateForDeletion(Element* element, UpdateForDeletionArgs*,
+                                      const kvo::Closure1<ElementId, bool>& isDeleted, ADocument*) {
     auto isGone = [&](const auto& paint) { return isDeleted(paint.second); };
     if (std::any_of(m_facePaint.begin(), m_facePaint.end(), isGone)) {
         element->preTouch();

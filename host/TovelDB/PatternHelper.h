@@ -1,6 +1,6 @@
-// What the faces of an element are made of and how they are patterned: materials painted on single faces, and faces that
-// are drawn like those of another element, such as the shell of a column in a wall. Areas and volumes are measured on the
-// element's model graphics.
+// What the faces of an element are made of and how they are patterned: materials painted on single faces, and faces
+// that are drawn like those of another element, such as the shell of a column in a wall. Areas and volumes are measured
+// on the element's model graphics.
 #pragma once
 
 #include "Formex/Enumerations.h"
@@ -48,7 +48,9 @@ public:
     // What the solid is filled with: the material of its tag, or the one that all its faces have.
     virtual ElementId getVolumeMaterial(const Geometry& solid) const;
     virtual void getMaterials(kvo::Set<ElementId>* materials, bool paint) const;
-    virtual double getMaterialArea(ElementId materialId, bool paint) const { return calculateMaterialArea(materialId, paint); }
+    virtual double getMaterialArea(ElementId materialId, bool paint) const {
+        return calculateMaterialArea(materialId, paint);
+    }
     virtual double getMaterialVolume(ElementId materialId) const { return calculateMaterialVolume(materialId); }
 
     // ---- Regeneration -------------------------------------------------------------------------------------------
@@ -58,8 +60,8 @@ public:
     const ARuntimeClass* getUniqueCellClassVirtual() const override { return PatternHelper::s_GetARunTimeClass(); }
     void addDeletionParents(const Element* element, DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                             DependencySets* dependencies, kvo::Set<ElementId>* referenced) const override;
-    bool updateForDeletion(Element* element, UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
-                           ADocument* doc) override;
+    bool updateForDeletion(Element* element, UpdateForDeletionArgs* args,
+                           const kvo::Closure1<ElementId, bool>& isDeleted, ADocument* doc) override;
 
 protected:
     virtual void addParentAtomsInternal(Arr<Atom>*, int /*kind*/) const {}
@@ -76,6 +78,6 @@ private:
     Arr<ShownSolid> getSolids() const;
     ElementId getMaterialOf(const Face& face) const;
 
-    kvo::Map<int, ElementId> m_facePaint;                  // by face id
+    kvo::Map<int, ElementId> m_facePaint;                 // by face id
     kvo::Map<int, ElementIdPlusIndex> m_substituteFaces;  // by face id; made by regeneration
 };

@@ -35,8 +35,16 @@ TEST(Bending, APrismFollowsALineOrAnArc) {
         {"stretched", GLine({0, 0, 0}, {0, 0, 14}).copy(), 25.2511, 7, {0, 0, 14}},
         {"laid down", GLine({1, 1, 1}, {5, 1, 1}).copy(), 4 * (2 - pi / 16), 7, {5, 1, 1}},
         {"bent", s_bow.copy(), 18.0365, 6, {10 - 10 * std::cos(1), 0, 10 * std::sin(1)}},
-        {"bent the other way", GArc({-10, 0, 0}, {1, 0, 0}, {0, 0, 1}, 10, 0, 1).copy(), 18.0365, 6, {10 * std::cos(1) - 10, 0, 10 * std::sin(1)}},
-        {"bent over its broad side", GArc({0, 10, 0}, {0, -1, 0}, {0, 0, 1}, 10, 0, 1).copy(), 18.0365, 6, {0, 10 - 10 * std::cos(1), 10 * std::sin(1)}},
+        {"bent the other way",
+         GArc({-10, 0, 0}, {1, 0, 0}, {0, 0, 1}, 10, 0, 1).copy(),
+         18.0365,
+         6,
+         {10 * std::cos(1) - 10, 0, 10 * std::sin(1)}},
+        {"bent over its broad side",
+         GArc({0, 10, 0}, {0, -1, 0}, {0, 0, 1}, 10, 0, 1).copy(),
+         18.0365,
+         6,
+         {0, 10 - 10 * std::cos(1), 10 * std::sin(1)}},
     };
     for (const Case& test : cases) {
         SCOPED_TRACE(test.name);
@@ -60,11 +68,14 @@ TEST(Bending, APrismFollowsALineOrAnArc) {
 TEST(Bending, ANotchKeepsItsPlaceAlongTheCurve) {
     for (bool isBent : {false, true}) {
         Owner<Geometry> solid = boredPrism(nullptr);
-        ASSERT_EQ(booleanSolidsAbsorbSecondOperand(solid.get(), box({0.3, -2, 5}, {2, 2, 6}), BooleanOperation::Difference), 0);
+        ASSERT_EQ(
+            booleanSolidsAbsorbSecondOperand(solid.get(), box({0.3, -2, 5}, {2, 2, 6}), BooleanOperation::Difference),
+            0);
         // Twice as long between 0 and 6; the rest keeps its length.
         const GArc bow({12, 0, 0}, {-1, 0, 0}, {0, 0, 1}, 12, 0, 1);
         const GLine line({0, 0, 0}, {0, 0, 12});
-        const GeometryBender bender(GLine({0, 0, 0}, {0, 0, 6}), isBent ? static_cast<const GCurve&>(bow) : line, Trf());
+        const GeometryBender bender(GLine({0, 0, 0}, {0, 0, 6}), isBent ? static_cast<const GCurve&>(bow) : line,
+                                    Trf());
         ASSERT_EQ(bender.bendGeometry(solid.get()), 0);
         // Round the axis, the notch's middle lies 0.4 nearer to it.
         EXPECT_NEAR(solid->computeVolume(), 16 * (2 - pi / 16) - 2 * 0.4 * (isBent ? 11.6 / 12 : 1), 1e-6);
@@ -81,7 +92,8 @@ TEST(Bending, WhatCannotBeBentStaysAsItWas) {
         EXPECT_EQ(textOf(*solid), before);
     }
     Err err = Err_Success;
-    const GeometryBender askew(s_upright, GArc({10, 0, 0}, {-1, 0, 0}, {0, 1, 0}, 10, 0, 1), Trf(), TessEpsCntrl(), &err);
+    const GeometryBender askew(s_upright, GArc({10, 0, 0}, {-1, 0, 0}, {0, 1, 0}, 10, 0, 1), Trf(), TessEpsCntrl(),
+                               &err);
     EXPECT_NE(err, 0);
     EXPECT_NE(askew.bendGeometry(slanted.get()), 0);
 }

@@ -1,4 +1,5 @@
-// Panels at the border of a divided face are cut back to it, by a cutter that stands on what the face and the tile share.
+// Panels at the border of a divided face are cut back to it, by a cutter that stands on what the face and the tile
+// share.
 #include "Formex/CurveTools.h"
 #include "Formex/FaceTools.h"
 #include "Samples.h"
@@ -9,8 +10,12 @@ Face* trimToBox(const Face& host, const Envelope& tile, Geometry* work) {
     Face* face = work->acquireFace(host.standAloneCopy(work));
     Geometry tileBox;
     tileBox.setGenerator(work->getGenerator());
-    const EdgeHist sides[4] = {{EdgeHistoryKind::EnvelopeEdge, 0}, {EdgeHistoryKind::EnvelopeEdge, 1}, {EdgeHistoryKind::EnvelopeEdge, 2}, {EdgeHistoryKind::EnvelopeEdge, 3}};
-    EXPECT_TRUE(makeFaceForEnvelope(&tileBox, Plane({0, 0, 1}, XYZ(0, 0, -1)), tile, FaceHist(FaceHistoryKind::EnvelopeFace, -1), sides));
+    const EdgeHist sides[4] = {{EdgeHistoryKind::EnvelopeEdge, 0},
+                               {EdgeHistoryKind::EnvelopeEdge, 1},
+                               {EdgeHistoryKind::EnvelopeEdge, 2},
+                               {EdgeHistoryKind::EnvelopeEdge, 3}};
+    EXPECT_TRUE(makeFaceForEnvelope(&tileBox, Plane({0, 0, 1}, XYZ(0, 0, -1)), tile,
+                                    FaceHist(FaceHistoryKind::EnvelopeFace, -1), sides));
     EXPECT_EQ(extrudeOpenShell(&tileBox, {0, 0, 1}, 2), 0);
     EXPECT_EQ(booleanSolidsCopySecondOperand(work, tileBox, BooleanOperation::Intersection), 0);
     return face;

@@ -18,7 +18,10 @@ OwnerArr<GeometryData> dataOf(std::initializer_list<const Geometry*> solids) {
 // An L of unequal legs with a chamfered end: it has no symmetry, and its mirror image is another shape.
 Owner<Geometry> handedSolid() {
     Owner<Geometry> solid(new Geometry);
-    EXPECT_EQ(extrudeLoops(solid.get(), loops(polygon({{0, 0, 0}, {4, 0, 0}, {4, 1, 0}, {1, 1, 0}, {1, 2, 0}, {0, 2, 0}}, 1)), {0, 0, 1}, 0, 1), 0);
+    EXPECT_EQ(
+        extrudeLoops(solid.get(), loops(polygon({{0, 0, 0}, {4, 0, 0}, {4, 1, 0}, {1, 1, 0}, {1, 2, 0}, {0, 2, 0}}, 1)),
+                     {0, 0, 1}, 0, 1),
+        0);
     EXPECT_EQ(trimByPlane(solid.get(), Plane({1, 0, 1}, {3.5, 0, 1})), 0);
     return solid;
 }
@@ -50,7 +53,9 @@ TEST(SameShape, OnlyRigidMovesCarryASolidOntoItself) {
         SCOPED_TRACE(test.name);
         ASSERT_EQ(test.other->transform(test.trf), 0);
         TrfRange range;
-        EXPECT_EQ(GeometryData::compareAndShrinkTrfRange(dataOf({test.solid.get()}), dataOf({test.other.get()}), range, true, true), test.isSame);
+        EXPECT_EQ(GeometryData::compareAndShrinkTrfRange(dataOf({test.solid.get()}), dataOf({test.other.get()}), range,
+                                                         true, true),
+                  test.isSame);
         EXPECT_EQ(range.isEmpty() || range.holdsAll(), !test.isSame);
         if (test.isSame && test.trf == move) {
             EXPECT_TRUE(range.contains(move));
@@ -68,19 +73,22 @@ TEST(SameShape, SeveralSolidsMustMoveTogether) {
     for (Geometry* solid : {first.get(), second.get(), cube.get()})
         solid->transform(move);
     TrfRange alone, pair, all;
-    EXPECT_TRUE(GeometryData::compareAndShrinkTrfRange(here, dataOf({first.get(), second.get(), cube.get()}), all, true, true));
+    EXPECT_TRUE(
+        GeometryData::compareAndShrinkTrfRange(here, dataOf({first.get(), second.get(), cube.get()}), all, true, true));
     EXPECT_TRUE(all.contains(move));
     EXPECT_FALSE(all.contains(Trf()));
     ASSERT_EQ(all.invert_(), 0);
     EXPECT_TRUE(all.contains(move.invert()));
     cube->transform(Trf::translation({0, 0, 0.1}));
     bool onlyPlaceDiffers = false;
-    EXPECT_FALSE(GeometryData::compareAndShrinkTrfRange(here, dataOf({first.get(), second.get(), cube.get()}), pair, true, true, &onlyPlaceDiffers));
+    EXPECT_FALSE(GeometryData::compareAndShrinkTrfRange(here, dataOf({first.get(), second.get(), cube.get()}), pair,
+                                                        true, true, &onlyPlaceDiffers));
     EXPECT_TRUE(onlyPlaceDiffers);
 }
 
 TEST(SameShape, SymmetriesOfATypeBecomeMovesBetweenItsInstances) {
-    const Trf here = turned({0, 0, 1}, 1, {5, 0, 0}), there = turned({1, 0, 0}, 2, {0, 7, 0}), half = turned({0, 0, 1}, pi, {});
+    const Trf here = turned({0, 0, 1}, 1, {5, 0, 0}), there = turned({1, 0, 0}, 2, {0, 7, 0}),
+              half = turned({0, 0, 1}, pi, {});
     TrfRange range;
     range.setToTrf_(half);
     range.concatSymmetryAndInstTrfs_(here, here.invert(), there);

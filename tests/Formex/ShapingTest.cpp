@@ -69,6 +69,38 @@ TEST(Shaping, SweepsFollowBendsAndCorners) {
     EXPECT_EQ(tight.getNumFaces(), 0);
 }
 
+// A plane through the end of the path takes away on one side of it what it adds on the other, but for the bend.
+TEST(Shaping, SweepsEndInPlanes) {
+    const GArc bend({0, 10, 0}, {0, -1, 0}, {1, 0, 0}, 10, 0, 1);
+    const XYZ end = bend.getEnd(1);
+    struct Case {
+        const char* name;
+        CurveLoop path;
+        XYZ normal, point;
+        double volume, eps;
+    } cases[] = {
+        {"line, upright", path(GLine({0, 0, 0}, {10, 0, 0})), {1, 0.5, 0}, {10, 0, 0}, 20, 1e-9},
+        {"line, shorter", path(GLine({0, 0, 0}, {10, 0, 0})), {1, 0.5, 0}, {9, 0, 0}, 18, 1e-9},
+        {"arc, square", path(bend), bend.getTangent(1), end, 20, 1e-6},
+        {"arc, aslant", path(bend), {1, 0, 0}, end, 20, 0.2},
+        {"line and arc", path(GLine({-5, 0, 0}, {0, 0, 0}), bend), {1, 0, 0}, end, 30, 0.2},
+    };
+    for (const Case& test : cases) {
+        SCOPED_TRACE(test.name);
+        LocalGeomGenerator generator;
+        Geometry solid;
+        solid.setGenerator(&generator);
+        const Plane plane(test.normal, test.point);
+        const double start = test.path.getCurve(0)->getEnd(0).x;
+        ASSERT_EQ(createSweptSolid(&solid, test.path, 0, test.path.getCurve(0)->getEndParam(0), section(start), nullptr, &plane), 0);
+        EXPECT_NEAR(solid.computeVolume(), test.volume, test.eps);
+        EXPECT_TRUE(solid.validate());
+        ASSERT_TRUE(solid.getFaceWithTag(1));
+        EXPECT_TRUE(vecsAreParallel(solid.getFaceWithTag(1)->getNormal(end), test.normal) == 1);
+        EXPECT_EQ(solid.getNumFaces(), 2 + 4 * test.path.getNumCurves());
+    }
+}
+
 // A spline in the shape of an arc tells what volume to expect; one that winds through space only has to close.
 TEST(Shaping, SweepsFollowSplines) {
     const double w = std::sqrt(0.5);
