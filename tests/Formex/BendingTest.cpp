@@ -65,6 +65,27 @@ TEST(Bending, APrismFollowsALineOrAnArc) {
     }
 }
 
+// A beam turned about its length bends over another side: the transform brings that side to the axis of the arc.
+TEST(Bending, TheTransformTurnsTheSection) {
+    const GLine line({-5, 0, 0}, {5, 0, 0});
+    const GArc level({0, 10, 0}, {0, -1, 0}, {1, 0, 0}, 10, 0, 1);  // begins along x, in the xy plane
+    Trf turn;
+    turn.setToRotation({1, 0, 0}, pi / 2);  // y becomes z
+    const GeometryBender bender(line, level, turn);
+    XYZ mapped;
+    ASSERT_EQ(bender.mapPoint({-5, 1, 0}, &mapped), 0);
+    EXPECT_TRUE(vecAlmostEqual(mapped, {0, 0, 1}));
+    ASSERT_EQ(bender.mapPoint({5, 0, 1}, &mapped), 0);  // now on the outer side
+    EXPECT_TRUE(vecAlmostEqual(mapped, level.getEnd(1) + (level.getEnd(1) - level.getCenter()) / 10));
+    Trf section;
+    ASSERT_EQ(bender.getSectionTrfAtPnt({5, 3, 3}, &section), 0);
+    EXPECT_TRUE(vecAlmostEqual(section.mapVector({1, 0, 0}), level.getTangent(1)));
+    Owner<Surface> bent;
+    ASSERT_EQ(bender.bendSurface(Plane({0, 1, 0}, XYZ(0, 2, 0)), &bent), 0);
+    ASSERT_TRUE(asKindOf<Plane>(bent.get()));  // square to the axis it stays plane
+    EXPECT_NEAR(asKindOf<Plane>(bent.get())->getOrigin().z, 2, 1e-9);
+}
+
 TEST(Bending, ANotchKeepsItsPlaceAlongTheCurve) {
     for (bool isBent : {false, true}) {
         Owner<Geometry> solid = boredPrism(nullptr);
