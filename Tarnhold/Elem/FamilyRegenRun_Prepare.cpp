@@ -15,6 +15,7 @@
 #include "Kernova/ElementEvaluator.h"
 #include "Kernova/LinearConstraint.h"
 #include "Kernova/Sketch.h"
+#include "Kernova/Text3dElem.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
@@ -104,7 +105,6 @@ Err FamilyRegenRun::prepareElements(const Arr<ElementId>& ids) {
     m_activatedTypes.clear();
     const bool hasHost = !m_family.isInPlace() && m_family.getNumDummyRefs() == 1 && m_family.getDummyRef(0);
     const ElementId hostId = hasHost ? m_family.getDummyRefId(0) : ElementId();
-    const ARuntimeClass* text3d = ARuntimeClass::findClassByPersistentName("Text3dElem");  // null: there are none yet
     const ARuntimeClass* plainClass = nullptr;  // the last one met that none of the cases below is about
     for (ElementId id : ids) {
         Element* element = m_doc->getElement(id);
@@ -126,7 +126,7 @@ Err FamilyRegenRun::prepareElements(const Arr<ElementId>& ids) {
             affected = region->getFillPatternId().isValid() && region->getGeomSteps().hasBRepGSteps();
             if (affected)
                 region->markAtomTouched(AtomType::GeometryRebuild);
-        } else if (text3d && element->isKindOf(text3d)) {
+        } else if (asKindOf<Text3dElem>(element)) {
             affected = true;
             element->markAtomTouched(AtomType::Finish);
         } else if (auto* sketch = asKindOf<Sketch>(element)) {

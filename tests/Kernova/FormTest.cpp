@@ -1,6 +1,7 @@
 #include "Kernova/FamMoveRestrictions.h"
 #include "Kernova/GeomCombination.h"
 #include "Kernova/SweepElem.h"
+#include "Kernova/Text3dElem.h"
 #include "Ostrel/Matrix.h"
 #include "TovelDB/CopyElementsInPlace.h"
 #include "TovelDB/MoveHelper.h"
@@ -149,4 +150,29 @@ TEST_F(World, SweepFollowsItsPathAndItsProfile) {
     const GLine upright({0, 0, 0}, {0, 0, 1});
     change([&] { EXPECT_EQ(rotateElements(&doc, {rail->getId()}, upright, std::acos(0.0)), Err_Success); });
     expectBox({-6, 4, 6}, {-5, 13, 8});
+}
+
+TEST_F(World, LetteringStandsOutOfItsPlane) {
+    Text3dElem* text = nullptr;
+    RefPlane* wall = nullptr;
+    change([&] {
+        wall = addPlane(1, 2);
+        const SketchPlane* plane = addSketchPlane(wall);
+        EXPECT_FALSE(Text3dElem::create(&doc, plane, {0, 2, 0}, " ", 10, 1)) << "nothing to see";
+        text = Text3dElem::create(&doc, plane, {0, 2, 0}, "I", 10, 2);
+    });
+    EXPECT_NEAR(volumeOf(text), 2 * 15.2, 1e-9);
+    change([&] { move(wall, {0, 3, 0}); });
+    Outline box;
+    text->getBBox(&box);
+    EXPECT_NEAR(std::min(std::abs(box.getMin().y - 5), std::abs(box.getMax().y - 5)), 0, 1e-9);
+
+    change([&] { EXPECT_EQ(text->setText("Width = 2.4/3 (max)\nL-X"), Err_Success); });
+    EXPECT_TRUE(text->getGeometry()->validate());
+    const double volume = volumeOf(text);
+    const GLine axis({0, 0, 0}, {1, 0, 0});
+    change([&] { EXPECT_EQ(rotateElements(&doc, {text->getId()}, axis, 1), Err_Success); });
+    EXPECT_NEAR(volumeOf(text), volume, 1e-9);
+    change([&] { EXPECT_EQ(text->setDepth(-1), Err_InvalidInput); });
+    EXPECT_TRUE(doc.getTransactions().undo());
 }
