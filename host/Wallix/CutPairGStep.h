@@ -3,6 +3,8 @@
 
 #include "Wallix/PairBaseGStep.h"
 
+class Pick;
+
 class CutPairGStep : public PairBaseGStep {
     A_CLASS(CutPairGStep)
 public:
@@ -16,6 +18,10 @@ public:
     static Err addCutPairStep(Element* element, const Element* cutter, bool = true, bool cutterIsInstance = false,
                               bool isCoping = false, bool atTop = false, bool = true);
     static bool removeCutPairStep(Element* element, ElementId cutterId, bool = false, bool = false);
+
+    // The pick of the same face before anything was cut. Cut faces keep their tags; the solids that an instance got to be
+    // cut have new ones, and there it is the face of its type. Null for a pick of nothing that is there.
+    static Owner<Pick> getOriginalPickBeforeCut(const ADocument* doc, const Pick& pick);
 
     // A notch that lets the cutter pass, rather than a cut by all of it. The user may have asked for it.
     bool isCoping() const { return m_isCoping; }

@@ -9,11 +9,13 @@
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
+#include "Pictal/Pick.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/ElementType.h"
 #include "TovelDB/FailureIds.h"
 #include "TovelDB/FailureMessage.h"
 #include "TovelDB/GeomRebuild.h"
+#include "TovelDB/GeomRef.h"
 #include "TovelDB/GeomStepList.h"
 #include "Wallix/CutPairGStep.h"
 #include "Wallix/HostSolids.h"
@@ -176,4 +178,18 @@ Err CutPairGStep::addCutPairStep(Element* element, const Element* cutter, bool, 
 bool CutPairGStep::removeCutPairStep(Element* element, ElementId cutterId, bool, bool) {
     return removePairStep(element, getCutPairStep(element, cutterId));
 }
+Owner<Pick> CutPairGStep::getOriginalPickBeforeCut(const ADocument* doc, const Pick& pick) {
+    const Element* element = doc->getElement(pick.getElemId());
+    if (!element)
+        return nullptr;
+    const CopyGeomToInstGStep* copy = pick.isInstance() ? nullptr : CopyGeomToInstGStep::getCopyStep(element);
+    FaceHist history;
+    GeomRef ref;
+    Owner<Pick> original(new Pick(pick));
+    if (copy && element->convertPickToGeomRef(pick, &ref) &&
+        copy->getFaceHistForIdAndType(ref.getGeomTag(), FaceHistoryKind::CopiedFace, &history))
+        element->convertGeomRefToPick(GeomRef(element->getId(), history[1], true), original.get());
+    return original;
+}
+
 Err CutPairGStep::regen(Element* element) { return takeOtherAway(element); }

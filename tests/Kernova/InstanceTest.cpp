@@ -8,12 +8,14 @@
 #include "Kernova/OffsetPositions.h"
 #include "Ostrel/ADDTable.h"
 #include "Pictal/GRep.h"
+#include "Pictal/Pick.h"
 #include "TovelDB/ElemGeometry.h"
 #include "TovelDB/GRepAccessSetter.h"
 #include "TovelDB/GeomRef.h"
 #include "TovelDB/GeomStepList.h"
 #include "TovelDB/RegenHelper.h"
 #include "TovelDB/RegenStep.h"
+#include "Wallix/CutPairGStep.h"
 #include "World.h"
 
 // A type whose solid is a block of a given length, and its instances.
@@ -163,6 +165,11 @@ TEST_F(World, InstanceShowsItsTypeAndGetsSolidsOfItsOwnWhenAsked) {
     ASSERT_TRUE(CopyGeomToInstGStep::getCopyStep(block)->getFaceHistForIdAndType(
         face->getTag(), FaceHistoryKind::CopiedFace, &history));
     EXPECT_TRUE(type->getGeometry()->getFaceWithTag(history[1]));
+    Pick pick;
+    GeomRef before;
+    block->convertGeomRefToPick(GeomRef(block->getId(), face->getTag()), &pick);
+    EXPECT_TRUE(block->convertPickToGeomRef(*CutPairGStep::getOriginalPickBeforeCut(&doc, pick), &before));
+    EXPECT_EQ(before, GeomRef(block->getId(), history[1], true));
 
     change([&] {
         type->preTouch();
