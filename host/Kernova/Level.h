@@ -35,11 +35,11 @@ private:
 void findAllLevels(const ADocument* doc, Arr<ElementId>* levels, ElementId designOption, ElementId unplacedOwner);
 ElementId findLowestLevel(const ADocument* doc, bool storeysOnly, ElementId designOption, ElementId unplacedOwner);
 
-// The level nearest to a height range, for an element that stands between `bottom` and `top`. Levels further away than
-// `maxDistance` do not count unless `force` says that some level must be found; ties go to the lower level.
-Err findLevelNear(const ADocument* doc, double bottom, double top, double defaultOffset, double tolerance, bool force,
-                  ElementId* level, bool* found, ElementId designOption, bool exactFirst, bool storeysOnly,
-                  double maxDistance, bool belowOnly, ElementId unplacedOwner);
+// The level for something at a height. One that must stand at the default offset gets the level from which that comes
+// nearest, anything else the highest level that is not above it, or the lowest. `found`: it fits within the tolerance.
+Err findLevelNear(const ADocument* doc, double hostBase, double height, double defaultOffset, double tolerance,
+                  bool forceDefaultOffset, ElementId* level, bool* found, ElementId designOption, bool, bool, double,
+                  bool, ElementId unplacedOwner);
 
 // The base level of a new document with its plan view (returned); the level's id goes to `level`.
 ElementId addBaseLevelAndPlanView(ADocument* doc, ElementId* level, bool withCeilingPlan);

@@ -2,7 +2,6 @@
 #include "Kernova/SketchPlane.h"
 
 #include "Formex/Plane.h"
-#include "Kernova/GenSweep.h"
 #include "Kernova/Level.h"
 #include "Kernova/Sketch.h"
 #include "Ostrel/ADDTable.h"
@@ -13,12 +12,16 @@
 #include "TovelDB/ADocument.h"
 #include "TovelDB/AppInfo.h"
 #include "TovelDB/DeletionParentsArgs.h"
+#include "TovelDB/ElemIter.h"
 #include "TovelDB/ElemRecAccess.h"
 #include "TovelDB/ElementIdIndexPairSet.h"
 #include "TovelDB/FamilyHelper.h"
 #include "TovelDB/FilteredElementCollector.h"
+#include "TovelDB/LinkRings.h"
 #include "TovelDB/MoveHelper.h"
 #include "TovelDB/RegenStep.h"
+#include "TovelDB/RegisterLoadRepair.h"
+#include "TovelDB/SketchHelper.h"
 
 #include <cmath>
 #include <map>
@@ -292,13 +295,19 @@ Err SketchPlane::initTrfs_() {
 }
 
 namespace {
-// Whether a plane reference hangs, through faces of forms and their sketches, on the given sketch plane.
+// The plane that the referenced element is drawn or placed on; -1 for what stands by itself.
+ElementId getPlaneBehind(const ADocument* doc, const PlaneRef& ref) {
+    const Element* element = doc ? doc->getElement(ref.getRefElemId()) : nullptr;
+    const SketchHelper* helper = element ? element->getSketchHelper() : nullptr;
+    const Sketch* sketch = helper ? helper->getSketch() : nullptr;
+    return sketch ? sketch->getSketchPlaneId() : helper ? helper->getWorkPlaneElementId() : ElementId();
+}
+
+// Whether a plane reference hangs, through what is drawn on planes, on the given one.
 bool hangsOn(const ADocument* doc, const PlaneRef* ref, ElementId plane) {
     kvo::Set<ElementId> seen;
-    while (ref && doc) {
-        const auto* form = doc->getElementAs<GenSweep>(ref->getRefElemId());
-        const Sketch* sketch = form ? form->getSketch() : nullptr;
-        const SketchPlane* next = sketch ? sketch->getSketchPlane() : nullptr;
+    while (ref) {
+        const auto* next = doc ? doc->getElementAs<SketchPlane>(getPlaneBehind(doc, *ref)) : nullptr;
         if (!next || !seen.insert(next->getId()).second)
             return false;
         if (next->getId() == plane)
@@ -307,6 +316,23 @@ bool hangsOn(const ADocument* doc, const PlaneRef* ref, ElementId plane) {
     }
     return false;
 }
+
+// Planes that a damaged file lays on themselves: one of them becomes free.
+bool repairRings(ADocument* doc) {
+    kvo::Map<ElementId, ElementId> behind;
+    for (ElemIter it(*doc, SketchPlane::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
+        const auto* plane = static_cast<const SketchPlane*>(it.getElement());
+        const PlaneRef* ref = plane->getRestrictedPlaneRefAccess().getPlaneRef();
+        if (const ElementId next = ref ? getPlaneBehind(doc, *ref) : ElementId(); next.isValid())
+            behind[plane->getId()] = next;
+    }
+    const auto cut = [&](ElementId id) {
+        auto* plane = doc->getElementAs<SketchPlane>(id);
+        plane->replacePlaneRefPreservingTrf(Owner<PlaneRef>(new DummyPlaneRef(plane->getFrame())));
+    };
+    return cutLinkRings(behind, cut, "sketch planes that lie on each other");
+}
+const RegisterLoadRepair s_repairRings(repairRings);
 }  // namespace
 
 Err SketchPlane::replacePlaneRefPreservingTrf(Owner<PlaneRef> ref) {
@@ -431,6 +457,7 @@ void SketchPlane::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Clos
         preTouch();
         m_oPlaneRef = Owner<PlaneRef>(new DummyPlaneRef(m_frame));
         m_refFrame = m_frame;
+        refile(this);
     }
     Element::updateForDeletion(args, isDeleted, doc);
 }
