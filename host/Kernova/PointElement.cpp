@@ -161,6 +161,22 @@ void PointElement::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
     Element::getDetermRegenSteps(steps);
 }
 
+void PointElement::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                                      DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
+    for (int i = 0; referenced && m_oReference && i < m_oReference->getNumHostRefs(); ++i)
+        referenced->insert(m_oReference->getHostRef(i)->getElementId());
+    Element::addDeletionParents(args, parents, dependencies, referenced);
+}
+
+// Without its carrier the point stays where it is.
+void PointElement::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                                     ADocument* doc) {
+    for (int i = 0; m_oReference && i < m_oReference->getNumHostRefs(); ++i)
+        if (isDeleted(m_oReference->getHostRef(i)->getElementId()))
+            setPointElementReference(nullptr, nullptr, true);
+    Element::updateForDeletion(args, isDeleted, doc);
+}
+
 ReferencePoint* ReferencePoint::create(ADocument* doc, const Trf& frame, int, Owner<CellInterface>* membership,
                                        OwnerArr<CellInterface>* cells, ElementId requestedId) {
     auto* point = new ReferencePoint(doc, frame);

@@ -71,6 +71,10 @@ public:
     const MoveHelper* getMoveHelper() const override;
     void getAllAtoms(Arr<Atom>* atoms) const override;
     void getDetermRegenSteps(Arr<RegenStep*>* steps) const override;
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                            kvo::Set<ElementId>* referenced) const override;
+    void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                           ADocument* doc) override;
 
 protected:
     PointElement() = default;

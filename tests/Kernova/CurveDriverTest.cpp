@@ -1,6 +1,7 @@
 #include "Kernova/AutoJoin.h"
 #include "Kernova/CDJoinInfo.h"
 #include "Kernova/CurveDriver.h"
+#include "Kernova/PointElement.h"
 #include "World.h"
 
 // Whoever joins, offsets or trims by a curve counts on these directions.
@@ -46,4 +47,23 @@ TEST_F(World, EndsThatMeetShareOneListOfMembers) {
     EXPECT_EQ(membersAt(2, 0), membersAt(0, 0));
     doc.getTransactions().undo();
     EXPECT_EQ(membersAt(0, 0).size(), 3);
+}
+
+TEST_F(World, PointGoesWithItsCurveAndOutlivesIt) {
+    CurveElem* line = nullptr;
+    ReferencePoint* point = nullptr;
+    change([&] {
+        line = CurveElem::create(&doc, Owner<GCurve>(new GLine({0, 0, 0}, {4, 0, 0})),
+                                 addSketchPlane(addLevel(0))->getId(), CurveElem::Type::Model);
+        point = ReferencePoint::create(&doc, Trf(), 0, nullptr, nullptr, ElementId());
+        Owner<PointElementReference> middle(new PointOnCurveReference(refTo(line), 0.5));
+        EXPECT_EQ(point->setPointElementReference(std::move(middle), nullptr, false), Err_Success);
+    });
+    change([&] { move(line, {0, 3, 0}); });
+    EXPECT_TRUE(vecAlmostEqual(point->getPosition(), {2, 3, 0}));
+    change([&] { doc.deleteElementAndChildren(line->getId()); });
+    EXPECT_FALSE(point->getPointElementReference());
+    EXPECT_TRUE(vecAlmostEqual(point->getPosition(), {2, 3, 0}));
+    ASSERT_TRUE(doc.getTransactions().undo());
+    EXPECT_TRUE(point->getPointElementReference());
 }
