@@ -98,6 +98,30 @@ void DocTransactions::joinOuter(int depth) {
     endInner();
 }
 
+Err DocTransactions::tryWhileLoading(const std::function<Err()>& work) {
+    const bool hadTransaction = m_hadTransaction;
+    const bool wasRecording = std::exchange(m_recordsWhileLoading, true);
+    const int depth = begin(AString());
+    const auto end = [&](bool isDone) {
+        if (!isDone)
+            rollBack(depth, nullptr);
+        else if (depth > 0)
+            joinOuter(depth);
+        else
+            m_open.clear();
+        m_recordsWhileLoading = wasRecording;
+        m_hadTransaction = hadTransaction;
+    };
+    try {
+        const Err result = work();
+        end(result == Err_Success);
+        return result;
+    } catch (...) {
+        end(false);
+        throw;
+    }
+}
+
 Err DocTransactions::commitDriven() {
     if (!isOpen())
         return Err_Success;  // while a document loads, driven transactions stand alone
@@ -229,7 +253,9 @@ void DocTransactions::redoItems(UndoItemList::Items& items) {
 
 // ---- Recording ---------------------------------------------------------------------------------------------------
 
-bool DocTransactions::isRecording() const { return isOpen() && !m_isExchanging && !m_doc->isLoading(); }
+bool DocTransactions::isRecording() const {
+    return isOpen() && !m_isExchanging && (m_recordsWhileLoading || !m_doc->isLoading());
+}
 
 void DocTransactions::record(std::unique_ptr<UndoItem> item) {
     m_open.back().items.push_back(std::move(item));

@@ -12,6 +12,7 @@
 #include "TovelDB/Atom.h"
 #include "TovelDB/UndoItemList.h"
 
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -30,6 +31,9 @@ public:
     // 0 when the changes stand; otherwise everything is as it was. Open ones within it are rolled back first.
     Err commit(int depth, IFailuresPreprocessor* preprocessor);
     void rollBack(int depth, IFailuresPreprocessor* preprocessor);
+    // While a document loads, nothing is recorded: there is nothing to undo later. Work that may be refused is recorded all
+    // the same, so that it can be taken back; what is not 0 takes it back. Nothing is regenerated.
+    Err tryWhileLoading(const std::function<Err()>& work);
     bool isOpen() const { return !m_open.empty(); }
     int getDepth() const { return static_cast<int>(m_open.size()); }
     void joinOuter(int depth);  // ends an inner one at once: its changes become the outer one's
@@ -121,4 +125,5 @@ private:
     long m_savedState = 0;
     bool m_hadTransaction = false;
     bool m_isExchanging = false;
+    bool m_recordsWhileLoading = false;
 };

@@ -30,8 +30,8 @@ Err loadIntoDocument(ADocument* doc, ADocument* familyDoc, const AString& name, 
             *familyId = newFamilyId;
         return result;
     };
-    if (doc->isLoading())
-        return load();  // an upgrade that fails does not open the document at all
+    if (doc->isLoading())  // an upgrade brings the family
+        return doc->getTransactions().tryWhileLoading(load);
     Transaction transaction({A_SOURCE, __LINE__}, doc, "Load Family");
     const Err result = load();
     if (result != Err_Success) {

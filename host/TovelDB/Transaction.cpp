@@ -99,7 +99,7 @@ Err DrivenTransaction::commit() {
 void DrivenTransaction::rollBack() { m_transaction = nullptr; }
 
 void DrivenTransaction::startIfNeeded(ADocument* project, ADocument* contentDoc, const AString& name) {
-    if (!contentDoc || contentDoc->getTransactions().isOpen() || !project->getTransactions().isOpen())
+    if (!contentDoc || contentDoc->getTransactions().isOpen() || !project->getTransactions().isOpen() || project->isLoading())
         return;  // while a project loads, its content documents are changed without
     auto driven = std::make_unique<DrivenTransaction>(project);
     driven->start(contentDoc, name);

@@ -151,7 +151,7 @@ Err FamilyModuleStandIn::loadFamilyIntoDocument(ADocument* host, ADocument* fami
     }
     family->getFamilyDocumentFW()->setSmall2BigMap(host, map);
     *newFamilyId = family->getId();
-    return Err_Success;
+    return refuses ? Err_Failure : Err_Success;
 }
 
 // ---- Saving ------------------------------------------------------------------------------------------------------

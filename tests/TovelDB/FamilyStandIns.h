@@ -61,6 +61,8 @@ private:
 
 class FamilyModuleStandIn : public DLLAccess_FamilySaveUtil {
 public:
+    bool refuses = false;  // at the end of each load
+
     // The family keeps its contents in a document of its own; the project gets its parameters and types.
     Err loadFamilyIntoDocument(ADocument* host, ADocument* familyDoc, const AString* name, const AString* path,
                                ElementId* newFamilyId, LoadFamAuxData* data, bool import) override;

@@ -174,6 +174,27 @@ TEST_F(LoadedFamilies, UseTheProjectsMaterialOfTheSameName) {
     }
 }
 
+TEST_F(LoadedFamilies, LeaveNothingBehindWhenTheyAreRefusedEvenDuringAnUpgrade) {
+    ADocument familyDoc;
+    change(familyDoc, [&] { familyDoc.setOwnerFamilyId(familyDoc.addElement(new FamilyStandIn(&familyDoc))); });
+    const std::string familyFile = file.folder + "/Table.zpk";
+    ASSERT_EQ(Err_Success, DocumentFile::saveAs(&familyDoc, familyFile.c_str()));
+    for (const bool isLoading : {false, true}) {
+        ADocument project;
+        change(project, [&] { add(project, 1); });
+        const auto scope = isLoading ? std::make_unique<ADocument::LoadingScope>(&project) : nullptr;
+        for (const bool refuses : {true, false}) {
+            module.refuses = refuses;
+            ElementId id;
+            EXPECT_EQ(refuses ? Err_Failure : Err_Success,
+                      ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&project, familyFile.c_str(), &id));
+            EXPECT_EQ(refuses ? 1u : 2u, project.getAllElementIds().size());
+            EXPECT_EQ(refuses ? 0u : 1u, project.getContentTable()->getGUIDs().size());
+            EXPECT_EQ(refuses, !id.isValid());
+        }
+    }
+}
+
 TEST_F(LoadedFamilies, ComeBackFromAFileAsTheyWereSavedOutOfTheProject) {
     // A table whose contents stand in the project: a lamp on it has a slave type, and a document of its own.
     ADocument project;
