@@ -2,11 +2,13 @@
 
 #include "Ostrel/ARuntimeClass.h"
 #include "TovelDB/ADocument.h"
+#include "TovelDB/ContentTable.h"
 #include "TovelDB/DBView.h"
 #include "TovelDB/DeletionParentsArgs.h"
 #include "TovelDB/Element.h"
 #include "TovelDB/ElementIdRemap.h"
 #include "TovelDB/FamilyBase.h"
+#include "TovelDB/FamilyDocument.h"
 #include "TovelDB/NamingHelper.h"
 #include "TovelDB/PasteHelper.h"
 #include "TovelDB/RegisterCopyRepair.h"
@@ -37,6 +39,35 @@ kvo::Set<ElementId> collectToCopy(const ADocument& doc, const Arr<ElementId>& id
                 toAsk.push_back(child);
     }
     return toCopy;
+}
+
+// Two families never write into one document.
+void giveOwnDocument(ADocument* doc, FamilyBase* family) {
+    ContentTable& table = *doc->getContentTable();
+    const ADocument* contentDoc = table.getDocument(family->getFamilyDocument()->getGUID());
+    const GUIDvalue guid = GUIDvalue::createNew();
+    if (contentDoc)
+        table.add(guid, ContentTable::copyDoc(contentDoc));
+    family->getFamilyDocumentFW()->setGUID(guid);
+}
+
+// What a copy needs besides its fields: its place in its family, a document and a name of its own.
+void settleCopy(ADocument* doc, ElementId copyId, const kvo::Set<ElementId>& twins,
+                const CopyElementsInPlaceOptions& options) {
+    Element* copy = doc->getElement(copyId);
+    if (FamilyBase* family = doc->getElementAs<FamilyBase>(copy->getFamilyId())) {
+        copy->setFamilyId(ElementId());
+        addNewElementToFamily(doc, family, copyId);
+    }
+    if (auto* family = asKindOf<FamilyBase>(copy); family && family->getFamilyDocument())
+        giveOwnDocument(doc, family);
+    if (copy->getGroupId().isValid() && !twins.count(copy->getGroupId()))
+        copy->setGroupId(ElementId());
+    if (!options.keepNames && copy->getPasteHelper()->needsUniqueNameOnPaste(doc)) {
+        AString name;
+        copy->getName(&name);
+        NamingHelper::createHelper(copy)->setNameUnique(doc, name);
+    }
 }
 
 }  // namespace
@@ -71,22 +102,15 @@ Err copyElementsInPlace(ADocument* doc, const DBView* view, const Arr<ElementId>
     kvo::Set<ElementId> twins;
     for (const auto& [id, twin] : references)
         twins.insert(twin);
-    for (const auto& [id, copyId] : copyOf) {
-        Element* copy = doc->getElement(copyId);
-        const ElementId familyId = copy->getFamilyId();
-        if (FamilyBase* family = doc->getElementAs<FamilyBase>(familyId)) {
-            copy->setFamilyId(ElementId());
-            addNewElementToFamily(doc, family, copyId);
-        }
-        if (copy->getGroupId().isValid() && !twins.count(copy->getGroupId()))
-            copy->setGroupId(ElementId());
-        if (!options.keepNames && copy->getPasteHelper()->needsUniqueNameOnPaste(doc)) {
-            AString name;
-            copy->getName(&name);
-            NamingHelper::createHelper(copy)->setNameUnique(doc, name);
-        }
+    try {
+        for (const auto& [id, copyId] : copyOf)
+            settleCopy(doc, copyId, twins, options);
+        RegisterCopyRepair::callAll(doc, twins);
+    } catch (...) {
+        for (const auto& [id, copyId] : copyOf)
+            doc->removeElement_(copyId);
+        throw;
     }
-    RegisterCopyRepair::callAll(doc, twins);
     if (map)
         map->insert(copyOf.begin(), copyOf.end());
     return Err_Success;

@@ -9,6 +9,7 @@
 #include "TovelDB/ADocument.h"
 #include "TovelDB/AtomType.h"
 #include "TovelDB/BuiltInIds.h"
+#include "TovelDB/ContentTable.h"
 #include "TovelDB/DBView.h"
 #include "TovelDB/FamSymDepObj.h"
 #include "TovelDB/FamilyDocument.h"
@@ -174,6 +175,13 @@ void FamilyBase::acquireFamilyDocument(Owner<FamilyDocument> document) {
 }
 
 void FamilyBase::acquireFamilyDocument(FamilyDocument* document) { acquireFamilyDocument(Owner<FamilyDocument>(document)); }
+
+bool FamilyBase::isFamilyContentDocCorrupt() const {
+    if (m_isContentDocCorrupt || !m_oFamilyDocument || !getADocument())
+        return m_isContentDocCorrupt;
+    const ADocument* contentDoc = getADocument()->getContentTable()->getDocument(m_oFamilyDocument->getGUID());
+    return !contentDoc || !contentDoc->getOwnerFamilyBase();
+}
 
 void FamilyBase::setFamDocGUID(const GUIDvalue& guid) { store(&FamilyBase::m_famDocGUID, guid); }
 

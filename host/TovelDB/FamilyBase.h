@@ -108,8 +108,9 @@ public:
     // The version of a loaded family: the last finished episode of the document that it came from.
     const GUIDvalue& getFamDocGUID() const { return m_famDocGUID; }
     void setFamDocGUID(const GUIDvalue& guid);
-    bool isFamilyContentDocCorrupt() const { return m_isContentDocCorrupt; }
-    void setFamilyContentDocCorrupt(bool corrupt) { m_isContentDocCorrupt = corrupt; }  // found out anew at each opening
+    // Missing, unreadable or without an owner family. To know that, the document is read if nobody has yet.
+    bool isFamilyContentDocCorrupt() const;
+    void setFamilyContentDocCorrupt(bool corrupt) { m_isContentDocCorrupt = corrupt; }  // not stored
     void checkAndJournalContentDocCorruption() const;
     const OwnerArr<DBViewInfoForPreview>& getDBViewInfoForPreview() const { return m_previewViews; }
     OwnerArr<DBViewInfoForPreview>& getDBViewInfoForPreviewFW();

@@ -40,11 +40,15 @@ void RemapElemsFamilyUtils::remapOtherFamElems(ADocument* doc, const Arr<Element
             remapAllFamElems(doc, family, map);
 }
 
+// Where the contents hold both elements of a pair, they change places: as one they would be one member less.
 RemapElemsFamilyUtils::IdMap RemapElemsFamilyUtils::getSafeAugmentedRemaping(const FamilyBase* family, const IdMap& map) {
     IdMap safe;
     for (const auto& [from, to] : map)
-        if (from != to && to != family->getId() && !family->containsElementId(from))
+        if (from != to && from != family->getId() && to != family->getId())
             safe.emplace(from, to);
+    for (const auto& [from, to] : map)
+        if (safe.count(from) && family->containsElementId(from) && family->containsElementId(to))
+            safe.emplace(to, from);
     return safe;
 }
 
@@ -58,8 +62,13 @@ void RemapElemsFamilyUtils::swapElemIdsOfSomeNestedFamSyms(ADocument* doc, Famil
             continue;
         Owner<Element> fresh = doc->copyElement(newId);
         Owner<Element> former = doc->copyElement(oldId);
+        FamilyBase* formerFamily = doc->getElementAs<FamilyBase>(former->getFamilyId());
         doc->replaceElement(oldId, fresh.release());
         doc->replaceElement(newId, former.release());
+        if (int index; formerFamily && formerFamily != family && formerFamily->getContents().lookupIndex(oldId, &index)) {
+            formerFamily->getContentsForWrite()->erase(oldId);
+            formerFamily->getContentsForWrite()->insert(newId, index);
+        }
         references.emplace(newId, oldId);
         if (idsToDelete)
             idsToDelete->append(newId);

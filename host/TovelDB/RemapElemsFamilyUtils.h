@@ -19,7 +19,7 @@ struct RemapElemsFamilyUtils {
                                  bool = true);
     // The contents of the listed families, except the given one.
     static void remapOtherFamElems(ADocument* doc, const Arr<ElementId>& familyIds, ElementId exceptId, const IdMap& map);
-    // The map without the pairs that would lead an element to itself or take the family its own contents.
+    // The map as the family itself can follow it without losing a member or losing itself.
     static IdMap getSafeAugmentedRemaping(const FamilyBase* family, const IdMap& map);
     // Exchanges the elements under the ids of each pair, so that references from outside stay right.
     static void swapElemIdsOfSomeNestedFamSyms(ADocument* doc, FamilyBase* family, FamilyTypeTable* table,

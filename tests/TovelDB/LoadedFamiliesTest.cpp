@@ -6,6 +6,7 @@
 #include "TovelDB/AppInfo.h"
 #include "TovelDB/ContentDocAccessor.h"
 #include "TovelDB/ContentTable.h"
+#include "TovelDB/CopyElementsInPlace.h"
 #include "TovelDB/DocTransactions.h"
 #include "TovelDB/DocumentFile.h"
 #include "TovelDB/ElementTable.h"
@@ -17,6 +18,7 @@
 #include "TovelDB/ManageDocTemplates.h"
 #include "TovelDB/ParamDef.h"
 #include "TovelDB/ParamElem.h"
+#include "TovelDB/SqlDatabase.h"
 #include "TovelDB/StyleElements.h"
 #include "TovelDB/SubstitutionManager.h"
 #include "TovelDB/Transaction.h"
@@ -131,6 +133,42 @@ TEST_F(LoadedFamilies, ChangeInOneTransactionWithTheirProjectAndAreReadOneByOne)
     for (const GUIDvalue& guid : reopened->getContentTable()->getGUIDs())
         numRead += reopened->getContentTable()->findOpenDocument(guid) != nullptr;
     EXPECT_EQ(1, numRead);
+}
+
+TEST_F(LoadedFamilies, AreDamagedOneByOne) {
+    ADocument project;
+    ElementId ids[2];
+    change(project, [&] {
+        for (ElementId& id : ids) {
+            auto* family = new FamilyStandIn(&project);
+            id = project.addElement(family);
+            family->acquireFamilyDocument(new FamilyDocument(GUIDvalue::createNew()));
+            Owner<ADocument> content(new ADocument);
+            change(*content, [&] { content->setOwnerFamilyId(content->addElement(new FamilyStandIn(content.get()))); });
+            project.getContentTable()->add(family->getFamilyDocument()->getGUID(), std::move(content));
+        }
+        // A copy of a family has a document of its own as well.
+        kvo::Map<ElementId, ElementId> copies;
+        copyElementsInPlace(&project, nullptr, {ids[0]}, &copies);
+        project.deleteElementAndChildren(std::exchange(ids[0], copies.at(ids[0])));
+    });
+    ASSERT_EQ(Err_Success, DocumentFile::saveAs(&project, file.path));
+    const auto storedLength = [&](int document) {
+        SqlDatabase db(file.path, SqlDatabase::OpenExisting);
+        SqlStatement row(db, "SELECT length(fields) FROM elements WHERE document = ?");
+        return row.start(document).next() ? static_cast<int>(row.getInt(0)) : -1;
+    };
+    SqlDatabase(file.path, SqlDatabase::OpenExisting)
+        .exec("UPDATE elements SET fields = substr(fields, 1, length(fields) / 2) WHERE document = 2");
+    const int damagedLength = storedLength(2);
+
+    DocumentFile::OpenResult opened = DocumentFile::open(file.path);
+    ASSERT_TRUE(opened.document) << opened.message.c_str();
+    EXPECT_FALSE(opened.document->getElementAs<FamilyBase>(ids[0])->isFamilyContentDocCorrupt());
+    EXPECT_TRUE(opened.document->getElementAs<FamilyBase>(ids[1])->isFamilyContentDocCorrupt());
+    EXPECT_TRUE(claimReport("A family's own document can't be read: Element 1 (FamilyStandIn)"));
+    EXPECT_EQ(Err_Success, DocumentFile::saveAs(opened.document.get(), file.path));
+    EXPECT_EQ(damagedLength, storedLength(2));
 }
 
 TEST_F(LoadedFamilies, UseTheProjectsMaterialOfTheSameName) {
