@@ -185,6 +185,8 @@ void GeomEdit::keepFormerLoops(Face* face) {
 
 void GeomEdit::dropFormerLoops(Face* face) { face->m_formerLoops.reset(); }
 
+void GeomEdit::setFormerLoops(Face* face, Owner<FormerLoops> loops) { face->m_formerLoops.reset(loops.release()); }
+
 // ---- Finishing ----------------------------------------------------------------------------------------------------
 
 void GeomEdit::markOuterLoops(Face* face, int first) {

@@ -52,6 +52,7 @@ public:
     static void setGeometry(Face* face, Geometry* geometry) { face->m_geometry = geometry; }
     static const SharedConst<FormerLoops>& formerLoops(const Face* face) { return face->m_formerLoops; }
     static void keepFormerLoops(Face* face);
+    static void setFormerLoops(Face* face, Owner<FormerLoops> loops);
     static void dropFormerLoops(Face* face);
     static void linkLoops(Face* face);
     static void renumber(GeomBody& body);

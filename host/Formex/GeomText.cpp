@@ -235,6 +235,39 @@ void readFace(WordReader& in, Geometry& geometry) {
     GeomEdit::setLoops(face, std::move(loops));
 }
 
+// What bounded faces before openings were cut into them follows the faces, as far as there is any.
+void writeFormerLoops(const Face& face, Words& out) {
+    const SharedConst<FormerLoops>& former = GeomEdit::formerLoops(&face);
+    if (!former)
+        return;
+    out.word('F').number(face.getIndex()).number(int(former->loops.size()));
+    for (const FormerLoops::Loop& loop : former->loops) {
+        out.number(int(loop.isOuter)).number(int(loop.edges.size()));
+        for (const auto& [start, curve] : loop.edges) {
+            out.point(start);
+            writeCurve(curve.get(), out);
+        }
+    }
+}
+
+void readFormerLoops(WordReader& in, const Geometry& geometry) {
+    if (in.word() != 'F')
+        in.fail();
+    const int index = in.integer();
+    if (index < 0 || index >= geometry.getNumFaces())
+        in.fail();
+    Owner<FormerLoops> former(new FormerLoops);
+    for (int count = in.count(); count > 0; --count) {
+        FormerLoops::Loop& loop = former->loops.emplace_back();
+        loop.isOuter = in.integer() != 0;
+        for (int edges = in.count(1); edges > 0; --edges) {
+            const XYZ start = in.point();
+            loop.edges.emplace_back(start, readCurve(in));
+        }
+    }
+    GeomEdit::setFormerLoops(geometry.getFace(index), std::move(former));
+}
+
 bool hasExtras(const Face& face) { return face.getFilling() || face.getNumRegions(); }
 }  // namespace
 
@@ -248,6 +281,8 @@ void FieldSerialiser<GeomBody>::write(const GeomBody& body, ObjectWriter& out) {
     words.number(body.faces.size());
     for (const Face* face : body.faces)
         writeFace(*face, words);
+    for (const Face* face : body.faces)
+        writeFormerLoops(*face, words);
     out.beginArray();
     out.writeText(words.text);
     for (const Face* face : body.faces)
@@ -276,8 +311,8 @@ void FieldSerialiser<GeomBody>::read(GeomBody& body, ObjectReader& in) {
     }
     for (int count = words.count(); count > 0; --count)
         readFace(words, geometry);
-    if (!words.isDone())
-        words.fail();
+    while (!words.isDone())
+        readFormerLoops(words, geometry);
     while (parts.next()) {
         Face* face = geometry.getFace(int(in.readInteger(0, geometry.getNumFaces() - 1)));
         parts.require();

@@ -1,5 +1,6 @@
 #include "Samples.h"
 
+#include "Formex/FaceTools.h"
 #include "Ostrel/Exceptions.h"
 
 TEST(Solid, AnExtrusionKeepsItsIdsWhenItIsMadeAnew) {
@@ -130,4 +131,21 @@ TEST(Solid, IsStoredAsOneTextAndReadBackWhole) {
         damaged.replace(damaged.find(test.from), test.from.size(), test.to);
         EXPECT_THROW(ObjectReader::readSingle<Geometry>(damaged), CorruptDataException) << test.name;
     }
+}
+
+TEST(Solid, AWallThatWasReadStillHasInsertsInItsOpenings) {
+    Owner<Geometry> wall = box({0, 0, 0}, {20, 0.5, 10});
+    BooleanOptions options;
+    options.keepFormerLoops = true;
+    ASSERT_EQ(booleanSolidsCopySecondOperand(wall.get(), *box({4, -1, 3}, {7, 2, 7}), BooleanOperation::Difference, options), 0);
+    const std::string text = textOf(*wall);
+    const Owner<Geometry> read = ObjectReader::readSingle<Geometry>(text);
+    EXPECT_EQ(textOf(*read), text);
+    const GLine through({5, -1, 5}, {5, 2, 5});
+    int hits = 0;
+    for (int i = 0; i < read->getNumFaces(); ++i) {
+        Arr<UV> points;
+        hits += intersectFaceWithLine(*read->getFace(i), through, &points);
+    }
+    EXPECT_EQ(hits, 2);
 }
