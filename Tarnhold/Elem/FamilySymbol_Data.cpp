@@ -106,9 +106,9 @@ int FamilySymbol::getRefFaceId(int position) const {
 
 // Reference faces and curves are no part of what the type draws.
 void FamilySymbol::getGeomTableRoots_(std::vector<const GNode*>* roots) const {
-    InsertableObj::getGeomTableRoots_(roots);
-    for (int i = 0; i < m_refFaces.size(); ++i)
+    for (int i = 0; i < m_refFaces.size(); ++i)  // first: the graphics show copies of them
         roots->push_back(m_refFaces[i]);
+    InsertableObj::getGeomTableRoots_(roots);
     for (int i = 0; i < m_nonBRepGeomPtrs.size(); ++i)
         roots->push_back(m_nonBRepGeomPtrs[i]);
 }

@@ -144,11 +144,7 @@ bool Instance::getInstanceTrf(Trf* trf) const {
 
 // ---- Graphics -------------------------------------------------------------------------------------------------------
 
-GRep* Instance::generateGRep(const DBView* view, bool* visible) {
-    if (!view && visible)
-        *visible = true;
-    return generateInstanceModelGRep(view, visible);
-}
+GRep* Instance::generateGRep(const DBView* view, bool* visible) { return generateGRepUseModelGRep(view, visible); }
 
 // The type's graphics through the transform, unless the instance has solids of its own.
 GRep* Instance::generateInstanceModelGRep(const DBView* view, bool* visible) {

@@ -14,6 +14,7 @@ public:
 
     // GNode
     Err transform(const Trf& trf) override;
+    void addToBBox(Outline* box) const override;
 
 protected:
     GNode* deepCopy_() const override { return new GBitmap(*this); }

@@ -43,6 +43,11 @@ bool GConditionDir::getRange(double* min, double* max) const {
     return m_hasRange;
 }
 
+bool GConditionDir::getDirAndRange(XYZ* direction, double* min, double* max) const {
+    *direction = m_direction;
+    return getRange(min, max);
+}
+
 Owner<GConditionDir> GConditionDir::cloneWithRange(double min, double max) const {
     Owner<GConditionDir> result(new GConditionDir(*this));
     result->setRange(min, max);

@@ -17,7 +17,11 @@ public:
     virtual Owner<GCondition> clone() const = 0;
     virtual bool isEqual(const GCondition& other) const = 0;
     virtual void transform(const Trf&) {}
+    // False when the condition has no direction, or holds all along it.
+    virtual bool getDirAndRange(XYZ* /*direction*/, double* /*min*/, double* /*max*/) const { return false; }
+    virtual void setRange(double /*min*/, double /*max*/) {}
 };
+using GConditionBase = GCondition;
 
 // Compares the view type or the level of detail with a number.
 class GConditionInt : public GCondition {
@@ -54,7 +58,6 @@ public:
 
     int getComparison() const { return m_comparison; }
     const XYZ& getDirection() const { return m_direction; }
-    void setRange(double min, double max);
     void unsetRange() { m_hasRange = false; }
     bool getRange(double* min, double* max) const;
     Owner<GConditionDir> cloneWithRange(double min, double max) const;
@@ -65,6 +68,8 @@ public:
     Owner<GCondition> clone() const override;
     bool isEqual(const GCondition& other) const override;
     void transform(const Trf& trf) override;
+    bool getDirAndRange(XYZ* direction, double* min, double* max) const override;
+    void setRange(double min, double max) override;
 
 private:
     int m_viewKind = 0, m_comparison = 0;

@@ -74,3 +74,8 @@ Owner<GNode> GCopyTrfVisitor::copyInstance(const GInstance& instance) {
     group->transform(instance.getTrf());
     return group;
 }
+
+Owner<GRep> copyGNodeToGRep(const GNode* node, GCopyTrfVisitor& visitor) {
+    Owner<GNode> copy = visitor.copy(node);
+    return Owner<GRep>(asKindOf<GRep>(copy.get()) ? static_cast<GRep*>(copy.release()) : nullptr);
+}

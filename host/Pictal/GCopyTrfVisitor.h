@@ -8,6 +8,7 @@
 class GFilter;
 class GInstance;
 class GNode;
+class GRep;
 
 // Says what becomes of single nodes.
 class CopyGVisitorHelper {
@@ -36,3 +37,6 @@ private:
     bool m_flattens;
     CopyGVisitorHelper* m_helper;
 };
+
+// The copy as a representation; null when it is none.
+Owner<GRep> copyGNodeToGRep(const GNode* node, GCopyTrfVisitor& visitor);

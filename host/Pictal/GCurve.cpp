@@ -138,6 +138,47 @@ Err GCurve::projectRaw(const XYZ& point, double, double* param) const {
     return Err_Success;
 }
 
+// ---- Span ---------------------------------------------------------------------------------------------------------
+
+void GCurve::addSpanPoints_(std::vector<XYZ>* points) const {
+    const int count = curveType() == CurveType::Line ? 1 : 16;
+    for (int i = 0; i <= count; ++i)
+        points->push_back(isBounded() ? getPoint(double(i) / count) : getPoint(double(i) / count, false));
+}
+
+Err GCurve::findAffineSpan(int* dimension, XYZOut point, XYZOut first, XYZOut second) const {
+    std::vector<XYZ> points;
+    addSpanPoints_(&points);
+    if (points.empty())
+        return Err_InvalidInput;
+    const XYZ origin = points.front();
+    XYZ axes[3];
+    int count = 0;
+    for (; count < 3; ++count) {
+        XYZ farthest;  // from what is spanned so far
+        for (const XYZ& p : points) {
+            XYZ away = p - origin;
+            for (int i = 0; i < count; ++i)
+                away = away - vecDot(away, axes[i]) * axes[i];
+            if (!std::isfinite(vecDot(away, away)))
+                return Err_InvalidInput;
+            if (vecDot(away, away) > vecDot(farthest, farthest))
+                farthest = away;
+        }
+        if (vecLength(farthest) <= c_vecTolerance)
+            break;
+        axes[count] = farthest.unit();
+    }
+    *dimension = count;
+    if (point)
+        point = origin;
+    if (first)
+        first = axes[0];
+    if (second)
+        second = axes[1];
+    return Err_Success;
+}
+
 // ---- Length -------------------------------------------------------------------------------------------------------
 
 namespace {

@@ -6,6 +6,8 @@
 #include "Ostrel/VecOps.h"
 #include "Pictal/GNode.h"
 
+#include <vector>
+
 class GCurve : public GNode {
     A_CLASS(GCurve)
 public:
@@ -43,6 +45,10 @@ public:
     Err closestPoint(const XYZ& point, XYZOut closest, double* param = nullptr, bool normalized = false,
                      double* distance = nullptr) const;
 
+    // The smallest space that holds the curve: 0 for a point, 1 for a straight line, 2 for a plane, 3 for anything else;
+    // with a point of it, and as many unit vectors square to one another.
+    virtual Err findAffineSpan(int* dimension, XYZOut point, XYZOut first = nullptr, XYZOut second = nullptr) const;
+
     // ---- Length ---------------------------------------------------------------------------------------------------
     virtual double approxLength() const;
     double exactLengthSlowlyComputed() const;
@@ -66,6 +72,7 @@ protected:
     // The raw parameter of the foot on the unbounded curve, the one next to a given parameter when there are several.
     virtual Err projectRaw(const XYZ& point, double near, double* param) const;
     virtual GCurve* copy_() const = 0;
+    virtual void addSpanPoints_(std::vector<XYZ>* points) const;  // no plane or line holds these without the curve
     GNode* deepCopy_() const override { return copy_(); }
     double m_params[2] = {0, 1};
 };

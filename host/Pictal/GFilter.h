@@ -13,6 +13,7 @@ public:
 
     int getNumConditions() const { return m_conditions.size(); }
     const GCondition* getCondition(int index) const { return m_conditions[index]; }
+    GCondition* getCondition(int index) { return m_conditions[index]; }
     void addCondition(Owner<GCondition> condition) { m_conditions.append(std::move(condition)); }
     void addCondition(int subject, int comparison, int value);
     void assignGConditions(const GFilter& other);

@@ -1,7 +1,10 @@
 #include "Pictal/GGroup.h"
 
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/DbgWarn.h"
 #include "Ostrel/Trf.h"
+
+#define A_SOURCE "Graphics\\GGroup"
 
 A_CLASS_DEF(GGroup, GNode, A_CREATE)
 A_FIELDS(GGroup, 1, A_F(m_nodes))
@@ -15,7 +18,7 @@ GGroup::GGroup(const GGroup& other) : GNode(other) {
 void GGroup::attachSubNode(Owner<GNode> node, int index) {
     if (!node)
         return;
-    if (node->m_hasOwner) {
+    if (node->m_hasOwner || node.get() == this) {
         node.release();
         throwDualOwnership();
     }
@@ -27,7 +30,16 @@ void GGroup::attachSubNode(Owner<GNode> node, int index) {
         m_nodes.insertAt(index, std::move(node));
 }
 
+const GNode* GGroup::getSubNode(int index) const {
+    if (index >= 0 && index < m_nodes.size())
+        return m_nodes[index];
+    A_WARN("A group has no such node");
+    return nullptr;
+}
+
 Owner<GNode> GGroup::detachSubNode(int index) {
+    if (!getSubNode(index))
+        return nullptr;
     Owner<GNode> node = m_nodes.release(index);
     m_nodes.removeAt(index);
     node->m_hasOwner = false;

@@ -12,14 +12,14 @@ public:
     // -1 appends. A node that another group owns is refused with an exception before anything moves.
     void attachSubNode(Owner<GNode> node, int index = -1);
     void attachSubNode(GNode* node, int index = -1) { attachSubNode(Owner<GNode>(node), index); }
-    Owner<GNode> detachSubNode(int index);
+    Owner<GNode> detachSubNode(int index);  // null when there is none
     Owner<GNode> detachLastSubNode() { return detachSubNode(numSubNodes() - 1); }
     void clear();
 
     // GNode
     int getNodeType() const override { return GNodeType::GGroup; }
     int numSubNodes() const override { return m_nodes.size(); }
-    const GNode* getSubNode(int index) const override { return m_nodes[index]; }
+    const GNode* getSubNode(int index) const override;
     using GNode::getSubNode;
     Err transform(const Trf& trf) override;
 

@@ -2,6 +2,7 @@
 
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/Kvo.h"
 #include "Pictal/GInstanceWalk.h"
 
 #define A_SOURCE "Graphics\\GInstance"
@@ -63,7 +64,9 @@ GInstanceWalk::GInstanceWalk(const GInstance& instance) : m_outer(innermost()) {
     innermost() = this;
     for (const GInstanceWalk* walk = m_outer; walk && grep; walk = walk->m_outer)
         if (walk->m_grep == grep) {
-            A_WARN("A type contains itself");
+            static thread_local kvo::Set<ElementId> s_reported;
+            if (s_reported.insert(instance.getSymbolId()).second)
+                A_WARN("A type contains itself");
             return;
         }
     m_grep = grep;

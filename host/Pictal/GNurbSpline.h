@@ -25,6 +25,7 @@ public:
 
 protected:
     GNurbSpline* copy_() const override { return new GNurbSpline(*this); }
+    void addSpanPoints_(std::vector<XYZ>* points) const override { points->assign(m_poles.begin(), m_poles.end()); }
 
 private:
     int m_degree = 1;

@@ -74,3 +74,9 @@ void GPolyCurve::addToBBox(Outline* box) const {
     for (const GCurve* curve : m_curves)
         curve->addToBBox(box);
 }
+
+void GPolyCurve::addSpanPoints_(std::vector<XYZ>* points) const {
+    for (const GCurve* curve : m_curves)
+        for (double at : {0.0, 0.25, 0.5, 0.75, 1.0})
+            points->push_back(curve->getPoint(at));
+}

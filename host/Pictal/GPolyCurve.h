@@ -24,6 +24,7 @@ public:
 
 protected:
     GPolyCurve* copy_() const override { return new GPolyCurve(*this); }
+    void addSpanPoints_(std::vector<XYZ>* points) const override;
 
 private:
     OwnerArr<GCurve> m_curves;

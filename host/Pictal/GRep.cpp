@@ -30,6 +30,16 @@ bool GRep::getBBox(Outline* box) const {
     return !box->isEmpty();
 }
 
+void GRep::keepBBox() const {
+    if (m_bboxKnown)
+        return;
+    GOutliner outliner;
+    for (int i = 0; i < numSubNodes(); ++i)
+        outliner.addGNode(getSubNode(i));
+    m_bbox = outliner.getOutline();
+    m_bboxKnown = !outliner.hasMetInstances();
+}
+
 void GRep::setBBox(const Outline& box) {
     m_bbox = box;
     m_bboxKnown = true;

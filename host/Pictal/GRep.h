@@ -17,8 +17,11 @@ public:
     unsigned getSubInstanceFlags() const { return m_subInstanceFlags; }
     void setSubInstanceFlags(unsigned flags) { m_subInstanceFlags = flags; }
 
-    // False when nothing has an extent. The box is kept when GOutliner has set it, until something changes below.
+    // False when nothing has an extent.
     bool getBBox(Outline* box) const;
+    // Boxes are kept from the end of a regeneration until the graphics are written to. Where types are placed, they may
+    // change unseen: then the box is not kept, unless somebody sets it.
+    void keepBBox() const;
     void setBBox(const Outline& box);
     void forgetBBox() { m_bboxKnown = false; }
     const Geometry* getGeometry() const;  // the first solid below, not inside instances
@@ -34,6 +37,6 @@ protected:
 private:
     int m_objectType = 0;
     unsigned m_subInstanceFlags = 0;
-    Outline m_bbox;
-    bool m_bboxKnown = false;
+    mutable Outline m_bbox;
+    mutable bool m_bboxKnown = false;
 };

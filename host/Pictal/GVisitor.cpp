@@ -1,6 +1,6 @@
 #include "Pictal/GVisitor.h"
 
-#include "Pictal/GNode.h"
+#include "Pictal/GBRep.h"
 
 namespace {
 int baseOf(int nodeType) {
@@ -22,7 +22,16 @@ GVisitorActionMap::Action GVisitorActionMap::find(int nodeType) const {
 
 int GVisitorActionMap::run(GVisitor& visitor, const GNode* node) const { return find(node->getNodeType())(visitor, node); }
 
+// Of a solid these are its faces, and of a face the regions on it, which other walks pass by.
 int GNode::traverseSubnodes(GVisitor& visitor) const {
+    if (const auto* solid = asKindOf<GBRep>(this))
+        for (int i = 0; i < solid->getNumGFaces(); ++i)
+            if (int result = visitor.visitNested(solid->getGFace(i)))
+                return result;
+    if (const auto* face = asKindOf<GFace>(this))
+        for (int i = 0; i < face->getNumRegions(); ++i)
+            if (int result = visitor.visitNested(face->getRegion(i)))
+                return result;
     for (int i = 0; i < numSubNodes(); ++i)
         if (int result = visitor.visitNested(getSubNode(i)))
             return result;

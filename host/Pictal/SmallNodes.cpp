@@ -119,6 +119,8 @@ Err GBitmap::transform(const Trf& trf) {
     return Err_Success;
 }
 
+void GBitmap::addToBBox(Outline* box) const { box->addPoint(m_coord); }
+
 GControl::GControl(const XYZ& point, const XYZ& direction, ElementId styleId, int command, double size)
     : m_point(point), m_direction(direction), m_size(size) {
     setGStyleId(styleId);

@@ -1,8 +1,16 @@
 #include "Pictal/TypeGraphics.h"
 
 #include "Formex/GeomGenerator.h"
+#include "Formex/Geometry.h"
+#include "Formex/Plane.h"
+#include "Formex/Solids.h"
+#include "Ostrel/DbgWarn.h"
 #include "Ostrel/Trf.h"
+#include "Pictal/GCurve.h"
 #include "Pictal/GFilterTable.h"
+#include "Pictal/GOutliner.h"
+
+#define A_SOURCE "Graphics\\TypeGraphics"
 
 void correctGCurveTags(GNode* node, GeomGenerator* generator, kvo::Map<int, int>* tags, kvo::Map<int, GNode*>* nodes) {
     if (!node || !generator)
@@ -26,8 +34,17 @@ void markHandles(const kvo::Set<int>& oldTags, const kvo::Map<int, int>& tags, c
                 (*node)->setFlag(NodeFlag::Handle);
 }
 
+void markHandles_(GNode* node, const kvo::Set<int>& ids) {
+    if (!node)
+        return;
+    if (ids.contains(node->getTag()))
+        node->setFlag(NodeFlag::Handle);
+    for (int i = 0; i < node->numSubNodes(); ++i)
+        markHandles_(node->getSubNode(i), ids);
+}
+
 namespace {
-// One filter for each sense in which the view may look along the axis; without moving, one for both.
+// One filter for each sense in which the view may look along the axis; what is not moved shows from the front only.
 void hang(SymbolicNode& symbol, const Outline* box, GFilterTable* table) {
     if (symbol.axis < 0) {
         Owner<GFilter> filter = symbol.visibility.createDetailLevelOnlyGFilter();
@@ -39,13 +56,10 @@ void hang(SymbolicNode& symbol, const Outline* box, GFilterTable* table) {
     for (int sense : {FilterConditionType::SameSense, FilterConditionType::OppositeSense}) {
         Owner<GFilter> filter = symbol.visibility.createDetailLevelOnlyGFilter();
         const bool isLast = !box || sense == FilterConditionType::OppositeSense;
-        filter->addCondition(Owner<GCondition>(new GConditionDir(box ? sense : FilterConditionType::Parallel, axis)));
+        filter->addCondition(Owner<GCondition>(new GConditionDir(sense, axis)));
         Owner<GNode> node = isLast ? std::move(symbol.node) : symbol.node->deepCopy();
         Outline extent;
-        for (int i = 0; i < node->numSubNodes(); ++i)
-            node->getSubNode(i)->addToBBox(&extent);
-        node->addToBBox(&extent);
-        if (box && !box->isEmpty() && !extent.isEmpty()) {
+        if (box && !box->isEmpty() && !GOutliner::computeOutline(node.get(), &extent)) {
             const XYZ& side = sense == FilterConditionType::SameSense ? box->getMax() : box->getMin();
             node->transform(Trf::translation((side[symbol.axis] - extent.getMin()[symbol.axis]) * axis));
         }
@@ -88,4 +102,48 @@ void shiftGCurves(Arr<SymbolicNode>& nodes, const Outline& box, GGroup* target, 
 void dontReallyShiftGCurves(Arr<SymbolicNode>& nodes, GGroup* target, const kvo::Map<int, bool>& drawOrder,
                             DrawOrderStuffer* stuffer) {
     group(nodes, nullptr, target, drawOrder, stuffer);
+}
+
+// ---- Curves in lists ----------------------------------------------------------------------------------------------
+
+void correctGCurveTagsOld(GCurveLists& curves, GeomGenerator* generator, kvo::Map<int, int>* tags, kvo::Map<int, GNode*>* nodes) {
+    for (OwnerArr<GCurve>& list : curves)
+        for (GCurve* curve : list)
+            correctGCurveTags(curve, generator, tags, nodes);
+}
+
+void markHandlesOld(GCurveLists& curves, const kvo::Set<int>& ids) {
+    for (OwnerArr<GCurve>& list : curves)
+        for (GCurve* curve : list)
+            markHandles_(curve, ids);
+}
+
+void shiftGCurvesOld(GCurveLists& curves, const Outline& box, GGroup* target) {
+    constexpr int modelList = 3;
+    Arr<SymbolicNode> symbols;
+    for (int axis = 0; axis < modelList; ++axis)
+        for (int i = 0; i < curves[axis].size(); ++i)
+            symbols.push_back({curves[axis].release(i), FamElemVisibility(false), axis, -1});
+    shiftGCurves(symbols, box, target);
+    for (int i = 0; i < curves[modelList].size(); ++i)
+        target->attachSubNode(curves[modelList].release(i));
+    for (OwnerArr<GCurve>& list : curves)
+        list.clear();
+}
+
+// ---- Reference faces ----------------------------------------------------------------------------------------------
+
+bool attachGFaceEnvelope(const Face& face, int displayCode, GGroup* target) {
+    if (face.getTag() < 0)
+        A_WARN("untagged ref face in attachGFaceEnvelope");
+    const auto* plane = asKindOf<Plane>(face.getSurface());
+    Geometry holder;
+    const Face* covered = plane ? makeFaceForEnvelope(&holder, *plane, plane->getEnvelope(), FaceHist(), {}) : nullptr;
+    if (!covered)
+        return false;
+    Owner<Face> envelope = covered->copy();
+    envelope->assignGInfo(face);
+    envelope->setDisplayCode(displayCode);
+    target->attachSubNode(std::move(envelope));
+    return true;
 }

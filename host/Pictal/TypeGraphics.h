@@ -7,6 +7,8 @@
 #include "Ostrel/Owner.h"
 #include "Pictal/FamElemVisibility.h"
 
+class Face;
+class GCurve;
 class GFilterTable;
 class GGroup;
 class GNode;
@@ -16,8 +18,9 @@ class GeomGenerator;
 // The maps lead from the old tags to the new ones, and from these to the nodes.
 void correctGCurveTags(GNode* node, GeomGenerator* generator, kvo::Map<int, int>* tags, kvo::Map<int, GNode*>* nodes);
 
-// The nodes that users may drag, by their old tags.
+// The nodes that users may drag, by their old tags; or by their ids, those below a node.
 void markHandles(const kvo::Set<int>& oldTags, const kvo::Map<int, int>& tags, const kvo::Map<int, GNode*>& nodes);
+void markHandles_(GNode* node, const kvo::Set<int>& ids);
 
 // Keeps the filters of members that have a place of their own in the order of drawing.
 class DrawOrderStuffer {
@@ -40,3 +43,14 @@ void shiftGCurves(Arr<SymbolicNode>& nodes, const Outline& box, GGroup* target, 
 // The same without moving anything, for families that have no third dimension.
 void dontReallyShiftGCurves(Arr<SymbolicNode>& nodes, GGroup* target, const kvo::Map<int, bool>& drawOrder = {},
                             DrawOrderStuffer* stuffer = nullptr);
+
+// The same for curves that come in four lists: symbolic ones by the axis that their plane is square to, then those of the
+// model, which always show where they are.
+using GCurveLists = OwnerArr<GCurve>[4];
+void correctGCurveTagsOld(GCurveLists& curves, GeomGenerator* generator, kvo::Map<int, int>* tags, kvo::Map<int, GNode*>* nodes);
+void markHandlesOld(GCurveLists& curves, const kvo::Set<int>& ids);
+void shiftGCurvesOld(GCurveLists& curves, const Outline& box, GGroup* target);
+
+// Reference faces have no bounds. What stands for one in the graphics covers the envelope of its plane and has its id, so
+// that it can be picked; the code says how it is drawn. False when the face has no plane with an envelope.
+bool attachGFaceEnvelope(const Face& face, int displayCode, GGroup* target);

@@ -12,9 +12,13 @@
 
 #include <algorithm>
 
+namespace {
+constexpr int c_firstCutFaceId = -9999, c_lastCutFaceId = -99998;
+}
+
 struct GRepCutVisitor::Result {
     GGroup holder;  // the cut root is its only child
-    int nextFaceId = -9999;
+    int nextFaceId = c_firstCutFaceId;
     bool isCut = false, isUsable = false;
 };
 
@@ -32,7 +36,7 @@ Owner<GRep> GRepCutVisitor::cutGRep(const Element* element, const GenericCutterB
         return nullptr;
     GRepCutVisitor visitor(element, cutter, finisher, view, options);
     visitor.visitNested(grep);
-    return visitor.getCutGRep();
+    return visitor.hasUsableCutResult() ? visitor.getCutGRep() : nullptr;
 }
 
 GRepCutVisitor::GRepCutVisitor(const Element* element, const GenericCutterBase& cutter, GenericFaceFinisherBase& finisher,
@@ -84,6 +88,10 @@ bool GRepCutVisitor::settleWhole(const GNode* node, const Outline& box) {
     if (isSymbolic()) {
         attachToResult(node->deepCopy());
         markAsCopied(node);
+        return true;
+    }
+    if (box.isEmpty()) {  // controls and the like go with the rest, and tell nothing about it
+        attachToResult(node->deepCopy());
         return true;
     }
     switch (m_cutter->getPosition(box)) {
@@ -145,12 +153,12 @@ int GRepCutVisitor::cutSolid(GVisitor& visitor, const GNode* node) {
     }
     for (Face* face : newFaces)
         if (face->isActive())  // a later plane may have taken it away again
-            face->setTag(self.m_result->nextFaceId--);
+            face->setTag(std::max(self.m_result->nextFaceId--, c_lastCutFaceId));
     for (Face* face : newFaces)
         if (face->isActive())
             self.m_finisher->finishFace(self.m_element, rest.get(), face);
     rest->dropConsumedFaces();
-    const bool isCut = rest->getNumFaces() != solid->getNumFaces() || !newFaces.empty();
+    const bool isCut = !newFaces.empty() || rest->getNumEdges() != solid->getNumEdges();
     self.attachToResult(std::move(rest));
     isCut ? self.markAsCut(node) : self.markAsInside(node);
     return 0;
@@ -170,19 +178,30 @@ int GRepCutVisitor::cutCurve(GVisitor& visitor, const GNode* node) {
         stops.insert(stops.end(), params.begin(), params.end());
     }
     std::sort(stops.begin(), stops.end());
-    bool anyLeft = false;
+    const auto isKept = [&](double param) {
+        const XYZ point = curve.getPoint(param, false);
+        return std::all_of(self.m_cutter->getPlanes().begin(), self.m_cutter->getPlanes().end(),
+                           [&](const Plane& plane) { return plane.signedDistance(point) <= c_vecTolerance; });
+    };
+    Arr<std::pair<double, double>> left;
+    double lengthGone = 0;
     for (std::size_t i = 1; i < stops.size(); ++i) {
-        Owner<GCurve> piece = curve.copy();
-        if (piece->boundCurve(stops[i - 1], stops[i]))
+        const double from = stops[i - 1], to = stops[i];
+        if (to - from <= c_vecTolerance)
             continue;
-        const XYZ middle = piece->getPoint(0.5);
-        if (std::any_of(self.m_cutter->getPlanes().begin(), self.m_cutter->getPlanes().end(),
-                        [&](const Plane& plane) { return plane.signedDistance(middle) > c_vecTolerance; }))
-            continue;
-        self.attachToResult(std::move(piece));
-        anyLeft = true;
+        if (!isKept((from + to) / 2))
+            lengthGone += to - from;
+        else if (!left.empty() && from - left.back().second <= c_vecTolerance)
+            left.back().second = to;  // the curve only touches the plane
+        else
+            left.push_back({from, to});
     }
-    anyLeft ? self.markAsCut(node) : self.markAsOutside(node);
+    for (const auto& [from, to] : left) {
+        Owner<GCurve> piece = curve.copy();
+        piece->boundCurve(from, to);
+        self.attachToResult(std::move(piece));
+    }
+    left.empty() ? self.markAsOutside(node) : lengthGone > 0 ? self.markAsCut(node) : self.markAsInside(node);
     return 0;
 }
 

@@ -289,7 +289,7 @@ public:
     void setParameterStorage(ElementId paramId, const ParamStorage& value);
 
     // ---- Graphics and geometry (Element_Graphics.cpp) -----------------------------------------------------------
-    // The result is the caller's. A null view with visible true asks for the stored model representation.
+    // The result is the caller's. Null with visible true: the stored model representation is what is to be drawn.
     virtual GRep* generateGRep(const DBView* view, bool* visible);
     GRep* generateGRepUseModelGRep(const DBView* view, bool* visible) const;
     const GRep* getGRep() const { return m_grep.get(); }

@@ -17,7 +17,7 @@ GRep* Element::generateGRep(const DBView* view, bool* visible) { return generate
 GRep* Element::generateGRepUseModelGRep(const DBView*, bool* visible) const {
     if (visible)
         *visible = static_cast<bool>(m_grep);
-    return m_grep ? copyObject(*m_grep).release() : nullptr;
+    return nullptr;
 }
 
 GRep* Element::getGRepForWrite() {
@@ -27,7 +27,9 @@ GRep* Element::getGRepForWrite() {
     if (m_grep.isShared())
         setSharedGRep(SharedConst<GRep>(copyObject(*m_grep).release()));
     getGeomTableForWrite().forgetNodes();
-    return const_cast<GRep*>(m_grep.get());
+    GRep* grep = const_cast<GRep*>(m_grep.get());
+    grep->forgetBBox();
+    return grep;
 }
 
 void Element::addGRep(Owner<GRep> grep) {

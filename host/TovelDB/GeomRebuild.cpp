@@ -1,5 +1,6 @@
 #include "TovelDB/GeomRebuild.h"
 
+#include "Pictal/GRep.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/Element.h"
 #include "TovelDB/GeomStep.h"
@@ -43,6 +44,8 @@ Err GeomRebuild::finish(Element& element, const RegenStepExecutionData* data, bo
     if (!element.getGRep() && !element.hasGeomSteps())
         rebuild->giveUp();  // the finish makes no graphics: what was there was put there by somebody else
     rebuild = nullptr;
+    if (const GRep* grep = element.getGRep())
+        grep->keepBBox();
     return result;
 }
 

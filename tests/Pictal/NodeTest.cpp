@@ -5,6 +5,7 @@
 #include "Pictal/GCopyTrfVisitor.h"
 #include "Pictal/GFilterTable.h"
 #include "Pictal/GInstance.h"
+#include "Pictal/GNurbSpline.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GOutliner.h"
 #include "Pictal/GTagomizer.h"
@@ -86,12 +87,90 @@ TEST(Node, InstancesShowWhatTheirTypeShowsNow) {
     GOutliner::computeOutline(flat.get(), &extent);
     EXPECT_TRUE(vecAlmostEqual(extent.getMax(), {10, 6, 4}));
 
-    // A type that contains itself is entered once.
+    // A type that contains itself is entered once, and reported once.
+    type.grep.attachSubNode(PlacedType::place(Trf()));
     type.grep.attachSubNode(PlacedType::place(Trf()));
     solids.clear();
     parseForGeometry(&grep, GFilterTestData(), &solids);
     EXPECT_EQ(solids.size(), 2);
     EXPECT_TRUE(claimReport("A type contains itself"));
+}
+
+TEST(Node, TheOutlineOfATurnedTypeIsExact) {
+    PlacedType type;
+    type.grep.clear();
+    type.grep.attachSubNode(GArc::circle({0, 0, 0}, {0, 0, 1}, 1).copy());
+    Trf turn;
+    turn.setToRotation({0, 0, 1}, pi / 4);
+    Outline extent;
+    ASSERT_EQ(GOutliner::computeOutline(PlacedType::place(turn).get(), &extent), 0);
+    EXPECT_TRUE(vecAlmostEqual(extent.getMax(), {1, 1, 0}));
+    const kvo::Closure1<const GNode*, bool> isArc = [](const GNode* node) { return asKindOf<GArc>(node) != nullptr; };
+    EXPECT_NE(GOutliner::computeOutline(PlacedType::place(turn).get(), &extent, &isArc), 0);
+}
+
+TEST(Node, AWalkReachesFacesAndWhatIsPaintedOnThem) {
+    static int s_faces;
+    static const GVisitorActionMap s_actions([](GVisitorActionMap& map) {
+        map.set(GNodeType::Face, [](GVisitor& visitor, const GNode* node) {
+            ++s_faces;
+            return node->traverseSubnodes(visitor);
+        });
+    });
+    struct Visitor : GVisitor {
+        int visitNested(const GNode* node) override { return s_actions.run(*this, node); }
+        int visitNode(const GNode* node) override { return s_actions.run(*this, node); }
+    } visitor;
+    GRep grep;
+    Owner<Geometry> solid = box({0, 0, 0}, {1, 1, 1});
+    solid->getFace(1)->acquireOneFaceRegion(solid->getFace(1)->copy());
+    solid->getFace(2)->setRenderStyleId(ElementId(7));
+    EXPECT_EQ(getFaceRenderStyleIdFromNeighborFaces(solid->getFace(1)), ElementId(7));
+    EXPECT_FALSE(getFaceRenderStyleIdFromNeighborFaces(solid->getFace(2)).isValid());
+    grep.attachSubNode(std::move(solid));
+    visitor.visitNode(&grep);
+    EXPECT_EQ(s_faces, 7);
+}
+
+TEST(Node, CurvesKnowWhetherALineOrAPlaneHoldsThem) {
+    const XYZ aside[] = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {1, 1, 1}};
+    const auto spline = [&](int count) {
+        Arr<double> knots;
+        for (int i = 0; i < count + 2; ++i)
+            knots.push_back(std::clamp(i - 1, 0, count - 1));
+        return Owner<GCurve>(new GNurbSpline(1, Arr<XYZ>(aside, aside + count), {}, knots));
+    };
+    const std::pair<Owner<GCurve>, int> cases[] = {{GLine({1, 2, 3}, {1, 2, 3}).copy(), 0}, {GLine({0, 0, 0}, {1, 2, 3}).copy(), 1},
+                                                   {GArc({0, 0, 0}, {0, 1, 0}, {0, 0, 1}, 2, 0, 1).copy(), 2}, {spline(2), 1},
+                                                   {spline(3), 2}, {spline(4), 3}};
+    for (const auto& [curve, expected] : cases) {
+        int dimension = -1;
+        XYZ point, first, second;
+        ASSERT_EQ(curve->findAffineSpan(&dimension, &point, &first, &second), 0);
+        EXPECT_EQ(dimension, expected);
+        for (double at = 0; dimension == 2 && at <= 1; at += 0.1)
+            EXPECT_NEAR(vecDot(vecCross(first, second), curve->getPoint(at) - point), 0, 1e-12);
+    }
+}
+
+TEST(Node, ConditionsAreMovedWithTheirRange) {
+    GFilter filter;
+    filter.addCondition(GConditionDir(FilterConditionType::SameSense, {0, 0, 1}).cloneWithRange(2, 4));
+    Trf turn;
+    turn.setToRotation({0, 1, 0}, pi / 2);
+    filter.transformConditions(Trf::translation({10, 0, 0}) * turn);
+    XYZ direction;
+    double min = 0, max = 0;
+    ASSERT_TRUE(filter.getCondition(0)->getDirAndRange(&direction, &min, &max));
+    EXPECT_TRUE(vecAlmostEqual(direction, {1, 0, 0}));
+    EXPECT_NEAR(min, 12, 1e-9);
+    EXPECT_NEAR(max, 14, 1e-9);
+    const XYZ viewer(1, 0, 0), inside(13, 5, 5), behind(9, 5, 5);
+    EXPECT_TRUE(filter.isGoodView(GFilterTestData(ViewType::Section, &viewer, &inside, false, 3)));
+    EXPECT_TRUE(filter.isGoodView(GFilterTestData(ViewType::Section, &viewer, nullptr, false, 3)));
+    EXPECT_FALSE(filter.isGoodView(GFilterTestData(ViewType::Section, &viewer, &behind, false, 3)));
+    filter.getCondition(0)->setRange(8, 10);
+    EXPECT_TRUE(filter.isGoodView(GFilterTestData(ViewType::Section, &viewer, &behind, false, 3)));
 }
 
 TEST(Node, AnOwnedNodeIsNotTakenTwice) {
@@ -102,6 +181,9 @@ TEST(Node, AnOwnedNodeIsNotTakenTwice) {
     EXPECT_EQ(first.numSubNodes(), 1);
     EXPECT_EQ(second.numSubNodes(), 0);
     second.attachSubNode(first.detachSubNode(0));
+    EXPECT_EQ(second.numSubNodes(), 1);
+    EXPECT_FALSE(second.detachSubNode(3));
+    EXPECT_TRUE(claimReport("A group has no such node"));
     EXPECT_EQ(second.numSubNodes(), 1);
 }
 

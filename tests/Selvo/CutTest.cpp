@@ -1,6 +1,7 @@
 #include "../Formex/Samples.h"
 
 #include "Formex/GenericFaceFinisherBase.h"
+#include "Pictal/GControl.h"
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GInstance.h"
 #include "Pictal/GNodeSearch.h"
@@ -36,6 +37,29 @@ TEST(ViewCut, AWallIsCutInOneFaceWithAnOutlineForEachPart) {
     EXPECT_TRUE(outer[0]->getEdge(0)->getOtherFace(face));
     EXPECT_NEAR(static_cast<const GCurve*>(cut->getSubNode(1))->approxLength(), 5, 1e-9);
     EXPECT_NEAR(grep.getGeometry()->computeVolume(), 83.5, 1e-7);
+}
+
+// An upright circle of radius 1 about the height 5, beside a control, which has no extent.
+TEST(ViewCut, CurvesAreCutWhereTheyCrossThePlane) {
+    GRep grep;
+    grep.attachSubNode(Owner<GNode>(new GFlipControl({0, 0, 0}, {1, 0, 0}, ElementId(), 1)));
+    grep.attachSubNode(GArc({0, 0, 5}, {1, 0, 0}, {0, 0, 1}, 1, 0, 2 * pi).copy());
+    const struct {
+        double height;
+        std::vector<double> lengths;
+    } cases[] = {{7, {2 * pi}}, {6, {2 * pi}}, {5, {pi}}, {4.5, {2 * pi / 3}}, {3, {}}};
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.height);
+        DummyFaceFinisher finisher;
+        Owner<GRep> cut = GRepCutVisitor::cutGRep(nullptr, PlaneCutter(Plane({0, 0, 1}, {0, 0, test.height})), finisher, &grep, nullptr);
+        ASSERT_EQ(bool(cut), !test.lengths.empty());
+        std::vector<double> lengths;
+        for (int i = 1; cut && i < cut->numSubNodes(); ++i)
+            lengths.push_back(static_cast<const GCurve*>(cut->getSubNode(i))->approxLength());
+        ASSERT_EQ(lengths.size(), test.lengths.size());
+        for (std::size_t i = 0; i < lengths.size(); ++i)
+            EXPECT_NEAR(lengths[i], test.lengths[i], 1e-9);
+    }
 }
 
 TEST(ViewCut, AnInstanceIsCutInTheCoordinatesOfItsType) {

@@ -102,6 +102,9 @@ TEST(GeomIds, StayThroughChangesAndFiles) {
     EXPECT_EQ(wall.step()->getFaceId(FaceHist(FaceHistoryKind::SweepSide, 13)), 4);
     wall.build(corners(25));
     EXPECT_EQ(wall.ids(), ids);
+    Outline extent;
+    ASSERT_TRUE(wall.element->getBBox(&extent));
+    EXPECT_EQ(extent.getMax(), XYZ(25, 0.5, 10));
 
     const TempFile file;
     ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
