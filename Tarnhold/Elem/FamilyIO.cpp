@@ -25,6 +25,7 @@
 #include "TovelDB/AtomType.h"
 #include "TovelDB/BuiltInIds.h"
 #include "TovelDB/DBView.h"
+#include "TovelDB/DBViewType.h"
 #include "TovelDB/DocTransactions.h"
 #include "TovelDB/ElemIter.h"
 #include "TovelDB/RegenerateOptions.h"

@@ -11,6 +11,7 @@
 #include "TovelDB/AUnits.h"
 #include "TovelDB/BuiltInIds.h"
 #include "TovelDB/DBView.h"
+#include "TovelDB/DBViewType.h"
 #include "TovelDB/Enumerations.h"
 #include "TovelDB/FilteredElementCollector.h"
 

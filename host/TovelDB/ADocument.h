@@ -29,6 +29,7 @@ class AfterExecutionCallback;
 class AfterExecutionQueue;
 class AppInfoManager;
 class ContentTable;
+class DBDrawing;
 class DBView;
 class DocFailures;
 class DocTransactions;
@@ -211,7 +212,7 @@ public:
     const AUnits* getAUnits_() const;
     Arr<DBView*> getAllDBViews() const;
     Arr<DBView*> getAllDBViewsForWrite() const { return getAllDBViews(); }
-    Arr<DBView*> getAllDBDrawings() const;
+    Arr<DBDrawing*> getAllDBDrawings();  // one for each view; made on first request
     DBView* getDefDBView() const;
     void setDBViewIdForNextWindow(ElementId viewId) { m_viewIdForNextWindow = viewId; }
     ElementId getDBViewIdForNextWindow() const { return m_viewIdForNextWindow; }

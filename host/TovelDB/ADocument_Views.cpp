@@ -2,6 +2,7 @@
 #define A_SOURCE "Doc\\ADocument"
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/ADocument.h"
+#include "TovelDB/DBDrawing.h"
 #include "TovelDB/DBView.h"
 #include "TovelDB/ElemIter.h"
 #include "TovelDB/StyleSettings.h"
@@ -45,10 +46,11 @@ Arr<DBView*> ADocument::getAllDBViews() const {
     return views;
 }
 
-Arr<DBView*> ADocument::getAllDBDrawings() const {
-    Arr<DBView*> drawings;
-    for (ElemIter it(*this, DBViewDrafting::s_GetARunTimeClass()); !it.isDone(); it.increment())
-        drawings.append(static_cast<DBView*>(it.getElement()));
+Arr<DBDrawing*> ADocument::getAllDBDrawings() {
+    DBDrawing::makeMissing(this);
+    Arr<DBDrawing*> drawings;
+    for (ElemIter it(*this, DBDrawing::s_GetARunTimeClass()); !it.isDone(); it.increment())
+        drawings.append(static_cast<DBDrawing*>(it.getElement()));
     return drawings;
 }
 

@@ -3,7 +3,7 @@
 
 #include "Ostrel/Arr.h"
 #include "TovelDB/AppInfo.h"
-#include "TovelDB/StyleElements.h"
+#include "TovelDB/NamedStyleElem.h"
 
 class ProjectPhase : public NamedStyleElem {
     A_CLASS(ProjectPhase)

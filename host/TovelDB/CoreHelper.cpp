@@ -3,9 +3,11 @@
 #include "Ostrel/AString.h"
 #include "Ostrel/ARuntimeClass.h"
 #include "TovelDB/ADocument.h"
+#include "TovelDB/CategoryElem.h"
 #include "TovelDB/ElementTable.h"
+#include "TovelDB/MaterialElem.h"
 #include "TovelDB/ParamElem.h"
-#include "TovelDB/StyleElements.h"
+#include "TovelDB/PatternElem.h"
 
 namespace {
 

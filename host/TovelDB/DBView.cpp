@@ -6,9 +6,11 @@
 #include "Pictal/Pick.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/BuiltInIds.h"
+#include "TovelDB/DBViewType.h"
 #include "TovelDB/ElemIter.h"
 #include "TovelDB/GeomRef.h"
 #include "TovelDB/ParameterValue.h"
+#include "TovelDB/Viewer.h"
 
 #include <cmath>
 
@@ -214,8 +216,29 @@ Err DBView::setParameterValueImpl(ElementId paramId, const ParameterValue* value
 void DBView::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                                 kvo::Set<ElementId>* referenced) const {
     Element::addDeletionParents(args, parents, dependencies, referenced);
-    if (referenced && m_viewTypeId.getInt() >= 0)
-        referenced->insert(m_viewTypeId);
+    if (!referenced)
+        return;
+    auto add = [&](ElementId id) {
+        if (id.getInt() >= 0)  // most categories are built in
+            referenced->insert(id);
+    };
+    add(m_viewTypeId);
+    add(m_phaseId);
+    for (const auto& [categoryId, level] : m_detailLevels)
+        add(categoryId);
+    for (ElementId categoryId : m_hiddenCategories)
+        add(categoryId);
+}
+
+void DBView::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                               ADocument* doc) {
+    Element::updateForDeletion(args, isDeleted, doc);
+    preTouch();
+    for (ElementId* id : {&m_viewTypeId, &m_phaseId})
+        if (id->getInt() >= 0 && isDeleted(*id))
+            *id = ElementId();
+    std::erase_if(m_detailLevels, [&](const auto& each) { return isDeleted(each.first); });
+    std::erase_if(m_hiddenCategories, [&](ElementId id) { return isDeleted(id); });
 }
 
 // ---- Plans -----------------------------------------------------------------------------------------------------

@@ -6,44 +6,11 @@
 #include "Ostrel/Kvo.h"
 #include "Ostrel/XYZ.h"
 #include "TovelDB/Element.h"
-#include "TovelDB/ElementType.h"
 #include "TovelDB/ViewDisplayMgr.h"
 
+class DBViewType;
 class DrawOrderMgr;
-
-// The box that a view shows.
-class Viewer : public AObject {
-    A_CLASS(Viewer)
-public:
-    XYZ getTargetPos() const { return m_targetPos; }
-    void setTargetPos(const XYZ& position) { m_targetPos = position; }
-    // How far the view reaches along an axis (0 right, 1 up, 2 towards the eye) at an end (0 or 1).
-    double getBoundOffset(int axis, int end) const { return m_bounds[axis][end]; }
-    void setBoundOffset(int axis, int end, double offset) { m_bounds[axis][end] = offset; }
-
-private:
-    XYZ m_targetPos;
-    double m_bounds[3][2] = {};
-};
-
-class DBViewType : public ElementType {
-    A_CLASS(DBViewType)
-public:
-    DBViewType(ADocument* doc, const AString& name, ViewFamily::Enum family);
-    ViewFamily::Enum getViewFamily() const { return m_family; }
-    ElementId getPocheMatId_() const { return m_pocheMaterialId; }
-    void setPocheMatId(ElementId materialId);
-
-    // The first type of the view family; -1 when there is none.
-    static ElementId getDefDBViewTypeId(const ADocument* doc, ViewFamily::Enum family, bool flag);
-
-protected:
-    DBViewType() = default;
-
-private:
-    ViewFamily::Enum m_family{};
-    ElementId m_pocheMaterialId;
-};
+class Viewer;
 
 class DBView : public Element {
     A_CLASS(DBView)
@@ -91,6 +58,8 @@ public:
     Err listParams(Arr<ElementId>* ids) const override;
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                             kvo::Set<ElementId>* referenced) const override;
+    void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                           ADocument* doc) override;
 
 protected:
     DBView();
@@ -102,7 +71,6 @@ protected:
     Err setParameterValueImpl(ElementId paramId, const ParameterValue* value) override;
 
 private:
-
     AString m_name;
     ElementId m_viewTypeId;
     double m_scale = 0.01;

@@ -9,7 +9,7 @@
 #include "TovelDB/ElementIdRemap.h"
 #include "TovelDB/ElementTable.h"
 #include "TovelDB/ElementType.h"
-#include "TovelDB/StyleElements.h"
+#include "TovelDB/NamedStyleElem.h"
 
 A_CLASS_DEF(ElemXCopyCore, AObject, A_ABSTRACT)
 A_FIELDS(ElemXCopyCore, 1)

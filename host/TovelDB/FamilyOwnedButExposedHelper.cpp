@@ -2,8 +2,9 @@
 #include "TovelDB/FamilyOwnedButExposedHelper.h"
 
 #include "TovelDB/ADocument.h"
-#include "TovelDB/StyleElements.h"
 #include "Formex/Enumerations.h"
+#include "TovelDB/CategoryElem.h"
+#include "TovelDB/GStyleElem.h"
 #include "TovelDB/StyleSettings.h"
 
 namespace {

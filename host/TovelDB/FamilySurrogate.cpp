@@ -2,6 +2,7 @@
 #include "TovelDB/FamilySurrogate.h"
 
 #include "Ostrel/ADDTable.h"
+#include "TovelDB/FamSymSurrogate.h"
 
 A_CLASS_DEF(Surrogate, Element, A_ABSTRACT)
 A_FIELDS(Surrogate, 0, A_F(m_elementId))

@@ -11,10 +11,10 @@
 #include "TovelDB/ElementType.h"
 #include "TovelDB/Expression.h"
 #include "TovelDB/FamilyBase.h"
+#include "TovelDB/MaterialElem.h"
 #include "TovelDB/ParamElem.h"
 #include "TovelDB/ParamTable.h"
 #include "TovelDB/ParamTypeSpec.h"
-#include "TovelDB/StyleElements.h"
 
 #include <algorithm>
 #include <cmath>

@@ -8,10 +8,10 @@
 #include "TovelDB/DocFailures.h"
 #include "TovelDB/FamilyParams.h"
 #include "TovelDB/FamilyTypeTable.h"
+#include "TovelDB/MaterialElem.h"
 #include "TovelDB/ParamDef.h"
 #include "TovelDB/ParamElem.h"
 #include "TovelDB/ParameterValue.h"
-#include "TovelDB/StyleElements.h"
 
 #include <gtest/gtest.h>
 

@@ -1,9 +1,9 @@
 // What the user reads and types for each kind of parameter, and the four words that say the kind in every document.
 #include "TovelDB/ADocument.h"
 #include "TovelDB/BuiltInIds.h"
+#include "TovelDB/MaterialElem.h"
 #include "TovelDB/ParamDef.h"
 #include "TovelDB/ParamTypeSpec.h"
-#include "TovelDB/StyleElements.h"
 #include "TovelDB/StyleSettings.h"
 #include "TovelDB/Transaction.h"
 

@@ -1,0 +1,29 @@
+// The patterns of lines and of filled areas.
+#pragma once
+
+#include "TovelDB/NamedStyleElem.h"
+
+class LinePatternElement : public NamedStyleElem {
+    A_CLASS(LinePatternElement)
+public:
+    LinePatternElement(ADocument* doc, const AString& name) : NamedStyleElem(doc, name) {}
+
+protected:
+    LinePatternElement() = default;
+};
+
+class FillPatternElement : public NamedStyleElem {
+    A_CLASS(FillPatternElement)
+public:
+    FillPatternElement(ADocument* doc, const AString& name, bool isSolid, bool isModelPattern = false)
+        : NamedStyleElem(doc, name), m_isSolid(isSolid), m_isModelPattern(isModelPattern) {}
+    bool isSolidFill() const { return m_isSolid; }
+    bool isModelPattern() const { return m_isModelPattern; }  // grows with the model, not with the paper
+
+protected:
+    FillPatternElement() = default;
+
+private:
+    bool m_isSolid = false;
+    bool m_isModelPattern = false;
+};
