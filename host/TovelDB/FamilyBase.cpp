@@ -13,7 +13,6 @@
 #include "TovelDB/DBView.h"
 #include "TovelDB/FamSymDepObj.h"
 #include "TovelDB/FamilyDocument.h"
-#include "TovelDB/FamilyMgrBase.h"
 #include "TovelDB/FamilyParams.h"
 #include "TovelDB/FamilyTypeTable.h"
 #include "TovelDB/GeomRef.h"
@@ -53,8 +52,6 @@ const AString& FamilyBase::getName(AString* name) const {
 void FamilyBase::setName(const AString& name) {
     if (!store(&FamilyBase::m_name, name))
         return;
-    if (const FamilyMgrBase* manager = getFamilyMgrBase(getADocument()))
-        manager->onFamilyRenamed();
     markAtomTouched(AtomType::ElemName);
     onSetName(name);
 }

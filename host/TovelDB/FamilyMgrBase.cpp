@@ -6,7 +6,7 @@
 #include "TovelDB/ADocument.h"
 #include "TovelDB/ElemIter.h"
 #include "TovelDB/FamilyBase.h"
-#include "TovelDB/FamilySurrogate.h"
+#include "TovelDB/Surrogate.h"
 
 #include <algorithm>
 
@@ -36,7 +36,7 @@ ElementId FamilyMgrBase::getLoadedFamilySurrogateId(int index) const {
 }
 
 int FamilyMgrBase::findRecord(ElementId familyId) const {
-    makeIndex();
+    updateIndex();
     auto it = m_byId.find(familyId.getInt());
     return it == m_byId.end() ? -1 : it->second;
 }
@@ -91,26 +91,46 @@ void FamilyMgrBase::setLoadedFamilyGUIDs(ElementId familyId, const Arr<GUIDvalue
 
 // ---- By name ---------------------------------------------------------------------------------------------------
 
-void FamilyMgrBase::makeIndex() const {
-    if (m_isIndexed)
-        return;
-    m_byId.clear();
-    m_byName.clear();
-    for (int i = 0; i < m_loadedFamilies.size(); ++i)
-        enterInIndex(i);
-    m_isIndexed = true;
+// A short list is looked at again each time. Taking it would have all elements reported anew to everybody.
+void FamilyMgrBase::updateIndex() const {
+    constexpr size_t kFew = 100;
+    if (!m_isIndexed) {
+        m_byId.clear();
+        m_names.clear();
+        m_byName.clear();
+        for (int i = 0; i < m_loadedFamilies.size(); ++i)
+            enterInIndex(i);
+        m_isIndexed = true;
+    }
+    for (int id : m_changed.get())
+        if (auto it = m_byId.find(id); it != m_byId.end())
+            enterName(it->second);
+    if (m_changed.get().size() > kFew)
+        m_changed.clear();
 }
 
 void FamilyMgrBase::enterInIndex(int record) const {
-    const ElementId familyId = getLoadedFamilyId(record);
     m_byId.emplace(m_loadedFamilies[record].m_id.getInt(), record);
-    m_byId.emplace(familyId.getInt(), record);
-    if (const FamilyBase* family = getADocument() ? getADocument()->getElementAs<FamilyBase>(familyId) : nullptr)
-        m_byName.emplace(family->getName().foldCase().c_str(), record);
+    m_byId.emplace(getLoadedFamilyId(record).getInt(), record);
+    m_names.resize(record + 1);
+    enterName(record);
+}
+
+void FamilyMgrBase::enterName(int record) const {
+    const ADocument* doc = getADocument();
+    const FamilyBase* family = doc ? doc->getElementAs<FamilyBase>(getLoadedFamilyId(record)) : nullptr;
+    std::string name = family ? family->getName().foldCase().c_str() : "";
+    if (name == m_names[record])
+        return;
+    const auto [begin, end] = m_byName.equal_range(m_names[record]);
+    if (auto old = std::find_if(begin, end, [&](const auto& each) { return each.second == record; }); old != end)
+        m_byName.erase(old);
+    m_byName.emplace(name, record);
+    m_names[record] = std::move(name);
 }
 
 FamilyBase* FamilyMgrBase::getLoadedFamilyBaseByName(ADocument* doc, const AString& name) const {
-    makeIndex();
+    updateIndex();
     FamilyBase* found = nullptr;
     int foundIndex = -1;
     const auto [begin, end] = m_byName.equal_range(name.foldCase().c_str());
@@ -141,11 +161,6 @@ Err FamilyMgrBase::onElementDeletion(const Arr<ElementId>& ids, ADocument*) {
     for (int i = m_loadedFamilies.size() - 1; i >= 0; --i)
         if (isGone(m_loadedFamilies[i]))
             m_loadedFamilies.removeAt(i);
-    m_isIndexed = false;
-    return Err_Success;
-}
-
-Err FamilyMgrBase::onElementReplaced(ElementId, ADocument*) {
     m_isIndexed = false;
     return Err_Success;
 }

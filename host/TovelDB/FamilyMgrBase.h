@@ -5,8 +5,11 @@
 #include "Ostrel/AString.h"
 #include "Ostrel/GUIDvalue.h"
 #include "TovelDB/AppInfo.h"
+#include "TovelDB/ChangedElements.h"
 
+#include <string>
 #include <unordered_map>
+#include <vector>
 
 class FamilyBase;
 
@@ -33,7 +36,6 @@ public:
 
     // Ignores case; among several, an exact match comes first, then the earliest record.
     FamilyBase* getLoadedFamilyBaseByName(ADocument* doc, const AString& name) const;
-    void onFamilyRenamed() const { m_isIndexed = false; }
 
     // The family's own content document first, then those of its nested families.
     kvo::Map<ElementId, Arr<GUIDvalue>> getLoadedFamilyCorrespondence() const;
@@ -45,7 +47,7 @@ public:
     static bool updateInvalidFamilyContents(ADocument* doc);
 
     Err onElementDeletion(const Arr<ElementId>& ids, ADocument* doc) override;
-    Err onElementReplaced(ElementId id, ADocument* doc) override;
+    void onElementChanged(ElementId id) override { m_changed.add(id); }
 
 protected:
     FamilyMgrBase();
@@ -54,12 +56,16 @@ protected:
     Arr<LoadedFamily> m_loadedFamilies;
 
 private:
-    void makeIndex() const;
+    void updateIndex() const;
     void enterInIndex(int record) const;
+    void enterName(int record) const;
     int findRecord(ElementId familyId) const;
 
+    // Families are renamed, also by undo, so the index looks again at those that changed.
     mutable bool m_isIndexed = false;
+    mutable ChangedElements m_changed;
     mutable std::unordered_map<int, int> m_byId;                 // of the family and of its surrogate
+    mutable std::vector<std::string> m_names;                    // folded, by position
     mutable std::unordered_multimap<std::string, int> m_byName;  // folded name to position
 };
 
