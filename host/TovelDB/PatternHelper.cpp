@@ -10,7 +10,7 @@
 #include "TovelDB/BuiltInIds.h"
 #include "TovelDB/CellList.h"
 #include "TovelDB/Element.h"
-#include "TovelDB/StyleElements.h"
+#include "TovelDB/MaterialElem.h"
 #include "TovelDB/StyleSettings.h"
 
 #include <algorithm>

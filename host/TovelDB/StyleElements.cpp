@@ -3,10 +3,6 @@
 
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/ADocument.h"
-#include "TovelDB/CategoryElem.h"
-#include "TovelDB/GStyleElem.h"
-#include "TovelDB/MaterialElem.h"
-#include "TovelDB/PatternElem.h"
 
 A_CLASS_DEF(NamedStyleElem, Element, A_ABSTRACT)
 A_FIELDS(NamedStyleElem, 0, A_F(m_name))

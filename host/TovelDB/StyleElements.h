@@ -1,7 +1,10 @@
-// What materials and line weights refer to, known by name only.
+// All elements of style, and those that materials and line weights refer to, known by name only.
 #pragma once
 
-#include "TovelDB/NamedStyleElem.h"
+#include "TovelDB/CategoryElem.h"
+#include "TovelDB/GStyleElem.h"
+#include "TovelDB/MaterialElem.h"
+#include "TovelDB/PatternElem.h"
 #include "TovelDB/UniqueElement.h"
 
 // How a material looks when it is rendered.

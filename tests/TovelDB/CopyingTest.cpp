@@ -12,6 +12,7 @@
 #include "TovelDB/FileOpenFamilyData.h"
 #include "TovelDB/MaterialElem.h"
 #include "TovelDB/PartitionHelper.h"
+#include "TovelDB/PatternElem.h"
 #include "TovelDB/SubstitutionManager.h"
 #include "TovelDB/Transaction.h"
 #include "TovelDB/XDocCopyFamElems.h"

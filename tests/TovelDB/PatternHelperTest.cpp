@@ -5,7 +5,8 @@
 #include "Pictal/GRep.h"
 #include "TovelDB/DocTransactions.h"
 #include "TovelDB/PatternHelper.h"
-#include "TovelDB/StyleElements.h"
+#include "TovelDB/MaterialElem.h"
+#include "TovelDB/PatternElem.h"
 #include "TovelDB/StyleSettings.h"
 
 namespace {

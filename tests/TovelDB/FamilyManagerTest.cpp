@@ -1,0 +1,221 @@
+// What a project knows about its loaded families: it changes as one, comes back as one, and is put right when a file is
+// damaged. Plain elements stand in for the module's.
+#include "DependentElement.h"
+#include "Ostrel/ReportSinks.h"
+#include "tests/support/TempFile.h"
+#include "TovelDB/ContentTable.h"
+#include "TovelDB/DocTransactions.h"
+#include "TovelDB/DocumentFile.h"
+#include "TovelDB/ElementType.h"
+#include "TovelDB/FamilyBase.h"
+#include "TovelDB/FamilyDocument.h"
+#include "TovelDB/FamilyMgrBase.h"
+#include "TovelDB/FamilyParams.h"
+#include "TovelDB/FamilyTypeTable.h"
+#include "TovelDB/MaterialElem.h"
+#include "TovelDB/SqlDatabase.h"
+#include "TovelDB/SubstitutionManager.h"
+#include "TovelDB/SymbolIdMgr.h"
+#include "TovelDB/Transaction.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+
+namespace {
+
+const GUIDvalue kDoorDoc("0B7C1C53-5A52-4F7E-9A55-6E5D3B0C7C11");
+const GUIDvalue kWindowDoc("0B7C1C53-5A52-4F7E-9A55-6E5D3B0C7C12");
+
+class FamilyManager : public testing::Test {
+protected:
+    FamilyManager() {
+        AppInfo::addAppInfo(&m_doc, new FamilyMgrBase(&m_doc));
+        AppInfo::addAppInfo(&m_doc, new SubstitutionManager(&m_doc));
+    }
+
+    void change(const std::function<void()>& work) {
+        Transaction transaction({}, &m_doc, "Change");
+        work();
+        EXPECT_EQ(Err_Success, transaction.commit());
+    }
+    FamilyBase* load(const char* name) {
+        auto* family = new FamilyBase(&m_doc);
+        m_doc.addElement(family);
+        family->setName(name);
+        getFamilyMgrBaseForWrite(&m_doc)->addLoadedFamily(family->getId());
+        return family;
+    }
+    ElementId find(const char* name) {
+        const FamilyBase* family = getFamilyMgrBase(&m_doc)->getLoadedFamilyBaseByName(&m_doc, name);
+        return family ? family->getId() : ElementId();
+    }
+    ElementId addMember(FamilyBase* family) {
+        const ElementId id = m_doc.addElement(new MaterialElem(&m_doc, "member"));
+        addNewElementToFamily(&m_doc, family, id);
+        return id;
+    }
+    // Saves the document, lets the damage be done to the file, and opens it.
+    Owner<ADocument> reopen(const std::function<void(SqlDatabase& file)>& damage) {
+        const TempFile temp;
+        EXPECT_EQ(Err_Success, DocumentFile::saveAs(&m_doc, temp.path));
+        {
+            SqlDatabase file(temp.path, SqlDatabase::OpenExisting);
+            damage(file);
+        }
+        DocumentFile::OpenResult opened = DocumentFile::open(temp.path);
+        EXPECT_TRUE(opened.document) << opened.message;
+        return std::move(opened.document);
+    }
+
+    ADocument m_doc;
+};
+
+void replaceText(SqlDatabase& file, ElementId id, const char* from, const char* to) {
+    SqlStatement(file, "UPDATE elements SET fields = replace(fields, ?, ?) WHERE id = ?").run(from, to, id.getInt());
+}
+
+}  // namespace
+
+TEST_F(FamilyManager, AreFoundByTheNamesThatTheyHave) {
+    FamilyBase* door = nullptr;
+    ElementId window;
+    change([&] {
+        door = load("Door");
+        window = load("WINDOW")->getId();
+    });
+    EXPECT_EQ(door->getId(), find("door"));
+    EXPECT_EQ(window, find("Window"));
+    change([&] {
+        door->setName("window");
+        EXPECT_EQ(ElementId(), find("Door"));
+        EXPECT_EQ(door->getId(), find("window"));
+        EXPECT_EQ(window, find("WINDOW"));
+        door->setName("Gate");
+        EXPECT_EQ(door->getId(), find("gate"));
+    });
+    m_doc.getTransactions().undo();
+    EXPECT_EQ(door->getId(), find("Door"));
+    EXPECT_EQ(ElementId(), find("Gate"));
+    change([&] { m_doc.deleteElementAndChildren(window); });
+    EXPECT_EQ(ElementId(), find("Window"));
+    EXPECT_EQ(1, getFamilyMgrBase(&m_doc)->getNumLoadedFamilies());
+}
+
+TEST_F(FamilyManager, ALoadIsUndoneAndRolledBackInAllItsParts) {
+    constexpr int kGroup = 19;
+    FamilyBase* door = nullptr;
+    ElementId oldMember, oldType, user;
+    change([&] {
+        door = load("Door");
+        oldMember = addMember(door);
+        oldType = m_doc.addElement(new DependentElement(&m_doc));
+        auto* dependent = new DependentElement(&m_doc);
+        dependent->m_partial = {oldType};
+        user = m_doc.addElement(dependent);
+        getSymbolIdMgrForWrite(&m_doc)->setDefaultElementTypeId(kGroup, oldType);
+        door->getFamilyTypeTableForWrite()->appendOne({"Small", *door->getDefaultParams()});
+        getFamilyMgrBaseForWrite(&m_doc)->setLoadedFamilyGUIDs(door->getId(), {kDoorDoc});
+        m_doc.getContentTable()->add(kDoorDoc, Owner<ADocument>(new ADocument));
+    });
+
+    struct State {
+        Arr<ElementId> m_members;
+        int m_nextIndex;
+        int m_numRows;
+        int m_numFamilies;
+        Arr<GUIDvalue> m_guids;
+        std::vector<GUIDvalue> m_contentDocs;
+        ElementId m_defaultType;
+        kvo::Set<ElementId> m_named;
+        bool operator==(const State&) const = default;
+    };
+    const auto getState = [&] {
+        const FamilyMgrBase* manager = getFamilyMgrBase(&m_doc);
+        return State{door->getContents().getIds(),
+                     door->getContents().getNextIndex(),
+                     door->getFamilyTypeTable()->size(),
+                     manager->getNumLoadedFamilies(),
+                     manager->getLoadedFamilyCorrespondence()[door->getId()],
+                     m_doc.getContentTable()->getGUIDs(),
+                     getSymbolIdMgr(&m_doc)->getDefaultElementTypeId(kGroup),
+                     m_doc.getElementAs<DependentElement>(user)->m_partial};
+    };
+    const auto loadAnew = [&] {
+        addMember(door);
+        m_doc.deleteElementAndChildren(oldMember);
+        door->getFamilyTypeTableForWrite()->appendOne({"Large", *door->getDefaultParams()});
+        load("Window");
+        getFamilyMgrBaseForWrite(&m_doc)->setLoadedFamilyGUIDs(door->getId(), {kWindowDoc, kDoorDoc});
+        m_doc.getContentTable()->remove(kDoorDoc);
+        m_doc.getContentTable()->add(kWindowDoc, Owner<ADocument>(new ADocument));
+        const ElementId newType = m_doc.addElement(new DependentElement(&m_doc));
+        getSymbolIdMgrForWrite(&m_doc)->setDefaultElementTypeId(kGroup, newType);
+        auto* substitutions = static_cast<SubstitutionManager*>(AppInfo::getAppInfoFW(&m_doc, AppInfoType::SubstitutionManager));
+        EXPECT_EQ(Err_Success, substitutions->substituteAtRuntime({oldType}, {newType}, nullptr, nullptr, 1));
+    };
+
+    const State before = getState();
+    {
+        Transaction refused({}, &m_doc, "Load");
+        loadAnew();
+    }
+    EXPECT_TRUE(before == getState());
+    change(loadAnew);
+    const State after = getState();
+    EXPECT_EQ(2, after.m_numRows);
+    EXPECT_EQ(2, after.m_numFamilies);
+    EXPECT_EQ(std::vector<GUIDvalue>{kWindowDoc}, after.m_contentDocs);
+    EXPECT_FALSE(after.m_named.contains(oldType));
+    m_doc.getTransactions().undo();
+    EXPECT_TRUE(before == getState());
+    EXPECT_EQ(ElementId(), find("Window"));
+    m_doc.getTransactions().redo();
+    EXPECT_TRUE(after == getState());
+}
+
+TEST_F(FamilyManager, AMemberOfTwoFamiliesStaysWithTheOneThatItNames) {
+    FamilyBase* door = nullptr;
+    FamilyBase* window = nullptr;
+    ElementId member;
+    change([&] {
+        door = load("Door");
+        window = load("Window");
+        member = addMember(door);
+        window->getContentsForWrite()->insert(member);
+    });
+    const Owner<ADocument> opened = reopen([](SqlDatabase&) {});
+    EXPECT_TRUE(claimReport("1 family members did not agree"));
+    EXPECT_TRUE(opened->getElementAs<FamilyBase>(door->getId())->containsElementId(member));
+    EXPECT_FALSE(opened->getElementAs<FamilyBase>(window->getId())->containsElementId(member));
+    EXPECT_EQ(door->getId(), opened->getElement(member)->getFamilyId());
+}
+
+TEST_F(FamilyManager, AFileMayHoldOneIndexOrOneNameTwice) {
+    FamilyBase* door = nullptr;
+    FamilyBase* twin = nullptr;
+    ElementId first, second;
+    change([&] {
+        door = load("Door");
+        twin = load("Door");
+        first = addMember(door);
+        second = addMember(door);
+        for (const char* name : {"Small", "Large"})
+            door->getFamilyTypeTableForWrite()->appendOne({name, *door->getDefaultParams()});
+    });
+    const Owner<ADocument> opened = reopen([&](SqlDatabase& file) {
+        const AString index = AString::format("[%d,", second.getInt());
+        replaceText(file, door->getId(), (index + "2]").c_str(), (index + "1]").c_str());
+        replaceText(file, door->getId(), "\"Large\"", "\"Small\"");
+    });
+    EXPECT_TRUE(claimReport("1 family members had no index of their own"));
+    EXPECT_TRUE(claimReport("family 'Door', type of family 'Door' 'Small'"));
+    const auto* found = opened->getElementAs<FamilyBase>(door->getId());
+    int index = 0;
+    EXPECT_TRUE(found->getContents().lookupIndex(first, &index) && index == 1);
+    EXPECT_TRUE(found->getContents().lookupIndex(second, &index) && index == 3);
+    EXPECT_EQ(2, found->getFamilyTypeTable()->size());
+    EXPECT_TRUE(found->getFamilyTypeTable()->exists("Small", &index) && index == 0);
+    EXPECT_EQ(found, getFamilyMgrBase(opened.get())->getLoadedFamilyBaseByName(opened.get(), "Door"));
+    EXPECT_TRUE(opened->getElementAs<FamilyBase>(twin->getId()));
+}

@@ -1,0 +1,91 @@
+// Categories with their rows, and views with their drawings.
+#include "TovelDB/ADocument.h"
+#include "TovelDB/AllProjectPhases.h"
+#include "TovelDB/BuiltInIds.h"
+#include "TovelDB/CategoryElem.h"
+#include "TovelDB/DBDrawing.h"
+#include "TovelDB/DBView.h"
+#include "TovelDB/DocTransactions.h"
+#include "TovelDB/StyleSettings.h"
+#include "TovelDB/Transaction.h"
+#include "TovelDB/Viewport.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+TEST(Categories, SubcategoriesTakeAfterTheBuiltInOneAboveThem) {
+    ADocument doc;
+    initStyleSettings(&doc, UnitSystem::Metric);
+    const ElementId legs = doc.addElement(new CategoryElem(&doc, "Legs", OST_Furniture));
+    const ElementId feet = doc.addElement(new CategoryElem(&doc, "Feet", legs));
+    const ElementId notes = doc.addElement(new CategoryElem(&doc, "Notes", OST_GenericAnnotation));
+    const ElementId next = doc.getNextSequentialId();
+    const ElementId ring = doc.addElement(new CategoryElem(&doc, "Ring", ElementId(next.getInt() + 1)));
+    doc.addElement(new CategoryElem(&doc, "Ring 2", ring));
+    struct Row {
+        ElementId m_id;
+        const char* m_name;
+        CategoryType::Enum m_type;
+        bool m_isRemovable;
+    };
+    const Row rows[] = {{OST_Furniture, "Furniture", CategoryType::Model, false},
+                        {legs, "Legs", CategoryType::Model, true},
+                        {feet, "Feet", CategoryType::Model, true},
+                        {notes, "Notes", CategoryType::Annotation, true},
+                        {ring, "Ring", CategoryType::Model, true}};
+    std::vector<const CategoryInfo*> found;
+    for (const Row& row : rows)
+        found.push_back(getCategoryInfo(&doc, row.m_id));
+    for (size_t i = 0; i < found.size(); ++i) {
+        ASSERT_TRUE(found[i]) << rows[i].m_name;
+        EXPECT_EQ(AString(rows[i].m_name), found[i]->m_name);
+        EXPECT_EQ(rows[i].m_type, found[i]->m_type) << rows[i].m_name;
+        EXPECT_EQ(rows[i].m_isRemovable, found[i]->m_isRemovable) << rows[i].m_name;
+    }
+    EXPECT_FALSE(getCategoryInfo(&doc, ElementId(99999)));
+}
+
+TEST(Drawings, ComeAndGoWithTheirViews) {
+    ADocument doc;
+    initStyleSettings(&doc, UnitSystem::Metric);
+    Transaction transaction({}, &doc, "Draw");
+    const ElementId plan = doc.addElement(new DBViewPlan(&doc, ElementId(), ElementId()));
+    const ElementId sheet = doc.addElement(new DBViewDrafting(ElementId(), &doc, true));
+    doc.addElement(new DBViewProject(&doc));
+    const Arr<DBDrawing*> drawings = doc.getAllDBDrawings();
+    ASSERT_EQ(2, drawings.size());
+    EXPECT_EQ(plan, drawings[0]->getBaseViewport()->getDBViewId());
+    EXPECT_EQ(sheet, drawings[1]->getBaseViewport()->getDBViewId());
+
+    const ElementId placed = doc.addElement(new Viewport(&doc, drawings[1]->getId(), plan));
+    EXPECT_EQ(2, drawings[1]->getElementIds().size());
+    EXPECT_EQ(sheet, drawings[1]->getBaseViewport()->getDBViewId());
+    doc.deleteElementAndChildren(plan);
+    EXPECT_FALSE(doc.isElementValid(placed));
+    ASSERT_EQ(1, doc.getAllDBDrawings().size());
+    EXPECT_EQ(sheet, doc.getAllDBDrawings()[0]->getBaseViewport()->getDBViewId());
+    EXPECT_EQ(Err_Success, transaction.commit());
+}
+
+TEST(Views, ForgetThePhaseAndTheCategoriesThatAreDeleted) {
+    ADocument doc;
+    initStyleSettings(&doc, UnitSystem::Metric);
+    Transaction transaction({}, &doc, "Delete");
+    const ElementId phase = doc.addElement(new ProjectPhase(&doc, "Existing"));
+    const ElementId category = doc.addElement(new CategoryElem(&doc, "Legs", OST_Furniture));
+    auto* view = new DBViewPlan(&doc, ElementId(), ElementId());
+    doc.addElement(view);
+    view->setViewPhaseId(phase);
+    view->hideCategoryTemporary(category);
+    view->hideCategoryTemporary(OST_Levels);
+    view->setViewDetailLevel(ViewDetailLevel::Detailed, category);
+    doc.deleteElementsAndChildren(Arr<ElementId>{phase, category});
+    EXPECT_EQ(ElementId(), view->getViewPhaseId());
+    EXPECT_FALSE(view->isCategoryHidden(category));
+    EXPECT_TRUE(view->isCategoryHidden(OST_Levels));
+    EXPECT_EQ(ViewDetailLevel::Middle, view->getViewDetailLevel(category));
+    EXPECT_EQ(Err_Success, transaction.commit());
+}
+
+}  // namespace
