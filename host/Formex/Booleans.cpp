@@ -6,6 +6,7 @@
 
 #include <BRepAlgoAPI_BooleanOperation.hxx>
 #include <Standard_Failure.hxx>
+#include <TopoDS_Iterator.hxx>
 
 #include <algorithm>
 
@@ -51,12 +52,21 @@ bool isPlausible(double volume, double target, double other, BooleanOperation::E
     }
 }
 
+// The kernel takes bodies that touch only when each is an operand by itself.
+TopTools_ListOfShape partsOf(const TopoDS_Shape& shape) {
+    TopTools_ListOfShape parts;
+    if (shape.ShapeType() != TopAbs_COMPOUND)
+        parts.Append(shape);
+    else
+        for (TopoDS_Iterator part(shape); part.More(); part.Next())
+            parts.Append(part.Value());
+    return parts;
+}
+
 Err runKernel(const Geometry& target, const Geometry& other, BooleanOperation::Enum operation, SolidUpdate* update) {
     try {
         KernelModel models[2] = {KernelModel(target), KernelModel(other)};
-        TopTools_ListOfShape arguments, tools;
-        arguments.Append(models[0].getShape());
-        tools.Append(models[1].getShape());
+        const TopTools_ListOfShape arguments = partsOf(models[0].getShape()), tools = partsOf(models[1].getShape());
         BRepAlgoAPI_BooleanOperation run;
         run.SetArguments(arguments);
         run.SetTools(tools);

@@ -31,62 +31,65 @@ bool ConvexCut::isApart(const std::vector<XYZ>& points) const {
     });
 }
 
-// For loops of straight edges only.
-bool ConvexCut::isApart(const EdgeLoop& loop) const {
-    return std::any_of(m_sides.begin(), m_sides.end(), [&](const Side& side) {
-        return std::all_of(loop.getUses().begin(), loop.getUses().end(), [&](const EdgeUse& use) {
-            return use.edge->isStraight() && side.away(use.start()) > m_eps;
-        });
-    });
+bool ConvexCut::isApart(const EdgeLoop& loop) {
+    bool isCurved = false;
+    for (int i = 0; i < int(m_sides.size()) && !isCurved; ++i) {
+        const int at = (m_lastApart + i) % int(m_sides.size());
+        bool isBeyond = true;
+        for (const EdgeUse& use : loop.getUses()) {
+            isCurved = !use.edge->isStraight();
+            isBeyond = !isCurved && m_sides[at].away(use.start()) > m_eps;
+            if (!isBeyond)
+                break;
+        }
+        if (isBeyond) {
+            m_lastApart = at;
+            return true;
+        }
+    }
+    if (!isCurved)
+        return false;
+    Outline box;
+    for (const EdgeUse& use : loop.getUses())
+        use.edge->addToBBox(&box);
+    std::vector<XYZ> corners;
+    for (int i = 0; i < 8; ++i)
+        corners.push_back(box.getCorner(i));
+    return isApart(corners);
 }
 
-std::pair<int, int> ConvexCut::getPieces(const Edge& edge) {
-    std::pair<int, int>& pieces = m_piecesOf[edge.getIndex()];
-    if (!pieces.second) {
-        pieces = {int(m_pieces.size()), 1};
-        m_pieces.push_back({edge.getIndex(), 0, 1, edge.getVertex(0), edge.getVertex(1)});
+ConvexCut::Range ConvexCut::getPieces(const Edge& edge) {
+    Range& pieces = m_piecesOf[edge.getIndex()];
+    if (!pieces.count) {
+        pieces.first = int(m_pieces.size());
+        splitEdge(edge);
+        pieces.count = int(m_pieces.size()) - pieces.first;
+        m_askedEdges.push_back(edge.getIndex());
     }
     return pieces;
 }
 
+// Only what is near the opening is looked at closely: a wall may have many others.
 ConvexCut::Outcome ConvexCut::plan() {
     m_piecesOf.resize(m_geometry.getNumEdges());
-    for (int i = 0; i < m_geometry.getNumEdges(); ++i)
-        if (!splitEdge(*m_geometry.getEdge(i)))
-            return Outcome::NeedsKernel;
-    m_faces.resize(m_geometry.getNumFaces());
-    bool anyTouched = false;
-    for (int i = 0; i < m_geometry.getNumFaces(); ++i) {
+    m_resultOf.assign(m_geometry.getNumFaces(), -1);
+    for (int i = 0; i < m_geometry.getNumFaces(); ++i)
         if (!cutFace(*m_geometry.getFace(i)))
             return Outcome::NeedsKernel;
-        anyTouched = anyTouched || m_faces[i].isTouched;
-    }
-    if (!anyTouched)
+    if (m_results.empty())
         return Outcome::Nothing;
     return joinUprights() && collectOpen() ? Outcome::Cut : Outcome::NeedsKernel;
 }
 
 // ---- Edges --------------------------------------------------------------------------------------------------------
 
-bool ConvexCut::splitEdge(const Edge& edge) {
+void ConvexCut::splitEdge(const Edge& edge) {
     const XYZ &a = edge.getVertex(0), &b = edge.getVertex(1);
-    const int index = edge.getIndex(), first = int(m_pieces.size());
+    const int index = edge.getIndex();
     auto add = [&](double from, double to, const XYZ& start, const XYZ& end, unsigned onSides, bool isInside) {
         if (to > from && vecDist(start, end) > m_eps)
             m_pieces.push_back({index, from, to, start, end, onSides, isInside});
     };
-    if (!edge.isStraight()) {
-        std::vector<XYZ> points;
-        for (int i = 0; i <= 16; ++i) {
-            edge.evalxyz(i / 16.0, &points.emplace_back());
-        }
-        Outline box;
-        edge.addToBBox(&box);
-        std::vector<XYZ> corners;
-        for (int i = 0; i < 8; ++i)
-            corners.push_back(box.getCorner(i));
-        return isApart(corners);
-    }
     double from = 0, to = 1;
     unsigned onSides = 0;
     for (int i = 0; i < int(m_sides.size()) && from < to; ++i) {
@@ -106,65 +109,36 @@ bool ConvexCut::splitEdge(const Edge& edge) {
         add(0, from, a, in, 0, false);
         add(from, to, in, out, onSides, !onSides);
         add(to, 1, out, b, 0, false);
+    } else {
+        m_pieces.push_back({index, 0, 1, a, b});
     }
-    m_piecesOf[index] = {first, int(m_pieces.size()) - first};
-    return true;
 }
 
 // ---- Faces --------------------------------------------------------------------------------------------------------
 
 bool ConvexCut::cutFace(const Face& face) {
-    FaceResult& result = m_faces[face.getIndex()];
-    bool isFar = true;
-    for (int i = 0; i < face.getNumLoops() && isFar; ++i)
-        isFar = isApart(*face.getLoop(i));
-    if (isFar) {
-        result.isWhole = true;
-        return true;
-    }
     std::vector<const EdgeLoop*> near;
-    std::vector<XYZ> points;
-    for (int i = 0; i < face.getNumLoops(); ++i) {
-        if (isApart(*face.getLoop(i))) {
-            result.keptLoops.push_back(i);
-            continue;
-        }
-        points.clear();
-        bool isCurved = false;
-        for (const EdgeUse& use : face.getLoop(i)->getUses()) {
-            points.push_back(use.start());
-            isCurved = isCurved || !use.edge->isStraight();
-        }
-        if (isCurved) {
-            Outline box;
-            for (const EdgeUse& use : face.getLoop(i)->getUses())
-                use.edge->addToBBox(&box);
-            for (int k = 0; k < 8; ++k)
-                points.push_back(box.getCorner(k));
-        }
-        if (isApart(points)) {
-            result.keptLoops.push_back(i);
-            continue;
-        }
-        if (isCurved || !face.isPlanar())
-            return false;
-        near.push_back(face.getLoop(i));
-    }
-    if (near.empty()) {
-        result.isWhole = true;
+    for (int i = 0; i < face.getNumLoops(); ++i)
+        if (!isApart(*face.getLoop(i)))
+            near.push_back(face.getLoop(i));
+    if (near.empty())
         return true;
-    }
+    if (!face.isPlanar())
+        return false;
+    for (const EdgeLoop* loop : near)
+        for (const EdgeUse& use : loop->getUses())
+            if (!use.edge->isStraight())
+                return false;
     const XYZ normal = face.getNormal(near[0]->getUses()[0].start());
     int flush = -1;  // the face lies in a side of the opening
     for (int i = 0; i < int(m_sides.size()); ++i)
         if (std::fabs(vecDot(normal, m_sides[i].normal)) > 1 - 1e-12 && std::fabs(m_sides[i].away(near[0]->getUses()[0].start())) <= m_eps)
             flush = i;
-    if (flush >= 0 && vecDot(normal, m_sides[flush].normal) < 0) {  // the solid is beyond: nothing of it goes
-        result.isWhole = true;
+    if (flush >= 0 && vecDot(normal, m_sides[flush].normal) < 0)  // the solid is beyond: nothing of it goes
         return true;
-    }
 
     std::vector<Use> uses;
+    bool isTouched = false;
     for (const EdgeLoop* loop : near)
         for (const EdgeUse& use : loop->getUses()) {
             const auto [first, count] = getPieces(*use.edge);
@@ -177,7 +151,7 @@ bool ConvexCut::cutFace(const Face& face) {
                     if (piece.onSides >> side & 1 && side != flush && vecDot(left, m_sides[side].normal) > 0)
                         isGone = false;
                 if (isGone)
-                    result.isTouched = true;
+                    isTouched = true;
                 else
                     uses.push_back({index, use.side, false});
             }
@@ -185,19 +159,53 @@ bool ConvexCut::cutFace(const Face& face) {
     const std::size_t before = m_newEdges.size();
     for (int i = 0; i < int(m_sides.size()); ++i)
         if (i != flush)
-            addSideOf(face, near, i);
-    result.isTouched = result.isTouched || m_newEdges.size() > before;
-    if (!result.isTouched) {
-        result.isWhole = true;
-        return true;
-    }
+            addSideOf(face, near, i, flush);
     for (std::size_t i = before; i < m_newEdges.size(); ++i)
         uses.push_back({int(i), 0, true});
-    return chain(std::move(uses), normal, &result.loops);
+    if (touchesOnly(face, uses, uses.size() - (m_newEdges.size() - before)))
+        return false;
+    if (!isTouched && m_newEdges.size() == before)
+        return true;
+    FaceResult& result = resultOf(face);
+    result.isTouched = true;
+    for (const EdgeLoop* loop : near)
+        result.old[loop - face.getFirstLoop()] = LoopState::Replaced;
+    return chain(uses, &result.loops);
+}
+
+// All loops of a face stay until it is told otherwise.
+ConvexCut::FaceResult& ConvexCut::resultOf(const Face& face) {
+    int& index = m_resultOf[face.getIndex()];
+    if (index < 0) {
+        index = int(m_results.size());
+        m_results.push_back({face.getIndex(), false, std::vector<LoopState>(face.getNumLoops(), LoopState::Kept), {}});
+    }
+    return m_results[index];
+}
+
+// Whether an old corner lies within a new edge, or a corner of the opening within an edge that stays: the solid would hang
+// together in a line there.
+bool ConvexCut::touchesOnly(const Face& face, const std::vector<Use>& uses, std::size_t firstNew) const {
+    auto isWithin = [&](const XYZ& point, const Use& use) {
+        const XYZ &start = startOf(use), along = endOf(use) - start, from = point - start;
+        const double size = vecLength(along), place = vecDot(from, along) / size;
+        return place > m_eps && place < size - m_eps && vecDist(from, place / size * along) <= m_eps;
+    };
+    const auto& plane = static_cast<const Plane&>(*face.getSurface());
+    const double slope = vecDot(plane.getNorm(), m_direction);
+    for (std::size_t old = 0; old < firstNew; ++old) {
+        for (std::size_t k = firstNew; k < uses.size(); ++k)
+            if (isWithin(startOf(uses[old]), uses[k]))
+                return true;
+        for (std::size_t k = 0; std::fabs(slope) > 1e-9 && k < m_sides.size(); ++k)
+            if (isWithin(m_sides[k].start - plane.signedDistance(m_sides[k].start) / slope * m_direction, uses[old]))
+                return true;
+    }
+    return false;
 }
 
 // Where a side of the opening runs through the face, with the solid on both its sides, there is a new edge.
-void ConvexCut::addSideOf(const Face& face, const std::vector<const EdgeLoop*>& loops, int index) {
+void ConvexCut::addSideOf(const Face& face, const std::vector<const EdgeLoop*>& loops, int index, int flush) {
     const Side& side = m_sides[index];
     const auto& plane = static_cast<const Plane&>(*face.getSurface());
     const XYZ normal = face.isReversed() ? -plane.getNorm() : plane.getNorm();
@@ -211,7 +219,7 @@ void ConvexCut::addSideOf(const Face& face, const std::vector<const EdgeLoop*>& 
     int limits[2] = {-1, -1};
     for (int i = 0; i < int(m_sides.size()); ++i) {
         const double slope = vecDot(along, m_sides[i].normal), away = m_sides[i].away(base);
-        if (i == index)
+        if (i == index || i == flush)
             continue;
         if (std::fabs(slope) <= 1e-12) {
             if (away > -m_eps)
@@ -257,7 +265,7 @@ void ConvexCut::addSideOf(const Face& face, const std::vector<const EdgeLoop*>& 
         if (limit < 0)
             return;
         const int at = limit == (index + 1) % int(m_sides.size()) ? limit : index;  // sides begin at their corners
-        m_corners[at].push_back({vecDot(point, m_direction), point});
+        m_corners[at].push_back({vecDot(point, m_direction), point, vecDot(normal, m_direction) < 0});
     };
     for (std::size_t i = 1; i < stops.size(); ++i) {
         double start = stops[i - 1], end = stops[i];
@@ -275,42 +283,64 @@ void ConvexCut::addSideOf(const Face& face, const std::vector<const EdgeLoop*>& 
 
 // ---- The opening --------------------------------------------------------------------------------------------------
 
-// Each face with a corner of the opening inside reports it from both sides. Between two such faces stands an edge.
+// Each face with a corner of the opening inside reports it from both sides. Between two such faces stands an edge, where
+// the solid was.
 bool ConvexCut::joinUprights() {
+    bool isSolidKnown = false;
     for (int i = 0; i < int(m_corners.size()); ++i) {
         std::vector<Corner>& corners = m_corners[i];
         std::sort(corners.begin(), corners.end(), [](const Corner& a, const Corner& b) { return a.height < b.height; });
-        std::vector<XYZ> pierced;
+        std::vector<Corner> pierced;
         for (std::size_t k = 0; k < corners.size(); ++k)
             if (k + 1 < corners.size() && vecDist(corners[k].point, corners[k + 1].point) <= m_eps)
-                pierced.push_back(corners[k++].point);
+                pierced.push_back(corners[k++]);
         if (pierced.size() % 2)
             return false;
-        for (std::size_t k = 0; k < pierced.size(); k += 2)
-            m_newEdges.push_back({pierced[k], pierced[k + 1], (i + int(m_sides.size()) - 1) % int(m_sides.size()), i});
+        for (std::size_t k = 0; k < pierced.size(); k += 2) {
+            if (!pierced[k].entersSolid || pierced[k + 1].entersSolid)
+                return false;
+            m_newEdges.push_back({pierced[k].point, pierced[k + 1].point, (i + int(m_sides.size()) - 1) % int(m_sides.size()), i});
+            isSolidKnown = true;
+        }
     }
-    return true;
+    return isSolidKnown || m_geometry.computeVolume() > 0;  // else it may be inside out
 }
 
-bool ConvexCut::collectOpen() {
+// How many loops run along each piece on each side. Where one does no longer, the edge is split, also for its neighbour.
+void ConvexCut::countPieces() {
     m_pieceUses.assign(m_pieces.size() * 2, 0);
-    for (int f = 0; f < m_geometry.getNumFaces(); ++f) {
-        const Face& face = *m_geometry.getFace(f);
-        const int keptCount = m_faces[f].isWhole ? face.getNumLoops() : int(m_faces[f].keptLoops.size());
-        for (int i = 0; i < keptCount; ++i)
-            for (const EdgeUse& use : face.getLoop(m_faces[f].isWhole ? i : m_faces[f].keptLoops[i])->getUses())
-                for (int k = 0; k < m_piecesOf[use.edge->getIndex()].second; ++k)
-                    ++m_pieceUses[(m_piecesOf[use.edge->getIndex()].first + k) * 2 + use.side];
-        for (const std::vector<Use>& loop : m_faces[f].loops)
+    for (int e : m_askedEdges)
+        for (int side = 0; side < 2; ++side) {
+            const EdgeLoop& loop = *m_geometry.getEdge(e)->getLoop(side);
+            const Face& face = *loop.getFace();
+            const int result = m_resultOf[face.getIndex()];
+            if (result >= 0 && m_results[result].old[&loop - face.getFirstLoop()] == LoopState::Replaced)
+                continue;
+            for (int k = 0; k < m_piecesOf[e].count; ++k)
+                ++m_pieceUses[(m_piecesOf[e].first + k) * 2 + side];
+        }
+    for (const FaceResult& result : m_results)
+        for (const std::vector<Use>& loop : result.loops)
             for (const Use& use : loop)
                 if (!use.isNew)
                     ++m_pieceUses[use.item * 2 + use.side];
-    }
-    std::vector<std::vector<Use>> open(m_sides.size());
     m_isSplit.assign(m_piecesOf.size(), false);
-    for (int i = 0; i < int(m_pieces.size()); ++i) {
-        if (countUses(i) < 2 && m_piecesOf[m_pieces[i].edge].second > 1)
+    for (int i = 0; i < int(m_pieces.size()); ++i)
+        if (countUses(i) < 2 && m_piecesOf[m_pieces[i].edge].count > 1)
             m_isSplit[m_pieces[i].edge] = true;
+    for (int e : m_askedEdges)
+        for (int side = 0; side < 2 && m_isSplit[e]; ++side) {
+            const EdgeLoop& loop = *m_geometry.getEdge(e)->getLoop(side);
+            LoopState& state = resultOf(*loop.getFace()).old[&loop - loop.getFace()->getFirstLoop()];
+            if (state == LoopState::Kept)
+                state = LoopState::Split;
+        }
+}
+
+bool ConvexCut::collectOpen() {
+    countPieces();
+    std::vector<std::vector<Use>> open(m_sides.size());
+    for (int i = 0; i < int(m_pieces.size()); ++i) {
         if (countUses(i) != 1)
             continue;
         int side = 0;
@@ -327,39 +357,34 @@ bool ConvexCut::collectOpen() {
             open[edge.next].push_back({i, 0, true});
     }
     for (std::size_t side = 0; side < m_sides.size(); ++side)
-        if (!chain(std::move(open[side]), -m_sides[side].normal, &m_sideLoops[side]))
+        if (!chain(open[side], &m_sideLoops[side]))
             return false;
     return true;
 }
 
-// Joins edges to loops. Where several go on, the one that turns most to the left keeps the loops apart.
-bool ConvexCut::chain(std::vector<Use> uses, const XYZ& normal, std::vector<std::vector<Use>>* loops) const {
-    std::vector<bool> isUsed(uses.size());
-    for (std::size_t first = 0; first < uses.size(); ++first) {
-        if (isUsed[first])
+// Joins edges to loops. Where several go on from one corner, solids touch there, and the kernel must tell them apart.
+bool ConvexCut::chain(const std::vector<Use>& uses, std::vector<std::vector<Use>>* loops) const {
+    const int count = int(uses.size());
+    std::vector<int> next(count, -1);
+    std::vector<bool> isReached(count);
+    for (int i = 0; i < count; ++i) {
+        for (int k = 0; k < count; ++k)
+            if (vecAlmostEqual(startOf(uses[k]), endOf(uses[i]), m_eps)) {
+                if (next[i] >= 0 || isReached[k])
+                    return false;
+                next[i] = k;
+                isReached[k] = true;
+            }
+        if (next[i] < 0)
+            return false;
+    }
+    for (int first = 0; first < count; ++first) {
+        if (!isReached[first])
             continue;
         std::vector<Use>& loop = loops->emplace_back();
-        for (std::size_t at = first;;) {
-            isUsed[at] = true;
+        for (int at = first; isReached[at]; at = next[at]) {
+            isReached[at] = false;
             loop.push_back(uses[at]);
-            const XYZ &end = endOf(uses[at]), way = end - startOf(uses[at]);
-            std::size_t next = uses.size();
-            double most = -10;
-            for (std::size_t k = 0; k < uses.size(); ++k) {
-                if ((isUsed[k] && k != first) || vecDist(startOf(uses[k]), end) > m_eps)
-                    continue;
-                double turn = vecAngle(way, endOf(uses[k]) - startOf(uses[k]), normal);
-                turn = turn > 3.1415 ? turn - 6.283185307179586 : turn;
-                if (turn > most) {
-                    most = turn;
-                    next = k;
-                }
-            }
-            if (next == uses.size())
-                return false;
-            if (next == first)
-                break;
-            at = next;
         }
     }
     return true;
@@ -367,10 +392,10 @@ bool ConvexCut::chain(std::vector<Use> uses, const XYZ& normal, std::vector<std:
 
 // ---- Putting it into the solid ------------------------------------------------------------------------------------
 
-void ConvexCut::apply(const std::vector<FaceHist>& histories) {
+void ConvexCut::apply(const std::vector<FaceHist>& histories, bool keepFormerLoops) {
     GeomEdit edit(m_geometry);
     std::vector<Edge*> pieces(m_pieces.size()), newEdges;
-    for (int e = 0; e < int(m_piecesOf.size()); ++e) {
+    for (int e : m_askedEdges) {
         const auto [first, count] = m_piecesOf[e];
         Edge* old = m_geometry.getEdge(e);
         bool isFirst = true;  // the first piece that is left is the old edge; the others only look like it
@@ -401,50 +426,41 @@ void ConvexCut::apply(const std::vector<FaceHist>& histories) {
             result.pop_back();
         return EdgeLoop(std::move(result));
     };
-    auto expand = [&](const EdgeLoop& loop) {
-        std::vector<Use> steps;
+    auto splitLoop = [&](const EdgeLoop& loop) {
+        Arr<EdgeUse> result;
         for (const EdgeUse& use : loop.getUses()) {
-            const auto [first, count] = getPieces(*use.edge);
-            if (first + count > int(pieces.size()))  // nobody asked for it before
-                pieces.resize(first + count, use.edge);
-            for (int k = 0; k < count; ++k)
-                steps.push_back({use.side ? first + count - 1 - k : first + k, use.side, false});
+            const auto [first, count] = m_piecesOf[use.edge->getIndex()];
+            if (!m_isSplit[use.edge->getIndex()])
+                result.push_back(use);
+            else
+                for (int k = 0; k < count; ++k)
+                    result.push_back({pieces[use.side ? first + count - 1 - k : first + k], use.side});
         }
-        EdgeLoop result = loopOf(steps);
-        return EdgeLoop(result.getUses(), loop.isOuter());
+        return EdgeLoop(std::move(result), loop.isOuter());
     };
-    auto hasSplitEdge = [&](const EdgeLoop& loop) {
-        return std::any_of(loop.getUses().begin(), loop.getUses().end(), [&](const EdgeUse& use) {
-            return m_isSplit[use.edge->getIndex()];
-        });
-    };
+
     std::vector<Face*> gone;
-    std::vector<std::pair<Face*, int>> changed;  // with the number of loops that were there before
-    for (std::size_t f = 0; f < m_faces.size(); ++f) {
-        Face* face = m_geometry.getFace(int(f));
-        FaceResult& result = m_faces[f];
-        if (result.isWhole) {
-            bool anySplit = false;
-            for (int i = 0; i < face->getNumLoops() && !anySplit; ++i)
-                anySplit = hasSplitEdge(*face->getLoop(i));
-            if (!anySplit)
-                continue;
-            for (int i = 0; i < face->getNumLoops(); ++i)
-                result.keptLoops.push_back(i);
+    std::vector<std::pair<Face*, int>> changed;  // with the number of loops that stayed
+    std::vector<char> isKept;
+    for (const FaceResult& result : m_results) {
+        Face* face = m_geometry.getFace(result.face);
+        if (keepFormerLoops && result.isTouched)
+            GeomEdit::keepFormerLoops(face);
+        Arr<EdgeLoop> added;
+        isKept.clear();
+        for (int i = 0; i < int(result.old.size()); ++i) {
+            isKept.push_back(result.old[i] == LoopState::Kept);
+            if (result.old[i] == LoopState::Split)
+                added.push_back(splitLoop(*face->getLoop(i)));
         }
-        Arr<EdgeLoop> old = GeomEdit::takeLoops(face), loops;
-        loops.reserve(int(result.keptLoops.size() + result.loops.size()));
-        for (int i : result.keptLoops)
-            loops.push_back(hasSplitEdge(old[i]) ? expand(old[i]) : std::move(old[i]));
-        const int keptCount = loops.size();
-        for (const std::vector<Use>& steps : m_faces[f].loops)
-            loops.push_back(loopOf(steps));
-        if (loops.empty()) {
+        for (const std::vector<Use>& steps : result.loops)
+            added.push_back(loopOf(steps));
+        const int addedCount = added.size();
+        GeomEdit::changeLoops(face, isKept, std::move(added));
+        if (face->getNumLoops())
+            changed.emplace_back(face, face->getNumLoops() - addedCount);
+        else
             gone.push_back(face);
-            continue;
-        }
-        GeomEdit::setLoops(face, std::move(loops));
-        changed.emplace_back(face, keptCount);
     }
     for (std::size_t k = 0; k < m_pieces.size(); ++k)
         if (pieces[k] && m_isSplit[m_pieces[k].edge])

@@ -14,7 +14,7 @@ public:
     enum class Outcome { Nothing, Cut, NeedsKernel };
     Outcome plan();
     // One history for each side of the outline.
-    void apply(const std::vector<FaceHist>& histories);
+    void apply(const std::vector<FaceHist>& histories, bool keepFormerLoops);
 
 private:
     struct Side {
@@ -43,18 +43,32 @@ private:
     struct Corner {  // where an upright edge of the opening pierces a face
         double height;
         XYZ point;
+        bool entersSolid;
+    };
+    struct Range {
+        int first = 0, count = 0;
+    };
+    enum class LoopState : char { Replaced, Kept, Split };
+    struct FaceResult {
+        int face;
+        bool isTouched = false;
+        std::vector<LoopState> old;  // what becomes of its loops
+        std::vector<std::vector<Use>> loops;
     };
 
     int countUses(int piece) const { return m_pieceUses[2 * piece] + m_pieceUses[2 * piece + 1]; }
     bool isApart(const std::vector<XYZ>& points) const;
-    bool isApart(const EdgeLoop& loop) const;
-    std::pair<int, int> getPieces(const Edge& edge);  // first and count
-    bool splitEdge(const Edge& edge);
+    bool isApart(const EdgeLoop& loop);
+    Range getPieces(const Edge& edge);
+    void splitEdge(const Edge& edge);
     bool cutFace(const Face& face);
-    void addSideOf(const Face& face, const std::vector<const EdgeLoop*>& loops, int side);
+    void addSideOf(const Face& face, const std::vector<const EdgeLoop*>& loops, int side, int flush);
+    bool touchesOnly(const Face& face, const std::vector<Use>& uses, std::size_t firstNew) const;
     bool joinUprights();
+    void countPieces();
     bool collectOpen();
-    bool chain(std::vector<Use> uses, const XYZ& normal, std::vector<std::vector<Use>>* loops) const;
+    FaceResult& resultOf(const Face& face);
+    bool chain(const std::vector<Use>& uses, std::vector<std::vector<Use>>* loops) const;
     const XYZ& startOf(const Use& use) const;
     const XYZ& endOf(const Use& use) const;
 
@@ -62,18 +76,15 @@ private:
     XYZ m_direction;
     double m_eps;
     std::vector<Side> m_sides;
+    int m_lastApart = 0;  // the side beyond which the last thing lay: the next one often lies there too
     std::vector<Piece> m_pieces;
-    std::vector<std::pair<int, int>> m_piecesOf;  // first and count, by edge; none of an edge that nobody asked for
-    std::vector<int> m_pieceUses;                 // how many loops run along a piece on each of its sides
-    std::vector<bool> m_isSplit;                  // by edge: some of it goes, or changes its neighbour
+    std::vector<Range> m_piecesOf;  // by edge; none of an edge that nobody asked for
+    std::vector<int> m_askedEdges;
+    std::vector<int> m_pieceUses;  // how many loops run along a piece on each of its sides
+    std::vector<bool> m_isSplit;   // by edge: some of it goes, or changes its neighbour
     std::vector<NewEdge> m_newEdges;
     std::vector<std::vector<Corner>> m_corners;  // at the start of each side
-    struct FaceResult {
-        bool isTouched = false;
-        bool isWhole = false;  // all loops are kept
-        std::vector<int> keptLoops;
-        std::vector<std::vector<Use>> loops;
-    };
-    std::vector<FaceResult> m_faces;
+    std::vector<FaceResult> m_results;           // of the faces that change
+    std::vector<int> m_resultOf;                 // by face; -1: none
     std::vector<std::vector<std::vector<Use>>> m_sideLoops;
 };

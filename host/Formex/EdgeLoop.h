@@ -30,8 +30,10 @@ public:
     const EdgeLoop* nextLoop() const;  // of the same face; null after the last
 
 private:
+    friend class GeomBody;
     friend class GeomEdit;
     Face* m_face = nullptr;
     Arr<EdgeUse> m_edges;
     bool m_isOuter = true;
+    bool m_isInOrder = false;  // begins with its lowest edge
 };

@@ -87,6 +87,7 @@ void nameNewEdges(Geometry& geometry, const Geometry* cutter) {
             for (int id = generator->getEdgeId(history); id >= 0 && id < int(taken.size()) && taken[id]; id = generator->getEdgeId(history))
                 history.setKey(3, ++number);  // an edge that was there before has that name
             generator->updateForEdge(begin->edge, history);
+            GeomEdit::putOutOfOrder(begin->edge);
         }
     }
 }

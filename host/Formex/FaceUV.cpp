@@ -17,6 +17,9 @@ constexpr double c_pi = std::numbers::pi;
 BoundarySide::BoundarySide(const EdgeUse& use)
     : start(use.start()), end(use.end()), curve(use.edge->getCurve()), isReversed(use.side == 1) {}
 
+BoundarySide::BoundarySide(const XYZ& start, const XYZ& end, const GCurve* curve)
+    : start(start), end(end), curve(curve && curve->curveType() == CurveType::Line ? nullptr : curve) {}
+
 XYZ BoundarySide::at(double t) const {
     if (t <= 0)
         return start;

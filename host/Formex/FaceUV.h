@@ -18,7 +18,7 @@ struct BoundarySide {
     bool isReversed = false;        // the curve runs from the end to the start
 
     explicit BoundarySide(const EdgeUse& use);
-    BoundarySide(const XYZ& start, const XYZ& end, const GCurve* curve = nullptr) : start(start), end(end), curve(curve) {}
+    BoundarySide(const XYZ& start, const XYZ& end, const GCurve* curve = nullptr);  // a line counts as none
     XYZ at(double t) const;          // from 0 to 1
     XYZ derivative(double t) const;  // by t
     int pieces() const;              // in so many parts it bends little

@@ -34,32 +34,53 @@ Edge* GeomEdit::addEdge(const XYZ& start, const XYZ& end, const SharedConst<GCur
     return edge;
 }
 
-Arr<EdgeLoop> GeomEdit::takeLoops(Face* face) {
-    for (const EdgeLoop& loop : face->m_loops)
-        for (const EdgeUse& use : loop.m_edges)
-            if (use.edge->m_uses[use.side].face == face)
-                use.edge->m_uses[use.side] = Edge::Use();
-    Arr<EdgeLoop> loops;
-    loops.swap(face->m_loops);
-    return loops;
+void GeomEdit::linkLoop(Face* face, int index) {
+    EdgeLoop& loop = face->m_loops[index];
+    loop.m_face = face;
+    int place = 0;
+    for (const EdgeUse& use : loop.m_edges)
+        use.edge->m_uses[use.side] = {face, index, place++};
+}
+
+void GeomEdit::unlinkLoop(Face* face, const EdgeLoop& loop) {
+    for (const EdgeUse& use : loop.m_edges)
+        if (use.edge->m_uses[use.side].face == face)
+            use.edge->m_uses[use.side] = Edge::Use();
+}
+
+void GeomEdit::linkLoops(Face* face) {
+    for (int i = 0; i < face->m_loops.size(); ++i)
+        linkLoop(face, i);
 }
 
 void GeomEdit::setLoops(Face* face, Arr<EdgeLoop> loops) {
-    takeLoops(face);
+    for (const EdgeLoop& loop : face->m_loops)
+        unlinkLoop(face, loop);
     face->m_loops.swap(loops);
     face->m_isInOrder = false;
     linkLoops(face);
 }
 
-void GeomEdit::linkLoops(Face* face) {
-    for (int i = 0; i < face->m_loops.size(); ++i) {
-        EdgeLoop& loop = face->m_loops[i];
-        loop.m_face = face;
-        for (int place = 0; place < loop.m_edges.size(); ++place) {
-            const EdgeUse& use = loop.m_edges[place];
-            use.edge->m_uses[use.side] = {face, i, place};
+void GeomEdit::changeLoops(Face* face, const std::vector<char>& isKept, Arr<EdgeLoop> added) {
+    Arr<EdgeLoop>& loops = face->m_loops;
+    int count = 0;
+    for (int i = 0; i < loops.size(); ++i) {
+        if (!isKept[i]) {
+            unlinkLoop(face, loops[i]);
+            continue;
         }
+        if (count != i) {
+            loops[count] = std::move(loops[i]);
+            linkLoop(face, count);
+        }
+        ++count;
     }
+    loops.resize(count);
+    for (EdgeLoop& loop : added) {
+        loops.push_back(std::move(loop));
+        linkLoop(face, count++);
+    }
+    face->m_isInOrder = false;
 }
 
 void GeomEdit::storeLoops(Face* face) {
@@ -93,11 +114,25 @@ void GeomEdit::transform(const OwnerArr<Edge>& edges, Face* const* faces, int fa
             moved->transform(trf);
             face->m_surface.reset(moved.release());
         }
-        if (isMirrored)
-            for (EdgeLoop& loop : face->m_loops)
-                std::reverse(loop.m_edges.begin(), loop.m_edges.end());
+        for (EdgeLoop& loop : face->m_loops) {
+            if (!isMirrored)
+                break;
+            std::reverse(loop.m_edges.begin(), loop.m_edges.end());
+            loop.m_isInOrder = face->m_isInOrder = false;
+        }
         linkLoops(face);
-        face->m_formerLoops.reset();
+        if (!face->m_formerLoops)
+            continue;
+        Owner<FormerLoops> former(new FormerLoops(*face->m_formerLoops));
+        for (FormerLoops::Loop& loop : former->loops)
+            for (auto& [start, curve] : loop.edges) {
+                start = trf.mapPoint(start);
+                if (Owner<GCurve> moved = curve ? curve->copy() : nullptr) {
+                    moved->transform(trf);
+                    curve.reset(moved.release());
+                }
+            }
+        face->m_formerLoops.reset(former.release());
     }
 }
 
@@ -157,10 +192,16 @@ void GeomEdit::dropFace(Face* face) {
 
 void GeomEdit::dropLooseEdges() {
     OwnerArr<Edge>& all = edges(m_geometry);
-    for (int i = 0; i < all.size(); ++i)
-        if (all[i] && !all[i]->isActive())
-            all.release(i);
-    all.removeNulls();
+    bool anyGone = false;
+    for (int i = 0; i < all.size(); ++i) {
+        const Edge* edge = all[i];
+        if (edge && (edge->m_uses[0].face || edge->m_uses[1].face))
+            continue;
+        all.ownerAt(i).reset();
+        anyGone = true;
+    }
+    if (anyGone)
+        all.removeNulls();
 }
 
 void GeomEdit::keepFormerLoops(Face* face) {
@@ -217,23 +258,65 @@ void GeomEdit::renumber(GeomBody& body) {
 namespace {
 int rank(const GNode* node) { return node->getTag() < 0 ? INT_MAX : node->getTag(); }
 
+// What was there is in order; only what was added is not.
 template <class T>
 void sortById(OwnerArr<T>& nodes) {
     auto less = [](const T* a, const T* b) { return rank(a) < rank(b); };
-    if (std::is_sorted(nodes.begin(), nodes.end(), less))
+    const int count = nodes.size();
+    int added = 1;
+    while (added < count && !less(nodes[added], nodes[added - 1]))
+        ++added;
+    if (added >= count)
         return;
+    const T* lowest = nodes[added];
+    for (int i = added + 1; i < count; ++i)
+        lowest = less(nodes[i], lowest) ? nodes[i] : lowest;
+    int first = added;  // nothing before it moves
+    while (first > 0 && less(lowest, nodes[first - 1]))
+        --first;
     std::vector<T*> sorted;
-    sorted.reserve(nodes.size());
-    for (int i = 0; i < nodes.size(); ++i)
+    sorted.reserve(count - first);
+    for (int i = first; i < count; ++i)
         sorted.push_back(nodes.release(i).release());
-    // What was there is in order; only what was added is not.
-    auto added = std::is_sorted_until(sorted.begin(), sorted.end(), less);
-    std::stable_sort(added, sorted.end(), less);
-    std::inplace_merge(sorted.begin(), added, sorted.end(), less);
-    for (int i = 0; i < nodes.size(); ++i)
-        nodes.ownerAt(i).reset(sorted[i]);
+    std::stable_sort(sorted.begin() + (added - first), sorted.end(), less);
+    std::inplace_merge(sorted.begin(), sorted.begin() + (added - first), sorted.end(), less);
+    for (int i = first; i < count; ++i)
+        nodes.ownerAt(i).reset(sorted[i - first]);
 }
 }  // namespace
+
+void GeomEdit::putOutOfOrder(Edge* edge) {
+    for (const Edge::Use& use : edge->m_uses)
+        if (use.face) {
+            use.face->m_isInOrder = false;
+            use.face->m_loops[use.loop].m_isInOrder = false;
+        }
+}
+
+void GeomEdit::orderLoops(Face* face, bool idsChanged) {
+    Arr<EdgeLoop>& loops = face->m_loops;
+    for (int i = 0; i < loops.size(); ++i) {
+        if (std::exchange(loops[i].m_isInOrder, true) && !idsChanged)
+            continue;
+        Arr<EdgeUse>& uses = loops[i].m_edges;
+        auto lowest = std::min_element(uses.begin(), uses.end(), [](const EdgeUse& a, const EdgeUse& b) {
+            return a.edge->m_index < b.edge->m_index;
+        });
+        if (lowest == uses.begin())
+            continue;
+        std::rotate(uses.begin(), lowest, uses.end());
+        linkLoop(face, i);
+    }
+    auto less = [](const EdgeLoop& a, const EdgeLoop& b) {
+        if (a.m_isOuter != b.m_isOuter)
+            return a.m_isOuter;
+        return !a.m_edges.empty() && !b.m_edges.empty() && a.m_edges[0].edge->m_index < b.m_edges[0].edge->m_index;
+    };
+    if (std::is_sorted(loops.begin(), loops.end(), less))
+        return;
+    std::stable_sort(loops.begin(), loops.end(), less);
+    linkLoops(face);
+}
 
 void GeomEdit::finish(bool idsChanged) {
     GeomBody& body = m_geometry.m_body;
@@ -244,21 +327,8 @@ void GeomEdit::finish(bool idsChanged) {
     renumber(body);
     for (Face* face : body.faces) {
         face->m_geometry = &m_geometry;
-        if (std::exchange(face->m_isInOrder, true) && !idsChanged)
-            continue;
-        for (EdgeLoop& loop : face->m_loops) {
-            auto lowest = std::min_element(loop.m_edges.begin(), loop.m_edges.end(), [](const EdgeUse& a, const EdgeUse& b) {
-                return a.edge->m_index < b.edge->m_index;
-            });
-            if (lowest != loop.m_edges.begin())
-                std::rotate(loop.m_edges.begin(), lowest, loop.m_edges.end());
-        }
-        std::stable_sort(face->m_loops.begin(), face->m_loops.end(), [](const EdgeLoop& a, const EdgeLoop& b) {
-            if (a.m_isOuter != b.m_isOuter)
-                return a.m_isOuter;
-            return !a.m_edges.empty() && !b.m_edges.empty() && a.m_edges[0].edge->m_index < b.m_edges[0].edge->m_index;
-        });
-        linkLoops(face);
+        if (!std::exchange(face->m_isInOrder, true) || idsChanged)
+            orderLoops(face, idsChanged);
     }
     if (m_geometry.getGenerator())
         m_geometry.getGenerator()->forgetNodes();

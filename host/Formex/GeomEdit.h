@@ -17,7 +17,8 @@ public:
                   const EdgeHist* history = nullptr);
     // Takes the place of the loops that the face had.
     static void setLoops(Face* face, Arr<EdgeLoop> loops);
-    static Arr<EdgeLoop> takeLoops(Face* face);  // the face has none afterwards
+    // Leaves the loops that are marked, and adds others behind them.
+    static void changeLoops(Face* face, const std::vector<char>& isKept, Arr<EdgeLoop> added);
     static void setEnds(Edge* edge, const XYZ& start, const XYZ& end) {
         edge->m_ends[0] = start;
         edge->m_ends[1] = end;
@@ -55,10 +56,15 @@ public:
     static void setFormerLoops(Face* face, Owner<FormerLoops> loops);
     static void dropFormerLoops(Face* face);
     static void linkLoops(Face* face);
+    static void putOutOfOrder(Edge* edge);  // it gets another id: the loops through it must be looked at again
     static void renumber(GeomBody& body);
     static void storeLoops(Face* face);  // of a face that stands alone
 
 private:
+    static void linkLoop(Face* face, int index);
+    static void unlinkLoop(Face* face, const EdgeLoop& loop);
+    static void orderLoops(Face* face, bool idsChanged);
+
     Geometry& m_geometry;
 };
 

@@ -40,6 +40,9 @@ GeomBody& GeomBody::operator=(const GeomBody& other) {
             loop = EdgeLoop(std::move(uses), loop.isOuter());
         }
         GeomEdit::setLoops(made.get(), std::move(loops));
+        made->m_isInOrder = face->m_isInOrder;
+        for (int i = 0; i < face->m_loops.size(); ++i)
+            made->m_loops[i].m_isInOrder = face->m_loops[i].m_isInOrder;
         copy.faces.append(std::move(made));
     }
     swap(copy);

@@ -17,6 +17,7 @@
 
 #include <algorithm>
 #include <map>
+#include <numbers>
 
 using opencascade::handle;
 using Source = KernelResult::Source;
@@ -25,7 +26,8 @@ using ShapeMap = NCollection_DataMap<TopoDS_Shape, T, TopTools_ShapeMapHasher>;
 
 struct KernelResult::Data {
     std::vector<const KernelModel*> operands;
-    ShapeMap<Source> faces, edges;
+    ShapeMap<Source> faces;
+    ShapeMap<std::vector<Source>> edges;  // several where edges lay on each other
 };
 
 KernelResult::KernelResult(const std::vector<const KernelModel*>& operands) : m_data(new Data) {
@@ -39,7 +41,8 @@ void KernelResult::addFaceSource(const TopoDS_Shape& face, Source source) {
 }
 void KernelResult::addEdgeSource(const TopoDS_Shape& edge, Source source) {
     if (!m_data->edges.IsBound(edge))
-        m_data->edges.Bind(edge, source);
+        m_data->edges.Bind(edge, {});
+    m_data->edges.ChangeFind(edge).push_back(source);
 }
 
 namespace {
@@ -66,7 +69,7 @@ struct Chain {
 
 class Reader {
 public:
-    Reader(const std::vector<const KernelModel*>& operands, const ShapeMap<Source>& faces, const ShapeMap<Source>& edges)
+    Reader(const std::vector<const KernelModel*>& operands, const ShapeMap<Source>& faces, const ShapeMap<std::vector<Source>>& edges)
         : m_operands(operands), m_faceSources(faces), m_edgeSources(edges) {}
 
     Owner<Geometry> read(const TopoDS_Shape& shape, std::vector<Source>* faceSources, std::vector<Source>* edgeSources) {
@@ -129,6 +132,7 @@ private:
                     m_groups.push_back({source ? *source : Source(), face, {}});
                 if (source)
                     groups[*source] = group;
+                m_faces.push_back(face);
                 m_faceGroups.push_back(group);
                 m_faceBodies.push_back(body);
                 collectHalves(face, int(m_faceGroups.size()) - 1);
@@ -166,19 +170,33 @@ private:
 
     int groupOf(int half) const { return m_faceGroups[m_halves[half].face]; }
 
-    // Finds the other side of each edge, in the same body when bodies touch there.
+    // Finds the other side of each edge. Where solids touch in a line more than two faces meet there: then it is the next
+    // one round the edge, through the solid.
     void pairHalves() {
         ShapeMap<std::vector<int>> byEdge;
         for (int i = 0; i < int(m_halves.size()); ++i) {
             if (!byEdge.IsBound(m_halves[i].edge))
                 byEdge.Bind(m_halves[i].edge, {});
-            for (int other : byEdge.Find(m_halves[i].edge))
-                if (m_halves[other].twin < 0 && m_halves[i].twin < 0 && m_halves[other].isForward != m_halves[i].isForward &&
-                    m_faceBodies[m_halves[other].face] == m_faceBodies[m_halves[i].face]) {
-                    m_halves[other].twin = i;
-                    m_halves[i].twin = other;
-                }
             byEdge.ChangeFind(m_halves[i].edge).push_back(i);
+        }
+        for (int i = 0; i < int(m_halves.size()); ++i) {
+            const std::vector<int>& all = byEdge.Find(m_halves[i].edge);
+            int best = -1;
+            double least = 10;
+            for (int other : all) {
+                if (m_halves[i].twin >= 0 || m_halves[other].twin >= 0 || m_halves[other].isForward == m_halves[i].isForward ||
+                    m_faceBodies[m_halves[other].face] != m_faceBodies[m_halves[i].face])
+                    continue;
+                const double angle = all.size() > 2 ? angleThroughSolid(m_halves[i], m_halves[other]) : 0;
+                if (angle < least) {
+                    least = angle;
+                    best = other;
+                }
+            }
+            if (best >= 0) {
+                m_halves[best].twin = i;
+                m_halves[i].twin = best;
+            }
         }
         for (int i = 0; i < int(m_halves.size()); ++i)
             m_halves[i].isInner = m_halves[i].twin >= 0 && groupOf(i) == groupOf(m_halves[i].twin);
@@ -187,10 +205,43 @@ private:
                 half.next = m_halves[m_halves[half.next].twin].next;
     }
 
+    double angleThroughSolid(const Half& from, const Half& to) const {
+        XYZ along;
+        tangentOf(from, &along);
+        auto intoFace = [&](const Half& half, double sense, XYZ* normal) {
+            const TopoDS_Face& face = m_faces[half.face];
+            Owner<Surface> surface = fromKernel(BRep_Tool::Surface(face));
+            UV uv;
+            surface->projectPntToSurf(middleOf(half), &uv);
+            *normal = (face.Orientation() == TopAbs_REVERSED ? -1 : 1) * surface->getNormalAt(uv);
+            return vecCross(*normal, sense * along);
+        };
+        XYZ normal, otherNormal;
+        const XYZ start = intoFace(from, 1, &normal), end = intoFace(to, -1, &otherNormal);
+        const double angle = std::atan2(-vecDot(end, normal), vecDot(end, start));
+        return angle < 1e-9 ? angle + 2 * std::numbers::pi : angle;
+    }
+
     // ---- Edges
+    // Of edges that lay on each other, the one that had the same faces.
     Source sourceOf(const Half& half) const {
-        const Source* source = m_edgeSources.Seek(half.edge);
-        return source ? *source : Source();
+        const std::vector<Source>* sources = m_edgeSources.Seek(half.edge);
+        if (!sources || sources->size() < 2)
+            return sources ? sources->front() : Source();
+        Source best;
+        int most = -1;
+        for (const Source& source : *sources) {
+            int common = 0;
+            for (int face : {half.face, half.twin < 0 ? -1 : m_halves[half.twin].face})
+                for (int side = 0; side < 2 && face >= 0; ++side)
+                    if (const Face* old = m_operands[source.operand]->getEdges()[source.index]->getFace(side))
+                        common += m_groups[m_faceGroups[face]].source == Source{source.operand, old->getIndex()};
+            if (common > most) {
+                most = common;
+                best = source;
+            }
+        }
+        return best;
     }
     TopoDS_Vertex startOf(const Half& half) const {
         return half.isForward ? TopExp::FirstVertex(half.edge) : TopExp::LastVertex(half.edge);
@@ -361,9 +412,10 @@ private:
 
     const std::vector<const KernelModel*>& m_operands;
     const ShapeMap<Source>& m_faceSources;
-    const ShapeMap<Source>& m_edgeSources;
+    const ShapeMap<std::vector<Source>>& m_edgeSources;
     std::vector<XYZ> m_corners;
     std::vector<Group> m_groups;
+    std::vector<TopoDS_Face> m_faces;
     std::vector<int> m_faceGroups, m_faceBodies;
     std::vector<Half> m_halves;
     std::vector<Chain> m_chains;

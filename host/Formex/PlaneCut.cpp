@@ -157,7 +157,19 @@ private:
         std::vector<Chain> chains;
         for (int i = 0; i < face.getNumLoops(); ++i)
             cutLoop(*face.getLoop(i), along, &chains, &result.loops);
-        return joinChains(chains, along, &result.loops);
+        const std::size_t firstNew = m_newEdges.size();
+        return joinChains(chains, along, &result.loops) && !touchesCut(face, firstNew);
+    }
+
+    // Whether a corner of what stays lies within a new edge: the solid would hang together in a line there.
+    bool touchesCut(const Face& face, std::size_t firstNew) const {
+        for (int i = 0; i < face.getNumLoops() && firstNew < m_newEdges.size(); ++i)
+            for (const EdgeUse& use : face.getLoop(i)->getUses())
+                for (std::size_t k = firstNew; sideOf(use, 0) == 0 && k < m_newEdges.size(); ++k)
+                    if (vecDot(use.start() - m_newEdges[k].start, m_newEdges[k].end - use.start()) > m_eps * m_eps &&
+                        !vecAlmostEqual(use.start(), m_newEdges[k].start, m_eps) && !vecAlmostEqual(use.start(), m_newEdges[k].end, m_eps))
+                        return true;
+        return false;
     }
 
     bool clears(const Face& face) const {
@@ -290,31 +302,37 @@ private:
                     return false;
                 open.push_back({{i, side}, edge.getStart(side), edge.getEnd(side)});
             }
-        const XYZ& normal = m_plane.getNorm();
+        double area = 0;
+        bool isCurved = false;
         for (Open& first : open) {
             if (first.isUsed)
                 continue;
             std::vector<Step>& steps = m_cutLoops.emplace_back();
+            double loopArea = 0;
             for (Open* at = &first; at;) {
                 at->isUsed = true;
                 steps.push_back(at->step);
+                isCurved = isCurved || (!at->step.isNew && !m_geometry.getEdge(at->step.edge)->isStraight());
+                loopArea += vecVolume(at->start - first.start, at->end - first.start, m_plane.getNorm()) / 2;
                 if (vecDist(at->end, first.start) <= m_eps)
                     break;
-                Open* next = nullptr;  // where loops touch, the one that turns most to the left
-                double most = -10;
+                Open* next = nullptr;
                 for (Open& other : open)
                     if (!other.isUsed && vecDist(other.start, at->end) <= m_eps) {
-                        double turn = vecAngle(at->end - at->start, other.end - other.start, normal);
-                        if (turn = turn > 3.14159 ? turn - 6.283185307179586 : turn; turn > most) {
-                            most = turn;
-                            next = &other;
-                        }
+                        if (next)
+                            return false;  // solids touch there: the kernel must tell them apart
+                        next = &other;
                     }
                 if (!next)
                     return false;
                 at = next;
             }
+            if (!isCurved && std::fabs(loopArea) <= m_eps)
+                return false;  // a sharp edge of the solid touches the plane
+            area += loopArea;
         }
+        if (isCurved ? !(m_geometry.computeVolume() > 0) : area < 0)
+            return false;  // inside out
         return !m_cutLoops.empty();
     }
 

@@ -65,10 +65,8 @@ Err cutThrough(Geometry* target, const CurveLoop& given, const XYZ& direction, c
             std::vector<FaceHist> histories;
             for (const GCurve* curve : *outline)
                 histories.emplace_back(FaceHistoryKind::CopiedFace, curve->getTag(), options.index);
-            for (int i = 0; options.keepFormerLoops && i < target->getNumFaces(); ++i)
-                GeomEdit::keepFormerLoops(target->getFace(i));
             if (outcome == ConvexCut::Outcome::Cut)
-                cut.apply(histories);
+                cut.apply(histories, options.keepFormerLoops);
             return Err_Success;
         }
     }

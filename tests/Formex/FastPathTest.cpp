@@ -1,0 +1,114 @@
+// Solids are cut and shaped without the solid kernel wherever that can be done. Whatever comes, the result must be the one
+// that the kernel gives: the same faces and edges in the same places, with the same ids for the same reasons.
+#include "Samples.h"
+
+#include <cmath>
+#include <random>
+#include <set>
+
+namespace {
+// Places on a coarse grid, so that corners, edges and faces often fall together.
+class Chance {
+public:
+    explicit Chance(unsigned seed) : m_engine(seed) {}
+    int below(int count) { return int(m_engine() % unsigned(count)); }
+    double on(double low, double high) { return low + 0.5 * below(int(2 * (high - low)) + 1); }
+
+private:
+    std::mt19937 m_engine;
+};
+
+// One solid made in two ways.
+class Twins {
+public:
+    template <class Change>  // takes the solid and whether to force the kernel
+    void change(Change&& change) {
+        Err errors[2];
+        for (int kernel = 0; kernel < 2; ++kernel)
+            errors[kernel] = change(m_solids[kernel].get(), kernel != 0);
+        EXPECT_EQ(errors[0], errors[1]);
+        compare();
+    }
+    Twins() {
+        for (int i = 0; i < 2; ++i) {
+            m_solids[i].reset(new Geometry);
+            m_solids[i]->setGenerator(&m_generators[i]);
+        }
+    }
+    const Geometry& get() const { return *m_solids[0]; }
+
+private:
+    void compare() const {
+        AString reason;
+        for (const Owner<Geometry>& solid : m_solids)
+            EXPECT_TRUE(solid->validate({}, &reason)) << reason.c_str();
+        EXPECT_NEAR(m_solids[0]->computeVolume(), m_solids[1]->computeVolume(), 1e-5);
+        // What is on one side only, with the middle of each edge and the area of each face.
+        std::set<std::string> described[2];
+        for (int k = 0; k < 2; ++k) {
+            const std::vector<std::vector<int>> names = namesOf(*m_solids[k], m_generators[k]);
+            for (std::size_t i = 0; i < names.size(); ++i) {
+                XYZ at;
+                if (const int faces = m_solids[k]->getNumFaces(); int(i) < faces)
+                    at.x = m_solids[k]->getFace(int(i))->getArea();
+                else
+                    m_solids[k]->getEdge(int(i) - faces)->evalxyz(0.5, &at);
+                std::string text;
+                for (int key : names[i])
+                    text += std::to_string(key) + " ";
+                for (int c = 0; c < 3; ++c)
+                    text += std::to_string(std::lround(at[c] * 1e4 + 0.237)) + " ";
+                described[k].insert(text);
+            }
+        }
+        for (int k = 0; k < 2; ++k)
+            for (const std::string& text : described[k])
+                EXPECT_TRUE(described[1 - k].contains(text)) << (k ? "only with the kernel: " : "only without it: ") << text;
+    }
+    LocalGeomGenerator m_generators[2];
+    Owner<Geometry> m_solids[2];
+};
+
+// A wall, straight or with a step in its outline.
+void raiseWall(Twins& twins, Chance& chance) {
+    Owner<CurveLoop> outline = chance.below(3) ? rectangle(0, 0, 16, 1) : polygon({{0, 0, 0}, {9, 0, 0}, {9, -1, 0}, {16, -1, 0}, {16, 1, 0}, {0, 1, 0}}, 11);
+    const OwnerArr<CurveLoop> profile = loops(std::move(outline));
+    twins.change([&](Geometry* solid, bool) { return extrudeLoops(solid, profile, {0, 0, 1}, 0, 8); });
+}
+void cutOpening(Twins& twins, Chance& chance, int number) {
+    const double x = chance.on(-2, 14), z = chance.on(-2, 7), width = chance.on(1, 6), height = chance.on(1, 6);
+    const double slant = chance.below(4) ? 0 : 0.25 * chance.below(4);
+    const Owner<CurveLoop> loop = polygon({{x, 0, z}, {x + width, 0, z - slant}, {x + width, 0, z + height}, {x - slant, 0, z + height}}, 50);
+    twins.change([&](Geometry* solid, bool forceKernel) {
+        BooleanOptions options;
+        options.index = number;
+        options.forceKernel = forceKernel;
+        return cutThrough(solid, *loop, {0, 1, 0}, options);
+    });
+}
+void cutByPlane(Twins& twins, Chance& chance, int number) {
+    const XYZ normals[] = {{1, 0, 0}, {-1, 0, 0}, {0, 0, 1}, {0, 0, -1}, {1, 1, 0}, {-1, 0.5, 0}, {1, 0, 1}, {-0.3, 0.2, 1}};
+    const Plane plane(normals[chance.below(8)].unit(), {chance.on(4, 12), chance.on(0, 1), chance.on(3, 6)});
+    twins.change([&](Geometry* solid, bool forceKernel) {
+        BooleanOptions options;
+        options.forceKernel = forceKernel;
+        const FaceHist history(FaceHistoryKind::SplitFace, 99, number);
+        return trimByPlane(solid, plane, &history, nullptr, options);
+    });
+}
+}  // namespace
+
+TEST(FastPath, GivesWhatTheKernelGives) {
+    constexpr int seeds = 100;
+    for (int seed = 0; seed < seeds && !HasFailure(); ++seed) {
+        SCOPED_TRACE(testing::Message() << "seed " << seed);
+        Chance chance(seed);
+        Twins twins;
+        raiseWall(twins, chance);
+        for (int step = 0; step < 2 && twins.get().hasFaces() && !HasFailure(); ++step) {
+            const bool isOpening = chance.below(4) != 0;
+            SCOPED_TRACE(testing::Message() << "step " << step << (isOpening ? ", an opening" : ", a plane"));
+            (isOpening ? cutOpening : cutByPlane)(twins, chance, step);
+        }
+    }
+}
