@@ -8,7 +8,6 @@
 #include "TovelDB/ElementIdRemap.h"
 #include "TovelDB/FamilyBase.h"
 
-#include <algorithm>
 
 namespace {
 
@@ -42,9 +41,12 @@ Owner<Element> copyFor(ADocument* destination, ADocument* source, ElementId id, 
     const kvo::Closure1<ElementId, bool> isGone = [&](ElementId other) {
         return other.getInt() >= 0 && (!references.count(other) || (leftBehind && leftBehind->count(other)));
     };
-    kvo::Set<ElementId> named;
-    collectElementIds(*copy, &named);
-    if (std::any_of(named.begin(), named.end(), isGone)) {
+    bool isAnythingGone = false;
+    invalidateElementIds(copy.get(), Element::s_GetARunTimeClass(), [&](ElementId other) {
+        isAnythingGone = isAnythingGone || isGone(other);
+        return false;
+    });
+    if (isAnythingGone) {
         UpdateForDeletionArgs args;
         copy->updateForDeletion(&args, isGone, source);
     }
@@ -67,15 +69,14 @@ Err XDocCopyFamElems::go(const ADocument* constSource, const kvo::Set<ElementId>
     const ElementId base = destination->reserveSequentialIds(static_cast<int>(toCopy.size()));
     IdMap newMap = *map;
     for (size_t i = 0; i < toCopy.size(); ++i)
-        newMap[toCopy[i]] = ElementId(base.getInt() + static_cast<int>(i));
+        newMap.emplace_hint(newMap.end(), toCopy[i], ElementId(base.getInt() + static_cast<int>(i)));
     // What names the family that it comes from, names the new one afterwards.
-    IdMap references = newMap;
-    if (familyId.isValid() && source->getOwnerFamilyId().isValid())
-        references.emplace(source->getOwnerFamilyId(), familyId);
+    const bool isFamilyMapped = familyId.isValid() && source->getOwnerFamilyId().isValid() &&
+                                newMap.emplace(source->getOwnerFamilyId(), familyId).second;
 
     OwnerArr<Element> copies;
     for (ElementId id : toCopy) {
-        copies.append(copyFor(destination, source, id, references, leftBehind));
+        copies.append(copyFor(destination, source, id, newMap, leftBehind));
         if (familyId.isValid())
             copies.back()->setFamilyId(ElementId());
     }
@@ -86,6 +87,8 @@ Err XDocCopyFamElems::go(const ADocument* constSource, const kvo::Set<ElementId>
     if (FamilyBase* family = destination->getElementAs<FamilyBase>(familyId))
         for (size_t i = 0; i < toCopy.size(); ++i)
             addNewElementToFamily(destination, family, ElementId(base.getInt() + static_cast<int>(i)));
+    if (isFamilyMapped)
+        newMap.erase(source->getOwnerFamilyId());
     *map = std::move(newMap);
     return Err_Success;
 }
