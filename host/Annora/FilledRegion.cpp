@@ -7,6 +7,7 @@
 #include "Kernova/FamSymRegenArgs.h"
 #include "Kernova/Sketch.h"
 #include "Kernova/SketchPlane.h"
+#include "Kernova/SketchUser.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/StdMessage.h"
 #include "Pictal/GRep.h"
@@ -154,6 +155,23 @@ FamilyHelper* FilledRegion::getFamilyHelper() {
     return m_oFamilyHelper.get();
 }
 const FamilyHelper* FilledRegion::getFamilyHelper() const { return const_cast<FilledRegion*>(this)->getFamilyHelper(); }
+
+// The sketch is moved, and the area with it.
+Err FilledRegion::move(const double* vector, Arr<Atom>* atoms) {
+    return getSketch() ? getSketch()->transformSketch(Trf::translation(vector), atoms) : Err_Failure;
+}
+SketchHelper* FilledRegion::getSketchHelper() {
+    if (!m_oSketchHelper)
+        m_oSketchHelper = Owner<SketchHelper>(new SketchOf<FilledRegion>(this));
+    return m_oSketchHelper.get();
+}
+const SketchHelper* FilledRegion::getSketchHelper() const { return const_cast<FilledRegion*>(this)->getSketchHelper(); }
+MoveHelper* FilledRegion::getMoveHelper() {
+    if (!m_oMoveHelper)
+        m_oMoveHelper = Owner<MoveHelper>(new SketchUserMoveHelper(this));
+    return m_oMoveHelper.get();
+}
+const MoveHelper* FilledRegion::getMoveHelper() const { return const_cast<FilledRegion*>(this)->getMoveHelper(); }
 
 void FilledRegion::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                       DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {

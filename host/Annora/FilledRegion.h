@@ -45,6 +45,11 @@ public:
     bool isMasking() const { return m_isMasking; }
     void setMasking(bool isMasking);
 
+    SketchHelper* getSketchHelper() override;
+    const SketchHelper* getSketchHelper() const override;
+    MoveHelper* getMoveHelper() override;
+    const MoveHelper* getMoveHelper() const override;
+    Err move(const double* vector, Arr<Atom>* atoms) override;
     FamilyHelper* getFamilyHelper() override;
     const FamilyHelper* getFamilyHelper() const override;
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
@@ -59,5 +64,6 @@ protected:
 private:
     ElementId m_sketchId;
     bool m_isMasking = false;
+    Owner<SketchHelper> m_oSketchHelper;
     Owner<FamilyHelper> m_oFamilyHelper;
 };

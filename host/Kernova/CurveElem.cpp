@@ -46,6 +46,16 @@ public:
     bool canRotatePick(const Pick&) const override {
         return static_cast<const CurveElem*>(getElement())->getData().allowRotate();
     }
+
+protected:
+    bool shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate& moved,
+                                  SuppressGenTrfArgs* args) const override {
+        const auto* curve = static_cast<const CurveElem*>(getElement());
+        if (const Sketch* sketch = curve->getSketchAny())
+            return sketch->isTakenAlong(moved, *args);
+        const SketchPlane* plane = curve->getSketchPlane();
+        return plane && plane->getMotion(moved, *args) != SketchPlane::Motion::Stays;
+    }
 };
 
 class CurveElemFamilyHelper : public FamilyHelper {
@@ -253,9 +263,31 @@ Err CurveElem::transformCurve(const Trf& trf, Arr<Atom>* atoms) {
         atoms->push_back(Atom(AtomType::CurveEnd, getId(), 1));
         return Err_Success;
     }
+    Trf inPlane = trf;
+    const SketchPlane* plane = getSketchPlane();
+    if (plane && !plane->isKeptInPlaceBy(trf)) {
+        if (!getSketchAnyId().isValid())
+            return transformWithPlane(trf, *plane);
+        if (!trf.isTranslation())
+            return Err_InvalidInput;  // the lines of a sketch stay in its plane
+        inPlane.setOrigin(trf.getOrigin() - vecDot(trf.getOrigin(), plane->getZVector()) * plane->getZVector());
+    }
+    Owner<GCurve> moved = getCurve()->copy();
+    moved->transform(inPlane);
+    return setCurve(std::move(moved));
+}
+
+// A line that leaves its plane lies in a free one from then on.
+Err CurveElem::transformWithPlane(const Trf& trf, const SketchPlane& plane) {
     Owner<GCurve> moved = getCurve()->copy();
     moved->transform(trf);
-    return setCurve(std::move(moved));
+    if (const Err err = setCurve(std::move(moved)))
+        return err;
+    const Trf turned = trf * plane.getFrame();
+    m_planeFrame = Trf(turned.getX(), vecCross(turned.getZ(), turned.getX()), turned.getZ(), turned.getOrigin());
+    m_sketchPlaneId = getADocument()->addElement(
+        new SketchPlane(getADocument(), Owner<PlaneRef>(new DummyPlaneRef(m_planeFrame)), ElementId()));
+    return Err_Success;
 }
 
 Err CurveElem::move(const double* vector, Arr<Atom>* atoms) { return transformCurve(Trf::translation(vector), atoms); }

@@ -131,6 +131,8 @@ public:
     void followPlane();
 
 private:
+    Err transformWithPlane(const Trf& trf, const SketchPlane& plane);
+
     Owner<CurveDriver> m_oDriver;
     ElementId m_sketchPlaneId;
     Trf m_planeFrame;  // of that plane when the curve was last brought up to date

@@ -38,6 +38,13 @@ public:
     Err transform(const Trf& trf, Arr<Atom>* atoms) override {
         return static_cast<Dimension*>(getElement())->transformDimension(trf, atoms);
     }
+
+protected:
+    bool shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate& moved,
+                                  SuppressGenTrfArgs* args) const override {
+        const Sketch* sketch = static_cast<const Dimension*>(getElement())->getSketchAny();
+        return sketch && sketch->isTakenAlong(moved, *args);
+    }
 };
 }  // namespace
 

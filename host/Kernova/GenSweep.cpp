@@ -9,6 +9,7 @@
 #include "Kernova/Ref.h"
 #include "Kernova/Sketch.h"
 #include "Kernova/SketchPlane.h"
+#include "Kernova/SketchUser.h"
 #include "Kernova/SweepGStep.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/VecOps.h"
@@ -18,11 +19,9 @@
 #include "TovelDB/BuiltInIds.h"
 #include "TovelDB/FamilyBase.h"
 #include "TovelDB/GeomStepList.h"
-#include "TovelDB/MoveHelper.h"
 #include "TovelDB/ParameterValue.h"
 #include "TovelDB/RegenStep.h"
 #include "TovelDB/RegisterCopyRepair.h"
-#include "TovelDB/SketchHelper.h"
 
 A_CLASS_DEF(GenSweep, Element, A_ABSTRACT)
 A_FIELDS(GenSweep, 1, A_F(m_sketchId), A_F(m_materialId), A_F(m_combinationId), A_F(m_visibility), A_F(m_void),
@@ -69,10 +68,14 @@ private:
     GenSweep* form() const { return static_cast<GenSweep*>(getElement()); }
 };
 
-class GenSweepMoveHelper : public MoveHelper {
+class GenSweepMoveHelper : public SketchUserMoveHelper {
 public:
-    using MoveHelper::MoveHelper;
-    Err transform(const Trf& trf, Arr<Atom>* atoms) override;
+    using SketchUserMoveHelper::SketchUserMoveHelper;
+
+protected:
+    Err transformSketches(const Trf& trf, Arr<Atom>* atoms) override {
+        return static_cast<GenSweep*>(getElement())->transformForm(trf, atoms);
+    }
 };
 }  // namespace
 
@@ -157,11 +160,6 @@ bool getPickedFace(const GenSweep* form, const Pick& pick, int* face) {
 Err GenSweep::transformForm(const Trf& trf, Arr<Atom>* atoms) {
     Sketch* sketch = getSketch();
     return sketch ? sketch->transformSketch(trf, atoms) : Err_Failure;
-}
-
-Err GenSweepMoveHelper::transform(const Trf& trf, Arr<Atom>* atoms) {
-    return trf.isTranslation() ? getElement()->move(trf.getOrigin().data(), atoms)
-                               : static_cast<GenSweep*>(getElement())->transformForm(trf, atoms);
 }
 
 Err GenSweep::move(const double* vector, Arr<Atom>* atoms) {

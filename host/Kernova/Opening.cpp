@@ -8,6 +8,7 @@
 #include "Kernova/FamSymRegenArgs.h"
 #include "Kernova/KernovaFailures.h"
 #include "Kernova/Sketch.h"
+#include "Kernova/SketchUser.h"
 #include "Ostrel/ADDTable.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/ADocument.h"
@@ -89,6 +90,23 @@ FamilyHelper* Opening::getFamilyHelper() {
     return m_oFamilyHelper.get();
 }
 const FamilyHelper* Opening::getFamilyHelper() const { return const_cast<Opening*>(this)->getFamilyHelper(); }
+
+// The sketch is moved, and the opening with it.
+Err Opening::move(const double* vector, Arr<Atom>* atoms) {
+    return getSketch() ? getSketch()->transformSketch(Trf::translation(vector), atoms) : Err_Failure;
+}
+SketchHelper* Opening::getSketchHelper() {
+    if (!m_oSketchHelper)
+        m_oSketchHelper = Owner<SketchHelper>(new SketchOf<Opening>(this));
+    return m_oSketchHelper.get();
+}
+const SketchHelper* Opening::getSketchHelper() const { return const_cast<Opening*>(this)->getSketchHelper(); }
+MoveHelper* Opening::getMoveHelper() {
+    if (!m_oMoveHelper)
+        m_oMoveHelper = Owner<MoveHelper>(new SketchUserMoveHelper(this));
+    return m_oMoveHelper.get();
+}
+const MoveHelper* Opening::getMoveHelper() const { return const_cast<Opening*>(this)->getMoveHelper(); }
 
 void Opening::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                                  kvo::Set<ElementId>* referenced) const {

@@ -36,6 +36,11 @@ public:
     void setHostId(ElementId host) override;
 
     // Element
+    SketchHelper* getSketchHelper() override;
+    const SketchHelper* getSketchHelper() const override;
+    MoveHelper* getMoveHelper() override;
+    const MoveHelper* getMoveHelper() const override;
+    Err move(const double* vector, Arr<Atom>* atoms) override;
     FamilyHelper* getFamilyHelper() override;
     const FamilyHelper* getFamilyHelper() const override;
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
@@ -46,6 +51,7 @@ private:
     Opening(ADocument* doc, ElementId host, ElementId sketch);
 
     ElementId m_sketchId;
+    Owner<SketchHelper> m_oSketchHelper;
     Owner<FamilyHelper> m_oFamilyHelper;
 };
 

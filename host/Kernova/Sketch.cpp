@@ -16,6 +16,7 @@
 #include "TovelDB/BuiltInIds.h"
 #include "TovelDB/DeletionParentsArgs.h"
 #include "TovelDB/FamilyHelper.h"
+#include "TovelDB/MoveHelper.h"
 
 A_CLASS_DEF(SketchBase, Element, A_ABSTRACT)
 A_FIELDS(SketchBase, 1, A_F(m_userId))
@@ -227,8 +228,7 @@ Err Sketch::transformSketch(const Trf& trf, Arr<Atom>* atoms) {
     SketchPlane* plane = getSketchPlane();
     if (!plane)
         return Err_Failure;
-    const XYZ normal = plane->getZVector(), shift = trf.mapPoint(plane->getOrigin()) - plane->getOrigin();
-    if (vecsAreParallel(normal, trf.mapVector(normal)) == 1 && std::abs(vecDot(shift, normal)) < 1e-9) {
+    if (plane->isKeptInPlaceBy(trf)) {
         for (const auto& [tag, id] : m_curves)
             if (auto* curve = getADocument()->getElementAs<CurveElem>(id))
                 if (const Err err = curve->transformCurve(trf, atoms))
@@ -247,6 +247,13 @@ Err Sketch::transformSketch(const Trf& trf, Arr<Atom>* atoms) {
         setSketchPlaneId(getADocument()->addElement(new SketchPlane(
             getADocument(), Owner<PlaneRef>(new DummyPlaneRef(trf * plane->getFrame())), getId())));
     return Err_Success;
+}
+
+bool Sketch::isTakenAlong(const MovePickPredicate& moved, const SuppressGenTrfArgs& args) const {
+    const SketchPlane* plane = getSketchPlane();
+    const Element* user = getUser();
+    return (plane && plane->getMotion(moved, args) != SketchPlane::Motion::Stays) ||
+           (user && moved.isMoved(user->getId()) && !user->isLocked());
 }
 
 // Where the sketch plane went, the curves and dimensions go.

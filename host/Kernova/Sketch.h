@@ -13,7 +13,9 @@ class ControlledConstDocAccess;
 class CurveElem;
 class CurveLoop;
 class GCurve;
+class MovePickPredicate;
 class SketchPlane;
+struct SuppressGenTrfArgs;
 
 class SketchBase : public Element {
     A_CLASS(SketchBase)
@@ -87,6 +89,8 @@ public:
     // Takes the curves along in their plane. A motion out of it gives the sketch a free plane; a mirror that would is
     // refused with 5.
     Err transformSketch(const Trf& trf, Arr<Atom>* atoms);
+    // Whether the curves follow what else is transformed with them: the plane, or the element made from the sketch.
+    bool isTakenAlong(const MovePickPredicate& moved, const SuppressGenTrfArgs& args) const;
     void appendCLineIds(Arr<ElementId>* ids) const;
     bool isTooLargeForAutodim(int* count) const;
 

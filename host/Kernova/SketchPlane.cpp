@@ -8,6 +8,7 @@
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/HostOrLinkElementId.h"
+#include "Ostrel/Validation.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/AppInfo.h"
@@ -164,7 +165,18 @@ class SketchPlaneMoveHelper : public MoveHelper {
 public:
     using MoveHelper::MoveHelper;
     Err transform(const Trf& trf, Arr<Atom>* atoms) override {
-        return static_cast<SketchPlane*>(getElement())->transformPlane(trf, atoms);
+        auto* plane = static_cast<SketchPlane*>(getElement());
+        if (trf.isTranslation())
+            return plane->move(trf.getOrigin().data(), atoms);
+        return plane->planeRefCanMoveAlongNorm_() || plane->isKeptInPlaceBy(trf) ? plane->transformPlane(trf, atoms)
+                                                                                 : Err_InvalidInput;
+    }
+
+protected:
+    bool shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate& moved,
+                                  SuppressGenTrfArgs* args) const override {
+        const auto* plane = static_cast<const SketchPlane*>(getElement());
+        return plane->getMotion(moved, *args) != SketchPlane::Motion::OfItsOwn;
     }
 };
 
@@ -381,6 +393,8 @@ Err SketchPlane::transformPlane(const Trf& trf, Arr<Atom>* atoms) {
         atoms->push_back(atom_(getId()));
         return Err_Success;
     }
+    if (!DoubleValidation::isPoint_((trf * m_frame).getOrigin()))
+        return Err_InvalidInput;
     preTouch();
     m_frame = trf * m_frame;
     if (m_oPlaneRef->isFree()) {
@@ -392,6 +406,22 @@ Err SketchPlane::transformPlane(const Trf& trf, Arr<Atom>* atoms) {
     refile(this);
     markAtomTouched(AtomType::SketchPlane);
     return Err_Success;
+}
+
+bool SketchPlane::isKeptInPlaceBy(const Trf& trf) const {
+    const XYZ normal = getZVector(), shift = trf.mapPoint(getOrigin()) - getOrigin();
+    return vecsAreParallel(normal, trf.mapVector(normal)) == 1 && std::abs(vecDot(shift, normal)) < Same;
+}
+
+SketchPlane::Motion SketchPlane::getMotion(const MovePickPredicate& moved, const SuppressGenTrfArgs& args) const {
+    const auto isMoved = [&](const Element* element) {
+        return element && moved.isMoved(element->getId()) && !element->isLocked();
+    };
+    const auto* behind = getADocument()->getElementAs<SketchPlane>(getPlaneBehind(getADocument(), *m_oPlaneRef));
+    if (isMoved(getRefElem_()) || (behind && behind->getMotion(moved, args) != Motion::Stays))
+        return Motion::WithReference;
+    return isMoved(this) && (m_oPlaneRef->isFree() || (args.trf && isKeptInPlaceBy(*args.trf))) ? Motion::OfItsOwn
+                                                                                               : Motion::Stays;
 }
 
 Err SketchPlane::move(const double* vector, Arr<Atom>* atoms) {

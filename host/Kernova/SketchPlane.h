@@ -7,7 +7,9 @@
 #include "TovelDB/Element.h"
 
 class HostOrLinkElementId;
+class MovePickPredicate;
 class RestrictedSketchPlaneRefAccess;
+struct SuppressGenTrfArgs;
 
 class SketchPlane : public Element {
     A_CLASS(SketchPlane)
@@ -54,6 +56,11 @@ public:
     static void dumpElem(ADumpContext& out, const SketchPlane* plane);
 
     Err transformPlane(const Trf& trf, Arr<Atom>* atoms);
+    bool isKeptInPlaceBy(const Trf& trf) const;  // though it may slide and turn in itself
+
+    // What becomes of the plane when a selection is transformed. Unless it stays, what lies in it is taken along.
+    enum class Motion { Stays, OfItsOwn, WithReference };
+    Motion getMotion(const MovePickPredicate& moved, const SuppressGenTrfArgs& args) const;
 
     // Element
     Err movePick(const double* vector, const Pick& pick, Arr<Atom>* atoms) override;

@@ -63,6 +63,14 @@ public:
     Err transform(const Trf& trf, Arr<Atom>* atoms) override {
         return static_cast<Text3dElem*>(getElement())->transformText(trf, atoms);
     }
+
+protected:
+    bool shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate& moved,
+                                  SuppressGenTrfArgs* args) const override {
+        const auto* text = static_cast<const Text3dElem*>(getElement());
+        const auto* plane = text->getADocument()->getElementAs<SketchPlane>(text->getWorkPlaneId());
+        return plane && plane->getMotion(moved, *args) != SketchPlane::Motion::Stays;
+    }
 };
 
 class TextFamilyHelper : public FamilyHelper {

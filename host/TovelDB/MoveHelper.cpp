@@ -3,12 +3,16 @@
 #include "Formex/Plane.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Trf.h"
+#include "Ostrel/Validation.h"
 #include "Ostrel/VecOps.h"
 #include "Ostrel/XYZ.h"
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/Element.h"
+#include "TovelDB/FamilyBase.h"
+
+#include <cmath>
 
 #define A_SOURCE "TovelDB\\MoveHelper"
 
@@ -71,9 +75,25 @@ void _testConvertedToGenTrf(const MoveHelper* helper, bool classIsConverted, con
 
 namespace {
 
+// Sketches that were moved need their automatic dimensions measured anew.
+void markMovedSketches(ADocument* doc, const kvo::Set<ElementId>& ids) {
+    kvo::Map<ElementId, Arr<ElementId>> byFamily;
+    for (ElementId id : ids)
+        if (const Element* element = doc->getElement(id); element && element->getFamilyId().isValid())
+            byFamily[element->getFamilyId()].append(id);
+    for (const auto& [familyId, members] : byFamily)
+        if (auto* family = doc->getElementAs<FamilyBase>(familyId))
+            family->markMovedSketchesForAutodim(doc, members);
+}
+
 template <class Transform>
-Err transformEach(ADocument* doc, const kvo::Set<ElementId>& ids, SuppressGenTrfArgs args, const Transform& transform) {
+Err transformEach(ADocument* doc, const kvo::Set<ElementId>& ids, SuppressGenTrfArgs args, const Trf& trf,
+                  const Arr<Atom>* atoms, const Transform& transform) {
+    if (!std::isfinite(trf.det()) || !DoubleValidation::isPoint_(trf.getOrigin()))
+        return Err_InvalidInput;
+    args.trf = &trf;
     const PickIsMemberOfElementIdSet moved(ids);
+    bool isAnyMoved = false, isAnyLeftOut = false;
     for (ElementId id : ids) {
         Element* element = doc->getElement(id);
         if (!element || element->isLocked())
@@ -87,10 +107,18 @@ Err transformEach(ADocument* doc, const kvo::Set<ElementId>& ids, SuppressGenTrf
         }
         if (element->getMoveHelper()->shouldSuppressGenTrf(nullptr, moved, &own))
             continue;
-        if (const Err result = transform(*element, own))
+        const Err result = transform(*element, own);
+        if (result == Err_NotApplicable) {
+            isAnyLeftOut = true;
+            continue;
+        }
+        if (result != Err_Success)
             return result;
+        isAnyMoved = true;
     }
-    return Err_Success;
+    if (!atoms)
+        markMovedSketches(doc, ids);
+    return isAnyLeftOut && !isAnyMoved ? Err_NotApplicable : Err_Success;
 }
 
 Arr<ElementId> toArray(const kvo::Set<ElementId>& ids) {
@@ -108,7 +136,7 @@ Err transformElements(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf&
     double vector[3] = {shift.x, shift.y, shift.z};
     if (trf.isTranslation())
         args.moveVector = vector;
-    return transformEach(doc, ids, args, [&](Element& element, const SuppressGenTrfArgs& own) {
+    return transformEach(doc, ids, args, trf, atoms, [&](Element& element, const SuppressGenTrfArgs& own) {
         Trf ownTrf = trf;
         if (own.moveVector)
             ownTrf.setOrigin(XYZ(own.moveVector[0], own.moveVector[1], own.moveVector[2]));
@@ -118,7 +146,9 @@ Err transformElements(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf&
 
 Err rotateElements(ADocument* doc, const kvo::Set<ElementId>& ids, const GLine& axis, double angle, Arr<Atom>* atoms) {
     const Arr<ElementId> all = toArray(ids);
-    return transformEach(doc, ids, {}, [&](Element& element, const SuppressGenTrfArgs&) {
+    Trf turn;
+    turn.setToRotationAtPoint(axis.getOrigin(), axis.getDirection(), angle);
+    return transformEach(doc, ids, {}, turn, atoms, [&](Element& element, const SuppressGenTrfArgs&) {
         return element.getMoveHelper()->rotateWithIds(&axis, angle, all, atoms);
     });
 }
@@ -127,7 +157,9 @@ Err mirrorElements(ADocument* doc, const kvo::Set<ElementId>& ids, const Plane& 
     const Arr<ElementId> all = toArray(ids);
     SuppressGenTrfArgs args;
     args.isMirror = true;
-    return transformEach(doc, ids, args, [&](Element& element, const SuppressGenTrfArgs&) {
+    Trf mirrored;
+    mirrored.setMirrorTrf(plane.getOrigin(), plane.getNorm());
+    return transformEach(doc, ids, args, mirrored, atoms, [&](Element& element, const SuppressGenTrfArgs&) {
         return element.getMoveHelper()->mirror(&plane, all, atoms);
     });
 }

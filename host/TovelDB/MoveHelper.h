@@ -42,6 +42,7 @@ struct SuppressGenTrfArgs {
     double* moveVector = nullptr;  // three numbers, which the element may change
     bool isMirror = false;
     ElementId viewId;
+    const Trf* trf = nullptr;  // of the whole selection; null when only the vector is known
 };
 
 class MoveHelper {
@@ -128,7 +129,8 @@ Err _transformWithIdsInternal(Element* element, const Trf& trf, const MovePickPr
 void _testConvertedToGenTrf(const MoveHelper* helper, bool classIsConverted, const char* className);
 
 // Moves, turns or mirrors a selection: asks each element whether it follows something else of the selection, and
-// transforms the others. With an atom array it only reports.
+// transforms the others. Elements that nothing can move are left out; 7 when there are no others. With an atom array it
+// only reports.
 Err transformElements(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf& trf, Arr<Atom>* atoms = nullptr);
 Err rotateElements(ADocument* doc, const kvo::Set<ElementId>& ids, const GLine& axis, double angle,
                    Arr<Atom>* atoms = nullptr);
