@@ -7,6 +7,7 @@
 #include "Pictal/GInstance.h"
 #include "Pictal/GLine.h"
 #include "Pictal/GNodeSearch.h"
+#include "Pictal/GPoint.h"
 #include "Pictal/GFilterTestData.h"
 
 #include <BRepBuilderAPI_MakeFace.hxx>
@@ -102,20 +103,31 @@ void openingAfterAHundred(benchmark::State& state) {
 }
 BENCHMARK(openingAfterAHundred)->Iterations(3);
 
+// From a history to the id, back to the history, and on to the node.
+struct ManyNodes {
+    LocalGeomGenerator generator;
+    GGroup nodes;
+    explicit ManyNodes(int count) : count(count) {
+        for (int i = 0; i < count; ++i) {
+            Owner<GNode> node(new GPoint);
+            generator.updateForFace(node.get(), FaceHist(5, i, 0));
+            nodes.attachSubNode(std::move(node));
+        }
+        generator.getGeomTable().findNodes({&nodes});
+    }
+    void findOne() {
+        next = (next + 7919) % count;
+        FaceHist history;
+        const int id = generator.getFaceId(FaceHist(5, next, 0));
+        benchmark::DoNotOptimize(generator.getFaceHistForId(id, &history));
+        benchmark::DoNotOptimize(generator.getGeomTable().getNode(id));
+    }
+    int count, next = 0;
+};
+
 void findIdsAmongManyFaces(benchmark::State& state) {
-    LocalGeomGenerator few, many;
-    for (int i = 0; i < 100000; ++i)
-        many.updateForFace(nullptr, FaceHist(5, i, 0));
-    for (int i = 0; i < 1000; ++i)
-        few.updateForFace(nullptr, FaceHist(5, i, 0));
-    auto find = [](const LocalGeomGenerator& generator, int count) {
-        return [&generator, count, next = 0]() mutable {
-            next = (next + 7919) % count;
-            FaceHist history;
-            benchmark::DoNotOptimize(generator.getFaceHistForId(generator.getFaceId(FaceHist(5, next, 0)), &history));
-        };
-    };
-    reportRatio(state, 3, find(many, 100000), find(few, 1000), 20000);
+    ManyNodes few(1000), many(100000);
+    reportRatio(state, 3, [&] { many.findOne(); }, [&] { few.findOne(); }, 20000);
 }
 BENCHMARK(findIdsAmongManyFaces)->Iterations(3);
 
@@ -128,6 +140,7 @@ void placeALargeType(benchmark::State& state) {
         for (int i = 0; i < count; ++i)
             solid->acquireGeometry(Owner<Geometry>(new Geometry(makeWall(nullptr))));
         grep->attachSubNode(std::move(solid));
+        grep->keepBBox();  // as at the end of a regeneration
     }
     GInstance::setFindGRep([](const ADocument*, ElementId, const DBView*) { return s_drawn; });
     auto place = [](const GRep* type) {
@@ -137,6 +150,8 @@ void placeALargeType(benchmark::State& state) {
             grep.attachSubNode(Owner<GNode>(new GInstance(InstanceInfo(nullptr, ElementId(1)))));
             Arr<const Geometry*> solids;
             parseForGeometry(&grep, GFilterTestData(), &solids);
+            Outline extent;
+            benchmark::DoNotOptimize(grep.getBBox(&extent));
             benchmark::DoNotOptimize(solids.size());
         };
     };

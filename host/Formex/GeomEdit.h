@@ -49,7 +49,7 @@ public:
     static OwnerArr<Face>& faces(Geometry& geometry) { return geometry.m_body.faces; }
     static OwnerArr<Edge>& edges(Geometry& geometry) { return geometry.m_body.edges; }
     static OwnerArr<Edge>& ownEdges(Face& face) { return face.m_ownEdges; }
-    static OwnerArr<Face>& consumed(Geometry& geometry) { return geometry.m_consumed; }
+    static OwnerArr<Face>& consumed(Geometry& geometry) { return geometry.m_body.consumed; }
     static void setGeometry(Face* face, Geometry* geometry) { face->m_geometry = geometry; }
     static const SharedConst<FormerLoops>& formerLoops(const Face* face) { return face->m_formerLoops; }
     static void keepFormerLoops(Face* face);

@@ -96,6 +96,7 @@ void GeomGenerator::copyHistory(GeomGenerator* target, const GeomGenerator* sour
     target->m_faceHists = GeomHistTable(FaceHist::Size);
     target->m_edgeHists = GeomHistTable(EdgeHist::Size);
     target->m_curveHists = GeomHistTable(CurveHist::Size);
+    target->m_histVersion = source->m_histVersion;
     target->appendHistory(*source);
 }
 

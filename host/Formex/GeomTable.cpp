@@ -10,25 +10,41 @@ namespace {
 constexpr int c_reserved = -2;
 constexpr int c_idLimit = 0x10000000;
 
-void collect(const GNode* node, std::vector<const GNode*>* nodes) {
-    if (!node)
-        return;
-    if (int id = node->getTag(); id >= 0 && id < int(nodes->size()) && !(*nodes)[id])
-        (*nodes)[id] = node;
-    for (int i = 0; i < node->numSubNodes(); ++i)
-        collect(node->getSubNode(i), nodes);
-    if (const auto* geometry = asKindOf<Geometry>(node)) {
-        for (int i = 0; i < geometry->getNumFaces(); ++i)
-            collect(geometry->getFace(i), nodes);
-        for (int i = 0; i < geometry->getNumEdges(); ++i)
-            collect(geometry->getEdge(i), nodes);
-        for (int i = 0; i < geometry->getNumConsumedFaces(); ++i)
-            collect(geometry->getConsumedFace(i), nodes);
-    } else if (const auto* face = asKindOf<GFace>(node)) {
-        for (int i = 0; i < face->getNumRegions(); ++i)
-            collect(face->getRegion(i), nodes);
+// Faces that are no longer part of their solid count only where no other has their id.
+class NodeCollector {
+public:
+    explicit NodeCollector(std::vector<const GNode*>* byId) : m_byId(byId) {}
+    ~NodeCollector() {
+        for (const GFace* face : m_consumed)
+            add(face);
     }
-}
+    void collect(const GNode* node) {
+        if (!node)
+            return;
+        add(node);
+        for (int i = 0; i < node->numSubNodes(); ++i)
+            collect(node->getSubNode(i));
+        if (const auto* geometry = asKindOf<Geometry>(node)) {
+            for (int i = 0; i < geometry->getNumFaces(); ++i)
+                collect(geometry->getFace(i));
+            for (int i = 0; i < geometry->getNumEdges(); ++i)
+                add(geometry->getEdge(i));
+            for (int i = 0; i < geometry->getNumConsumedFaces(); ++i)
+                m_consumed.push_back(geometry->getConsumedFace(i));
+        } else if (const auto* face = asKindOf<GFace>(node)) {
+            for (int i = 0; i < face->getNumRegions(); ++i)
+                collect(face->getRegion(i));
+        }
+    }
+
+private:
+    void add(const GNode* node) {
+        if (const int id = node->getTag(); id >= 0 && id < int(m_byId->size()) && !(*m_byId)[id])
+            (*m_byId)[id] = node;
+    }
+    std::vector<const GNode*>* m_byId;
+    std::vector<const GFace*> m_consumed;
+};
 }  // namespace
 
 bool GeomTable::canHold(int id) { return id >= 0 && id < c_idLimit; }
@@ -70,8 +86,9 @@ void GeomTable::takeId(int id, int generatorId, int faceType) {
 
 void GeomTable::findNodes(const std::vector<const GNode*>& roots) const {
     m_nodes.byId.assign(m_generators.size(), nullptr);
+    NodeCollector collector(&m_nodes.byId);
     for (const GNode* root : roots)
-        collect(root, &m_nodes.byId);
+        collector.collect(root);
     m_nodes.isKnown = true;
 }
 

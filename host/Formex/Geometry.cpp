@@ -45,6 +45,8 @@ GeomBody& GeomBody::operator=(const GeomBody& other) {
             made->m_loops[i].m_isInOrder = face->m_loops[i].m_isInOrder;
         copy.faces.append(std::move(made));
     }
+    for (const Face* face : other.consumed)
+        copy.consumed.append(face->copy());
     swap(copy);
     return *this;
 }
@@ -52,6 +54,7 @@ GeomBody& GeomBody::operator=(const GeomBody& other) {
 void GeomBody::swap(GeomBody& other) noexcept {
     faces.swap(other.faces);
     edges.swap(other.edges);
+    consumed.swap(other.consumed);
 }
 
 Geometry::Geometry(const TessEpsCntrl& eps) : m_epsType(eps.getType()) {}
@@ -62,7 +65,6 @@ Geometry& Geometry::operator=(const Geometry& other) {
     GBRep::operator=(other);
     m_epsType = other.m_epsType;
     m_body = other.m_body;
-    m_consumed.clear();
     fieldsReplaced_();
     return *this;
 }
@@ -70,8 +72,9 @@ Geometry& Geometry::operator=(const Geometry& other) {
 Geometry::~Geometry() = default;
 
 void Geometry::fieldsReplaced_() {
-    for (Face* face : m_body.faces)
-        GeomEdit::setGeometry(face, this);
+    for (const OwnerArr<Face>* faces : {&m_body.faces, &m_body.consumed})
+        for (Face* face : *faces)
+            GeomEdit::setGeometry(face, this);
 }
 
 // ---- Ids ----------------------------------------------------------------------------------------------------------
@@ -95,6 +98,7 @@ Owner<Geometry> Geometry::copy(const GeomCopyData& data) const {
     if (!data.m_generator)
         return result;
     result->m_generator = data.m_generator;
+    result->dropConsumedFaces();
     for (Face* face : result->m_body.faces)
         if (face->getTag() != -1)
             data.m_generator->updateForFace(
@@ -234,7 +238,6 @@ void Geometry::removeFace(Face* face) {
 void Geometry::removeAll() {
     if (m_generator)
         m_generator->forgetNodes();
-    m_consumed.clear();
     GeomBody().swap(m_body);
 }
 
@@ -306,6 +309,7 @@ void Geometry::getComponents(OwnerArr<Geometry>* components) const {
         if (bodies.findRoot(root) != root)
             continue;
         Owner<Geometry> body(new Geometry(*this));
+        body->dropConsumedFaces();
         GeomEdit edit(*body);
         for (int i = getNumFaces(); i-- > 0;) {
             Face* face = body->getFace(i);
@@ -354,6 +358,7 @@ Err Geometry::transform(const Trf& trf) {
     if (!trf.isConformal())
         return Err_InvalidInput;
     std::vector<Face*> faces(m_body.faces.begin(), m_body.faces.end());
+    faces.insert(faces.end(), m_body.consumed.begin(), m_body.consumed.end());
     GeomEdit::transform(m_body.edges, faces.data(), int(faces.size()), trf);
     GeomEdit(*this).finish();
     return Err_Success;

@@ -32,6 +32,7 @@ public:
 
     OwnerArr<Face> faces;
     OwnerArr<Edge> edges;
+    OwnerArr<Face> consumed;  // not stored
 };
 
 struct GeomValidationOptions {
@@ -68,9 +69,9 @@ public:
     void getAllEdges(Arr<Edge*>* edges) const { getEdges(edges); }
     TessEpsCntrl getEpsCntrl() const { return TessEpsCntrl(m_epsType); }
     // Faces that are no longer part of the body. They can be read until the element's steps have run.
-    int getNumConsumedFaces() const { return m_consumed.size(); }
-    const Face* getConsumedFace(int index) const { return m_consumed[index]; }
-    void dropConsumedFaces() { m_consumed.clear(); }
+    int getNumConsumedFaces() const { return m_body.consumed.size(); }
+    const Face* getConsumedFace(int index) const { return m_body.consumed[index]; }
+    void dropConsumedFaces() { m_body.consumed.clear(); }
 
     // ---- Building and plain edits ---------------------------------------------------------------------------------
     // A planar face inside closed loops; its edges are named after the loops' curves. Null when the loops are unfit.
@@ -114,7 +115,6 @@ private:
     int m_epsType = 0;
     WeakPointer<GeomGenerator> m_generator;
     GeomBody m_body;
-    OwnerArr<Face> m_consumed;
 };
 
 template <>

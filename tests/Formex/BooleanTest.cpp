@@ -1,5 +1,7 @@
 #include "Samples.h"
 
+#include "Ostrel/ADDTable.h"
+
 TEST(Boolean, OpeningsLeaveTheFacesOfAWallWhatTheyWere) {
     struct Step {
         XYZ min, max;
@@ -96,4 +98,8 @@ TEST(Boolean, WhatFailsChangesNothing) {
     EXPECT_EQ(booleanSolidsCopySecondOperand(wall.get(), *box({-1, -1, -1}, {5, 5, 5}), BooleanOperation::Difference), 0);
     EXPECT_EQ(wall->getNumFaces(), 0);
     EXPECT_EQ(wall->getNumConsumedFaces(), 6);
+    const Owner<Geometry> copy = copyObject(*wall);  // as the next stage of its element finds it
+    ASSERT_EQ(copy->getNumConsumedFaces(), 6);
+    EXPECT_FALSE(copy->getConsumedFace(0)->isActive());
+    EXPECT_TRUE(copy->getConsumedFace(0)->getSurface());
 }
