@@ -10,13 +10,13 @@
 #include "Kernova/ExtrusionHelper.h"
 #include "Kernova/Sketch.h"
 #include "Kernova/SketchPlane.h"
+#include "Kernova/SketchUser.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Validation.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/AtomType.h"
 #include "TovelDB/BuiltInIds.h"
 #include "TovelDB/GeomStepList.h"
-#include "TovelDB/SketchHelper.h"
 #include "Wallix/HostBodyGStep.h"
 #include "Wallix/HostObjAttr.h"
 
@@ -277,6 +277,13 @@ const ExtrusionHelper* SketchedHost::getExtrusionHelper() const {
         m_oExtrusionHelper = Owner<ExtrusionHelper>(new SketchedHostExtrusionHelper(this));
     return m_oExtrusionHelper.get();
 }
+
+MoveHelper* SketchedHost::getMoveHelper() {
+    if (!m_oMoveHelper)
+        m_oMoveHelper = Owner<MoveHelper>(new SketchUserMoveHelper(this));
+    return m_oMoveHelper.get();
+}
+const MoveHelper* SketchedHost::getMoveHelper() const { return const_cast<SketchedHost*>(this)->getMoveHelper(); }
 
 SketchHelper* SketchedHost::getSketchHelper() {
     if (!m_oSketchHelper)

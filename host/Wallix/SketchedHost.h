@@ -29,6 +29,8 @@ public:
     // Element: a host is moved as a whole, in the plane of its sketch and up or down
     Err move(const double* vector, Arr<Atom>* atoms) override;
     Err movePick(const double* vector, const Pick&, Arr<Atom>* atoms) override { return move(vector, atoms); }
+    MoveHelper* getMoveHelper() override;
+    const MoveHelper* getMoveHelper() const override;
     const ExtrusionHelper* getExtrusionHelper() const override;
     SketchHelper* getSketchHelper() override;
     const SketchHelper* getSketchHelper() const override;

@@ -17,6 +17,7 @@
 #include "TovelDB/BuiltInIds.h"
 #include "TovelDB/GeomRef.h"
 #include "TovelDB/GeomStepList.h"
+#include "TovelDB/MoveHelper.h"
 #include "TovelDB/ParameterValue.h"
 #include "TovelDB/RegenStep.h"
 #include "Wallix/HostBodyGStep.h"
@@ -153,6 +154,33 @@ Err VWall::move(const double* vector, Arr<Atom>* atoms) {
     atoms->push_back(Atom(AtomType::CurveEnd, getId(), 1));
     return Err_Success;
 }
+
+namespace {
+class WallMoveHelper : public MoveHelper {
+public:
+    using MoveHelper::MoveHelper;
+
+    // Walls stand upright. In a mirror their curve has its exterior on the other hand.
+    Err transform(const Trf& trf, Arr<Atom>* atoms) override {
+        auto* wall = static_cast<VWall*>(getElement());
+        if (atoms || trf.isTranslation())
+            return wall->move(trf.getOrigin().data(), atoms);
+        if (vecsAreParallel(trf.getZ(), {0.0, 0.0, 1.0}) != 1)
+            return Err_InvalidInput;
+        const Err err = wall->getCurveDriverForWrite()->transformCurve(wall, trf);
+        if (err == Err_Success && trf.det() < 0.0)
+            wall->setFlipped(!wall->isFlipped_());
+        return err;
+    }
+};
+}  // namespace
+
+MoveHelper* VWall::getMoveHelper() {
+    if (!m_oMoveHelper)
+        m_oMoveHelper = Owner<MoveHelper>(new WallMoveHelper(this));
+    return m_oMoveHelper.get();
+}
+const MoveHelper* VWall::getMoveHelper() const { return const_cast<VWall*>(this)->getMoveHelper(); }
 
 // ---- Faces --------------------------------------------------------------------------------------------------------
 

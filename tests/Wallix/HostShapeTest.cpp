@@ -1,5 +1,6 @@
 // The shapes of walls, floors and roofs, and where inserts come to stand on them.
 #include "Formex/Face.h"
+#include "Formex/Plane.h"
 #include "Kernova/AutoJoin.h"
 #include "Kernova/ExtrusionHelper.h"
 #include "Kernova/PointOnFaceDriver.h"
@@ -8,6 +9,7 @@
 #include "Pictal/GArc.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/DocumentFile.h"
+#include "TovelDB/MoveHelper.h"
 #include "TovelDB/SqlDatabase.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/ProfileRoof.h"
@@ -129,6 +131,26 @@ TEST_F(HostShapeTest, ASlopedFloorCarriesItsInserts) {
         changeIn(document, [&] { move(document->getElement(floor->getId()), {0, 0, 1}); });
         EXPECT_TRUE(vecAlmostEqual(pinned->getPoint(), {10, 0, 7})) << "it has its face again";
     }
+}
+
+TEST_F(HostShapeTest, HostsTurnAndGoUpWithTheirLevel) {
+    Level* level = nullptr;
+    VWall* wall = nullptr;
+    Floor* floor = nullptr;
+    change([&] {
+        level = addLevel(0);
+        wall = makeNewWall(WallClass::Basic, &doc, GLine({0, 0, 0}, {20, 0, 0}), type, level->getId(), 10);
+        floor = Floor::create(&doc, type, addSketch(addSketchPlane(level), {{0, 0, 0}, {4, 0, 0}, {4, 2, 0}, {0, 2, 0}}));
+    });
+    const kvo::Set<ElementId> hosts{wall->getId(), floor->getId()}, all{wall->getId(), floor->getId(), level->getId()};
+    change([&] { EXPECT_EQ(rotateElements(&doc, hosts, GLine({0, 0, 0}, {0, 0, 1}), M_PI / 2), Err_Success); });
+    expectStands(wall, {9, 9, 1}, {0, 9, 1}, {-1, 0, 0});
+    expectStands(floor, {-1, 3, 9}, {-1, 3, 0}, {0, 0, 1});
+    change([&] { EXPECT_EQ(mirrorElements(&doc, hosts, Plane({1, 0, 0}, {0, 0, 0})), Err_Success); });
+    expectStands(wall, {9, 9, 1}, {0, 9, 1}, {1, 0, 0});
+    change([&] { EXPECT_EQ(transformElements(&doc, all, Trf::translation({0, 0, 3})), Err_Success); });
+    expectStands(floor, {1, 3, 9}, {1, 3, 3}, {0, 0, 1});
+    change([&] { EXPECT_EQ(rotateElements(&doc, {wall->getId()}, GLine({0, 0, 0}, {1, 0, 0}), 1), Err_InvalidInput); });
 }
 
 TEST_F(HostShapeTest, AHostCanTakeOverTheShapeOfAnother) {
