@@ -1,9 +1,8 @@
 // A text whose parts show parameters of what it tags.
 #pragma once
 
-#include "Ostrel/AString.h"
+#include "Annora/TextNote.h"
 #include "Ostrel/Arr.h"
-#include "TovelDB/Element.h"
 
 // How one parameter stands in the text.
 struct ParamFormatting {
@@ -14,13 +13,16 @@ public:
     AString m_suffix;
 };
 
-class TagNote : public Element {
+class TagNote : public TextNote {
     A_CLASS(TagNote)
 public:
-    explicit TagNote(ADocument* doc) : Element(doc) {}
+    explicit TagNote(ADocument* doc, ElementId typeId = ElementId(), const XYZ& origin = XYZ())
+        : TextNote(doc, typeId, AString(), origin) {}
 
     const Arr<ParamFormatting>* getParamFormattingArr() const { return &m_formatting; }
     void setParamFormattingArr(const Arr<ParamFormatting>& formatting);
+
+    Owner<TextNoteData> makeData() const override;
 
 protected:
     TagNote() = default;

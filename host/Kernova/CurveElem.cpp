@@ -10,6 +10,7 @@
 #include "Kernova/SketchPlane.h"
 #include "Kernova/VarSketch.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/Validation.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GCurve.h"
 #include "Pictal/GLine.h"
@@ -137,7 +138,8 @@ CurveElem* CurveElem::create(ADocument* doc, Owner<GCurve> curve, ElementId sket
     if (!curve || !plane || curve->isTooShort())
         return nullptr;
     for (int end = 0; end < 2; ++end)
-        if (std::abs(vecDot(curve->getEnd(end) - plane->getOrigin(), plane->getZVector())) > 1e-6)
+        if (!DoubleValidation::isPoint_(curve->getEnd(end)) ||
+            std::abs(vecDot(curve->getEnd(end) - plane->getOrigin(), plane->getZVector())) > 1e-6)
             return nullptr;
     auto* element = new CurveElem(doc, std::move(curve), sketchPlane, type);
     doc->addElement(element);

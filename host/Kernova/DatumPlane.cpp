@@ -125,6 +125,8 @@ void DatumPlane::acquireSurface(Owner<Surface> surface, bool touch) {
         A_WARN("A datum plane takes planes only");
         return;
     }
+    if (!DoubleValidation::isPoint_(plane->getOrigin()))
+        return;
     preTouch();
     m_frame = plane->getFrame();
     m_oDerivedSurface.reset();

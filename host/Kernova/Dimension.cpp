@@ -128,7 +128,7 @@ void Dimension::constraintChanged() {
 }
 
 void Dimension::setSegValue(ElementEvaluator&, int seg, double value) {
-    if (!std::isfinite(value) || !isSegIndex(seg) || m_segs[seg].m_value == value)
+    if (!DoubleValidation::isLength_(value) || !isSegIndex(seg) || m_segs[seg].m_value == value)
         return;
     DimSegInfo& info = *segForWrite(seg);
     info.m_value = value;
@@ -140,7 +140,7 @@ void Dimension::setSegValue(ElementEvaluator&, int seg, double value) {
 }
 
 void Dimension::setSegLockedValue(ElementEvaluator&, int seg, double value) {
-    if (!std::isfinite(value) || !isSegIndex(seg) || m_segs[seg].m_lockedValue == value)
+    if (!DoubleValidation::isLength_(value) || !isSegIndex(seg) || m_segs[seg].m_lockedValue == value)
         return;
     DimSegInfo& info = *segForWrite(seg);
     info.m_lockedValue = value;
@@ -196,7 +196,8 @@ Err Dimension::editSegValue(int seg, double value) {
     FamilyBase* family = getFamilyOf(this);
     if (!family || m_segs[seg].m_paramId == ElementId())
         return Err_Success;
-    if (allowDirectManipulationOfFamilyParamsForFamily(family))
+    // Direct manipulation leaves locked segments alone.
+    if (!m_segs[seg].m_locked && allowDirectManipulationOfFamilyParamsForFamily(family))
         return family->updateFamilyForDirectManipulation(getADocument(), {getId()});
     family->updateFamilyFromDim(this, seg, false, false);
     return Err_Success;
@@ -223,8 +224,10 @@ Err Dimension::transformDimension(const Trf& trf, Arr<Atom>* atoms) {
         atoms->append(refsAtom(getId()));
         return Err_Success;
     }
-    preTouch();
-    const Trf moved = trf * m_frame;  // the frame stays right-handed in a mirror
+    const Trf moved = trf * m_frame;
+    if (!DoubleValidation::isPoint_(moved.getOrigin()))
+        return Err_InvalidInput;
+    preTouch();  // the frame stays right-handed in a mirror
     m_frame = Trf(moved.getX(), vecCross(moved.getZ(), moved.getX()), moved.getZ(), moved.getOrigin());
     getADocument()->markAtomTouched(refsAtom(getId()));
     return Err_Success;

@@ -2,6 +2,7 @@
 #include "Kernova/FamSymRegenArgs.h"
 
 #include "Formex/CurveLoop.h"
+#include "Formex/GeometryBender.h"
 #include "Kernova/FamMoveRestrictions.h"
 #include "Ostrel/ADDTable.h"
 #include "Pictal/GCurve.h"

@@ -26,6 +26,7 @@ class FamSubInstDescriptor;
 class FamSymRegenData;
 class FamilyParams;
 class GCurve;
+class GeometryBender;
 class TagNoteData;
 class TextNoteData;
 
@@ -156,6 +157,7 @@ public:
     Owner<FamilyParams> m_params;
 
     // ---- Bending
+    Owner<GeometryBender> m_bender;  // null for types that keep the shape of their family
     Trf m_bendTrf;
     kvo::Set<ElementId> m_unbent;
     Arr<AString> m_bendFailures;

@@ -28,7 +28,7 @@ Err GenSweepFamilyHelper::generateModelGNodes4FamSym(FamSymRegenArgs* args) {
     if (m_form->isVoid())
         args->appendVoid(Owner<Geometry>(new Geometry(*solid)), true);
     else
-        addSolidToFamSym(args, *solid, m_form->getVisibility(), m_form->getMaterialId());
+        addSolidToFamSym(args, *solid, m_form->getVisibility(), m_form->getMaterialId(), isNeverCutInPlanOrRCPViews());
     return Err_Success;
 }
 

@@ -94,7 +94,8 @@ public:
         const GenSweep* first = m_combination->getFirstSolid();
         args->m_visProcessed = true;
         if (first && first->isVisible() && m_combination->getGeometry())
-            addSolidToFamSym(args, *m_combination->getGeometry(), first->getVisibility(), first->getMaterialId());
+            addSolidToFamSym(args, *m_combination->getGeometry(), first->getVisibility(), first->getMaterialId(),
+                             isNeverCutInPlanOrRCPViews());
         return Err_Success;
     }
 

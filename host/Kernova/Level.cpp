@@ -30,6 +30,8 @@ Level::Level(ADocument* doc, ElementId, ElementId typeId, const XYZ& cutVec, con
 
 Level* Level::create(ADocument* doc, ElementId requestedId, ElementId typeId, const XYZ& cutVec, const XYZ& from,
                      const XYZ& to, const AString& name, double bubbleSize, bool) {
+    if (!DoubleValidation::isPoint_(from) || !DoubleValidation::isPoint_(to))
+        return nullptr;
     auto* level = new Level(doc, requestedId, typeId, cutVec, from, to, name, bubbleSize);
     doc->addElement_impl(level, requestedId);
     return level;

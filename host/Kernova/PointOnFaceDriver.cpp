@@ -7,6 +7,7 @@
 #include "Kernova/Ref.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ADumpContext.h"
+#include "Ostrel/Validation.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/ADocument.h"
@@ -44,6 +45,8 @@ PointOnFaceDriver::PointOnFaceDriver(int type, ElementId element, bool deleteWit
 
 Err PointOnFaceDriver::setData(const ControlledConstDocAccess& doc, const Pick& pick, const XYZ& point, const XYZ* dir,
                                bool free, const XYZ* normal) {
+    if (!DoubleValidation::isPoint_(point))
+        return Err_InvalidInput;
     if (free) {
         m_ref = GeomRef();
         m_free = true;

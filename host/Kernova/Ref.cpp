@@ -55,8 +55,10 @@ void Ref::addPositionAtoms(Arr<Atom>* atoms, const ControlledConstDocAccess& doc
         const auto* curve = asKindOf<CurveElem>(element);
         if (curve && curve->getSketchAnyId().isValid())
             atoms->append(Sketch::getAbsorbedCurvesAtom(curve->getSketchAnyId()));
-        if (asKindOf<GenSweep>(element))
+        if (const auto* form = asKindOf<GenSweep>(element)) {
             atoms->append(Atom(AtomType::DrivenElemParams, element->getId()));
+            atoms->append(Sketch::getAbsorbedCurvesAtom(form->getSketchId()));
+        }
     }
 }
 

@@ -18,9 +18,12 @@
 #include "TovelDB/ElementIdIndexPairSet.h"
 #include "TovelDB/FamilyHelper.h"
 #include "TovelDB/FilteredElementCollector.h"
+#include "TovelDB/GeomStepList.h"
 #include "TovelDB/LinkRings.h"
 #include "TovelDB/MoveHelper.h"
 #include "TovelDB/RegenStep.h"
+#include "TovelDB/RegenStepRepository.h"
+#include "TovelDB/RegenTempDataEntry.h"
 #include "TovelDB/RegisterLoadRepair.h"
 #include "TovelDB/SketchHelper.h"
 
@@ -199,15 +202,23 @@ public:
         Trf refFrame;
         if (plane->m_oPlaneRef->getFrame(doc, &refFrame) != Err_Success || isSameFrame(refFrame, plane->m_refFrame)) {
             setStepDidNothing(!plane->m_moved);
+            if (plane->m_moved)
+                noteMotion(doc);
             plane->m_moved = false;
             return Err_Success;
         }
+        noteMotion(doc);
         plane->preTouch();
         plane->m_adjustingTrf = motionBetween(plane->m_refFrame, refFrame);
         plane->m_frame = plane->m_adjustingTrf * plane->m_frame;
         plane->m_refFrame = refFrame;
         plane->m_moved = false;
         return Err_Success;
+    }
+
+private:
+    void noteMotion(const ControlledDocAccess& doc) {
+        doc->setRegenTempDataEntry(getAtom(), new RegenTempDataEntry(true));
     }
 };
 
@@ -289,7 +300,9 @@ Err RestrictedSketchPlaneRefAccess::getPlaneFromPlaneRef(const ControlledConstDo
 }
 
 Err SketchPlane::getAdjustingTrf_(Trf* trf) const {
-    *trf = m_adjustingTrf;
+    const ADocument* doc = getADocument();
+    const bool isOver = doc->getRegenStepRepository()->isRegenerating() && !doc->getRegenTempDataEntry(atom_(getId()));
+    *trf = isOver ? Trf() : m_adjustingTrf;
     return Err_Success;
 }
 
@@ -483,13 +496,30 @@ void SketchPlane::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Element
 
 void SketchPlane::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                                     ADocument* doc) {
-    if (getRefElemId_().isValid() && isDeleted(getRefElemId_())) {
-        preTouch();
-        m_oPlaneRef = Owner<PlaneRef>(new DummyPlaneRef(m_frame));
-        m_refFrame = m_frame;
-        refile(this);
-    }
+    if (getRefElemId_().isValid() && isDeleted(getRefElemId_()))
+        becomeFree();
     Element::updateForDeletion(args, isDeleted, doc);
+}
+
+void SketchPlane::becomeFree() {
+    preTouch();
+    m_oPlaneRef = Owner<PlaneRef>(new DummyPlaneRef(m_frame));
+    m_refFrame = m_frame;
+    refile(this);
+}
+
+// A plane on a face must not wait for the solid: what is drawn in it may drive the solid's sketch. It looks when all is
+// done, and follows in another pass.
+Err SketchPlane::finishOrGetParents(Arr<Atom>* parents) {
+    const Element* ref = getRefElem_();
+    if (parents && ref && ref->hasGeomSteps())
+        parents->push_back(Atom(AtomType::GeomStep, ref->getId(), ref->getGeomSteps().lastBRepGStep()));
+    Trf frame;
+    if (!parents && ref && m_oPlaneRef->getFrame(getADocument(), &frame) != Err_Success)
+        becomeFree();
+    else if (!parents && ref && !isSameFrame(frame, m_refFrame))
+        markAtomTouched(AtomType::SketchPlane);
+    return Element::finishOrGetParents(parents);
 }
 
 // ---- Choosing -------------------------------------------------------------------------------------------------------

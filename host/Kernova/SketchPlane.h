@@ -37,7 +37,8 @@ public:
     bool planeRefCanMoveAlongNorm_() const;  // only a free plane
     RestrictedSketchPlaneRefAccess getRestrictedPlaneRefAccess() const;
 
-    // The last rigid motion with which the plane followed its reference.
+    // The last rigid motion with which the plane followed its reference; in a regeneration in which it stayed where it
+    // was the identity, so that nobody follows the same motion twice.
     Err getAdjustingTrf_(Trf* trf) const;
 
     // Takes the frame of the reference anew, as if the plane had just been made on it.
@@ -78,10 +79,14 @@ public:
     FamilyHelper* getFamilyHelper() override;
     const FamilyHelper* getFamilyHelper() const override;
 
+protected:
+    Err finishOrGetParents(Arr<Atom>* parents) override;  // notices a face that is gone
+
 private:
     friend class FollowPlaneStep;
     friend class RestrictedSketchPlaneRefAccess;
 
+    void becomeFree();
     void updateAssocLevel();
 
     Owner<PlaneRef> m_oPlaneRef;

@@ -83,7 +83,8 @@ public:
     Err generateModelGNodes4FamSym(FamSymRegenArgs* args) override {
         args->m_visProcessed = true;
         if (!args->m_invisible && m_text->getGeometry())
-            addSolidToFamSym(args, *m_text->getGeometry(), m_text->getVisibility(), m_text->getMaterialId());
+            addSolidToFamSym(args, *m_text->getGeometry(), m_text->getVisibility(), m_text->getMaterialId(),
+                             isNeverCutInPlanOrRCPViews());
         return Err_Success;
     }
 
@@ -182,7 +183,7 @@ Err Text3dElem::transformText(const Trf& trf, Arr<Atom>* atoms) {
         return Err_Success;
     }
     const auto* plane = getADocument()->getElementAs<SketchPlane>(m_workPlaneId);
-    if (!plane || !trf.isConformal())
+    if (!plane || !trf.isConformal() || !DoubleValidation::isPoint_(trf.getOrigin()))
         return Err_InvalidInput;
     preTouch();
     m_place = plane->getFrame().invert() * trf * plane->getFrame() * m_place;

@@ -5,6 +5,7 @@
 #include "Ostrel/Matrix.h"
 #include "TovelDB/CopyElementsInPlace.h"
 #include "TovelDB/MoveHelper.h"
+#include "TovelDB/RegenerateOptions.h"
 #include "World.h"
 
 #include <cmath>
@@ -69,6 +70,30 @@ TEST_F(World, FormFollowsThePlanesThatItsSketchIsLockedTo) {
     doc.getTransactions().undo();
     EXPECT_NEAR(volumeOf(form), 6, 1e-9);
     EXPECT_DOUBLE_EQ(valueOf(width), 3);
+}
+
+// The sketch moves the line, nobody else does: whoever reads it has to notice.
+TEST_F(World, WhatStandsOnASideFollowsTheDimensionsOfTheForm) {
+    RefPlane* right = nullptr;
+    ExtrusionElem* knob = nullptr;
+    LinearConstraint* distance = nullptr;
+    GeomRef side;
+    change([&] {
+        right = addPlane(0, 3);
+        VarSketch* sketch = addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {3, 0, 0}, {3, 2, 0}, {0, 2, 0}});
+        addDimension(right, sketch->getCurveElem(1), {1, 0, 0}, sketch, true);
+        const ExtrusionElem* form = ExtrusionElem::create(&doc, sketch, 0, 1);
+        doc.regenerate(RegenerateOptions("Form"));
+        side = GeomRef(form->getId(), form->getSideFaceId(sketch->getTagOfCurveElement(sketch->getCurveElemId(1))));
+        auto* plane = draw(new SketchPlane(&doc, newGeomOnPlaneRef(side), ElementId()));
+        knob = ExtrusionElem::create(&doc, addSketch(plane, {{3, 0, 0}, {3, 1, 0}, {3, 1, 1}, {3, 0, 1}}), 0, 1);
+        distance = LinearConstraint::create(&doc, {refTo(addPlane(0, -1)), side}, {1, 0, 0}, {0, 0, 1});
+    });
+    change([&] { move(right, {2, 0, 0}); });
+    Outline box;
+    ASSERT_TRUE(knob->getBBox(&box));
+    EXPECT_NEAR(box.getMin().x, 5, 1e-9);
+    EXPECT_NEAR(valueOf(distance), 6, 1e-9);
 }
 
 TEST_F(World, SketchMovesAsAWholeWhenOneLineIsDragged) {

@@ -41,6 +41,56 @@ TEST_F(World, SketchPlaneStaysWhenItsLevelGoes) {
     EXPECT_DOUBLE_EQ(plane->getOrigin().z, 3);
 }
 
+TEST_F(World, SketchPlaneStaysWhenItsFaceGoes) {
+    VarSketch* sketch = nullptr;
+    SketchPlane* plane = nullptr;
+    ExtrusionElem* form = nullptr;
+    change([&] {
+        sketch = addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {4, 0, 0}, {4, 2, 0}, {2, 4, 0}, {0, 2, 0}});
+        form = ExtrusionElem::create(&doc, sketch, 0, 3);
+    });
+    const int side = form->getSideFaceId(sketch->getTagOfCurveElement(sketch->getCurveElemId(3)));
+    change([&] { plane = draw(new SketchPlane(&doc, newGeomOnPlaneRef(GeomRef(form->getId(), side)), ElementId())); });
+    const Trf frame = plane->getFrame();
+    change([&] {
+        sketch->getCurveElem(2)->setCurve(Owner<GCurve>(new GLine({4, 2, 0}, {0, 2, 0})));
+        doc.deleteElementAndChildren(sketch->getCurveElemId(3));
+    });
+    EXPECT_TRUE(plane->planeRefCanMoveAlongNorm_());
+    EXPECT_TRUE(plane->getFrame().isEqual(frame));
+    ASSERT_TRUE(doc.getTransactions().undo());
+    EXPECT_FALSE(plane->planeRefCanMoveAlongNorm_());
+}
+
+// Moves by the last motion of its plane whenever it is regenerated, as instances on sketch planes do.
+class Rider : public Element {
+public:
+    Rider(ADocument* doc, const SketchPlane* plane) : Element(doc), m_plane(plane) {}
+    Err finishOrGetParents(Arr<Atom>* parents) override {
+        Trf motion;
+        if (parents)
+            parents->push_back(SketchPlane::atom_(m_plane->getId()));
+        else if (m_plane->getAdjustingTrf_(&motion) == Err_Success)
+            m_place = motion.mapPoint(m_place);
+        return Element::finishOrGetParents(parents);
+    }
+    const SketchPlane* m_plane;
+    XYZ m_place;
+};
+
+TEST_F(World, MotionOfASketchPlaneIsFollowedOnce) {
+    Level* level = nullptr;
+    Rider* rider = nullptr;
+    change([&] {
+        level = addLevel(0);
+        rider = draw(new Rider(&doc, addSketchPlane(level)));
+    });
+    change([&] { level->setElevation_(3); });
+    EXPECT_TRUE(vecAlmostEqual(rider->m_place, {0, 0, 3}));
+    change([&] { rider->markAtomTouched(AtomType::Finish); });
+    EXPECT_TRUE(vecAlmostEqual(rider->m_place, {0, 0, 3}));
+}
+
 TEST_F(World, SketchPlanesCannotLieOnThemselves) {
     SketchPlane *ground = nullptr, *top = nullptr;
     ExtrusionElem *table = nullptr, *vase = nullptr;

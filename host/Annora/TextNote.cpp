@@ -1,0 +1,120 @@
+#include "Annora/TextNote.h"
+
+#include "Annora/TagNote.h"
+#include "Annora/TextNoteData.h"
+#include "Kernova/FamSymRegenArgs.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/Trf.h"
+#include "Ostrel/Validation.h"
+#include "TovelDB/FamilyHelper.h"
+#include "TovelDB/MoveHelper.h"
+
+A_CLASS_DEF(TextNote, Element, A_CREATE)
+A_FIELDS(TextNote, 1, A_F(m_text), A_F(m_origin), A_F(m_baseVec), A_F(m_keepUnrotated))
+
+namespace {
+
+class TextNoteMoveHelper : public MoveHelper {
+public:
+    using MoveHelper::MoveHelper;
+    Err transform(const Trf& trf, Arr<Atom>* atoms) override {
+        return static_cast<TextNote*>(getElement())->transformNote(trf, atoms);
+    }
+};
+
+// Types keep texts and labels apart, where they keep notes at all.
+class TextNoteFamilyHelper : public FamilyHelper {
+public:
+    explicit TextNoteFamilyHelper(const TextNote* note) : m_note(note) {}
+    bool isUserCreated() const override { return true; }
+    FamElemVisType::Enum getVisType() const override { return FamElemVisType::Planar; }
+    Err generateModelGNodes4FamSym(FamSymRegenArgs* args) override {
+        args->m_visProcessed = true;
+        if (args->m_invisible)
+            return Err_Success;
+        Owner<TextNoteData> data = m_note->makeData();
+        if (asKindOf<TagNote>(m_note)) {
+            if (auto* labels = args->getTagNoteData())
+                labels->append(static_cast<TagNoteData*>(data.release()));
+        } else if (auto* texts = args->getTextNoteData()) {
+            texts->append(std::move(data));
+        }
+        return Err_Success;
+    }
+
+private:
+    const TextNote* m_note;
+};
+
+}  // namespace
+
+TextNote::TextNote() = default;
+TextNote::TextNote(ADocument* doc, ElementId typeId, const AString& text, const XYZ& origin)
+    : Element(doc), m_text(text), m_origin(origin) {
+    changeTypeIdInternal(typeId, nullptr, false);
+}
+TextNote::~TextNote() = default;
+
+void TextNote::setText(const AString& text) {
+    if (text == m_text)
+        return;
+    preTouch();
+    m_text = text;
+    markAtomTouched(AtomType::Appearance);
+}
+
+void TextNote::setKeepUnrotated(bool keep) {
+    if (keep == m_keepUnrotated)
+        return;
+    preTouch();
+    m_keepUnrotated = keep;
+    markAtomTouched(AtomType::Appearance);
+}
+
+void TextNote::fillData(TextNoteData* data) const {
+    data->m_text = m_text;
+    data->m_origin = m_origin;
+    data->m_baseVec = m_baseVec;
+    data->m_attributesId = getTypeId();
+    data->m_keepUnrotated = m_keepUnrotated;
+}
+
+Owner<TextNoteData> TextNote::makeData() const {
+    Owner<TextNoteData> data(new TextNoteData);
+    fillData(data.get());
+    return data;
+}
+
+// ---- Element --------------------------------------------------------------------------------------------------------
+
+Err TextNote::transformNote(const Trf& trf, Arr<Atom>* atoms) {
+    if (atoms) {
+        atoms->push_back(Atom(AtomType::Appearance, getId()));
+        return Err_Success;
+    }
+    const XYZ origin = trf.mapPoint(m_origin);
+    XYZ baseVec = trf.mapVector(m_baseVec);
+    if (!DoubleValidation::isPoint_(origin) || vecUnit(&baseVec) != Err_Success)
+        return Err_InvalidInput;
+    preTouch();
+    m_origin = origin;
+    m_baseVec = baseVec;
+    markAtomTouched(AtomType::Appearance);
+    return Err_Success;
+}
+
+Err TextNote::move(const double* vector, Arr<Atom>* atoms) { return transformNote(Trf::translation(vector), atoms); }
+
+MoveHelper* TextNote::getMoveHelper() {
+    if (!m_oMoveHelper)
+        m_oMoveHelper = Owner<MoveHelper>(new TextNoteMoveHelper(this));
+    return m_oMoveHelper.get();
+}
+const MoveHelper* TextNote::getMoveHelper() const { return const_cast<TextNote*>(this)->getMoveHelper(); }
+
+FamilyHelper* TextNote::getFamilyHelper() {
+    if (!m_oFamilyHelper)
+        m_oFamilyHelper = Owner<FamilyHelper>(new TextNoteFamilyHelper(this));
+    return m_oFamilyHelper.get();
+}
+const FamilyHelper* TextNote::getFamilyHelper() const { return const_cast<TextNote*>(this)->getFamilyHelper(); }

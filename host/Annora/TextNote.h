@@ -1,0 +1,47 @@
+// A text in a view or in the plane of an annotation family. Its type says how the letters look.
+#pragma once
+
+#include "Ostrel/AString.h"
+#include "Ostrel/Owner.h"
+#include "Ostrel/XYZ.h"
+#include "TovelDB/Element.h"
+
+class TextNoteData;
+class Trf;
+
+class TextNote : public Element {
+    A_CLASS(TextNote)
+public:
+    TextNote(ADocument* doc, ElementId typeId, const AString& text, const XYZ& origin);
+    ~TextNote() override;
+
+    const AString& getText() const { return m_text; }
+    void setText(const AString& text);
+    const XYZ& getOrigin() const { return m_origin; }
+    const XYZ& getBaseVec() const { return m_baseVec; }  // along the line of text
+    bool isKeptUnrotated() const { return m_keepUnrotated; }
+    void setKeepUnrotated(bool keep);  // stays readable when the annotation turns
+    Err transformNote(const Trf& trf, Arr<Atom>* atoms);
+
+    // What a family type keeps of it.
+    virtual Owner<TextNoteData> makeData() const;
+
+    // Element
+    Err move(const double* vector, Arr<Atom>* atoms) override;
+    Err movePick(const double* vector, const Pick&, Arr<Atom>* atoms) override { return move(vector, atoms); }
+    MoveHelper* getMoveHelper() override;
+    const MoveHelper* getMoveHelper() const override;
+    FamilyHelper* getFamilyHelper() override;
+    const FamilyHelper* getFamilyHelper() const override;
+
+protected:
+    TextNote();
+    void fillData(TextNoteData* data) const;
+
+private:
+    AString m_text;
+    XYZ m_origin;
+    XYZ m_baseVec{1, 0, 0};
+    bool m_keepUnrotated = false;
+    Owner<FamilyHelper> m_oFamilyHelper;
+};
