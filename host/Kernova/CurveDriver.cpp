@@ -133,9 +133,13 @@ Err CurveDriver::setLineEnds(Element* element, const XYZ& start, const XYZ& end,
     const auto* line = asKindOf<GLine>(getCurve());
     if (!line)
         return static_cast<Err>(7);
+    const bool isReversed = vecAlmostEqual(start, line->getEnd(1)) && vecAlmostEqual(end, line->getEnd(0));
     Owner<GCurve> copy = line->copy();
     static_cast<GLine*>(copy.get())->setEnds(start, end);
-    return setCurve(element, std::move(copy), true, touch);
+    const Err err = setCurve(element, std::move(copy), true, touch);
+    if (err == Err_Success && isReversed)
+        flipSideJoinSides(element, nullptr);
+    return err;
 }
 
 Err CurveDriver::setLineEnd(Element* element, int end, const XYZ& point, bool touch) {

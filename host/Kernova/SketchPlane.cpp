@@ -50,18 +50,15 @@ public:
     static constexpr int InfoType = 5001;
 
     SketchPlaneIndex() = default;
-    explicit SketchPlaneIndex(ADocument* doc) : AppInfo(doc) {
-        FilteredElementCollector collector(doc);
-        collector.ofClass(SketchPlane::s_GetARunTimeClass()).allowElementsForUpgrade();
-        for (const Element* element : collector.getElements())
-            insert(static_cast<const SketchPlane*>(element));
-    }
+    explicit SketchPlaneIndex(ADocument* doc) : AppInfo(doc) {}
 
     static SketchPlaneIndex* get(ADocument* doc) {
         AppInfo* info = AppInfo::getAppInfoFW(doc, InfoType);
         if (!info)
             AppInfo::addAppInfo(doc, info = new SketchPlaneIndex(doc));
-        return static_cast<SketchPlaneIndex*>(info);
+        auto* index = static_cast<SketchPlaneIndex*>(info);
+        index->complete();
+        return index;
     }
     static SketchPlaneIndex* find(const ADocument* doc) {
         return const_cast<SketchPlaneIndex*>(static_cast<const SketchPlaneIndex*>(AppInfo::getAppInfo(doc, InfoType)));
@@ -143,7 +140,7 @@ private:
         if (const GeomRef* gref = ref->getDefiningGeomRef()) {
             key.ref = *gref;
             if (ref->getFrame(plane.getADocument(), &refFrame) == Err_Success)
-                frame = motionBetween(refFrame, frame);
+                frame = refFrame.invert() * frame;
         }
         const XYZ x = frame.getX(), y = frame.getY(), o = frame.getOrigin();
         key.number = 0.917 * x.x + 1.313 * x.y + 0.731 * x.z + 1.117 * y.x + 0.613 * y.y + 1.523 * y.z + 0.877 * o.x +
@@ -151,6 +148,18 @@ private:
         return key;
     }
 
+    // A new one, and that of an opened or copied document, knows no planes yet.
+    void complete() {
+        if (m_isComplete)
+            return;
+        m_isComplete = true;
+        FilteredElementCollector collector(getADocument());
+        collector.ofClass(SketchPlane::s_GetARunTimeClass()).allowElementsForUpgrade();
+        for (const Element* element : collector.getElements())
+            insert(static_cast<const SketchPlane*>(element));
+    }
+
+    bool m_isComplete = false;
     std::multimap<Key, ElementId> m_planes;
     std::map<ElementId, Key> m_keys;
 };

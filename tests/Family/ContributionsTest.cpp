@@ -28,13 +28,12 @@ struct ContributionsTest : BoardFamily {
         });
     }
     // As the regeneration of a type asks them, in the order of the content.
-    std::unique_ptr<FamSymRegenArgs> gather() {
+    std::unique_ptr<FamSymRegenArgs> gather(const ADocument* document) {
         auto args = std::make_unique<FamSymRegenArgs>();
-        args->m_memberIdx = -1;
-        for (ElementId id : table->getContents().getIds()) {
-            Element* element = doc.getElement(id);
+        for (const auto& [id, index] : document->getElementAs<Family>(table->getId())->getContents()) {
+            Element* element = document->getElement(id);
             FamilyHelper* helper = element->getFamilyHelper();
-            ++args->m_memberIdx;
+            args->m_memberIdx = index;
             if (!helper)
                 continue;
             const Err result = helper->generateModelGNodes4FamSym(args.get());
@@ -54,24 +53,28 @@ struct ContributionsTest : BoardFamily {
 
 TEST_F(ContributionsTest, EveryMemberAddsItsPartUnderNumbersThatStay) {
     EXPECT_NEAR(wall->getGeometry()->computeVolume(), 20 * 10 * 0.5 - 3 * 7 * 0.5, 1e-9);
-    const auto args = gather();
-    ASSERT_EQ(args->m_geoms.size(), 1);
-    EXPECT_NEAR(args->m_geoms[0]->computeVolume(), 6, 1e-9);
-    EXPECT_EQ(args->m_voids.size(), 1);
-    ASSERT_EQ(args->m_planarNodes.size(), 1);
-    EXPECT_EQ(args->m_planarAxis[0], 1);
-    ASSERT_EQ(args->m_cutLoops.size(), 1);
-    EXPECT_EQ(args->m_cutIdx[0], 0);
-    EXPECT_EQ(args->m_refFaceIdx[0], 0);
-    EXPECT_EQ(args->m_refFaceIdx[1], 14);
-
+    const auto args = gather(&doc);
+    const auto expectAll = [&](const ADocument* document, double volume) {
+        const auto now = gather(document);
+        ASSERT_EQ(now->m_geoms.size(), 1);
+        EXPECT_NEAR(now->m_geoms[0]->computeVolume(), volume, 1e-9);
+        EXPECT_EQ(now->m_voids.size(), 1);
+        ASSERT_EQ(now->m_planarNodes.size(), 1);
+        EXPECT_EQ(now->m_planarAxis[0], 1);
+        ASSERT_EQ(now->m_cutLoops.size(), 1);
+        EXPECT_EQ(now->m_cutIdx[0], 0);
+        EXPECT_EQ(now->m_refFaceIdx[0], 0);
+        EXPECT_EQ(now->m_refFaceIdx[1], 14);
+        EXPECT_EQ(now->m_geomIdx[0].getMemberIdx(), args->m_geomIdx[0].getMemberIdx());
+        EXPECT_EQ(facesOf(*now), facesOf(*args));
+    };
+    expectAll(&doc, 6);
     label(refTo(left), refTo(right), {1, 0, 0}, {0, 0, 1}, FURNITURE_WIDTH);
     EXPECT_EQ(set(FURNITURE_WIDTH, 5), Err_Success);
-    const auto later = gather();
-    ASSERT_EQ(later->m_geoms.size(), 1);
-    EXPECT_NEAR(later->m_geoms[0]->computeVolume(), 10, 1e-9);
-    EXPECT_EQ(later->m_geomIdx[0].getMemberIdx(), args->m_geomIdx[0].getMemberIdx());
-    EXPECT_EQ(facesOf(*later), facesOf(*args));
+    expectAll(&doc, 10);
+    expectAll(reopen().get(), 10);
+    ASSERT_TRUE(doc.getTransactions().undo());
+    expectAll(&doc, 6);
 }
 
 TEST_F(ContributionsTest, PlansGetWhatTheirCutPlaneLeaves) {

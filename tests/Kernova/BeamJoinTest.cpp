@@ -1,5 +1,6 @@
 // Framing that meets: one list for all members of a join, in memory and on disk, and structure that carries it.
 #include "Kernova/AutoJoin.h"
+#include "Kernova/CDUtil.h"
 #include "Kernova/DocumentJoinHandler.h"
 #include "Kernova/Joins.h"
 #include "Kernova/StructChangedElems.h"
@@ -55,6 +56,36 @@ TEST_F(BeamJoinTest, AllMembersOfAJoinKnowTheSameList) {
     ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
     expectJoin(*DocumentFile::open(file.path).document, reordered);
     EXPECT_TRUE(ReportSinks::getUnclaimed().empty());
+}
+
+TEST_F(BeamJoinTest, ACurveKnowsOnWhichSideOthersEnd) {
+    Beam *through = nullptr, *left = nullptr, *right = nullptr;
+    change([&] {
+        through = draw(new Beam(&doc, {20, 0, 0}, {30, 0, 0}));
+        left = draw(new Beam(&doc, {25, 5, 0}, {25, 0, 0}));
+        right = draw(new Beam(&doc, {28, -5, 0}, {28, 0, 0}));
+        autoJoin(&doc, true, {});
+    });
+    const auto sideOf = [&](const ADocument& document, const Beam* member) {
+        for (const EndInfo& info : membersAt(document, EndInfo(member->getId(), 1)))
+            if (info.getElementId() == through->getId())
+                return info.getEnd();
+        return -1;
+    };
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
+    const Owner<ADocument> opened = DocumentFile::open(file.path).document;
+    for (ADocument* document : {&doc, opened.get()}) {
+        EXPECT_EQ(sideOf(*document, left), 2);
+        EXPECT_EQ(sideOf(*document, right), 3);
+        Transaction transaction({}, document, AString("Reverse"));
+        CDUtil::setLineEnds(document->getElement(through->getId()), {30, 0, 0}, {20, 0, 0});
+        ASSERT_EQ(transaction.commit(), Err_Success);
+        EXPECT_EQ(sideOf(*document, left), 3);
+        EXPECT_EQ(sideOf(*document, right), 2);
+        ASSERT_TRUE(document->getTransactions().undo());
+        EXPECT_EQ(sideOf(*document, left), 2);
+    }
 }
 
 TEST_F(BeamJoinTest, RecordsOfJoinsThatDisagreeArePutRightOnLoad) {

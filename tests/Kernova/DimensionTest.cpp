@@ -5,23 +5,29 @@
 #include <cmath>
 
 TEST_F(World, LaterOfTwoContradictingLocksGivesWayAndCanBeUnlocked) {
-    LinearConstraint* first = nullptr;
-    LinearConstraint* second = nullptr;
+    LinearConstraint *first = nullptr, *second = nullptr;
     VarSketch* sketch = nullptr;
     change([&] {
         sketch = addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {3, 0, 0}, {3, 2, 0}, {0, 2, 0}});
         first = addDimension(sketch->getCurveElem(3), sketch->getCurveElem(1), {1, 0, 0}, sketch, true);
-    });
-    const auto contradict = [&] {
         second = addDimension(sketch->getCurveElem(3), sketch->getCurveElem(1), {1, 0, 0}, sketch, true);
-        second->setSegValue(evaluator, 0, 4);
-        second->setSegLockedValue(evaluator, 0, 4);
-    };
-    EXPECT_NE(change(contradict), Err_Success);  // an error that nobody resolves takes the change back
-    EXPECT_EQ(change(contradict, true), Err_Success);
-    EXPECT_TRUE(first->isSegLocked(evaluator, 0));
-    EXPECT_FALSE(second->isSegLocked(evaluator, 0));
-    EXPECT_NEAR(valueOf(second), 3, 1e-9);
+    });  // one that repeats the other does no harm
+    const Owner<ADocument> opened = reopen();
+    for (ADocument* document : {&doc, opened.get()}) {
+        auto* later = document->getElementAs<Dimension>(second->getId());
+        const auto contradict = [&] {
+            later->setSegValue(evaluator, 0, 4);
+            later->setSegLockedValue(evaluator, 0, 4);
+        };
+        EXPECT_NE(changeIn(document, contradict), Err_Success);  // an error that nobody resolves takes the change back
+        EXPECT_EQ(later->getSegLockedValue(evaluator, 0), 3);
+        EXPECT_EQ(changeIn(document, contradict, true), Err_Success);
+        EXPECT_TRUE(document->getElementAs<Dimension>(first->getId())->isSegLocked(evaluator, 0));
+        EXPECT_FALSE(later->isSegLocked(evaluator, 0));
+        EXPECT_NEAR(valueOf(later), 3, 1e-9);
+        ASSERT_TRUE(document->getTransactions().undo());
+        EXPECT_TRUE(later->isSegLocked(evaluator, 0));
+    }
 }
 
 TEST_F(World, DimensionLosesTheSegmentsOfLostReferences) {

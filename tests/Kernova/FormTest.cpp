@@ -5,6 +5,7 @@
 #include "Ostrel/Matrix.h"
 #include "TovelDB/CopyElementsInPlace.h"
 #include "TovelDB/MoveHelper.h"
+#include "TovelDB/RegenStep.h"
 #include "TovelDB/RegenerateOptions.h"
 #include "World.h"
 
@@ -21,17 +22,26 @@ TEST_F(World, FormStandsOnItsLevelAndItsTieToItIsNotCountedTwice) {
         plane = addSketchPlane(lower);
         column = ExtrusionElem::create(&doc, addSketch(plane, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}), 0, 10);
     });
-    EXPECT_NEAR(volumeOf(column), 10, 1e-9);
-
-    change([&] {
-        lower->setElevation_(10);
-        upper->setElevation_(20);
-    });
-    Outline box;
-    ASSERT_TRUE(column->getBBox(&box));
-    EXPECT_NEAR(box.getMin().z, 10, 1e-9);
-    EXPECT_NEAR(box.getMax().z, 20, 1e-9);
-    EXPECT_NEAR(volumeOf(column), 10, 1e-9);
+    const Owner<ADocument> opened = reopen();
+    for (ADocument* document : {&doc, opened.get()}) {
+        const auto expectFrom = [&](double height) {
+            Outline box;
+            const Element* form = document->getElement(column->getId());
+            ASSERT_TRUE(form->getBBox(&box));
+            EXPECT_NEAR(box.getMin().z, height, 1e-9);
+            EXPECT_NEAR(box.getMax().z, height + 10, 1e-9);
+            EXPECT_NEAR(volumeOf(form), 10, 1e-9);
+        };
+        expectFrom(0);
+        changeIn(document, [&] {
+            document->getElementAs<Level>(lower->getId())->setElevation_(10);
+            document->getElementAs<Level>(upper->getId())->setElevation_(20);
+        });
+        expectFrom(10);
+        ASSERT_TRUE(document->getTransactions().undo());
+        expectFrom(0);
+        ASSERT_TRUE(document->getTransactions().redo());
+    }
 
     EXPECT_FALSE(plane->planeRefCanMoveAlongNorm_());
     FamMoveRestrictions restrictions;
@@ -44,6 +54,25 @@ TEST_F(World, FormStandsOnItsLevelAndItsTieToItIsNotCountedTwice) {
     EXPECT_EQ(basis.numRows(), 1);
     EXPECT_TRUE(vecAlmostEqual(projectPerpToBasis(basis, {3, 4, 10}), {3, 4, 0}));
 }
+
+// Moves a plane while the document is regenerated, as the solver of a family does, and notes what a dimension said then.
+class MovePlaneStep : public RegenStep {
+public:
+    MovePlaneStep(ElementId plane, const XYZ& way, ElementId dimension, double* read)
+        : RegenStep(AtomType::DatumPlane, plane), m_way(way), m_dimensionId(dimension), m_read(read) {}
+    Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override {
+        if (parents)
+            return Err_Success;
+        ElementEvaluator evaluator;
+        *m_read = doc->getElementAs<Dimension>(m_dimensionId)->getSegValue(evaluator, 0);
+        return doc->getElement(getElementId())->move(m_way.data(), nullptr);
+    }
+
+private:
+    XYZ m_way;
+    ElementId m_dimensionId;
+    double* m_read;
+};
 
 TEST_F(World, FormFollowsThePlanesThatItsSketchIsLockedTo) {
     RefPlane* right = nullptr;
@@ -59,17 +88,24 @@ TEST_F(World, FormFollowsThePlanesThatItsSketchIsLockedTo) {
         width = addDimension(left, right, {1, 0, 0}, nullptr, false);
         form = ExtrusionElem::create(&doc, sketch, 0, 1);
     });
-    EXPECT_NEAR(volumeOf(form), 6, 1e-9);
-    EXPECT_DOUBLE_EQ(valueOf(width), 3);
-
-    change([&] { move(right, {2, 0, 0}); });
-    EXPECT_NEAR(sketch->getCurveElem(1)->getCurve()->getEnd(0).x, 5, 1e-9);
-    EXPECT_NEAR(valueOf(width), 5, 1e-9);
-    EXPECT_NEAR(volumeOf(form), 10, 1e-9);
-
-    doc.getTransactions().undo();
-    EXPECT_NEAR(volumeOf(form), 6, 1e-9);
-    EXPECT_DOUBLE_EQ(valueOf(width), 3);
+    const Owner<ADocument> opened = reopen();
+    for (ADocument* document : {&doc, opened.get()}) {
+        const auto expectWidth = [&](double x) {
+            const auto* line = document->getElementAs<CurveElem>(sketch->getCurveElemId(1));
+            EXPECT_NEAR(line->getCurve()->getEnd(0).x, x, 1e-9);
+            EXPECT_NEAR(valueOf(document->getElementAs<Dimension>(width->getId())), x, 1e-9);
+            EXPECT_NEAR(volumeOf(document->getElement(form->getId())), 2 * x, 1e-9);
+        };
+        expectWidth(3);
+        double read = 0;
+        changeIn(document, [&] {
+            document->addStepIfConsistent(new MovePlaneStep(right->getId(), {2, 0, 0}, width->getId(), &read));
+        });
+        EXPECT_DOUBLE_EQ(read, 3) << "the solver reads its targets before they are measured anew";
+        expectWidth(5);
+        ASSERT_TRUE(document->getTransactions().undo());
+        expectWidth(3);
+    }
 }
 
 // The sketch moves the line, nobody else does: whoever reads it has to notice.

@@ -4,28 +4,46 @@
 #include "World.h"
 #include "tests/support/TempFile.h"
 
+#include <cmath>
+#include <set>
+
 TEST_F(World, SketchPlaneIsReusedOnlyForTheSameReferenceAndFrame) {
+    ElementId levelId, there;
     change([&] {
         const Level* level = addLevel(3);
-        const ElementId there = addSketchPlane(level)->getId();
-        const auto choose = [&](const Trf& turn) {
-            const Trf frame = level->getFrame() * turn;
-            Owner<SketchPlane> candidate(new SketchPlane(&doc, newOnDatumPlaneRef(level), ElementId(), &frame));
-            const SketchPlane* offered = candidate.get();
-            const ElementId chosen = chooseSketchPlane(&doc, 1, ElementId(), candidate);
-            EXPECT_EQ(bool(candidate), doc.getElement(chosen) != offered);  // what was not taken stays ours
-            return chosen;
-        };
-        EXPECT_EQ(choose(Trf()), there);
-        Trf quarter, over;
-        quarter.setToRotation({0, 0, 1}, std::acos(0.0));
-        over.setToRotation({1, 0, 0}, std::acos(-1.0));
-        const ElementId turned = choose(quarter), reversed = choose(over);
-        EXPECT_NE(turned, there);
-        EXPECT_NE(reversed, there);
-        EXPECT_NE(reversed, turned);
-        EXPECT_EQ(choose(quarter), turned);
+        levelId = level->getId();
+        there = addSketchPlane(level)->getId();
     });
+    const auto choose = [&](ADocument* document, const Trf& turn) {
+        const auto* level = document->getElementAs<Level>(levelId);
+        const Trf frame = level->getFrame() * turn;
+        Owner<SketchPlane> candidate(new SketchPlane(document, newOnDatumPlaneRef(level), ElementId(), &frame));
+        const SketchPlane* offered = candidate.get();
+        const ElementId chosen = chooseSketchPlane(document, 1, ElementId(), candidate);
+        EXPECT_EQ(bool(candidate), document->getElement(chosen) != offered);  // what was not taken stays ours
+        return chosen;
+    };
+    Trf quarter, over;
+    quarter.setToRotation({0, 0, 1}, std::acos(0.0));
+    over.setToRotation({1, 0, 0}, std::acos(-1.0));
+    ElementId turned, reversed;
+    change([&] {
+        EXPECT_EQ(choose(&doc, Trf()), there);
+        turned = choose(&doc, quarter);
+        reversed = choose(&doc, over);
+    });
+    EXPECT_EQ((std::set<ElementId>{there, turned, reversed}).size(), 3u);
+    const Owner<ADocument> opened = reopen();
+    for (ADocument* document : {&doc, opened.get()}) {
+        changeIn(document, [&] { document->getElementAs<Level>(levelId)->setElevation_(5); });
+        changeIn(document, [&] {
+            EXPECT_EQ(choose(document, quarter), turned);
+            EXPECT_EQ(choose(document, over), reversed);
+        });
+    }
+    ASSERT_TRUE(doc.getTransactions().undo());  // the level's move
+    ASSERT_TRUE(doc.getTransactions().undo());
+    change([&] { EXPECT_NE(choose(&doc, quarter), there); });
 }
 
 TEST_F(World, SketchPlaneStaysWhenItsLevelGoes) {

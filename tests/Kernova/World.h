@@ -3,12 +3,17 @@
 #include "Kernova/ExtrusionElem.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/DocTransactions.h"
+#include "TovelDB/DocumentFile.h"
 #include "TovelDB/FamilyBase.h"
 #include "TovelDB/IFailuresPreprocessor.h"
 #include "TovelDB/Transaction.h"
 #include "tests/support/Drawing.h"
+#include "tests/support/TempFile.h"
 
 #include <gtest/gtest.h>
+
+#include <memory>
+#include <vector>
 
 struct DocumentHolder {
     ADocument doc;
@@ -39,9 +44,23 @@ struct World : DocumentHolder, Drawing, testing::Test {
         }
     };
 
+    // What a file keeps of the document.
+    Owner<ADocument> reopen() {
+        files.push_back(std::make_unique<TempFile>());
+        EXPECT_EQ(DocumentFile::saveAs(&doc, files.back()->path), Err_Success);
+        Owner<ADocument> opened = DocumentFile::open(files.back()->path).document;
+        EXPECT_TRUE(opened);
+        return opened;
+    }
+    std::vector<std::unique_ptr<TempFile>> files;
+
     template <class Work>
     Err change(Work work, bool agree = false) {
-        Transaction transaction({"Kernova\\World", __LINE__}, &doc, AString("Change"));
+        return changeIn(&doc, work, agree);
+    }
+    template <class Work>
+    static Err changeIn(ADocument* document, Work work, bool agree = false) {
+        Transaction transaction({"Kernova\\World", __LINE__}, document, AString("Change"));
         if (agree) {
             EndUndoTransactionOptions options;
             options.setFailuresPreprocessor(Owner<IFailuresPreprocessor>(new Agree));
