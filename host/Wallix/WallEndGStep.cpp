@@ -137,6 +137,7 @@ void WallEndGStep::update(VWall* wall, int end) {
     const bool isJoined = wall->getCurveDriver()->isJoinedAtEnd(end);
     wall->preTouch();
     wall->markAtomTouched(AtomType::CurveEnd, end);
+    wall->markAtomTouched(AtomType::CurveEndPoint, end);  // goes where the new neighbours are
     if (isJoined && found)
         found->markMyAtomTouched();
     else if (isJoined)

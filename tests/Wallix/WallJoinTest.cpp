@@ -83,6 +83,17 @@ TEST_F(WallJoinTest, WallsButtAgainstTheSidesOfOthers) {
     EXPECT_FALSE(left->getCurveDriver()->isJoinedAtEnd(0));
 }
 
+TEST_F(WallJoinTest, AWallThatIsJoinedLaterGoesToItsNewNeighbour) {
+    VWall* left = nullptr;
+    change([&] { left = addWall({5, 0.1, 0}, {5, 8, 0}); });
+    change([&] {
+        addWall({0, 0, 0}, {20, 0, 0});
+        autoJoin(&doc, true, {});
+    });
+    EXPECT_NEAR(left->getCurve()->getEnd(0).y, 0, 1e-9);
+    EXPECT_NEAR(volumeOf(left), 7.75 * 5, 1e-9);
+}
+
 TEST_F(WallJoinTest, TheOrderOfAJoinIsTheSameForAllItsMembers) {
     VWall* walls[3] = {};
     change([&] {
