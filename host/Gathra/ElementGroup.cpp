@@ -214,6 +214,7 @@ Err ElementGroup::followInnerGroups(const ElementGroup& source, const Trf& toHer
         auto* twin = found == m_members.end() ? inner->place(Trf()) : doc->getElementAs<ElementGroup>(found->second);
         if (!twin)
             return Err_Failure;
+        preTouch();  // anew: making and deleting elements asked this group what it refers to
         m_members[index] = twin->getId();
         twin->setGroupId(getId());
         if (const Err err = twin->transformGroup(toHere * inner->m_trf * twin->m_trf.invert(), nullptr))
@@ -234,6 +235,7 @@ Err ElementGroup::copyMembers(const ElementGroup& source) {
     }
     if (const Err err = updateTwins(doc, originals, &twins))
         return err;
+    preTouch();
     for (const auto& [index, id] : source.m_members)
         m_members[index] = twins[id];
     return Err_Success;

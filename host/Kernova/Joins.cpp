@@ -94,6 +94,10 @@ public:
             lists->push_back({self == members.end() ? EndInfo(id, 2) : *self, members});
         }
     }
+    static void forgetAll(CurveDriver* driver) {
+        driver->m_controlJoins.clear();
+        driver->m_sideJoins.clear();
+    }
     // False when it is not there any more.
     static bool forget(ADocument* doc, const List& list) {
         Element* element = doc->getElement(list.owner.getElementId());
@@ -222,6 +226,11 @@ void leaveOtherJoins(ADocument* doc, const kvo::Set<ElementId>& elements) {
             CDJoins::setList(doc, list.owner, list.members, endsSomewhere(staying) ? staying : Arr<EndInfo>());
         }
     }
+}
+
+void forgetJoins(Element* element) {
+    if (CurveDriver* driver = element->getCurveDriverForWrite())
+        CDJoins::forgetAll(driver);
 }
 
 static const RegisterCopyRepair s_leaveOtherJoins(leaveOtherJoins);

@@ -24,6 +24,8 @@ Err detachAll(ADocument* doc, Element* element, bool = false, kvo::Set<ElementId
 
 // The elements stay joined to each other, and to nobody else.
 void leaveOtherJoins(ADocument* doc, const kvo::Set<ElementId>& elements);
+// For an element that is in no document, such as a copy: nobody else is told.
+void forgetJoins(Element* element);
 
 // Makes the members of each join agree again. An entry holds while its element is there and its end belongs to no other
 // join. True, and a warning, when something was wrong.

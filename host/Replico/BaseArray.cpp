@@ -2,6 +2,7 @@
 #include "Replico/BaseArray.h"
 
 #include "Kernova/DimensionSteps.h"
+#include "Kernova/Joins.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/ObjectText.h"
@@ -100,6 +101,7 @@ Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& originals) {
         doc->deleteElementsAndChildren(gone);  // the array is told, and forgets them
     if (const Err err = updateTwins(doc, originals, &twins))
         return err;
+    preTouch();  // anew: making and deleting elements asked the array what it refers to
     m_members[index].clear();
     for (ElementId id : m_members[0])
         m_members[index].push_back(twins.at(id));
@@ -122,12 +124,15 @@ Err BaseArray::updateCopies() {
     return Err_Success;
 }
 
-// Stored with the array, so it must be the same number on every machine.
+// Stored with the array, so it must be the same number on every machine. Without what copies do not take over.
 std::int64_t BaseArray::describeFirstMember() const {
     std::uint64_t sum = 14695981039346656037u;
     for (ElementId id : withCopyChildren(*getADocument(), m_members[0])) {
+        const Owner<Element> copy = getADocument()->copyElement(id);
+        copy->setGroupId(ElementId());
+        forgetJoins(copy.get());
         ObjectWriter writer;
-        for (const char letter : writer.write(*getADocument()->getElement(id)))
+        for (const char letter : writer.write(*copy))
             sum = (sum ^ static_cast<unsigned char>(letter)) * 1099511628211u;
     }
     return static_cast<std::int64_t>(sum);
@@ -182,9 +187,9 @@ void BaseArray::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId
                                    DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
     for (ElementId id : m_members[0])
         parents->insert(id);
-    for (int i = 1; referenced && i < getCount(); ++i)
-        for (ElementId id : m_members[i])
-            referenced->insert(id);
+    for (int i = 0; referenced && i < m_copies.size(); ++i)
+        for (const auto& [original, twin] : m_copies[i].m_twins)
+            referenced->insert(twin);
     if (referenced && m_countParamId.isValid())
         referenced->insert(m_countParamId);
     Element::addDeletionParents(args, parents, dependencies, referenced);

@@ -88,6 +88,19 @@ TEST_F(ElementGroupTest, ChangedAddedAndDeletedMembersAreCarriedToTheirTwins) {
     EXPECT_NEAR(volumeOf(doc.getElement(boxTwinId)), 6.0, 1e-9);
 }
 
+TEST_F(ElementGroupTest, WhatIsDeletedInAPlacedGroupGoesFromTheFirstToo) {
+    change([&] {
+        const ElementId twinId = twinOf(line)->getId();
+        EXPECT_EQ(second->beginModification(), Err_Success);
+        doc.deleteElementAndChildren(twinId);
+        EXPECT_EQ(second->finishModification(), Err_Success);
+    });
+    EXPECT_FALSE(doc.getElement(line->getId()));
+    EXPECT_EQ(first->getMembers().size(), second->getMembers().size());
+    for (const auto& [index, id] : second->getMembers())
+        EXPECT_TRUE(doc.getElement(id));
+}
+
 TEST_F(ElementGroupTest, MembersOfADissolvedGroupStandAlone) {
     DLLAccess_Gathra* groups = DLLAccess_Gathra::getInstance();
     EXPECT_TRUE(groups->isGroupType(doc.getElement(first->getTypeId())));

@@ -1,9 +1,11 @@
+#include "Gathra/ElementGroup.h"
 #include "Kernova/ArrMembHistMaker.h"
 #include "Kernova/ArrMembHistTable.h"
 #include "Replico/BaseArray.h"
 #include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/DocumentFile.h"
 #include "TovelDB/ElemIter.h"
+#include "TovelDB/RegenStepRepository.h"
 #include "World.h"
 #include "tests/support/TempFile.h"
 
@@ -113,4 +115,22 @@ TEST_F(World, CopiesOfAnArrayFollowWhatIsDoneToTheFirstMember) {
     expect(3, 15, 4);
     doc.getTransactions().undo();
     expect(3, 15, 8);
+}
+
+// Nor does an opened document that is brought up to date put the copy back.
+TEST_F(World, ACopyOfAnArrayStaysWhereItWasPutWhileTheFirstMemberIsTheSame) {
+    ExtrusionElem* post = nullptr;
+    BaseArray* array = nullptr;
+    change([&] {
+        post = ExtrusionElem::create(
+            &doc, addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}), 0, 3);
+        array = BaseArray::create(&doc, {post->getId()}, Trf::translation({5, 0, 0}), 2);
+    });
+    Element* copy = doc.getElement(array->getMember(1)[0]);
+    change([&] { move(copy, {0, 2, 0}); });
+    change([&] { ASSERT_TRUE(ElementGroup::create(&doc, {post->getId()}, "Posts")); });
+    change([&] { markAllAtomsTouched(&doc); });
+    Outline box;
+    ASSERT_TRUE(copy->getBBox(&box));
+    EXPECT_NEAR(box.getMin().y, 2, 1e-9);
 }
