@@ -31,6 +31,11 @@ const EdgeLoop* Edge::getLoop(int side) const {
     return use.face ? use.face->getLoop(use.loop) : nullptr;
 }
 
+const EdgeLoop* Edge::getLoop(const Face* face) const {
+    const int side = getSide(face);
+    return side < 0 ? nullptr : getLoop(side);
+}
+
 Edge* Edge::next(const Face* face) const {
     int side = getSide(face);
     const EdgeLoop* loop = side < 0 ? nullptr : getLoop(side);

@@ -21,6 +21,7 @@ public:
     Face* getOtherFace(const Face* face) const;
     int getSide(const Face* face) const;  // -1 when the edge is not on it
     const EdgeLoop* getLoop(int side) const;
+    const EdgeLoop* getLoop(const Face* face) const;  // null when the edge is not on it
     Edge* next(const Face* face) const;  // along the face's loop, in its sense
     Edge* prev(const Face* face) const;
     // Null takes the edge off the face on that side.

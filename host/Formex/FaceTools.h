@@ -33,6 +33,7 @@ Err splitFacesWithMultipleOuterLoops(Geometry* geometry);
 // The same for a face that stands alone. The pieces are new faces; with one outer loop there are none.
 Err splitDisjointContoursIntoSeparateFaces(const Face& face, Geometry* geometry, bool* wasSplit, OwnerArr<Face>* pieces);
 Err removeLoopFromFace(Face* face, int loop);
+Err removeLoopFromFace(const EdgeLoop* loop);
 
 // Moves the sides of a planar face that stands alone inwards, each by the width given for the face beyond it.
 class OffsetBoundaryBySideFaceHelper {

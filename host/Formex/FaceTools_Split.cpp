@@ -101,6 +101,11 @@ Err removeLoopFromFace(Face* face, int index) {
     return Err_Success;
 }
 
+Err removeLoopFromFace(const EdgeLoop* loop) {
+    Face* face = loop ? loop->getFace() : nullptr;
+    return face ? removeLoopFromFace(face, int(loop - face->getFirstLoop())) : Err_InvalidInput;
+}
+
 // ---- Bands along the sides ----------------------------------------------------------------------------------------
 
 Err OffsetBoundaryBySideFaceHelper::setFaceOffset(const Face* sideFace, double width) {

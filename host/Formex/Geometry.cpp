@@ -235,6 +235,13 @@ void Geometry::removeFace(Face* face) {
     edit.finish();
 }
 
+void Geometry::removeFace(GFace* region, bool, const kvo::Set<int>*, Face* face, const void*) {
+    if (!face)
+        return removeFace(asKindOf<Face>(region));
+    if (face->releaseRegion(region) && m_generator)
+        m_generator->forgetNodes();
+}
+
 void Geometry::removeAll() {
     if (m_generator)
         m_generator->forgetNodes();

@@ -81,6 +81,8 @@ public:
     Face* acquireFace(Owner<Face> face);  // one that stands alone, with its edges
     void acquireGeometry(Owner<Geometry> other);  // all of it, ids as they are
     void removeFace(Face* face);  // the shell is open there afterwards
+    // With the face that it is painted on: a region.
+    void removeFace(GFace* region, bool, const kvo::Set<int>*, Face* face, const void* = nullptr);
     void removeAll();
 
     // ---- Measures -------------------------------------------------------------------------------------------------

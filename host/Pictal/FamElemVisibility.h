@@ -16,8 +16,6 @@ public:
             Undefined = 1u << 0,           // no visibility of its own: always shown
             Model = 1u << 1,               // a part of the model; without it symbolic, seen only from one direction
             Plan = 1u << 2,                // seen in plans
-            Front = 1u << 3,               // seen in sections from the front and the back
-            Side = 1u << 4,                // seen in sections from the sides
             CoarseCutFaces = 1u << 13,     // gets cut faces with the type's coarse pattern
             Extrusion = 1u << 16,          // shown through ExtrusionElemVisibility
             ExtrusionExpected = 1u << 17,  // that is meant so

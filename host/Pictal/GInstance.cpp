@@ -17,7 +17,7 @@ A_FIELDS(InstanceInfo, 1,
          ADDEntry{"m_pDoc", "\"m_pDoc\":", std::bit_cast<std::ptrdiff_t>(&InstanceInfo::m_pDoc), &c_documentField},
          A_F(m_symbolId), A_F(m_trf))
 A_CLASS_DEF(GInstance, GNode, A_CREATE)
-A_FIELDS(GInstance, 1, A_F(m_info), A_F(m_ownGRep))
+A_FIELDS(GInstance, 1, A_F(m_info), A_F(m_ownGRep), A_F(m_marker))
 A_CLASS_DEF(GComponentRef, GNode, A_CREATE)
 A_FIELDS(GComponentRef, 1, A_F(m_info))
 
@@ -27,7 +27,7 @@ GInstance::FindGRep s_findGRep = nullptr;
 
 void GInstance::setFindGRep(FindGRep function) { s_findGRep = function; }
 
-GInstance::GInstance(const GInstance& other) : GNode(other), m_info(other.m_info) {
+GInstance::GInstance(const GInstance& other) : GNode(other), m_info(other.m_info), m_marker(other.m_marker) {
     if (other.m_ownGRep) {
         Owner<GNode> copy = other.m_ownGRep->deepCopy();
         m_ownGRep.reset(static_cast<GRep*>(copy.release()));

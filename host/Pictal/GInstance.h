@@ -25,6 +25,8 @@ public:
     const GRep* getSymbolGRep_(const DBView* view) const;
     void embedViewSpecificSymbolGRep(Owner<GRep> grep) { m_ownGRep = std::move(grep); }
     bool hasEmbeddedGRep() const { return bool(m_ownGRep); }
+    int getMarker() const { return m_marker; }  // 10: part of a nested instance
+    void setMarker(int marker) { m_marker = marker; }
 
     // Who knows the elements says how to find the graphics of a type. The view may be null.
     using FindGRep = const GRep* (*)(const ADocument* doc, ElementId symbol, const DBView* view);
@@ -40,6 +42,7 @@ protected:
 private:
     InstanceInfo m_info;
     Owner<GRep> m_ownGRep;
+    int m_marker = 0;
 };
 
 // Stands for an element that draws itself, such as a part of a nested instance.

@@ -77,6 +77,8 @@ Err GOutliner::computeOutline(const GNode* node, Outline* box, const kvo::Closur
 }
 
 void GOutliner::computeAndSetBBox(GRep* grep, const DBView*, const kvo::Closure1<const GNode*, bool>* isExcluded) {
+    if (!grep)
+        return;
     GOutliner outliner;
     for (int i = 0; i < grep->numSubNodes(); ++i)
         outliner.addGNode(grep->getSubNode(i), isExcluded);

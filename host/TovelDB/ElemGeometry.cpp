@@ -5,6 +5,8 @@
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Element.h"
+#include "TovelDB/GeomStep.h"
+#include "TovelDB/GeomStepList.h"
 #include "TovelDB/RegenHelper.h"
 
 void ElemGeometry::makeElemGeometries(const Element* element, OwnerArr<ElemGeometry>* geometries, GStepType::Enum stepType) {
@@ -23,4 +25,9 @@ void ElemGeometry::makeElemGeometries(const Element* element, OwnerArr<ElemGeome
 Owner<Geometry> ElemGeometry::makeModelGeometry() const {
     Owner<Geometry> copy = m_geometry->copy();
     return copy->transform(m_trf) == Err_Success ? std::move(copy) : nullptr;
+}
+
+bool getFaceHistForId(const Element* element, int faceId, FaceHist* history) {
+    const GeomStep* step = element ? element->getGeomSteps().findGStep(element->getGeomGeneratorIdFromId(faceId)) : nullptr;
+    return step && step->getFaceHistForId(faceId, history);
 }

@@ -7,6 +7,7 @@
 #include "TovelDB/Enumerations.h"
 
 class Element;
+class FaceHist;
 class Geometry;
 
 class ElemGeometry {
@@ -28,3 +29,6 @@ private:
     const Geometry* m_geometry;
     Trf m_trf;
 };
+
+// How a face of the element came about, whichever of its geometry steps made it; false when none did.
+bool getFaceHistForId(const Element* element, int faceId, FaceHist* history);

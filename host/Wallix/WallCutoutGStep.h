@@ -76,5 +76,6 @@ private:
 
 // Whether a face of the solid comes from the step.
 bool anyFacesActiveFromGStep(const Geometry* solid, const GeomStep* step);
+bool anyFacesOrEdgesActiveFromGStep(const Geometry* solid, const GeomStep* step);
 // A loop pushed right through all that is in the box. Null when it spans no area.
 Owner<Geometry> makeCutterThrough(const Outline& host, Owner<CurveLoop> loop, const XYZ& direction);

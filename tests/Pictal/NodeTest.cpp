@@ -127,9 +127,13 @@ TEST(Node, AWalkReachesFacesAndWhatIsPaintedOnThem) {
     solid->getFace(2)->setRenderStyleId(ElementId(7));
     EXPECT_EQ(getFaceRenderStyleIdFromNeighborFaces(solid->getFace(1)), ElementId(7));
     EXPECT_FALSE(getFaceRenderStyleIdFromNeighborFaces(solid->getFace(2)).isValid());
+    Face* painted = solid->getFace(1);
     grep.attachSubNode(std::move(solid));
     visitor.visitNode(&grep);
     EXPECT_EQ(s_faces, 7);
+    grep.getGeometry()->removeFace(painted->getRegion(0), false, nullptr, painted);
+    EXPECT_EQ(painted->getNumRegions(), 0);
+    EXPECT_EQ(grep.getGeometry()->getNumFaces(), 6);
 }
 
 TEST(Node, CurvesKnowWhetherALineOrAPlaneHoldsThem) {

@@ -9,6 +9,7 @@
 #include "Pictal/GLine.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/DocumentFile.h"
+#include "TovelDB/ElemGeometry.h"
 #include "TovelDB/GeomStep.h"
 #include "TovelDB/GeomStepList.h"
 #include "TovelDB/SqlDatabase.h"
@@ -115,6 +116,10 @@ TEST(GeomIds, StayThroughChangesAndFiles) {
     EXPECT_EQ(read.element->getGeometryFromId(99), nullptr);
     EXPECT_EQ(read.element->getGeomGeneratorIdFromId(4), 1);
     EXPECT_EQ(read.element->getGeomGeneratorIdFromId(99), -1);
+    FaceHist history;
+    ASSERT_TRUE(getFaceHistForId(read.element, 4, &history));
+    EXPECT_EQ(history, FaceHist(FaceHistoryKind::SweepSide, 13));
+    EXPECT_FALSE(getFaceHistForId(read.element, 99, &history));
 
     // Without the third side, and with it again.
     read.build({{0, 0, 0}, {20, 0, 0}, {20, 0.5, 0}});
