@@ -37,6 +37,14 @@ TEST(ViewCut, AWallIsCutInOneFaceWithAnOutlineForEachPart) {
     EXPECT_TRUE(outer[0]->getEdge(0)->getOtherFace(face));
     EXPECT_NEAR(static_cast<const GCurve*>(cut->getSubNode(1))->approxLength(), 5, 1e-9);
     EXPECT_NEAR(grep.getGeometry()->computeVolume(), 83.5, 1e-7);
+
+    // Down to a depth of 2 there are two cuts.
+    CountingFinisher both;
+    cut = GRepCutVisitor::cutGRep(nullptr, PlaneCutter(Plane({0, 0, 1}, {0, 0, 5}), 2), both, &grep, nullptr);
+    EXPECT_NEAR(cut->getGeometry()->computeVolume(), 14, 1e-7);
+    ASSERT_EQ(both.faces.size(), 2u);
+    EXPECT_EQ(both.faces[1]->getTag(), -10000);
+    EXPECT_NEAR(static_cast<const GCurve*>(cut->getSubNode(1))->approxLength(), 2, 1e-9);
 }
 
 // An upright circle of radius 1 about the height 5, beside a control, which has no extent.
