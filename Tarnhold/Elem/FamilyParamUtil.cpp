@@ -3,15 +3,19 @@
 
 #include "Kernova/Dimension.h"
 #include "Kernova/ElementEvaluator.h"
+#include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/AUnits.h"
 #include "TovelDB/BuiltInIds.h"
+#include "TovelDB/CoreHelper.h"
+#include "TovelDB/ElementIdRemap.h"
 #include "TovelDB/FamilyBase.h"
 #include "TovelDB/FamilyParams.h"
 #include "TovelDB/PEP.h"
 #include "TovelDB/ParamDef.h"
+#include "TovelDB/ParamElem.h"
 
 int countAllFamParamUses(const FamilyBase* family, ElementId paramId, bool onlyLabels) {
     const DLLAccess_Replico* arrays = DLLAccess_Replico::getInstance();
@@ -59,4 +63,34 @@ double getDefaultElevParamVal2WPBFams(const ControlledConstDocAccess& doc) {
     if (!units || units->getUniversalUnitSystem_() != UnitSystem::Imperial)
         A_WARN("Unknown metric system");
     return fourFeet;
+}
+
+void xCopyExcessFamParams(const ControlledConstDocAccess& source, const FamilyParams& params, ADocument* destination,
+                          kvo::Map<ElementId, ElementId>* idMap, ElementId categoryId) {
+    ElementIdRemapperStrictOptions options;
+    options.setDbgString("__xCopyExcessFamParams__");
+    options.setSignatureId(FAILED_TO_REMAP_ID_XCOPY_EXCESS_PARAMS);
+    options.setIgnoredIds([source](ElementId id) { return CoreHelper::isCoreId_(source, id); });
+    for (int i = params.getNumNamedParams() - 1; i >= 0; --i) {
+        const ElementId id = params.getNamedParam(i);
+        if (id.getInt() < 0 || idMap->count(id) || CoreHelper::isCoreId_(source, id))
+            continue;
+        if (categoryId != OST_GenericAnnotation)
+            A_WARN("Excess Fam Param in Loaded Fam of non-GenericAnnotation");
+        const auto* original = source->getElementAs<ParamElemFamily>(id);
+        if (!original) {
+            A_WARN("This is not a ParamElemFamily - don't know what to do!");
+            continue;
+        }
+        auto* copy = new ParamElemFamily(destination, ElementId(), original->isInstanceParam());
+        copy->setDescription(original->getDescription());
+        (*idMap)[id] = destination->addElement(copy);
+        Owner<ParamDef> definition = copyObject(original->getParamDef_());
+        if (!definition) {
+            A_WARN("Could not copy the ParamDef");
+            continue;
+        }
+        remapElementIdsStrict(definition.get(), ParamDef::s_GetARunTimeClass(), *idMap, options);
+        copy->acquireParamDef(std::move(definition));
+    }
 }

@@ -2,7 +2,9 @@
 #pragma once
 
 #include "Ostrel/ElementId.h"
+#include "Ostrel/Kvo.h"
 
+class ADocument;
 class ControlledConstDocAccess;
 class Element;
 class FamilyBase;
@@ -13,6 +15,10 @@ int countAllFamParamUses(const FamilyBase* family, ElementId paramId, bool onlyL
 
 // Moves a value that a type keeps in its own storage into its parameter set. False: there was none, or it stays where it is.
 bool moveParamToFamilyParams(Element* element, FamilyParams* target, ElementId paramId);
+
+// Copies the family parameters of the set that the destination lacks, and enters them in the map.
+void xCopyExcessFamParams(const ControlledConstDocAccess& source, const FamilyParams& params, ADocument* destination,
+                          kvo::Map<ElementId, ElementId>* idMap, ElementId categoryId);
 
 // One metre or four feet, by the document's units.
 double getDefaultElevParamVal2WPBFams(const ControlledConstDocAccess& doc);

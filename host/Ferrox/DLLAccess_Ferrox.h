@@ -19,6 +19,8 @@ public:
     static DLLAccess_Ferrox* getInstance() { return s_pInstance; }
 
     virtual bool isRebarShape(const Element*) const { return false; }
+    // A shape that goes by its family's name and stays with its family.
+    virtual bool belongsToItsFamily(const Element* /*shape*/) const { return false; }
     // Gives a new family of rebar shapes what its shapes are made of.
     virtual void prepareRebarShapeFamily(ADocument*, FamilyBase*) {}
     virtual void onRebarShapeFamilyLoaded(ADocument*, ElementId /*family*/) {}

@@ -4,5 +4,5 @@ DLLAccess_FamilySaveUtil* DLLAccess_FamilySaveUtil::s_pInstance = nullptr;
 
 DLLAccess_FamilySaveUtil::~DLLAccess_FamilySaveUtil() {
     if (s_pInstance == this)
-        s_pInstance = nullptr;
+        s_pInstance = m_previous;
 }

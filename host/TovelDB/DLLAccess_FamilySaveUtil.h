@@ -13,7 +13,7 @@ class LoadFamAuxData;
 
 class DLLAccess_FamilySaveUtil {
 public:
-    DLLAccess_FamilySaveUtil() { s_pInstance = this; }
+    DLLAccess_FamilySaveUtil() : m_previous(s_pInstance) { s_pInstance = this; }
     virtual ~DLLAccess_FamilySaveUtil();
     DLLAccess_FamilySaveUtil(const DLLAccess_FamilySaveUtil&) = delete;
     static DLLAccess_FamilySaveUtil* getInstance() { return s_pInstance; }
@@ -29,4 +29,5 @@ public:
 
 private:
     static DLLAccess_FamilySaveUtil* s_pInstance;
+    DLLAccess_FamilySaveUtil* m_previous;  // comes back when this one goes
 };

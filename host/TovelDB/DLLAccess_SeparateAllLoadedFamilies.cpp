@@ -4,5 +4,5 @@ DLLAccess_SeparateAllLoadedFamilies* DLLAccess_SeparateAllLoadedFamilies::s_pIns
 
 DLLAccess_SeparateAllLoadedFamilies::~DLLAccess_SeparateAllLoadedFamilies() {
     if (s_pInstance == this)
-        s_pInstance = nullptr;
+        s_pInstance = m_previous;
 }

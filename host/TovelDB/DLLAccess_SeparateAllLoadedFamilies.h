@@ -10,7 +10,7 @@ class ADocument;
 
 class DLLAccess_SeparateAllLoadedFamilies {
 public:
-    DLLAccess_SeparateAllLoadedFamilies() { s_pInstance = this; }
+    DLLAccess_SeparateAllLoadedFamilies() : m_previous(s_pInstance) { s_pInstance = this; }
     virtual ~DLLAccess_SeparateAllLoadedFamilies();
     DLLAccess_SeparateAllLoadedFamilies(const DLLAccess_SeparateAllLoadedFamilies&) = delete;
     static DLLAccess_SeparateAllLoadedFamilies* getInstance() { return s_pInstance; }
@@ -23,4 +23,5 @@ public:
 
 private:
     static DLLAccess_SeparateAllLoadedFamilies* s_pInstance;
+    DLLAccess_SeparateAllLoadedFamilies* m_previous;  // comes back when this one goes
 };

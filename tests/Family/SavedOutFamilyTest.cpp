@@ -1,0 +1,86 @@
+// A loaded family whose contents stand in a project is saved out of it as a family document.
+#include "BoardFamily.h"
+#include "Elem/FamilySymbol.h"
+#include "Ostrel/ReportSinks.h"
+#include "TovelDB/ElementTable.h"
+#include "TovelDB/FamilyTypeTable.h"
+#include "TovelDB/LoadedFamilySaver.h"
+
+namespace {
+
+struct SavedOutFamily : BoardFamily {
+    SavedOutFamily() {
+        label(refTo(left), refTo(right), {1, 0, 0}, {0, 0, 1}, FURNITURE_WIDTH);
+        change([&] {
+            doc.setOwnerFamilyId(ElementId());
+            doc.setFamilyOwned(false);
+            family->releaseIntoHostADoc(table->getId());
+            table->setName("Board");
+            table->setFamDocGUID(GUIDvalue::createNew());
+            for (const double width : {3.0, 5.0}) {
+                FamilySymbol* type = table->createSymbol();
+                doc.addSymbol(type, ElementId());
+                type->setName(width < 4 ? "Small" : "Large");
+                type->getParamsForWrite()->setParam(FURNITURE_WIDTH, width);
+            }
+        });
+    }
+    template <class T>
+    static T* getOnly(const ADocument& document) {
+        const std::vector<ElementId> ids = document.getElementTable().getIds(T::s_GetARunTimeClass());
+        EXPECT_EQ(1u, ids.size());
+        return ids.empty() ? nullptr : document.getElementAs<T>(ids[0]);
+    }
+};
+
+TEST_F(SavedOutFamily, IsAFamilyDocumentThatFollowsItsParameters) {
+    const FamilyTypeTable typesBefore = *table->getFamilyTypeTable();
+    const size_t numBefore = doc.getAllElementIds().size();
+    Owner<ADocument> saved;
+    bool hasProblems = true;
+    ProjectRef scratch;
+    ASSERT_EQ(Err_Success, LoadedFamilySaver(&doc, table->getId()).exec(scratch, true, &saved, &hasProblems));
+    EXPECT_FALSE(hasProblems);
+    EXPECT_TRUE(claimReport("No UnitsElem in family!"));
+    EXPECT_TRUE(claimReport("Uugh - could not find a preview-worthy view"));
+    EXPECT_EQ(numBefore, doc.getAllElementIds().size());
+    EXPECT_EQ(typesBefore.size(), table->getFamilyTypeTable()->size());
+
+    Family* family = getOwnerFamily(saved.get());
+    ASSERT_TRUE(family);
+    const FamilyTypeTable& types = *family->getFamilyTypeTable();
+    ASSERT_EQ(2, types.size());
+    int index = 0, copiedIndex = 0;
+    const auto* copy = getOnly<ExtrusionElem>(*saved);
+    ASSERT_TRUE(copy);
+    EXPECT_TRUE(table->getContents().lookupIndex(board->getId(), &index));
+    EXPECT_TRUE(family->getContents().lookupIndex(copy->getId(), &copiedIndex));
+    EXPECT_EQ(index, copiedIndex);
+    for (const char* name : {"Large", "Small"}) {
+        int row = -1;
+        ASSERT_TRUE(types.exists(name, &row));
+        const FamilyParams params = types[row].m_params;
+        Transaction transaction({}, saved.get(), AString("Apply"));
+        EXPECT_EQ(Err_Success, Family::applyParams(saved.get(), family->getId(), params, nullptr, nullptr));
+        EXPECT_EQ(Err_Success, transaction.commit());
+        EXPECT_NEAR(*name == 'L' ? 10 : 6, volumeOf(copy), 1e-9);
+    }
+}
+
+TEST_F(SavedOutFamily, LeavesBehindWhatDoesNotBelongToIt) {
+    // Damage: a member that stands on something of the project.
+    change([&] {
+        Level* outside = Level::create(&doc, ElementId(), ElementId(), {0, 1, 0}, {0, 0, 9}, {1, 0, 9}, "Roof", 1, false);
+        VarSketch* stray = addSketch(addSketchPlane(outside), {{0, 0, 9}, {1, 0, 9}, {1, 1, 9}, {0, 1, 9}});
+        addNewElementToFamily(&doc, table, stray->getId());
+    });
+    Owner<ADocument> saved;
+    ProjectRef scratch;
+    ASSERT_EQ(Err_Success, LoadedFamilySaver(&doc, table->getId()).exec(scratch, true, &saved, nullptr));
+    EXPECT_TRUE(claimReport("No UnitsElem in family!"));
+    EXPECT_TRUE(claimReport("Uugh - could not find a preview-worthy view"));
+    getOnly<Level>(*saved);
+    getOnly<ExtrusionElem>(*saved);
+}
+
+}  // namespace
