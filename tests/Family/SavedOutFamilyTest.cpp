@@ -1,8 +1,14 @@
 // A loaded family whose contents stand in a project is saved out of it as a family document.
 #include "BoardFamily.h"
+#include "Elem/FamilyMgr.h"
 #include "Elem/FamilySymbol.h"
 #include "Ostrel/ReportSinks.h"
+#include "TovelDB/ContentDocAccessor.h"
+#include "TovelDB/ContentTable.h"
+#include "TovelDB/DLLAccess_SeparateAllLoadedFamilies.h"
 #include "TovelDB/ElementTable.h"
+#include "TovelDB/FamilyDocument.h"
+#include "TovelDB/FamilySeparation.h"
 #include "TovelDB/FamilyTypeTable.h"
 #include "TovelDB/LoadedFamilySaver.h"
 
@@ -15,6 +21,8 @@ struct SavedOutFamily : BoardFamily {
             doc.setOwnerFamilyId(ElementId());
             doc.setFamilyOwned(false);
             family->releaseIntoHostADoc(table->getId());
+            doc.deleteElementAndChildren(family->getId());
+            getOrCreateFamilyMgr(&doc)->addLoadedFamily(table->getId());
             table->setName("Board");
             table->setFamDocGUID(GUIDvalue::createNew());
             for (const double width : {3.0, 5.0}) {
@@ -65,6 +73,37 @@ TEST_F(SavedOutFamily, IsAFamilyDocumentThatFollowsItsParameters) {
         EXPECT_EQ(Err_Success, transaction.commit());
         EXPECT_NEAR(*name == 'L' ? 10 : 6, volumeOf(copy), 1e-9);
     }
+}
+
+TEST_F(SavedOutFamily, GetsADocumentOfItsOwnAndGivesItBackWithUndo) {
+    const ElementId boardId = board->getId(), tableId = table->getId();
+    const size_t numMembers = table->getContents().size();
+    DLLAccess_SeparateAllLoadedFamilies* separation = DLLAccess_SeparateAllLoadedFamilies::getInstance();
+    ASSERT_EQ(Err_Success, separation->sortFamiliesByDependency(&doc));
+    ASSERT_EQ(Err_Success, separation->separateAllLoadedFamilies(&doc, false));
+    claimReport("No UnitsElem in family!");
+    claimReport("Uugh - could not find a preview-worthy view");
+    EXPECT_EQ(nullptr, doc.getElement(boardId));
+    EXPECT_TRUE(table->getContents().isEmpty());
+    ASSERT_TRUE(isFamilySeparated(table));
+    EXPECT_FALSE(table->isFamilyContentDocCorrupt());
+    const ADocument* contentDoc = ContentDocAccessorMutable(&doc, table->getFamilyDocument()->getGUID()).getContentDoc();
+    EXPECT_EQ(numMembers, static_cast<size_t>(getOwnerFamily(contentDoc)->getContents().size()));
+    EXPECT_NEAR(10, volumeOf(getOnly<ExtrusionElem>(*contentDoc)), 1e-9);  // the current type is Large
+    EXPECT_EQ(2u, doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()).size());
+
+    // Saved out of the project, it has the types of the project.
+    Owner<ADocument> saved;
+    ProjectRef scratch;
+    change([&] { EXPECT_EQ(Err_Success, LoadedFamilySaver(&doc, tableId).exec(scratch, true, &saved, nullptr)); });
+    ASSERT_TRUE(saved);
+    EXPECT_EQ(2, getOwnerFamily(saved.get())->getFamilyTypeTable()->size());
+
+    while (doc.getTransactions().getNumUndoSteps() > 0 && !doc.getElement(boardId))
+        doc.getTransactions().undo();
+    EXPECT_FALSE(isFamilySeparated(doc.getElementAs<FamilyBase>(tableId)));
+    EXPECT_TRUE(doc.getContentTable()->getGUIDs().empty());
+    EXPECT_EQ(numMembers, static_cast<size_t>(doc.getElementAs<FamilyBase>(tableId)->getContents().size()));
 }
 
 TEST_F(SavedOutFamily, LeavesBehindWhatDoesNotBelongToIt) {

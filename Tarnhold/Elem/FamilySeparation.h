@@ -1,0 +1,44 @@
+// Separation: a loaded family whose contents stand in the project gets a document of its own for them. The project keeps
+// the family, its types and parameters, and what others in the project use.
+#pragma once
+
+#include "Ostrel/Arr.h"
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Err.h"
+#include "Ostrel/GUIDvalue.h"
+#include "Ostrel/Kvo.h"
+#include "Ostrel/Owner.h"
+#include "TovelDB/DLLAccess_SeparateAllLoadedFamilies.h"
+
+class Family;
+class FamilyBase;
+class LoadedFamilySaver;
+
+class DLLAccess_SeparateAllLoadedFamiliesImpl : public DLLAccess_SeparateAllLoadedFamilies {
+public:
+    Err sortFamiliesByDependency(ADocument* doc) override;
+    Err separateAllLoadedFamilies(ADocument* doc, bool rebarShapesOnly) override;
+    void dumpFamilyStructure(ADocument* doc) override;
+    bool updateFamilyMgrAfterSeparation(ADocument* doc) override;
+    bool postCorruptFamilyFailure(ADocument* doc, const kvo::Set<ElementId>& familyIds, const AString& text) override;
+};
+
+// ---- All families of a document (FamilySeparation.cpp). 42: the user cancelled, and nothing has changed ---------------
+Err separateAllLoadedFamilies(ADocument* doc, bool rebarShapesOnly);
+// Works within the caller's transaction. 5 without ids.
+Err separateAllLoadedFamiliesForIFCImport(ADocument* doc, const kvo::Set<ElementId>& familyIds);
+
+// ---- One family (FamilySeparation_Attach.cpp) ------------------------------------------------------------------------
+// Binds the document that the saver filled to the family and removes from the project what lives there now.
+void attachFamilyDocument(Family* family, LoadedFamilySaver& saver, Owner<ADocument>& smallDoc);
+
+// ---- Content documents of nested families (FamilySeparation_Nested.cpp) ----------------------------------------------
+// Gives a nested family a copy of its content document for itself alone; the GUIDs of all copies are appended, nested first.
+void replaceFamContentDocWithACopy(ADocument* project, ADocument* holderDoc, FamilyBase* nested, FamilyBase* topLevelFamily,
+                                   Arr<GUIDvalue>* guids, kvo::Map<ElementId, ElementId>* idMap);
+// Completes the lists that the family manager keeps of the content documents of each family. True when one was changed.
+bool updateFamilyMgrAfterSeparation(ADocument* doc);
+
+// ---- Order (FamilySeparation_Order.cpp) ------------------------------------------------------------------------------
+// Nested families before their holders. Breaks cycles of families that nest each other.
+Err fixFamilyDependencyCycles(ADocument* doc, Arr<ElementId>* sorted);
