@@ -171,8 +171,9 @@ bool SlaveTrackerCell::updateForDeletion(Element*, UpdateForDeletionArgs*, const
                                          ADocument*) {
     kvo::Set<ElementId> slaves = m_slaveIds;
     kvo::Set<ElementId> instances = m_instanceIds;
-    std::erase_if(slaves, isDeleted);
-    std::erase_if(instances, isDeleted);
+    const auto isGone = [&](ElementId id) { return isDeleted(id); };  // a copy of the closure would be none
+    std::erase_if(slaves, isGone);
+    std::erase_if(instances, isGone);
     updateTracker_(slaves, instances, true);
     return false;
 }
