@@ -11,12 +11,32 @@
 #include "TovelDB/FamilySeparation.h"
 #include "TovelDB/FamilyTypeTable.h"
 #include "TovelDB/LoadedFamilySaver.h"
+#include "TovelDB/NestedFamilyTypeReference.h"
+#include "TovelDB/ParamDef.h"
+#include "TovelDB/ParamElem.h"
 
 namespace {
 
 struct SavedOutFamily : BoardFamily {
+    Family* knob = nullptr;  // nested; which of its types the board has is a parameter
+    ElementId knobType, knobParam;
+
     SavedOutFamily() {
         label(refTo(left), refTo(right), {1, 0, 0}, {0, 0, 1}, FURNITURE_WIDTH);
+        change([&] {
+            knob = new Family(&doc);
+            knob->setFamilyCategoryId(OST_Furniture);
+            doc.addElement(knob);
+            knob->setName("Knob");
+            knobType = doc.addSymbol(knob->createSymbol(), ElementId());
+            doc.getElementAs<FamilySymbol>(knobType)->setName("Round");
+            auto* param = new ParamElemFamily(&doc, table->getId(), false);
+            knobParam = doc.addElement(param);
+            auto* definition = new ParamDefFamType(knobParam, OST_Furniture);
+            definition->setName_("Handle");
+            param->acquireParamDef(definition);
+            table->addUserParam(knobParam, knobType);
+        });
         change([&] {
             doc.setOwnerFamilyId(ElementId());
             doc.setFamilyOwned(false);
@@ -81,16 +101,29 @@ TEST_F(SavedOutFamily, GetsADocumentOfItsOwnAndGivesItBackWithUndo) {
     DLLAccess_SeparateAllLoadedFamilies* separation = DLLAccess_SeparateAllLoadedFamilies::getInstance();
     ASSERT_EQ(Err_Success, separation->sortFamiliesByDependency(&doc));
     ASSERT_EQ(Err_Success, separation->separateAllLoadedFamilies(&doc, false));
-    claimReport("No UnitsElem in family!");
-    claimReport("Uugh - could not find a preview-worthy view");
+    for (const char* text : {"No UnitsElem in family!", "Uugh - could not find a preview-worthy view"})
+        while (claimReport(text)) {}
     EXPECT_EQ(nullptr, doc.getElement(boardId));
-    EXPECT_TRUE(table->getContents().isEmpty());
+    EXPECT_EQ((Arr<ElementId>{knobType, knobParam}), table->getContents().getIds());
     ASSERT_TRUE(isFamilySeparated(table));
     EXPECT_FALSE(table->isFamilyContentDocCorrupt());
     const ADocument* contentDoc = ContentDocAccessorMutable(&doc, table->getFamilyDocument()->getGUID()).getContentDoc();
     EXPECT_EQ(numMembers, static_cast<size_t>(getOwnerFamily(contentDoc)->getContents().size()));
     EXPECT_NEAR(10, volumeOf(getOnly<ExtrusionElem>(*contentDoc)), 1e-9);  // the current type is Large
     EXPECT_EQ(2u, doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()).size());
+
+    // The knob lives in the board's document now, with a document of its own; a reference to its type stays here.
+    EXPECT_EQ(2u, doc.getContentTable()->getGUIDs().size());
+    const auto* reference = doc.getElementAs<NestedFamilyTypeReference>(knobType);
+    ASSERT_TRUE(reference);
+    EXPECT_EQ("Round", reference->getSymName());
+    const auto* type = contentDoc->getElementAs<FamilySymbol>(reference->getForeignElemRef().id());
+    ASSERT_TRUE(type);
+    EXPECT_FALSE(type->getSymbolFamily()->isFamilyContentDocCorrupt());
+    ParamStorage value;
+    EXPECT_EQ(Err_Success, getOwnerFamily(contentDoc)->getDefaultParams()->getParam(
+                               contentDoc, table->getFamilyDocument()->getBig2SmallMap().at(knobParam).id(), &value));
+    EXPECT_EQ(type->getId(), value.getElemId());
 
     // Saved out of the project, it has the types of the project.
     Owner<ADocument> saved;
@@ -103,6 +136,7 @@ TEST_F(SavedOutFamily, GetsADocumentOfItsOwnAndGivesItBackWithUndo) {
         doc.getTransactions().undo();
     EXPECT_FALSE(isFamilySeparated(doc.getElementAs<FamilyBase>(tableId)));
     EXPECT_TRUE(doc.getContentTable()->getGUIDs().empty());
+    EXPECT_TRUE(doc.getElementAs<FamilySymbol>(knobType));
     EXPECT_EQ(numMembers, static_cast<size_t>(doc.getElementAs<FamilyBase>(tableId)->getContents().size()));
 }
 
