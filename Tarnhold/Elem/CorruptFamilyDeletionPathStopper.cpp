@@ -76,9 +76,10 @@ bool CorruptFamilyDeletionPathStopper::isAdmissible(const Element* element, Elem
     const ADocument& doc = *element->getADocument();
     const Element* parent = doc.getElement(parentId);
     if (!parent) {
-        FYI::fyiComment(AString::format("Element id=%d [%s] reports a non-existent parent id=%d -- no big deal; perhaps "
-                                        "stale GRep.",
-                                        element->getId().getInt(), element->getRuntimeClass()->getName(), parentId.getInt()));
+        FYI::fyiComment(
+            AString::format("Element id=%d [%s] reports a non-existent parent id=%d -- no big deal; perhaps "
+                            "stale GRep.",
+                            element->getId().getInt(), element->getRuntimeClass()->getName(), parentId.getInt()));
         m_missingParents.insert(parentId);
         return false;
     }

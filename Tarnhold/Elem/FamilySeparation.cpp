@@ -4,8 +4,8 @@
 #include "Elem/Family.h"
 #include "Elem/FamilyMgr.h"
 #include "Elem/FamilySeparationUtils.h"
-#include "Ostrel/ARuntimeClass.h"
 #include "Ostrel/ADumpContext.h"
+#include "Ostrel/ARuntimeClass.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/Journal.h"
@@ -168,8 +168,8 @@ private:
     bool m_isForImport;
     bool m_rebarShapesOnly;
     ProjectRef m_scratchProject;
-    kvo::Set<ElementId> m_sorted;     // families at the top level; each keeps a list of its documents
-    Arr<GUIDvalue> m_pendingGuids;    // documents made since the last of these
+    kvo::Set<ElementId> m_sorted;   // families at the top level; each keeps a list of its documents
+    Arr<GUIDvalue> m_pendingGuids;  // documents made since the last of these
 };
 
 void checkIntegrity(const ADocument* doc) {
@@ -185,9 +185,9 @@ Err separateAllLoadedFamilies(ADocument* doc, bool rebarShapesOnly) {
     const BlockTimerToJournal timer("separateAllLoadedFamilies");
     TransactionGroup group({A_SOURCE, __LINE__}, doc, AString(), true);
     // While a document loads, the work belongs to its upgrade.
-    const auto transaction =
-        doc->isLoading() ? nullptr
-                         : std::make_unique<Transaction>(TransactionIdentity{A_SOURCE, __LINE__}, doc, AString("Separate"));
+    const auto transaction = doc->isLoading() ? nullptr
+                                              : std::make_unique<Transaction>(TransactionIdentity{A_SOURCE, __LINE__},
+                                                                              doc, AString("Separate"));
     if (const Err result = Separation(doc, false, rebarShapesOnly).exec({}))
         return result;
     if (transaction)
@@ -209,7 +209,8 @@ Err separateAllLoadedFamiliesForIFCImport(ADocument* doc, const kvo::Set<Element
     return Err_Success;
 }
 
-// ---- The host's object -----------------------------------------------------------------------------------------------
+// ---- The host's object
+// -----------------------------------------------------------------------------------------------
 
 Err DLLAccess_SeparateAllLoadedFamiliesImpl::sortFamiliesByDependency(ADocument* doc) {
     Arr<ElementId> sorted;
@@ -228,7 +229,8 @@ bool DLLAccess_SeparateAllLoadedFamiliesImpl::updateFamilyMgrAfterSeparation(ADo
     return ::updateFamilyMgrAfterSeparation(doc);
 }
 
-bool DLLAccess_SeparateAllLoadedFamiliesImpl::postCorruptFamilyFailure(ADocument* doc, const kvo::Set<ElementId>& familyIds,
+bool DLLAccess_SeparateAllLoadedFamiliesImpl::postCorruptFamilyFailure(ADocument* doc,
+                                                                       const kvo::Set<ElementId>& familyIds,
                                                                        const AString& text) {
     return ::postCorruptFamilyFailure(doc, familyIds, text);
 }

@@ -1,5 +1,5 @@
-// Separation: a loaded family whose contents stand in the project gets a document of its own for them. The project keeps
-// the family, its types and parameters, and what others in the project use.
+// Separation: a loaded family whose contents stand in the project gets a document of its own for them. The project
+// keeps the family, its types and parameters, and what others in the project use.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -23,22 +23,27 @@ public:
     bool postCorruptFamilyFailure(ADocument* doc, const kvo::Set<ElementId>& familyIds, const AString& text) override;
 };
 
-// ---- All families of a document (FamilySeparation.cpp). 42: the user cancelled, and nothing has changed ---------------
+// ---- All families of a document (FamilySeparation.cpp). 42: the user cancelled, and nothing has changed
+// ---------------
 Err separateAllLoadedFamilies(ADocument* doc, bool rebarShapesOnly);
 // Works within the caller's transaction. 5 without ids.
 Err separateAllLoadedFamiliesForIFCImport(ADocument* doc, const kvo::Set<ElementId>& familyIds);
 
-// ---- One family (FamilySeparation_Attach.cpp) ------------------------------------------------------------------------
-// Binds the document that the saver filled to the family and removes from the project what lives there now.
+// ---- One family (FamilySeparation_Attach.cpp)
+// ------------------------------------------------------------------------ Binds the document that the saver filled to
+// the family and removes from the project what lives there now.
 void attachFamilyDocument(Family* family, LoadedFamilySaver& saver, Owner<ADocument>& smallDoc);
 
-// ---- Content documents of nested families (FamilySeparation_Nested.cpp) ----------------------------------------------
-// Gives a nested family a copy of its content document for itself alone; the GUIDs of all copies are appended, nested first.
-void replaceFamContentDocWithACopy(ADocument* project, ADocument* holderDoc, FamilyBase* nested, FamilyBase* topLevelFamily,
-                                   Arr<GUIDvalue>* guids, kvo::Map<ElementId, ElementId>* idMap);
+// ---- Content documents of nested families (FamilySeparation_Nested.cpp)
+// ---------------------------------------------- Gives a nested family a copy of its content document for itself alone;
+// the GUIDs of all copies are appended, nested first.
+void replaceFamContentDocWithACopy(ADocument* project, ADocument* holderDoc, FamilyBase* nested,
+                                   FamilyBase* topLevelFamily, Arr<GUIDvalue>* guids,
+                                   kvo::Map<ElementId, ElementId>* idMap);
 // Completes the lists that the family manager keeps of the content documents of each family. True when one was changed.
 bool updateFamilyMgrAfterSeparation(ADocument* doc);
 
-// ---- Order (FamilySeparation_Order.cpp) ------------------------------------------------------------------------------
-// Nested families before their holders. Breaks cycles of families that nest each other.
+// ---- Order (FamilySeparation_Order.cpp)
+// ------------------------------------------------------------------------------ Nested families before their holders.
+// Breaks cycles of families that nest each other.
 Err fixFamilyDependencyCycles(ADocument* doc, Arr<ElementId>* sorted);

@@ -129,7 +129,8 @@ void Attachment::settleExposedElements() {
     }
 }
 
-// ---- Who is who ------------------------------------------------------------------------------------------------------
+// ---- Who is who
+// ------------------------------------------------------------------------------------------------------
 
 void Attachment::computeMaps() {
     FilteredElementCollector collector(m_small);
@@ -149,7 +150,8 @@ void Attachment::computeMaps() {
 
 void Attachment::mapSharedFamilyElementIds() {
     for (const auto& [bigId, smallId] : m_big2Small) {
-        const Element* element = bigId == m_family->getId() || smallId.getInt() < 0 ? nullptr : m_big->getElement(bigId);
+        const Element* element =
+            bigId == m_family->getId() || smallId.getInt() < 0 ? nullptr : m_big->getElement(bigId);
         const auto* type = asKindOf<const ElementType>(element);
         if (!element || !isSharedFamRelated(m_big, element) || (type && type->isASlave()))
             continue;
@@ -258,7 +260,8 @@ void Attachment::mapFamilyOwnedButExposedIds() {
     }
 }
 
-// ---- Leaving the project ---------------------------------------------------------------------------------------------
+// ---- Leaving the project
+// ---------------------------------------------------------------------------------------------
 
 // What exists on both sides stays: the family's parameters, its exposed subcategories, shared nested families.
 void Attachment::clearFamilyContents() {

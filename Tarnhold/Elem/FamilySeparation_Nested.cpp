@@ -1,5 +1,5 @@
-// Which content documents belong to which loaded family: the family's own and those of its nested families, each for one
-// family alone.
+// Which content documents belong to which loaded family: the family's own and those of its nested families, each for
+// one family alone.
 #define A_SOURCE "Elem\\FamilyUI"
 #include "Elem/FamilyMgr.h"
 #include "Elem/FamilySeparation.h"
@@ -52,21 +52,23 @@ bool addMissingContentDocCopies(ADocument* project, ADocument* holderDoc, const 
             isAnythingNew = true;
         }
         if (ADocument* contentDoc = openContentDocument(project, family))
-            isAnythingNew |= addMissingContentDocCopies(project, contentDoc, family->getFamilyDocument()->getGUID(), guids,
-                                                        topLevelFamily);
+            isAnythingNew |= addMissingContentDocCopies(project, contentDoc, family->getFamilyDocument()->getGUID(),
+                                                        guids, topLevelFamily);
     }
     return isAnythingNew;
 }
 
 }  // namespace
 
-void replaceFamContentDocWithACopy(ADocument* project, ADocument* holderDoc, FamilyBase* nested, FamilyBase* topLevelFamily,
-                                   Arr<GUIDvalue>* guids, kvo::Map<ElementId, ElementId>* idMap) {
+void replaceFamContentDocWithACopy(ADocument* project, ADocument* holderDoc, FamilyBase* nested,
+                                   FamilyBase* topLevelFamily, Arr<GUIDvalue>* guids,
+                                   kvo::Map<ElementId, ElementId>* idMap) {
     if (!nested || !nested->getFamilyDocument()) {
         A_WARN("Invalid family in fixCrossFamilyReferences");
         return;
     }
-    FYI::fyiComment("Adding a missing content document copy for family: " + getFamDbgStr(holderDoc, nested->getId(), true));
+    FYI::fyiComment("Adding a missing content document copy for family: " +
+                    getFamDbgStr(holderDoc, nested->getId(), true));
     const ADocument* contentDoc = openContentDocument(project, nested);
     if (!contentDoc) {
         A_WARN("No content document for loaded family in replaceFamContentDocWithACopy");

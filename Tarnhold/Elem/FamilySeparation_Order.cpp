@@ -30,7 +30,8 @@ const RegisterFailureDefinition s_familyCannotBeUpgraded =
                            &DoNothingResolution::s_GetARunTimeClass);
 
 // The latest family of the ring that is not shared, else the latest shared one.
-ElementId pickFamilyToReloadInCycle(const ADocument* doc, const Arr<ElementId>& cycle, const kvo::Set<ElementId>* skipped) {
+ElementId pickFamilyToReloadInCycle(const ADocument* doc, const Arr<ElementId>& cycle,
+                                    const kvo::Set<ElementId>* skipped) {
     ElementId picked[2];  // not shared, shared
     for (ElementId id : cycle) {
         const auto* family = skipped && skipped->count(id) ? nullptr : doc->getElementAs<Family>(id);
@@ -53,8 +54,8 @@ Err reloadFamilyToBreakCycle(ADocument* doc, ElementId familyId, ElementId* newF
     LoadFamAuxData data(nullptr, false, episode ? episode->guid() : GUIDvalue::createNew(), true);
     ProjectRef project;
     project.referTo(doc);
-    return ManageDocTemplates::s_pManageDocTemplates()->loadFamilyIntoProject(standalone, project, ElementId(), &data, name,
-                                                                              path, false, newFamilyId);
+    return ManageDocTemplates::s_pManageDocTemplates()->loadFamilyIntoProject(standalone, project, ElementId(), &data,
+                                                                              name, path, false, newFamilyId);
 }
 
 AString getNameOf(const ADocument* doc, ElementId id) {

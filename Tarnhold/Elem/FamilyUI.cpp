@@ -17,8 +17,8 @@ namespace {
 DLLAccess_FamilySaveUtilImpl s_familySaveUtil;
 }
 
-Err DLLAccess_FamilySaveUtilImpl::loadFamilyIntoDocument(ADocument*, ADocument*, const AString*, const AString*, ElementId*,
-                                                         LoadFamAuxData*, bool) {
+Err DLLAccess_FamilySaveUtilImpl::loadFamilyIntoDocument(ADocument*, ADocument*, const AString*, const AString*,
+                                                         ElementId*, LoadFamAuxData*, bool) {
     reportNotBuilt("DLLAccess_FamilySaveUtilImpl::loadFamilyIntoDocument");
     return Err_NotImplemented;
 }

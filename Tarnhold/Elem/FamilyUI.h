@@ -1,5 +1,5 @@
-// Loaded families on their way into documents of their own: a family is collected with all that it needs, copied under new
-// ids, and made the owner of the document.
+// Loaded families on their way into documents of their own: a family is collected with all that it needs, copied under
+// new ids, and made the owner of the document.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -33,8 +33,10 @@ Err saveFamilyToNewDoc(const ADocument* source, ADocument* target, ElementId fam
 
 // ---- After the elements were copied (FamilyUI_Copy.cpp) ------------------------------------------------------------
 // Types, defaults, size tables and the like of a family that has a document of its own.
-Err copyFamilyIntoDocument(ADocument* source, Family* family, ADocument* target, const kvo::Map<ElementId, ElementId>* idMap);
-void refreshFamilyTypeTable(ADocument* source, Family* family, ADocument* target, kvo::Map<ElementId, ElementId>* idMap);
+Err copyFamilyIntoDocument(ADocument* source, Family* family, ADocument* target,
+                           const kvo::Map<ElementId, ElementId>* idMap);
+void refreshFamilyTypeTable(ADocument* source, Family* family, ADocument* target,
+                            kvo::Map<ElementId, ElementId>* idMap);
 void copyExtensibleStorage(const Element* from, Element* to);
 
 // ---- The type table of a loaded family (FamilyUI_Types.cpp) --------------------------------------------------------
@@ -45,8 +47,8 @@ void getAllMasterFamSyms(const ADocument* doc, const FamilyBase* family, Arr<Ele
 void rebuildTypeTableFromSymbols(const ADocument* doc, Family* family, ElementId dumpTypeId);
 
 // ---- Elements of a family that another document has as well (FamilyUI_Matching.cpp) --------------------------------
-// Enters the counterparts of shared elements in the map; settled elements have no place in the other document. All but the
-// first two arguments may be null.
+// Enters the counterparts of shared elements in the map; settled elements have no place in the other document. All but
+// the first two arguments may be null.
 void computeHostEquivalentsOfFamilyElems(ADocument* host, const Arr<Element*>& elements, const AString* rebarShapeName,
                                          kvo::Map<ElementId, ElementId>* small2Big, kvo::Set<ElementId>* settled,
                                          const FamilyBase* family);

@@ -27,14 +27,16 @@ void copySizeTables(const ADocument* source, const Family* family, Family* targe
     const auto* tables = FamilySizeTableManager::getFamilySizeTableManager(source, family->getId());
     if (!tables)
         return;
-    if (const auto* own = FamilySizeTableManager::getFamilySizeTableManager(targetFamily->getADocument(), targetFamily->getId()))
+    if (const auto* own =
+            FamilySizeTableManager::getFamilySizeTableManager(targetFamily->getADocument(), targetFamily->getId()))
         targetFamily->removeCell(own);
     targetFamily->addCell(copyObject(tables).release());
 }
 
 // What a family document has besides the family's content.
 void completeTables(ADocument* source, Family* family, ADocument* target, kvo::Map<ElementId, ElementId>* idMap) {
-    CoreElementUtils::copyOverCoreElems(source, target, family->getId(), idMap, family->getFamilyDocument()->getCoreIds());
+    CoreElementUtils::copyOverCoreElems(source, target, family->getId(), idMap,
+                                        family->getFamilyDocument()->getCoreIds());
     if (!KeynoteTable::find(target))
         KeynoteTable::createBuiltInKeynoteTable(target)->reload(nullptr, target, 0);
     if (!AssemblyCodeTable::find(target))
@@ -63,7 +65,8 @@ void copyExtensibleStorage(const Element* from, Element* to) {
         setEntity(to, schema, getEntity(from, schema));
 }
 
-void refreshFamilyTypeTable(ADocument* source, Family* family, ADocument* target, kvo::Map<ElementId, ElementId>* idMap) {
+void refreshFamilyTypeTable(ADocument* source, Family* family, ADocument* target,
+                            kvo::Map<ElementId, ElementId>* idMap) {
     const FamParamSwapper ownTypes(family, *family->getDefaultParams());
     rebuildTypeTableFromSymbols(source, family, ElementId());
     Family* targetFamily = getOwnerFamily(target);
@@ -116,7 +119,8 @@ Err copyFamilyIntoDocument(ADocument* source, Family* family, ADocument* target,
     Err result = Err_Success;
     {
         const FamRegenLeniencySetter lenient(targetFamily, FamRegenLeniency::Enum(2));
-        result = Family::applyParams(target, targetFamily->getId(), *targetFamily->getDefaultParams(), nullptr, nullptr);
+        result =
+            Family::applyParams(target, targetFamily->getId(), *targetFamily->getDefaultParams(), nullptr, nullptr);
     }
     if (!family->getFamDocGUID().isValid()) {
         A_WARN("Source Family FamDocGUID is invalid.");

@@ -15,9 +15,10 @@
 #include "TovelDB/UniqueElement.h"
 
 namespace DebugModes {
-DebugMode FamilyLoadActiveCheck("FamilyLoadActiveCheck", 5,
-                                "While loading families, refuse to delete Elements that belong to nested families - i.e. "
-                                "ones that should not exist.");
+DebugMode FamilyLoadActiveCheck(
+    "FamilyLoadActiveCheck", 5,
+    "While loading families, refuse to delete Elements that belong to nested families - i.e. "
+    "ones that should not exist.");
 }
 
 namespace {
@@ -28,8 +29,13 @@ class Matcher {
 public:
     Matcher(ADocument* host, const Arr<Element*>& elements, const AString* rebarShapeName, const FamilyBase* family,
             kvo::Map<ElementId, ElementId>* small2Big, kvo::Set<ElementId>* settled)
-        : m_host(host), m_rebarShapeName(rebarShapeName), m_family(family), m_small2Big(*small2Big), m_settled(*settled) {
-        if (const auto* tracking = asKindOf<const ElementTracking>(AppInfo::getAppInfo(host, AppInfoType::ElementTracking)))
+        : m_host(host),
+          m_rebarShapeName(rebarShapeName),
+          m_family(family),
+          m_small2Big(*small2Big),
+          m_settled(*settled) {
+        if (const auto* tracking =
+                asKindOf<const ElementTracking>(AppInfo::getAppInfo(host, AppInfoType::ElementTracking)))
             tracking->getOpenedElemsOfType(OST_Rebar, ElemOrSymbol::Symbol, &m_rebarIds, ElementId(), 1);
         for (const Element* element : elements)
             if (A_ASSERT(element))
@@ -133,7 +139,8 @@ void computeHostEquivalentsOfFamilyElems(ADocument* host, const Arr<Element*>& e
                                          const FamilyBase* family) {
     kvo::Map<ElementId, ElementId> ownMap;
     kvo::Set<ElementId> ownSettled;
-    Matcher matcher(host, elements, rebarShapeName, family, small2Big ? small2Big : &ownMap, settled ? settled : &ownSettled);
+    Matcher matcher(host, elements, rebarShapeName, family, small2Big ? small2Big : &ownMap,
+                    settled ? settled : &ownSettled);
     for (const Element* element : elements)
         if (element)
             matcher.match(*element);

@@ -129,7 +129,8 @@ void FamilySave::fillWithStandards() {
 
 bool FamilySave::copyElements(ElementId dumpTypeId) {
     // Without a transaction nobody can undo the source, and nothing in it stays changed.
-    const auto quiet = m_source->getTransactions().isOpen() ? nullptr : std::make_unique<ADocument::LoadingScope>(m_source);
+    const auto quiet =
+        m_source->getTransactions().isOpen() ? nullptr : std::make_unique<ADocument::LoadingScope>(m_source);
     const FamParamSwapper ownTypes(m_family, *m_family->getDefaultParams());
     if (m_fullDocument)
         rebuildTypeTableFromSymbols(m_source, m_family, dumpTypeId);
@@ -317,7 +318,8 @@ bool FamilySave::deleteIllegalCopies() {
         if (const ElementId* newId = kvo::find(m_idMap, id))
             illegal.append(*newId);
     if (illegal.find(m_base) >= 0) {
-        dbgOut().printf("Family %d reports illegal parents and cannot be saved or separated\n", m_family->getId().getInt());
+        dbgOut().printf("Family %d reports illegal parents and cannot be saved or separated\n",
+                        m_family->getId().getInt());
         return false;
     }
     m_target->deleteElementsAndChildren(illegal);

@@ -1,5 +1,5 @@
-// A loaded family has its types twice: as elements, and as rows of its type table for when it is written out. Before that
-// the rows are made to agree with the elements.
+// A loaded family has its types twice: as elements, and as rows of its type table for when it is written out. Before
+// that the rows are made to agree with the elements.
 #define A_SOURCE "Elem\\FamilyUI"
 #include "Elem/Family.h"
 #include "Elem/FamilySymbol.h"

@@ -1,5 +1,5 @@
-// Speed targets of content documents and of copying: one document costs the same among many, and copies cost little more
-// than their fields.
+// Speed targets of content documents and of copying: one document costs the same among many, and copies cost little
+// more than their fields.
 #include "bench/Ratio.h"
 
 #include "Ostrel/ADDTable.h"
@@ -53,7 +53,8 @@ private:
 
 void oneContentDocumentAmongMany(benchmark::State& state) {
     Town large(1001), small(11);
-    reportRatio(state, 1.2, [&] { large.openChangeCommit(); }, [&] { small.openChangeCommit(); }, 100);
+    reportRatio(
+        state, 1.2, [&] { large.openChangeCommit(); }, [&] { small.openChangeCommit(); }, 100);
 }
 BENCHMARK(oneContentDocumentAmongMany)->Iterations(1)->Unit(benchmark::kMillisecond);
 
@@ -79,7 +80,8 @@ struct Palette {
 
 void copyingTenTimesAsMany(benchmark::State& state) {
     Palette large(10000), small(1000);
-    reportRatio(state, 12.0, [&] { large.copyToOtherDocument(); }, [&] { small.copyToOtherDocument(); }, 5);
+    reportRatio(
+        state, 12.0, [&] { large.copyToOtherDocument(); }, [&] { small.copyToOtherDocument(); }, 5);
 }
 BENCHMARK(copyingTenTimesAsMany)->Iterations(1)->Unit(benchmark::kMillisecond);
 

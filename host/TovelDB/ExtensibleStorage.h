@@ -1,5 +1,5 @@
-// Data that other programs keep with an element, under the GUID of the schema that describes them. They are stored, copied
-// and compared, not interpreted.
+// Data that other programs keep with an element, under the GUID of the schema that describes them. They are stored,
+// copied and compared, not interpreted.
 #pragma once
 
 #include "Ostrel/AString.h"

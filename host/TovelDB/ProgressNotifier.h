@@ -1,5 +1,5 @@
-// How far long work has come. The user interface installs a notifier; without one, progress is told to nobody and nothing
-// is cancelled.
+// How far long work has come. The user interface installs a notifier; without one, progress is told to nobody and
+// nothing is cancelled.
 #pragma once
 
 #include "Ostrel/AString.h"

@@ -102,12 +102,14 @@ TEST_F(SavedOutFamily, GetsADocumentOfItsOwnAndGivesItBackWithUndo) {
     ASSERT_EQ(Err_Success, separation->sortFamiliesByDependency(&doc));
     ASSERT_EQ(Err_Success, separation->separateAllLoadedFamilies(&doc, false));
     for (const char* text : {"No UnitsElem in family!", "Uugh - could not find a preview-worthy view"})
-        while (claimReport(text)) {}
+        while (claimReport(text)) {
+        }
     EXPECT_EQ(nullptr, doc.getElement(boardId));
     EXPECT_EQ((Arr<ElementId>{knobType, knobParam}), table->getContents().getIds());
     ASSERT_TRUE(isFamilySeparated(table));
     EXPECT_FALSE(table->isFamilyContentDocCorrupt());
-    const ADocument* contentDoc = ContentDocAccessorMutable(&doc, table->getFamilyDocument()->getGUID()).getContentDoc();
+    const ADocument* contentDoc =
+        ContentDocAccessorMutable(&doc, table->getFamilyDocument()->getGUID()).getContentDoc();
     EXPECT_EQ(numMembers, static_cast<size_t>(getOwnerFamily(contentDoc)->getContents().size()));
     EXPECT_NEAR(10, volumeOf(getOnly<ExtrusionElem>(*contentDoc)), 1e-9);  // the current type is Large
     EXPECT_EQ(2u, doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()).size());
@@ -121,8 +123,10 @@ TEST_F(SavedOutFamily, GetsADocumentOfItsOwnAndGivesItBackWithUndo) {
     ASSERT_TRUE(type);
     EXPECT_FALSE(type->getSymbolFamily()->isFamilyContentDocCorrupt());
     ParamStorage value;
-    EXPECT_EQ(Err_Success, getOwnerFamily(contentDoc)->getDefaultParams()->getParam(
-                               contentDoc, table->getFamilyDocument()->getBig2SmallMap().at(knobParam).id(), &value));
+    EXPECT_EQ(Err_Success,
+              getOwnerFamily(contentDoc)
+                  ->getDefaultParams()
+                  ->getParam(contentDoc, table->getFamilyDocument()->getBig2SmallMap().at(knobParam).id(), &value));
     EXPECT_EQ(type->getId(), value.getElemId());
 
     // Saved out of the project, it has the types of the project.
@@ -143,7 +147,8 @@ TEST_F(SavedOutFamily, GetsADocumentOfItsOwnAndGivesItBackWithUndo) {
 TEST_F(SavedOutFamily, LeavesBehindWhatDoesNotBelongToIt) {
     // Damage: a member that stands on something of the project.
     change([&] {
-        Level* outside = Level::create(&doc, ElementId(), ElementId(), {0, 1, 0}, {0, 0, 9}, {1, 0, 9}, "Roof", 1, false);
+        Level* outside =
+            Level::create(&doc, ElementId(), ElementId(), {0, 1, 0}, {0, 0, 9}, {1, 0, 9}, "Roof", 1, false);
         VarSketch* stray = addSketch(addSketchPlane(outside), {{0, 0, 9}, {1, 0, 9}, {1, 1, 9}, {0, 1, 9}});
         addNewElementToFamily(&doc, table, stray->getId());
     });

@@ -35,8 +35,8 @@ TypeStandIn::TypeStandIn(ADocument* doc, ElementId familyId, const AString& name
     setName(name);
 }
 
-void TypeStandIn::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
-                                     kvo::Set<ElementId>* referenced) const {
+void TypeStandIn::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                                     DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
     ElementType::addDeletionParents(args, parents, dependencies, referenced);
     for (ElementId id : {m_familyOfType, m_masterId})
         if (id.isValid())
@@ -75,7 +75,8 @@ public:
                 parents->insert(big);
     }
 
-    Err updateForSubstitution(ADocument* doc, ElementId oldId, const Arr<ElementId>& newIds, SubstitutionData* data) override {
+    Err updateForSubstitution(ADocument* doc, ElementId oldId, const Arr<ElementId>& newIds,
+                              SubstitutionData* data) override {
         if (const Err result = PartitionHelper::updateForSubstitution(doc, oldId, newIds, data))
             return result;
         FamilyDocument* record = family()->getFamilyDocumentFW();
@@ -89,7 +90,8 @@ public:
         XDocCopyFamElems::go(doc, {newIds[0]}, ElementId(), &map, small, true, nullptr);
         if (!AppInfo::getAppInfo(small, AppInfoType::SubstitutionManager))
             AppInfo::addAppInfo(small, new SubstitutionManager(small));
-        auto* manager = static_cast<SubstitutionManager*>(AppInfo::getAppInfoFW(small, AppInfoType::SubstitutionManager));
+        auto* manager =
+            static_cast<SubstitutionManager*>(AppInfo::getAppInfoFW(small, AppInfoType::SubstitutionManager));
         if (const Err result = manager->substituteAtRuntime({oldSmall}, {map.at(newIds[0])}, nullptr, nullptr, 1))
             return result;
         record->addBig2SmallPairs(doc, ForeignElemRefMapUtil::fromIdMap(map), true);
@@ -109,8 +111,8 @@ PartitionHelper* FamilyStandIn::getPartitionHelper() {
 
 // ---- Loading -----------------------------------------------------------------------------------------------------
 
-Err FamilyModuleStandIn::loadFamilyIntoDocument(ADocument* host, ADocument* familyDoc, const AString* name, const AString*,
-                                                ElementId* newFamilyId, LoadFamAuxData*, bool) {
+Err FamilyModuleStandIn::loadFamilyIntoDocument(ADocument* host, ADocument* familyDoc, const AString* name,
+                                                const AString*, ElementId* newFamilyId, LoadFamAuxData*, bool) {
     CopyRelatedContentDocs(host, familyDoc, false).exec();
     Owner<ADocument> copy = ContentTable::copyDoc(familyDoc);
     CopyRelatedContentDocs::SeenFamData seen;

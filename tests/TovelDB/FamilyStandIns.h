@@ -1,5 +1,5 @@
-// A small family module for the host's own tests: families with types, slave types and inserts, which can be loaded, saved
-// and put in each other's place. The host does the work; these classes only ask for it.
+// A small family module for the host's own tests: families with types, slave types and inserts, which can be loaded,
+// saved and put in each other's place. The host does the work; these classes only ask for it.
 #pragma once
 
 #include "Ostrel/ADDTable.h"
@@ -51,7 +51,9 @@ class FamilyStandIn : public FamilyBase {
 public:
     explicit FamilyStandIn(ADocument* doc) : FamilyBase(doc) {}
     PartitionHelper* getPartitionHelper() override;
-    const PartitionHelper* getPartitionHelper() const override { return const_cast<FamilyStandIn*>(this)->getPartitionHelper(); }
+    const PartitionHelper* getPartitionHelper() const override {
+        return const_cast<FamilyStandIn*>(this)->getPartitionHelper();
+    }
 
 private:
     class Partition;

@@ -2,7 +2,6 @@
 #include "DependentElement.h"
 #include "FamilyStandIns.h"
 #include "Ostrel/ReportSinks.h"
-#include "tests/support/TempFile.h"
 #include "TovelDB/AppInfo.h"
 #include "TovelDB/ContentDocAccessor.h"
 #include "TovelDB/ContentTable.h"
@@ -23,6 +22,7 @@
 #include "TovelDB/SubstitutionManager.h"
 #include "TovelDB/Transaction.h"
 #include "TovelDB/XDocCopyFamElems.h"
+#include "tests/support/TempFile.h"
 
 #include <gtest/gtest.h>
 
@@ -192,8 +192,8 @@ TEST_F(LoadedFamilies, UseTheProjectsMaterialOfTheSameName) {
         const ElementId ownId = getAll<MaterialElem>(project)[0]->getId();
         const size_t numBefore = project.getAllElementIds().size();
         ElementId familyId;
-        ASSERT_EQ(Err_Success, ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&project, familyFile.c_str(),
-                                                                                               &familyId));
+        ASSERT_EQ(Err_Success, ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(
+                                   &project, familyFile.c_str(), &familyId));
         const auto check = [&](const ADocument& doc) {
             const auto* family = doc.getElementAs<FamilyBase>(familyId);
             ASSERT_NE(nullptr, family);
@@ -224,8 +224,9 @@ TEST_F(LoadedFamilies, LeaveNothingBehindWhenTheyAreRefusedEvenDuringAnUpgrade) 
         for (const bool refuses : {true, false}) {
             module.refuses = refuses;
             ElementId id;
-            EXPECT_EQ(refuses ? Err_Failure : Err_Success,
-                      ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&project, familyFile.c_str(), &id));
+            EXPECT_EQ(
+                refuses ? Err_Failure : Err_Success,
+                ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&project, familyFile.c_str(), &id));
             EXPECT_EQ(refuses ? 1u : 2u, project.getAllElementIds().size());
             EXPECT_EQ(refuses ? 0u : 1u, project.getContentTable()->getGUIDs().size());
             EXPECT_EQ(refuses, !id.isValid());
@@ -256,8 +257,10 @@ TEST_F(LoadedFamilies, ComeBackFromAFileAsTheyWereSavedOutOfTheProject) {
 
         table = new FamilyStandIn(&project);
         project.addElement(table);
-        const ElementId width = addParam(project, table, "Width", new ParamDefValue(ElementId(), UnitType::Length), 6.0);
-        const ElementId depth = addParam(project, table, "Depth", new ParamDefValue(ElementId(), UnitType::Length), 0.0);
+        const ElementId width =
+            addParam(project, table, "Width", new ParamDefValue(ElementId(), UnitType::Length), 6.0);
+        const ElementId depth =
+            addParam(project, table, "Depth", new ParamDefValue(ElementId(), UnitType::Length), 0.0);
         Owner<Expression> formula;
         ASSERT_TRUE(parseExpression(FamilyFormulaParseHelper(&project, *table->getDefaultParams()), getAUnits(&project),
                                     "Width / 3", FormulaUnits::length(), &formula));
@@ -292,7 +295,8 @@ TEST_F(LoadedFamilies, ComeBackFromAFileAsTheyWereSavedOutOfTheProject) {
     ADocument target;
     for (const std::string& path : files) {
         ElementId id;
-        ASSERT_EQ(Err_Success, ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&target, path.c_str(), &id));
+        ASSERT_EQ(Err_Success,
+                  ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&target, path.c_str(), &id));
     }
     const auto findNested = [&](const ADocument& contentDoc) {
         for (FamilyBase* family : getAll<FamilyBase>(contentDoc))
@@ -375,7 +379,8 @@ TEST_F(LoadedFamilies, HoldACopyOfTheFamilyThatTookTheOldOnesPlace) {
         kvo::Map<ElementId, ElementId> copies;
         change(*holderDoc, [&] {
             add(*holderDoc, 0);
-            XDocCopyFamElems::go(&project, {lamp->getId(), lampType}, ElementId(), &copies, holderDoc.get(), false, nullptr);
+            XDocCopyFamElems::go(&project, {lamp->getId(), lampType}, ElementId(), &copies, holderDoc.get(), false,
+                                 nullptr);
             insertInHolder = holderDoc->addElement(new InsertStandIn(holderDoc.get(), copies[lampType]));
         });
         lampInHolder = copies[lamp->getId()];
@@ -404,7 +409,8 @@ TEST_F(LoadedFamilies, HoldACopyOfTheFamilyThatTookTheOldOnesPlace) {
     };
     check(project, lamp, newLamp);
     change(project, [&] {
-        auto* manager = static_cast<SubstitutionManager*>(AppInfo::getAppInfoFW(&project, AppInfoType::SubstitutionManager));
+        auto* manager =
+            static_cast<SubstitutionManager*>(AppInfo::getAppInfoFW(&project, AppInfoType::SubstitutionManager));
         EXPECT_EQ(Err_Success, manager->substituteAtRuntime({lamp->getId()}, {newLamp->getId()}, nullptr, nullptr, 1));
     });
     check(project, newLamp, lamp);

@@ -127,7 +127,8 @@ TEST(Tracking, WhatTakesAnothersPlaceIsFoundUnderItsId) {
     });
     Arr<ElementId> toDelete;
     change(doc, [&] {
-        RemapElemsFamilyUtils::swapElemIdsOfSomeNestedFamSyms(&doc, after, nullptr, {{newMember, oldMember}}, &toDelete);
+        RemapElemsFamilyUtils::swapElemIdsOfSomeNestedFamSyms(&doc, after, nullptr, {{newMember, oldMember}},
+                                                              &toDelete);
     });
     AString name;
     EXPECT_EQ("New", doc.getElement(oldMember)->getName(&name));
