@@ -6,17 +6,25 @@
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/BuiltInIds.h"
+#include "TovelDB/DBDrawing.h"
 #include "TovelDB/DBView.h"
 #include "TovelDB/DocumentPreviewSettings.h"
 #include "TovelDB/ElemIter.h"
 #include "TovelDB/SlaveTrackerCell.h"
+#include "TovelDB/Viewport.h"
 
 namespace {
 
 // Of the views that suit a preview, the first for a two-dimensional family, the best for all others.
-ElementId findPreviewView(const ADocument& doc, const DocumentPreviewSettings& settings, bool isTwoDimensional) {
+ElementId findPreviewView(ADocument& doc, const DocumentPreviewSettings& settings, bool isTwoDimensional) {
     ElementId best;
-    for (const DBView* view : doc.getAllDBDrawings()) {
+    for (const DBDrawing* drawing : doc.getAllDBDrawings()) {
+        const Viewport* viewport = drawing->getBaseViewport();
+        const auto* view = viewport ? doc.getElementAs<DBView>(viewport->getDBViewId()) : nullptr;
+        if (!view) {
+            A_WARN("should not happen");
+            continue;
+        }
         if (!DocumentPreviewSettings::isViewIdValidForPreview(&doc, view->getId()))
             continue;
         bool isFinal = false;

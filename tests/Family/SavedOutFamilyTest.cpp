@@ -5,7 +5,9 @@
 #include "Ostrel/ReportSinks.h"
 #include "TovelDB/ContentDocAccessor.h"
 #include "TovelDB/ContentTable.h"
+#include "TovelDB/DBView.h"
 #include "TovelDB/DLLAccess_SeparateAllLoadedFamilies.h"
+#include "TovelDB/DocumentPreviewSettings.h"
 #include "TovelDB/ElementTable.h"
 #include "TovelDB/FamilyDocument.h"
 #include "TovelDB/FamilySeparation.h"
@@ -24,6 +26,7 @@ struct SavedOutFamily : BoardFamily {
     SavedOutFamily() {
         label(refTo(left), refTo(right), {1, 0, 0}, {0, 0, 1}, FURNITURE_WIDTH);
         change([&] {
+            addBaseLevelAndPlanView(&doc, nullptr, false);
             knob = new Family(&doc);
             knob->setFamilyCategoryId(OST_Furniture);
             doc.addElement(knob);
@@ -70,9 +73,13 @@ TEST_F(SavedOutFamily, IsAFamilyDocumentThatFollowsItsParameters) {
     ASSERT_EQ(Err_Success, LoadedFamilySaver(&doc, table->getId()).exec(scratch, true, &saved, &hasProblems));
     EXPECT_FALSE(hasProblems);
     EXPECT_TRUE(claimReport("No UnitsElem in family!"));
-    EXPECT_TRUE(claimReport("Uugh - could not find a preview-worthy view"));
     EXPECT_EQ(numBefore, doc.getAllElementIds().size());
     EXPECT_EQ(typesBefore.size(), table->getFamilyTypeTable()->size());
+
+    const auto* preview =
+        asKindOf<const DocumentPreviewSettings>(AppInfo::getAppInfo(saved.get(), AppInfoType::PreviewSettings));
+    ASSERT_TRUE(preview);
+    EXPECT_TRUE(saved->getElementAs<DBViewPlan>(preview->getPreviewDBViewID()));
 
     Family* family = getOwnerFamily(saved.get());
     ASSERT_TRUE(family);
@@ -101,9 +108,9 @@ TEST_F(SavedOutFamily, GetsADocumentOfItsOwnAndGivesItBackWithUndo) {
     DLLAccess_SeparateAllLoadedFamilies* separation = DLLAccess_SeparateAllLoadedFamilies::getInstance();
     ASSERT_EQ(Err_Success, separation->sortFamiliesByDependency(&doc));
     ASSERT_EQ(Err_Success, separation->separateAllLoadedFamilies(&doc, false));
-    for (const char* text : {"No UnitsElem in family!", "Uugh - could not find a preview-worthy view"})
-        while (claimReport(text)) {
-        }
+    while (claimReport("No UnitsElem in family!")) {
+    }
+    EXPECT_TRUE(claimReport("Uugh - could not find a preview-worthy view"));  // the knob has none
     EXPECT_EQ(nullptr, doc.getElement(boardId));
     EXPECT_EQ((Arr<ElementId>{knobType, knobParam}), table->getContents().getIds());
     ASSERT_TRUE(isFamilySeparated(table));
@@ -156,8 +163,7 @@ TEST_F(SavedOutFamily, LeavesBehindWhatDoesNotBelongToIt) {
     ProjectRef scratch;
     ASSERT_EQ(Err_Success, LoadedFamilySaver(&doc, table->getId()).exec(scratch, true, &saved, nullptr));
     EXPECT_TRUE(claimReport("No UnitsElem in family!"));
-    EXPECT_TRUE(claimReport("Uugh - could not find a preview-worthy view"));
-    getOnly<Level>(*saved);
+    EXPECT_EQ(2u, saved->getElementTable().getIds(Level::s_GetARunTimeClass()).size());  // the family's own
     getOnly<ExtrusionElem>(*saved);
 }
 
