@@ -188,7 +188,8 @@ Err GeometryBender::bendSurface(const Surface& surface, Owner<Surface>* bent) co
     const bool isSquare = plane && vecsAreParallel(plane->getNorm(), along);
     if (!isSquare && !surface.isParallelToVec(along))
         return Err_NotApplicable;
-    if (isSquare || !m_isArc) {
+    const bool isLevel = plane && m_isArc && vecsAreParallel(m_toStart.mapVector(plane->getNorm()), m_arc.getNorm());
+    if (isSquare || isLevel || !m_isArc) {  // every section brings it to the same place, or there is but one
         const auto* cylinder = asKindOf<Cylinder>(&surface);
         const XYZ point = plane ? plane->getOrigin() : cylinder ? cylinder->getCenter() : m_line.getEnd(0);
         Owner<Surface> moved = surface.copy(false);

@@ -1,8 +1,10 @@
 // Sweeps along lines and arcs, laid out station by station: where two curves of the path meet, the profile stands once,
-// and the faces on both sides share its edges. A path that holds other curves goes to the solid kernel.
+// and the faces on both sides share its edges. A closed path makes a ring, without ends. A path that holds other curves
+// goes to the solid kernel.
 #include "Formex/CurveTools.h"
 #include "Formex/Cylinder.h"
 #include "Formex/EdgeNames.h"
+#include "Formex/FaceMover.h"
 #include "Formex/GeomEdit.h"
 #include "Formex/KernelShapes.h"
 #include "Formex/KernelSweep.h"
@@ -25,7 +27,12 @@ struct Segment {
 
 class Sweeper {
 public:
-    Sweeper(const CurveLoop& path, const Profile& profile) : m_path(path), m_profile(profile) {}
+    Sweeper(const CurveLoop& path, const Profile& profile, double eps)
+        : m_path(path),
+          m_profile(profile),
+          m_eps(eps),
+          m_isRing(
+              vecAlmostEqual(path.getCurve(0)->getEnd(0), path.getCurve(path.getNumCurves() - 1)->getEnd(1), eps)) {}
 
     // Carries the profile from where it stands to the start of each curve.
     Err layOut(int pathCurve, double rawParam) {
@@ -54,12 +61,14 @@ public:
             m_segments[i + 1].frame =
                 corner * carry(curve, curve.getEndParam(0), curve.getEndParam(1)) * m_segments[i].frame;
         }
-        return Err_Success;
+        return m_isRing ? closeRing() : Err_Success;
     }
 
     Err trim(int end, const Surface* surface) {
         if (!surface)
             return Err_Success;
+        if (m_isRing)
+            return Err_NotApplicable;
         Segment& segment = end ? m_segments.back() : m_segments.front();
         const auto* plane = asKindOf<Plane>(surface);
         if (!plane || segment.curve->curveType() != CurveType::Line ||
@@ -101,7 +110,7 @@ public:
                 }
         GeomEdit edit(*target);
         Face* caps[2];
-        for (int end = 0; end < 2; ++end) {
+        for (int end = 0; end < 2 && !m_isRing; ++end) {
             const Segment& segment = end ? m_segments.back() : m_segments.front();
             const bool isTurned = vecDot(segment.ends[end].getNorm(), segment.curve->getTangent(end)) < 0;
             FaceHist history(FaceHistoryKind::SweepCap, end);
@@ -122,7 +131,7 @@ public:
             addLoop(edit, loop, sides.data() + firstSide * count, capLoops);
             firstSide += int(loop.sides.size());
         }
-        for (int end = 0; end < 2; ++end) {
+        for (int end = 0; end < 2 && !m_isRing; ++end) {
             GeomEdit::setLoops(caps[end], std::move(capLoops[end]));
             GeomEdit::updateEnvelope(caps[end]);
         }
@@ -145,9 +154,24 @@ private:
         return Trf::translation(curve.getPoint(to, false) - curve.getPoint(from, false));
     }
 
+    // Once round, the profile must be back where it was.
+    Err closeRing() {
+        const int last = int(m_segments.size()) - 1;
+        const GCurve& curve = *m_segments[last].curve;
+        Trf corner;
+        if (Err err = turnAtCorner(last, &corner))
+            return err;
+        const Trf back = corner * carry(curve, curve.getEndParam(0), curve.getEndParam(1)) * m_segments[last].frame;
+        for (const Profile::Loop& loop : m_profile.loops)
+            for (const Profile::Side& side : loop.sides)
+                if (!vecAlmostEqual(back.mapPoint(side.start), m_segments[0].frame.mapPoint(side.start), m_eps))
+                    return Err_NotApplicable;
+        return Err_Success;
+    }
+
     // Lines that meet in a corner end in the plane that halves it.
     Err turnAtCorner(int i, Trf* turn) {
-        Segment &before = m_segments[i], &after = m_segments[i + 1];
+        Segment &before = m_segments[i], &after = m_segments[(i + 1) % m_segments.size()];
         const XYZ from = before.curve->getTangent(1), to = after.curve->getTangent(0), corner = after.curve->getEnd(0);
         if (vecAngle(from, to) <= 1e-6)
             return Err_Success;
@@ -234,32 +258,30 @@ private:
 
     void addLoop(GeomEdit& edit, const Profile::Loop& loop, Face** faces, Arr<EdgeLoop> (&capLoops)[2]) const {
         const int count = int(m_segments.size()), sideCount = int(loop.sides.size());
+        const bool isSeamless = m_isRing && count == 1;  // round a circle: the profile stands nowhere
         std::vector<std::vector<Edge*>> stations(count + 1), lengthwise(count);
-        for (int station = 0; station <= count; ++station)
+        for (int station = 0; station < count + !m_isRing && !isSeamless; ++station)
             for (const Profile::Side& side : loop.sides) {
                 const int i = std::min(station, count - 1), end = station == count;
                 stations[station].push_back(
                     edit.addEdge(pointAt(i, end, side.start), pointAt(i, end, side.end), curveAt(i, end, side)));
             }
+        if (m_isRing)
+            stations[count] = stations[0];
         for (int i = 0; i < count && sideCount > 1; ++i)
-            for (const Profile::Side& side : loop.sides) {
-                SharedConst<GCurve> curve;
-                if (const auto* path = asKindOf<GArc>(m_segments[i].curve)) {
-                    const XYZ start = pointAt(i, 0, side.start), axis = path->getNorm();
-                    const XYZ foot = path->getCenter() + vecDot(start - path->getCenter(), axis) * axis,
-                              out = (start - foot).unit();
-                    curve.reset(new GArc(foot, out, vecCross(axis, out), vecDist(start, foot), 0,
-                                         path->getEndParam(1) - path->getEndParam(0)));
-                }
-                lengthwise[i].push_back(edit.addEdge(pointAt(i, 0, side.start), pointAt(i, 1, side.start), curve));
-            }
-        Arr<EdgeUse> capUses[2];
-        for (int k = 0; k < sideCount; ++k) {
+            for (const Profile::Side& side : loop.sides)
+                lengthwise[i].push_back(
+                    edit.addEdge(pointAt(i, 0, side.start), pointAt(i, 1, side.start), pathOf(i, side.start)));
+        for (int k = 0; k < sideCount; ++k)
             for (int i = 0; i < count; ++i) {
                 Arr<EdgeLoop> boundary;
-                if (sideCount > 1) {
+                const int next = (k + 1) % sideCount;
+                if (isSeamless) {
+                    for (int side = 0; side < 2 && sideCount > 1; ++side)
+                        boundary.push_back(EdgeLoop({{lengthwise[i][side ? k : next], side}}));
+                } else if (sideCount > 1) {
                     boundary.push_back(EdgeLoop({{stations[i][k], 0},
-                                                 {lengthwise[i][(k + 1) % sideCount], 0},
+                                                 {lengthwise[i][next], 0},
                                                  {stations[i + 1][k], 1},
                                                  {lengthwise[i][k], 1}}));
                 } else {
@@ -268,8 +290,14 @@ private:
                 }
                 Face* face = faces[k * count + i];
                 GeomEdit::setLoops(face, std::move(boundary));
+                if (isSeamless)
+                    GeomEdit::markOuterLoops(face);
                 GeomEdit::updateEnvelope(face);
             }
+        if (m_isRing)
+            return;
+        Arr<EdgeUse> capUses[2];
+        for (int k = 0; k < sideCount; ++k) {
             capUses[0].push_back({stations[0][sideCount - 1 - k], 1});
             capUses[1].push_back({stations[count][k], 0});
         }
@@ -277,8 +305,22 @@ private:
             capLoops[end].push_back(EdgeLoop(std::move(capUses[end]), loop.isOuter));
     }
 
+    // The way of a point of the profile along a segment; null where it is straight.
+    SharedConst<GCurve> pathOf(int i, const XYZ& point) const {
+        const auto* path = asKindOf<GArc>(m_segments[i].curve);
+        if (!path)
+            return nullptr;
+        const XYZ start = pointAt(i, 0, point), axis = path->getNorm();
+        const XYZ foot = path->getCenter() + vecDot(start - path->getCenter(), axis) * axis,
+                  out = (start - foot).unit();
+        return SharedConst<GCurve>(new GArc(foot, out, vecCross(axis, out), vecDist(start, foot), 0,
+                                            path->getEndParam(1) - path->getEndParam(0)));
+    }
+
     const CurveLoop& m_path;
     const Profile& m_profile;
+    double m_eps;
+    bool m_isRing;
     std::vector<Segment> m_segments;
     std::vector<Made> m_surfaces;
 };
@@ -345,9 +387,12 @@ bool fitsRoundBends(const CurveLoop& path, const Profile& profile) {
 
 Err sweepAlongAnyCurves(Geometry* target, const CurveLoop& path, int pathCurve, double rawParam,
                         const OwnerArr<CurveLoop>& loops) {
-    for (int i = 0; i + 1 < path.getNumCurves(); ++i)
-        if (vecAngle(path.getCurve(i)->getTangent(1), path.getCurve(i + 1)->getTangent(0)) > 1e-4)
+    for (int i = 0, count = path.getNumCurves(); i < count; ++i) {
+        const GCurve &curve = *path.getCurve(i), &next = *path.getCurve((i + 1) % count);
+        if (vecAlmostEqual(curve.getEnd(1), next.getEnd(0), target->getEpsCntrl().getVertexEps()) &&
+            vecAngle(curve.getTangent(1), next.getTangent(0)) > 1e-4)
             return Err_NotApplicable;
+    }
     Trf toStart;
     auto passOn = [](double, const Trf&) { return true; };
     for (int i = pathCurve; i >= 0; --i) {
@@ -398,6 +443,23 @@ bool cutsOnlyTheEnd(const CurveLoop& path, int end, const Plane& outward) {
     return changes == 1 && isBeyond == (end == 1);
 }
 
+// What was made apart goes to the target, which gives it ids in the order in which every sweep asks for them.
+void handOver(Owner<Geometry> solid, const GeomGenerator& passing, Geometry* target) {
+    solid->dropConsumedFaces();
+    for (int i = 0; i < solid->getNumEdges(); ++i)
+        solid->getEdge(i)->setTag(-1);
+    for (int i = 0; i < solid->getNumFaces(); ++i) {
+        FaceHist history;
+        passing.getFaceHistForId(solid->getFace(i)->getTag(), &history);
+        solid->getFace(i)->setTag(-1);
+        if (target->getGenerator())
+            target->getGenerator()->updateForFace(solid->getFace(i), history);
+    }
+    solid->setGenerator(nullptr);
+    target->acquireGeometry(std::move(solid));
+    finishAndNameEdges(*target, true);
+}
+
 Err sweepAndTrim(Geometry* target, const CurveLoop& path, int pathCurve, double rawParam,
                  const OwnerArr<CurveLoop>& loops, const Profile& profile, const Surface* const (&trims)[2]) {
     double reach = 0;
@@ -429,19 +491,40 @@ Err sweepAndTrim(Geometry* target, const CurveLoop& path, int pathCurve, double 
         if (Err err = trimByPlane(solid.get(), outward, &cap))
             return err;
     }
-    solid->dropConsumedFaces();
-    for (int i = 0; i < solid->getNumEdges(); ++i)
-        solid->getEdge(i)->setTag(-1);
-    for (int i = 0; i < solid->getNumFaces(); ++i) {  // by id: ends first, as in every sweep
-        FaceHist history;
-        passing.getFaceHistForId(solid->getFace(i)->getTag(), &history);
-        solid->getFace(i)->setTag(-1);
-        if (target->getGenerator())
-            target->getGenerator()->updateForFace(solid->getFace(i), history);
+    handOver(std::move(solid), passing, target);
+    return Err_Success;
+}
+
+// ---- Ends on other surfaces: swept to a square end, which then moves onto the surface
+
+Err sweepOntoSurfaces(Geometry* target, const CurveLoop& path, int pathCurve, double rawParam,
+                      const OwnerArr<CurveLoop>& loops, const Surface* const (&trims)[2]) {
+    auto isPlane = [&](int end) { return trims[end] && asKindOf<Plane>(trims[end]) && !holdsOtherCurves(path); };
+    LocalGeomGenerator passing;
+    Owner<Geometry> solid(new Geometry(target->getEpsCntrl()));
+    solid->setGenerator(&passing);
+    if (Err err = createSweptSolid(solid.get(), path, pathCurve, rawParam, loops, isPlane(0) ? trims[0] : nullptr,
+                                   isPlane(1) ? trims[1] : nullptr))
+        return err;
+    FaceMover mover(*solid);
+    for (int end = 0; end < 2; ++end) {
+        if (!trims[end] || isPlane(end))
+            continue;
+        const Face* cap = solid->getFaceWithTag(passing.getFaceId(FaceHist(FaceHistoryKind::SweepCap, end)));
+        const GCurve& curve = *path.getCurve(end ? path.getNumCurves() - 1 : 0);
+        UV uv;
+        if (!cap || trims[end]->projectPntToSurf(curve.getEnd(end), &uv))
+            return Err_NotApplicable;
+        const XYZ outward = end ? curve.getTangent(1) : -curve.getTangent(0);
+        mover.setSurface(cap, SharedConst<Surface>(trims[end]->copy(false).release()),
+                         vecDot(trims[end]->getNormalAt(uv), outward) < 0);
     }
-    solid->setGenerator(nullptr);
-    target->acquireGeometry(std::move(solid));
-    finishAndNameEdges(*target, true);
+    if (mover.plan())
+        return Err_NotApplicable;
+    mover.apply();
+    if (!solid->validate())
+        return Err_ModelingFailed;
+    handOver(std::move(solid), passing, target);
     return Err_Success;
 }
 }  // namespace
@@ -455,16 +538,17 @@ Err createSweptSolid(Geometry* target, const CurveLoop& path, int pathCurve, dou
     Profile profile;
     if (Err err = profile.build(loops, along, target->getEpsCntrl()))
         return err;
-    if (holdsOtherCurves(path))
-        return startTrim || endTrim ? Err_NotApplicable : sweepAlongAnyCurves(target, path, pathCurve, rawParam, loops);
+    const bool isOfAnyKind = holdsOtherCurves(path);
+    auto isBeyondPlanes = [&](const Surface* trim) { return trim && (isOfAnyKind || !asKindOf<Plane>(trim)); };
+    if (isBeyondPlanes(startTrim) || isBeyondPlanes(endTrim))
+        return sweepOntoSurfaces(target, path, pathCurve, rawParam, loops, {startTrim, endTrim});
+    if (isOfAnyKind)
+        return sweepAlongAnyCurves(target, path, pathCurve, rawParam, loops);
     const bool endsInArc[2] = {path.getCurve(0)->curveType() == CurveType::Arc,
                                path.getCurve(path.getNumCurves() - 1)->curveType() == CurveType::Arc};
-    if ((startTrim && endsInArc[0]) || (endTrim && endsInArc[1])) {
-        if ((startTrim && !asKindOf<Plane>(startTrim)) || (endTrim && !asKindOf<Plane>(endTrim)))
-            return Err_NotApplicable;
+    if ((startTrim && endsInArc[0]) || (endTrim && endsInArc[1]))
         return sweepAndTrim(target, path, pathCurve, rawParam, loops, profile, {startTrim, endTrim});
-    }
-    Sweeper sweeper(path, profile);
+    Sweeper sweeper(path, profile, target->getEpsCntrl().getVertexEps());
     if (Err err = sweeper.layOut(pathCurve, rawParam))
         return err;
     if (sweeper.trim(0, startTrim) || sweeper.trim(1, endTrim))

@@ -6,7 +6,11 @@
 #include "Ostrel/Outline.h"
 #include "Pictal/GCopyTrfVisitor.h"
 #include "Pictal/GCurveDisplayOffset.h"
-#include "Pictal/GGroup.h"
+#include "Pictal/GFilter.h"
+#include "Pictal/GOutliner.h"
+#include "Pictal/GPolyCurve.h"
+#include "Pictal/GPolyLine.h"
+#include "Pictal/GPolyMesh.h"
 
 Owner<GNode> GBendVisitor::bend(const GNode* node, Err* err) const {
     Owner<GNode> copy = GCopyTrfVisitor(Trf(), true).copy(node);
@@ -16,8 +20,54 @@ Owner<GNode> GBendVisitor::bend(const GNode* node, Err* err) const {
     return result ? nullptr : std::move(copy);
 }
 
+// How the section moves in which the middle of the node stands.
+Err GBendVisitor::getTrfOf(const GNode& node, Trf* trf) const {
+    Outline box;
+    GOutliner::computeOutline(&node, &box);
+    return m_bender.getSectionTrfAtPnt(box.isEmpty() ? XYZ() : 0.5 * (box.getMin() + box.getMax()), trf);
+}
+
+// Its lines may become arcs.
+Err GBendVisitor::bendPolyLine(Owner<GNode>& node) const {
+    const Arr<XYZ>& points = static_cast<const GPolyLine&>(*node).getPoints();
+    Owner<GPolyCurve> bent(new GPolyCurve);
+    for (int i = 0; i + 1 < points.size(); ++i) {
+        Owner<GCurve> line;
+        if (vecAlmostEqual(points[i], points[i + 1]))
+            continue;
+        if (Err err = m_bender.bendCurve(GLine(points[i], points[i + 1]), &line))
+            return err;
+        bent->append(std::move(line));
+    }
+    bent->assignGInfo(*node);
+    if (bent->getNumCurves())
+        node = std::move(bent);
+    else
+        node.reset();
+    return Err_Success;
+}
+
+// Its triangles stay flat.
+Err GBendVisitor::bendPolyMesh(Owner<GNode>& node) const {
+    const auto& mesh = static_cast<const GPolyMesh&>(*node);
+    Arr<XYZ> points = mesh.getPoints();
+    for (XYZ& point : points)
+        if (Err err = m_bender.mapPoint(XYZ(point), &point))
+            return err;
+    Owner<GNode> bent(new GPolyMesh(points, mesh.getTriangles()));
+    bent->assignGInfo(mesh);
+    node = std::move(bent);
+    return Err_Success;
+}
+
 // Leaves null where nothing is to be drawn.
 Err GBendVisitor::bendInPlace(Owner<GNode>& node) const {
+    Trf trf;
+    if (auto* filter = asKindOf<GFilter>(node.get())) {  // what is seen from above stays so when a beam is turned
+        if (Err err = getTrfOf(*filter, &trf))
+            return err;
+        filter->transformConditions(trf);
+    }
     if (auto* group = asKindOf<GGroup>(node.get())) {
         for (int i = 0; i < group->numSubNodes(); ++i) {
             Owner<GNode> child = group->detachSubNode(i);
@@ -54,11 +104,12 @@ Err GBendVisitor::bendInPlace(Owner<GNode>& node) const {
         shown->setCurve(std::move(bent));
         return Err_Success;
     }
+    if (asKindOf<GPolyLine>(node.get()))
+        return bendPolyLine(node);
+    if (asKindOf<GPolyMesh>(node.get()))
+        return bendPolyMesh(node);
     // Texts, points and the like have no length to bend: they go with the section they stand in.
-    Outline box;
-    node->addToBBox(&box);
-    Trf trf;
-    if (Err err = m_bender.getSectionTrfAtPnt(box.isEmpty() ? XYZ() : 0.5 * (box.getMin() + box.getMax()), &trf))
+    if (Err err = getTrfOf(*node, &trf))
         return err;
     return node->transform(trf);
 }

@@ -8,6 +8,7 @@
 class FillPatternTable;
 class GNode;
 class GeometryBender;
+class Trf;
 
 class GBendVisitor {
 public:
@@ -19,6 +20,9 @@ public:
 
 private:
     Err bendInPlace(Owner<GNode>& node) const;
+    Err bendPolyLine(Owner<GNode>& node) const;
+    Err bendPolyMesh(Owner<GNode>& node) const;
+    Err getTrfOf(const GNode& node, Trf* trf) const;
     const GeometryBender& m_bender;
     const FillPatternTable* m_patterns;
 };

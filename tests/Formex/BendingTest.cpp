@@ -2,7 +2,10 @@
 #include "Formex/GeomHistComputer.h"
 #include "Formex/GeometryBender.h"
 #include "Pictal/GBendVisitor.h"
-#include "Pictal/GGroup.h"
+#include "Pictal/GFilter.h"
+#include "Pictal/GPolyCurve.h"
+#include "Pictal/GPolyLine.h"
+#include "Pictal/GPolyMesh.h"
 #include "Samples.h"
 
 namespace {
@@ -84,6 +87,7 @@ TEST(Bending, TheTransformTurnsTheSection) {
     ASSERT_EQ(bender.bendSurface(Plane({0, 1, 0}, XYZ(0, 2, 0)), &bent), 0);
     ASSERT_TRUE(asKindOf<Plane>(bent.get()));  // square to the axis it stays plane
     EXPECT_NEAR(asKindOf<Plane>(bent.get())->getOrigin().z, 2, 1e-9);
+    EXPECT_TRUE(vecAlmostEqual(asKindOf<Plane>(bent.get())->getNorm(), {0, 0, 1}));  // and looks the same way
 }
 
 TEST(Bending, ANotchKeepsItsPlaceAlongTheCurve) {
@@ -161,4 +165,24 @@ TEST(Bending, GraphicsBendAsAWhole) {
     EXPECT_NEAR(asKindOf<GLine>(bent->getSubNode(2))->approxLength(), 1, 1e-9);
     group.attachSubNode(Owner<GNode>(new GLine({0, 0, 5}, {1, 0, 6})));  // would become no curve that there is
     EXPECT_FALSE(GBendVisitor(bender).bend(&group));
+}
+
+TEST(Bending, DrawnLinesMeshesAndFiltersBendToo) {
+    GFilter filter;
+    filter.addCondition(Owner<GCondition>(new GConditionDir(FilterConditionType::SameSense, {1, 0, 0})));
+    filter.attachSubNode(Owner<GNode>(new GPolyLine(Arr<XYZ>{{1, 0, 0}, {1, 0, 10}, {0, 0, 10}})));
+    filter.attachSubNode(Owner<GNode>(new GPolyMesh(Arr<XYZ>{{0, 0, 0}, {0, 1, 0}, {0, 0, 10}}, Arr<int>{0, 1, 2})));
+    Trf turn;  // the beam lies on its other side: its x looks up, along the axis of the arc
+    turn.setToRotation({0, 0, 1}, pi / 2);
+    const GeometryBender bender(s_upright, s_bow, turn);
+    Owner<GNode> bent = GBendVisitor(bender).bend(&filter);
+    ASSERT_TRUE(bent);
+    EXPECT_TRUE(vecAlmostEqual(asKindOf<GConditionDir>(asKindOf<GFilter>(bent.get())->getCondition(0))->getDirection(), {0, 1, 0}));
+    const auto* line = asKindOf<GPolyCurve>(bent->getSubNode(0));
+    ASSERT_TRUE(line);
+    EXPECT_NEAR(line->approxLength(), 11, 1e-3);
+    EXPECT_TRUE(vecAlmostEqual(line->getEnd(1), s_bow.getEnd(1)));
+    const auto* mesh = asKindOf<GPolyMesh>(bent->getSubNode(1));
+    ASSERT_TRUE(mesh);
+    EXPECT_TRUE(vecAlmostEqual(mesh->getPoints()[2], s_bow.getEnd(1)));
 }

@@ -1,6 +1,7 @@
 #include "Formex/Cylinder.h"
 #include "Formex/FaceTools.h"
 #include "Formex/SolidQueries.h"
+#include "Pictal/GEllipse.h"
 #include "Pictal/GNurbSpline.h"
 #include "Samples.h"
 
@@ -98,6 +99,73 @@ TEST(Shaping, SweepsEndInPlanes) {
         ASSERT_TRUE(solid.getFaceWithTag(1));
         EXPECT_TRUE(vecsAreParallel(solid.getFaceWithTag(1)->getNormal(end), test.normal) == 1);
         EXPECT_EQ(solid.getNumFaces(), 2 + 4 * test.path.getNumCurves());
+    }
+}
+
+// The end goes as far as the surface, on the side from which the path comes.
+TEST(Shaping, SweepsEndOnCurvedSurfaces) {
+    const Cylinder column({13, 0, 0}, {0, 0, 1}, 2.5);
+    const GArc bend({0, 10, 0}, {0, -1, 0}, {1, 0, 0}, 10, 0, 1);
+    const double w = std::sqrt(0.5);
+    const GNurbSpline quarter(2, {{0, 0, 0}, {5, 0, 0}, {5, 5, 0}}, {1, w, 1}, {0, 0, 0, 1, 1, 1});
+    struct Case {
+        const char* name;
+        CurveLoop path;
+        Owner<Surface> end;
+        double volume, eps;
+    } cases[] = {{"line to column", path(GLine({0, 0, 0}, {10, 0, 0})), column.copy(), 21.0335, 1e-4},
+                 {"arc to column", path(bend), Cylinder(bend.getEnd(1) + 2 * bend.getTangent(1), {0, 0, 1}, 2).copy(), 20, 0.2},
+                 {"spline to plane", path(quarter), Plane({0, 1, 0}, {5, 5, 0}).copy(), 5 * pi, 1e-2}};
+    for (const Case& test : cases) {
+        SCOPED_TRACE(test.name);
+        LocalGeomGenerator generator;
+        Geometry solid;
+        solid.setGenerator(&generator);
+        ASSERT_EQ(createSweptSolid(&solid, test.path, 0, test.path.getCurve(0)->getEndParam(0), section(0), nullptr, test.end.get()), 0);
+        EXPECT_NEAR(solid.computeVolume(), test.volume, test.eps);
+        EXPECT_TRUE(solid.validate());
+        ASSERT_TRUE(solid.getFaceWithTag(1));
+        EXPECT_EQ(solid.getFaceWithTag(1)->getSurface()->surfaceType(), test.end->surfaceType());
+    }
+}
+
+// Mouldings round a frame, a racetrack and discs: all have the length of their middle line, and no ends.
+TEST(Shaping, SweepsCloseIntoRings) {
+    const GArc left({-5, 5, 0}, {0, 1, 0}, {-1, 0, 0}, 5, 0, pi), right({5, 5, 0}, {0, -1, 0}, {1, 0, 0}, 5, 0, pi);
+    const GEllipse oval({0, 5, 0}, {0, -1, 0}, {1, 0, 0}, 5, 8, 0, 2 * pi);
+    struct Case {
+        const char* name;
+        CurveLoop path;
+        double length, eps;
+    } cases[] = {
+        {"frame", path(GLine({-5, 0, 0}, {5, 0, 0}), GLine({5, 0, 0}, {5, 8, 0}), GLine({5, 8, 0}, {-5, 8, 0}), GLine({-5, 8, 0}, {-5, 0, 0})), 36, 1e-6},
+        {"racetrack", path(GLine({-5, 0, 0}, {5, 0, 0}), right, GLine({5, 10, 0}, {-5, 10, 0}), left), 20 + 10 * pi, 1e-5},
+        {"disc", path(GArc({0, 5, 0}, {0, -1, 0}, {1, 0, 0}, 5, 0, 2 * pi)), 10 * pi, 1e-5},
+        {"oval", path(oval), oval.exactLengthSlowlyComputed(), 1e-2},
+    };
+    OwnerArr<CurveLoop> round = loops(circle({0, 0, 0}, 0.5, 1));
+    Trf upright;
+    upright.setToRotation({0, 1, 0}, pi / 2);
+    round[0]->transform(upright);
+    for (const Case& test : cases) {
+        SCOPED_TRACE(test.name);
+        const GCurve& first = *test.path.getCurve(0);
+        const double start = first.curveType() == CurveType::Line ? 5 : first.getEndParam(0);  // x = 0
+        LocalGeomGenerator generator;
+        Geometry solid, pipe;
+        solid.setGenerator(&generator);
+        ASSERT_EQ(createSweptSolid(&solid, test.path, 0, start, section(0)), 0);
+        EXPECT_NEAR(solid.computeVolume(), 2 * test.length, test.eps);
+        EXPECT_TRUE(solid.validate());
+        EXPECT_EQ(solid.getNumFaces(), 4 * test.path.getNumCurves());
+        if (first.curveType() == CurveType::Line || first.curveType() == CurveType::Arc) {
+            ASSERT_EQ(trimByPlane(&solid, Plane({1, 0, 0}, {})), 0);
+            EXPECT_NEAR(solid.computeVolume(), test.length, test.eps);
+        }
+        if (test.path.getNumCurves() > 1) {
+            ASSERT_EQ(createSweptSolid(&pipe, test.path, 0, start, round), 0);
+            EXPECT_NEAR(pipe.computeVolume(), test.length * pi / 4, test.eps);
+        }
     }
 }
 
