@@ -3,6 +3,7 @@
 #include "Formex/KernelResult.h"
 #include "Formex/SolidUpdate.h"
 #include "Formex/Solids.h"
+#include "Formex/ThroughCut.h"
 
 #include <BRepAlgoAPI_BooleanOperation.hxx>
 #include <Standard_Failure.hxx>
@@ -117,6 +118,8 @@ Err booleanSolidsCopySecondOperand(Geometry* target, const Geometry& solid, Bool
         }
         return Err_Success;
     }
+    if (!isFace && !options.forceKernel && operation == BooleanOperation::Difference && cutByPrism(target, solid, options))
+        return Err_Success;
 
     SolidUpdate update;
     if (Err err = runKernel(*target, solid, operation, &update))

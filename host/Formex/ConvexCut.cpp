@@ -5,7 +5,6 @@
 #include "Formex/Plane.h"
 
 #include <algorithm>
-#include <numeric>
 
 ConvexCut::ConvexCut(Geometry& geometry, const std::vector<XYZ>& outline, const XYZ& direction)
     : m_geometry(geometry), m_direction(direction), m_eps(geometry.getEpsCntrl().getVertexEps()), m_corners(outline.size()),
@@ -137,11 +136,16 @@ bool ConvexCut::cutFace(const Face& face) {
     if (flush >= 0 && vecDot(normal, m_sides[flush].normal) < 0)  // the solid is beyond: nothing of it goes
         return true;
 
-    std::vector<Use> uses;
+    // What stays of the loops. One that the cut only runs past stays whole.
+    std::vector<Use> uses, past;
+    std::vector<const EdgeLoop*> changed;
     bool isTouched = false;
-    for (const EdgeLoop* loop : near)
+    for (const EdgeLoop* loop : near) {
+        const std::size_t before = uses.size();
+        bool isWhole = true;
         for (const EdgeUse& use : loop->getUses()) {
             const auto [first, count] = getPieces(*use.edge);
+            isWhole = isWhole && count == 1;
             for (int k = 0; k < count; ++k) {
                 const int index = use.side ? first + count - 1 - k : first + k;
                 const Piece& piece = m_pieces[index];
@@ -154,21 +158,29 @@ bool ConvexCut::cutFace(const Face& face) {
                     isTouched = true;
                 else
                     uses.push_back({index, use.side, false});
+                isWhole = isWhole && !isGone;
             }
         }
-    const std::size_t before = m_newEdges.size();
+        if (isWhole) {
+            past.insert(past.end(), uses.begin() + before, uses.end());
+            uses.resize(before);
+        } else {
+            changed.push_back(loop);
+        }
+    }
+    const std::size_t firstNew = m_newEdges.size(), oldCount = uses.size();
     for (int i = 0; i < int(m_sides.size()); ++i)
         if (i != flush)
             addSideOf(face, near, i, flush);
-    for (std::size_t i = before; i < m_newEdges.size(); ++i)
+    for (std::size_t i = firstNew; i < m_newEdges.size(); ++i)
         uses.push_back({int(i), 0, true});
-    if (touchesOnly(face, uses, uses.size() - (m_newEdges.size() - before)))
+    if (touchesOnly(face, near, uses, oldCount, past))
         return false;
-    if (!isTouched && m_newEdges.size() == before)
+    if (!isTouched && uses.size() == oldCount)
         return true;
     FaceResult& result = resultOf(face);
     result.isTouched = true;
-    for (const EdgeLoop* loop : near)
+    for (const EdgeLoop* loop : changed)
         result.old[loop - face.getFirstLoop()] = LoopState::Replaced;
     return chain(uses, &result.loops);
 }
@@ -185,7 +197,8 @@ ConvexCut::FaceResult& ConvexCut::resultOf(const Face& face) {
 
 // Whether an old corner lies within a new edge, or a corner of the opening within an edge that stays: the solid would hang
 // together in a line there.
-bool ConvexCut::touchesOnly(const Face& face, const std::vector<Use>& uses, std::size_t firstNew) const {
+bool ConvexCut::touchesOnly(const Face& face, const std::vector<const EdgeLoop*>& near, const std::vector<Use>& uses,
+                            std::size_t firstNew, const std::vector<Use>& past) const {
     auto isWithin = [&](const XYZ& point, const Use& use) {
         const XYZ &start = startOf(use), along = endOf(use) - start, from = point - start;
         const double size = vecLength(along), place = vecDot(from, along) / size;
@@ -193,12 +206,18 @@ bool ConvexCut::touchesOnly(const Face& face, const std::vector<Use>& uses, std:
     };
     const auto& plane = static_cast<const Plane&>(*face.getSurface());
     const double slope = vecDot(plane.getNorm(), m_direction);
-    for (std::size_t old = 0; old < firstNew; ++old) {
-        for (std::size_t k = firstNew; k < uses.size(); ++k)
-            if (isWithin(startOf(uses[old]), uses[k]))
+    for (const EdgeLoop* loop : near)
+        for (const EdgeUse& use : loop->getUses())
+            for (std::size_t k = firstNew; k < uses.size(); ++k)
+                if (isWithin(use.start(), uses[k]))
+                    return true;
+    for (std::size_t i = 0; i < firstNew + past.size(); ++i) {
+        const Use& old = i < firstNew ? uses[i] : past[i - firstNew];
+        for (std::size_t k = firstNew; i >= firstNew && k < uses.size(); ++k)
+            if (vecAlmostEqual(startOf(old), startOf(uses[k]), m_eps))
                 return true;
         for (std::size_t k = 0; std::fabs(slope) > 1e-9 && k < m_sides.size(); ++k)
-            if (isWithin(m_sides[k].start - plane.signedDistance(m_sides[k].start) / slope * m_direction, uses[old]))
+            if (isWithin(m_sides[k].start - plane.signedDistance(m_sides[k].start) / slope * m_direction, old))
                 return true;
     }
     return false;
@@ -273,7 +292,9 @@ void ConvexCut::addSideOf(const Face& face, const std::vector<const EdgeLoop*>& 
             continue;
         while (i + 1 < stops.size() && stops[i + 1] <= to + m_eps && (stops[i + 1] - end <= m_eps || isInside((end + stops[i + 1]) / 2)))
             end = stops[++i];
-        m_newEdges.push_back({base + start * along, base + end * along, index});
+        const int count = int(m_sides.size());
+        const int standsIn = flush < 0 ? -1 : index == (flush + 1) % count ? index : flush == (index + 1) % count ? flush : -1;
+        m_newEdges.push_back({base + start * along, base + end * along, index, -1, standsIn});
         if (start <= from + m_eps)
             corner(limits[0], m_newEdges.back().start);
         if (end >= to - m_eps)
@@ -299,7 +320,7 @@ bool ConvexCut::joinUprights() {
         for (std::size_t k = 0; k < pierced.size(); k += 2) {
             if (!pierced[k].entersSolid || pierced[k + 1].entersSolid)
                 return false;
-            m_newEdges.push_back({pierced[k].point, pierced[k + 1].point, (i + int(m_sides.size()) - 1) % int(m_sides.size()), i});
+            m_newEdges.push_back({pierced[k].point, pierced[k + 1].point, (i + int(m_sides.size()) - 1) % int(m_sides.size()), i, i});
             isSolidKnown = true;
         }
     }
@@ -392,7 +413,7 @@ bool ConvexCut::chain(const std::vector<Use>& uses, std::vector<std::vector<Use>
 
 // ---- Putting it into the solid ------------------------------------------------------------------------------------
 
-void ConvexCut::apply(const std::vector<FaceHist>& histories, bool keepFormerLoops) {
+void ConvexCut::apply(const Naming& naming, bool keepFormerLoops) {
     GeomEdit edit(m_geometry);
     std::vector<Edge*> pieces(m_pieces.size()), newEdges;
     for (int e : m_askedEdges) {
@@ -471,15 +492,19 @@ void ConvexCut::apply(const std::vector<FaceHist>& histories, bool keepFormerLoo
     }
     for (Face* face : gone)
         edit.consumeFace(face);
-    std::vector<int> order(m_sides.size());  // ids are given in the order of what the sides are named after
-    std::iota(order.begin(), order.end(), 0);
-    std::stable_sort(order.begin(), order.end(), [&](int a, int b) { return histories[a] < histories[b]; });
-    for (int side : order) {
+    if (naming.nameUprights) {
+        std::vector<std::vector<Edge*>> uprights(m_sides.size());
+        for (std::size_t i = 0; i < m_newEdges.size(); ++i)
+            if (m_newEdges[i].corner >= 0)
+                uprights[m_newEdges[i].corner].push_back(newEdges[i]);
+        naming.nameUprights(uprights);
+    }
+    for (int side : naming.order) {
         if (m_sideLoops[side].empty())
             continue;
         const XYZ normal = -m_sides[side].normal;
-        Face* face = edit.addFace(SharedConst<Surface>(new Plane(m_sides[side].along, vecCross(normal, m_sides[side].along), normal, m_sides[side].start)),
-                                  false, &histories[side]);
+        Face* face = edit.addFace(SharedConst<Surface>(new Plane(m_sides[side].along, vecCross(normal, m_sides[side].along), normal, m_sides[side].start)), false);
+        naming.nameSide(side, face);
         Arr<EdgeLoop> loops;
         for (const std::vector<Use>& steps : m_sideLoops[side])
             loops.push_back(loopOf(steps));
@@ -487,5 +512,7 @@ void ConvexCut::apply(const std::vector<FaceHist>& histories, bool keepFormerLoo
         GeomEdit::markOuterLoops(face);
         GeomEdit::updateEnvelope(face);
     }
+    std::erase_if(newEdges, [](const Edge* edge) { return edge->getTag() != -1; });
+    runAlongOlderFace(newEdges);
     finishAndNameEdges(m_geometry);
 }

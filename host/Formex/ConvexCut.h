@@ -4,6 +4,7 @@
 
 #include "Formex/Geometry.h"
 
+#include <functional>
 #include <vector>
 
 class ConvexCut {
@@ -13,8 +14,13 @@ public:
 
     enum class Outcome { Nothing, Cut, NeedsKernel };
     Outcome plan();
-    // One history for each side of the outline.
-    void apply(const std::vector<FaceHist>& histories, bool keepFormerLoops);
+    // Names what the opening is made of. The edges along the direction come by the corners of the outline.
+    struct Naming {
+        std::vector<int> order;  // in which the sides get their ids
+        std::function<void(int side, Face* face)> nameSide;
+        std::function<void(const std::vector<std::vector<Edge*>>& uprights)> nameUprights;  // before the sides; may be empty
+    };
+    void apply(const Naming& naming, bool keepFormerLoops);
 
 private:
     struct Side {
@@ -33,7 +39,8 @@ private:
     struct NewEdge {
         XYZ start, end;
         int side;       // of the opening
-        int next = -1;  // an upright stands between two
+        int next = -1;    // an upright stands between two
+        int corner = -1;  // of the outline, in which it stands
     };
     struct Use {
         int item;  // a piece, or a new edge
@@ -63,7 +70,8 @@ private:
     void splitEdge(const Edge& edge);
     bool cutFace(const Face& face);
     void addSideOf(const Face& face, const std::vector<const EdgeLoop*>& loops, int side, int flush);
-    bool touchesOnly(const Face& face, const std::vector<Use>& uses, std::size_t firstNew) const;
+    bool touchesOnly(const Face& face, const std::vector<const EdgeLoop*>& near, const std::vector<Use>& uses, std::size_t firstNew,
+                     const std::vector<Use>& past) const;
     bool joinUprights();
     void countPieces();
     bool collectOpen();

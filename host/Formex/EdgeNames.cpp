@@ -93,9 +93,17 @@ void nameNewEdges(Geometry& geometry, const Geometry* cutter) {
 }
 }  // namespace
 
+void runAlongOlderFace(const std::vector<Edge*>& edges) {
+    for (Edge* edge : edges) {
+        const Face *forward = edge->getFace(0), *back = edge->getFace(1);
+        if (forward && back && unsigned(back->getTag()) < unsigned(forward->getTag()))  // faces without an id come last
+            GeomEdit::flip(edge);
+    }
+}
+
 void finishAndNameEdges(Geometry& geometry, bool idsChanged, const Geometry* cutter) {
     GeomEdit edit(geometry);
     edit.dropLooseEdges();
     nameNewEdges(geometry, cutter);
-    edit.finish(idsChanged);
+    edit.putInOrder(idsChanged);
 }

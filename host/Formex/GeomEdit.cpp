@@ -34,6 +34,19 @@ Edge* GeomEdit::addEdge(const XYZ& start, const XYZ& end, const SharedConst<GCur
     return edge;
 }
 
+void GeomEdit::flip(Edge* edge) {
+    std::swap(edge->m_ends[0], edge->m_ends[1]);
+    if (edge->m_curve) {
+        Owner<GCurve> turned = edge->m_curve->copy();
+        turned->flip();
+        edge->m_curve.reset(turned.release());
+    }
+    std::swap(edge->m_uses[0], edge->m_uses[1]);
+    for (int side = 0; side < 2; ++side)
+        if (const Edge::Use& use = edge->m_uses[side]; use.face)
+            use.face->m_loops[use.loop].m_edges[use.place].side = side;
+}
+
 void GeomEdit::linkLoop(Face* face, int index) {
     EdgeLoop& loop = face->m_loops[index];
     loop.m_face = face;
@@ -318,10 +331,9 @@ void GeomEdit::orderLoops(Face* face, bool idsChanged) {
     linkLoops(face);
 }
 
-void GeomEdit::finish(bool idsChanged) {
+void GeomEdit::putInOrder(bool idsChanged) {
     GeomBody& body = m_geometry.m_body;
     body.faces.removeNulls();
-    dropLooseEdges();
     sortById(body.faces);
     sortById(body.edges);
     renumber(body);

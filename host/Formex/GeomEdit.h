@@ -23,6 +23,7 @@ public:
         edge->m_ends[0] = start;
         edge->m_ends[1] = end;
     }
+    static void flip(Edge* edge);  // it runs the other way; its faces stay as they are
     static void setCurve(Edge* edge, const SharedConst<GCurve>& curve) { edge->m_curve = curve; }
     // Moves surfaces, curves and points; a mirror turns the loops round, so that they run right again.
     static void transform(const OwnerArr<Edge>& edges, Face* const* faces, int faceCount, const Trf& trf);
@@ -43,7 +44,11 @@ public:
     // The envelope of the surface becomes the box of the loops.
     static void updateEnvelope(Face* face);
     // Fixed order, no loose edges. Faces whose loops did not change are in order already, unless ids were given anew.
-    void finish(bool idsChanged = false);
+    void finish(bool idsChanged = false) {
+        dropLooseEdges();
+        putInOrder(idsChanged);
+    }
+    void putInOrder(bool idsChanged = false);
 
     static GeomBody& body(Geometry& geometry) { return geometry.m_body; }
     static OwnerArr<Face>& faces(Geometry& geometry) { return geometry.m_body.faces; }

@@ -87,6 +87,7 @@ public:
         GeomEdit::setLoops(cut, std::move(loops));
         GeomEdit::markOuterLoops(cut);
         GeomEdit::updateEnvelope(cut);
+        runAlongOlderFace(newEdges);
         finishAndNameEdges(m_geometry);
         return cut;
     }
@@ -367,7 +368,9 @@ Err trimByBlock(Geometry* target, const Plane& plane, const Outline& box, const 
     Owner<Geometry> block(new Geometry(target->getEpsCntrl()));
     if (Err err = extrudeLoops(block.get(), loops, plane.getNorm(), 0, 2 * size))
         return err;
-    if (Err err = booleanSolidsAbsorbSecondOperand(target, std::move(block), BooleanOperation::Difference, options))
+    BooleanOptions forced = options;
+    forced.forceKernel = true;
+    if (Err err = booleanSolidsAbsorbSecondOperand(target, std::move(block), BooleanOperation::Difference, forced))
         return err;
     for (int i = 0; i < target->getNumFaces(); ++i) {
         Face* face = target->getFace(i);

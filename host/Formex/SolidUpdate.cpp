@@ -22,7 +22,6 @@ double placeAlong(const Edge& old, const Edge& piece) {
     return param;
 }
 
-// The first piece of an old edge stands for it; the others get names of their own, but look the same.
 void inheritEdges(const std::vector<Source>& sources, const std::vector<Edge*>& made, const Geometry* operands[2],
                   GeomGenerator* generator, int index) {
     std::map<Source, std::vector<Edge*>> pieces;
@@ -30,21 +29,26 @@ void inheritEdges(const std::vector<Source>& sources, const std::vector<Edge*>& 
         if (sources[i].operand >= 0)
             pieces[sources[i]].push_back(made[i]);
     for (auto& [source, edges] : pieces) {
-        const Edge& old = *operands[source.operand]->getEdge(source.index);
-        std::stable_sort(edges.begin(), edges.end(), [&old = old](const Edge* a, const Edge* b) {
-            return placeAlong(old, *a) < placeAlong(old, *b);
-        });
-        for (Edge* edge : edges) {
-            edge->assignGInfo(old);
-            if (edge != edges.front())
-                edge->setTag(-1);
-        }
-        if (source.operand == 1 && old.getTag() != -1 && operands[1]->getGenerator() != generator) {
-            edges.front()->setTag(-1);
-            if (generator)
-                generator->updateForEdge(edges.front(), EdgeHist(EdgeHistoryKind::CopiedEdge, old.getTag(), index));
-        }
+        const Geometry& operand = *operands[source.operand];
+        inheritEdge(std::move(edges), *operand.getEdge(source.index), operand, source.operand ? generator : operand.getGenerator(), index);
     }
+}
+}  // namespace
+
+void inheritEdge(std::vector<Edge*> pieces, const Edge& old, const Geometry& operand, GeomGenerator* generator, int index) {
+    std::stable_sort(pieces.begin(), pieces.end(), [&old](const Edge* a, const Edge* b) {
+        return placeAlong(old, *a) < placeAlong(old, *b);
+    });
+    for (Edge* edge : pieces) {
+        edge->assignGInfo(old);
+        if (edge != pieces.front())
+            edge->setTag(-1);
+    }
+    if (old.getTag() == -1 || operand.getGenerator() == generator)
+        return;
+    pieces.front()->setTag(-1);
+    if (generator)
+        generator->updateForEdge(pieces.front(), EdgeHist(EdgeHistoryKind::CopiedEdge, old.getTag(), index));
 }
 
 void inheritFace(Face* face, const Face& old, const Geometry& operand, GeomGenerator* generator, int index) {
@@ -57,7 +61,6 @@ void inheritFace(Face* face, const Face& old, const Geometry& operand, GeomGener
     if (generator)
         generator->updateForFace(face, FaceHist(FaceHistoryKind::CopiedFace, old.getTag(), index));
 }
-}  // namespace
 
 void SolidUpdate::apply(Geometry* target, const Geometry* other, const BooleanOptions& options) {
     GeomEdit edit(*target);
@@ -108,5 +111,10 @@ void SolidUpdate::apply(Geometry* target, const Geometry* other, const BooleanOp
         GeomEdit::faces(*target).append(newFaces.release(i));
     for (int i = 0; i < GeomEdit::edges(*made).size(); ++i)
         GeomEdit::edges(*target).append(GeomEdit::edges(*made).release(i));
+    std::vector<Edge*> newEdges;
+    for (std::size_t i = 0; i < madeEdges.size(); ++i)
+        if (edgeSources[i].operand < 0 || (edgeSources[i].operand == 1 && other->getEdge(edgeSources[i].index)->getTag() == -1))
+            newEdges.push_back(madeEdges[i]);
+    runAlongOlderFace(newEdges);
     finishAndNameEdges(*target, false, other);
 }

@@ -1,7 +1,13 @@
+#include "Formex/ThroughCut.h"
+
 #include "Formex/ConvexCut.h"
 #include "Formex/CurveLoop.h"
 #include "Formex/GeomEdit.h"
+#include "Formex/SolidUpdate.h"
 #include "Formex/Solids.h"
+
+#include <algorithm>
+#include <numeric>
 
 namespace {
 // The corners of an outline with straight sides and no corner that points inwards; empty for any other.
@@ -46,7 +52,114 @@ Owner<Geometry> makeTool(const Geometry& target, const CurveLoop& outline, const
     GeomEdit(*tool).finish(true);
     return tool;
 }
+template <class T>
+std::vector<int> orderBy(const std::vector<T>& values) {
+    std::vector<int> order(values.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::stable_sort(order.begin(), order.end(), [&](int a, int b) { return values[a] < values[b]; });
+    return order;
+}
+
+// A solid as an outline and a direction. Sides and edges are numbers of its faces and edges, by the outline's corners.
+struct Prism {
+    XYZ direction;
+    std::vector<XYZ> corners;
+    std::vector<int> sides, uprights;
+
+    // From one of its faces, which is one of the ends.
+    bool build(const Geometry& solid, const Face& base) {
+        const int count = solid.getNumFaces() - 2;
+        if (count < 3 || count > 32 || solid.getNumEdges() != 3 * count || base.getNumLoops() != 1 || base.getLoop(0)->getNumEdges() != count)
+            return false;
+        const Arr<EdgeUse>& uses = base.getLoop(0)->getUses();
+        for (int i = count; i-- > 0;) {  // outlines run about the direction, which leads into the solid
+            const Face* side = uses[i].edge->getOtherFace(&base);
+            if (!side->isPlanar() || side->getNumLoops() != 1 || side->getLoop(0)->getNumEdges() != 4)
+                return false;
+            const Edge* upright = uses[i].edge->prev(side);
+            if (!upright->isStraight())
+                return false;
+            corners.push_back(uses[i].end());
+            sides.push_back(side->getIndex());
+            uprights.push_back(upright->getIndex());
+            const int end = vecDist(upright->getVertex(0), corners.back()) < vecDist(upright->getVertex(1), corners.back()) ? 1 : 0;
+            const XYZ along = (upright->getVertex(end) - corners.back()).unit();
+            if (direction == XYZ())
+                direction = along;
+            if (!vecAlmostEqual(along, direction, 1e-9))
+                return false;
+        }
+        for (int i = 0; i < count; ++i) {
+            const XYZ &a = corners[i], &b = corners[(i + 1) % count], &c = corners[(i + 2) % count];
+            if (!(vecVolume((b - a).unit(), (c - b).unit(), direction) > 1e-6))
+                return false;
+        }
+        return true;
+    }
+};
+
+// Whether both ends of the tool stand clear of the target.
+bool passes(const Geometry& tool, const Geometry& target, const Prism& prism) {
+    double ends[2] = {-1e30, 1e30}, low = 1e30, high = -1e30;
+    for (int upright : prism.uprights)
+        for (int end = 0; end < 2; ++end) {
+            const double height = vecDot(tool.getEdge(upright)->getVertex(end), prism.direction);
+            const double other = vecDot(tool.getEdge(upright)->getVertex(1 - end), prism.direction);
+            ends[0] = height < other ? std::max(ends[0], height) : ends[0];
+            ends[1] = height > other ? std::min(ends[1], height) : ends[1];
+        }
+    for (int i = 0; i < target.getNumEdges(); ++i) {
+        const Edge& edge = *target.getEdge(i);
+        Outline box;
+        if (!edge.isStraight())
+            edge.addToBBox(&box);
+        for (int k = 0; k < (edge.isStraight() ? 2 : 8); ++k) {
+            const double height = vecDot(edge.isStraight() ? edge.getVertex(k) : box.getCorner(k), prism.direction);
+            low = std::min(low, height);
+            high = std::max(high, height);
+        }
+    }
+    const double eps = 2 * target.getEpsCntrl().getVertexEps();
+    return ends[0] < low - eps && ends[1] > high + eps;
+}
 }  // namespace
+
+bool cutByPrism(Geometry* target, const Geometry& tool, const BooleanOptions& options) {
+    for (int i = 0; i < tool.getNumFaces(); ++i) {
+        Prism prism;
+        if (!prism.build(tool, *tool.getFace(i)) || !passes(tool, *target, prism))
+            continue;
+        ConvexCut cut(*target, prism.corners, prism.direction);
+        const ConvexCut::Outcome outcome = cut.plan();
+        if (outcome == ConvexCut::Outcome::NeedsKernel)
+            return false;
+        ConvexCut::Naming naming;
+        naming.order = orderBy(prism.sides);
+        naming.nameSide = [&](int side, Face* face) {
+            const Face& old = *tool.getFace(prism.sides[side]);
+            face->replaceSurface(old.getSharedSurface());
+            face->setReversed(!old.isReversed());
+            inheritFace(face, old, tool, target->getGenerator(), options.index);
+        };
+        std::vector<std::vector<Edge*>> made;
+        naming.nameUprights = [&](const std::vector<std::vector<Edge*>>& uprights) {
+            made = uprights;
+            for (int corner : orderBy(prism.uprights))
+                if (!uprights[corner].empty())
+                    inheritEdge(uprights[corner], *tool.getEdge(prism.uprights[corner]), tool, target->getGenerator(), options.index);
+        };
+        if (outcome == ConvexCut::Outcome::Cut)
+            cut.apply(naming, options.keepFormerLoops);
+        for (std::size_t corner = 0; corner < made.size(); ++corner) {  // they run as they did in the tool
+            const Edge& old = *tool.getEdge(prism.uprights[corner]);
+            for (Edge* edge : made[corner])
+                if (old.getTag() != -1 && vecDot(edge->getVertex(1) - edge->getVertex(0), old.getVertex(1) - old.getVertex(0)) < 0)
+                    GeomEdit::flip(edge);
+        }
+        return true;
+    }
+    return false;
+}
 
 Err cutThrough(Geometry* target, const CurveLoop& given, const XYZ& direction, const BooleanOptions& options) {
     XYZ up = direction;
@@ -65,11 +178,19 @@ Err cutThrough(Geometry* target, const CurveLoop& given, const XYZ& direction, c
             std::vector<FaceHist> histories;
             for (const GCurve* curve : *outline)
                 histories.emplace_back(FaceHistoryKind::CopiedFace, curve->getTag(), options.index);
+            ConvexCut::Naming naming;
+            naming.order = orderBy(histories);
+            naming.nameSide = [&](int side, Face* face) {
+                if (target->getGenerator())
+                    target->getGenerator()->updateForFace(face, histories[side]);
+            };
             if (outcome == ConvexCut::Outcome::Cut)
-                cut.apply(histories, options.keepFormerLoops);
+                cut.apply(naming, options.keepFormerLoops);
             return Err_Success;
         }
     }
     Owner<Geometry> tool = makeTool(*target, *outline, up);
-    return tool ? booleanSolidsAbsorbSecondOperand(target, std::move(tool), BooleanOperation::Difference, options) : Err_InvalidInput;
+    BooleanOptions forced = options;
+    forced.forceKernel = true;
+    return tool ? booleanSolidsAbsorbSecondOperand(target, std::move(tool), BooleanOperation::Difference, forced) : Err_InvalidInput;
 }

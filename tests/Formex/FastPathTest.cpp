@@ -86,6 +86,23 @@ void cutOpening(Twins& twins, Chance& chance, int number) {
         return cutThrough(solid, *loop, {0, 1, 0}, options);
     });
 }
+// A box or a wedge that reaches through the wall, or ends inside it.
+void cutBySolid(Twins& twins, Chance& chance, int number) {
+    const double x = chance.on(-2, 14), y = chance.on(-2, 1), z = chance.on(-2, 7);
+    const double width = chance.on(1, 6), depth = chance.on(0.5, 6), height = chance.on(1, 12);
+    LocalGeomGenerator generator;
+    Geometry tool;
+    tool.setGenerator(&generator);
+    const bool isWedge = chance.below(3) == 0;
+    ASSERT_EQ(extrudeLoops(&tool, loops(isWedge ? polygon({{x, y, 0}, {x + width, y, 0}, {x, y + depth, 0}}, 30) : rectangle(x, y, x + width, y + depth, 30)),
+                           {0, 0, 1}, z, z + height), 0);
+    twins.change([&](Geometry* solid, bool forceKernel) {
+        BooleanOptions options;
+        options.index = number;
+        options.forceKernel = forceKernel;
+        return booleanSolidsCopySecondOperand(solid, tool, BooleanOperation::Difference, options);
+    });
+}
 void cutByPlane(Twins& twins, Chance& chance, int number) {
     const XYZ normals[] = {{1, 0, 0}, {-1, 0, 0}, {0, 0, 1}, {0, 0, -1}, {1, 1, 0}, {-1, 0.5, 0}, {1, 0, 1}, {-0.3, 0.2, 1}};
     const Plane plane(normals[chance.below(8)].unit(), {chance.on(4, 12), chance.on(0, 1), chance.on(3, 6)});
@@ -106,9 +123,9 @@ TEST(FastPath, GivesWhatTheKernelGives) {
         Twins twins;
         raiseWall(twins, chance);
         for (int step = 0; step < 2 && twins.get().hasFaces() && !HasFailure(); ++step) {
-            const bool isOpening = chance.below(4) != 0;
-            SCOPED_TRACE(testing::Message() << "step " << step << (isOpening ? ", an opening" : ", a plane"));
-            (isOpening ? cutOpening : cutByPlane)(twins, chance, step);
+            const int kind = chance.below(4);
+            SCOPED_TRACE(testing::Message() << "step " << step << (kind < 2 ? ", an opening" : kind == 2 ? ", a solid" : ", a plane"));
+            (kind < 2 ? cutOpening : kind == 2 ? cutBySolid : cutByPlane)(twins, chance, step);
         }
     }
 }
