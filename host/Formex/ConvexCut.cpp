@@ -23,6 +23,15 @@ const XYZ& ConvexCut::startOf(const Use& use) const {
 }
 const XYZ& ConvexCut::endOf(const Use& use) const { return startOf({use.item, 1 - use.side, use.isNew}); }
 
+namespace {
+std::vector<XYZ> cornersOf(const Outline& box) {
+    std::vector<XYZ> corners;
+    for (int i = 0; i < 8; ++i)
+        corners.push_back(box.getCorner(i));
+    return corners;
+}
+}  // namespace
+
 // Whether all points lie beyond one side, so that what they span does too.
 bool ConvexCut::isApart(const std::vector<XYZ>& points) const {
     return std::any_of(m_sides.begin(), m_sides.end(), [&](const Side& side) {
@@ -51,10 +60,7 @@ bool ConvexCut::isApart(const EdgeLoop& loop) {
     Outline box;
     for (const EdgeUse& use : loop.getUses())
         use.edge->addToBBox(&box);
-    std::vector<XYZ> corners;
-    for (int i = 0; i < 8; ++i)
-        corners.push_back(box.getCorner(i));
-    return isApart(corners);
+    return isApart(cornersOf(box));
 }
 
 ConvexCut::Range ConvexCut::getPieces(const Edge& edge) {
@@ -116,14 +122,17 @@ void ConvexCut::splitEdge(const Edge& edge) {
 // ---- Faces --------------------------------------------------------------------------------------------------------
 
 bool ConvexCut::cutFace(const Face& face) {
+    if (!face.isPlanar()) {  // it may be there between loops that are not
+        Outline box;
+        face.addToBBox(&box);
+        return isApart(cornersOf(box));
+    }
     std::vector<const EdgeLoop*> near;
     for (int i = 0; i < face.getNumLoops(); ++i)
         if (!isApart(*face.getLoop(i)))
             near.push_back(face.getLoop(i));
     if (near.empty())
         return true;
-    if (!face.isPlanar())
-        return false;
     for (const EdgeLoop* loop : near)
         for (const EdgeUse& use : loop->getUses())
             if (!use.edge->isStraight())

@@ -69,10 +69,12 @@ private:
     Owner<Geometry> m_solids[2];
 };
 
-// A wall, straight or with a step in its outline.
+// A wall, straight or with a step in its outline, and now and then with a bore from top to bottom.
 void raiseWall(Twins& twins, Chance& chance) {
     Owner<CurveLoop> outline = chance.below(3) ? rectangle(0, 0, 16, 1) : polygon({{0, 0, 0}, {9, 0, 0}, {9, -1, 0}, {16, -1, 0}, {16, 1, 0}, {0, 1, 0}}, 11);
-    const OwnerArr<CurveLoop> profile = loops(std::move(outline));
+    OwnerArr<CurveLoop> profile = loops(std::move(outline));
+    if (chance.below(4) == 0)
+        profile.append(circle({chance.on(1, 8), 0.5, 0}, 0.25, 20));
     twins.change([&](Geometry* solid, bool) { return extrudeLoops(solid, profile, {0, 0, 1}, 0, 8); });
 }
 void cutOpening(Twins& twins, Chance& chance, int number) {
