@@ -4,19 +4,24 @@
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
-#include <chrono>
+#include <ctime>
 #include <limits>
 
-// The least time of many short runs: what others do on the machine only ever adds.
+inline double getNanosecondsOfThread() {
+    timespec now;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
+    return 1e9 * now.tv_sec + now.tv_nsec;
+}
+
+// The least time of many short runs: what others do on the machine only ever adds. Waiting for them does not count.
 template <class Work>
 double leastNanoseconds(Work&& work, int repeats) {
     double least = std::numeric_limits<double>::max();
     for (int run = 0; run < 9; ++run) {
-        const auto start = std::chrono::steady_clock::now();
+        const double start = getNanosecondsOfThread();
         for (int i = 0; i < repeats; ++i)
             work();
-        const std::chrono::duration<double, std::nano> spent = std::chrono::steady_clock::now() - start;
-        least = std::min(least, spent.count() / repeats);
+        least = std::min(least, (getNanosecondsOfThread() - start) / repeats);
     }
     return least;
 }

@@ -13,6 +13,7 @@
 
 #include <malloc.h>
 
+#include <chrono>
 #include <string>
 #include <vector>
 

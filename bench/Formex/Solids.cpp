@@ -14,6 +14,8 @@
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 
+#include <chrono>
+
 namespace {
 Owner<CurveLoop> polygon(const std::vector<XYZ>& points, int firstTag) {
     Owner<CurveLoop> loop(new CurveLoop);

@@ -91,4 +91,33 @@ void RegenerateManySolids(benchmark::State& state) {
 }
 BENCHMARK(RegenerateManySolids);
 
+// Choosing a plane looks it up by what it stands on.
+struct Planes : Sheet {
+    ElementId levelId;
+    std::vector<Trf> frames;
+    explicit Planes(int count) {
+        change([&] {
+            const Level* level = drawing.addLevel(0);
+            levelId = level->getId();
+            for (int i = 0; i < count; ++i)
+                frames.push_back(level->getFrame() * Trf::translation({double(i), 0, 0}));
+            for (const Trf& frame : frames)
+                drawing.draw(new SketchPlane(&doc, newOnDatumPlaneRef(level), ElementId(), &frame));
+        });
+    }
+    void choose() {
+        const auto* level = doc.getElementAs<Level>(levelId);
+        Owner<SketchPlane> candidate(
+            new SketchPlane(&doc, newOnDatumPlaneRef(level), ElementId(), &frames[frames.size() / 2]));
+        benchmark::DoNotOptimize(chooseSketchPlane(&doc, 1, ElementId(), candidate));
+    }
+};
+
+void ChooseASketchPlaneAmongMany(benchmark::State& state) {
+    Planes many(10000), few(10);
+    reportRatio(
+        state, 1.5, [&] { many.choose(); }, [&] { few.choose(); }, 500);
+}
+BENCHMARK(ChooseASketchPlaneAmongMany);
+
 }  // namespace

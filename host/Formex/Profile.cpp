@@ -40,13 +40,17 @@ bool cross(UV a, UV b, UV c, UV d) {
 }
 
 bool crossesItself(const std::vector<Profile::Loop>& loops, const Plane& plane) {
-    std::vector<std::pair<UV, UV>> chords;
+    std::vector<std::pair<UV, UV>> chords;  // each from left to right
     for (const Profile::Loop& loop : loops)
         for (const BoundarySide& side : sidesOf(loop))
             for (int i = 0, pieces = side.pieces(); i < pieces; ++i)
                 chords.emplace_back(plane.toUV(side.at(double(i) / pieces)), plane.toUV(side.at(double(i + 1) / pieces)));
+    for (auto& [left, right] : chords)
+        if (left.u > right.u)
+            std::swap(left, right);
+    std::sort(chords.begin(), chords.end(), [](const auto& a, const auto& b) { return a.first.u < b.first.u; });
     for (std::size_t i = 0; i < chords.size(); ++i)
-        for (std::size_t k = i + 1; k < chords.size(); ++k)
+        for (std::size_t k = i + 1; k < chords.size() && chords[k].first.u < chords[i].second.u; ++k)
             if (cross(chords[i].first, chords[i].second, chords[k].first, chords[k].second))
                 return true;
     return false;

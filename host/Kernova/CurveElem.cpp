@@ -303,7 +303,12 @@ Err CurveElem::movePick(const double* vector, const Pick& pick, Arr<Atom>* atoms
         atoms->push_back(Atom(AtomType::CurveEnd, getId(), end));
         return Err_Success;
     }
-    return m_oDriver->setLineEnd(this, end, getCurve()->getEnd(end) + XYZ(vector));
+    const Err err = m_oDriver->setLineEnd(this, end, getCurve()->getEnd(end) + XYZ(vector), false);
+    if (err == Err_Success) {
+        markAtomTouched(AtomType::Curve);
+        markAtomTouched(AtomType::CurveEnd, end);
+    }
+    return err;
 }
 
 MoveHelper* CurveElem::getMoveHelper() {

@@ -27,8 +27,10 @@
 #include "TovelDB/RegisterLoadRepair.h"
 #include "TovelDB/SketchHelper.h"
 
+#include <algorithm>
 #include <cmath>
 #include <map>
+#include <unordered_map>
 
 A_CLASS_DEF(SketchPlane, Element, A_CREATE)
 A_FIELDS(SketchPlane, 1, A_F(m_oPlaneRef), A_F(m_frame), A_F(m_refFrame), A_F(m_adjustingTrf), A_F(m_sketchId))
@@ -66,10 +68,13 @@ public:
 
     ElementId findSame(const SketchPlane& plane) const {
         const Key key = keyOf(plane);
-        for (auto at = m_planes.lower_bound({key.ref, key.number - Slack});
-             at != m_planes.end() && !(key.ref < at->first.ref) && at->first.number <= key.number + Slack; ++at) {
+        const auto group = m_planes.find(key.refElement);
+        if (group == m_planes.end())
+            return ElementId();
+        for (auto at = group->second.lower_bound(key.number - Slack);
+             at != group->second.end() && at->first <= key.number + Slack; ++at) {
             const auto* other = getADocument()->getElementAs<SketchPlane>(at->second);
-            if (other && isSameFrame(other->getFrame(), plane.getFrame()))
+            if (other && isSameFrame(other->getFrame(), plane.getFrame()) && refOf(*other) == refOf(plane))
                 return at->second;
         }
         return ElementId();
@@ -79,19 +84,16 @@ public:
         if (plane->isTransient() || plane->getSketchId_().isValid() || m_keys.count(plane->getId()))
             return;
         const Key key = keyOf(*plane);
-        m_planes.emplace(key, plane->getId());
+        m_planes[key.refElement].emplace(key.number, plane->getId());
         m_keys.emplace(plane->getId(), key);
     }
     void erase(ElementId id) {
         const auto entry = m_keys.find(id);
         if (entry == m_keys.end())
             return;
-        auto range = m_planes.equal_range(entry->second);
-        for (auto at = range.first; at != range.second; ++at)
-            if (at->second == id) {
-                m_planes.erase(at);
-                break;
-            }
+        auto& group = m_planes[entry->second.refElement];
+        const auto range = group.equal_range(entry->second.number);
+        group.erase(std::find_if(range.first, range.second, [&](const auto& plane) { return plane.second == id; }));
         m_keys.erase(entry);
     }
     void refile(const SketchPlane* plane) {
@@ -124,28 +126,23 @@ public:
 
 private:
     struct Key {
-        GeomRef ref;
+        ElementId refElement;
         double number = 0.0;
-        bool operator<(const Key& other) const {
-            const int order = ref.compare(other.ref);
-            return order != 0 ? order < 0 : number < other.number;
-        }
     };
     static constexpr double Slack = 1e-7;
 
+    static GeomRef refOf(const SketchPlane& plane) {
+        const GeomRef* ref = plane.getRestrictedPlaneRefAccess().getPlaneRef()->getDefiningGeomRef();
+        return ref ? *ref : GeomRef();
+    }
     static Key keyOf(const SketchPlane& plane) {
         const PlaneRef* ref = plane.getRestrictedPlaneRefAccess().getPlaneRef();
-        Key key;
         Trf frame = plane.getFrame(), refFrame;
-        if (const GeomRef* gref = ref->getDefiningGeomRef()) {
-            key.ref = *gref;
-            if (ref->getFrame(plane.getADocument(), &refFrame) == Err_Success)
-                frame = refFrame.invert() * frame;
-        }
+        if (!ref->isFree() && ref->getFrame(plane.getADocument(), &refFrame) == Err_Success)
+            frame = refFrame.invert() * frame;
         const XYZ x = frame.getX(), y = frame.getY(), o = frame.getOrigin();
-        key.number = 0.917 * x.x + 1.313 * x.y + 0.731 * x.z + 1.117 * y.x + 0.613 * y.y + 1.523 * y.z + 0.877 * o.x +
-                     1.217 * o.y + 0.673 * o.z;
-        return key;
+        return {ref->getRefElemId(), 0.917 * x.x + 1.313 * x.y + 0.731 * x.z + 1.117 * y.x + 0.613 * y.y + 1.523 * y.z +
+                                         0.877 * o.x + 1.217 * o.y + 0.673 * o.z};
     }
 
     // A new one, and that of an opened or copied document, knows no planes yet.
@@ -160,8 +157,8 @@ private:
     }
 
     bool m_isComplete = false;
-    std::multimap<Key, ElementId> m_planes;
-    std::map<ElementId, Key> m_keys;
+    std::unordered_map<ElementId, std::multimap<double, ElementId>> m_planes;  // by what they stand on
+    std::unordered_map<ElementId, Key> m_keys;
 };
 
 A_CLASS_DEF(SketchPlaneIndex, AppInfo, A_CREATE)

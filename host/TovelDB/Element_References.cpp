@@ -35,9 +35,8 @@ bool Element::convertPickToGeomRef(const Pick& pick, GeomRef* ref) const {
 
 bool Element::convertGeomRefToPick(const GeomRef& ref, Pick* pick) const {
     *pick = Pick(ref.getElementId());
-    if (ref.isWholeElement())
-        return true;
-    pick->pushTag(ref.getGeomTag());
+    if (!ref.isWholeElement())
+        pick->pushTag(ref.getGeomTag());
     pick->setInstance(ref.isInSymbol());
     if (ref.getSubTag() != -1)
         pick->setPoint(ref.getSubTag());

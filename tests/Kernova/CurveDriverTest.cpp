@@ -2,6 +2,7 @@
 #include "Kernova/CDJoinInfo.h"
 #include "Kernova/CurveDriver.h"
 #include "Kernova/PointElement.h"
+#include "Pictal/Pick.h"
 #include "World.h"
 
 // Whoever joins, offsets or trims by a curve counts on these directions.
@@ -19,6 +20,34 @@ TEST_F(World, TangentsFollowTheCurveOrLeadIntoTheMember) {
     ASSERT_EQ(member->getCurveDriver()->getTangAtControl(0, &into, true, false), Err_Success);
     EXPECT_TRUE(vecAlmostEqual(into, {0, -1, 0}));
     EXPECT_TRUE(vecAlmostEqual(GLine({0, 0, 0}, {9, 0, 0}).offset(1, {0, 0, 1})->getEnd(0), {0, -1, 0}));
+}
+
+TEST_F(World, AReferenceIsTheSameAgainWhenItWasPicked) {
+    CurveElem* line = nullptr;
+    const auto draws = [&] {
+        line = CurveElem::create(&doc, Owner<GCurve>(new GLine({0, 0, 0}, {5, 0, 0})),
+                                 addSketchPlane(addLevel(0))->getId(), CurveElem::Type::Model);
+    };
+    change(draws);
+    for (const GeomRef& ref : {GeomRef(line->getId()), GeomRef(line->getId(), -1, false, 1), GeomRef(line->getId(), 7),
+                               GeomRef(line->getId(), 7, true), GeomRef(line->getId(), 7, true, 0)}) {
+        Pick pick;
+        GeomRef again;
+        ASSERT_TRUE(line->convertGeomRefToPick(ref, &pick));
+        ASSERT_TRUE(line->convertPickToGeomRef(pick, &again));
+        EXPECT_EQ(again, ref);
+    }
+    // The end of a line is dragged alone, and says so beforehand.
+    Pick end;
+    line->convertGeomRefToPick(GeomRef(line->getId(), -1, false, 1), &end);
+    Arr<Atom> atoms;
+    const double still[3] = {0, 0, 0}, way[3] = {1, 2, 0};
+    EXPECT_EQ(line->movePick(still, end, &atoms), Err_Success);
+    EXPECT_TRUE(atoms.contains(Atom(AtomType::CurveEnd, line->getId(), 1)));
+    EXPECT_FALSE(atoms.contains(Atom(AtomType::CurveEnd, line->getId(), 0)));
+    change([&] { EXPECT_EQ(line->movePick(way, end, nullptr), Err_Success); });
+    EXPECT_TRUE(vecAlmostEqual(line->getCurve()->getEnd(0), {0, 0, 0}));
+    EXPECT_TRUE(vecAlmostEqual(line->getCurve()->getEnd(1), {6, 2, 0}));
 }
 
 TEST_F(World, EndsThatMeetShareOneListOfMembers) {
