@@ -16,7 +16,7 @@
 #include <algorithm>
 
 A_CLASS_DEF(PatternHelper, Cell, A_CREATE)
-A_FIELDS(PatternHelper, 1, A_F(m_facePaint))
+A_FIELDS(PatternHelper, 1, A_F(m_facePaint), A_F(m_substituteFaces))
 
 PatternHelper::~PatternHelper() = default;
 
@@ -203,20 +203,26 @@ double PatternHelper::calculateMaterialVolume(ElementId materialId) const {
     return volume;
 }
 
-// ---- Deletion: a face without its paint shows its own material again ----------------------------------------------
+// ---- Deletion: a face without its paint, or without its wall, shows its own material again -------------------------
 
 void PatternHelper::addDeletionParents(const Element*, DeletionParentsArgs*, kvo::Set<ElementId>*, DependencySets*,
                                        kvo::Set<ElementId>* referenced) const {
-    if (referenced)
-        getMaterials(referenced, true);
+    if (!referenced)
+        return;
+    getMaterials(referenced, true);
+    for (const auto& [faceId, other] : m_substituteFaces)
+        referenced->insert(other.id);
 }
 
 bool PatternHelper::updateForDeletion(Element* element, UpdateForDeletionArgs*,
                                       const kvo::Closure1<ElementId, bool>& isDeleted, ADocument*) {
     auto isGone = [&](const auto& paint) { return isDeleted(paint.second); };
-    if (std::any_of(m_facePaint.begin(), m_facePaint.end(), isGone)) {
+    auto isOfGone = [&](const auto& face) { return isDeleted(face.second.id); };
+    if (std::any_of(m_facePaint.begin(), m_facePaint.end(), isGone) ||
+        std::any_of(m_substituteFaces.begin(), m_substituteFaces.end(), isOfGone)) {
         element->preTouch();
         std::erase_if(m_facePaint, isGone);
+        std::erase_if(m_substituteFaces, isOfGone);
     }
     return false;
 }

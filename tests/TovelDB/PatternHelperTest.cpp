@@ -9,12 +9,16 @@
 #include "TovelDB/PatternElem.h"
 #include "TovelDB/StyleSettings.h"
 
-namespace {
-struct BorrowingHelper : PatternHelper {
+class BorrowingHelper : public PatternHelper {
+    A_CLASS(BorrowingHelper)
+public:
     using PatternHelper::PatternHelper;
     using PatternHelper::substituteFaceMap;
 };
+A_CLASS_DEF(BorrowingHelper, PatternHelper, A_CREATE)
+A_FIELDS(BorrowingHelper, 1)
 
+namespace {
 // A cube whose faces are of two materials, one of them with a pattern.
 struct PatternHelperTest : testing::Test, StandInWorld {
     Transaction transaction{{}, &doc, "set up"};
@@ -91,6 +95,14 @@ TEST_F(PatternHelperTest, AFaceInAWallLooksLikeTheWall) {
     GFilling filling;
     EXPECT_TRUE(helper->computeFillingForFace(shell, &filling));
     EXPECT_NEAR(helper->getMaterialArea(plain, false), 20, 1e-9);  // it is still made of its own
+
+    ElementIdPlusIndex other;
+    ObjectWriter writer;
+    const auto stored = ObjectReader::readSingle<BorrowingHelper>(writer.write(*helper));
+    ASSERT_TRUE(stored->getSubstituteFaceInfo(3, &other));
+    EXPECT_EQ(other, (ElementIdPlusIndex{wall->getId(), 5}));
+    doc.deleteElementAndChildren(wall->getId());
+    EXPECT_FALSE(helper->getSubstituteFaceInfo(3, &other));
 }
 
 TEST_F(PatternHelperTest, ACutShowsTheMaterialRoundIt) {
