@@ -8,6 +8,7 @@
 #include "Pictal/GEllipse.h"
 
 #include <algorithm>
+#include <numbers>
 
 A_CLASS_DEF(GeometryData, AObject, A_CREATE)
 A_FIELDS(GeometryData, 1, A_F(m_isValid), A_F(m_volume), A_F(m_area), A_F(m_numFaces), A_F(m_marks), A_F(m_numMarks))
@@ -19,14 +20,23 @@ bool isSameMeasure(double a, double b) {
     return std::fabs(a - b) <= c_measureEps * std::max({std::fabs(a), std::fabs(b), 1.0});
 }
 
-void addUnique(const XYZ& point, double eps, Arr<XYZ>* points) {
-    if (std::none_of(points->begin(), points->end(),
-                     [&](const XYZ& known) { return vecAlmostEqual(known, point, eps); }))
-        points->push_back(point);
+// Leaves one of the points that lie in the same place.
+void dropDoubles(double eps, Arr<XYZ>* points) {
+    std::sort(points->begin(), points->end(), [](const XYZ& a, const XYZ& b) { return a.x < b.x; });
+    int count = 0;
+    for (const XYZ& point : *points) {
+        int i = count;
+        while (i > 0 && (*points)[i - 1].x >= point.x - eps && !vecAlmostEqual((*points)[i - 1], point, eps))
+            --i;
+        if (i == 0 || (*points)[i - 1].x < point.x - eps)
+            (*points)[count++] = XYZ(point);
+    }
+    points->resize(count);
 }
 }  // namespace
 
-// Where a round edge begins means nothing, so its centre marks it, with the ends of the long axis of an ellipse.
+// Where a round edge begins means nothing. Its centre marks it, with two points of its axis that tell how large it is; an
+// ellipse is marked by the ends of its axes.
 GeometryData::GeometryData(const Geometry& geometry) {
     m_volume = geometry.computeVolume();
     m_area = geometry.computeArea();
@@ -38,21 +48,21 @@ GeometryData::GeometryData(const Geometry& geometry) {
         const GCurve* curve = edge.getCurve();
         const bool isClosed = vecAlmostEqual(edge.getVertex(0), edge.getVertex(1), eps);
         if (const auto* arc = asKindOf<GArc>(curve); arc && isClosed) {
-            addUnique(arc->getCenter(), eps, &marks[2]);
+            for (double k : {-1, 0, 1})
+                marks[2].push_back(arc->getCenter() + k * arc->getRadius() * arc->getNorm());
         } else if (const auto* ellipse = asKindOf<GEllipse>(curve); ellipse && isClosed) {
-            const double angle = ellipse->getRadiusX() < ellipse->getRadiusY() ? 1.5707963267948966 : 0;
-            addUnique(ellipse->getCenter(), eps, &marks[2]);
-            addUnique(ellipse->getPoint(angle, false), eps, &marks[1]);
-            addUnique(2 * ellipse->getCenter() - ellipse->getPoint(angle, false), eps, &marks[1]);
+            for (int quarter = 0; quarter < 4; ++quarter)
+                marks[1].push_back(ellipse->getPoint(quarter * 0.5 * std::numbers::pi, false));
         } else {
             XYZ middle;
             edge.evalxyz(0.5, &middle);
-            addUnique(middle, eps, &marks[1]);
-            addUnique(edge.getVertex(0), eps, &marks[0]);
-            addUnique(edge.getVertex(1), eps, &marks[0]);
+            marks[1].push_back(middle);
+            marks[0].push_back(edge.getVertex(0));
+            marks[0].push_back(edge.getVertex(1));
         }
     }
-    for (const Arr<XYZ>& kind : marks) {
+    for (Arr<XYZ>& kind : marks) {
+        dropDoubles(eps, &kind);
         m_numMarks.push_back(kind.size());
         for (const XYZ& mark : kind)
             m_marks.push_back(mark);

@@ -42,6 +42,6 @@ private:
     bool m_isValid = false;
     double m_volume = 0, m_area = 0;
     int m_numFaces = 0;
-    Arr<XYZ> m_marks;     // corners, then middles of edges, then centres of round edges
+    Arr<XYZ> m_marks;     // corners, then middles of edges, then those of round edges
     Arr<int> m_numMarks;  // of each kind
 };

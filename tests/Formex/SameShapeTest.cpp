@@ -86,6 +86,18 @@ TEST(SameShape, SeveralSolidsMustMoveTogether) {
     EXPECT_TRUE(onlyPlaceDiffers);
 }
 
+// Turned end to end its circles have the same centres, but not their sizes.
+TEST(SameShape, AStaggeredShaftHasTwoEnds) {
+    Owner<Geometry> shaft(new Geometry), thin(new Geometry);
+    ASSERT_EQ(extrudeLoops(shaft.get(), loops(circle({}, 0.5, 1)), {0, 0, 1}, 0, 2), 0);
+    ASSERT_EQ(extrudeLoops(thin.get(), loops(circle({}, 0.4, 1)), {0, 0, 1}, 2, 4), 0);
+    ASSERT_EQ(booleanSolidsAbsorbSecondOperand(shaft.get(), std::move(thin), BooleanOperation::Union), 0);
+    TrfRange range;
+    EXPECT_TRUE(GeometryData::compareAndShrinkTrfRange(dataOf({shaft.get()}), dataOf({shaft.get()}), range, true, true));
+    EXPECT_TRUE(range.contains(turned({0, 0, 1}, 1, {})));
+    EXPECT_FALSE(range.contains(turned({1, 0, 0}, pi, {0, 0, 4})));
+}
+
 TEST(SameShape, SymmetriesOfATypeBecomeMovesBetweenItsInstances) {
     const Trf here = turned({0, 0, 1}, 1, {5, 0, 0}), there = turned({1, 0, 0}, 2, {0, 7, 0}),
               half = turned({0, 0, 1}, pi, {});
