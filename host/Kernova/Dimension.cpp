@@ -380,6 +380,10 @@ void DimWithSegRefs::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Elem
     else
         for (const auto& [id, weight] : losses.weights)
             parents->insert(id);
+    ElementEvaluator evaluator;
+    for (const DimSegInfo& seg : getDimInfo(evaluator))
+        if (referenced && seg.getParamId().isValid())
+            referenced->insert(seg.getParamId());
     Element::addDeletionParents(args, parents, dependencies, referenced);
 }
 
@@ -394,6 +398,10 @@ void DimWithSegRefs::updateForDeletion(UpdateForDeletionArgs* args, const kvo::C
         message->setRefsToShow(getId());
         doc->postFailure(std::move(message));
     }
+    ElementEvaluator evaluator;
+    for (int seg = 0; seg < getNumSegs(evaluator); ++seg)
+        if (const ElementId label = getSegParamId(evaluator, seg); label.isValid() && isDeleted(label))
+            setSegParamId(evaluator, seg, ElementId());
     Element::updateForDeletion(args, isDeleted, doc);
 }
 

@@ -54,7 +54,7 @@ public:
                 if (std::optional<XYZ>& at = m_positions[jointOf(curve.tag, end)]; !at)
                     at = curve.element->getCurve()->getEnd(end);
         for (ElementId id : sketch.getDimIds())
-            if (const auto* dimension = m_doc->getElementAs<LinearConstraint>(id))
+            if (const auto* dimension = m_doc->getElementAs<LinearConstraint>(id); dimension && !dimension->isRefDim())
                 m_dimensions.push_back(dimension);
     }
 

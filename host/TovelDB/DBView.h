@@ -48,7 +48,7 @@ public:
     bool isElementVisible(const Element* element) const;
     const ViewDisplayMgr& getViewDisplayMgr() const { return m_display; }
     void setViewDisplayMgr(const ViewDisplayMgr& display, int = 0, bool = false);
-    DrawOrderMgr* getDetailDrawOrderMgrForWrite() { return nullptr; }
+    DrawOrderMgr* getDetailDrawOrderMgrForWrite();
 
     // Caches of what was drawn: there are none.
     void setFresh(bool) {}

@@ -1,10 +1,17 @@
 // What the members of a family add to its types.
+#include "Annora/FilledRegion.h"
+#include "Annora/TextNoteData.h"
 #include "BoardFamily.h"
+#include "Kernova/DrawOrderMgr.h"
 #include "Kernova/FamSymRegenArgs.h"
 #include "Kernova/Opening.h"
+#include "TovelDB/DBView.h"
 #include "TovelDB/FamilyHelper.h"
+#include "TovelDB/MoveHelper.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
+
+#include <cmath>
 
 namespace {
 
@@ -85,6 +92,52 @@ TEST_F(ContributionsTest, PlansGetWhatTheirCutPlaneLeaves) {
     EXPECT_EQ(board->getFamilyHelper()->generateModelGNodes4FamSym(&args), Err_Success);
     EXPECT_NEAR(args.m_posCuts[0]->computeVolume(), 4.5, 1e-9);
     EXPECT_FALSE(args.m_negCuts[0]);
+}
+
+// As the arguments of the family module do, which knows notes.
+struct ArgsWithNotes : FamSymRegenArgs {
+    OwnerArr<TextNoteData>* getTextNoteData() override { return &m_texts; }
+    OwnerArr<TagNoteData>* getTagNoteData() override { return &m_labels; }
+    OwnerArr<TextNoteData> m_texts;
+    OwnerArr<TagNoteData> m_labels;
+};
+
+TEST_F(ContributionsTest, NotesGoIntoTheTypeAndDetailIsOrdered) {
+    TextNote* text = nullptr;
+    TagNote* label = nullptr;
+    FilledRegion* region = nullptr;
+    DBView* view = nullptr;
+    change([&] {
+        text = draw(new TextNote(&doc, ElementId(), "Seat", {1, 2, 0}));
+        label = draw(new TagNote(&doc, ElementId(), {0, 1, 0}));
+        ParamFormatting width;
+        width.m_paramId = FURNITURE_WIDTH;
+        label->setParamFormattingArr({width});
+        auto* type = draw(new FilledRegionAttributes(&doc, "Grey", ElementId()));
+        region = FilledRegion::create(&doc, type->getId(), addSketch(addSketchPlane(floor), {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}}));
+        EXPECT_EQ(rotateElements(&doc, {text->getId(), region->getId()}, GLine({0, 0, 0}, {0, 0, 1}), std::acos(0.0)),
+                  Err_Success);
+        view = doc.getElementAs<DBView>(doc.addElement(new DBViewDrafting(ElementId(), &doc, false, false)));
+    });
+    ArgsWithNotes args;
+    for (Element* element : std::initializer_list<Element*>{text, label, region})
+        EXPECT_EQ(element->getFamilyHelper()->generateModelGNodes4FamSym(&args), Err_Success);
+    ASSERT_EQ(args.m_texts.size(), 1);
+    EXPECT_EQ(args.m_texts[0]->m_text, "Seat");
+    EXPECT_TRUE(vecAlmostEqual(args.m_texts[0]->m_origin, {-2, 1, 0}));
+    EXPECT_TRUE(vecAlmostEqual(args.m_texts[0]->m_baseVec, {0, 1, 0}));
+    ASSERT_EQ(args.m_labels.size(), 1);
+    EXPECT_EQ(args.m_labels[0]->getParamFormattingArr()[0].m_paramId, FURNITURE_WIDTH);
+    ASSERT_EQ(args.m_filledRegions.size(), 1);
+    EXPECT_NEAR(args.m_outline.getMin().x, -1, 1e-9);
+
+    Arr<ElementId> detail{region->getId(), text->getId()};
+    int firstInFront = -1;
+    view->getDetailDrawOrderMgrForWrite()->sortDetailElements(&detail, &firstInFront);
+    EXPECT_EQ(detail, (Arr<ElementId>{text->getId(), region->getId()}));
+    EXPECT_EQ(firstInFront, 0);
+    EXPECT_TRUE(DrawOrderMgr::isElemOrderable(region));
+    EXPECT_FALSE(DrawOrderMgr::isElemOrderable(board));
 }
 
 }  // namespace

@@ -1,6 +1,8 @@
 // A family's solids follow its parameters: a label moves a plane, the plane a line, the line a solid; a label also
 // holds the height of a solid.
 #include "BoardFamily.h"
+#include "TovelDB/ParamDef.h"
+#include "TovelDB/ParamElem.h"
 
 namespace {
 
@@ -33,6 +35,24 @@ TEST_F(ParametricContentTest, LabelBetweenLinesOfASketchDrivesTheSketch) {
     });
     EXPECT_EQ(set(FURNITURE_HEIGHT, 4), Err_Success);
     EXPECT_NEAR(volumeOf(board), 12, 1e-9);
+}
+
+TEST_F(ParametricContentTest, DimensionLosesTheLabelOfADeletedParameter) {
+    LinearConstraint* width = nullptr;
+    ParamElemFamily* param = nullptr;
+    change([&] {
+        param = draw(new ParamElemFamily(&doc, table->getId(), false));
+        param->acquireParamDef(new ParamDefValue);
+        param->getParamDefForWrite()->setId_(param->getId());
+        table->addUserParam(param->getId(), 3.0);
+        width = addDimension(left, right, {1, 0, 0}, nullptr, false);
+        width->setSegParamId(evaluator, 0, param->getId());
+    });
+    EXPECT_TRUE(width->isLabeled(evaluator));
+    change([&] { doc.deleteElementAndChildren(param->getId()); });
+    EXPECT_FALSE(width->isLabeled(evaluator));
+    ASSERT_TRUE(doc.getTransactions().undo());
+    EXPECT_TRUE(width->isLabeled(evaluator));
 }
 
 // What nobody dimensioned is measured from the nearest planes.

@@ -30,6 +30,22 @@ TEST_F(World, LaterOfTwoContradictingLocksGivesWayAndCanBeUnlocked) {
     }
 }
 
+TEST_F(World, ADimensionHoldsLinesApartUnlessItOnlyMeasures) {
+    VarSketch* sketch = nullptr;
+    LinearConstraint* width = nullptr;
+    change([&] {
+        sketch = addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {3, 0, 0}, {3, 2, 0}, {0, 2, 0}});
+        width = addDimension(sketch->getCurveElem(3), sketch->getCurveElem(1), {1, 0, 0}, sketch, false);
+    });
+    change([&] { move(sketch->getCurveElem(1), {1, 0, 0}); });
+    EXPECT_NEAR(sketch->getCurveElem(3)->getCurve()->getEnd(0).x, 1, 1e-9);
+    EXPECT_NEAR(valueOf(width), 3, 1e-9);
+    change([&] { width->setRefDim(true); });
+    change([&] { move(sketch->getCurveElem(1), {1, 0, 0}); });
+    EXPECT_NEAR(sketch->getCurveElem(3)->getCurve()->getEnd(0).x, 1, 1e-9);
+    EXPECT_NEAR(valueOf(width), 4, 1e-9);
+}
+
 TEST_F(World, DimensionLosesTheSegmentsOfLostReferences) {
     struct Case {
         std::vector<int> deleted;
