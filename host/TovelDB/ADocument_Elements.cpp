@@ -76,16 +76,12 @@ ElementId ADocument::addElement_impl(Element* element, ElementId id) {
     m_elements->insert(id, Owner<Element>(element));
     m_dependencies->elementChanged(id);
     m_transactions->elementAdded(id);
-    if (isLoading()) {  // an upgrade or the closing regeneration made it
-        tellOfAddition(this, *element);
-        onElementChanged(id);
-        return id;
-    }
-
     enterFamily(this, element);
     tellOfAddition(this, *element);
-    needsMakeConsistent(id);
-    addDetermStepsToRegen(element, this, nullptr);
+    if (!isLoading()) {  // otherwise the closing regeneration sees to it
+        needsMakeConsistent(id);
+        addDetermStepsToRegen(element, this, nullptr);
+    }
     onElementChanged(id);
     return id;
 }
