@@ -51,12 +51,12 @@ bool FamilyTypeTable::rename(int index, const AString& name) {
     return true;
 }
 
-void FamilyTypeTable::remove(int index) {
-    if (index < 0 || index >= size())
-        return;
-    m_rows.removeAt(index);
-    if (m_index > index || m_index >= size())
-        --m_index;
+void FamilyTypeTable::remove(int index, int count) {
+    for (; count > 0 && index >= 0 && index < size(); --count) {
+        m_rows.removeAt(index);
+        if (m_index > index || m_index >= size())
+            --m_index;
+    }
 }
 
 void FamilyTypeTable::clear() {

@@ -44,7 +44,7 @@ public:
     // Refused with a warning when the name is taken.
     bool appendOne(const FamilyTypePair& row, int mode = KeepCurrent);
     bool rename(int index, const AString& name);
-    void remove(int index);
+    void remove(int index, int count = 1);
     void clear();
 
 private:

@@ -4,6 +4,7 @@
 
 #include "Ostrel/AString.h"
 #include "Ostrel/ElementId.h"
+#include "TovelDB/ElemRecAccess.h"
 #include "TovelDB/PartitionHelper.h"
 
 class PartitionInterface {
@@ -30,7 +31,7 @@ private:
     PartitionInterface m_partition;
 };
 
-// The table of a document.
+// The table of a document, for reading and for writing.
 class PartitionTableAccess {
 public:
     explicit PartitionTableAccess(const ADocument*) {}
@@ -38,4 +39,22 @@ public:
 
 private:
     PartitionTableInterface m_table;
+};
+using PartitionTableWriteAccess = PartitionTableAccess;
+
+// Elements that always share a partition have a king, who decides for them. Here each element is its own.
+class ClusterOwnerAccessInterface {
+public:
+    explicit ClusterOwnerAccessInterface(const ADocument*) {}
+    ElementId getKingFromElement(const ElemRecAccess& element, bool = false) const { return element.id(); }
+};
+
+// Before elements of a partition are changed, it is asked for. Nobody else has it, so the answer is yes.
+struct CheckoutOptions {
+    int m_action = 0;
+};
+struct WorksharingUtils {
+    static bool doCheckoutWorksets(ADocument*, const kvo::Set<PartitionId>&, int /*reason*/, const CheckoutOptions&) {
+        return true;
+    }
 };
