@@ -14,6 +14,7 @@
 #include "TovelDB/FamilyParams.h"
 #include "TovelDB/FamilyTypeTable.h"
 #include "TovelDB/WriteAccess.h"
+#include "TovelDB/WriteAccess.h"
 
 namespace {
 
@@ -144,7 +145,8 @@ void FamilyBase::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementI
             if (original.getInt() >= 0)
                 referenced->insert(original);
     // Saving the family follows these: what is not named here is not saved with it.
-    kvo::Set<ElementId>* needed = args && args->areRequiredElementsAsked() ? parents : referenced;
+    const bool isSaving = args && args->areRequiredElementsAsked();
+    kvo::Set<ElementId>* needed = isSaving ? parents : referenced;
     if (!needed)
         return;
     m_contents.appendIds(needed);
@@ -153,6 +155,9 @@ void FamilyBase::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementI
     m_oDefaultParams->addDeletionParentsOrCheck(needed);
     for (int i = 0; i < m_oTypeTable->size(); ++i)
         (*m_oTypeTable)[i].m_params.addDeletionParentsOrCheck(needed);
+    for (int i = 0; !isSaving && i < m_famSymDepObjs.size(); ++i)
+        if (m_famSymDepObjs[i])
+            m_famSymDepObjs[i]->addDeletionParents(needed);
 }
 
 void FamilyBase::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
@@ -173,6 +178,13 @@ void FamilyBase::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closu
     }
     if (m_oDefaultParams->addDeletionParentsOrCheck(nullptr, &isDeleted))
         m_oDefaultParams->updateForDeletionAndTouch(doc, isDeleted, changed, nullptr);
+    for (int i = m_famSymDepObjs.size() - 1; i >= 0; --i) {
+        const WriteAccess<FamSymDepObj> access(this, m_famSymDepObjs[i]);
+        if (access.get() && access->updateForDeletion(this, isDeleted, access))
+            m_famSymDepObjs.removeAt(i);
+    }
+    for (kvo::Set<ElementId>* paramIds : {&m_trivialParamIds, &m_paramsLockedForDM})
+        std::erase_if(*paramIds, [&](ElementId id) { return isDeleted(id); });
     if (m_ownerSymbolId.getInt() >= 0 && isDeleted(m_ownerSymbolId))
         m_ownerSymbolId = ElementId();
     if (m_oFamilyDocument)

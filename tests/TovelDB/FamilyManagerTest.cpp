@@ -1,14 +1,18 @@
 // What a project knows about its loaded families: it changes as one, comes back as one, and is put right when a file is
 // damaged. Plain elements stand in for the module's.
 #include "DependentElement.h"
+#include "Ostrel/ADDTable.h"
 #include "Ostrel/ReportSinks.h"
 #include "tests/support/TempFile.h"
 #include "TovelDB/ContentTable.h"
 #include "TovelDB/DocTransactions.h"
 #include "TovelDB/DocumentFile.h"
 #include "TovelDB/ElementType.h"
+#include "TovelDB/ExtensibleStorage.h"
+#include "TovelDB/FamSymDepObj.h"
 #include "TovelDB/FamilyBase.h"
 #include "TovelDB/FamilyDocument.h"
+#include "TovelDB/FamilyHelper.h"
 #include "TovelDB/FamilyMgrBase.h"
 #include "TovelDB/FamilyParams.h"
 #include "TovelDB/FamilyTypeTable.h"
@@ -17,6 +21,7 @@
 #include "TovelDB/SubstitutionManager.h"
 #include "TovelDB/SymbolIdMgr.h"
 #include "TovelDB/Transaction.h"
+#include "TovelDB/WriteAccess.h"
 
 #include <gtest/gtest.h>
 
@@ -70,6 +75,49 @@ protected:
 
     ADocument m_doc;
 };
+
+// A nested instance: the types of its family depend on its own type.
+class DependsOnType : public FamSymDepObj {
+    A_CLASS(DependsOnType)
+public:
+    explicit DependsOnType(ElementId typeId) : m_typeId(typeId) {}
+    bool addDeletionParents(kvo::Set<ElementId>* ids) const override { return ids->insert(m_typeId).second; }
+    bool updateForDeletion(Element*, const kvo::Closure1<ElementId, bool>& isDeleted,
+                           const WriteAccess<FamSymDepObj>&) override {
+        return isDeleted(m_typeId);
+    }
+
+private:
+    DependsOnType() = default;
+    ElementId m_typeId;
+};
+A_CLASS_DEF(DependsOnType, FamSymDepObj, A_CREATE)
+A_FIELDS(DependsOnType, 0, A_F(m_typeId))
+
+class NestedInstance : public Element {
+    A_CLASS(NestedInstance)
+public:
+    NestedInstance(ADocument* doc, ElementId typeId) : Element(doc), m_typeId(typeId) {}
+    FamilyHelper* getFamilyHelper() override {
+        m_helper.m_typeId = m_typeId;
+        return &m_helper;
+    }
+
+private:
+    struct Helper : FamilyHelper {
+        OwnerArr<FamSymDepObj> getFamSymDepObjs() const override {
+            OwnerArr<FamSymDepObj> objects;
+            objects.append(new DependsOnType(m_typeId));
+            return objects;
+        }
+        ElementId m_typeId;
+    };
+    NestedInstance() = default;
+    ElementId m_typeId;
+    Helper m_helper;
+};
+A_CLASS_DEF(NestedInstance, Element, A_CREATE)
+A_FIELDS(NestedInstance, 0, A_F(m_typeId))
 
 void replaceText(SqlDatabase& file, ElementId id, const char* from, const char* to) {
     SqlStatement(file, "UPDATE elements SET fields = replace(fields, ?, ?) WHERE id = ?").run(from, to, id.getInt());
@@ -172,6 +220,53 @@ TEST_F(FamilyManager, ALoadIsUndoneAndRolledBackInAllItsParts) {
     EXPECT_EQ(ElementId(), find("Window"));
     m_doc.getTransactions().redo();
     EXPECT_TRUE(after == getState());
+}
+
+TEST_F(FamilyManager, ElementsMadeWhileADocumentOpensJoinItsFamily) {
+    auto* family = new FamilyBase(&m_doc);
+    m_doc.setOwnerFamilyId(m_doc.addElement(family));
+    const ADocument::LoadingScope loading(&m_doc);
+    const ElementId id = m_doc.addElement(new MaterialElem(&m_doc, "made by an upgrade"));
+    EXPECT_TRUE(family->containsElementId(id));
+    EXPECT_EQ(family->getId(), m_doc.getElement(id)->getFamilyId());
+}
+
+TEST_F(FamilyManager, DataOfOtherProgramsStayWithTheirElement) {
+    const ESSchema& schema = *ESSchema::lookup(kDoorDoc);
+    Element* element = nullptr;
+    change([&] {
+        element = load("Door");
+        element->setEntity({schema.getGUID(), "first"});
+        element->setEntity({kWindowDoc, "other"});
+    });
+    change([&] { element->setEntity({schema.getGUID(), "second"}); });
+    m_doc.getTransactions().undo();
+    EXPECT_EQ(2, element->getEntitySchemaGuids().size());
+    EXPECT_EQ(AString("first"), element->getEntity(schema).m_data);
+    const Owner<ADocument> opened = reopen([](SqlDatabase&) {});
+    EXPECT_EQ(element->getEntity(schema), opened->getElement(element->getId())->getEntity(schema));
+    change([&] { element->destroyESEntityCell_(); });
+    EXPECT_TRUE(element->getEntitySchemaGuids().empty());
+}
+
+TEST_F(FamilyManager, TypesDependOnNestedTypesAsLongAsThereAreAny) {
+    FamilyBase* door = nullptr;
+    ElementId types[2];
+    change([&] {
+        door = load("Door");
+        for (ElementId& type : types)
+            type = m_doc.addElement(new MaterialElem(&m_doc, "type"));
+        for (ElementId type : {types[1], types[0]})
+            addNewElementToFamily(&m_doc, door, m_doc.addElement(new NestedInstance(&m_doc, type)));
+        door->computeFamSymDepObjs();
+    });
+    ASSERT_EQ(2, door->getNumFamSymDepObjs());
+    EXPECT_EQ(kvo::Set<ElementId>{types[1]}, door->getFamSymDepObj(0)->getReferencedIds());
+    change([&] { m_doc.deleteElementAndChildren(types[1]); });
+    ASSERT_EQ(1, door->getNumFamSymDepObjs());
+    EXPECT_EQ(kvo::Set<ElementId>{types[0]}, door->getFamSymDepObj(0)->getReferencedIds());
+    m_doc.getTransactions().undo();
+    EXPECT_EQ(2, door->getNumFamSymDepObjs());
 }
 
 TEST_F(FamilyManager, AMemberOfTwoFamiliesStaysWithTheOneThatItNames) {
