@@ -232,21 +232,20 @@ TEST_F(FamilyManager, ElementsMadeWhileADocumentOpensJoinItsFamily) {
 }
 
 TEST_F(FamilyManager, DataOfOtherProgramsStayWithTheirElement) {
-    const ESSchema& schema = *ESSchema::lookup(kDoorDoc);
     Element* element = nullptr;
     change([&] {
         element = load("Door");
-        element->setEntity({schema.getGUID(), "first"});
-        element->setEntity({kWindowDoc, "other"});
+        setEntity(element, kDoorDoc, "first");
+        setEntity(element, kWindowDoc, "other");
     });
-    change([&] { element->setEntity({schema.getGUID(), "second"}); });
+    change([&] { setEntity(element, kDoorDoc, "second"); });
     m_doc.getTransactions().undo();
-    EXPECT_EQ(2, element->getEntitySchemaGuids().size());
-    EXPECT_EQ(AString("first"), element->getEntity(schema).m_data);
+    EXPECT_EQ((kvo::Set<GUIDvalue>{kDoorDoc, kWindowDoc}), getEntitySchemaGuids(element));
+    EXPECT_EQ(AString("first"), getEntity(element, kDoorDoc));
     const Owner<ADocument> opened = reopen([](SqlDatabase&) {});
-    EXPECT_EQ(element->getEntity(schema), opened->getElement(element->getId())->getEntity(schema));
-    change([&] { element->destroyESEntityCell_(); });
-    EXPECT_TRUE(element->getEntitySchemaGuids().empty());
+    EXPECT_EQ(AString("first"), getEntity(opened->getElement(element->getId()), kDoorDoc));
+    change([&] { destroyESEntityCell_(element); });
+    EXPECT_TRUE(getEntitySchemaGuids(element).empty());
 }
 
 TEST_F(FamilyManager, TypesDependOnNestedTypesAsLongAsThereAreAny) {
