@@ -156,6 +156,12 @@ FamilyHelper* FilledRegion::getFamilyHelper() {
 }
 const FamilyHelper* FilledRegion::getFamilyHelper() const { return const_cast<FilledRegion*>(this)->getFamilyHelper(); }
 
+void FilledRegion::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
+                                    const kvo::Set<ElementId>& copied) const {
+    children->insert(m_sketchId);
+    Element::addCopyChildren(args, children, copied);
+}
+
 // The sketch is moved, and the area with it.
 Err FilledRegion::move(const double* vector, Arr<Atom>* atoms) {
     return getSketch() ? getSketch()->transformSketch(Trf::translation(vector), atoms) : Err_Failure;

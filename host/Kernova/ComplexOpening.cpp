@@ -14,6 +14,7 @@
 #include "TovelDB/FamilyBase.h"
 #include "TovelDB/FamilyHelper.h"
 #include "TovelDB/GeomStepList.h"
+#include "TovelDB/RegisterCopyRepair.h"
 #include "Wallix/HostObj.h"
 
 A_CLASS_DEF(ComplexOpening, Element, A_CREATE)
@@ -153,6 +154,26 @@ void ComplexOpening::updateForDeletion(UpdateForDeletionArgs* args, const kvo::C
         }
     Element::updateForDeletion(args, isDeleted, doc);
 }
+
+void ComplexOpening::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
+                                      const kvo::Set<ElementId>& copied) const {
+    for (const auto& [number, id] : m_voids)
+        children->insert(id);
+    Element::addCopyChildren(args, children, copied);
+}
+
+// A copied opening cuts its host as well.
+static void cutHostsOfCopiedOpenings(ADocument* doc, const kvo::Set<ElementId>& copies) {
+    for (ElementId id : copies) {
+        const auto* opening = doc->getElementAs<ComplexOpening>(id);
+        Element* host = opening ? doc->getElement(opening->getHostId()) : nullptr;
+        if (!host || findStep(host, id))
+            continue;
+        host->preTouch();
+        host->getGeomStepsForWrite().addGStep(new ComplexOpeningGStep(host, id));
+    }
+}
+static const RegisterCopyRepair s_cutHostsOfCopiedOpenings(cutHostsOfCopiedOpenings);
 
 // ---- The host's step ------------------------------------------------------------------------------------------------
 

@@ -16,6 +16,9 @@
 #include "TovelDB/FamilyBase.h"
 #include "TovelDB/FamilyHelper.h"
 #include "TovelDB/GeomStepList.h"
+#include "TovelDB/RegisterCopyRepair.h"
+
+#include <algorithm>
 
 A_CLASS_DEF(OpeningBase, Element, A_ABSTRACT)
 A_FIELDS(OpeningBase, 1, A_F(m_hostId))
@@ -114,6 +117,46 @@ void Opening::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>*
     parents->insert(m_sketchId);
     Element::addDeletionParents(args, parents, dependencies, referenced);
 }
+
+void Opening::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
+                               const kvo::Set<ElementId>& copied) const {
+    children->insert(m_sketchId);
+    Element::addCopyChildren(args, children, copied);
+}
+
+// A copied host is cut only by what was copied with it.
+static void leaveOtherCuts(ADocument* doc, const kvo::Set<ElementId>& copies) {
+    for (ElementId id : copies) {
+        Element* host = doc->getElement(id);
+        Arr<int> others;
+        if (host && host->hasGeomSteps())
+            for (const GeomStep* step : host->getGeomSteps().getGList(GStepType::Cut)) {
+                kvo::Set<ElementId> parents, referenced;
+                step->addDeletionParentsGStep(nullptr, &parents, &referenced);
+                referenced.insert(parents.begin(), parents.end());
+                if (std::any_of(referenced.begin(), referenced.end(), [&](ElementId cutter) { return !copies.count(cutter); }))
+                    others.push_back(step->getId());
+            }
+        for (int step : others) {
+            host->preTouch();
+            host->getGeomStepsForWrite().removeGStep(step);
+        }
+    }
+}
+static const RegisterCopyRepair s_leaveOtherCuts(leaveOtherCuts);
+
+// A copied opening cuts its host as well.
+static void cutHostsOfCopiedSketches(ADocument* doc, const kvo::Set<ElementId>& copies) {
+    for (ElementId id : copies) {
+        const auto* opening = doc->getElementAs<Opening>(id);
+        Element* host = opening ? opening->getHostElement() : nullptr;
+        if (!host || CutoutSketchGStep::find(host, opening->getSketchId()))
+            continue;
+        host->preTouch();
+        host->getGeomStepsForWrite().addGStep(new CutoutSketchGStep(host, opening->getSketchId()));
+    }
+}
+static const RegisterCopyRepair s_cutHostsOfCopiedSketches(cutHostsOfCopiedSketches);
 
 // ---- The host's step ------------------------------------------------------------------------------------------------
 

@@ -45,6 +45,8 @@ public:
     const FamilyHelper* getFamilyHelper() const override;
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                             kvo::Set<ElementId>* referenced) const override;
+    void addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
+                         const kvo::Set<ElementId>& copied) const override;
 
 private:
     Opening();

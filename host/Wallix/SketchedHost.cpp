@@ -292,6 +292,12 @@ SketchHelper* SketchedHost::getSketchHelper() {
 }
 const SketchHelper* SketchedHost::getSketchHelper() const { return const_cast<SketchedHost*>(this)->getSketchHelper(); }
 
+void SketchedHost::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
+                                    const kvo::Set<ElementId>& copied) const {
+    children->insert(m_sketchId);
+    HostObj::addCopyChildren(args, children, copied);
+}
+
 void SketchedHost::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                       DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
     parents->insert(m_sketchId);

@@ -1,5 +1,6 @@
 #include "Kernova/ComplexOpening.h"
 #include "Kernova/Opening.h"
+#include "TovelDB/CopyElementsInPlace.h"
 #include "TovelDB/GeomStepList.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
@@ -58,4 +59,33 @@ TEST_F(OpeningTest, VoidsCutTheHostOfTheirOpening) {
     EXPECT_EQ(opening->getVoids().size(), 1u);
     change([&] { doc.deleteElementAndChildren(opening->getVoids().begin()->second); });
     EXPECT_NEAR(volumeOf(wall), 100, 1e-9);
+}
+
+TEST_F(OpeningTest, CopiesOfOpeningsCutAndCopiesOfWallsAreWhole) {
+    Opening* drawn = nullptr;
+    ComplexOpening* carved = nullptr;
+    change([&] {
+        drawn = Opening::create(&doc, wall->getId(), outline(2));
+        const auto* hole = ExtrusionElem::create(&doc, outline(10), -1, 1, true);
+        carved = ComplexOpening::create(&doc, wall->getId(), hole->getId());
+    });
+    kvo::Map<ElementId, ElementId> copies;
+    const auto copy = [&](const Arr<ElementId>& ids) {
+        copies.clear();
+        change([&] { EXPECT_EQ(copyElementsInPlace(&doc, nullptr, ids, &copies), Err_Success); });
+    };
+    copy({drawn->getId(), carved->getId()});
+    EXPECT_NEAR(volumeOf(wall), 79, 1e-9) << "they cut the same";
+    change([&] {
+        move(doc.getElement(copies[drawn->getId()]), {3, 0, 0});
+        move(doc.getElement(doc.getElementAs<ComplexOpening>(copies[carved->getId()])->getVoids().begin()->second),
+             {3, 0, 0});
+    });
+    EXPECT_NEAR(volumeOf(wall), 58, 1e-9);
+
+    copy({wall->getId()});
+    EXPECT_NEAR(volumeOf(doc.getElement(copies[wall->getId()])), 100, 1e-9);
+    copy({wall->getId(), drawn->getId()});
+    EXPECT_NEAR(volumeOf(doc.getElement(copies[wall->getId()])), 89.5, 1e-9);
+    EXPECT_NEAR(volumeOf(wall), 58, 1e-9);
 }
