@@ -78,6 +78,9 @@ void Family::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<
     forget(m_outOfFamilyHostGrefs, [](const GeomRef& gref) { return gref.getElementId(); });
     if (m_oFamDimConstrMgr)
         m_oFamDimConstrMgr->removeIdsFromDimDriver(isDeleted);
+    const Arr<ElementId> members = getContents().getIds();
+    if (isParametric() && std::any_of(members.begin(), members.end(), [&](ElementId id) { return isDeleted(id); }))
+        markAtomTouched(AtomType::FamilyParametricity);  // perhaps nothing needs parameters any more
     FamilyBase::updateForDeletion(args, isDeleted, doc);
 }
 

@@ -15,8 +15,10 @@
 #include "TovelDB/ADocument.h"
 #include "TovelDB/BuiltInIds.h"
 #include "TovelDB/DeletionParentsArgs.h"
+#include "TovelDB/ElementTable.h"
 #include "TovelDB/FamilyHelper.h"
 #include "TovelDB/MoveHelper.h"
+#include "TovelDB/RegisterCopyRepair.h"
 
 A_CLASS_DEF(SketchBase, Element, A_ABSTRACT)
 A_FIELDS(SketchBase, 1, A_F(m_userId))
@@ -32,6 +34,27 @@ namespace {
 constexpr int MaxCurvesForAutodim = 1000;
 
 class SketchFamilyHelper : public FamilyHelper {};  // its user contributes, not the sketch
+
+// A copied curve or dimension names the sketch of its original, which gets one more of them when it was not copied too.
+// A copied sketch knows the original's dimensions: when it was made anew it still has its own.
+void takeInCopies(ADocument* doc, const kvo::Set<ElementId>& copies) {
+    bool anySketch = false;
+    for (ElementId id : copies) {
+        Element* copy = doc->getElement(id);
+        anySketch |= asKindOf<Sketch>(copy) || asKindOf<Dimension>(copy);
+        if (auto* curve = asKindOf<CurveElem>(copy))
+            if (Sketch* sketch = curve->getSketchAny())
+                sketch->absorbCurveElem(curve);
+    }
+    if (!anySketch)
+        return;
+    for (ElementId id : doc->getElementTable().getIds(Dimension::s_GetARunTimeClass())) {
+        Sketch* sketch = doc->getElementAs<Dimension>(id)->getSketchAny();
+        if (sketch && (copies.count(id) || copies.count(sketch->getId())))
+            sketch->addDimension(id);
+    }
+}
+const RegisterCopyRepair s_takeInCopies(takeInCopies);
 
 template <class Membership>
 const Membership* findMembership(const Element* element) {
@@ -106,13 +129,14 @@ CurveElem* Sketch::addCurve(Owner<GCurve> curve) {
 
 Err Sketch::absorbCurveElem(CurveElem* curve) {
     const ElementId sketch = curve->getSketchAnyId();
-    if (sketch == getId())
+    if (sketch == getId() && getTagOfCurveElement(curve->getId()) >= 0)
         return Err_Success;
-    if (sketch.isValid())
+    if (sketch.isValid() && sketch != getId())
         return Err_InvalidInput;
     preTouch();
     m_curves.emplace(m_nextTag++, curve->getId());
-    curve->addCell(new SketchMembership(getId()));
+    if (!sketch.isValid())
+        curve->addCell(new SketchMembership(getId()));
     getADocument()->markAtomTouched(getAbsorbedCurvesAtom(getId()));
     return Err_Success;
 }
@@ -176,6 +200,8 @@ bool Sketch::isTooLargeForAutodim(int* count) const {
 }
 
 void Sketch::addDimension(ElementId dimension) {
+    if (m_dimIds.count(dimension))
+        return;
     preTouch();
     m_dimIds.insert(dimension);
     getADocument()->markAtomTouched(getAbsorbedCurvesAtom(getId()));
@@ -224,6 +250,16 @@ void Sketch::transformDimensions(const Trf& motion) {
             dimension->transformDimension(motion, nullptr);
 }
 
+// A copy that is made anew like its original is back in the original's plane, but still has the one that it was given.
+static SketchPlane* findOwnFreePlane(const Sketch& sketch) {
+    const ADocument* doc = sketch.getADocument();
+    for (ElementId id : doc->getElementTable().getIds(SketchPlane::s_GetARunTimeClass()))
+        if (auto* plane = doc->getElementAs<SketchPlane>(id);
+            plane->getSketchId_() == sketch.getId() && plane->planeRefCanMoveAlongNorm_())
+            return plane;
+    return nullptr;
+}
+
 Err Sketch::transformSketch(const Trf& trf, Arr<Atom>* atoms) {
     SketchPlane* plane = getSketchPlane();
     if (!plane)
@@ -241,9 +277,10 @@ Err Sketch::transformSketch(const Trf& trf, Arr<Atom>* atoms) {
         return Err_InvalidInput;
     if (atoms)
         atoms->push_back(getPlaneModifiedAtom(getId()));
-    else if (plane->planeRefCanMoveAlongNorm_() && plane->getSketchId_() == getId())
-        return plane->transformPlane(trf, nullptr);
-    else
+    else if (SketchPlane* own = findOwnFreePlane(*this)) {
+        own->transformPlane(trf * plane->getFrame() * own->getFrame().invert(), nullptr);
+        setSketchPlaneId(own->getId());
+    } else
         setSketchPlaneId(getADocument()->addElement(new SketchPlane(
             getADocument(), Owner<PlaneRef>(new DummyPlaneRef(trf * plane->getFrame())), getId())));
     return Err_Success;
@@ -355,6 +392,8 @@ void Sketch::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* chi
     for (const auto& [tag, id] : m_curves)
         own.insert(id);
     children->insert(own.begin(), own.end());
+    if (const SketchPlane* plane = getSketchPlane(); plane && plane->getSketchId_() == getId())
+        children->insert(plane->getId());
     for (ElementId id : m_dimIds) {
         const auto* dimension = getADocument()->getElementAs<Dimension>(id);
         ElementEvaluator evaluator(dimension);

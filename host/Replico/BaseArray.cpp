@@ -8,7 +8,6 @@
 #include "Ostrel/ObjectText.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/AfterExecutionCallback.h"
-#include "TovelDB/AppInfo.h"
 #include "TovelDB/AtomType.h"
 #include "TovelDB/ElementTwins.h"
 #include "TovelDB/FailureMessage.h"
@@ -52,9 +51,7 @@ BaseArray* BaseArray::create(ADocument* doc, const Arr<ElementId>& ids, const Tr
     doc->addElement(array);
     if (array->setCount(count) == Err_Success)
         return array;
-    const ElementId id = array->getId();
-    doc->removeElement_(id);
-    AppInfo::informOfElemDeletion(doc, {id});
+    doc->deleteElementAndChildren(array->getId());
     return nullptr;
 }
 

@@ -1,0 +1,90 @@
+// Copying, repeating and deleting parts of a family leaves nothing that names what is not there, and holds what it held.
+#include "BoardFamily.h"
+#include "Kernova/SweepElem.h"
+#include "Ostrel/Outline.h"
+#include "Ostrel/VecOps.h"
+#include "Replico/BaseArray.h"
+#include "TovelDB/CopyElementsInPlace.h"
+#include "TovelDB/ParamDef.h"
+#include "TovelDB/ParamElem.h"
+
+namespace {
+
+struct EditedContentTest : BoardFamily {
+    // A bar 0.25 x 0.5 along a line of length 4.
+    SweepElem* addBar() {
+        auto* path = draw(new VarSketch(&doc, addSketchPlane(floor)->getId()));
+        path->setMayBeOpen(true);
+        path->addCurve(Owner<GCurve>(new GLine({0, 5, 0}, {4, 5, 0})));
+        return SweepElem::create(
+            &doc, path, addSketch(addSketchPlane(left), {{0, 5, 0}, {0, 5.25, 0}, {0, 5.25, 0.5}, {0, 5, 0.5}}));
+    }
+};
+
+TEST_F(EditedContentTest, ACopiedDimensionHoldsItsSketchToo) {
+    LinearConstraint* depth = nullptr;
+    kvo::Map<ElementId, ElementId> copies;
+    change([&] { depth = addDimension(sketch->getCurveElem(0), sketch->getCurveElem(2), {0, 1, 0}, sketch, false); });
+    change([&] { EXPECT_EQ(copyElementsInPlace(&doc, nullptr, {depth->getId()}, &copies), Err_Success); });
+    auto* copy = doc.getElementAs<Dimension>(copies[depth->getId()]);
+    ASSERT_TRUE(copy);
+    change([&] { copy->setSegParamId(evaluator, 0, FURNITURE_HEIGHT); });
+    EXPECT_EQ(set(FURNITURE_HEIGHT, 4), Err_Success);
+    EXPECT_NEAR(volumeOf(board), 12, 1e-9);
+}
+
+TEST_F(EditedContentTest, ADeletedParameterLabelsNothingAndThePlainFamilyIsPlainAgain) {
+    ElementId length;
+    LinearConstraint* width = nullptr;
+    change([&] {
+        auto* element = new ParamElemFamily(&doc, table->getId(), false);
+        element->acquireParamDef(Owner<ParamDef>(new ParamDefValue));
+        length = doc.addElement(element);
+        table->addUserParam(length, 3.0);
+        width = addDimension(left, right, {1, 0, 0}, nullptr, false);
+        width->setSegParamId(evaluator, 0, length);
+    });
+    change([&] { doc.deleteElementAndChildren(length); });
+    EXPECT_FALSE(width->isLabeled(evaluator));
+    EXPECT_FALSE(table->isParametric());
+    doc.getTransactions().undo();
+    EXPECT_EQ(width->getSegParamId(evaluator, 0), length);
+
+    change([&] { doc.deleteElementAndChildren(width->getId()); });
+    EXPECT_FALSE(table->isParametric());
+}
+
+TEST_F(EditedContentTest, WhatCannotBeRepeatedLeavesNothingBehind) {
+    const int before = table->getContents().size();
+    BaseArray* boards = nullptr;
+    change([&] { boards = BaseArray::create(&doc, {board->getId()}, Trf::translation({5, 0, 0}), 2); });
+    change([&] { EXPECT_FALSE(BaseArray::create(&doc, {boards->getId()}, Trf::translation({0, 5, 0}), 2)); });
+    change([&] { doc.deleteElementsAndChildren(boards->getMember(1)); });
+    for (const auto& [id, index] : table->getContents())
+        EXPECT_TRUE(doc.getElement(id)) << id.getInt();
+    EXPECT_GE(table->getContents().size(), before);
+}
+
+// Also out of the planes that its path and profile were drawn in.
+TEST_F(EditedContentTest, ASweepMovesAsAWhole) {
+    SweepElem* bar = nullptr;
+    change([&] { bar = addBar(); });
+    ASSERT_NEAR(volumeOf(bar), 0.5, 1e-9);
+    for (const XYZ& way : {XYZ(0, 1, 0), XYZ(2, 0, 0), XYZ(1, 1, 3), XYZ(-3, -2, -3)}) {
+        Outline before, after;
+        ASSERT_TRUE(bar->getBBox(&before));
+        EXPECT_EQ(change([&] { move(bar, way); }), Err_Success);
+        ASSERT_TRUE(bar->getBBox(&after));
+        EXPECT_TRUE(vecAlmostEqual(after.getMin() - before.getMin(), way));
+        EXPECT_NEAR(volumeOf(bar), 0.5, 1e-9);
+    }
+    BaseArray* bars = nullptr;
+    change([&] { bars = BaseArray::create(&doc, {bar->getId()}, Trf::translation({5, 0, 1}), 3); });
+    for (int i = 0; i < 3; ++i) {
+        Outline box;
+        ASSERT_TRUE(doc.getElement(bars->getMember(i)[0])->getBBox(&box));
+        EXPECT_TRUE(vecAlmostEqual(box.getMin(), XYZ(5.0 * i, 5, i)));
+    }
+}
+
+}  // namespace
