@@ -74,6 +74,9 @@ public:
         return err;
     }
     Err generateModelGNodes4FamSym(FamSymRegenArgs* args) override;
+    BendBehavior::Enum shouldBendInFamSym(const GeometryBender*, FailureDefinitionId*) const override {
+        return BendBehavior::Bendable;
+    }
 
 private:
     const CurveElem* m_curve;
@@ -95,7 +98,7 @@ Err CurveElemFamilyHelper::generateModelGNodes4FamSym(FamSymRegenArgs* args) {
     XYZ normal;
     const bool isModel = m_curve->getCurveElementType() == CurveElem::Type::Model;
     if (!args->m_invisible && (isModel || m_curve->getPlaneNorm(&normal) == Err_Success))
-        addCurveToFamSym(args, *m_curve->getCurve(), FamElemVisibility(isModel), isModel ? nullptr : &normal);
+        return addCurveToFamSym(args, *m_curve->getCurve(), FamElemVisibility(isModel), isModel ? nullptr : &normal);
     return Err_Success;
 }
 

@@ -57,6 +57,9 @@ public:
     explicit RefPlaneFamilyHelper(const RefPlaneBase* plane) : m_plane(plane) {}
     bool isUserCreated() const override { return true; }
     Err generateModelGNodes4FamSym(FamSymRegenArgs* args) override;
+    BendBehavior::Enum shouldBendInFamSym(const GeometryBender*, FailureDefinitionId*) const override {
+        return BendBehavior::Bendable;
+    }
 
 private:
     const RefPlaneBase* m_plane;

@@ -1,6 +1,7 @@
 #define A_SOURCE "Kernova\\FamSymContributions"
 #include "Kernova/FamSymContributions.h"
 
+#include "Formex/GeometryBender.h"
 #include "Formex/Solids.h"
 #include "Kernova/FamSymRegenArgs.h"
 #include "Ostrel/DbgWarn.h"
@@ -30,36 +31,54 @@ Owner<Geometry> getCutPiece(const Geometry& solid, double height, bool below) {
 }
 }  // namespace
 
-void addSolidToFamSym(FamSymRegenArgs* args, const Geometry& solid, const FamElemVisibility& visibility,
-                      ElementId materialId, bool isNeverCut) {
-    Owner<Geometry> below, above;
-    if (args->m_cuttable && !isNeverCut) {
-        below = getCutPiece(solid, args->m_cutPlaneHeights[0], true);
-        above = getCutPiece(solid, args->m_cutPlaneHeights[1], false);
+Owner<Geometry> copyForFamSym(const FamSymRegenArgs& args, const Geometry& solid) {
+    Owner<Geometry> copy(new Geometry(solid));
+    if (args.m_bender && args.m_bender->bendGeometry(copy.get()) != Err_Success) {
+        A_WARN("A solid of a family cannot be bent with its type");
+        return nullptr;
     }
-    solid.addToBBox(&args->m_outline);
-    solid.addToBBox(&args->m_modelBox);
-    args->appendSolid(Owner<Geometry>(new Geometry(solid)), std::move(below), std::move(above), visibility, materialId);
+    return copy;
+}
+
+Err addSolidToFamSym(FamSymRegenArgs* args, const Geometry& member, const FamElemVisibility& visibility,
+                     ElementId materialId, bool isNeverCut) {
+    Owner<Geometry> solid = copyForFamSym(*args, member), below, above;
+    if (!solid)
+        return Err_Failure;
+    if (args->m_cuttable && !isNeverCut) {
+        below = getCutPiece(*solid, args->m_cutPlaneHeights[0], true);
+        above = getCutPiece(*solid, args->m_cutPlaneHeights[1], false);
+    }
+    solid->addToBBox(&args->m_outline);
+    solid->addToBBox(&args->m_modelBox);
+    args->appendSolid(std::move(solid), std::move(below), std::move(above), visibility, materialId);
+    return Err_Success;
 }
 
 void addRefPlaneToFamSym(FamSymRegenArgs* args, const Plane& plane, int refName, bool isReference, int tag) {
     args->appendRefPlane(plane, getMemberRef(*args, tag), refName, isReference, args->m_memberIdx);
 }
 
-void addCurveToFamSym(FamSymRegenArgs* args, const GCurve& curve, const FamElemVisibility& visibility,
-                      const XYZ* symbolicNormal) {
+Err addCurveToFamSym(FamSymRegenArgs* args, const GCurve& curve, const FamElemVisibility& visibility,
+                     const XYZ* symbolicNormal) {
     int axis = -1;
     for (int i = 0; symbolicNormal && i < 3; ++i)
-        if (vecsAreParallel(*symbolicNormal, vecGetBasis(i)))
+        if (vecsAreParallel(args->m_bender ? args->m_bendTrf.mapVector(*symbolicNormal) : *symbolicNormal,
+                            vecGetBasis(i)))
             axis = i;
     if (symbolicNormal && axis < 0)
-        return;  // seen from no side that a view of an instance has
+        return Err_Success;  // seen from no side that a view of an instance has
     Owner<GCurve> copy = curve.copy();
+    if (args->m_bender && args->m_bender->bendCurve(curve, &copy) != Err_Success) {
+        A_WARN("A curve of a family cannot be bent with its type");
+        return Err_Failure;
+    }
     copy->setTag(args->m_memberIdx);  // for the time being
-    curve.addToBBox(&args->m_outline);
-    curve.addToBBox(symbolicNormal ? &args->m_planarBox : &args->m_modelBox);
+    copy->addToBBox(&args->m_outline);
+    copy->addToBBox(symbolicNormal ? &args->m_planarBox : &args->m_modelBox);
     if (symbolicNormal)
         args->appendPlanar(std::move(copy), visibility, axis);
     else
         args->m_curves[ModelCurves].append(std::move(copy));
+    return Err_Success;
 }

@@ -25,10 +25,13 @@ Err GenSweepFamilyHelper::generateModelGNodes4FamSym(FamSymRegenArgs* args) {
     const Geometry* solid = m_form->getGeometry();
     if (args->m_invisible || !solid || m_form->getCombinationId().isValid())
         return Err_Success;
-    if (m_form->isVoid())
-        args->appendVoid(Owner<Geometry>(new Geometry(*solid)), true);
-    else
-        addSolidToFamSym(args, *solid, m_form->getVisibility(), m_form->getMaterialId(), isNeverCutInPlanOrRCPViews());
+    if (!m_form->isVoid())
+        return addSolidToFamSym(args, *solid, m_form->getVisibility(), m_form->getMaterialId(),
+                                isNeverCutInPlanOrRCPViews());
+    Owner<Geometry> copy = copyForFamSym(*args, *solid);
+    if (!copy)
+        return Err_Failure;
+    args->appendVoid(std::move(copy), true);
     return Err_Success;
 }
 

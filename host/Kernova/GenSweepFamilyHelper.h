@@ -18,6 +18,9 @@ public:
     bool supportsVisibleProperty() const override { return true; }
     bool isUserCreated() const override { return true; }
     Err generateModelGNodes4FamSym(FamSymRegenArgs* args) override;
+    BendBehavior::Enum shouldBendInFamSym(const GeometryBender*, FailureDefinitionId*) const override {
+        return BendBehavior::Bendable;
+    }
 
     Err getRelatedInternalRef(const GeomRef& ref, const double* direction, GeomRef* out) const override;
     Err getInternalRefConstraints(const kvo::Map<GeomRef, Arr<XYZ>>& requested, Arr<GeomRefExpr>* out) const override;

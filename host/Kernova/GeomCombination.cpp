@@ -90,12 +90,15 @@ public:
         return first ? first->getVisibility() : FamElemVisibility();
     }
     bool isUserCreated() const override { return true; }
+    BendBehavior::Enum shouldBendInFamSym(const GeometryBender*, FailureDefinitionId*) const override {
+        return BendBehavior::Bendable;
+    }
     Err generateModelGNodes4FamSym(FamSymRegenArgs* args) override {
         const GenSweep* first = m_combination->getFirstSolid();
         args->m_visProcessed = true;
         if (first && first->isVisible() && m_combination->getGeometry())
-            addSolidToFamSym(args, *m_combination->getGeometry(), first->getVisibility(), first->getMaterialId(),
-                             isNeverCutInPlanOrRCPViews());
+            return addSolidToFamSym(args, *m_combination->getGeometry(), first->getVisibility(),
+                                    first->getMaterialId(), isNeverCutInPlanOrRCPViews());
         return Err_Success;
     }
 

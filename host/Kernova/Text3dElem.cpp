@@ -80,11 +80,14 @@ public:
     FamElemVisibility getFamElemVisibility() const override { return m_text->getVisibility(); }
     void setFamElemVisibility(const FamElemVisibility& visibility, bool) override { m_text->setVisibility(visibility); }
     bool isUserCreated() const override { return true; }
+    BendBehavior::Enum shouldBendInFamSym(const GeometryBender*, FailureDefinitionId*) const override {
+        return BendBehavior::NotBent;  // letters have faces in all directions
+    }
     Err generateModelGNodes4FamSym(FamSymRegenArgs* args) override {
         args->m_visProcessed = true;
         if (!args->m_invisible && m_text->getGeometry())
-            addSolidToFamSym(args, *m_text->getGeometry(), m_text->getVisibility(), m_text->getMaterialId(),
-                             isNeverCutInPlanOrRCPViews());
+            return addSolidToFamSym(args, *m_text->getGeometry(), m_text->getVisibility(), m_text->getMaterialId(),
+                                    isNeverCutInPlanOrRCPViews());
         return Err_Success;
     }
 

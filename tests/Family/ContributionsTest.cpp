@@ -2,9 +2,11 @@
 #include "Annora/FilledRegion.h"
 #include "Annora/TextNoteData.h"
 #include "BoardFamily.h"
+#include "Formex/GeometryBender.h"
 #include "Kernova/DrawOrderMgr.h"
 #include "Kernova/FamSymRegenArgs.h"
 #include "Kernova/Opening.h"
+#include "Ostrel/ReportSinks.h"
 #include "TovelDB/DBView.h"
 #include "TovelDB/FamilyHelper.h"
 #include "TovelDB/MoveHelper.h"
@@ -138,6 +140,25 @@ TEST_F(ContributionsTest, NotesGoIntoTheTypeAndDetailIsOrdered) {
     EXPECT_EQ(firstInFront, 0);
     EXPECT_TRUE(DrawOrderMgr::isElemOrderable(region));
     EXPECT_FALSE(DrawOrderMgr::isElemOrderable(board));
+}
+
+// What is aslant to the line cannot follow the curve: the whole type fails.
+TEST_F(ContributionsTest, MembersBendWithTheirType) {
+    const GLine line({0, 0, 0}, {3, 0, 0});
+    const GArc curve({0, 10, 0}, {0, -1, 0}, {1, 0, 0}, 10, 0, 0.3);
+    FamSymRegenArgs args;
+    args.m_bender.reset(new GeometryBender(line, curve, Trf()));
+    const FamilyHelper* helper = board->getFamilyHelper();
+    EXPECT_EQ(helper->shouldBendInFamSym(args.m_bender.get(), nullptr), FamilyHelper::BendBehavior::Bendable);
+    ASSERT_EQ(board->getFamilyHelper()->generateModelGNodes4FamSym(&args), Err_Success);
+    EXPECT_NEAR(args.m_geoms[0]->computeVolume(), 6 * 9 / 10.0, 1e-6);  // its middle lies 1 nearer to the axis
+    ExtrusionElem* wedge = nullptr;
+    change([&] {
+        wedge = ExtrusionElem::create(&doc, addSketch(addSketchPlane(floor), {{0, 0, 0}, {2, 0, 0}, {0, 1, 0}}), 0, 1);
+    });
+    EXPECT_EQ(wedge->getFamilyHelper()->generateModelGNodes4FamSym(&args), Err_Failure);
+    EXPECT_TRUE(claimReport("cannot be bent"));
+    EXPECT_EQ(args.m_geoms.size(), 1);
 }
 
 }  // namespace
