@@ -12,7 +12,7 @@
 #include <numbers>
 
 namespace {
-constexpr double c_sectionEps = 1e-7;  // what lies between two sections this close lies in one
+constexpr double c_sectionEps = 1e-6;  // what lies between two sections this close lies in one
 }
 
 GeometryBender::GeometryBender(const GLine& line, const GCurve& curve, const Trf& trf, const TessEpsCntrl& eps,
@@ -252,9 +252,11 @@ Err GeometryBender::planEdge(const Edge& edge, Plan* plan) const {
             return err;
         bent.curve.reset(curve.release());
     } else {
+        XYZ across;
         const double length = distanceAlong(edge.getVertex(1)) - distanceAlong(edge.getVertex(0));
         if (std::fabs(length) > c_sectionEps) {
-            if (!vecsAreParallel(edge.getVertex(1) - edge.getVertex(0), m_line.getDirection()))
+            vecDecompose(edge.getVertex(1) - edge.getVertex(0), m_line.getDirection(), nullptr, &across);
+            if (vecLength(across) > c_sectionEps)
                 return Err_NotApplicable;
             bent.curve.reset(pathOf(edge.getVertex(0), edge.getVertex(1)).release());
         }

@@ -31,12 +31,15 @@ struct Bar {
         double from, to, x0, x1;
     };
     double width, depth, height, bore = 0;
+    bool isRound = false;  // half circles at both ends of the section
     std::vector<Gap> gaps;
 
     explicit Bar(Dice& dice) : width(dice.number(0.5, 1)), depth(dice.number(1, 2)), height(dice.number(6, 12)) {
         const int count = int(dice.number(0, 5.99));
-        if (count == 0)
+        if (count == 0) {
             bore = dice.number(0.05, 0.4);
+            isRound = dice.yesOrNo();
+        }
         for (int i = 0; i < count; ++i) {
             const double room = height / count, from = (i + dice.number(0.1, 0.4)) * room;
             const double x0 = dice.number(-0.4, 0.1), x1 = dice.number(0.2, 0.45);
@@ -50,8 +53,10 @@ struct Bar {
         Owner<Geometry> solid(new Geometry);
         solid->setGenerator(generator);
         if (bore > 0) {
-            EXPECT_EQ(extrudeLoops(solid.get(), loops(rectangle(-width, -depth, width, depth), circle({}, bore, 20)),
-                                   {0, 0, 1}, 0, height),
+            EXPECT_EQ(extrudeLoops(
+                          solid.get(),
+                          loops(isRound ? racetrack() : rectangle(-width, -depth, width, depth), circle({}, bore, 20)),
+                          {0, 0, 1}, 0, height),
                       0);
             return solid;
         }
@@ -80,10 +85,22 @@ struct Bar {
         return solid;
     }
 
+    Owner<CurveLoop> racetrack() const {
+        Owner<CurveLoop> loop(new CurveLoop);
+        loop->append(GLine({width, -depth, 0}, {width, depth, 0}).copy());
+        loop->append(GArc({0, depth, 0}, {1, 0, 0}, {0, 1, 0}, width, 0, pi).copy());
+        loop->append(GLine({-width, depth, 0}, {-width, -depth, 0}).copy());
+        loop->append(GArc({0, -depth, 0}, {-1, 0, 0}, {0, -1, 0}, width, 0, pi).copy());
+        for (int i = 0; i < 4; ++i)
+            loop->getCurve(i)->setTag(11 + i);
+        return loop;
+    }
+
     // Slices of the given length for each part of the height, on a curve that bends towards a direction of the section.
     template <class Station>
     double volumeAlong(Station stationOf, const XYZ& inwards, double curvature) const {
-        double volume = (stationOf(height) - stationOf(0)) * (4 * width * depth - pi * bore * bore);
+        double volume =
+            (stationOf(height) - stationOf(0)) * (4 * width * depth + pi * (isRound * width * width - bore * bore));
         for (const Gap& gap : gaps)
             volume -= (stationOf(gap.to) - stationOf(gap.from)) * (gap.x1 - gap.x0) * 2 * depth *
                       (1 - curvature * 0.5 * (gap.x0 + gap.x1) * inwards.x);
