@@ -9,6 +9,7 @@
 #include "TovelDB/ElemDepFunctions.h"
 #include "TovelDB/Element.h"
 #include "TovelDB/ElementDependencies.h"
+#include "TovelDB/FamilyBase.h"
 
 namespace {
 
@@ -52,6 +53,9 @@ kvo::Set<ElementId> ElementDeletion::getAllThatGoes(const Arr<ElementId>& ids) c
         toVisit.pop_back();
         for (ElementId child : dependencies.getTotalChildren(parent))
             add(child);
+        if (const auto* family = m_doc->getElementAs<FamilyBase>(parent))
+            for (const auto& [member, index] : family->getContents())
+                add(member);
         for (ElementId child : dependencies.getWeightedChildren(parent))
             if (losesTooMuch(child))
                 add(child);

@@ -150,6 +150,23 @@ TEST_F(FamilyManager, AreFoundByTheNamesThatTheyHave) {
     EXPECT_EQ(1, getFamilyMgrBase(&m_doc)->getNumLoadedFamilies());
 }
 
+TEST_F(FamilyManager, AFamilyTakesItsMembersAlongWhenItIsDeleted) {
+    FamilyBase* door = nullptr;
+    ElementId member, released;
+    change([&] {
+        door = load("Door");
+        member = addMember(door);
+        released = addMember(door);
+        door->releaseIntoHostADoc(released);
+    });
+    change([&] { m_doc.deleteElementAndChildren(door->getId()); });
+    EXPECT_FALSE(m_doc.isElementValid(member));
+    EXPECT_TRUE(m_doc.isElementValid(released));
+    m_doc.getTransactions().undo();
+    EXPECT_EQ(door->getId(), m_doc.getElement(member)->getFamilyId());
+    EXPECT_EQ(door->getId(), find("Door"));
+}
+
 TEST_F(FamilyManager, ALoadIsUndoneAndRolledBackInAllItsParts) {
     constexpr int kGroup = 19;
     FamilyBase* door = nullptr;
