@@ -51,6 +51,13 @@ bool AllProjectPhases::isOrderCorrect(const ADocument* doc, ElementId first, Ele
     return a < 0 || b < 0 || a <= b;
 }
 
+void AllProjectPhases::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                                          DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
+    Element::addDeletionParents(args, parents, dependencies, referenced);
+    if (referenced)
+        referenced->insert(m_phaseIds.begin(), m_phaseIds.end());
+}
+
 void AllProjectPhases::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                                          ADocument* doc) {
     Element::updateForDeletion(args, isDeleted, doc);

@@ -27,6 +27,8 @@ public:
     // Whether the first phase is not after the second; true when either is invalid.
     static bool isOrderCorrect(const ADocument* doc, ElementId first, ElementId second);
 
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                            kvo::Set<ElementId>* referenced) const override;
     void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                            ADocument* doc) override;
 

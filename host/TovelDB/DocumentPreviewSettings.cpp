@@ -31,6 +31,12 @@ void DocumentPreviewSettings::setForceUpdatePreview(bool force) {
     m_isUpdateForced = force;
 }
 
+Err DocumentPreviewSettings::onElementDeletion(const Arr<ElementId>& ids, ADocument*) {
+    if (m_viewId.isValid() && ids.contains(m_viewId))
+        setPreviewDBViewID(ElementId());
+    return Err_Success;
+}
+
 bool DocumentPreviewSettings::isViewIdValidForPreview(const ADocument* doc, ElementId viewId) {
     const auto* view = doc ? doc->getElementAs<DBView>(viewId) : nullptr;
     return view && !view->isUnplaced_() && std::ranges::count(kOrder, view->getViewType()) > 0;

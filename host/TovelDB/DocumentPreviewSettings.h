@@ -27,6 +27,8 @@ public:
     bool needsUpdate4FSP_(ElementId viewId) const;
     void updatePrefs4FSP_(ElementId viewId);
 
+    Err onElementDeletion(const Arr<ElementId>& ids, ADocument* doc) override;
+
 protected:
     DocumentPreviewSettings() = default;
 

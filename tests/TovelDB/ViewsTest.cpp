@@ -6,6 +6,7 @@
 #include "TovelDB/DBDrawing.h"
 #include "TovelDB/DBView.h"
 #include "TovelDB/DocTransactions.h"
+#include "TovelDB/DocumentPreviewSettings.h"
 #include "TovelDB/StyleSettings.h"
 #include "TovelDB/Transaction.h"
 #include "TovelDB/Viewport.h"
@@ -52,6 +53,9 @@ TEST(Drawings, ComeAndGoWithTheirViews) {
     Transaction transaction({}, &doc, "Draw");
     const ElementId plan = doc.addElement(new DBViewPlan(&doc, ElementId(), ElementId()));
     const ElementId sheet = doc.addElement(new DBViewDrafting(ElementId(), &doc, true));
+    auto* preview = new DocumentPreviewSettings(&doc);
+    AppInfo::addAppInfo(&doc, preview);
+    preview->setPreviewDBViewID(plan);
     doc.addElement(new DBViewProject(&doc));
     const Arr<DBDrawing*> drawings = doc.getAllDBDrawings();
     ASSERT_EQ(2, drawings.size());
@@ -63,6 +67,7 @@ TEST(Drawings, ComeAndGoWithTheirViews) {
     EXPECT_EQ(sheet, drawings[1]->getBaseViewport()->getDBViewId());
     doc.deleteElementAndChildren(plan);
     EXPECT_FALSE(doc.isElementValid(placed));
+    EXPECT_EQ(ElementId(), preview->getPreviewDBViewID());
     ASSERT_EQ(1, doc.getAllDBDrawings().size());
     EXPECT_EQ(sheet, doc.getAllDBDrawings()[0]->getBaseViewport()->getDBViewId());
     EXPECT_EQ(Err_Success, transaction.commit());
@@ -73,6 +78,7 @@ TEST(Views, ForgetThePhaseAndTheCategoriesThatAreDeleted) {
     initStyleSettings(&doc, UnitSystem::Metric);
     Transaction transaction({}, &doc, "Delete");
     const ElementId phase = doc.addElement(new ProjectPhase(&doc, "Existing"));
+    AllProjectPhases::getOrCreate(&doc)->appendPhase(phase);
     const ElementId category = doc.addElement(new CategoryElem(&doc, "Legs", OST_Furniture));
     auto* view = new DBViewPlan(&doc, ElementId(), ElementId());
     doc.addElement(view);
@@ -81,6 +87,7 @@ TEST(Views, ForgetThePhaseAndTheCategoriesThatAreDeleted) {
     view->hideCategoryTemporary(OST_Levels);
     view->setViewDetailLevel(ViewDetailLevel::Detailed, category);
     doc.deleteElementsAndChildren(Arr<ElementId>{phase, category});
+    EXPECT_EQ(ElementId(), AllProjectPhases::getLastPhaseId(&doc));
     EXPECT_EQ(ElementId(), view->getViewPhaseId());
     EXPECT_FALSE(view->isCategoryHidden(category));
     EXPECT_TRUE(view->isCategoryHidden(OST_Levels));
