@@ -348,6 +348,8 @@ Ref* DimWithSegRefs::getWitnessRefForWrite(ElementEvaluator&, int index) {
     if (!getRef(index))
         return nullptr;
     preTouch();
+    markAtomTouched(AtomType::DimensionRefs);
+    constraintChanged();
     return m_refs[index];
 }
 

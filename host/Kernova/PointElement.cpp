@@ -177,6 +177,18 @@ void PointElement::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Clo
     Element::updateForDeletion(args, isDeleted, doc);
 }
 
+// The point itself must not wait for a solved sketch, whose dimensions may lead to it. It looks when all is done, and
+// follows in another pass.
+Err PointElement::finishOrGetParents(Arr<Atom>* parents) {
+    for (int i = 0; parents && m_oReference && i < m_oReference->getNumHostRefs(); ++i)
+        GeomSegInPlaneRef(*m_oReference->getHostRef(i)).addPositionAtoms(parents, getADocument());
+    Trf frame;
+    if (!parents && m_oReference && m_oReference->evaluate(getADocument(), &frame) == Err_Success &&
+        !frame.isEqual(m_frame, 1e-9))
+        markAtomTouched(getPointAtom().getType());
+    return Element::finishOrGetParents(parents);
+}
+
 ReferencePoint* ReferencePoint::create(ADocument* doc, const Trf& frame, int, Owner<CellInterface>* membership,
                                        OwnerArr<CellInterface>* cells, ElementId requestedId) {
     auto* point = new ReferencePoint(doc, frame);

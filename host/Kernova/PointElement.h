@@ -77,6 +77,7 @@ public:
                            ADocument* doc) override;
 
 protected:
+    Err finishOrGetParents(Arr<Atom>* parents) override;  // notices a carrier that its sketch has moved
     PointElement() = default;
     PointElement(ADocument* doc, const Trf& frame);
 

@@ -96,3 +96,18 @@ TEST_F(World, PointGoesWithItsCurveAndOutlivesIt) {
     ASSERT_TRUE(doc.getTransactions().undo());
     EXPECT_TRUE(point->getPointElementReference());
 }
+
+TEST_F(World, PointGoesWithALineThatItsSketchMoves) {
+    RefPlane* right = nullptr;
+    ReferencePoint* point = nullptr;
+    change([&] {
+        right = addPlane(0, 3);
+        VarSketch* sketch = addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {3, 0, 0}, {3, 2, 0}, {0, 2, 0}});
+        addDimension(right, sketch->getCurveElem(1), {1, 0, 0}, sketch, true);
+        point = ReferencePoint::create(&doc, Trf(), 0, nullptr, nullptr, ElementId());
+        Owner<PointElementReference> middle(new PointOnCurveReference(refTo(sketch->getCurveElem(1)), 0.5));
+        EXPECT_EQ(point->setPointElementReference(std::move(middle), nullptr, false), Err_Success);
+    });
+    change([&] { move(right, {2, 0, 0}); });
+    EXPECT_TRUE(vecAlmostEqual(point->getPosition(), {5, 1, 0}));
+}
