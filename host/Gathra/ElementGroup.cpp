@@ -243,9 +243,16 @@ Err ElementGroup::copyMembers(const ElementGroup& source) {
 
 // Members are held by their group, so they are moved here and not as a selection.
 Err ElementGroup::transformEach(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf& trf, Arr<Atom>* atoms) {
-    for (ElementId id : ids)
-        if (const Err err = doc->getElement(id)->getMoveHelper()->transformWithIds(trf, ids, atoms))
+    const PickIsMemberOfElementIdSet moved(ids);
+    for (ElementId id : ids) {
+        SuppressGenTrfArgs args;
+        args.trf = &trf;
+        MoveHelper* helper = doc->getElement(id)->getMoveHelper();
+        if (helper->shouldSuppressGenTrf(nullptr, moved, &args))
+            continue;
+        if (const Err err = helper->transformWithIds(trf, ids, atoms))
             return err;
+    }
     return Err_Success;
 }
 

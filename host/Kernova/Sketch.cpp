@@ -290,7 +290,7 @@ bool Sketch::isTakenAlong(const MovePickPredicate& moved, const SuppressGenTrfAr
     const SketchPlane* plane = getSketchPlane();
     const Element* user = getUser();
     return (plane && plane->getMotion(moved, args) != SketchPlane::Motion::Stays) ||
-           (user && moved.isMoved(user->getId()) && !user->isLocked());
+           (user && moved.isMoved(user->getId()) && !user->isLockedByElement());
 }
 
 // Where the sketch plane went, the curves and dimensions go.

@@ -434,7 +434,7 @@ bool SketchPlane::isKeptInPlaceBy(const Trf& trf) const {
 
 SketchPlane::Motion SketchPlane::getMotion(const MovePickPredicate& moved, const SuppressGenTrfArgs& args) const {
     const auto isMoved = [&](const Element* element) {
-        return element && moved.isMoved(element->getId()) && !element->isLocked();
+        return element && moved.isMoved(element->getId()) && !element->isLockedByElement();
     };
     const auto* behind = getADocument()->getElementAs<SketchPlane>(getPlaneBehind(getADocument(), *m_oPlaneRef));
     if (isMoved(getRefElem_()) || (behind && behind->getMotion(moved, args) != Motion::Stays))

@@ -4,6 +4,7 @@
 #include "Ostrel/ReportSinks.h"
 #include "TovelDB/DocumentFile.h"
 #include "TovelDB/GroupHelper.h"
+#include "TovelDB/MoveHelper.h"
 #include "TovelDB/SqlDatabase.h"
 #include "tests/Kernova/World.h"
 #include "tests/support/TempFile.h"
@@ -59,6 +60,23 @@ TEST_F(ElementGroupTest, APlacedGroupHasTheSameMembersElsewhere) {
     twinOf(box)->getBBox(&bounds);
     EXPECT_LT(vecDist(bounds.getMin(), XYZ(-1, 0, 0)), 1e-9);
     EXPECT_LT(vecDist(bounds.getMax(), XYZ(0, 3, 2)), 1e-9);
+}
+
+TEST_F(ElementGroupTest, WhatStandsOnAMemberIsMovedOnce) {
+    Level* upper = nullptr;
+    ExtrusionElem* shelf = nullptr;
+    ElementGroup* group = nullptr;
+    change([&] {
+        upper = addLevel(3);
+        shelf = ExtrusionElem::create(
+            &doc, addSketch(addSketchPlane(upper), {{0, 0, 3}, {3, 0, 3}, {3, 1, 3}, {0, 1, 3}}), 0, 1);
+        group = ElementGroup::create(&doc, {upper->getId(), shelf->getId()}, "Storey");
+    });
+    change([&] { EXPECT_EQ(transformElements(&doc, {group->getId()}, Trf::translation({1, 0, 2})), Err_Success); });
+    Outline bounds;
+    shelf->getBBox(&bounds);
+    EXPECT_LT(vecDist(bounds.getMin(), XYZ(1, 0, 5)), 1e-9);
+    EXPECT_NEAR(upper->getElevation(), 5, 1e-9);
 }
 
 TEST_F(ElementGroupTest, ChangedAddedAndDeletedMembersAreCarriedToTheirTwins) {
