@@ -157,7 +157,7 @@ FamilyHelper* FilledRegion::getFamilyHelper() {
 const FamilyHelper* FilledRegion::getFamilyHelper() const { return const_cast<FilledRegion*>(this)->getFamilyHelper(); }
 
 void FilledRegion::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
-                                    const kvo::Set<ElementId>& copied) const {
+                                   const kvo::Set<ElementId>& copied) const {
     children->insert(m_sketchId);
     Element::addCopyChildren(args, children, copied);
 }

@@ -156,7 +156,7 @@ void ComplexOpening::updateForDeletion(UpdateForDeletionArgs* args, const kvo::C
 }
 
 void ComplexOpening::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
-                                      const kvo::Set<ElementId>& copied) const {
+                                     const kvo::Set<ElementId>& copied) const {
     for (const auto& [number, id] : m_voids)
         children->insert(id);
     Element::addCopyChildren(args, children, copied);

@@ -119,7 +119,7 @@ void Opening::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>*
 }
 
 void Opening::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
-                               const kvo::Set<ElementId>& copied) const {
+                              const kvo::Set<ElementId>& copied) const {
     children->insert(m_sketchId);
     Element::addCopyChildren(args, children, copied);
 }
@@ -134,7 +134,8 @@ static void leaveOtherCuts(ADocument* doc, const kvo::Set<ElementId>& copies) {
                 kvo::Set<ElementId> parents, referenced;
                 step->addDeletionParentsGStep(nullptr, &parents, &referenced);
                 referenced.insert(parents.begin(), parents.end());
-                if (std::any_of(referenced.begin(), referenced.end(), [&](ElementId cutter) { return !copies.count(cutter); }))
+                if (std::any_of(referenced.begin(), referenced.end(),
+                                [&](ElementId cutter) { return !copies.count(cutter); }))
                     others.push_back(step->getId());
             }
         for (int step : others) {

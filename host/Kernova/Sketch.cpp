@@ -281,8 +281,8 @@ Err Sketch::transformSketch(const Trf& trf, Arr<Atom>* atoms) {
         own->transformPlane(trf * plane->getFrame() * own->getFrame().invert(), nullptr);
         setSketchPlaneId(own->getId());
     } else
-        setSketchPlaneId(getADocument()->addElement(new SketchPlane(
-            getADocument(), Owner<PlaneRef>(new DummyPlaneRef(trf * plane->getFrame())), getId())));
+        setSketchPlaneId(getADocument()->addElement(
+            new SketchPlane(getADocument(), Owner<PlaneRef>(new DummyPlaneRef(trf * plane->getFrame())), getId())));
     return Err_Success;
 }
 

@@ -440,7 +440,7 @@ SketchPlane::Motion SketchPlane::getMotion(const MovePickPredicate& moved, const
     if (isMoved(getRefElem_()) || (behind && behind->getMotion(moved, args) != Motion::Stays))
         return Motion::WithReference;
     return isMoved(this) && (m_oPlaneRef->isFree() || (args.trf && isKeptInPlaceBy(*args.trf))) ? Motion::OfItsOwn
-                                                                                               : Motion::Stays;
+                                                                                                : Motion::Stays;
 }
 
 Err SketchPlane::move(const double* vector, Arr<Atom>* atoms) {

@@ -293,7 +293,7 @@ SketchHelper* SketchedHost::getSketchHelper() {
 const SketchHelper* SketchedHost::getSketchHelper() const { return const_cast<SketchedHost*>(this)->getSketchHelper(); }
 
 void SketchedHost::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
-                                    const kvo::Set<ElementId>& copied) const {
+                                   const kvo::Set<ElementId>& copied) const {
     children->insert(m_sketchId);
     HostObj::addCopyChildren(args, children, copied);
 }

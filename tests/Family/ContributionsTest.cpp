@@ -116,7 +116,8 @@ TEST_F(ContributionsTest, NotesGoIntoTheTypeAndDetailIsOrdered) {
         width.m_paramId = FURNITURE_WIDTH;
         label->setParamFormattingArr({width});
         auto* type = draw(new FilledRegionAttributes(&doc, "Grey", ElementId()));
-        region = FilledRegion::create(&doc, type->getId(), addSketch(addSketchPlane(floor), {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}}));
+        region = FilledRegion::create(&doc, type->getId(),
+                                      addSketch(addSketchPlane(floor), {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}}));
         EXPECT_EQ(rotateElements(&doc, {text->getId(), region->getId()}, GLine({0, 0, 0}, {0, 0, 1}), std::acos(0.0)),
                   Err_Success);
         view = doc.getElementAs<DBView>(doc.addElement(new DBViewDrafting(ElementId(), &doc, false, false)));
