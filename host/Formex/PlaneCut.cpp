@@ -48,7 +48,7 @@ public:
         return closeCut() ? Outcome::Cut : Outcome::NeedsKernel;
     }
 
-    Face* apply(const FaceHist* history) {
+    Face* apply(const FaceHist* history, bool keepFormerLoops) {
         GeomEdit edit(m_geometry);
         for (const auto& [edge, ends] : m_trimmed)
             GeomEdit::setEnds(m_geometry.getEdge(edge), ends.start, ends.end);
@@ -71,6 +71,8 @@ public:
                 gone.push_back(face);
                 continue;
             }
+            if (keepFormerLoops)
+                GeomEdit::keepFormerLoops(face);
             Arr<EdgeLoop> loops;
             for (const std::vector<Step>& steps : m_loops[i].loops)
                 loops.push_back(EdgeLoop(usesOf(steps)));
@@ -400,9 +402,6 @@ Err trimByPlane(Geometry* target, const Plane& plane, const FaceHist* history, F
         return Err_BadOperand;
     Outline box;
     target->addToBBox(&box);
-    if (options.keepFormerLoops)
-        for (int i = 0; i < target->getNumFaces(); ++i)
-            GeomEdit::keepFormerLoops(target->getFace(i));
     if (!options.forceKernel) {
         PlaneCutter cutter(*target, plane);
         switch (cutter.plan()) {
@@ -415,7 +414,7 @@ Err trimByPlane(Geometry* target, const Plane& plane, const FaceHist* history, F
                 return Err_Success;
             }
             case PlaneCutter::Outcome::Cut:
-                if (Face* made = cutter.apply(history); cutFace)
+                if (Face* made = cutter.apply(history, options.keepFormerLoops); cutFace)
                     *cutFace = made;
                 return Err_Success;
             case PlaneCutter::Outcome::NeedsKernel: break;

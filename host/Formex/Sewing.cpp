@@ -1,3 +1,5 @@
+#include "Formex/CurveLoop.h"
+#include "Formex/Cylinder.h"
 #include "Formex/EdgeNames.h"
 #include "Formex/FaceMover.h"
 #include "Formex/FaceTools.h"
@@ -7,6 +9,8 @@
 #include "Formex/SolidQueries.h"
 #include "Formex/SolidUpdate.h"
 #include "Formex/Solids.h"
+#include "Pictal/GArc.h"
+#include "Pictal/GLine.h"
 
 #include <BRepAlgoAPI_Splitter.hxx>
 #include <BRepClass3d_SolidClassifier.hxx>
@@ -15,6 +19,8 @@
 #include <TopoDS.hxx>
 
 #include <algorithm>
+#include <numbers>
+#include <set>
 
 namespace {
 bool isFit(const Geometry* geometry, const Arr<Face*>& faces) {
@@ -29,8 +35,29 @@ XYZ middleOf(const Face& face) {
     return middle;
 }
 
+// A point well inside: the middle, or, where the face is bent round it, one next to a long edge.
+XYZ pointInside(const Face& face) {
+    XYZ best = middleOf(face);
+    int state = 0;
+    if (!face.pntxyzWithinFace(best, TessEpsCntrl(), &state) && state == 1)
+        return best;
+    double most = 0;
+    for (const EdgeUse& use : face.getLoop(0)->getUses())
+        for (double share = 0.25; share > 1e-3; share /= 2) {
+            XYZ middle, along;
+            use.edge->evalxyz(0.5, &middle, &along, &face);
+            const double depth = share * vecDist(use.start(), use.end());
+            const XYZ point = middle + depth * vecCross(face.getNormal(middle), along);
+            if (depth <= most || face.pntxyzWithinFace(point, TessEpsCntrl(), &state) || state != 1)
+                continue;
+            most = depth;
+            best = point;
+        }
+    return best;
+}
+
 // The whole end on one surface: its corners slide along the sides.
-Err sewOntoSurface(Geometry* geometry, const Surface& target, const Arr<Face*>& endFaces, Arr<Face*>* newFaces) {
+Err slideOntoSurface(Geometry* geometry, const Surface& target, const Arr<Face*>& endFaces, Arr<Face*>* newFaces) {
     FaceMover mover(*geometry);
     SharedConst<Surface> surface(target.copy(false).release());
     std::vector<SharedConst<Surface>> oldSurfaces;
@@ -48,29 +75,56 @@ Err sewOntoSurface(Geometry* geometry, const Surface& target, const Arr<Face*>& 
         return Err_ModelingFailed;
     mover.apply();
     GeomEdit edit(*geometry);
+    const FaceHist history(FaceHistoryKind::SewnFace, 0);
+    Face* made = edit.addFace(endFaces[0]->getSharedSurface(), endFaces[0]->isReversed(), &history);
+    made->setGStyleId(endFaces[0]->getGStyleId());
+    made->setRenderStyleId(endFaces[0]->getRenderStyleId());
+    Arr<EdgeLoop> loops;
     for (int i = 0; i < endFaces.size(); ++i) {
         Face* old = endFaces[i];
-        FaceHist history(FaceHistoryKind::SewnFace, i);
-        Face* made = edit.addFace(old->getSharedSurface(), old->isReversed(), &history);
-        made->setGStyleId(old->getGStyleId());
-        made->setRenderStyleId(old->getRenderStyleId());
-        Arr<EdgeLoop> loops;
         for (int k = 0; k < old->getNumLoops(); ++k)
             loops.push_back(*old->getLoop(k));
         old->replaceSurface(oldSurfaces[i]);
         old->setReversed(oldReversed[i]);
         edit.consumeFace(old);
-        GeomEdit::setLoops(made, std::move(loops));
-        if (newFaces)
-            newFaces->push_back(made);
     }
+    GeomEdit::setLoops(made, std::move(loops));
+    GeomEdit::updateEnvelope(made);
+    if (newFaces)
+        newFaces->push_back(made);
     finishAndNameEdges(*geometry);
     return Err_Success;
 }
 
+// The edge in which a side of the solid now ends is the one in which it ended before.
+void followEndEdges(const Geometry& geometry, const Arr<Face*>& endFaces, SolidUpdate* update) {
+    for (int i = 0; i < update->made->getNumEdges(); ++i) {
+        Edge* edge = update->made->getEdge(i);
+        KernelResult::Source sides[2];
+        for (int k = 0; k < 2; ++k)
+            sides[k] = update->faceSources[edge->getFace(k)->getIndex()];
+        const int old = sides[0].operand == 0 ? 0 : 1;
+        if (update->edgeSources[i].operand >= 0 || sides[old].operand != 0 || sides[1 - old].operand != 1)
+            continue;
+        Arr<Edge*> candidates;
+        geometry.getFace(sides[old].index)->getEdges(&candidates);
+        for (const Edge* candidate : candidates) {
+            if (endFaces.find(candidate->getOtherFace(geometry.getFace(sides[old].index))) < 0)
+                continue;
+            XYZ along, oldAlong;
+            edge->evalxyz(0.5, nullptr, &along);
+            candidate->evalxyz(0.5, nullptr, &oldAlong);
+            if (vecDot(along, oldAlong) < 0)
+                GeomEdit::flip(edge);
+            update->edgeSources[i] = {0, candidate->getIndex()};
+            break;
+        }
+    }
+}
+
 // The end is first carried beyond the target, then the solid is divided there. The part that holds its far side stays.
 Err sewOntoShell(Geometry* geometry, const Arr<const Face*>& target, const Arr<Face*>& endFaces, Arr<Face*>* newFaces) {
-    const XYZ middle = middleOf(*endFaces[0]), outward = endFaces[0]->getNormal(middle);
+    const XYZ middle = pointInside(*endFaces[0]), outward = endFaces[0]->getNormal(middle);
     TargetHitStruct far;
     kvo::Closure1<const Face*, bool> isOther([&](const Face* face) { return endFaces.find(const_cast<Face*>(face)) < 0; });
     if (rayHitsTarget(middle - 1e-4 * outward, -outward, *geometry, 1e-6, &far, &isOther, true) || !far.isHit)
@@ -146,13 +200,19 @@ Err sewOntoShell(Geometry* geometry, const Arr<const Face*>& target, const Arr<F
             }
             if (update.made->isGeometryOpen() || !(update.made->computeVolume() > 0))
                 return Err_ModelingFailed;
+            followEndEdges(*geometry, endFaces, &update);
             update.nameOther = [](int place) { return FaceHist(FaceHistoryKind::SewnFace, place); };
+            const std::set<const Face*> before(GeomEdit::faces(*geometry).begin(), GeomEdit::faces(*geometry).end());
+            const ElementId style = endFaces[0]->getGStyleId(), material = endFaces[0]->getRenderStyleId();
             update.apply(geometry, &shell, BooleanOptions());
-            for (int i = 0; newFaces && i < geometry->getNumFaces(); ++i) {
-                FaceHist history;
-                if (geometry->getGenerator() && geometry->getGenerator()->getFaceHistForIdAndType(
-                                                    geometry->getFace(i)->getTag(), FaceHistoryKind::SewnFace, &history))
-                    newFaces->push_back(geometry->getFace(i));
+            for (int i = 0; i < geometry->getNumFaces(); ++i) {
+                Face* face = geometry->getFace(i);
+                if (before.contains(face))
+                    continue;
+                face->setGStyleId(style);
+                face->setRenderStyleId(material);
+                if (newFaces)
+                    newFaces->push_back(face);
             }
             return Err_Success;
         }
@@ -160,18 +220,53 @@ Err sewOntoShell(Geometry* geometry, const Arr<const Face*>& target, const Arr<F
     }
     return Err_ModelingFailed;
 }
-}  // namespace
-
-Err SewShell(Geometry* geometry, const Surface& target, const Arr<Face*>& endFaces, Arr<Face*>* newFaces) {
-    if (!isFit(geometry, endFaces))
-        return Err_InvalidInput;
-    return sewOntoSurface(geometry, target, endFaces, newFaces);
+// As much of a surface as the solid can reach, as a face with bounds. Of a cylinder it is the half towards the end.
+Owner<Geometry> makeTargetFace(const Surface& surface, const Geometry& solid, const Face& end) {
+    Outline box;
+    solid.addToBBox(&box);
+    const double size = 2 * vecLength(box.getSize()) + 1;
+    const XYZ middle = middleOf(end);
+    XYZ foot;
+    if (surface.projectPntToSurf(middle, nullptr, nullptr, &foot))
+        return nullptr;
+    Owner<Geometry> shell(new Geometry);
+    CurveLoop loop;
+    XYZ direction;
+    if (const auto* cylinder = asKindOf<Cylinder>(&surface)) {
+        const XYZ axis = cylinder->getAxis(), center = cylinder->getCenter() + vecDot(foot - cylinder->getCenter(), axis) * axis;
+        const XYZ out = (foot - center).unit();
+        direction = axis;
+        loop.append(Owner<GCurve>(new GArc(center - size * axis, -vecCross(axis, out), out, cylinder->getRadius(), 0.01, std::numbers::pi - 0.01)));
+    } else if (const auto* plane = asKindOf<Plane>(&surface)) {
+        direction = plane->getY();
+        const XYZ start = foot - size * direction;
+        loop.append(Owner<GCurve>(new GLine(start - size * plane->getX(), start + size * plane->getX())));
+    } else {
+        return nullptr;
+    }
+    return extrudeShellFromCurveLoop(shell.get(), loop, direction, 2 * size) ? nullptr : std::move(shell);
 }
 
-Err SewShell(Geometry* geometry, const Arr<const Face*>& target, const Arr<Face*>& endFaces, Arr<Face*>* newFaces) {
+Err sewOntoSurface(Geometry* geometry, const Surface& target, const Arr<Face*>& endFaces, Arr<Face*>* newFaces,
+                   const BooleanOptions& options) {
+    if (!options.forceKernel && !slideOntoSurface(geometry, target, endFaces, newFaces))
+        return Err_Success;
+    const Owner<Geometry> shell = makeTargetFace(target, *geometry, *endFaces[0]);
+    return shell ? sewOntoShell(geometry, {shell->getFace(0)}, endFaces, newFaces) : Err_ModelingFailed;
+}
+}  // namespace
+
+Err SewShell(Geometry* geometry, const Surface& target, const Arr<Face*>& endFaces, Arr<Face*>* newFaces, const BooleanOptions& options) {
+    if (!isFit(geometry, endFaces))
+        return Err_InvalidInput;
+    return sewOntoSurface(geometry, target, endFaces, newFaces, options);
+}
+
+Err SewShell(Geometry* geometry, const Arr<const Face*>& target, const Arr<Face*>& endFaces, Arr<Face*>* newFaces,
+             const BooleanOptions& options) {
     if (!isFit(geometry, endFaces) || target.empty() || target.find(nullptr) >= 0)
         return Err_InvalidInput;
-    return target.size() == 1 ? sewOntoSurface(geometry, *target[0]->getSurface(), endFaces, newFaces)
+    return target.size() == 1 ? sewOntoSurface(geometry, *target[0]->getSurface(), endFaces, newFaces, options)
                               : sewOntoShell(geometry, target, endFaces, newFaces);
 }
 

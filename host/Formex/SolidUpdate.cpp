@@ -71,10 +71,13 @@ void SolidUpdate::apply(Geometry* target, const Geometry* other, const BooleanOp
     inheritEdges(edgeSources, madeEdges, operands, target->getGenerator(), options.index);
 
     std::vector<Face*> old;  // the target's faces that are still to be found
+    std::map<const Face*, double> areas;  // of those that keep their loops from now on
     for (int i = 0; i < target->getNumFaces(); ++i) {
         old.push_back(target->getFace(i));
-        if (options.keepFormerLoops)
+        if (options.keepFormerLoops && !GeomEdit::formerLoops(old.back())) {
+            areas[old.back()] = old.back()->getArea();
             GeomEdit::keepFormerLoops(old.back());
+        }
     }
     std::vector<Face*> rest = old;
     OwnerArr<Face> newFaces;
@@ -93,6 +96,9 @@ void SolidUpdate::apply(Geometry* target, const Geometry* other, const BooleanOp
             rest[source.index] = nullptr;
             GeomEdit::setLoops(old[source.index], std::move(loops));
             GeomEdit::updateEnvelope(old[source.index]);
+            if (auto area = areas.find(old[source.index]);
+                area != areas.end() && std::fabs(old[source.index]->getArea() - area->second) <= 1e-9 * (1 + area->second))
+                GeomEdit::setFormerLoops(old[source.index], nullptr);  // nothing of it went
             continue;
         }
         GeomEdit::setLoops(face, std::move(loops));

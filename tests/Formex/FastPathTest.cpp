@@ -1,5 +1,6 @@
 // Solids are cut and shaped without the solid kernel wherever that can be done. Whatever comes, the result must be the one
 // that the kernel gives: the same faces and edges in the same places, with the same ids for the same reasons.
+#include "Formex/Cylinder.h"
 #include "Samples.h"
 
 #include <cmath>
@@ -115,6 +116,29 @@ void cutByPlane(Twins& twins, Chance& chance, int number) {
         return trimByPlane(solid, plane, &history, nullptr, options);
     });
 }
+
+// Beams of any outline, also such as are bent round their middle, whose ends then move.
+void sewEnds(Twins& twins, Chance& chance) {
+    const OwnerArr<CurveLoop> profile = loops(
+        chance.below(2) ? rectangle(0, 0, chance.on(1, 3), chance.on(1, 3)) : polygon({{0, 0, 0}, {3, 0, 0}, {3, 0.5, 0}, {0.5, 0.5, 0}, {0.5, 3, 0}, {0, 3, 0}}, 11));
+    twins.change([&](Geometry* solid, bool) { return extrudeLoops(solid, profile, {0, 0, 1}, 0, 10); });
+    for (int end = 0; end < 2; ++end) {
+        const XYZ point(0, 0, end ? chance.on(8, 14) : chance.on(-2, 2)), normal(0.25 * chance.below(3), 0.25 * chance.below(3), 1);
+        const Plane plane(normal.unit(), point);
+        const bool isRound = chance.below(3) == 0;
+        const Cylinder column({0, 1, point.z + (end ? 6 : -6)}, {1, 0, 0}, 6);
+        twins.change([&](Geometry* solid, bool forceKernel) {
+            BooleanOptions options;
+            options.forceKernel = forceKernel;
+            Arr<Face*> newFaces;
+            const Err err = SewShell(solid, isRound ? static_cast<const Surface&>(column) : plane, {solid->getFaceWithTag(end)}, &newFaces, options);
+            EXPECT_EQ(newFaces.size(), 1);
+            for (Face* face : newFaces)  // as another step would name it
+                solid->getGenerator()->updateForFace(face, FaceHist(FaceHistoryKind::SewnFace, end));
+            return err;
+        });
+    }
+}
 }  // namespace
 
 TEST(FastPath, GivesWhatTheKernelGives) {
@@ -129,5 +153,14 @@ TEST(FastPath, GivesWhatTheKernelGives) {
             SCOPED_TRACE(testing::Message() << "step " << step << (kind < 2 ? ", an opening" : kind == 2 ? ", a solid" : ", a plane"));
             (kind < 2 ? cutOpening : kind == 2 ? cutBySolid : cutByPlane)(twins, chance, step);
         }
+    }
+}
+
+TEST(FastPath, EndsMoveAsTheKernelMovesThem) {
+    for (int seed = 0; seed < 40 && !HasFailure(); ++seed) {
+        SCOPED_TRACE(testing::Message() << "seed " << seed);
+        Chance chance(seed);
+        Twins twins;
+        sewEnds(twins, chance);
     }
 }

@@ -1,3 +1,4 @@
+#include "Formex/FaceTools.h"
 #include "Samples.h"
 
 namespace {
@@ -62,5 +63,25 @@ TEST(ThroughCut, AnyOpeningGivesTheKernelsVolume) {
             ASSERT_NEAR(walls[0]->computeVolume(), walls[1]->computeVolume(), 1e-5) << i;
             EXPECT_EQ(walls[0]->getNumFaces(), walls[1]->getNumFaces());
         }
+    }
+}
+
+TEST(ThroughCut, AnInsertStillFindsTheFaceThatItsOpeningIsIn) {
+    for (bool forceKernel : {false, true}) {
+        SCOPED_TRACE(forceKernel);
+        LocalGeomGenerator generator;
+        Owner<Geometry> wall = box({0, 0, 0}, {20, 0.5, 10}, &generator);
+        BooleanOptions options;
+        options.keepFormerLoops = true;
+        options.forceKernel = forceKernel;
+        ASSERT_EQ(cutThrough(wall.get(), *opening(4, 3, 7, 7), {0, 1, 0}, options), 0);
+        ASSERT_EQ(wall->transform(Trf::translation({100, 0, 0})), 0);
+        wall = ObjectReader::readSingle<Geometry>(textOf(*wall));  // also when the document is opened again
+        const Face* side = wall->getFaceWithTag(2);
+        int state = -1;
+        EXPECT_EQ(side->pntxyzWithinFace({105, 0, 5}, TessEpsCntrl(), &state), 0);
+        EXPECT_EQ(state, 0);
+        EXPECT_TRUE(intersectFaceWithLine(*side, GLine({105, -1, 5}, {105, 1, 5}), nullptr));
+        EXPECT_FALSE(intersectFaceWithLine(*side, GLine({5, -1, 5}, {5, 1, 5}), nullptr));
     }
 }
