@@ -76,6 +76,7 @@ Err sweepByKernel(Geometry* target, const CurveLoop& path, const Plane& start, c
             }
             Owner<Geometry> made = result.read(shape);
             made->setGenerator(target->getGenerator());
+            reserveEndIds(target->getGenerator());
             for (std::size_t name = 0; name < names.histories.size() && made->getGenerator(); ++name)
                 for (int i = 0; i < made->getNumFaces(); ++i)
                     if (result.getFaceSources()[i].index == int(name))

@@ -18,6 +18,11 @@
 #include <algorithm>
 #include <numbers>
 
+void reserveEndIds(GeomGenerator* generator) {
+    for (int end = 0; end < 2 && generator; ++end)
+        generator->updateForFace(nullptr, FaceHist(FaceHistoryKind::SweepCap, end));
+}
+
 namespace {
 struct Segment {
     const GCurve* curve;
@@ -110,6 +115,8 @@ public:
                 }
         GeomEdit edit(*target);
         Face* caps[2];
+        if (m_isRing)
+            reserveEndIds(target->getGenerator());
         for (int end = 0; end < 2 && !m_isRing; ++end) {
             const Segment& segment = end ? m_segments.back() : m_segments.front();
             const bool isTurned = vecDot(segment.ends[end].getNorm(), segment.curve->getTangent(end)) < 0;

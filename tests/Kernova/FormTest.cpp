@@ -213,6 +213,19 @@ TEST_F(World, SweepFollowsItsPathAndItsProfile) {
     expectBox({-6, 4, 6}, {-5, 13, 8});
 }
 
+TEST_F(World, SweepRunsRoundAFrame) {
+    SweepElem* frame = nullptr;
+    change([&] {
+        VarSketch* path = addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {6, 0, 0}, {6, 4, 0}, {0, 4, 0}});
+        VarSketch* profile = addSketch(addSketchPlane(addPlane(0, 3)), {{3, 0, 0}, {3, 1, 0}, {3, 1, 2}, {3, 0, 2}});
+        frame = SweepElem::create(&doc, path, profile);
+        ASSERT_TRUE(frame);
+    });
+    EXPECT_NEAR(volumeOf(frame), (6 * 4 - 4 * 2) * 2, 1e-9);
+    EXPECT_EQ(frame->getGeometry()->getNumFaces(), 16);
+    EXPECT_FALSE(frame->getGeometryFromId(frame->getEndFaceId(0)));  // it has no ends
+}
+
 TEST_F(World, LetteringStandsOutOfItsPlane) {
     Text3dElem* text = nullptr;
     RefPlane* wall = nullptr;
