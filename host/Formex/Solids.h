@@ -23,8 +23,9 @@ Err extrudeLoops(Geometry* target, const OwnerArr<CurveLoop>& loops, const XYZ& 
 
 // Profile loops moved along a path of curves that follow one another smoothly, or with mitres between lines. The loops
 // stand square on the path, at a raw parameter of one of its curves. Each end may reach to a surface. Faces: (201, 0) and
-// (201, 1) at the ends, and (202, tag in the profile, tag in the path). A closed path makes a ring without ends. A path
-// with other curves than lines and arcs has no corners.
+// (201, 1) at the ends, and (202, tag in the profile, tag in the path). A closed path makes a ring without ends; a circle
+// swept round a circle has two halves, the second named with -3 - tag in the path. A path with other curves than lines and
+// arcs has no corners.
 Err createSweptSolid(Geometry* target, const CurveLoop& path, int pathCurve, double rawParam, const OwnerArr<CurveLoop>& profile,
                      const Surface* startTrim = nullptr, const Surface* endTrim = nullptr);
 

@@ -129,7 +129,10 @@ public:
         for (const Profile::Loop& loop : m_profile.loops)
             for (const Profile::Side& side : loop.sides)
                 for (int i = 0; i < count; ++i, ++number) {
-                    FaceHist history(FaceHistoryKind::SweepSide, side.tag, m_segments[i].curve->getTag());
+                    const int pathTag = m_segments[i].curve->getTag();
+                    const bool isSecondHalf =
+                        loop.sides.size() == 2 && &side == &loop.sides[1] && side.tag == loop.sides[0].tag;
+                    FaceHist history(FaceHistoryKind::SweepSide, side.tag, isSecondHalf ? -3 - pathTag : pathTag);
                     sides.push_back(edit.addFace(m_surfaces[number].surface, m_surfaces[number].isReversed, &history));
                 }
         Arr<EdgeLoop> capLoops[2];
@@ -334,6 +337,25 @@ private:
 }  // namespace
 
 namespace {
+// Swept round a circle a round side would have no edge at all, so it is made as two halves. Each lies in the middle of
+// its circle's parameters, away from the seam of the surface.
+void halveCircles(Profile* profile) {
+    for (Profile::Loop& loop : profile->loops) {
+        const auto* circle = loop.sides.size() == 1 ? asKindOf<GArc>(loop.sides[0].curve.get()) : nullptr;
+        if (!circle)
+            continue;
+        const XYZ center = circle->getCenter(), out = (loop.sides[0].start - center).unit(),
+                  on = vecCross(circle->getNorm(), out);
+        const Profile::Side whole = loop.sides[0];
+        loop.sides.clear();
+        for (double sign : {1, -1}) {
+            SharedConst<GCurve> half(new GArc(center, -sign * on, sign * out, circle->getRadius(),
+                                              0.5 * std::numbers::pi, 1.5 * std::numbers::pi));
+            loop.sides.push_back({half->getEnd(0), half->getEnd(1), half, whole.tag});
+        }
+    }
+}
+
 bool holdsOtherCurves(const CurveLoop& path) {
     return std::any_of(path.begin(), path.end(), [](const GCurve* curve) {
         return curve->curveType() != CurveType::Line && curve->curveType() != CurveType::Arc;
@@ -555,6 +577,10 @@ Err createSweptSolid(Geometry* target, const CurveLoop& path, int pathCurve, dou
                                path.getCurve(path.getNumCurves() - 1)->curveType() == CurveType::Arc};
     if ((startTrim && endsInArc[0]) || (endTrim && endsInArc[1]))
         return sweepAndTrim(target, path, pathCurve, rawParam, loops, profile, {startTrim, endTrim});
+    const GCurve& first = *path.getCurve(0);
+    if (path.getNumCurves() == 1 &&
+        vecAlmostEqual(first.getEnd(0), first.getEnd(1), target->getEpsCntrl().getVertexEps()))
+        halveCircles(&profile);
     Sweeper sweeper(path, profile, target->getEpsCntrl().getVertexEps());
     if (Err err = sweeper.layOut(pathCurve, rawParam))
         return err;
