@@ -84,9 +84,9 @@ private:
 
 // The lines of a sketch show as the form that is made of them, a reference line as the planes along it.
 Err CurveElemFamilyHelper::generateModelGNodes4FamSym(FamSymRegenArgs* args) {
+    args->m_visProcessed = true;
     if (!isUserCreated())
         return Err_NotApplicable;
-    args->m_visProcessed = true;
     if (m_curve->isReferenceLine()) {
         for (int tag : PlaneTags) {
             Plane plane;

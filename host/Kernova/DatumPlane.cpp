@@ -7,6 +7,7 @@
 #include "Kernova/Grid.h"
 #include "Kernova/Ref.h"
 #include "Kernova/RefPlane.h"
+#include "Kernova/SilentFamilyHelper.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
@@ -48,9 +49,6 @@ public:
         return static_cast<DatumPlane*>(getElement())->transformDatum(trf, atoms);
     }
 };
-
-// Levels and grids take no part in a family's types.
-class DatumFamilyHelper : public FamilyHelper {};
 
 class RefPlaneFamilyHelper : public FamilyHelper {
 public:
@@ -202,7 +200,8 @@ FamilyHelper* DatumPlane::getFamilyHelper() {
     return m_oFamilyHelper.get();
 }
 const FamilyHelper* DatumPlane::getFamilyHelper() const { return const_cast<DatumPlane*>(this)->getFamilyHelper(); }
-Owner<FamilyHelper> DatumPlane::createFamilyHelper() { return Owner<FamilyHelper>(new DatumFamilyHelper); }
+// Levels and grids show nothing in a family's types.
+Owner<FamilyHelper> DatumPlane::createFamilyHelper() { return Owner<FamilyHelper>(new SilentFamilyHelper); }
 
 // ---- References: the whole plane is the only one
 // ------------------------------------------------------------------------

@@ -6,6 +6,7 @@
 #include "Kernova/ElementEvaluator.h"
 #include "Kernova/KernovaFailures.h"
 #include "Kernova/Ref.h"
+#include "Kernova/SilentFamilyHelper.h"
 #include "Kernova/VarSketch.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
@@ -17,7 +18,6 @@
 #include "TovelDB/DependencySets.h"
 #include "TovelDB/FailureMessage.h"
 #include "TovelDB/FamilyBase.h"
-#include "TovelDB/FamilyHelper.h"
 #include "TovelDB/MoveHelper.h"
 #include "TovelDB/ParamDef.h"
 
@@ -30,8 +30,6 @@ A_CLASS_DEF(DimWithSegRefs, Dimension, A_ABSTRACT)
 A_FIELDS(DimWithSegRefs, 1, A_F(m_refs))
 
 namespace {
-class DimensionFamilyHelper : public FamilyHelper {};  // contributes nothing to the types
-
 class DimensionMoveHelper : public MoveHelper {
 public:
     using MoveHelper::MoveHelper;
@@ -322,7 +320,7 @@ const MoveHelper* Dimension::getMoveHelper() const { return const_cast<Dimension
 
 FamilyHelper* Dimension::getFamilyHelper() {
     if (!m_oFamilyHelper)
-        m_oFamilyHelper = Owner<FamilyHelper>(new DimensionFamilyHelper);
+        m_oFamilyHelper = Owner<FamilyHelper>(new SilentFamilyHelper);
     return m_oFamilyHelper.get();
 }
 const FamilyHelper* Dimension::getFamilyHelper() const { return const_cast<Dimension*>(this)->getFamilyHelper(); }

@@ -7,6 +7,7 @@
 #include "Kernova/Dimension.h"
 #include "Kernova/ElementEvaluator.h"
 #include "Kernova/Ref.h"
+#include "Kernova/SilentFamilyHelper.h"
 #include "Kernova/SketchPlane.h"
 #include "Kernova/SketchSteps.h"
 #include "Ostrel/ADDTable.h"
@@ -16,7 +17,6 @@
 #include "TovelDB/BuiltInIds.h"
 #include "TovelDB/DeletionParentsArgs.h"
 #include "TovelDB/ElementTable.h"
-#include "TovelDB/FamilyHelper.h"
 #include "TovelDB/MoveHelper.h"
 #include "TovelDB/RegisterCopyRepair.h"
 
@@ -32,8 +32,6 @@ A_FIELDS(Path3dMembership, 1, A_F(m_pathId))
 
 namespace {
 constexpr int MaxCurvesForAutodim = 1000;
-
-class SketchFamilyHelper : public FamilyHelper {};  // its user contributes, not the sketch
 
 // A copied curve or dimension names the sketch of its original, which gets one more of them when it was not copied too.
 // A copied sketch knows the original's dimensions: when it was made anew it still has its own.
@@ -411,7 +409,7 @@ void Sketch::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* chi
 
 FamilyHelper* Sketch::getFamilyHelper() {
     if (!m_oFamilyHelper)
-        m_oFamilyHelper = Owner<FamilyHelper>(new SketchFamilyHelper);
+        m_oFamilyHelper = Owner<FamilyHelper>(new SilentFamilyHelper);
     return m_oFamilyHelper.get();
 }
 const FamilyHelper* Sketch::getFamilyHelper() const { return const_cast<Sketch*>(this)->getFamilyHelper(); }

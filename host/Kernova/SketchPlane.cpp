@@ -3,6 +3,7 @@
 
 #include "Formex/Plane.h"
 #include "Kernova/Level.h"
+#include "Kernova/SilentFamilyHelper.h"
 #include "Kernova/Sketch.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ADumpContext.h"
@@ -16,7 +17,6 @@
 #include "TovelDB/ElemIter.h"
 #include "TovelDB/ElemRecAccess.h"
 #include "TovelDB/ElementIdIndexPairSet.h"
-#include "TovelDB/FamilyHelper.h"
 #include "TovelDB/FilteredElementCollector.h"
 #include "TovelDB/GeomStepList.h"
 #include "TovelDB/LinkRings.h"
@@ -189,7 +189,6 @@ protected:
     }
 };
 
-class SketchPlaneFamilyHelper : public FamilyHelper {};  // contributes nothing
 }  // namespace
 
 // Keeps a sketch plane on what it stands on.
@@ -462,7 +461,7 @@ const MoveHelper* SketchPlane::getMoveHelper() const { return const_cast<SketchP
 
 FamilyHelper* SketchPlane::getFamilyHelper() {
     if (!m_oFamilyHelper)
-        m_oFamilyHelper = Owner<FamilyHelper>(new SketchPlaneFamilyHelper);
+        m_oFamilyHelper = Owner<FamilyHelper>(new SilentFamilyHelper);
     return m_oFamilyHelper.get();
 }
 

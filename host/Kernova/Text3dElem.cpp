@@ -19,11 +19,12 @@
 #include "TovelDB/GeomStep.h"
 #include "TovelDB/GeomStepList.h"
 #include "TovelDB/MoveHelper.h"
+#include "TovelDB/ParameterValue.h"
 #include "TovelDB/SketchHelper.h"
 
 A_CLASS_DEF(Text3dElem, Element, A_CREATE)
 A_FIELDS(Text3dElem, 1, A_F(m_workPlaneId), A_F(m_place), A_F(m_text), A_F(m_height), A_F(m_depth), A_F(m_materialId),
-         A_F(m_visibility))
+         A_F(m_visibility), A_F(m_visible))
 
 class Text3dGStep : public GeomStep {
     A_CLASS(Text3dGStep)
@@ -79,12 +80,12 @@ public:
     FamElemVisType::Enum getVisType() const override { return FamElemVisType::Model; }
     FamElemVisibility getFamElemVisibility() const override { return m_text->getVisibility(); }
     void setFamElemVisibility(const FamElemVisibility& visibility, bool) override { m_text->setVisibility(visibility); }
+    bool supportsVisibleProperty() const override { return true; }
     bool isUserCreated() const override { return true; }
     BendBehavior::Enum shouldBendInFamSym(const GeometryBender*, FailureDefinitionId*) const override {
         return BendBehavior::NotBent;  // letters have faces in all directions
     }
     Err generateModelGNodes4FamSym(FamSymRegenArgs* args) override {
-        args->m_visProcessed = true;
         if (!args->m_invisible && m_text->getGeometry())
             return addSolidToFamSym(args, *m_text->getGeometry(), m_text->getVisibility(), m_text->getMaterialId(),
                                     isNeverCutInPlanOrRCPViews());
@@ -232,4 +233,32 @@ void Text3dElem::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closu
     if (m_materialId.isValid() && isDeleted(m_materialId))
         setMaterialId(ElementId());
     Element::updateForDeletion(args, isDeleted, doc);
+}
+
+Err Text3dElem::listParams(Arr<ElementId>* ids) const {
+    ids->append({FORM_END_OFFSET, IS_VISIBLE_PARAM});
+    return Element::listParams(ids);
+}
+
+Owner<ParameterValue> Text3dElem::getParameterValueImpl(ElementId paramId) const {
+    if (paramId == FORM_END_OFFSET)
+        return Owner<ParameterValue>(new DoubleParameterValue(m_depth));
+    if (paramId == IS_VISIBLE_PARAM)
+        return Owner<ParameterValue>(new IntegerParameterValue(m_visible));
+    return Element::getParameterValueImpl(paramId);
+}
+
+Err Text3dElem::setParameterValueImpl(ElementId paramId, const ParameterValue* value) {
+    if (paramId == FORM_END_OFFSET)
+        return value && value->isDouble() ? setDepth(value->asDouble()) : Err_InvalidInput;
+    if (paramId != IS_VISIBLE_PARAM)
+        return Element::setParameterValueImpl(paramId, value);
+    if (!value || !value->isInteger())
+        return Err_InvalidInput;
+    if (m_visible != (value->asInteger() != 0)) {
+        preTouch();
+        m_visible = !m_visible;
+        markAtomTouched(AtomType::Param, paramId);
+    }
+    return Err_Success;
 }

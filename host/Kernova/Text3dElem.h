@@ -51,6 +51,10 @@ public:
                             kvo::Set<ElementId>* referenced) const override;
     void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                            ADocument* doc) override;
+    // Its depth and whether it shows can follow parameters of the family.
+    Err listParams(Arr<ElementId>* ids) const override;
+    Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const override;
+    Err setParameterValueImpl(ElementId paramId, const ParameterValue* value) override;
 
 private:
     Text3dElem();
@@ -65,6 +69,7 @@ private:
     double m_depth = 0.0;
     ElementId m_materialId;
     FamElemVisibility m_visibility;
+    bool m_visible = true;
     mutable Owner<FamilyHelper> m_oFamilyHelper;
     mutable Owner<SketchHelper> m_oSketchHelper;
 };

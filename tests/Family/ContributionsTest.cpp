@@ -43,11 +43,15 @@ struct ContributionsTest : BoardFamily {
             Element* element = document->getElement(id);
             FamilyHelper* helper = element->getFamilyHelper();
             args->m_memberIdx = index;
+            Arr<ElementId> params;
+            element->listParams(&params);
+            args->m_visProcessed = params.contains(IS_VISIBLE_PARAM);  // then the caller asks it
             if (!helper)
                 continue;
             const Err result = helper->generateModelGNodes4FamSym(args.get());
             EXPECT_TRUE(result == Err_Success || result == Err_NotApplicable) << element->getRuntimeClass()->getName();
             EXPECT_EQ(helper->isUserCreated(), result == Err_Success) << element->getRuntimeClass()->getName();
+            EXPECT_TRUE(args->m_visProcessed) << element->getRuntimeClass()->getName();
         }
         return args;
     }

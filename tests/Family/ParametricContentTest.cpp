@@ -1,6 +1,8 @@
 // A family's solids follow its parameters: a label moves a plane, the plane a line, the line a solid; a label also
 // holds the height of a solid.
 #include "BoardFamily.h"
+#include "Kernova/Text3dElem.h"
+#include "TovelDB/PEP.h"
 #include "TovelDB/ParamDef.h"
 #include "TovelDB/ParamElem.h"
 
@@ -53,6 +55,17 @@ TEST_F(ParametricContentTest, DimensionLosesTheLabelOfADeletedParameter) {
     EXPECT_FALSE(width->isLabeled(evaluator));
     ASSERT_TRUE(doc.getTransactions().undo());
     EXPECT_TRUE(width->isLabeled(evaluator));
+}
+
+TEST_F(ParametricContentTest, LetteringIsAsDeepAsItsParameterSays) {
+    Text3dElem* text = nullptr;
+    change([&] {
+        text = Text3dElem::create(&doc, sketch->getSketchPlane(), {0, 5, 0}, "I", 10, 2);
+        EXPECT_EQ(PEP::bindProp(text, FORM_END_OFFSET, FURNITURE_HEIGHT), Err_Success);
+    });
+    const double volume = volumeOf(text);
+    EXPECT_EQ(set(FURNITURE_HEIGHT, 4), Err_Success);
+    EXPECT_NEAR(volumeOf(text), 2 * volume, 1e-9);
 }
 
 // What nobody dimensioned is measured from the nearest planes.

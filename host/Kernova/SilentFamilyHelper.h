@@ -1,0 +1,9 @@
+// Of elements that belong to a family and show nothing in its types. They have no "Visible" either, which is said here,
+// for the regeneration of types insists on an answer.
+#pragma once
+#include "TovelDB/FamilyHelper.h"
+
+class SilentFamilyHelper : public FamilyHelper {
+public:
+    Err generateModelGNodes4FamSym(FamSymRegenArgs* args) override;
+};
