@@ -4,6 +4,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/ADocument.h"
+#include "TovelDB/DocTransactions.h"
 #include "TovelDB/ElemIter.h"
 #include "TovelDB/FamilyBase.h"
 #include "TovelDB/Surrogate.h"
@@ -101,7 +102,10 @@ void FamilyMgrBase::updateIndex() const {
         for (int i = 0; i < m_loadedFamilies.size(); ++i)
             enterInIndex(i);
         m_isIndexed = true;
+    } else if (m_lastLook == DocTransactions::changeCount()) {
+        return;
     }
+    m_lastLook = DocTransactions::changeCount();
     for (int id : m_changed.get())
         if (auto it = m_byId.find(id); it != m_byId.end())
             enterName(it->second);
