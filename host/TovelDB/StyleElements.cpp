@@ -21,9 +21,11 @@ A_CLASS_DEF(PenWidthTableElem, UniqueElement, A_CREATE)
 A_FIELDS(PenWidthTableElem, 0)
 A_CLASS_DEF(MaterialElem, NamedStyleElem, A_CREATE)
 A_FIELDS(MaterialElem, 0, A_F(m_color), A_F(m_surfacePatternId), A_F(m_cutPatternId))
-A_CLASS_DEF(LinePatternElement, NamedStyleElem, A_CREATE)
+A_CLASS_DEF(PatternElem, NamedStyleElem, A_ABSTRACT)
+A_FIELDS(PatternElem, 0)
+A_CLASS_DEF(LinePatternElement, PatternElem, A_CREATE)
 A_FIELDS(LinePatternElement, 0)
-A_CLASS_DEF(FillPatternElement, NamedStyleElem, A_CREATE)
+A_CLASS_DEF(FillPatternElement, PatternElem, A_CREATE)
 A_FIELDS(FillPatternElement, 0, A_F(m_isSolid), A_F(m_isModelPattern))
 
 namespace {
