@@ -10,11 +10,11 @@ namespace {
 constexpr int c_reserved = -2;
 constexpr int c_idLimit = 0x10000000;
 
-// Faces that are no longer part of their solid count only where no other has their id.
+// Faces that are no longer part of their solid come last, for ids that no other has.
 class NodeCollector {
 public:
     explicit NodeCollector(std::vector<const GNode*>* byId) : m_byId(byId) {}
-    ~NodeCollector() {
+    void addConsumedFaces() {
         for (const GFace* face : m_consumed)
             add(face);
     }
@@ -84,11 +84,13 @@ void GeomTable::takeId(int id, int generatorId, int faceType) {
 
 // ---- Nodes --------------------------------------------------------------------------------------------------------
 
-void GeomTable::findNodes(const std::vector<const GNode*>& roots) const {
+void GeomTable::findNodes(const std::vector<const GNode*>& roots, bool withConsumedFaces) const {
     m_nodes.byId.assign(m_generators.size(), nullptr);
     NodeCollector collector(&m_nodes.byId);
     for (const GNode* root : roots)
         collector.collect(root);
+    if (withConsumedFaces)
+        collector.addConsumedFaces();
     m_nodes.isKnown = true;
 }
 

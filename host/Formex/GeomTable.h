@@ -23,7 +23,8 @@ public:
     // The nodes are not stored: the element names the trees to look through, and one walk finds them all. Whoever gets
     // an element's graphics to write makes the table forget them.
     bool areNodesKnown() const { return m_nodes.isKnown; }
-    void findNodes(const std::vector<const GNode*>& roots) const;
+    // While the element is made, later steps may still ask for faces that earlier ones took away.
+    void findNodes(const std::vector<const GNode*>& roots, bool withConsumedFaces = false) const;
     void forgetNodes();
     const GNode* getNode(int id) const;
     void clearGeomPointerForId(int id);

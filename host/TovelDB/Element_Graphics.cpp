@@ -74,7 +74,7 @@ const GeomTable& Element::getGeomTable() const {
     if (!m_geomTable->areNodesKnown()) {
         std::vector<const GNode*> roots;
         getGeomTableRoots_(&roots);
-        m_geomTable->findNodes(roots);
+        m_geomTable->findNodes(roots, m_geomRebuild != nullptr);
     }
     return *m_geomTable;
 }

@@ -1,5 +1,6 @@
 #include "TovelDB/GeomRebuild.h"
 
+#include "Formex/GeomTable.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/Element.h"
@@ -44,6 +45,8 @@ Err GeomRebuild::finish(Element& element, const RegenStepExecutionData* data, bo
     if (!element.getGRep() && !element.hasGeomSteps())
         rebuild->giveUp();  // the finish makes no graphics: what was there was put there by somebody else
     rebuild = nullptr;
+    if (element.hasGeomSteps())
+        element.getGeomTableForWrite().forgetNodes();  // faces that its steps took away are gone from now on
     if (const GRep* grep = element.getGRep())
         grep->keepBBox();
     return result;

@@ -5,6 +5,7 @@
 #include "Formex/CurveLoop.h"
 #include "Formex/GeomTableIters.h"
 #include "Formex/Geometry.h"
+#include "Formex/Plane.h"
 #include "Formex/Solids.h"
 #include "Pictal/GLine.h"
 #include "Pictal/GRep.h"
@@ -16,6 +17,7 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <set>
 
 namespace {
@@ -49,6 +51,22 @@ private:
 };
 A_CLASS_DEF(WallStep, GeomStep, A_CREATE)
 A_FIELDS(WallStep, 1, A_F(m_corners))
+
+// A later stage, written down by the test.
+class StageStep : public GeomStep {
+    A_CLASS(StageStep)
+public:
+    StageStep(Element* element, int list, std::function<Err()> work) : GeomStep(element), m_list(list), m_work(std::move(work)) {}
+    int getGStepType() const override { return m_list; }
+    Err regen(Element*) override { return m_work(); }
+
+private:
+    StageStep() = default;
+    int m_list = 0;
+    std::function<Err()> m_work;
+};
+A_CLASS_DEF(StageStep, GeomStep, A_CREATE)
+A_FIELDS(StageStep, 1, A_F(m_list))
 
 Arr<XYZ> corners(double length) { return {{0, 0, 0}, {length, 0, 0}, {length, 0.5, 0}, {0, 0.5, 0}}; }
 
@@ -133,6 +151,31 @@ TEST(GeomIds, StayThroughChangesAndFiles) {
     EXPECT_EQ(read.element->getGeometryFromId(5), nullptr);
     read.build(corners(20));
     EXPECT_EQ(read.ids(), ids);
+}
+
+// The end of the wall is cut off; the next stage still learns where it was.
+TEST(GeomIds, AFaceThatIsGoneCanBeReadUntilTheElementIsFinished) {
+    ADocument doc;
+    const Wall wall = addWall(doc);
+    const int end = wall.step()->getFaceId(FaceHist(FaceHistoryKind::SweepSide, 12));
+    const Face* found = nullptr;
+    bool wasActive = true;
+    XYZ place;
+    auto cut = [&] { return trimByPlane(wall.element->getGRepForWrite()->getGeometry(), Plane({1, 0, 0}, {15, 0, 0})); };
+    auto look = [&]() -> Err {
+        found = asKindOf<Face>(wall.element->getGeometryFromId(end));
+        wasActive = found && found->isActive();
+        return found ? found->evaluateAtCenterOfEnvelope(&place) : Err(Err_NotFound);
+    };
+    Transaction transaction({}, &doc, "cut");
+    wall.element->getGeomStepsForWrite().addGStep(new StageStep(wall.element, GStepType::Join, cut));
+    wall.element->getGeomStepsForWrite().addGStep(new StageStep(wall.element, GStepType::Cut, look));
+    ASSERT_EQ(transaction.commit(), Err_Success);
+    EXPECT_NEAR(wall.solid().computeVolume(), 75, 1e-9);
+    EXPECT_TRUE(found);
+    EXPECT_FALSE(wasActive);
+    EXPECT_NEAR(place.x, 20, 1e-9);
+    EXPECT_EQ(wall.element->getGeometryFromId(end), nullptr);
 }
 
 TEST(GeomIds, ADamagedTableGivesNoIdTwice) {
