@@ -7,7 +7,11 @@
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Err.h"
 #include "Ostrel/Kvo.h"
+#include "TovelDB/ADocument.h"
 #include "TovelDB/DLLAccess_FamilySaveUtil.h"
+#include "TovelDB/FamParamSwapper.h"
+
+#include <memory>
 
 class Element;
 class Family;
@@ -45,6 +49,17 @@ void getAllMasterFamSyms(const ADocument* doc, const FamilyBase* family, Arr<Ele
                          Arr<const FamilySymbol*>* types, Arr<FamilySymbol*>* typesForWrite = nullptr);
 // Makes the rows what the types are. A slave type given as dump type stands in its master's row.
 void rebuildTypeTableFromSymbols(const ADocument* doc, Family* family, ElementId dumpTypeId);
+
+// As long as it lives, the type table may be changed for a copy of the family. The family gets its own back; without a
+// transaction nobody could undo it, and so nothing is noted.
+class TypeTableForCopying {
+public:
+    explicit TypeTableForCopying(Family* family);
+
+private:
+    std::unique_ptr<ADocument::LoadingScope> m_quiet;
+    FamParamSwapper m_ownTypes;
+};
 
 // ---- Elements of a family that another document has as well (FamilyUI_Matching.cpp) --------------------------------
 // Enters the counterparts of shared elements in the map; settled elements have no place in the other document. All but

@@ -12,10 +12,8 @@
 #include "TovelDB/CopyRelatedContentDocs.h"
 #include "TovelDB/CoreElementUtils.h"
 #include "TovelDB/CoreHelper.h"
-#include "TovelDB/DocTransactions.h"
 #include "TovelDB/ElementIdRemap.h"
 #include "TovelDB/ExtensibleStorage.h"
-#include "TovelDB/FamParamSwapper.h"
 #include "TovelDB/FamilyDocument.h"
 #include "TovelDB/FamilySizeTableManager.h"
 #include "TovelDB/FamilyTypeTable.h"
@@ -67,7 +65,7 @@ void copyExtensibleStorage(const Element* from, Element* to) {
 
 void refreshFamilyTypeTable(ADocument* source, Family* family, ADocument* target,
                             kvo::Map<ElementId, ElementId>* idMap) {
-    const FamParamSwapper ownTypes(family, *family->getDefaultParams());
+    const TypeTableForCopying types(family);
     rebuildTypeTableFromSymbols(source, family, ElementId());
     Family* targetFamily = getOwnerFamily(target);
     if (!targetFamily) {

@@ -21,9 +21,7 @@
 #include "TovelDB/DBView.h"
 #include "TovelDB/DeletionParentsArgs.h"
 #include "TovelDB/DependencySets.h"
-#include "TovelDB/DocTransactions.h"
 #include "TovelDB/ElementIdRemap.h"
-#include "TovelDB/FamParamSwapper.h"
 #include "TovelDB/FamilyHelper.h"
 #include "TovelDB/FamilyTypeTable.h"
 #include "TovelDB/GeoLocation.h"
@@ -34,7 +32,6 @@
 #include "TovelDB/StyleSettings.h"
 #include "TovelDB/UnitsElem.h"
 
-#include <memory>
 #include <optional>
 
 namespace DebugModes {
@@ -128,10 +125,7 @@ void FamilySave::fillWithStandards() {
 // ---- Collecting and copying ---------------------------------------------------------------------------------------
 
 bool FamilySave::copyElements(ElementId dumpTypeId) {
-    // Without a transaction nobody can undo the source, and nothing in it stays changed.
-    const auto quiet =
-        m_source->getTransactions().isOpen() ? nullptr : std::make_unique<ADocument::LoadingScope>(m_source);
-    const FamParamSwapper ownTypes(m_family, *m_family->getDefaultParams());
+    const TypeTableForCopying types(m_family);
     if (m_fullDocument)
         rebuildTypeTableFromSymbols(m_source, m_family, dumpTypeId);
     else

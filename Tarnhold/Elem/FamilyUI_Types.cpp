@@ -6,8 +6,8 @@
 #include "Elem/FamilyUI.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/StdMessage.h"
-#include "TovelDB/ADocument.h"
 #include "TovelDB/BuiltInIds.h"
+#include "TovelDB/DocTransactions.h"
 #include "TovelDB/ElemDepFunctions.h"
 #include "TovelDB/FamilyTypeTable.h"
 #include "TovelDB/ParamDef.h"
@@ -84,6 +84,12 @@ void getAllMasterFamSyms(const ADocument* doc, const FamilyBase* family, Arr<Ele
             typesForWrite->append(type);
     }
 }
+
+TypeTableForCopying::TypeTableForCopying(Family* family)
+    : m_quiet(family->getADocument()->getTransactions().isOpen()
+                  ? nullptr
+                  : std::make_unique<ADocument::LoadingScope>(family->getADocument())),
+      m_ownTypes(family, *family->getDefaultParams()) {}
 
 void rebuildTypeTableFromSymbols(const ADocument* doc, Family* family, ElementId dumpTypeId) {
     const Substitute substitute(doc, dumpTypeId);

@@ -11,6 +11,7 @@
 #include "TovelDB/DocumentHistory.h"
 #include "TovelDB/Element.h"
 #include "TovelDB/ElementTable.h"
+#include "TovelDB/RegenDependencyIndex.h"
 
 #define A_SOURCE "TovelDB\\ContentTable"
 
@@ -156,8 +157,10 @@ Owner<ADocument> ContentTable::copyDoc(const ADocument* doc, bool withHistory, b
     ElementTable& elements = copy->getElementTable();
     for (ElementId id : doc->getAllElementIds()) {
         const Element* element = doc->getElement(id);
-        if (!element->isTransient())
-            elements.insert(id, copyObject(element));
+        if (element->isTransient())
+            continue;
+        elements.insert(id, copyObject(element));
+        copy->getRegenDependencyIndex().markChanged(id);  // the copy may have another role, and then other steps
     }
     elements.setNextIdAtLeast(doc->getElementTable().getNextId().getInt());
     for (const auto& [type, info] : doc->getAppInfos()->getAll())

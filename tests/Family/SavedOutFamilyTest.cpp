@@ -62,6 +62,24 @@ struct SavedOutFamily : BoardFamily {
         EXPECT_EQ(1u, ids.size());
         return ids.empty() ? nullptr : document.getElementAs<T>(ids[0]);
     }
+    // Whoever opens the family finds both types, and the board follows them.
+    static void expectBoardFollowsTypes(ADocument* familyDoc) {
+        Family* opened = getOwnerFamily(familyDoc);
+        ASSERT_TRUE(opened);
+        const FamilyTypeTable& types = *opened->getFamilyTypeTable();
+        ASSERT_EQ(2, types.size());
+        const auto* copy = getOnly<ExtrusionElem>(*familyDoc);
+        ASSERT_TRUE(copy);
+        for (const char* name : {"Small", "Large"}) {
+            int row = -1;
+            ASSERT_TRUE(types.exists(name, &row));
+            const FamilyParams params = types[row].m_params;
+            changeIn(familyDoc, [&] {
+                EXPECT_EQ(Err_Success, Family::applyParams(familyDoc, opened->getId(), params, nullptr, nullptr));
+            });
+            EXPECT_NEAR(*name == 'L' ? 10 : 6, volumeOf(copy), 1e-9);
+        }
+    }
 };
 
 TEST_F(SavedOutFamily, IsAFamilyDocumentThatFollowsItsParameters) {
@@ -83,23 +101,11 @@ TEST_F(SavedOutFamily, IsAFamilyDocumentThatFollowsItsParameters) {
 
     Family* family = getOwnerFamily(saved.get());
     ASSERT_TRUE(family);
-    const FamilyTypeTable& types = *family->getFamilyTypeTable();
-    ASSERT_EQ(2, types.size());
     int index = 0, copiedIndex = 0;
-    const auto* copy = getOnly<ExtrusionElem>(*saved);
-    ASSERT_TRUE(copy);
     EXPECT_TRUE(table->getContents().lookupIndex(board->getId(), &index));
-    EXPECT_TRUE(family->getContents().lookupIndex(copy->getId(), &copiedIndex));
+    EXPECT_TRUE(family->getContents().lookupIndex(getOnly<ExtrusionElem>(*saved)->getId(), &copiedIndex));
     EXPECT_EQ(index, copiedIndex);
-    for (const char* name : {"Large", "Small"}) {
-        int row = -1;
-        ASSERT_TRUE(types.exists(name, &row));
-        const FamilyParams params = types[row].m_params;
-        Transaction transaction({}, saved.get(), AString("Apply"));
-        EXPECT_EQ(Err_Success, Family::applyParams(saved.get(), family->getId(), params, nullptr, nullptr));
-        EXPECT_EQ(Err_Success, transaction.commit());
-        EXPECT_NEAR(*name == 'L' ? 10 : 6, volumeOf(copy), 1e-9);
-    }
+    expectBoardFollowsTypes(saved.get());
 }
 
 TEST_F(SavedOutFamily, GetsADocumentOfItsOwnAndGivesItBackWithUndo) {
@@ -139,9 +145,8 @@ TEST_F(SavedOutFamily, GetsADocumentOfItsOwnAndGivesItBackWithUndo) {
     // Saved out of the project, it has the types of the project.
     Owner<ADocument> saved;
     ProjectRef scratch;
-    change([&] { EXPECT_EQ(Err_Success, LoadedFamilySaver(&doc, tableId).exec(scratch, true, &saved, nullptr)); });
-    ASSERT_TRUE(saved);
-    EXPECT_EQ(2, getOwnerFamily(saved.get())->getFamilyTypeTable()->size());
+    ASSERT_EQ(Err_Success, LoadedFamilySaver(&doc, tableId).exec(scratch, true, &saved, nullptr));
+    expectBoardFollowsTypes(saved.get());
 
     while (doc.getTransactions().getNumUndoSteps() > 0 && !doc.getElement(boardId))
         doc.getTransactions().undo();
