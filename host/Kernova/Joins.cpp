@@ -20,6 +20,12 @@ namespace {
 constexpr double ParallelAngle = 0.1 * M_PI / 180.0;
 bool isSide(int end) { return end == 2 || end == 3; }
 
+// Nobody ends on a side any more when only that is left.
+bool endsSomewhere(const Arr<EndInfo>& members) {
+    return members.size() > 1 &&
+           std::any_of(members.begin(), members.end(), [](const EndInfo& info) { return !info.isSide(); });
+}
+
 }  // namespace
 
 // ---- Writing the records of the members ---------------------------------------------------------------------------
@@ -98,6 +104,19 @@ public:
         driver->m_controlJoins.clear();
         driver->m_sideJoins.clear();
     }
+    static void nameOnly(CurveDriver* driver, const kvo::Set<ElementId>& elements) {
+        const auto rename = [&](CDJoinInfo& join) {
+            Arr<EndInfo> members;
+            for (const EndInfo& member : join.getMembers())
+                members.push_back(elements.count(member.getElementId()) ? member
+                                                                        : EndInfo(ElementId(), member.getEnd()));
+            join.setMembers(members);
+        };
+        for (auto at = driver->m_controlJoins.begin(); at != driver->m_controlJoins.end(); ++at)
+            rename(at->second);
+        for (CDJoinInfo& join : driver->m_sideJoins)
+            rename(join);
+    }
     // False when it is not there any more.
     static bool forget(ADocument* doc, const List& list) {
         Element* element = doc->getElement(list.owner.getElementId());
@@ -130,12 +149,6 @@ private:
         return -1;
     }
 };
-
-// Nobody ends on a side any more when only that is left.
-static bool endsSomewhere(const Arr<EndInfo>& members) {
-    return members.size() > 1 &&
-           std::any_of(members.begin(), members.end(), [](const EndInfo& info) { return !info.isSide(); });
-}
 
 // Whoever was involved and is not a member any more is on its own.
 static void replaceJoin(ADocument* doc, const Arr<EndInfo>& involved, const Arr<EndInfo>& members) {
@@ -233,7 +246,11 @@ void forgetJoins(Element* element) {
         CDJoins::forgetAll(driver);
 }
 
-static const RegisterCopyRepair s_leaveOtherJoins(leaveOtherJoins);
+static void nameOnlyOriginals(Element* copy, const kvo::Set<ElementId>& originals) {
+    if (CurveDriver* driver = copy->getCurveDriverForWrite())
+        CDJoins::nameOnly(driver, originals);
+}
+static const RegisterCopyRepair s_leaveOtherJoins(leaveOtherJoins, nameOnlyOriginals);
 
 // ---- Damaged files --------------------------------------------------------------------------------------------------
 

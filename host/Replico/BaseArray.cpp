@@ -158,7 +158,9 @@ Err BaseArray::setCount(int count) {
         err = addMember();
     const int wanted = err == Err_Success ? count : before;
     while (getCount() > wanted) {
-        const Arr<ElementId> last = m_members[getCount() - 1];
+        Arr<ElementId> last;
+        for (const auto& [original, twin] : m_copies[getCount() - 2].m_twins)
+            last.push_back(twin);
         m_copies.removeAt(getCount() - 2);
         m_members.removeAt(getCount() - 1);  // first, or the deletion would ask the array about it
         getADocument()->deleteElementsAndChildren(last);

@@ -85,10 +85,14 @@ Err copyElementsInPlace(ADocument* doc, const DBView* view, const Arr<ElementId>
     kvo::Map<ElementId, ElementId> references = copyOf;
     if (substitutions)
         references.insert(substitutions->begin(), substitutions->end());
+    kvo::Set<ElementId> originals;
+    for (const auto& [id, twin] : references)
+        originals.insert(id);
 
     OwnerArr<Element> copies;
     for (ElementId id : toCopy) {
         Owner<Element> copy = doc->copyElement(id);
+        RegisterCopyRepair::prepare(copy.get(), originals);
         remapElementIds(copy.get(), references);
         if (view && copy->isElementViewSpecific())
             copy->setOwnerDBViewId(view->getId());

@@ -35,12 +35,15 @@ Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<E
             return err;
         twins->insert(copies.begin(), copies.end());
     }
-    kvo::Set<ElementId> all;
-    for (const auto& [id, twin] : *twins)
+    kvo::Set<ElementId> all, withTwins;
+    for (const auto& [id, twin] : *twins) {
         all.insert(twin);
+        withTwins.insert(id);
+    }
     RegisterCopyRepair::callAll(doc, all);
     for (ElementId id : toReplace) {
         Owner<Element> twin = doc->copyElement(id);
+        RegisterCopyRepair::prepare(twin.get(), withTwins);
         remapElementIds(twin.get(), *twins);
         if (const Err err = doc->replaceElement(twins->at(id), twin.release()))
             return err;

@@ -7,10 +7,19 @@ static std::vector<const RegisterCopyRepair*>& registered() {
     return *all;
 }
 
-RegisterCopyRepair::RegisterCopyRepair(Repair repair) : m_repair(repair) { registered().push_back(this); }
+RegisterCopyRepair::RegisterCopyRepair(Repair repair, Preparation preparation)
+    : m_repair(repair), m_preparation(preparation) {
+    registered().push_back(this);
+}
 RegisterCopyRepair::~RegisterCopyRepair() { std::erase(registered(), this); }
 
 void RegisterCopyRepair::callAll(ADocument* doc, const kvo::Set<ElementId>& copies) {
     for (const RegisterCopyRepair* one : registered())
         one->m_repair(doc, copies);
+}
+
+void RegisterCopyRepair::prepare(Element* copy, const kvo::Set<ElementId>& originals) {
+    for (const RegisterCopyRepair* one : registered())
+        if (one->m_preparation)
+            one->m_preparation(copy, originals);
 }

@@ -1,23 +1,30 @@
 // A function that puts right what copies cannot take over from their originals, such as joins with elements that were not
 // copied. It is called when all copies are in the document, and before some are made anew like their originals.
+//
+// Others that have copies of their own would be taken for those. A second function takes their names out before.
 #pragma once
 
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Kvo.h"
 
 class ADocument;
+class Element;
 
 class RegisterCopyRepair {
 public:
     // The copies keep what is between them, and leave everything else.
     using Repair = void (*)(ADocument* doc, const kvo::Set<ElementId>& copies);
-    explicit RegisterCopyRepair(Repair repair);
+    // The copy is in no document yet and still names the originals: among what it shares, -1 takes the place of others.
+    using Preparation = void (*)(Element* copy, const kvo::Set<ElementId>& originals);
+    explicit RegisterCopyRepair(Repair repair, Preparation preparation = nullptr);
     ~RegisterCopyRepair();
     RegisterCopyRepair(const RegisterCopyRepair&) = delete;
     RegisterCopyRepair& operator=(const RegisterCopyRepair&) = delete;
 
     static void callAll(ADocument* doc, const kvo::Set<ElementId>& copies);
+    static void prepare(Element* copy, const kvo::Set<ElementId>& originals);
 
 private:
     Repair m_repair;
+    Preparation m_preparation;
 };

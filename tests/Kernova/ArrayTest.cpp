@@ -1,6 +1,8 @@
 #include "Gathra/ElementGroup.h"
 #include "Kernova/ArrMembHistMaker.h"
 #include "Kernova/ArrMembHistTable.h"
+#include "Kernova/AutoJoin.h"
+#include "Kernova/Joins.h"
 #include "Replico/BaseArray.h"
 #include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/DocumentFile.h"
@@ -133,4 +135,21 @@ TEST_F(World, ACopyOfAnArrayStaysWhereItWasPutWhileTheFirstMemberIsTheSame) {
     Outline box;
     ASSERT_TRUE(copy->getBBox(&box));
     EXPECT_NEAR(box.getMin().y, 2, 1e-9);
+}
+
+TEST_F(World, CopiesOfAnArrayAreNotJoinedToThemselvesWhenTheFirstMemberTouchesThem) {
+    ExtrusionElem* post = nullptr;
+    BaseArray* array = nullptr;
+    change([&] {
+        post = ExtrusionElem::create(
+            &doc, addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}), 0, 3);
+        array = BaseArray::create(&doc, {post->getId()}, Trf::translation({1, 0, 0}), 3);
+        autoJoin(&doc, true, {});
+    });
+    const ElementId copyId = array->getMember(1)[0];
+    const auto* copiedSketch = doc.getElementAs<ExtrusionElem>(copyId)->getSketch();
+    change([&] { doc.deleteElementAndChildren(copiedSketch->getCurveElemId(1)); });
+    change([&] { post->setEndParam(1, 4); });
+    EXPECT_NEAR(volumeOf(doc.getElement(copyId)), 4, 1e-9);
+    EXPECT_FALSE(repairJoins(&doc));
 }

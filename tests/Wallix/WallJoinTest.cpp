@@ -94,6 +94,22 @@ TEST_F(WallJoinTest, AWallThatIsJoinedLaterGoesToItsNewNeighbour) {
     EXPECT_NEAR(volumeOf(left), 7.75 * 5, 1e-9);
 }
 
+TEST_F(WallJoinTest, AWallGoesWithBothNeighboursFurtherThanItIsLong) {
+    VWall *between = nullptr, *sides[2];
+    change([&] {
+        between = addWall({0, 0, 0}, {2, 0, 0});
+        for (int i = 0; i < 2; ++i)
+            sides[i] = addWall({2.0 * i, 0, 0}, {2.0 * i, 8, 0});
+        autoJoin(&doc, true, {});
+    });
+    for (const double way : {10, -10}) {
+        change([&] { move(sides[0], {way, 0, 0}), move(sides[1], {way, 0, 0}); });
+        const double start = way > 0 ? 10 : 0;
+        EXPECT_NEAR(between->getCurve()->getEnd(0).x, start, 1e-9);
+        EXPECT_NEAR(between->getCurve()->getEnd(1).x, start + 2, 1e-9);
+    }
+}
+
 TEST_F(WallJoinTest, TheOrderOfAJoinIsTheSameForAllItsMembers) {
     VWall* walls[3] = {};
     change([&] {
