@@ -144,12 +144,14 @@ private:
         for (const Loop* loop : {&first, &second})
             for (const EdgeUse& use : m_face.getLoop(loop->index)->getUses())
                 candidates.push_back(m_finder.at(use.start()).X());
+        const std::size_t cornerCount = candidates.size();
         for (int i = 0; i < 16; ++i)
             candidates.push_back((i + 0.37) * m_period / 16);
         const Seam* best = nullptr;
         Seam found, kept;
         int leastSplits = 3;
-        for (double u : candidates) {
+        for (std::size_t i = 0; i < candidates.size() && leastSplits > 0 && (i < cornerCount || !best); ++i) {
+            const double u = candidates[i];
             bool isFree = std::none_of(m_taken.begin(), m_taken.end(), [&](const auto& taken) {
                 return std::fabs(nearest(u - (taken.first + taken.second) / 2, 0, m_period)) <=
                        (taken.second - taken.first) / 2 + 1e-6;
@@ -191,7 +193,7 @@ private:
                 double low = double(k) / pieces, high = double(k + 1) / pieces, before = away(side.at(low)), after = away(side.at(high));
                 if ((before < 0) == (after < 0) || std::fabs(before - after) > m_period / 2)
                     continue;
-                for (int step = 0; step < 60; ++step) {
+                for (int step = 0; step < 40; ++step) {
                     double middle = (low + high) / 2;
                     ((away(side.at(middle)) < 0) == (before < 0) ? low : high) = middle;
                 }

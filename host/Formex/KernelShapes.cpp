@@ -14,6 +14,7 @@
 #include <GeomConvert_CompCurveToBSplineCurve.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_Circle.hxx>
+#include <Geom_BSplineSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_Ellipse.hxx>
 #include <Geom_Line.hxx>
@@ -161,6 +162,18 @@ Owner<Surface> fromKernel(const handle<Geom_Surface>& given) {
                                             fromDir(axes.Direction()), cylinder->Radius()));
         result->setInward(!axes.Direct());
         return result;
+    }
+    if (auto spline = handle<Geom_BSplineSurface>::DownCast(surface)) {  // one that closes goes on round and round
+        const bool isClosedInU = spline->IsUClosed() && !spline->IsUPeriodic(),
+                   isClosedInV = spline->IsVClosed() && !spline->IsVPeriodic();
+        if (isClosedInU || isClosedInV) {
+            spline = handle<Geom_BSplineSurface>::DownCast(spline->Copy());
+            if (isClosedInU)
+                spline->SetUPeriodic();
+            if (isClosedInV)
+                spline->SetVPeriodic();
+            surface = spline;
+        }
     }
     return Owner<Surface>(new KernelSurface(surface));
 }

@@ -158,15 +158,14 @@ TEST(Shaping, SweepsCloseIntoRings) {
         EXPECT_NEAR(solid.computeVolume(), 2 * test.length, test.eps);
         EXPECT_TRUE(solid.validate());
         EXPECT_EQ(solid.getNumFaces(), 4 * test.path.getNumCurves());
+        ASSERT_EQ(trimByPlane(&solid, Plane({1, 0, 0}, {})), 0);
+        EXPECT_NEAR(solid.computeVolume(), test.length, test.eps);
         if (first.curveType() != CurveType::Line && first.curveType() != CurveType::Arc)
             continue;
         ASSERT_EQ(createSweptSolid(&pipe, test.path, 0, start, round), 0);
         EXPECT_NEAR(pipe.computeVolume(), test.length * pi / 4, test.eps);
-        for (Geometry* half : {&solid, &pipe}) {
-            const double volume = half->computeVolume();
-            ASSERT_EQ(trimByPlane(half, Plane({1, 0, 0}, {})), 0);
-            EXPECT_NEAR(half->computeVolume(), volume / 2, test.eps);
-        }
+        ASSERT_EQ(trimByPlane(&pipe, Plane({1, 0, 0}, {})), 0);
+        EXPECT_NEAR(pipe.computeVolume(), test.length * pi / 8, test.eps);
     }
 }
 
