@@ -170,7 +170,7 @@ void GeometryData::addMoves(const GeometryData& other, TrfRange* moves) const {
                 !Trf::findRigidBodyTrf(center, axis, second.point - center, otherCenter, p.point - otherCenter,
                                        q.point - otherCenter, &move) &&
                 here.isCarriedOnto(there, move))
-                moves->add(move);
+                moves->add(move, center);
     }
 }
 

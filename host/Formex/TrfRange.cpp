@@ -3,8 +3,10 @@
 #include <algorithm>
 
 bool TrfRange::contains(const Move& move, const Trf& trf) const {
-    if (!move.turnsFreely)
-        return move.trf.isEqual(trf, m_tolerance);
+    if (!move.turnsFreely) {
+        const Trf here = Trf::translation(move.point);
+        return (move.trf * here).isEqual(trf * here, m_tolerance);
+    }
     // What is left after the move undone must leave the axis alone.
     const Trf rest = move.trf.invert() * trf;
     return rest.det() > 0 && vecAlmostEqual(rest.mapPoint(move.point), move.point, m_tolerance) &&
@@ -28,7 +30,7 @@ void TrfRange::setToTrf_(const Trf& trf) {
     add(trf);
 }
 
-void TrfRange::add(const Trf& trf) { add(Move{trf, false, {}, {}}); }
+void TrfRange::add(const Trf& trf, const XYZ& place) { add(Move{trf, false, place, {}}); }
 
 void TrfRange::addWithFreeTurn(const Trf& trf, const XYZ& axisPoint, const XYZ& axisDirection) {
     add(Move{trf, true, axisPoint, axisDirection.unit()});
@@ -95,7 +97,7 @@ bool TrfRange::meet(const Move& a, const Move& b, Move* common) const {
         return false;
     Trf turn;
     turn.setToRotationAtPoint(a.point, a.direction, vecAngle(from, to, a.direction));
-    *common = Move{a.trf * turn, false, {}, {}};
+    *common = Move{a.trf * turn, false, a.point, {}};
     return contains(b, common->trf);
 }
 

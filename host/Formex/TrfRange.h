@@ -20,7 +20,8 @@ public:
 
     void setEmpty();
     void setToTrf_(const Trf& trf);
-    void add(const Trf& trf);
+    // The place is where the things stand that are moved: far from the origin, moves are compared there.
+    void add(const Trf& trf, const XYZ& place = XYZ());
     // Also after any turn about an axis, which stands where the move starts.
     void addWithFreeTurn(const Trf& trf, const XYZ& axisPoint, const XYZ& axisDirection);
     void add(const TrfRange& other);
@@ -33,7 +34,7 @@ private:
     struct Move {
         Trf trf;
         bool turnsFreely = false;  // about the axis, before the transform
-        XYZ point, direction;
+        XYZ point, direction;      // of the axis; without one the point is the place
     };
     bool isAboutSameAxis(const Move& a, const Move& b) const;
     bool contains(const Move& move, const Trf& trf) const;

@@ -93,9 +93,29 @@ TEST(SameShape, AStaggeredShaftHasTwoEnds) {
     ASSERT_EQ(extrudeLoops(thin.get(), loops(circle({}, 0.4, 1)), {0, 0, 1}, 2, 4), 0);
     ASSERT_EQ(booleanSolidsAbsorbSecondOperand(shaft.get(), std::move(thin), BooleanOperation::Union), 0);
     TrfRange range;
-    EXPECT_TRUE(GeometryData::compareAndShrinkTrfRange(dataOf({shaft.get()}), dataOf({shaft.get()}), range, true, true));
+    EXPECT_TRUE(
+        GeometryData::compareAndShrinkTrfRange(dataOf({shaft.get()}), dataOf({shaft.get()}), range, true, true));
     EXPECT_TRUE(range.contains(turned({0, 0, 1}, 1, {})));
     EXPECT_FALSE(range.contains(turned({1, 0, 0}, pi, {0, 0, 4})));
+}
+
+// A hair's breadth in the shape of each solid is no reason to part them, however far they are from the origin.
+TEST(SameShape, SolidsFarFromTheOriginMayBeALittleOff) {
+    OwnerArr<Geometry> here, there;
+    for (int i = 0; i < 3; ++i) {
+        const double x = 5000 + 3 * i, y = 4000, off = 1e-7 * (i + 1);
+        here.append(box({x, y, 0}, {x + 1, y + 2, 3}));
+        Owner<Geometry> solid(new Geometry);
+        ASSERT_EQ(
+            extrudeLoops(solid.get(),
+                         loops(polygon({{x, y, 0}, {x + 1, y + off, 0}, {x + 1 - off, y + 2, 0}, {x, y + 2, 0}}, 11)),
+                         {0, 0, 1}, 0, 3),
+            0);
+        there.append(std::move(solid));
+    }
+    TrfRange range;
+    EXPECT_TRUE(GeometryData::compareAndShrinkTrfRange(dataOf({here[0], here[1], here[2]}),
+                                                       dataOf({there[0], there[1], there[2]}), range, true, true));
 }
 
 TEST(SameShape, SymmetriesOfATypeBecomeMovesBetweenItsInstances) {
