@@ -1,3 +1,4 @@
+#include "Formex/BadInput.h"
 #include "Formex/GeomEdit.h"
 #include "Formex/KernelModel.h"
 #include "Formex/KernelResult.h"
@@ -98,7 +99,7 @@ void nameCopied(Geometry* copy, const Geometry& solid, GeomGenerator* generator,
 Err booleanSolidsCopySecondOperand(Geometry* target, const Geometry& solid, BooleanOperation::Enum operation,
                                    const BooleanOptions& options) {
     if (!target || target == &solid || operation < BooleanOperation::Union || operation > BooleanOperation::Intersection)
-        return Err_InvalidInput;
+        return badInput("a boolean");
     const bool isFace = isLoneFaces(*target);
     if (!isSolid(solid) || (!isFace && !isSolid(*target)))
         return Err_BadOperand;
@@ -133,5 +134,5 @@ Err booleanSolidsCopySecondOperand(Geometry* target, const Geometry& solid, Bool
 
 Err booleanSolidsAbsorbSecondOperand(Geometry* target, Owner<Geometry> solid, BooleanOperation::Enum operation,
                                      const BooleanOptions& options) {
-    return solid ? booleanSolidsCopySecondOperand(target, *solid, operation, options) : Err_InvalidInput;
+    return solid ? booleanSolidsCopySecondOperand(target, *solid, operation, options) : badInput("a boolean");
 }

@@ -132,6 +132,10 @@ T* findTag(const OwnerArr<T>& nodes, int tag) {
 }
 }  // namespace
 
+bool Geometry::hasFace(const Face* face) const {
+    return face && face->getGeometry() == this && face->getIndex() < getNumFaces() && getFace(face->getIndex()) == face;
+}
+
 Face* Geometry::getFaceWithTag(int tag) const { return tag == -1 ? nullptr : findTag(m_body.faces, tag); }
 Edge* Geometry::getEdgeWithTag(int tag) const { return tag == -1 ? nullptr : findTag(m_body.edges, tag); }
 
@@ -228,7 +232,7 @@ void Geometry::acquireGeometry(Owner<Geometry> other) {
 }
 
 void Geometry::removeFace(Face* face) {
-    if (!face || face->getGeometry() != this)
+    if (!hasFace(face))
         return;
     GeomEdit edit(*this);
     edit.dropFace(face);

@@ -61,6 +61,7 @@ public:
     int getNumFaces() const { return m_body.faces.size(); }
     bool hasFaces() const { return !m_body.faces.empty(); }
     Face* getFace(int index) const { return m_body.faces[index]; }
+    bool hasFace(const Face* face) const;  // it is part of the body still
     Face* getFaceWithTag(int tag) const;  // null when absent
     Edge* getEdgeWithTag(int tag) const;
     int getNumEdges() const { return m_body.edges.size(); }

@@ -1,6 +1,7 @@
 // Cutting solids by a plane. Where the plane meets only planar faces, each face is clipped on its own: what is left of its
 // loops is joined along the cut, and the edges that then lack a partner bound the new face. All is laid out first and put
 // into the solid afterwards, so that a cut which cannot be made this way leaves it as it was for the kernel.
+#include "Formex/BadInput.h"
 #include "Formex/CurveLoop.h"
 #include "Formex/EdgeNames.h"
 #include "Formex/GeomEdit.h"
@@ -396,8 +397,8 @@ Err trimByBlock(Geometry* target, const Plane& plane, const Outline& box, const 
 Err trimByPlane(Geometry* target, const Plane& plane, const FaceHist* history, Face** cutFace, const BooleanOptions& options) {
     if (cutFace)
         *cutFace = nullptr;
-    if (!target)
-        return Err_InvalidInput;
+    if (!target || !std::isfinite(plane.signedDistance(XYZ())))
+        return badInput("trimByPlane");
     if (!target->hasFaces() || target->isGeometryOpen())
         return Err_BadOperand;
     Outline box;

@@ -1,3 +1,4 @@
+#include "Formex/BadInput.h"
 #include "Formex/CurveLoop.h"
 #include "Formex/Cylinder.h"
 #include "Formex/EdgeNames.h"
@@ -25,7 +26,7 @@
 namespace {
 bool isFit(const Geometry* geometry, const Arr<Face*>& faces) {
     return geometry && !faces.empty() &&
-           std::all_of(faces.begin(), faces.end(), [&](const Face* face) { return face && face->getGeometry() == geometry; });
+           std::all_of(faces.begin(), faces.end(), [&](const Face* face) { return geometry->hasFace(face); });
 }
 
 XYZ middleOf(const Face& face) {
@@ -258,21 +259,21 @@ Err sewOntoSurface(Geometry* geometry, const Surface& target, const Arr<Face*>& 
 
 Err SewShell(Geometry* geometry, const Surface& target, const Arr<Face*>& endFaces, Arr<Face*>* newFaces, const BooleanOptions& options) {
     if (!isFit(geometry, endFaces))
-        return Err_InvalidInput;
+        return badInput("SewShell");
     return sewOntoSurface(geometry, target, endFaces, newFaces, options);
 }
 
 Err SewShell(Geometry* geometry, const Arr<const Face*>& target, const Arr<Face*>& endFaces, Arr<Face*>* newFaces,
              const BooleanOptions& options) {
     if (!isFit(geometry, endFaces) || target.empty() || target.find(nullptr) >= 0)
-        return Err_InvalidInput;
+        return badInput("SewShell");
     return target.size() == 1 ? sewOntoSurface(geometry, *target[0]->getSurface(), endFaces, newFaces, options)
                               : sewOntoShell(geometry, target, endFaces, newFaces);
 }
 
 Err offsetFaces(Geometry* geometry, const Arr<Face*>& faces, double distance) {
-    if (!isFit(geometry, faces))
-        return Err_InvalidInput;
+    if (!isFit(geometry, faces) || !std::isfinite(distance))
+        return badInput("offsetFaces");
     FaceMover mover(*geometry);
     for (const Face* face : faces) {
         Owner<Surface> moved = face->getSurface()->offset(face->isReversed() ? -distance : distance);

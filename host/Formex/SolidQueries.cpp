@@ -1,7 +1,8 @@
 #include "Formex/SolidQueries.h"
 
+#include "Formex/CurveTools.h"
 #include "Formex/Edge.h"
-#include "Formex/FaceTools.h"
+#include "Formex/FaceUV.h"
 #include "Formex/Geometry.h"
 #include "Formex/KernelModel.h"
 #include "Formex/Plane.h"
@@ -22,14 +23,17 @@ Err rayHitsTarget(const XYZ& start, const XYZ& direction, const Geometry& target
     const GLine ray = GLine::unbounded(start, direction);
     for (int i = 0; i < target.getNumFaces(); ++i) {
         const Face* face = target.getFace(i);
+        Arr<XYZ> points;
         Arr<UV> hits;
-        if ((filter && !(*filter)(face)) || !intersectFaceWithLine(*face, ray, &hits, 1e-9))
+        if ((filter && !(*filter)(face)) || !face->getSurface() ||
+            intersectSurfWithCurve(*face->getSurface(), ray, false, true, nullptr, &points, &hits) != IntersectionResult::Points)
             continue;
-        for (const UV& uv : hits) {
-            double param = vecDot(face->getSurface()->getPoint(uv) - start, ray.getDirection());
-            if ((onlyForward && param < -c_vecTolerance) || (hit->isHit && std::fabs(param) >= std::fabs(hit->param)))
-                continue;
-            *hit = {true, param, face, uv, nullptr};
+        for (int k = 0; k < points.size(); ++k) {
+            const double param = vecDot(points[k] - start, ray.getDirection());
+            if ((onlyForward && param < -c_vecTolerance) || (hit->isHit && std::fabs(param) >= std::fabs(hit->param)) ||
+                !classifyPoint(*face, points[k], 1e-7, false))
+                continue;  // what is cut out of it is no part of the solid
+            *hit = {true, param, face, hits[k], nullptr};
         }
     }
     if (!hit->isHit)
@@ -72,13 +76,34 @@ int classifyPointInSolid(const Geometry& solid, const XYZ& point, double eps) {
     return 0;
 }
 
+namespace {
+// Whether the solids lie against each other with a corner of one on a face of the other.
+bool standOnEachOther(const Geometry& a, const Geometry& b) {
+    auto hasCornerOn = [](const Face& corners, const Face& face) {
+        for (int i = 0; i < corners.getNumLoops(); ++i)
+            for (const EdgeUse& use : corners.getLoop(i)->getUses())
+                if (face.isPntWithinFace(use.start(), 1e-7))
+                    return true;
+        return false;
+    };
+    for (int i = 0; i < a.getNumFaces(); ++i)
+        for (int k = 0; a.getFace(i)->isPlanar() && k < b.getNumFaces(); ++k) {
+            const Face &face = *a.getFace(i), &other = *b.getFace(k);
+            if (other.isPlanar() && surfacesAreCoincident(*face.getSurface(), *other.getSurface()) &&
+                (hasCornerOn(other, face) || hasCornerOn(face, other)))
+                return true;
+        }
+    return false;
+}
+}  // namespace
+
 Err getSolidDistance(const Geometry& a, const Geometry& b, double* distance) {
     if (!distance || !a.hasFaces() || !b.hasFaces())
         return Err_InvalidInput;
     Outline boxA, boxB;
     a.addToBBox(&boxA);
     b.addToBBox(&boxB);
-    if (boxA.intersects(boxB) && (classifyPointInSolid(a, b.getEdge(0)->getVertex(0)) || classifyPointInSolid(b, a.getEdge(0)->getVertex(0)))) {
+    if (boxA.intersects(boxB, 1e-7) && (standOnEachOther(a, b) || classifyPointInSolid(a, b.getEdge(0)->getVertex(0)) || classifyPointInSolid(b, a.getEdge(0)->getVertex(0)))) {
         *distance = 0;
         return Err_Success;
     }

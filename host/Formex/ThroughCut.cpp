@@ -1,5 +1,6 @@
 #include "Formex/ThroughCut.h"
 
+#include "Formex/BadInput.h"
 #include "Formex/ConvexCut.h"
 #include "Formex/CurveLoop.h"
 #include "Formex/GeomEdit.h"
@@ -164,7 +165,7 @@ bool cutByPrism(Geometry* target, const Geometry& tool, const BooleanOptions& op
 Err cutThrough(Geometry* target, const CurveLoop& given, const XYZ& direction, const BooleanOptions& options) {
     XYZ up = direction;
     if (!target || vecUnit(&up) || !given.isValid(target->getEpsCntrl()))
-        return Err_InvalidInput;
+        return badInput("cutThrough");
     if (!target->hasFaces() || target->isGeometryOpen())
         return Err_BadOperand;
     Owner<CurveLoop> outline = given.copy();

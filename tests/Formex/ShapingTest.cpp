@@ -1,6 +1,7 @@
 #include "Formex/Cylinder.h"
 #include "Formex/FaceTools.h"
 #include "Formex/SolidQueries.h"
+#include "Ostrel/ReportSinks.h"
 #include "Pictal/GEllipse.h"
 #include "Pictal/GNurbSpline.h"
 #include "Samples.h"
@@ -223,6 +224,11 @@ TEST(Shaping, ABeamEndsOnWhatItMeets) {
         XYZ old;
         ASSERT_EQ(end->evaluateAtCenterOfEnvelope(&old), 0);
         EXPECT_NEAR(old.x, 10, 1e-9);
+        const std::string text = textOf(beam);
+        EXPECT_EQ(SewShell(&beam, *test.target, {end}, &newFaces), 5);  // it is no end any more
+        EXPECT_TRUE(claimReport("Bad input to SewShell"));
+        beam.removeFace(end);
+        EXPECT_EQ(textOf(beam), text);
     }
 }
 
@@ -316,6 +322,8 @@ TEST(Shaping, RaysAndDistancesFindTheNearestFace) {
     ASSERT_EQ(getSolidDistance(*block, *box({7, 8, 0}, {9, 9, 1}), &distance), 0);
     EXPECT_NEAR(distance, 5, 1e-9);
     ASSERT_EQ(getSolidDistance(*block, *box({1, 1, 1}, {2, 2, 2}), &distance), 0);
+    EXPECT_EQ(distance, 0);
+    ASSERT_EQ(getSolidDistance(*block, *box({4, 1, 1}, {5, 9, 2}), &distance), 0);  // side by side
     EXPECT_EQ(distance, 0);
     bool differ = true;
     ASSERT_EQ(compareGeometries(*block, *box({0, 0, 0}, {4, 4, 4}), 1e-6, &differ), 0);

@@ -1,4 +1,5 @@
 #include "Formex/FaceTools.h"
+#include "Formex/SolidQueries.h"
 #include "Samples.h"
 
 namespace {
@@ -83,5 +84,8 @@ TEST(ThroughCut, AnInsertStillFindsTheFaceThatItsOpeningIsIn) {
         EXPECT_EQ(state, 0);
         EXPECT_TRUE(intersectFaceWithLine(*side, GLine({105, -1, 5}, {105, 1, 5}), nullptr));
         EXPECT_FALSE(intersectFaceWithLine(*side, GLine({5, -1, 5}, {5, 1, 5}), nullptr));
+        TargetHitStruct hit;  // but the solid is open there
+        EXPECT_EQ(rayHitsTarget({105, -1, 5}, {0, 1, 0}, *wall, 1e-3, &hit), 0);
+        EXPECT_FALSE(hit.isHit);
     }
 }
