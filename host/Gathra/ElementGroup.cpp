@@ -2,6 +2,7 @@
 #include "Gathra/ElementGroup.h"
 
 #include "Ostrel/ADDTable.h"
+#include "Kernova/SilentFamilyHelper.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/ObjectText.h"
 #include "TovelDB/ADocument.h"
@@ -293,6 +294,9 @@ void ElementGroup::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId
         children->insert(id);
     Element::addCopyChildren(args, children, copied);
 }
+
+FamilyHelper* ElementGroup::getFamilyHelper() { return SilentFamilyHelper::get(); }
+const FamilyHelper* ElementGroup::getFamilyHelper() const { return SilentFamilyHelper::get(); }
 
 // The group is told when members go. Those of a deleted group stand alone.
 void ElementGroup::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,

@@ -54,6 +54,8 @@ public:
     Err transformGroup(const Trf& trf, Arr<Atom>* atoms);
 
     // Element
+    FamilyHelper* getFamilyHelper() override;
+    const FamilyHelper* getFamilyHelper() const override;
     MoveHelper* getMoveHelper() override;
     const MoveHelper* getMoveHelper() const override;
     GroupHelper* getGroupHelperForWrite() override;

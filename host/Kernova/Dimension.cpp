@@ -318,12 +318,8 @@ MoveHelper* Dimension::getMoveHelper() {
 }
 const MoveHelper* Dimension::getMoveHelper() const { return const_cast<Dimension*>(this)->getMoveHelper(); }
 
-FamilyHelper* Dimension::getFamilyHelper() {
-    if (!m_oFamilyHelper)
-        m_oFamilyHelper = Owner<FamilyHelper>(new SilentFamilyHelper);
-    return m_oFamilyHelper.get();
-}
-const FamilyHelper* Dimension::getFamilyHelper() const { return const_cast<Dimension*>(this)->getFamilyHelper(); }
+FamilyHelper* Dimension::getFamilyHelper() { return SilentFamilyHelper::get(); }
+const FamilyHelper* Dimension::getFamilyHelper() const { return SilentFamilyHelper::get(); }
 
 void Dimension::writeMeasuredValue(int seg, double value) {
     preTouch();

@@ -141,7 +141,6 @@ private:
     bool m_refDim = false;
     bool m_displayEq = false;
     bool m_constraintElem = false;
-    mutable Owner<FamilyHelper> m_oFamilyHelper;
     mutable Owner<MoveHelper> m_oMoveHelper;
 };
 

@@ -2,6 +2,7 @@
 #include "Kernova/PointElement.h"
 
 #include "Kernova/Ref.h"
+#include "Kernova/SilentFamilyHelper.h"
 #include "Kernova/VarSketch.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Validation.h"
@@ -160,6 +161,9 @@ void PointElement::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
         steps->append(new PlacePointStep(getPointAtom()));
     Element::getDetermRegenSteps(steps);
 }
+
+FamilyHelper* PointElement::getFamilyHelper() { return SilentFamilyHelper::get(); }
+const FamilyHelper* PointElement::getFamilyHelper() const { return SilentFamilyHelper::get(); }
 
 void PointElement::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                       DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {

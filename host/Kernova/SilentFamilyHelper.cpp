@@ -2,6 +2,11 @@
 
 #include "Kernova/FamSymRegenArgs.h"
 
+SilentFamilyHelper* SilentFamilyHelper::get() {
+    static SilentFamilyHelper s_helper;
+    return &s_helper;
+}
+
 Err SilentFamilyHelper::generateModelGNodes4FamSym(FamSymRegenArgs* args) {
     args->m_visProcessed = true;
     return Err_NotApplicable;

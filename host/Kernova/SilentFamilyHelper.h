@@ -5,5 +5,6 @@
 
 class SilentFamilyHelper : public FamilyHelper {
 public:
+    static SilentFamilyHelper* get();  // one for all
     Err generateModelGNodes4FamSym(FamSymRegenArgs* args) override;
 };

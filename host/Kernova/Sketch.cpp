@@ -407,9 +407,5 @@ void Sketch::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* chi
     SketchBase::addCopyChildren(args, children, copied);
 }
 
-FamilyHelper* Sketch::getFamilyHelper() {
-    if (!m_oFamilyHelper)
-        m_oFamilyHelper = Owner<FamilyHelper>(new SilentFamilyHelper);
-    return m_oFamilyHelper.get();
-}
-const FamilyHelper* Sketch::getFamilyHelper() const { return const_cast<Sketch*>(this)->getFamilyHelper(); }
+FamilyHelper* Sketch::getFamilyHelper() { return SilentFamilyHelper::get(); }
+const FamilyHelper* Sketch::getFamilyHelper() const { return SilentFamilyHelper::get(); }

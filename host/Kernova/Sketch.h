@@ -131,7 +131,6 @@ private:
     OwnerArr<CurveLoop> m_loops;
     XYZ m_resultNorm;
     bool m_resultGood = false;
-    mutable Owner<FamilyHelper> m_oFamilyHelper;
 };
 
 // Names the sketch that an element belongs to.

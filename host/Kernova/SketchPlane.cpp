@@ -459,13 +459,8 @@ MoveHelper* SketchPlane::getMoveHelper() {
 
 const MoveHelper* SketchPlane::getMoveHelper() const { return const_cast<SketchPlane*>(this)->getMoveHelper(); }
 
-FamilyHelper* SketchPlane::getFamilyHelper() {
-    if (!m_oFamilyHelper)
-        m_oFamilyHelper = Owner<FamilyHelper>(new SilentFamilyHelper);
-    return m_oFamilyHelper.get();
-}
-
-const FamilyHelper* SketchPlane::getFamilyHelper() const { return const_cast<SketchPlane*>(this)->getFamilyHelper(); }
+FamilyHelper* SketchPlane::getFamilyHelper() { return SilentFamilyHelper::get(); }
+const FamilyHelper* SketchPlane::getFamilyHelper() const { return SilentFamilyHelper::get(); }
 
 Err SketchPlane::getPlaneFromGeomRef(const GeomRef&, Plane* plane, Arr<Atom>* parents) const {
     if (parents)

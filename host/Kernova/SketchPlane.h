@@ -95,7 +95,6 @@ private:
     Trf m_adjustingTrf;  // the last motion
     ElementId m_sketchId;
     bool m_moved = false;  // by hand, since it was last regenerated
-    mutable Owner<FamilyHelper> m_oFamilyHelper;
 };
 
 // Read access to the reference of a sketch plane, for code that copies or follows it.

@@ -3,6 +3,7 @@
 
 #include "Kernova/DimensionSteps.h"
 #include "Kernova/Joins.h"
+#include "Kernova/SilentFamilyHelper.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/ObjectText.h"
@@ -180,6 +181,9 @@ void BaseArray::setCountParam(ElementId param) {
     else if (const FamilyBase* family = getFamilyOf(this))
         family->markAtomTouched(AtomType::FamilyParametricity);
 }
+
+FamilyHelper* BaseArray::getFamilyHelper() { return SilentFamilyHelper::get(); }
+const FamilyHelper* BaseArray::getFamilyHelper() const { return SilentFamilyHelper::get(); }
 
 // Without what it repeats there is no array.
 void BaseArray::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,

@@ -2,6 +2,7 @@
 
 #include "Formex/Geometry.h"
 #include "Formex/Plane.h"
+#include "Kernova/SilentFamilyHelper.h"
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/GeomRef.h"
@@ -52,6 +53,9 @@ Err HostObj::getTopOrBottomFaces(bool top, Arr<int>* faceIds) const {
     }
     return Err_Success;
 }
+
+FamilyHelper* HostObj::getFamilyHelper() { return SilentFamilyHelper::get(); }
+const FamilyHelper* HostObj::getFamilyHelper() const { return SilentFamilyHelper::get(); }
 
 void HostObj::getAllAtoms(Arr<Atom>* atoms) const {
     for (int type : {AtomType::TypeInUse, AtomType::HostLayers, AtomType::JoinWidth})

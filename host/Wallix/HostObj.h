@@ -70,6 +70,8 @@ public:
     bool elementOverlapsInserts(ElementId instanceId) const;
 
     // Element: dimensions and planes refer to the faces, inserts and columns to the layers and the width
+    FamilyHelper* getFamilyHelper() override;  // in a family it stands for the project's hosts
+    const FamilyHelper* getFamilyHelper() const override;
     void getAllAtoms(Arr<Atom>* atoms) const override;
     void getDetermRegenSteps(Arr<RegenStep*>* steps) const override;
     Err getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* parents) const override;
