@@ -193,7 +193,10 @@ void Family::updateReportingParamFromDim(Owner<FamilyParams>* params) {
             return;
         }
         ElementEvaluatorForUpdate evaluator(ElementEvaluatorKind::ForUpdate, dimension);
-        const ParamStorage value(dimension->getSegValue(evaluator, 0));
+        int segment = dimension->getNumSegs(evaluator) - 1;
+        while (segment > 0 && dimension->getSegParamId(evaluator, segment) != id)
+            --segment;
+        const ParamStorage value(dimension->getSegValue(evaluator, segment));
         getDefaultParamsForWrite()->setParam(id, value);
         const int row = getFamilyTypeTable()->getIndex();
         if (row >= 0)
