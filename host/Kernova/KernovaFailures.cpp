@@ -12,6 +12,9 @@ static const RegisterFailureDefinition s_contradict =
 static const RegisterFailureDefinition s_notClosed =
     FailureDefinition::createFailureDefinition(KernovaFailures::SketchIsNotClosed, FailureSeverity::Warning,
                                                {"String_Kernova_SketchNotClosed", 60302}, A_SOURCE, __LINE__);
+static const RegisterFailureDefinition s_lineVanishes =
+    FailureDefinition::createFailureDefinition(KernovaFailures::SketchLineVanishes, FailureSeverity::Warning,
+                                               {"String_Kernova_SketchLineVanishes", 60306}, A_SOURCE, __LINE__);
 static const RegisterFailureDefinition s_cannotMakeForm =
     FailureDefinition::createFailureDefinition(KernovaFailures::CannotMakeForm, FailureSeverity::Warning,
                                                {"String_Kernova_CannotMakeForm", 60303}, A_SOURCE, __LINE__);

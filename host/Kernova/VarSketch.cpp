@@ -310,9 +310,24 @@ Err VarSketch::placeCurves(const kvo::Set<Atom>& regenerating) {
                 contradicting.insert(dimension->getId());
     equations.keepPositions();
 
+    if (!contradicting.empty())
+        postContradiction(contradicting);
+
+    // A line without length would have no direction to come back from.
+    const auto getSolvedEnd = [&](const SketchEquations::Curve& curve, int end) {
+        return equations.getSolvedPoint(equations.jointOf(curve.tag, end));
+    };
+    for (const SketchEquations::Curve& curve : equations.getCurves())
+        if (asKindOf<GLine>(curve.element->getCurve()) &&
+            vecDist(getSolvedEnd(curve, 0), getSolvedEnd(curve, 1)) < JoinDistance) {
+            Owner<FailureMessage> message(new FailureMessage(KernovaFailures::SketchLineVanishes));
+            message->setRefsToShow({getId(), curve.element->getId()});
+            getADocument()->postError(std::move(message));
+            return Err_Success;
+        }
+
     for (const SketchEquations::Curve& curve : equations.getCurves()) {
-        const XYZ ends[2] = {equations.getSolvedPoint(equations.jointOf(curve.tag, 0)),
-                             equations.getSolvedPoint(equations.jointOf(curve.tag, 1))};
+        const XYZ ends[2] = {getSolvedEnd(curve, 0), getSolvedEnd(curve, 1)};
         const GCurve* now = curve.element->getCurve();
         if (vecDist(ends[0], now->getEnd(0)) > Moved || vecDist(ends[1], now->getEnd(1)) > Moved)
             getADocument()
@@ -323,8 +338,6 @@ Err VarSketch::placeCurves(const kvo::Set<Atom>& regenerating) {
             m_settledTags.insert(curve.tag);
         }
     }
-    if (!contradicting.empty())
-        postContradiction(contradicting);
     return Err_Success;
 }
 

@@ -1,10 +1,12 @@
 // Copying, repeating and deleting parts of a family leaves nothing that names what is not there, and holds what it held.
 #include "BoardFamily.h"
+#include "Kernova/KernovaFailures.h"
 #include "Kernova/SweepElem.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/VecOps.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/CopyElementsInPlace.h"
+#include "TovelDB/DocFailures.h"
 #include "TovelDB/ParamDef.h"
 #include "TovelDB/ParamElem.h"
 
@@ -31,6 +33,34 @@ TEST_F(EditedContentTest, ACopiedDimensionHoldsItsSketchToo) {
     change([&] { copy->setSegParamId(evaluator, 0, FURNITURE_HEIGHT); });
     EXPECT_EQ(set(FURNITURE_HEIGHT, 4), Err_Success);
     EXPECT_NEAR(volumeOf(board), 12, 1e-9);
+}
+
+// What has no length has no direction either, and could not be drawn out again.
+TEST_F(EditedContentTest, ASketchStaysAsItIsWhenALineWouldVanish) {
+    change([&] {
+        addDimension(sketch->getCurveElem(0), sketch->getCurveElem(2), {0, 1, 0}, sketch, false)
+            ->setSegParamId(evaluator, 0, FURNITURE_HEIGHT);
+    });
+    EXPECT_EQ(set(FURNITURE_HEIGHT, 0), Err_Success);
+    ASSERT_EQ(doc.getFailures()->getShown().size(), 1u);
+    EXPECT_EQ(doc.getFailures()->getShown()[0].id, KernovaFailures::SketchLineVanishes);
+    EXPECT_NEAR(volumeOf(board), 6, 1e-9);
+    EXPECT_EQ(set(FURNITURE_HEIGHT, 4), Err_Success);
+    EXPECT_NEAR(volumeOf(board), 12, 1e-9);
+}
+
+TEST_F(EditedContentTest, ADimensionWithSeveralSegmentsReportsTheLabelledOne) {
+    LinearConstraint* widths = nullptr;
+    change([&] {
+        const RefPlane* far = addPlane(0, 10);
+        widths = LinearConstraint::create(&doc, {refTo(left), refTo(right), refTo(far)}, {1, 0, 0}, {0, 0, 1});
+        widths->setSegParamId(evaluator, 1, FURNITURE_WIDTH);
+        table->getDefaultParamsForWrite()->setReportingParam(FURNITURE_WIDTH, true);
+    });
+    EXPECT_EQ(set(FURNITURE_WIDTH, 1), Err_Success);
+    ParamStorage value;
+    table->getDefaultParams()->getParam_(FURNITURE_WIDTH, &value);
+    EXPECT_EQ(value, ParamStorage(7.0));
 }
 
 TEST_F(EditedContentTest, ADeletedParameterLabelsNothingAndThePlainFamilyIsPlainAgain) {
