@@ -27,9 +27,9 @@ A_FIELDS(FamilyBase, 0, A_F(m_name), A_F(m_path), A_F(m_contents), A_F_OPT(m_oDe
          A_F(m_appVersionAtInitialLoad), A_F(m_isInPlace), A_F(m_isAdHoc), A_F(m_isModel), A_F(m_is2d), A_F(m_isProfile),
          A_F(m_isNew2010), A_F(m_isParametric), A_F(m_shouldStayParametric), A_F(m_isShared), A_F(m_isWorkPlaneBased),
          A_F(m_isCurveBased), A_F(m_isCrvDriven), A_F(m_isCurtainPanel), A_F(m_isRebarShape), A_F(m_isSpiralShape),
-         A_F(m_isVertical), A_F(m_isCuttable), A_F(m_canCutWithUnattachedVoids), A_F(m_hasRoomCalculationPoint),
-         A_F(m_isSelfOrienting), A_F(m_maintainAnnotationOrientation), A_F(m_isAutojoinOff), A_F(m_usesFamilyOrigin),
-         A_F(m_exportAsGeometry), A_F(m_forceProperMirroring), A_F(m_hasCuts), A_F(m_hasComplexCuts), A_F(m_isHostBased),
+         A_F(m_isVertical), A_F(m_isElevationMarkBody), A_F(m_isCuttable), A_F(m_canCutWithUnattachedVoids),
+         A_F(m_hasRoomCalculationPoint), A_F(m_isSelfOrienting), A_F(m_maintainAnnotationOrientation), A_F(m_isAutojoinOff),
+         A_F(m_usesFamilyOrigin), A_F(m_exportAsGeometry), A_F(m_forceProperMirroring), A_F(m_hasCuts), A_F(m_hasComplexCuts), A_F(m_isHostBased),
          A_F(m_hasInstances), A_F(m_hasBaseArrays), A_F(m_isLightSource), A_F(m_isSavable),
          A_F(m_hasImproperTags), A_F(m_hasTypesFromCatalog),
          A_F(m_hasLabeledDimensions), A_F(m_isPredefinedLimitFrozen), A_F(m_isLineLengthUsed), A_F(m_behaviorType),
@@ -101,6 +101,7 @@ void FamilyBase::setCurtainPanel(bool curtainPanel) { store(&FamilyBase::m_isCur
 void FamilyBase::setRebarShape(bool rebarShape) { store(&FamilyBase::m_isRebarShape, rebarShape); }
 void FamilyBase::setSpiralShape(bool spiralShape) { store(&FamilyBase::m_isSpiralShape, spiralShape); }
 void FamilyBase::setIsVertical(bool vertical) { store(&FamilyBase::m_isVertical, vertical); }
+void FamilyBase::setElevationMarkBody(bool body) { store(&FamilyBase::m_isElevationMarkBody, body); }
 void FamilyBase::setCuttable(bool cuttable) { store(&FamilyBase::m_isCuttable, cuttable); }
 void FamilyBase::setCanCutWithUnattachedVoids(bool can) { store(&FamilyBase::m_canCutWithUnattachedVoids, can); }
 void FamilyBase::setHasRoomCalculationPoint(bool has) { store(&FamilyBase::m_hasRoomCalculationPoint, has); }
@@ -200,9 +201,10 @@ void FamilyBase::copyDataFromOwnerFam(const FamilyBase* other) {
         &FamilyBase::m_isParametric, &FamilyBase::m_shouldStayParametric, &FamilyBase::m_isShared,
         &FamilyBase::m_isWorkPlaneBased, &FamilyBase::m_isCurveBased, &FamilyBase::m_isCrvDriven,
         &FamilyBase::m_isCurtainPanel, &FamilyBase::m_isRebarShape, &FamilyBase::m_isSpiralShape,
-        &FamilyBase::m_isVertical, &FamilyBase::m_isCuttable, &FamilyBase::m_canCutWithUnattachedVoids,
-        &FamilyBase::m_hasRoomCalculationPoint, &FamilyBase::m_isSelfOrienting,
-        &FamilyBase::m_maintainAnnotationOrientation, &FamilyBase::m_isAutojoinOff, &FamilyBase::m_usesFamilyOrigin,
+        &FamilyBase::m_isVertical, &FamilyBase::m_isElevationMarkBody, &FamilyBase::m_isCuttable,
+        &FamilyBase::m_canCutWithUnattachedVoids, &FamilyBase::m_hasRoomCalculationPoint,
+        &FamilyBase::m_isSelfOrienting, &FamilyBase::m_maintainAnnotationOrientation, &FamilyBase::m_isAutojoinOff,
+        &FamilyBase::m_usesFamilyOrigin,
         &FamilyBase::m_exportAsGeometry, &FamilyBase::m_forceProperMirroring, &FamilyBase::m_isLightSource,
         &FamilyBase::m_hasLabeledDimensions, &FamilyBase::m_isPredefinedLimitFrozen,
     };

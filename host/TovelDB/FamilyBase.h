@@ -159,6 +159,9 @@ public:
     void setSpiralShape(bool spiralShape);
     bool isVertical() const { return m_isVertical; }
     void setIsVertical(bool vertical);
+    // Of elevation marks: the body, which holds the pointers, or else a pointer.
+    bool isElevationMarkBody() const { return m_isElevationMarkBody; }
+    void setElevationMarkBody(bool body);
 
     // ---- Behaviour -----------------------------------------------------------------------------------------------
     bool isCuttable() const { return m_isCuttable; }
@@ -404,6 +407,7 @@ private:
     bool m_isRebarShape = false;
     bool m_isSpiralShape = false;
     bool m_isVertical = false;
+    bool m_isElevationMarkBody = false;
     bool m_isCuttable = false;
     bool m_canCutWithUnattachedVoids = false;
     bool m_hasRoomCalculationPoint = false;
