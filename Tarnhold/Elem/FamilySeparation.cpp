@@ -14,6 +14,7 @@
 #include "TovelDB/ADocument.h"
 #include "TovelDB/AtomType.h"
 #include "TovelDB/CoreElementUtils.h"
+#include "TovelDB/DebugDump.h"
 #include "TovelDB/ElementTable.h"
 #include "TovelDB/FailureIds.h"
 #include "TovelDB/FailureMessage.h"
@@ -27,6 +28,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <optional>
 
 namespace {
 
@@ -48,14 +50,21 @@ void addNestedFamilies(Family* family, Arr<ElementId>* toSeparate) {
         A_WARN("Skipping Grouped Loaded Family");
         return;
     }
+    const AString text = DebugModes::enableVerboseVQTS ? dbgFamilyInfoStrForVQTS(family) : AString();
+    if (DebugModes::enableVerboseVQTS)
+        dbgOut().printf("AddNestedFamilies::Start %s\n", text.c_str());
     for (const auto& [id, index] : family->getContents()) {
         auto* nested = family->getADocument()->getElementAs<Family>(id);
-        if (nested && nested->getFamilyId() != family->getId())
+        if (nested && nested->getFamilyId() != family->getId()) {
             A_WARN("Unexpected owner family");
-        else if (nested)
+        } else if (nested) {
+            const ADumpContext::Indent indent = dbgOut().addIndent(3);
             addNestedFamilies(nested, toSeparate);
+        }
     }
     toSeparate->append(family->getId());
+    if (DebugModes::enableVerboseVQTS)
+        dbgOut().printf("AddNestedFamilies::End: %s\n", text.c_str());
 }
 
 // The content documents that families of the new document name, by their GUIDs.
@@ -133,15 +142,20 @@ private:
         LoadedFamilySaver saver(m_doc, family->getId());
         saver.isSeparating = true;
         Owner<ADocument> familyDoc;
-        if (saver.exec(m_scratchProject, true, &familyDoc, nullptr) != Err_Success) {
+        if (saver.exec(m_scratchProject, true, &familyDoc, nullptr) == Err_Success) {
+            fixCrossFamilyReferences(familyDoc.get(), family);
+            attachFamilyDocument(family, saver, familyDoc);
+        }
+        const bool isTopLevel = m_sorted.count(family->getId());
+        if (!isFamilySeparated(family)) {
             // Its contents stay where they are, so nothing is lost.
             A_WARN("Failed to separate " + dbgFamilyInfoStrForVQTS(family));
+            if (isTopLevel)
+                m_pendingGuids.clear();  // they are of families nested in this one, and of no use to the next
             return;
         }
-        fixCrossFamilyReferences(familyDoc.get(), family);
-        attachFamilyDocument(family, saver, familyDoc);
         m_pendingGuids.append(saver.getGUID());
-        if (m_sorted.count(family->getId())) {
+        if (isTopLevel) {
             std::reverse(m_pendingGuids.begin(), m_pendingGuids.end());
             getOrCreateFamilyMgr(m_doc)->setLoadedFamilyGUIDs(family->getId(), m_pendingGuids);
             m_pendingGuids.clear();
@@ -183,6 +197,11 @@ void checkIntegrity(const ADocument* doc) {
 
 Err separateAllLoadedFamilies(ADocument* doc, bool rebarShapesOnly) {
     const BlockTimerToJournal timer("separateAllLoadedFamilies");
+    if (DebugModes::enableVerboseVQTS)
+        debugDumpAllElements(doc, dbgOut());
+    std::optional<DebugElemCountData> countBefore;
+    if (isGrowthBySeparationDumped())
+        countBefore = debugDumpElemCount(doc);
     TransactionGroup group({A_SOURCE, __LINE__}, doc, AString(), true);
     // While a document loads, the work belongs to its upgrade.
     const auto transaction = doc->isLoading() ? nullptr
@@ -195,6 +214,8 @@ Err separateAllLoadedFamilies(ADocument* doc, bool rebarShapesOnly) {
             return result;
     group.commit();
     checkIntegrity(doc);
+    if (countBefore)
+        debugDumpCompareElemCountData(*countBefore, debugDumpElemCount(doc), dbgOut());
     return Err_Success;
 }
 
@@ -209,8 +230,7 @@ Err separateAllLoadedFamiliesForIFCImport(ADocument* doc, const kvo::Set<Element
     return Err_Success;
 }
 
-// ---- The host's object
-// -----------------------------------------------------------------------------------------------
+// ---- The host's object --------------------------------------------------------------------------------------------
 
 Err DLLAccess_SeparateAllLoadedFamiliesImpl::sortFamiliesByDependency(ADocument* doc) {
     Arr<ElementId> sorted;

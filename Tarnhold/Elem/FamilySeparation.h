@@ -10,9 +10,11 @@
 #include "Ostrel/Owner.h"
 #include "TovelDB/DLLAccess_SeparateAllLoadedFamilies.h"
 
+class ADumpContext;
 class Family;
 class FamilyBase;
 class LoadedFamilySaver;
+struct DebugElemCountData;
 
 class DLLAccess_SeparateAllLoadedFamiliesImpl : public DLLAccess_SeparateAllLoadedFamilies {
 public:
@@ -23,27 +25,30 @@ public:
     bool postCorruptFamilyFailure(ADocument* doc, const kvo::Set<ElementId>& familyIds, const AString& text) override;
 };
 
-// ---- All families of a document (FamilySeparation.cpp). 42: the user cancelled, and nothing has changed
-// ---------------
+// ---- All families of a document (FamilySeparation.cpp) -------------------------------------------------------------
+// 42: the user cancelled, and nothing has changed.
 Err separateAllLoadedFamilies(ADocument* doc, bool rebarShapesOnly);
 // Works within the caller's transaction. 5 without ids.
 Err separateAllLoadedFamiliesForIFCImport(ADocument* doc, const kvo::Set<ElementId>& familyIds);
 
-// ---- One family (FamilySeparation_Attach.cpp)
-// ------------------------------------------------------------------------ Binds the document that the saver filled to
-// the family and removes from the project what lives there now.
+// ---- One family (FamilySeparation_Attach.cpp) ----------------------------------------------------------------------
+// Binds the document that the saver filled to the family and removes from the project what lives there now. When that
+// fails, the family is not separated and keeps its contents.
 void attachFamilyDocument(Family* family, LoadedFamilySaver& saver, Owner<ADocument>& smallDoc);
 
-// ---- Content documents of nested families (FamilySeparation_Nested.cpp)
-// ---------------------------------------------- Gives a nested family a copy of its content document for itself alone;
-// the GUIDs of all copies are appended, nested first.
+// ---- Content documents of nested families (FamilySeparation_Nested.cpp) --------------------------------------------
+// Gives a nested family a copy of its content document for itself alone; the GUIDs of all copies are appended, nested
+// first.
 void replaceFamContentDocWithACopy(ADocument* project, ADocument* holderDoc, FamilyBase* nested,
                                    FamilyBase* topLevelFamily, Arr<GUIDvalue>* guids,
                                    kvo::Map<ElementId, ElementId>* idMap);
 // Completes the lists that the family manager keeps of the content documents of each family. True when one was changed.
 bool updateFamilyMgrAfterSeparation(ADocument* doc);
 
-// ---- Order (FamilySeparation_Order.cpp)
-// ------------------------------------------------------------------------------ Nested families before their holders.
-// Breaks cycles of families that nest each other.
+// ---- Order (FamilySeparation_Order.cpp) ----------------------------------------------------------------------------
+// Nested families before their holders. Breaks cycles of families that nest each other.
 Err fixFamilyDependencyCycles(ADocument* doc, Arr<ElementId>* sorted);
+
+// ---- For developers (FamilySeparation_Growth.cpp) ------------------------------------------------------------------
+bool isGrowthBySeparationDumped();  // a debug switch asks for it
+void debugDumpCompareElemCountData(const DebugElemCountData& before, const DebugElemCountData& after, ADumpContext& out);

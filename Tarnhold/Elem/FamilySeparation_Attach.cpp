@@ -5,6 +5,7 @@
 #include "Elem/FamilySeparation.h"
 #include "Elem/FamilySymbol.h"
 #include "Elem/FamilyUI.h"
+#include "Kernova/AdaptiveComponents.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Journal.h"
 #include "TovelDB/ADocument.h"
@@ -129,8 +130,7 @@ void Attachment::settleExposedElements() {
     }
 }
 
-// ---- Who is who
-// ------------------------------------------------------------------------------------------------------
+// ---- Who is who ---------------------------------------------------------------------------------------------------
 
 void Attachment::computeMaps() {
     FilteredElementCollector collector(m_small);
@@ -146,6 +146,9 @@ void Attachment::computeMaps() {
     FamilyDocument* record = m_family->getFamilyDocumentFW();
     record->setSmall2BigMap(m_big, m_small2Big);
     record->setCoreIds(CoreElementUtils::collectParentCoreIds(m_big->getCoreDocument(), m_small));
+    // Placement points belong to the document that they are drawn in.
+    if (const AdaptiveOwnerFamBaseCell* points = getAdaptiveOwnerFamBaseCell(m_family))
+        m_family->removeCell(points);
 }
 
 void Attachment::mapSharedFamilyElementIds() {
@@ -260,8 +263,7 @@ void Attachment::mapFamilyOwnedButExposedIds() {
     }
 }
 
-// ---- Leaving the project
-// ---------------------------------------------------------------------------------------------
+// ---- Leaving the project ------------------------------------------------------------------------------------------
 
 // What exists on both sides stays: the family's parameters, its exposed subcategories, shared nested families.
 void Attachment::clearFamilyContents() {
@@ -293,10 +295,8 @@ void clearIncrementalRegenData(const Family* family) {
 void attachFamilyDocument(Family* family, LoadedFamilySaver& saver, Owner<ADocument>& smallDoc) {
     const BlockTimerToJournal timer("attachFamilyDocument");
     Attachment attachment(family, saver, smallDoc.get());
-    if (saver.attachToBigDoc(smallDoc) != Err_Success) {
-        A_WARN("Failed to separate " + dbgFamilyInfoStrForVQTS(family));  // its contents stay where they are
+    if (saver.attachToBigDoc(smallDoc) != Err_Success)
         return;
-    }
     family->acquireFamilyDocument(new FamilyDocument(saver.getGUID()));
     attachment.settleExposedElements();
     attachment.computeMaps();

@@ -93,6 +93,8 @@ Err fixFamilyDependencyCycles(ADocument* doc, Arr<ElementId>* sorted) {
         sorted->clear();
         if (FamilySorter::sort(doc, sorted, false, true, &cycle) == Err_Success)
             break;
+        if (cycle.empty())
+            A_WARN("family sort failed but no cycles");
         ElementId picked = pickFamilyToReloadInCycle(doc, cycle, &reloaded);
         Err result = Err_Failure;
         if (picked.isValid()) {

@@ -90,7 +90,8 @@ bool mustBeShared(const FamilyBase* family, const ADocument* doc) {
     if (owner && owner->is2d() && owner->isModel() && owner->getFamilyCategoryId() == OST_Truss && !family->is2d() &&
         family->getFamilyCategoryId() == OST_StructuralFraming)
         return true;
-    return family->getFamilyCategoryId() == OST_ElevationMarks;  // every mark is a body here
+    // The pointers of a mark are placed one by one.
+    return family->getFamilyCategoryId() == OST_ElevationMarks && !family->isElevationMarkBody();
 }
 
 void shareFamiliesThatMustBeShared(ADocument* doc) {

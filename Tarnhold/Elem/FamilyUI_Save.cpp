@@ -116,6 +116,7 @@ void FamilySave::fillWithStandards() {
     KeynoteTable::createBuiltInKeynoteTable(m_target);
     AssemblyCodeTable::create(m_target, true);
     initStyleSettings(m_target, units->getUniversalUnitSystem_(), true);
+    UnitsElem::find(m_target)->setUnits(*units);
     if (m_family->isNew2010()) {
         TilePatternType::createHardcodedTilePatternTypes(m_target);
         DLLAccess_Replico::getInstance()->onFamilyContentsCopied(m_target);
@@ -223,6 +224,9 @@ void FamilySave::buildIdMap() {
     for (Element* copy : m_copies)
         elements.append(copy);
     computeHostEquivalentsOfFamilyElems(m_target, elements, nullptr, &m_counterparts, nullptr, nullptr);
+    for (const Element* copy : m_copies)  // what there is once in a document
+        if (const Element* same = m_target->getUniqueElement(copy->getUniqueElementKey()))
+            m_counterparts[copy->getId()] = same->getId();
     A_ASSERT(!m_counterparts.count(m_family->getId()));
 
     for (ElementId id : m_toDrop)

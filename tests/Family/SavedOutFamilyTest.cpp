@@ -2,10 +2,15 @@
 #include "BoardFamily.h"
 #include "Elem/FamilyMgr.h"
 #include "Elem/FamilySymbol.h"
+#include "Elem/FamilySeparation.h"
+#include "Elem/FamilyUI.h"
+#include "Ostrel/ADumpContext.h"
+#include "Ostrel/DebugMode.h"
 #include "Ostrel/ReportSinks.h"
 #include "TovelDB/ContentDocAccessor.h"
 #include "TovelDB/ContentTable.h"
 #include "TovelDB/DBView.h"
+#include "TovelDB/DebugDump.h"
 #include "TovelDB/DLLAccess_SeparateAllLoadedFamilies.h"
 #include "TovelDB/DocumentPreviewSettings.h"
 #include "TovelDB/ElementTable.h"
@@ -16,6 +21,8 @@
 #include "TovelDB/NestedFamilyTypeReference.h"
 #include "TovelDB/ParamDef.h"
 #include "TovelDB/ParamElem.h"
+#include "TovelDB/ProgressNotifier.h"
+#include "TovelDB/UnitsElem.h"
 
 namespace {
 
@@ -27,6 +34,7 @@ struct SavedOutFamily : BoardFamily {
         label(refTo(left), refTo(right), {1, 0, 0}, {0, 0, 1}, FURNITURE_WIDTH);
         change([&] {
             addBaseLevelAndPlanView(&doc, nullptr, false);
+            doc.addElement(new UnitsElem(&doc, AUnits(UnitSystem::Imperial)));
             knob = new Family(&doc);
             knob->setFamilyCategoryId(OST_Furniture);
             doc.addElement(knob);
@@ -62,6 +70,11 @@ struct SavedOutFamily : BoardFamily {
         EXPECT_EQ(1u, ids.size());
         return ids.empty() ? nullptr : document.getElementAs<T>(ids[0]);
     }
+    // It has nothing of its own but a type.
+    static void expectReportsOfKnob() {
+        EXPECT_TRUE(claimReport("No UnitsElem in family!"));
+        EXPECT_TRUE(claimReport("Uugh - could not find a preview-worthy view"));
+    }
     // Whoever opens the family finds both types, and the board follows them.
     static void expectBoardFollowsTypes(ADocument* familyDoc) {
         Family* opened = getOwnerFamily(familyDoc);
@@ -90,7 +103,6 @@ TEST_F(SavedOutFamily, IsAFamilyDocumentThatFollowsItsParameters) {
     ProjectRef scratch;
     ASSERT_EQ(Err_Success, LoadedFamilySaver(&doc, table->getId()).exec(scratch, true, &saved, &hasProblems));
     EXPECT_FALSE(hasProblems);
-    EXPECT_TRUE(claimReport("No UnitsElem in family!"));
     EXPECT_EQ(numBefore, doc.getAllElementIds().size());
     EXPECT_EQ(typesBefore.size(), table->getFamilyTypeTable()->size());
 
@@ -106,6 +118,7 @@ TEST_F(SavedOutFamily, IsAFamilyDocumentThatFollowsItsParameters) {
     EXPECT_TRUE(family->getContents().lookupIndex(getOnly<ExtrusionElem>(*saved)->getId(), &copiedIndex));
     EXPECT_EQ(index, copiedIndex);
     expectBoardFollowsTypes(saved.get());
+    EXPECT_EQ(UnitSystem::Imperial, getOnly<UnitsElem>(*saved)->getUnits().getUniversalUnitSystem_());
 }
 
 TEST_F(SavedOutFamily, GetsADocumentOfItsOwnAndGivesItBackWithUndo) {
@@ -114,9 +127,7 @@ TEST_F(SavedOutFamily, GetsADocumentOfItsOwnAndGivesItBackWithUndo) {
     DLLAccess_SeparateAllLoadedFamilies* separation = DLLAccess_SeparateAllLoadedFamilies::getInstance();
     ASSERT_EQ(Err_Success, separation->sortFamiliesByDependency(&doc));
     ASSERT_EQ(Err_Success, separation->separateAllLoadedFamilies(&doc, false));
-    while (claimReport("No UnitsElem in family!")) {
-    }
-    EXPECT_TRUE(claimReport("Uugh - could not find a preview-worthy view"));  // the knob has none
+    expectReportsOfKnob();
     EXPECT_EQ(nullptr, doc.getElement(boardId));
     EXPECT_EQ((Arr<ElementId>{knobType, knobParam}), table->getContents().getIds());
     ASSERT_TRUE(isFamilySeparated(table));
@@ -167,9 +178,84 @@ TEST_F(SavedOutFamily, LeavesBehindWhatDoesNotBelongToIt) {
     Owner<ADocument> saved;
     ProjectRef scratch;
     ASSERT_EQ(Err_Success, LoadedFamilySaver(&doc, table->getId()).exec(scratch, true, &saved, nullptr));
-    EXPECT_TRUE(claimReport("No UnitsElem in family!"));
     EXPECT_EQ(2u, saved->getElementTable().getIds(Level::s_GetARunTimeClass()).size());  // the family's own
     getOnly<ExtrusionElem>(*saved);
+}
+
+TEST_F(SavedOutFamily, StaysAsItWasWhenTheUserCancels) {
+    struct CancelsAtSecondFamily : ProgressNotifier {
+        CancelsAtSecondFamily() { installProgressNotifier(this); }
+        ~CancelsAtSecondFamily() override { installProgressNotifier(nullptr); }
+        bool setPosition(int position) override { return position < 1; }
+    } notifier;
+    const std::vector<ElementId> before = doc.getAllElementIds();
+    EXPECT_EQ(Err_Cancelled, separateAllLoadedFamilies(&doc, false));
+    expectReportsOfKnob();
+    EXPECT_EQ(before, doc.getAllElementIds());
+    EXPECT_FALSE(isFamilySeparated(knob));
+    EXPECT_TRUE(doc.getContentTable()->getGUIDs().empty());
+}
+
+TEST_F(FurnitureFamily, SharesNestedFamiliesThatArePlacedOnTheirOwn) {
+    const struct {
+        ElementId owner, nested;
+        bool isOwner2d, is2d, isBody, isShared;
+    } cases[] = {
+        {OST_Truss, OST_StructuralFraming, true, false, false, true},
+        {OST_Truss, OST_StructuralFraming, true, true, false, false},
+        {OST_Truss, OST_StructuralFraming, false, false, false, false},
+        {OST_Furniture, OST_StructuralFraming, true, false, false, false},
+        {OST_Furniture, OST_ElevationMarks, false, true, false, true},
+        {OST_Furniture, OST_ElevationMarks, false, true, true, false},
+    };
+    for (const auto& row : cases) {
+        Family* nested = nullptr;
+        change([&] {
+            table->setFamilyCategoryId(row.owner);
+            table->setIs2d(row.isOwner2d);
+            nested = new Family(&doc);
+            doc.addElement(nested);
+            nested->setFamilyCategoryId(row.nested);
+            nested->setIs2d(row.is2d);
+            nested->setElevationMarkBody(row.isBody);
+            shareFamiliesThatMustBeShared(&doc);
+        });
+        EXPECT_EQ(row.isShared, nested->isShared()) << &row - cases;
+        change([&] { doc.deleteElementAndChildren(nested->getId()); });
+    }
+}
+
+// Sizes of heads, elements and graphics. A total counts from 10 per cent on, a class from 45, a number from one half.
+TEST(SeparationGrowth, IsToldInSteps) {
+    const auto dataOf = [](int count, std::uint64_t size) {
+        DebugElemCountData data;
+        data.classes["Wall"] = {count, size, 0, 0};
+        data.totalHeadSize = size;
+        return data;
+    };
+    const DebugElemCountData before = dataOf(2, 100);
+    debugDumpCompareElemCountData(before, dataOf(9, 900), dbgOut());
+    EXPECT_TRUE(claimReport("without enabling the debug mode"));
+
+    const DebugModes::ScopedDebugMode on("EnableVerboseMemUsageForVQTS");
+    const struct {
+        int count;
+        std::uint64_t size;
+        const char* text;
+    } cases[] = {
+        {3, 110, ""},
+        {2, 140, "TotalSizeIncrease_35: Size increased from 100 to 140\n"},
+        {2, 160, "HeadSizeIncrease_55:Wall: Size increased oldCount = 2, oldHeadSize = 100, oldElemSize = 0, "
+                 "oldGRepSize = 0 ||--|| newCount = 2, newHeadSize = 160, newElemSize = 0, newGRepSize = 0\n"},
+        {4, 100, "VQTS_CompareElemCountData:CountIncrease_50:Wall: Element count increased oldCount = 2, "},
+    };
+    for (const auto& row : cases) {
+        ReportSinks::clear();
+        debugDumpCompareElemCountData(before, dataOf(row.count, row.size), dbgOut());
+        const std::string dump = ReportSinks::getDumpText().str();
+        EXPECT_EQ(!*row.text, dump.empty()) << dump;
+        EXPECT_NE(std::string::npos, dump.find(row.text)) << dump;
+    }
 }
 
 }  // namespace
