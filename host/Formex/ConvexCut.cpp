@@ -46,7 +46,7 @@ bool ConvexCut::isApart(const EdgeLoop& loop) {
         bool isBeyond = true;
         for (const EdgeUse& use : loop.getUses()) {
             isCurved = !use.edge->isStraight();
-            isBeyond = !isCurved && m_sides[at].away(use.start()) > m_eps;
+            isBeyond = !isCurved && m_sides[at].away(use.edge->getStart(use.side)) > m_eps;
             if (!isBeyond)
                 break;
         }
