@@ -187,7 +187,7 @@ Err Text3dElem::transformText(const Trf& trf, Arr<Atom>* atoms) {
         return Err_Success;
     }
     const auto* plane = getADocument()->getElementAs<SketchPlane>(m_workPlaneId);
-    if (!plane || !trf.isConformal() || !DoubleValidation::isPoint_(trf.getOrigin()))
+    if (!plane || !trf.isConformal() || !DoubleValidation::isPoint_((trf * plane->getFrame() * m_place).getOrigin()))
         return Err_InvalidInput;
     preTouch();
     m_place = plane->getFrame().invert() * trf * plane->getFrame() * m_place;

@@ -3,7 +3,6 @@
 #include "Formex/Plane.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Trf.h"
-#include "Ostrel/Validation.h"
 #include "Ostrel/VecOps.h"
 #include "Ostrel/XYZ.h"
 #include "Pictal/GLine.h"
@@ -89,7 +88,7 @@ void markMovedSketches(ADocument* doc, const kvo::Set<ElementId>& ids) {
 template <class Transform>
 Err transformEach(ADocument* doc, const kvo::Set<ElementId>& ids, SuppressGenTrfArgs args, const Trf& trf,
                   const Arr<Atom>* atoms, const Transform& transform) {
-    if (!std::isfinite(trf.det()) || !DoubleValidation::isPoint_(trf.getOrigin()))
+    if (!std::isfinite(trf.det()) || !std::isfinite(vecLength(trf.getOrigin())))
         return Err_InvalidInput;
     args.trf = &trf;
     const PickIsMemberOfElementIdSet moved(ids);
