@@ -164,8 +164,11 @@ void Dimension::setSegsEqual(bool equal) {
         seg.m_amongEquals = equal;
     m_displayEq = equal;
     constraintChanged();
+    const FamilyBase* family = getFamilyOf(this);
     if (equal && !m_sketchId.isValid())
         makeFamilyParametric(this);
+    else if (!equal && family)
+        family->markAtomTouched(AtomType::FamilyParametricity);  // perhaps nothing needs parameters any more
 }
 
 Err Dimension::setSegParamId(ElementEvaluator&, int seg, ElementId param) {

@@ -82,6 +82,15 @@ TEST_F(EditedContentTest, ADeletedParameterLabelsNothingAndThePlainFamilyIsPlain
 
     change([&] { doc.deleteElementAndChildren(width->getId()); });
     EXPECT_FALSE(table->isParametric());
+
+    LinearConstraint* thirds = nullptr;
+    change([&] {
+        thirds = LinearConstraint::create(&doc, {refTo(left), refTo(right), refTo(addPlane(0, 6))}, {1, 0, 0}, {0, 0, 1});
+        thirds->setSegsEqual(true);
+    });
+    EXPECT_TRUE(table->isParametric());
+    change([&] { thirds->setSegsEqual(false); });
+    EXPECT_FALSE(table->isParametric());
 }
 
 TEST_F(EditedContentTest, WhatCannotBeRepeatedLeavesNothingBehind) {
