@@ -101,6 +101,8 @@ Err GenSweep::setWorkPlaneId(ElementId sketchPlane) {
     if (!sketch || !getADocument()->getElementAs<SketchPlane>(sketchPlane))
         return Err_InvalidInput;
     sketch->setSketchPlaneId(sketchPlane);
+    if (const FamilyBase* family = getFamilyOf(this))
+        family->markAtomTouched(AtomType::DrivenDimsRedo);  // its ends are measured from another plane now
     return Err_Success;
 }
 
