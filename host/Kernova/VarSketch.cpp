@@ -14,6 +14,7 @@
 #include "Ostrel/VecOps.h"
 #include "Pictal/GCurve.h"
 #include "Pictal/GLine.h"
+#include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/FailureMessage.h"
 #include "TovelDB/FamilyBase.h"
@@ -412,6 +413,10 @@ Err VarSketch::updateAutodim(ADocument* doc, bool, bool, bool touch) {
         return Err_Success;
     if (isTooLargeForAutodim(nullptr))
         return Err_Failure;
+    if (DLLAccess_Replico::getInstance()->isCopyInArray(this)) {  // held by what it follows, not by the planes nearby
+        acceptAutodim();
+        return Err_Success;
+    }
     updateJoints();
     SketchEquations equations(*this, m_joints, m_numJoints);
     equations.keepDirections();

@@ -80,6 +80,14 @@ private:
 
 }  // namespace
 
+bool BaseArray::hasCopy(ElementId id) const {
+    for (const ArrayCopy& copy : m_copies)
+        for (const auto& [original, twin] : copy.m_twins)
+            if (twin == id)
+                return true;
+    return false;
+}
+
 // ---- Copies -------------------------------------------------------------------------------------------------------
 
 Err BaseArray::addMember() {

@@ -26,6 +26,7 @@ public:
     int getCount() const { return m_members.size(); }
     const Arr<ElementId>& getMember(int index) const;  // empty, with a warning, for an index outside the array
     const Trf& getStep() const { return m_step; }
+    bool hasCopy(ElementId id) const;  // made from something of member 0
 
     // Refuses with 5 a count below two. Fails without change when the copies cannot be made.
     Err setCount(int count);

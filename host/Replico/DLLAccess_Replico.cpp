@@ -2,6 +2,8 @@
 
 #include "Ostrel/StdMessage.h"
 #include "Replico/BaseArray.h"
+#include "TovelDB/ADocument.h"
+#include "TovelDB/ElementTable.h"
 
 DLLAccess_Replico* DLLAccess_Replico::s_pInstance = nullptr;
 
@@ -9,6 +11,13 @@ namespace {
 class ArrayAccess : public DLLAccess_Replico {
 public:
     bool isArray(const Element* element) const override { return asKindOf<BaseArray>(element) != nullptr; }
+    bool isCopyInArray(const Element* element) const override {
+        const ADocument* doc = element->getADocument();
+        for (ElementId id : doc->getElementTable().getIds(BaseArray::s_GetARunTimeClass()))
+            if (doc->getElementAs<BaseArray>(id)->hasCopy(element->getId()))
+                return true;
+        return false;
+    }
     int getCount(const Element* array) const override { return isArray(array) ? of(array)->getCount() : 0; }
     Err setCount(Element* array, ADocument*, int count) override {
         return isArray(array) ? const_cast<BaseArray*>(of(array))->setCount(count) : Err_InvalidInput;

@@ -16,6 +16,7 @@ public:
     static DLLAccess_Replico* getInstance() { return s_pInstance; }
 
     virtual bool isArray(const Element*) const { return false; }
+    virtual bool isCopyInArray(const Element*) const { return false; }  // it follows what the array repeats
     virtual void onFamilyContentsCopied(ADocument* /*target*/) {}
     virtual int getCount(const Element* /*array*/) const { return 0; }
     virtual Err setCount(Element* /*array*/, ADocument*, int /*count*/) { return Err_Failure; }

@@ -93,6 +93,22 @@ TEST_F(EditedContentTest, ADeletedParameterLabelsNothingAndThePlainFamilyIsPlain
     EXPECT_FALSE(table->isParametric());
 }
 
+TEST_F(EditedContentTest, RepeatedBoardsFollowTheFirstAndNotThePlanesNearby) {
+    BaseArray* boards = nullptr;
+    change([&] {
+        boards = BaseArray::create(&doc, {board->getId()}, Trf::translation({5, 0, 0}), 2);
+        const RefPlane* far = addPlane(0, 9);
+        addDimension(left, far, {1, 0, 0}, nullptr, false)->setSegParamId(evaluator, 0, FURNITURE_WIDTH);
+    });
+    for (double width : {9.0, 20.0}) {
+        EXPECT_EQ(set(FURNITURE_WIDTH, width), Err_Success);
+        Outline box;
+        ASSERT_TRUE(doc.getElement(boards->getMember(1)[0])->getBBox(&box));
+        EXPECT_TRUE(vecAlmostEqual(box.getMin(), XYZ(5, 0, 0))) << box.getMin().x;
+        EXPECT_TRUE(vecAlmostEqual(box.getMax(), XYZ(8, 2, 1))) << box.getMax().x;
+    }
+}
+
 TEST_F(EditedContentTest, WhatCannotBeRepeatedLeavesNothingBehind) {
     const int before = table->getContents().size();
     BaseArray* boards = nullptr;
