@@ -127,6 +127,8 @@ Err BaseArray::updateCopies() {
     for (int i = 1; i < getCount(); ++i)
         if (const Err err = updateCopy(i, originals))
             return err;
+    if (const FamilyBase* family = getFamilyOf(this))
+        family->markAtomTouched(AtomType::FamilyParametricity);  // labels may have gone from the copies too
     return Err_Success;
 }
 

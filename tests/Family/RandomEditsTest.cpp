@@ -1,0 +1,150 @@
+// Edits a family at random and checks what must hold whatever was done: undo and redo bring back every stored text, a
+// refused change leaves nothing, dimensions hold, and a reopened family regenerates to the same solids.
+//
+// A failure tells the steps before it: leave out what does not matter until the cause is plain. New kinds of edits are
+// rows of `edits`, and more seeds find more.
+#include "Ostrel/ObjectText.h"
+#include "Replico/BaseArray.h"
+#include "TovelDB/DocFailures.h"
+#include "TovelDB/DocumentFile.h"
+#include "TovelDB/RegenStepRepository.h"
+#include "tests/Family/FurnitureFamily.h"
+#include "tests/support/TempFile.h"
+
+#include <functional>
+#include <random>
+
+namespace {
+
+struct RandomEditsTest : FurnitureFamily, testing::WithParamInterface<int> {
+    std::mt19937 dice{static_cast<unsigned>(GetParam())};
+    std::vector<std::string> history;  // the document's text after each change
+    size_t now = 0;
+    int roll(int sides) { return static_cast<int>(dice() % sides); }
+    template <class T>
+    T* any() {
+        std::vector<T*> all;
+        for (ElementId id : doc.getAllElementIds())
+            if (T* element = doc.getElementAs<T>(id))
+                all.push_back(element);
+        return all.empty() ? nullptr : all[roll(static_cast<int>(all.size()))];
+    }
+
+    // ---- Edits
+    void addBoard() {
+        const double x = roll(5), y = roll(5), u = x + 1 + roll(4), v = y + 1 + roll(4);
+        if (const auto* level = any<Level>())
+            ExtrusionElem::create(&doc, addSketch(addSketchPlane(level), {{x, y, 0}, {u, y, 0}, {u, v, 0}, {x, v, 0}}),
+                                  0, 1 + roll(3));
+    }
+    // From a plane to another one, or to a line of a sketch.
+    void hold(const Sketch* sketch) {
+        const auto* plane = any<RefPlane>();
+        const Element* to = sketch ? sketch->getCurveElem(roll(4)) : static_cast<Element*>(any<RefPlane>());
+        if (!plane || !to || plane == to)
+            return;
+        LinearConstraint* dimension = addDimension(plane, to, plane->getNrmVec(), sketch, false);
+        if (dimension && roll(2))
+            dimension->setSegLocked(evaluator, 0, true);
+        else if (dimension)
+            dimension->setSegParamId(evaluator, 0, FURNITURE_WIDTH);
+    }
+    void repeat(const Element* board) {
+        if (board)
+            BaseArray::create(&doc, {board->getId()}, Trf::translation({4, 1, 0}), 2 + roll(2));
+    }
+    void remove(const Element* element) {
+        if (element->getFamilyId() == table->getId())
+            doc.deleteElementAndChildren(element->getId());
+    }
+    const std::vector<std::pair<const char*, std::function<void()>>> edits = {
+        {"plane", [&] { addPlane(roll(2), roll(20) - 10); }},
+        {"board", [&] { addBoard(); }},
+        {"dimension", [&] { hold(nullptr); }},
+        {"lock", [&] { hold(any<VarSketch>()); }},
+        {"array", [&] { repeat(any<ExtrusionElem>()); }},
+        {"value", [&] { table->setParamAndRecalc(FURNITURE_WIDTH, 1.0 + roll(8)); }},
+        {"delete", [&] { remove(any<Element>()); }},
+    };
+    void applyValues() { Family::applyParams(&doc, table->getId(), *table->getDefaultParams(), nullptr, nullptr); }
+
+    // ---- Checks
+    static std::string textOf(const ADocument& from) {
+        std::string text;
+        ObjectWriter writer;
+        for (ElementId id : from.getAllElementIds())
+            text.append(std::to_string(id.getInt())).append(writer.write(*from.getElement(id))).append("\n");
+        return text;
+    }
+    static std::vector<double> volumesOf(const ADocument& from) {
+        std::vector<double> volumes;
+        for (ElementId id : from.getAllElementIds())
+            volumes.push_back(std::round(volumeOf(from.getElement(id)) * 1e6));
+        return volumes;
+    }
+    void undoOrRedo(bool back) {
+        const bool isPossible = back ? now > 0 : now + 1 < history.size();
+        EXPECT_EQ(back ? doc.getTransactions().undo() : doc.getTransactions().redo(), isPossible);
+        now += !isPossible ? 0 : back ? -1 : 1;
+        EXPECT_TRUE(textOf(doc) == history[now]);
+    }
+    bool edit(const std::function<void()>& work) {
+        const int undoSteps = doc.getTransactions().getNumUndoSteps();
+        const Err refused = change(work);
+        EXPECT_TRUE(!refused || textOf(doc) == history[now]);
+        if (doc.getTransactions().getNumUndoSteps() != undoSteps) {
+            history.resize(++now);
+            history.push_back(textOf(doc));
+        }
+        return !refused;
+    }
+    void checkContent() {
+        for (const auto& [id, index] : table->getContents()) {
+            EXPECT_TRUE(doc.getElement(id) && doc.getElement(id)->getFamilyId() == table->getId()) << id.getInt();
+            const auto* dimension = doc.getElementAs<Dimension>(id);
+            double length = 0;
+            if (dimension && dimension->isConstraint() && dimension->measureSeg(0, &length) == Err_Success)
+                EXPECT_NEAR(length, valueOf(dimension), 1e-6) << id.getInt();
+        }
+    }
+};
+
+TEST_P(RandomEditsTest, KeepTheFamilySound) {
+    change([&] {
+        table->addUserParam(FURNITURE_WIDTH, 3.0);
+        table->setShouldStayParametric(true);
+        table->setIsParametric(true);
+        addLevel(0);
+    });
+    doc.getTransactions().clearHistory();
+    // A careful user takes back what was warned of.
+    doc.getFailures()->setHandler([](FailuresAccessor& failures) {
+        return failures.getSeverity() == FailureSeverity::None ? FailureProcessingResult::Continue
+                                                               : FailureProcessingResult::RollBack;
+    });
+    history.push_back(textOf(doc));
+    std::string steps;
+    for (int step = 0; step < 60 && !HasFailure(); ++step) {
+        const int chance = roll(10);
+        const auto& [name, work] = edits[roll(static_cast<int>(edits.size()))];
+        steps.append(" ").append(chance == 0 ? "undo" : chance == 1 ? "redo" : name);
+        SCOPED_TRACE(steps);
+        if (chance < 2)
+            undoOrRedo(chance == 0);
+        else if (edit(work) && edit([&] { applyValues(); }))
+            checkContent();
+    }
+    SCOPED_TRACE(steps);
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
+    const DocumentFile::OpenResult opened = DocumentFile::open(file.path);
+    ASSERT_TRUE(opened.document) << opened.message.c_str();
+    EXPECT_TRUE(textOf(*opened.document) == textOf(doc));
+    Transaction transaction({}, opened.document.get(), AString("Everything"));
+    markAllAtomsTouched(opened.document.get());
+    EXPECT_EQ(transaction.commit(), Err_Success);
+    EXPECT_EQ(volumesOf(*opened.document), volumesOf(doc));
+}
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomEditsTest, testing::Range(1, 7));
+
+}  // namespace
