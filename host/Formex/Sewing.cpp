@@ -57,6 +57,14 @@ XYZ pointInside(const Face& face) {
     return best;
 }
 
+// One step may close several solids, or both ends of one: the old end tells the new faces apart.
+FaceHist nameOfNewFace(int place, const Arr<Face*>& endFaces) {
+    unsigned end = endFaces[0]->getTag();  // faces without an id come last
+    for (const Face* face : endFaces)
+        end = std::min(end, unsigned(face->getTag()));
+    return FaceHist(FaceHistoryKind::SewnFace, place, int(end));
+}
+
 // The whole end on one surface: its corners slide along the sides.
 Err slideOntoSurface(Geometry* geometry, const Surface& target, const Arr<Face*>& endFaces, Arr<Face*>* newFaces) {
     FaceMover mover(*geometry);
@@ -76,7 +84,7 @@ Err slideOntoSurface(Geometry* geometry, const Surface& target, const Arr<Face*>
         return Err_ModelingFailed;
     mover.apply();
     GeomEdit edit(*geometry);
-    const FaceHist history(FaceHistoryKind::SewnFace, 0);
+    const FaceHist history = nameOfNewFace(0, endFaces);
     Face* made = edit.addFace(endFaces[0]->getSharedSurface(), endFaces[0]->isReversed(), &history);
     made->setGStyleId(endFaces[0]->getGStyleId());
     made->setRenderStyleId(endFaces[0]->getRenderStyleId());
@@ -202,7 +210,7 @@ Err sewOntoShell(Geometry* geometry, const Arr<const Face*>& target, const Arr<F
             if (update.made->isGeometryOpen() || !(update.made->computeVolume() > 0))
                 return Err_ModelingFailed;
             followEndEdges(*geometry, endFaces, &update);
-            update.nameOther = [](int place) { return FaceHist(FaceHistoryKind::SewnFace, place); };
+            update.nameOther = [&endFaces](int place) { return nameOfNewFace(place, endFaces); };
             const std::set<const Face*> before(GeomEdit::faces(*geometry).begin(), GeomEdit::faces(*geometry).end());
             const ElementId style = endFaces[0]->getGStyleId(), material = endFaces[0]->getRenderStyleId();
             update.apply(geometry, &shell, BooleanOptions());

@@ -58,8 +58,8 @@ Err trimByPlane(Geometry* target, const Plane& plane, const FaceHist* cutFaceHis
 void hideEdgesBetweenTangentFaces(Geometry* geometry, double angle, const kvo::Set<int>* edgeIds = nullptr);
 
 // Lengthens or shortens a solid until it ends on the target: the end faces give way to new ones on the target's surfaces,
-// (203, place in the target). The faces along the solid stay. The target is one surface of any kind, or an open shell that
-// the lengthened solid runs through.
+// (203, place in the target, old end face). The faces along the solid stay. The target is one surface of any kind, or an open
+// shell that the lengthened solid runs through.
 Err SewShell(Geometry* geometry, const Arr<const Face*>& target, const Arr<Face*>& endFaces, Arr<Face*>* newFaces,
              const BooleanOptions& options = BooleanOptions());
 Err SewShell(Geometry* geometry, const Surface& target, const Arr<Face*>& endFaces, Arr<Face*>* newFaces,

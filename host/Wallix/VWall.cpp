@@ -210,11 +210,13 @@ const Face* VWall::getTopOrBottomEndFace_(bool top) const {
 const Face* VWall::getEndFace_(int end) const {
     if (end < 0 || end > 1)
         return nullptr;
-    if (const Face* square = getBodyFace(FaceHist(FaceHistoryKind::SweepSide, EndTag + end)))
-        return square;
+    const GeomStep* body = getGeomSteps().findGStep(getGeomSteps().firstBRepGStep());
+    const int square = body ? body->getFaceId(FaceHist(FaceHistoryKind::SweepSide, EndTag + end)) : -1;
+    if (const Face* face = asKindOf<Face>(getGeometryFromId(square)))
+        return face;
     for (const GeomStep* step : getGeomSteps().getGList(GStepType::Join))
         if (const auto* join = asKindOf<WallEndGStep>(step); join && join->getEnd() == end)
-            return asKindOf<Face>(getGeometryFromId(join->getFaceId(FaceHist(FaceHistoryKind::SewnFace, 0))));
+            return asKindOf<Face>(getGeometryFromId(join->getFaceId(FaceHist(FaceHistoryKind::SewnFace, 0, square))));
     return nullptr;
 }
 

@@ -133,8 +133,6 @@ void sewEnds(Twins& twins, Chance& chance) {
             Arr<Face*> newFaces;
             const Err err = SewShell(solid, isRound ? static_cast<const Surface&>(column) : plane, {solid->getFaceWithTag(end)}, &newFaces, options);
             EXPECT_EQ(newFaces.size(), 1);
-            for (Face* face : newFaces)  // as another step would name it
-                solid->getGenerator()->updateForFace(face, FaceHist(FaceHistoryKind::SewnFace, end));
             return err;
         });
     }

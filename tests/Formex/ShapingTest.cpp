@@ -6,6 +6,8 @@
 #include "Pictal/GNurbSpline.h"
 #include "Samples.h"
 
+#include <set>
+
 namespace {
 template <class... Curves>
 CurveLoop path(const Curves&... curves) {
@@ -230,6 +232,24 @@ TEST(Shaping, ABeamEndsOnWhatItMeets) {
         beam.removeFace(end);
         EXPECT_EQ(textOf(beam), text);
     }
+}
+
+TEST(Shaping, EverySolidThatOneStepClosesHasAnEndOfItsOwn) {
+    LocalGeomGenerator generator, step;
+    Owner<Geometry> beams[] = {box({0, -1, -1}, {10, 1, 1}, &generator, 11), box({0, 4, -1}, {10, 6, 1}, &generator, 21)};
+    std::set<int> ids[2];
+    for (std::set<int>& found : ids)  // and again, when they are made anew
+        for (const Owner<Geometry>& beam : beams)
+            for (double at : {0.0, 10.0}) {
+                Geometry made(*beam);
+                made.setGenerator(&step);
+                Arr<Face*> newFaces;
+                ASSERT_EQ(SewShell(&made, Plane({1, 0.2, 0}, {at, 0, 0}), {endAt(made, at)}, &newFaces), 0);
+                ASSERT_EQ(newFaces.size(), 1);
+                found.insert(newFaces[0]->getTag());
+            }
+    EXPECT_EQ(ids[0].size(), 4u);
+    EXPECT_EQ(ids[0], ids[1]);
 }
 
 TEST(Shaping, ABeamEndsInTheCornerOfTwoWalls) {
