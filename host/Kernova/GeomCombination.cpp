@@ -165,6 +165,8 @@ Err GeomCombination::removeMember(ElementId id) {
             if (auto* form = getADocument()->getElementAs<GenSweep>(id))
                 form->setCombinationId(ElementId());
             membersChanged();
+            if (m_members.size() < 2)
+                getADocument()->deleteElementDeferred(getId());  // one form shows by itself
             return Err_Success;
         }
     return Err_InvalidInput;

@@ -1,5 +1,6 @@
 // Copying, repeating and deleting parts of a family leaves nothing that names what is not there, and holds what it held.
 #include "BoardFamily.h"
+#include "Kernova/GeomCombination.h"
 #include "Kernova/KernovaFailures.h"
 #include "Kernova/SweepElem.h"
 #include "Ostrel/Outline.h"
@@ -118,6 +119,23 @@ TEST_F(EditedContentTest, WhatCannotBeRepeatedLeavesNothingBehind) {
     for (const auto& [id, index] : table->getContents())
         EXPECT_TRUE(doc.getElement(id)) << id.getInt();
     EXPECT_GE(table->getContents().size(), before);
+}
+
+TEST_F(EditedContentTest, ACombinationEndsWhenOneFormIsLeft) {
+    ExtrusionElem* block = nullptr;
+    GeomCombination* both = nullptr;
+    change([&] {
+        VarSketch* outline = addSketch(addSketchPlane(floor), {{2, 0, 0}, {5, 0, 0}, {5, 2, 0}, {2, 2, 0}});
+        block = ExtrusionElem::create(&doc, outline, 0, 1);
+        both = GeomCombinationUtils::onTwoPrimitives(board, block);
+    });
+    const ElementId id = both->getId();
+    EXPECT_NEAR(volumeOf(both), 10, 1e-9);
+    change([&] { EXPECT_EQ(both->removeMember(board->getId()), Err_Success); });
+    EXPECT_FALSE(doc.getElement(id));
+    EXPECT_FALSE(block->getCombinationId().isValid());
+    doc.getTransactions().undo();
+    EXPECT_NEAR(volumeOf(doc.getElement(id)), 10, 1e-9);
 }
 
 // Also out of the planes that its path and profile were drawn in.
