@@ -114,6 +114,11 @@ Err PointElement::setPointElementReference(Owner<PointElementReference> referenc
     return Err_Success;
 }
 
+void PointElement::placeBySketch(const XYZ& position) {
+    preTouch();
+    m_frame.setOrigin(position);
+}
+
 ElementId PointElement::getSketchAnyId() const { return SketchMembership::getSketchIdOf(this); }
 VarSketch* PointElement::getSketchSolver() const {
     return getADocument() ? getADocument()->getElementAs<VarSketch>(getSketchAnyId()) : nullptr;

@@ -53,6 +53,8 @@ public:
     const PointElementReference* getPointElementReference() const { return m_oReference.get(); }
     Err setPointElementReference(Owner<PointElementReference> reference, Owner<CellInterface> owner, bool keepPosition);
 
+    // Where the dimensions of its sketch hold it: nobody outside is told.
+    void placeBySketch(const XYZ& position);
     ElementId getSketchAnyId() const;
     VarSketch* getSketchSolver() const;
     Atom getPointAtom() const;

@@ -6,6 +6,7 @@
 #include "Kernova/CurveElem.h"
 #include "Kernova/ElementEvaluator.h"
 #include "Kernova/GenSweep.h"
+#include "Kernova/PointElement.h"
 #include "Kernova/Sketch.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Exceptions.h"
@@ -53,8 +54,10 @@ void Ref::addPositionAtoms(Arr<Atom>* atoms, const ControlledConstDocAccess& doc
     for (int i = 0; i < getNumGeomRefs(); ++i) {
         const Element* element = doc->getElement(getGeomRef(i)->getElementId());
         const auto* curve = asKindOf<CurveElem>(element);
-        if (curve && curve->getSketchAnyId().isValid())
-            atoms->append(Sketch::getAbsorbedCurvesAtom(curve->getSketchAnyId()));
+        const auto* point = asKindOf<PointElement>(element);
+        const ElementId sketch = curve ? curve->getSketchAnyId() : point ? point->getSketchAnyId() : ElementId();
+        if (sketch.isValid())
+            atoms->append(Sketch::getAbsorbedCurvesAtom(sketch));
         if (const auto* form = asKindOf<GenSweep>(element)) {
             atoms->append(Atom(AtomType::DrivenElemParams, element->getId()));
             atoms->append(Sketch::getAbsorbedCurvesAtom(form->getSketchId()));
@@ -87,8 +90,12 @@ XYZ projectToPlane(const XYZ& point, const Plane& plane) {
     return point - vecDot(point - plane.getOrigin(), normal) * normal;
 }
 
-// The ends of what a reference to a curve means: one point twice for an end.
+// The ends of what a reference to a curve means: one point twice for an end, and for a point.
 Err getCurvePoints(const ControlledConstDocAccess& doc, const GeomRef& ref, bool wholeCurve, XYZ* start, XYZ* end) {
+    if (const auto* point = doc->getElementAs<PointElement>(ref.getElementId())) {
+        *start = *end = point->getPosition();
+        return Err_Success;
+    }
     const Owner<GCurve> curve = getCurveOfGeomRef(doc, ref);
     if (!curve)
         return Err_Failure;

@@ -6,6 +6,7 @@
 #include "Kernova/CurveElem.h"
 #include "Kernova/Dimension.h"
 #include "Kernova/ElementEvaluator.h"
+#include "Kernova/PointElement.h"
 #include "Kernova/Ref.h"
 #include "Kernova/SilentFamilyHelper.h"
 #include "Kernova/SketchPlane.h"
@@ -23,7 +24,7 @@
 A_CLASS_DEF(SketchBase, Element, A_ABSTRACT)
 A_FIELDS(SketchBase, 1, A_F(m_userId))
 A_CLASS_DEF(Sketch, SketchBase, A_CREATE)
-A_FIELDS(Sketch, 1, A_F(m_sketchPlaneId), A_F(m_curves), A_F(m_nextTag), A_F(m_dimIds), A_F(m_mayBeOpen),
+A_FIELDS(Sketch, 1, A_F(m_sketchPlaneId), A_F(m_curves), A_F(m_points), A_F(m_nextTag), A_F(m_dimIds), A_F(m_mayBeOpen),
          A_F(m_curveFrame), A_F(m_loops), A_F(m_resultNorm), A_F(m_resultGood))
 A_CLASS_DEF(SketchMembership, Cell, A_CREATE)
 A_FIELDS(SketchMembership, 1, A_F(m_sketchId))
@@ -139,6 +140,17 @@ Err Sketch::absorbCurveElem(CurveElem* curve) {
     return Err_Success;
 }
 
+Err Sketch::absorbPointElem(PointElement* point) {
+    const ElementId sketch = point->getSketchAnyId();
+    if (sketch.isValid())
+        return sketch == getId() ? Err_Success : Err_InvalidInput;
+    preTouch();
+    m_points.emplace(m_nextTag++, point->getId());
+    point->addCell(new SketchMembership(getId()));
+    getADocument()->markAtomTouched(getAbsorbedCurvesAtom(getId()));
+    return Err_Success;
+}
+
 ElementId Sketch::getCurveElemId(int index) const {
     if (index < 0 || index >= getNumCurveElems())
         return ElementId();
@@ -160,8 +172,9 @@ kvo::Set<ElementId> Sketch::getDimIds() const {
 
 kvo::Set<ElementId> Sketch::getElems() const {
     kvo::Set<ElementId> ids = getDimIds();
-    for (const auto& [tag, id] : m_curves)
-        ids.insert(id);
+    for (const auto* map : {&m_curves, &m_points})
+        for (const auto& [tag, id] : *map)
+            ids.insert(id);
     return ids;
 }
 
@@ -267,6 +280,10 @@ Err Sketch::transformSketch(const Trf& trf, Arr<Atom>* atoms) {
             if (auto* curve = getADocument()->getElementAs<CurveElem>(id))
                 if (const Err err = curve->transformCurve(trf, atoms))
                     return err;
+        for (const auto& [tag, id] : m_points)
+            if (auto* point = getADocument()->getElementAs<PointElement>(id))
+                if (const Err err = point->getMoveHelper()->transform(trf, atoms))
+                    return err;
         if (!atoms)
             transformDimensions(trf);
         return Err_Success;
@@ -305,6 +322,9 @@ void Sketch::followPlane() {
             moved->transform(motion);
             curve->placeBySketch(std::move(moved));
         }
+    for (const auto& [tag, id] : m_points)
+        if (auto* point = getADocument()->getElementAs<PointElement>(id))
+            point->placeBySketch(motion.mapPoint(point->getPosition()));
     transformDimensions(motion);
 }
 
@@ -348,6 +368,8 @@ void Sketch::addPlacementParents(const ControlledConstDocAccess&, Arr<Atom>* par
         parents->push_back(Atom(AtomType::CurveEnd, id, 0));
         parents->push_back(Atom(AtomType::CurveEnd, id, 1));
     }
+    for (const auto& [tag, id] : m_points)
+        parents->push_back(Atom(AtomType::PointPosition, id));
 }
 
 void Sketch::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
@@ -366,13 +388,15 @@ void Sketch::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* 
 
 void Sketch::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                                ADocument* doc) {
-    const kvo::Map<int, ElementId> curves = m_curves;
-    for (const auto& [tag, id] : curves)
-        if (isDeleted(id)) {
-            preTouch();
-            m_curves.erase(tag);
-            doc->markAtomTouched(getAbsorbedCurvesAtom(getId()));
-        }
+    for (auto* map : {&m_curves, &m_points}) {
+        const kvo::Map<int, ElementId> before = *map;
+        for (const auto& [tag, id] : before)
+            if (isDeleted(id)) {
+                preTouch();
+                map->erase(tag);
+                doc->markAtomTouched(getAbsorbedCurvesAtom(getId()));
+            }
+    }
     const kvo::Set<ElementId> dims = m_dimIds;
     for (ElementId id : dims)
         if (isDeleted(id)) {
@@ -387,8 +411,9 @@ void Sketch::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<
 void Sketch::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
                              const kvo::Set<ElementId>& copied) const {
     kvo::Set<ElementId> own;
-    for (const auto& [tag, id] : m_curves)
-        own.insert(id);
+    for (const auto* map : {&m_curves, &m_points})
+        for (const auto& [tag, id] : *map)
+            own.insert(id);
     children->insert(own.begin(), own.end());
     if (const SketchPlane* plane = getSketchPlane(); plane && plane->getSketchId_() == getId())
         children->insert(plane->getId());

@@ -13,6 +13,7 @@ class ControlledConstDocAccess;
 class CurveElem;
 class CurveLoop;
 class GCurve;
+class PointElement;
 class MovePickPredicate;
 class SketchPlane;
 struct SuppressGenTrfArgs;
@@ -58,6 +59,7 @@ public:
     // plane.
     CurveElem* addCurve(Owner<GCurve> curve);
     Err absorbCurveElem(CurveElem* curve);
+    Err absorbPointElem(PointElement* point);  // to be dimensioned; it bounds nothing
 
     int getNumCurveElems() const { return m_curves.size(); }
     CurveElem* getCurveElem(int index) const;
@@ -116,6 +118,7 @@ public:
     Err updateResult();
 
     const kvo::Map<int, ElementId>& getCurveMap() const { return m_curves; }  // by tag
+    const kvo::Map<int, ElementId>& getPointMap() const { return m_points; }
     const Trf& getCurveFrame() const { return m_curveFrame; }
 
 protected:
@@ -124,6 +127,7 @@ protected:
 private:
     ElementId m_sketchPlaneId;
     kvo::Map<int, ElementId> m_curves;  // by tag
+    kvo::Map<int, ElementId> m_points;  // by tag as well: none is given twice
     int m_nextTag = 0;
     kvo::Set<ElementId> m_dimIds;
     bool m_mayBeOpen = false;

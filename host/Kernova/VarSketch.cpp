@@ -6,6 +6,7 @@
 #include "Kernova/ElementEvaluator.h"
 #include "Kernova/KernovaFailures.h"
 #include "Kernova/LinearConstraint.h"
+#include "Kernova/PointElement.h"
 #include "Kernova/Ref.h"
 #include "Kernova/RefPlane.h"
 #include "Kernova/SketchSystem.h"
@@ -54,6 +55,13 @@ public:
             for (int end = 0; end < 2; ++end)
                 if (std::optional<XYZ>& at = m_positions[jointOf(curve.tag, end)]; !at)
                     at = curve.element->getCurve()->getEnd(end);
+        for (const auto& [tag, id] : sketch.getPointMap())
+            if (const auto* point = m_doc->getElementAs<PointElement>(id)) {
+                m_points.push_back({tag, point});
+                m_tags.emplace(id, tag);
+                if (std::optional<XYZ>& at = m_positions[jointOf(tag, 0)]; !at)
+                    at = point->getPosition();
+            }
         for (ElementId id : sketch.getDimIds())
             if (const auto* dimension = m_doc->getElementAs<LinearConstraint>(id); dimension && !dimension->isRefDim())
                 m_dimensions.push_back(dimension);
@@ -122,9 +130,9 @@ public:
         if (found != m_tags.end()) {
             const int tag = found->second, end = gref.getSubTag();
             const auto* element = m_doc->getElementAs<CurveElem>(gref.getElementId());
-            if (end < 0 && !isAcross(element, dir))
+            if (element && end < 0 && !isAcross(element, dir))
                 return false;
-            append(*row, along(jointOf(tag, end == 1 ? 1 : 0), dir, factor));
+            append(*row, along(jointOf(tag, element && end == 1 ? 1 : 0), dir, factor));
             return true;
         }
         double position = 0.0;
@@ -201,6 +209,11 @@ public:
         const CurveElem* element;
     };
     const std::vector<Curve>& getCurves() const { return m_curves; }
+    struct Point {
+        int tag;
+        const PointElement* element;
+    };
+    const std::vector<Point>& getPoints() const { return m_points; }
     const XYZ& getAxis(int index) const { return index == 0 ? m_u : m_v; }
 
 private:
@@ -223,6 +236,7 @@ private:
     XYZ m_u, m_v;                                 // the axes of the sketch plane
     SketchSystem m_system;
     std::vector<Curve> m_curves;
+    std::vector<Point> m_points;
     std::unordered_map<ElementId, int> m_tags;
     std::vector<const LinearConstraint*> m_dimensions;
 };
@@ -267,6 +281,11 @@ void VarSketch::updateJoints() {
             (m_joints.count(key) ? known : fresh).push_back({key, element->getCurve()->getEnd(end)});
         }
     }
+    for (const auto& [tag, id] : getPointMap())
+        if (const auto* point = getADocument()->getElementAs<PointElement>(id)) {
+            present.insert(2 * tag);
+            (m_joints.count(2 * tag) ? known : fresh).push_back({2 * tag, point->getPosition()});
+        }
     if (fresh.empty() && present.size() == m_joints.size())
         return;
     preTouch();
@@ -303,6 +322,9 @@ Err VarSketch::placeCurves(const kvo::Set<Atom>& regenerating) {
         equations.fixCurve(curve.tag, curve.element, whole || regenerating.count(Atom(AtomType::CurveEnd, id, 0)),
                            whole || regenerating.count(Atom(AtomType::CurveEnd, id, 1)));
     }
+    for (const SketchEquations::Point& point : equations.getPoints())
+        if (m_settledTags.count(point.tag) && regenerating.count(point.element->getPointAtom()))
+            equations.fixJoint(equations.jointOf(point.tag, 0), point.element->getPosition());
     equations.keepDirections();
     kvo::Set<ElementId> contradicting;
     for (int firmness = Held; firmness < NumFirmness; ++firmness)
@@ -334,12 +356,22 @@ Err VarSketch::placeCurves(const kvo::Set<Atom>& regenerating) {
             getADocument()
                 ->getElementAs<CurveElem>(curve.element->getId())
                 ->placeBySketch(moveCurveToEnds(now, ends, getNorm()));
-        if (!m_settledTags.count(curve.tag)) {
-            preTouch();
-            m_settledTags.insert(curve.tag);
-        }
+        settle(curve.tag);
+    }
+    for (const SketchEquations::Point& point : equations.getPoints()) {
+        const XYZ position = equations.getSolvedPoint(equations.jointOf(point.tag, 0));
+        if (vecDist(position, point.element->getPosition()) > Moved)
+            getADocument()->getElementAs<PointElement>(point.element->getId())->placeBySketch(position);
+        settle(point.tag);
     }
     return Err_Success;
+}
+
+void VarSketch::settle(int tag) {
+    if (m_settledTags.count(tag))
+        return;
+    preTouch();
+    m_settledTags.insert(tag);
 }
 
 void VarSketch::postContradiction(const kvo::Set<ElementId>& dimensions) const {

@@ -29,10 +29,11 @@ public:
 
 private:
     void updateJoints();
+    void settle(int tag);
     void postContradiction(const kvo::Set<ElementId>& dimensions) const;
 
     bool m_needsAutodim = false;
     kvo::Map<int, int> m_joints;  // twice the tag of a curve plus its end, to the joint that the end is part of
     int m_numJoints = 0;
-    kvo::Set<int> m_settledTags;  // curves that were placed before
+    kvo::Set<int> m_settledTags;  // of curves and points that were placed before
 };

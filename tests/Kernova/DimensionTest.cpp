@@ -1,3 +1,4 @@
+#include "Kernova/PointElement.h"
 #include "TovelDB/DocFailures.h"
 #include "TovelDB/MoveHelper.h"
 #include "World.h"
@@ -94,4 +95,25 @@ TEST_F(World, DimensionsOfASketchTurnWithTheirForm) {
         width->setSegLockedValue(evaluator, 0, 5);
     });
     EXPECT_NEAR(volumeOf(board), 10, 1e-9);
+}
+
+TEST_F(World, PointsOfASketchGoWhereItsDimensionsHoldThem) {
+    ReferencePoint* point = nullptr;
+    VarSketch* sketch = nullptr;
+    RefPlane* wall = nullptr;
+    LinearConstraint* distance = nullptr;
+    change([&] {
+        wall = addPlane(0, 0);
+        sketch = addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {3, 0, 0}, {3, 2, 0}, {0, 2, 0}});
+        point = ReferencePoint::create(&doc, Trf::translation({1, 1, 0}), 0, nullptr, nullptr, ElementId());
+        EXPECT_EQ(sketch->absorbPointElem(point), Err_Success);
+        distance = addDimension(wall, point, {1, 0, 0}, sketch, true);
+    });
+    EXPECT_DOUBLE_EQ(valueOf(distance), 1);
+    change([&] { move(wall, {5, 0, 0}); });
+    EXPECT_TRUE(vecAlmostEqual(point->getPosition(), {6, 1, 0}));
+    EXPECT_DOUBLE_EQ(sketch->getCurveElem(1)->getCurve()->getEnd(0).x, 3) << "nothing holds the lines";
+    change([&] { doc.deleteElementAndChildren(point->getId()); });
+    EXPECT_TRUE(sketch->getPointMap().empty());
+    EXPECT_FALSE(doc.getElement(distance->getId()));
 }
