@@ -55,6 +55,17 @@ void copyExtensibleStorageOfFamiliesAndTypes(const ADocument* source, ADocument*
     }
 }
 
+// An element that is gone is no value; its id could mean another element in the other document.
+void dropMissingValues(const ADocument* source, FamilyParams* params) {
+    for (int i = 0; i < params->getNumNamedParams(); ++i) {
+        ParamStorage value;
+        const ElementId id = params->getNamedParam(source, i, &value);
+        if (value.getStorageType() == StorageTypeEnum::STU_ELEMENTID && value.getElemId().getInt() >= 0 &&
+            !source->getElement(value.getElemId()))
+            params->setParam(id, ElementId());
+    }
+}
+
 }  // namespace
 
 void copyExtensibleStorage(const Element* from, Element* to) {
@@ -83,6 +94,7 @@ void refreshFamilyTypeTable(ADocument* source, Family* family, ADocument* target
     for (int row = -1; row < table.size(); ++row) {  // the defaults first
         FamilyParams params = row < 0 ? *family->getDefaultParams() : table[row].m_params;
         xCopyParamValueElems(source, params, target, idMap);
+        dropMissingValues(source, &params);
         xCopyExcessFamParams(source, params, target, idMap, family->getFamilyCategoryId());
         remapElementIdsStrict(&params, FamilyParams::s_GetARunTimeClass(), *idMap, options);
         if (row < 0)

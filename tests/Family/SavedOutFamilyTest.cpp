@@ -159,6 +159,20 @@ TEST_F(SavedOutFamily, GetsADocumentOfItsOwnAndGivesItBackWithUndo) {
     ASSERT_EQ(Err_Success, LoadedFamilySaver(&doc, tableId).exec(scratch, true, &saved, nullptr));
     expectBoardFollowsTypes(saved.get());
 
+    // Damage: a value that names no element.
+    change([&] {
+        for (ElementId id : doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()))
+            doc.getElementAs<FamilySymbol>(id)->getParamsForWrite()->setParam(knobParam, ElementId(99999));
+    });
+    ASSERT_EQ(Err_Success, LoadedFamilySaver(&doc, tableId).exec(scratch, true, &saved, nullptr));
+    while (claimReport("Where is the value element?")) {
+    }
+    const FamilyParams& defaults = *getOwnerFamily(saved.get())->getDefaultParams();
+    for (int i = 0; i < defaults.getNumNamedParams(); ++i) {
+        defaults.getNamedParam(saved.get(), i, &value);
+        EXPECT_TRUE(value.getStorageType() != StorageTypeEnum::STU_ELEMENTID || value.getElemId() == ElementId());
+    }
+
     while (doc.getTransactions().getNumUndoSteps() > 0 && !doc.getElement(boardId))
         doc.getTransactions().undo();
     EXPECT_FALSE(isFamilySeparated(doc.getElementAs<FamilyBase>(tableId)));
