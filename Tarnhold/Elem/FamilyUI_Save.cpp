@@ -19,8 +19,10 @@
 #include "TovelDB/AppInfo.h"
 #include "TovelDB/BuiltInIds.h"
 #include "TovelDB/DBView.h"
+#include "TovelDB/DBViewType.h"
 #include "TovelDB/DeletionParentsArgs.h"
 #include "TovelDB/DependencySets.h"
+#include "TovelDB/ElemIter.h"
 #include "TovelDB/ElementIdRemap.h"
 #include "TovelDB/FamilyHelper.h"
 #include "TovelDB/FamilyTypeTable.h"
@@ -219,14 +221,29 @@ void FamilySave::markIllegalCopies() {
 
 // ---- New ids ------------------------------------------------------------------------------------------------------
 
+// The new document has a type for each kind of view already.
+static ElementId findSameViewType(const ADocument& doc, const Element* copy) {
+    const auto* wanted = asKindOf<DBViewType>(copy);
+    for (ElemIter it(doc, DBViewType::s_GetARunTimeClass()); wanted && !it.isDone(); it.increment()) {
+        const auto* type = static_cast<const DBViewType*>(it.getElement());
+        AString name, wantedName;
+        if (type->getViewFamily() == wanted->getViewFamily() && type->getName(&name) == wanted->getName(&wantedName))
+            return type->getId();
+    }
+    return ElementId();
+}
+
 void FamilySave::buildIdMap() {
     Arr<Element*> elements;
     for (Element* copy : m_copies)
         elements.append(copy);
     computeHostEquivalentsOfFamilyElems(m_target, elements, nullptr, &m_counterparts, nullptr, nullptr);
-    for (const Element* copy : m_copies)  // what there is once in a document
-        if (const Element* same = m_target->getUniqueElement(copy->getUniqueElementKey()))
+    for (const Element* copy : m_copies) {
+        if (const Element* same = m_target->getUniqueElement(copy->getUniqueElementKey()))  // once in a document
             m_counterparts[copy->getId()] = same->getId();
+        else if (const ElementId type = findSameViewType(*m_target, copy); type.isValid())
+            m_counterparts[copy->getId()] = type;
+    }
     A_ASSERT(!m_counterparts.count(m_family->getId()));
 
     for (ElementId id : m_toDrop)

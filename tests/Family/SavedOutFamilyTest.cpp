@@ -10,9 +10,11 @@
 #include "TovelDB/ContentDocAccessor.h"
 #include "TovelDB/ContentTable.h"
 #include "TovelDB/DBView.h"
+#include "TovelDB/DBViewType.h"
 #include "TovelDB/DebugDump.h"
 #include "TovelDB/DLLAccess_SeparateAllLoadedFamilies.h"
 #include "TovelDB/DocumentPreviewSettings.h"
+#include "TovelDB/ElemIter.h"
 #include "TovelDB/ElementTable.h"
 #include "TovelDB/FamilyDocument.h"
 #include "TovelDB/FamilySeparation.h"
@@ -119,6 +121,12 @@ TEST_F(SavedOutFamily, IsAFamilyDocumentThatFollowsItsParameters) {
     EXPECT_EQ(index, copiedIndex);
     expectBoardFollowsTypes(saved.get());
     EXPECT_EQ(UnitSystem::Imperial, getOnly<UnitsElem>(*saved)->getUnits().getUniversalUnitSystem_());
+    kvo::Set<std::pair<int, AString>> viewTypes;
+    for (ElemIter it(*saved, DBViewType::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
+        const auto* type = static_cast<const DBViewType*>(it.getElement());
+        AString name;
+        EXPECT_TRUE(viewTypes.insert({type->getViewFamily(), type->getName(&name)}).second) << name.c_str();
+    }
 }
 
 TEST_F(SavedOutFamily, GetsADocumentOfItsOwnAndGivesItBackWithUndo) {
