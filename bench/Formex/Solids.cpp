@@ -63,6 +63,36 @@ void openingAgainstKernel(benchmark::State& state) {
 }
 BENCHMARK(openingAgainstKernel)->Iterations(3);
 
+void openingsTogether(benchmark::State& state) {
+    LocalGeomGenerator generator;
+    const Geometry wall = makeWall(&generator);
+    std::vector<SecondOperand> openings;
+    OwnerArr<CurveLoop> outlines;
+    for (int i = 0; i < 8; ++i) {
+        const double x = 2 + 3.5 * i;
+        outlines.append(polygon({{x, 0, 3}, {x + 2, 0, 3}, {x + 2, 0, 7}, {x, 0, 7}}, 50));
+        openings.push_back({.outline = outlines[i], .direction = {0, 1, 0}, .index = i});
+    }
+    BooleanOptions options;
+    options.forceKernel = true;
+    auto cut = [&](auto&& change) {
+        Geometry copy(wall);
+        copy.setGenerator(&generator);
+        change(&copy);
+    };
+    reportRatio(
+        state, 0.7,
+        [&] { cut([&](Geometry* copy) { booleanSolidsCopySecondOperands(copy, &openings, BooleanOperation::Difference, options); }); },
+        [&] {
+            cut([&](Geometry* copy) {
+                for (int i = 0; i < 8; ++i)
+                    cutOpening(copy, i, true);
+            });
+        },
+        1);
+}
+BENCHMARK(openingsTogether)->Iterations(1);
+
 void prismAgainstKernel(benchmark::State& state) {
     LocalGeomGenerator generator;
     reportRatio(

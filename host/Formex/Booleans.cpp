@@ -1,7 +1,8 @@
 #include "Formex/BadInput.h"
+#include "Formex/CurveLoop.h"
 #include "Formex/GeomEdit.h"
 #include "Formex/KernelModel.h"
-#include "Formex/KernelResult.h"
+#include "Formex/KernelSeries.h"
 #include "Formex/SolidUpdate.h"
 #include "Formex/Solids.h"
 #include "Formex/ThroughCut.h"
@@ -65,34 +66,60 @@ TopTools_ListOfShape partsOf(const TopoDS_Shape& shape) {
     return parts;
 }
 
-Err runKernel(const Geometry& target, const Geometry& other, BooleanOperation::Enum operation, SolidUpdate* update) {
-    try {
-        KernelModel models[2] = {KernelModel(target), KernelModel(other)};
-        const TopTools_ListOfShape arguments = partsOf(models[0].getShape()), tools = partsOf(models[1].getShape());
-        BRepAlgoAPI_BooleanOperation run;
-        run.SetArguments(arguments);
-        run.SetTools(tools);
-        run.SetOperation(c_operations[operation]);
-        run.SetFuzzyValue(target.getEpsCntrl().getVertexEps());
-        run.SetNonDestructive(true);
-        run.Build();
-        if (run.HasErrors() || run.HasWarnings() || !run.IsDone())
-            return Err_ModelingFailed;
-        KernelResult result({&models[0], &models[1]});
-        for (int operand = 0; operand < 2; ++operand)
-            traceParts(run, models[operand], operand, &result);
-        update->made = result.read(run.Shape());
-        update->faceSources = result.getFaceSources();
-        update->edgeSources = result.getEdgeSources();
-        return Err_Success;
-    } catch (const Standard_Failure&) {
-        return Err_ModelingFailed;
-    }
+// A single face with a solid.
+SolidUpdate trimFace(const Geometry& target, const Geometry& other, BooleanOperation::Enum operation) {
+    const KernelModel models[2] = {KernelModel(target), KernelModel(other)};
+    const TopTools_ListOfShape arguments = partsOf(models[0].getShape()), tools = partsOf(models[1].getShape());
+    BRepAlgoAPI_BooleanOperation run;
+    run.SetArguments(arguments);
+    run.SetTools(tools);
+    run.SetOperation(c_operations[operation]);
+    run.SetFuzzyValue(target.getEpsCntrl().getVertexEps());
+    run.SetNonDestructive(true);
+    run.Build();
+    if (run.HasErrors() || run.HasWarnings() || !run.IsDone())
+        throw Standard_Failure("The face cannot be trimmed");
+    KernelResult result({models[0], models[1]});
+    for (int operand = 0; operand < 2; ++operand)
+        traceParts(run, models[operand], operand, &result);
+    SolidUpdate update;
+    update.made = result.read(run.Shape());
+    update.faceSources = result.getFaceSources();
+    update.edgeSources = result.getEdgeSources();
+    return update;
+}
+
+bool canStand(const Geometry& made, const Geometry& target, const Geometry& other, BooleanOperation::Enum operation) {
+    return !made.isGeometryOpen() && isPlausible(made.computeVolume(), target.computeVolume(), other.computeVolume(), operation);
 }
 
 void nameCopied(Geometry* copy, const Geometry& solid, GeomGenerator* generator, int index) {
     if (generator && solid.getGenerator() != generator)
         *copy = *solid.copy(GeomCopyData(generator, index));
+}
+
+// What needs no kernel. Nothing changes when this is only a question.
+bool combineQuickly(Geometry* target, const Geometry& solid, BooleanOperation::Enum operation, const BooleanOptions& options,
+                    bool isQuestion = false) {
+    if (options.forceKernel)
+        return false;
+    Outline box, otherBox;
+    target->addToBBox(&box);
+    solid.addToBBox(&otherBox);
+    if (box.intersects(otherBox, target->getEpsCntrl().getVertexEps()))
+        return operation == BooleanOperation::Difference && !isLoneFaces(*target) && cutByPrism(target, solid, options, isQuestion);
+    if (isQuestion)
+        return true;
+    if (operation == BooleanOperation::Union) {
+        Owner<Geometry> copy(new Geometry(solid));
+        nameCopied(copy.get(), solid, target->getGenerator(), options.index);
+        target->acquireGeometry(std::move(copy));
+    } else if (operation == BooleanOperation::Intersection) {
+        SolidUpdate nothing;
+        nothing.made.reset(new Geometry);
+        nothing.apply(target, &solid, options);
+    }
+    return true;
 }
 }  // namespace
 
@@ -103,36 +130,124 @@ Err booleanSolidsCopySecondOperand(Geometry* target, const Geometry& solid, Bool
     const bool isFace = isLoneFaces(*target);
     if (!isSolid(solid) || (!isFace && !isSolid(*target)))
         return Err_BadOperand;
-
-    Outline box, otherBox;
-    target->addToBBox(&box);
-    solid.addToBBox(&otherBox);
-    if (!box.intersects(otherBox, target->getEpsCntrl().getVertexEps()) && !options.forceKernel) {
-        if (operation == BooleanOperation::Union) {
-            Owner<Geometry> copy(new Geometry(solid));
-            nameCopied(copy.get(), solid, target->getGenerator(), options.index);
-            target->acquireGeometry(std::move(copy));
-        } else if (operation == BooleanOperation::Intersection) {
-            SolidUpdate nothing;
-            nothing.made.reset(new Geometry);
-            nothing.apply(target, &solid, options);
-        }
+    if (combineQuickly(target, solid, operation, options))
         return Err_Success;
-    }
-    if (!isFace && !options.forceKernel && operation == BooleanOperation::Difference && cutByPrism(target, solid, options))
+    try {
+        SolidUpdate update = isFace ? trimFace(*target, solid, operation) : KernelSeries(*target, {&solid}).takeNext(*target, operation);
+        if (!isFace && !canStand(*update.made, *target, solid, operation))
+            return Err_ModelingFailed;
+        update.apply(target, &solid, options);
         return Err_Success;
-
-    SolidUpdate update;
-    if (Err err = runKernel(*target, solid, operation, &update))
-        return err;
-    if (!isFace && (update.made->isGeometryOpen() ||
-                    !isPlausible(update.made->computeVolume(), target->computeVolume(), solid.computeVolume(), operation)))
+    } catch (const Standard_Failure&) {
         return Err_ModelingFailed;
-    update.apply(target, &solid, options);
-    return Err_Success;
+    }
 }
 
 Err booleanSolidsAbsorbSecondOperand(Geometry* target, Owner<Geometry> solid, BooleanOperation::Enum operation,
                                      const BooleanOptions& options) {
     return solid ? booleanSolidsCopySecondOperand(target, *solid, operation, options) : badInput("a boolean");
+}
+
+// ---- Several operands ---------------------------------------------------------------------------------------------
+
+namespace {
+class Series {
+public:
+    Series(Geometry* target, std::vector<SecondOperand>* operands, BooleanOperation::Enum operation, const BooleanOptions& options)
+        : m_target(target), m_operands(*operands), m_operation(operation), m_options(options) {}
+
+    void run() {
+        for (std::size_t next = 0; next < m_operands.size() && m_target->hasFaces();) {
+            std::vector<Owner<Geometry>> cutters;
+            std::vector<const Geometry*> solids;
+            std::vector<Outline> boxes;
+            while (next + solids.size() < m_operands.size()) {
+                const Geometry* solid = findKernelOperand(m_operands[next + solids.size()], &cutters);
+                if (!solid || !isApart(*solid, &boxes))
+                    break;
+                solids.push_back(solid);
+            }
+            if (const std::size_t done = solids.size() > 1 ? takeTogether(next, solids) : 0) {
+                next += done;
+                continue;
+            }
+            const std::size_t end = next + std::max<std::size_t>(solids.size(), 1);
+            for (; next < end && m_target->hasFaces(); ++next)
+                takeOne(m_operands[next]);
+        }
+    }
+
+private:
+    BooleanOptions optionsFor(const SecondOperand& operand) const {
+        BooleanOptions options = m_options;
+        options.index = operand.index;
+        return options;
+    }
+    void takeOne(SecondOperand& operand) {
+        const BooleanOptions options = optionsFor(operand);
+        if (operand.solid)
+            operand.result = booleanSolidsCopySecondOperand(m_target, *operand.solid, m_operation, options);
+        else if (operand.outline && m_operation == BooleanOperation::Difference)
+            operand.result = cutThrough(m_target, *operand.outline, operand.direction, options);
+        else
+            operand.result = badInput("a boolean");
+    }
+
+    // The operand as a solid for the kernel; null when it is unfit, or when there is a quicker way.
+    const Geometry* findKernelOperand(const SecondOperand& operand, std::vector<Owner<Geometry>>* cutters) const {
+        if (!isSolid(*m_target) || m_target == operand.solid)
+            return nullptr;
+        if (operand.solid)
+            return isSolid(*operand.solid) && !combineQuickly(m_target, *operand.solid, m_operation, m_options, true) ? operand.solid : nullptr;
+        XYZ direction = operand.direction;
+        const Owner<CurveLoop> outline = operand.outline ? prepareOutline(*m_target, *operand.outline, &direction) : nullptr;
+        if (!outline || m_operation != BooleanOperation::Difference ||
+            (!m_options.forceKernel && cutByOutline(m_target, *outline, direction, m_options, true)))
+            return nullptr;
+        return cutters->emplace_back(makeCutter(*m_target, *outline, direction)).get();
+    }
+
+    // Solids that cross one another cost more together than one by one.
+    bool isApart(const Geometry& solid, std::vector<Outline>* boxes) const {
+        Outline box;
+        solid.addToBBox(&box);
+        const double eps = m_target->getEpsCntrl().getVertexEps();
+        if (std::any_of(boxes->begin(), boxes->end(), [&](const Outline& other) { return box.intersects(other, eps); }))
+            return false;
+        boxes->push_back(box);
+        return true;
+    }
+
+    // Answers how many were done; the next one then goes its own way.
+    std::size_t takeTogether(std::size_t first, const std::vector<const Geometry*>& solids) {
+        std::size_t done = 0;
+        try {
+            KernelSeries series(*m_target, solids);
+            for (; done < solids.size() && m_target->hasFaces(); ++done) {
+                SolidUpdate update = series.takeNext(*m_target, m_operation);
+                if (!canStand(*update.made, *m_target, *solids[done], m_operation))
+                    break;
+                update.apply(m_target, solids[done], optionsFor(m_operands[first + done]));
+            }
+        } catch (const Standard_Failure&) {
+        }
+        return done;
+    }
+
+    Geometry* m_target;
+    std::vector<SecondOperand>& m_operands;
+    BooleanOperation::Enum m_operation;
+    BooleanOptions m_options;
+};
+}  // namespace
+
+Err booleanSolidsCopySecondOperands(Geometry* target, std::vector<SecondOperand>* operands, BooleanOperation::Enum operation,
+                                    const BooleanOptions& options) {
+    if (!target || !operands || operation < BooleanOperation::Union || operation > BooleanOperation::Intersection)
+        return badInput("a boolean");
+    Series(target, operands, operation, options).run();
+    for (const SecondOperand& operand : *operands)
+        if (operand.result)
+            return operand.result;
+    return Err_Success;
 }

@@ -25,14 +25,20 @@ template <class T>
 using ShapeMap = NCollection_DataMap<TopoDS_Shape, T, TopTools_ShapeMapHasher>;
 
 struct KernelResult::Data {
-    std::vector<const KernelModel*> operands;
+    std::vector<Operand> operands;
     ShapeMap<Source> faces;
     ShapeMap<std::vector<Source>> edges;  // several where edges lay on each other
+    std::vector<std::vector<TopoDS_Shape>> faceShapes, edgeShapes;  // of what was read
 };
 
-KernelResult::KernelResult(const std::vector<const KernelModel*>& operands) : m_data(new Data) {
-    m_data->operands = operands;
+KernelResult::Operand::Operand(const Geometry& geometry) {
+    for (int i = 0; i < geometry.getNumFaces(); ++i)
+        faces.push_back(geometry.getFace(i));
+    for (int i = 0; i < geometry.getNumEdges(); ++i)
+        edges.push_back(geometry.getEdge(i));
 }
+
+KernelResult::KernelResult(std::vector<Operand> operands) : m_data(new Data) { m_data->operands = std::move(operands); }
 KernelResult::~KernelResult() = default;
 
 void KernelResult::addFaceSource(const TopoDS_Shape& face, Source source) {
@@ -69,10 +75,12 @@ struct Chain {
 
 class Reader {
 public:
-    Reader(const std::vector<const KernelModel*>& operands, const ShapeMap<Source>& faces, const ShapeMap<std::vector<Source>>& edges)
+    Reader(const std::vector<KernelResult::Operand>& operands, const ShapeMap<Source>& faces, const ShapeMap<std::vector<Source>>& edges)
         : m_operands(operands), m_faceSources(faces), m_edgeSources(edges) {}
 
-    Owner<Geometry> read(const TopoDS_Shape& shape, std::vector<Source>* faceSources, std::vector<Source>* edgeSources) {
+    using Shapes = std::vector<std::vector<TopoDS_Shape>>;
+    Owner<Geometry> read(const TopoDS_Shape& shape, std::vector<Source>* faceSources, std::vector<Source>* edgeSources,
+                         Shapes* faceShapes, Shapes* edgeShapes) {
         collectCorners();
         collectFaces(shape);
         pairHalves();
@@ -83,10 +91,16 @@ public:
             makeEdge(edit, chain);
         for (std::size_t group = 0; group < m_groups.size(); ++group)
             makeFace(edit, int(group));
-        for (const Chain& chain : m_chains)
+        for (const Chain& chain : m_chains) {
             edgeSources->push_back(chain.source);
+            for (std::vector<TopoDS_Shape>& shapes = edgeShapes->emplace_back(); int half : chain.halves)
+                shapes.push_back(m_halves[half].edge);
+        }
         for (const Group& group : m_groups)
             faceSources->push_back(group.source);
+        faceShapes->resize(m_groups.size());
+        for (std::size_t i = 0; i < m_faces.size(); ++i)
+            (*faceShapes)[m_faceGroups[i]].push_back(m_faces[i]);
         return result;
     }
 
@@ -99,8 +113,8 @@ private:
 
     // ---- The operands' corners, sorted by x
     void collectCorners() {
-        for (const KernelModel* operand : m_operands)
-            for (const Edge* edge : operand->getEdges())
+        for (const KernelResult::Operand& operand : m_operands)
+            for (const Edge* edge : operand.edges)
                 for (int end = 0; end < 2; ++end)
                     m_corners.push_back(edge->getVertex(end));
         std::stable_sort(m_corners.begin(), m_corners.end(), [](const XYZ& a, const XYZ& b) { return a.x < b.x; });
@@ -234,7 +248,7 @@ private:
             int common = 0;
             for (int face : {half.face, half.twin < 0 ? -1 : m_halves[half.twin].face})
                 for (int side = 0; side < 2 && face >= 0; ++side)
-                    if (const Face* old = m_operands[source.operand]->getEdges()[source.index]->getFace(side))
+                    if (const Face* old = m_operands[source.operand].edges[source.index]->getFace(side))
                         common += m_groups[m_faceGroups[face]].source == Source{source.operand, old->getIndex()};
             if (common > most) {
                 most = common;
@@ -305,7 +319,7 @@ private:
         const Half& first = m_halves[chain.halves[0]];
         bool isTurned = false;
         if (chain.source.operand >= 0) {
-            const Edge* old = m_operands[chain.source.operand]->getEdges()[chain.source.index];
+            const Edge* old = m_operands[chain.source.operand].edges[chain.source.index];
             XYZ middle = middleOf(first), along, oldAlong;
             tangentOf(first, &along);
             double near = 0;
@@ -324,7 +338,7 @@ private:
         if (chain.source.operand < 0 || m_halves[chain.halves.back()].next != chain.halves.front())
             return;
         // A closed edge begins where it did before.
-        const XYZ& start = m_operands[chain.source.operand]->getEdges()[chain.source.index]->getVertex(0);
+        const XYZ& start = m_operands[chain.source.operand].edges[chain.source.index]->getVertex(0);
         auto same = std::find_if(chain.halves.begin(), chain.halves.end(), [&](int half) {
             return vecDist(cornerAt(startOf(m_halves[half])), start) <= c_eps;
         });
@@ -370,7 +384,7 @@ private:
         Group& group = m_groups[groupIndex];
         SharedConst<Surface> surface;
         if (group.source.operand >= 0)
-            surface = m_operands[group.source.operand]->getFaces()[group.source.index]->getSharedSurface();
+            surface = m_operands[group.source.operand].faces[group.source.index]->getSharedSurface();
         else
             surface.reset(fromKernel(BRep_Tool::Surface(group.sample)).release());
         Face* face = edit.addFace(surface, false);
@@ -410,7 +424,7 @@ private:
         return isSame == (kernelFace.Orientation() == TopAbs_REVERSED);
     }
 
-    const std::vector<const KernelModel*>& m_operands;
+    const std::vector<KernelResult::Operand>& m_operands;
     const ShapeMap<Source>& m_faceSources;
     const ShapeMap<std::vector<Source>>& m_edgeSources;
     std::vector<XYZ> m_corners;
@@ -425,5 +439,10 @@ private:
 Owner<Geometry> KernelResult::read(const TopoDS_Shape& shape) {
     m_faceSources.clear();
     m_edgeSources.clear();
-    return Reader(m_data->operands, m_data->faces, m_data->edges).read(shape, &m_faceSources, &m_edgeSources);
+    m_data->faceShapes.clear();
+    m_data->edgeShapes.clear();
+    return Reader(m_data->operands, m_data->faces, m_data->edges)
+        .read(shape, &m_faceSources, &m_edgeSources, &m_data->faceShapes, &m_data->edgeShapes);
 }
+const std::vector<TopoDS_Shape>& KernelResult::getShapesOfFace(int face) const { return m_data->faceShapes[face]; }
+const std::vector<TopoDS_Shape>& KernelResult::getShapesOfEdge(int edge) const { return m_data->edgeShapes[edge]; }

@@ -15,7 +15,14 @@ public:
         friend auto operator<=>(const Source&, const Source&) = default;
     };
 
-    explicit KernelResult(const std::vector<const KernelModel*>& operands);
+    struct Operand {
+        Operand(const KernelModel& model) : faces(model.getFaces()), edges(model.getEdges()) {}
+        explicit Operand(const Geometry& geometry);
+        std::vector<const Face*> faces;
+        std::vector<const Edge*> edges;
+    };
+
+    explicit KernelResult(std::vector<Operand> operands);
     ~KernelResult();
     KernelResult(const KernelResult&) = delete;
 
@@ -28,6 +35,9 @@ public:
     // Of the faces and edges that were read, by their index.
     const std::vector<Source>& getFaceSources() const { return m_faceSources; }
     const std::vector<Source>& getEdgeSources() const { return m_edgeSources; }
+    // What each of them consists of.
+    const std::vector<TopoDS_Shape>& getShapesOfFace(int face) const;
+    const std::vector<TopoDS_Shape>& getShapesOfEdge(int edge) const;
 
 private:
     struct Data;

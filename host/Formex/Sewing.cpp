@@ -177,7 +177,10 @@ Err sewOntoShell(Geometry* geometry, const Arr<const Face*>& target, const Arr<F
         std::vector<const KernelModel*> operands{&solid};
         for (const auto& face : faces)
             operands.push_back(face.get());
-        KernelResult result(operands);
+        std::vector<KernelResult::Operand> parts;
+        for (const KernelModel* operand : operands)
+            parts.push_back(*operand);
+        KernelResult result(parts);
         auto trace = [&](const TopoDS_Shape& shape, auto add) {
             const TopTools_ListOfShape& pieces = splitter.Modified(shape);
             if (pieces.IsEmpty() && !splitter.IsDeleted(shape))

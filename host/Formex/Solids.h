@@ -6,6 +6,9 @@
 #include "Ostrel/Err.h"
 #include "Ostrel/Kvo.h"
 #include "Ostrel/Owner.h"
+#include "Ostrel/XYZ.h"
+
+#include <vector>
 
 class CurveLoop;
 class EdgeHist;
@@ -15,7 +18,6 @@ class FaceHist;
 class Geometry;
 class Plane;
 class Surface;
-struct XYZ;
 
 // Closed loops in a plane, moved along its normal from the start to the end distance. The loops may hold others, which
 // are holes. Faces: (201, 0) at the start, (201, 1) at the end, and (202, tag) along the curve with that tag.
@@ -46,6 +48,19 @@ Err booleanSolidsAbsorbSecondOperand(Geometry* target, Owner<Geometry> solid, Bo
                                      const BooleanOptions& options = BooleanOptions());
 Err booleanSolidsCopySecondOperand(Geometry* target, const Geometry& solid, BooleanOperation::Enum operation,
                                    const BooleanOptions& options = BooleanOptions());
+
+// One of several that change a target: a solid, or all that lies inside a closed loop along a direction.
+struct SecondOperand {
+    const Geometry* solid = nullptr;
+    const CurveLoop* outline = nullptr;
+    XYZ direction{};
+    int index = -1;  // takes the place of the one in the options
+    Err result = Err_Success;
+};
+// The same as a call for each in turn, and with the same ids, but faster where several that lie apart need the solid kernel.
+// One that fails is passed over, and so are all that follow when nothing is left. Answers the first failure.
+Err booleanSolidsCopySecondOperands(Geometry* target, std::vector<SecondOperand>* operands, BooleanOperation::Enum operation,
+                                    const BooleanOptions& options = BooleanOptions());
 
 // Takes away what lies on the side to which the plane's normal points. The cut is closed by one face for all bodies; it is
 // named by the history, and handed out, null when nothing was cut.

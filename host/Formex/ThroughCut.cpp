@@ -25,34 +25,6 @@ std::vector<XYZ> cornersOf(const CurveLoop& outline, const XYZ& direction) {
     return corners;
 }
 
-// The outline as a solid that reaches beyond the target on both sides. Its faces carry the tags of the curves.
-Owner<Geometry> makeTool(const Geometry& target, const CurveLoop& outline, const XYZ& direction) {
-    Outline box;
-    target.addToBBox(&box);
-    double low = 1e30, high = -1e30;
-    for (int i = 0; i < 8; ++i) {
-        const double height = vecDot(box.getCorner(i) - outline.getCurve(0)->getEnd(0), direction);
-        low = std::min(low, height);
-        high = std::max(high, height);
-    }
-    OwnerArr<CurveLoop> loops;
-    loops.append(outline.copy());
-    Owner<Geometry> tool(new Geometry(target.getEpsCntrl()));
-    LocalGeomGenerator generator;
-    tool->setGenerator(&generator);
-    if (extrudeLoops(tool.get(), loops, direction, low - 1, high + 1))
-        return nullptr;
-    for (int i = 0; i < tool->getNumFaces(); ++i) {
-        FaceHist history;
-        generator.getFaceHistForId(tool->getFace(i)->getTag(), &history);
-        tool->getFace(i)->setTag(history.getType() == FaceHistoryKind::SweepSide ? history.getKey(1) : -1);
-    }
-    for (int i = 0; i < tool->getNumEdges(); ++i)
-        tool->getEdge(i)->setTag(-1);
-    tool->setGenerator(nullptr);
-    GeomEdit(*tool).finish(true);
-    return tool;
-}
 template <class T>
 std::vector<int> orderBy(const std::vector<T>& values) {
     std::vector<int> order(values.size());
@@ -125,15 +97,15 @@ bool passes(const Geometry& tool, const Geometry& target, const Prism& prism) {
 }
 }  // namespace
 
-bool cutByPrism(Geometry* target, const Geometry& tool, const BooleanOptions& options) {
+bool cutByPrism(Geometry* target, const Geometry& tool, const BooleanOptions& options, bool isQuestion) {
     for (int i = 0; i < tool.getNumFaces(); ++i) {
         Prism prism;
         if (!prism.build(tool, *tool.getFace(i)) || !passes(tool, *target, prism))
             continue;
         ConvexCut cut(*target, prism.corners, prism.direction);
         const ConvexCut::Outcome outcome = cut.plan();
-        if (outcome == ConvexCut::Outcome::NeedsKernel)
-            return false;
+        if (outcome == ConvexCut::Outcome::NeedsKernel || isQuestion)
+            return outcome != ConvexCut::Outcome::NeedsKernel;
         ConvexCut::Naming naming;
         naming.order = orderBy(prism.sides);
         naming.nameSide = [&](int side, Face* face) {
@@ -162,35 +134,73 @@ bool cutByPrism(Geometry* target, const Geometry& tool, const BooleanOptions& op
     return false;
 }
 
+bool cutByOutline(Geometry* target, const CurveLoop& outline, const XYZ& direction, const BooleanOptions& options, bool isQuestion) {
+    const std::vector<XYZ> corners = cornersOf(outline, direction);
+    if (corners.empty())
+        return false;
+    ConvexCut cut(*target, corners, direction);
+    const ConvexCut::Outcome outcome = cut.plan();
+    if (outcome != ConvexCut::Outcome::Cut || isQuestion)
+        return outcome != ConvexCut::Outcome::NeedsKernel;
+    std::vector<FaceHist> histories;
+    for (const GCurve* curve : outline)
+        histories.emplace_back(FaceHistoryKind::CopiedFace, curve->getTag(), options.index);
+    ConvexCut::Naming naming;
+    naming.order = orderBy(histories);
+    naming.nameSide = [&](int side, Face* face) {
+        if (target->getGenerator())
+            target->getGenerator()->updateForFace(face, histories[side]);
+    };
+    cut.apply(naming, options.keepFormerLoops);
+    return true;
+}
+
+Owner<Geometry> makeCutter(const Geometry& target, const CurveLoop& outline, const XYZ& direction) {
+    Outline box;
+    target.addToBBox(&box);
+    double low = 1e30, high = -1e30;
+    for (int i = 0; i < 8; ++i) {
+        const double height = vecDot(box.getCorner(i) - outline.getCurve(0)->getEnd(0), direction);
+        low = std::min(low, height);
+        high = std::max(high, height);
+    }
+    OwnerArr<CurveLoop> loops;
+    loops.append(outline.copy());
+    Owner<Geometry> tool(new Geometry(target.getEpsCntrl()));
+    LocalGeomGenerator generator;
+    tool->setGenerator(&generator);
+    if (extrudeLoops(tool.get(), loops, direction, low - 1, high + 1))
+        return nullptr;
+    for (int i = 0; i < tool->getNumFaces(); ++i) {
+        FaceHist history;
+        generator.getFaceHistForId(tool->getFace(i)->getTag(), &history);
+        tool->getFace(i)->setTag(history.getType() == FaceHistoryKind::SweepSide ? history.getKey(1) : -1);
+    }
+    for (int i = 0; i < tool->getNumEdges(); ++i)
+        tool->getEdge(i)->setTag(-1);
+    tool->setGenerator(nullptr);
+    GeomEdit(*tool).finish(true);
+    return tool;
+}
+Owner<CurveLoop> prepareOutline(const Geometry& target, const CurveLoop& outline, XYZ* direction) {
+    if (vecUnit(direction) || !outline.isValid(target.getEpsCntrl()))
+        return nullptr;
+    Owner<CurveLoop> prepared = outline.copy();
+    if (!prepared->isCCW(*direction))
+        prepared->flip();
+    return prepared;
+}
+
 Err cutThrough(Geometry* target, const CurveLoop& given, const XYZ& direction, const BooleanOptions& options) {
     XYZ up = direction;
-    if (!target || vecUnit(&up) || !given.isValid(target->getEpsCntrl()))
+    const Owner<CurveLoop> outline = target ? prepareOutline(*target, given, &up) : nullptr;
+    if (!outline)
         return badInput("cutThrough");
     if (!target->hasFaces() || target->isGeometryOpen())
         return Err_BadOperand;
-    Owner<CurveLoop> outline = given.copy();
-    if (!outline->isCCW(up))
-        outline->flip();
-    const std::vector<XYZ> corners = options.forceKernel ? std::vector<XYZ>() : cornersOf(*outline, up);
-    if (!corners.empty()) {
-        ConvexCut cut(*target, corners, up);
-        const ConvexCut::Outcome outcome = cut.plan();
-        if (outcome != ConvexCut::Outcome::NeedsKernel) {
-            std::vector<FaceHist> histories;
-            for (const GCurve* curve : *outline)
-                histories.emplace_back(FaceHistoryKind::CopiedFace, curve->getTag(), options.index);
-            ConvexCut::Naming naming;
-            naming.order = orderBy(histories);
-            naming.nameSide = [&](int side, Face* face) {
-                if (target->getGenerator())
-                    target->getGenerator()->updateForFace(face, histories[side]);
-            };
-            if (outcome == ConvexCut::Outcome::Cut)
-                cut.apply(naming, options.keepFormerLoops);
-            return Err_Success;
-        }
-    }
-    Owner<Geometry> tool = makeTool(*target, *outline, up);
+    if (!options.forceKernel && cutByOutline(target, *outline, up, options))
+        return Err_Success;
+    Owner<Geometry> tool = makeCutter(*target, *outline, up);
     BooleanOptions forced = options;
     forced.forceKernel = true;
     return tool ? booleanSolidsAbsorbSecondOperand(target, std::move(tool), BooleanOperation::Difference, forced) : Err_InvalidInput;

@@ -198,17 +198,21 @@ Err ComplexOpeningGStep::regen(Element* host) {
     if (!opening || !solid)
         return Err_Success;
     solid->setGenerator(this);
-    for (const auto& [number, id] : opening->getVoids()) {
-        const Element* form = getOtherElement(id);
-        BooleanOptions options;
-        options.index = number;
-        options.keepFormerLoops = true;
-        if (!form || !form->getGeometry() ||
-            booleanSolidsCopySecondOperand(solid, *form->getGeometry(), BooleanOperation::Difference, options) ==
-                Err_Success)
+    std::vector<SecondOperand> voids;
+    std::vector<ElementId> ids;
+    for (const auto& [number, id] : opening->getVoids())
+        if (const Element* form = getOtherElement(id); form && form->getGeometry()) {
+            voids.push_back({.solid = form->getGeometry(), .index = number});
+            ids.push_back(id);
+        }
+    BooleanOptions options;
+    options.keepFormerLoops = true;
+    booleanSolidsCopySecondOperands(solid, &voids, BooleanOperation::Difference, options);
+    for (std::size_t i = 0; i < voids.size(); ++i) {
+        if (!voids[i].result)
             continue;
         Owner<FailureMessage> message(new FailureMessage(KernovaFailures::CannotMakeForm));
-        message->setRefsToShow(id);
+        message->setRefsToShow(ids[i]);
         getDocument()->postError(std::move(message));
     }
     return Err_Success;

@@ -53,7 +53,8 @@ private:
     CombineFormsGStep() = default;
 
     Err combine(const GeomCombination& combination, Owner<Geometry>* result) {
-        for (const bool isVoid : {false, true})
+        for (const bool isVoid : {false, true}) {
+            std::vector<SecondOperand> others;
             for (const auto& [number, id] : combination.getMembers()) {
                 const auto* form = asKindOf<GenSweep>(getOtherElement(id));
                 const Geometry* solid = form && form->isVoid() == isVoid ? form->getGeometry() : nullptr;
@@ -66,13 +67,14 @@ private:
                     (*result)->setGenerator(this);
                     continue;
                 }
-                BooleanOptions options;
-                options.index = number;
-                const Err err = booleanSolidsCopySecondOperand(
-                    result->get(), *solid, isVoid ? BooleanOperation::Difference : BooleanOperation::Union, options);
-                if (err != Err_Success)
-                    return err;
+                others.push_back({.solid = solid, .index = number});
             }
+            if (others.empty())
+                continue;
+            if (const Err err = booleanSolidsCopySecondOperands(
+                    result->get(), &others, isVoid ? BooleanOperation::Difference : BooleanOperation::Union))
+                return err;
+        }
         return *result ? Err_Success : Err_Failure;
     }
 };

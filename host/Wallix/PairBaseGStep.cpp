@@ -76,12 +76,10 @@ Err PairBaseGStep::takeOtherAway(Element* element) {
     for (Geometry* solid : findSolids(element)) {
         Owner<Geometry> uncut(new Geometry(*solid));
         solid->setGenerator(this);
-        BooleanOptions options;
-        for (int i = 0; i < tools.size() && solid->hasFaces(); ++i) {
-            options.index = i - 1;
-            failed |=
-                booleanSolidsCopySecondOperand(solid, *tools[i], BooleanOperation::Difference, options) != Err_Success;
-        }
+        std::vector<SecondOperand> others;
+        for (int i = 0; i < tools.size(); ++i)
+            others.push_back({.solid = tools[i], .index = i - 1});
+        failed |= booleanSolidsCopySecondOperands(solid, &others, BooleanOperation::Difference) != Err_Success;
         if (!solid->hasFaces()) {
             solid->acquireGeometry(std::move(uncut));
             failed = true;

@@ -241,39 +241,47 @@ Err WallCutoutGStepBase::regen(Element* host) {
 Err WallCutoutGStepBase::cut(Geometry* solid) const {
     const ElementId hostId = getElement()->getId();
     const Arr<const InsertableInst*> instances = getCuttingInstances();
+    std::vector<SecondOperand> cutters;
+    OwnerArr<CurveLoop> loops;
+    OwnerArr<Geometry> solids;
     Err result = Err_Success;
-    BooleanOptions options;
-    options.keepFormerLoops = true;
     for (int k = 0; k < instances.size(); ++k) {
         const InsertableInst& instance = *instances[k];
         const Trf trf = instance.getTotalTrf();
-        for (int i = 0; i < instance.getNumCutsFromSymbol() && solid->hasFaces(); ++i) {
+        for (int i = 0; i < instance.getNumCutsFromSymbol(); ++i) {
             const CurveLoop* loop = nullptr;
             XYZ direction;
             int reference = -1;
             if (!instance.getCutFromSymbol(i, &loop, direction.data(), &reference) || !loop ||
                 !instance.cutsElement(reference, hostId, m_isExplicit))
                 continue;
-            options.index = makeCutKey(k, i, false);
-            const Owner<CurveLoop> placed = loop->transformLoop(trf);
-            const Err err = placed ? cutThrough(solid, *placed, trf.mapVector(direction), options) : Err_Failure;
-            result = err ? err : result;
+            Owner<CurveLoop> placed = loop->transformLoop(trf);
+            if (!placed) {
+                result = Err_Failure;
+                continue;
+            }
+            cutters.push_back({.outline = placed.get(), .direction = trf.mapVector(direction), .index = makeCutKey(k, i, false)});
+            loops.append(std::move(placed));
         }
-        for (int i = 0; i < instance.getNumComplexCutsFromSymbol() && solid->hasFaces(); ++i) {
+        for (int i = 0; i < instance.getNumComplexCutsFromSymbol(); ++i) {
             const Geometry* tool = nullptr;
             int reference = -1;
             instance.getComplexCutInfoFromSymbol(i, &reference, &tool);
             if (!tool || !instance.cutsElement(reference, hostId, m_isExplicit))
                 continue;
-            options.index = makeCutKey(k, i, true);
             Owner<Geometry> placed(new Geometry(*tool));
-            Err err = placed->transform(trf);
-            if (!err)
-                err = booleanSolidsAbsorbSecondOperand(solid, std::move(placed), BooleanOperation::Difference, options);
-            result = err ? err : result;
+            if (const Err err = placed->transform(trf)) {
+                result = err;
+                continue;
+            }
+            cutters.push_back({.solid = placed.get(), .index = makeCutKey(k, i, true)});
+            solids.append(std::move(placed));
         }
     }
-    return result;
+    BooleanOptions options;
+    options.keepFormerLoops = true;
+    const Err err = booleanSolidsCopySecondOperands(solid, &cutters, BooleanOperation::Difference, options);
+    return err ? err : result;
 }
 
 // ---- Deletion -----------------------------------------------------------------------------------------------------

@@ -162,3 +162,46 @@ TEST(FastPath, EndsMoveAsTheKernelMovesThem) {
         sewEnds(twins, chance);
     }
 }
+
+TEST(FastPath, SeveralSolidsAtOnceGiveWhatTheyGiveOneByOne) {
+    for (int seed = 0; seed < 60 && !HasFailure(); ++seed) {
+        SCOPED_TRACE(testing::Message() << "seed " << seed);
+        Chance chance(seed);
+        Twins twins;
+        raiseWall(twins, chance);
+        LocalGeomGenerator generator;
+        OwnerArr<Geometry> solids;
+        OwnerArr<CurveLoop> outlines;
+        std::vector<SecondOperand> operands;
+        const BooleanOperation::Enum operation = chance.below(4) ? BooleanOperation::Difference : BooleanOperation::Union;
+        for (int i = 0; i < 4; ++i) {
+            const double x = chance.on(-2, 14), y = chance.on(-2, 1), z = chance.on(-2, 7), width = chance.on(1, 4), height = chance.on(1, 6);
+            SecondOperand& operand = operands.emplace_back();
+            operand.index = i;
+            if (chance.below(2) && operation == BooleanOperation::Difference) {
+                outlines.append(polygon({{x, 0, z}, {x + width, 0, z}, {x + width, 0, z + height}, {x, 0, z + height}}, 50));
+                operand.outline = outlines[outlines.size() - 1];
+                operand.direction = {0, 1, 0};
+            } else {
+                solids.append(box({x, y, z}, {x + width, y + chance.on(1, 3), z + height}, &generator));
+                operand.solid = solids[solids.size() - 1];
+            }
+        }
+        const bool forceKernel = chance.below(2);
+        twins.change([&](Geometry* solid, bool together) {
+            BooleanOptions options;
+            options.forceKernel = forceKernel;
+            Err result = Err_Success;
+            if (together)
+                return booleanSolidsCopySecondOperands(solid, &operands, operation, options);
+            for (const SecondOperand& operand : operands) {
+                options.index = operand.index;
+                const Err err = !solid->hasFaces() ? Err_Success
+                                : operand.solid    ? booleanSolidsCopySecondOperand(solid, *operand.solid, operation, options)
+                                                   : cutThrough(solid, *operand.outline, operand.direction, options);
+                result = result ? result : err;
+            }
+            return result;
+        });
+    }
+}

@@ -1,0 +1,179 @@
+#include "Formex/KernelSeries.h"
+
+#include "Ostrel/Matrix.h"
+
+#include <BRepAlgoAPI_BuilderAlgo.hxx>
+#include <BRep_Builder.hxx>
+#include <NCollection_DataMap.hxx>
+#include <Standard_Failure.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_ShapeMapHasher.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Compound.hxx>
+#include <TopoDS_Iterator.hxx>
+#include <TopoDS_Shell.hxx>
+#include <TopoDS_Solid.hxx>
+
+namespace {
+// The kernel takes bodies that touch only when each is an operand by itself.
+void addParts(const TopoDS_Shape& shape, TopTools_ListOfShape* parts) {
+    if (shape.ShapeType() != TopAbs_COMPOUND)
+        parts->Append(shape);
+    else
+        for (TopoDS_Iterator part(shape); part.More(); part.Next())
+            parts->Append(part.Value());
+}
+
+struct Cell {
+    TopoDS_Shape solid;
+    bool isInBody;
+    std::vector<bool> isInOther;
+};
+}  // namespace
+
+struct KernelSeries::Data {
+    std::vector<std::unique_ptr<KernelModel>> models;  // the target, then the others
+    BRepAlgoAPI_BuilderAlgo parted;
+    std::vector<Cell> cells;
+    int next = 0;
+    // What the body's faces and edges consist of.
+    std::vector<std::pair<TopoDS_Shape, const Face*>> faces;
+    std::vector<std::pair<TopoDS_Shape, const Edge*>> edges;
+
+    std::vector<TopoDS_Shape> piecesOf(const TopoDS_Shape& shape) {
+        const TopTools_ListOfShape& pieces = parted.Modified(shape);
+        if (pieces.IsEmpty() && !parted.IsDeleted(shape))
+            return {shape};
+        return {pieces.begin(), pieces.end()};
+    }
+    void findCells();
+    TopoDS_Shape makeBody() const;
+};
+
+void KernelSeries::Data::findCells() {
+    NCollection_DataMap<TopoDS_Shape, int, TopTools_ShapeMapHasher> known;
+    for (std::size_t operand = 0; operand < models.size(); ++operand) {
+        TopTools_ListOfShape parts;
+        addParts(models[operand]->getShape(), &parts);
+        for (const TopoDS_Shape& part : parts)
+            for (const TopoDS_Shape& piece : piecesOf(part)) {
+                if (!known.IsBound(piece)) {
+                    known.Bind(piece, int(cells.size()));
+                    cells.push_back({piece, false, std::vector<bool>(models.size() - 1)});
+                }
+                Cell& cell = cells[known.Find(piece)];
+                if (operand == 0)
+                    cell.isInBody = true;
+                else
+                    cell.isInOther[operand - 1] = true;
+            }
+    }
+}
+
+// The cells of the body without the faces between them.
+TopoDS_Shape KernelSeries::Data::makeBody() const {
+    struct Side {
+        int cell, otherCell = -1;
+        TopoDS_Shape face;
+    };
+    std::vector<Side> sides;
+    NCollection_DataMap<TopoDS_Shape, int, TopTools_ShapeMapHasher> known;
+    for (int i = 0; i < int(cells.size()); ++i)
+        for (TopExp_Explorer face(cells[i].solid, TopAbs_FACE); cells[i].isInBody && face.More(); face.Next())
+            if (const int* side = known.Seek(face.Current())) {
+                sides[*side].otherCell = i;
+            } else {
+                known.Bind(face.Current(), int(sides.size()));
+                sides.push_back({i, -1, face.Current()});
+            }
+    EquivalenceRelationTracker bodies(int(cells.size()));
+    for (const Side& side : sides)
+        if (side.otherCell >= 0)
+            bodies.unionNodes(side.cell, side.otherCell);
+    BRep_Builder build;
+    TopoDS_Compound all;
+    build.MakeCompound(all);
+    std::vector<TopoDS_Shell> shells(cells.size());
+    for (const Side& side : sides) {
+        TopoDS_Shell& shell = shells[bodies.findRoot(side.cell)];
+        if (shell.IsNull())
+            build.MakeShell(shell);
+        if (side.otherCell < 0)
+            build.Add(shell, side.face);
+    }
+    for (const TopoDS_Shell& shell : shells)
+        if (!shell.IsNull()) {
+            TopoDS_Solid solid;
+            build.MakeSolid(solid);
+            build.Add(solid, shell);
+            build.Add(all, solid);
+        }
+    return all;
+}
+
+KernelSeries::KernelSeries(const Geometry& target, const std::vector<const Geometry*>& others) : m_data(new Data) {
+    TopTools_ListOfShape arguments;
+    m_data->models.push_back(std::make_unique<KernelModel>(target));
+    for (const Geometry* other : others)
+        m_data->models.push_back(std::make_unique<KernelModel>(*other));
+    for (const auto& model : m_data->models)
+        addParts(model->getShape(), &arguments);
+    BRepAlgoAPI_BuilderAlgo& parted = m_data->parted;
+    parted.SetArguments(arguments);
+    parted.SetFuzzyValue(target.getEpsCntrl().getVertexEps());
+    parted.SetNonDestructive(true);
+    parted.Build();
+    if (parted.HasErrors() || parted.HasWarnings() || !parted.IsDone())
+        throw Standard_Failure("The solids cannot be parted");
+    m_data->findCells();
+    const KernelModel& first = *m_data->models[0];
+    for (int i = 0; i < int(first.getFaces().size()); ++i)
+        for (const TopoDS_Shape& shape : first.getShapesOfFace(i))
+            for (const TopoDS_Shape& piece : m_data->piecesOf(shape))
+                m_data->faces.emplace_back(piece, first.getFaces()[i]);
+    for (int i = 0; i < int(first.getEdges().size()); ++i)
+        for (const TopoDS_Shape& shape : first.getShapesOfEdge(i))
+            for (const TopoDS_Shape& piece : m_data->piecesOf(shape))
+                m_data->edges.emplace_back(piece, first.getEdges()[i]);
+}
+KernelSeries::~KernelSeries() = default;
+
+SolidUpdate KernelSeries::takeNext(const Geometry& target, BooleanOperation::Enum operation) {
+    Data& data = *m_data;
+    const int number = data.next++;
+    for (Cell& cell : data.cells)
+        cell.isInBody = operation == BooleanOperation::Union        ? cell.isInBody || cell.isInOther[number]
+                        : operation == BooleanOperation::Difference ? cell.isInBody && !cell.isInOther[number]
+                                                                    : cell.isInBody && cell.isInOther[number];
+    const KernelModel& other = *data.models[number + 1];
+    KernelResult result({KernelResult::Operand(target), other});
+    for (const auto& [piece, face] : data.faces)
+        result.addFaceSource(piece, {0, face->getIndex()});
+    for (const auto& [piece, edge] : data.edges)
+        result.addEdgeSource(piece, {0, edge->getIndex()});
+    for (int i = 0; i < int(other.getFaces().size()); ++i)
+        for (const TopoDS_Shape& shape : other.getShapesOfFace(i))
+            for (const TopoDS_Shape& piece : data.piecesOf(shape))
+                result.addFaceSource(piece, {1, i});
+    for (int i = 0; i < int(other.getEdges().size()); ++i)
+        for (const TopoDS_Shape& shape : other.getShapesOfEdge(i))
+            for (const TopoDS_Shape& piece : data.piecesOf(shape))
+                result.addEdgeSource(piece, {1, i});
+
+    SolidUpdate update;
+    update.made = result.read(data.makeBody());
+    update.faceSources = result.getFaceSources();
+    update.edgeSources = result.getEdgeSources();
+    // The target's own faces stay the objects that they are; everything else moves into it as it was made.
+    data.faces.clear();
+    data.edges.clear();
+    for (int i = 0; i < update.made->getNumFaces(); ++i) {
+        const KernelResult::Source source = update.faceSources[i];
+        for (const TopoDS_Shape& piece : result.getShapesOfFace(i))
+            data.faces.emplace_back(piece, source.operand == 0 ? target.getFace(source.index) : update.made->getFace(i));
+    }
+    for (int i = 0; i < update.made->getNumEdges(); ++i)
+        for (const TopoDS_Shape& piece : result.getShapesOfEdge(i))
+            data.edges.emplace_back(piece, update.made->getEdge(i));
+    return update;
+}
