@@ -24,6 +24,7 @@
 #include <ShapeAnalysis_Surface.hxx>
 #include <ShapeConstruct_ProjectCurveOnSurface.hxx>
 #include <Standard_Failure.hxx>
+#include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_ShapeMapHasher.hxx>
 #include <TopoDS.hxx>
@@ -217,10 +218,12 @@ private:
 class Builder {
 public:
     Builder(const std::vector<const Face*>& faces, const std::vector<const Edge*>& edges)
-        : m_faces(faces), m_edges(edges), m_cuts(edges.size()), m_pieces(edges.size()) {}
+        : m_faces(faces), m_edges(edges), m_isTouched(edges.size()), m_cuts(edges.size()), m_pieces(edges.size()) {}
 
     void build(std::vector<std::vector<TopoDS_Shape>>* faceShapes, std::vector<std::vector<TopoDS_Shape>>* edgeShapes) {
         findVertices();
+        for (const Stop& stop : m_stops)
+            addCut(stop.edge, stop.param, m_vertices[stop.end]);
         std::vector<handle<Geom_Surface>> surfaces;
         std::vector<std::vector<Seam>> seams;
         for (const Face* face : m_faces) {
@@ -242,9 +245,40 @@ public:
     }
 
 private:
+    // Where a body touches itself along a line, two of its edges lie on each other. For the kernel they must be one.
+    void findTouches(EquivalenceRelationTracker* ends) {
+        for (int i = 0; i < int(m_edges.size()); ++i)
+            for (int k = 0; k < i; ++k)
+                if (m_edges[i]->isStraight() && m_edges[k]->isStraight() && overlap(*m_edges[i], *m_edges[k]))
+                    for (auto [edge, other] : {std::pair(i, k), std::pair(k, i)})
+                        for (int end = 0; end < 2; ++end)
+                            placeEnd(edge, other * 2 + end, ends);
+    }
+    static bool overlap(const Edge& a, const Edge& b) {
+        const XYZ start = a.getVertex(0), way = a.getVertex(1) - start;
+        const double size = vecDot(way, way), from = vecDot(b.getVertex(0) - start, way), to = vecDot(b.getVertex(1) - start, way);
+        const double slack = c_touch * std::sqrt(size);
+        if (std::max(from, to) <= slack || std::min(from, to) >= size - slack)
+            return false;
+        return vecDist(start + from / size * way, b.getVertex(0)) <= c_touch && vecDist(start + to / size * way, b.getVertex(1)) <= c_touch;
+    }
+    void placeEnd(int edge, int end, EquivalenceRelationTracker* ends) {
+        const XYZ &point = m_edges[end / 2]->getVertex(end % 2), &start = m_edges[edge]->getVertex(0);
+        const XYZ way = m_edges[edge]->getVertex(1) - start;
+        const double length = vecLength(way), at = vecDot(point - start, way) / length;
+        m_isTouched[edge] = true;
+        if (std::fabs(at) <= c_touch)
+            ends->unionNodes(edge * 2, end);
+        else if (std::fabs(at - length) <= c_touch)
+            ends->unionNodes(edge * 2 + 1, end);
+        else if (at > 0 && at < length)
+            m_stops.push_back({edge, at / length, end});
+    }
+
     // Ends that follow one another in a loop are one vertex.
     void findVertices() {
         EquivalenceRelationTracker ends(int(m_edges.size()) * 2);
+        findTouches(&ends);
         for (const Face* face : m_faces)
             for (int i = 0; i < face->getNumLoops(); ++i) {
                 const Arr<EdgeUse>& uses = face->getLoop(i)->getUses();
@@ -266,14 +300,16 @@ private:
     }
 
     void cut(const EdgeUse& use, double param) {
-        double along = use.side ? 1 - param : param;
-        std::vector<Cut>& cuts = m_cuts[use.edge->getIndex()];
+        TopoDS_Vertex vertex;
+        m_build.MakeVertex(vertex, toPnt(BoundarySide(use).at(param)), c_eps);
+        addCut(use.edge->getIndex(), use.side ? 1 - param : param, vertex);
+    }
+    void addCut(int edge, double param, const TopoDS_Vertex& vertex) {
+        std::vector<Cut>& cuts = m_cuts[edge];
         for (const Cut& other : cuts)
-            if (std::fabs(other.param - along) < 1e-9)
+            if (std::fabs(other.param - param) < 1e-9)
                 return;
-        Cut made{along, {}};
-        m_build.MakeVertex(made.vertex, toPnt(BoundarySide(use).at(param)), c_eps);
-        cuts.push_back(made);
+        cuts.push_back({param, vertex});
         std::sort(cuts.begin(), cuts.end(), [](const Cut& a, const Cut& b) { return a.param < b.param; });
     }
 
@@ -286,20 +322,39 @@ private:
         stops.push_back({1, m_vertices[index * 2 + 1]});
         Cut from{0, m_vertices[index * 2]};
         for (const Cut& to : stops) {
+            if (m_isTouched[index] && reusePiece(index, from.vertex, to.vertex)) {
+                from = to;
+                continue;
+            }
             TopoDS_Edge piece;
             m_build.MakeEdge(piece, kernelCurve, c_eps);
             m_build.Add(piece, from.vertex.Oriented(TopAbs_FORWARD));
             m_build.Add(piece, to.vertex.Oriented(TopAbs_REVERSED));
             m_build.Range(piece, curve.rawParam(from.param), curve.rawParam(to.param));
             m_pieces[index].push_back(piece);
+            if (m_isTouched[index])
+                m_touchedPieces.push_back(piece);
             from = to;
         }
+    }
+    // A piece that runs against its edge is marked as reversed.
+    bool reusePiece(int index, const TopoDS_Vertex& from, const TopoDS_Vertex& to) {
+        for (const TopoDS_Edge& piece : m_touchedPieces) {
+            const TopoDS_Vertex first = TopExp::FirstVertex(piece), last = TopExp::LastVertex(piece);
+            if ((first.IsSame(from) && last.IsSame(to)) || (first.IsSame(to) && last.IsSame(from))) {
+                m_pieces[index].push_back(TopoDS::Edge(piece.Oriented(first.IsSame(from) ? TopAbs_FORWARD : TopAbs_REVERSED)));
+                return true;
+            }
+        }
+        return false;
     }
 
     void append(const EdgeUse& use, std::vector<Use>* wire) const {
         const std::vector<TopoDS_Edge>& pieces = m_pieces[use.edge->getIndex()];
-        for (std::size_t i = 0; i < pieces.size(); ++i)
-            wire->push_back({pieces[use.side ? pieces.size() - 1 - i : i], use.side == 0});
+        for (std::size_t i = 0; i < pieces.size(); ++i) {
+            const TopoDS_Edge& piece = pieces[use.side ? pieces.size() - 1 - i : i];
+            wire->push_back({piece, (use.side == 0) == (piece.Orientation() == TopAbs_FORWARD)});
+        }
     }
 
     // A loop that begins where the seam meets it.
@@ -541,28 +596,52 @@ private:
         double param;  // along the edge, from 0 to 1
         TopoDS_Vertex vertex;
     };
+    struct Stop {  // where another edge ends on one
+        int edge;
+        double param;
+        int end;
+    };
+    static constexpr double c_touch = 1e-6;
     BRep_Builder m_build;
     const std::vector<const Face*>& m_faces;
     const std::vector<const Edge*>& m_edges;
+    std::vector<Stop> m_stops;
+    std::vector<bool> m_isTouched;  // by edge
+    std::vector<TopoDS_Edge> m_touchedPieces;
     std::vector<TopoDS_Vertex> m_vertices;  // two for each edge
     std::vector<std::vector<Cut>> m_cuts;
     std::vector<std::vector<TopoDS_Edge>> m_pieces;
     std::vector<std::pair<TopoDS_Shape, UV>> m_turns;  // where the outer wire of a face lies round its surface
 };
 
-// Which pieces of faces hang together. One face may belong to several bodies.
-std::vector<TopoDS_Shell> makeShells(const std::vector<std::vector<TopoDS_Shape>>& faces) {
+// Which pieces of faces hang together. One face may belong to several bodies, and bodies may touch in an edge.
+std::vector<TopoDS_Shell> makeShells(const Geometry& geometry, const std::vector<std::vector<TopoDS_Shape>>& faces,
+                                     const std::vector<std::vector<TopoDS_Shape>>& edges) {
     std::vector<TopoDS_Shape> pieces;
-    for (const std::vector<TopoDS_Shape>& face : faces)
-        pieces.insert(pieces.end(), face.begin(), face.end());
+    std::vector<const Face*> faceOf;
+    for (std::size_t i = 0; i < faces.size(); ++i) {
+        pieces.insert(pieces.end(), faces[i].begin(), faces[i].end());
+        faceOf.resize(pieces.size(), geometry.getFace(int(i)));
+    }
     EquivalenceRelationTracker bodies(int(pieces.size()));
-    NCollection_DataMap<TopoDS_Shape, int, TopTools_ShapeMapHasher> byEdge;
+    NCollection_DataMap<TopoDS_Shape, std::vector<int>, TopTools_ShapeMapHasher> byEdge;
     for (int i = 0; i < int(pieces.size()); ++i)
-        for (TopExp_Explorer edge(pieces[i], TopAbs_EDGE); edge.More(); edge.Next())
-            if (const int* other = byEdge.Seek(edge.Current()))
-                bodies.unionNodes(*other, i);
-            else
-                byEdge.Bind(edge.Current(), i);
+        for (TopExp_Explorer edge(pieces[i], TopAbs_EDGE); edge.More(); edge.Next()) {
+            if (!byEdge.IsBound(edge.Current()))
+                byEdge.Bind(edge.Current(), {});
+            byEdge.ChangeFind(edge.Current()).push_back(i);
+        }
+    for (std::size_t i = 0; i < edges.size(); ++i)
+        for (const TopoDS_Shape& shape : edges[i]) {
+            int first = -1;
+            for (int piece : byEdge.IsBound(shape) ? byEdge.Find(shape) : std::vector<int>()) {
+                if (geometry.getEdge(int(i))->getSide(faceOf[piece]) < 0)
+                    continue;
+                if (first >= 0)
+                    bodies.unionNodes(first, piece);
+                first = piece;
+            }
+        }
     BRep_Builder build;
     std::vector<TopoDS_Shell> shells;
     std::vector<int> shellOf(pieces.size(), -1);
@@ -578,9 +657,10 @@ std::vector<TopoDS_Shell> makeShells(const std::vector<std::vector<TopoDS_Shape>
 }
 
 // Closed shells become solids; one that is inside out is a cavity of the smallest solid round it.
-TopoDS_Shape assemble(const Geometry& geometry, const std::vector<std::vector<TopoDS_Shape>>& faces) {
+TopoDS_Shape assemble(const Geometry& geometry, const std::vector<std::vector<TopoDS_Shape>>& faces,
+                      const std::vector<std::vector<TopoDS_Shape>>& edges) {
     BRep_Builder build;
-    std::vector<TopoDS_Shell> shells = makeShells(faces);
+    std::vector<TopoDS_Shell> shells = makeShells(geometry, faces, edges);
     TopoDS_Compound compound;
     build.MakeCompound(compound);
     if (geometry.isGeometryOpen()) {
@@ -634,7 +714,7 @@ KernelModel::KernelModel(const Geometry& geometry) : m_data(new Data) {
     for (int i = 0; i < geometry.getNumEdges(); ++i)
         m_data->edges.push_back(geometry.getEdge(i));
     Builder(m_data->faces, m_data->edges).build(&m_data->faceShapes, &m_data->edgeShapes);
-    m_data->shape = assemble(geometry, m_data->faceShapes);
+    m_data->shape = assemble(geometry, m_data->faceShapes, m_data->edgeShapes);
 }
 
 KernelModel::KernelModel(const Face& face) : m_data(new Data) {

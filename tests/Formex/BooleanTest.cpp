@@ -103,3 +103,41 @@ TEST(Boolean, WhatFailsChangesNothing) {
     EXPECT_FALSE(copy->getConsumedFace(0)->isActive());
     EXPECT_TRUE(copy->getConsumedFace(0)->getSurface());
 }
+
+// Where openings meet in a corner, the material on both sides of it meets in a line only.
+TEST(Boolean, WorkGoesOnAcrossALineInWhichASolidTouchesItself) {
+    struct Step {
+        BooleanOperation::Enum operation;
+        XYZ min, max;
+        double volume;
+    };
+    constexpr auto cut = BooleanOperation::Difference, add = BooleanOperation::Union, keep = BooleanOperation::Intersection;
+    struct Case {
+        const char* name;
+        XYZ size;
+        std::vector<Step> steps;
+    } cases[] = {
+        {"openings in a wall", {20, 1, 10}, {{cut, {2, -1, 2}, {5, 2, 5}, 191}, {cut, {5, -1, 5}, {8, 2, 8}, 182}, {cut, {4, 0.5, 4}, {6, 3, 6}, 181},
+                                            {cut, {4.5, -1, 1}, {5.5, 2, 9}, 176.5}}},
+        {"corners of a block", {10, 10, 10}, {{cut, {5, 5, 5}, {11, 11, 11}, 875}, {cut, {-1, -1, 5}, {5, 5, 11}, 750}, {add, {4, 4, 9}, {6, 6, 12}, 760},
+                                              {cut, {3, 3, 2}, {7, 7, 8}, 688}}},
+        {"corners of different depth", {10, 10, 10}, {{cut, {5, 5, 5}, {11, 11, 11}, 875}, {cut, {-1, -1, 7}, {5, 5, 11}, 800}, {cut, {4, 4, 4}, {6, 6, 8}, 788}}},
+        {"blocks side by side", {2, 2, 2}, {{add, {2, 2, 0}, {4, 4, 2}, 16}, {add, {0, 0, 2}, {4, 4, 3}, 32}, {cut, {1, 1, 1}, {3, 3, 2.5}, 28},
+                                            {keep, {0.5, 0.5, 0.5}, {3.5, 3.5, 2.8}, 9.95}}},
+    };
+    for (const Case& test : cases)
+        for (const bool forceKernel : {false, true}) {
+            SCOPED_TRACE(testing::Message() << test.name << (forceKernel ? " by the kernel" : ""));
+            LocalGeomGenerator generator;
+            const Owner<Geometry> solid = box({0, 0, 0}, test.size, &generator);
+            BooleanOptions options;
+            options.forceKernel = forceKernel;
+            for (const Step& step : test.steps) {
+                ++options.index;
+                ASSERT_EQ(booleanSolidsCopySecondOperand(solid.get(), *box(step.min, step.max), step.operation, options), 0) << options.index;
+                EXPECT_NEAR(solid->computeVolume(), step.volume, 1e-9) << options.index;
+                AString reason;
+                EXPECT_TRUE(solid->validate({}, &reason)) << options.index << reason.c_str();
+            }
+        }
+}
