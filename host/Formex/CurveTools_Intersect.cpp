@@ -1,3 +1,4 @@
+#include "Formex/BadInput.h"
 #include "Formex/CurveTools.h"
 #include "Formex/Cylinder.h"
 #include "Formex/KernelShapes.h"
@@ -129,6 +130,10 @@ Result intersectSurfWithCurve(const Surface& surface, const GCurve& curve, bool 
                                                                      : searchCrossings(surface, curve, &found);
     if (result != IntersectionResult::Points)
         return result;
+    if (!std::all_of(found.begin(), found.end(), [](double param) { return isFinite(param); })) {
+        badInput("intersectSurfWithCurve");
+        return IntersectionResult::Failed;
+    }
     for (double& param : found)
         param = inBounds(curve, param);
     if (within)
@@ -162,6 +167,10 @@ Result intersectPlaneWithLine(const Plane& plane, const GLine& line, bool within
 }
 
 bool intersectSurfWithCurveNearEnd(const Surface& surface, const GCurve& curve, int end, double* param, XYZ* point) {
+    if (!param || end < 0 || end > 1) {
+        badInput("intersectSurfWithCurveNearEnd");
+        return false;
+    }
     Arr<double> params;
     if (intersectSurfWithCurve(surface, curve, false, true, &params) != IntersectionResult::Points)
         return false;
@@ -282,6 +291,10 @@ Result intersectCurves(const GCurve& a, const GCurve& b, bool within, Arr<double
     }
     if (result != IntersectionResult::Points)
         return result;
+    if (!std::all_of(found.begin(), found.end(), [](const Crossing& crossing) { return isFinite(crossing.a + crossing.b); })) {
+        badInput("intersectCurves");
+        return IntersectionResult::Failed;
+    }
     std::sort(found.begin(), found.end(), [](const Crossing& x, const Crossing& y) { return x.a < y.a; });
     int count = 0;
     for (const Crossing& crossing : found) {
@@ -350,6 +363,8 @@ void crossPlaneAndCylinder(const Plane& plane, const Cylinder& cylinder, OwnerAr
 }  // namespace
 
 Err intersectSurfaces(const Surface& a, const Surface& b, OwnerArr<GCurve>* curves, bool) {
+    if (!curves)
+        return badInput("intersectSurfaces");
     if (a.surfaceType() == SurfaceType::Plane && b.surfaceType() == SurfaceType::Plane) {
         const auto &p = static_cast<const Plane&>(a), &q = static_cast<const Plane&>(b);
         XYZ along = vecCross(p.getNorm(), q.getNorm());
@@ -371,6 +386,8 @@ Err intersectSurfaces(const Surface& a, const Surface& b, OwnerArr<GCurve>* curv
 }
 
 Err intersectThreeSurfsLoc(const Surface& a, const Surface& b, const Surface& c, UV* uvA, UV* uvB, UV* uvC, XYZ* point) {
+    if (!uvA || !uvB || !uvC)
+        return badInput("intersectThreeSurfsLoc");
     const Surface* surfaces[3] = {&a, &b, &c};
     UV* uvs[3] = {uvA, uvB, uvC};
     XYZ at;

@@ -1,3 +1,4 @@
+#include "Formex/BadInput.h"
 #include "Formex/CurveTools.h"
 #include "Formex/Plane.h"
 #include "Formex/Profile.h"
@@ -35,6 +36,8 @@ Err tessellateCurve(const GCurve& curve, const TessellationTols& tols, Arr<XYZ>*
 
 Err getCurveLoopsFromCurvesOLD(const Arr<const GCurve*>& curves, OwnerArr<CurveLoop>* loops, const TessEpsCntrl& eps,
                                bool withOpen) {
+    if (!loops)
+        return badInput("getCurveLoopsFromCurvesOLD");
     std::vector<const GCurve*> left;
     for (const GCurve* curve : curves)
         if (curve && !curve->isTooShort(eps.getShortCurveEps()))
@@ -71,8 +74,10 @@ Err getCurveLoopsFromCurvesOLD(const Arr<const GCurve*>& curves, OwnerArr<CurveL
 }
 
 Err checkAndFlipCurveLoops(OwnerArr<CurveLoop>* loops, const XYZ& normal, const TessEpsCntrl& eps) {
+    if (!loops || !isFinite(normal))
+        return badInput("checkAndFlipCurveLoops");
     Profile profile;
-    if (!loops || loops->empty())
+    if (loops->empty())
         return Err_InvalidInput;
     for (CurveLoop* loop : *loops)
         if (!loop->flipCurvesToMakeContinuous(eps) || loop->isOpen())
@@ -86,6 +91,8 @@ Err checkAndFlipCurveLoops(OwnerArr<CurveLoop>* loops, const XYZ& normal, const 
 }
 
 Err estimateCurveLoopBBox(const CurveLoop& loop, Outline* box) {
+    if (!box)
+        return badInput("estimateCurveLoopBBox");
     Outline found;
     loop.getBBox(&found);
     if (found.isEmpty())

@@ -1,3 +1,4 @@
+#include "Formex/BadInput.h"
 #include "Formex/CurveTools.h"
 #include "Formex/Cylinder.h"
 #include "Formex/KernelShapes.h"
@@ -92,6 +93,8 @@ Owner<GCurve> projectCurveOnToPlane(const GCurve& curve, const Plane& plane, boo
 // ---- Surfaces onto planes -----------------------------------------------------------------------------------------
 
 Err projectSurfEnvToCurve(const Surface& surface, const Plane& plane, Owner<GCurve>* curve) {
+    if (!curve)
+        return badInput("projectSurfEnvToCurve");
     Envelope used;
     if (surface.getEnvelope(&used) || !surface.isParallelToVec(plane.getNorm()))
         return Err_NotApplicable;
@@ -149,7 +152,9 @@ Owner<Surface> createSurfaceFromCurves(const GCurve& first, const GCurve& second
 }
 
 Err computeBestFitPlane(const Arr<XYZ>& points, Plane* plane, bool) {
-    if (points.size() < 3 || !plane)
+    if (!plane || !std::all_of(points.begin(), points.end(), [](const XYZ& point) { return isFinite(point); }))
+        return badInput("computeBestFitPlane");
+    if (points.size() < 3)
         return Err_InvalidInput;
     XYZ middle;
     for (const XYZ& point : points)

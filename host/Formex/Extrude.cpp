@@ -1,4 +1,5 @@
 // Prisms, straight from their profile: caps and sides are laid out edge by edge, without the solid kernel.
+#include "Formex/BadInput.h"
 #include "Formex/Cylinder.h"
 #include "Formex/EdgeNames.h"
 #include "Formex/GeomEdit.h"
@@ -80,8 +81,10 @@ void addLoop(Prism& prism, const Profile::Loop& loop, Arr<Face*>* faces) {
 }  // namespace
 
 Err extrudeLoops(Geometry* target, const OwnerArr<CurveLoop>& loops, const XYZ& normal, double start, double end) {
+    if (!target || !isFinite(normal) || !isFinite(start) || !isFinite(end))
+        return badInput("extrudeLoops");
     XYZ up = normal;
-    if (!target || vecUnit(&up) || !(std::fabs(end - start) > target->getEpsCntrl().getVertexEps()))
+    if (vecUnit(&up) || !(std::fabs(end - start) > target->getEpsCntrl().getVertexEps()))
         return Err_InvalidInput;
     if (end < start) {
         up = -up;

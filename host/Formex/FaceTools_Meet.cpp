@@ -1,3 +1,4 @@
+#include "Formex/BadInput.h"
 #include "Formex/CurveTools.h"
 #include "Formex/Edge.h"
 #include "Formex/FaceTools.h"
@@ -9,6 +10,10 @@
 
 namespace {
 bool meet(const Face& face, const GLine& line, Arr<UV>* hits, double eps, bool within, bool ignoreHoles) {
+    if (!isFinite(line.getOrigin()) || !isFinite(line.getDirection()) || !isFinite(eps)) {
+        badInput("a meeting of a face and a line");
+        return false;
+    }
     Arr<XYZ> points;
     Arr<UV> uvs;
     if (!face.getSurface() ||
@@ -54,7 +59,9 @@ bool facesAreCoincident(const Face& a, const Face& b, bool* sameSense, double ep
 }
 
 Err edgeOverlapsFace(const Edge& edge, const Face& face, double eps, bool* overlaps) {
-    if (!overlaps || !face.getSurface())
+    if (!overlaps || !isFinite(eps))
+        return badInput("edgeOverlapsFace");
+    if (!face.getSurface())
         return Err_InvalidInput;
     *overlaps = false;
     eps = std::max(eps, 1e-7);

@@ -1,3 +1,4 @@
+#include "Formex/BadInput.h"
 #include "Formex/CurveTools.h"
 #include "Formex/Edge.h"
 #include "Formex/EdgeNames.h"
@@ -31,7 +32,9 @@ void inherit(Face* piece, const Face& face) {
 // ---- Together -----------------------------------------------------------------------------------------------------
 
 Err mergeFaces(Face* first, const Face& other) {
-    if (!first || first == &other || first->getGeometry())
+    if (!first || first == &other)
+        return badInput("mergeFaces");
+    if (first->getGeometry())
         return Err_InvalidInput;
     bool sameSense = false;
     if (!first->isPlanar() || !facesAreCoincident(*first, other, &sameSense) || !sameSense)
@@ -43,7 +46,7 @@ Err mergeFaces(Face* first, const Face& other) {
 
 Err splitFacesWithMultipleOuterLoops(Geometry* geometry) {
     if (!geometry)
-        return Err_InvalidInput;
+        return badInput("splitFacesWithMultipleOuterLoops");
     GeomEdit edit(*geometry);
     const int count = geometry->getNumFaces();
     for (int i = 0; i < count; ++i) {
@@ -70,6 +73,8 @@ Err splitFacesWithMultipleOuterLoops(Geometry* geometry) {
 }
 
 Err splitDisjointContoursIntoSeparateFaces(const Face& face, Geometry*, bool* wasSplit, OwnerArr<Face>* pieces) {
+    if (!pieces)
+        return badInput("splitDisjointContoursIntoSeparateFaces");
     const std::vector<int> regions = regionsOfLoops(face);
     const int count = countRegions(regions);
     if (wasSplit)
@@ -87,7 +92,7 @@ Err splitDisjointContoursIntoSeparateFaces(const Face& face, Geometry*, bool* wa
 
 Err removeLoopFromFace(Face* face, int index) {
     if (!face || index < 0 || index >= face->getNumLoops())
-        return Err_InvalidInput;
+        return badInput("removeLoopFromFace");
     Arr<EdgeLoop> kept;
     for (int i = 0; i < face->getNumLoops(); ++i)
         if (i != index)
@@ -103,13 +108,15 @@ Err removeLoopFromFace(Face* face, int index) {
 
 Err removeLoopFromFace(const EdgeLoop* loop) {
     Face* face = loop ? loop->getFace() : nullptr;
-    return face ? removeLoopFromFace(face, int(loop - face->getFirstLoop())) : Err_InvalidInput;
+    return face ? removeLoopFromFace(face, int(loop - face->getFirstLoop())) : badInput("removeLoopFromFace");
 }
 
 // ---- Bands along the sides ----------------------------------------------------------------------------------------
 
 Err OffsetBoundaryBySideFaceHelper::setFaceOffset(const Face* sideFace, double width) {
-    if (!sideFace || !(width >= 0))
+    if (!sideFace || !isFinite(width))
+        return badInput("setFaceOffset");
+    if (width < 0)
         return Err_InvalidInput;
     m_widths[sideFace] = width;
     return Err_Success;
@@ -168,7 +175,7 @@ Owner<Face> OffsetBoundaryBySideFaceHelper::makeCore() const {
 
 Err splitFaceByOffsettingSideFaces(Owner<Face>* face, const OffsetBoundaryBySideFaceHelper& offsetter, Owner<Face>* band) {
     if (!face || !*face || !band)
-        return Err_InvalidInput;
+        return badInput("splitFaceByOffsettingSideFaces");
     Owner<Face> core = offsetter.makeCore();
     if (!core)
         return Err_Failure;

@@ -1,3 +1,4 @@
+#include "Formex/BadInput.h"
 #include "Formex/SolidQueries.h"
 
 #include "Formex/CurveTools.h"
@@ -17,8 +18,8 @@
 
 Err rayHitsTarget(const XYZ& start, const XYZ& direction, const Geometry& target, double tolerance, TargetHitStruct* hit,
                   const kvo::Closure1<const Face*, bool>* filter, bool onlyForward) {
-    if (!hit || vecIsNull(direction))
-        return Err_InvalidInput;
+    if (!hit || !isFinite(start) || !isFinite(direction) || vecIsNull(direction))
+        return badInput("rayHitsTarget");
     *hit = TargetHitStruct();
     const GLine ray = GLine::unbounded(start, direction);
     for (int i = 0; i < target.getNumFaces(); ++i) {
@@ -51,6 +52,10 @@ Err rayHitsTarget(const XYZ& start, const XYZ& direction, const Geometry& target
 }
 
 int classifyPointInSolid(const Geometry& solid, const XYZ& point, double eps) {
+    if (!isFinite(point)) {
+        badInput("classifyPointInSolid");
+        return 0;
+    }
     Outline box;
     solid.addToBBox(&box);
     if (!box.contains(point, eps))
@@ -98,7 +103,9 @@ bool standOnEachOther(const Geometry& a, const Geometry& b) {
 }  // namespace
 
 Err getSolidDistance(const Geometry& a, const Geometry& b, double* distance) {
-    if (!distance || !a.hasFaces() || !b.hasFaces())
+    if (!distance)
+        return badInput("getSolidDistance");
+    if (!a.hasFaces() || !b.hasFaces())
         return Err_InvalidInput;
     Outline boxA, boxB;
     a.addToBBox(&boxA);
@@ -120,8 +127,8 @@ Err getSolidDistance(const Geometry& a, const Geometry& b, double* distance) {
 }
 
 Err compareGeometries(const Geometry& a, const Geometry& b, double eps, bool* differ) {
-    if (!differ)
-        return Err_InvalidInput;
+    if (!differ || !isFinite(eps))
+        return badInput("compareGeometries");
     *differ = true;
     if (a.getNumFaces() != b.getNumFaces() || a.getNumEdges() != b.getNumEdges())
         return Err_Success;
@@ -162,7 +169,11 @@ Err compareGeometries(const Geometry& a, const Geometry& b, double eps, bool* di
 }
 
 void hideEdgesBetweenTangentFaces(Geometry* geometry, double angle, const kvo::Set<int>* edgeIds) {
-    for (int i = 0; geometry && i < geometry->getNumEdges(); ++i) {
+    if (!geometry || !isFinite(angle)) {
+        badInput("hideEdgesBetweenTangentFaces");
+        return;
+    }
+    for (int i = 0; i < geometry->getNumEdges(); ++i) {
         Edge* edge = geometry->getEdge(i);
         if ((edgeIds && !edgeIds->contains(edge->getTag())) || !edge->getFace(0) || !edge->getFace(1))
             continue;

@@ -1,6 +1,7 @@
 // Sweeps along lines and arcs, laid out station by station: where two curves of the path meet, the profile stands once,
 // and the faces on both sides share its edges. A closed path makes a ring, without ends. A path that holds other curves
 // goes to the solid kernel.
+#include "Formex/BadInput.h"
 #include "Formex/CurveTools.h"
 #include "Formex/Cylinder.h"
 #include "Formex/EdgeNames.h"
@@ -560,7 +561,9 @@ Err sweepOntoSurfaces(Geometry* target, const CurveLoop& path, int pathCurve, do
 
 Err createSweptSolid(Geometry* target, const CurveLoop& path, int pathCurve, double rawParam,
                      const OwnerArr<CurveLoop>& loops, const Surface* startTrim, const Surface* endTrim) {
-    if (!target || pathCurve < 0 || pathCurve >= path.getNumCurves() || !path.isValid(target->getEpsCntrl(), 2))
+    if (!target || pathCurve < 0 || pathCurve >= path.getNumCurves() || !isFinite(rawParam))
+        return badInput("createSweptSolid");
+    if (!path.isValid(target->getEpsCntrl(), 2))
         return Err_InvalidInput;
     XYZ along;
     path.getCurve(pathCurve)->evaluate(rawParam, false, nullptr, nullptr, &along);

@@ -1,4 +1,5 @@
 // Solids from single planar faces, through the prism of their loops.
+#include "Formex/BadInput.h"
 #include "Formex/CurveLoop.h"
 #include "Formex/Cylinder.h"
 #include "Formex/EdgeNames.h"
@@ -26,7 +27,9 @@ OwnerArr<CurveLoop> loopsOf(const Face& face, Arr<const Edge*>* edges) {
 }  // namespace
 
 Err thickenFace(Geometry* target, const Face& face, double start, double end, int baseKind, int capKind) {
-    if (!target || !face.isPlanar() || !face.getNumLoops())
+    if (!target || !isFinite(start) || !isFinite(end))
+        return badInput("thickenFace");
+    if (!face.isPlanar() || !face.getNumLoops())
         return Err_InvalidInput;
     LocalGeomGenerator passing;
     Owner<Geometry> solid(new Geometry(target->getEpsCntrl()));
@@ -75,7 +78,9 @@ Err thickenFace(Geometry* target, const Face& face, double start, double end, in
 }
 
 Err extrudeOpenShell(Geometry* shell, const XYZ& direction, double distance) {
-    if (!shell || shell->getNumFaces() != 1)
+    if (!shell || !isFinite(direction) || !isFinite(distance))
+        return badInput("extrudeOpenShell");
+    if (shell->getNumFaces() != 1)
         return Err_InvalidInput;
     Face* face = shell->getFace(0);
     const XYZ normal = face->getNormal(XYZ());
@@ -101,8 +106,10 @@ Err extrudeOpenShell(Geometry* shell, const XYZ& direction, double distance) {
 }
 
 Err extrudeShellFromCurveLoop(Geometry* target, const CurveLoop& loop, const XYZ& direction, double depth) {
+    if (!target || !isFinite(direction) || !isFinite(depth))
+        return badInput("extrudeShellFromCurveLoop");
     XYZ up = direction;
-    if (!target || vecUnit(&up) || !(depth > 0) || !loop.isValid(target->getEpsCntrl(), 2))
+    if (vecUnit(&up) || !(depth > 0) || !loop.isValid(target->getEpsCntrl(), 2))
         return Err_InvalidInput;
     const int count = loop.getNumCurves();
     const bool isClosed = vecAlmostEqual(loop.getCurve(0)->getEnd(0), loop.getCurve(count - 1)->getEnd(1), target->getEpsCntrl().getVertexEps());
@@ -152,7 +159,11 @@ Err extrudeShellFromCurveLoop(Geometry* target, const CurveLoop& loop, const XYZ
 
 Face* makeFaceForEnvelope(Geometry* target, const Plane& plane, const Envelope& envelope, const FaceHist& history,
                           const EdgeHist (&edgeHistories)[4]) {
-    if (!target || envelope.isEmpty())
+    if (!target || !isFinite(plane.toPoint(envelope.getMin()) + plane.toPoint(envelope.getMax()))) {
+        badInput("makeFaceForEnvelope");
+        return nullptr;
+    }
+    if (envelope.isEmpty())
         return nullptr;
     GeomEdit edit(*target);
     Face* face = edit.addFace(SharedConst<Surface>(plane.copy(false).release()), false, &history);
