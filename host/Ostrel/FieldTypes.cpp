@@ -13,9 +13,11 @@ bool FieldType::isSameAs(const FieldType& other) const {
     if (this == &other)
         return true;
     // Two libraries may each have their own constant for a registered class.
+    if (m_codes.pointer != other.m_codes.pointer || m_codes.collection != NoCollection ||
+        other.m_codes.collection != NoCollection)
+        return false;
     const ARuntimeClass* valueClass = getValueClass();
-    return valueClass && valueClass == other.getValueClass() && m_codes.pointer == other.m_codes.pointer &&
-           m_codes.collection == NoCollection && other.m_codes.collection == NoCollection;
+    return valueClass && valueClass == other.getValueClass();
 }
 
 namespace ADDImpl {

@@ -16,9 +16,10 @@ void visitModelInMemory(const AObject& object, StructureVisitor& visitor) {
 }
 
 bool FieldVisit::value(void* value, const FieldType& type) {
-    const bool isWanted = !m_wanted || type.isSameAs(*m_wanted);
-    const bool isChanged = isWanted && m_visitor.visitField(value, type);
-    return (!m_wanted || !isWanted) && type.visitInside(value, *this) ? true : isChanged;
+    if (m_wanted && (&type == m_wanted || type.isSameAs(*m_wanted)))
+        return m_visitor.visitField(value, type);
+    const bool isChanged = !m_wanted && m_visitor.visitField(value, type);
+    return type.visitInside(value, *this) || isChanged;
 }
 
 bool FieldVisit::concerns(const ARuntimeClass* itsClass) const {
