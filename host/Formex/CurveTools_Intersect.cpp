@@ -127,6 +127,7 @@ Result intersectSurfWithCurve(const Surface& surface, const GCurve& curve, bool 
     std::vector<double> found;
     Result result = surface.surfaceType() == SurfaceType::Plane      ? crossPlane(static_cast<const Plane&>(surface), curve, &found)
                     : surface.surfaceType() == SurfaceType::Cylinder ? crossCylinder(static_cast<const Cylinder&>(surface), curve, &found)
+                    : asLine(curve)                                  ? intersectLineByKernel(surface, *asLine(curve), &found)
                                                                      : searchCrossings(surface, curve, &found);
     if (result != IntersectionResult::Points)
         return result;

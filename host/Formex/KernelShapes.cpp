@@ -9,6 +9,7 @@
 #include "Pictal/GNurbSpline.h"
 #include "Pictal/GPolyCurve.h"
 
+#include <GeomAPI_IntCS.hxx>
 #include <GeomAPI_IntSS.hxx>
 #include <GeomConvert.hxx>
 #include <GeomConvert_CompCurveToBSplineCurve.hxx>
@@ -225,6 +226,32 @@ Owner<GCurve> getExtrudedCurve(const Surface& surface) {
         return nullptr;
     const handle<Geom_Curve> curve = extruded->BasisCurve();
     return fromKernel(curve, std::max(curve->FirstParameter(), -1e30), std::min(curve->LastParameter(), 1e30));
+}
+
+IntersectionResult::Enum intersectLineByKernel(const Surface& surface, const GLine& line, std::vector<double>* params) {
+    const double start = line.isBounded() ? line.getEndParam(0) : 0, length = line.isBounded() ? line.getEndParam(1) - start : 1;
+    bool isInside = true;  // the kernel gives single points then
+    for (double share : {0.0, 0.4, 1.0}) {
+        double distance = 0;
+        isInside = isInside && !surface.projectPntToSurf(line.getPoint(start + share * length, false), nullptr, &distance) &&
+                   std::fabs(distance) <= 1e-7;
+    }
+    if (isInside)
+        return IntersectionResult::CurveInSurface;
+    try {
+        GeomAPI_IntCS crossing(toKernel(line), toKernel(surface));
+        if (!crossing.IsDone())
+            return IntersectionResult::Failed;
+        if (crossing.NbSegments())
+            return IntersectionResult::CurveInSurface;
+        for (int i = 1; i <= crossing.NbPoints(); ++i) {
+            double u = 0, v = 0;
+            crossing.Parameters(i, u, v, params->emplace_back());
+        }
+        return params->empty() ? IntersectionResult::None : IntersectionResult::Points;
+    } catch (const Standard_Failure&) {
+        return IntersectionResult::Failed;
+    }
 }
 
 Err intersectSurfacesByKernel(const Surface& a, const Surface& b, OwnerArr<GCurve>* curves) {

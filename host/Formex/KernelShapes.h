@@ -3,6 +3,7 @@
 
 #include "Formex/FaceUV.h"
 
+class GLine;
 class Geom_Curve;
 class Geom_Surface;
 namespace opencascade {
@@ -30,6 +31,8 @@ Owner<Surface> makeSweptSurface(const GCurve& line, const GCurve& curve);
 SharedConst<Surface> makeRevolvedSurface(const GCurve& curve, const XYZ& point, const XYZ& axis, double angle);
 // The curve that an extruded surface was made from; null for others.
 Owner<GCurve> getExtrudedCurve(const Surface& surface);
+// Where a line meets a surface of any kind, at raw parameters, also beyond the line's ends.
+IntersectionResult::Enum intersectLineByKernel(const Surface& surface, const GLine& line, std::vector<double>* params);
 // Where two surfaces of any kind meet.
 Err intersectSurfacesByKernel(const Surface& a, const Surface& b, OwnerArr<GCurve>* curves);
 

@@ -1,3 +1,4 @@
+#include "Formex/CurveTools.h"
 #include "Formex/Cylinder.h"
 #include "Formex/FaceTools.h"
 #include "Formex/SolidQueries.h"
@@ -327,6 +328,32 @@ TEST(Shaping, BandsAreCutOffAlongTheSidesOfAFace) {
     ASSERT_EQ(mergeFaces(left.get(), *box({1, 0, 0}, {3, 1, 1})->getFace(1)), 0);
     EXPECT_NEAR(left->getArea(), 3, 1e-9);
     EXPECT_EQ(left->getNumLoops(), 1);
+}
+
+TEST(Shaping, RaysMeetFacesOfAnySurface) {
+    Geometry bend, slab;
+    ASSERT_EQ(createSweptSolid(&bend, path(GArc({0, 5, 0}, {0, -1, 0}, {1, 0, 0}, 5, 0, 1.5)), 0, 0,
+                               loops(Owner<CurveLoop>(new CurveLoop(path(GArc::circle({0, 0, 0}, {1, 0, 0}, 1)))))), 0);
+    ASSERT_EQ(extrudeLoops(&slab, loops(Owner<CurveLoop>(new CurveLoop(path(GEllipse({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 3, 1, 0, pi), GLine({-3, 0, 0}, {3, 0, 0}))))),
+                           {0, 0, 1}, 0, 4), 0);
+    struct Case {
+        const Geometry& solid;
+        XYZ start;
+        double param;  // along y
+        XYZ inside, outside;
+    } cases[] = {{bend, {2, -3, 0}, 8 - std::sqrt(32), {2, 1.3, 0}, {2, 1.5, 0.3}}, {slab, {0.5, 8, 2}, std::sqrt(35) / 6 - 8, {2, 0.7, 1}, {2, 0.8, 1}}};
+    for (const Case& test : cases) {
+        TargetHitStruct hit;
+        ASSERT_EQ(rayHitsTarget(test.start, {0, 1, 0}, test.solid, 1e-6, &hit), 0);
+        ASSERT_TRUE(hit.isHit);
+        EXPECT_NEAR(hit.param, test.param, 1e-7);
+        EXPECT_EQ(hit.face->surfaceType(), SurfaceType::Other);
+        EXPECT_EQ(intersectSurfWithCurve(*hit.face->getSurface(), GLine({0, 20, 0}, {0, 20, 4})), IntersectionResult::None);
+        EXPECT_EQ(classifyPointInSolid(test.solid, test.inside), 1);
+        EXPECT_EQ(classifyPointInSolid(test.solid, test.outside), 0);
+        EXPECT_EQ(intersectSurfWithCurve(*hit.face->getSurface(), GLine({0, 1, 0}, {0, 1, 4})),
+                  &test.solid == &slab ? IntersectionResult::CurveInSurface : IntersectionResult::Points);  // touches the bend
+    }
 }
 
 TEST(Shaping, RaysAndDistancesFindTheNearestFace) {
