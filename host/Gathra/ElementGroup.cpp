@@ -158,9 +158,16 @@ std::map<int, std::string> ElementGroup::describeMembers() const {
 Err ElementGroup::beginModification() {
     if (m_isBeingModified)
         return Err_Failure;
+    preTouch();  // or nobody would tell the group when the change is taken back
     m_isBeingModified = true;
     m_before = describeMembers();
     return Err_Success;
+}
+
+void ElementGroup::fieldsReplaced_() {
+    m_isBeingModified = false;
+    m_before.clear();
+    Element::fieldsReplaced_();
 }
 
 Err ElementGroup::finishModification() {

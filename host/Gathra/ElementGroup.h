@@ -70,6 +70,7 @@ public:
 protected:
     ElementGroup();
     ElementGroup(ADocument* doc, ElementId typeId, const Trf& trf);
+    void fieldsReplaced_() override;
 
 private:
     std::map<int, std::string> describeMembers() const;

@@ -119,6 +119,17 @@ TEST_F(ElementGroupTest, WhatIsDeletedInAPlacedGroupGoesFromTheFirstToo) {
         EXPECT_TRUE(doc.getElement(id));
 }
 
+TEST_F(ElementGroupTest, AModificationThatIsTakenBackIsOver) {
+    {
+        Transaction transaction({}, &doc, AString("Change"));
+        EXPECT_EQ(first->beginModification(), Err_Success);
+        move(line, {1, 0, 0});
+        transaction.rollBack();
+    }
+    EXPECT_EQ(modify([&] { move(line, {2, 0, 0}); }), Err_Success);
+    EXPECT_LT(vecDist(startOf(twinOf(line)), XYZ(0, 3, 0)), 1e-9);
+}
+
 TEST_F(ElementGroupTest, MembersOfADissolvedGroupStandAlone) {
     DLLAccess_Gathra* groups = DLLAccess_Gathra::getInstance();
     EXPECT_TRUE(groups->isGroupType(doc.getElement(first->getTypeId())));
