@@ -7,6 +7,8 @@
 #include "Elem/FamRegen.h"
 
 #include "Elem/Family.h"
+#include "Elem/FamilyConstraints.h"
+#include "Elem/FamilyMembers.h"
 #include "Formex/Plane.h"
 #include "Kernova/AngularDim.h"
 #include "Kernova/ElementEvaluator.h"
@@ -186,8 +188,10 @@ void RefPlaneSolver::collectPlanesAndDimensions() {
     const bool isOwnerOfHost = m_doc->getOwnerFamilyId() == m_family.getId() && !m_doc->isContentDocument();
     const bool takesLevels =
         m_family.isNew2010() || isOwnerOfHost || m_family.hasBeenLoadedAfter(FamilyVersionKey::LevelsAsPlanes);
-    for (const auto& [id, index] : m_family.getContents()) {
-        const Element* element = m_input.excludedRefPlanes.count(id) ? nullptr : m_doc->getElement(id);
+    forEachMemberOfKind(m_family, isPlaneOrConstraint, [&](const Element* element) {
+        const ElementId id = element->getId();
+        if (m_input.excludedRefPlanes.count(id))
+            return;
         const bool isLevel = asKindOf<Level>(element) != nullptr;
         if (asKindOf<RefPlane>(element) || (isLevel && takesLevels)) {
             const int column = static_cast<int>(m_columns.size());
@@ -197,7 +201,7 @@ void RefPlaneSolver::collectPlanesAndDimensions() {
         } else if (const auto* dimension = asKindOf<DimWithSegRefs>(element)) {
             m_dimensions.append(dimension);
         }
-    }
+    });
     const int numPlanes = static_cast<int>(m_columns.size());
     m_classes = EquivalenceRelationTracker(numPlanes);
     m_anchored.resize(numPlanes, false);

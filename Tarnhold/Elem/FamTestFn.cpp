@@ -1,6 +1,7 @@
 #include "Elem/FamTestFn.h"
 
 #include "Elem/FamilyInstance.h"
+#include "Elem/FamilyMembers.h"
 #include "Elem/FamilySymbol.h"
 #include "Ostrel/Arr.h"
 #include "TovelDB/ADocument.h"
@@ -15,18 +16,17 @@ FamTestFn::FamTestFn(const FamilyBase* family) : m_familyId(family->getId()) {
         if (id.isValid() && !family->containsElementId(id))
             m_otherIds.insert(id);
     };
-    for (const auto& [id, index] : family->getContents()) {
-        const auto* instance = doc->getElementAs<FamilyInstance>(id);
-        const FamilySymbol* master = instance ? instance->getMasterFamilySymbol() : nullptr;
-        if (!instance)
-            continue;
+    const auto isInstance = [](const Element* element) { return asKindOf<FamilyInstance>(element) != nullptr; };
+    forEachMemberOfKind(*family, isInstance, [&](const Element* element) {
+        const auto* instance = static_cast<const FamilyInstance*>(element);
+        const FamilySymbol* master = instance->getMasterFamilySymbol();
         if (master)
             addOutside(master->getSlaveTrackerId_());
         const ElementId computedId = instance->getComputedSymbolId();
         if (instance->getTypeId() != computedId ||
             (doc->isContentDocument() && master && master->getADocument() == doc))
             addOutside(computedId);
-    }
+    });
     if (const Element* tracker = doc->getUniqueElement(UniqueElementKind::FamilySlaveTrackerGlobal))
         addOutside(tracker->getId());
 }

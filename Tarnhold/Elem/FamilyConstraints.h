@@ -9,6 +9,9 @@ class Element;
 class Family;
 class RegenStepRepository;
 
+// Whether an element of its class can be a plane that is solved or a dimension that ties such planes.
+bool isPlaneOrConstraint(const Element* element);
+
 // With a repository, references that this regeneration moves count as fixed too. The set (may be null) takes references
 // to something else whose position is known.
 bool isConstrainingDimension(ElementId id, const ADocument* doc, bool isNew2010, const RegenStepRepository* repository,

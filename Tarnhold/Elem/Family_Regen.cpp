@@ -1,6 +1,7 @@
 #include "Elem/FamMoveRestrictionsOfFamily.h"
 #include "Elem/FamTestFn.h"
 #include "Elem/Family.h"
+#include "Elem/FamilyMembers.h"
 #include "Elem/FamilyRegenRun.h"
 #include "Elem/FamilySwitches.h"
 #include "Elem/FamilySymbol.h"
@@ -334,15 +335,14 @@ void FamilyRegenRun::touchElementIdParamAtoms() {
 
 void FamilyRegenRun::collectGroups() {
     kvo::Set<ElementId> groups, types, unplaced;
-    for (const auto& [id, index] : m_family.getContents()) {
-        const Element* element = m_doc->getElement(id);
-        if (!element || !DLLAccess_Gathra::getInstance()->isGroupElement(element))
-            continue;
+    const auto isGroup = [](const Element* element) { return DLLAccess_Gathra::getInstance()->isGroupElement(element); };
+    forEachMemberOfKind(m_family, isGroup, [&](const Element* element) {
+        const ElementId id = element->getId();
         if (!element->isUnplaced_())
             groups.insert(id);
         if (!m_family.inFamilyRegen())
             (element->isUnplaced_() ? unplaced : types).insert(element->isUnplaced_() ? id : element->getTypeId());
-    }
+    });
     // A type that is placed nowhere is represented by one unplaced group: its own, if there is one.
     for (bool ownOnly : {true, false}) {
         for (ElementId id : unplaced) {

@@ -3,6 +3,7 @@
 #include "Elem/Family.h"
 #include "Elem/FamilyConstraints.h"
 #include "Elem/FamilyCurveRef.h"
+#include "Elem/FamilyMembers.h"
 #include "Elem/FamilySwitches.h"
 #include "Elem/FamilySubstitutionMarkerCell.h"
 #include "Elem/FamDimConstrMgr.h"
@@ -137,15 +138,24 @@ const RegenHelper* Family::getRegenHelper() const { return const_cast<Family*>(t
 
 // ---- Constraints between reference planes -------------------------------------------------------------------------
 
+bool isPlaneOrConstraint(const Element* element) {
+    return asKindOf<RefPlane>(element) || asKindOf<Level>(element) || asKindOf<DimWithSegRefs>(element);
+}
+
+namespace {
+bool isSolvedPlane(const Element* element, bool isNew2010) {
+    return asKindOf<RefPlane>(element) || (isNew2010 && asKindOf<Level>(element));
+}
+}  // namespace
+
 void Family::getConstrainedElements(Arr<ElementId>* ids) const {
     ids->append(getId());
     const AllowExpansionForReason expansion(0, 3);
-    for (const auto& [id, index] : getContents()) {
-        const Element* element = getADocument()->getElement(id);
-        if (element && (asKindOf<RefPlane>(element) || (isNew2010() && asKindOf<Level>(element)) ||
-                        isConstrainingDimension(id, getADocument(), isNew2010(), nullptr, nullptr)))
-            ids->append(id);
-    }
+    forEachMemberOfKind(*this, isPlaneOrConstraint, [&](const Element* element) {
+        if (isSolvedPlane(element, isNew2010()) ||
+            isConstrainingDimension(element->getId(), getADocument(), isNew2010(), nullptr, nullptr))
+            ids->append(element->getId());
+    });
     if (const GeomRef* face = getHostFaceGeomRef())
         ids->append(face->getElementId());
 }
@@ -159,8 +169,7 @@ bool Family::getConstraintStepsGuessed(const Atom& atom, RegenStepRepository* re
     if (!repository->isAtomTouched(Atom(AtomType::FamilyOrder, getId()), doc))
         return false;  // the family isn't regenerated as a family document
     const Element* element = doc->getElement(atom.getElementId());
-    const bool isPlane = asKindOf<RefPlane>(element) || (isNew2010() && asKindOf<Level>(element));
-    if (!isPlane) {
+    if (!isSolvedPlane(element, isNew2010())) {
         if (atom.getType() != AtomType::DimensionValue)
             return false;
         if (atom.getElementId() != getId() &&
@@ -180,10 +189,6 @@ bool Family::getConstraintStepsGuessed(const Atom& atom, RegenStepRepository* re
 }
 
 namespace {
-
-bool isSolvedPlane(const Element* element, bool isNew2010) {
-    return asKindOf<RefPlane>(element) || (isNew2010 && asKindOf<Level>(element));
-}
 
 // Whether what the reference points at stays where it is while the planes are solved.
 bool isRefFixedForConstraint(const Dimension& dimension, const SegInPlaneRef& ref, const ADocument* doc,
@@ -283,10 +288,8 @@ RefPlaneClasses classifyFamRefPlanes(const Family* family, const RegenStepReposi
 
     RefPlaneClasses result;
     RefPlaneSolveInput& input = result.solveInput;
-    for (const auto& [id, index] : family->getContents()) {
-        const Element* element = doc->getElement(id);
-        if (!element)
-            continue;
+    forEachMemberOfKind(*family, isPlaneOrConstraint, [&](const Element* element) {
+        const ElementId id = element->getId();
         if (!isSolvedPlane(element, family->isNew2010())) {
             if (isConstrainingDimension(id, doc, family->isNew2010(), repository, &input.parentRefs) &&
                 isTouched(AtomType::DimensionValue, id))
@@ -301,7 +304,7 @@ RefPlaneClasses classifyFamRefPlanes(const Family* family, const RegenStepReposi
         } else {
             result.freePlanes.insert(id);
         }
-    }
+    });
     return result;
 }
 
