@@ -2,6 +2,8 @@
 
 #include "Formex/GeomEdit.h"
 #include "Formex/KernelShapes.h"
+#include "Formex/KernelSurface.h"
+#include "Formex/KernelTwin.h"
 #include "Ostrel/Matrix.h"
 #include "Pictal/GLine.h"
 
@@ -35,6 +37,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 
 using opencascade::handle;
 
@@ -247,10 +250,27 @@ public:
 private:
     // Where a body touches itself along a line, two of its edges lie on each other. For the kernel they must be one.
     void findTouches(EquivalenceRelationTracker* ends) {
+        Outline box;
+        for (const Edge* edge : m_edges)
+            for (int end = 0; end < 2; ++end)
+                box.addPoint(edge->getVertex(end));
+        const XYZ size = box.getSize();
+        const int axis = size.x >= size.y && size.x >= size.z ? 0 : size.y >= size.z ? 1 : 2;  // the longest tells most apart
+        struct Range {
+            double low, high;
+            int edge;
+        };
+        std::vector<Range> ranges;
         for (int i = 0; i < int(m_edges.size()); ++i)
-            for (int k = 0; k < i; ++k)
-                if (m_edges[i]->isStraight() && m_edges[k]->isStraight() && overlap(*m_edges[i], *m_edges[k]))
-                    for (auto [edge, other] : {std::pair(i, k), std::pair(k, i)})
+            if (m_edges[i]->isStraight()) {
+                const auto [low, high] = std::minmax({m_edges[i]->getVertex(0)[axis], m_edges[i]->getVertex(1)[axis]});
+                ranges.push_back({low, high, i});
+            }
+        std::sort(ranges.begin(), ranges.end(), [](const Range& a, const Range& b) { return std::tie(a.low, a.edge) < std::tie(b.low, b.edge); });
+        for (std::size_t i = 0; i < ranges.size(); ++i)
+            for (std::size_t k = i + 1; k < ranges.size() && ranges[k].low <= ranges[i].high + c_touch; ++k)
+                if (const int a = ranges[i].edge, b = ranges[k].edge; overlap(*m_edges[a], *m_edges[b]))
+                    for (auto [edge, other] : {std::pair(a, b), std::pair(b, a)})
                         for (int end = 0; end < 2; ++end)
                             placeEnd(edge, other * 2 + end, ends);
     }
@@ -770,6 +790,9 @@ FaceMeasure measureFaceByKernel(const Face& face, const XYZ& origin) {
 
 int classifyPointByKernel(const Face& face, const XYZ& point, double eps, bool ignoreHoles) {
     try {
+        const auto* surface = asKindOf<KernelSurface>(face.getSurface());
+        if (surface && !ignoreHoles)
+            return surface->getTwin().classify(face, point, eps);
         Owner<Face> solidFace;
         const Face* tested = &face;
         if (ignoreHoles) {
@@ -790,5 +813,14 @@ int classifyPointByKernel(const Face& face, const XYZ& point, double eps, bool i
         return 0;
     } catch (const Standard_Failure&) {
         return 0;
+    }
+}
+
+std::vector<double> crossFaceByKernel(const Face& face, const GLine& line) {
+    try {
+        const auto* surface = asKindOf<KernelSurface>(face.getSurface());
+        return surface ? surface->getTwin().cross(face, line) : std::vector<double>();
+    } catch (const Standard_Failure&) {
+        return {};
     }
 }

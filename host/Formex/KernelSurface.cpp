@@ -1,5 +1,7 @@
 #include "Formex/KernelSurface.h"
 
+#include "Formex/KernelTwin.h"
+
 #include "Formex/Enumerations.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Trf.h"
@@ -44,8 +46,9 @@ KernelHandle surfaceOf(const AString& text) {
 }
 }  // namespace
 
+KernelSurface::KernelSurface() : m_twin(std::make_shared<KernelTwin>()) {}
 KernelSurface::KernelSurface(const KernelHandle& surface)
-    : m_text(textOf(surface).c_str()), m_surface(std::make_shared<const KernelHandle>(surface)) {}
+    : m_text(textOf(surface).c_str()), m_surface(std::make_shared<const KernelHandle>(surface)), m_twin(std::make_shared<KernelTwin>()) {}
 
 const KernelHandle& KernelSurface::getKernelSurface() const {
     if (!m_surface)

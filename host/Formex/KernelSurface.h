@@ -7,6 +7,7 @@
 #include <memory>
 
 class Geom_Surface;
+class KernelTwin;
 namespace opencascade {
 template <class T>
 class handle;
@@ -15,12 +16,13 @@ class handle;
 class KernelSurface : public Surface {
     A_CLASS(KernelSurface)
 public:
-    KernelSurface() = default;
+    KernelSurface();
     explicit KernelSurface(const opencascade::handle<Geom_Surface>& surface);
     // Null when the stored text was no surface.
     const opencascade::handle<Geom_Surface>& getKernelSurface() const;
     // The normal is opposite to the one that the kernel gives, as after a mirror.
     bool isFlipped() const { return m_isFlipped; }
+    KernelTwin& getTwin() const { return *m_twin; }  // of a face on this surface
 
     // Surface
     int surfaceType() const override;
@@ -40,4 +42,5 @@ private:
     AString m_text;
     bool m_isFlipped = false;
     mutable std::shared_ptr<const opencascade::handle<Geom_Surface>> m_surface;  // read from the text when first needed
+    std::shared_ptr<KernelTwin> m_twin;
 };

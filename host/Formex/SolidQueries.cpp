@@ -6,6 +6,7 @@
 #include "Formex/FaceUV.h"
 #include "Formex/Geometry.h"
 #include "Formex/KernelModel.h"
+#include "Formex/KernelShapes.h"
 #include "Formex/Plane.h"
 #include "Formex/Solids.h"
 #include "Pictal/GCurve.h"
@@ -22,17 +23,28 @@ Err rayHitsTarget(const XYZ& start, const XYZ& direction, const Geometry& target
         return badInput("rayHitsTarget");
     *hit = TargetHitStruct();
     const GLine ray = GLine::unbounded(start, direction);
+    auto isNearer = [&](double param) {
+        return !(onlyForward && param < -c_vecTolerance) && !(hit->isHit && std::fabs(param) >= std::fabs(hit->param));
+    };
     for (int i = 0; i < target.getNumFaces(); ++i) {
         const Face* face = target.getFace(i);
         Arr<XYZ> points;
         Arr<UV> hits;
-        if ((filter && !(*filter)(face)) || !face->getSurface() ||
-            intersectSurfWithCurve(*face->getSurface(), ray, false, true, nullptr, &points, &hits) != IntersectionResult::Points)
+        if ((filter && !(*filter)(face)) || !face->getSurface())
+            continue;
+        if (face->surfaceType() == SurfaceType::Other && face->getNumLoops()) {
+            for (double param : crossFaceByKernel(*face, ray))
+                if (isNearer(param)) {
+                    *hit = {true, param, face, {}, nullptr};
+                    face->projectPntToSurf(start + param * ray.getDirection(), &hit->uv);
+                }
+            continue;
+        }
+        if (intersectSurfWithCurve(*face->getSurface(), ray, false, true, nullptr, &points, &hits) != IntersectionResult::Points)
             continue;
         for (int k = 0; k < points.size(); ++k) {
             const double param = vecDot(points[k] - start, ray.getDirection());
-            if ((onlyForward && param < -c_vecTolerance) || (hit->isHit && std::fabs(param) >= std::fabs(hit->param)) ||
-                !classifyPoint(*face, points[k], 1e-7, false))
+            if (!isNearer(param) || !classifyPoint(*face, points[k], 1e-7, false))
                 continue;  // what is cut out of it is no part of the solid
             *hit = {true, param, face, hits[k], nullptr};
         }

@@ -354,6 +354,14 @@ TEST(Shaping, RaysMeetFacesOfAnySurface) {
         EXPECT_EQ(intersectSurfWithCurve(*hit.face->getSurface(), GLine({0, 1, 0}, {0, 1, 4})),
                   &test.solid == &slab ? IntersectionResult::CurveInSurface : IntersectionResult::Points);  // touches the bend
     }
+    // What was found out about a face holds for its copies, but not after it was cut.
+    const Geometry whole(bend);
+    ASSERT_EQ(trimByPlane(&bend, Plane({-1, 0, 0}, {2.5, 0, 0})), 0);
+    for (const Geometry* solid : std::initializer_list<const Geometry*>{&whole, &bend, &whole}) {
+        TargetHitStruct hit;
+        ASSERT_EQ(rayHitsTarget({2, -3, 0}, {0, 1, 0}, *solid, 1e-6, &hit), 0);
+        EXPECT_EQ(hit.isHit, solid == &whole);
+    }
 }
 
 TEST(Shaping, RaysAndDistancesFindTheNearestFace) {

@@ -1,0 +1,80 @@
+#include "Formex/KernelTwin.h"
+
+#include "Formex/KernelModel.h"
+#include "Formex/KernelShapes.h"
+#include "Pictal/GCurve.h"
+#include "Pictal/GLine.h"
+
+#include <BRepClass_FaceClassifier.hxx>
+#include <Geom_Surface.hxx>
+#include <IntCurvesFace_Intersector.hxx>
+#include <TopoDS.hxx>
+#include <gp_Lin.hxx>
+
+namespace {
+// One passage of a loop. Curves never change once they are shared, so the same one means the same shape.
+struct Side {
+    int loop, side;
+    XYZ start, end;
+    SharedConst<GCurve> curve;
+    friend bool operator==(const Side&, const Side&) = default;
+};
+
+std::vector<Side> sidesOf(const Face& face) {
+    std::vector<Side> sides;
+    for (int i = 0; i < face.getNumLoops(); ++i)
+        for (const EdgeUse& use : face.getLoop(i)->getUses())
+            sides.push_back({face.getLoop(i)->isOuter() ? i : -1 - i, use.side, use.start(), use.end(), use.edge->getSharedCurve()});
+    return sides;
+}
+}  // namespace
+
+struct KernelTwin::Data {
+    opencascade::handle<Geom_Surface> surface;
+    bool isReversed;
+    std::vector<Side> sides;
+    std::vector<TopoDS_Face> pieces;
+    std::vector<std::unique_ptr<IntCurvesFace_Intersector>> intersectors;  // made for the first line
+};
+
+KernelTwin::KernelTwin() = default;
+KernelTwin::~KernelTwin() = default;
+
+KernelTwin::Data& KernelTwin::follow(const Face& face) {
+    const opencascade::handle<Geom_Surface> surface = toKernel(*face.getSurface());
+    std::vector<Side> sides = sidesOf(face);
+    if (m_data && m_data->surface == surface && m_data->isReversed == face.isReversed() && m_data->sides == sides)
+        return *m_data;
+    m_data.reset();
+    const KernelModel model(face);
+    m_data.reset(new Data{surface, face.isReversed(), std::move(sides), {}, {}});
+    for (const TopoDS_Shape& piece : model.getShapesOfFace(0))
+        m_data->pieces.push_back(TopoDS::Face(piece));
+    return *m_data;
+}
+
+int KernelTwin::classify(const Face& face, const XYZ& point, double eps) {
+    const std::lock_guard guard(m_lock);
+    for (const TopoDS_Face& piece : follow(face).pieces) {
+        BRepClass_FaceClassifier classifier(piece, gp_Pnt(point.x, point.y, point.z), eps);
+        if (classifier.State() == TopAbs_IN || classifier.State() == TopAbs_ON)
+            return classifier.State() == TopAbs_IN ? 1 : 2;
+    }
+    return 0;
+}
+
+std::vector<double> KernelTwin::cross(const Face& face, const GLine& line) {
+    const std::lock_guard guard(m_lock);
+    Data& data = follow(face);
+    if (data.intersectors.empty())
+        for (const TopoDS_Face& piece : data.pieces)
+            data.intersectors.push_back(std::make_unique<IntCurvesFace_Intersector>(piece, 1e-7));
+    const XYZ &start = line.getOrigin(), &along = line.getDirection();
+    std::vector<double> params;
+    for (const auto& intersector : data.intersectors) {
+        intersector->Perform(gp_Lin(gp_Pnt(start.x, start.y, start.z), gp_Dir(along.x, along.y, along.z)), -RealLast(), RealLast());
+        for (int i = 1; intersector->IsDone() && i <= intersector->NbPnt(); ++i)
+            params.push_back(intersector->WParameter(i));
+    }
+    return params;
+}
