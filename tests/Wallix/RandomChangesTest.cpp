@@ -1,0 +1,131 @@
+// Draws, changes and takes back at random, and expects of every step what users expect of each: undo and redo bring back
+// exactly what was there, a refused change leaves nothing behind, and a file holds the same building, which also looks
+// the same when everything is regenerated. To widen it, add a row to `draw`; to look further, raise the numbers below.
+#include "Gathra/ElementGroup.h"
+#include "Kernova/AutoJoin.h"
+#include "Ostrel/ObjectText.h"
+#include "Replico/BaseArray.h"
+#include "TovelDB/CopyElementsInPlace.h"
+#include "TovelDB/RegenStepRepository.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/CutPairGStep.h"
+#include "Wallix/SketchedHost.h"
+#include "Wallix/VWall.h"
+#include "tests/Kernova/World.h"
+
+#include <map>
+#include <random>
+#include <string>
+
+namespace {
+
+constexpr int NumSteps = 40;
+
+struct RandomChangesTest : World, testing::WithParamInterface<unsigned> {
+    using Texts = std::map<ElementId, std::string>;
+    std::mt19937 random{GetParam()};
+    ElementId type, level, plane;
+
+    RandomChangesTest() {
+        change([&] {
+            auto* ground = addLevel(0);
+            level = ground->getId();
+            plane = addSketchPlane(ground)->getId();
+            type = World::draw(new BasicWallType(&doc, 0.5, WallFunction::Exterior))->getId();
+        });
+        doc.getTransactions().clearHistory();
+    }
+
+    int any(int count) { return static_cast<int>(random() % count); }
+    template <class T>
+    T* anyOf() {
+        Arr<T*> all;
+        for (ElementId id : doc.getAllElementIds())
+            if (auto* element = doc.getElementAs<T>(id); element && id > plane && id != type)
+                all.push_back(element);
+        return all.empty() ? nullptr : all[any(all.size())];
+    }
+    VarSketch* drawOutline() {
+        const double x = any(15), y = any(15), width = 2 + any(8), depth = 2 + any(8);
+        return addSketch(doc.getElementAs<SketchPlane>(plane),
+                         {{x, y, 0}, {x + width, y, 0}, {x + width, y + depth, 0}, {x, y + depth, 0}});
+    }
+    void drawWall() {
+        const double x = 3 * any(8), y = 3 * any(8);
+        makeNewWall(WallClass::Basic, &doc, GLine({x, y, 0}, {x + 3 + any(9), y + 3 * any(4), 0}), type, level, 8);
+    }
+
+    void draw() {
+        auto* wall = anyOf<VWall>();
+        auto* host = anyOf<HostObj>();
+        auto* element = anyOf<Element>();
+        switch (wall ? any(14) : 0) {
+            case 0: case 1: drawWall(); break;
+            case 2: drawWall(), autoJoin(&doc, true, {}); break;
+            case 3: Floor::create(&doc, type, drawOutline()); break;
+            case 4: ExtrusionElem::create(&doc, drawOutline(), 0, 1 + any(3)); break;
+            case 5: case 6: move(wall, {any(5) - 2.0, any(5) - 2.0, 0}); break;
+            case 7: move(element, {any(5) - 2.0, any(5) - 2.0, 0}); break;
+            case 8: CutPairGStep::addCutPairStep(host, wall->getId()); break;
+            case 9: doc.deleteElementAndChildren(element->getId()); break;
+            case 10: copyElementsInPlace(&doc, nullptr, {element->getId()}, nullptr); break;
+            case 11: BaseArray::create(&doc, {wall->getId()}, Trf::translation({0, 5, 0}), 2 + any(3)); break;
+            case 12:
+                if (auto* group = ElementGroup::create(&doc, {wall->getId()}, "Group"))
+                    group->place(Trf({0, 1, 0}, {-1, 0, 0}, {0, 0, 1}, {40, 0, 0}));
+                break;
+            case 13:
+                if (auto* group = anyOf<ElementGroup>(); group && !group->getMembers().empty()) {
+                    EXPECT_EQ(group->beginModification(), Err_Success);
+                    move(doc.getElement(group->getMembers().begin()->second), {1, 0, 0});
+                    EXPECT_EQ(group->finishModification(), Err_Success);
+                }
+        }
+    }
+
+    static Texts describe(const ADocument& document) {
+        Texts texts;
+        for (ElementId id : document.getAllElementIds())
+            texts[id] = ObjectWriter().write(*document.getElement(id));
+        return texts;
+    }
+    static std::map<ElementId, double> measure(const ADocument& document) {
+        std::map<ElementId, double> volumes;
+        for (ElementId id : document.getAllElementIds())
+            volumes[id] = volumeOf(document.getElement(id));
+        return volumes;
+    }
+};
+
+TEST_P(RandomChangesTest, NothingIsLostOrLeftBehind) {
+    DocTransactions& transactions = doc.getTransactions();
+    std::vector<Texts> history{describe(doc)};
+    size_t now = 0;
+    for (int step = 0; step < NumSteps; ++step) {
+        SCOPED_TRACE("step " + std::to_string(step));
+        if (const int way = any(8); way == 0 && now > 0) {
+            ASSERT_TRUE(transactions.undo());
+            --now;
+        } else if (way == 1 && now + 1 < history.size()) {
+            ASSERT_TRUE(transactions.redo());
+            ++now;
+        } else {
+            const int numBefore = transactions.getNumUndoSteps();
+            if (change([&] { draw(); }, true) == Err_Success && transactions.getNumUndoSteps() != numBefore) {
+                history.resize(++now);
+                history.push_back(describe(doc));
+            }
+        }
+        ASSERT_TRUE(describe(doc) == history[now]);
+    }
+    const Owner<ADocument> opened = reopen();
+    EXPECT_TRUE(describe(*opened) == history[now]);
+    changeIn(opened.get(), [&] { markAllAtomsTouched(opened.get()); }, true);
+    const std::map<ElementId, double> volumes = measure(*opened);
+    for (const auto& [id, volume] : measure(doc))
+        EXPECT_NEAR(volumes.at(id), volume, 1e-6) << id.getInt();
+}
+
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomChangesTest, testing::Values(1u, 2u, 3u, 4u, 5u, 6u));
+
+}  // namespace
