@@ -42,9 +42,10 @@ void LabelIndex::update() {
         for (ElemIter it(*getADocument()); !it.isDone(); it.increment())
             m_changed.add(it.elementId());
     m_isComplete = true;
-    for (int number : m_changed.get())
+    const std::vector<int> changed = m_changed.get();
+    for (int number : changed)
         lookAt(ElementId(number));
-    if (m_changed.get().size() > few)
+    if (changed.size() > few)
         m_changed.clear();
 }
 

@@ -45,7 +45,7 @@ void ADocument::onElementRestored(ElementId id) {
 
 void ADocument::needsMakeConsistent(ElementId id) {
     if (!m_repository->isRegenerating())
-        m_idsToMakeConsistent.insert(id);
+        m_idsToMakeConsistent.insert(m_idsToMakeConsistent.end(), id);  // new elements have the highest ids
 }
 
 // ---- Regeneration ------------------------------------------------------------------------------------------------

@@ -30,9 +30,10 @@ void BindingIndex::update() {
         for (ElementId id : getADocument()->getAllElementIds())
             m_changed.add(id);
     m_isComplete = true;
-    for (int number : m_changed.get())
+    const std::vector<int> changed = m_changed.get();
+    for (int number : changed)
         lookAt(ElementId(number));
-    if (m_changed.get().size() > kFew)
+    if (changed.size() > kFew)
         m_changed.clear();
 }
 

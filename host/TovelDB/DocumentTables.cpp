@@ -285,7 +285,8 @@ void DocumentTables::writeElements(ADocument& doc, int index, bool all) {
 // Elements that changed since the last regeneration are stale: whoever opens the document asks them then.
 void DocumentTables::writeDependencies(ADocument& doc, int index, bool all) {
     RegenDependencyIndex& dependencies = doc.getRegenDependencyIndex();
-    const std::unordered_set<int>& stale = dependencies.getChanged();
+    const std::vector<int> changed = dependencies.getChanged();
+    const std::unordered_set<int> stale(changed.begin(), changed.end());
     std::unordered_set<int>& unsaved = doc.getFileState()->unsavedDependencies;
     for (ElementId id : dependencies.takeChangedTexts())
         unsaved.insert(id.getInt());

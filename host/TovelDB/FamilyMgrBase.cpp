@@ -106,10 +106,11 @@ void FamilyMgrBase::updateIndex() const {
         return;
     }
     m_lastLook = DocTransactions::changeCount();
-    for (int id : m_changed.get())
+    const std::vector<int> changed = m_changed.get();
+    for (int id : changed)
         if (auto it = m_byId.find(id); it != m_byId.end())
             enterName(it->second);
-    if (m_changed.get().size() > kFew)
+    if (changed.size() > kFew)
         m_changed.clear();
 }
 

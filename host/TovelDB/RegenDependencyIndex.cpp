@@ -60,11 +60,8 @@ void RegenDependencyIndex::remove(ElementId element) {
 }
 
 std::vector<ElementId> RegenDependencyIndex::takeChanged() {
-    std::vector<ElementId> changed;
-    for (int id : m_changed.take())
-        changed.push_back(ElementId(id));
-    std::sort(changed.begin(), changed.end());
-    return changed;
+    const std::vector<int> changed = m_changed.take();
+    return {changed.begin(), changed.end()};
 }
 
 void RegenDependencyIndex::rebuild() {

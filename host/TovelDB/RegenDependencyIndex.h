@@ -34,7 +34,7 @@ public:
     void markChanged(ElementId element) { m_changed.add(element); }
     // Elements to be asked again, ascending; the list is empty afterwards.
     std::vector<ElementId> takeChanged();
-    const std::unordered_set<int>& getChanged() const { return m_changed.get(); }
+    std::vector<int> getChanged() const { return m_changed.get(); }
     // Asks the whole document, after an upgrade or when the file has no index.
     void rebuild();
 
