@@ -67,7 +67,7 @@ void RegenEngine::start() {
     waiting.reserve(m_repository->m_nodes.size());
     for (auto& [atom, node] : m_repository->m_nodes)
         waiting.emplace_back(atom, &node);
-    std::sort(waiting.begin(), waiting.end());
+    std::sort(waiting.begin(), waiting.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
     for (const auto& [atom, node] : waiting) {
         if (node->isTouched) {
             node->touchedAt = m_now;

@@ -42,7 +42,7 @@ void RegenEngine::join(RegenNode& node) {
         m_nodesByType[node.atom.getType()].push_back(&node);
     node.isQueued = true;
     m_joined.push_back(&node);
-    m_regenerating.insert(node.atom);
+    m_regenerating.insert(m_regenerating.end(), node.atom);  // most come in ascending order
     m_hasLateChange |= m_hasRunStep;
 }
 
