@@ -14,8 +14,8 @@ namespace {
 using IdMap = kvo::Map<ElementId, ElementId>;
 
 // Ascending, as the copies are numbered.
-std::vector<ElementId> collectToCopy(const ADocument& source, kvo::Set<ElementId> ids, const IdMap& map, bool withParents,
-                                     const kvo::Set<ElementId>* leftBehind) {
+std::vector<ElementId> collectToCopy(const ADocument& source, const kvo::Set<ElementId>& ids, const IdMap& map,
+                                     bool withParents, const kvo::Set<ElementId>* leftBehind) {
     if (withParents) {
         DeletionParentsAdder adder(&source, true, true);
         adder.addParentToIgnore(source.getOwnerFamilyId());
@@ -23,9 +23,10 @@ std::vector<ElementId> collectToCopy(const ADocument& source, kvo::Set<ElementId
             adder.addParentToIgnore(from);
         if (leftBehind)
             adder.addParentsToIgnore(*leftBehind);
-        const kvo::Set<ElementId> asked = ids;
-        for (ElementId id : asked)
-            adder.add(id, &ids, &ids);
+        kvo::Set<ElementId> all = ids;
+        for (ElementId id : ids)
+            adder.add(id, &all, &all);
+        return collectToCopy(source, all, map, false, leftBehind);
     }
     std::vector<ElementId> toCopy;
     for (ElementId id : ids)
