@@ -49,9 +49,17 @@ Owner<Element> ElementTable::replace(ElementId id, Owner<Element> element) {
 
 std::vector<ElementId> ElementTable::getIds(const ARuntimeClass* elementClass) const {
     std::vector<ElementId> found;
+    if (!elementClass) {
+        found.reserve(m_size);
+        for (size_t page = 0; page < m_pages.size(); ++page)
+            for (int place = 0; m_pages[page] && place < s_pageSize; ++place)
+                if ((*m_pages[page])[place])
+                    found.push_back(ElementId(static_cast<int>(page) * s_pageSize + place));
+        return found;
+    }
     int numClasses = 0;
     for (const auto& [storedClass, ids] : m_idsByClass) {
-        if (ids.empty() || (elementClass && !storedClass->isDerivedFrom(elementClass)))
+        if (ids.empty() || !storedClass->isDerivedFrom(elementClass))
             continue;
         ++numClasses;
         found.reserve(found.size() + ids.size());
