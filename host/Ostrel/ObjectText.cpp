@@ -274,7 +274,8 @@ void ObjectReader::readLevel(void* object, const ARuntimeClass* itsClass, std::v
         if (next == entries.size() || !skipKey(entries[next].key)) {
             readKey();
             place.name = m_key.c_str();
-            for (next = 0; next < entries.size() && (m_key != entries[next].name || !entries[next].type->isWritten());)
+            next = m_key == "@base" ? entries.size() : 0;  // stands in most objects and is never a field
+            while (next < entries.size() && (m_key != entries[next].name || !entries[next].type->isWritten()))
                 ++next;
         }
         if (next == entries.size()) {
@@ -410,6 +411,8 @@ void ObjectReader::fail(std::string_view text, bool isNewer) const {
 }
 
 char ObjectReader::peek() {
+    if (m_at != m_end && *m_at > ' ')
+        return *m_at;  // what we write has no blanks
     while (m_at != m_end && (*m_at == ' ' || *m_at == '\n' || *m_at == '\r' || *m_at == '\t'))
         ++m_at;
     return m_at == m_end ? '\0' : *m_at;
