@@ -1,6 +1,4 @@
-#include "Formex/CurveLoop.h"
 #include "Formex/Plane.h"
-#include "Formex/Solids.h"
 #include "Kernova/CopyGeomToInstGStep.h"
 #include "Kernova/InsertableObj.h"
 #include "Kernova/Instance.h"
@@ -17,6 +15,7 @@
 #include "TovelDB/RegenStep.h"
 #include "Wallix/CutPairGStep.h"
 #include "World.h"
+#include "tests/support/Block.h"
 
 // A type whose solid is a block of a given length, and its instances.
 class BlockType : public InsertableObj {
@@ -36,19 +35,7 @@ public:
     int getGStepType() const override { return GStepType::Element; }
     Err regen(Element* type) override {
         const double length = static_cast<BlockType*>(type)->m_length;
-        const XYZ corners[] = {{0, 0, 0}, {length, 0, 0}, {length, 1, 0}, {0, 1, 0}};
-        Owner<CurveLoop> loop(new CurveLoop);
-        for (int i = 0; i < 4; ++i) {
-            Owner<GCurve> side(new GLine(corners[i], corners[(i + 1) % 4]));
-            side->setTag(i);
-            loop->append(std::move(side));
-        }
-        OwnerArr<CurveLoop> loops;
-        loops.append(std::move(loop));
-        Owner<Geometry> solid(new Geometry);
-        solid->setGenerator(this);
-        extrudeLoops(solid.get(), loops, {0, 0, 1}, 0, 1);
-        type->getOrCreateAndAddBaseGRep()->attachSubNode(std::move(solid));
+        type->getOrCreateAndAddBaseGRep()->attachSubNode(makeBlock(this, {0, 0, 0}, {length, 1, 1}));
         return Err_Success;
     }
 

@@ -1,6 +1,4 @@
 // What the structure module answers about members and their ends.
-#include "Formex/CurveLoop.h"
-#include "Formex/Solids.h"
 #include "Kernova/AutoJoin.h"
 #include "Loadwise/AnalyticalModel.h"
 #include "Loadwise/DLLAccess_Loadwise.h"
@@ -11,6 +9,7 @@
 #include "Trussel/DLLAccess_Trussel.h"
 #include "tests/Kernova/World.h"
 #include "tests/support/Beam.h"
+#include "tests/support/Block.h"
 
 // An upright bar of one by one around the origin that reaches beyond both ends of its column.
 class BarGStep : public GeomStep {
@@ -19,19 +18,7 @@ public:
     explicit BarGStep(Element* column) : GeomStep(column) {}
     int getGStepType() const override { return GStepType::Element; }
     Err regen(Element* column) override {
-        const XYZ corners[] = {{-0.5, -0.5, 0}, {0.5, -0.5, 0}, {0.5, 0.5, 0}, {-0.5, 0.5, 0}};
-        Owner<CurveLoop> loop(new CurveLoop);
-        for (int i = 0; i < 4; ++i) {
-            Owner<GCurve> side(new GLine(corners[i], corners[(i + 1) % 4]));
-            side->setTag(i);
-            loop->append(std::move(side));
-        }
-        OwnerArr<CurveLoop> loops;
-        loops.append(std::move(loop));
-        Owner<Geometry> solid(new Geometry);
-        solid->setGenerator(this);
-        extrudeLoops(solid.get(), loops, {0, 0, 1}, -5, 15);
-        column->getOrCreateAndAddBaseGRep()->attachSubNode(std::move(solid));
+        column->getOrCreateAndAddBaseGRep()->attachSubNode(makeBlock(this, {-0.5, -0.5, -5}, {0.5, 0.5, 15}));
         return Err_Success;
     }
 
