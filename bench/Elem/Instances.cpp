@@ -13,7 +13,6 @@
 
 #include <malloc.h>
 
-#include <chrono>
 #include <string>
 #include <vector>
 
@@ -58,12 +57,12 @@ struct Project {
 
 double secondsFor(int number) {
     double least = std::numeric_limits<double>::max();
-    for (int run = 0; run < 3; ++run) {
+    for (int run = 0; run < 5; ++run) {
         Project project;
-        const auto start = std::chrono::steady_clock::now();
+        const double start = getNanosecondsOfThread();
         project.place(number);
         project.storeAndRead();
-        least = std::min(least, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+        least = std::min(least, 1e-9 * (getNanosecondsOfThread() - start));
     }
     return least;
 }
