@@ -8,7 +8,7 @@
 #include <algorithm>
 
 A_CLASS_DEF(CurveLoop, AObject, A_CREATE)
-A_FIELDS(CurveLoop, 1, A_F(m_curves), A_F(m_isOpen))
+A_FIELDS(CurveLoop, 1, A_F_OPT(m_curves, 1, 0, 0), A_F(m_isOpen))
 
 CurveLoop::CurveLoop(const CurveLoop& other) { *this = other; }
 

@@ -9,7 +9,7 @@
 #include "Pictal/GCurve.h"
 
 A_CLASS_DEF(Face, GFace, A_CREATE)
-A_FIELDS(Face, 1, A_F(m_surface), A_F(m_reversed), A_F(m_ownEdges), A_F(m_storedLoops))
+A_FIELDS(Face, 1, A_F(m_surface), A_F(m_reversed), A_F_OPT(m_ownEdges, 1, 0, 0), A_F(m_storedLoops))
 
 Face::Face() = default;
 Face::~Face() = default;

@@ -5,6 +5,7 @@
 #include "Kernova/CDUtil.h"
 #include "Kernova/Ref.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/Exceptions.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Trf.h"
@@ -47,6 +48,11 @@ bool CDJoinInfo::isMidJoin() const {
 
 CurveDriver::CurveDriver() = default;
 CurveDriver::~CurveDriver() = default;
+
+void CurveDriver::fieldsReplaced_() {
+    if (!m_oCurve)
+        throw CorruptDataException("CurveDriver.m_oCurve", "The curve is missing.");
+}
 
 // ---- The curve ------------------------------------------------------------------------------------------------------
 

@@ -28,6 +28,7 @@ class CurveDriver : public CellInterface {
 public:
     CurveDriver();
     ~CurveDriver() override;
+    void fieldsReplaced_() override;  // refuses a record without a curve
 
     // The curve
     virtual const GCurve* getCurve() const { return m_oCurve.get(); }

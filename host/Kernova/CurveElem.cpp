@@ -31,7 +31,7 @@ A_FIELDS(UserElemCurveData, 1)
 A_RECORD_DEF(CurveElemData)
 A_FIELDS(CurveElemData, 1, A_F(m_allowRotate), A_F(m_parentIds))
 A_CLASS_DEF(CurveElem, Element, A_CREATE)
-A_FIELDS(CurveElem, 1, A_F(m_oDriver), A_F(m_sketchPlaneId), A_F(m_planeFrame), A_F(m_type), A_F(m_strength),
+A_FIELDS(CurveElem, 1, A_F_OPT(m_oDriver, 1, 0, 0), A_F(m_sketchPlaneId), A_F(m_planeFrame), A_F(m_type), A_F(m_strength),
          A_F(m_flags), A_F(m_data), A_F(m_tangentLocks), A_F(m_oUserData), A_F(m_noDims), A_F(m_useOffsetPos))
 
 namespace {

@@ -10,6 +10,7 @@
 #include "Kernova/VarSketch.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/Exceptions.h"
 #include "Ostrel/Validation.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/ADocument.h"
@@ -27,7 +28,7 @@ A_CLASS_DEF(Dimension, Element, A_ABSTRACT)
 A_FIELDS(Dimension, 1, A_F(m_frame), A_F(m_segs), A_F(m_sketchId), A_F(m_controlledElemId), A_F(m_weak), A_F(m_refDim),
          A_F(m_displayEq), A_F(m_constraintElem))
 A_CLASS_DEF(DimWithSegRefs, Dimension, A_ABSTRACT)
-A_FIELDS(DimWithSegRefs, 1, A_F(m_refs))
+A_FIELDS(DimWithSegRefs, 1, A_F_OPT(m_refs, 1, 0, 0))
 
 namespace {
 class DimensionMoveHelper : public MoveHelper {
@@ -333,6 +334,12 @@ void Dimension::writeMeasuredValue(int seg, double value) {
 
 DimWithSegRefs::DimWithSegRefs(ADocument* doc, const Trf& frame, OwnerArr<SegInPlaneRef> refs)
     : Dimension(doc, frame, refs.size() - 1), m_refs(std::move(refs)) {}
+
+void DimWithSegRefs::fieldsReplaced_() {
+    if (m_refs.size() != getNumSegs() + 1)
+        throw CorruptDataException("DimWithSegRefs.m_refs", "The references do not match the segments.");
+    Dimension::fieldsReplaced_();
+}
 
 int DimWithSegRefs::getNumWitnessRefs(ElementEvaluator&) const { return m_refs.size(); }
 

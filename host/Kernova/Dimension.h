@@ -125,6 +125,7 @@ protected:
     Dimension();
     Dimension(ADocument* doc, const Trf& frame, int numSegs);
 
+    int getNumSegs() const { return m_segs.size(); }
     void setNumSegs(int count);
     bool isSegIndex(int seg) const;
     void constraintChanged();
@@ -173,6 +174,7 @@ public:
                             kvo::Set<ElementId>* referenced) const override;
     void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                            ADocument* doc) override;
+    void fieldsReplaced_() override;  // refuses a record whose segments do not lie between its references
 
 protected:
     DimWithSegRefs() = default;

@@ -25,7 +25,7 @@ A_CLASS_DEF(SketchBase, Element, A_ABSTRACT)
 A_FIELDS(SketchBase, 1, A_F(m_userId))
 A_CLASS_DEF(Sketch, SketchBase, A_CREATE)
 A_FIELDS(Sketch, 1, A_F(m_sketchPlaneId), A_F(m_curves), A_F(m_points), A_F(m_nextTag), A_F(m_dimIds), A_F(m_mayBeOpen),
-         A_F(m_curveFrame), A_F(m_loops), A_F(m_resultNorm), A_F(m_resultGood))
+         A_F(m_curveFrame), A_F_OPT(m_loops, 1, 0, 0), A_F(m_resultNorm), A_F(m_resultGood))
 A_CLASS_DEF(SketchMembership, Cell, A_CREATE)
 A_FIELDS(SketchMembership, 1, A_F(m_sketchId))
 A_CLASS_DEF(Path3dMembership, Cell, A_CREATE)

@@ -284,6 +284,12 @@ Err SketchPlane::getOriginFromPlaneRef(XYZ* origin) const {
     return err;
 }
 
+void SketchPlane::fieldsReplaced_() {
+    if (!m_oPlaneRef)  // lost in a damaged file
+        m_oPlaneRef = Owner<PlaneRef>(new DummyPlaneRef(m_frame));
+    Element::fieldsReplaced_();
+}
+
 ElementId SketchPlane::getRefElemId_() const { return m_oPlaneRef->getRefElemId(); }
 
 Element* SketchPlane::getRefElem_() const {

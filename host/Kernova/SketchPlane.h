@@ -76,6 +76,7 @@ public:
     void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                            ADocument* doc) override;
     void dumpElem(ADumpContext& out, bool full) const override;
+    void fieldsReplaced_() override;
     FamilyHelper* getFamilyHelper() override;
     const FamilyHelper* getFamilyHelper() const override;
 

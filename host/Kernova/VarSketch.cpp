@@ -30,6 +30,7 @@ A_FIELDS(VarSketch, 1, A_F(m_needsAutodim), A_F(m_joints), A_F(m_numJoints), A_F
 namespace {
 constexpr double JoinDistance = 1e-5;  // the vertex tolerance of model geometry
 constexpr double Moved = 1e-9;
+constexpr int MaxJoints = 1'000'000;
 
 using Row = std::vector<SketchSystem::Term>;
 
@@ -262,6 +263,18 @@ Owner<GCurve> moveCurveToEnds(const GCurve* curve, const XYZ (&ends)[2], const X
 }  // namespace
 
 // ---- Solving --------------------------------------------------------------------------------------------------------
+
+void VarSketch::fieldsReplaced_() {
+    // Joints that a damaged file numbers wrongly are found anew, from the ends that meet.
+    const bool isSound = std::all_of(m_joints.begin(), m_joints.end(), [&](const auto& entry) {
+        return entry.second >= 0 && entry.second < m_numJoints;
+    });
+    if (!isSound || m_numJoints < 0 || m_numJoints > MaxJoints) {
+        m_joints.clear();
+        m_numJoints = 0;
+    }
+    Sketch::fieldsReplaced_();
+}
 
 // Ends that meet are one joint from then on, so that neighbours follow a curve that is moved.
 void VarSketch::updateJoints() {

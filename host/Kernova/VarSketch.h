@@ -26,6 +26,7 @@ public:
     // Sketch
     void addPlacementParents(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const override;
     Err placeCurves(const kvo::Set<Atom>& regenerating) override;
+    void fieldsReplaced_() override;
 
 private:
     void updateJoints();

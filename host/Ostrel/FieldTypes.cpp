@@ -159,9 +159,12 @@ void SequenceField::write(const void* value, ObjectWriter& out) const {
 }
 void SequenceField::read(void* value, ObjectReader& in) const {
     const FieldType& element = m_element();
+    const bool neverNull = element.getCodes().pointer == Owned && in.isNeverNull();
     int size = 0;
     m_ops.resize(value, 0);
     for (ArrayReader elements(in); elements.next();) {
+        if (neverNull && in.readNull())
+            in.fail("An object is expected.");
         m_ops.resize(value, ++size);
         element.read(m_ops.at(value, size - 1), in);
     }

@@ -238,6 +238,7 @@ void ObjectReader::readFields(void* object, const ARuntimeClass* itsClass) {
     const Enclosing* around = m_around;
     const Enclosing inside(*around, object, itsClass);
     Level* level = m_level;
+    const bool isNeverNull = m_isNeverNull;
     m_around = &inside;
     std::vector<Level> levels;
     readLevel(object, nextLevelWithFields(itsClass), &levels);
@@ -249,6 +250,7 @@ void ObjectReader::readFields(void* object, const ARuntimeClass* itsClass) {
     std::move(levels.begin(), levels.end(), std::back_inserter(m_levels));
     m_level = level;
     m_around = around;
+    m_isNeverNull = isNeverNull;
 }
 
 void ObjectReader::readLevel(void* object, const ARuntimeClass* itsClass, std::vector<Level>* levels) {
@@ -287,7 +289,8 @@ void ObjectReader::readLevel(void* object, const ARuntimeClass* itsClass, std::v
         if (seen[next])
             fail("The field is repeated.");
         seen[next++] = true;
-        if (!entry.options.neverNull || !readNull())
+        m_isNeverNull = entry.options.neverNull;
+        if (!m_isNeverNull || !readNull())
             entry.type->read(static_cast<char*>(object) + entry.offset, *this);
     }
     m_place = place.outer;
@@ -372,9 +375,10 @@ void ObjectReader::upgrade() {
     m_levels.clear();
     m_nextLevel = 0;
     const Enclosing document(m_document);
-    for (AObject* object : std::exchange(m_objects, {}))
-        if (object)
-            ADDImpl::settle(object, object->getRuntimeClass(), document);
+    for (AObject*& object : m_objects)
+        if ((m_context.m_topLevel = std::exchange(object, nullptr)))
+            ADDImpl::settle(m_context.m_topLevel, m_context.m_topLevel->getRuntimeClass(), document);
+    m_objects.clear();
 }
 
 void ObjectReader::upgrade(Level& level) {

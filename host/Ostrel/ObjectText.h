@@ -102,6 +102,7 @@ public:
 
     // ---- For field types. Each reads one value, or throws CorruptDataException with the place in the object.
     bool readNull();  // false, and nothing is read, when another value follows
+    bool isNeverNull() const { return m_isNeverNull; }  // the field that is being read, and its array entries
     void readBool(bool* value);
     std::int64_t readInteger(std::int64_t least, std::int64_t greatest);
     std::uint64_t readUnsigned(std::uint64_t greatest);
@@ -143,6 +144,7 @@ private:
     const char* m_at = nullptr;
     const char* m_end = nullptr;
     bool m_isFirst = false;  // nothing was read yet in the innermost array or object
+    bool m_isNeverNull = false;
     int m_nesting = 0;
     std::string m_text;
     std::string m_key;

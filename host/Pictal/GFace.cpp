@@ -11,7 +11,7 @@ A_RECORD_DEF(GFilling)
 A_FIELDS(GFilling, 1, A_F(m_styleId), A_F(m_patternId), A_F(m_color), A_F(m_scale), A_F(m_placed), A_F(m_hasOrigin),
          A_F(m_hasDirection), A_F(m_origin), A_F(m_direction))
 A_CLASS_DEF(GFace, GNode, A_ABSTRACT)
-A_FIELDS(GFace, 1, A_F(m_renderStyleId), A_F(m_oFilling), A_F(m_regions))
+A_FIELDS(GFace, 1, A_F(m_renderStyleId), A_F(m_oFilling), A_F_OPT(m_regions, 1, 0, 0))
 A_CLASS_DEF(GBRep, GNode, A_ABSTRACT)
 A_FIELDS(GBRep, 1)
 A_CLASS_DEF(GEdge, GNode, A_ABSTRACT)

@@ -7,7 +7,7 @@
 #include <algorithm>
 
 A_CLASS_DEF(GFilter, GGroup, A_CREATE)
-A_FIELDS(GFilter, 1, A_F(m_conditions))
+A_FIELDS(GFilter, 1, A_F_OPT(m_conditions, 1, 0, 0))
 
 // ---- What the view says -------------------------------------------------------------------------------------------
 

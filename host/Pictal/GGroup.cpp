@@ -7,7 +7,7 @@
 #define A_SOURCE "Graphics\\GGroup"
 
 A_CLASS_DEF(GGroup, GNode, A_CREATE)
-A_FIELDS(GGroup, 1, A_F(m_nodes))
+A_FIELDS(GGroup, 1, A_F_OPT(m_nodes, 1, 0, 0))
 
 GGroup::GGroup(const GGroup& other) : GNode(other) {
     m_nodes.reserve(other.m_nodes.size());

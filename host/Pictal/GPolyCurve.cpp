@@ -6,7 +6,7 @@
 #include <algorithm>
 
 A_CLASS_DEF(GPolyCurve, GCurve, A_CREATE)
-A_FIELDS(GPolyCurve, 1, A_F(m_curves))
+A_FIELDS(GPolyCurve, 1, A_F_OPT(m_curves, 1, 0, 0))
 
 GPolyCurve::GPolyCurve(const GPolyCurve& other) : GCurve(other) {
     for (const GCurve* curve : other.m_curves)

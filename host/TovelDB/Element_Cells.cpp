@@ -10,7 +10,7 @@ A_FIELDS(CellInterface, 1, A_F(m_pElement))
 A_CLASS_DEF(Cell, CellInterface, A_ABSTRACT)
 A_FIELDS(Cell, 1)
 A_RECORD_DEF(CellList)
-A_FIELDS(CellList, 1, A_F(m_cells))
+A_FIELDS(CellList, 1, A_F_OPT(m_cells, 1, 0, 0))
 
 // ---- The element's cells -----------------------------------------------------------------------------------------
 

@@ -23,7 +23,7 @@ A_FIELDS(UnaryOperatorExpression, 0, A_F(m_operand))
 A_CLASS_DEF(BinaryOperatorExpression, Expression, A_CREATE)
 A_FIELDS(BinaryOperatorExpression, 0, A_F(m_operator), A_F(m_left), A_F(m_right))
 A_CLASS_DEF(FunctionExpression, Expression, A_CREATE)
-A_FIELDS(FunctionExpression, 0, A_F(m_function), A_F(m_arguments))
+A_FIELDS(FunctionExpression, 0, A_F(m_function), A_F_OPT(m_arguments, 1, 0, 0))
 
 // ---- Units -----------------------------------------------------------------------------------------------------
 

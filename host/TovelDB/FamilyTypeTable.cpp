@@ -7,7 +7,7 @@
 A_CLASS_DEF(FamilyTypePair, AObject, A_CREATE)
 A_FIELDS(FamilyTypePair, 0, A_F(m_name), A_F(m_params))
 A_CLASS_DEF(FamilyTypeTable, AObject, A_CREATE)
-A_FIELDS(FamilyTypeTable, 0, A_F(m_rows), A_F(m_index))
+A_FIELDS(FamilyTypeTable, 0, A_F_OPT(m_rows, 1, 0, 0), A_F(m_index))
 
 FamilyTypeTable::FamilyTypeTable(const FamilyTypeTable& other) : AObject() { *this = other; }
 

@@ -8,7 +8,7 @@
 #include <algorithm>
 
 A_RECORD_DEF(GeomStepList)
-A_FIELDS(GeomStepList, 1, A_F(m_pElement), A_F(m_idCounter), A_F(m_gLists))
+A_FIELDS(GeomStepList, 1, A_F(m_pElement), A_F(m_idCounter), A_F_OPT(m_gLists, 1, 0, 0))
 
 GeomStepList::GeomStepList() = default;
 GeomStepList::~GeomStepList() = default;

@@ -28,7 +28,7 @@
 #include <cmath>
 
 A_CLASS_DEF(VWall, HostObj, A_ABSTRACT)
-A_FIELDS(VWall, 1, A_F(m_oDriver), A_F(m_height), A_F(m_isFlipped), A_F(m_isStructural), A_F(m_structuralUsage))
+A_FIELDS(VWall, 1, A_F_OPT(m_oDriver, 1, 0, 0), A_F(m_height), A_F(m_isFlipped), A_F(m_isStructural), A_F(m_structuralUsage))
 A_CLASS_DEF(SWall, VWall, A_CREATE)
 A_FIELDS(SWall, 1)
 A_CLASS_DEF(ArcWall, VWall, A_CREATE)
