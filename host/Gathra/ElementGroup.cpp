@@ -10,6 +10,7 @@
 #include "TovelDB/ElementTwins.h"
 #include "TovelDB/GroupHelper.h"
 #include "TovelDB/LinkRings.h"
+#include "TovelDB/MissingElements.h"
 #include "TovelDB/MoveHelper.h"
 #include "TovelDB/Placement.h"
 #include "TovelDB/RegisterLoadRepair.h"
@@ -144,6 +145,11 @@ static bool repairNesting(ADocument* doc) {
     return cutLinkRings(outer, cut, "groups that contain each other");
 }
 static const RegisterLoadRepair s_repairNesting(repairNesting);
+
+static bool forgetMissingMembers(ADocument* doc) {
+    return forgetMissingElements(doc, ElementGroup::s_GetARunTimeClass(), "groups");
+}
+static const RegisterLoadRepair s_forgetMissingMembers(forgetMissingMembers);
 
 // ---- Changes ------------------------------------------------------------------------------------------------------
 

@@ -83,6 +83,9 @@ SketchSystem::Outcome SketchSystem::add(const std::vector<Term>& terms, double v
             (pivot == left.terms.end() || m_vars[term->var].weight < m_vars[pivot->var].weight))
             pivot = term;
 
+    if (pivot == left.terms.end())
+        return Outcome::Contradicting;  // coordinates beyond all numbers
+
     const Term out = *pivot;
     left.terms.erase(pivot);
     for (Term& term : left.terms) {

@@ -12,6 +12,7 @@
 #include "Kernova/SketchSystem.h"
 #include "Kernova/UnlockConstraints.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/Exceptions.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GCurve.h"
 #include "Pictal/GLine.h"
@@ -265,6 +266,9 @@ Owner<GCurve> moveCurveToEnds(const GCurve* curve, const XYZ (&ends)[2], const X
 // ---- Solving --------------------------------------------------------------------------------------------------------
 
 void VarSketch::fieldsReplaced_() {
+    for (const auto* map : {&getCurveMap(), &getPointMap()})
+        if (!map->empty() && (map->begin()->first < 0 || map->rbegin()->first > MaxJoints))
+            throw CorruptDataException("Sketch.m_curves", "The number of a curve is out of range.");
     // Joints that a damaged file numbers wrongly are found anew, from the ends that meet.
     const bool isSound = std::all_of(m_joints.begin(), m_joints.end(), [&](const auto& entry) {
         return entry.second >= 0 && entry.second < m_numJoints;

@@ -13,8 +13,10 @@
 #include "TovelDB/ElementTwins.h"
 #include "TovelDB/FailureMessage.h"
 #include "TovelDB/FamilyBase.h"
+#include "TovelDB/MissingElements.h"
 #include "TovelDB/MoveHelper.h"
 #include "TovelDB/Placement.h"
+#include "TovelDB/RegisterLoadRepair.h"
 
 #include <algorithm>
 
@@ -59,10 +61,14 @@ BaseArray* BaseArray::create(ADocument* doc, const Arr<ElementId>& ids, const Tr
 namespace {
 
 Err transformEach(ADocument* doc, const Arr<ElementId>& ids, const Trf& trf) {
-    for (ElementId id : ids)
-        if (MoveHelper* helper = doc->getElement(id)->getMoveHelper())
+    for (ElementId id : ids) {
+        Element* element = doc->getElement(id);
+        if (!element)
+            return Err_Failure;
+        if (MoveHelper* helper = element->getMoveHelper())
             if (const Err err = helper->transform(trf, nullptr))
                 return err;
+    }
     return Err_Success;
 }
 
@@ -207,6 +213,11 @@ void BaseArray::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId
         referenced->insert(m_countParamId);
     Element::addDeletionParents(args, parents, dependencies, referenced);
 }
+
+static bool forgetMissingMembers(ADocument* doc) {
+    return forgetMissingElements(doc, BaseArray::s_GetARunTimeClass(), "arrays");
+}
+static const RegisterLoadRepair s_forgetMissingMembers(forgetMissingMembers);
 
 void BaseArray::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                                   ADocument* doc) {

@@ -9,9 +9,13 @@
 #include "TovelDB/RegisterCopyRepair.h"
 
 kvo::Set<ElementId> withCopyChildren(const ADocument& doc, const Arr<ElementId>& ids) {
-    kvo::Set<ElementId> all(ids.begin(), ids.end());
+    Arr<ElementId> toAsk;
+    for (ElementId id : ids)
+        if (doc.getElement(id))
+            toAsk.push_back(id);
+    kvo::Set<ElementId> all(toAsk.begin(), toAsk.end());
     DeletionParentsArgs args(true);
-    for (Arr<ElementId> toAsk = ids; !toAsk.empty();) {
+    while (!toAsk.empty()) {
         const ElementId id = toAsk[toAsk.size() - 1];
         toAsk.pop_back();
         kvo::Set<ElementId> children;
@@ -26,7 +30,8 @@ kvo::Set<ElementId> withCopyChildren(const ADocument& doc, const Arr<ElementId>&
 Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<ElementId, ElementId>* twins) {
     Arr<ElementId> toCopy, toReplace;
     for (ElementId id : originals)
-        (twins->count(id) ? toReplace : toCopy).push_back(id);
+        if (doc->getElement(id))  // else a damaged file names what is not there
+            (twins->count(id) ? toReplace : toCopy).push_back(id);
     if (!toCopy.empty()) {
         ElementCuttingOptions onlyThese;
         onlyThese.withCopyChildren = false;
@@ -49,7 +54,8 @@ Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<E
             return err;
     }
     RegisterCopyRepair::callAll(doc, all);
-    for (ElementId id : originals)
-        addDetermStepsToRegen(doc->getElement(twins->at(id)), doc, nullptr);
+    for (const Arr<ElementId>* ids : {&toCopy, &toReplace})
+        for (ElementId id : *ids)
+            addDetermStepsToRegen(doc->getElement(twins->at(id)), doc, nullptr);
     return Err_Success;
 }

@@ -1,0 +1,10 @@
+// A damaged file may name elements that are not there.
+#pragma once
+
+class ADocument;
+class ARuntimeClass;
+class AString;
+
+// Lets the elements of a class forget those, as if they had just been deleted. Warns once, naming what forgot them; false
+// when all were there.
+bool forgetMissingElements(ADocument* doc, const ARuntimeClass* itsClass, const AString& what);
