@@ -138,15 +138,12 @@ Err SketchedHost::move(const double* vector, Arr<Atom>* atoms) {
         return Err_Failure;
     const double rise = vecDot(XYZ(vector), up) / up.z;
     const Trf inPlane = Trf::translation(XYZ(vector) - XYZ(0.0, 0.0, rise));
-    for (int i = 0; i < sketch->getNumCurveElems(); ++i)
-        if (CurveElem* curve = sketch->getCurveElem(i))
-            if (const Err err = curve->transformCurve(inPlane, atoms))
-                return err;
+    if (const Err err = sketch->transformSketch(inPlane, atoms))
+        return err;
     if (atoms) {
         atoms->push_back(Atom(AtomType::TypeInUse, getId()));
         return Err_Success;
     }
-    sketch->transformDimensions(inPlane);
     return setHeightAboveLevel(m_heightAboveLevel + rise);
 }
 
