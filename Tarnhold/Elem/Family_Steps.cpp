@@ -17,6 +17,7 @@
 #include "Kernova/Sketch.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/MakeOnce.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/ADocument.h"
@@ -128,11 +129,7 @@ void Family::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
     FamilyBase::getDetermRegenSteps(steps);
 }
 
-RegenHelper* Family::getRegenHelper() {
-    if (!m_oRegenHelper)
-        m_oRegenHelper = Owner<RegenHelper>(new FamilyRegenHelper(this));
-    return m_oRegenHelper.get();
-}
+RegenHelper* Family::getRegenHelper() { return makeOnce<FamilyRegenHelper>(m_oRegenHelper, this); }
 
 const RegenHelper* Family::getRegenHelper() const { return const_cast<Family*>(this)->getRegenHelper(); }
 

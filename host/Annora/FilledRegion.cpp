@@ -9,6 +9,7 @@
 #include "Kernova/SketchPlane.h"
 #include "Kernova/SketchUser.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/MakeOnce.h"
 #include "Ostrel/StdMessage.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/ADocument.h"
@@ -149,11 +150,7 @@ Err FilledRegion::finishOrGetParents(Arr<Atom>* parents) {
     return Element::finishOrGetParents(nullptr);
 }
 
-FamilyHelper* FilledRegion::getFamilyHelper() {
-    if (!m_oFamilyHelper)
-        m_oFamilyHelper = Owner<FamilyHelper>(new FilledRegionFamilyHelper(this));
-    return m_oFamilyHelper.get();
-}
+FamilyHelper* FilledRegion::getFamilyHelper() { return makeOnce<FilledRegionFamilyHelper>(m_oFamilyHelper, this); }
 const FamilyHelper* FilledRegion::getFamilyHelper() const { return const_cast<FilledRegion*>(this)->getFamilyHelper(); }
 
 void FilledRegion::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
@@ -172,11 +169,7 @@ SketchHelper* FilledRegion::getSketchHelper() {
     return m_oSketchHelper.get();
 }
 const SketchHelper* FilledRegion::getSketchHelper() const { return const_cast<FilledRegion*>(this)->getSketchHelper(); }
-MoveHelper* FilledRegion::getMoveHelper() {
-    if (!m_oMoveHelper)
-        m_oMoveHelper = Owner<MoveHelper>(new SketchUserMoveHelper(this));
-    return m_oMoveHelper.get();
-}
+MoveHelper* FilledRegion::getMoveHelper() { return makeOnce<SketchUserMoveHelper>(m_oMoveHelper, this); }
 const MoveHelper* FilledRegion::getMoveHelper() const { return const_cast<FilledRegion*>(this)->getMoveHelper(); }
 
 void FilledRegion::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,

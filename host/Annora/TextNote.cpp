@@ -4,6 +4,7 @@
 #include "Annora/TextNoteData.h"
 #include "Kernova/FamSymRegenArgs.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/MakeOnce.h"
 #include "Ostrel/Trf.h"
 #include "Ostrel/Validation.h"
 #include "TovelDB/FamilyHelper.h"
@@ -105,16 +106,8 @@ Err TextNote::transformNote(const Trf& trf, Arr<Atom>* atoms) {
 
 Err TextNote::move(const double* vector, Arr<Atom>* atoms) { return transformNote(Trf::translation(vector), atoms); }
 
-MoveHelper* TextNote::getMoveHelper() {
-    if (!m_oMoveHelper)
-        m_oMoveHelper = Owner<MoveHelper>(new TextNoteMoveHelper(this));
-    return m_oMoveHelper.get();
-}
+MoveHelper* TextNote::getMoveHelper() { return makeOnce<TextNoteMoveHelper>(m_oMoveHelper, this); }
 const MoveHelper* TextNote::getMoveHelper() const { return const_cast<TextNote*>(this)->getMoveHelper(); }
 
-FamilyHelper* TextNote::getFamilyHelper() {
-    if (!m_oFamilyHelper)
-        m_oFamilyHelper = Owner<FamilyHelper>(new TextNoteFamilyHelper(this));
-    return m_oFamilyHelper.get();
-}
+FamilyHelper* TextNote::getFamilyHelper() { return makeOnce<TextNoteFamilyHelper>(m_oFamilyHelper, this); }
 const FamilyHelper* TextNote::getFamilyHelper() const { return const_cast<TextNote*>(this)->getFamilyHelper(); }

@@ -4,6 +4,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Kernova/SilentFamilyHelper.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/MakeOnce.h"
 #include "Ostrel/ObjectText.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/ElemIter.h"
@@ -283,20 +284,12 @@ Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms) {
     return transformEach(getADocument(), ids, trf, atoms);
 }
 
-MoveHelper* ElementGroup::getMoveHelper() {
-    if (!m_oMoveHelper)
-        m_oMoveHelper = Owner<MoveHelper>(new ElementGroupMoveHelper(this));
-    return m_oMoveHelper.get();
-}
+MoveHelper* ElementGroup::getMoveHelper() { return makeOnce<ElementGroupMoveHelper>(m_oMoveHelper, this); }
 const MoveHelper* ElementGroup::getMoveHelper() const { return const_cast<ElementGroup*>(this)->getMoveHelper(); }
 
 // ---- Element ------------------------------------------------------------------------------------------------------
 
-GroupHelper* ElementGroup::getGroupHelperForWrite() {
-    if (!m_oGroupHelper)
-        m_oGroupHelper = Owner<GroupHelper>(new ElementGroupHelper(this));
-    return m_oGroupHelper.get();
-}
+GroupHelper* ElementGroup::getGroupHelperForWrite() { return makeOnce<ElementGroupHelper>(m_oGroupHelper, this); }
 const GroupHelper* ElementGroup::getGroupHelper() const {
     return const_cast<ElementGroup*>(this)->getGroupHelperForWrite();
 }

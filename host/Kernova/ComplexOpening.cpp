@@ -4,13 +4,13 @@
 #include "Formex/Geometry.h"
 #include "Formex/Solids.h"
 #include "Kernova/FamSymRegenArgs.h"
+#include "Kernova/FormSolid.h"
 #include "Kernova/GenSweep.h"
-#include "Kernova/KernovaFailures.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/MakeOnce.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/DependencySets.h"
-#include "TovelDB/FailureMessage.h"
 #include "TovelDB/FamilyBase.h"
 #include "TovelDB/FamilyHelper.h"
 #include "TovelDB/GeomStepList.h"
@@ -120,11 +120,7 @@ bool isComplexOpeningTypeOfGStep(const GeomStep* step) { return asKindOf<Complex
 
 // ---- Element --------------------------------------------------------------------------------------------------------
 
-FamilyHelper* ComplexOpening::getFamilyHelper() {
-    if (!m_oFamilyHelper)
-        m_oFamilyHelper = Owner<FamilyHelper>(new ComplexOpeningFamilyHelper(this));
-    return m_oFamilyHelper.get();
-}
+FamilyHelper* ComplexOpening::getFamilyHelper() { return makeOnce<ComplexOpeningFamilyHelper>(m_oFamilyHelper, this); }
 const FamilyHelper* ComplexOpening::getFamilyHelper() const {
     return const_cast<ComplexOpening*>(this)->getFamilyHelper();
 }
@@ -208,13 +204,9 @@ Err ComplexOpeningGStep::regen(Element* host) {
     BooleanOptions options;
     options.keepFormerLoops = true;
     booleanSolidsCopySecondOperands(solid, &voids, BooleanOperation::Difference, options);
-    for (std::size_t i = 0; i < voids.size(); ++i) {
-        if (!voids[i].result)
-            continue;
-        Owner<FailureMessage> message(new FailureMessage(KernovaFailures::CannotMakeForm));
-        message->setRefsToShow(ids[i]);
-        getDocument()->postError(std::move(message));
-    }
+    for (std::size_t i = 0; i < voids.size(); ++i)
+        if (voids[i].result)
+            reportFormFailure(getDocument(), ids[i]);
     return Err_Success;
 }
 

@@ -10,6 +10,7 @@
 #include "Kernova/SketchPlane.h"
 #include "Kernova/VarSketch.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/MakeOnce.h"
 #include "Ostrel/Validation.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GCurve.h"
@@ -314,11 +315,7 @@ Err CurveElem::movePick(const double* vector, const Pick& pick, Arr<Atom>* atoms
     return err;
 }
 
-MoveHelper* CurveElem::getMoveHelper() {
-    if (!m_oMoveHelper)
-        m_oMoveHelper = Owner<MoveHelper>(new CurveElemMoveHelper(this));
-    return m_oMoveHelper.get();
-}
+MoveHelper* CurveElem::getMoveHelper() { return makeOnce<CurveElemMoveHelper>(m_oMoveHelper, this); }
 const MoveHelper* CurveElem::getMoveHelper() const { return const_cast<CurveElem*>(this)->getMoveHelper(); }
 
 // ---- The planes of a reference line
@@ -357,11 +354,7 @@ Err CurveElem::getUnderlyingRefPlane(const SegInPlaneRef& ref, const double*, co
 
 // ---- Element --------------------------------------------------------------------------------------------------------
 
-FamilyHelper* CurveElem::getFamilyHelper() {
-    if (!m_oFamilyHelper)
-        m_oFamilyHelper = Owner<FamilyHelper>(new CurveElemFamilyHelper(this));
-    return m_oFamilyHelper.get();
-}
+FamilyHelper* CurveElem::getFamilyHelper() { return makeOnce<CurveElemFamilyHelper>(m_oFamilyHelper, this); }
 const FamilyHelper* CurveElem::getFamilyHelper() const { return const_cast<CurveElem*>(this)->getFamilyHelper(); }
 
 void CurveElem::getAllAtoms(Arr<Atom>* atoms) const {

@@ -11,6 +11,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/MakeOnce.h"
 #include "Ostrel/Validation.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/Pick.h"
@@ -186,11 +187,7 @@ Err DatumPlane::move(const double* vector, Arr<Atom>* atoms) { return transformD
 
 Err DatumPlane::movePick(const double* vector, const Pick&, Arr<Atom>* atoms) { return move(vector, atoms); }
 
-MoveHelper* DatumPlane::getMoveHelper() {
-    if (!m_oMoveHelper)
-        m_oMoveHelper = Owner<MoveHelper>(new DatumMoveHelper(this));
-    return m_oMoveHelper.get();
-}
+MoveHelper* DatumPlane::getMoveHelper() { return makeOnce<DatumMoveHelper>(m_oMoveHelper, this); }
 
 const MoveHelper* DatumPlane::getMoveHelper() const { return const_cast<DatumPlane*>(this)->getMoveHelper(); }
 

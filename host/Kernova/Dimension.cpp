@@ -11,6 +11,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Exceptions.h"
+#include "Ostrel/MakeOnce.h"
 #include "Ostrel/Validation.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/ADocument.h"
@@ -315,11 +316,7 @@ Err Dimension::move(const double* vector, Arr<Atom>* atoms) {
     return transformDimension(Trf::translation(XYZ(vector)), atoms);
 }
 
-MoveHelper* Dimension::getMoveHelper() {
-    if (!m_oMoveHelper)
-        m_oMoveHelper = Owner<MoveHelper>(new DimensionMoveHelper(this));
-    return m_oMoveHelper.get();
-}
+MoveHelper* Dimension::getMoveHelper() { return makeOnce<DimensionMoveHelper>(m_oMoveHelper, this); }
 const MoveHelper* Dimension::getMoveHelper() const { return const_cast<Dimension*>(this)->getMoveHelper(); }
 
 FamilyHelper* Dimension::getFamilyHelper() { return SilentFamilyHelper::get(); }

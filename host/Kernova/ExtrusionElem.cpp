@@ -10,6 +10,7 @@
 #include "Kernova/Sketch.h"
 #include "Kernova/SketchPlane.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/MakeOnce.h"
 #include "Ostrel/Validation.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/ADocument.h"
@@ -137,9 +138,7 @@ int ExtrusionElem::getCurveTagOfSideFace(int faceId) const {
 // ---- Element --------------------------------------------------------------------------------------------------------
 
 const ExtrusionHelper* ExtrusionElem::getExtrusionHelper() const {
-    if (!m_oExtrusionHelper)
-        m_oExtrusionHelper = Owner<ExtrusionHelper>(new ExtrusionElemHelper(this));
-    return m_oExtrusionHelper.get();
+    return makeOnce<ExtrusionElemHelper>(m_oExtrusionHelper, this);
 }
 
 Err ExtrusionElem::listParams(Arr<ElementId>* ids) const {

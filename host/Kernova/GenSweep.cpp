@@ -12,6 +12,7 @@
 #include "Kernova/SketchUser.h"
 #include "Kernova/SweepGStep.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/MakeOnce.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
@@ -190,11 +191,7 @@ Err GenSweep::movePick(const double* vector, const Pick& pick, Arr<Atom>* atoms)
     return curve ? curve->move(vector, atoms) : Err_Failure;
 }
 
-MoveHelper* GenSweep::getMoveHelper() {
-    if (!m_oMoveHelper)
-        m_oMoveHelper = Owner<MoveHelper>(new GenSweepMoveHelper(this));
-    return m_oMoveHelper.get();
-}
+MoveHelper* GenSweep::getMoveHelper() { return makeOnce<GenSweepMoveHelper>(m_oMoveHelper, this); }
 const MoveHelper* GenSweep::getMoveHelper() const { return const_cast<GenSweep*>(this)->getMoveHelper(); }
 
 // ---- The planes of its faces, from sketch and parameters: the solid may not be there yet
@@ -233,18 +230,10 @@ Err GenSweep::getUnderlyingRefPlane(const SegInPlaneRef& ref, const double*, con
 
 // ---- Element --------------------------------------------------------------------------------------------------------
 
-FamilyHelper* GenSweep::getFamilyHelper() {
-    if (!m_oFamilyHelper)
-        m_oFamilyHelper = Owner<FamilyHelper>(new GenSweepFamilyHelper(this));
-    return m_oFamilyHelper.get();
-}
+FamilyHelper* GenSweep::getFamilyHelper() { return makeOnce<GenSweepFamilyHelper>(m_oFamilyHelper, this); }
 const FamilyHelper* GenSweep::getFamilyHelper() const { return const_cast<GenSweep*>(this)->getFamilyHelper(); }
 
-SketchHelper* GenSweep::getSketchHelper() {
-    if (!m_oSketchHelper)
-        m_oSketchHelper = Owner<SketchHelper>(new GenSweepSketchHelper(this));
-    return m_oSketchHelper.get();
-}
+SketchHelper* GenSweep::getSketchHelper() { return makeOnce<GenSweepSketchHelper>(m_oSketchHelper, this); }
 const SketchHelper* GenSweep::getSketchHelper() const { return const_cast<GenSweep*>(this)->getSketchHelper(); }
 
 void GenSweep::getAllAtoms(Arr<Atom>* atoms) const {

@@ -5,14 +5,14 @@
 #include "Formex/Solids.h"
 #include "Kernova/FamSymContributions.h"
 #include "Kernova/FamSymRegenArgs.h"
+#include "Kernova/FormSolid.h"
 #include "Kernova/GenSweep.h"
-#include "Kernova/KernovaFailures.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/MakeOnce.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/BuiltInIds.h"
 #include "TovelDB/DependencySets.h"
-#include "TovelDB/FailureMessage.h"
 #include "TovelDB/FamilyHelper.h"
 #include "TovelDB/GeomStep.h"
 #include "TovelDB/GeomStepList.h"
@@ -38,15 +38,8 @@ public:
 
     Err regen(Element* element) override {
         Owner<Geometry> solid;
-        const Err err = combine(*static_cast<GeomCombination*>(element), &solid);
-        if (err == Err_Success) {
-            element->getOrCreateAndAddBaseGRep()->attachSubNode(std::move(solid));
-            return Err_Success;
-        }
-        Owner<FailureMessage> message(new FailureMessage(KernovaFailures::CannotMakeForm));
-        message->setRefsToShow(element->getId());
-        getDocument()->postError(std::move(message));
-        return Err_Success;  // the last good solid stays
+        const Err made = combine(*static_cast<GeomCombination*>(element), &solid);
+        return setFormSolid(element, made, std::move(solid));
     }
 
 private:
@@ -184,11 +177,7 @@ const GenSweep* GeomCombination::getFirstSolid() const {
 
 // ---- Element --------------------------------------------------------------------------------------------------------
 
-FamilyHelper* GeomCombination::getFamilyHelper() {
-    if (!m_oFamilyHelper)
-        m_oFamilyHelper = Owner<FamilyHelper>(new CombinationFamilyHelper(this));
-    return m_oFamilyHelper.get();
-}
+FamilyHelper* GeomCombination::getFamilyHelper() { return makeOnce<CombinationFamilyHelper>(m_oFamilyHelper, this); }
 const FamilyHelper* GeomCombination::getFamilyHelper() const {
     return const_cast<GeomCombination*>(this)->getFamilyHelper();
 }

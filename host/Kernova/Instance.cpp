@@ -7,6 +7,7 @@
 #include "Kernova/InstanceHelpers.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ADumpContext.h"
+#include "Ostrel/MakeOnce.h"
 #include "Pictal/GInstance.h"
 #include "Pictal/GRep.h"
 #include "Pictal/Pick.h"
@@ -130,11 +131,7 @@ Err Instance::move(const double* vector, Arr<Atom>* atoms) {
     return getMoveHelper()->transform(Trf::translation(vector), atoms);
 }
 
-MoveHelper* Instance::getMoveHelper() {
-    if (!m_oMoveHelper)
-        m_oMoveHelper = Owner<MoveHelper>(new InstanceMoveHelper(this));
-    return m_oMoveHelper.get();
-}
+MoveHelper* Instance::getMoveHelper() { return makeOnce<InstanceMoveHelper>(m_oMoveHelper, this); }
 const MoveHelper* Instance::getMoveHelper() const { return const_cast<Instance*>(this)->getMoveHelper(); }
 
 bool Instance::getInstanceTrf(Trf* trf) const {

@@ -6,13 +6,13 @@
 #include "Formex/Solids.h"
 #include "Kernova/ComplexOpening.h"
 #include "Kernova/FamSymRegenArgs.h"
-#include "Kernova/KernovaFailures.h"
+#include "Kernova/FormSolid.h"
 #include "Kernova/Sketch.h"
 #include "Kernova/SketchUser.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/MakeOnce.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/ADocument.h"
-#include "TovelDB/FailureMessage.h"
 #include "TovelDB/FamilyBase.h"
 #include "TovelDB/FamilyHelper.h"
 #include "TovelDB/GeomStepList.h"
@@ -87,11 +87,7 @@ void Opening::setHostId(ElementId host) {
 
 // ---- Element --------------------------------------------------------------------------------------------------------
 
-FamilyHelper* Opening::getFamilyHelper() {
-    if (!m_oFamilyHelper)
-        m_oFamilyHelper = Owner<FamilyHelper>(new OpeningFamilyHelper(this));
-    return m_oFamilyHelper.get();
-}
+FamilyHelper* Opening::getFamilyHelper() { return makeOnce<OpeningFamilyHelper>(m_oFamilyHelper, this); }
 const FamilyHelper* Opening::getFamilyHelper() const { return const_cast<Opening*>(this)->getFamilyHelper(); }
 
 // The sketch is moved, and the opening with it.
@@ -104,11 +100,7 @@ SketchHelper* Opening::getSketchHelper() {
     return m_oSketchHelper.get();
 }
 const SketchHelper* Opening::getSketchHelper() const { return const_cast<Opening*>(this)->getSketchHelper(); }
-MoveHelper* Opening::getMoveHelper() {
-    if (!m_oMoveHelper)
-        m_oMoveHelper = Owner<MoveHelper>(new SketchUserMoveHelper(this));
-    return m_oMoveHelper.get();
-}
+MoveHelper* Opening::getMoveHelper() { return makeOnce<SketchUserMoveHelper>(m_oMoveHelper, this); }
 const MoveHelper* Opening::getMoveHelper() const { return const_cast<Opening*>(this)->getMoveHelper(); }
 
 void Opening::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
@@ -186,11 +178,8 @@ Err CutoutSketchGStep::regen(Element* host) {
     options.keepFormerLoops = true;
     for (const CurveLoop* loop : sketch->getCurveLoops()) {
         ++options.index;
-        if (cutThrough(solid, *loop, sketch->getResultNorm(), options) == Err_Success)
-            continue;
-        Owner<FailureMessage> message(new FailureMessage(KernovaFailures::CannotMakeForm));
-        message->setRefsToShow(sketch->getUserId());
-        getDocument()->postError(std::move(message));
+        if (cutThrough(solid, *loop, sketch->getResultNorm(), options) != Err_Success)
+            reportFormFailure(getDocument(), sketch->getUserId());
     }
     return Err_Success;
 }

@@ -5,6 +5,7 @@
 #include "Kernova/SilentFamilyHelper.h"
 #include "Kernova/VarSketch.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/MakeOnce.h"
 #include "Ostrel/Validation.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GCurve.h"
@@ -149,11 +150,7 @@ Err PointElement::move(const double* vector, Arr<Atom>* atoms) {
 }
 Err PointElement::movePick(const double* vector, const Pick&, Arr<Atom>* atoms) { return move(vector, atoms); }
 
-MoveHelper* PointElement::getMoveHelper() {
-    if (!m_oMoveHelper)
-        m_oMoveHelper = Owner<MoveHelper>(new PointMoveHelper(this));
-    return m_oMoveHelper.get();
-}
+MoveHelper* PointElement::getMoveHelper() { return makeOnce<PointMoveHelper>(m_oMoveHelper, this); }
 const MoveHelper* PointElement::getMoveHelper() const { return const_cast<PointElement*>(this)->getMoveHelper(); }
 
 void PointElement::getAllAtoms(Arr<Atom>* atoms) const {

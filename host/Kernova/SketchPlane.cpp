@@ -9,6 +9,7 @@
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/HostOrLinkElementId.h"
+#include "Ostrel/MakeOnce.h"
 #include "Ostrel/Validation.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/ADocument.h"
@@ -457,11 +458,7 @@ Err SketchPlane::move(const double* vector, Arr<Atom>* atoms) {
 
 Err SketchPlane::movePick(const double* vector, const Pick&, Arr<Atom>* atoms) { return move(vector, atoms); }
 
-MoveHelper* SketchPlane::getMoveHelper() {
-    if (!m_oMoveHelper)
-        m_oMoveHelper = Owner<MoveHelper>(new SketchPlaneMoveHelper(this));
-    return m_oMoveHelper.get();
-}
+MoveHelper* SketchPlane::getMoveHelper() { return makeOnce<SketchPlaneMoveHelper>(m_oMoveHelper, this); }
 
 const MoveHelper* SketchPlane::getMoveHelper() const { return const_cast<SketchPlane*>(this)->getMoveHelper(); }
 

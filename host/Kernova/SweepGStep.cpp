@@ -2,13 +2,12 @@
 #include "Kernova/SweepGStep.h"
 
 #include "Formex/Geometry.h"
+#include "Kernova/FormSolid.h"
 #include "Kernova/GenSweep.h"
-#include "Kernova/KernovaFailures.h"
 #include "Kernova/Sketch.h"
 #include "Ostrel/ADDTable.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/ADocument.h"
-#include "TovelDB/FailureMessage.h"
 
 A_CLASS_DEF(SweepGStep, GeomStep, A_CREATE)
 A_FIELDS(SweepGStep, 1)
@@ -26,15 +25,8 @@ void SweepGStep::getParents(Arr<Atom>* parents) const {
     form->addSolidParents(parents);
 }
 
-Err SweepGStep::regen(Element* element) {
-    auto* form = static_cast<GenSweep*>(element);
+Err SweepGStep::regen(Element* form) {
     Owner<Geometry> solid;
-    if (form->createGeometry(this, &solid) != Err_Success) {
-        Owner<FailureMessage> message(new FailureMessage(KernovaFailures::CannotMakeForm));
-        message->setRefsToShow(form->getId());
-        getDocument()->postError(std::move(message));
-        return Err_Success;  // nothing was written, so the last good solid stays
-    }
-    form->getOrCreateAndAddBaseGRep()->attachSubNode(solid.release(), -1);
-    return Err_Success;
+    const Err made = static_cast<GenSweep*>(form)->createGeometry(this, &solid);
+    return setFormSolid(form, made, std::move(solid));
 }

@@ -7,14 +7,14 @@
 #include "Kernova/BlockLetters.h"
 #include "Kernova/FamSymContributions.h"
 #include "Kernova/FamSymRegenArgs.h"
-#include "Kernova/KernovaFailures.h"
+#include "Kernova/FormSolid.h"
 #include "Kernova/SketchPlane.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/MakeOnce.h"
 #include "Ostrel/Validation.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/BuiltInIds.h"
-#include "TovelDB/FailureMessage.h"
 #include "TovelDB/FamilyHelper.h"
 #include "TovelDB/GeomStep.h"
 #include "TovelDB/GeomStepList.h"
@@ -36,14 +36,8 @@ public:
     }
     Err regen(Element* element) override {
         Owner<Geometry> solid;
-        if (static_cast<Text3dElem*>(element)->createGeometry(this, &solid) == Err_Success) {
-            element->getOrCreateAndAddBaseGRep()->attachSubNode(std::move(solid));
-            return Err_Success;
-        }
-        Owner<FailureMessage> message(new FailureMessage(KernovaFailures::CannotMakeForm));
-        message->setRefsToShow(element->getId());
-        getDocument()->postError(std::move(message));
-        return Err_Success;  // the last good solid stays
+        const Err made = static_cast<Text3dElem*>(element)->createGeometry(this, &solid);
+        return setFormSolid(element, made, std::move(solid));
     }
 
 private:
@@ -199,25 +193,13 @@ Err Text3dElem::move(const double* vector, Arr<Atom>* atoms) {
     return transformText(Trf::translation(XYZ(vector)), atoms);
 }
 
-MoveHelper* Text3dElem::getMoveHelper() {
-    if (!m_oMoveHelper)
-        m_oMoveHelper = Owner<MoveHelper>(new TextMoveHelper(this));
-    return m_oMoveHelper.get();
-}
+MoveHelper* Text3dElem::getMoveHelper() { return makeOnce<TextMoveHelper>(m_oMoveHelper, this); }
 const MoveHelper* Text3dElem::getMoveHelper() const { return const_cast<Text3dElem*>(this)->getMoveHelper(); }
 
-FamilyHelper* Text3dElem::getFamilyHelper() {
-    if (!m_oFamilyHelper)
-        m_oFamilyHelper = Owner<FamilyHelper>(new TextFamilyHelper(this));
-    return m_oFamilyHelper.get();
-}
+FamilyHelper* Text3dElem::getFamilyHelper() { return makeOnce<TextFamilyHelper>(m_oFamilyHelper, this); }
 const FamilyHelper* Text3dElem::getFamilyHelper() const { return const_cast<Text3dElem*>(this)->getFamilyHelper(); }
 
-SketchHelper* Text3dElem::getSketchHelper() {
-    if (!m_oSketchHelper)
-        m_oSketchHelper = Owner<SketchHelper>(new TextSketchHelper(this));
-    return m_oSketchHelper.get();
-}
+SketchHelper* Text3dElem::getSketchHelper() { return makeOnce<TextSketchHelper>(m_oSketchHelper, this); }
 const SketchHelper* Text3dElem::getSketchHelper() const { return const_cast<Text3dElem*>(this)->getSketchHelper(); }
 
 void Text3dElem::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,

@@ -12,6 +12,7 @@
 #include "Kernova/SketchPlane.h"
 #include "Kernova/SketchUser.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/MakeOnce.h"
 #include "Ostrel/Validation.h"
 #include "TovelDB/ADocument.h"
 #include "TovelDB/AtomType.h"
@@ -270,23 +271,13 @@ Err Ceiling::createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Ow
 // ---- Element ------------------------------------------------------------------------------------------------------
 
 const ExtrusionHelper* SketchedHost::getExtrusionHelper() const {
-    if (!m_oExtrusionHelper)
-        m_oExtrusionHelper = Owner<ExtrusionHelper>(new SketchedHostExtrusionHelper(this));
-    return m_oExtrusionHelper.get();
+    return makeOnce<SketchedHostExtrusionHelper>(m_oExtrusionHelper, this);
 }
 
-MoveHelper* SketchedHost::getMoveHelper() {
-    if (!m_oMoveHelper)
-        m_oMoveHelper = Owner<MoveHelper>(new SketchUserMoveHelper(this));
-    return m_oMoveHelper.get();
-}
+MoveHelper* SketchedHost::getMoveHelper() { return makeOnce<SketchUserMoveHelper>(m_oMoveHelper, this); }
 const MoveHelper* SketchedHost::getMoveHelper() const { return const_cast<SketchedHost*>(this)->getMoveHelper(); }
 
-SketchHelper* SketchedHost::getSketchHelper() {
-    if (!m_oSketchHelper)
-        m_oSketchHelper = Owner<SketchHelper>(new SketchedHostSketchHelper(this));
-    return m_oSketchHelper.get();
-}
+SketchHelper* SketchedHost::getSketchHelper() { return makeOnce<SketchedHostSketchHelper>(m_oSketchHelper, this); }
 const SketchHelper* SketchedHost::getSketchHelper() const { return const_cast<SketchedHost*>(this)->getSketchHelper(); }
 
 void SketchedHost::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,

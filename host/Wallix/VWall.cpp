@@ -9,6 +9,7 @@
 #include "Kernova/Level.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/MakeOnce.h"
 #include "Ostrel/Validation.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
@@ -175,11 +176,7 @@ public:
 };
 }  // namespace
 
-MoveHelper* VWall::getMoveHelper() {
-    if (!m_oMoveHelper)
-        m_oMoveHelper = Owner<MoveHelper>(new WallMoveHelper(this));
-    return m_oMoveHelper.get();
-}
+MoveHelper* VWall::getMoveHelper() { return makeOnce<WallMoveHelper>(m_oMoveHelper, this); }
 const MoveHelper* VWall::getMoveHelper() const { return const_cast<VWall*>(this)->getMoveHelper(); }
 
 // ---- Faces --------------------------------------------------------------------------------------------------------

@@ -2,6 +2,9 @@
 
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/DependencySets.h"
+#include "TovelDB/Transaction.h"
+
+#include <gtest/gtest.h>
 
 A_CLASS_DEF(DependentElement, Element, A_CREATE)
 A_FIELDS(DependentElement, 1, A_F(m_total), A_F(m_partial), A_F(m_weights), A_F(m_threshold), A_F(m_elevation))
@@ -25,4 +28,20 @@ void DependentElement::updateForDeletion(UpdateForDeletionArgs* args, const kvo:
             m_elevation = doc->getElementAs<DependentElement>(id)->m_elevation;
             m_partial.erase(id);
         }
+}
+
+void DependentElements::change(ADocument& doc, const std::function<void()>& work) {
+    Transaction transaction({}, &doc, "Change");
+    work();
+    EXPECT_EQ(Err_Success, transaction.commit());
+}
+
+ElementId DependentElements::add(ADocument& doc, double elevation) {
+    auto* element = new DependentElement(&doc);
+    element->m_elevation = elevation;
+    return doc.addElement(element);
+}
+
+double DependentElements::elevation(const ADocument& doc, ElementId id) {
+    return doc.getElementAs<DependentElement>(id)->m_elevation;
 }

@@ -4,6 +4,8 @@
 #include "TovelDB/ADocument.h"
 #include "TovelDB/Element.h"
 
+#include <functional>
+
 class DependentElement : public Element {
     A_CLASS(DependentElement)
 public:
@@ -22,4 +24,11 @@ public:
 
 private:
     DependentElement() = default;
+};
+
+// What tests do with such elements, in whatever document.
+struct DependentElements {
+    static void change(ADocument& doc, const std::function<void()>& work);
+    static ElementId add(ADocument& doc, double elevation);
+    static double elevation(const ADocument& doc, ElementId id);
 };

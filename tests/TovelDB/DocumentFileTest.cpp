@@ -26,7 +26,7 @@
 
 namespace {
 
-class DocumentFileTest : public testing::Test {
+class DocumentFileTest : public testing::Test, protected DependentElements {
 protected:
     DocumentFileTest() {
         std::string folder = (std::filesystem::temp_directory_path() / "documentXXXXXX").string();
@@ -35,23 +35,12 @@ protected:
     }
     ~DocumentFileTest() override { std::filesystem::remove_all(m_folder); }
 
-    static void change(ADocument& doc, const std::function<void()>& work) {
-        Transaction transaction({}, &doc, "Change");
-        work();
-        EXPECT_EQ(Err_Success, transaction.commit());
-    }
-    static ElementId add(ADocument& doc, double elevation) {
-        auto* element = new DependentElement(&doc);
-        element->m_elevation = elevation;
-        return doc.addElement(element);
-    }
     static void setElevation(ADocument& doc, ElementId id, double elevation) {
         change(doc, [&] {
             doc.getElement(id)->preTouch();
             doc.getElementAs<DependentElement>(id)->m_elevation = elevation;
         });
     }
-    static double elevation(ADocument& doc, ElementId id) { return doc.getElementAs<DependentElement>(id)->m_elevation; }
     std::string bytes() const {
         std::ifstream file(path, std::ios::binary);
         return {std::istreambuf_iterator<char>(file), {}};

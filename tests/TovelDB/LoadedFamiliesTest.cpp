@@ -30,24 +30,11 @@
 
 namespace {
 
-class LoadedFamilies : public testing::Test {
+class LoadedFamilies : public testing::Test, protected DependentElements {
 protected:
-    static void change(ADocument& doc, const std::function<void()>& work) {
-        Transaction transaction({}, &doc, "Change");
-        work();
-        EXPECT_EQ(Err_Success, transaction.commit());
-    }
-    static ElementId add(ADocument& doc, double elevation) {
-        auto* element = new DependentElement(&doc);
-        element->m_elevation = elevation;
-        return doc.addElement(element);
-    }
     static void setElevation(ADocument& doc, ElementId id, double elevation) {
         doc.getElement(id)->preTouch();
         doc.getElementAs<DependentElement>(id)->m_elevation = elevation;
-    }
-    static double elevation(const ADocument& doc, ElementId id) {
-        return doc.getElementAs<DependentElement>(id)->m_elevation;
     }
     static ADocument* openContent(const ADocument& doc, const FamilyBase* family) {
         return ContentDocAccessorMutable(&doc, family->getFamilyDocument()->getGUID()).getContentDoc();
