@@ -44,6 +44,8 @@ void SiteSurface::fieldsReplaced_() {
 }
 
 bool SiteSurface::intersect(const GLine& line, XYZ* point, XYZ* normal) const {
+    if (!m_oOutline)  // in a damaged file
+        return false;
     if (!m_oFace)
         m_oFace = makeFace(*m_oOutline);
     if (!m_oFace->hasFaces())

@@ -40,6 +40,8 @@ void RoomElem::fieldsReplaced_() {
 }
 
 bool RoomElem::contains(const XYZ& point) const {
+    if (!m_oOutline)  // in a damaged file
+        return false;
     if (!m_oFloor)
         m_oFloor = makeFloor(*m_oOutline);
     if (!m_oFloor->hasFaces())
