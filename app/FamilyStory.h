@@ -3,7 +3,7 @@
 #pragma once
 
 #include "Ostrel/ElementId.h"
-#include "TovelDB/ADocument.h"
+#include "TovelDB/Document/ADocument.h"
 
 #include <string>
 #include <vector>

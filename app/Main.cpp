@@ -2,8 +2,8 @@
 #include "FamilyStory.h"
 #include "Ostrel/DD.h"
 #include "Ostrel/ModuleLoader.h"
-#include "TovelDB/FailureDefinition.h"
-#include "TovelDB/ParamTable.h"
+#include "TovelDB/Parameters/ParamTable.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
 
 #include <cstdio>
 #include <filesystem>

@@ -1,7 +1,7 @@
 // The connectors of a placed instance, made from the connectors of its type.
 #pragma once
 
-#include "TovelDB/ConnectorManager.h"
+#include "TovelDB/Helpers/ConnectorManager.h"
 
 class FamilyInstanceConnectorManager : public ConnectorManager {
     A_CLASS(FamilyInstanceConnectorManager)

@@ -1,15 +1,15 @@
 // Speed and memory targets of placed components: making, storing and reading them costs the same each, however many.
 #include "bench/Ratio.h"
 
-#include "Elem/Family.h"
-#include "Elem/FamilyInstance.h"
-#include "Elem/FamilySymbol.h"
+#include "Family/Family.h"
+#include "Instances/FamilyInstance.h"
 #include "Ostrel/ObjectText.h"
-#include "TovelDB/ADocument.h"
-#include "TovelDB/BuiltInIds.h"
-#include "TovelDB/FamilyParams.h"
-#include "TovelDB/StyleSettings.h"
-#include "TovelDB/Transaction.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Transactions/Transaction.h"
+#include "TovelDB/Views/StyleSettings.h"
+#include "Types/FamilySymbol.h"
 
 #include <malloc.h>
 

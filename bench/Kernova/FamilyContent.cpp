@@ -2,9 +2,9 @@
 // faster.
 #include "bench/Ratio.h"
 
-#include "Kernova/ExtrusionElem.h"
-#include "TovelDB/FamilyBase.h"
-#include "TovelDB/Transaction.h"
+#include "Kernova/Forms/ExtrusionElem.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Transactions/Transaction.h"
 #include "tests/support/Drawing.h"
 
 #include <memory>

@@ -4,15 +4,15 @@
 
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ARuntimeClass.h"
-#include "TovelDB/ADocument.h"
-#include "TovelDB/ContentTable.h"
-#include "TovelDB/DocTransactions.h"
-#include "TovelDB/DocumentFile.h"
-#include "TovelDB/ElementIdRemap.h"
-#include "TovelDB/FamilyDocument.h"
-#include "TovelDB/StyleElements.h"
-#include "TovelDB/Transaction.h"
-#include "TovelDB/XDocCopyFamElems.h"
+#include "TovelDB/Copying/ElementIdRemap.h"
+#include "TovelDB/Copying/XDocCopyFamElems.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/ContentTable.h"
+#include "TovelDB/Families/FamilyDocument.h"
+#include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Transactions/Transaction.h"
+#include "TovelDB/Views/StyleElements.h"
 
 #include <filesystem>
 

@@ -2,11 +2,11 @@
 #include "bench/Ratio.h"
 
 #include "Ostrel/ADDTable.h"
-#include "TovelDB/ADocument.h"
-#include "TovelDB/DocTransactions.h"
-#include "TovelDB/DocumentFile.h"
-#include "TovelDB/Element.h"
-#include "TovelDB/Transaction.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/Element.h"
+#include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Transactions/Transaction.h"
 
 #include <filesystem>
 #include <memory>

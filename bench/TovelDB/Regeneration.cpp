@@ -2,14 +2,14 @@
 #include "bench/Ratio.h"
 
 #include "Ostrel/ADDTable.h"
-#include "TovelDB/ADocument.h"
-#include "TovelDB/DocTransactions.h"
-#include "TovelDB/Element.h"
-#include "TovelDB/RegenLog.h"
-#include "TovelDB/RegenStep.h"
-#include "TovelDB/RegenStepRepository.h"
-#include "TovelDB/RegenerateOptions.h"
-#include "TovelDB/Transaction.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/Element.h"
+#include "TovelDB/Regeneration/RegenLog.h"
+#include "TovelDB/Regeneration/RegenStep.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Regeneration/RegenerateOptions.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Transactions/Transaction.h"
 
 #include <map>
 #include <memory>

@@ -1,11 +1,11 @@
 // Speed targets of walls: what happens to one costs the same however many others there are.
 #include "bench/Ratio.h"
 
-#include "Kernova/AutoJoin.h"
-#include "Kernova/DocumentJoinHandler.h"
-#include "Kernova/Opening.h"
-#include "TovelDB/RegenLog.h"
-#include "TovelDB/Transaction.h"
+#include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/Curves/DocumentJoinHandler.h"
+#include "Kernova/Forms/Opening.h"
+#include "TovelDB/Regeneration/RegenLog.h"
+#include "TovelDB/Transactions/Transaction.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
 #include "tests/support/Beam.cpp"  // the benchmarks have no other use for it

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Ostrel/Owner.h"
-#include "TovelDB/ElementType.h"
+#include "TovelDB/Document/ElementType.h"
 
 class Sketch;
 

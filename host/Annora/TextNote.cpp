@@ -2,13 +2,13 @@
 
 #include "Annora/TagNote.h"
 #include "Annora/TextNoteData.h"
-#include "Kernova/FamSymRegenArgs.h"
+#include "Kernova/FamilyContent/FamSymRegenArgs.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
 #include "Ostrel/Trf.h"
 #include "Ostrel/Validation.h"
-#include "TovelDB/FamilyHelper.h"
-#include "TovelDB/MoveHelper.h"
+#include "TovelDB/Helpers/FamilyHelper.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 
 A_CLASS_DEF(TextNote, Element, A_CREATE)
 A_FIELDS(TextNote, 1, A_F(m_text), A_F(m_origin), A_F(m_baseVec), A_F(m_keepUnrotated))

@@ -4,7 +4,7 @@
 #include "Ostrel/AString.h"
 #include "Ostrel/Owner.h"
 #include "Ostrel/XYZ.h"
-#include "TovelDB/Element.h"
+#include "TovelDB/Document/Element.h"
 
 class TextNoteData;
 class Trf;

@@ -1,6 +1,6 @@
 #include "Formex/Cylinder.h"
 
-#include "Formex/Enumerations.h"
+#include "Formex/GeometryEnumerations.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Trf.h"
 

@@ -1,7 +1,7 @@
 // Booleans of faces in one plane.
 #pragma once
 
-#include "Formex/Enumerations.h"
+#include "Formex/GeometryEnumerations.h"
 #include "Ostrel/Err.h"
 
 class Face;

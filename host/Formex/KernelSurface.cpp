@@ -2,7 +2,7 @@
 
 #include "Formex/KernelTwin.h"
 
-#include "Formex/Enumerations.h"
+#include "Formex/GeometryEnumerations.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Trf.h"
 

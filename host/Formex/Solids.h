@@ -2,7 +2,7 @@
 // the target is as it was. Results: 0 done, 5 unfit input, 28 the operation failed, 29 an operand is no solid.
 #pragma once
 
-#include "Formex/Enumerations.h"
+#include "Formex/GeometryEnumerations.h"
 #include "Ostrel/Err.h"
 #include "Ostrel/Kvo.h"
 #include "Ostrel/Owner.h"

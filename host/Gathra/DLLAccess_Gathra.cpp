@@ -1,8 +1,8 @@
 #include "Gathra/DLLAccess_Gathra.h"
 
 #include "Gathra/ElementGroup.h"
-#include "TovelDB/ADocument.h"
-#include "TovelDB/ElemIter.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Search/ElemIter.h"
 
 DLLAccess_Gathra* DLLAccess_Gathra::s_pInstance = nullptr;
 

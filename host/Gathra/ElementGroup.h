@@ -11,7 +11,7 @@
 #include "Ostrel/Arr.h"
 #include "Ostrel/Owner.h"
 #include "Ostrel/Trf.h"
-#include "TovelDB/ElementType.h"
+#include "TovelDB/Document/ElementType.h"
 
 #include <map>
 #include <string>

@@ -1,8 +1,8 @@
 #include "Kernova/DLLAccess_Kernova.h"
 
-#include "Kernova/LabelIndex.h"
-#include "TovelDB/ADocument.h"
-#include "TovelDB/FamilyBase.h"
+#include "Kernova/Dimensions/LabelIndex.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Families/FamilyBase.h"
 
 DLLAccess_Kernova* DLLAccess_Kernova::s_pInstance = nullptr;
 

@@ -1,8 +1,8 @@
 #define A_SOURCE "Kernova\\KernovaFailures"
 #include "Kernova/KernovaFailures.h"
 
-#include "Kernova/UnlockConstraints.h"
-#include "TovelDB/FailureResolution.h"
+#include "Kernova/Dimensions/UnlockConstraints.h"
+#include "TovelDB/Transactions/FailureResolution.h"
 
 static const RegisterFailureDefinition s_contradict =
     FailureDefinition::createFailureDefinition(KernovaFailures::SketchConstraintsContradict, FailureSeverity::Error,

@@ -1,6 +1,6 @@
 // The failures that levels, sketches, dimensions and forms post.
 #pragma once
-#include "TovelDB/FailureDefinition.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
 
 struct KernovaFailures {
     static constexpr FailureDefinitionId SketchConstraintsContradict{"740F6FF0-6899-4A4C-A3A9-3C90E2A3F803"};

@@ -1,7 +1,7 @@
 #include "Loadwise/AnalyticalModel.h"
 
 #include "Ostrel/ADDTable.h"
-#include "TovelDB/ADocument.h"
+#include "TovelDB/Document/ADocument.h"
 
 A_CLASS_DEF(AnalyticalModel, Element, A_CREATE)
 A_FIELDS(AnalyticalModel, 1, A_F(m_elementId))

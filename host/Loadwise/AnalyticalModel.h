@@ -1,8 +1,8 @@
 // A structural member as analysis sees it: an element of its own that stands for the physical one and goes with it.
 #pragma once
 
-#include "TovelDB/CellInterface.h"
-#include "TovelDB/Element.h"
+#include "TovelDB/Document/CellInterface.h"
+#include "TovelDB/Document/Element.h"
 
 class AnalyticalModel : public Element {
     A_CLASS(AnalyticalModel)

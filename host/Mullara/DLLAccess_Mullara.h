@@ -6,7 +6,7 @@
 #include "Ostrel/Err.h"
 #include "Ostrel/Kvo.h"
 #include "Ostrel/VecOps.h"
-#include "TovelDB/FailureDefinition.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
 
 class ADocument;
 class Atom;

@@ -1,7 +1,7 @@
 // What a filter asks of a view.
 #pragma once
 
-#include "Formex/Enumerations.h"
+#include "Formex/GeometryEnumerations.h"
 #include "Ostrel/AObject.h"
 #include "Ostrel/Owner.h"
 #include "Ostrel/XYZ.h"

@@ -1,7 +1,7 @@
 // A piece of graphics. Nodes form trees: each has at most one owner, and what an element draws with is such a tree.
 #pragma once
 
-#include "Formex/Enumerations.h"
+#include "Formex/GeometryEnumerations.h"
 #include "Ostrel/AObject.h"
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Err.h"

@@ -5,7 +5,7 @@
 // A kind without a handler goes to that of the nearest kind it derives from; without any, the walk goes on below it.
 #pragma once
 
-#include "Formex/Enumerations.h"
+#include "Formex/GeometryEnumerations.h"
 
 #include <array>
 

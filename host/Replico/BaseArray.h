@@ -4,7 +4,7 @@
 #pragma once
 #include "Ostrel/Arr.h"
 #include "Ostrel/Trf.h"
-#include "TovelDB/Element.h"
+#include "TovelDB/Document/Element.h"
 
 #include <cstdint>
 

@@ -2,8 +2,8 @@
 
 #include "Ostrel/StdMessage.h"
 #include "Replico/BaseArray.h"
-#include "TovelDB/ADocument.h"
-#include "TovelDB/ElementTable.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/ElementTable.h"
 
 DLLAccess_Replico* DLLAccess_Replico::s_pInstance = nullptr;
 

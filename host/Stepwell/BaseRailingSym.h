@@ -1,6 +1,6 @@
 // The type of a railing. Railings are not built here; the followers of family types only know the class.
 #pragma once
-#include "TovelDB/ElementType.h"
+#include "TovelDB/Document/ElementType.h"
 
 class BaseRailingSym : public ElementType {
     A_CLASS(BaseRailingSym)

@@ -2,8 +2,8 @@
 
 #include "Pictal/GLine.h"
 #include "Terrane/SiteSurface.h"
-#include "TovelDB/ADocument.h"
-#include "TovelDB/ElemIter.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Search/ElemIter.h"
 
 DLLAccess_Terrane* DLLAccess_Terrane::s_pInstance = nullptr;
 

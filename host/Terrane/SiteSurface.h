@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Ostrel/Owner.h"
-#include "TovelDB/Element.h"
+#include "TovelDB/Document/Element.h"
 
 class CurveLoop;
 class GLine;

@@ -1,6 +1,6 @@
 #include "Thermion/DLLAccess_Thermion.h"
 
-#include "TovelDB/FamilyThermalProperties.h"
+#include "TovelDB/Families/FamilyThermalProperties.h"
 
 DLLAccess_Thermion* DLLAccess_Thermion::s_pInstance = nullptr;
 

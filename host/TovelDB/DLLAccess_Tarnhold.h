@@ -15,7 +15,7 @@
 #include "Ostrel/GUIDvalue.h"
 #include "Ostrel/Kvo.h"
 #include "Ostrel/Owner.h"
-#include "TovelDB/Enumerations.h"
+#include "TovelDB/Document/Enumerations.h"
 
 #define A_OP_USES(...) __VA_ARGS__
 #define A_OP(result, name, arguments)

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Ostrel/ADDTable.h"
-#include "TovelDB/CellInterface.h"
+#include "TovelDB/Document/CellInterface.h"
 
 class StructuralSectionCell : public Cell {
     A_CLASS(StructuralSectionCell)

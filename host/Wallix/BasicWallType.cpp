@@ -1,7 +1,7 @@
 #include "Wallix/BasicWallType.h"
 
 #include "Ostrel/ADDTable.h"
-#include "TovelDB/BuiltInIds.h"
+#include "TovelDB/Document/BuiltInIds.h"
 
 A_CLASS_DEF(BasicWallType, HostObjAttr, A_CREATE)
 A_FIELDS(BasicWallType, 1, A_F(m_function))

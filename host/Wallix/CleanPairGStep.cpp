@@ -5,11 +5,11 @@
 #include "Formex/Solids.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Outline.h"
-#include "TovelDB/ADocument.h"
-#include "TovelDB/CellInterface.h"
-#include "TovelDB/ElemGeometry.h"
-#include "TovelDB/Element.h"
-#include "TovelDB/GeomStepList.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/CellInterface.h"
+#include "TovelDB/Document/Element.h"
+#include "TovelDB/Regeneration/ElemGeometry.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
 
 A_CLASS_DEF(CleanPairGStep, PairBaseGStep, A_CREATE)
 A_FIELDS(CleanPairGStep, 1)

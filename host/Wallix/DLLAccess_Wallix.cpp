@@ -1,6 +1,6 @@
 #include "Wallix/DLLAccess_Wallix.h"
 
-#include "TovelDB/Element.h"
+#include "TovelDB/Document/Element.h"
 #include "Wallix/CutPairGStep.h"
 
 DLLAccess_Wallix* DLLAccess_Wallix::s_pInstance = nullptr;

@@ -1,7 +1,7 @@
 #include "Wallix/FaceWall.h"
 
 #include "Ostrel/ADDTable.h"
-#include "TovelDB/BuiltInIds.h"
+#include "TovelDB/Document/BuiltInIds.h"
 
 A_CLASS_DEF(FaceWall, HostObj, A_CREATE)
 A_FIELDS(FaceWall, 1, A_F(m_face))

@@ -1,7 +1,7 @@
 // A wall that lies on a face of another element. It is known by its class; its shape is not made here.
 #pragma once
 
-#include "TovelDB/GeomRef.h"
+#include "TovelDB/Document/GeomRef.h"
 #include "Wallix/HostObj.h"
 
 class FaceWall : public HostObj {

@@ -2,13 +2,13 @@
 
 #include "Formex/Geometry.h"
 #include "Formex/Plane.h"
-#include "Kernova/SilentFamilyHelper.h"
+#include "Kernova/FamilyContent/SilentFamilyHelper.h"
 #include "Ostrel/ADDTable.h"
-#include "TovelDB/ADocument.h"
-#include "TovelDB/GeomRef.h"
-#include "TovelDB/GeomStep.h"
-#include "TovelDB/GeomStepList.h"
-#include "TovelDB/RegenStep.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/GeomRef.h"
+#include "TovelDB/Regeneration/GeomStep.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Regeneration/RegenStep.h"
 #include "Wallix/HostObjAttr.h"
 
 A_CLASS_DEF(HostObj, Element, A_ABSTRACT)

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Ostrel/VecOps.h"
-#include "TovelDB/Element.h"
+#include "TovelDB/Document/Element.h"
 
 class CompoundStructure;
 class GeomGenerator;

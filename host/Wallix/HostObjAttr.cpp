@@ -2,7 +2,7 @@
 
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Validation.h"
-#include "TovelDB/AtomType.h"
+#include "TovelDB/Document/AtomType.h"
 
 A_RECORD_DEF(CompoundLayer)
 A_FIELDS(CompoundLayer, 1, A_F(m_width), A_F(m_materialId), A_F(m_isCore), A_F(m_wraps))

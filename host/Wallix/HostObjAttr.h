@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Ostrel/Owner.h"
-#include "TovelDB/ElementType.h"
+#include "TovelDB/Document/ElementType.h"
 #include "Wallix/CompoundStructure.h"
 
 // The attributes of a host type on their way into another document: without element ids.

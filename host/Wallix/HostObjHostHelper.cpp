@@ -1,8 +1,8 @@
 // Walls, floors, ceilings and roofs can be cut by whatever stands in them.
 #include "Formex/Geometry.h"
 #include "Ostrel/ADDTable.h"
-#include "TovelDB/GeomRef.h"
-#include "TovelDB/HostHelper.h"
+#include "TovelDB/Document/GeomRef.h"
+#include "TovelDB/Helpers/HostHelper.h"
 #include "Wallix/HostObj.h"
 #include "Wallix/WallCutoutGStep.h"
 

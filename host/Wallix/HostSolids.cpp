@@ -3,7 +3,7 @@
 #include "Formex/Geometry.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
-#include "TovelDB/Element.h"
+#include "TovelDB/Document/Element.h"
 
 Arr<Geometry*> findSolids(Element* element) {
     Arr<GNode*> nodes;

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "Ostrel/Owner.h"
-#include "TovelDB/GeomStep.h"
+#include "TovelDB/Regeneration/GeomStep.h"
 
 class Geometry;
 

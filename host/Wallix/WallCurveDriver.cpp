@@ -1,6 +1,6 @@
 #include "Wallix/WallCurveDriver.h"
 
-#include "Kernova/CurveEndParamByIntStep.h"
+#include "Kernova/Curves/CurveEndParamByIntStep.h"
 #include "Ostrel/ADDTable.h"
 #include "Wallix/VWall.h"
 #include "Wallix/WallEndGStep.h"

@@ -1,7 +1,7 @@
 // The driving curve of a wall: it joins other walls, and its joined ends go where they meet.
 #pragma once
 
-#include "Kernova/CurveDriver.h"
+#include "Kernova/Curves/CurveDriver.h"
 
 class WallCurveDriver : public CurveDriver {
     A_CLASS(WallCurveDriver)

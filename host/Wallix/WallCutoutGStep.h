@@ -7,7 +7,7 @@
 
 #include "Ostrel/Owner.h"
 #include "Ostrel/XYZ.h"
-#include "TovelDB/GeomStep.h"
+#include "TovelDB/Regeneration/GeomStep.h"
 
 class ADocument;
 class CurveLoop;

@@ -2,7 +2,7 @@
 // the side of another butt against it.
 #pragma once
 
-#include "TovelDB/GeomStep.h"
+#include "TovelDB/Regeneration/GeomStep.h"
 
 class VWall;
 

@@ -2,10 +2,10 @@
 
 #include "Formex/CurveTools.h"
 #include "Formex/TessEpsCntrl.h"
-#include "Kernova/DocumentJoinHandler.h"
+#include "Kernova/Curves/DocumentJoinHandler.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GArc.h"
-#include "TovelDB/ADocument.h"
+#include "TovelDB/Document/ADocument.h"
 #include "Wallix/VWall.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 // The failures that walls and floors post.
 #pragma once
 
-#include "TovelDB/FailureDefinition.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
 
 struct WallixFailures {
     static constexpr FailureDefinitionId CannotMakeHost{"5C2E1B7A-90D4-4F1B-8B63-2D1C7E5A4F90"};

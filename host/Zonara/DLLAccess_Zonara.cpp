@@ -1,8 +1,8 @@
 #include "Zonara/DLLAccess_Zonara.h"
 
-#include "Kernova/InsertableInst.h"
-#include "TovelDB/ADocument.h"
-#include "TovelDB/ElemIter.h"
+#include "Kernova/Instances/InsertableInst.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Search/ElemIter.h"
 #include "Wallix/HostObj.h"
 #include "Zonara/RoomElem.h"
 

@@ -6,7 +6,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Validation.h"
 #include "Ostrel/VecOps.h"
-#include "TovelDB/ADocument.h"
+#include "TovelDB/Document/ADocument.h"
 
 #include <cmath>
 

@@ -1,15 +1,15 @@
 // What dimensions do in a family: some drive, some follow, some repeat what is said already, some contradict it.
 #include "BoardFamily.h"
-#include "Elem/BadFamConstrWarning.h"
-#include "Elem/FamDimConstrMgrImpl.h"
+#include "Constraints/BadFamConstrWarning.h"
+#include "Constraints/FamDimConstrMgrImpl.h"
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/ObjectText.h"
-#include "TovelDB/ADocWarnings.h"
-#include "TovelDB/DocumentFile.h"
-#include "TovelDB/Expression.h"
-#include "TovelDB/FormulaHelper.h"
-#include "TovelDB/ParamDef.h"
-#include "TovelDB/ParamElem.h"
+#include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Parameters/Expression.h"
+#include "TovelDB/Parameters/FormulaHelper.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParamElem.h"
+#include "TovelDB/Transactions/ADocWarnings.h"
 
 #include <cstdlib>
 #include <filesystem>

@@ -3,11 +3,11 @@
 #include "BoardFamily.h"
 #include "Gathra/ElementGroup.h"
 #include "Ostrel/DebugMode.h"
-#include "TovelDB/ADocWarnings.h"
-#include "TovelDB/DocTransactions.h"
-#include "TovelDB/FailureMessage.h"
-#include "TovelDB/FailureResolution.h"
-#include "TovelDB/GroupHelper.h"
+#include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Transactions/ADocWarnings.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/FailureResolution.h"
 
 namespace {
 

@@ -1,15 +1,15 @@
 // Copying, repeating and deleting parts of a family leaves nothing that names what is not there, and holds what it held.
 #include "BoardFamily.h"
-#include "Kernova/GeomCombination.h"
+#include "Kernova/Forms/GeomCombination.h"
+#include "Kernova/Forms/SweepElem.h"
 #include "Kernova/KernovaFailures.h"
-#include "Kernova/SweepElem.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/VecOps.h"
 #include "Replico/BaseArray.h"
-#include "TovelDB/CopyElementsInPlace.h"
-#include "TovelDB/DocFailures.h"
-#include "TovelDB/ParamDef.h"
-#include "TovelDB/ParamElem.h"
+#include "TovelDB/Copying/CopyElementsInPlace.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParamElem.h"
+#include "TovelDB/Transactions/DocFailures.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 #include "Annora/FilledRegion.h"
-#include "Elem/FamilyElemIPFRef.h"
+#include "Family/FamilyElemIPFRef.h"
 #include "FamilyWorld.h"
-#include "Kernova/RefPlane.h"
+#include "Kernova/Datums/RefPlane.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/ReportSinks.h"
-#include "TovelDB/BuiltInIds.h"
+#include "TovelDB/Document/BuiltInIds.h"
 
 #include <gtest/gtest.h>
 

@@ -1,15 +1,15 @@
 // Families come back from the file as they were, and undo brings back what a transaction changed in them.
-#include "Elem/FamilyCurveRef.h"
-#include "Elem/FamilyMgr.h"
-#include "Elem/FamilyReferenceIdxMgr.h"
-#include "Elem/FamilySymbol.h"
+#include "CurveDrivers/FamilyCurveRef.h"
+#include "Family/FamilyMgr.h"
+#include "Family/FamilyReferenceIdxMgr.h"
 #include "FamilyWorld.h"
 #include "Ostrel/ObjectText.h"
 #include "Pictal/GLine.h"
-#include "TovelDB/BuiltInIds.h"
-#include "TovelDB/DocumentFile.h"
-#include "TovelDB/FamilyParams.h"
-#include "TovelDB/FamilyTypeTable.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/FamilyTypeTable.h"
+#include "Types/FamilySymbol.h"
 
 #include <gtest/gtest.h>
 

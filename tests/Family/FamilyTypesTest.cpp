@@ -1,8 +1,8 @@
-#include "Elem/FamilyMgr.h"
-#include "Elem/FamilySymbol.h"
+#include "Family/FamilyMgr.h"
 #include "FamilyWorld.h"
-#include "Kernova/Level.h"
-#include "TovelDB/FamilyParams.h"
+#include "Kernova/Datums/Level.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "Types/FamilySymbol.h"
 
 #include <gtest/gtest.h>
 

@@ -1,11 +1,11 @@
 // A family document and a project that holds the same kind of family.
 #pragma once
 
-#include "Elem/Family.h"
-#include "TovelDB/ADocument.h"
-#include "TovelDB/DocTransactions.h"
-#include "TovelDB/StyleSettings.h"
-#include "TovelDB/Transaction.h"
+#include "Family/Family.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Transactions/Transaction.h"
+#include "TovelDB/Views/StyleSettings.h"
 
 #include <functional>
 

@@ -1,9 +1,9 @@
 // A family document to draw in.
 #pragma once
-#include "Elem/Family.h"
-#include "TovelDB/BuiltInIds.h"
-#include "TovelDB/FamilyParams.h"
-#include "TovelDB/StyleSettings.h"
+#include "Family/Family.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Views/StyleSettings.h"
 #include "tests/Kernova/World.h"
 
 struct FurnitureFamily : World {

@@ -1,7 +1,7 @@
 // Parameters reach the members of groups, and the groups of one type stay alike.
 #include "Gathra/ElementGroup.h"
-#include "TovelDB/GroupHelper.h"
-#include "TovelDB/PEP.h"
+#include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Parameters/PEP.h"
 #include "tests/Family/FurnitureFamily.h"
 
 #include <cmath>

@@ -1,8 +1,8 @@
 // Parameters, labelled dimensions and reference planes of a real family document.
 #include "tests/Family/FurnitureFamily.h"
-#include "Elem/MakeFamilyNonParametricCB.h"
 #include "Ostrel/ReportSinks.h"
-#include "TovelDB/DocFailures.h"
+#include "Parameters/MakeFamilyNonParametricCB.h"
+#include "TovelDB/Transactions/DocFailures.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
 // Reference planes lie where the dimensions between them say, and dimensions know what holds them.
 #include "tests/Family/FurnitureFamily.h"
-#include "Elem/FamRegen.h"
-#include "Kernova/AngularDim.h"
-#include "Kernova/Ref.h"
-#include "TovelDB/DocTransactions.h"
-#include "TovelDB/DocumentFile.h"
-#include "TovelDB/ElementPropagationFilter.h"
+#include "Constraints/FamilyDocumentSteps.h"
+#include "Kernova/Datums/Ref.h"
+#include "Kernova/Dimensions/AngularDim.h"
+#include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Regeneration/ElementPropagationFilter.h"
+#include "TovelDB/Transactions/DocTransactions.h"
 
 #include <cmath>
 #include <cstdlib>

@@ -5,9 +5,9 @@
 // rows of `edits`, and more seeds find more.
 #include "Ostrel/ObjectText.h"
 #include "Replico/BaseArray.h"
-#include "TovelDB/DocFailures.h"
-#include "TovelDB/DocumentFile.h"
-#include "TovelDB/RegenStepRepository.h"
+#include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Transactions/DocFailures.h"
 #include "tests/Family/FurnitureFamily.h"
 #include "tests/support/TempFile.h"
 

@@ -1,7 +1,7 @@
 // A family that was saved goes on as it was: its solids still follow its parameters, and faces keep their ids.
 #include "BoardFamily.h"
-#include "Kernova/GeomCombination.h"
-#include "TovelDB/DocumentFile.h"
+#include "Kernova/Forms/GeomCombination.h"
+#include "TovelDB/Files/DocumentFile.h"
 
 #include <cstdlib>
 #include <filesystem>

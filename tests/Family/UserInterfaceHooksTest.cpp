@@ -1,4 +1,4 @@
-#include "Standard/UserInterfaceHooks.h"
+#include "Module/UserInterfaceHooks.h"
 
 #include <gtest/gtest.h>
 

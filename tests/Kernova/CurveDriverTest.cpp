@@ -1,7 +1,7 @@
-#include "Kernova/AutoJoin.h"
-#include "Kernova/CDJoinInfo.h"
-#include "Kernova/CurveDriver.h"
-#include "Kernova/PointElement.h"
+#include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/Curves/CDJoinInfo.h"
+#include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Datums/PointElement.h"
 #include "Pictal/Pick.h"
 #include "World.h"
 

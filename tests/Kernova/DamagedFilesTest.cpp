@@ -1,9 +1,9 @@
 // A damaged file is refused with a reason, or opens and can be used, saved and opened again. It never ends the program.
 #include "Ostrel/ReportSinks.h"
 #include "Replico/BaseArray.h"
-#include "TovelDB/DocumentFile.h"
-#include "TovelDB/RegenStepRepository.h"
-#include "TovelDB/SqlDatabase.h"
+#include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Files/SqlDatabase.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "World.h"
 #include "tests/support/TempFile.h"
 

@@ -1,6 +1,6 @@
-#include "Kernova/PointElement.h"
-#include "TovelDB/DocFailures.h"
-#include "TovelDB/MoveHelper.h"
+#include "Kernova/Datums/PointElement.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Transactions/DocFailures.h"
 #include "World.h"
 
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "Kernova/PointOnFaceDriver.h"
+#include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Pictal/Pick.h"
 #include "World.h"
 

@@ -1,6 +1,6 @@
 #include "Ostrel/ReportSinks.h"
-#include "TovelDB/DocumentFile.h"
-#include "TovelDB/SqlDatabase.h"
+#include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Files/SqlDatabase.h"
 #include "World.h"
 #include "tests/support/TempFile.h"
 

@@ -1,4 +1,4 @@
-#include "Kernova/SketchSystem.h"
+#include "Kernova/Sketches/SketchSystem.h"
 
 #include <gtest/gtest.h>
 

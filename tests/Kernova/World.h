@@ -1,12 +1,12 @@
 // A family document with reference planes, sketches and forms, as small as the tests need it.
 #pragma once
-#include "Kernova/ExtrusionElem.h"
-#include "TovelDB/ADocument.h"
-#include "TovelDB/DocTransactions.h"
-#include "TovelDB/DocumentFile.h"
-#include "TovelDB/FamilyBase.h"
-#include "TovelDB/IFailuresPreprocessor.h"
-#include "TovelDB/Transaction.h"
+#include "Kernova/Forms/ExtrusionElem.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Transactions/IFailuresPreprocessor.h"
+#include "TovelDB/Transactions/Transaction.h"
 #include "tests/support/Drawing.h"
 #include "tests/support/TempFile.h"
 

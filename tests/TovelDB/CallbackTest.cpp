@@ -1,10 +1,10 @@
 #include "StandIns.h"
 
-#include "TovelDB/AfterExecutionCallback.h"
-#include "TovelDB/DocFailures.h"
-#include "TovelDB/DocTransactions.h"
-#include "TovelDB/FailureIds.h"
-#include "TovelDB/FailureResolution.h"
+#include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/DocFailures.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureResolution.h"
 
 #include <gtest/gtest.h>
 

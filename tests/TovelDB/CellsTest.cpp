@@ -1,9 +1,9 @@
 #include "StandIns.h"
 
 #include "Ostrel/ADDTable.h"
-#include "TovelDB/CellInterface.h"
-#include "TovelDB/ParamStorage.h"
-#include "TovelDB/ParameterValue.h"
+#include "TovelDB/Document/CellInterface.h"
+#include "TovelDB/Parameters/ParamStorage.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 
 #include <gtest/gtest.h>
 

@@ -1,13 +1,13 @@
 // What new elements start with.
-#include "TovelDB/ADocument.h"
-#include "TovelDB/BuiltInIds.h"
-#include "TovelDB/DocTransactions.h"
-#include "TovelDB/MaterialElem.h"
-#include "TovelDB/ParamValues.h"
-#include "TovelDB/ParameterValue.h"
-#include "TovelDB/StyleSettings.h"
-#include "TovelDB/SymbolIdMgr.h"
-#include "TovelDB/Transaction.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Parameters/ParamValues.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Project/SymbolIdMgr.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Transactions/Transaction.h"
+#include "TovelDB/Views/MaterialElem.h"
+#include "TovelDB/Views/StyleSettings.h"
 
 #include <gtest/gtest.h>
 

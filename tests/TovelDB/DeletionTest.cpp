@@ -1,11 +1,11 @@
 // What goes with a deleted element, and what the survivors learn of it.
 #include "DependentElement.h"
 #include "Ostrel/ADDTable.h"
-#include "TovelDB/AppInfo.h"
-#include "TovelDB/DeletionParentsAdder.h"
-#include "TovelDB/DocTransactions.h"
-#include "TovelDB/ElemDepFunctions.h"
-#include "TovelDB/Transaction.h"
+#include "TovelDB/Document/AppInfo.h"
+#include "TovelDB/Document/DeletionParentsAdder.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Transactions/Transaction.h"
 
 #include <gtest/gtest.h>
 

@@ -1,8 +1,8 @@
 #include "DependentElement.h"
 
 #include "Ostrel/ADDTable.h"
-#include "TovelDB/DependencySets.h"
-#include "TovelDB/Transaction.h"
+#include "TovelDB/Document/DependencySets.h"
+#include "TovelDB/Transactions/Transaction.h"
 
 #include <gtest/gtest.h>
 

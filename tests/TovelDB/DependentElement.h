@@ -1,8 +1,8 @@
 // An element that depends on others in all the ways there are.
 #pragma once
 
-#include "TovelDB/ADocument.h"
-#include "TovelDB/Element.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/Element.h"
 
 #include <functional>
 

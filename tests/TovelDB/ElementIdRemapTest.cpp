@@ -2,7 +2,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Arr.h"
 #include "Ostrel/ReportSinks.h"
-#include "TovelDB/ElementIdRemap.h"
+#include "TovelDB/Copying/ElementIdRemap.h"
 
 #include <gtest/gtest.h>
 

@@ -1,13 +1,13 @@
 // What failures do to the transaction that meets them.
 #include "DependentElement.h"
-#include "TovelDB/ADocWarnings.h"
-#include "TovelDB/DocFailures.h"
-#include "TovelDB/DocTransactions.h"
-#include "TovelDB/FailureIds.h"
-#include "TovelDB/FailureResolution.h"
-#include "TovelDB/IFailuresPreprocessor.h"
-#include "TovelDB/PostedWarning.h"
-#include "TovelDB/Transaction.h"
+#include "TovelDB/Transactions/ADocWarnings.h"
+#include "TovelDB/Transactions/DocFailures.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureResolution.h"
+#include "TovelDB/Transactions/IFailuresPreprocessor.h"
+#include "TovelDB/Transactions/PostedWarning.h"
+#include "TovelDB/Transactions/Transaction.h"
 
 #include <gtest/gtest.h>
 

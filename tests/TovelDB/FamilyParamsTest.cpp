@@ -1,11 +1,11 @@
 #include "Ostrel/ReportSinks.h"
-#include "TovelDB/Atom.h"
-#include "TovelDB/ElementIdRemap.h"
-#include "TovelDB/Expression.h"
-#include "TovelDB/FamilyParams.h"
-#include "TovelDB/GeomRef.h"
-#include "TovelDB/ParamDef.h"
-#include "TovelDB/ParamTable.h"
+#include "TovelDB/Copying/ElementIdRemap.h"
+#include "TovelDB/Document/Atom.h"
+#include "TovelDB/Document/GeomRef.h"
+#include "TovelDB/Parameters/Expression.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParamTable.h"
 
 #include <gtest/gtest.h>
 

@@ -3,12 +3,12 @@
 #pragma once
 
 #include "Ostrel/ADDTable.h"
-#include "TovelDB/ADocument.h"
 #include "TovelDB/DLLAccess_FamilySaveUtil.h"
-#include "TovelDB/ElementType.h"
-#include "TovelDB/FamilyBase.h"
-#include "TovelDB/FamilyParams.h"
-#include "TovelDB/PartitionHelper.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/PartitionHelper.h"
+#include "TovelDB/Parameters/FamilyParams.h"
 
 // A type of a loaded family; with a master, one of that type's slaves.
 class TypeStandIn : public ElementType {

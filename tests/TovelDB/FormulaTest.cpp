@@ -1,12 +1,12 @@
 // Formulas in a parameter set. The parameters are built-in ones that the test defines, so that no document is needed.
 #include "Ostrel/StdMessage.h"
-#include "TovelDB/AUnits.h"
-#include "TovelDB/Expression.h"
-#include "TovelDB/FamilyFormulaUpgrade.h"
-#include "TovelDB/FamilyParams.h"
-#include "TovelDB/FormulaHelper.h"
-#include "TovelDB/ParamDef.h"
-#include "TovelDB/ParamTable.h"
+#include "TovelDB/Parameters/AUnits.h"
+#include "TovelDB/Parameters/Expression.h"
+#include "TovelDB/Parameters/FamilyFormulaUpgrade.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/FormulaHelper.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParamTable.h"
 
 #include <gtest/gtest.h>
 

@@ -9,11 +9,11 @@
 #include "Formex/Solids.h"
 #include "Pictal/GLine.h"
 #include "Pictal/GRep.h"
-#include "TovelDB/DocumentFile.h"
-#include "TovelDB/ElemGeometry.h"
-#include "TovelDB/GeomStep.h"
-#include "TovelDB/GeomStepList.h"
-#include "TovelDB/SqlDatabase.h"
+#include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Files/SqlDatabase.h"
+#include "TovelDB/Regeneration/ElemGeometry.h"
+#include "TovelDB/Regeneration/GeomStep.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
 
 #include <gtest/gtest.h>
 

@@ -7,10 +7,10 @@
 #include "Ostrel/ADDTable.h"
 #include "Pictal/GLine.h"
 #include "Pictal/GRep.h"
-#include "TovelDB/DocTransactions.h"
-#include "TovelDB/GeomStep.h"
-#include "TovelDB/GeomStepList.h"
-#include "TovelDB/PatternHelper.h"
+#include "TovelDB/Helpers/PatternHelper.h"
+#include "TovelDB/Regeneration/GeomStep.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Transactions/DocTransactions.h"
 
 #include <gtest/gtest.h>
 

@@ -1,11 +1,11 @@
 // What the user reads and types for each kind of parameter, and the four words that say the kind in every document.
-#include "TovelDB/ADocument.h"
-#include "TovelDB/BuiltInIds.h"
-#include "TovelDB/MaterialElem.h"
-#include "TovelDB/ParamDef.h"
-#include "TovelDB/ParamTypeSpec.h"
-#include "TovelDB/StyleSettings.h"
-#include "TovelDB/Transaction.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParamTypeSpec.h"
+#include "TovelDB/Transactions/Transaction.h"
+#include "TovelDB/Views/MaterialElem.h"
+#include "TovelDB/Views/StyleSettings.h"
 
 #include <gtest/gtest.h>
 

@@ -3,11 +3,11 @@
 
 #include "Pictal/GFilter.h"
 #include "Pictal/GRep.h"
-#include "TovelDB/DocTransactions.h"
-#include "TovelDB/PatternHelper.h"
-#include "TovelDB/MaterialElem.h"
-#include "TovelDB/PatternElem.h"
-#include "TovelDB/StyleSettings.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Helpers/PatternHelper.h"
+#include "TovelDB/Views/MaterialElem.h"
+#include "TovelDB/Views/PatternElem.h"
+#include "TovelDB/Views/StyleSettings.h"
 
 class BorrowingHelper : public PatternHelper {
     A_CLASS(BorrowingHelper)

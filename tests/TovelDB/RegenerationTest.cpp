@@ -1,13 +1,13 @@
 #include "StandIns.h"
 
-#include "TovelDB/BoolCallback.h"
-#include "TovelDB/DocFailures.h"
-#include "TovelDB/DocTransactions.h"
-#include "TovelDB/ElemRecAccess.h"
-#include "TovelDB/ElemRecIterTest.h"
-#include "TovelDB/ElementType.h"
-#include "TovelDB/FailureIds.h"
-#include "TovelDB/FailureResolution.h"
+#include "TovelDB/Document/ElemRecAccess.h"
+#include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Regeneration/BoolCallback.h"
+#include "TovelDB/Search/ElemRecIterTest.h"
+#include "TovelDB/Transactions/DocFailures.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureResolution.h"
 
 #include <gtest/gtest.h>
 

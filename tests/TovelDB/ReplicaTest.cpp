@@ -1,17 +1,17 @@
 // A family's own document holds a copy of an element that the project shares; the copy follows the original.
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ForeignElemRef.h"
-#include "TovelDB/ADocument.h"
-#include "TovelDB/AtomType.h"
-#include "TovelDB/ContentTable.h"
-#include "TovelDB/DocTransactions.h"
-#include "TovelDB/FamilyBase.h"
-#include "TovelDB/FamilyDocument.h"
-#include "TovelDB/FamilyHelper.h"
-#include "TovelDB/RegenLog.h"
-#include "TovelDB/RegenerateOptions.h"
-#include "TovelDB/ReplicaElemDepAdder.h"
-#include "TovelDB/Transaction.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/ContentTable.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Families/FamilyDocument.h"
+#include "TovelDB/Helpers/FamilyHelper.h"
+#include "TovelDB/Regeneration/RegenLog.h"
+#include "TovelDB/Regeneration/RegenerateOptions.h"
+#include "TovelDB/Regeneration/ReplicaElemDepAdder.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Transactions/Transaction.h"
 
 #include <gtest/gtest.h>
 

@@ -3,14 +3,14 @@
 
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ReportSinks.h"
-#include "TovelDB/ADocument.h"
-#include "TovelDB/Element.h"
-#include "TovelDB/RegenHelper.h"
-#include "TovelDB/RegenLog.h"
-#include "TovelDB/RegenStep.h"
-#include "TovelDB/RegenStepRepository.h"
-#include "TovelDB/RegenerateOptions.h"
-#include "TovelDB/Transaction.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/Element.h"
+#include "TovelDB/Regeneration/RegenHelper.h"
+#include "TovelDB/Regeneration/RegenLog.h"
+#include "TovelDB/Regeneration/RegenStep.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Regeneration/RegenerateOptions.h"
+#include "TovelDB/Transactions/Transaction.h"
 
 #include <functional>
 #include <map>

@@ -1,11 +1,11 @@
 // Indices that elements are found by: types by category, the slaves of a master with their instances.
 #include "FamilyStandIns.h"
 #include "StandIns.h"
-#include "TovelDB/AtomType.h"
-#include "TovelDB/DocTransactions.h"
-#include "TovelDB/ElementTracking.h"
-#include "TovelDB/RemapElemsFamilyUtils.h"
-#include "TovelDB/SlaveTrackerCell.h"
+#include "TovelDB/Copying/RemapElemsFamilyUtils.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Families/SlaveTrackerCell.h"
+#include "TovelDB/Search/ElementTracking.h"
+#include "TovelDB/Transactions/DocTransactions.h"
 
 #include <gtest/gtest.h>
 

@@ -1,12 +1,12 @@
 #include "StandIns.h"
 
-#include "TovelDB/ADocUndoAndFailureSwapper.h"
-#include "TovelDB/DocTransactions.h"
-#include "TovelDB/DocFailures.h"
-#include "TovelDB/DocumentHistory.h"
-#include "TovelDB/DrivenTransaction.h"
-#include "TovelDB/FailureIds.h"
-#include "TovelDB/IFailuresPreprocessor.h"
+#include "TovelDB/Transactions/ADocUndoAndFailureSwapper.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Transactions/DocFailures.h"
+#include "TovelDB/Document/DocumentHistory.h"
+#include "TovelDB/Transactions/DrivenTransaction.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/IFailuresPreprocessor.h"
 
 #include <gtest/gtest.h>
 

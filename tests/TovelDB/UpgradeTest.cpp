@@ -1,6 +1,6 @@
 // Which upgrades run on a document, in which order, and what their answers mean.
 #include "DependentElement.h"
-#include "TovelDB/DocumentUpgradeRun.h"
+#include "TovelDB/Files/DocumentUpgradeRun.h"
 
 #include <gtest/gtest.h>
 

@@ -1,15 +1,15 @@
 // Categories with their rows, and views with their drawings.
-#include "TovelDB/ADocument.h"
-#include "TovelDB/AllProjectPhases.h"
-#include "TovelDB/BuiltInIds.h"
-#include "TovelDB/CategoryElem.h"
-#include "TovelDB/DBDrawing.h"
-#include "TovelDB/DBView.h"
-#include "TovelDB/DocTransactions.h"
-#include "TovelDB/DocumentPreviewSettings.h"
-#include "TovelDB/StyleSettings.h"
-#include "TovelDB/Transaction.h"
-#include "TovelDB/Viewport.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Project/AllProjectPhases.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Transactions/Transaction.h"
+#include "TovelDB/Views/CategoryElem.h"
+#include "TovelDB/Views/DBDrawing.h"
+#include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/DocumentPreviewSettings.h"
+#include "TovelDB/Views/StyleSettings.h"
+#include "TovelDB/Views/Viewport.h"
 
 #include <gtest/gtest.h>
 

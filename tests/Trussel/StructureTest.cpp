@@ -1,10 +1,10 @@
 // What the structure module answers about members and their ends.
-#include "Kernova/AutoJoin.h"
+#include "Kernova/Curves/AutoJoin.h"
 #include "Loadwise/AnalyticalModel.h"
 #include "Loadwise/DLLAccess_Loadwise.h"
 #include "Pictal/GRep.h"
-#include "TovelDB/GeomStepList.h"
-#include "TovelDB/ParamValueSet.h"
+#include "TovelDB/Parameters/ParamValueSet.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
 #include "Trussel/ColumnEndGStep.h"
 #include "Trussel/DLLAccess_Trussel.h"
 #include "tests/Kernova/World.h"

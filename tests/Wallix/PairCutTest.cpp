@@ -1,6 +1,6 @@
 // Elements whose solids meet: one is cut by the other, or the younger one gives way.
-#include "Kernova/Opening.h"
-#include "TovelDB/DocumentFile.h"
+#include "Kernova/Forms/Opening.h"
+#include "TovelDB/Files/DocumentFile.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/CleanPairGStep.h"
 #include "Wallix/CutPairGStep.h"

@@ -2,11 +2,11 @@
 // exactly what was there, a refused change leaves nothing behind, and a file holds the same building, which also looks
 // the same when everything is regenerated. To widen it, add a row to `draw`; to look further, raise the numbers below.
 #include "Gathra/ElementGroup.h"
-#include "Kernova/AutoJoin.h"
+#include "Kernova/Curves/AutoJoin.h"
 #include "Ostrel/ObjectText.h"
 #include "Replico/BaseArray.h"
-#include "TovelDB/CopyElementsInPlace.h"
-#include "TovelDB/RegenStepRepository.h"
+#include "TovelDB/Copying/CopyElementsInPlace.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/CutPairGStep.h"
 #include "Wallix/SketchedHost.h"

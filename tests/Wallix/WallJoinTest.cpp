@@ -1,6 +1,6 @@
 // Walls that meet share their join, end on each other, and stay together.
-#include "Kernova/AutoJoin.h"
-#include "Kernova/Joins.h"
+#include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/Curves/Joins.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
 #include "Wallix/WallCurveDriver.h"

@@ -1,10 +1,10 @@
 // Where things stand: in rooms, and on the ground of a site.
 #include "Formex/CurveLoop.h"
-#include "Kernova/InsertableInst.h"
+#include "Kernova/Instances/InsertableInst.h"
 #include "Ostrel/ADDTable.h"
 #include "Terrane/DLLAccess_Terrane.h"
 #include "Terrane/SiteSurface.h"
-#include "TovelDB/DocumentFile.h"
+#include "TovelDB/Files/DocumentFile.h"
 #include "Zonara/DLLAccess_Zonara.h"
 #include "Zonara/RoomElem.h"
 #include "tests/Kernova/World.h"

@@ -1,6 +1,6 @@
 #include "Ostrel/AString.h"
 #include "Ostrel/EnumNames.h"
-#include "TovelDB/Enumerations.h"
+#include "TovelDB/Document/Enumerations.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 #include "Ostrel/AString.h"
-#include "TovelDB/BuiltInIds.h"
-#include "TovelDB/ParamDef.h"
-#include "TovelDB/ParamTable.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParamTable.h"
 
 #include <gtest/gtest.h>
 

@@ -1,11 +1,11 @@
 // Framing as plain as it can be: an instance along a line, with a width, that counts how often it is told of its joins.
 #pragma once
 
-#include "Kernova/CurveDriver.h"
-#include "Kernova/InsertableInst.h"
+#include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Instances/InsertableInst.h"
 #include "Ostrel/ADDTable.h"
 #include "Pictal/GLine.h"
-#include "TovelDB/BuiltInIds.h"
+#include "TovelDB/Document/BuiltInIds.h"
 
 class BeamDriver : public CurveDriver {
     A_CLASS(BeamDriver)

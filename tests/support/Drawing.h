@@ -1,15 +1,15 @@
 // Draws levels, planes, sketches and dimensions into a document, with as few words as tests need.
 #pragma once
 #include "Formex/Geometry.h"
-#include "Kernova/CurveElem.h"
-#include "Kernova/ElementEvaluator.h"
-#include "Kernova/Level.h"
-#include "Kernova/LinearConstraint.h"
-#include "Kernova/RefPlane.h"
-#include "Kernova/SketchPlane.h"
-#include "Kernova/VarSketch.h"
+#include "Kernova/Datums/ElementEvaluator.h"
+#include "Kernova/Datums/Level.h"
+#include "Kernova/Datums/RefPlane.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Dimensions/LinearConstraint.h"
+#include "Kernova/Sketches/CurveElem.h"
+#include "Kernova/Sketches/VarSketch.h"
 #include "Pictal/GLine.h"
-#include "TovelDB/ADocument.h"
+#include "TovelDB/Document/ADocument.h"
 
 #include <vector>
 

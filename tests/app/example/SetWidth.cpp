@@ -1,10 +1,10 @@
 #include "Ostrel/ModuleLoader.h"
-#include "TovelDB/ADocument.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
-#include "TovelDB/DocumentFile.h"
-#include "TovelDB/FamilyBase.h"
-#include "TovelDB/FamilyParams.h"
-#include "TovelDB/Transaction.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Transactions/Transaction.h"
 
 #include <cstdlib>
 

@@ -1,0 +1,181 @@
+// A template knows by its content what its families attach to: by the sample wall, the reference line or the end planes
+// that its author drew. The family records these as its dummy references.
+#define A_SOURCE "Elem\\FamilyIO"
+#include "Authoring/NewFamily_Template.h"
+
+#include "CurveDrivers/FamilyCurveRef.h"
+#include "Family/Family.h"
+#include "FramingEnds/StructSetbackFamRef.h"
+#include "Kernova/Datums/RefPlane.h"
+#include "Kernova/Forms/ExtrusionElem.h"
+#include "Kernova/Sketches/CurveElem.h"
+#include "Ostrel/ARuntimeClass.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/VecOps.h"
+#include "Pictal/GLine.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+
+namespace {
+
+// By name: the classes come from other modules.
+struct HostRow {
+    const char* m_className;
+    FamHost::FamilyHosts m_hostType;
+};
+constexpr HostRow kHosts[] = {{"SWall", FamHost::Wall},
+                              {"Floor", FamHost::Floor},
+                              {"Ceiling", FamHost::Ceiling},
+                              {"Roof", FamHost::Roof},
+                              {"ProfileRoof", FamHost::Roof}};
+
+const HostRow* findHostRow(const Element* element) {
+    for (const HostRow& row : kHosts) {
+        const ARuntimeClass* kind = ARuntimeClass::findClassByPersistentName(row.m_className);
+        if (kind && element->isKindOf(kind))
+            return &row;
+    }
+    return nullptr;
+}
+
+// A line-based family and its length parameter go together.
+void reconcileCurveBased(ADocument* doc, Family* family) {
+    const FamilyParams* params = family->getDefaultParams();
+    const bool hasLength = params && params->getParam(doc, FAMILY_LINE_LENGTH_PARAM, nullptr) != Err_NotFound;
+    if (hasLength && !family->isCurveBased()) {
+        A_WARN("Non-curve-based template with FAMILY_LINE_LENGTH_PARAM, removing param");
+        family->removeUserParam(FAMILY_LINE_LENGTH_PARAM);
+    } else if (!hasLength && family->isCurveBased()) {
+        A_WARN("Curve-based template without FAMILY_LINE_LENGTH_PARAM, making non-curve-based");
+        family->setCurveBased(false);
+    }
+}
+
+bool isReferenceLine(const Element* element) {
+    const auto* curve = asKindOf<CurveElem>(element);
+    return curve && curve->isReferenceLine() && A_ASSERT(asKindOf<GLine>(curve->getCurve()));
+}
+
+struct TemplateContent {
+    int m_numHosts = 0;
+    int m_numExtrusions = 0;
+    ElementId m_extrusionId;  // the last one
+    ElementId m_referenceLineId;
+};
+
+// The last sample host counts. Of the reference lines the first one does, unless it is no straight line.
+TemplateContent recordHosts(ADocument* doc, Family* family, bool wasCurveBased) {
+    TemplateContent found;
+    bool isLineSettled = !wasCurveBased;
+    for (const auto& [id, index] : family->getContents()) {
+        const Element* element = doc->getElement(id);
+        if (!element)
+            continue;
+        if (const HostRow* host = findHostRow(element)) {
+            family->updateDummyRefId(id);
+            family->updateDummyRefTypeId(host->m_hostType);
+            ++found.m_numHosts;
+        } else if (asKindOf<ExtrusionElem>(element)) {
+            ++found.m_numExtrusions;
+            found.m_extrusionId = id;
+        } else if (!isLineSettled && isReferenceLine(element)) {
+            found.m_referenceLineId = id;
+            isLineSettled = true;
+        }
+    }
+    return found;
+}
+
+void recordReferenceLine(Family* family, ElementId lineId) {
+    if (!lineId.isValid()) {
+        A_WARN("Curve-based template with no single ref line, making non-curve-based");
+        family->setCurveBased(false);
+        return;
+    }
+    family->updateDummyRefId(lineId);
+    family->setDummyRef(0, new FamilyCurveRef(lineId));
+    family->updateDummyRefTypeId(FamHost::None);
+}
+
+// A panel is stretched between the outermost planes: left and right, then bottom and top.
+void recordPanelPlanes(ADocument* doc, Family* family) {
+    constexpr int kAxes[] = {0, 2};
+    Arr<ElementId> planes;
+    for (int axis : kAxes) {
+        ElementId ends[2];
+        double positions[2] = {0.0, 0.0};
+        for (const auto& [id, index] : family->getContents()) {
+            const auto* plane = doc->getElementAs<RefPlane>(id);
+            if (!plane || !vecsAreParallel(plane->getNrmVec(), vecGetBasis(axis)))
+                continue;
+            const double position = plane->getOrigin().data()[axis];
+            for (int end = 0; end < 2; ++end)
+                if (!ends[end].isValid() || (end == 0 ? position < positions[0] : position > positions[1])) {
+                    ends[end] = id;
+                    positions[end] = position;
+                }
+        }
+        planes.push_back(ends[0]);
+        planes.push_back(ends[1]);
+    }
+    family->updateDummyRefIds(planes);
+}
+
+// The centre plane defines the origin from now on, in the place of any other plane across the member.
+void findFramingEndAndCenterPlanes(ADocument* doc, const Family* family, Arr<RefPlane*>* ends, RefPlane** center) {
+    RefPlane* centerPlane = nullptr;
+    RefPlane* originPlane = nullptr;
+    for (const auto& [id, index] : family->getContents()) {
+        auto* plane = doc->getElementAs<RefPlane>(id);
+        if (!plane)
+            continue;
+        const bool isEnd = getStructEndRefPlaneIndex(plane) != -1;
+        const bool isCenter = !isEnd && plane->getReferenceName() == FamilyPredefRef::CenterLeftRight;
+        if (isEnd && ends)
+            ends->push_back(plane);
+        if (isCenter)
+            centerPlane = plane;
+        const bool mayBeOrigin = isEnd || isCenter || (!originPlane && vecGetBaseIndex(plane->getNrmVec()) == 0);
+        if (plane->definesOrigin() && mayBeOrigin)
+            originPlane = plane;
+    }
+    if (centerPlane && centerPlane != originPlane) {
+        centerPlane->setDefinesOrigin(true);
+        if (originPlane)
+            originPlane->setDefinesOrigin(false);
+    }
+    if (center)
+        *center = centerPlane;
+}
+
+void recordFramingPlanes(ADocument* doc, Family* family) {
+    Arr<RefPlane*> planes;
+    RefPlane* center = nullptr;
+    findFramingEndAndCenterPlanes(doc, family, &planes, &center);
+    if (center)
+        planes.push_back(center);
+    Arr<ElementId> ids;
+    for (const RefPlane* plane : planes)
+        ids.push_back(plane->getId());
+    family->updateDummyRefIds(ids);
+}
+
+}  // namespace
+
+void adoptFamilyTemplate(ADocument* doc, Family* family) {
+    const bool wasCurveBased = family->isCurveBased();
+    reconcileCurveBased(doc, family);
+    const TemplateContent content = recordHosts(doc, family, wasCurveBased);
+    if (wasCurveBased)
+        recordReferenceLine(family, content.m_referenceLineId);
+    if (content.m_numHosts == 0 && content.m_numExtrusions == 1 && family->isWorkPlaneBased()) {
+        family->updateDummyRefId(content.m_extrusionId);
+        family->updateDummyRefTypeId(FamHost::WorkPlane);
+    }
+    family->freezePredefinedLimit();
+    if (family->isCurtainPanel())
+        recordPanelPlanes(doc, family);
+    if (family->getFamilyCategoryId() == OST_StructuralFraming && family->isCrvDriven())
+        recordFramingPlanes(doc, family);
+}

@@ -1,0 +1,326 @@
+// Changed elements propose values for the parameters that label or bind them. Where several propose different ones, the
+// greatest wins; the user's own dimension wins over all. The family then regenerates with the new values, while what
+// the user holds stays in place.
+#define A_SOURCE "Elem\\FamilyDirectManipulation"
+#include "Constraints/FamilyDirectManipulation.h"
+
+#include "Family/Family.h"
+#include "Ferrox/DLLAccess_Ferrox.h"
+#include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/Datums/ElementEvaluator.h"
+#include "Kernova/Datums/Ref.h"
+#include "Kernova/Dimensions/Dimension.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/DebugMode.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Parameters/AUnits.h"
+#include "TovelDB/Parameters/Expression.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/FamilyTypeTable.h"
+#include "TovelDB/Parameters/FormulaHelper.h"
+#include "TovelDB/Parameters/PEP.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParamValues.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+
+A_CLASS_DEF(RemoveExpression, FailureResolution, A_KIND_ONLY)
+
+namespace DebugModes {
+static DebugMode DontFixRefsInDirectManipulation("DontFixRefsInDirectManipulation", 5,
+                                                 "Don't fix references in direct manipulation family regeneration");
+static DebugMode UseSetFailingElements("UseSetFailingElements", 5, "A temporal debug mode for reproducing bug.");
+}  // namespace DebugModes
+
+static const RegisterFailureDefinition s_formulaInTheWay =
+    FailureDefinition::createFailureDefinition(FamilyFailures::FormulaBasedParameterCannotBeChanged,
+                                               FailureSeverity::Error, {"String_Family_BackSolveFailed", 6302},
+                                               A_SOURCE, __LINE__)
+        .addExtraString({"IDS_TEXT", 10293})
+        .addExtraString({"String_Tovel_Formula", 7983})
+        .addResolutionType(FailureResolutionType::Custom, {"String_Family_DeleteFormula", 6321},
+                           &RemoveExpression::s_GetARunTimeClass);
+
+namespace {
+
+constexpr double kTolerance = 1e-9;
+
+class ParameterProposals {
+public:
+    ParameterProposals(ADocument* doc, Family* family) : m_doc(doc), m_family(family) {}
+
+    Err collect(const kvo::Set<ElementId>& changed);
+    void applyOverrides();
+    bool isEmpty() const { return m_values.empty(); }
+    Err write();
+
+private:
+    // How a later proposal stands against an earlier one.
+    enum Rule { DimensionRule, ElementIdRule, NumericRule };
+
+    Err collectFromDimension(const Dimension* dimension);
+    void collectFromSurfaceType(const Element* surface, ElementId paramId);
+    void collectFromProperties(const Element* element);
+    void proposeChanged(const Element* element, ElementId paramId, const ParamStorage& value, Rule rule);
+    void propose(ElementId elementId, ElementId paramId, const ParamStorage& value, Rule rule);
+    static bool isPreferred(const ParamStorage& value, const ParamStorage& to, Rule rule);
+    void warnOfConflicts() const;
+    void postFormulaFailure(ElementId paramId) const;
+
+    ADocument* m_doc;
+    Family* m_family;
+    kvo::Map<ElementId, ParamStorage> m_values;
+    kvo::Map<ElementId, kvo::Set<ElementId>> m_drivers;
+    kvo::Set<ElementId> m_conflicts;
+    Arr<std::pair<ElementId, ParamStorage>> m_overrides;  // by the dimensions that the user holds
+};
+
+// ---- What the changed elements propose ----------------------------------------------------------------------------
+
+Err ParameterProposals::collect(const kvo::Set<ElementId>& changed) {
+    for (ElementId id : changed) {
+        const Element* element = m_doc->getElement(id);
+        if (!element || element->getFamilyId() != m_family->getId() || m_family->isElemDrivingParametersSuspended(id))
+            continue;
+        ElementId typeParamId;
+        if (const auto* dimension = asKindOf<Dimension>(element)) {
+            if (const Err err = collectFromDimension(dimension))
+                return err;
+        } else if (element->getCategoryId() == OST_DividedSurface && PEP::isBoundSymbol(element, &typeParamId)) {
+            collectFromSurfaceType(element, typeParamId);
+        } else if (PEP::isBoundAny(element)) {
+            collectFromProperties(element);
+        }
+    }
+    return Err_Success;
+}
+
+Err ParameterProposals::collectFromDimension(const Dimension* dimension) {
+    ElementEvaluator evaluator(dimension);
+    const bool isHeld = m_doc->getRegenStepRepository()->getManipulatedIds().count(dimension->getId()) > 0;
+    for (int segment = 0; segment < dimension->getNumSegs(evaluator); ++segment) {
+        const ElementId paramId = dimension->getSegParamId(evaluator, segment);
+        const ParamDef* definition = dimension->isSegLocked(evaluator, segment) ? nullptr : getParamDef(m_doc, paramId);
+        if (!definition)
+            continue;
+        if (definition->getStorageType() != StorageTypeEnum::STU_DOUBLE) {
+            A_WARN("Dimension should only binded with STU_DOUBLE");
+            return Err_Failure;
+        }
+        const ParamStorage value(dimension->getSegValue(evaluator, segment));
+        ParamStorage current;
+        if (m_family->getDefaultParams()->getParam(m_doc, paramId, &current)) {
+            A_WARN("getParam failed");
+            continue;
+        }
+        if (!(value == current))
+            propose(dimension->getId(), paramId, value, DimensionRule);
+        if (isHeld)
+            m_overrides.push_back({paramId, value});
+    }
+    return Err_Success;
+}
+
+void ParameterProposals::collectFromSurfaceType(const Element* surface, ElementId paramId) {
+    proposeChanged(surface, paramId, ParamStorage(surface->getTypeId()), ElementIdRule);
+}
+
+void ParameterProposals::collectFromProperties(const Element* element) {
+    for (ElementId propId : PEP::listParametrizedPropIds(element)) {
+        ElementId paramId;
+        if (!PEP::isBoundProp(element, propId, &paramId) || !paramId.isValid()) {
+            A_WARN(AString::format("Parameter(%d) is reported driven, but can't find who drives it", propId.getInt()));
+            continue;
+        }
+        ParamStorage value;
+        if (getParamValue(element, getParamDef(m_doc, propId), &value))
+            A_WARN("getParamValue failed");
+        else
+            proposeChanged(element, paramId, value, NumericRule);
+    }
+}
+
+void ParameterProposals::proposeChanged(const Element* element, ElementId paramId, const ParamStorage& value,
+                                        Rule rule) {
+    ParamStorage current;
+    if (m_family->getDefaultParams()->getParam(m_doc, paramId, &current))
+        A_WARN("getParam failed");
+    else if (current.getStorageType() != value.getStorageType())
+        A_WARN("Different storage types");
+    else if (!(current == value))
+        propose(element->getId(), paramId, m_family->isParamLockedForDirectManipulation(paramId) ? current : value,
+                rule);
+}
+
+void ParameterProposals::propose(ElementId elementId, ElementId paramId, const ParamStorage& value, Rule rule) {
+    const auto found = m_values.find(paramId);
+    if (found == m_values.end()) {
+        m_values[paramId] = value;
+    } else {
+        m_conflicts.insert(paramId);
+        if (isPreferred(value, found->second, rule))
+            found->second = value;
+    }
+    m_drivers[paramId].insert(elementId);
+}
+
+bool ParameterProposals::isPreferred(const ParamStorage& value, const ParamStorage& to, Rule rule) {
+    if (rule != DimensionRule && value == to)
+        return false;
+    const StorageTypeEnum::Enum type = value.getStorageType();
+    if (rule == ElementIdRule) {
+        if (type != StorageTypeEnum::STU_ELEMENTID)
+            A_WARN("Comparing Storage type that is not STU_ELEMENTID");
+        return type == StorageTypeEnum::STU_ELEMENTID;
+    }
+    if (type == StorageTypeEnum::STU_DOUBLE)
+        return value.getDbl() > to.getDbl() + kTolerance;
+    if (type == StorageTypeEnum::STU_INT)
+        return value.getInt() > to.getInt();
+    A_WARN("Comparing Storage type that is not STU_INT or STU_DOUBLE");
+    return false;
+}
+
+void ParameterProposals::applyOverrides() {
+    for (const auto& [paramId, value] : m_overrides)
+        m_values[paramId] = value;
+    warnOfConflicts();
+}
+
+void ParameterProposals::warnOfConflicts() const {
+    if (m_conflicts.empty())
+        return;
+    AString text("Conflict parameters:");
+    for (ElementId id : m_conflicts)
+        text += AString::format("%d ", id.getInt());
+    A_WARN_SEVERITY(5, text);
+}
+
+// ---- The family takes them ----------------------------------------------------------------------------------------
+
+Err ParameterProposals::write() {
+    FamilyParams* params = m_family->getDefaultParamsForWrite();
+    if (!params) {
+        A_WARN("getDefaultParamsForWrite return NULL");
+        return Err_Failure;
+    }
+    for (const auto& [paramId, value] : m_values) {
+        params->setParam(paramId, value);
+        if (params->updateParamsForFormulas(m_doc, paramId, m_family->getId(), nullptr))
+            postFormulaFailure(paramId);
+    }
+    // The first row holds the defaults.
+    FamilyTypeTable* types = m_family->getFamilyTypeTableForWrite();
+    const int current = types->getIndex();
+    if (!types->isEmpty())
+        (*types)[0].m_params.assign(*params);
+    if (current > 0 && current < types->size())
+        (*types)[current].m_params.assign(*params);
+    return Err_Success;
+}
+
+AString getFormulaText(const ADocument* doc, const FamilyParams& params, ElementId paramId) {
+    AString text;
+    const Expression* formula = params.getExpression(paramId);
+    if (formula && !FamilyFormulaToStringHelper(doc, params).toString(*formula, *getAUnits(doc), &text)) {
+        A_WARN("Can't convert formula to string");
+        text = AString();
+    }
+    return text;
+}
+
+void ParameterProposals::postFormulaFailure(ElementId paramId) const {
+    AString name = AString::format("%d", paramId.getInt());
+    if (const ParamDef* definition = getParamDef(m_doc, paramId))
+        name = definition->getName();
+    else
+        A_WARN(AString::format("Parameter %d doesn't have a name", paramId.getInt()));
+
+    const auto found = m_drivers.find(paramId);
+    const kvo::Set<ElementId> drivers = found == m_drivers.end() ? kvo::Set<ElementId>() : found->second;
+    Owner<FailureMessage> message(new FailureMessage(FamilyFailures::FormulaBasedParameterCannotBeChanged));
+    message->setMessageStrings(name, getFormulaText(m_doc, *m_family->getDefaultParams(), paramId));
+    if (DebugModes::UseSetFailingElements)
+        message->setFailingElements(drivers);
+    else
+        message->setAdditionalElements(drivers);
+    message->addResolution(FailureResolutionType::Custom, new RemoveExpression(m_family->getId(), paramId, drivers));
+    m_doc->postError(std::move(message));
+}
+
+// What the user holds stays where it is while the family regenerates; what met it before meets it again.
+Err holdManipulatedRefs(ADocument* doc, OwnerArr<const CurveSegInPlaneRef>* fixedCurves) {
+    kvo::Set<ElementId> ids;
+    for (const AObject* object : doc->getRegenStepRepository()->getManipulatedRefs()) {
+        const auto* ref = asKindOf<CurveSegInPlaneRef>(object);
+        if (!ref)
+            continue;
+        if (ref->getElementId().isValid())
+            ids.insert(ref->getElementId());
+        fixedCurves->append(Owner<const CurveSegInPlaneRef>(new CurveSegInPlaneRef(*ref)));
+    }
+    return ids.empty() ? Err_Success : autoJoin(doc, false, Arr<ElementId>(ids.begin(), ids.end()), true);
+}
+
+}  // namespace
+
+Err Family::updateFamilyForDirectManipulation(ADocument* doc, const kvo::Set<ElementId>& changed) {
+    if (!doc) {
+        A_WARN("invalidate pADoc");
+        return Err_Failure;
+    }
+    ParameterProposals proposals(doc, this);
+    if (const Err err = proposals.collect(changed))
+        return err;
+    proposals.applyOverrides();
+    if (proposals.isEmpty())
+        return Err_Success;
+    if (const Err err = proposals.write())
+        return err;
+    OwnerArr<const CurveSegInPlaneRef> fixedCurves;
+    if (!DebugModes::DontFixRefsInDirectManipulation)
+        if (const Err err = holdManipulatedRefs(doc, &fixedCurves))
+            return err;
+    return applyParams(doc, getId(), *getDefaultParams(), nullptr, &fixedCurves);
+}
+
+// ---- Formulas that are in the way ---------------------------------------------------------------------------------
+
+Err FamilyDirectManipulation::setExpression(Family* family, ElementId paramId, const Expression* expression) {
+    FamilyTypeTable* types = DLLAccess_Ferrox::getInstance()->getTypeTable(family);
+    if (!types)
+        return family->setExpression(paramId, expression);
+    for (int row = 0; row < types->size(); ++row)
+        (*types)[row].m_params.setExpression(paramId, expression);
+    return Err_Success;
+}
+
+RemoveExpression::RemoveExpression(ElementId familyId, ElementId paramId, const kvo::Set<ElementId>& drivers)
+    : FailureResolution(FailureCallbackType::RemoveExpression),
+      m_familyId(familyId),
+      m_paramIds{paramId},
+      m_drivers(drivers) {}
+
+Err RemoveExpression::execute(const ControlledDocAccess& doc) {
+    auto* family = doc->getElementAs<Family>(m_familyId);
+    if (!family)
+        return Err_Success;
+    for (ElementId paramId : m_paramIds)
+        FamilyDirectManipulation::setExpression(family, paramId, nullptr);
+    for (ElementId id : m_drivers)
+        doc->markAtomTouched(AtomType::Finish, id);
+    return Err_Success;
+}
+
+bool RemoveExpression::isCallbackStillNecessary(const ADocument* doc) const {
+    const FamilyBase* family = doc ? doc->getElementAs<FamilyBase>(m_familyId) : nullptr;
+    for (ElementId paramId : m_paramIds)
+        if (family && family->getDefaultParams()->getExpression(paramId))
+            return true;
+    return false;
+}

@@ -1,0 +1,319 @@
+#include "Constraints/FamilyDocumentSteps.h"
+
+#include "Family/Family.h"
+#include "Formex/Plane.h"
+#include "Kernova/Datums/ElementEvaluator.h"
+#include "Kernova/Datums/Ref.h"
+#include "Kernova/Datums/RefPlane.h"
+#include "Kernova/Dimensions/LinearConstraint.h"
+#include "Kernova/Dimensions/UnlockConstraints.h"
+#include "Ostrel/DD.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/DebugMode.h"
+#include "Ostrel/Trf.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Regeneration/ElementPropagationFilter.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+
+#include <algorithm>
+
+#define A_SOURCE "Elem\\FamRegen"
+
+namespace {
+
+DebugModes::DebugMode s_filterOff("FamilyPropagationFilterOff", 5, "Disable FamilyPropagationFilter");
+
+constexpr FailureDefinitionId RefPlanesOverconstrained{"9CB66369-279D-468E-8F12-75C15665B956"};
+
+const RegisterFailureDefinition s_planesOverconstrained =
+    FailureDefinition::createFailureDefinition(RefPlanesOverconstrained, FailureSeverity::Error,
+                                               {"String_Family_ClinesOverconstrained", 6170}, A_SOURCE, 57)
+        .addResolutionType(FailureResolutionType::UnlockConstraints, {"IDS_REGEN_CONSTR_UNSAT_CPTN", 8359},
+                           &UnlockConstraints::s_GetARunTimeClass);
+
+template <class T>
+T* getElementOf(const ControlledConstDocAccess& doc, ElementId id) {
+    T* element = doc->getElementAs<T>(id);
+    A_ASSERT(element);
+    return element;
+}
+
+}  // namespace
+
+// ---- The constraint system ----------------------------------------------------------------------------------------
+
+Err RedoFamDrivenDimsStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
+    auto* family = getElementOf<Family>(doc, getElementId());
+    if (!family)
+        return Err_Success;
+    const bool mayAct = family->areDrivenDimsEnabled() &&
+                        (family->isInPlace() || !isFamilyUserInaccessible(family->getId(), doc.getDocument()));
+    if (parents) {
+        if (mayAct)
+            family->getDimDriverRedoParents(parents);
+        return Err_Success;
+    }
+    if (!mayAct) {
+        setStepDidNothing();
+        return Err_Success;
+    }
+    bool changed = false;
+    if (Err result = family->redoFamDrivenDims(&changed))
+        return result;
+    if (!changed)
+        return Err_Success;
+    Owner<FailureMessage> failure(new FailureMessage(FamilyFailures::FamilyOverconstraint));
+    failure->setRefsToShow(family->getId());
+    doc->postAfterExecutionCallback(Owner<AfterExecutionCallback>(new ChangedDrivenDimsCB(family->getId())),
+                                    std::move(failure));
+    family->setDrivenDimsUpdatePending(true);
+    setStepDidNothing();  // followers wait for the values, which the callback brings
+    return Err_Success;
+}
+
+Err ChangedDrivenDimsCB::operator()(ADocument* doc) const {
+    auto* family = doc->getElementAs<Family>(m_familyId);
+    if (!family) {
+        dbgWarn(__LINE__, A_SOURCE, "Invalid ChangedDrivenDimsCB", "", "5/19/2003");
+        return Err_Success;
+    }
+    family->updateDimsFromFamily();
+    family->markAtomTouched(AtomType::DimsFromFamily);
+    family->setDrivenDimsUpdatePending(false);
+    return Err_Success;
+}
+
+Err UpdateFamDimDriverStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
+    auto* family = getElementOf<Family>(doc, getElementId());
+    if (!family)
+        return Err_Success;
+    if (!family->canUpdateFamDimDriver()) {
+        dbgWarn(__LINE__, A_SOURCE, "Illegal UpdateFamDimDriverStep", "", "12/12/2003");
+        if (!parents)
+            setStepDidNothing();
+        return Err_Success;
+    }
+    if (!parents) {
+        family->updateFamDimDriver(getRegeneratingAtoms());
+        return Err_Success;
+    }
+    parents->append(Atom(AtomType::DrivenDimsRedo, family->getId()));
+    ElementEvaluator evaluator;
+    family->getDimDriverUpdateParents(evaluator, parents);
+    return Err_Success;
+}
+
+Err UpdateFamDrivenDimsStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
+    const auto* family = getElementOf<Family>(doc, getElementId());
+    if (!family || !parents)
+        return Err_Success;
+    for (int type :
+         {AtomType::DrivenDimsRedo, AtomType::DimDriverUpdate, AtomType::DimsFromFamily, AtomType::DrivenDimsEval})
+        parents->append(Atom(type, family->getId()));
+    family->getDriverEvalParents(parents);
+    return Err_Success;
+}
+
+bool Family::propagateToUpdateFamDrivenDimsStep(const Atom& atom, RegenStepRepository* repository) {
+    static constexpr int types[] = {AtomType::DrivenDimsRedo, AtomType::DimDriverUpdate, AtomType::DimsFromFamily,
+                                    AtomType::DrivenDimsEval};
+    if (!areDrivenDimsEnabled() || atom.getElementId() != getId() ||
+        std::find(std::begin(types), std::end(types), atom.getType()) == std::end(types))
+        return false;
+    return !repository->addStep(Owner<RegenStep>(new UpdateFamDrivenDimsStep(getId())), getADocument());
+}
+
+// ---- Labels -------------------------------------------------------------------------------------------------------
+
+// What the question found out, so that the contents are walked only once.
+class HasLabeledDimensionsData : public IsAboutToDoNothingData {
+    A_CLASS(HasLabeledDimensionsData)
+public:
+    explicit HasLabeledDimensionsData(bool hasLabels) : m_hasLabels(hasLabels) {}
+    const bool m_hasLabels;
+};
+A_CLASS_DEF(HasLabeledDimensionsData, IsAboutToDoNothingData, A_KIND_ONLY)
+
+bool HasLabeledDimensionsRegenStep::isAboutToDoNothing(const ControlledConstDocAccess& doc, const kvo::Set<Atom>*,
+                                                       Owner<IsAboutToDoNothingData>* data) const {
+    const auto* family = getElementOf<Family>(doc, getElementId());
+    if (!family)
+        return true;
+    const bool hasLabels = family->computeHasLabeledDimensions();
+    if (data)
+        *data = Owner<IsAboutToDoNothingData>(new HasLabeledDimensionsData(hasLabels));
+    return hasLabels == family->hasLabeledDimensions();
+}
+
+Err HasLabeledDimensionsRegenStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
+    auto* family = getElementOf<Family>(doc, getElementId());
+    if (!family)
+        return Err_Success;
+    if (parents) {
+        for (const auto& [id, index] : family->getContents()) {
+            if (!doc->getElementAs<Dimension>(id))
+                continue;
+            parents->append(Atom(AtomType::Param, id, DIM_LABEL));
+            parents->append(Atom(AtomType::DimensionLabel, id));
+        }
+        return Err_Success;
+    }
+    const RegenStepExecutionData* execution = getRegenStepExecutionData();
+    const auto* data = execution ? asKindOf<HasLabeledDimensionsData>(execution->getIsAboutToDoNothingData()) : nullptr;
+    const bool hasLabels = data ? data->m_hasLabels : family->computeHasLabeledDimensions();
+    if (hasLabels != family->hasLabeledDimensions())
+        family->setHasLabeledDimensions(hasLabels);
+    return Err_Success;
+}
+
+// ---- Reference planes ---------------------------------------------------------------------------------------------
+
+void FamilyRefPlanesStep::getSolveParents(const ControlledDocAccess& doc, Arr<Atom>* parents) const {
+    parents->append(Atom(AtomType::FamilyOrder, getElementId()));
+    for (ElementId plane : m_input.fixedRefPlanes)
+        parents->append(Atom(AtomType::DatumPlane, plane));
+    for (const auto& [dimensionId, index] : m_input.parentRefs) {
+        const auto* dimension = doc->getElementAs<Dimension>(dimensionId);
+        if (!dimension)
+            continue;
+        ElementEvaluator evaluator(dimension);
+        if (const auto* withSegs = asKindOf<DimWithSegRefs>(dimension)) {
+            const SegInPlaneRef* ref = WitnessRefOp::getWitnessRef<DimWithSegRefs>(evaluator, *withSegs, index);
+            const GeomRef* gref = ref->getDefiningGeomRef();
+            const Element* element = gref ? doc->getElement(gref->getElementId()) : nullptr;
+            Plane plane;
+            dimension->getDimPlane(&plane);
+            if (element)
+                element->getUnderlyingRefPlane(*ref, nullptr, &plane, nullptr, parents);
+        } else if (const Ref* ref = dimension->getWitnessRef(evaluator, index)) {
+            ref->addRefAtoms(parents, doc);
+        }
+    }
+}
+
+Err FamilyRefPlanesStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
+    if (parents) {
+        getSolveParents(doc, parents);
+        return Err_Success;
+    }
+    auto* family = getElementOf<Family>(doc, getElementId());
+    kvo::Set<ElementId> dimsToUnlock, elemsToShow;
+    if (!family || !updateDatumPlanePositions(family, m_input, &dimsToUnlock, &elemsToShow, ElementId()))
+        return Err_Success;
+    Owner<FailureMessage> failure(new FailureMessage(RefPlanesOverconstrained));
+    failure->setRefsToShow(elemsToShow);
+    failure->addResolution(FailureResolutionType::UnlockConstraints, new UnlockConstraints(doc, dimsToUnlock));
+    doc->postError(std::move(failure));
+    return Err_Success;
+}
+
+bool UpdateRefPlaneFromFamilyStep::isAboutToDoNothing(const ControlledConstDocAccess& doc, const kvo::Set<Atom>*,
+                                                      Owner<IsAboutToDoNothingData>*) const {
+    auto* family = doc->getElementAs<Family>(m_familyId);
+    if (!family) {
+        dbgWarn(__LINE__, A_SOURCE, "No family", "", "7/28/2004");
+        return true;
+    }
+    return family->getAndClearDatumPlaneOffset(getElementId(), nullptr, nullptr, false) != Err_Success;
+}
+
+Err UpdateRefPlaneFromFamilyStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
+    if (parents) {
+        parents->append(Atom(AtomType::RefPlaneSolve, m_familyId));
+        return Err_Success;
+    }
+    auto* plane = getElementOf<DatumPlane>(doc, getElementId());
+    auto* family = getElementOf<Family>(doc, m_familyId);
+    double offset = 0.0;
+    Trf trf;
+    if (!plane || !family || family->getAndClearDatumPlaneOffset(getElementId(), &offset, &trf, true))
+        return Err_Success;
+    moveDatumPlaneAlongNormal(plane, offset);
+    if (!trf.isIdentity(1e-9))
+        plane->getMoveHelper()->transform(trf, nullptr);
+    return Err_Success;
+}
+
+// ---- What a change of the family itself can matter to -------------------------------------------------------------
+
+namespace {
+
+// Every class, where the list of classes is empty.
+struct PropagationRule {
+    int atomType;
+    std::initializer_list<const char*> classes;
+};
+
+const PropagationRule s_rules[] = {
+    {AtomType::Finish, {"DisplacementElement", "ImportInstance", "Family"}},
+    {AtomType::Appearance, {"DisplacementElement", "ImportInstance", "ElementGroup"}},
+    {AtomType::Param, {}},
+    {AtomType::PatternSource, {}},
+    {AtomType::FamilyCategory, {}},
+    {AtomType::FamilyParamsChanged, {}},
+    {AtomType::FamilyOrder, {"Dimension", "VarSketch"}},
+    {AtomType::RefPlaneSolve, {"DatumPlane"}},
+    {AtomType::ElemName, {"Family", "FamilySymbol", "FamilyInstance", "FamilySurrogate"}},
+    {AtomType::FamilyParamAdded, {"Family", "FamilySymbol"}},
+    {AtomType::Family131, {"FamilySymbol", "Dimension", "BaseArray"}},
+    {AtomType::DrivenDims, {"FamilySymbol", "Dimension", "GenSweep"}},
+    {AtomType::DimsFromFamily, {"FamilySymbol", "VarSketch"}},
+    {AtomType::Family237, {"ReferencePoint", "CurveElem"}},
+    {AtomType::FamilyContents, {"ReferencePoint", "FamilySymbol"}},
+    {AtomType::Family623, {"Dimension"}},
+    {AtomType::FamilyTypesFinish, {}},
+    {AtomType::FamilyReplica, {}},
+    {AtomType::FamilyCopiedElements, {}},
+    {AtomType::FamilyDocument, {}},
+    {AtomType::Family1279, {}},
+};
+
+class FamilyPropagationFilter : public ElementPropagationFilter {
+public:
+    using ElementPropagationFilter::ElementPropagationFilter;
+    int getFilterMode() const override { return s_filterOff ? 0 : 2; }
+
+    bool allowsPropagation(const Atom& changed, const ARuntimeClass* dependantClass) const override {
+        static const Classes always = findClasses({"RebarShape"});
+        static const kvo::Map<int, Classes> rules = findRules();
+        if (isDerivedFromAny(dependantClass, always))
+            return true;
+        const auto rule = rules.find(changed.getType());
+        return rule != rules.end() && (rule->second.empty() || isDerivedFromAny(dependantClass, rule->second));
+    }
+
+private:
+    using Classes = Arr<const ARuntimeClass*>;
+
+    // This is asked for every follower of a family, so names are looked up only once.
+    static kvo::Map<int, Classes> findRules() {
+        kvo::Map<int, Classes> result;
+        for (const PropagationRule& rule : s_rules)
+            result.emplace(rule.atomType, findClasses(rule.classes));
+        return result;
+    }
+    static Classes findClasses(const std::initializer_list<const char*>& names) {
+        Classes result;
+        for (const char* name : names) {
+            result.append(ARuntimeClass::findClassByPersistentName(name));
+            A_ASSERT(result.back());
+        }
+        return result;
+    }
+    static bool isDerivedFromAny(const ARuntimeClass* itsClass, const Classes& bases) {
+        return std::any_of(bases.begin(), bases.end(),
+                           [&](const ARuntimeClass* base) { return base && itsClass->isDerivedFrom(base); });
+    }
+};
+
+const FamilyPropagationFilter s_filter(Family::s_GetARunTimeClass());
+
+// An upgrade that was withdrawn; documents that list it still open.
+const DDInit s_obsoleteUpgrades([](DD& dd) { dd.addObsoleteUpgrade("203C8C3D-C9D0-4D94-BC1E-89AB9B208F9B"); });
+
+}  // namespace

@@ -1,0 +1,161 @@
+// Writes driven values into the parameters of an element. Its parameter expressions are linear equations: they are
+// solved together, and where they leave freedom the parameters keep their values, those just changed from outside
+// first.
+#include "Family/FamDimConstrMgr.h"
+#include "Family/Family.h"
+#include "Kernova/Dimensions/ParamExpr.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/Matrix.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+
+#include <cmath>
+
+#define A_SOURCE "Elem\\FamDimConstr"
+
+namespace {
+
+constexpr double Eps = 1e-9;
+
+// The equations as an orthonormal basis; value i is what row i gives on the solution.
+class ParamEquations {
+public:
+    explicit ParamEquations(int numParams) : m_basis(0, numParams, true) {}
+    bool isComplete() const { return m_basis.numRows() == m_basis.numCols(); }
+
+    // 0: added; 6: follows from those already there; 1: nearly so, and not added; 5: no equation at all.
+    Err add(const Arr<double>& row, double value) {
+        if (Err result = addToBasis(row, &m_basis))
+            return result == Err_Dependent ? result : Err_InvalidInput;
+        Arr<double> projections;
+        A_ASSERT(!matVecMult(m_basis, row, &projections) && projections.size() == m_values.size() + 1);
+        const int last = m_values.size();
+        if (std::fabs(projections[last]) < Eps) {
+            m_basis.deleteRow(last);
+            return Err_Failure;
+        }
+        for (int i = 0; i < last; ++i)
+            value -= projections[i] * m_values[i];
+        m_values.append(value / projections[last]);
+        return Err_Success;
+    }
+
+    Arr<double> solve() const {
+        Arr<double> result;
+        A_ASSERT(!vecMatMult(m_values, m_basis, &result) && result.size() == m_basis.numCols());
+        return result;
+    }
+
+private:
+    Matrix m_basis;
+    Arr<double> m_values;
+};
+
+bool getNumber(const Element& element, ElementId paramId, double* value) {
+    const Owner<ParameterValue> current = element.getParameterValue(paramId);
+    if (!current || !current->isDouble()) {
+        A_WARN("Invalid param in param expression");
+        return false;
+    }
+    *value = current->asDouble();
+    return true;
+}
+
+struct DependentExpr {
+    ParamExpr* expression;
+    double driverValue;
+};
+
+}  // namespace
+
+Err Family::updateDrivenElemParams(ElementId id, const kvo::Set<Atom>& regenerating, bool* changed) const {
+    if (changed)
+        *changed = false;
+    if (!areDrivenDimsEnabled() || isElemDrivingParametersSuspended(id) ||
+        !m_oFamDimConstrMgr->areElemParamsDriven(id, nullptr, nullptr, nullptr))
+        return Err_Success;
+    Element* element = getADocument()->getElement(id);
+    if (!element) {
+        A_WARN("No element in updateDrivenElemParams");
+        return Err_Success;
+    }
+
+    kvo::Map<ElementId, int> columns;
+    Arr<ElementId> params, touched, untouched;
+    const Owner<ElemParamExprIter> all(m_oFamDimConstrMgr->newElemParamExprIter(id));
+    for (; !all->isDone(); all->increment()) {
+        const ParamExpr& expression = *all->getParamExpr();
+        for (int k = 0; k < expression.getNumEntries(); ++k) {
+            const ElementId param = expression.getParamId(k);
+            if (!columns.emplace(param, params.size()).second)
+                continue;
+            params.append(param);
+            (regenerating.count(Atom(AtomType::Param, id, param)) ? touched : untouched).append(param);
+        }
+    }
+
+    ParamEquations equations(params.size());
+    Arr<DependentExpr> dependent;
+    const Owner<ElemParamExprIter> expressions(m_oFamDimConstrMgr->newElemParamExprIter(id));
+    for (; !expressions->isDone(); expressions->increment()) {
+        ParamExpr* expression = expressions->getParamExpr();
+        const double driverValue = expressions->evalDriver();
+        Arr<double> row(params.size());
+        for (int k = 0; k < expression->getNumEntries(); ++k) {
+            if (std::fabs(expression->getCoef(k)) < Eps)
+                A_WARN("0 coefficient in driven param expression");
+            else
+                row[columns[expression->getParamId(k)]] += expression->getCoef(k);
+        }
+        const Err result = equations.add(row, driverValue);
+        if (result == Err_Dependent) {
+            dependent.append({expression, driverValue});
+        } else if (result == Err_Failure) {
+            A_WARN("Degenerate basis");
+            return Err_Success;
+        } else if (result) {
+            A_WARN("addToBasis failed");
+        }
+    }
+
+    for (const Arr<ElementId>* list : {&touched, &untouched}) {
+        for (ElementId param : *list) {
+            double value = 0.0;
+            if (equations.isComplete())
+                break;
+            if (!getNumber(*element, param, &value))
+                continue;
+            Arr<double> row(params.size());
+            row[columns[param]] = 1.0;
+            const Err result = equations.add(row, value);
+            if (result && result != Err_Dependent)
+                A_WARN(result == Err_Failure ? "Degenerate basis" : "addToBasis failed");
+        }
+    }
+    if (!equations.isComplete()) {
+        A_WARN("Bad matrix of param expressions");
+        return Err_Success;
+    }
+
+    const Arr<double> solution = equations.solve();
+    bool isChanged = false;
+    for (const auto& [param, column] : columns) {
+        double current = 0.0;
+        if (!getNumber(*element, param, &current) || std::fabs(current - solution[column]) <= Eps)
+            continue;
+        const DoubleParameterValue value(solution[column]);
+        if (element->setParameterValue(param, &value))
+            A_WARN("Invalid param in param expression");
+        else
+            isChanged = true;
+    }
+    if (changed)
+        *changed = isChanged;
+
+    for (const DependentExpr& each : dependent) {
+        const double value = each.expression->evaluate(getADocument());
+        if (std::fabs(value - each.driverValue) > Eps && !isElemDrivingParametersSuspended(id))
+            m_oFamDimConstrMgr->reportOverconstrainedParamExpr(id, each.expression, value, each.driverValue);
+    }
+    return Err_Success;
+}

@@ -1,0 +1,355 @@
+// How a family takes part in regeneration: its atoms and steps, and the steps that the engine has it guess when a plane or
+// a dimension of the family document is touched.
+#include "Family/Family.h"
+#include "Constraints/RefPlaneConstraints.h"
+#include "CurveDrivers/FamilyCurveRef.h"
+#include "Family/FamilyMembers.h"
+#include "Module/FamilySwitches.h"
+#include "Family/FamilySubstitutionMarkerCell.h"
+#include "Family/FamDimConstrMgr.h"
+#include "Parameters/MakeFamilyNonParametricCB.h"
+#include "Formex/Plane.h"
+#include "Kernova/Datums/ElementEvaluator.h"
+#include "Kernova/Datums/Level.h"
+#include "Kernova/Dimensions/LinearConstraint.h"
+#include "Kernova/Datums/Ref.h"
+#include "Kernova/Datums/RefPlane.h"
+#include "Kernova/Sketches/Sketch.h"
+#include "Ostrel/ADumpContext.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/MakeOnce.h"
+#include "Ostrel/VecOps.h"
+#include "Pictal/Pick.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Families/FamilyDocument.h"
+#include "TovelDB/Regeneration/RegenHelper.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Helpers/SketchHelper.h"
+
+#include <algorithm>
+
+#define A_SOURCE "Elem\\Family"
+
+namespace {
+
+ElementId getGroupIdOf(const Element& element) {
+    ElementId groupId;
+    element.isElementGroupMember(false, &groupId, nullptr);
+    return groupId;
+}
+
+// (155, family): a family whose content needs no parameters any more becomes non-parametric after the transaction.
+class AdjustFamParametricityRegenStep : public RegenStep {
+public:
+    explicit AdjustFamParametricityRegenStep(ElementId family) : RegenStep(AtomType::FamilyParametricity, family) {}
+    Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override {
+        auto* family = parents ? nullptr : doc->getElementAs<Family>(getElementId());
+        if (!family || !family->getIsParametric_() || !canMakeFamilyNonParametric(family))
+            return Err_Success;
+        doc->postAfterExecutionCallback(
+            Owner<AfterExecutionCallback>(new MakeFamilyNonParametricCB(getElementId())),
+            Owner<FailureMessage>(new FailureMessage(FamilyFailures::FailedToBecomeNonParametric)));
+        return Err_Success;
+    }
+};
+
+class FamilyRegenHelper : public FamilyBaseRegenHelper {
+public:
+    explicit FamilyRegenHelper(Family* family) : FamilyBaseRegenHelper(family), m_family(family) {}
+
+    void getConstrainedElements(Arr<ElementId>* ids) const override { m_family->getConstrainedElements(ids); }
+    bool getConstraintStepsGuessed(const Atom& atom, RegenStepRepository* repository, bool*, int mode) override {
+        return mode == 0 && m_family->getConstraintStepsGuessed(atom, repository);
+    }
+    bool allowAtomToBeTouched(const ADocument* doc, const Atom& atom, const CollectedAtoms& collected) const override {
+        return FamilyBaseRegenHelper::allowAtomToBeTouched(doc, atom, collected) ||
+               (atom.getType() == AtomType::ElemName && atom.getElementId() == m_family->getId());
+    }
+    bool shouldRegenerateImmediately(const Atom& atom) const override {
+        return m_family->areDrivenDimsEnabled() && m_family->getFamDimConstrMgr()->shouldRegenerateImmediately(atom);
+    }
+    Err preRegenUpdate(ADocument* doc) override;
+    Err postRegenCheck(ADocument* doc, const kvo::Set<ElementId>& regenerated) override;
+
+private:
+    Family* m_family;
+};
+
+Err FamilyRegenHelper::preRegenUpdate(ADocument* doc) {
+    if (const Cell* marker = getFamilySubstitutionMarkerCell(m_family)) {
+        A_WARN("It was expected that this Family will be deleted by now!");
+        m_family->removeCell(marker);
+    }
+    return FamilyBaseRegenHelper::preRegenUpdate(doc);
+}
+
+// The face that a face-based family stands on must lie square to the axes that its types are made in.
+Err FamilyRegenHelper::postRegenCheck(ADocument* doc, const kvo::Set<ElementId>& regenerated) {
+    const GeomRef* face = m_family->getHostFaceGeomRef();
+    if (face && face->getElementId().isValid() && regenerated.count(face->getElementId())) {
+        const Element* host = doc->getElement(face->getElementId());
+        Plane plane;
+        const bool isGood = A_ASSERT(host) && !host->getPlaneFromGeomRef(*face, &plane, nullptr) &&
+                            (vecsAreParallel(plane.getNorm(), {0, 1, 0}) || vecsAreParallel(plane.getNorm(), {0, 0, 1}));
+        if (!isGood) {
+            Owner<FailureMessage> failure(new FailureMessage(FamilyFailures::DummyHostMustBePerpendicularToXY));
+            failure->setRefsToShow(face->getElementId());
+            doc->postError(std::move(failure));
+        }
+    }
+    if (m_family->getFamilyDocument() && doc->getMainDocument() == doc)
+        m_family->getFamilyDocument()->clearCollectedAtoms(m_family->getADocument());
+    m_family->checkAndJournalContentDocCorruption();
+    return Err_Success;
+}
+
+}  // namespace
+
+void Family::getAllAtoms(Arr<Atom>* atoms) const {
+    static constexpr int types[] = {
+        AtomType::RefPlaneSolve,   AtomType::FamilyOrder,    AtomType::FamilyParametricity,  AtomType::DrivenDimsRedo,
+        AtomType::DrivenDims,      AtomType::DimDriverUpdate, AtomType::DimsFromFamily,      AtomType::DrivenDimsEval,
+        AtomType::HasLabeledDimensions, AtomType::FixedSketchCurves};
+    for (int type : types)
+        atoms->append(Atom(type, getId()));
+    FamilyBase::getAllAtoms(atoms);
+}
+
+void Family::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
+    if (getADocument() && getADocument()->getOwnerFamilyId() == getId())
+        steps->append(new AdjustFamParametricityRegenStep(getId()));
+    if (canRedoFamDimDriver())
+        steps->append(new RedoFamDrivenDimsStep(getId()));
+    if (canUpdateFamDimDriver())
+        steps->append(new UpdateFamDimDriverStep(getId()));
+    if (trackingLabeledDimensions())
+        steps->append(new HasLabeledDimensionsRegenStep(getId()));
+    FamilyBase::getDetermRegenSteps(steps);
+}
+
+RegenHelper* Family::getRegenHelper() { return makeOnce<FamilyRegenHelper>(m_oRegenHelper, this); }
+
+const RegenHelper* Family::getRegenHelper() const { return const_cast<Family*>(this)->getRegenHelper(); }
+
+// ---- Constraints between reference planes -------------------------------------------------------------------------
+
+bool isPlaneOrConstraint(const Element* element) {
+    return asKindOf<RefPlane>(element) || asKindOf<Level>(element) || asKindOf<DimWithSegRefs>(element);
+}
+
+namespace {
+bool isSolvedPlane(const Element* element, bool isNew2010) {
+    return asKindOf<RefPlane>(element) || (isNew2010 && asKindOf<Level>(element));
+}
+}  // namespace
+
+void Family::getConstrainedElements(Arr<ElementId>* ids) const {
+    ids->append(getId());
+    const AllowExpansionForReason expansion(0, 3);
+    forEachMemberOfKind(*this, isPlaneOrConstraint, [&](const Element* element) {
+        if (isSolvedPlane(element, isNew2010()) ||
+            isConstrainingDimension(element->getId(), getADocument(), isNew2010(), nullptr, nullptr))
+            ids->append(element->getId());
+    });
+    if (const GeomRef* face = getHostFaceGeomRef())
+        ids->append(face->getElementId());
+}
+
+bool Family::getConstraintStepsGuessed(const Atom& atom, RegenStepRepository* repository) {
+    if (propagateToUpdateFamDrivenDimsStep(atom, repository))
+        return true;
+    ADocument* doc = getADocument();
+    if (repository->isAtomTouched(Atom(AtomType::RefPlaneSolve, getId()), doc))
+        return false;  // the solve is on its way
+    if (!repository->isAtomTouched(Atom(AtomType::FamilyOrder, getId()), doc))
+        return false;  // the family isn't regenerated as a family document
+    const Element* element = doc->getElement(atom.getElementId());
+    if (!isSolvedPlane(element, isNew2010())) {
+        if (atom.getType() != AtomType::DimensionValue)
+            return false;
+        if (atom.getElementId() != getId() &&
+            !(element && isConstrainingDimension(atom.getElementId(), doc, isNew2010(), repository, nullptr)))
+            return false;
+    }
+    RefPlaneClasses planes = classifyFamRefPlanes(this, repository);
+    OwnerArr<RegenStep> steps;
+    for (ElementId id : planes.dummySketchPlanes)
+        steps.append(new DoNothingStep(AtomType::DatumPlane, id));
+    for (ElementId id : planes.freePlanes) {
+        steps.append(new UpdateRefPlaneFromFamilyStep(id, getId()));
+        AmbiguousRegenStepAccess::setAmbiguous(steps.back());
+    }
+    steps.append(new FamilyRefPlanesStep(getId(), std::move(planes.solveInput)));
+    return !repository->addSteps(steps, doc);
+}
+
+namespace {
+
+// Whether what the reference points at stays where it is while the planes are solved.
+bool isRefFixedForConstraint(const Dimension& dimension, const SegInPlaneRef& ref, const ADocument* doc,
+                             const RegenStepRepository* repository) {
+    Element* element = doc->getElement(ref.getElementId());
+    if (!element)
+        return false;
+    if (element->getFamilyId() != dimension.getFamilyId())
+        return true;
+    if (const auto* family = doc->getElementAs<Family>(dimension.getFamilyId())) {
+        for (int i = 0; i < family->getNumDummyRefs(); ++i) {
+            if (family->getDummyRefId(i) == element->getId() && !asKindOf<FamilyCurveRef>(family->getDummyRef(i)))
+                return true;
+        }
+    }
+    if (SketchMembership::getSketchIdOf(element).isValid() || Path3dMembership::getPathIdOf(element).isValid())
+        return false;
+    if (element->isLockedForConstraintRegen() || asKindOf<Level>(element))
+        return true;
+    if (!repository || element->isElementGroupMember(true))
+        return false;
+    const GeomRef* gref = ref.getDefiningGeomRef();
+    Pick pick;
+    if (!gref || !element->convertGeomRefToPick(*gref, &pick))
+        return false;
+    const double nowhere[3] = {0.0, 0.0, 0.0};
+    Arr<Atom> moved;
+    element->movePick(nowhere, pick, &moved);
+    return std::any_of(moved.begin(), moved.end(), [&](const Atom& atom) { return repository->isAtomTouched(atom, doc); });
+}
+
+}  // namespace
+
+bool isConstrainingDimension(ElementId id, const ADocument* doc, bool isNew2010, const RegenStepRepository* repository,
+                             kvo::Set<std::pair<ElementId, int>>* knownRefs) {
+    const auto* dimension = doc->getElementAs<DimWithSegRefs>(id);
+    if (!dimension)
+        return false;
+    ElementEvaluatorNested evaluator(ElementEvaluatorKind::Nested, dimension);
+    const int numSegs = dimension->getDimInfo(evaluator).size();
+    if (dimension->getNumWitnessRefs(evaluator) != numSegs + 1)
+        return false;
+
+    Arr<const SegInPlaneRef*> refs;
+    Arr<bool> arePlanes;
+    for (int r = 0; r <= numSegs; ++r) {
+        refs.append(WitnessRefOp::getWitnessRef<DimWithSegRefs>(evaluator, *dimension, r));
+        arePlanes.append(isSolvedPlane(doc->getElement(refs[r]->getElementId()), isNew2010));
+    }
+    auto isFixed = [&](int r) { return isRefFixedForConstraint(*dimension, *refs[r], doc, repository); };
+
+    bool result = false;
+    if (numSegs > 0 && dimension->isSegAmongEquals(evaluator, 0)) {
+        // One thing outside leaves the equal length open; two fix it.
+        kvo::Set<std::pair<ElementId, int>> fixed;
+        for (int r = 0; r <= numSegs; ++r) {
+            if (!arePlanes[r] && isFixed(r))
+                fixed.insert({id, r});
+        }
+        if (arePlanes.contains(true) && fixed.size() != 1) {
+            result = true;
+            if (knownRefs)
+                knownRefs->merge(fixed);
+        }
+    }
+    for (int s = 0; s < numSegs; ++s) {
+        if (arePlanes[s] && arePlanes[s + 1]) {
+            result = true;
+            continue;
+        }
+        const bool holds = dimension->isSegLocked(evaluator, s) || dimension->getSegParamId(evaluator, s).isValid();
+        if (!holds || (!arePlanes[s] && !arePlanes[s + 1]))
+            continue;
+        for (int r = s; r <= s + 1; ++r) {
+            if (arePlanes[r] || !isFixed(r))
+                continue;
+            result = true;
+            if (knownRefs)
+                knownRefs->insert({id, r});
+        }
+    }
+    return result;
+}
+
+RefPlaneClasses classifyFamRefPlanes(const Family* family, const RegenStepRepository* repository) {
+    const ADocument* doc = family->getADocument();
+    Arr<ElementId> dummyIds, inSketches;
+    family->getDummyRefIds(&dummyIds);
+    for (ElementId id : dummyIds) {
+        const Element* element = doc->getElement(id);
+        const SketchHelper* helper = element ? element->getSketchHelper() : nullptr;
+        if (const Sketch* sketch = helper ? helper->getSketch() : nullptr)
+            sketch->appendElemIds(&inSketches, true);
+    }
+    const ElementId familyGroup = getGroupIdOf(*family);
+    auto isTouched = [&](int type, ElementId id) { return repository && repository->isAtomTouched(Atom(type, id), doc); };
+
+    RefPlaneClasses result;
+    RefPlaneSolveInput& input = result.solveInput;
+    forEachMemberOfKind(*family, isPlaneOrConstraint, [&](const Element* element) {
+        const ElementId id = element->getId();
+        if (!isSolvedPlane(element, family->isNew2010())) {
+            if (isConstrainingDimension(id, doc, family->isNew2010(), repository, &input.parentRefs) &&
+                isTouched(AtomType::DimensionValue, id))
+                input.constrDimIds.insert(id);
+        } else if (getGroupIdOf(*element) != familyGroup) {
+            input.excludedRefPlanes.insert(id);
+        } else if (isTouched(AtomType::DatumPlane, id) || element->isLockedForRegen()) {
+            input.fixedRefPlanes.insert(id);
+        } else if (inSketches.contains(id)) {
+            input.fixedRefPlanes.insert(id);
+            result.dummySketchPlanes.insert(id);
+        } else {
+            result.freePlanes.insert(id);
+        }
+    });
+    return result;
+}
+
+// ---- What the types of an in-place or ad hoc family depend on outside ---------------------------------------------
+
+void Family::getSymbolParentAtoms(Arr<Atom>* out) const {
+    const bool isVerbose = DebugModes::Family__getSymbolParentAtoms_Verbose;
+    if (isVerbose)
+        dbgOut().printf("\nInside Family__getSymbolParentAtoms of Family [[%s]] id = %d\n", getName().c_str(),
+                        getId().getInt());
+    if (!isInPlace() && !isAdHoc())
+        A_WARN("Did not expect a Loaded Famly.");
+    Arr<ElementId> dummyIds;
+    getDummyRefIds(&dummyIds);
+    ADocument* doc = getADocument();
+    kvo::Set<Atom> taken;
+    const ARuntimeClass* extent = ARuntimeClass::findClassByPersistentName("ExtentElem");
+    for (ElementId id : getOutOfFamilyRefs()) {
+        const Element* element = dummyIds.contains(id) ? nullptr : doc->getElement(id);
+        if (!element || (extent && element->isKindOf(extent)))
+            continue;
+        Arr<RegenStep*> raw;
+        element->getDetermRegenStepsPublic(&raw);
+        OwnerArr<RegenStep> steps;
+        for (RegenStep* step : raw)
+            steps.append(step);
+        for (RegenStep* step : steps) {
+            if (step->getAtom().getType() == AtomType::Appearance)
+                continue;
+            Arr<Atom> parents;
+            step->getNonAutoFinishParents(doc, &parents);
+            const int firstNew = out->size();
+            for (const Atom& atom : parents) {
+                const ElementId parentId = atom.getElementId();
+                if ((!dummyIds.contains(parentId) && containsElementId(parentId)) || !taken.insert(atom).second)
+                    continue;
+                const bool isPlane = atom.getType() == AtomType::GeomStep && doc->getElementAs<DatumPlane>(parentId);
+                out->append(isPlane ? Atom(AtomType::DatumPlane, parentId) : atom);
+            }
+            if (!isVerbose || out->size() == firstNew)
+                continue;
+            AString name;
+            step->getAtom().appendDbgStringForAtom(&name);
+            step->appendStepName(&name);
+            dbgOut().printf("Step %s added these parents:\n", name.c_str());
+            auto indent = dbgOut().addIndent(3);
+            for (int i = firstNew; i < out->size(); ++i)
+                dbgOut().printf("%s\n", (*out)[i].asString().c_str());
+        }
+    }
+}

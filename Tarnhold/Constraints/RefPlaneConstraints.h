@@ -1,0 +1,25 @@
+// Which dimensions of a family tie its reference planes together, and which planes may move. The steps of the family,
+// the plane solver and the overconstraint test ask the same questions here.
+#pragma once
+
+#include "Constraints/FamilyDocumentSteps.h"
+
+class ADocument;
+class Element;
+class Family;
+class RegenStepRepository;
+
+// Whether an element of its class can be a plane that is solved or a dimension that ties such planes.
+bool isPlaneOrConstraint(const Element* element);
+
+// With a repository, references that this regeneration moves count as fixed too. The set (may be null) takes references
+// to something else whose position is known.
+bool isConstrainingDimension(ElementId id, const ADocument* doc, bool isNew2010, const RegenStepRepository* repository,
+                             kvo::Set<std::pair<ElementId, int>>* knownRefs);
+
+struct RefPlaneClasses {
+    RefPlaneSolveInput solveInput;
+    kvo::Set<ElementId> freePlanes;
+    kvo::Set<ElementId> dummySketchPlanes;  // in the sketches of dummy references; they are fixed as well
+};
+RefPlaneClasses classifyFamRefPlanes(const Family* family, const RegenStepRepository* repository);

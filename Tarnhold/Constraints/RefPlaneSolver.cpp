@@ -1,0 +1,662 @@
+// Where must the reference planes lie so that the dimensions between them hold? The unknowns are the planes' offsets
+// along their normals. Rows are taken one by one against an orthonormal basis, and a row that follows from earlier ones
+// is dropped: fixed planes come first, then the dimensions that must hold, then those that only measure, and last the
+// wish of each plane to stay. So earlier rows win, and in the end there are as many rows as planes. Planes that no
+// dimension ties together have nothing to do with each other, so each such group has a basis and a solution of its own.
+// Angles do not enter the system: each gives a rotation for a whole group.
+#include "Constraints/FamilyDocumentSteps.h"
+
+#include "Constraints/RefPlaneConstraints.h"
+#include "Family/Family.h"
+#include "Family/FamilyMembers.h"
+#include "Formex/Plane.h"
+#include "Kernova/Datums/ElementEvaluator.h"
+#include "Kernova/Datums/Level.h"
+#include "Kernova/Datums/Ref.h"
+#include "Kernova/Datums/RefPlane.h"
+#include "Kernova/Dimensions/AngularDim.h"
+#include "Kernova/Dimensions/LinearConstraint.h"
+#include "Ostrel/ADumpContext.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/DebugMode.h"
+#include "Ostrel/Matrix.h"
+#include "Ostrel/Trf.h"
+#include "Pictal/GArc.h"
+#include "Pictal/GLine.h"
+#include "TovelDB/Document/ADocument.h"
+
+#include <cmath>
+
+#define A_SOURCE "Elem\\FamRegen"
+
+namespace {
+
+constexpr double Eps = 1e-9;
+constexpr XYZ Orientation(1.23, 2.34, 3.45);
+DebugModes::DebugMode s_dump("FamRegenDumpRefPlanes", 5, "");
+
+double getDatumPlaneOffset(const DatumPlane& plane) {
+    Plane geometry;
+    plane.getDatumPlane(&geometry, nullptr, nullptr);
+    const double offset = vecDot(geometry.getNorm(), geometry.getOrigin());
+    return isOrientedAgainst(geometry.getNorm()) ? -offset : offset;
+}
+
+struct Rotation {
+    XYZ axis;
+    XYZ point;
+    double angle;
+    ElementId rotatedPlane;
+    ElementId centrePlanes[2];  // the planes through the arc's centre
+};
+
+// One equation between the planes.
+struct PlaneRow {
+    Arr<std::pair<int, double>> terms;  // column and coefficient
+    double rhs;
+};
+
+// Planes that linear dimensions tie together.
+struct PlaneGroup {
+    Arr<int> columns;
+    Arr<int> rows;
+    Matrix basis;
+};
+
+class RefPlaneSolver {
+public:
+    RefPlaneSolver(Family* family, const RefPlaneSolveInput& input)
+        : m_family(*family), m_input(input), m_doc(family->getADocument()), m_classes(0) {}
+
+    int solve(kvo::Set<ElementId>* dimsToUnlock, kvo::Set<ElementId>* elemsToShow);
+    int test(ElementId dimensionId);
+
+private:
+    void printInput() const;
+    void collectPlanesAndDimensions();
+    void addFixedPlaneRows(const kvo::Set<ElementId>& ids);
+    void classifyDimensions();
+    void classifyLinear(const LinearConstraint& dimension);
+    void formGroups();
+    Err extendBasis(const PlaneRow& row);
+    Err solveGroups();
+    void computeRotations();
+    void computeRotation(const AngularDim& dimension);
+    int chooseRotatedSide(const AngularDim& dimension, ElementEvaluator& evaluator, int segment, const XYZ& x,
+                          const XYZ& y, XYZ (&directions)[2], ElementId* planeId, bool* otherIsFixed) const;
+    void addDimensionRows(const LinearConstraint& dimension, bool isConstraining);
+    bool findEqualValue(const LinearConstraint& dimension, ElementEvaluator& evaluator, double* value) const;
+    void addDimRefTerm(const LinearConstraint& dimension, ElementEvaluator& evaluator, int reference, int column,
+                       double coefficient);
+    void takeRow(const LinearConstraint& dimension, bool isConstraining, const Arr<ElementId>& planes);
+    void addStayRows();
+    void recordMoves();
+    bool getSolvedPlane(ElementId id, Plane* plane) const;
+    void applyRotation(const Rotation& rotation, double* delta, Trf* trf) const;
+    void printMatrix() const;
+
+    int columnOf(ElementId id) const {
+        auto found = m_columns.find(id);
+        return found == m_columns.end() ? -1 : found->second;
+    }
+    const DatumPlane* getPlane(ElementId id) const { return m_doc->getElementAs<DatumPlane>(id); }
+    bool isKnownRef(const Dimension& dimension, int reference) const {
+        return m_input.parentRefs.count({dimension.getId(), reference}) != 0;
+    }
+    PlaneGroup& groupOf(int column) { return m_groups[m_classes.findRoot(column)]; }
+
+    Family& m_family;
+    const RefPlaneSolveInput& m_input;
+    ADocument* m_doc;
+    kvo::Map<ElementId, int> m_columns;  // the planes that are solved
+    kvo::Set<ElementId> m_levels;
+    Arr<const Dimension*> m_dimensions;
+    Arr<const LinearConstraint*> m_constraining, m_others;
+    Arr<const AngularDim*> m_angular;
+    EquivalenceRelationTracker m_classes;  // planes that linear dimensions tie together
+    Arr<bool> m_anchored;                  // by class: tied to something that doesn't move
+    kvo::Map<int, Rotation> m_rotations;   // by class
+    kvo::Set<ElementId> m_driven;
+    std::vector<PlaneGroup> m_groups;  // by class
+    Arr<int> m_places;                 // by plane: where it is in its group
+    Arr<PlaneRow> m_rows, m_testRows;
+    Arr<double> m_positions;
+    ElementId m_testDim;
+    bool m_lenient = false;
+    int m_status = 0;
+    kvo::Set<ElementId>* m_dimsToUnlock = nullptr;
+    kvo::Set<ElementId>* m_elemsToShow = nullptr;
+};
+
+int RefPlaneSolver::solve(kvo::Set<ElementId>* dimsToUnlock, kvo::Set<ElementId>* elemsToShow) {
+    m_dimsToUnlock = dimsToUnlock;
+    m_elemsToShow = elemsToShow;
+    if (s_dump)
+        printInput();
+    collectPlanesAndDimensions();
+    for (const auto& [id, column] : m_columns)
+        m_family.getAndClearDatumPlaneOffset(id, nullptr, nullptr, true);  // left by a regeneration that was broken off
+    classifyDimensions();
+    computeRotations();
+    for (const LinearConstraint* dimension : m_constraining)
+        addDimensionRows(*dimension, true);
+    for (const LinearConstraint* dimension : m_others)
+        addDimensionRows(*dimension, false);
+    addStayRows();
+    recordMoves();
+    if (s_dump) {
+        dbgOut(false, true).printf("==== updateDatumPlanePositions status = %d\n", m_status);
+        dbgOut(false, true).Flush();
+    }
+    return m_status;
+}
+
+int RefPlaneSolver::test(ElementId dimensionId) {
+    m_testDim = dimensionId;
+    collectPlanesAndDimensions();
+    classifyDimensions();
+    for (const LinearConstraint* dimension : m_constraining)
+        addDimensionRows(*dimension, true);
+    for (const LinearConstraint* dimension : m_others) {
+        if (dimension->getId() == dimensionId)
+            addDimensionRows(*dimension, false);
+    }
+    for (const PlaneRow& row : m_testRows) {
+        if (extendBasis(row))
+            return 1;
+    }
+    return 0;
+}
+
+// ---- Planes and dimensions ----------------------------------------------------------------------------------------
+
+void RefPlaneSolver::printInput() const {
+    ADumpContext& out = dbgOut(false, true);
+    out.printf("==== updateDatumPlanePositions of family %d\nfixedRefPlanes:", m_family.getId().getInt());
+    for (ElementId id : m_input.fixedRefPlanes)
+        out.printf(" %d,", id.getInt());
+    out.printf("\nconstrDimIds:");
+    for (ElementId id : m_input.constrDimIds)
+        out.printf(" %d,", id.getInt());
+    out.printf("\nparentRefs:");
+    for (const auto& [id, reference] : m_input.parentRefs)
+        out.printf(" (%d, %d),", id.getInt(), reference);
+    out.printf("\n");
+}
+
+void RefPlaneSolver::collectPlanesAndDimensions() {
+    const bool isOwnerOfHost = m_doc->getOwnerFamilyId() == m_family.getId() && !m_doc->isContentDocument();
+    const bool takesLevels =
+        m_family.isNew2010() || isOwnerOfHost || m_family.hasBeenLoadedAfter(FamilyVersionKey::LevelsAsPlanes);
+    forEachMemberOfKind(m_family, isPlaneOrConstraint, [&](const Element* element) {
+        const ElementId id = element->getId();
+        if (m_input.excludedRefPlanes.count(id))
+            return;
+        const bool isLevel = asKindOf<Level>(element) != nullptr;
+        if (asKindOf<RefPlane>(element) || (isLevel && takesLevels)) {
+            const int column = static_cast<int>(m_columns.size());
+            m_columns[id] = column;
+            if (isLevel)
+                m_levels.insert(id);
+        } else if (const auto* dimension = asKindOf<DimWithSegRefs>(element)) {
+            m_dimensions.append(dimension);
+        }
+    });
+    const int numPlanes = static_cast<int>(m_columns.size());
+    m_classes = EquivalenceRelationTracker(numPlanes);
+    m_anchored.resize(numPlanes, false);
+    addFixedPlaneRows(m_input.fixedRefPlanes);
+    if (!m_family.isNew2010())
+        addFixedPlaneRows(m_levels);
+}
+
+void RefPlaneSolver::addFixedPlaneRows(const kvo::Set<ElementId>& ids) {
+    for (ElementId id : ids) {
+        const int column = columnOf(id);
+        if (column < 0)
+            continue;  // nothing that is solved here
+        m_rows.append({{{column, 1.0}}, getDatumPlaneOffset(*getPlane(id))});
+    }
+}
+
+void RefPlaneSolver::classifyDimensions() {
+    const FamRegenLeniency::Enum leniency = m_family.getRegenLeniency();
+    const bool isOwnDocument = m_doc->getOwnerFamilyId() == m_family.getId() && m_doc->getMainDocument() == m_doc;
+    m_lenient = leniency == FamRegenLeniency::Lenient || (leniency == FamRegenLeniency::Default && !isOwnDocument);
+    m_family.getDrivenDimSet(&m_driven);
+    for (const Dimension* dimension : m_dimensions) {
+        if (const auto* linear = asKindOf<LinearConstraint>(dimension))
+            classifyLinear(*linear);
+        else if (const auto* angular = asKindOf<AngularDim>(dimension))
+            m_angular.append(angular);
+    }
+    for (int column = 0; column < m_anchored.size(); ++column) {
+        if (m_anchored[column])
+            m_anchored[m_classes.findRoot(column)] = true;
+    }
+    formGroups();
+}
+
+void RefPlaneSolver::formGroups() {
+    const int numPlanes = static_cast<int>(m_columns.size());
+    m_groups.resize(numPlanes);
+    m_places.resize(numPlanes);
+    for (int column = 0; column < numPlanes; ++column) {
+        Arr<int>& columns = groupOf(column).columns;
+        m_places[column] = columns.size();
+        columns.append(column);
+    }
+    for (const PlaneRow& row : m_rows)
+        extendBasis(row);
+}
+
+// Err_Dependent: the row follows from earlier ones.
+Err RefPlaneSolver::extendBasis(const PlaneRow& row) {
+    if (row.terms.empty())
+        return Err_Dependent;
+    PlaneGroup& group = groupOf(row.terms[0].first);
+    Arr<double> coefficients(group.columns.size());
+    for (const auto& [column, coefficient] : row.terms)
+        coefficients[m_places[column]] += coefficient;
+    return addToBasis(coefficients, &group.basis);
+}
+
+void RefPlaneSolver::classifyLinear(const LinearConstraint& dimension) {
+    ElementEvaluator evaluator(&dimension);
+    bool isConstraining = false;
+    const bool isLockedWhenLabeled = dimension.quilletProtoLockedWhenLabeled();
+    for (int s = 0; s < dimension.getNumSegs(evaluator) && !isConstraining; ++s)
+        isConstraining = dimension.isSegAmongEquals(evaluator, s) || dimension.isSegLocked(evaluator, s) ||
+                         (isLockedWhenLabeled && dimension.getSegParamId(evaluator, s).isValid()) ||
+                         m_family.isDimSegDriven(dimension.getId(), s);
+    if (!isConstraining && m_input.constrDimIds.count(dimension.getId()))
+        isConstraining = m_lenient = true;
+
+    int first = -1;
+    bool touchesAnchor = false;
+    for (int r = 0; r < dimension.getNumWitnessRefs(evaluator); ++r) {
+        const ElementId id = WitnessRefOp::getWitnessRef<LinearConstraint>(evaluator, dimension, r)->getElementId();
+        const int column = columnOf(id);
+        if (column < 0) {
+            touchesAnchor = touchesAnchor || isKnownRef(dimension, r);
+            continue;
+        }
+        if (first < 0)
+            first = column;
+        else
+            m_classes.unionNodes(first, column, 0.0);
+        touchesAnchor = touchesAnchor || m_input.fixedRefPlanes.count(id);
+    }
+    if (touchesAnchor && first >= 0)
+        m_anchored[first] = true;
+    (isConstraining ? m_constraining : m_others).append(&dimension);
+}
+
+// ---- Angles -------------------------------------------------------------------------------------------------------
+
+void RefPlaneSolver::computeRotations() {
+    for (const AngularDim* dimension : m_angular)
+        computeRotation(*dimension);
+}
+
+void RefPlaneSolver::computeRotation(const AngularDim& dimension) {
+    ElementEvaluator evaluator(&dimension);
+    const int numSegs = dimension.getNumSegs(evaluator);
+    if (numSegs == 0 || dimension.isSegAmongEquals(evaluator, 0))
+        return;
+    Plane dimPlane;
+    dimension.getDimPlane(&dimPlane);
+    const XYZ normal = dimension.getDimPlaneNormal();
+    const XYZ centre = dimension.getDimArc()->getCenter();
+    ElementId centrePlanes[2];
+    for (const auto& [id, column] : m_columns) {
+        Plane plane;
+        getPlane(id)->getDatumPlane(&plane, nullptr, nullptr);
+        if (!almostEqual(plane.signedDistance(centre), 0.0))
+            continue;
+        if (vecsAreParallel(plane.getNorm(), dimPlane.getX()))
+            centrePlanes[0] = id;
+        else if (vecsAreParallel(plane.getNorm(), dimPlane.getY()))
+            centrePlanes[1] = id;
+    }
+    for (int s = 0; s < numSegs; ++s) {
+        XYZ directions[2];
+        ElementId planeId;
+        bool otherIsFixed = false;
+        const int side = chooseRotatedSide(dimension, evaluator, s, dimPlane.getX(), dimPlane.getY(), directions,
+                                           &planeId, &otherIsFixed);
+        if (side < 0)
+            continue;
+        const XYZ planeNormal = getPlane(planeId)->getNrmVec();
+        const bool isAlongAxis =
+            vecsAreParallel(planeNormal, dimPlane.getX()) || vecsAreParallel(planeNormal, dimPlane.getY());
+        if (isAlongAxis && !otherIsFixed)
+            continue;
+        double angle = dimension.getSegValue(evaluator, s) - vecAngle(directions[0], directions[1], normal);
+        if (side == 0)
+            angle = -angle;
+        m_rotations.emplace(m_classes.findRoot(columnOf(planeId)),
+                            Rotation{normal, centre, angle, planeId, {centrePlanes[0], centrePlanes[1]}});
+    }
+}
+
+// Which of the two planes turns: the one that is free when the other is not, else one that lies aslant.
+int RefPlaneSolver::chooseRotatedSide(const AngularDim& dimension, ElementEvaluator& evaluator, int segment,
+                                      const XYZ& x, const XYZ& y, XYZ (&directions)[2], ElementId* planeId,
+                                      bool* otherIsFixed) const {
+    const int numRefs = dimension.getNumWitnessRefs(evaluator);
+    const int references[2] = {segment, (segment + 1) % numRefs};
+    for (int k = 0; k < 2; ++k)
+        dimension.getOrientedRefDir(evaluator, references[k], &directions[k]);
+    int chosen = -1;
+    bool chosenIsAlongAxis = false;
+    for (int k = 0; k < 2; ++k) {
+        const ElementId id =
+            WitnessRefOp::getWitnessRef<AngularDim>(evaluator, dimension, references[k])->getElementId();
+        const int column = columnOf(id);
+        if (column < 0 && !isKnownRef(dimension, references[k]))
+            break;
+        if (column < 0 || m_anchored[const_cast<EquivalenceRelationTracker&>(m_classes).findRoot(column)]) {
+            *otherIsFixed = true;
+            continue;
+        }
+        const XYZ normal = getPlane(id)->getNrmVec();
+        const bool isAlongAxis = vecsAreParallel(normal, x) || vecsAreParallel(normal, y);
+        if (!*otherIsFixed && chosen >= 0 && !(chosenIsAlongAxis && !isAlongAxis))
+            continue;
+        chosen = k;
+        chosenIsAlongAxis = isAlongAxis;
+        *planeId = id;
+        if (*otherIsFixed)
+            break;
+    }
+    return chosen;
+}
+
+// ---- Rows of dimensions -------------------------------------------------------------------------------------------
+
+// The length that all segments of an equal spacing have, when something outside fixes it.
+bool RefPlaneSolver::findEqualValue(const LinearConstraint& dimension, ElementEvaluator& evaluator,
+                                    double* value) const {
+    const int numSegs = dimension.getNumSegs(evaluator);
+    int first = -1, last = -1;
+    for (int r = 0; r <= numSegs; ++r) {
+        if (!isKnownRef(dimension, r))
+            continue;
+        if (first < 0)
+            first = r;
+        last = r;
+    }
+    if (first < last) {
+        Plane plane;
+        dimension.getDimPlane(&plane);
+        const XYZ direction = dimension.getDimDir();
+        GLine lines[2];
+        const int ends[2] = {first, last};
+        bool areFound = true;
+        for (int k = 0; k < 2; ++k) {
+            const SegInPlaneRef* ref = WitnessRefOp::getWitnessRef<LinearConstraint>(evaluator, dimension, ends[k]);
+            areFound = !ref->getSegGivenDimDir(plane, direction, m_doc, &lines[k], ElementId()) && areFound;
+        }
+        if (areFound) {
+            *value = vecDot(lines[1].getOrigin() - lines[0].getOrigin(), direction) / (last - first);
+            return true;
+        }
+    }
+    bool isKnown = false;
+    for (int s = 0; s < numSegs; ++s) {
+        double driven = 0.0;
+        if (m_family.evalDrivenDimSeg(dimension.getId(), s, &driven, nullptr, nullptr))
+            continue;
+        *value = driven;
+        isKnown = true;
+    }
+    return isKnown;
+}
+
+void RefPlaneSolver::addDimRefTerm(const LinearConstraint& dimension, ElementEvaluator& evaluator, int reference,
+                                   int column, double coefficient) {
+    if (column >= 0) {
+        m_rows.back().terms.append({column, coefficient});
+        return;
+    }
+    Plane plane;
+    dimension.getDimPlane(&plane);
+    GLine line;
+    WitnessRefOp::getWitnessRef<LinearConstraint>(evaluator, dimension, reference)
+        ->getSegGivenDimDir(plane, dimension.getDimDir(), m_doc, &line, ElementId());
+    m_rows.back().rhs -= coefficient * vecDot(dimension.getDimDir(), line.getOrigin());
+}
+
+void RefPlaneSolver::addDimensionRows(const LinearConstraint& dimension, bool isConstraining) {
+    ElementEvaluator evaluator(&dimension);
+    const int numSegs = dimension.getNumSegs(evaluator);
+    if (numSegs == 0)
+        return;
+    double equalValue = 0.0;
+    const bool isEqualValueKnown =
+        dimension.isSegAmongEquals(evaluator, 0) && findEqualValue(dimension, evaluator, &equalValue);
+    bool hasRowToKnownRef = false;
+    const bool isReversed = isOrientedAgainst(dimension.getDimDir());
+    struct Ends {
+        int columns[2] = {-1, -1};
+        ElementId ids[2];
+    } previous;
+
+    for (int s = 0; s < numSegs; ++s) {
+        if (s + 1 >= dimension.getNumWitnessRefs(evaluator)) {
+            dbgWarn(__LINE__, A_SOURCE, "Dimension with too few refs", "", "6-11-01");
+            continue;
+        }
+        Ends ends;
+        bool isKnown[2];
+        for (int k = 0; k < 2; ++k) {
+            ends.ids[k] = WitnessRefOp::getWitnessRef<LinearConstraint>(evaluator, dimension, s + k)->getElementId();
+            ends.columns[k] = columnOf(ends.ids[k]);
+            isKnown[k] = isKnownRef(dimension, s + k);
+        }
+        const bool in0 = ends.columns[0] >= 0, in1 = ends.columns[1] >= 0;
+        if (!(in0 && (in1 || isKnown[1])) && !(!in0 && in1 && isKnown[0]))
+            continue;
+
+        auto addDistanceRow = [&](double value) {
+            m_rows.append({{}, value});
+            addDimRefTerm(dimension, evaluator, s, ends.columns[0], -1.0);
+            addDimRefTerm(dimension, evaluator, s + 1, ends.columns[1], 1.0);
+        };
+        bool hasRow = true;
+        const bool isEqual = dimension.isSegAmongEquals(evaluator, s);
+        if (!isEqual) {
+            const double value = dimension.getSegValue(evaluator, s);
+            hasRow = value >= -Eps;
+            if (hasRow)
+                addDistanceRow(value);
+        } else if (isEqualValueKnown) {
+            const bool touchesKnown = isKnown[0] || isKnown[1];
+            hasRow = !(touchesKnown && hasRowToKnownRef);
+            if (hasRow)
+                addDistanceRow(equalValue);
+            hasRowToKnownRef = hasRowToKnownRef || touchesKnown;
+        } else {
+            hasRow = s > 0;
+            if (hasRow) {  // as long as the one before
+                addDistanceRow(0.0);
+                addDimRefTerm(dimension, evaluator, s - 1, previous.columns[0], 1.0);
+                addDimRefTerm(dimension, evaluator, s, previous.columns[1], -1.0);
+            }
+        }
+        if (hasRow) {
+            if (isReversed)
+                m_rows.back().rhs = -m_rows.back().rhs;
+            Arr<ElementId> planes{ends.ids[0], ends.ids[1]};
+            for (ElementId id : previous.ids) {
+                if (id.isValid())
+                    planes.append(id);
+            }
+            takeRow(dimension, isConstraining, planes);
+        }
+        if (isEqual)
+            previous = ends;
+    }
+}
+
+// Keeps the new row unless it follows from earlier ones. A constraint that does, and touches no fixed plane,
+// contradicts the others or repeats them.
+void RefPlaneSolver::takeRow(const LinearConstraint& dimension, bool isConstraining, const Arr<ElementId>& planes) {
+    if (m_driven.count(dimension.getId()))
+        dbgWarn(__LINE__, A_SOURCE, "Driven dimension constrains ref plains", "", "10/15/2004", 5);
+    const bool touchesFixed =
+        std::any_of(planes.begin(), planes.end(), [&](ElementId id) { return m_input.fixedRefPlanes.count(id) != 0; });
+    if (dimension.getId() == m_testDim) {
+        if (!touchesFixed)
+            m_testRows.append(m_rows.back());
+        return;
+    }
+    if (!extendBasis(m_rows.back()))
+        return;
+    m_rows.pop_back();
+    if (!isConstraining || touchesFixed)
+        return;
+    if (m_dimsToUnlock)
+        m_dimsToUnlock->insert(dimension.getId());
+    if (m_elemsToShow)
+        m_elemsToShow->insert({dimension.getId(), planes[0], planes[1]});
+    if (!m_lenient)
+        m_status = 1;
+}
+
+// ---- The solution -------------------------------------------------------------------------------------------------
+
+void RefPlaneSolver::addStayRows() {
+    for (const auto& [id, column] : m_columns) {
+        if (m_input.fixedRefPlanes.count(id))
+            continue;
+        const PlaneRow row{{{column, 1.0}}, getDatumPlaneOffset(*getPlane(id))};
+        if (!extendBasis(row))
+            m_rows.append(row);
+    }
+}
+
+Err RefPlaneSolver::solveGroups() {
+    for (int i = 0; i < m_rows.size(); ++i)
+        groupOf(m_rows[i].terms[0].first).rows.append(i);
+    m_positions.resize(static_cast<int>(m_columns.size()));
+    for (const PlaneGroup& group : m_groups) {
+        if (group.columns.empty())
+            continue;
+        Matrix matrix(group.rows.size(), group.columns.size());
+        Arr<double> rhs, positions;
+        for (int row : group.rows) {
+            for (const auto& [column, coefficient] : m_rows[row].terms)
+                matrix[rhs.size()][m_places[column]] += coefficient;
+            rhs.append(m_rows[row].rhs);
+        }
+        if (Err result = solveNormalEqs(matrix, rhs, &positions))
+            return result;
+        for (int i = 0; i < positions.size(); ++i)
+            m_positions[group.columns[i]] = positions[i];
+    }
+    return Err_Success;
+}
+
+void RefPlaneSolver::printMatrix() const {
+    ADumpContext& out = dbgOut(false, true);
+    auto printNumbers = [&](const double* numbers, int count) {
+        for (int i = 0; i < count; ++i)
+            out.printf(" %.6g,", numbers[i]);
+        out.printf("\n");
+    };
+    Arr<double> rhs;
+    out.printf("matrix[%d][%d]\n", m_rows.size(), m_positions.size());
+    for (const PlaneRow& row : m_rows) {
+        Arr<double> coefficients(m_positions.size());
+        for (const auto& [column, coefficient] : row.terms)
+            coefficients[column] += coefficient;
+        printNumbers(coefficients.data(), coefficients.size());
+        rhs.append(row.rhs);
+    }
+    out.printf("rhs[%d]\n", rhs.size());
+    printNumbers(rhs.data(), rhs.size());
+    out.printf("positions[%d]\n", m_positions.size());
+    printNumbers(m_positions.data(), m_positions.size());
+}
+
+void RefPlaneSolver::recordMoves() {
+    if (m_columns.empty())
+        return;
+    const Err result = solveGroups();
+    if (s_dump)
+        printMatrix();
+    if (!A_ASSERT(!result)) {
+        m_status = 1;  // without positions nothing moves
+        return;
+    }
+    for (const auto& [id, column] : m_columns) {
+        double delta = m_positions[column] - getDatumPlaneOffset(*getPlane(id));
+        Trf trf;
+        auto rotation = m_rotations.find(m_classes.findRoot(column));
+        if (rotation != m_rotations.end())
+            applyRotation(rotation->second, &delta, &trf);
+        const bool isTurned = !trf.isIdentity(Eps);
+        if (std::fabs(delta) <= Eps && !isTurned)
+            continue;
+        m_family.addDatumPlaneOffset(id, delta, trf);
+        if (!s_dump)
+            continue;
+        ADumpContext& out = dbgOut(false, true);
+        out.printf("moving %d by %.6g; ", id.getInt(), delta);
+        const double* n = trf.data();
+        if (isTurned)
+            out.printf("trf (%.6g, %.6g, %.6g), (%.6g, %.6g, %.6g), (%.6g, %.6g, %.6g), (%.6g, %.6g, %.6g)\n", n[0],
+                       n[1], n[2], n[3], n[4], n[5], n[6], n[7], n[8], n[9], n[10], n[11]);
+        else
+            out.printf("no trf\n");
+    }
+}
+
+bool RefPlaneSolver::getSolvedPlane(ElementId id, Plane* plane) const {
+    const DatumPlane* datum = id.isValid() ? getPlane(id) : nullptr;
+    if (!datum || datum->getDatumPlane(plane, nullptr, nullptr))
+        return false;
+    const XYZ oriented = isOrientedAgainst(plane->getNorm()) ? -plane->getNorm() : plane->getNorm();
+    const XYZ origin = m_positions[columnOf(id)] * oriented;
+    plane->setVecs(nullptr, nullptr, nullptr, &origin);
+    return true;
+}
+
+// The planes turn about the line where the two centre planes will meet; the turned plane is shifted through it first.
+void RefPlaneSolver::applyRotation(const Rotation& rotation, double* delta, Trf* trf) const {
+    XYZ pivot = rotation.point;
+    Plane p1, p2, p3;
+    if (getSolvedPlane(rotation.centrePlanes[0], &p1) && getSolvedPlane(rotation.centrePlanes[1], &p2) &&
+        getSolvedPlane(rotation.rotatedPlane, &p3)) {
+        const double c = vecDot(p1.getNorm(), p2.getNorm());
+        if (!almostEqual(c * c, 1.0)) {
+            const XYZ along = p2.getNorm() - c * p1.getNorm();
+            const double t = vecDot(p2.getOrigin() - p1.getOrigin(), p2.getNorm()) / (1.0 - c * c);
+            pivot = p1.getOrigin() + t * along;
+            const double distance = p3.signedDistance(pivot);
+            *delta += isOrientedAgainst(p3.getNorm()) ? -distance : distance;
+        }
+    }
+    trf->setToRotationAtPoint(pivot, rotation.axis, rotation.angle);
+}
+
+}  // namespace
+
+bool isOrientedAgainst(const XYZ& direction) { return vecDot(direction, Orientation) < 0.0; }
+
+int updateDatumPlanePositions(Family* family, const RefPlaneSolveInput& input, kvo::Set<ElementId>* dimsToUnlock,
+                              kvo::Set<ElementId>* elemsToShow, ElementId testDim) {
+    const AllowUnplacedElemAccess access(family->getADocument());
+    RefPlaneSolver solver(family, input);
+    return testDim.getInt() < 0 ? solver.solve(dimsToUnlock, elemsToShow) : solver.test(testDim);
+}
+
+void moveDatumPlaneAlongNormal(DatumPlane* plane, double offset) {
+    if (!A_ASSERT(plane))
+        return;
+    const XYZ normal = plane->getNrmVec();
+    const XYZ vector = (isOrientedAgainst(normal) ? -offset : offset) * normal;
+    plane->move(vector.data(), nullptr);
+}

@@ -1,0 +1,16 @@
+// The curve driver of beams and braces.
+#pragma once
+
+#include "CurveDrivers/StructCurveDriverBase.h"
+
+class FamInstCurveDriver : public StructCurveDriverBase {
+    A_CLASS(FamInstCurveDriver)
+public:
+    FamInstCurveDriver() = default;
+    // What the ends refer to: slots `end` and `end + 2` belong to an end.
+    ElementId getStructRef(int slot) const { return slot >= 0 && slot < 4 ? m_structRefs[slot] : ElementId(); }
+
+private:
+    ElementId m_structRefs[4];
+    int m_version = 9;  // of the driver's behaviour: older documents keep theirs
+};

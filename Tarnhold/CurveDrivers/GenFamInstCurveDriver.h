@@ -1,0 +1,15 @@
+// The curve driver of an instance: the curve that the instance was placed along.
+#pragma once
+
+#include "Kernova/Curves/CurveDriver.h"
+
+class FamilyInstance;
+
+class GenFamInstCurveDriver : public CurveDriver {
+    A_CLASS(GenFamInstCurveDriver)
+public:
+    GenFamInstCurveDriver() = default;
+    double getLength() const;  // 0 without a curve
+    // Whether the height above the level is the instance's own.
+    virtual bool isOffsetVariable(const FamilyInstance*) const { return false; }
+};

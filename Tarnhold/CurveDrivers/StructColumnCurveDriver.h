@@ -1,0 +1,24 @@
+// The curve driver of columns that follow a line, from the base (end 0) to the top (end 1).
+#pragma once
+
+#include "CurveDrivers/StructCurveDriverBase.h"
+
+class StructColumnCurveDriver : public StructCurveDriverBase {
+    A_CLASS(StructColumnCurveDriver)
+public:
+    explicit StructColumnCurveDriver(SlantedOrVericalColumnType::Enum type = SlantedOrVericalColumnType::CT_Vertical)
+        : m_type(type) {}
+
+    SlantedOrVericalColumnType::Enum getColumnType() const { return m_type; }
+    bool isVertical() const { return m_type == SlantedOrVericalColumnType::CT_Vertical; }
+    ElementId getRefLevelId(int end) const { return end == 0 || end == 1 ? m_refLevels[end] : ElementId(); }
+
+    // A developers' switch: vertical columns are placed by two levels otherwise.
+    static bool areCurveDrivenVerticalColumnsEnabled();
+    // Gives a vertical column a driver; null when it cannot.
+    static StructColumnCurveDriver* create(FamilyInstance* column);
+
+private:
+    ElementId m_refLevels[2];
+    SlantedOrVericalColumnType::Enum m_type;
+};

@@ -1,0 +1,21 @@
+// What framing and columns have in common: the cross-section turns about the driving curve, and the location and
+// insertion curves may lie beside it.
+#pragma once
+
+#include "CurveDrivers/GenFamInstCurveDriver.h"
+
+class StructCurveDriverBase : public GenFamInstCurveDriver {
+    A_CLASS(StructCurveDriverBase)
+public:
+    ~StructCurveDriverBase() override = 0;
+    // Whether the driver works out the sketch plane itself instead of using a real one.
+    virtual bool hasComputedSketchPlane(const FamilyInstance*) const { return false; }
+
+protected:
+    StructCurveDriverBase();
+
+private:
+    double m_rotation = 0.0;          // radians
+    Owner<GCurve> m_oInsertionCurve;  // null: the driving curve
+    Owner<GCurve> m_oLocationCurve;
+};

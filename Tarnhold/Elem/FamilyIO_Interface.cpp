@@ -1,9 +1,0 @@
-// New family documents, as the host asks for them.
-#include "Elem/FamilyIO.h"
-#include "Standard/DLLAccess_TarnholdImpl.h"
-
-bool DLLAccess_TarnholdImpl::initNewFamilyDocument(ADocument* doc, const AString& templateName, ElementId categoryId) {
-    return createNewFamily(doc, templateName, categoryId);
-}
-
-void DLLAccess_TarnholdImpl::upgradeElevationViewNames(ADocument* doc) { renameCompassElevationViews(doc); }

@@ -1,0 +1,9 @@
+// New family documents, as the host asks for them.
+#include "Authoring/NewFamily.h"
+#include "Module/DLLAccess_TarnholdImpl.h"
+
+bool DLLAccess_TarnholdImpl::initNewFamilyDocument(ADocument* doc, const AString& templateName, ElementId categoryId) {
+    return createNewFamily(doc, templateName, categoryId);
+}
+
+void DLLAccess_TarnholdImpl::upgradeElevationViewNames(ADocument* doc) { renameCompassElevationViews(doc); }

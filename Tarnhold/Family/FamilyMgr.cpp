@@ -1,0 +1,151 @@
+// The registry of loaded families itself is the host's; here are its class in the file, the rule which new elements stay
+// out of a family that is being edited, and the way to the registry.
+#define A_SOURCE "Elem\\FamilyMgr"
+#include "Family/FamilyMgr.h"
+
+#include "Ductory/DLLAccess_Ductory.h"
+#include "Family/Family.h"
+#include "Types/FamilySymbol.h"
+#include "Gathra/DLLAccess_Gathra.h"
+#include "Kernova/Dimensions/Dimension.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AppInfo.h"
+#include "Module/DLLAccess_TarnholdImpl.h"
+#include "TovelDB/Search/ElemIter.h"
+#include "TovelDB/Families/FamilySurrogate.h"
+#include "TovelDB/Helpers/PartitionHelper.h"
+#include "TovelDB/Views/SketchPlaneInfo.h"
+
+namespace {
+
+struct LoadedFamilyIds {  // the registry of older documents
+    Arr<ElementId> m_loadedFamilyIds;
+};
+
+void takeLoadedFamilyIds(FamilyMgr& manager, Arr<ElementId>& ids, const ClassUpgradeContext&) {
+    manager.setLoadedFamilyIds(ids);
+}
+
+void removeDuplicateFamilies(FamilyMgr& manager, const ClassUpgradeContext&) {
+    Arr<ElementId> ids;
+    kvo::Set<ElementId> seen;
+    for (int i = 0; i < manager.getNumLoadedFamilies(); ++i)
+        if (seen.insert(manager.getLoadedFamilyId(i)).second)
+            ids.append(manager.getLoadedFamilyId(i));
+    if (ids.size() != manager.getNumLoadedFamilies())
+        manager.setLoadedFamilyIds(ids);
+}
+
+}  // namespace
+
+A_CLASS_DEF(FamilyMgr, FamilyMgrBase, A_CREATE)
+A_FIELDS(FamilyMgr, 7, A_UPGRADER(4, removeDuplicateFamilies),
+         A_RETIRED(LoadedFamilyIds, m_loadedFamilyIds, takeLoadedFamilyIds))
+
+// ---- Access ----------------------------------------------------------------------------------------------------
+
+const FamilyMgr* getFamilyMgr(const ADocument* doc) {
+    return asKindOf<FamilyMgr>(AppInfo::getAppInfo(doc, AppInfoType::FamilyManager));
+}
+
+FamilyMgr* getFamilyMgrForWrite(ADocument* doc) {
+    return asKindOf<FamilyMgr>(AppInfo::getAppInfoFW(doc, AppInfoType::FamilyManager));
+}
+
+FamilyMgr* getOrCreateFamilyMgr(ADocument* doc) {
+    if (!AppInfo::isAppInfoTypeAccessible(doc, AppInfoType::FamilyManager, true))
+        return nullptr;
+    if (FamilyMgr* manager = getFamilyMgrForWrite(doc))
+        return manager;
+    Owner<FamilyMgr> manager(new FamilyMgr(doc));
+    A_ASSERT(manager->getInfoType() == AppInfoType::FamilyManager);
+    FamilyMgr* result = manager.release();
+    AppInfo::addAppInfo(doc, result);
+    return result;
+}
+
+// ---- Families --------------------------------------------------------------------------------------------------
+
+Family* FamilyMgr::getLoadedFamilyByName(ADocument* doc, const AString& name) const {
+    return asKindOf<Family>(getLoadedFamilyBaseByName(doc, name));
+}
+
+Family* FamilyMgr::getLoadedFamily(ADocument* doc, int index) const {
+    return asKindOf<Family>(doc->getElement(getLoadedFamilyId(index)));
+}
+
+bool FamilyMgr::filterElement(Element* element, ADocument* doc) const {
+    if (!doc->isFamilyOwned())
+        return true;
+    const Family* owner = getOwnerFamily(doc);
+    if (!owner || !(owner->isInPlace() || owner->isAdHoc()))
+        return false;
+    if (DLLAccess_Tarnhold::getInstance()->isElementAllowedInFamily(element, doc))
+        return true;
+    if (DLLAccess_Gathra::getInstance()->isGroupElement(element))
+        return false;
+    return FilteredAppInfo::filterElement(element, doc);
+}
+
+bool FamilyMgr::dbgIsThisADimension(const Element* element) const { return asKindOf<Dimension>(element) != nullptr; }
+
+// ---- Which elements a family may hold --------------------------------------------------------------------------
+
+namespace {
+
+// Elements of the document as a whole, which families share with it. By name: some come with other modules.
+constexpr const char* kAllowedInFamilies[] = {
+    "RenderRegion",      "ModelClipBox",      "InGeneratedViewBox", "RefTableElem",
+    "CategoryElem",      "GStyleElem",        "FillPatternElement", "LinePatternElement",
+    "MaterialElem",      "AppearanceAssetElem", "PropertySetElement", "StructuralPropertySetElement",
+    "ParamElemExternal", "FamilySurrogateBase", "FontElem",         "PostedWarningElem",
+    "ExtentElem",        "SunAndShadowSettings", "SunAnnotationElem",
+};
+
+}  // namespace
+
+bool DLLAccess_TarnholdImpl::isElementAllowedInFamily(const Element* element, const ADocument* doc) {
+    if (!element)
+        return DLLAccess_Ductory::getInstance()->isElementAllowedInFamily(element);
+    for (const char* name : kAllowedInFamilies)
+        if (const ARuntimeClass* kind = ARuntimeClass::findClassByPersistentName(name); kind && element->isKindOf(kind))
+            return true;
+    const SketchPlaneInfo* planes = asKindOf<SketchPlane>(element) ? getSketchPlaneInfo(doc) : nullptr;
+    if (planes && planes->isSketchPlaneAssocWithView(element->getId()))
+        return true;  // it belongs to the view
+    return DLLAccess_Ductory::getInstance()->isElementAllowedInFamily(element);
+}
+
+bool DLLAccess_TarnholdImpl::shouldAddToOwnerFamilyDuringPaste(const Element* element, const ADocument* doc) {
+    return FamilyMgrBase::shouldAddToOwnerFamilyDuringPaste(element, doc);
+}
+
+// ---- Surrogates ------------------------------------------------------------------------------------------------
+
+namespace {
+
+// Ids of surrogates that are gone.
+void clearDeadSurrogateIds(ADocument* doc) {
+    for (ElemIter iter(*doc, FamilySymbol::s_GetARunTimeClass(), 41); !iter.isDone(); iter.increment()) {
+        FamilySymbol* type = static_cast<FamilySymbol*>(iter.getElement());
+        if (type->getPartitionSurrogateId().isValid() && !doc->getElement(type->getPartitionSurrogateId()))
+            type->setPartitionSurrogateId(ElementId());
+    }
+    for (ElemIter iter(*doc, Family::s_GetARunTimeClass()); !iter.isDone(); iter.increment()) {
+        Family* family = static_cast<Family*>(iter.getElement());
+        if (family->getSurrogateId().isValid() && !asKindOf<Surrogate>(doc->getElement(family->getSurrogateId())))
+            family->setSurrogateId(ElementId());
+    }
+}
+
+}  // namespace
+
+// The manager's records resolve a family and its surrogate alike, so they need no change.
+void DLLAccess_TarnholdImpl::fixFamilySurrogateIds(ADocument* doc) {
+    clearDeadSurrogateIds(doc);
+    for (ElemIter iter(*doc); !iter.isDone(); iter.increment())
+        PartitionHelper::createSurrogateIfNecessary(iter.getElement(), doc);
+}

@@ -1,0 +1,218 @@
+// What the instance stands in and cuts. Sub-instances of nested families follow each change.
+#define A_SOURCE "Elem\\FamInst"
+#include "Instances/FamilyInstance.h"
+#include "Instances/InstanceKinds.h"
+#include "Kernova/Instances/RegenSplitterElem.h"
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/HostObj.h"
+
+template <class Change>
+void FamilyInstance::forEachSubInstance(const char* text, Change&& change) {
+    for (const auto& [id, index] : m_subInstTable) {
+        if (FamilyInstance* instance = Element::getADocument()->getElementAs<FamilyInstance>(id))
+            change(instance);
+        else
+            A_WARN(AString(text) + " : sub-inst gone");
+    }
+}
+
+// ---- The host --------------------------------------------------------------------------------------------------
+
+ElementId FamilyInstance::getHostId() const {
+    return isFreeFamilySymbolElement(getComputedSymbol()) ? ElementId()
+                                                          : RegenSplitterElem::getHostIfNeeded(this, m_hostId);
+}
+
+// A work-plane-based instance cuts what its plane belongs to; a sub-instance what the instance around it cuts.
+ElementId FamilyInstance::getHostId2Cut() const {
+    if (m_workPlaneBased)
+        return getWorkPlaneRefId();
+    const ElementId hostId = getHostId();
+    const FamilyInstance* super = hostId.isValid() ? nullptr : getSuperInstance();
+    return super ? super->getHostId2Cut() : hostId;
+}
+
+int FamilyInstance::getNumComplexCutsFromSymbolImpl() const {
+    const FamilySymbol* type = getComputedSymbol();
+    if (!type)
+        A_WARN("Null FamilySymbol Pointer.");
+    return type ? type->getNumComplexCuts() : 0;
+}
+
+void FamilyInstance::getComplexCutInfoFromSymbolImpl(int index, int* referenceIdx, const Geometry** geometry,
+                                                     const Geometry** dummyHost, const kvo::Set<int>** cutFaces,
+                                                     Arr<int>* insertionFaces) const {
+    if (const FamilySymbol* type = getComputedSymbol())
+        type->getComplexCutInfo(index, referenceIdx, geometry, dummyHost, cutFaces, insertionFaces);
+    else
+        A_WARN("Null FamilySymbol Pointer.");
+}
+
+HostObj* FamilyInstance::getHost() {
+    ADocument* doc = Element::getADocument();
+    return doc ? doc->getElementAs<HostObj>(getHostId()) : nullptr;
+}
+
+Element* FamilyInstance::getHostElem() {
+    ADocument* doc = Element::getADocument();
+    Element* host = doc ? doc->getElement(getHostId()) : nullptr;
+    return asKindOf<HostObj>(host) || asKindOf<FamilyInstance>(host) ? host : nullptr;
+}
+
+void FamilyInstance::setHostId(ElementId hostId) {
+    if (hostId.isValid() && m_extraHostIds.contains(hostId))
+        A_WARN("Host is also an extra host");
+    if (isFreeFamilySymbolElement(getComputedSymbol())) {
+        if (!m_superInstanceId.isValid())
+            A_WARN("FamilyInstance::setHostId() called when isFreeFamilySymbolElement(getComputedSymbol())");
+    } else {
+        const ElementId stored = RegenSplitterElem::getSplitterIfNeeded(this, hostId);
+        if (stored != m_hostId) {
+            preTouch();
+            markAtomTouched(AtomType::Param, HOST_ID_PARAM);
+            m_hostId = stored;
+        }
+    }
+    forEachSubInstance("setHostId(hostId)", [&](FamilyInstance* instance) { instance->setHostId(hostId); });
+}
+
+ElementId FamilyInstance::getFreeFamilyHostId() const {
+    return isFreeFamilySymbolElement(getComputedSymbol()) ? RegenSplitterElem::getHostIfNeeded(this, m_hostId)
+                                                          : ElementId();
+}
+
+void FamilyInstance::setFreeFamilyHostId(ElementId hostId) {
+    ElementId stored = RegenSplitterElem::getSplitterIfNeeded(this, hostId);
+    if (!isFreeFamilySymbolElement(getComputedSymbol())) {
+        A_WARN("FamilyInstance::setFreeFamilyHostId() called when !isFreeFamilySymbolElement(getComputedSymbol())");
+        stored = ElementId();
+    }
+    if (stored != m_hostId) {
+        preTouch();
+        m_hostId = stored;
+        markAtomTouched(AtomType::Appearance);
+    }
+    forEachSubInstance("setFreeFamilyHostId(hostId)",
+                       [&](FamilyInstance* instance) { instance->setFreeFamilyHostId(hostId); });
+}
+
+void FamilyInstance::setHostParam(double param) {
+    if (param == m_hostParam)
+        return;
+    preTouch();
+    m_hostParam = param;
+    markAtomTouched(AtomType::HostParam);
+}
+
+void FamilyInstance::setRehostFlag(bool rehost) {
+    if (rehost == m_rehostInstance)
+        return;
+    preTouch();
+    m_rehostInstance = rehost;
+    if (rehost)
+        markAtomTouched(AtomType::InstanceTransform);
+}
+
+// ---- Further hosts ---------------------------------------------------------------------------------------------
+
+Err FamilyInstance::addExtraHostId(ElementId id) {
+    if (id == getHostId())
+        A_WARN("Extra host already a host");
+    const bool isNew = !m_extraHostIds.contains(id);
+    if (isNew) {
+        preTouch();
+        m_extraHostIds.append(id);
+    }
+    forEachSubInstance("setExtraHostIds(m_extraHostIds)",
+                       [&](FamilyInstance* instance) { instance->setExtraHostIds(m_extraHostIds); });
+    return isNew ? Err_Success : static_cast<Err>(13);
+}
+
+Err FamilyInstance::removeExtraHostId(ElementId id) {
+    const bool isThere = m_extraHostIds.contains(id);
+    if (isThere) {
+        preTouch();
+        m_extraHostIds.remove(id);
+    }
+    forEachSubInstance("setExtraHostIds(m_extraHostIds)",
+                       [&](FamilyInstance* instance) { instance->setExtraHostIds(m_extraHostIds); });
+    return isThere ? Err_Success : Err_NotFound;
+}
+
+void FamilyInstance::setExtraHostIds(const Arr<ElementId>& ids) {
+    preTouch();
+    if (&ids != &m_extraHostIds)
+        m_extraHostIds = ids;
+    forEachSubInstance("setExtraHostIds(m_extraHostIds)",
+                       [&](FamilyInstance* instance) { instance->setExtraHostIds(m_extraHostIds); });
+}
+
+Err FamilyInstance::addExplicitHostId(ElementId id) {
+    const bool isNew = !m_explicitHostIds.contains(id);
+    if (isNew) {
+        preTouch();
+        m_explicitHostIds.append(id);
+        markAtomTouched(AtomType::ExplicitHosts);
+    }
+    forEachSubInstance("setExplicitHostIds(m_explicitHostIds)",
+                       [&](FamilyInstance* instance) { instance->setExplicitHostIds(m_explicitHostIds); });
+    return isNew ? Err_Success : static_cast<Err>(13);
+}
+
+Err FamilyInstance::removeExplicitHostId(ElementId id) {
+    const bool isThere = m_explicitHostIds.contains(id);
+    if (isThere) {
+        preTouch();
+        m_explicitHostIds.remove(id);
+        markAtomTouched(AtomType::ExplicitHosts);
+    }
+    forEachSubInstance("setExplicitHostIds(m_explicitHostIds)",
+                       [&](FamilyInstance* instance) { instance->setExplicitHostIds(m_explicitHostIds); });
+    return isThere ? Err_Success : Err_NotFound;
+}
+
+void FamilyInstance::setExplicitHostIds(const Arr<ElementId>& ids) {
+    preTouch();
+    if (&ids != &m_explicitHostIds)
+        m_explicitHostIds = ids;
+    markAtomTouched(AtomType::ExplicitHosts);
+    forEachSubInstance("setExplicitHostIds(m_explicitHostIds)",
+                       [&](FamilyInstance* instance) { instance->setExplicitHostIds(m_explicitHostIds); });
+}
+
+// ---- Levels ----------------------------------------------------------------------------------------------------
+
+void FamilyInstance::setAssocLevelId(ElementId levelId) {
+    if (hasLevelRefs(this, true) && !isCurveDrivenColumn()) {
+        const FamilyRef* base = getFamilyRef(0);
+        if (levelId != (base ? base->getRefId() : ElementId()))
+            A_WARN("Setting column assoc level to other than base");
+    }
+    if (m_workPlaneBased && levelId.isValid()) {
+        A_WARN("Setting associated level in workplane-based instance");
+        return;
+    }
+    setAssocLevelId_Internal(levelId);
+    forEachSubInstance("setAssocLevelId(levelId)",
+                       [&](FamilyInstance* instance) { instance->setAssocLevelId(levelId); });
+}
+
+void FamilyInstance::setScheduleOnlyLevelId(ElementId levelId, bool offLevelPlaneOnly) {
+    if (offLevelPlaneOnly) {
+        bool isLevel = false;
+        if (!m_workPlaneBased)
+            return;
+        getWorkPlaneRefId(&isLevel);
+        if (isLevel)
+            return;
+    }
+    preTouch();
+    m_scheduleOnlyLevelId = levelId;
+    markAtomTouched(AtomType::Param, INSTANCE_SCHEDULE_ONLY_LEVEL_PARAM);
+    forEachSubInstance("setScheduleOnlyLevelId(levelId, true)",
+                       [&](FamilyInstance* instance) { instance->setScheduleOnlyLevelId(levelId, true); });
+}

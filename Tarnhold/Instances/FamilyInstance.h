@@ -1,0 +1,492 @@
+// A placed component: an occurrence of a family type with a place, hosts and values of its own.
+//
+// The user chooses a master type; the computed type, from which the instance is built, is the master or the slave type
+// that fits the instance's references, values and flips.
+//
+// The operations stand in groups, each with a source of its own: FamilyInstance_<Group>.cpp. What has no source yet
+// answers neutrally from FamilyInstance_Later.cpp; virtual operations of the host that are not named here keep the
+// host's answer.
+#pragma once
+
+#include "Family/FamRef.h"
+#include "Formex/GeometryEnumerations.h"
+#include "Kernova/Instances/InsertableInst.h"
+#include "Ostrel/VecOps.h"
+#include "Pictal/FamElemVisibility.h"
+#include "TovelDB/Document/Enumerations.h"
+
+class CurveDriver;
+class DirFlags;
+class Face;
+class FamInstCurveDriver;
+class FamInstSpec;
+class FamInstUserData;
+class FamilyBase;
+class FamilyInstanceConnectorManager;
+class FamilyParams;
+class FamilySymbol;
+class GCurve;
+class GGroup;
+class GPolyCurve;
+class GenFamInstCurveDriver;
+class HostObj;
+class InplaceInsertionHelper;
+class Leader;
+class Level;
+class Matrix;
+class OffsetPosInfo;
+class PointOnFaceDriver;
+class RelToGridPosInfo;
+class SketchPlane;
+class StructColumnCurveDriver;
+class StructCurveDriverBase;
+class Surface;
+
+class FamilyInstance : public InsertableInst {
+    A_CLASS(FamilyInstance)
+public:
+    ~FamilyInstance() override;
+
+    // ---- Making instances (FamilyInstance_Creation.cpp) ----------------------------------------------------------
+    // At a point, its height counted from the level. The instance is not yet in the document; null when it cannot be
+    // made. Everything but the document and the type may be left out. The driver is taken over by an instance on a work
+    // plane only. Where the family fixes the elevation, the given origin gets it too.
+    static FamilyInstance* create(ADocument* doc, double* origin, ElementId symbolId, const double* refDir = nullptr,
+                                  ElementId hostId = ElementId(), ElementId levelId = ElementId(),
+                                  ElementId superInstanceId = ElementId(), Owner<PointOnFaceDriver>* driver = nullptr);
+    // Along a curve, which is taken over in every case.
+    static FamilyInstance* create(ADocument* doc, GCurve* curve, ElementId symbolId, StructuralType::Enum structType,
+                                  ElementId sketchPlaneId = ElementId(), ElementId levelId = ElementId(),
+                                  ElementId superInstanceId = ElementId(), ElementId hostId = ElementId());
+
+    // ---- Family, types and what the instance owns (FamilyInstance.cpp) -------------------------------------------
+    Family* getFamInstFamily();
+    const Family* getFamInstFamily() const { return const_cast<FamilyInstance*>(this)->getFamInstFamily(); }
+    FamilyBase* getFamInstFamilyBase();
+    const FamilyBase* getFamInstFamilyBase() const { return const_cast<FamilyInstance*>(this)->getFamInstFamilyBase(); }
+    ElementId getFamInstFamilyId() const;
+    FamilySymbol* getAnyFamilySymbol();  // the computed type, else the master
+    const FamilySymbol* getAnyFamilySymbol() const { return const_cast<FamilyInstance*>(this)->getAnyFamilySymbol(); }
+    // The document of the computed type's family; null for a null instance and without type.
+    ADocument* getADocument() const;
+
+    void initInstSpec();
+    FamInstSpec* getFamInstSpec() const { return m_oFamInstSpec.get(); }  // may be null, as all that follow
+    FamInstUserData* getFamInstUserData() const { return m_oFamInstUserData.get(); }
+    void setFamInstUserData(FamInstUserData* data);  // takes it over
+    const InplaceInsertionHelper* getInplaceInsertionHelper() const { return m_pInplaceInsertionHelper.get(); }
+    InplaceInsertionHelper* getInplaceInsertionHelperForWrite() { return m_pInplaceInsertionHelper.get(); }
+    InplaceInsertionHelper* initInplaceInsertionHelper();
+    const ConnectorManager* getConnectorManager() const override;
+    ConnectorManager* getConnectorManagerForWrite() override;
+    ConnectorManager* createDefaultConnectorManager() override;
+    const DesignPropertyManager* getDesignPropertyManager() const override { return m_pDesignPropManager.get(); }
+    DesignPropertyManager* getDesignPropertyManagerForWrite() override { return m_pDesignPropManager.get(); }
+    DesignPropertyManager* createDefaultDesignPropertyManager() override;
+
+    // ---- Transform (FamilyInstance_Transform.cpp) ----------------------------------------------------------------
+    // Computes the transform, or reports the atoms that it depends on.
+    void computeTrf(Trf* trf, Arr<Atom>* parents, bool postFailure) const;
+    void getTrfParents(Arr<Atom>* parents) const { computeTrf(nullptr, parents, false); }
+    void regenTrf(bool* changed);
+    void setTrfAfterCompute(const Trf& trf, bool* changed);
+    void getMoveRestrictionBasis(Matrix* basis) const;
+
+    // ---- Origin, direction and axes (FamilyInstance_Placement.cpp) -----------------------------------------------
+    // Raw: as stored, in the frame of the placement. Otherwise in model coordinates.
+    void getInstanceOrigin(XYZOut origin, bool raw = false) const;
+    void setInstanceOrigin(const XYZ& origin, bool raw = false);
+    XYZ getComputedInstOrigin() const;  // where the transform puts the type's origin
+    void getInsertionPointInSym(XYZOut point) const;
+    void getNonModifiedRefDir(XYZOut direction) const;
+    void getRefDir(XYZOut direction, bool raw = false) const;
+    void setRefDir(const XYZ& direction, bool raw = false);
+    void getInstRefDir(XYZOut direction) const;  // the hand flip counts
+    void setInstRefDir(const XYZ& direction);
+    void getInstYAxis(XYZOut axis) const;
+    void getInstZAxis(XYZOut axis) const { axis = m_zAxis; }
+    void setInstZAxis(const XYZ& axis) { setZAxis(axis); }
+    void getZAxis(XYZOut axis) const;
+    void setZAxis(const XYZ& axis);
+    void getXAxisForInstTrf(XYZOut axis) const;
+    void getZAxisForInstTrf(XYZOut axis) const;
+    void getRotationAxis(XYZOut axis) const;
+    void getWorkPlaneTrf(Trf& trf) const;
+    Err getWPBRefDirAndZAxisFromInstTrf(XYZOut refDir, XYZOut zAxis, bool recompute) const;
+    void getAproxCenter(XYZOut center) const;                // in the coordinates of the type
+    const Trf* getRefPnt() const { return m_refPnt.get(); }  // may be null
+    bool makeRefPnt();                                       // false when there is one
+    void trfRefPnt(const Trf& trf);
+
+    // ---- Flips, position in a ceiling grid, offset positions ------------------------------------------------------
+    bool flippedX() const { return m_flippedX; }  // hand
+    bool flippedY() const { return m_flippedY; }  // facing
+    bool getRawFlippedY() const { return m_flippedY; }
+    bool flippedFromToRoom() const { return m_flippedFromToRoom; }
+    bool isMirrored() const { return flippedX() != flippedY(); }
+    bool onLeftOfHost() const { return !flippedY(); }
+    void flipX();
+    void flipY();
+    void flipHost();
+    void flipFromToRoom();
+    void flipWorkPlaneBasedInstance();
+    Err performFlipX(ADocument* doc);
+    void setFlippedX(bool flipped) { store(&FamilyInstance::m_flippedX, flipped); }
+    void setFlippedY(bool flipped) { store(&FamilyInstance::m_flippedY, flipped); }
+    void clearPosRelToGrid(bool keepPlacement, bool* changed);
+    void setIfThinHostForPosRelToGrid();
+
+    bool useOffsetPos() const { return m_useOffsetPos; }
+    void setUseOffsetPos(bool use);
+    int getNumOffsetPos() const { return m_offsetPosArr.size(); }
+    const OffsetPosInfo* getOffsetPos(int index) const { return m_offsetPosArr[index]; }
+    OffsetPosInfo* getOffsetPosForWrite(int index);
+    void addOffsetPos(OffsetPosInfo* position);  // takes it over
+    void removeOffsetPos(int index);
+    void clearOffsetPos();
+
+    // ---- Master type and computed type (FamilyInstance_Types.cpp) ------------------------------------------------
+    FamilySymbol* getMasterFamilySymbol();
+    const FamilySymbol* getMasterFamilySymbol() const {
+        return const_cast<FamilyInstance*>(this)->getMasterFamilySymbol();
+    }
+    FamilySymbol* getComputedSymbol();
+    const FamilySymbol* getComputedSymbol() const { return const_cast<FamilyInstance*>(this)->getComputedSymbol(); }
+    ElementId getComputedSymbolId() const { return getInstanceInfo().getSymbolId(); }
+    void setMasterSymbolId(ElementId id);
+    void makeMasterSymbolIdConsistent();
+    void makeSymbolConsistent(ADocument* doc) { makeSymbolConsistentAddSteps(doc, nullptr); }
+    void makeSymbolConsistentAddSteps(ADocument* doc, const Atom* atom);
+    void resetGeomRefHandlesNextRegen();
+
+    // ---- Regeneration --------------------------------------------------------------------------------------------
+    const kvo::Map<ElementId, int>& getSubInstTable() const { return m_subInstTable; }
+    kvo::Map<ElementId, int>& getSubInstTableFW();
+    Err getSketchPlaneParents(Arr<Atom>* parents) const;
+    Atom getRigidLinksAtom() const;
+    void notifyLengthChange() const;
+    void addStructuralAnalyticalGeomStep();
+    void addCurvedBeamGeomStep();
+
+    // ---- Hosts (FamilyInstance_Hosts.cpp) ------------------------------------------------------------------------
+    ElementId getHostId() const;
+    ElementId getRawHostId() const { return m_hostId; }
+    HostObj* getHost();  // null when the host is something else
+    const HostObj* getHost() const { return const_cast<FamilyInstance*>(this)->getHost(); }
+    Element* getHostElem();  // a host object or another instance
+    const Element* getHostElem() const { return const_cast<FamilyInstance*>(this)->getHostElem(); }
+    void setHostId(ElementId hostId);
+    void changeHost(ElementId hostId, double hostParam);
+    // What an instance of a free family stands on: a work plane or a face.
+    ElementId getFreeFamilyHostId() const;
+    void setFreeFamilyHostId(ElementId hostId);
+    double getHostParam() const;  // along the curve of the host wall
+    void setHostParam(double param);
+    // 13 for one that is there, 11 for one that is not.
+    int getNumExtraHosts() const { return m_extraHostIds.size(); }
+    bool isMultiHost() const { return !m_extraHostIds.empty(); }
+    const Arr<ElementId>& getExtraHostIds() const { return m_extraHostIds; }
+    Err addExtraHostId(ElementId id);
+    Err removeExtraHostId(ElementId id);
+    void setExtraHostIds(const Arr<ElementId>& ids);
+    const Arr<ElementId>& getExplicitHostIds() const { return m_explicitHostIds; }  // that the user chose to be cut
+    Err addExplicitHostId(ElementId id);
+    Err removeExplicitHostId(ElementId id);
+    void setExplicitHostIds(const Arr<ElementId>& ids);
+    ElementId getHostId2Cut() const override;
+    bool hasHost(ElementId id) const;
+    bool skipMultiHostCheck() const;
+    bool getRehostFlag() const { return m_rehostInstance; }
+    void setRehostFlag(bool rehost);
+    ElementId getOwnerElemId() const { return m_ownerElemId; }
+    void setOwnerElemId(ElementId id) { store(&FamilyInstance::m_ownerElemId, id); }
+
+    // ---- Levels and elevation (FamilyInstance_Levels.cpp) --------------------------------------------------------
+    bool supportAssocLevelId() const override { return true; }
+    const Level* getAssocLevel() const;
+    void setAssocLevelId(ElementId levelId);
+    ElementId getScheduleOnlyLevelId() const { return m_scheduleOnlyLevelId; }
+    // With the flag only for an instance whose work plane is not that of a level.
+    void setScheduleOnlyLevelId(ElementId levelId, bool offLevelPlaneOnly = false);
+    ElementId getSketchPlaneAssocLevelId() const;
+    double getElevation() const;
+    void setElevation(double elevation);
+    double getHeightAboveLevel() const;
+    void setHeightAboveLevel(double height);
+    bool canMoveElevation() const;
+    Err getWPBDefaultElevation(double* elevation) const;
+
+    // ---- Work plane (FamilyInstance_WorkPlane.cpp) ---------------------------------------------------------------
+    bool isWorkPlaneBasedInst() const { return m_workPlaneBased; }
+    void setWorkPlaneBasedInst(bool workPlaneBased);
+    bool isWorkPlaneBasedAttached() const { return m_workPlaneBasedAttached; }
+    void setWorkPlaneBasedAttached(bool attached) { store(&FamilyInstance::m_workPlaneBasedAttached, attached); }
+    bool isWorkPlaneFlipped() const { return m_workPlaneFlipped; }
+    void setWorkPlaneFlipped(bool flipped) { store(&FamilyInstance::m_workPlaneFlipped, flipped); }
+    static bool shouldNextOneBeWorkPlaneBasedInst(const FamilyBase* family);
+    bool shouldBeWorkPlaneBasedInst() const;
+    bool isFaceBasedInst() const;
+    FaceBasedHostNormal::Enum getFaceBasedHostNormalInst() const;
+    void setWorkPlaneId(ADocument* doc, ElementId id);
+    static ElementId getBetterSketchPlaneForWPBInstance(ADocument* doc, ElementId sketchPlaneId);
+    ElementId getWorkPlaneRefId(bool* isLevel = nullptr) const;
+    ElementId getSketchPlaneIdAny() const;
+    ElementId getAssocSketchPlaneId() const { return m_assocSketchPlaneId; }  // of a curve-driven instance
+    void setAssocSketchPlaneId(ElementId id, bool markAtom);
+    bool shouldHaveAssocSketchPlane() const;
+    bool hasComputedSketchPlane() const;
+    Err getSketchPlaneParams(XYZOut origin, XYZOut normal) const;
+    void detachFromWorkPlane(bool useInstanceOrigin);
+    bool canFlipWorkPlane() const;
+    const PointOnFaceDriver* getPointOnFaceDriver() const { return m_oPOFDriver.get(); }  // may be null
+    PointOnFaceDriver* getPointOnFaceDriverForWrite();
+    Err setPointOnFaceDriver(Owner<PointOnFaceDriver>& driver);
+    void unsetPointOnFaceDriver();
+    const GeomRef* getPlacementGeomRef() const;
+    Owner<Pick> getPlacementPick() const;
+    void getPlacementNormal(XYZOut normal) const;
+    Err getViewPlane(ViewType::Enum viewType, Plane* plane) const;
+
+    // ---- References (FamilyInstance_References.cpp) --------------------------------------------------------------
+    // Parallel to the family's dummy references.
+    int getNumRefs() const { return m_refs.size(); }
+    FamilyRef* getFamilyRef(int index) const;  // null past the end
+    OwnerArr<FamilyRef>* getRefsForWrite();
+    void addRef(FamilyRef* ref);                   // takes it over
+    void setFamilyRef(int index, FamilyRef* ref);  // takes it over
+    void clearFamilyRefs();
+    int getNumRefIds() const;
+    ElementId getRefId(int index) const override;  // -1 when there is none
+    void getRefIds(Arr<ElementId>* ids) const;
+    void setRefId(int index, ElementId id);
+    void setRefIds(const Arr<ElementId>& ids);
+    FamilyInstanceReferenceType::Enum getReferenceType(const Pick* reference) const;
+    AString getReferenceName(const Pick* reference) const;
+    OwnerArr<Pick> getReferences(FamilyInstanceReferenceType::Enum referenceType) const;
+    Owner<Pick> getReferenceByName(const AString& name) const;
+
+    // ---- Moving and splitting ------------------------------------------------------------------------------------
+    Err moveWithKnownDirFlags(const double* vector, const Pick& pick, const DirFlags& directions, Arr<Atom>* atoms);
+    bool isImmobile() const;
+    bool canSplit() const;
+    Err split(ADocument* doc, double param, ElementId* newId);
+
+    // ---- Sub-instances of nested shared families ------------------------------------------------------------------
+    ElementId getSuperInstanceId() const { return m_superInstanceId; }
+    FamilyInstance* getSuperInstance();
+    const FamilyInstance* getSuperInstance() const { return const_cast<FamilyInstance*>(this)->getSuperInstance(); }
+    void setSuperInstanceId(ElementId id) { store(&FamilyInstance::m_superInstanceId, id); }
+    // The instance itself, then its sub-instances, depth first. Each array may be null.
+    void addAllInstances(Arr<ElementId>* ids, Arr<const FamilyInstance*>* instances) const;
+
+    // ---- Geometry seen through the type --------------------------------------------------------------------------
+    bool getDrivingCurveAndProfilePolycurve(Owner<GCurve>* curve, Owner<GPolyCurve>* profile, double* startSetback,
+                                            double* endSetback) const;
+    bool hasSweptProfile() const;
+    Err getHandle(int index, GeomRef* ref, Plane* plane, bool* isReference, bool* alongCurve) const;
+    bool allowShapeHandle(int, const Arr<int>* handles) const;
+    bool instanceSymmAboutPlane() const;
+    void getUnattachedCuttingVoids(OwnerArr<Geometry>* voids, bool withSubInstances) const;
+    bool instHasUnattachedCuttingVoids() const;
+    bool instanceHasCutsForArch() const;
+    bool instanceHasOnlyLinearCuts() const;
+    ElementId getMaterialIdForGeomTag(int geomTag) const;
+    Err getEnds(XYZOut start, XYZOut end) const;
+    Err getClosureSurface(Owner<Surface>* surface, const HostObj* host) const;
+    Err getClosureSurfaces(OwnerArr<Surface>* surfaces, const HostObj* host) const;
+    Err getInsertionFacesForHost(Element* host, Arr<Face*>* faces, Arr<const Face*>* constFaces,
+                                 const XYZ* points) const;
+
+    // ---- Structural type, usage and material (FamilyInstance_Structure.cpp) --------------------------------------
+    StructuralType::Enum getStructType() const;
+    static StructuralType::Enum getStructTypeFromSymbol(const FamilySymbol* type, const FamilyInstance* instance);
+    static StructuralType::Enum getStructTypeFromSymbol_(const FamilySymbol* type, const FamilyInstance* instance);
+    // Only before the instance is in a document. With the flag a column gets a curve driver too.
+    void setStructType(StructuralType::Enum type, bool slantedColumn);
+    StructuralInstanceUsage::Enum getStructUsage() const;
+    void setStructUsage(StructuralInstanceUsage::Enum usage);
+    StructuralMaterialType::Enum structMaterial() const;
+
+    // ---- Analytical model ----------------------------------------------------------------------------------------
+    Err createAnalyticalModelElement();
+    ElementId getTopAnalyticalPlane() const { return m_analyticalTopPlaneId; }
+    ElementId getBottomAnalyticalPlane() const { return m_analyticalBottomPlaneId; }
+    Err setTopAnalyticalPlane(ElementId id, bool touch);
+    Err setBottomAnalyticalPlane(ElementId id, bool touch);
+    Arr<const GCurve*> getAnalyticalModelLines(bool first, bool second) const;
+
+    // ---- Curve driver (FamilyInstance_CurveDriver.cpp) -----------------------------------------------------------
+    const CurveDriver* getCurveDriver() const override { return m_pCurveDriver.get(); }
+    CurveDriver* getCurveDriverForWrite() override { return m_pCurveDriver.get(); }
+    // Takes the driver over, leaving the owner empty; null or an empty owner drops the one that is there.
+    void acquireCurveDriver(Owner<CurveDriver>* driver);
+    void acquireCurveDriver(CurveDriver* driver);
+    void addOrClearStructColumnCurveDriver(StructColumnCurveDriver* driver);  // takes it over
+    // Null when the driver is of another class.
+    const FamInstCurveDriver* getFamInstCurveDriver() const;
+    FamInstCurveDriver* getFamInstCurveDriverForWrite();
+    const GenFamInstCurveDriver* getGenFamInstCurveDriver() const;
+    GenFamInstCurveDriver* getGenFamInstCurveDriverForWrite();
+    const StructCurveDriverBase* getStructCurveDriverBase() const;
+    StructCurveDriverBase* getStructCurveDriverBaseForWrite();
+    const StructColumnCurveDriver* getStructColumnCurveDriver() const;
+    StructColumnCurveDriver* getStructColumnCurveDriverForWrite();
+
+    bool isCurveDrivenColumn() const { return getStructColumnCurveDriver() != nullptr; }
+    bool isCurveDrivenColumnVertical() const;
+    bool isCurveDrivenColumnSlanted() const;
+    bool isSlantedColumn() const { return isCurveDrivenColumnSlanted(); }
+    bool isCurveDrivenColumnAngleDriven() const;
+    bool isCurveDrivenColumnEndPointDriven() const;
+    bool isCurveDrivenFramer() const { return getFamInstCurveDriver() != nullptr; }
+
+    // ---- Structural references, attachments, reference levels -----------------------------------------------------
+    void addStructRef(ElementId id, int slot);
+    ElementId getStructRef(int slot) const;
+    Err structRefContains(ElementId id, int* slot) const;
+    int getRigidLinks() const;
+    void setRigidLinks(int value, bool touch);
+    bool isSlantedColumnThatIsActuallySlanted() const;
+    bool isInPlaceStructuralFraming() const;
+    bool isTrussMember(bool* flag = nullptr) const;
+    bool isJoistSystemBeam(bool* flag = nullptr) const;
+    ElementId getRefLevelAttachment(int end) const;
+    double getRefLevelOffset(int end) const;
+    void setTopBottomAttachment(ElementId levelId, FamInstBaseOrTop::Enum end);
+    bool bottomIsAttached(bool byBeamsToo) const;
+    bool topIsAttached(bool byBeamsToo) const;
+    bool bottomIsAttachedAndActive(bool byBeamsToo) const;
+    bool topIsAttachedAndActive(bool byBeamsToo) const;
+    bool bottomattachmentIsWrong(bool* warn) const;
+    bool topattachmentIsWrong(bool* warn) const;
+
+    // ---- Properties (FamilyInstance_Properties.cpp) --------------------------------------------------------------
+    ElementId getCategoryId() const override;
+    const AString& getName(AString* name) const override;
+    bool isInvisible() const;
+    void setInvisible(bool invisible) { store(&FamilyInstance::m_invisible, invisible); }
+    bool isInstDormant() const { return m_instDormant; }
+    const FamElemVisibility& getVisibility() const { return m_famElemVisibility; }
+    void setVisibility(const FamElemVisibility& visibility);
+    bool isRoomBounding() const;
+    void setRoomBounding(bool roomBounding);
+    bool hasRoomCalculationPoint() const;
+    bool hasRoomFromToCalculationPoints() const;
+    bool hasLeaders() const { return !m_leaders.empty(); }
+    const OwnerArr<Leader>& getLeaders() const { return m_leaders; }
+    OwnerArr<Leader>* getLeadersFW();
+    void transformLeaders(const Trf& trf);
+    void setLeadersNumber(int number, bool regenerate, bool place);
+    PartType::Enum partType() const;  // -1 without type
+    int behaviorType() const;
+    bool isPretagging() const;
+    void addGNodesForPretagging(const DBView* view, const InstanceInfo& info, GGroup* group) const;
+    bool shouldCutInstanceInPlan(const DBView* view) const;
+
+    // ---- Parameters ----------------------------------------------------------------------------------------------
+    const FamilyParams& getInstanceParams() const { return *m_pInstParams; }
+    FamilyParams* getInstanceParamsForWrite();
+    const FamilyParams& getInputInstanceParams() const { return *m_pInputInstParams; }  // as asked for
+    FamilyParams* getInputInstanceParamsForWrite();
+    Err replaceInstanceFamParam(ElementId oldId, ElementId newId);
+    void getBuiltInInstanceParamIds(kvo::Set<ElementId>* ids) const;
+    bool isBuiltInInstanceParam(ElementId paramId) const;
+    void getAtomsDrivingBuiltInInstanceParam(ElementId paramId, Arr<Atom>* atoms) const;
+    bool hasBeamJustificationParams() const;
+    bool hasMoveWithGridParam() const;
+    bool touchesAtomInstanceParamsOnOriginChange() const;
+    void postPlacementCallback() const;
+    ElementId getRoomId(RoomRelationType::Enum relation, ElementId option, ElementId phaseId, ElementId viewId,
+                        ElementId designOptionId, const kvo::Set<ElementId>* rooms, ElementId* other) const;
+
+protected:
+    FamilyInstance();  // when a document is read
+    FamilyInstance(const ControlledDocAccess& doc, double* origin, ElementId symbolId, const double* refDir,
+                   ElementId hostId, ElementId levelId, ElementId superInstanceId, Owner<PointOnFaceDriver>* driver);
+
+    ElementId getTypeId_() const override { return m_masterSymbolId; }
+    ElementId getSuperComponentId_() const override { return m_superInstanceId; }
+    void getSubComponentIds_(Arr<ElementId>* ids) const override;
+    bool hasActiveSymbolImpl() const override;
+    int getNumComplexCutsFromSymbolImpl() const override;
+    void getComplexCutInfoFromSymbolImpl(int index, int* referenceIdx, const Geometry** geometry,
+                                         const Geometry** dummyHost, const kvo::Set<int>** cutFaces,
+                                         Arr<int>* insertionFaces) const override;
+    bool canHaveAnalyticalModel_() const override { return true; }
+    TrimExtendAdapter* getTrimExtendAdapter_() const override;
+    TrimExtendAdapter* getTrimExtendAdapterFw_() override;
+    void fieldsReplaced_() override;
+
+private:
+    friend struct FamilyInstanceUpgrades;
+
+    void placeInHost(const double* origin, ElementId levelId);
+    void createConnectors(const FamilySymbol& type);
+    void copyInstanceParams(const FamilySymbol& type);
+    // The same change for each sub-instance. The text names the change in the warning for one that is gone.
+    template <class Change>
+    void forEachSubInstance(const char* text, Change&& change);
+    void touchPlacement();
+    bool isAttachedToWorkPlane() const { return m_workPlaneBased && m_workPlaneBasedAttached; }
+
+    template <class T>
+    void store(T FamilyInstance::*member, const T& value) {
+        if (this->*member == value)
+            return;
+        preTouch();
+        this->*member = value;
+    }
+
+    OwnerArr<FamilyRef> m_refs;
+    OwnerArr<OffsetPosInfo> m_offsetPosArr;
+    kvo::Map<ElementId, int> m_subInstTable;  // sub-instance to its index in the type's descriptors
+    Owner<FamilyParams> m_pInstParams;        // never null
+    Owner<FamilyParams> m_pInputInstParams;   // never null
+    Owner<FamInstSpec> m_oFamInstSpec;
+    Owner<DesignPropertyManager> m_pDesignPropManager;
+    Owner<CurveDriver> m_pCurveDriver;
+    Owner<Trf> m_refPnt;
+    Owner<InplaceInsertionHelper> m_pInplaceInsertionHelper;
+    Owner<FamilyInstanceConnectorManager> m_pConnectorManager;
+    Owner<RelToGridPosInfo> m_posRelToGrid;
+    Owner<FamInstUserData> m_oFamInstUserData;
+    OwnerArr<Leader> m_leaders;
+    Owner<PointOnFaceDriver> m_oPOFDriver;
+    XYZ m_instOrigin;
+    XYZ m_RefDir{1, 0, 0};
+    XYZ m_zAxis{0, 0, 1};
+    FamElemVisibility m_famElemVisibility{-1};
+    ElementId m_masterSymbolId;
+    ElementId m_ownerElemId;
+    ElementId m_assocSketchPlaneId;
+    ElementId m_analyticalTopPlaneId;
+    ElementId m_analyticalBottomPlaneId;
+    ElementId m_superInstanceId;
+    ElementId m_scheduleOnlyLevelId;
+    StructuralType::Enum m_structType = StructuralType::NonStructural;
+    StructuralInstanceUsage::Enum m_structUsage = StructuralInstanceUsage::Undefined;
+    bool m_roomBounding = true;
+    bool m_flippedX = false;
+    bool m_flippedY = false;
+    bool m_flippedFromToRoom = false;
+    bool m_useOffsetPos = false;
+    bool m_invisible = false;
+    bool m_workPlaneBased = false;
+    bool m_workPlaneFlipped = false;
+    bool m_instDormant = false;  // a reference was dormant when the type was chosen
+    bool m_rehostInstance = false;
+    bool m_workPlaneBasedAttached = true;
+
+    mutable ElementId m_cachedCategoryId;  // not stored; -1 until asked for
+};
+
+// The flag, when asked for, tells whether the instance has solids of its own; it is true for everything else.
+bool elemIsFamilyInstance(const Element* element, bool* hasOwnGeometry = nullptr);
+
+// Moves the point onto the surface of the host, straight above or below; non-zero, with the point as it was, when the
+// host is not there. The normal may be null.
+Err getHostElevationAtPoint(const FamilyInstance* instance, ElementId hostId, bool postFailure, XYZ* point,
+                            XYZ* normal);
+
+// The role of a framing member, from what carries its two ends.
+StructuralInstanceUsage::Enum determineUsage(const ControlledConstDocAccess& doc, const FamilyInstance* instance);

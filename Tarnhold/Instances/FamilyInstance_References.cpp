@@ -1,0 +1,37 @@
+// What the family's dummy references are for this instance.
+#define A_SOURCE "Elem\\FamInst"
+#include "CurveDrivers/StructColumnCurveDriver.h"
+#include "Instances/FamilyInstance.h"
+
+FamilyRef* FamilyInstance::getFamilyRef(int index) const {
+    return index >= 0 && index < m_refs.size() ? m_refs[index] : nullptr;
+}
+
+OwnerArr<FamilyRef>* FamilyInstance::getRefsForWrite() {
+    preTouch();
+    return &m_refs;
+}
+
+void FamilyInstance::addRef(FamilyRef* ref) { getRefsForWrite()->append(ref); }
+void FamilyInstance::setFamilyRef(int index, FamilyRef* ref) { getRefsForWrite()->ownerAt(index).reset(ref); }
+
+void FamilyInstance::clearFamilyRefs() {
+    if (!m_refs.empty())
+        getRefsForWrite()->clear();
+}
+
+// A column that follows a curve refers to its two levels.
+int FamilyInstance::getNumRefIds() const { return getStructColumnCurveDriver() ? 2 : m_refs.size(); }
+
+ElementId FamilyInstance::getRefId(int index) const {
+    const StructColumnCurveDriver* column = getStructColumnCurveDriver();
+    if (column && (index == 0 || index == 1))
+        return column->getRefLevelId(index);
+    const FamilyRef* ref = getFamilyRef(index);
+    return ref ? ref->getRefId() : ElementId();
+}
+
+void FamilyInstance::getRefIds(Arr<ElementId>* ids) const {
+    for (int i = 0; i < getNumRefIds(); ++i)
+        ids->append(getRefId(i));
+}

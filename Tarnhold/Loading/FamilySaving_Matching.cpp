@@ -1,0 +1,149 @@
+#define A_SOURCE "Elem\\FamilyUI"
+#include "Ferrox/DLLAccess_Ferrox.h"
+#include "Loading/FamilySaving.h"
+#include "Ostrel/ARuntimeClass.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/DebugMode.h"
+#include "TovelDB/Copying/CoreHelper.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Document/UniqueElement.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Families/SeparatedFamilies.h"
+#include "TovelDB/Project/GeoLocation.h"
+#include "TovelDB/Search/ElementTracking.h"
+
+namespace DebugModes {
+DebugMode FamilyLoadActiveCheck(
+    "FamilyLoadActiveCheck", 5,
+    "While loading families, refuse to delete Elements that belong to nested families - i.e. "
+    "ones that should not exist.");
+}
+
+namespace {
+
+constexpr int kSuspicious = 5, kWrong = 8;
+
+class Matcher {
+public:
+    Matcher(ADocument* host, const Arr<Element*>& elements, const AString* rebarShapeName, const FamilyBase* family,
+            kvo::Map<ElementId, ElementId>* small2Big, kvo::Set<ElementId>* settled)
+        : m_host(host),
+          m_rebarShapeName(rebarShapeName),
+          m_family(family),
+          m_small2Big(*small2Big),
+          m_settled(*settled) {
+        if (const auto* tracking =
+                asKindOf<const ElementTracking>(AppInfo::getAppInfo(host, AppInfoType::ElementTracking)))
+            tracking->getOpenedElemsOfType(OST_Rebar, ElemOrSymbol::Symbol, &m_rebarIds, ElementId(), 1);
+        for (const Element* element : elements)
+            if (A_ASSERT(element))
+                m_elements.emplace(element->getId(), element);
+    }
+
+    // The first rule that applies decides.
+    void match(const Element& element) {
+        if (matchCoreElement(element))
+            return;
+        const auto* unique = asKindOf<const UniqueElement>(&element);
+        if (asKindOf<const GeoLocation>(&element) ||
+            (unique && (unique->getUniqueElementKey() == UniqueElementKind::Kind16 ||
+                        unique->getUniqueElementKey() == UniqueElementKind::FamilySlaveTrackerGlobal)))
+            m_settled.insert(element.getId());
+        else if (!unique && asKindOf<const ElementType>(&element) && DLLAccess_Ferrox::getInstance() &&
+                 DLLAccess_Ferrox::getInstance()->isRebarShape(&element))
+            matchRebarShape(element);
+    }
+
+    // Only elements of the family itself may be passed over.
+    void checkSettled() {
+        kvo::Set<ElementId> refused;
+        for (ElementId id : m_settled) {
+            const Element* const* found = kvo::find(m_elements, id);
+            if (!found) {
+                A_WARN("Someone is trying to delete sth that is not even in the Family Document!");
+                continue;
+            }
+            if (!(*found)->isInAFamily() || (*found)->getFamilyId() == m_family->getId())
+                continue;
+            dbgWarn(__LINE__, A_SOURCE,
+                    AString("Refusing to delete a ") + (*found)->getRuntimeClass()->getName() +
+                        " that belongs to a Loaded Nested Family!",
+                    "", "", DebugModes::FamilyLoadActiveCheck ? kWrong : kSuspicious);
+            if (DebugModes::FamilyLoadActiveCheck)
+                refused.insert(id);
+        }
+        for (ElementId id : refused) {
+            m_settled.erase(id);
+            m_small2Big.erase(id);
+        }
+    }
+
+private:
+    bool matchCoreElement(const Element& element) {
+        const Owner<CoreHelper> helper = CoreHelper::createHelper(&element);
+        if (!helper || !helper->isCoreElement_(CoreElementOptions(true)))
+            return false;
+        if (helper->shouldBeOwnedByFamily()) {
+            if (!m_family)
+                A_WARN("Where is the Family?");
+            else if (canFamilyBeSeparated(m_family))
+                A_WARN("Family owned cores should have been moved already for separable families");
+            return true;
+        }
+        const auto elementFromId = [this](ElementId id) -> const Element* {
+            if (const Element* const* found = kvo::find(m_elements, id))
+                return *found;
+            A_WARN(AString::format("Bad nested element id %d", id.getInt()));
+            return nullptr;
+        };
+        ElementId same;
+        if (helper->findEquivalentElemInHost(m_host, elementFromId, &same, nullptr)) {
+            m_small2Big[element.getId()] = same;
+            m_settled.insert(element.getId());
+        }
+        return true;
+    }
+
+    void matchRebarShape(const Element& type) {
+        const bool belongsToItsFamily = DLLAccess_Ferrox::getInstance()->belongsToItsFamily(&type);
+        AString name, other;
+        type.getName(&name);
+        if (belongsToItsFamily && m_rebarShapeName)
+            name = *m_rebarShapeName;
+        for (ElementId id : m_rebarIds) {
+            const Element* candidate = m_host->getElement(id);
+            if (!candidate || candidate->getName(&other) != name)
+                continue;
+            m_small2Big[type.getId()] = id;
+            if (!belongsToItsFamily)
+                m_settled.insert(type.getId());
+            return;
+        }
+    }
+
+    ADocument* m_host;
+    const AString* m_rebarShapeName;
+    const FamilyBase* m_family;
+    kvo::Map<ElementId, const Element*> m_elements;
+    kvo::Set<ElementId> m_rebarIds;
+    kvo::Map<ElementId, ElementId>& m_small2Big;
+    kvo::Set<ElementId>& m_settled;
+};
+
+}  // namespace
+
+void computeHostEquivalentsOfFamilyElems(ADocument* host, const Arr<Element*>& elements, const AString* rebarShapeName,
+                                         kvo::Map<ElementId, ElementId>* small2Big, kvo::Set<ElementId>* settled,
+                                         const FamilyBase* family) {
+    kvo::Map<ElementId, ElementId> ownMap;
+    kvo::Set<ElementId> ownSettled;
+    Matcher matcher(host, elements, rebarShapeName, family, small2Big ? small2Big : &ownMap,
+                    settled ? settled : &ownSettled);
+    for (const Element* element : elements)
+        if (element)
+            matcher.match(*element);
+    if (family)
+        matcher.checkSettled();
+}

@@ -1,0 +1,256 @@
+#define A_SOURCE "Elem\\FamilyUI"
+#include "Loading/FamilySeparation.h"
+
+#include "Family/Family.h"
+#include "Family/FamilyMgr.h"
+#include "Loading/CorruptFamilyFailure.h"
+#include "Ostrel/ADumpContext.h"
+#include "Ostrel/ARuntimeClass.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/DebugMode.h"
+#include "Ostrel/Journal.h"
+#include "Ostrel/NotBuilt.h"
+#include "Ostrel/StdMessage.h"
+#include "TovelDB/Copying/CoreElementUtils.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Families/FamilyDocument.h"
+#include "TovelDB/Families/FamilySorter.h"
+#include "TovelDB/Families/LoadedFamilySaver.h"
+#include "TovelDB/Families/SeparatedFamilies.h"
+#include "TovelDB/Files/ManageDocTemplates.h"
+#include "TovelDB/Project/ProgressNotifier.h"
+#include "TovelDB/Search/DebugDump.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/Transaction.h"
+
+#include <algorithm>
+#include <memory>
+#include <optional>
+
+namespace {
+
+DLLAccess_SeparateAllLoadedFamiliesImpl s_separation;
+
+// The family after the families nested in it.
+void addNestedFamilies(Family* family, Arr<ElementId>* toSeparate) {
+    if (isFamilySeparated(family)) {
+        dbgOut().printf("Skipping family separation of already separated %s", dbgFamilyInfoStrForVQTS(family).c_str());
+        return;
+    }
+    if (!canFamilyBeSeparated(family, true))
+        return;
+    if (toSeparate->contains(family->getId())) {
+        A_WARN("Family id already exists?");
+        return;
+    }
+    if (family->isElementGroupMember()) {
+        A_WARN("Skipping Grouped Loaded Family");
+        return;
+    }
+    const AString text = DebugModes::enableVerboseVQTS ? dbgFamilyInfoStrForVQTS(family) : AString();
+    if (DebugModes::enableVerboseVQTS)
+        dbgOut().printf("AddNestedFamilies::Start %s\n", text.c_str());
+    for (const auto& [id, index] : family->getContents()) {
+        auto* nested = family->getADocument()->getElementAs<Family>(id);
+        if (nested && nested->getFamilyId() != family->getId()) {
+            A_WARN("Unexpected owner family");
+        } else if (nested) {
+            const ADumpContext::Indent indent = dbgOut().addIndent(3);
+            addNestedFamilies(nested, toSeparate);
+        }
+    }
+    toSeparate->append(family->getId());
+    if (DebugModes::enableVerboseVQTS)
+        dbgOut().printf("AddNestedFamilies::End: %s\n", text.c_str());
+}
+
+// The content documents that families of the new document name, by their GUIDs.
+kvo::Map<GUIDvalue, ElementId> collectNestedFamilyDocGuids(const ADocument& familyDoc) {
+    kvo::Map<GUIDvalue, ElementId> guids;
+    for (ElementId id : familyDoc.getElementTable().getIds(FamilyBase::s_GetARunTimeClass())) {
+        const auto* family = familyDoc.getElementAs<FamilyBase>(id);
+        if (isOwnerFamilyBase(family) || family->isShared() || !canFamilyBeSeparated(family, true))
+            continue;
+        if (const FamilyDocument* record = family->getFamilyDocument())
+            guids[record->getGUID()] = id;
+        else
+            A_WARN("Unseparated nested family");
+    }
+    return guids;
+}
+
+class Separation {
+public:
+    Separation(ADocument* doc, bool isForImport, bool rebarShapesOnly)
+        : m_doc(doc), m_isForImport(isForImport), m_rebarShapesOnly(rebarShapesOnly) {
+        m_scratchProject.acceptToOwn(ManageDocTemplates::s_pManageDocTemplates()->createContentDocumentFile(
+            DocTemplateSpec(DocTemplateSpec::ScratchProject)));
+    }
+
+    // 42 when the user cancelled.
+    Err exec(const kvo::Set<ElementId>& importedIds) {
+        const Arr<ElementId> toSeparate = collect(importedIds);
+        const ProgressNotifierScope progress(StdMessage(ResourceId("String_Family_UpgradingFamilies", 6431)).getText());
+        progress.getProgressNotifier_()->setRange(0, toSeparate.size());
+        for (int i = 0; i < toSeparate.size(); ++i) {
+            if (!progress.getProgressNotifier_()->setPosition(i)) {
+                m_doc->postFailure(new FailureMessage(RegenFailures::UserCancelled));
+                return Err_Cancelled;
+            }
+            if (auto* family = m_doc->getElementAs<Family>(toSeparate[i]))
+                separate(family);
+            else
+                A_WARN("Where is the Family pointer?");
+        }
+        FYI::fyiComment("Destroying project after separating all families");
+        return Err_Success;
+    }
+
+private:
+    Arr<ElementId> collect(const kvo::Set<ElementId>& importedIds) {
+        Arr<ElementId> sorted, toSeparate;
+        if (m_isForImport)
+            sorted = Arr<ElementId>(importedIds.begin(), importedIds.end());
+        else if (FamilySorter::sort(m_doc, &sorted, false, true, nullptr) != Err_Success)
+            A_WARN("Can't sort families: this should have been resolved in fixFamilyDependencyCycles");
+        for (ElementId id : sorted) {
+            if (auto* family = m_doc->getElementAs<Family>(id))
+                addNestedFamilies(family, &toSeparate);
+            else
+                A_WARN(m_isForImport ? "Invalid family" : "Family has evaporated!");
+        }
+        if (!m_isForImport)
+            m_sorted.insert(sorted.begin(), sorted.end());
+        return toSeparate;
+    }
+
+    void separate(Family* family) {
+        FYI::fyiComment("Separating family " + getFamDbgStr(m_doc, family->getId(), true) + " ...");
+        if (isFamilySeparated(family)) {
+            A_WARN("Family is already separated - skipping.");
+            return;
+        }
+        if (m_rebarShapesOnly && !family->isRebarShape()) {
+            A_WARN("Family is not a rebar shape - skipping.");
+            return;
+        }
+        const BlockTimerToJournal timer("Separating family " + getFamDbgStr(m_doc, family->getId(), true));
+        recaptureStrayFamilyMembers(m_doc, family);
+        LoadedFamilySaver saver(m_doc, family->getId());
+        saver.isSeparating = true;
+        Owner<ADocument> familyDoc;
+        if (saver.exec(m_scratchProject, true, &familyDoc, nullptr) == Err_Success) {
+            fixCrossFamilyReferences(familyDoc.get(), family);
+            attachFamilyDocument(family, saver, familyDoc);
+        }
+        const bool isTopLevel = m_sorted.count(family->getId());
+        if (!isFamilySeparated(family)) {
+            // Its contents stay where they are, so nothing is lost.
+            A_WARN("Failed to separate " + dbgFamilyInfoStrForVQTS(family));
+            if (isTopLevel)
+                m_pendingGuids.clear();  // they are of families nested in this one, and of no use to the next
+            return;
+        }
+        m_pendingGuids.append(saver.getGUID());
+        if (isTopLevel) {
+            std::reverse(m_pendingGuids.begin(), m_pendingGuids.end());
+            getOrCreateFamilyMgr(m_doc)->setLoadedFamilyGUIDs(family->getId(), m_pendingGuids);
+            m_pendingGuids.clear();
+        }
+        if (DebugModes::FamSepTestErrorHandling)
+            family->markAtomTouched(AtomType::FamilyTypesFinish);
+        family->dbgWarnIfNotLoadedFamily();
+        if (constexpr int kContentsChanged = 1881; !family->hasBeenLoadedAfter(kContentsChanged))
+            family->markAtomTouched(AtomType::FamilyContents);
+    }
+
+    // A document that no list accounts for belongs to another family; the nested family needs one of its own.
+    void fixCrossFamilyReferences(ADocument* familyDoc, Family* family) {
+        for (const auto& [guid, nestedId] : collectNestedFamilyDocGuids(*familyDoc)) {
+            if (m_pendingGuids.contains(guid))
+                continue;
+            kvo::Map<ElementId, ElementId> scratch;
+            replaceFamContentDocWithACopy(m_doc, familyDoc, familyDoc->getElementAs<FamilyBase>(nestedId), family,
+                                          &m_pendingGuids, &scratch);
+        }
+    }
+
+    ADocument* m_doc;
+    bool m_isForImport;
+    bool m_rebarShapesOnly;
+    ProjectRef m_scratchProject;
+    kvo::Set<ElementId> m_sorted;   // families at the top level; each keeps a list of its documents
+    Arr<GUIDvalue> m_pendingGuids;  // documents made since the last of these
+};
+
+void checkIntegrity(const ADocument* doc) {
+    CoreElementUtils::checkCoreElemClosureAllDocs(doc, true);
+    CoreElementUtils::validateCommonIdSpace(doc);
+    if (hasSeparableNonSparatedFamilies(doc))
+        A_WARN("How does the document still contain families that are not separated?");
+}
+
+}  // namespace
+
+Err separateAllLoadedFamilies(ADocument* doc, bool rebarShapesOnly) {
+    const BlockTimerToJournal timer("separateAllLoadedFamilies");
+    if (DebugModes::enableVerboseVQTS)
+        debugDumpAllElements(doc, dbgOut());
+    std::optional<DebugElemCountData> countBefore;
+    if (isGrowthBySeparationDumped())
+        countBefore = debugDumpElemCount(doc);
+    TransactionGroup group({A_SOURCE, __LINE__}, doc, AString(), true);
+    // While a document loads, the work belongs to its upgrade.
+    const auto transaction = doc->isLoading() ? nullptr
+                                              : std::make_unique<Transaction>(TransactionIdentity{A_SOURCE, __LINE__},
+                                                                              doc, AString("Separate"));
+    if (const Err result = Separation(doc, false, rebarShapesOnly).exec({}))
+        return result;
+    if (transaction)
+        if (const Err result = transaction->commit())
+            return result;
+    group.commit();
+    checkIntegrity(doc);
+    if (countBefore)
+        debugDumpCompareElemCountData(*countBefore, debugDumpElemCount(doc), dbgOut());
+    return Err_Success;
+}
+
+Err separateAllLoadedFamiliesForIFCImport(ADocument* doc, const kvo::Set<ElementId>& familyIds) {
+    if (familyIds.empty()) {
+        A_WARN("Invalid arguments to function");
+        return Err_InvalidInput;
+    }
+    if (const Err result = Separation(doc, true, false).exec(familyIds))
+        return result;
+    checkIntegrity(doc);
+    return Err_Success;
+}
+
+// ---- The host's object --------------------------------------------------------------------------------------------
+
+Err DLLAccess_SeparateAllLoadedFamiliesImpl::sortFamiliesByDependency(ADocument* doc) {
+    Arr<ElementId> sorted;
+    return fixFamilyDependencyCycles(doc, &sorted);
+}
+
+Err DLLAccess_SeparateAllLoadedFamiliesImpl::separateAllLoadedFamilies(ADocument* doc, bool rebarShapesOnly) {
+    return ::separateAllLoadedFamilies(doc, rebarShapesOnly);
+}
+
+void DLLAccess_SeparateAllLoadedFamiliesImpl::dumpFamilyStructure(ADocument*) {
+    reportNotBuilt("DLLAccess_SeparateAllLoadedFamiliesImpl::dumpFamilyStructure");
+}
+
+bool DLLAccess_SeparateAllLoadedFamiliesImpl::updateFamilyMgrAfterSeparation(ADocument* doc) {
+    return ::updateFamilyMgrAfterSeparation(doc);
+}
+
+bool DLLAccess_SeparateAllLoadedFamiliesImpl::postCorruptFamilyFailure(ADocument* doc,
+                                                                       const kvo::Set<ElementId>& familyIds,
+                                                                       const AString& text) {
+    return ::postCorruptFamilyFailure(doc, familyIds, text);
+}

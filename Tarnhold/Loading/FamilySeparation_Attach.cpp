@@ -1,0 +1,305 @@
+// Binds a new family document to its family: first it is found out which elements exist on both sides, then the others
+// leave the project.
+#define A_SOURCE "Elem\\FamilyUI"
+#include "Family/Family.h"
+#include "Kernova/FamilyContent/AdaptiveComponents.h"
+#include "Loading/FamilySaving.h"
+#include "Loading/FamilySeparation.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/Journal.h"
+#include "TovelDB/Copying/CoreElementUtils.h"
+#include "TovelDB/Copying/CoreHelper.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/DeletionParentsAdder.h"
+#include "TovelDB/Document/DeletionParentsArgs.h"
+#include "TovelDB/Families/FamilyDocument.h"
+#include "TovelDB/Families/FamilyOwnedButExposedHelper.h"
+#include "TovelDB/Families/LoadedFamilySaver.h"
+#include "TovelDB/Families/NestedFamilyTypeReference.h"
+#include "TovelDB/Families/SeparatedFamilies.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParamElem.h"
+#include "TovelDB/Parameters/ParamTypeSpec.h"
+#include "TovelDB/Search/FilteredElementCollector.h"
+#include "Types/FamilySymbol.h"
+
+namespace {
+
+using IdSet = kvo::Set<ElementId>;
+using IdMap = kvo::Map<ElementId, ElementId>;
+
+// An annotation family in a model family keeps what it brings to itself, unless it is a generic one.
+bool canMergeNestedFamilyContent(const FamilyBase* owner, const FamilyBase* nested) {
+    return nested->isModel() || !owner->isModel() || nested->getFamilyCategoryId() == OST_GenericAnnotation;
+}
+
+bool isFamilyOwnedButExposed(const Element* element, IdSet* exposedIds) {
+    const Owner<FamilyOwnedButExposedHelper> helper = FamilyOwnedButExposedHelper::createHelper(element);
+    if (!helper || !helper->isFamilyOwnedButExposed())
+        return false;
+    if (exposedIds)
+        helper->getExposedIds(exposedIds);
+    return true;
+}
+
+// What the project sees although the family owns it, with everything that it needs.
+void getFamilyOwnedButExposedIds(IdSet* ids, const FamilyBase* family, IdSet* reportedIds) {
+    const ADocument* doc = family->getADocument();
+    for (const auto& [id, index] : family->getContents()) {
+        const Element* element = doc->getElement(id);
+        if (const auto* nested = asKindOf<const FamilyBase>(element);
+            nested && !canFamilyBeSeparated(family) && canMergeNestedFamilyContent(family, nested)) {
+            IdSet nestedIds;
+            getFamilyOwnedButExposedIds(&nestedIds, nested, nullptr);
+            ids->insert(nestedIds.begin(), nestedIds.end());
+        }
+        IdSet exposed;
+        if (!element || !isFamilyOwnedButExposed(element, &exposed))
+            continue;
+        DeletionParentsAdder adder(doc, true, true);
+        adder.addParentToIgnore(family->getId());
+        adder.addParentsToIgnore(exposed);
+        adder.add(id, ids, ids);
+        ids->insert(id);
+        if (reportedIds)
+            reportedIds->insert(exposed.begin(), exposed.end());
+    }
+    ids->erase(family->getId());
+    ids->erase(doc->getOwnerFamilyId());
+}
+
+class Attachment {
+public:
+    Attachment(Family* family, const LoadedFamilySaver& saver, ADocument* smallDoc)
+        : m_family(family), m_big(family->getADocument()), m_small(smallDoc), m_big2Small(saver.getIdMap()) {}
+
+    void settleExposedElements();
+    void computeMaps();
+    void clearFamilyContents();
+
+private:
+    void mapSharedFamilyElementIds();
+    void mapNestedFamilyTypeIds();
+    void mapFamilyTypes(ElementId categoryId, const FamilyBase* smallFamily, const IdMap& small2Saved);
+    void replaceByReference(const ElementType& smallType, ElementId bigId);
+    void mapParameter(ElementId smallId, ElementId bigId);
+    void mapFamilyOwnedButExposedIds();
+
+    Family* m_family;
+    ADocument* m_big;
+    ADocument* m_small;
+    const IdMap& m_big2Small;  // of the elements that were copied
+    IdMap m_small2Big;         // of those that stay on both sides
+};
+
+void Attachment::settleExposedElements() {
+    IdSet exposed, reported;
+    getFamilyOwnedButExposedIds(&exposed, m_family, &reported);
+    for (ElementId id : exposed) {
+        UpdateForDeletionArgs args;
+        // They keep each other.
+        const auto isGone = [&](ElementId other) { return reported.count(other) && !exposed.count(other); };
+        if (Element* element = m_big->getElement(id))
+            element->updateForDeletion(&args, isGone, m_big);
+        else
+            A_WARN("Element is missing.");
+    }
+    for (ElementId id : m_family->getContents().getIds()) {
+        const auto* nested = m_big->getElementAs<FamilyBase>(id);
+        if (!nested || !canMergeNestedFamilyContent(m_family, nested))
+            continue;
+        IdSet nestedIds;
+        getFamilyOwnedButExposedIds(&nestedIds, nested, nullptr);
+        for (ElementId memberId : nestedIds) {
+            const Element* member = m_big->getElement(memberId);
+            const ElementId owner = member ? member->getFamilyId() : ElementId();
+            if (!member)
+                A_WARN("Nested member not found.");
+            else if (!owner.isValid() || owner == m_big->getOwnerFamilyId())
+                continue;
+            else if (owner == m_family->getId())
+                A_WARN("Nested member belongs to the bigger family - fine, I guess.");
+            else if (canFamilyBeSeparated(nested, true) && owner != nested->getId())
+                A_WARN("Nested member belongs to an unrelated Family - this is a mess.");
+            else
+                addNewElementToFamily(m_big, m_family, memberId);
+        }
+    }
+}
+
+// ---- Who is who ---------------------------------------------------------------------------------------------------
+
+void Attachment::computeMaps() {
+    FilteredElementCollector collector(m_small);
+    collector.whereElementIsViewIndependent();
+    Arr<Element*> elements;
+    for (Element* element : collector.getElements())
+        elements.append(element);
+    computeHostEquivalentsOfFamilyElems(m_big, elements, &m_family->getName(), &m_small2Big, nullptr, nullptr);
+    mapSharedFamilyElementIds();
+    mapNestedFamilyTypeIds();
+    mapFamilyOwnedButExposedIds();
+
+    FamilyDocument* record = m_family->getFamilyDocumentFW();
+    record->setSmall2BigMap(m_big, m_small2Big);
+    record->setCoreIds(CoreElementUtils::collectParentCoreIds(m_big->getCoreDocument(), m_small));
+    // Placement points belong to the document that they are drawn in.
+    if (const AdaptiveOwnerFamBaseCell* points = getAdaptiveOwnerFamBaseCell(m_family))
+        m_family->removeCell(points);
+}
+
+void Attachment::mapSharedFamilyElementIds() {
+    for (const auto& [bigId, smallId] : m_big2Small) {
+        const Element* element =
+            bigId == m_family->getId() || smallId.getInt() < 0 ? nullptr : m_big->getElement(bigId);
+        const auto* type = asKindOf<const ElementType>(element);
+        if (!element || !isSharedFamRelated(m_big, element) || (type && type->isASlave()))
+            continue;
+        m_small2Big[smallId] = bigId;
+        const auto* family = asKindOf<const Family>(element);
+        if (!family)
+            continue;
+        if (!canFamilyBeSeparated(family))
+            A_WARN_SEVERITY(5, dbgFamilyInfoStrForVQTS(family) + " is shared but not savable!");
+        else if (!family->getFamilyDocument())
+            A_WARN(dbgFamilyInfoStrForVQTS(family) + " should have been separated by now.");
+        else
+            for (ElementId coreId : family->getFamilyDocument()->getCoreIds()) {
+                if (const ElementId* smallCore = kvo::find(m_big2Small, coreId))
+                    m_small2Big[*smallCore] = coreId;
+                else
+                    A_WARN("A map entry from Shared Fam was not found in the Big Map!");
+            }
+    }
+}
+
+void Attachment::mapNestedFamilyTypeIds() {
+    const FamilyBase* smallFamily = m_small->getOwnerFamilyBase();
+    const FamilyParams& smallParams = *smallFamily->getDefaultParams();
+    const FamilyParams& bigParams = *m_family->getDefaultParams();
+    if (smallParams.getNumNamedParams() != bigParams.getNumNamedParams()) {
+        A_WARN("Unequal number of params!");
+        return;
+    }
+    IdMap small2Saved;
+    for (const auto& [bigId, smallId] : m_big2Small)
+        if (smallId.getInt() >= 0)
+            small2Saved.emplace(smallId, bigId);
+    IdSet categories;
+    for (int i = 0; i < smallParams.getNumNamedParams(); ++i) {
+        const ElementId smallId = smallParams.getNamedParam(i), bigId = bigParams.getNamedParam(i);
+        const ParamDef* smallDefinition = getParamDef(m_small, smallId);
+        const ParamDef* bigDefinition = getParamDef(m_big, bigId);
+        if (!(paramDefToParamType(smallDefinition) == paramDefToParamType(bigDefinition))) {
+            A_WARN("Param Type mismatch");
+            return;
+        }
+        if (const auto* familyType = asKindOf<const ParamDefFamType>(smallDefinition);
+            familyType && categories.insert(familyType->getCategoryId()).second)
+            mapFamilyTypes(familyType->getCategoryId(), smallFamily, small2Saved);
+        mapParameter(smallId, bigId);
+    }
+}
+
+// The types that a parameter can take live in the family document from now on; a reference stands in the project.
+void Attachment::mapFamilyTypes(ElementId categoryId, const FamilyBase* smallFamily, const IdMap& small2Saved) {
+    IdSet candidates;
+    ParamDefFamType::addPossibleValues(m_small, smallFamily, categoryId, &candidates, false);
+    for (ElementId smallId : candidates) {
+        if (m_small2Big.count(smallId))
+            continue;
+        const auto* type = m_small->getElementAs<ElementType>(smallId);
+        const ElementId* bigId = kvo::find(small2Saved, smallId);
+        if (!type)
+            A_WARN("Small FamType not there");
+        else if (!bigId)
+            A_WARN("FamSym mapping not found.");
+        else
+            replaceByReference(*type, *bigId);
+    }
+}
+
+void Attachment::replaceByReference(const ElementType& smallType, ElementId bigId) {
+    AString name;
+    auto* reference = new NestedFamilyTypeReference(m_big);
+    reference->setCatId(smallType.getCategoryId());
+    reference->setFamName(smallType.getFamilyName());
+    reference->setSymName(smallType.getName(&name));
+    reference->setForeignElemRef(ForeignElemRef(smallType.getId()));
+    m_big->replaceElement(bigId, reference);
+    addNewElementToFamily(m_big, m_family, bigId);
+    m_big->markAtomTouched(AtomType::Finish, bigId);
+    m_small2Big[smallType.getId()] = bigId;
+}
+
+void Attachment::mapParameter(ElementId smallId, ElementId bigId) {
+    const Element* element = smallId.isValid() ? m_small->getElement(smallId) : nullptr;
+    if (!element || asKindOf<const ParamElemExternal>(element))
+        return;
+    const ParamDef* small = getParamDef(m_small, smallId);
+    const ParamDef* big = getParamDef(m_big, bigId);
+    if (!small)
+        A_WARN("Where is the small param def?");
+    else if (!big)
+        A_WARN("Where is the loaded param def?");
+    else if (small->getName() != big->getName() || small->getStorageType() != big->getStorageType())
+        A_WARN("Param name or type mismatch");
+    else
+        m_small2Big[smallId] = bigId;
+}
+
+void Attachment::mapFamilyOwnedButExposedIds() {
+    IdSet exposed;
+    getFamilyOwnedButExposedIds(&exposed, m_family, nullptr);
+    for (ElementId id : exposed) {
+        const ElementId* smallId = kvo::find(m_big2Small, id);
+        if (smallId && smallId->getInt() >= 0)
+            m_small2Big[*smallId] = id;
+        else if (!CoreHelper::isCore_(m_big->getElement(id)))
+            A_WARN("TDP not in map");
+    }
+}
+
+// ---- Leaving the project ------------------------------------------------------------------------------------------
+
+// What exists on both sides stays: the family's parameters, its exposed subcategories, shared nested families.
+void Attachment::clearFamilyContents() {
+    IdSet staying = m_family->getFamilyDocument()->getCoreIds();
+    for (const auto& [smallId, bigId] : m_small2Big)
+        staying.insert(bigId);
+    Arr<ElementId> leaving;
+    for (const auto& [id, index] : m_family->getContents())
+        if (!staying.count(id))
+            leaving.append(id);
+    m_family->computeFamSymDepObjs();
+    m_family->redoFamDrivenDims(nullptr);
+    m_big->deleteElementsAndChildren(leaving);
+}
+
+void clearIncrementalRegenData(const Family* family) {
+    Arr<ElementId> masters;
+    family->collectExistingMasterIds(&masters, nullptr, nullptr);
+    for (ElementId id : masters) {
+        if (auto* type = family->getADocument()->getElementAs<FamilySymbol>(id))
+            type->clearReplayItems();
+        else
+            A_WARN("No master FamSym.");
+    }
+}
+
+}  // namespace
+
+void attachFamilyDocument(Family* family, LoadedFamilySaver& saver, Owner<ADocument>& smallDoc) {
+    const BlockTimerToJournal timer("attachFamilyDocument");
+    Attachment attachment(family, saver, smallDoc.get());
+    if (saver.attachToBigDoc(smallDoc) != Err_Success)
+        return;
+    family->acquireFamilyDocument(new FamilyDocument(saver.getGUID()));
+    attachment.settleExposedElements();
+    attachment.computeMaps();
+    attachment.clearFamilyContents();
+    clearIncrementalRegenData(family);
+}

@@ -1,0 +1,120 @@
+// Families that nest each other in a ring have no order. One of them is written out and loaded again, which gives it
+// nested families of its own.
+#define A_SOURCE "Elem\\FamilyUI"
+#include "Family/Family.h"
+#include "Loading/FamilySeparation.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/Journal.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/DocumentHistory.h"
+#include "TovelDB/Families/FamilySorter.h"
+#include "TovelDB/Families/LoadFamAuxData.h"
+#include "TovelDB/Families/LoadedFamilySaver.h"
+#include "TovelDB/Families/SeparatedFamilies.h"
+#include "TovelDB/Files/ManageDocTemplates.h"
+#include "TovelDB/Regeneration/RegenerateOptions.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/FailureResolution.h"
+
+namespace {
+
+constexpr FailureDefinitionId kFamilyCannotBeUpgraded{"2F83A1FC-015C-4A3A-A1C4-D6598240FB3A"};
+
+const RegisterFailureDefinition s_familyCannotBeUpgraded =
+    FailureDefinition::createFailureDefinition(kFamilyCannotBeUpgraded, FailureSeverity::Error,
+                                               {"String_Family_FamilyCannotBeUpgraded", 6007}, A_SOURCE, __LINE__)
+        .addExtraString({"IDS_NAME", 8335})
+        .addExtraString({"IDS_NAME", 8335})
+        .addResolutionType(FailureResolutionType::DeleteElements, {"IDS_DELETE_ELEMENTS", 38857},
+                           &DoNothingResolution::s_GetARunTimeClass);
+
+// The latest family of the ring that is not shared, else the latest shared one.
+ElementId pickFamilyToReloadInCycle(const ADocument* doc, const Arr<ElementId>& cycle,
+                                    const kvo::Set<ElementId>* skipped) {
+    ElementId picked[2];  // not shared, shared
+    for (ElementId id : cycle) {
+        const auto* family = skipped && skipped->count(id) ? nullptr : doc->getElementAs<Family>(id);
+        if (family && !isOwnerFamilyBase(family))
+            picked[family->isShared()] = std::max(picked[family->isShared()], id);
+    }
+    return picked[0].isValid() ? picked[0] : picked[1];
+}
+
+Err reloadFamilyToBreakCycle(ADocument* doc, ElementId familyId, ElementId* newFamilyId) {
+    auto* family = doc->getElementAs<Family>(familyId);
+    const AString name = family->getName(), path = family->getPath();
+    ProjectRef standalone = LoadedFamilySaver::createStandaloneDoc(family, true, false, nullptr);
+    if (!standalone.isValidProject())
+        return Err_Failure;
+    // A version of its own: an episode of the project would look like damage.
+    standalone.getDocument()->endEpisode();
+    const DocumentHistory& history = *standalone.getDocument()->getHistory();
+    const Episode* episode = history.getEpisode(history.latestEpisodeId());
+    LoadFamAuxData data(nullptr, false, episode ? episode->guid() : GUIDvalue::createNew(), true);
+    ProjectRef project;
+    project.referTo(doc);
+    return ManageDocTemplates::s_pManageDocTemplates()->loadFamilyIntoProject(standalone, project, ElementId(), &data,
+                                                                              name, path, false, newFamilyId);
+}
+
+AString getNameOf(const ADocument* doc, ElementId id) {
+    AString name;
+    if (const Element* element = doc->getElement(id))
+        return element->getName(&name);
+    A_WARN("invalid family id");
+    return name;
+}
+
+void deleteWithFailure(ADocument* doc, ElementId familyId, const Arr<ElementId>& cycle) {
+    AString members;
+    for (ElementId id : cycle)
+        members += "\n" + getNameOf(doc, id);
+    Owner<FailureMessage> message(new FailureMessage(kFamilyCannotBeUpgraded));
+    message->setMessageStrings(getNameOf(doc, familyId), members);
+    message->setRefsToShow(familyId);
+    message->addResolution(FailureResolutionType::DeleteElements, new DoNothingResolution);
+    doc->postError(std::move(message));
+    doc->deleteElementAndChildren(familyId);
+}
+
+}  // namespace
+
+Err fixFamilyDependencyCycles(ADocument* doc, Arr<ElementId>* sorted) {
+    if (!sorted) {
+        A_WARN("null pFamIdsSorted");
+        return Err_Failure;
+    }
+    constexpr int kMaxPasses = 10000;
+    kvo::Set<ElementId> reloaded;
+    bool isChanged = false;
+    for (int pass = 0;; ++pass) {
+        Arr<ElementId> cycle;
+        sorted->clear();
+        if (FamilySorter::sort(doc, sorted, false, true, &cycle) == Err_Success)
+            break;
+        if (cycle.empty())
+            A_WARN("family sort failed but no cycles");
+        ElementId picked = pickFamilyToReloadInCycle(doc, cycle, &reloaded);
+        Err result = Err_Failure;
+        if (picked.isValid()) {
+            FYI::fyiComment("Reloading family to resolve dependency cycle: " + getFamDbgStr(doc, picked, true));
+            const TempDisableFamilySeparation noSeparation;
+            ElementId newId;
+            result = reloadFamilyToBreakCycle(doc, picked, &newId);
+            if (result == Err_Success && newId.isValid())
+                reloaded.insert(newId);
+        } else {
+            picked = pickFamilyToReloadInCycle(doc, cycle, nullptr);
+        }
+        // A family is given up only when loading it again was tried.
+        if (!picked.isValid() || result == Err_NotImplemented || pass == kMaxPasses) {
+            A_WARN("Could not resolve family dependency cycle");
+            break;
+        }
+        if (result != Err_Success)
+            deleteWithFailure(doc, picked, cycle);
+        isChanged = true;
+    }
+    return isChanged ? doc->regenerate(RegenerateOptions("fixFamilyDependencyCycles")) : Err_Success;
+}

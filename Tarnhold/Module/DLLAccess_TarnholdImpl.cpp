@@ -1,0 +1,10 @@
+// The frame of the module: its interface object, and the operations that concern documents as a whole.
+#define A_SOURCE "Standard\\Export"
+
+#include "Module/DLLAccess_TarnholdImpl.h"
+
+namespace {
+DLLAccess_TarnholdImpl s_access;
+}
+
+DLLAccess_TarnholdImpl::~DLLAccess_TarnholdImpl() = default;

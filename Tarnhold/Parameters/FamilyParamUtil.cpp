@@ -1,0 +1,96 @@
+#define A_SOURCE "Elem\\FamilyParamUtil"
+#include "Parameters/FamilyParamUtil.h"
+
+#include "Kernova/Datums/ElementEvaluator.h"
+#include "Kernova/Dimensions/Dimension.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/DbgWarn.h"
+#include "Replico/DLLAccess_Replico.h"
+#include "TovelDB/Copying/CoreHelper.h"
+#include "TovelDB/Copying/ElementIdRemap.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Parameters/AUnits.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/PEP.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParamElem.h"
+
+int countAllFamParamUses(const FamilyBase* family, ElementId paramId, bool onlyLabels) {
+    const DLLAccess_Replico* arrays = DLLAccess_Replico::getInstance();
+    int count = onlyLabels ? 0 : PEP::countFamParamUses(family, paramId, ElementId(), nullptr);
+    for (const auto& [id, index] : family->getContents()) {
+        const Element* element = family->getADocument()->getElement(id);
+        if (const Dimension* dimension = asKindOf<Dimension>(element)) {
+            ElementEvaluator evaluator(dimension);
+            for (int i = 0; i < dimension->getNumSegs(evaluator); ++i)
+                count += dimension->getSegParamId(evaluator, i) == paramId;
+        } else if (element && arrays->isArray(element)) {
+            count += arrays->getCountParam(element) == paramId;
+        }
+    }
+    return count;
+}
+
+// The storage itself is asked: the reader of a type would answer what is in the set already.
+bool moveParamToFamilyParams(Element* element, FamilyParams* target, ElementId paramId) {
+    const ParamDef* definition = getParamDef(element->getADocument(), paramId);
+    if (!definition || definition->getStorageType() == StorageTypeEnum::STU_NONE) {
+        A_WARN("No ParamDef");
+        return false;
+    }
+    ParamStorage value;
+    if (!element->getParameterStorage(paramId, &value) || (paramId == UNIFORMAT_CODE && value.getStr().isEmpty()))
+        return false;
+    if (value.getStorageType() != definition->getStorageType()) {
+        A_WARN("removeParamXxx() unexpectedly failed for <" + definition->getName() + ">");
+        return false;
+    }
+    if (target->setParam(paramId, value) != Err_Success) {  // before it is removed, so that it can't be lost
+        A_WARN("Failed to set FamilyParams");
+        return false;
+    }
+    element->setParameterStorage(paramId, ParamStorage());
+    return true;
+}
+
+double getDefaultElevParamVal2WPBFams(const ControlledConstDocAccess& doc) {
+    constexpr double metre = 3.280839895013123, fourFeet = 4.0;
+    const AUnits* units = doc->getAUnits_();
+    if (units && units->getUniversalUnitSystem_() == UnitSystem::Metric)
+        return metre;
+    if (!units || units->getUniversalUnitSystem_() != UnitSystem::Imperial)
+        A_WARN("Unknown metric system");
+    return fourFeet;
+}
+
+void xCopyExcessFamParams(const ControlledConstDocAccess& source, const FamilyParams& params, ADocument* destination,
+                          kvo::Map<ElementId, ElementId>* idMap, ElementId categoryId) {
+    ElementIdRemapperStrictOptions options;
+    options.setDbgString("__xCopyExcessFamParams__");
+    options.setSignatureId(FAILED_TO_REMAP_ID_XCOPY_EXCESS_PARAMS);
+    options.setIgnoredIds([source](ElementId id) { return CoreHelper::isCoreId_(source, id); });
+    for (int i = params.getNumNamedParams() - 1; i >= 0; --i) {
+        const ElementId id = params.getNamedParam(i);
+        if (id.getInt() < 0 || idMap->count(id) || CoreHelper::isCoreId_(source, id))
+            continue;
+        if (categoryId != OST_GenericAnnotation)
+            A_WARN("Excess Fam Param in Loaded Fam of non-GenericAnnotation");
+        const auto* original = source->getElementAs<ParamElemFamily>(id);
+        if (!original) {
+            A_WARN("This is not a ParamElemFamily - don't know what to do!");
+            continue;
+        }
+        auto* copy = new ParamElemFamily(destination, ElementId(), original->isInstanceParam());
+        copy->setDescription(original->getDescription());
+        (*idMap)[id] = destination->addElement(copy);
+        Owner<ParamDef> definition = copyObject(original->getParamDef_());
+        if (!definition) {
+            A_WARN("Could not copy the ParamDef");
+            continue;
+        }
+        remapElementIdsStrict(definition.get(), ParamDef::s_GetARunTimeClass(), *idMap, options);
+        copy->acquireParamDef(std::move(definition));
+    }
+}

@@ -1,0 +1,40 @@
+// The built-in parameters that types treat in a way of their own, for the sources of FamilySymbol.
+#pragma once
+
+#include "TovelDB/Document/BuiltInIds.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace FamilySymbolParams {
+
+// Known for the whole family; its types read them only.
+inline constexpr ElementId kClassification[] = {OMNICLASS_CODE, OMNICLASS_DESCRIPTION, MODEL_FAMILY_CLASSIFICATION};
+
+// In the order in which they are shown.
+inline constexpr ElementId kThermal[] = {ANALYTIC_CONSTRUCTION_LOOKUP_TABLE, ANALYTICAL_HEAT_TRANSFER_COEFFICIENT,
+                                         ANALYTICAL_THERMAL_RESISTANCE, ANALYTICAL_SOLAR_HEAT_GAIN_COEFFICIENT,
+                                         ANALYTICAL_VISUAL_LIGHT_TRANSMITTANCE};
+
+// The curtain grid decides them.
+inline constexpr ElementId kPanelSizes[] = {CURTAIN_WALL_PANELS_WIDTH, CURTAIN_WALL_PANELS_HEIGHT, FAMILY_HEIGHT_PARAM,
+                                            FAMILY_WIDTH_PARAM};
+
+inline constexpr ElementId kPlumbingConnections[] = {
+    PLUMBING_FIXTURES_TRAP,           PLUMBING_FIXTURES_DRAIN,           PLUMBING_FIXTURES_SUPPLY_PIPE,
+    PLUMBING_FIXTURES_SUPPLY_FITTING, PLUMBING_FIXTURES_VENT_CONNECTION, PLUMBING_FIXTURES_WASTE_CONNECTION,
+    PLUMBING_FIXTURES_CW_CONNECTION,  PLUMBING_FIXTURES_HW_CONNECTION};
+
+inline constexpr ElementId kRailingCategories[] = {
+    OST_StairsRailing,        OST_RailingSystemHardware, OST_StairsRailingBaluster, OST_StairsRailingRail,
+    OST_RailingSystemSegment, OST_RailingSystemPost,     OST_RailingSystemPanel};
+inline constexpr ElementId kHiddenOnBalusters[] = {ElementId(-1008633), ElementId(-1008625), ElementId(-1008624),
+                                                   ElementId(-1008623), ElementId(-1008622)};
+inline constexpr ElementId kHiddenOnRailings[] = {ElementId(-1008621), ElementId(-1008620), ElementId(-1004005)};
+
+template <std::size_t N>
+bool holds(const ElementId (&ids)[N], ElementId id) {
+    return std::find(std::begin(ids), std::end(ids), id) != std::end(ids);
+}
+
+}  // namespace FamilySymbolParams

@@ -1,0 +1,250 @@
+// One parameter of a type: what it reads, whether it may change, what a change brings along, and what it depends on.
+#define A_SOURCE "Elem\\FamilySymbol"
+#include "Family/Family.h"
+#include "Instances/InstanceKinds.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/FileUtil.h"
+#include "Parameters/FamilySymbolParams.h"
+#include "Thermion/DLLAccess_Thermion.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Families/FamilyThermalProperties.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/FamilyParamsOrderCell.h"
+#include "TovelDB/Parameters/LightParams.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParamTypeSpec.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Views/StyleSettings.h"
+#include "Types/FamilySymbol.h"
+
+#include <cmath>
+#include <filesystem>
+
+namespace {
+
+using namespace FamilySymbolParams;
+
+template <class Value, class Content>
+Owner<ParameterValue> make(const Content& content) {
+    return Owner<ParameterValue>(new Value(content));
+}
+Owner<ParameterValue> noValue(Err reason) { return make<SpecialParameterValue>(reason); }
+
+constexpr Err kWithoutValue = static_cast<Err>(39);
+
+}  // namespace
+
+// ---- Reading ---------------------------------------------------------------------------------------------------
+
+Owner<ParameterValue> FamilySymbol::getParameterValueImpl(ElementId paramId) const {
+    const Family* family = getSymbolFamily();
+    const bool isClassification = isClassificationParam(paramId, getCategoryId());
+    if (isClassification || paramId == SYMBOL_FAMILY_NAME_PARAM || paramId == SYMBOL_FAMILY_AND_TYPE_NAMES_PARAM) {
+        if (!family) {
+            A_WARN("No family");
+            return {};
+        }
+        if (isClassification)
+            return family->getParameterValue(paramId);
+        AString name = family->getName(), typeName;
+        if (paramId == SYMBOL_FAMILY_AND_TYPE_NAMES_PARAM)
+            name = name + ": " + getName(&typeName);
+        return make<StringParameterValue>(name);
+    }
+    if (holds(kThermal, paramId) && !isValidThermalProperty())
+        return paramId == ANALYTIC_CONSTRUCTION_LOOKUP_TABLE
+                   ? make<StringParameterValue>(AString::loadStr({"String_Tovel_None", 13601}))
+                   : noValue(Err_NotFound);
+    if (paramId == ANALYTICAL_THERMAL_RESISTANCE) {
+        const Owner<ParameterValue> conductance = getParameterValue(ANALYTICAL_HEAT_TRANSFER_COEFFICIENT);
+        if (conductance && conductance->isDouble() && std::fabs(conductance->asDouble()) > 1e-9)
+            return make<DoubleParameterValue>(1.0 / conductance->asDouble());
+    }
+
+    ParamStorage value;
+    bool isInstance = false;
+    const Err err = m_pParams->getParam(Element::getADocument(), paramId, &value, &isInstance);
+    if (err == kWithoutValue || isInstance)  // each instance has its own
+        return noValue(kWithoutValue);
+    if (err == Err_Success) {
+        if (value.getStorageType() != StorageTypeEnum::STU_NONE)
+            return ParameterValue::create(value);
+        A_WARN("Wrong parameter storage type!");
+    }
+    return getComputedParameterValue(paramId);
+}
+
+// Of what the type's set does not hold.
+Owner<ParameterValue> FamilySymbol::getComputedParameterValue(ElementId paramId) const {
+    if (paramId == QRZ_LIGHT_PHOTOMETRICS_FAM || holds(kClassification, paramId)) {
+        const Family* family = getSymbolFamily();
+        if (!family) {
+            A_WARN("No family");
+            return {};
+        }
+        if (paramId != QRZ_LIGHT_PHOTOMETRICS_FAM)
+            return family->getParameterValue(paramId);
+        family->dbgWarnIfNotLoadedFamily();
+        return make<StringParameterValue>(getLightSourceDefName(family->getLightSourceDefBits()));
+    }
+    if (holds(kPanelSizes, paramId) && isSymbolCurtainWallPanel(this))
+        return noValue(kWithoutValue);
+    return InsertableObj::getParameterValueImpl(paramId);
+}
+
+// ---- May it change? --------------------------------------------------------------------------------------------
+
+bool FamilySymbol::isParameterModifiableImpl(ElementId paramId) const {
+    const ADocument* doc = Element::getADocument();
+    const ElementId category = getCategoryId();
+    if (isClassificationParam(paramId, category) || holds(kClassification, paramId) ||
+        paramId == QRZ_LIGHT_PHOTOMETRICS_FAM || m_pParams->isParamDeterminedByFormula(doc, paramId) ||
+        isLumarinParamDisabled(doc, *m_pParams, paramId))
+        return false;
+    if ((paramId == FAMILY_HEIGHT_PARAM || paramId == FAMILY_WIDTH_PARAM) && isSymbolCurtainWallPanel(this))
+        return false;
+    const bool isKFactor = paramId == HYL_PIPE_TYPE_FITTING_LOSS_KFACTOR_PARAM;
+    if ((category == OST_PipeFitting || category == OST_PipeAccessory) &&
+        (isKFactor || paramId == HYL_PIPE_TYPE_FITTING_LOSS_TABLE_PARAM)) {
+        const Owner<ParameterValue> method = getParameterValue(HYL_PIPE_TYPE_FITTING_LOSS_METHOD_PARAM);
+        const int chosen = method && method->isInteger() ? method->asInteger() : FittingLossMethod::None;
+        return chosen == (isKFactor ? FittingLossMethod::KFactor : FittingLossMethod::Table);
+    }
+    if (asKindOf<ParamDefImageSymbolBrowseEdit>(getParamDef(doc, paramId))) {
+        const Family* family = getSymbolFamily();
+        if (!family) {
+            A_WARN("where is family?");
+            return false;
+        }
+        Arr<ElementId> familyParams;
+        getAllFamilyParams(family, &familyParams, true, false, true, false);
+        return !familyParams.contains(paramId) || family->isInPlace();
+    }
+    return InsertableObj::isParameterModifiableImpl(paramId);
+}
+
+bool FamilySymbol::isValidParameterValueImpl(ElementId paramId, const ParameterValue* value,
+                                             Owner<FailureMessage>* failure) const {
+    return m_pParams->lookup(paramId) || InsertableObj::isValidParameterValueImpl(paramId, value, failure);
+}
+
+// ---- Writing ---------------------------------------------------------------------------------------------------
+
+Err FamilySymbol::setParameterValueImpl(ElementId paramId, const ParameterValue* value) {
+    const Family* family = getSymbolFamily();
+    if (!family) {
+        A_WARN("No family");
+        return Err_Failure;
+    }
+    ParamStorage stored = value ? value->asStorage() : ParamStorage();
+    const bool wantsText = paramId == QRZ_LIGHT_PHOTOMETRIC_FILE || paramId == ANALYTIC_CONSTRUCTION_LOOKUP_TABLE ||
+                           paramId == ANALYTIC_CONSTRUCTION_GBXML_TYPEID;
+    if (stored.getStorageType() == StorageTypeEnum::STU_NONE ||
+        (wantsText && stored.getStorageType() != StorageTypeEnum::STU_STRING)) {
+        A_WARN("Not Supported storage type");
+        return Err_NotFound;
+    }
+
+    if (paramId == QRZ_LIGHT_PHOTOMETRIC_FILE)
+        stored = readPhotometricFile(stored.getStr());
+    else if (paramId == ANALYTIC_CONSTRUCTION_LOOKUP_TABLE)
+        setAnalyticConstruction(stored.getStr());
+    else if (paramId == ANALYTIC_CONSTRUCTION_GBXML_TYPEID && !m_pParams->lookup(paramId))
+        addParamAString(paramId, stored.getStr());
+
+    preTouch();
+    const Err err = m_pParams->setParam(paramId, stored);
+    if (err == Err_NotFound) {
+        const StringParameterValue text(stored.getStr());
+        if (const Err baseErr = InsertableObj::setParameterValueImpl(paramId, wantsText ? &text : value))
+            return baseErr;
+        markAtomTouched(AtomType::Param, paramId);
+        return Err_Success;
+    }
+    if (err != Err_Success)
+        return err;
+
+    ADocument* doc = Element::getADocument();
+    if (m_pParams->updateParamsForFormulas(doc, paramId, m_familyId, nullptr) != Err_Success) {
+        auto* failure = new FailureMessage(FamilyFailures::CantSolve);
+        failure->setMessageString(getFullName());
+        failure->setRefsToShow(getId());
+        doc->postError(failure);
+    }
+    recalcLumarinParams(doc, m_pParams.get(), family->getLightSourceDefBits(), paramId);
+    markAtomTouched(AtomType::Param, paramId);
+    return Err_Success;
+}
+
+// The type keeps the content of the file, and of its path the name only. A file that cannot be read empties both.
+AString FamilySymbol::readPhotometricFile(const AString& path) {
+    constexpr std::uintmax_t kMostBytes = 16 << 20;  // real ones have some kilobytes
+    const std::filesystem::path onDisk = FileUtil::toDiskPath(path);
+    std::error_code error;
+    const bool isSmallFile = std::filesystem::is_regular_file(onDisk, error) &&
+                             std::filesystem::file_size(onDisk, error) <= kMostBytes && !error;
+    std::string content;
+    const bool isRead = isSmallFile && FileUtil::fileToString(path, &content) == Err_Success;
+    if (!isRead)
+        content.clear();
+    const StringParameterValue cache{AString(content)};
+    setParameterValue(QRZ_LIGHT_PHOTOMETRIC_FILE_CACHE, &cache);
+    const FileUtil::PathParts parts = FileUtil::Split(path);
+    return isRead ? parts.name + parts.extension : AString();
+}
+
+// The other thermal values come with the construction.
+void FamilySymbol::setAnalyticConstruction(const AString& name) {
+    FamilyThermalProperties found;
+    const bool isKnown =
+        DLLAccess_Thermion::getInstance()->findAnalyticConstruction(Element::getADocument(), name, &found);
+    const StringParameterValue typeId(isKnown ? found.getAnalyticConstructionTypeId() : AString());
+    setParameterValue(ANALYTIC_CONSTRUCTION_GBXML_TYPEID, &typeId);
+    if (!isKnown)
+        return;
+    const std::pair<ElementId, double> values[] = {
+        {ANALYTICAL_HEAT_TRANSFER_COEFFICIENT, found.getHeatTransferCoefficient()},
+        {ANALYTICAL_SOLAR_HEAT_GAIN_COEFFICIENT, found.getSolarHeatGainCoefficient()},
+        {ANALYTICAL_VISUAL_LIGHT_TRANSMITTANCE, found.getVisualLightTransmittance()}};
+    for (const auto& [id, number] : values) {
+        const DoubleParameterValue value(number);
+        setParameterValue(id, &value);
+    }
+}
+
+// ---- What a value depends on -----------------------------------------------------------------------------------
+
+Err FamilySymbol::getParameterValueAtoms_(ElementId paramId, Arr<Atom>* atoms) const {
+    constexpr ElementId kLookedUp[] = {QRZ_LIGHT_PHOTOMETRIC_FILE,
+                                       QRZ_LIGHT_PHOTOMETRIC_FILE_CACHE,
+                                       ANALYTIC_CONSTRUCTION_LOOKUP_TABLE,
+                                       ANALYTICAL_HEAT_TRANSFER_COEFFICIENT,
+                                       ANALYTICAL_SOLAR_HEAT_GAIN_COEFFICIENT,
+                                       ANALYTICAL_VISUAL_LIGHT_TRANSMITTANCE};
+    const ADocument* doc = Element::getADocument();
+    const Family* family = getSymbolFamily();
+    const ParamDef* definition = getParamDef(doc, paramId);
+    if (!atoms || !family || !definition) {
+        A_WARN(!atoms ? "Null atoms" : !family ? "Null family" : "Null paramDef");
+        return Err_NotApplicable;
+    }
+    Owner<ParamDef> rebuilt;
+    if ((family->isShared() && doc->getOwnerFamilyId().isValid()) || holds(kLookedUp, paramId) ||
+        definition->isReadOnly() || paramTypeToParamDef(paramDefToParamType(definition), &rebuilt) != Err_Success ||
+        !isParameterModifiable(paramId))
+        return Err_NotApplicable;
+    if (!m_pParams->getFamilyParamIter(true, false, 2, 0).contains(paramId) &&
+        !isCategoryParamForFamily(paramId, family, 2, ElemOrSymbol::Symbol))
+        return InsertableObj::getParameterValueAtoms_(paramId, atoms);
+    atoms->append(Atom(AtomType::Param, getId(), paramId));
+    return Err_Success;
+}
+
+void FamilySymbol::getAtomsMappedToParameters_(kvo::Map<ElementId, Arr<Atom>>* map) const {
+    if (map)
+        (*map)[SYMBOL_FAMILY_NAME_PARAM].append(Atom(AtomType::ElemName, m_familyId, -1));
+    InsertableObj::getAtomsMappedToParameters_(map);
+}

@@ -1,0 +1,143 @@
+// A type's parameter set as a whole, and which parameters the type shows. Reading and writing one value stands in
+// FamilySymbol_ParamValues.cpp.
+#define A_SOURCE "Elem\\FamilySymbol"
+#include "Family/Family.h"
+#include "Instances/InstanceKinds.h"
+#include "Parameters/FamilySymbolParams.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/WriteAccess.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/LightParams.h"
+#include "TovelDB/Parameters/PEP.h"
+#include "Types/FamilySymbol.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace {
+
+using namespace FamilySymbolParams;
+
+template <class Predicate>
+void removeIf(Arr<ElementId>* ids, Predicate&& isUnwanted) {
+    ids->erase(std::remove_if(ids->begin(), ids->end(), isUnwanted), ids->end());
+}
+
+// Parameters that the family may define, but the type never shows.
+bool isHidden(const FamilySymbol& type, bool isPanel, bool isRailingFamily, ElementId id) {
+    const ElementId category = type.getCategoryId();
+    if (isPanel && category == OST_Windows)  // the grid gives panels their size
+        return id == WINDOW_HEIGHT || id == WINDOW_WIDTH;
+    if (isPanel && category == OST_Doors)
+        return id == DOOR_HEIGHT || id == DOOR_WIDTH;
+    if (category == OST_PlumbingFixtures)
+        return holds(kPlumbingConnections, id);
+    if (isRailingFamily && category == OST_StairsRailingBaluster)
+        return holds(kHiddenOnBalusters, id);
+    return isRailingFamily && category == OST_StairsRailing && holds(kHiddenOnRailings, id);
+}
+
+}  // namespace
+
+// ---- Which parameters there are --------------------------------------------------------------------------------
+
+Err FamilySymbol::listParams(Arr<ElementId>* ids) const {
+    const Family* family = getSymbolFamily();
+    if (family && family->isLightSource() && getCategoryId() == OST_LightingFixtures)
+        ids->append(QRZ_LIGHT_PHOTOMETRICS_FAM);
+    ids->append(m_pParams->listFamParams(true, false, 1, 0));
+    Arr<ElementId> baseIds;
+    if (const Err err = InsertableObj::listParams(&baseIds))
+        return err;
+    for (ElementId id : baseIds)
+        if (!m_pParams->lookup(id))
+            ids->append(id);
+
+    const bool isPanel = isSymbolCurtainWallPanel(this);
+    const bool isRailingFamily =
+        family && family->isNew2010() && holds(kRailingCategories, family->getFamilyCategoryId());
+    removeIf(ids, [&](ElementId id) { return isHidden(*this, isPanel, isRailingFamily, id); });
+    if (family && family->isModel())
+        ids->append(std::begin(kClassification), std::end(kClassification));
+    if (hasThermalProperties()) {  // last, in an order of their own
+        removeIf(ids, [](ElementId id) { return holds(kThermal, id); });
+        ids->append(std::begin(kThermal), std::end(kThermal));
+    }
+    return Err_Success;
+}
+
+void FamilySymbol::listAllParams(Arr<ElementId>* ids) const {
+    Arr<ElementId> own = m_pParams->listFamParams(true, false, 4, 1);
+    removeIf(&own, [&](ElementId id) { return isLumarinParamIrrelevant(Element::getADocument(), *m_pParams, id); });
+    ids->append(own);
+    InsertableObj::listAllParams(ids);
+}
+
+void FamilySymbol::sortParams_(Arr<ElementId>* ids) const {
+    if (const Family* family = getSymbolFamily())
+        family->sortParams(ids);
+}
+
+// ---- The set as a whole ----------------------------------------------------------------------------------------
+
+FamilyParams* FamilySymbol::getParamsForWrite() {
+    preTouch();
+    return m_pParams.get();
+}
+
+void FamilySymbol::setParams(const FamilyParams& params) {
+    preTouch();
+    m_pParams->setOrAddParams(Element::getADocument(), params);
+    markTouchedAfterParamChange();
+}
+
+void FamilySymbol::assignParams(const FamilyParams& params, bool all) {
+    const FamilyParams before = *m_pParams;
+    preTouch();
+    m_pParams->assign(params);
+    for (int i = 0; !all && i < before.getNumNamedParams(); ++i) {
+        ParamStorage value;
+        bool isInstance = false;
+        const ElementId id = before.getNamedParam(Element::getADocument(), i, &value, &isInstance);
+        if (isInstance)
+            m_pParams->setParam(id, value);
+    }
+}
+
+Err FamilySymbol::replaceFamParam(ElementId oldId, ElementId newId) {
+    const WriteAccess<FamilyParams> access(this, m_pParams);
+    const Err err = m_pParams->replaceParamImpl(Element::getADocument(), oldId, newId, &access);
+    PEP::replacePropId(this, oldId, newId);
+    return err;
+}
+
+void FamilySymbol::updateSlavesParams() {
+    Arr<ElementId> slaveIds;
+    getSlaveIds(&slaveIds);
+    AString name, slaveName;
+    getName(&name);
+    for (ElementId id : slaveIds) {
+        FamilySymbol* slave = Element::getADocument()->getElementAs<FamilySymbol>(id);
+        if (!slave)
+            continue;
+        if (!m_pParams->areParamsEqual(Element::getADocument(), *slave->m_pParams, true)) {
+            slave->assignParams(*m_pParams, false);
+            slave->markTouchedAfterParamChange();
+        }
+        if (slave->ElementType::getName(&slaveName) != name)
+            slave->setName(name);
+    }
+}
+
+Err FamilySymbol::makeConsistentGivenSet(ADocument* doc, const kvo::Set<ElementId>& ids) {
+    updateSlavesParams();
+    return InsertableObj::makeConsistentGivenSet(doc, ids);
+}
+
+// The preview numbers the labels of a tag from here.
+void FamilySymbol::getPreviewTagsForParam(ElementId paramId, Arr<int>* tags) const {
+    constexpr int kFirstPreviewTag = 0x3FFFFFFF;
+    for (int i = 0; i < m_labelParamTagInfo.size(); ++i)
+        if (m_labelParamTagInfo[i] == paramId)
+            tags->append(kFirstPreviewTag + i);
+}

@@ -1,0 +1,429 @@
+#include "Family/Family.h"
+#include "Family/FamilyMembers.h"
+#include "Gathra/DLLAccess_Gathra.h"
+#include "Kernova/Datums/Ref.h"
+#include "Kernova/FamilyContent/FamMoveRestrictions.h"
+#include "Kernova/Sketches/CurveElem.h"
+#include "Module/DLLAccess_TarnholdImpl.h"
+#include "Module/FamilySwitches.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/DebugMode.h"
+#include "Ostrel/Journal.h"
+#include "Ostrel/XYZ.h"
+#include "Regeneration/FamTestFn.h"
+#include "Regeneration/FamilyRegenRun.h"
+#include "Regeneration/MoveRestrictionCollector.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/PEP.h"
+#include "TovelDB/Regeneration/RegenStep.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Regeneration/RegenerateOptions.h"
+#include "Types/FamilySymbol.h"
+
+#include <algorithm>
+
+#define A_SOURCE "Elem\\Family"
+
+namespace {
+
+// Both timers of a block. Only a block that comes to its good end is reported.
+class RegenTimer {
+public:
+    explicit RegenTimer(const char* label) : m_journal(label), m_xml(label) {}
+    void report() {
+        m_journal.report(32);
+        m_xml.report(32);
+    }
+
+private:
+    BlockTimerToJournal m_journal;
+    BlockTimerToXml m_xml;
+};
+
+// The passes write the family's defaults: values that are these very defaults are copied first.
+class FamilyParamsGuard {
+public:
+    FamilyParamsGuard(const Family& family, const FamilyParams* params) : m_params(params) {
+        if (params && params == family.getDefaultParams()) {
+            m_copy = Owner<FamilyParams>(new FamilyParams(*params));
+            m_params = m_copy.get();
+        }
+    }
+    const FamilyParams* get() const { return m_params; }
+
+private:
+    const FamilyParams* m_params;
+    Owner<FamilyParams> m_copy;
+};
+
+void addOrderingStep(ADocument* doc, ElementId familyId) {
+    doc->getRegenStepRepository()->addStep(new DoNothingStep(AtomType::FamilyOrder, familyId), doc);
+}
+
+}  // namespace
+
+// ---- Entries ------------------------------------------------------------------------------------------------------
+
+Err Family::applyParams(ADocument* doc, ElementId familyId, const FamilyParams& params, const ElemRecIterTest* test,
+                        const OwnerArr<const CurveSegInPlaneRef>* fixedCurves) {
+    auto* family = doc->getElementAs<Family>(familyId);
+    if (!A_ASSERT(family))
+        return Err_Failure;
+    const FamilyParamsGuard guarded(*family, &params);
+    RegenStepRepository* repository = doc->getRegenStepRepository();
+    const bool isOwner = doc->getOwnerFamilyId() == familyId;
+    const auto regenerating =
+        repository->regeneratingFamilyIdSetter(isOwner ? repository->getRegeneratingFamilyId() : familyId);
+    family->getDefaultParamsForWrite()->assign(*guarded.get());
+    const Err result = doFamilyRegen(doc, familyId, guarded.get(), test, fixedCurves);
+    if (!result)
+        doc->updateAllViews(nullptr, 0);
+    return result;
+}
+
+Err Family::doFamilyRegen(ADocument* doc, ElementId familyId, const FamilyParams* params, const ElemRecIterTest* test,
+                          const OwnerArr<const CurveSegInPlaneRef>* fixedCurves) {
+    auto* family = doc->getElementAs<Family>(familyId);
+    if (!A_ASSERT(family))
+        return Err_Failure;
+    const FamilyParamsGuard guarded(*family, params);
+    addOrderingStep(doc, familyId);
+    for (int i = 0; i < family->getNumDummyRefs() && !family->isCrvDriven(); ++i) {
+        const FamilyRef* ref = family->getDummyRef(i);
+        const Element* element = ref ? doc->getElement(ref->getRefId()) : nullptr;
+        if (element && ref->isFrozenInFamRegen())
+            markAllAtomsTouched(element, doc, nullptr);
+    }
+    FamilyRegenOptions options;
+    options.test = test;
+    options.fixedCurves = fixedCurves;
+    return FamilyRegenRun(doc, family, guarded.get(), options).run();
+}
+
+Err Family::regen(ADocument* doc, ElementId familyId, const FamilyParams& params, const OwnerArr<FamilyRef>& refs,
+                  FamMoveRestrictions* restrictions, kvo::Set<GeomRef>* flippedRefs, BoolCallback* timeout,
+                  bool touchChangedOnly) {
+    const AllowUnplacedElemAccess access(doc);
+    RegenTimer timer("FSRT:Family::regen");
+    auto* family = doc->getElementAs<Family>(familyId);
+    if (!A_ASSERT(family))
+        return Err_Failure;
+    const RegenStepRepositorySwapper swapper(doc);
+    const auto regenerating = doc->getRegenStepRepository()->regeneratingFamilyIdSetter(familyId);
+    addOrderingStep(doc, familyId);
+    family->updateRefs(refs);
+    FamilyRegenOptions options;
+    options.isNested = true;
+    options.touchChangedOnly = touchChangedOnly;
+    options.flippedRefs = flippedRefs;
+    options.timeout = timeout;
+    if (Err result = FamilyRegenRun(doc, family, &params, options).run())
+        return result == Err_RegenerationAborted ? result : Err_Failure;
+    if (restrictions && collectMoveRestrictions(*family, refs, restrictions))
+        return Err_Failure;
+    timer.report();
+    return Err_Success;
+}
+
+bool Family::useIncrementalRegen() const {
+    return m_bHasAnyDummyRefs || !getDefaultParams()->listFamParams(false, true).empty();
+}
+
+// ---- The passes ---------------------------------------------------------------------------------------------------
+
+FamilyRegenRun::FamilyRegenRun(ADocument* doc, Family* family, const FamilyParams* params,
+                               const FamilyRegenOptions& options)
+    : m_doc(doc), m_family(*family), m_params(params), m_options(options) {}
+
+FamilyRegenRun::~FamilyRegenRun() = default;
+
+Err FamilyRegenRun::run() {
+    RegenTimer timer("FSRT:applyParamsAndRegen");
+    const AllowUnplacedElemAccess access(m_doc);
+    const FamilyBase::LabeledDimsAreAlwaysConstraintsSetter setter(&m_family, true);
+    m_hasReporting = m_params && m_params->existReportingParam();
+    const bool isManipulable = allowDirectManipulationOfFamilyParamsForFamily(&m_family);
+    if (isManipulable) {
+        if (Err result = m_family.updateForLooseLabeledDimensions(true, false))
+            return result;
+    }
+    PEP::applyToFamElems(m_doc, &m_family);
+    if (!m_options.test && m_options.isNested) {
+        m_ownTest = Owner<ElemRecIterTest>(new FamTestFn(&m_family));
+        m_options.test = m_ownTest.get();
+    }
+    collectGroups();
+
+    kvo::Set<Atom> touched;
+    if (m_hasReporting || (!m_groups.empty() && !DebugModes::OldFamilyGroupPropagation)) {
+        m_doc->getRegenStepRepository()->getAllAtoms(&touched);
+        if (Err result = runFirstPass())
+            return result;
+    }
+    addOrderingStep(m_doc, m_family.getId());
+    if (Err result = runGroupPasses())
+        return result;
+    if (Err result = prepareElements(m_family.getContents().getIds()))
+        return result;
+    touchElementIdParamAtoms();
+    for (const Atom& atom : touched)
+        m_doc->markAtomTouched(atom);
+    if (Err result = runFinalPass())
+        return result;
+    if (runArrayPass() || runHandlePass())
+        return Err_Failure;
+    if (isManipulable) {
+        if (Err result = m_family.updateForLooseLabeledDimensions(false, false))
+            return result;
+        if (Err result = regenerateForParams({}, false))
+            return result;
+    }
+    if (m_hasReporting)
+        m_family.updateReportingParamFromDim(nullptr);
+    timer.report();
+    return Err_Success;
+}
+
+// Brings the content up to date before values go in: reporting parameters are read from it, and groups must agree.
+Err FamilyRegenRun::runFirstPass() {
+    const DebugModes::ScopedDebugMode noNestedCheck("RegenCheckNestedFamConstraints", false);
+    if (Err result = regenerate(AString::format("applyParamsAndRegen-%d-1", m_family.getId().getInt())))
+        return result;
+    if (!m_hasReporting)
+        return Err_Success;
+    m_ownParams = Owner<FamilyParams>(new FamilyParams(*m_params));
+    m_family.updateReportingParamFromDim(&m_ownParams);
+    m_params = m_ownParams.get();
+    PEP::applyToFamElems(m_doc, &m_family);
+    if (m_ownTest) {
+        m_ownTest = Owner<ElemRecIterTest>(new FamTestFn(&m_family));
+        m_options.test = m_ownTest.get();
+    }
+    return Err_Success;
+}
+
+Err FamilyRegenRun::runGroupPasses() {
+    for (int i = m_groups.size() - 1; i >= 0; --i) {
+        if (Err result = runGroupPass(i))
+            return result;
+        m_arrays.clear();
+        m_affectedMembers.clear();
+    }
+    return Err_Success;
+}
+
+// One pass for each group type that may be changed through a member; the other groups of the type follow.
+Err FamilyRegenRun::runGroupPass(int index) {
+    DLLAccess_Gathra* groups = DLLAccess_Gathra::getInstance();
+    Element* group = m_doc->getElement(m_groups[index]);
+    if (!group || !groups->isGroupElement(group) || (m_family.inFamilyRegen() && group->isUnplaced_()))
+        return Err_Success;
+    const Element* type = m_doc->getElement(group->getTypeId());
+    const bool modify = !DebugModes::OldFamilyGroupPropagation && type && type->getFamilyId() == m_family.getId() &&
+                        !groups->isProtectedType(type);
+    if (modify && !m_seenGroupTypes.insert(type->getId()).second)
+        return Err_Success;
+
+    const FamilyBase::RegeneratingGroupIdSetter setter(&m_family, group->getId());
+    const RegenStepRepositorySwapper swapper(m_doc);
+    bool started = false;
+    if (modify) {
+        const RegenStepRepository::ElemTestStacker stacker(m_doc->getRegenStepRepository(), m_options.test);
+        if (Err result = groups->beginModification(m_doc, group, &started)) {
+            A_WARN("Error starting group modification in family regen");
+            return result;
+        }
+    }
+    const Err passResult = regenerateGroup(index, group);
+    if (started) {
+        const RegenStepRepository::ElemTestStacker stacker(m_doc->getRegenStepRepository(), m_options.test);
+        const FamIdSetter familyOfNewElements(m_doc, m_family.getId());
+        const auto accessible = m_doc->setContentTemporarilyAccessible();
+        if (Err result = groups->finishModification(m_doc, true, m_options.isNested)) {
+            A_WARN("Error finishing group modification in family regen");
+            return result;
+        }
+    }
+    return passResult;
+}
+
+Err FamilyRegenRun::regenerateGroup(int index, Element* group) {
+    kvo::Set<ElementId> members;
+    if (const GroupHelper* helper = group->getGroupHelper())
+        helper->insertMemberIds(&members);
+    if (Err result = prepareElements(Arr<ElementId>(members.begin(), members.end())))
+        return result;
+    for (ElementId id : members) {
+        if (const Element* member = m_doc->getElement(id))
+            addDetermStepsToRegen(member, m_doc, nullptr);
+    }
+    const AString label = AString::format("applyParamsAndRegen-%d-2[%d]", m_family.getId().getInt(), index);
+    if (Err result = regenerate(label))
+        return result;
+    return updateArrays(group->getId()) ? regenerate(label) : Err_Success;
+}
+
+Err FamilyRegenRun::runFinalPass() {
+    return m_params ? regenerateForParams(m_affectedMembers, false)
+                    : regenerate(AString::format("applyParamsAndRegen-%d-3", m_family.getId().getInt()));
+}
+
+Err FamilyRegenRun::runArrayPass() { return updateArrays(ElementId()) ? regenerateForParams({}, false) : Err_Success; }
+
+Err FamilyRegenRun::runHandlePass() {
+    if (!m_params)
+        return Err_Success;
+    const Arr<XYZ> normals = m_options.flippedRefs ? getHandleNormals() : Arr<XYZ>();
+    if (!moveHandles())
+        return Err_Success;
+    if (Err result = regenerateForParams({}, true))
+        return result;
+    if (m_options.flippedRefs)
+        noteFlippedHandles(normals);
+    return Err_Success;
+}
+
+Err FamilyRegenRun::regenerate(const AString& label, bool checkForced) {
+    touchFixedCurveAtoms();
+    RegenerateOptions options(label);
+    options.setFamilyRegen(true);
+    options.setNestedRegen(m_options.isNested);
+    options.setPostRegenCheckForced(checkForced);
+    options.setTimeoutCallback(m_options.timeout);
+    return m_doc->regenerate(options, m_options.test);
+}
+
+Err FamilyRegenRun::regenerateForParams(const kvo::Set<ElementId>& exempt, bool checkForced) {
+    RegenTimer timer("FSRT:regenerateForParams");
+    SuspendAtomVerification::untilNextRegeneration(m_doc, exempt);
+    if (Err result = regenerate(AString::format("regenerateForParams-%d", m_family.getId().getInt()), checkForced))
+        return result;
+    timer.report();
+    return Err_Success;
+}
+
+// Curves that the caller holds fixed are touched as if they had been placed from outside.
+void FamilyRegenRun::touchFixedCurveAtoms() {
+    if (!m_options.fixedCurves)
+        return;
+    Arr<Atom> atoms;
+    for (const CurveSegInPlaneRef* ref : *m_options.fixedCurves)
+        ref->addAtomsToKeepFixed(&atoms, m_doc);
+    bool hasSolver = false;
+    for (const Atom& atom : atoms) {
+        m_doc->markAtomTouched(atom);
+        const bool isCurve = atom.getType() == AtomType::Curve || (atom.getType() == AtomType::CurveElemEnds &&
+                                                                   !DebugModes::DontFixCurveEndsInDirectManipulation);
+        const auto* curve = isCurve && !hasSolver ? m_doc->getElementAs<CurveElem>(atom.getElementId()) : nullptr;
+        hasSolver = hasSolver || (curve && curve->getSketchSolver());
+    }
+    if (hasSolver)
+        m_doc->markAtomTouched(AtomType::FixedSketchCurves, m_family.getId());
+}
+
+void FamilyRegenRun::touchElementIdParamAtoms() {
+    const FamilyParams& params = *m_family.getDefaultParams();
+    for (int i = 0; i < params.getNumNamedParams(); ++i) {
+        if (params[i].m_value.getStorageType() == StorageTypeEnum::STU_ELEMENTID)
+            m_family.markAtomTouched(AtomType::FamilyElementParam, params[i].m_id);
+    }
+}
+
+// ---- Groups -------------------------------------------------------------------------------------------------------
+
+void FamilyRegenRun::collectGroups() {
+    kvo::Set<ElementId> groups, types, unplaced;
+    const auto isGroup = [](const Element* element) { return DLLAccess_Gathra::getInstance()->isGroupElement(element); };
+    forEachMemberOfKind(m_family, isGroup, [&](const Element* element) {
+        const ElementId id = element->getId();
+        if (!element->isUnplaced_())
+            groups.insert(id);
+        if (!m_family.inFamilyRegen())
+            (element->isUnplaced_() ? unplaced : types).insert(element->isUnplaced_() ? id : element->getTypeId());
+    });
+    // A type that is placed nowhere is represented by one unplaced group: its own, if there is one.
+    for (bool ownOnly : {true, false}) {
+        for (ElementId id : unplaced) {
+            const Element* group = m_doc->getElement(id);
+            if ((!ownOnly || group->getUnplacedOwnerId_() == group->getTypeId()) &&
+                types.insert(group->getTypeId()).second)
+                groups.insert(id);
+        }
+    }
+    if (topoSortElementIds(groups, GroupParentFn(m_doc), &m_groups, nullptr)) {
+        A_WARN("Nested groups form a cycle!");
+        m_groups = Arr<ElementId>(groups.begin(), groups.end());
+    }
+    const auto isOutside = [this](ElementId id) { return !m_family.containsElementId(id); };
+    m_groups.erase(std::remove_if(m_groups.begin(), m_groups.end(), isOutside), m_groups.end());
+}
+
+namespace {
+
+class TopoSorter {
+public:
+    TopoSorter(const kvo::Closure2<ElementId, Arr<ElementId>*, Err>& getParents, Arr<ElementId>* order,
+               Arr<ElementId>* cycle)
+        : m_getParents(getParents), m_order(order), m_cycle(cycle) {}
+
+    Err visit(ElementId id) {
+        if (m_path.contains(id)) {
+            for (int i = m_path.size() - 1; m_cycle && i >= m_path.find(id); --i)
+                m_cycle->append(m_path[i]);
+            return Err_Failure;
+        }
+        if (!m_visited.insert(id).second)
+            return Err_Success;
+        m_path.append(id);
+        Arr<ElementId> parents;
+        if (Err result = m_getParents(id, &parents))
+            return result;
+        for (ElementId parent : parents) {
+            if (Err result = visit(parent))
+                return result;
+        }
+        m_order->append(id);
+        m_path.pop_back();
+        return Err_Success;
+    }
+
+private:
+    const kvo::Closure2<ElementId, Arr<ElementId>*, Err>& m_getParents;
+    Arr<ElementId>* m_order;
+    Arr<ElementId>* m_cycle;
+    Arr<ElementId> m_path;
+    kvo::Set<ElementId> m_visited;
+};
+
+}  // namespace
+
+Err topoSortElementIds(const kvo::Set<ElementId>& ids, const kvo::Closure2<ElementId, Arr<ElementId>*, Err>& getParents,
+                       Arr<ElementId>* order, Arr<ElementId>* cycle) {
+    TopoSorter sorter(getParents, order, cycle);
+    for (ElementId id : ids) {
+        if (Err result = sorter.visit(id))
+            return result;
+    }
+    return Err_Success;
+}
+
+// ---- As the host reaches them -------------------------------------------------------------------------------------
+
+Err DLLAccess_TarnholdImpl::doFamilyRegen(ADocument* doc, ElementId familyId, const FamilyParams* params,
+                                          const ElemRecIterTest* test) {
+    return Family::doFamilyRegen(doc, familyId, params, test, nullptr);
+}
+
+Err DLLAccess_TarnholdImpl::applyParams(ADocument* doc, ElementId familyId, const FamilyParams& params,
+                                        const ElemRecIterTest* test) {
+    return Family::applyParams(doc, familyId, params, test, nullptr);
+}
+
+ElementId DLLAccess_TarnholdImpl::attachFamilySlaveTrackerIfNeeded(ADocument* doc, Element* type) {
+    if (auto* symbol = asKindOf<FamilySymbol>(type))
+        return symbol->attachFamilySlaveTrackerIfNeeded(doc);
+    A_WARN("Not a FamilySymbol");
+    return ElementId();
+}

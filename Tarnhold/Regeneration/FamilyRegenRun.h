@@ -1,0 +1,93 @@
+// One regeneration of a family document with a set of parameter values. The values go into the content first: into
+// labelled dimensions, arrays and bound properties. Then the document regenerates, in as many passes as its groups,
+// arrays and reporting parameters need.
+#pragma once
+
+#include "Ostrel/AString.h"
+#include "Ostrel/Arr.h"
+#include "Ostrel/Err.h"
+#include "Ostrel/Kvo.h"
+#include "Ostrel/Owner.h"
+#include "TovelDB/Document/GeomRef.h"
+#include "TovelDB/Families/ElementIdIndexPairSet.h"
+
+class ADocument;
+class BoolCallback;
+class CurveSegInPlaneRef;
+class Dimension;
+class ElemRecIterTest;
+class Element;
+class ElementEvaluator;
+class Family;
+class FamilyInstance;
+class FamilyParams;
+class RegenerateOptions;
+class Sketch;
+struct XYZ;
+
+struct FamilyRegenOptions {
+    bool isNested = false;
+    bool touchChangedOnly = false;             // leave alone what has its value already
+    const ElemRecIterTest* test = nullptr;     // limits what regenerates
+    kvo::Set<GeomRef>* flippedRefs = nullptr;  // takes the handles whose direction turned round
+    BoolCallback* timeout = nullptr;
+    const OwnerArr<const CurveSegInPlaneRef>* fixedCurves = nullptr;
+};
+
+class FamilyRegenRun {
+public:
+    FamilyRegenRun(ADocument* doc, Family* family, const FamilyParams* params, const FamilyRegenOptions& options);
+    ~FamilyRegenRun();
+    Err run();
+
+private:
+    // The passes, in their order (FamilyRegenRun.cpp)
+    Err runFirstPass();
+    Err runGroupPasses();
+    Err runGroupPass(int index);
+    Err regenerateGroup(int index, Element* group);
+    Err runFinalPass();
+    Err runArrayPass();
+    Err runHandlePass();
+    Err regenerate(const AString& label, bool checkForced = false);
+    Err regenerateForParams(const kvo::Set<ElementId>& exempt, bool checkForced);
+    void touchFixedCurveAtoms();
+    void touchElementIdParamAtoms();
+    void collectGroups();
+
+    // The content takes its values (FamilyRegenRun_Prepare.cpp)
+    Err prepareElements(const Arr<ElementId>& ids);
+    Err prepareDimension(Dimension* dimension, bool* affected);
+    Err updateDimensionFromParams(ElementEvaluator& evaluator, Dimension* dimension);
+    void updateDrivenDimensions(ElementEvaluator& evaluator);
+    void prepareSketch(Sketch* sketch);
+    Err regenerateActivatedTypes();
+    void activateTypeOf(const FamilyInstance& instance);
+    void leaveForeignWorkPlane(FamilyInstance* instance);
+    bool updateArrays(ElementId groupId);  // whether a count was changed
+
+    // Handles: faces that a type shifts (FamilyRegenRun_Prepare.cpp)
+    bool resolveMember(GeomRef* ref);
+    Arr<XYZ> getHandleNormals();
+    bool moveHandles();
+    void noteFlippedHandles(const Arr<XYZ>& before);
+
+    ADocument* m_doc;
+    Family& m_family;
+    const FamilyParams* m_params;
+    FamilyRegenOptions m_options;
+    Owner<ElemRecIterTest> m_ownTest;
+    Owner<FamilyParams> m_ownParams;
+    Arr<ElementId> m_groups;  // enclosing ones before those inside them
+    kvo::Set<ElementId> m_seenGroupTypes;
+    kvo::Set<ElementId> m_arrays;
+    kvo::Set<ElementId> m_affectedMembers;
+    kvo::Set<ElementId> m_unlabeledDimensions;
+    kvo::Set<ElementId> m_activatedTypes;
+    Owner<ElementIdIndexPairSet::IdByIndex> m_memberCache;
+    bool m_hasReporting = false;
+};
+
+// Parents before those that name them. Non-zero on a cycle, which the last output takes when asked for.
+Err topoSortElementIds(const kvo::Set<ElementId>& ids, const kvo::Closure2<ElementId, Arr<ElementId>*, Err>& getParents,
+                       Arr<ElementId>* order, Arr<ElementId>* cycle);

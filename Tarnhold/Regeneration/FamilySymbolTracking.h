@@ -1,0 +1,28 @@
+// Remembers the shared-family types that were added while another type regenerates: they do not end with its undo.
+#pragma once
+
+#include "TovelDB/Document/AppInfo.h"
+
+class FamilySymbolTracking : public AppInfo {
+    A_CLASS(FamilySymbolTracking)
+public:
+    explicit FamilySymbolTracking(ADocument* doc) : AppInfo(doc) {}
+    int getInfoType() const override { return AppInfoType::FamilySymbolTracking; }
+    Err onElementAddition(ElementId id, ADocument* doc) override;
+    Err onElementDeletion(const Arr<ElementId>& ids, ADocument* doc) override;
+    Err onElementSetTransient(ElementId id, ADocument* doc) override;
+
+    void startTracking();
+    void clearTrackedIds();
+    bool hasNoIdsOutsideRegen() const;
+    const kvo::Set<ElementId>& getTrackedIds() const { return m_familySymbolIds; }
+
+    // Null where the document allows none.
+    static FamilySymbolTracking* getOrCreate(ADocument* doc);
+
+private:
+    FamilySymbolTracking() = default;
+
+    kvo::Set<ElementId> m_familySymbolIds;
+    int m_familySymbolRegenDepth = 0;  // type regenerations in progress
+};

@@ -1,0 +1,40 @@
+// What regeneration depends on and leaves behind.
+#define A_SOURCE "Elem\\FamilySymbol"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Families/FamSymRegenData.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
+#include "Types/FamilySymbol.h"
+
+void FamilySymbol::getAllAtoms(Arr<Atom>* atoms) const {
+    InsertableObj::getAllAtoms(atoms);
+    atoms->append(Atom(AtomType::TypeParams, getId(), -1));
+}
+
+void FamilySymbol::markTouchedAfterParamChange() {
+    markAtomTouched(AtomType::TypeParams);
+    const Atom geometry = getFirstGStepAtom();
+    if (geometry.getOtherData() >= 0)
+        markAtomTouched(geometry.getType(), geometry.getOtherData());
+    markAtomTouched(AtomType::Finish);
+}
+
+Atom FamilySymbol::getFirstGStepAtom() const {
+    return Atom(AtomType::GeomStep, getId(), hasGeomSteps() ? getGeomSteps().firstBRepGStep() : -1);
+}
+Atom FamilySymbol::getLastGStepAtom() const {
+    return Atom(AtomType::GeomStep, getId(), hasGeomSteps() ? getGeomSteps().lastBRepGStep() : -1);
+}
+
+void FamilySymbol::getFamSymRegenDataImpl(const ARuntimeClass* dataClass, Arr<const FamSymRegenData*>* data) const {
+    for (int i = m_arrFamSymRegenData.size() - 1; i >= 0; --i)
+        if (m_arrFamSymRegenData[i] && m_arrFamSymRegenData[i]->isKindOf(dataClass))
+            data->append(m_arrFamSymRegenData[i]);
+}
+
+void FamilySymbol::initSetOfInPlaceTotalParentIds(const kvo::Set<ElementId>& ids) {
+    preTouch();
+    m_setOfInPlaceTotalParentIds = ids;
+}
+void FamilySymbol::addSetOfInPlaceTotalParentIds(kvo::Set<ElementId>* ids) const {
+    ids->insert(m_setOfInPlaceTotalParentIds.begin(), m_setOfInPlaceTotalParentIds.end());
+}

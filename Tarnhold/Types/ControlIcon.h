@@ -1,0 +1,35 @@
+// A flip arrow of a family, as its types keep it: it shows at placed instances and runs a command when clicked.
+#pragma once
+
+#include "Ostrel/AObject.h"
+#include "Ostrel/XYZ.h"
+#include "TovelDB/Document/Enumerations.h"
+
+class Trf;
+
+class ControlIcon : public AObject {
+    A_CLASS(ControlIcon)
+public:
+    ControlIcon() = default;
+    ControlIcon(const XYZ& origin, const XYZ& base, int viewType, int gControlType, int commandId, bool is2D)
+        : m_origin(origin),
+          m_base(base),
+          m_viewType(viewType),
+          m_gControlType(gControlType),
+          m_commandId(commandId),
+          m_bIs2D(is2D) {}
+    ~ControlIcon() override;
+
+    const XYZ& getOrigin() const { return m_origin; }
+    const XYZ& getBaseDir() const { return m_base; }  // of the arrow
+    int getCommandId() const { return m_commandId; }
+    void transform(const Trf& trf);
+
+private:
+    XYZ m_origin;
+    XYZ m_base;
+    int m_viewType = 0;
+    int m_gControlType = 0;  // 0 a single arrow, 1 a two-way arrow
+    int m_commandId = -1;    // a CoreId
+    bool m_bIs2D = false;
+};

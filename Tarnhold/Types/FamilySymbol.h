@@ -1,0 +1,434 @@
+// A type of a family: its parameter values, and what regenerating the family with them has made. Users see master
+// types; a slave type is a hidden variant of its master for instances whose references, values or mirroring need other
+// geometry.
+//
+// The operations stand in groups, each with a source of its own: FamilySymbol_<Group>.cpp. What has no source yet
+// answers neutrally from FamilySymbol_Later.cpp; virtual operations of the host that are not named here keep the host's
+// answer.
+#pragma once
+
+#include "Family/FamRef.h"
+#include "Formex/GeometryEnumerations.h"
+#include "Kernova/FamilyContent/ConnectorData.h"
+#include "Kernova/FamilyContent/DirFlags.h"
+#include "Kernova/FamilyContent/FamSymHandleMgr.h"
+#include "Kernova/Instances/InsertableObj.h"
+#include "Ostrel/Outline.h"
+#include "Ostrel/Trf.h"
+#include "TovelDB/Document/Enumerations.h"
+#include "TovelDB/Parameters/ParamStorage.h"
+#include "Types/FamSubInstDescriptor.h"
+
+#include <utility>
+
+class ArrMembHistTable;
+class BoolCallback;
+class ControlIcon;
+class CurveLoop;
+class FailureDefinitionId;
+class FamMoveRestrictions;
+struct FamSymParExecData;
+class FamSymParExecResult;
+class FamSymRegenData;
+class FamilyParams;
+class FamilyThermalProperties;
+class Face;
+class GGroup;
+class GeomGenerator;
+class GeomStep;
+class HostObjAttr;
+class IntSetWrapper;
+class Matrix;
+class PickPredicate;
+class Plane;
+class SlaveTrackerCell;
+class StructuralSection;
+class TagNoteData;
+class TextNoteData;
+class UndoItemList;
+
+class FamilySymbol : public InsertableObj {
+    A_CLASS(FamilySymbol)
+public:
+    // Not yet in any document. The master's id for a slave type, else -1.
+    FamilySymbol(const Family* family, ElementId masterId, bool mirrored, bool hostLayersFlippedY);
+    ~FamilySymbol() override;
+
+    // ---- Identity, family, activation (FamilySymbol_Identity.cpp) ------------------------------------------------
+    const AString& getName(AString* name) const override;  // a slave has its master's
+    bool hasName() const override { return !isASlave(); }
+    AString getFamilyName() const override;
+    ElementId getSymbolFamilyId() const override { return m_familyId; }
+    Family* getSymbolFamily();  // null outside a document, and when the family is gone
+    const Family* getSymbolFamily() const { return const_cast<FamilySymbol*>(this)->getSymbolFamily(); }
+    FamilyBase* getSymbolFamilyBase() override;
+    const FamilyBase* getSymbolFamilyBase() const override;
+    void setFamily(ElementId familyId);
+    // The document in which the family element stands; null for a null type and for one without master or family.
+    ADocument* getADocument() const;
+    ElementId getCategoryId() const override;
+    int behaviorType() const;                                       // MEPBehaviorBits
+    FamHost::FamilyHosts getFamilyHostType(int variant = 0) const;  // -1 without a family
+
+    bool isColumn() const;
+    bool isTitleblock() const;
+    bool isForDrafting() const;
+    bool isStandAlone() const;
+    bool isInplaceFamSym() const override;
+    bool isImmobile() const;
+    bool isMaintainElectricalAnnotationOrientation() const;
+    bool grepHasImproperTags() const;
+    bool shouldCheckSketchAccuracy() const { return false; }
+
+    ElementId getOwnerInstanceId() const { return m_ownerInstanceId; }  // of an in-place family's type
+    void setOwnerInstanceId(ElementId id) { store(&FamilySymbol::m_ownerInstanceId, id); }
+    bool isPreview() const { return m_preview; }
+    void setIsPreview(bool preview) { store(&FamilySymbol::m_preview, preview); }
+    FaceBasedHostNormal::Enum getFaceBasedHostNormal() const { return m_faceBasedHostNormal; }
+    void setFaceBasedHostNormal(FaceBasedHostNormal::Enum normal) {
+        store(&FamilySymbol::m_faceBasedHostNormal, normal);
+    }
+    bool isHostLayersFlippedY() const { return m_bHostLayersFlippedY; }
+    void setHostLayersFlippedY(bool flipped) { store(&FamilySymbol::m_bHostLayersFlippedY, flipped); }
+    bool getVisibilityIsOld() const { return m_visibilityIsOld; }
+    void setVisibilityIsOld(bool old) { store(&FamilySymbol::m_visibilityIsOld, old); }
+    bool isSymbolInvalid() const { return m_invalidSymbol; }
+    void setSymbolInvalid() { store(&FamilySymbol::m_invalidSymbol, true); }  // for good
+
+    // Parallel to the family's dummy references.
+    const OwnerArr<FamilyRef>& getFamilyRefs() const { return m_refs; }
+    int getNumRefs() const { return m_refs.size(); }
+    FamilyRef* getFamilyRef(int index) const;      // null past the end
+    void setFamilyRef(int index, FamilyRef* ref);  // takes it over
+    OwnerArr<FamilyRef>* getRefsForWrite();
+    void clearFamilyRefs();
+
+    void clearComputedData();                                                    // the descriptors of sub-instances
+    const UndoItemList* getReplayItems() const { return m_oReplayItems.get(); }  // may be null
+    UndoItemList* getReplayItemsFW() { return m_oReplayItems.get(); }
+    void clearReplayItems();
+
+    bool isActive() const { return m_active; }  // inactive types keep their last geometry
+    void setActive(bool active, ADocument* doc);
+    bool canDeactivate() const;  // whether nobody misses the type while no instance uses it
+    void activateForAPI();
+
+    // ---- Host queries and debug dump -----------------------------------------------------------------------------
+    double getWPBDefaultElevation() const;
+    bool hasControl(int commandId) const;  // a CoreId: the user can click it at instances
+    bool dbgIsEquivalent(const FamilySymbol* other) const;
+
+    // ---- Parameters (FamilySymbol_Parameters.cpp, FamilySymbol_ParamValues.cpp) ----------------------------------
+    Err listParams(Arr<ElementId>* ids) const override;
+    void listAllParams(Arr<ElementId>* ids) const override;
+    const FamilyParams& getParams() const { return *m_pParams; }
+    FamilyParams* getParamsForWrite();
+    void setParams(const FamilyParams& params);  // merges; the type regenerates
+    // Takes over a whole set. Without the flag the values of instance parameters stay.
+    void assignParams(const FamilyParams& params, bool all);
+    Err replaceFamParam(ElementId oldId, ElementId newId);
+    void updateSlavesParams();  // to the master's values and name
+    void getPreviewTagsForParam(ElementId paramId, Arr<int>* tags) const;
+
+    // ---- Thermal properties and structural sections (FamilySymbol_Engineering.cpp) -------------------------------
+    bool hasThermalProperties() const;                            // windows, doors and curtain panels
+    Owner<FamilyThermalProperties> getThermalProperties() const;  // null when none are set
+    void setThermalProperties(const FamilyThermalProperties* properties);
+    bool canHaveStructuralSection() const;
+    Owner<StructuralSection> getStructuralSection();
+    void setStructuralSection(const StructuralSection* section);
+
+    // ---- Light sources, part types, annotation, connectors -------------------------------------------------------
+    void initLightSrcData(const Arr<ElementId>& paramIds, OwnerArr<GRep>* graphics, const Arr<ParamStorage>& values);
+    void getLightSrcData(const Arr<ElementId>** paramIds, const OwnerArr<GRep>** graphics,
+                         const Arr<ParamStorage>** values) const;  // each may be null
+    int getNumLightSources() const { return m_lightSrcGReps.size(); }
+    const Arr<Trf>& getImposterLightTrfs() const { return m_imposterLightTrfs; }
+    Arr<Trf>& getImposterLightTrfsFW() { return m_imposterLightTrfs; }
+    PartType::Enum partType() const;  // -1 without a family
+    const OwnerArr<TextNoteData>& getTextNotes() const { return m_textNoteData; }
+    const OwnerArr<TagNoteData>& getTagNotes() const { return m_tagNoteData; }
+    int hasParamDefValue() const { return m_hasParamDefValue; }
+    void setTagNoteDataHasParamDefValue();
+    const Arr<ConnectorData>& getConnectorData() const { return m_arrConnectorData; }
+    Arr<ConnectorData>& getConnectorData() { return m_arrConnectorData; }
+    Err getCoarseScaleParams(ElementId* fillPatternId, unsigned* colour) const;
+    bool getSideClosures(bool* first, bool* second) const;
+    StructuralMaterialType::Enum structMaterial() const;
+    HostObjAttr* getStructure() const { return nullptr; }
+
+    // ---- Geometry of the regenerated type ------------------------------------------------------------------------
+    bool getBBox(XYZOut low, XYZOut high) const;  // false when it is empty
+    const Outline& getOutline() const { return m_outline; }
+    Outline& getOutlineForWrite();
+    void getOrigin(XYZOut origin) const;
+    void setOrigin(const XYZ& origin);
+    const XYZ& getRotCenter() const { return m_rotCenter; }
+    bool hasRotCenter() const { return m_hasRotCenter; }
+    bool hasNothingVisible() const { return m_bHasNothingVisible; }
+    bool isMirrored() const { return m_mirrored; }
+    static void getMirrorTrf(Trf* trf);  // between a type and its mirror image
+    void correctTrfForProfileGRep(Trf* trf) const;
+
+    static constexpr int NumRefFaces = 9;  // left, centre, right; front, centre, back; bottom, centre, top
+    void createRefFaces(GeomGenerator* generator);
+    int getNumRefFaces() const { return m_refFaces.size(); }
+    const Face* getRefFace(int position) const;  // null when there is none
+    int getRefFaceId(int position) const;        // -1 when there is none
+    bool isRefFaceVisible(int geomId) const;
+    int getIdxOfFirstCoreLayerRefFace() const { return m_idxOfFirstCoreLayerRefFace; }
+    int getGeomTagOfDummyCurveRef() const { return m_geomTagOfDummyCurveRef; }
+    void getTempDimRefs(Arr<GeomRef>* refs) const;
+
+    const GeomRef& getHandle(int index, Plane* plane, bool* isReference, bool* alongCurve) const {
+        return m_handleMgr.getHandle(index, plane, isReference, alongCurve);
+    }
+    Err getHandleDim(int dim, ElementId* paramId, int* first, int* second, double* dir) const {
+        return m_handleMgr.getHandleDim(dim, paramId, first, second, dir);
+    }
+    void getHandleDims(int handle, const Arr<int>** dims) const { m_handleMgr.getHandleDims(handle, dims); }
+    int findHandle(const GeomRef& ref, const Arr<int>** dims) const { return m_handleMgr.findHandle(ref, dims); }
+    int getNumHandles() const { return m_handleMgr.getNumHandles(); }
+    void clearHandles();
+    const kvo::Set<GeomRef>& getFlippedGeomRefHandles() const { return m_flippedGeomRefHandlesSet; }
+    kvo::Set<GeomRef>& getFlippedGeomRefHandlesForWrite();
+    int getGeomRefHandleFlip(const GeomRef& ref) const { return m_flippedGeomRefHandlesSet.contains(ref) ? -1 : 1; }
+    bool shouldResetGeomRefHandles() const { return m_resetGeomRefHandles; }
+    void markToResetGeomRefHandles() { store(&FamilySymbol::m_resetGeomRefHandles, true); }
+    void doneResetGeomRefHandles() { store(&FamilySymbol::m_resetGeomRefHandles, false); }
+
+    const Matrix& getMoveRestrictions() const { return *m_pMoveRestrictions; }  // rows: where instances cannot move
+    void getMoveRestrictionsWithIds(Matrix* basis, const PickPredicate& accepts) const;
+    void addMoveRestrictionsParents(kvo::Set<ElementId>* ids) const;
+    const FamMoveRestrictions* getFamMoveRestrictions() const { return m_oFamMoveRestrictions.get(); }  // may be null
+    FamMoveRestrictions* getFamMoveRestrictionsForWrite();
+    bool canRecomputeMoveRestrictions() const;
+    DirFlags getMoveDirFlags(int geomTag) const;
+    bool hasFlipXControl() const;
+    bool hasFlipYControl() const;
+
+    int getNumWallClosurePlanes() const { return m_closurePlanes.size(); }
+    const Plane* getWallClosurePlane(int index) const { return m_closurePlanes[index]; }
+    void getWallClosurePlane(Plane* plane) const;  // the first one, else that of the X and Z axes
+    Err getViewGraphicsPlane(ViewType::Enum viewType, Plane* plane) const;
+    int numProfileLoops() const { return m_arrProfileLoops.size(); }
+    const CurveLoop& getProfileLoop(int index) const { return *m_arrProfileLoops[index]; }
+    OwnerArr<CurveLoop>& getProfileLoopsFW();
+    const kvo::Set<GeomRef>& getStrongRefs() const { return m_strongRefs; }
+    bool isStrongRef(const GeomRef& ref) const { return m_strongRefs.contains(ref); }
+    Err getBendingData(GLine* line, const GCurve** curve, Trf* trf) const;
+    const kvo::Map<int, FamSubInstDescriptor>& getSubInstData() const { return m_subInstData; }
+
+    // ---- Graphics ------------------------------------------------------------------------------------------------
+    const OwnerArr<ControlIcon>& getControlIcons() const { return m_controlIcons; }
+    OwnerArr<ControlIcon>& getControlIconsForWrite();
+    const OwnerArr<GNode>& getGenericNonBRepGeomPtrs() const { return m_nonBRepGeomPtrs; }
+    OwnerArr<GNode>* getGenericNonBRepGeomPtrsForWrite();
+    const OwnerArr<GNode>& getNotRotatedNodes() const { return m_notRotatedNodes; }
+    int getNumPretaggingGNodes() const { return m_pretaggingGNodes.size(); }
+    const GNode* getPretaggingGNode(int index) const { return m_pretaggingGNodes[index]; }
+    const XYZ& getPretaggingTranslation(int index) const { return m_pretaggingTranslations[index]; }
+    void attachPretaggedGNodeToGGroup(int index, const Trf& trf, GGroup* group) const;
+    GRep* generateFamilySymbolModelGRep();  // the caller's
+    void invalidateNonBRepGeomIdsCache() { m_areNonBRepGeomIdsKnown = false; }
+    void invalidateCaches() { invalidateNonBRepGeomIdsCache(); }
+
+    // ---- Complex cuts, materials, references into the geometry ----------------------------------------------------
+    int getNumComplexCuts() const { return m_complexCutGeoms.size(); }
+    // Each output may be null.
+    void getComplexCutInfo(int index, int* refIdx, const Geometry** geometry, const Geometry** dummyHost,
+                           const kvo::Set<int>** cutFaceTags, Arr<int>* insertionFaceTags) const;
+    void setComplexCutReferenceIdx(int index, int refIdx);
+    bool hasUnattachedCuttingVoids(Arr<const Geometry*>* voids) const;
+    Err convertFaceGrefToFam(const GeomRef& ref, GeomRef* famRef) const;
+    ElementId getMaterialIdForGeomTag(int geomTag) const;
+    const kvo::Map<int, ElementId>& getGeomTag2MaterialIdMap() const { return m_geomTag2MaterialId; }
+
+    // ---- Masters and slaves (FamilySymbol_Slaves.cpp) ------------------------------------------------------------
+    ElementId getMasterId() const { return m_masterId; }  // as stored: -1 in a master
+    ElementId getMasterSymbolId() const { return m_masterId.isValid() ? m_masterId : getId(); }
+    FamilySymbol* getMasterSymbol();  // the type itself when it is one
+    const FamilySymbol* getMasterSymbol() const { return const_cast<FamilySymbol*>(this)->getMasterSymbol(); }
+    bool isASlave() const override { return getMasterSymbolId() != getId(); }
+    void getAllMasterIdsImpl(kvo::Set<ElementId>* ids) const override;
+    void getSlaveIds(Arr<ElementId>* ids) const;  // ascending; none for a slave
+    virtual FamilySymbol* createFamilySymbol(const Family* family, ElementId masterId, bool mirrored,
+                                             bool hostLayersFlippedY) const;
+    // Whether an instance with these references, values and orientation can use the type as it is.
+    bool isAppropriate(const OwnerArr<FamilyRef>& refs, const FamilyParams& params, bool mirrored,
+                       bool hostLayersFlippedY, bool compareRefs, bool* orientationOk = nullptr,
+                       bool* stretchable = nullptr) const;
+    bool becomeAppropriate(const OwnerArr<FamilyRef>& refs, const FamilyParams& params, bool mirrored,
+                           bool hostLayersFlippedY);
+    // The type that such an instance must use. Without a document none is made or changed.
+    ElementId getAppropriateSymbolId(const OwnerArr<FamilyRef>& refs, const FamilyParams& params, bool mirrored,
+                                     bool hostLayersFlippedY, ADocument* doc, const Atom* atom);
+    ElementId getOrCreateMirroredSymbol(ADocument* doc, const OwnerArr<FamilyRef>& refs, bool hostLayersFlippedY);
+
+    ElementId getSlaveTrackerId() const { return m_slaveTrackerId; }
+    ElementId getSlaveTrackerId_() const { return m_slaveTrackerId; }
+    const SlaveTrackerCell* getSlaveTrackerCell() const;  // null when there is none
+    SlaveTrackerCell* getSlaveTrackerCellFW();
+    bool needsFamilySlaveTracker() const;
+    // The id of the tracker made for the type; -1 when none was needed.
+    ElementId attachFamilySlaveTrackerIfNeeded(ADocument* doc);
+    ElementId getPartitionSurrogateId() const { return m_partitionSurrogateId; }
+    void setPartitionSurrogateId(ElementId id) { store(&FamilySymbol::m_partitionSurrogateId, id); }
+    void quietlyWipePartitionSurrogateAndSlaveTrackerIds();  // on a detached copy
+
+    // ---- Copies --------------------------------------------------------------------------------------------------
+    void copyOverHistoryTablesFromMaster(const ControlledConstDocAccess& doc);
+    const ArrMembHistTable* getArrMembHistTable() const { return m_oArrMembHistTable.get(); }  // may be null
+    ArrMembHistTable* getOrCreateArrMembHistTableFW();
+
+    // ---- Regeneration (FamilySymbol_Regen.cpp) -------------------------------------------------------------------
+    void getAllAtoms(Arr<Atom>* atoms) const override;
+    void markTouchedAfterParamChange();  // the type regenerates
+    Atom getFirstGStepAtom() const;      // of its first and last step that makes solids
+    Atom getLastGStepAtom() const;
+    GeomStep* getFamSymBaseGStep() const;  // the step that regenerates the family; null when there is none
+    virtual void addParentAtoms(Arr<Atom>* parents) const;
+    virtual void addOrderAtoms(Arr<Atom>* atoms, bool skipOwnerInstance) const;
+    const OwnerArr<FamSymRegenData>& getAllFamSymRegenData() const { return m_arrFamSymRegenData; }
+    void getFamSymRegenDataImpl(const ARuntimeClass* dataClass, Arr<const FamSymRegenData*>* data) const;
+    static void extractSetOfInPlaceTotalParentIds(const FamilyBase* family, kvo::Set<ElementId>* ids);
+    void initSetOfInPlaceTotalParentIds(const kvo::Set<ElementId>& ids);
+    void addSetOfInPlaceTotalParentIds(kvo::Set<ElementId>* ids) const;
+
+    virtual Err regenPrep(GeomGenerator* step, unsigned* version, bool* first, bool* second,
+                          FailureDefinitionId* failure, BoolCallback* timeout, const kvo::Set<Atom>* regenerating,
+                          Owner<FamSymParExecData>* data);
+    void regenFinish(GeomGenerator* step, const FamSymParExecData* data, FamSymParExecResult* result);
+    virtual bool shouldDumpOnFailure(AString* path) const;
+    virtual Err dumpFamily(const AString& path) const;
+    void mirror();  // the type's geometry
+
+    // Types along a line may be made by stretching another one.
+    bool getMayBeStretchable() const { return m_bMayBeStretchable; }
+    void setMayBeStretchable(bool may) { store(&FamilySymbol::m_bMayBeStretchable, may); }
+    bool getConfirmedStretchable() const { return m_bConfirmedStretchable; }
+    void setConfirmedStretchable(bool confirmed) { store(&FamilySymbol::m_bConfirmedStretchable, confirmed); }
+    bool cantBeStretched() const { return m_bCantBeStretched; }
+    void setCantBeStretched(bool cant) { m_bCantBeStretched = cant; }  // no pre-touch
+    bool ignoreForStretching() const { return m_preview; }
+    unsigned getStretchCount() const { return m_stretchCount; }
+    void setStretchCount(unsigned count) { store(&FamilySymbol::m_stretchCount, count); }
+    ElementId getStretchPrototypeId() const { return m_stretchPrototypeId; }
+    void setStretchPrototypeId(ElementId id) { store(&FamilySymbol::m_stretchPrototypeId, id); }
+
+    // ---- Deletion (FamilySymbol_Deletion.cpp) --------------------------------------------------------------------
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                            kvo::Set<ElementId>* referenced) const override;
+    void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                           ADocument* doc) override;
+    void getChildrenToDeleteWithThisSymbol(const ADocument* doc, kvo::Set<ElementId>* ids) const;
+    virtual Owner<FailureMessage> getFailureMessageToRemoveOutsideRefs(const kvo::Set<ElementId>& ids,
+                                                                       bool error) const;
+
+    // ---- The family's named references in the type's geometry (FamilyReferenceIdxMgr.cpp) ------------------------
+    int getRefGeomTagFromIndex(int refIndex) const;  // -1 when there is none
+    int getRefIndexFromGeomTag(int geomTag) const;
+
+protected:
+    FamilySymbol();  // when a document is read
+
+    bool isParameterModifiableImpl(ElementId paramId) const override;
+    bool isValidParameterValueImpl(ElementId paramId, const ParameterValue* value,
+                                   Owner<FailureMessage>* failure) const override;
+    Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const override;
+    Err setParameterValueImpl(ElementId paramId, const ParameterValue* value) override;
+    void sortParams_(Arr<ElementId>* ids) const override;
+    Err getParameterValueAtoms_(ElementId paramId, Arr<Atom>* atoms) const override;
+    void getAtomsMappedToParameters_(kvo::Map<ElementId, Arr<Atom>>* map) const override;
+    Err makeConsistentGivenSet(ADocument* doc, const kvo::Set<ElementId>& ids) override;
+    void fieldsReplaced_() override;
+    void getGeomTableRoots_(std::vector<const GNode*>* roots) const override;
+
+private:
+    friend struct FamilySymbolUpgrades;
+
+    void addCategoryParams(ElementId categoryId);
+    bool isValidThermalProperty() const;
+    Owner<ParameterValue> getComputedParameterValue(ElementId paramId) const;
+    AString readPhotometricFile(const AString& path);
+    void setAnalyticConstruction(const AString& name);
+
+    template <class T>
+    void store(T FamilySymbol::*member, const T& value) {
+        if (this->*member == value)
+            return;
+        preTouch();
+        this->*member = value;
+    }
+
+    Owner<FamilyParams> m_pParams;  // never null
+    OwnerArr<ControlIcon> m_controlIcons;
+    Arr<int> m_controlIconTags;  // parallel to the icons
+    OwnerArr<TextNoteData> m_textNoteData;
+    OwnerArr<TagNoteData> m_tagNoteData;
+    OwnerArr<FamilyRef> m_refs;
+    OwnerArr<Face> m_refFaces;  // always NumRefFaces, also without faces
+    FamSymHandleMgr m_handleMgr;
+    Owner<Matrix> m_pMoveRestrictions;  // never null
+    OwnerArr<Plane> m_closurePlanes;
+    Arr<GTagDirFlagsPair> m_gTagDirFlagsPairs;
+    OwnerArr<GNode> m_nonBRepGeomPtrs;
+    Owner<ArrMembHistTable> m_oArrMembHistTable;
+    Outline m_outline;
+    XYZ m_origin;
+    XYZ m_rotCenter;  // when m_hasRotCenter
+    double m_cutPlaneHeights[2] = {0.0, 0.0};
+    ElementId m_familyId;
+    ElementId m_masterId;
+    ElementId m_slaveTrackerId;
+    ElementId m_partitionSurrogateId;
+    ElementId m_ownerInstanceId;
+    ElementId m_stretchPrototypeId;
+    unsigned m_stretchCount = 0;
+    int m_geomTagOfDummyCurveRef = -1;
+    int m_idxOfFirstCoreLayerRefFace = -1;
+    int m_hasParamDefValue = -1;
+    FaceBasedHostNormal::Enum m_faceBasedHostNormal = FaceBasedHostNormal::Default;
+    bool m_mirrored = false;
+    bool m_bHostLayersFlippedY = false;
+    bool m_active = true;
+    bool m_preview = false;
+    bool m_hasRotCenter = false;
+    bool m_visibilityIsOld = false;
+    bool m_bMayBeStretchable = false;
+    bool m_bConfirmedStretchable = false;
+    bool m_bHasNothingVisible = false;
+    bool m_bCantBeStretched = false;
+    Arr<ElementId> m_labelParamTagInfo;  // the parameter of each label
+    // One entry for each complex cut in all five.
+    Arr<int> m_complexCutRefIds;
+    OwnerArr<Geometry> m_complexCutGeoms;
+    OwnerArr<Geometry> m_dummyHostGeoms;
+    OwnerArr<IntSetWrapper> m_dummyHostCutFaceTags;
+    Arr<std::pair<int, int>> m_dummyHostInsertionFaceTags;
+    kvo::SlowCompactSet<GeomRef> m_strongRefs;
+    kvo::Set<ElementId> m_setOfInPlaceTotalParentIds;
+    OwnerArr<GNode> m_notRotatedNodes;
+    Arr<ElementId> m_lightSrcParamIds;
+    OwnerArr<GRep> m_lightSrcGReps;
+    Arr<ParamStorage> m_lightSrcValues;
+    OwnerArr<CurveLoop> m_arrProfileLoops;
+    OwnerArr<GNode> m_pretaggingGNodes;
+    Arr<XYZ> m_pretaggingTranslations;  // parallel to the nodes
+    Arr<ConnectorData> m_arrConnectorData;
+    OwnerArr<FamSymRegenData> m_arrFamSymRegenData;
+    kvo::Set<GeomRef> m_flippedGeomRefHandlesSet;
+    kvo::Map<int, FamSubInstDescriptor> m_subInstData;
+    Arr<Trf> m_imposterLightTrfs;
+    Owner<FamMoveRestrictions> m_oFamMoveRestrictions;
+    kvo::Map<int, ElementId> m_geomTag2MaterialId;
+    bool m_invalidSymbol = false;
+    bool m_resetGeomRefHandles = false;
+
+    // Not stored
+    Owner<UndoItemList> m_oReplayItems;  // what incremental regeneration replays
+    kvo::Set<ElementId> m_replayIds;
+    kvo::Map<ElementId, ElementId> m_replayIdMap;
+    mutable kvo::Set<ElementId> m_nonBRepGeomIds;
+    mutable bool m_areNonBRepGeomIdsKnown = false;
+};

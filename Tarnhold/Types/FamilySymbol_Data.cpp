@@ -1,0 +1,348 @@
+// What regenerating the family has left with the type, as others read and write it: boxes and faces, handles, cuts,
+// lights, notes.
+#define A_SOURCE "Elem\\FamilySymbol"
+#include "Annora/TextNoteData.h"
+#include "Family/Family.h"
+#include "Formex/CurveLoop.h"
+#include "Formex/Face.h"
+#include "Formex/Geometry.h"
+#include "Formex/Plane.h"
+#include "Kernova/FamilyContent/ArrMembHistTable.h"
+#include "Kernova/FamilyContent/FamMoveRestrictions.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/IntSetWrapper.h"
+#include "Ostrel/Matrix.h"
+#include "Pictal/GLine.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/Copying/ElementIdRemap.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "Types/ControlIcon.h"
+#include "Types/FamilySymbol.h"
+
+namespace {
+// An inactive type keeps its last geometry, which may not fit its values.
+void warnIfInactive(const FamilySymbol& type, const char* operation) {
+    if (!type.isActive())
+        A_WARN(AString::format("Inactive symbol in %s", operation));
+}
+}  // namespace
+
+// ---- Box, origin, mirror ---------------------------------------------------------------------------------------
+
+bool FamilySymbol::getBBox(XYZOut low, XYZOut high) const {
+    warnIfInactive(*this, "getBBox");
+    low = m_outline.getMin();
+    high = m_outline.getMax();
+    return !m_outline.isEmpty();
+}
+
+Outline& FamilySymbol::getOutlineForWrite() {
+    preTouch();
+    return m_outline;
+}
+
+void FamilySymbol::getOrigin(XYZOut origin) const {
+    warnIfInactive(*this, "getOrigin");
+    origin = m_origin;
+}
+
+void FamilySymbol::setOrigin(const XYZ& origin) {
+    if (vecAlmostEqual(origin, m_origin))
+        return;
+    preTouch();
+    m_origin = origin;
+}
+
+void FamilySymbol::getMirrorTrf(Trf* trf) { *trf = Trf({1, 0, 0}, {0, -1, 0}, {0, 0, 1}, XYZ()); }
+
+void FamilySymbol::correctTrfForProfileGRep(Trf* trf) const { *trf = *trf * Trf::translation(-m_origin); }
+
+// ---- Reference faces -------------------------------------------------------------------------------------------
+
+namespace {
+// Square to the axis, as large as the box.
+Owner<Plane> makeRefPlane(const Outline& box, int axis, double position) {
+    const XYZ axes[] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+    const int u = (axis + 1) % 3, v = (axis + 2) % 3;
+    Owner<Plane> plane(new Plane(axes[u], axes[v], axes[axis], position * axes[axis]));
+    for (const XYZ& alongU : {box.getMin(), box.getMax()})
+        for (const XYZ& alongV : {box.getMin(), box.getMax()})
+            plane->updateEnvelopeForPnt({alongU[u], alongV[v]});
+    return plane;
+}
+}  // namespace
+
+void FamilySymbol::createRefFaces(GeomGenerator* generator) {
+    preTouch();
+    invalidateNonBRepGeomIdsCache();
+    m_refFaces.resize(NumRefFaces);
+    XYZ low, high;
+    if (!getBBox(&low, &high)) {
+        [[maybe_unused]] static const bool s_isReported = (A_WARN("getBBox status not handled"), true);
+    }
+    const Outline box(low, high);
+    for (int i = 0; i < NumRefFaces; ++i) {
+        const int axis = i / 3;
+        const double positions[] = {low[axis], 0.5 * (low[axis] + high[axis]), high[axis]};
+        Owner<Face> face(new Face(makeRefPlane(box, axis, positions[i % 3])));
+        generator->updateForFace(face.get(), FaceHist(FaceHistoryKind::ReferenceFace, i));
+        face->setFlag(NodeFlag::ReferenceFace | NodeFlag::Reference);
+        face->setDisplayCode(DisplayCode::Hidden);
+        m_refFaces.set(i, std::move(face));
+    }
+    getGeomTableForWrite().forgetNodes();
+}
+
+const Face* FamilySymbol::getRefFace(int position) const {
+    return position >= 0 && position < m_refFaces.size() ? m_refFaces[position] : nullptr;
+}
+
+int FamilySymbol::getRefFaceId(int position) const {
+    const Face* face = getRefFace(position);
+    return face ? face->getTag() : -1;
+}
+
+// Reference faces and curves are no part of what the type draws.
+void FamilySymbol::getGeomTableRoots_(std::vector<const GNode*>* roots) const {
+    for (int i = 0; i < m_refFaces.size(); ++i)  // first: the graphics show copies of them
+        roots->push_back(m_refFaces[i]);
+    InsertableObj::getGeomTableRoots_(roots);
+    for (int i = 0; i < m_nonBRepGeomPtrs.size(); ++i)
+        roots->push_back(m_nonBRepGeomPtrs[i]);
+}
+
+bool FamilySymbol::isRefFaceVisible(int geomId) const {
+    const GNode* node = getGeometryFromId(geomId);
+    return node && !node->isHidden();
+}
+
+// ---- Handles and moving ----------------------------------------------------------------------------------------
+
+void FamilySymbol::clearHandles() {
+    if (m_handleMgr.isEmpty())
+        return;
+    preTouch();
+    m_handleMgr.clear();
+}
+
+kvo::Set<GeomRef>& FamilySymbol::getFlippedGeomRefHandlesForWrite() {
+    preTouch();
+    return m_flippedGeomRefHandlesSet;
+}
+
+void FamilySymbol::getMoveRestrictionsWithIds(Matrix* basis, const PickPredicate& accepts) const {
+    if (m_oFamMoveRestrictions) {
+        m_oFamMoveRestrictions->computeBasis(basis, &accepts);
+        return;
+    }
+    A_WARN("getMoveRestrictionsWithIds called on a symbol without FamMoveRestrictions");
+    *basis = *m_pMoveRestrictions;
+}
+
+void FamilySymbol::addMoveRestrictionsParents(kvo::Set<ElementId>* ids) const {
+    if (m_oFamMoveRestrictions)
+        m_oFamMoveRestrictions->addParentIds(ids);
+    else
+        A_WARN("addMoveRestrictionsParents called on a symbol without FamMoveRestrictions");
+}
+
+FamMoveRestrictions* FamilySymbol::getFamMoveRestrictionsForWrite() {
+    preTouch();
+    return m_oFamMoveRestrictions.get();
+}
+
+bool FamilySymbol::canRecomputeMoveRestrictions() const { return isInplaceFamSym(); }
+
+DirFlags FamilySymbol::getMoveDirFlags(int geomTag) const {
+    const GNode* node = getGeometryFromId(geomTag);
+    if (asKindOf<GLine>(node)) {
+        for (int i = m_gTagDirFlagsPairs.size() - 1; i >= 0; --i)
+            if (m_gTagDirFlagsPairs[i].m_geomTag == geomTag)
+                return m_gTagDirFlagsPairs[i].m_dirFlags;
+    } else if (const Face* face = asKindOf<Face>(node)) {
+        if (const Plane* plane = asKindOf<Plane>(face->getSurface()))
+            return DirFlags(plane->getNorm());
+    }
+    return DirFlags();
+}
+
+bool FamilySymbol::hasControl(int commandId) const {
+    for (const ControlIcon* icon : m_controlIcons)
+        if (icon && icon->getCommandId() == commandId)
+            return true;
+    return false;
+}
+bool FamilySymbol::hasFlipXControl() const { return hasControl(33027); }
+bool FamilySymbol::hasFlipYControl() const { return hasControl(33028); }
+
+// ---- Planes and loops ------------------------------------------------------------------------------------------
+
+void FamilySymbol::getWallClosurePlane(Plane* plane) const {
+    if (!m_closurePlanes.empty() && m_closurePlanes[0])
+        plane->assign(*m_closurePlanes[0]);
+    else
+        plane->setArbitraryPlane({0, 1, 0}, XYZ());
+}
+
+Err FamilySymbol::getViewGraphicsPlane(ViewType::Enum viewType, Plane* plane) const {
+    if (viewType != 1 && viewType != 2)
+        return Err_NotApplicable;
+    const double height = m_visibilityIsOld ? 0.0 : m_cutPlaneHeights[viewType - 1];
+    *plane = Plane({1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {0, 0, height});
+    return Err_Success;
+}
+
+OwnerArr<CurveLoop>& FamilySymbol::getProfileLoopsFW() {
+    preTouch();
+    return m_arrProfileLoops;
+}
+
+Err FamilySymbol::getBendingData(GLine* line, const GCurve** curve, Trf* trf) const {
+    for (const FamilyRef* ref : m_refs)
+        if (ref && ref->getBendingData(line, curve, trf) == Err_Success)
+            return Err_Success;
+    return Err_NotApplicable;
+}
+
+// ---- Graphics --------------------------------------------------------------------------------------------------
+
+OwnerArr<ControlIcon>& FamilySymbol::getControlIconsForWrite() {
+    preTouch();
+    return m_controlIcons;
+}
+
+OwnerArr<GNode>* FamilySymbol::getGenericNonBRepGeomPtrsForWrite() {
+    preTouch();
+    invalidateNonBRepGeomIdsCache();
+    return &m_nonBRepGeomPtrs;
+}
+
+ArrMembHistTable* FamilySymbol::getOrCreateArrMembHistTableFW() {
+    preTouch();
+    if (!m_oArrMembHistTable)
+        m_oArrMembHistTable = Owner<ArrMembHistTable>(new ArrMembHistTable);
+    return m_oArrMembHistTable.get();
+}
+
+// ---- Complex cuts ----------------------------------------------------------------------------------------------
+
+void FamilySymbol::getComplexCutInfo(int index, int* refIdx, const Geometry** geometry, const Geometry** dummyHost,
+                                     const kvo::Set<int>** cutFaceTags, Arr<int>* insertionFaceTags) const {
+    if (index < 0 || index >= m_complexCutGeoms.size()) {
+        A_WARN("FamSym::getComplexCutInfo() idx out of range");
+        return;
+    }
+    if (refIdx)
+        *refIdx = m_complexCutRefIds[index];
+    if (geometry)
+        *geometry = m_complexCutGeoms[index];
+    if (!dummyHost && !cutFaceTags && !insertionFaceTags)
+        return;
+    const IntSetWrapper* tags = index < m_dummyHostCutFaceTags.size() ? m_dummyHostCutFaceTags[index] : nullptr;
+    const bool hasHost = tags && !isInplaceFamSym();
+    if (dummyHost)
+        *dummyHost = hasHost && index < m_dummyHostGeoms.size() ? m_dummyHostGeoms[index] : nullptr;
+    if (cutFaceTags)
+        *cutFaceTags = hasHost ? &tags->m_set : nullptr;
+    if (insertionFaceTags) {
+        const bool hasTags = hasHost && index < m_dummyHostInsertionFaceTags.size();
+        const auto [in, out] = hasTags ? m_dummyHostInsertionFaceTags[index] : std::pair(-1, -1);
+        *insertionFaceTags = {in, out};
+    }
+}
+
+void FamilySymbol::setComplexCutReferenceIdx(int index, int refIdx) {
+    if (m_complexCutRefIds[index] == refIdx)
+        return;
+    preTouch();
+    m_complexCutRefIds[index] = refIdx;
+}
+
+bool FamilySymbol::hasUnattachedCuttingVoids(Arr<const Geometry*>* voids) const {
+    bool hasAny = false;
+    for (int i = 0; i < m_complexCutGeoms.size(); ++i) {
+        if (m_complexCutRefIds[i] != -1)
+            continue;
+        hasAny = true;
+        if (!voids)
+            break;
+        voids->append(m_complexCutGeoms[i]);
+    }
+    return hasAny;
+}
+
+ElementId FamilySymbol::getMaterialIdForGeomTag(int geomTag) const {
+    const ElementId* material = kvo::find(m_geomTag2MaterialId, geomTag);
+    return material ? *material : ElementId();
+}
+
+// ---- Lights, parts, columns, walls -----------------------------------------------------------------------------
+
+void FamilySymbol::initLightSrcData(const Arr<ElementId>& paramIds, OwnerArr<GRep>* graphics,
+                                    const Arr<ParamStorage>& values) {
+    preTouch();
+    m_lightSrcParamIds = paramIds;
+    m_lightSrcGReps.takeOver(*graphics);
+    m_lightSrcValues = values;
+    const kvo::Closure1<ElementId, bool> isElement = [](ElementId id) { return id.getInt() >= 0; };
+    for (GRep* light : m_lightSrcGReps)  // they name elements of the family's own document
+        if (light)
+            invalidateElementIds(light, GNode::s_GetARunTimeClass(), isElement);
+}
+
+void FamilySymbol::getLightSrcData(const Arr<ElementId>** paramIds, const OwnerArr<GRep>** graphics,
+                                   const Arr<ParamStorage>** values) const {
+    if (paramIds)
+        *paramIds = &m_lightSrcParamIds;
+    if (graphics)
+        *graphics = &m_lightSrcGReps;
+    if (values)
+        *values = &m_lightSrcValues;
+}
+
+PartType::Enum FamilySymbol::partType() const {
+    const Family* family = getSymbolFamily();
+    return family ? family->partType() : static_cast<PartType::Enum>(-1);
+}
+
+Err FamilySymbol::getCoarseScaleParams(ElementId* fillPatternId, unsigned* colour) const {
+    if (fillPatternId)
+        *fillPatternId = ElementId();
+    if (colour)
+        *colour = 0;
+    const FamilySymbol* master = getMasterSymbol();
+    if (!master)
+        return Err_Failure;
+    if (fillPatternId) {
+        const Owner<ParameterValue> value = master->getParameterValue(COARSE_SCALE_FILL_PATTERN_ID_PARAM);
+        if (const Err err = getErrFromParameterValue(value))
+            return err;
+        *fillPatternId = value->asElementId();
+    }
+    if (colour) {
+        const Owner<ParameterValue> value = master->getParameterValue(COARSE_SCALE_FILL_PATTERN_COLOR);
+        if (const Err err = getErrFromParameterValue(value))
+            return err;
+        *colour = static_cast<unsigned>(value->asInteger());
+    }
+    return Err_Success;
+}
+
+bool FamilySymbol::getSideClosures(bool* first, bool* second) const {
+    const Owner<ParameterValue> value = getParameterValue(TYPE_WALL_CLOSURE);
+    const int closure = getErrFromParameterValue(value) ? 0 : value->asInteger();
+    if (!closure)
+        return false;
+    if (first)
+        *first = closure == 2 || closure == 4;
+    if (second)
+        *second = closure == 3 || closure == 4;
+    return true;
+}
+
+StructuralMaterialType::Enum FamilySymbol::structMaterial() const {
+    const Family* family = getSymbolFamily();
+    return family ? family->getStructMaterialType() : StructuralMaterialType::Undefined;
+}

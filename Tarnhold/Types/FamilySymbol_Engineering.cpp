@@ -1,0 +1,105 @@
+// What engineers ask of a type: the thermal properties of windows, doors and panels, and the cross-section of columns
+// and framing.
+#define A_SOURCE "Elem\\FamilySymbol"
+#include "Family/Family.h"
+#include "Ostrel/EntryPoint.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Families/FamilyThermalProperties.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "Trussel/DLLAccess_Trussel.h"
+#include "Types/FamilySymbol.h"
+#include "Types/StructuralSection.h"
+
+namespace {
+constexpr const char* kGenerated = "gensrc\\FamilySymbol.gen";
+}
+
+// ---- Thermal properties ----------------------------------------------------------------------------------------
+
+bool FamilySymbol::hasThermalProperties() const {
+    const ElementId category = getCategoryId();
+    return category == OST_Windows || category == OST_Doors || category == OST_CurtainWallPanels;
+}
+
+bool FamilySymbol::isValidThermalProperty() const {
+    const Owner<ParameterValue> typeId = getParameterValue(ANALYTIC_CONSTRUCTION_GBXML_TYPEID);
+    return typeId && typeId->isString() && !typeId->asString().empty();
+}
+
+Owner<FamilyThermalProperties> FamilySymbol::getThermalProperties() const {
+    if (!hasThermalProperties() || !isValidThermalProperty())
+        return {};
+    Owner<FamilyThermalProperties> properties(new FamilyThermalProperties);
+    properties->setAnalyticConstructionTypeId(getParameterValue(ANALYTIC_CONSTRUCTION_GBXML_TYPEID)->asString());
+    const std::pair<ElementId, void (FamilyThermalProperties::*)(double)> values[] = {
+        {ANALYTICAL_HEAT_TRANSFER_COEFFICIENT, &FamilyThermalProperties::setHeatTransferCoefficient},
+        {ANALYTICAL_SOLAR_HEAT_GAIN_COEFFICIENT, &FamilyThermalProperties::setSolarHeatGainCoefficient},
+        {ANALYTICAL_VISUAL_LIGHT_TRANSMITTANCE, &FamilyThermalProperties::setVisualLightTransmittance}};
+    for (const auto& [id, set] : values) {
+        const Owner<ParameterValue> value = getParameterValue(id);
+        if (value && value->isDouble())
+            (properties.get()->*set)(value->asDouble());
+    }
+    const Owner<ParameterValue> name = getParameterValue(ANALYTIC_CONSTRUCTION_LOOKUP_TABLE);
+    if (name && name->isString())
+        properties->setAnalyticConstructionName(name->asString());
+    return properties;
+}
+
+void FamilySymbol::setThermalProperties(const FamilyThermalProperties* properties) {
+    static constexpr EntryPoint ep{
+        kGenerated, "void __cdecl FamilySymbol::setThermalProperties(const class FamilyThermalProperties *)"};
+    ep.check<InvalidOperationException>(__LINE__, hasThermalProperties(),
+                                        "This FamilySymbol does not contain thermal properties.");
+    if (!properties) {  // the name empties the others
+        const StringParameterValue none;
+        setParameterValue(ANALYTIC_CONSTRUCTION_LOOKUP_TABLE, &none);
+        return;
+    }
+    if (!properties->isValid())
+        throw ArgumentException(A_FUNCTION_ID, "thermalProperties",
+                                "The thermal properties are not valid for assignment.");
+
+    const StringParameterValue name(properties->getAnalyticConstructionName());
+    const StringParameterValue typeId(properties->getAnalyticConstructionTypeId());
+    const DoubleParameterValue heat(properties->getHeatTransferCoefficient());
+    const DoubleParameterValue sun(properties->getSolarHeatGainCoefficient());
+    const DoubleParameterValue light(properties->getVisualLightTransmittance());
+    // The name comes first: it brings the values of a known construction, which the given ones then replace.
+    const struct {
+        ElementId id;
+        const char* text;
+        const ParameterValue& value;
+    } writes[] = {{ANALYTIC_CONSTRUCTION_LOOKUP_TABLE, "ANALYTIC_CONSTRUCTION_LOOKUP_TABLE", name},
+                  {ANALYTIC_CONSTRUCTION_GBXML_TYPEID, "ANALYTIC_CONSTRUCTION_GBXML_TYPEID", typeId},
+                  {ANALYTICAL_HEAT_TRANSFER_COEFFICIENT, "ANALYTICAL_HEAT_TRANSFER_COEFFICIENT", heat},
+                  {ANALYTICAL_SOLAR_HEAT_GAIN_COEFFICIENT, "ANALYTICAL_SOLAR_HEAT_GAIN_COEFFICIENT", sun},
+                  {ANALYTICAL_VISUAL_LIGHT_TRANSMITTANCE, "ANALYTICAL_VISUAL_LIGHT_TRANSMITTANCE", light}};
+    for (const auto& write : writes)
+        if (setParameterValue(write.id, &write.value) != Err_Success)
+            throw InternalException(A_FUNCTION_ID, AString::format("Unable to set parameter %s.", write.text));
+}
+
+// ---- Structural section ----------------------------------------------------------------------------------------
+
+bool FamilySymbol::canHaveStructuralSection() const {
+    const Family* family = getSymbolFamily();
+    return family && family->canHaveStructuralSection();
+}
+
+Owner<StructuralSection> FamilySymbol::getStructuralSection() {
+    Owner<AObject> section = DLLAccess_Trussel::getInstance()->getStructuralSection(Element::getADocument(), getId());
+    return asKindOf<StructuralSection>(section.get())
+               ? Owner<StructuralSection>(static_cast<StructuralSection*>(section.release()))
+               : Owner<StructuralSection>();
+}
+
+void FamilySymbol::setStructuralSection(const StructuralSection* section) {
+    static constexpr EntryPoint ep{kGenerated,
+                                   "void __cdecl FamilySymbol::setStructuralSection(const class StructuralSection *)"};
+    ep.notNull(__LINE__, section, "structuralSection");
+    ep.check<InvalidOperationException>(__LINE__, canHaveStructuralSection(),
+                                        "This FamilySymbol cannot have a structural section.");
+    DLLAccess_Trussel::getInstance()->setStructuralSection(Element::getADocument(), getId(), section);
+}

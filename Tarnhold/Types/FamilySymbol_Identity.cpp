@@ -1,0 +1,149 @@
+// Who a type is: its name, its family and what follows from it, and whether it is active.
+#define A_SOURCE "Elem\\FamilySymbol"
+#include "Family/Family.h"
+#include "Instances/InstanceKinds.h"
+#include "Module/FamilySwitches.h"
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/HostHelper.h"
+#include "TovelDB/Transactions/UndoItemList.h"
+#include "Types/FamilySymbol.h"
+
+#include <algorithm>
+#include <iterator>
+
+// ---- Name and family -------------------------------------------------------------------------------------------
+
+const AString& FamilySymbol::getName(AString* name) const {
+    const FamilySymbol* master = getMasterSymbol();
+    return master && master != this ? master->ElementType::getName(name) : ElementType::getName(name);
+}
+
+AString FamilySymbol::getFamilyName() const {
+    if (const Family* family = getSymbolFamily())
+        return family->getName();
+    A_WARN("FamilySymbol::getFamilyName: no family");
+    return AString();
+}
+
+Family* FamilySymbol::getSymbolFamily() {
+    ADocument* doc = Element::getADocument();
+    return doc ? doc->getElementAs<Family>(m_familyId) : nullptr;
+}
+FamilyBase* FamilySymbol::getSymbolFamilyBase() { return getSymbolFamily(); }
+const FamilyBase* FamilySymbol::getSymbolFamilyBase() const { return getSymbolFamily(); }
+void FamilySymbol::setFamily(ElementId familyId) { store(&FamilySymbol::m_familyId, familyId); }
+
+ADocument* FamilySymbol::getADocument() const {
+    const FamilySymbol* master = this ? getMasterSymbol() : nullptr;
+    const Family* family = master ? master->getSymbolFamily() : nullptr;
+    return family ? family->Element::getADocument() : nullptr;
+}
+
+ElementId FamilySymbol::getCategoryId() const {
+    const Family* family = getSymbolFamily();
+    return family ? family->getFamilyCategoryId() : OST_GenericModel;
+}
+
+int FamilySymbol::behaviorType() const {
+    const Family* family = getSymbolFamily();
+    return family ? family->behaviorType() : 0;
+}
+
+FamHost::FamilyHosts FamilySymbol::getFamilyHostType(int variant) const {
+    const Family* family = getSymbolFamily();
+    return family ? family->getHostType(variant) : static_cast<FamHost::FamilyHosts>(-1);
+}
+
+// ---- Kinds of types --------------------------------------------------------------------------------------------
+
+bool FamilySymbol::isColumn() const {
+    const ElementId category = getCategoryId();
+    return category == OST_Columns || category == OST_StructuralColumns;
+}
+bool FamilySymbol::isTitleblock() const { return getCategoryId() == OST_TitleBlocks; }
+
+bool FamilySymbol::isForDrafting() const {
+    const Family* family = getSymbolFamily();
+    return family && !family->isModel();
+}
+bool FamilySymbol::isStandAlone() const {
+    const Family* family = getSymbolFamily();
+    return family && family->isStandAlone();
+}
+bool FamilySymbol::isInplaceFamSym() const {
+    const Family* family = getSymbolFamily();
+    return family && family->isInPlace();
+}
+bool FamilySymbol::isImmobile() const { return isSymbolCurtainWallPanel(this); }
+
+bool FamilySymbol::isMaintainElectricalAnnotationOrientation() const {
+    const Family* family = getSymbolFamily();
+    return family && family->isMaintainElectricalAnnotationOrientation();
+}
+bool FamilySymbol::grepHasImproperTags() const {
+    const Family* family = getSymbolFamily();
+    if (!family)
+        return false;
+    family->dbgWarnIfNotLoadedFamily();
+    return family->hasImproperTags();
+}
+
+// ---- References ------------------------------------------------------------------------------------------------
+
+FamilyRef* FamilySymbol::getFamilyRef(int index) const {
+    return index >= 0 && index < m_refs.size() ? m_refs[index] : nullptr;
+}
+
+void FamilySymbol::setFamilyRef(int index, FamilyRef* ref) {
+    preTouch();
+    m_refs.ownerAt(index).reset(ref);
+}
+
+OwnerArr<FamilyRef>* FamilySymbol::getRefsForWrite() {
+    preTouch();
+    return &m_refs;
+}
+
+void FamilySymbol::clearFamilyRefs() {
+    if (!m_refs.empty())
+        getRefsForWrite()->clear();
+}
+
+// ---- What regeneration left ------------------------------------------------------------------------------------
+
+void FamilySymbol::clearComputedData() {
+    preTouch();
+    m_subInstData.clear();
+}
+
+void FamilySymbol::clearReplayItems() {
+    m_oReplayItems.reset();
+    m_replayIds.clear();
+    m_replayIdMap.clear();
+}
+
+// ---- Activation ------------------------------------------------------------------------------------------------
+
+void FamilySymbol::setActive(bool active, ADocument* doc) {
+    if (m_active == active)
+        return;
+    const UserChangeSetter byUser(doc, 1);
+    store(&FamilySymbol::m_active, active);
+}
+
+void FamilySymbol::activateForAPI() {
+    if (m_active)
+        return;
+    setActive(true, getADocument());
+    markTouchedAfterParamChange();
+}
+
+// Other elements look for these types by themselves.
+bool FamilySymbol::canDeactivate() const {
+    constexpr ElementId kFoundByOthers[] = {OST_StairsRailingBaluster, OST_RailingTermination, OST_ProfileFamilies};
+    return !DebugModes::FamSymDontDeactivateUnusedMasters && !isASlave() && !isInplaceFamSym() &&
+           !isInUserInaccessibleFamily() && !isForDrafting() &&
+           std::find(std::begin(kFoundByOthers), std::end(kFoundByOthers), getCategoryId()) == std::end(kFoundByOthers);
+}

@@ -1,6 +1,0 @@
-#define A_SOURCE "Kernova\\BlendElem"
-#include "Kernova/BlendElem.h"
-
-#include "Ostrel/ADDTable.h"
-
-A_CLASS_DEF(BlendElem, GenSweep, A_KIND_ONLY)

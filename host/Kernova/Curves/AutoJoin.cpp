@@ -1,0 +1,188 @@
+#include "Kernova/Curves/AutoJoin.h"
+
+#include "Formex/TessEpsCntrl.h"
+#include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Curves/DocumentJoinHandler.h"
+#include "Kernova/Curves/Joins.h"
+#include "Ostrel/Outline.h"
+#include "Ostrel/VecOps.h"
+#include "Pictal/GCurve.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/Element.h"
+#include "TovelDB/Project/ElemsCoexist.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace {
+
+struct Member {
+    const Element* element;
+    const CurveDriver* driver;
+    Outline box;  // of the curve with its width
+    bool isAsking;
+};
+
+class AutoJoiner {
+public:
+    AutoJoiner(ADocument* doc, const kvo::Set<ElementId>& asking, Arr<CDAutoJoin>* made)
+        : m_doc(doc), m_members(collect(doc, asking)), m_made(made) {
+        for (int i = 0; i < int(m_members.size()); ++i)
+            m_index.enter(i, m_members[i].box);
+    }
+
+    Err joinAll() {
+        for (const Member& member : m_members)
+            if (member.isAsking)
+                leaveUnfitJoins(member);
+        for (const Member& member : m_members)
+            for (int end = 0; end < 2; ++end) {
+                if (member.driver->noJoinAtEnd(end))
+                    continue;
+                if (const Err err = joinEnd(member, end))
+                    return err;
+            }
+        return Err_Success;
+    }
+
+private:
+    // The driver names those that must go, or none when its own end must.
+    void leaveUnfitJoins(const Member& member) {
+        for (int end = 0; end < 2; ++end) {
+            Arr<EndInfo> join;
+            member.driver->getElemsAtControlJoin(end, &join);
+            const EndInfo self(member.element->getId(), end);
+            if (!join.remove(self) || join.empty())
+                continue;
+            kvo::Set<ElementId> processed;
+            Arr<Element*> toUnjoin;
+            Arr<int> theirEnds;
+            if (!member.driver->shouldUnjoinEndInAutojoin(member.element, end,
+                                                          m_doc->getElement(join[0].getElementId()), &processed,
+                                                          &toUnjoin, &theirEnds))
+                continue;
+            if (toUnjoin.empty())
+                unjoinEnd(m_doc, self);
+            for (int i = 0; i < toUnjoin.size(); ++i) {
+                const EndInfo other(toUnjoin[i]->getId(), theirEnds[i]);
+                unjoinEnd(m_doc, other.isSide() ? self : other);
+            }
+        }
+    }
+
+    // Only what lies near one of those that ask.
+    static std::vector<Member> collect(ADocument* doc, const kvo::Set<ElementId>& asking) {
+        DocumentJoinHandler* curves = DocumentJoinHandler::get(doc);
+        kvo::Set<ElementId> ids;
+        for (ElementId id : asking)
+            if (const Element* element = doc->getElement(id); element && hasCurve(*element))
+                curves->findNear(DocumentJoinHandler::getPlace(*element), &ids);
+        std::vector<Member> members;
+        for (ElementId id : ids)
+            if (const Element* element = doc->getElement(id); hasCurve(*element))
+                members.push_back({element, element->getCurveDriver(), DocumentJoinHandler::getPlace(*element),
+                                   asking.count(id) > 0});
+        return members;
+    }
+    static bool hasCurve(const Element& element) {
+        return element.getCurveDriver() && element.getCurveDriver()->getCurve();
+    }
+
+    static int getPriority(const Member& a, const Member& b) {
+        return std::max(a.driver->getAutoJoinPriority(a.element, b.element),
+                        b.driver->getAutoJoinPriority(b.element, a.element));
+    }
+    static bool canJoin(const Member& member, int end, const Member& other) {
+        return member.element != other.element && getPriority(member, other) >= 0 &&
+               !member.driver->shouldUnjoinEndInAutojoin(member.element, end, other.element) &&
+               elemsCoexist(member.element, other.element);
+    }
+
+    Err joinEnd(const Member& member, int end) {
+        const XYZ point = member.driver->getCurve()->getEnd(end);
+        const double tolerance = TessEpsCntrl().getVertexEps();
+        const EndInfo self(member.element->getId(), end);
+        Arr<EndInfo> join;
+        member.driver->getElemsAtControlJoin(end, &join);
+        const int numBefore = join.size();
+        Arr<EndInfo> meeting{self};
+        const Member* through = nullptr;
+        kvo::Set<int> near;
+        m_index.findNear(Outline(point, point), &near);
+        for (int i : near) {
+            const Member& other = m_members[i];
+            if ((!member.isAsking && !other.isAsking) || !canJoin(member, end, other))
+                continue;
+            bool meets = false;
+            for (int otherEnd = 0; otherEnd < 2; ++otherEnd)
+                if (!meets && vecDist(other.driver->getCurve()->getEnd(otherEnd), point) <= tolerance) {
+                    meets = true;
+                    if (member.isAsking && !other.driver->noJoinAtEnd(otherEnd) && canJoin(other, otherEnd, member))
+                        meeting.push_back(EndInfo(other.element->getId(), otherEnd));
+                }
+            if (!meets && endsOnSide(member, end, other) && (!through || isPreferred(member, other, *through)))
+                through = &other;
+        }
+        std::sort(meeting.begin(), meeting.end());
+        for (const EndInfo& info : meeting)
+            if (join.find(info) < 0)
+                join.push_back(info);
+        const bool hasSide =
+            std::any_of(join.begin(), join.end(), [](const EndInfo& info) { return info.isSide(); });
+        if (through && !hasSide)
+            join.insertAt(
+                0, EndInfo(through->element->getId(), 2 + whichSideIsJoinOn(member.element, end, through->element)));
+        if (join.size() <= std::max(numBefore, 1))
+            return Err_Success;
+        noteNewPairs(join);
+        return setJoin(m_doc, join);
+    }
+
+    void noteNewPairs(const Arr<EndInfo>& join) {
+        for (int i = 0; i < join.size(); ++i)
+            for (int k = i + 1; k < join.size(); ++k) {
+                const bool firstIsSide = join[i].isSide();  // ends know what they are joined to
+                const EndInfo &member = join[firstIsSide ? k : i], &other = join[firstIsSide ? i : k];
+                const Element* element = m_doc->getElement(member.getElementId());
+                if (!element->getCurveDriver()->isAttachedAtEndTo(member.getEnd(), other.getElementId()))
+                    m_made->push_back(CDAutoJoin(member.getElementId(), other.getElementId(), member.getEnd(),
+                                                 other.getEnd(), other.isSide(), AutoJoinId::CurveDriven0, -1.0));
+            }
+    }
+
+    // Lines without a width only meet by their ends.
+    static bool endsOnSide(const Member& member, int end, const Member& other) {
+        XYZ point;
+        if (other.driver->getJoinWidth(other.element) <= 0.0 ||
+            whichSideIsJoinOn(member.element, end, other.element, &point) < 0)
+            return false;
+        const GCurve& curve = *other.driver->getCurve();
+        const double tolerance = TessEpsCntrl().getVertexEps();
+        return vecDist(point, curve.getEnd(0)) > tolerance && vecDist(point, curve.getEnd(1)) > tolerance;
+    }
+    static bool isPreferred(const Member& member, const Member& a, const Member& b) {
+        const int priorityA = getPriority(member, a), priorityB = getPriority(member, b);
+        return priorityA != priorityB ? priorityA > priorityB : a.element->getId() < b.element->getId();
+    }
+
+    ADocument* m_doc;
+    std::vector<Member> m_members;
+    Arr<CDAutoJoin>* m_made;
+    PlanIndex<int> m_index;
+};
+
+}  // namespace
+
+Err joinCurves(ADocument* doc, const Arr<ElementId>& ids, Arr<CDAutoJoin>* made) {
+    return AutoJoiner(doc, kvo::Set<ElementId>(ids.begin(), ids.end()), made).joinAll();
+}
+
+Err autoJoin(ADocument* doc, bool all, const Arr<ElementId>& ids, bool) {
+    DocumentJoinHandler* joins = DocumentJoinHandler::get(doc);
+    if (!all)
+        return joins->forceAutojoin(&ids);
+    kvo::Set<ElementId> everything;
+    joins->findAll(&everything);
+    const Arr<ElementId> allIds(everything.begin(), everything.end());
+    return joins->forceAutojoin(&allIds);
+}

@@ -1,0 +1,199 @@
+// The cell that owns the driving curve of an element, its end joins and the atoms that stand for the curve.
+// (12) is the whole curve, (13, end) an end, (14, end) an end that neighbours determine.
+#pragma once
+#include "Kernova/Curves/CDJoinInfo.h"
+#include "Ostrel/Arr.h"
+#include "Ostrel/Kvo.h"
+#include "Ostrel/Owner.h"
+#include "Ostrel/XYZ.h"
+#include "TovelDB/Document/CellInterface.h"
+#include "TovelDB/Document/Enumerations.h"
+#include "TovelDB/Project/RestrictTempElemCreation.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
+
+class ControlledConstDocAccess;
+class ADocument;
+class DBView;
+class Element;
+class GCurve;
+class GNode;
+class GView;
+class Pick;
+class Plane;
+class SegInPlaneRef;
+class Trf;
+
+class CurveDriver : public CellInterface {
+    A_CLASS(CurveDriver)
+public:
+    CurveDriver();
+    ~CurveDriver() override;
+    void fieldsReplaced_() override;  // refuses a record without a curve
+
+    // The curve
+    virtual const GCurve* getCurve() const { return m_oCurve.get(); }
+    virtual const GCurve* getGeomCurve() const { return getCurve(); }
+    GCurve* getCurveForWrite(Element* element);
+    Err getEnds(XYZ* start, XYZ* end) const;
+    XYZ getStart() const;
+    Err getCenterCurve(const Element* element, Owner<GCurve>& out, VCurveShiftDir::Enum vertical,
+                       HCurveShiftDir::Enum horizontal) const;
+    virtual void getCenterLineEnds(const Element* element, XYZ* start, XYZ* end) const;
+    virtual Err getNormal(const Element* element, XYZ* normal) const;
+
+    // Takes the curve over in every case. `check` refuses invalid and too short ones; `touch` touches 12 and 13, and
+    // names them in `atoms` when it is given.
+    Err setCurve(Element* element, Owner<GCurve> curve, bool check, bool touch, Err* error = nullptr,
+                 kvo::Set<Atom>* atoms = nullptr);
+    virtual Err setLineEnds(Element* element, const XYZ& start, const XYZ& end, bool touch = true);
+    virtual Err setLineEnd(Element* element, int end, const XYZ& point, bool touch = true);
+    virtual Err setCurveEndParam(Element* element, int end, double param, bool touch = true);
+    virtual Err setCurveEndParams(Element* element, double start, double end, bool touch = true);
+    virtual Err changeLineVec(Element* element, const XYZ& vector, bool touch = true);
+    virtual Err transformCurve(Element* element, const Trf& trf, bool touch = true);
+    virtual void touchWholeCurveAtoms(Element* element) const;
+
+    // Controls: 0 and 1 are the ends, 4 and more lie between
+    void getControlParamIds(Arr<int>* controls) const;
+    Err getControlPnt(int control, XYZ* point) const;
+    double getMidParam(int control) const;
+    Err getTangAtControl(int control, XYZ* tangent, bool unit, bool alongCurve) const;
+    bool isTangAtControlSameAsCurve(int control) const { return control != 1; }
+    Err getPntAndTangAtControl(int control, XYZ* point, XYZ* tangent, bool unit) const;
+    Err getTangAtEnd(int end, XYZ* tangent, bool unit) const;
+    Err getTangAtPntProj(const XYZ& point, XYZ* tangent, bool unit, double* param) const;
+    virtual const AObject* getControlData() const { return nullptr; }
+
+    // Joins
+    bool isJoinedAtEnd(int end) const { return isJoinedAtControl(end); }
+    bool isJoinedAtControl(int control) const;
+    void getElemsAtControlJoin(int control, Arr<EndInfo>* members, bool* midJoin = nullptr) const;
+    Err getControlJoinInfo(int control, CDJoinInfo* info) const;
+    Err getConstControlJoinInfo(int control, const CDJoinInfo** info) const;
+    void getControlJoinIds(Arr<int>* controls) const;  // the controls that are joined
+    int getNumSideJoins() const { return m_sideJoins.size(); }
+    const CDJoinInfo& getSideJoinInfo(int index) const;
+    int findSideJoinIndexForGroup(ElementId other, int otherEnd) const;
+    bool isEndAtSideJoin(int end, ElementId* other = nullptr, int* side = nullptr) const;
+    bool isAttachedAtEndTo(int end, ElementId other, int* otherEnd = nullptr, bool* atSide = nullptr) const;
+    bool isAttachedAtEndToOther(int end, ElementId other) const { return isAttachedAtEndTo(end, other); }
+    bool isEndJoinFirst(const Element* element, int end) const;
+    void addJoinedElemIds(kvo::Set<ElementId>* ids) const;
+    void flipSideJoinSides(Element* element, const kvo::Set<ElementId>* moved);
+
+    // Ends that neighbours determine
+    bool isEndDetermByNbrs(const Element* element, int end, Arr<ElementId>* neighbors) const;
+    virtual void appendEndParamByIntStepParents(const ControlledConstDocAccess& doc, ElementId element, int end,
+                                                const Arr<ElementId>& neighbors, Arr<Atom>* parents) const;
+
+    // Geometric joins: solids cleaned up against each other without moving an end
+    bool addGeomJoined(Element* element, int end, ElementId other, int otherEnd, bool joinGeometry, bool skip,
+                       kvo::Map<EndInfo, kvo::Set<EndInfo>>* removed) const;
+    // At one end or, with -1, at both: one join, or all but those to keep. With a map it only names them there.
+    bool removeGeomJoined(Element* element, int end, const EndInfo* joined = nullptr,
+                          kvo::Map<int, Arr<ElementId>>* kept = nullptr, bool flag = false,
+                          kvo::Map<EndInfo, kvo::Set<EndInfo>>* named = nullptr) const;
+    // Those without a real join; false when there are none. The map names, by end, what does not count.
+    virtual bool getGeomJoinedToAtEnd(const Element*, int, Arr<EndInfo>*) const { return false; }
+    virtual bool hasGeomJoinedRef(const Element*, kvo::Map<int, Arr<ElementId>>* = nullptr) const { return false; }
+    // Takes away what else holds the end, besides its join.
+    virtual Err structDetachEnd(int /*slotOrEnd*/, bool* changed) {
+        *changed = false;
+        return Err_Success;
+    }
+    bool getGeomJoinsAtEnd(const Element* element, int end, Arr<EndInfo>* out) const {
+        return getGeomJoinsAtEndImpl(element, end, out);
+    }
+
+    // What auto-joining asks
+    virtual double getWidth(const Element*) const { return 0.0; }
+    double getJoinWidth(const Element* element) const { return getWidth(element); }
+    // Who is joined to first; -1: not to this one. As a rule only elements of one class join.
+    virtual int getAutoJoinPriority(const Element* element, const Element* other) const;
+    virtual bool noJoinAtEnd(int) const { return false; }
+    bool shouldPreferSilentUnjoin(const Element* element, int end) const {
+        return shouldPreferSilentUnjoinImpl(element, end);
+    }
+    // Whether the end must not be joined to the other. It may name others that must leave the join of the end instead.
+    bool shouldUnjoinEndInAutojoin(const Element* element, int end, const Element* other,
+                                   kvo::Set<ElementId>* processed = nullptr, Arr<Element*>* toUnjoin = nullptr,
+                                   Arr<int>* theirEnds = nullptr) const {
+        return shouldUnjoinEndInAutojoinImpl(element, end, other, processed, toUnjoin, theirEnds);
+    }
+    bool shouldPreferMidJoin(const Element* element) const { return shouldPreferMidJoinImpl(element); }
+    bool forceEndJoinInWorksets(const ControlledConstDocAccess& doc, const Arr<ElementId>& ids) const {
+        return forceEndJoinInWorksetsImpl(doc, ids);
+    }
+    virtual bool allowGeomJoinsToDuplicateRealJoins() const { return false; }
+    virtual void updateAfterJoinChange(Element*, int) {}  // once for each end whose join changed
+
+    // References and picks
+    virtual SegInPlaneRef* createRef(const Element* element, int index) const;  // the caller's
+    SegInPlaneRef* createRefForEnd(const Element* element, int end) const { return createRef(element, end); }
+    // -1 stands for the whole curve, 0 and 1 for its ends.
+    virtual Err getAppropriatePick(const Element* element, int index, Owner<Pick>* pick) const;
+    Err getAppropriateEndPick(const Element* element, int end, Owner<Pick>* pick) const {
+        return getAppropriatePick(element, end, pick);
+    }
+    virtual bool isEndPick(const Element* element, const Pick& pick, int* end) const;
+    bool whichEndPicked(const Element* element, const Pick& pick, int* end) const {
+        return isEndPick(element, pick, end);
+    }
+    virtual void createControls(const Element*, ADocument*, Arr<ElementId>* /*created*/, ElementId /*view*/, const GView*,
+                                RestrictTempElemCreation) const {}
+    Err createSelfDims(ADocument*, const Element*, const Pick*, ElementId, const DBView*, Arr<ElementId>*) const {
+        return Err_Success;
+    }
+
+    virtual bool canSplit(const Element* element, const XYZ& point, double* param) const;
+    virtual bool allowCurveTypeChange(const Element*) const { return true; }
+    // What to say of a curve slightly off an axis; the null id: nothing.
+    virtual FailureDefinitionId getInaccurateCurveIDS(const Element*) const { return FailureDefinitionId(); }
+    virtual bool suppressInaccurateCurveCheck(const Element*) const { return false; }
+    virtual void dumpCurveDriver(ADumpContext& out) const;
+    static void dumpMe(ADumpContext& out, const CurveDriver* driver);
+
+    // CellInterface
+    void getAllAtoms(const Element* element, Arr<Atom>* atoms) const override;
+    void getDetermRegenSteps(const Element* element, Arr<RegenStep*>* steps) const override;
+    bool propagateStep(const Element* element, const Atom& atom, RegenStepRepository* repository, bool secondPass,
+                       int mode) const override;
+    void addDeletionParents(const Element* element, DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                            DependencySets* dependencies, kvo::Set<ElementId>* referenced) const override;
+    bool updateForDeletion(Element* element, UpdateForDeletionArgs* args,
+                           const kvo::Closure1<ElementId, bool>& isDeleted, ADocument* doc) override;
+
+protected:
+    virtual Err getCenterCurveImpl(const Element* element, Owner<GCurve>& out, VCurveShiftDir::Enum vertical,
+                                   HCurveShiftDir::Enum horizontal) const;
+    virtual bool isEndDetermByNbrsImpl(const Element* element, int end, const EndInfo& neighbor) const;
+    virtual bool getGeomJoinsAtEndImpl(const Element*, int, Arr<EndInfo>*) const { return false; }
+    virtual bool addGeomJoinedImpl(Element*, int, ElementId, int, bool, bool,
+                                   kvo::Map<EndInfo, kvo::Set<EndInfo>>*) const {
+        return false;
+    }
+    virtual bool removeGeomJoinedImpl(Element*, int, const EndInfo*, kvo::Map<int, Arr<ElementId>>*, bool,
+                                      kvo::Map<EndInfo, kvo::Set<EndInfo>>*) const {
+        return false;
+    }
+    virtual bool shouldPreferSilentUnjoinImpl(const Element*, int) const { return false; }
+    virtual bool shouldPreferMidJoinImpl(const Element*) const { return false; }
+    virtual bool shouldUnjoinEndInAutojoinImpl(const Element*, int, const Element*, kvo::Set<ElementId>*,
+                                               Arr<Element*>*, Arr<int>*) const {
+        return false;
+    }
+    virtual bool forceEndJoinInWorksetsImpl(const ControlledConstDocAccess&, const Arr<ElementId>&) const {
+        return false;
+    }
+    // The plane in which the control of a joined end may be dragged.
+    virtual Err getAllowedMovePlaneForJoinDragControl(const Element* element, int end, const DBView* view, double* point,
+                                                      double* normal, bool* flag) const;
+
+private:
+    friend class CDJoins;
+
+    Owner<GCurve> m_oCurve;
+    kvo::Map<int, CDJoinInfo> m_controlJoins;  // by control
+    Arr<CDJoinInfo> m_sideJoins;               // others that end along this curve
+    kvo::Map<int, double> m_midParams;         // raw parameters of the controls between the ends
+};

@@ -1,0 +1,17 @@
+// Puts the end of a driving curve where it crosses the curves of those it is joined to. It stands on the atom of the
+// end that others determine, and leaves alone the atoms that say that the curve was placed from outside.
+#pragma once
+
+#include "Ostrel/Arr.h"
+#include "TovelDB/Regeneration/RegenStep.h"
+
+class CurveEndParamByIntStep : public RegenStep {
+public:
+    CurveEndParamByIntStep(ElementId element, int end, const Arr<ElementId>& neighbors, ElementId = ElementId(),
+                           bool = false);
+    Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override;
+
+private:
+    int m_end;
+    Arr<ElementId> m_neighbors;
+};

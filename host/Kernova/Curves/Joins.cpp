@@ -1,0 +1,430 @@
+#define A_SOURCE "Kernova\\Joins"
+#include "Kernova/Curves/Joins.h"
+
+#include "Formex/TessEpsCntrl.h"
+#include "Kernova/Curves/CurveDriver.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/VecOps.h"
+#include "Pictal/GCurve.h"
+#include "TovelDB/Copying/RegisterCopyRepair.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/Element.h"
+#include "TovelDB/Files/RegisterLoadRepair.h"
+#include "TovelDB/Search/ElemIter.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr double ParallelAngle = 0.1 * M_PI / 180.0;
+bool isSide(int end) { return end == 2 || end == 3; }
+
+// Nobody ends on a side any more when only that is left.
+bool endsSomewhere(const Arr<EndInfo>& members) {
+    return members.size() > 1 &&
+           std::any_of(members.begin(), members.end(), [](const EndInfo& info) { return !info.isSide(); });
+}
+
+}  // namespace
+
+// ---- Writing the records of the members ---------------------------------------------------------------------------
+
+class CDJoins {
+public:
+    // Every list that names one of the members.
+    static Arr<EndInfo> findAllInvolved(const ADocument* doc, const Arr<EndInfo>& members) {
+        Arr<EndInfo> all = members;
+        for (int i = 0; i < all.size(); ++i)
+            for (const EndInfo& info : findList(doc, all[i], all))
+                if (all.find(info) < 0)
+                    all.push_back(info);
+        return all;
+    }
+
+    static Arr<EndInfo> findList(const ADocument* doc, const EndInfo& member, const Arr<EndInfo>& among) {
+        const Element* element = doc->getElement(member.getElementId());
+        const CurveDriver* driver = element ? element->getCurveDriver() : nullptr;
+        if (!driver)
+            return {};
+        if (!member.isSide()) {
+            const auto found = driver->m_controlJoins.find(member.getEnd());
+            return found == driver->m_controlJoins.end() ? Arr<EndInfo>() : found->second.getMembers();
+        }
+        const int index = findSideJoin(*driver, among);
+        return index < 0 ? Arr<EndInfo>() : driver->m_sideJoins[index].getMembers();
+    }
+
+    // An empty list takes the member out of the join that it had with the others.
+    static void setList(ADocument* doc, const EndInfo& member, const Arr<EndInfo>& others, const Arr<EndInfo>& list) {
+        Element* element = doc->getElement(member.getElementId());
+        CurveDriver* driver = element ? element->getCurveDriverForWrite() : nullptr;
+        if (!driver)
+            return;
+        element->preTouch();
+        if (member.isSide()) {
+            int index = findSideJoin(*driver, others);
+            if (index < 0)
+                index = driver->m_sideJoins.size();
+            else
+                driver->m_sideJoins.removeAt(index);
+            // Places along the curve that were apart may have become one.
+            for (int other = findSideJoin(*driver, others); other >= 0; other = findSideJoin(*driver, others))
+                driver->m_sideJoins.removeAt(other);
+            if (!list.empty()) {
+                CDJoinInfo join;
+                join.setMembers(list);
+                driver->m_sideJoins.insertAt(std::min(index, driver->m_sideJoins.size()), join);
+            }
+        } else if (list.empty()) {
+            driver->m_controlJoins.erase(member.getEnd());
+        } else {
+            driver->m_controlJoins[member.getEnd()].setMembers(list);
+        }
+        driver->updateAfterJoinChange(element, member.getEnd());
+    }
+
+    // ---- The records as they stand
+    struct List {
+        EndInfo owner;
+        Arr<EndInfo> members;
+    };
+    static void addLists(ElementId id, const CurveDriver& driver, Arr<List>* lists) {
+        for (const auto& [control, join] : driver.m_controlJoins)
+            lists->push_back({EndInfo(id, control), join.getMembers()});
+        for (const CDJoinInfo& join : driver.m_sideJoins) {
+            const Arr<EndInfo>& members = join.getMembers();
+            const auto self = std::find_if(members.begin(), members.end(), [&](const EndInfo& member) {
+                return member.getElementId() == id && member.isSide();
+            });
+            lists->push_back({self == members.end() ? EndInfo(id, 2) : *self, members});
+        }
+    }
+    static void forgetAll(CurveDriver* driver) {
+        driver->m_controlJoins.clear();
+        driver->m_sideJoins.clear();
+    }
+    static void nameOnly(CurveDriver* driver, const kvo::Set<ElementId>& elements) {
+        const auto rename = [&](CDJoinInfo& join) {
+            Arr<EndInfo> members;
+            for (const EndInfo& member : join.getMembers())
+                members.push_back(elements.count(member.getElementId()) ? member
+                                                                        : EndInfo(ElementId(), member.getEnd()));
+            join.setMembers(members);
+        };
+        for (auto at = driver->m_controlJoins.begin(); at != driver->m_controlJoins.end(); ++at)
+            rename(at->second);
+        for (CDJoinInfo& join : driver->m_sideJoins)
+            rename(join);
+    }
+    // False when it is not there any more.
+    static bool forget(ADocument* doc, const List& list) {
+        Element* element = doc->getElement(list.owner.getElementId());
+        CurveDriver* driver = element->getCurveDriverForWrite();
+        const auto isList = [&](const CDJoinInfo& join) { return join.getMembers() == list.members; };
+        if (list.owner.isSide()) {
+            const auto side = std::find_if(driver->m_sideJoins.begin(), driver->m_sideJoins.end(), isList);
+            if (side == driver->m_sideJoins.end())
+                return false;
+            driver->m_sideJoins.erase(side);
+        } else {
+            const auto control = driver->m_controlJoins.find(list.owner.getEnd());
+            if (control == driver->m_controlJoins.end() || !isList(control->second))
+                return false;
+            driver->m_controlJoins.erase(control);
+        }
+        driver->updateAfterJoinChange(element, list.owner.getEnd());
+        return true;
+    }
+
+private:
+    // A curve has one side join for each place where others end on it: they know it by their ends.
+    static int findSideJoin(const CurveDriver& driver, const Arr<EndInfo>& others) {
+        for (const EndInfo& info : others)
+            if (!info.isSide()) {
+                const int index = driver.findSideJoinIndexForGroup(info.getElementId(), info.getEnd());
+                if (index >= 0)
+                    return index;
+            }
+        return -1;
+    }
+};
+
+// Whoever was involved and is not a member any more is on its own.
+static void replaceJoin(ADocument* doc, const Arr<EndInfo>& involved, const Arr<EndInfo>& members) {
+    const Arr<EndInfo> list = members.size() > 1 ? members : Arr<EndInfo>();
+    for (const EndInfo& member : involved)
+        if (!members.contains(member))
+            CDJoins::setList(doc, member, involved, {});
+    for (const EndInfo& member : members)
+        CDJoins::setList(doc, member, involved, list);
+}
+
+Err setJoin(ADocument* doc, const Arr<EndInfo>& members) {
+    for (const EndInfo& member : members) {
+        const Element* element = doc->getElement(member.getElementId());
+        if (!element || !element->getCurveDriver())
+            return Err_InvalidInput;
+    }
+    replaceJoin(doc, CDJoins::findAllInvolved(doc, members), members);
+    return Err_Success;
+}
+
+Err setJoinOrder(ADocument* doc, const Arr<EndInfo>& members) {
+    if (members.empty())
+        return Err_InvalidInput;
+    Arr<EndInfo> wanted = members, there = CDJoins::findList(doc, members[0], members);
+    std::sort(wanted.begin(), wanted.end());
+    std::sort(there.begin(), there.end());
+    return wanted == there ? setJoin(doc, members) : Err_InvalidInput;
+}
+
+Err unjoinEnd(ADocument* doc, const EndInfo& member) {
+    const Arr<EndInfo> before = CDJoins::findList(doc, member, {member});
+    Arr<EndInfo> left = before;
+    if (!left.remove(member))
+        return Err_NotFound;
+    replaceJoin(doc, before, endsSomewhere(left) ? left : Arr<EndInfo>());
+    return Err_Success;
+}
+
+Err detachEntEnd(ADocument* doc, Element* element, int end, bool) {
+    if (!element || !element->getCurveDriver())
+        return Err_Failure;
+    if (element->getCurveDriver()->isJoinedAtControl(end))
+        unjoinEnd(doc, EndInfo(element->getId(), end));
+    return Err_Success;
+}
+
+Err detachAll(ADocument* doc, Element* element, bool, kvo::Set<ElementId>*) {
+    const CurveDriver* driver = element ? element->getCurveDriver() : nullptr;
+    if (!driver)
+        return Err_Failure;
+    Arr<int> controls;
+    driver->getControlJoinIds(&controls);
+    for (int control : controls)
+        unjoinEnd(doc, EndInfo(element->getId(), control));
+    while (driver->getNumSideJoins() > 0) {
+        const Arr<EndInfo> before = driver->getSideJoinInfo(0).getMembers();
+        Arr<EndInfo> left;
+        for (const EndInfo& member : before)
+            if (member.getElementId() != element->getId())
+                left.push_back(member);
+        replaceJoin(doc, before, left);
+    }
+    return Err_Success;
+}
+
+void leaveOtherJoins(ADocument* doc, const kvo::Set<ElementId>& elements) {
+    for (ElementId id : elements) {
+        const Element* element = doc->getElement(id);
+        Arr<CDJoins::List> lists;
+        if (element && element->getCurveDriver())
+            CDJoins::addLists(id, *element->getCurveDriver(), &lists);
+        for (const CDJoins::List& list : lists) {
+            Arr<EndInfo> staying, leaving;
+            for (const EndInfo& member : list.members)
+                (elements.count(member.getElementId()) ? staying : leaving).push_back(member);
+            if (leaving.empty())
+                continue;
+            // A copy names others that do not name it.
+            for (const EndInfo& other : leaving) {
+                Arr<EndInfo> theirs = CDJoins::findList(doc, other, list.members);
+                const int before = theirs.size();
+                for (const EndInfo& member : staying)
+                    theirs.remove(member);
+                if (theirs.size() < before)
+                    CDJoins::setList(doc, other, list.members, endsSomewhere(theirs) ? theirs : Arr<EndInfo>());
+            }
+            CDJoins::setList(doc, list.owner, list.members, endsSomewhere(staying) ? staying : Arr<EndInfo>());
+        }
+    }
+}
+
+void forgetJoins(Element* element) {
+    if (CurveDriver* driver = element->getCurveDriverForWrite())
+        CDJoins::forgetAll(driver);
+}
+
+static void nameOnlyOriginals(Element* copy, const kvo::Set<ElementId>& originals) {
+    if (CurveDriver* driver = copy->getCurveDriverForWrite())
+        CDJoins::nameOnly(driver, originals);
+}
+static const RegisterCopyRepair s_leaveOtherJoins(leaveOtherJoins, nameOnlyOriginals);
+
+// ---- Damaged files --------------------------------------------------------------------------------------------------
+
+namespace {
+
+class JoinRepair {
+public:
+    explicit JoinRepair(ADocument* doc) : m_doc(doc) {
+        for (ElemIter it(*doc); !it.isDone(); it.increment())
+            if (const CurveDriver* driver = it.getElement()->getCurveDriver())
+                CDJoins::addLists(it.elementId(), *driver, &m_lists);
+    }
+
+    bool exec() {
+        Arr<const CDJoins::List*> wrong;
+        for (const CDJoins::List& list : m_lists)
+            if (!isAgreedOn(list))
+                wrong.push_back(&list);
+            else
+                m_taken.insert(list.owner);
+        for (const CDJoins::List* list : wrong)
+            rebuild(*list);
+        if (!wrong.empty())
+            A_WARN(AString::format("%d records of joins did not agree with those of other elements and were put right",
+                                   wrong.size()));
+        return !wrong.empty();
+    }
+
+private:
+    // Its members, and nobody else, know the same join.
+    bool isAgreedOn(const CDJoins::List& list) const {
+        return list.members.size() > 1 && list.members.contains(list.owner) &&
+               std::all_of(list.members.begin(), list.members.end(), [&](const EndInfo& member) {
+                   return CDJoins::findList(m_doc, member, list.members) == list.members;
+               });
+    }
+    bool holds(const EndInfo& member) const {
+        const Element* element = m_doc->getElement(member.getElementId());
+        return element && element->getCurveDriver() && member.getEnd() >= 0 &&
+               (member.isSide() || m_taken.count(member) == 0);
+    }
+    void rebuild(const CDJoins::List& list) {
+        if (isAgreedOn(list) || !CDJoins::forget(m_doc, list))
+            return;  // put right with the list of another member
+        Arr<EndInfo> members;
+        for (const EndInfo& member : list.members)
+            if (holds(member) && !members.contains(member))
+                members.push_back(member);
+        if (holds(list.owner) && !members.contains(list.owner))
+            members.push_back(list.owner);
+        const bool hasEnd =
+            std::any_of(members.begin(), members.end(), [](const EndInfo& member) { return !member.isSide(); });
+        if (members.size() > 1 && hasEnd)
+            m_taken.insert(members.begin(), members.end());
+        else
+            members.clear();
+        for (const EndInfo& member : members)
+            CDJoins::setList(m_doc, member, members, members);
+    }
+
+    ADocument* m_doc;
+    Arr<CDJoins::List> m_lists;
+    kvo::Set<EndInfo> m_taken;  // ends whose join is settled
+};
+
+const RegisterLoadRepair s_repairJoins(repairJoins);
+
+}  // namespace
+
+bool repairJoins(ADocument* doc) { return JoinRepair(doc).exec(); }
+
+// ---- Where members meet -------------------------------------------------------------------------------------------
+
+int whichSideIsJoinOn(const Element* member, int end, const Element* other, XYZ* point, double* param) {
+    const CurveDriver* driver = member ? member->getCurveDriver() : nullptr;
+    const CurveDriver* otherDriver = other ? other->getCurveDriver() : nullptr;
+    const GCurve* curve = otherDriver ? otherDriver->getCurve() : nullptr;
+    XYZ at, intoMember, nearest;
+    double nearestParam = 0.0, distance = 0.0;
+    if (!driver || !driver->getCurve() || !curve || driver->getPntAndTangAtControl(end, &at, nullptr, false) ||
+        driver->getTangAtControl(end, &intoMember, true, false) ||
+        curve->closestPoint(at, &nearest, &nearestParam, false, &distance))
+        return -1;
+    const double reach = 0.5 * otherDriver->getJoinWidth(other) + TessEpsCntrl().getVertexEps();
+    XYZ along = curve->getTangent(nearestParam, false);
+    along.z = intoMember.z = 0.0;
+    if (distance > reach || vecUnit(&along) || vecUnit(&intoMember))
+        return -1;
+    const double turn = vecCross(along, intoMember).z;
+    if (std::fabs(turn) <= std::sin(ParallelAngle))
+        return -1;
+    if (point)
+        *point = nearest;
+    if (param)
+        *param = nearestParam;
+    return turn > 0.0 ? 0 : 1;
+}
+
+int whichSideIsJoinOn(const ADocument* doc, ElementId member, int end, ElementId other, XYZ* point, double* param) {
+    return whichSideIsJoinOn(doc->getElement(member), end, doc->getElement(other), point, param);
+}
+
+Err getJoinAngle(const Element*, const CurveDriver* driver, int end, const Element*, const CurveDriver* otherDriver,
+                 int otherEnd, double* angle, bool* isSquare, bool* second, bool* third, bool* fourth,
+                 double sharpLimit, double) {
+    for (bool* flag : {isSquare, second, third, fourth})
+        if (flag)
+            *flag = false;
+    XYZ at, outwards, intoOther;
+    if (!driver || !otherDriver || driver->getPntAndTangAtControl(end, &at, nullptr, false) ||
+        driver->getTangAtControl(end, &outwards, true, false))
+        return Err_Failure;
+    outwards = -outwards;
+    // Along a side the other goes on both ways: the straighter one counts.
+    const Err err = isSide(otherEnd) ? otherDriver->getTangAtPntProj(at, &intoOther, true, nullptr)
+                                     : otherDriver->getTangAtControl(otherEnd, &intoOther, true, false);
+    if (err)
+        return err;
+    if (isSide(otherEnd) && vecDot(outwards, intoOther) < 0.0)
+        intoOther = -intoOther;
+    const XYZ turn = vecCross(outwards, intoOther);
+    double size = std::atan2(vecLength(turn), vecDot(outwards, intoOther));
+    // A member that stands upright has no left; there the turn is positive.
+    if (turn.z < 0.0 && size < M_PI)
+        size = -size;
+    if (angle)
+        *angle = size;
+    const double corner = M_PI - std::fabs(size);
+    if (isSquare)
+        *isSquare = corner < sharpLimit * M_PI / 180.0 || std::fabs(size) <= ParallelAngle || corner <= ParallelAngle;
+    return Err_Success;
+}
+
+bool isInsideIntersectingWidth(const XYZ& pointA, const XYZ& directionA, double halfWidthA, const XYZ& pointB,
+                               const XYZ& directionB, double halfWidthB, bool) {
+    const auto distanceFromLine = [](const XYZ& point, const XYZ& origin, XYZ direction) {
+        return vecUnit(&direction) ? vecDist(point, origin) : vecLength(vecCross(direction, point - origin));
+    };
+    const double reach = halfWidthA + halfWidthB;
+    return distanceFromLine(pointA, pointB, directionB) <= reach &&
+           distanceFromLine(pointB, pointA, directionA) <= reach;
+}
+
+bool joinIntersectsElem(const Element* element, int end, const Element* member, int memberEnd, double tolerance,
+                        Arr<XYZ>* points, double width) {
+    const CurveDriver* drivers[] = {element ? element->getCurveDriver() : nullptr,
+                                    member ? member->getCurveDriver() : nullptr};
+    XYZ at[2], along[2];
+    if (!drivers[0] || !drivers[1] || drivers[0]->getPntAndTangAtControl(end, &at[0], &along[0], true) ||
+        drivers[1]->getPntAndTangAtControl(memberEnd, &at[1], &along[1], true))
+        return false;
+    const double memberWidth = width < 0.0 ? drivers[1]->getJoinWidth(member) : width;
+    if (!isInsideIntersectingWidth(at[0], along[0], 0.5 * drivers[0]->getJoinWidth(element) + tolerance, at[1],
+                                   along[1], 0.5 * memberWidth + tolerance))
+        return false;
+    if (points)
+        points->append({at[0], at[1]});
+    return true;
+}
+
+// ---- Reversed curves ----------------------------------------------------------------------------------------------
+
+// What lay left lies right now. With a set, only joins with someone of it change.
+void CurveDriver::flipSideJoinSides(Element* element, const kvo::Set<ElementId>* moved) {
+    const Arr<CDJoinInfo> joins = m_sideJoins;
+    for (const CDJoinInfo& join : joins) {
+        Arr<EndInfo> members = join.getMembers();
+        if (moved && std::none_of(members.begin(), members.end(),
+                                  [&](const EndInfo& info) { return moved->count(info.getElementId()) > 0; }))
+            continue;
+        for (EndInfo& info : members)
+            if (info.getElementId() == element->getId() && info.isSide())
+                info.setEnd(5 - info.getEnd());
+        for (const EndInfo& info : members)
+            CDJoins::setList(element->getADocument(), info, members, members);
+    }
+}

@@ -1,0 +1,53 @@
+// How driven curves are joined: who stands first, on which side of a curve another ends, at what angle they meet.
+#pragma once
+
+#include "Kernova/Curves/CDJoinInfo.h"
+#include "Ostrel/Err.h"
+#include "Ostrel/Kvo.h"
+#include "Ostrel/XYZ.h"
+
+class ADocument;
+class CurveDriver;
+class Element;
+
+// Makes the members one join, in this order: those behind are cut by those before. Every member gets the same list, and
+// is told once. Ends that were in the join before and are not named any more leave it.
+Err setJoin(ADocument* doc, const Arr<EndInfo>& members);
+// The same for the members that are there already; 5, and no change, when others are named.
+Err setJoinOrder(ADocument* doc, const Arr<EndInfo>& members);
+// Takes one end out of its join.
+Err unjoinEnd(ADocument* doc, const EndInfo& member);
+// Releases an end of an element, or the element as a whole with its sides, from whatever it is joined to. 1 without a
+// driving curve.
+Err detachEntEnd(ADocument* doc, Element* element, int end, bool = true);
+Err detachAll(ADocument* doc, Element* element, bool = false, kvo::Set<ElementId>* = nullptr);
+
+// The elements stay joined to each other, and to nobody else.
+void leaveOtherJoins(ADocument* doc, const kvo::Set<ElementId>& elements);
+// For an element that is in no document, such as a copy: nobody else is told.
+void forgetJoins(Element* element);
+
+// Makes the members of each join agree again. An entry holds while its element is there and its end belongs to no other
+// join. True, and a warning, when something was wrong.
+bool repairJoins(ADocument* doc);
+
+// The side of the other's curve on which the member's body lies: 0 left, 1 right of its direction seen from above. -1
+// when they are parallel or do not touch. Also gives the point of the curve and its raw parameter.
+int whichSideIsJoinOn(const Element* member, int end, const Element* other, XYZ* point = nullptr,
+                      double* param = nullptr);
+int whichSideIsJoinOn(const ADocument* doc, ElementId member, int end, ElementId other, XYZ* point = nullptr,
+                      double* param = nullptr);
+
+// The angle by which the other turns off from the member's outward direction, in (-pi, pi]: 0 straight on, positive to
+// the left. `isSquare` asks for a square cut: the corner is sharper than the limit in degrees, or there is none. The
+// other flags are false.
+Err getJoinAngle(const Element* member, const CurveDriver* driver, int end, const Element* other,
+                 const CurveDriver* otherDriver, int otherEnd, double* angle, bool* isSquare, bool* = nullptr,
+                 bool* = nullptr, bool* = nullptr, double sharpLimit = 20.0, double = 30.0);
+
+// Whether each point lies within both half widths together of the line through the other.
+bool isInsideIntersectingWidth(const XYZ& pointA, const XYZ& directionA, double halfWidthA, const XYZ& pointB,
+                               const XYZ& directionB, double halfWidthB, bool = false);
+// The same for the ends of two members. The width is the member's; negative: the one that its driver knows.
+bool joinIntersectsElem(const Element* element, int end, const Element* member, int memberEnd, double tolerance,
+                        Arr<XYZ>* points = nullptr, double width = -1.0);

@@ -1,0 +1,17 @@
+// A vertical grid line of a project.
+#pragma once
+#include "Kernova/Datums/DatumPlane.h"
+
+class Grid : public DatumPlane {
+    A_CLASS(Grid)
+public:
+    Grid() = default;
+    Grid(ADocument* doc, const XYZ& from, const XYZ& to, const AString& name);
+
+    // Grids drawn as one chain share a cell that names it; -1 for a single grid.
+    ElementId getGridChainId() const { return m_chainId; }
+    void setGridChainId(ElementId chain);
+
+private:
+    ElementId m_chainId;
+};

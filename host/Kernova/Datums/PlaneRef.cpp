@@ -1,0 +1,47 @@
+#define A_SOURCE "Kernova\\PlaneRef"
+#include "Kernova/Datums/PlaneRef.h"
+
+#include "Formex/Plane.h"
+#include "Kernova/Datums/DatumPlane.h"
+#include "Kernova/Datums/Ref.h"
+#include "Ostrel/ADDTable.h"
+#include "TovelDB/Document/ADocument.h"
+
+A_CLASS_DEF(PlaneRef, AObject, A_ABSTRACT)
+A_FIELDS(PlaneRef, 1)
+A_CLASS_DEF(DummyPlaneRef, PlaneRef, A_CREATE)
+A_FIELDS(DummyPlaneRef, 1, A_F(m_frame))
+A_CLASS_DEF(GeomPlaneRef, PlaneRef, A_CREATE)
+A_FIELDS(GeomPlaneRef, 1, A_F(m_ref))
+
+Err PlaneRef::getPlane(const ControlledConstDocAccess& doc, Plane* plane) const {
+    Trf frame;
+    const Err err = getFrame(doc, &frame);
+    if (err == Err_Success)
+        *plane = Plane(frame);
+    return err;
+}
+
+Err DummyPlaneRef::getFrame(const ControlledConstDocAccess&, Trf* frame) const {
+    *frame = m_frame;
+    return Err_Success;
+}
+
+Err GeomPlaneRef::getFrame(const ControlledConstDocAccess& doc, Trf* frame) const {
+    const Element* element = doc->getElement(m_ref.getElementId());
+    Plane plane;
+    if (!element || element->getPlaneFromGeomRef(m_ref, &plane, nullptr) != Err_Success)
+        return Err_Failure;
+    *frame = plane.getFrame();
+    return Err_Success;
+}
+
+void GeomPlaneRef::addRefAtoms(Arr<Atom>* atoms, const ControlledConstDocAccess& doc) const {
+    const Element* element = doc->getElement(m_ref.getElementId());
+    if (element)
+        element->getPlaneFromGeomRef(m_ref, nullptr, atoms);
+}
+
+Owner<PlaneRef> newOnDatumPlaneRef(const DatumPlane* plane) { return newGeomOnPlaneRef(plane->getGeomRef()); }
+
+Owner<PlaneRef> newGeomOnPlaneRef(const GeomRef& ref, ElementId) { return Owner<PlaneRef>(new GeomPlaneRef(ref)); }

@@ -1,0 +1,61 @@
+// What a sketch plane stands on: a datum plane, a planar face of an element, or nothing (a free plane).
+#pragma once
+#include "Ostrel/AObject.h"
+#include "Ostrel/ARuntimeClass.h"
+#include "Ostrel/Arr.h"
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Err.h"
+#include "Ostrel/Owner.h"
+#include "Ostrel/Trf.h"
+#include "TovelDB/Document/GeomRef.h"
+
+class Atom;
+class ControlledConstDocAccess;
+class DatumPlane;
+class Plane;
+
+class PlaneRef : public AObject {
+    A_CLASS(PlaneRef)
+public:
+    // The frame of the referenced plane; non-zero when the reference is lost.
+    virtual Err getFrame(const ControlledConstDocAccess& doc, Trf* frame) const = 0;
+    virtual const GeomRef* getDefiningGeomRef() const { return nullptr; }
+    virtual ElementId getRefElemId() const { return ElementId(); }
+    virtual bool isFree() const { return false; }
+    virtual void addRefAtoms(Arr<Atom>*, const ControlledConstDocAccess&) const {}
+
+    Err getPlane(const ControlledConstDocAccess& doc, Plane* plane) const;
+};
+
+// A free plane: it lies where its sketch plane says and nothing moves it.
+class DummyPlaneRef : public PlaneRef {
+    A_CLASS(DummyPlaneRef)
+public:
+    DummyPlaneRef() = default;
+    explicit DummyPlaneRef(const Trf& frame) : m_frame(frame) {}
+
+    Err getFrame(const ControlledConstDocAccess& doc, Trf* frame) const override;
+    bool isFree() const override { return true; }
+
+private:
+    Trf m_frame;
+};
+
+// A plane or planar face named by a geometry reference.
+class GeomPlaneRef : public PlaneRef {
+    A_CLASS(GeomPlaneRef)
+public:
+    GeomPlaneRef() = default;
+    explicit GeomPlaneRef(const GeomRef& ref) : m_ref(ref) {}
+
+    Err getFrame(const ControlledConstDocAccess& doc, Trf* frame) const override;
+    const GeomRef* getDefiningGeomRef() const override { return &m_ref; }
+    ElementId getRefElemId() const override { return m_ref.getElementId(); }
+    void addRefAtoms(Arr<Atom>* atoms, const ControlledConstDocAccess& doc) const override;
+
+private:
+    GeomRef m_ref;
+};
+
+Owner<PlaneRef> newOnDatumPlaneRef(const DatumPlane* plane);
+Owner<PlaneRef> newGeomOnPlaneRef(const GeomRef& ref, ElementId view = ElementId());

@@ -1,0 +1,184 @@
+#define A_SOURCE "Kernova\\Ref"
+#include "Kernova/Datums/Ref.h"
+
+#include "Formex/Plane.h"
+#include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Datums/ElementEvaluator.h"
+#include "Kernova/Datums/PointElement.h"
+#include "Kernova/Forms/GenSweep.h"
+#include "Kernova/Sketches/CurveElem.h"
+#include "Kernova/Sketches/Sketch.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/Exceptions.h"
+#include "Ostrel/VecOps.h"
+#include "Pictal/GLine.h"
+#include "Pictal/Pick.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/Atom.h"
+
+A_CLASS_DEF(Ref, AObject, A_ABSTRACT)
+A_FIELDS(Ref, 1)
+A_CLASS_DEF(SegInPlaneRef, Ref, A_ABSTRACT)
+A_FIELDS(SegInPlaneRef, 1)
+A_CLASS_DEF(GeomSegInPlaneRef, SegInPlaneRef, A_CREATE)
+A_FIELDS(GeomSegInPlaneRef, 1, A_F(m_ref), A_F(m_wholeCurve))
+A_CLASS_DEF(CurveSegInPlaneRef, GeomSegInPlaneRef, A_CREATE)
+A_FIELDS(CurveSegInPlaneRef, 1)
+
+void ElementEvaluator::addElementToTrack(const Element* element) {
+    if (element && element->getId().isValid())
+        m_tracked.insert(element->getId());
+}
+
+void Ref::addRefAtoms(Arr<Atom>* atoms, const ControlledConstDocAccess& doc) const {
+    for (int i = 0; i < getNumGeomRefs(); ++i)
+        addRefAtoms(*getGeomRef(i), atoms, doc);
+}
+
+void Ref::addRefAtoms(const GeomRef& ref, Arr<Atom>* atoms, const ControlledConstDocAccess& doc) {
+    Element* element = doc->getElement(ref.getElementId());
+    if (!element)
+        return;
+    Pick pick;
+    const double still[3] = {0.0, 0.0, 0.0};
+    if (element->convertGeomRefToPick(ref, &pick))
+        element->movePick(still, pick, atoms);
+    // A reference line is placed by the sketch that it has to itself; other curves are read where they are drawn.
+    const auto* curve = asKindOf<CurveElem>(element);
+    if (curve && curve->isReferenceLine() && curve->getSketchSolver())
+        atoms->push_back(Sketch::getAbsorbedCurvesAtom(curve->getSketchAnyId()));
+}
+
+void Ref::addPositionAtoms(Arr<Atom>* atoms, const ControlledConstDocAccess& doc) const {
+    addRefAtoms(atoms, doc);
+    for (int i = 0; i < getNumGeomRefs(); ++i) {
+        const Element* element = doc->getElement(getGeomRef(i)->getElementId());
+        const auto* curve = asKindOf<CurveElem>(element);
+        const auto* point = asKindOf<PointElement>(element);
+        const ElementId sketch = curve ? curve->getSketchAnyId() : point ? point->getSketchAnyId() : ElementId();
+        if (sketch.isValid())
+            atoms->append(Sketch::getAbsorbedCurvesAtom(sketch));
+        if (const auto* form = asKindOf<GenSweep>(element)) {
+            atoms->append(Atom(AtomType::DrivenElemParams, element->getId()));
+            atoms->append(Sketch::getAbsorbedCurvesAtom(form->getSketchId()));
+        }
+    }
+}
+
+ElementId SegInPlaneRef::getElementId() const {
+    const GeomRef* ref = getDefiningGeomRef();
+    return ref ? ref->getElementId() : ElementId();
+}
+
+namespace {
+// The line in which a plane shows in another one.
+Err intersectPlanes(const Plane& shown, const Plane& plane, GLine* line) {
+    XYZ along = vecCross(shown.getNorm(), plane.getNorm());
+    if (vecUnit(&along) != Err_Success)
+        return Err_Failure;
+    // From the plane's origin, square to the line and inside the plane, to the shown plane.
+    const XYZ across = vecCross(along, plane.getNorm());
+    const double slope = vecDot(across, shown.getNorm());
+    const double distance = vecDot(shown.getOrigin() - plane.getOrigin(), shown.getNorm());
+    const XYZ start = plane.getOrigin() + distance / slope * across;
+    line->setEnds(start, start + along);
+    return Err_Success;
+}
+
+XYZ projectToPlane(const XYZ& point, const Plane& plane) {
+    const XYZ normal = plane.getNorm();
+    return point - vecDot(point - plane.getOrigin(), normal) * normal;
+}
+
+// The ends of what a reference to a curve means: one point twice for an end, and for a point.
+Err getCurvePoints(const ControlledConstDocAccess& doc, const GeomRef& ref, bool wholeCurve, XYZ* start, XYZ* end) {
+    if (const auto* point = doc->getElementAs<PointElement>(ref.getElementId())) {
+        *start = *end = point->getPosition();
+        return Err_Success;
+    }
+    const Owner<GCurve> curve = getCurveOfGeomRef(doc, ref);
+    if (!curve)
+        return Err_Failure;
+    const int subTag = wholeCurve ? -1 : ref.getSubTag();
+    if (subTag < 0 && curve->curveType() != 1)
+        return Err_Failure;  // an arc does not show as a line
+    *start = curve->getEnd(subTag == 1 ? 1 : 0);
+    *end = curve->getEnd(subTag == 0 ? 0 : 1);
+    return Err_Success;
+}
+}  // namespace
+
+Err GeomSegInPlaneRef::getSeg(const Plane& plane, const ControlledConstDocAccess& doc, GLine* line, ElementId) const {
+    const Element* element = doc->getElement(m_ref.getElementId());
+    if (!element)
+        return Err_Failure;
+    Plane shown;
+    if (element->getPlaneFromGeomRef(m_ref, &shown, nullptr) == Err_Success)
+        return intersectPlanes(shown, plane, line);
+    XYZ start, end;
+    if (getCurvePoints(doc, m_ref, m_wholeCurve, &start, &end) != Err_Success)
+        return Err_Failure;
+    start = projectToPlane(start, plane);
+    end = projectToPlane(end, plane);
+    if (vecAlmostEqual(start, end))
+        return Err_Failure;  // a point has no line of its own
+    line->setEnds(start, end);
+    return Err_Success;
+}
+
+Err GeomSegInPlaneRef::getSegGivenDimDir(const Plane& plane, const XYZ& dir, const ControlledConstDocAccess& doc,
+                                         GLine* line, ElementId view) const {
+    if (getSeg(plane, doc, line, view) == Err_Success && vecsAreOrthogonal(line->getDirection(), dir))
+        return Err_Success;
+    XYZ start, end;
+    if (getCurvePoints(doc, m_ref, m_wholeCurve, &start, &end) != Err_Success || !vecAlmostEqual(start, end))
+        return Err_Failure;
+    start = projectToPlane(start, plane);
+    line->setEnds(start, start + vecCross(plane.getNorm(), dir));
+    return Err_Success;
+}
+
+void CurveSegInPlaneRef::addAtomsToKeepFixed(Arr<Atom>* atoms, const ControlledConstDocAccess&) const {
+    const GeomRef& ref = *getGeomRef(0);
+    if (ref.getSubTag() < 0)
+        atoms->push_back(Atom(AtomType::Curve, ref.getElementId()));
+    else
+        atoms->push_back(Atom(AtomType::CurveEnd, ref.getElementId(), ref.getSubTag()));
+    atoms->push_back(Atom(AtomType::CurveElemEnds, ref.getElementId()));
+}
+
+Err getPositionAlongDir(const ControlledConstDocAccess& doc, const SegInPlaneRef& ref, const XYZ& dir,
+                        const XYZ& normal, double* position) {
+    GLine line;
+    const Err err =
+        ref.getSegGivenDimDir(Plane(dir, vecCross(normal, dir), normal, XYZ()), dir, doc, &line, ElementId());
+    if (err == Err_Success)
+        *position = vecDot(line.getEnd(0), dir);
+    return err;
+}
+
+Owner<GCurve> getCurveOfGeomRef(const ControlledConstDocAccess& doc, const GeomRef& ref) {
+    const Element* element = doc->getElement(ref.getElementId());
+    if (!element)
+        return nullptr;
+    const CurveDriver* driver = element->getCurveDriver();
+    const GCurve* curve = nullptr;
+    Trf placement;
+    if (ref.isWholeElement())
+        curve = driver ? driver->getCurve() : nullptr;
+    else
+        curve = asKindOf<GCurve>(getGNodeFromGeomRef(element, ref, &placement));
+    if (!curve)
+        return nullptr;
+    Owner<GCurve> copy = curve->copy();
+    copy->transform(placement);
+    return copy;
+}
+
+const SegInPlaneRef* WitnessRefOp::checked(const Ref* ref, const ARuntimeClass* dimensionClass) {
+    if (const auto* witness = asKindOf<SegInPlaneRef>(ref))
+        return witness;
+    throw InvalidOperationException(
+        FunctionId("Kernova\\Ref", __LINE__, AString("WitnessRefOp::getWitnessRef<") + dimensionClass->getName() + ">"),
+        "WitnessRefOp::getWitnessRef failed");
+}

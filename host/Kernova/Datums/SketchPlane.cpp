@@ -1,0 +1,558 @@
+#define A_SOURCE "Kernova\\SketchPlane"
+#include "Kernova/Datums/SketchPlane.h"
+
+#include "Formex/Plane.h"
+#include "Kernova/Datums/Level.h"
+#include "Kernova/FamilyContent/SilentFamilyHelper.h"
+#include "Kernova/Sketches/Sketch.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/ADumpContext.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/HostOrLinkElementId.h"
+#include "Ostrel/MakeOnce.h"
+#include "Ostrel/Validation.h"
+#include "Ostrel/VecOps.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AppInfo.h"
+#include "TovelDB/Document/DeletionParentsArgs.h"
+#include "TovelDB/Document/ElemRecAccess.h"
+#include "TovelDB/Families/ElementIdIndexPairSet.h"
+#include "TovelDB/Files/LinkRings.h"
+#include "TovelDB/Files/RegisterLoadRepair.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/SketchHelper.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Regeneration/RegenStep.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Regeneration/RegenTempDataEntry.h"
+#include "TovelDB/Search/ElemIter.h"
+#include "TovelDB/Search/FilteredElementCollector.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <unordered_map>
+
+A_CLASS_DEF(SketchPlane, Element, A_CREATE)
+A_FIELDS(SketchPlane, 1, A_F(m_oPlaneRef), A_F(m_frame), A_F(m_refFrame), A_F(m_adjustingTrf), A_F(m_sketchId))
+
+namespace {
+constexpr double Same = 1e-9;
+
+bool isSameFrame(const Trf& a, const Trf& b) { return a.isEqual(b, Same); }
+
+// The motion that takes one frame to another.
+Trf motionBetween(const Trf& from, const Trf& to) { return to * from.invert(); }
+
+// ---- The permanent planes of a document by what they stand on and how they lie on it --------------------------------
+// Seen from its reference a plane does not change when the reference moves, so entries stay true. Frames are filed
+// under one number that nearly always differs between different ones.
+class SketchPlaneIndex : public AppInfo {
+    A_CLASS(SketchPlaneIndex)
+public:
+    static constexpr int InfoType = 5001;
+
+    SketchPlaneIndex() = default;
+    explicit SketchPlaneIndex(ADocument* doc) : AppInfo(doc) {}
+
+    static SketchPlaneIndex* get(ADocument* doc) {
+        AppInfo* info = AppInfo::getAppInfoFW(doc, InfoType);
+        if (!info)
+            AppInfo::addAppInfo(doc, info = new SketchPlaneIndex(doc));
+        auto* index = static_cast<SketchPlaneIndex*>(info);
+        index->complete();
+        return index;
+    }
+    static SketchPlaneIndex* find(const ADocument* doc) {
+        return const_cast<SketchPlaneIndex*>(static_cast<const SketchPlaneIndex*>(AppInfo::getAppInfo(doc, InfoType)));
+    }
+
+    ElementId findSame(const SketchPlane& plane) const {
+        const Key key = keyOf(plane);
+        const auto group = m_planes.find(key.refElement);
+        if (group == m_planes.end())
+            return ElementId();
+        for (auto at = group->second.lower_bound(key.number - Slack);
+             at != group->second.end() && at->first <= key.number + Slack; ++at) {
+            const auto* other = getADocument()->getElementAs<SketchPlane>(at->second);
+            if (other && isSameFrame(other->getFrame(), plane.getFrame()) && refOf(*other) == refOf(plane))
+                return at->second;
+        }
+        return ElementId();
+    }
+
+    void insert(const SketchPlane* plane) {
+        if (plane->isTransient() || plane->getSketchId_().isValid() || m_keys.count(plane->getId()))
+            return;
+        const Key key = keyOf(*plane);
+        m_planes[key.refElement].emplace(key.number, plane->getId());
+        m_keys.emplace(plane->getId(), key);
+    }
+    void erase(ElementId id) {
+        const auto entry = m_keys.find(id);
+        if (entry == m_keys.end())
+            return;
+        auto& group = m_planes[entry->second.refElement];
+        const auto range = group.equal_range(entry->second.number);
+        group.erase(std::find_if(range.first, range.second, [&](const auto& plane) { return plane.second == id; }));
+        m_keys.erase(entry);
+    }
+    void refile(const SketchPlane* plane) {
+        erase(plane->getId());
+        insert(plane);
+    }
+
+    // AppInfo
+    int getInfoType() const override { return InfoType; }
+    bool copyAppInfoForUndo() const override { return false; }
+    void rebuildAppInfoAfterUndo(const kvo::Set<ElementId>* back, const kvo::Set<ElementId>* gone) override {
+        for (ElementId id : gone ? *gone : kvo::Set<ElementId>())
+            erase(id);
+        for (ElementId id : back ? *back : kvo::Set<ElementId>())
+            onElementReplaced(id, getADocument());
+    }
+    Err onElementAddition(ElementId id, ADocument* doc) override { return onElementReplaced(id, doc); }
+    Err onElementSetTransient(ElementId id, ADocument* doc) override { return onElementReplaced(id, doc); }
+    Err onElementReplaced(ElementId id, ADocument* doc) override {
+        erase(id);
+        if (const auto* plane = doc->getElementAs<SketchPlane>(id))
+            insert(plane);
+        return Err_Success;
+    }
+    Err onElementDeletion(const Arr<ElementId>& ids, ADocument*) override {
+        for (ElementId id : ids)
+            erase(id);
+        return Err_Success;
+    }
+
+private:
+    struct Key {
+        ElementId refElement;
+        double number = 0.0;
+    };
+    static constexpr double Slack = 1e-7;
+
+    static GeomRef refOf(const SketchPlane& plane) {
+        const GeomRef* ref = plane.getRestrictedPlaneRefAccess().getPlaneRef()->getDefiningGeomRef();
+        return ref ? *ref : GeomRef();
+    }
+    static Key keyOf(const SketchPlane& plane) {
+        const PlaneRef* ref = plane.getRestrictedPlaneRefAccess().getPlaneRef();
+        Trf frame = plane.getFrame(), refFrame;
+        if (!ref->isFree() && ref->getFrame(plane.getADocument(), &refFrame) == Err_Success)
+            frame = refFrame.invert() * frame;
+        const XYZ x = frame.getX(), y = frame.getY(), o = frame.getOrigin();
+        return {ref->getRefElemId(), 0.917 * x.x + 1.313 * x.y + 0.731 * x.z + 1.117 * y.x + 0.613 * y.y + 1.523 * y.z +
+                                         0.877 * o.x + 1.217 * o.y + 0.673 * o.z};
+    }
+
+    // A new one, and that of an opened or copied document, knows no planes yet.
+    void complete() {
+        if (m_isComplete)
+            return;
+        m_isComplete = true;
+        FilteredElementCollector collector(getADocument());
+        collector.ofClass(SketchPlane::s_GetARunTimeClass()).allowElementsForUpgrade();
+        for (const Element* element : collector.getElements())
+            insert(static_cast<const SketchPlane*>(element));
+    }
+
+    bool m_isComplete = false;
+    std::unordered_map<ElementId, std::multimap<double, ElementId>> m_planes;  // by what they stand on
+    std::unordered_map<ElementId, Key> m_keys;
+};
+
+A_CLASS_DEF(SketchPlaneIndex, AppInfo, A_CREATE)
+A_FIELDS(SketchPlaneIndex, 1)
+
+// After a plane has come to lie otherwise on its reference, or on another one.
+void refile(const SketchPlane* plane) {
+    if (SketchPlaneIndex* index = plane->getId().isValid() ? SketchPlaneIndex::find(plane->getADocument()) : nullptr)
+        index->refile(plane);
+}
+
+class SketchPlaneMoveHelper : public MoveHelper {
+public:
+    using MoveHelper::MoveHelper;
+    Err transform(const Trf& trf, Arr<Atom>* atoms) override {
+        auto* plane = static_cast<SketchPlane*>(getElement());
+        if (trf.isTranslation())
+            return plane->move(trf.getOrigin().data(), atoms);
+        return plane->planeRefCanMoveAlongNorm_() || plane->isKeptInPlaceBy(trf) ? plane->transformPlane(trf, atoms)
+                                                                                 : Err_InvalidInput;
+    }
+
+protected:
+    bool shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate& moved,
+                                  SuppressGenTrfArgs* args) const override {
+        const auto* plane = static_cast<const SketchPlane*>(getElement());
+        return plane->getMotion(moved, *args) != SketchPlane::Motion::OfItsOwn;
+    }
+};
+
+}  // namespace
+
+// Keeps a sketch plane on what it stands on.
+class FollowPlaneStep : public RegenStep {
+public:
+    explicit FollowPlaneStep(ElementId plane) : RegenStep(AtomType::SketchPlane, plane) {}
+
+    Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override {
+        auto* plane = doc->getElementAs<SketchPlane>(getElementId());
+        if (!plane)
+            return Err_Success;
+        if (parents) {
+            plane->m_oPlaneRef->addRefAtoms(parents, doc);
+            return Err_Success;
+        }
+        Trf refFrame;
+        if (plane->m_oPlaneRef->getFrame(doc, &refFrame) != Err_Success || isSameFrame(refFrame, plane->m_refFrame)) {
+            setStepDidNothing(!plane->m_moved);
+            if (plane->m_moved)
+                noteMotion(doc);
+            plane->m_moved = false;
+            return Err_Success;
+        }
+        noteMotion(doc);
+        plane->preTouch();
+        plane->m_adjustingTrf = motionBetween(plane->m_refFrame, refFrame);
+        plane->m_frame = plane->m_adjustingTrf * plane->m_frame;
+        plane->m_refFrame = refFrame;
+        plane->m_moved = false;
+        return Err_Success;
+    }
+
+private:
+    void noteMotion(const ControlledDocAccess& doc) {
+        doc->setRegenTempDataEntry(getAtom(), new RegenTempDataEntry(true));
+    }
+};
+
+SketchPlane::SketchPlane() = default;
+SketchPlane::~SketchPlane() = default;
+
+SketchPlane::SketchPlane(ADocument* doc, Owner<PlaneRef> ref, ElementId sketch, const Trf* frame)
+    : Element(doc), m_oPlaneRef(std::move(ref)), m_sketchId(sketch) {
+    if (!m_oPlaneRef)
+        m_oPlaneRef = Owner<PlaneRef>(new DummyPlaneRef(frame ? *frame : Trf()));
+    if (m_oPlaneRef->getFrame(doc, &m_refFrame) != Err_Success)
+        A_WARN("A sketch plane was made on a plane that is not there");
+    m_frame = frame ? *frame : m_refFrame;
+    updateAssocLevel();
+}
+
+// A plane on a level belongs to that level.
+void SketchPlane::updateAssocLevel() {
+    const Element* ref = getRefElem_();
+    ElementId level;
+    if (asKindOf<Level>(ref))
+        level = ref->getId();
+    else if (ref)
+        level = ref->getAssocLevelId();
+    if (level != getAssocLevelId())
+        setAssocLevelId_Internal(level);
+}
+
+XYZ SketchPlane::getOrigin() const { return m_frame.getOrigin(); }
+XYZ SketchPlane::getZVector() const { return m_frame.getZ(); }
+
+void SketchPlane::getSketchPlaneVectors_(XYZ* x, XYZ* y, XYZ* z, XYZ* origin) const {
+    if (x)
+        *x = m_frame.getX();
+    if (y)
+        *y = m_frame.getY();
+    if (z)
+        *z = m_frame.getZ();
+    if (origin)
+        *origin = m_frame.getOrigin();
+}
+
+void SketchPlane::getPlane(Plane* plane) const { *plane = Plane(m_frame); }
+
+Err SketchPlane::getNormFromPlaneRef(XYZ* normal) const {
+    Trf frame;
+    const Err err = m_oPlaneRef->getFrame(getADocument(), &frame);
+    if (err == Err_Success)
+        *normal = frame.getZ();
+    return err;
+}
+
+Err SketchPlane::getOriginFromPlaneRef(XYZ* origin) const {
+    Trf frame;
+    const Err err = m_oPlaneRef->getFrame(getADocument(), &frame);
+    if (err == Err_Success)
+        *origin = frame.getOrigin();
+    return err;
+}
+
+void SketchPlane::fieldsReplaced_() {
+    if (!m_oPlaneRef)  // lost in a damaged file
+        m_oPlaneRef = Owner<PlaneRef>(new DummyPlaneRef(m_frame));
+    Element::fieldsReplaced_();
+}
+
+ElementId SketchPlane::getRefElemId_() const { return m_oPlaneRef->getRefElemId(); }
+
+Element* SketchPlane::getRefElem_() const {
+    return getADocument() ? getADocument()->getElement(getRefElemId_()) : nullptr;
+}
+
+HostOrLinkElementId SketchPlane::getRefHostOrLinkElemId_() const { return HostOrLinkElementId(getRefElemId_()); }
+
+bool SketchPlane::refersToElement(ElementId element) const { return element.isValid() && getRefElemId_() == element; }
+
+bool SketchPlane::planeRefCanMoveAlongNorm_() const { return m_oPlaneRef->isFree(); }
+
+RestrictedSketchPlaneRefAccess SketchPlane::getRestrictedPlaneRefAccess() const {
+    return RestrictedSketchPlaneRefAccess(*this);
+}
+
+Err RestrictedSketchPlaneRefAccess::getPlaneFromPlaneRef(const ControlledConstDocAccess& doc, Plane* plane) const {
+    return getPlaneRef()->getPlane(doc, plane);
+}
+
+Err SketchPlane::getAdjustingTrf_(Trf* trf) const {
+    const ADocument* doc = getADocument();
+    const bool isOver = doc->getRegenStepRepository()->isRegenerating() && !doc->getRegenTempDataEntry(atom_(getId()));
+    *trf = isOver ? Trf() : m_adjustingTrf;
+    return Err_Success;
+}
+
+Err SketchPlane::initTrfs_() {
+    Trf frame;
+    const Err err = m_oPlaneRef->getFrame(getADocument(), &frame);
+    if (err != Err_Success)
+        return err;
+    preTouch();
+    m_frame = m_refFrame = frame;
+    m_adjustingTrf = Trf();
+    refile(this);
+    markAtomTouched(AtomType::SketchPlane);
+    return Err_Success;
+}
+
+namespace {
+// The plane that the referenced element is drawn or placed on; -1 for what stands by itself.
+ElementId getPlaneBehind(const ADocument* doc, const PlaneRef& ref) {
+    const Element* element = doc ? doc->getElement(ref.getRefElemId()) : nullptr;
+    const SketchHelper* helper = element ? element->getSketchHelper() : nullptr;
+    const Sketch* sketch = helper ? helper->getSketch() : nullptr;
+    return sketch ? sketch->getSketchPlaneId() : helper ? helper->getWorkPlaneElementId() : ElementId();
+}
+
+// Whether a plane reference hangs, through what is drawn on planes, on the given one.
+bool hangsOn(const ADocument* doc, const PlaneRef* ref, ElementId plane) {
+    kvo::Set<ElementId> seen;
+    while (ref) {
+        const auto* next = doc ? doc->getElementAs<SketchPlane>(getPlaneBehind(doc, *ref)) : nullptr;
+        if (!next || !seen.insert(next->getId()).second)
+            return false;
+        if (next->getId() == plane)
+            return true;
+        ref = next->getRestrictedPlaneRefAccess().getPlaneRef();
+    }
+    return false;
+}
+
+// Planes that a damaged file lays on themselves: one of them becomes free.
+bool repairRings(ADocument* doc) {
+    kvo::Map<ElementId, ElementId> behind;
+    for (ElemIter it(*doc, SketchPlane::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
+        const auto* plane = static_cast<const SketchPlane*>(it.getElement());
+        const PlaneRef* ref = plane->getRestrictedPlaneRefAccess().getPlaneRef();
+        if (const ElementId next = ref ? getPlaneBehind(doc, *ref) : ElementId(); next.isValid())
+            behind[plane->getId()] = next;
+    }
+    const auto cut = [&](ElementId id) {
+        auto* plane = doc->getElementAs<SketchPlane>(id);
+        plane->replacePlaneRefPreservingTrf(Owner<PlaneRef>(new DummyPlaneRef(plane->getFrame())));
+    };
+    return cutLinkRings(behind, cut, "sketch planes that lie on each other");
+}
+const RegisterLoadRepair s_repairRings(repairRings);
+}  // namespace
+
+Err SketchPlane::replacePlaneRefPreservingTrf(Owner<PlaneRef> ref) {
+    Trf refFrame;
+    if (!ref || hangsOn(getADocument(), ref.get(), getId()) || ref->getFrame(getADocument(), &refFrame) != Err_Success)
+        return Err_InvalidInput;
+    preTouch();
+    m_oPlaneRef = std::move(ref);
+    m_refFrame = refFrame;
+    m_adjustingTrf = Trf();
+    updateAssocLevel();
+    refile(this);
+    markAtomTouched(AtomType::SketchPlane);
+    return Err_Success;
+}
+
+Atom SketchPlane::atom_(ElementId sketchPlane) { return Atom(AtomType::SketchPlane, sketchPlane); }
+
+void SketchPlane::setSketchId_(ElementId sketch) {
+    preTouch();
+    m_sketchId = sketch;
+    refile(this);
+}
+
+bool SketchPlane::isUsed_() const {
+    Arr<ElementId> children;
+    ElemRecAccess(this).getChildren(&children);
+    return m_sketchId.isValid() || !children.empty();
+}
+
+void SketchPlane::dumpElem(ADumpContext& out, const SketchPlane* plane) {
+    if (plane)
+        plane->dumpElem(out, true);
+}
+
+void SketchPlane::dumpElem(ADumpContext& out, bool full) const {
+    Element::dumpElem(out, full);
+    out.printf("sketch plane on %d, sketch %d\n", getRefElemId_().getInt(), m_sketchId.getInt());
+}
+
+// ---- Element --------------------------------------------------------------------------------------------------------
+
+// Moved by hand, a plane slides on what it stands on; only a free one also leaves it.
+Err SketchPlane::transformPlane(const Trf& trf, Arr<Atom>* atoms) {
+    if (atoms) {
+        atoms->push_back(atom_(getId()));
+        return Err_Success;
+    }
+    if (!DoubleValidation::isPoint_((trf * m_frame).getOrigin()))
+        return Err_InvalidInput;
+    preTouch();
+    m_frame = trf * m_frame;
+    if (m_oPlaneRef->isFree()) {
+        m_oPlaneRef = Owner<PlaneRef>(new DummyPlaneRef(m_frame));
+        m_refFrame = m_frame;
+    }
+    m_adjustingTrf = trf;
+    m_moved = true;
+    refile(this);
+    markAtomTouched(AtomType::SketchPlane);
+    return Err_Success;
+}
+
+bool SketchPlane::isKeptInPlaceBy(const Trf& trf) const {
+    const XYZ normal = getZVector(), shift = trf.mapPoint(getOrigin()) - getOrigin();
+    return vecsAreParallel(normal, trf.mapVector(normal)) == 1 && std::abs(vecDot(shift, normal)) < Same;
+}
+
+SketchPlane::Motion SketchPlane::getMotion(const MovePickPredicate& moved, const SuppressGenTrfArgs& args) const {
+    const auto isMoved = [&](const Element* element) {
+        return element && moved.isMoved(element->getId()) && !element->isLockedByElement();
+    };
+    const auto* behind = getADocument()->getElementAs<SketchPlane>(getPlaneBehind(getADocument(), *m_oPlaneRef));
+    if (isMoved(getRefElem_()) || (behind && behind->getMotion(moved, args) != Motion::Stays))
+        return Motion::WithReference;
+    return isMoved(this) && (m_oPlaneRef->isFree() || (args.trf && isKeptInPlaceBy(*args.trf))) ? Motion::OfItsOwn
+                                                                                                : Motion::Stays;
+}
+
+Err SketchPlane::move(const double* vector, Arr<Atom>* atoms) {
+    XYZ way(vector);
+    if (!m_oPlaneRef->isFree())
+        way -= vecDot(way, m_frame.getZ()) * m_frame.getZ();
+    return transformPlane(Trf::translation(way), atoms);
+}
+
+Err SketchPlane::movePick(const double* vector, const Pick&, Arr<Atom>* atoms) { return move(vector, atoms); }
+
+MoveHelper* SketchPlane::getMoveHelper() { return makeOnce<SketchPlaneMoveHelper>(m_oMoveHelper, this); }
+
+const MoveHelper* SketchPlane::getMoveHelper() const { return const_cast<SketchPlane*>(this)->getMoveHelper(); }
+
+FamilyHelper* SketchPlane::getFamilyHelper() { return SilentFamilyHelper::get(); }
+const FamilyHelper* SketchPlane::getFamilyHelper() const { return SilentFamilyHelper::get(); }
+
+Err SketchPlane::getPlaneFromGeomRef(const GeomRef&, Plane* plane, Arr<Atom>* parents) const {
+    if (parents)
+        parents->push_back(atom_(getId()));
+    else if (plane)
+        getPlane(plane);
+    return Err_Success;
+}
+
+void SketchPlane::getAllAtoms(Arr<Atom>* atoms) const {
+    atoms->push_back(atom_(getId()));
+    Element::getAllAtoms(atoms);
+}
+
+void SketchPlane::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
+    steps->push_back(new FollowPlaneStep(getId()));
+    Element::getDetermRegenSteps(steps);
+}
+
+void SketchPlane::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                                     DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
+    if (m_sketchId.isValid())
+        parents->insert(m_sketchId);
+    const ElementId ref = getRefElemId_();
+    if (ref.isValid()) {
+        if (args && args->areRequiredElementsAsked())
+            parents->insert(ref);
+        else if (referenced)
+            referenced->insert(ref);
+    }
+    Element::addDeletionParents(args, parents, dependencies, referenced);
+}
+
+void SketchPlane::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                                    ADocument* doc) {
+    if (getRefElemId_().isValid() && isDeleted(getRefElemId_()))
+        becomeFree();
+    Element::updateForDeletion(args, isDeleted, doc);
+}
+
+void SketchPlane::becomeFree() {
+    preTouch();
+    m_oPlaneRef = Owner<PlaneRef>(new DummyPlaneRef(m_frame));
+    m_refFrame = m_frame;
+    refile(this);
+}
+
+// A plane on a face must not wait for the solid: what is drawn in it may drive the solid's sketch. It looks when all is
+// done, and follows in another pass.
+Err SketchPlane::finishOrGetParents(Arr<Atom>* parents) {
+    const Element* ref = getRefElem_();
+    if (parents && ref && ref->hasGeomSteps())
+        parents->push_back(Atom(AtomType::GeomStep, ref->getId(), ref->getGeomSteps().lastBRepGStep()));
+    Trf frame;
+    if (!parents && ref && m_oPlaneRef->getFrame(getADocument(), &frame) != Err_Success)
+        becomeFree();
+    else if (!parents && ref && !isSameFrame(frame, m_refFrame))
+        markAtomTouched(AtomType::SketchPlane);
+    return Element::finishOrGetParents(parents);
+}
+
+// ---- Choosing -------------------------------------------------------------------------------------------------------
+
+ElementId chooseSketchPlane(ADocument* doc, int, ElementId, Owner<SketchPlane>& candidate, bool mayAdopt,
+                            const Element*, Arr<ElementId>* candidates) {
+    if (!doc || !candidate)
+        return ElementId();
+    const ElementId same = SketchPlaneIndex::get(doc)->findSame(*candidate);
+    if (same.isValid()) {
+        if (candidates)
+            candidates->push_back(same);
+        return same;
+    }
+    return mayAdopt ? doc->addElement(candidate.release()) : ElementId();
+}
+
+Owner<SketchPlane> cloneSketchPlane(const SketchPlane* plane) {
+    Owner<PlaneRef> ref = copyObject(plane->getRestrictedPlaneRefAccess().getPlaneRef());
+    return Owner<SketchPlane>(new SketchPlane(plane->getADocument(), std::move(ref), ElementId(), &plane->getFrame()));
+}
+
+bool sketchPlanesAreSame(const SketchPlane* first, const SketchPlane* second, int option, bool* sameSense) {
+    if (!first || !second)
+        return false;
+    const int parallel = vecsAreParallel(first->getZVector(), second->getZVector());
+    if (sameSense)
+        *sameSense = parallel == 1;
+    if (option == 0)
+        return first->getRefElemId_() == second->getRefElemId_() && isSameFrame(first->getFrame(), second->getFrame());
+    const double distance = vecDot(second->getOrigin() - first->getOrigin(), first->getZVector());
+    return parallel != 0 && std::abs(distance) < Same;
+}

@@ -1,0 +1,24 @@
+// A dimension that measures angles about the centre of its arc.
+#pragma once
+#include "Kernova/Dimensions/Dimension.h"
+
+class AngularDim : public DimWithSegRefs {
+    A_CLASS(AngularDim)
+public:
+    AngularDim();
+    AngularDim(ADocument* doc, OwnerArr<SegInPlaneRef> refs, const XYZ& center, double radius, const XYZ& planeNormal,
+               const XYZ& startDir);
+    ~AngularDim() override;
+
+    const GArc* getDimArc() const { return m_oArc.get(); }
+
+    // The direction of a reference seen from the centre, towards the arc.
+    Err getOrientedRefDir(ElementEvaluator& evaluator, int index, XYZ* dir) const;
+
+    // Dimension
+    Err measureSeg(int seg, double* value) const override;
+    Err transformDimension(const Trf& trf, Arr<Atom>* atoms) override;
+
+private:
+    Owner<GArc> m_oArc;
+};

@@ -1,0 +1,189 @@
+// Dimensions measure between references and, locked or labelled, hold them where they are.
+// A segment's value is stored, not measured when read: the plane solver uses it as its target, and it is brought up to
+// date after the planes have moved.
+#pragma once
+#include "Ostrel/AString.h"
+#include "Ostrel/Arr.h"
+#include "Ostrel/Owner.h"
+#include "Ostrel/Trf.h"
+#include "Ostrel/XYZ.h"
+#include "TovelDB/Document/Element.h"
+
+class ElementEvaluator;
+class GArc;
+class GLine;
+class Plane;
+class Ref;
+class SegInPlaneRef;
+class Sketch;
+class VarSketch;
+
+// One segment: its value and, independent of each other, its lock, its label and its equality.
+class DimSegInfo {
+    A_RECORD(DimSegInfo)
+
+public:
+    double getValue() const { return m_value; }
+    double getLockedValue() const { return m_lockedValue; }
+    ElementId getParamId() const { return m_paramId; }
+    bool isLocked() const { return m_locked; }
+    bool isAmongEquals() const { return m_amongEquals; }
+
+private:
+    friend class Dimension;
+
+    double m_value = 0.0;
+    double m_lockedValue = 0.0;
+    ElementId m_paramId;
+    bool m_locked = false;
+    bool m_amongEquals = false;
+};
+
+class Dimension : public Element {
+    A_CLASS(Dimension)
+public:
+    ~Dimension() override;
+
+    // Segments, numbered from 0. An index that is not there gives a debug warning and a neutral answer.
+    const Arr<DimSegInfo>& getDimInfo(ElementEvaluator& evaluator) const;
+    int getNumSegs(ElementEvaluator& evaluator) const;
+    double getSegValue(ElementEvaluator& evaluator, int seg) const;
+    double getSegLockedValue(ElementEvaluator& evaluator, int seg) const;
+    bool isSegLocked(ElementEvaluator& evaluator, int seg) const;
+    bool isSegLabeled(ElementEvaluator& evaluator, int seg) const;
+    bool isSegAmongEquals(ElementEvaluator& evaluator, int seg) const;
+    ElementId getSegParamId(ElementEvaluator& evaluator, int seg) const;
+    AString getSegLabel(ElementEvaluator& evaluator, int seg) const;
+    bool isLabeled(ElementEvaluator& evaluator) const;
+
+    void setSegValue(ElementEvaluator& evaluator, int seg, double value);
+    void setSegLockedValue(ElementEvaluator& evaluator, int seg, double value);
+    void setSegLocked(ElementEvaluator& evaluator, int seg, bool locked);  // locking takes over the present value
+    Err setSegParamId(ElementEvaluator& evaluator, int seg, ElementId param);
+    void setSegsEqual(bool equal);
+
+    // What the user does: writes the value, then lets the parameter behind a label follow.
+    Err editSegValue(int seg, double value);
+
+    // References: one more than segments for a linear dimension.
+    virtual int getNumWitnessRefs(ElementEvaluator& evaluator) const = 0;
+    virtual const Ref* getWitnessRef(ElementEvaluator& evaluator, int index) const = 0;
+    virtual Ref* getWitnessRefForWrite(ElementEvaluator& evaluator, int index) = 0;
+    int countVisibleWitnessRefsForElem(ElementEvaluator& evaluator, ElementId element) const;
+
+    // Where the dimension lies and what it measures along.
+    void getDimPlane(Plane* plane) const;
+    XYZ getDimPlaneNormal() const;
+    virtual XYZ getDimDir() const;
+    const Trf& getDimFrame() const { return m_frame; }
+    // Takes the dimension along when what it measures is moved or turned. With atoms it only says what that touches.
+    virtual Err transformDimension(const Trf& trf, Arr<Atom>* atoms);
+
+    // Sketches. A dimension of a sketch that is solved belongs to its solver as well.
+    ElementId getSketchAnyId() const { return m_sketchId; }
+    Sketch* getSketchAny() const;
+    VarSketch* getSketchSolver() const;
+    void setSketchId(ElementId sketch);
+
+    bool isWeak() const { return m_weak; }  // made by automatic dimensioning; gives way to every other
+    void setWeak(bool weak);
+    bool isRefDim() const { return m_refDim; }  // only measures, never holds
+    void setRefDim(bool refDim);
+    bool displayEq() const { return m_displayEq; }
+    void setDisplayEq(bool display);
+    bool isConstraint() const;                                  // locked, labelled or equal
+    bool isConstraintElem() const { return m_constraintElem; }  // an alignment: a lock without a visible dimension
+    void setConstraintElem(bool value);
+
+    // The element whose own control dimension this is, normally -1.
+    ElementId getControlledElemId() const { return m_controlledElemId; }
+    void setControlledElemId(ElementId element);
+
+    // Every label acts as a lock.
+    bool quilletProtoLockedWhenLabeled() const;
+
+    // The distance or angle between the references of a segment as they lie now.
+    virtual Err measureSeg(int seg, double* value) const = 0;
+
+    // Brings the stored value up to date without telling anybody that it changed.
+    void writeMeasuredValue(int seg, double value);
+
+    static Atom valueAtom(ElementId dimension);
+    static Atom refsAtom(ElementId dimension);
+
+    // Element
+    void getAllAtoms(Arr<Atom>* atoms) const override;
+    void getDetermRegenSteps(Arr<RegenStep*>* steps) const override;
+    bool constrainsFamily() const override { return true; }
+    Err move(const double* vector, Arr<Atom>* atoms) override;
+    MoveHelper* getMoveHelper() override;
+    const MoveHelper* getMoveHelper() const override;
+    FamilyHelper* getFamilyHelper() override;
+    const FamilyHelper* getFamilyHelper() const override;
+
+protected:
+    Dimension();
+    Dimension(ADocument* doc, const Trf& frame, int numSegs);
+
+    int getNumSegs() const { return m_segs.size(); }
+    void setNumSegs(int count);
+    bool isSegIndex(int seg) const;
+    void constraintChanged();
+
+private:
+    DimSegInfo* segForWrite(int seg);
+    void valueChanged();
+
+    Trf m_frame;  // X: the measuring direction, Z: the normal of the dimension's plane
+    Arr<DimSegInfo> m_segs;
+    ElementId m_sketchId;
+    ElementId m_controlledElemId;
+    bool m_weak = false;
+    bool m_refDim = false;
+    bool m_displayEq = false;
+    bool m_constraintElem = false;
+    mutable Owner<MoveHelper> m_oMoveHelper;
+};
+
+// An entry of the list of witness references; it looks, it does not own.
+class WitnessRefInfo {
+public:
+    explicit WitnessRefInfo(const SegInPlaneRef* ref = nullptr) : m_pRef(ref) {}
+    const SegInPlaneRef* getRefPtr() const { return m_pRef; }
+
+private:
+    const SegInPlaneRef* m_pRef;
+};
+
+// A dimension between lines in its plane.
+class DimWithSegRefs : public Dimension {
+    A_CLASS(DimWithSegRefs)
+public:
+    Arr<WitnessRefInfo> getWitnessRefs(ElementEvaluator& evaluator) const;
+
+    // Replaces all references; a lost one takes its segment along.
+    void setWitnessRefs(OwnerArr<SegInPlaneRef> refs);
+
+    // Dimension
+    int getNumWitnessRefs(ElementEvaluator& evaluator) const override;
+    const Ref* getWitnessRef(ElementEvaluator& evaluator, int index) const override;
+    Ref* getWitnessRefForWrite(ElementEvaluator& evaluator, int index) override;
+
+    // Element
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                            kvo::Set<ElementId>* referenced) const override;
+    void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                           ADocument* doc) override;
+    void fieldsReplaced_() override;  // refuses a record whose segments do not lie between its references
+
+protected:
+    DimWithSegRefs() = default;
+    DimWithSegRefs(ADocument* doc, const Trf& frame, OwnerArr<SegInPlaneRef> refs);
+
+    const SegInPlaneRef* getRef(int index) const;
+
+private:
+    void removeRef(int index);
+
+    OwnerArr<SegInPlaneRef> m_refs;
+};

@@ -1,0 +1,146 @@
+#define A_SOURCE "Kernova\\LinearConstraint"
+#include "Kernova/Dimensions/LinearConstraint.h"
+
+#include "Formex/Plane.h"
+#include "Kernova/Datums/ElementEvaluator.h"
+#include "Kernova/Datums/Ref.h"
+#include "Kernova/Dimensions/AngularDim.h"
+#include "Kernova/Dimensions/ArcLengthDim.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/VecOps.h"
+#include "Pictal/GArc.h"
+#include "Pictal/GLine.h"
+#include "TovelDB/Document/ADocument.h"
+
+#include <algorithm>
+#include <numbers>
+
+A_CLASS_DEF(LinearConstraint, DimWithSegRefs, A_CREATE)
+A_FIELDS(LinearConstraint, 1, A_F(m_kind), A_F(m_directionType))
+A_CLASS_DEF(AngularDim, DimWithSegRefs, A_CREATE)
+A_FIELDS(AngularDim, 1, A_F(m_oArc))
+A_CLASS_DEF(ArcLengthDim, AngularDim, A_CREATE)
+A_FIELDS(ArcLengthDim, 1)
+
+LinearConstraint::LinearConstraint(ADocument* doc, OwnerArr<SegInPlaneRef> refs, const XYZ& dir, const XYZ& planeNormal,
+                                   const XYZ& origin)
+    : DimWithSegRefs(doc, Trf(dir, vecCross(planeNormal, dir), planeNormal, origin), std::move(refs)) {
+    ElementEvaluator evaluator;
+    for (int seg = 0; seg < getNumSegs(evaluator); ++seg) {
+        double value = 0.0;
+        if (measureSeg(seg, &value) == Err_Success)
+            writeMeasuredValue(seg, value);
+    }
+}
+
+LinearConstraint* LinearConstraint::create(ADocument* doc, const Arr<GeomRef>& refs, const XYZ& dir,
+                                           const XYZ& planeNormal, ElementId sketch) {
+    XYZ unitDir = dir, unitNormal = planeNormal;
+    if (refs.size() < 2 || vecUnit(&unitDir) != Err_Success || vecUnit(&unitNormal) != Err_Success ||
+        !vecsAreOrthogonal(unitDir, unitNormal))
+        return nullptr;
+
+    // References stand in the order in which the dimension passes them, so that values are not negative.
+    struct Placed {
+        GeomRef ref;
+        double position;
+    };
+    std::vector<Placed> placed;
+    for (const GeomRef& ref : refs) {
+        double position = 0.0;
+        if (getPositionAlongDir(doc, GeomSegInPlaneRef(ref), unitDir, unitNormal, &position) != Err_Success)
+            return nullptr;
+        placed.push_back({ref, position});
+    }
+    std::stable_sort(placed.begin(), placed.end(),
+                     [](const Placed& a, const Placed& b) { return a.position < b.position - 1e-9; });
+
+    OwnerArr<SegInPlaneRef> owned;
+    for (const Placed& entry : placed)
+        owned.append(new GeomSegInPlaneRef(entry.ref));
+    auto* dimension = new LinearConstraint(doc, std::move(owned), unitDir, unitNormal, XYZ());
+    doc->addElement(dimension);
+    if (sketch.isValid())
+        dimension->setSketchId(sketch);
+    return dimension;
+}
+
+void LinearConstraint::setKind(Kind::Enum kind) {
+    preTouch();
+    m_kind = kind;
+}
+
+void LinearConstraint::setDirectionType(DirectionType::Enum type) {
+    preTouch();
+    m_directionType = type;
+}
+
+Err LinearConstraint::measureSeg(int seg, double* value) const {
+    if (!isSegIndex(seg))
+        return Err_InvalidInput;
+    double ends[2] = {0.0, 0.0};
+    for (int i = 0; i < 2; ++i)
+        if (getPositionAlongDir(getADocument(), *getRef(seg + i), getDimDir(), getDimPlaneNormal(), &ends[i]) !=
+            Err_Success)
+            return Err_Failure;
+    *value = ends[1] - ends[0];
+    return Err_Success;
+}
+
+// ---- Angles ---------------------------------------------------------------------------------------------------------
+
+AngularDim::AngularDim() = default;
+
+AngularDim::AngularDim(ADocument* doc, OwnerArr<SegInPlaneRef> refs, const XYZ& center, double radius,
+                       const XYZ& planeNormal, const XYZ& startDir)
+    : DimWithSegRefs(doc, Trf(startDir, vecCross(planeNormal, startDir), planeNormal, center), std::move(refs)),
+      m_oArc(new GArc(center, startDir, vecCross(planeNormal, startDir), radius, 0.0, 2.0 * std::numbers::pi)) {
+    ElementEvaluator evaluator;
+    for (int seg = 0; seg < getNumSegs(evaluator); ++seg) {
+        double value = 0.0;
+        if (measureSeg(seg, &value) == Err_Success)
+            writeMeasuredValue(seg, value);
+    }
+}
+
+AngularDim::~AngularDim() = default;
+
+Err AngularDim::getOrientedRefDir(ElementEvaluator&, int index, XYZ* dir) const {
+    const SegInPlaneRef* ref = getRef(index);
+    Plane plane;
+    getDimPlane(&plane);
+    GLine line;
+    if (!ref || ref->getSeg(plane, getADocument(), &line, ElementId()) != Err_Success)
+        return Err_Failure;
+    // Away from the centre, towards the middle of what is drawn; a line through the centre keeps its own sense.
+    const XYZ toLine = line.getPoint(0.5) - m_oArc->getCenter();
+    *dir = line.getDirection();
+    if (vecDot(*dir, toLine) < -1e-9)
+        *dir = -*dir;
+    return Err_Success;
+}
+
+Err AngularDim::measureSeg(int seg, double* value) const {
+    if (!isSegIndex(seg))
+        return Err_InvalidInput;
+    ElementEvaluator evaluator(this);
+    XYZ dirs[2];
+    for (int i = 0; i < 2; ++i)
+        if (getOrientedRefDir(evaluator, (seg + i) % getNumWitnessRefs(evaluator), &dirs[i]) != Err_Success)
+            return Err_Failure;
+    *value = vecAngle(dirs[0], dirs[1], getDimPlaneNormal());
+    return Err_Success;
+}
+
+Err AngularDim::transformDimension(const Trf& trf, Arr<Atom>* atoms) {
+    const Err err = DimWithSegRefs::transformDimension(trf, atoms);
+    if (err == Err_Success && !atoms && m_oArc)
+        m_oArc->transform(trf);
+    return err;
+}
+
+Err ArcLengthDim::measureSeg(int seg, double* value) const {
+    const Err err = AngularDim::measureSeg(seg, value);
+    *value *= getDimArc()->getRadius();
+    return err;
+}

@@ -1,0 +1,43 @@
+// A dimension along a straight line: n segments between n + 1 references.
+#pragma once
+#include "Kernova/Dimensions/Dimension.h"
+
+class LinearConstraint : public DimWithSegRefs {
+    A_CLASS(LinearConstraint)
+public:
+    struct Kind {
+        enum Enum : int {
+            Fixed = 1,  // across parallel references
+            Free = 2,   // the user chose the direction
+        };
+    };
+    struct DirectionType {
+        enum Enum : int {
+            Free = 0,
+            Fixed = 1,
+        };
+    };
+
+    LinearConstraint() = default;
+
+    // Measures along `dir` in the plane through `origin` with the given normal. The values start as measured.
+    LinearConstraint(ADocument* doc, OwnerArr<SegInPlaneRef> refs, const XYZ& dir, const XYZ& planeNormal,
+                     const XYZ& origin);
+
+    // The same between whole planes, faces or curves, added to the document. Null with fewer than two references, or when
+    // one cannot be measured along the direction.
+    static LinearConstraint* create(ADocument* doc, const Arr<GeomRef>& refs, const XYZ& dir, const XYZ& planeNormal,
+                                    ElementId sketch = ElementId());
+
+    Kind::Enum getKind() const { return m_kind; }
+    void setKind(Kind::Enum kind);
+    DirectionType::Enum getDirectionType() const { return m_directionType; }
+    void setDirectionType(DirectionType::Enum type);
+
+    // Dimension
+    Err measureSeg(int seg, double* value) const override;
+
+private:
+    Kind::Enum m_kind = Kind::Fixed;
+    DirectionType::Enum m_directionType = DirectionType::Fixed;
+};

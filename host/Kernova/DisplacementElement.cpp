@@ -1,6 +1,0 @@
-#define A_SOURCE "Kernova\\DisplacementElement"
-#include "Kernova/DisplacementElement.h"
-
-#include "Ostrel/ADDTable.h"
-
-A_CLASS_DEF(DisplacementElement, Element, A_KIND_ONLY)

@@ -1,0 +1,23 @@
+#define A_SOURCE "Kernova\\ArrMembHistTable"
+#include "Kernova/FamilyContent/ArrMembHistTable.h"
+
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/ADumpContext.h"
+
+#include <algorithm>
+
+A_CLASS_DEF(ArrMembHistTable, AObject, A_CREATE)
+A_FIELDS(ArrMembHistTable, 1, A_F(m_leadingIdx), A_F(m_awaitingUpgrade), A_F(m_indices))
+
+int ArrMembHistTable::getEffectiveIdx(int arrayIdx, int member, int part) {
+    const auto [entry, isNew] = m_indices.try_emplace({arrayIdx, {member, part}}, -1);
+    if (isNew)
+        entry->second = m_leadingIdx = std::max(m_leadingIdx + 1, FirstIdx);
+    return entry->second;
+}
+
+void ArrMembHistTable::dump(ADumpContext& out) const {
+    out.printf("ArrMembHistTable: %d indices, the last one %d\n", int(m_indices.size()), m_leadingIdx);
+    for (const auto& [key, index] : m_indices)
+        out.printf("  array %d, member %d, part %d: %d\n", key.first, key.second.first, key.second.second, index);
+}

@@ -1,0 +1,84 @@
+#define A_SOURCE "Kernova\\FamSymContributions"
+#include "Kernova/FamilyContent/FamSymContributions.h"
+
+#include "Formex/GeometryBender.h"
+#include "Formex/Solids.h"
+#include "Kernova/FamilyContent/FamSymRegenArgs.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/VecOps.h"
+#include "Pictal/GCurve.h"
+
+namespace {
+constexpr int ModelCurves = 3;
+
+// Members are named by their index in the family's content: the ids of the project are others.
+GeomRef getMemberRef(const FamSymRegenArgs& args, int tag) { return GeomRef(ElementId(~args.m_memberIdx), tag); }
+
+// The part of a solid on one side of a level plane; null when the plane misses it.
+Owner<Geometry> getCutPiece(const Geometry& solid, double height, bool below) {
+    Outline box;
+    solid.addToBBox(&box);
+    if (height <= box.getMin().z || height >= box.getMax().z)
+        return Owner<Geometry>();
+    Owner<Geometry> piece(new Geometry(solid));
+    piece->setGenerator(nullptr);  // what the cut makes is named when the type takes it over
+    const Plane plane(XYZ(0.0, 0.0, below ? 1.0 : -1.0), XYZ(0.0, 0.0, height));
+    if (trimByPlane(piece.get(), plane) != Err_Success) {
+        A_WARN("A solid of a family could not be cut for its plans");
+        return Owner<Geometry>();
+    }
+    return piece;
+}
+}  // namespace
+
+Owner<Geometry> copyForFamSym(const FamSymRegenArgs& args, const Geometry& solid) {
+    Owner<Geometry> copy(new Geometry(solid));
+    if (args.m_bender && args.m_bender->bendGeometry(copy.get()) != Err_Success) {
+        A_WARN("A solid of a family cannot be bent with its type");
+        return nullptr;
+    }
+    return copy;
+}
+
+Err addSolidToFamSym(FamSymRegenArgs* args, const Geometry& member, const FamElemVisibility& visibility,
+                     ElementId materialId, bool isNeverCut) {
+    Owner<Geometry> solid = copyForFamSym(*args, member), below, above;
+    if (!solid)
+        return Err_Failure;
+    if (args->m_cuttable && !isNeverCut) {
+        below = getCutPiece(*solid, args->m_cutPlaneHeights[0], true);
+        above = getCutPiece(*solid, args->m_cutPlaneHeights[1], false);
+    }
+    solid->addToBBox(&args->m_outline);
+    solid->addToBBox(&args->m_modelBox);
+    args->appendSolid(std::move(solid), std::move(below), std::move(above), visibility, materialId);
+    return Err_Success;
+}
+
+void addRefPlaneToFamSym(FamSymRegenArgs* args, const Plane& plane, int refName, bool isReference, int tag) {
+    args->appendRefPlane(plane, getMemberRef(*args, tag), refName, isReference, args->m_memberIdx);
+}
+
+Err addCurveToFamSym(FamSymRegenArgs* args, const GCurve& curve, const FamElemVisibility& visibility,
+                     const XYZ* symbolicNormal) {
+    int axis = -1;
+    for (int i = 0; symbolicNormal && i < 3; ++i)
+        if (vecsAreParallel(args->m_bender ? args->m_bendTrf.mapVector(*symbolicNormal) : *symbolicNormal,
+                            vecGetBasis(i)))
+            axis = i;
+    if (symbolicNormal && axis < 0)
+        return Err_Success;  // seen from no side that a view of an instance has
+    Owner<GCurve> copy = curve.copy();
+    if (args->m_bender && args->m_bender->bendCurve(curve, &copy) != Err_Success) {
+        A_WARN("A curve of a family cannot be bent with its type");
+        return Err_Failure;
+    }
+    copy->setTag(args->m_memberIdx);  // for the time being
+    copy->addToBBox(&args->m_outline);
+    copy->addToBBox(symbolicNormal ? &args->m_planarBox : &args->m_modelBox);
+    if (symbolicNormal)
+        args->appendPlanar(std::move(copy), visibility, axis);
+    else
+        args->m_curves[ModelCurves].append(std::move(copy));
+    return Err_Success;
+}

@@ -1,0 +1,175 @@
+// What the regeneration of a family type gathers from the family's members: each member's helper adds its part, and the
+// type is made of it afterwards. Everything is in the coordinates of the family.
+//
+// Lists that run parallel are filled by one function each. Members are named by index, other elements by ids that also
+// exist in the project.
+#pragma once
+#include "Formex/Geometry.h"
+#include "Formex/Plane.h"
+#include "Kernova/FamilyContent/ConnectorData.h"
+#include "Kernova/FamilyContent/DirFlags.h"
+#include "Kernova/FamilyContent/FamSymHandleMgr.h"
+#include "Kernova/FamilyContent/FamSymMemberIdx.h"
+#include "Ostrel/AString.h"
+#include "Ostrel/IntSetWrapper.h"
+#include "Ostrel/Outline.h"
+#include "Pictal/FamElemVisibility.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/Parameters/ParamStorage.h"
+
+#include <array>
+
+class ControlIcon;
+class CurveLoop;
+class FamMoveRestrictions;
+class FamSubInstDescriptor;
+class FamSymRegenData;
+class FamilyParams;
+class GCurve;
+class GeometryBender;
+class TagNoteData;
+class TextNoteData;
+
+class FamSymRegenArgs : public AObject {
+    A_CLASS(FamSymRegenArgs)
+public:
+    FamSymRegenArgs();
+    ~FamSymRegenArgs() override;
+
+    // Notes, control icons and nested shared instances stand in the subclass of the module that knows these.
+    virtual OwnerArr<ControlIcon>* getControlIconArr() { return nullptr; }
+    virtual OwnerArr<TextNoteData>* getTextNoteData() { return nullptr; }
+    virtual OwnerArr<TagNoteData>* getTagNoteData() { return nullptr; }
+    virtual kvo::Map<int, FamSubInstDescriptor>* getTempInstData() { return nullptr; }
+
+    // The three lists of solids that the type keeps as its members' geometry.
+    std::array<OwnerArr<Geometry>*, 3> getFamilyGeomArrs() { return {&m_geoms, &m_posCuts, &m_negCuts}; }
+
+    // ---- Adding, each with the member that is being gathered (m_memberIdx) ------------------------------------------
+    // The pieces that the cut planes of plans leave may be null.
+    void appendSolid(Owner<Geometry> solid, Owner<Geometry> below, Owner<Geometry> above,
+                     const FamElemVisibility& visibility, ElementId materialId);
+    void appendNested(Owner<GNode> node, const FamElemVisibility& visibility, bool nothingVisible,
+                      const kvo::Map<int, ElementId>& materials);
+    // `axis`: that the node's plane is square to, -1 when it is askew.
+    void appendPlanar(Owner<GNode> node, const FamElemVisibility& visibility, int axis, int extra = 0);
+    void appendVoid(Owner<Geometry> solid, bool cuts);
+    void appendCut(Owner<CurveLoop> loop, const XYZ& direction, int refIdx, bool side0, bool side1);
+    void appendComplexCut(Owner<Geometry> solid, int refIdx);
+    void appendDummyHost(Owner<Geometry> solid, int refIdx, Owner<IntSetWrapper> cutFaces,
+                         const std::pair<int, int>& insertionFaces);
+    void appendRefPlane(const Plane& plane, const GeomRef& ref, int faceIdx, bool isReference, int code);
+    void appendLight(ElementId paramId, Owner<GRep> graphics, const ParamStorage& value);
+    void appendPretagged(Owner<GNode> node, const XYZ& translation, const FamElemVisibility& visibility);
+
+    // ---- Bounds -----------------------------------------------------------------------------------------------------
+    Outline m_outline;
+    Outline m_modelBox;
+    Outline m_planarBox;
+    Outline m_extents;  // of the planes that the family is referred to by
+    XYZ m_origin;
+    bool m_originFlags[3] = {};                // axes along which the family has said where the origin is
+    double m_cutPlaneHeights[2] = {0.0, 0.0};  // of the floor plan, and of the ceiling plan
+
+    // ---- Solids of the family's own content
+    OwnerArr<Geometry> m_geoms;
+    OwnerArr<Geometry> m_posCuts;  // what is below the cut plane of the floor plan
+    OwnerArr<Geometry> m_negCuts;  // what is above the cut plane of the ceiling plan
+    Arr<FamSymMemberIdx> m_geomIdx;
+    Arr<FamElemVisibility> m_geomVis;
+    Arr<ElementId> m_geomMaterial;
+
+    // ---- Nested instances
+    OwnerArr<GNode> m_modelNodes;
+    Arr<FamSymMemberIdx> m_modelIdx;
+    Arr<FamElemVisibility> m_modelVis;
+    Arr<bool> m_nothingVisible;
+    Arr<kvo::Map<int, ElementId>> m_materialMaps;
+
+    // ---- Content of planes
+    OwnerArr<GNode> m_planarNodes;
+    Arr<FamElemVisibility> m_planarVis;
+    Arr<int> m_planarAxis;
+    Arr<FamSymMemberIdx> m_planarIdx;
+    Arr<int> m_planarExtra;
+
+    // ---- Curves (not parallel)
+    OwnerArr<GCurve> m_curves[4];  // symbolic ones by the axis that their plane is square to; then those of the model
+    OwnerArr<GNode> m_markerNodes;
+    OwnerArr<GCurve> m_stretchCurves;
+    OwnerArr<GNode> m_filledRegions;
+    OwnerArr<CurveLoop> m_profileLoops;
+
+    // ---- Voids that are attached to nothing, and whether they cut what instances stand in
+    OwnerArr<Geometry> m_voids;
+    Arr<bool> m_voidCuts;
+
+    // ---- Openings: the outline that a host loses along a direction
+    OwnerArr<CurveLoop> m_cutLoops;
+    Arr<XYZ> m_cutDirs;
+    Arr<int> m_cutIdx;     // the dummy reference that stands for the host
+    Arr<bool> m_cutSide0;  // whether a face closes the opening on that side
+    Arr<bool> m_cutSide1;
+
+    // ---- Solids that a host loses
+    OwnerArr<Geometry> m_complexCuts;
+    Arr<int> m_complexCutIdx;
+
+    // ---- The hosts of the family's own document
+    OwnerArr<Geometry> m_dummyHosts;
+    Arr<int> m_dummyHostIdx;
+    OwnerArr<IntSetWrapper> m_dummyCutTags;
+    Arr<std::pair<int, int>> m_dummyInsertTags;
+
+    // ---- Reference planes
+    OwnerArr<Plane> m_refPlanes;
+    Arr<GeomRef> m_refGrefs;
+    Arr<int> m_refFaceIdx;
+    Arr<bool> m_refIsRef;
+    Arr<int> m_refCode;
+
+    // ---- References and handles
+    FamSymHandleMgr m_handleMgr;
+    Arr<int> m_strongRefTags;
+    kvo::Set<GeomRef> m_strongRefs;
+    kvo::Set<GeomRef> m_flippedHandles;
+    Owner<FamMoveRestrictions> m_moveRestrictions;
+    Arr<GTagDirFlagsPair> m_dirFlags;
+
+    // ---- Notes
+    Arr<ElementId> m_labelTags;  // parameters that labels show
+    OwnerArr<GNode> m_previewDims;
+
+    // ---- Light sources
+    Arr<ElementId> m_lightIds;
+    OwnerArr<GRep> m_lightGReps;
+    Arr<ParamStorage> m_lightValues;
+    Arr<Trf> m_lightTrfs;  // of sources that an imposter stands for
+
+    // ---- Nodes that keep their tags
+    OwnerArr<GNode> m_pretagNodes;
+    Arr<XYZ> m_pretagTrans;
+    Arr<FamElemVisibility> m_pretagVis;
+
+    OwnerArr<Plane> m_closurePlanes;
+    Arr<ConnectorData> m_connectors;
+    OwnerArr<FamSymRegenData> m_regenData;
+    Owner<FamilyParams> m_params;
+
+    // ---- Bending
+    Owner<GeometryBender> m_bender;  // null for types that keep the shape of their family
+    Trf m_bendTrf;
+    kvo::Set<ElementId> m_unbent;
+    Arr<AString> m_bendFailures;
+
+    // ---- State: for the whole run, then for the member that is being gathered
+    int m_version = 0;
+    ElementId m_categoryId;
+    bool m_mirrored = false;
+    bool m_cuttable = false;
+    int m_memberIdx = -1;
+    bool m_invisible = false;
+    bool m_leftOut = false;
+    bool m_userCreated = false;
+    bool m_visProcessed = false;
+};

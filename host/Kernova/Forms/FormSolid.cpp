@@ -1,0 +1,22 @@
+#include "Kernova/Forms/FormSolid.h"
+
+#include "Formex/Geometry.h"
+#include "Kernova/KernovaFailures.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/Element.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+
+Err setFormSolid(Element* element, Err made, Owner<Geometry> solid) {
+    if (made == Err_Success)
+        element->getOrCreateAndAddBaseGRep()->attachSubNode(std::move(solid));
+    else
+        reportFormFailure(element->getADocument(), element->getId());
+    return Err_Success;
+}
+
+void reportFormFailure(ADocument* doc, ElementId form) {
+    Owner<FailureMessage> message(new FailureMessage(KernovaFailures::CannotMakeForm));
+    message->setRefsToShow(form);
+    doc->postError(std::move(message));
+}

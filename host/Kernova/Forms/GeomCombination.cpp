@@ -1,0 +1,228 @@
+#define A_SOURCE "Kernova\\GeomCombination"
+#include "Kernova/Forms/GeomCombination.h"
+
+#include "Formex/Geometry.h"
+#include "Formex/Solids.h"
+#include "Kernova/FamilyContent/FamSymContributions.h"
+#include "Kernova/FamilyContent/FamSymRegenArgs.h"
+#include "Kernova/Forms/FormSolid.h"
+#include "Kernova/Forms/GenSweep.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/MakeOnce.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/DependencySets.h"
+#include "TovelDB/Helpers/FamilyHelper.h"
+#include "TovelDB/Regeneration/GeomStep.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
+
+A_CLASS_DEF(GeomCombination, Element, A_CREATE)
+A_FIELDS(GeomCombination, 1, A_F(m_members), A_F(m_nextNumber))
+A_CLASS_DEF(FamilyGeomCombination, GeomCombination, A_CREATE)
+A_FIELDS(FamilyGeomCombination, 1)
+
+// Unites the solids and takes the voids away. A face is named after the member's number and its tag there.
+class CombineFormsGStep : public GeomStep {
+    A_CLASS(CombineFormsGStep)
+public:
+    explicit CombineFormsGStep(GeomCombination* combination) : GeomStep(combination) {}
+
+    int getGStepType() const override { return GStepType::Element; }
+
+    void getParents(Arr<Atom>* parents) const override {
+        for (const auto& [number, id] : static_cast<const GeomCombination*>(getElement())->getMembers())
+            if (const Element* form = getOtherElement(id))
+                parents->push_back(Atom(AtomType::GeomStep, id, form->getGeomSteps().lastBRepGStep()));
+    }
+
+    Err regen(Element* element) override {
+        Owner<Geometry> solid;
+        const Err made = combine(*static_cast<GeomCombination*>(element), &solid);
+        return setFormSolid(element, made, std::move(solid));
+    }
+
+private:
+    CombineFormsGStep() = default;
+
+    Err combine(const GeomCombination& combination, Owner<Geometry>* result) {
+        for (const bool isVoid : {false, true}) {
+            std::vector<SecondOperand> others;
+            for (const auto& [number, id] : combination.getMembers()) {
+                const auto* form = asKindOf<GenSweep>(getOtherElement(id));
+                const Geometry* solid = form && form->isVoid() == isVoid ? form->getGeometry() : nullptr;
+                if (!solid)
+                    continue;
+                if (!*result) {
+                    if (isVoid)
+                        return Err_Failure;
+                    *result = solid->copy(GeomCopyData(this, number));
+                    (*result)->setGenerator(this);
+                    continue;
+                }
+                others.push_back({.solid = solid, .index = number});
+            }
+            if (others.empty())
+                continue;
+            if (const Err err = booleanSolidsCopySecondOperands(
+                    result->get(), &others, isVoid ? BooleanOperation::Difference : BooleanOperation::Union))
+                return err;
+        }
+        return *result ? Err_Success : Err_Failure;
+    }
+};
+A_CLASS_DEF(CombineFormsGStep, GeomStep, A_CREATE)
+A_FIELDS(CombineFormsGStep, 1)
+
+namespace {
+class CombinationFamilyHelper : public FamilyHelper {
+public:
+    explicit CombinationFamilyHelper(const GeomCombination* combination) : m_combination(combination) {}
+
+    FamElemVisType::Enum getVisType() const override { return FamElemVisType::Model; }
+    FamElemVisibility getFamElemVisibility() const override {
+        const GenSweep* first = m_combination->getFirstSolid();
+        return first ? first->getVisibility() : FamElemVisibility();
+    }
+    bool isUserCreated() const override { return true; }
+    BendBehavior::Enum shouldBendInFamSym(const GeometryBender*, FailureDefinitionId*) const override {
+        return BendBehavior::Bendable;
+    }
+    Err generateModelGNodes4FamSym(FamSymRegenArgs* args) override {
+        const GenSweep* first = m_combination->getFirstSolid();
+        args->m_visProcessed = true;
+        if (first && first->isVisible() && m_combination->getGeometry())
+            return addSolidToFamSym(args, *m_combination->getGeometry(), first->getVisibility(),
+                                    first->getMaterialId(), isNeverCutInPlanOrRCPViews());
+        return Err_Success;
+    }
+
+private:
+    const GeomCombination* m_combination;
+};
+
+bool canJoin(const Element* element) {
+    const auto* form = asKindOf<GenSweep>(element);
+    return form && !form->getCombinationId().isValid();
+}
+}  // namespace
+
+GeomCombination::GeomCombination() = default;
+GeomCombination::~GeomCombination() = default;
+
+GeomCombination::GeomCombination(ADocument* doc) : Element(doc) {
+    setCategoryId(OST_GenericModel);
+    getGeomStepsForWrite().addGStep(new CombineFormsGStep(this));
+}
+
+GeomCombination* GeomCombination::create(ADocument* doc, const Arr<ElementId>& forms) {
+    bool hasSolid = false;
+    for (ElementId id : forms) {
+        const auto* form = doc->getElementAs<GenSweep>(id);
+        if (!canJoin(form))
+            return nullptr;
+        hasSolid |= !form->isVoid();
+    }
+    if (!hasSolid)
+        return nullptr;
+    const bool inFamily = doc->getElement(forms[0])->isInAFamily();
+    auto* combination = inFamily ? new FamilyGeomCombination(doc) : new GeomCombination(doc);
+    doc->addElement(combination);
+    for (ElementId id : forms)
+        combination->addMember(id);
+    return combination;
+}
+
+GeomCombination* GeomCombination::getContainingGeomCombination(const Element* element) {
+    const auto* form = asKindOf<GenSweep>(element);
+    return form && form->getADocument() ? form->getADocument()->getElementAs<GeomCombination>(form->getCombinationId())
+                                        : nullptr;
+}
+
+void GeomCombination::membersChanged() { markAtomTouched(AtomType::GeomStep, getGeomSteps().firstBRepGStep()); }
+
+Err GeomCombination::addMember(ElementId id) {
+    auto* form = getADocument()->getElementAs<GenSweep>(id);
+    if (!canJoin(form))
+        return Err_InvalidInput;
+    preTouch();
+    m_members.emplace(m_nextNumber++, id);
+    form->setCombinationId(getId());
+    membersChanged();
+    return Err_Success;
+}
+
+Err GeomCombination::removeMember(ElementId id) {
+    for (auto at = m_members.begin(); at != m_members.end(); ++at)
+        if (at->second == id) {
+            preTouch();
+            m_members.erase(at);
+            if (auto* form = getADocument()->getElementAs<GenSweep>(id))
+                form->setCombinationId(ElementId());
+            membersChanged();
+            if (m_members.size() < 2)
+                getADocument()->deleteElementDeferred(getId());  // one form shows by itself
+            return Err_Success;
+        }
+    return Err_InvalidInput;
+}
+
+const GenSweep* GeomCombination::getFirstSolid() const {
+    for (const auto& [number, id] : m_members)
+        if (const auto* form = getADocument()->getElementAs<GenSweep>(id))
+            if (!form->isVoid())
+                return form;
+    return nullptr;
+}
+
+// ---- Element --------------------------------------------------------------------------------------------------------
+
+FamilyHelper* GeomCombination::getFamilyHelper() { return makeOnce<CombinationFamilyHelper>(m_oFamilyHelper, this); }
+const FamilyHelper* GeomCombination::getFamilyHelper() const {
+    return const_cast<GeomCombination*>(this)->getFamilyHelper();
+}
+
+// One form is no combination.
+void GeomCombination::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                                         DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
+    DependencySets::DependencySet losses{static_cast<int>(m_members.size()) - 1, {}};
+    for (const auto& [number, id] : m_members)
+        losses.weights.push_back({id, 1});
+    if (losses.threshold > 1 && dependencies)
+        dependencies->addSet(std::move(losses));
+    else
+        for (const auto& [number, id] : m_members)
+            parents->insert(id);
+    Element::addDeletionParents(args, parents, dependencies, referenced);
+}
+
+void GeomCombination::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
+                                      const kvo::Set<ElementId>& copied) const {
+    for (const auto& [number, id] : m_members)
+        children->insert(id);
+    Element::addCopyChildren(args, children, copied);
+}
+
+void GeomCombination::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                                        ADocument* doc) {
+    const kvo::Map<int, ElementId> members = m_members;
+    for (const auto& [number, id] : members)
+        if (isDeleted(id)) {
+            preTouch();
+            m_members.erase(number);
+            membersChanged();
+        }
+    Element::updateForDeletion(args, isDeleted, doc);
+}
+
+// ---- Commands -------------------------------------------------------------------------------------------------------
+
+GeomCombination* GeomCombinationUtils::onTwoPrimitives(Element* first, Element* second) {
+    if (!canJoin(first) || !canJoin(second) || first == second)
+        return nullptr;
+    return GeomCombination::create(first->getADocument(), {first->getId(), second->getId()});
+}
+
+Err GeomCombinationUtils::onPrimAndCombination(Element* form, GeomCombination* combination) {
+    return form && combination ? combination->addMember(form->getId()) : Err_InvalidInput;
+}

@@ -1,0 +1,196 @@
+#define A_SOURCE "Kernova\\Opening"
+#include "Kernova/Forms/Opening.h"
+
+#include "Formex/CurveLoop.h"
+#include "Formex/Geometry.h"
+#include "Formex/Solids.h"
+#include "Kernova/FamilyContent/FamSymRegenArgs.h"
+#include "Kernova/Forms/ComplexOpening.h"
+#include "Kernova/Forms/FormSolid.h"
+#include "Kernova/Sketches/Sketch.h"
+#include "Kernova/Sketches/SketchUser.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/MakeOnce.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/Copying/RegisterCopyRepair.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/FamilyHelper.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
+
+#include <algorithm>
+
+A_CLASS_DEF(OpeningBase, Element, A_ABSTRACT)
+A_FIELDS(OpeningBase, 1, A_F(m_hostId))
+A_CLASS_DEF(Opening, OpeningBase, A_CREATE)
+A_FIELDS(Opening, 1, A_F(m_sketchId))
+A_CLASS_DEF(CutoutSketchGStep, GeomStep, A_CREATE)
+A_FIELDS(CutoutSketchGStep, 1, A_F(m_sketchId))
+
+namespace {
+// The hosts of the family's instances lose what the loops enclose.
+class OpeningFamilyHelper : public FamilyHelper {
+public:
+    explicit OpeningFamilyHelper(const Opening* opening) : m_opening(opening) {}
+    bool isUserCreated() const override { return true; }
+    Err generateModelGNodes4FamSym(FamSymRegenArgs* args) override {
+        args->m_visProcessed = true;
+        const Sketch* sketch = m_opening->getSketch();
+        const auto* family = m_opening->getADocument()->getElementAs<FamilyBase>(m_opening->getFamilyId());
+        if (sketch && family)
+            for (const CurveLoop* loop : sketch->getCurveLoops())
+                args->appendCut(loop->copy(), sketch->getResultNorm(), family->getDummyRefIdx(m_opening->getHostId()),
+                                true, true);
+        return Err_Success;
+    }
+
+private:
+    const Opening* m_opening;
+};
+}  // namespace
+
+Element* OpeningBase::getHostElement() const { return getADocument() ? getADocument()->getElement(m_hostId) : nullptr; }
+
+Opening::Opening() = default;
+Opening::~Opening() = default;
+Opening::Opening(ADocument* doc, ElementId host, ElementId sketch) : OpeningBase(doc, host), m_sketchId(sketch) {}
+
+Opening* Opening::create(ADocument* doc, ElementId host, Sketch* sketch) {
+    if (!ComplexOpening::isHost(doc->getElement(host)) || !sketch || sketch->isUsed())
+        return nullptr;
+    auto* opening = new Opening(doc, ElementId(), sketch->getId());
+    doc->addElement(opening);
+    sketch->setUser(opening->getId());
+    opening->setHostId(host);
+    return opening;
+}
+
+Sketch* Opening::getSketch() const {
+    return getADocument() ? getADocument()->getElementAs<Sketch>(m_sketchId) : nullptr;
+}
+
+void Opening::setHostId(ElementId host) {
+    if (host == m_hostId)
+        return;
+    preTouch();
+    Element* old = getHostElement();
+    if (const CutoutSketchGStep* step = old ? CutoutSketchGStep::find(old, m_sketchId) : nullptr) {
+        old->preTouch();
+        old->getGeomStepsForWrite().removeGStep(step->getId());
+    }
+    m_hostId = host;
+    if (Element* now = getHostElement()) {
+        now->preTouch();
+        now->getGeomStepsForWrite().addGStep(new CutoutSketchGStep(now, m_sketchId));
+    }
+}
+
+// ---- Element --------------------------------------------------------------------------------------------------------
+
+FamilyHelper* Opening::getFamilyHelper() { return makeOnce<OpeningFamilyHelper>(m_oFamilyHelper, this); }
+const FamilyHelper* Opening::getFamilyHelper() const { return const_cast<Opening*>(this)->getFamilyHelper(); }
+
+// The sketch is moved, and the opening with it.
+Err Opening::move(const double* vector, Arr<Atom>* atoms) {
+    return getSketch() ? getSketch()->transformSketch(Trf::translation(vector), atoms) : Err_Failure;
+}
+SketchHelper* Opening::getSketchHelper() {
+    if (!m_oSketchHelper)
+        m_oSketchHelper = Owner<SketchHelper>(new SketchOf<Opening>(this));
+    return m_oSketchHelper.get();
+}
+const SketchHelper* Opening::getSketchHelper() const { return const_cast<Opening*>(this)->getSketchHelper(); }
+MoveHelper* Opening::getMoveHelper() { return makeOnce<SketchUserMoveHelper>(m_oMoveHelper, this); }
+const MoveHelper* Opening::getMoveHelper() const { return const_cast<Opening*>(this)->getMoveHelper(); }
+
+void Opening::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                                 kvo::Set<ElementId>* referenced) const {
+    parents->insert(m_hostId);
+    parents->insert(m_sketchId);
+    Element::addDeletionParents(args, parents, dependencies, referenced);
+}
+
+void Opening::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
+                              const kvo::Set<ElementId>& copied) const {
+    children->insert(m_sketchId);
+    Element::addCopyChildren(args, children, copied);
+}
+
+// A copied host is cut only by what was copied with it.
+static void leaveOtherCuts(ADocument* doc, const kvo::Set<ElementId>& copies) {
+    for (ElementId id : copies) {
+        Element* host = doc->getElement(id);
+        Arr<int> others;
+        if (host && host->hasGeomSteps())
+            for (const GeomStep* step : host->getGeomSteps().getGList(GStepType::Cut)) {
+                kvo::Set<ElementId> parents, referenced;
+                step->addDeletionParentsGStep(nullptr, &parents, &referenced);
+                referenced.insert(parents.begin(), parents.end());
+                if (std::any_of(referenced.begin(), referenced.end(),
+                                [&](ElementId cutter) { return !copies.count(cutter); }))
+                    others.push_back(step->getId());
+            }
+        for (int step : others) {
+            host->preTouch();
+            host->getGeomStepsForWrite().removeGStep(step);
+        }
+    }
+}
+static const RegisterCopyRepair s_leaveOtherCuts(leaveOtherCuts);
+
+// A copied opening cuts its host as well.
+static void cutHostsOfCopiedSketches(ADocument* doc, const kvo::Set<ElementId>& copies) {
+    for (ElementId id : copies) {
+        const auto* opening = doc->getElementAs<Opening>(id);
+        Element* host = opening ? opening->getHostElement() : nullptr;
+        if (!host || CutoutSketchGStep::find(host, opening->getSketchId()))
+            continue;
+        host->preTouch();
+        host->getGeomStepsForWrite().addGStep(new CutoutSketchGStep(host, opening->getSketchId()));
+    }
+}
+static const RegisterCopyRepair s_cutHostsOfCopiedSketches(cutHostsOfCopiedSketches);
+
+// ---- The host's step ------------------------------------------------------------------------------------------------
+
+CutoutSketchGStep::CutoutSketchGStep(Element* host, ElementId sketch) : GeomStep(host), m_sketchId(sketch) {}
+
+const CutoutSketchGStep* CutoutSketchGStep::find(const Element* host, ElementId sketch) {
+    for (GeomStepListIter it(host->getGeomSteps()); !it.isDone(); it.increment())
+        if (const auto* step = asKindOf<CutoutSketchGStep>(it.getGStep()))
+            if (step->getSketchId() == sketch)
+                return step;
+    return nullptr;
+}
+
+int CutoutSketchGStep::getGStepType() const { return GStepType::Cut; }
+
+void CutoutSketchGStep::getParents(Arr<Atom>* parents) const { parents->push_back(Sketch::getResultAtom(m_sketchId)); }
+
+Err CutoutSketchGStep::regen(Element* host) {
+    const auto* sketch = asKindOf<Sketch>(getOtherElement(m_sketchId));
+    GRep* graphics = host->getGRepForWrite();
+    Geometry* solid = graphics ? graphics->getGeometry() : nullptr;
+    if (!sketch || !solid)
+        return Err_Success;
+    solid->setGenerator(this);
+    BooleanOptions options;
+    options.keepFormerLoops = true;
+    for (const CurveLoop* loop : sketch->getCurveLoops()) {
+        ++options.index;
+        if (cutThrough(solid, *loop, sketch->getResultNorm(), options) != Err_Success)
+            reportFormFailure(getDocument(), sketch->getUserId());
+    }
+    return Err_Success;
+}
+
+void CutoutSketchGStep::addDeletionParentsGStep(DeletionParentsArgs*, kvo::Set<ElementId>*,
+                                                kvo::Set<ElementId>* referenced) const {
+    if (referenced)
+        referenced->insert(m_sketchId);
+}
+
+bool CutoutSketchGStep::updateForDeletionGStep(UpdateForDeletionArgs*, const kvo::Closure1<ElementId, bool>& isDeleted,
+                                               ADocument*) {
+    return isDeleted(m_sketchId);
+}

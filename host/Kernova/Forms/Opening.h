@@ -1,0 +1,82 @@
+// An opening drawn as a sketch: it goes right through its host.
+#pragma once
+#include "Ostrel/Owner.h"
+#include "TovelDB/Document/Element.h"
+#include "TovelDB/Regeneration/GeomStep.h"
+
+class Sketch;
+
+class OpeningBase : public Element {
+    A_CLASS(OpeningBase)
+public:
+    ElementId getHostId() const { return m_hostId; }
+    Element* getHostElement() const;
+    // The sketch cuts the new host from now on.
+    virtual void setHostId(ElementId host) = 0;
+
+protected:
+    OpeningBase() = default;
+    OpeningBase(ADocument* doc, ElementId host) : Element(doc), m_hostId(host) {}
+
+    ElementId m_hostId;
+};
+
+class Opening : public OpeningBase {
+    A_CLASS(Opening)
+public:
+    ~Opening() override;
+
+    // Null when the element is no host or the sketch has a user already.
+    static Opening* create(ADocument* doc, ElementId host, Sketch* sketch);
+
+    Sketch* getSketch() const;
+    ElementId getSketchId() const { return m_sketchId; }
+
+    // OpeningBase
+    void setHostId(ElementId host) override;
+
+    // Element
+    SketchHelper* getSketchHelper() override;
+    const SketchHelper* getSketchHelper() const override;
+    MoveHelper* getMoveHelper() override;
+    const MoveHelper* getMoveHelper() const override;
+    Err move(const double* vector, Arr<Atom>* atoms) override;
+    FamilyHelper* getFamilyHelper() override;
+    const FamilyHelper* getFamilyHelper() const override;
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                            kvo::Set<ElementId>* referenced) const override;
+    void addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
+                         const kvo::Set<ElementId>& copied) const override;
+
+private:
+    Opening();
+    Opening(ADocument* doc, ElementId host, ElementId sketch);
+
+    ElementId m_sketchId;
+    Owner<SketchHelper> m_oSketchHelper;
+    Owner<FamilyHelper> m_oFamilyHelper;
+};
+
+// The host's side of it: cuts what lies inside the loops of a sketch.
+class CutoutSketchGStep : public GeomStep {
+    A_CLASS(CutoutSketchGStep)
+public:
+    CutoutSketchGStep(Element* host, ElementId sketch);
+    // The step of a host that cuts the sketch out; null when it has none.
+    static const CutoutSketchGStep* find(const Element* host, ElementId sketch);
+
+    ElementId getSketchId() const { return m_sketchId; }
+
+    // GeomStep
+    int getGStepType() const override;
+    void getParents(Arr<Atom>* parents) const override;
+    Err regen(Element* host) override;
+    void addDeletionParentsGStep(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                                 kvo::Set<ElementId>* referenced) const override;
+    bool updateForDeletionGStep(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                                ADocument* doc) override;
+
+private:
+    CutoutSketchGStep() = default;
+    ElementId m_sketchId;
+};

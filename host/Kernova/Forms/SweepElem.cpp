@@ -1,0 +1,149 @@
+#define A_SOURCE "Kernova\\SweepElem"
+#include "Kernova/Forms/SweepElem.h"
+
+#include "Formex/CurveLoop.h"
+#include "Formex/CurveTools.h"
+#include "Formex/Geometry.h"
+#include "Formex/Plane.h"
+#include "Formex/Solids.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Sketches/CurveElem.h"
+#include "Kernova/Sketches/Sketch.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/VecOps.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Regeneration/GeomStep.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
+
+A_CLASS_DEF(SweepElem, GenSweep, A_CREATE)
+A_FIELDS(SweepElem, 1, A_F(m_pathSketchId))
+
+namespace {
+constexpr int SideFaceKind = 202;  // then the tags of the profile's and the path's curve
+
+// Where the plane of the profile crosses the path square to it.
+bool findCrossing(const Arr<const GCurve*>& path, const Plane& plane, int* curve, double* param) {
+    for (int i = 0; i < path.size(); ++i) {
+        Arr<double> params;
+        intersectSurfWithCurve(plane, *path[i], true, true, &params);
+        for (double at : params) {
+            if (vecsAreParallel(path[i]->getTangent(at, false), plane.getNorm())) {
+                *curve = i;
+                *param = at;
+                return true;
+            }
+        }
+    }
+    return false;
+}
+}  // namespace
+
+SweepElem* SweepElem::create(ADocument* doc, Sketch* path, Sketch* profile, bool isVoid) {
+    if (!path || !profile || path == profile || path->isUsed() || profile->isUsed() || !profile->getSketchPlane())
+        return nullptr;
+    Arr<const GCurve*> curves;
+    for (int i = 0; i < path->getNumCurveElems(); ++i)
+        curves.push_back(path->getCurveElem(i)->getCurve());
+    Plane plane;
+    profile->getSketchPlane()->getPlane(&plane);
+    int curve = 0;
+    double param = 0.0;
+    if (!findCrossing(curves, plane, &curve, &param))
+        return nullptr;
+    auto* form = new SweepElem(doc, path->getId(), profile->getId(), isVoid);
+    doc->addElement(form);
+    path->setMayBeOpen(true);
+    path->setUser(form->getId());
+    profile->setUser(form->getId());
+    return form;
+}
+
+Sketch* SweepElem::getPathSketch() const {
+    return getADocument() ? getADocument()->getElementAs<Sketch>(m_pathSketchId) : nullptr;
+}
+
+Err SweepElem::createGeometry(GeomGenerator* generator, Owner<Geometry>* out) const {
+    const Sketch* path = getPathSketch();
+    const Sketch* profile = getSketch();
+    if (!path || !profile || path->getCurveLoops().size() != 1 || profile->getCurveLoops().empty())
+        return Err_Failure;
+    const CurveLoop& way = *path->getCurveLoops()[0];
+    Arr<const GCurve*> curves;
+    for (int i = 0; i < way.getNumCurves(); ++i)
+        curves.push_back(way.getCurve(i));
+    Plane plane;
+    profile->getSketchPlane()->getPlane(&plane);
+    int curve = 0;
+    double param = 0.0;
+    if (!findCrossing(curves, plane, &curve, &param))
+        return Err_Failure;
+    Owner<Geometry> solid(new Geometry);
+    solid->setGenerator(generator);
+    const Err err = createSweptSolid(solid.get(), way, curve, param, profile->getCurveLoops());
+    if (err == Err_Success)
+        *out = std::move(solid);
+    return err;
+}
+
+// ---- Faces ----------------------------------------------------------------------------------------------------------
+
+int SweepElem::getSideFaceId(int profileTag) const {
+    const GeomStep* step = getGeomSteps().findGStep(getGeomSteps().firstBRepGStep());
+    const Sketch* path = getPathSketch();
+    return step && path && !path->getCurveLoops().empty()
+               ? step->getFaceId(FaceHist(SideFaceKind, profileTag, path->getCurveLoops()[0]->getCurve(0)->getTag()))
+               : -1;
+}
+
+int SweepElem::getCurveTagOfSideFace(int faceId) const {
+    FaceHist history;
+    const GeomStep* step = getGeomSteps().findGStep(getGeomSteps().firstBRepGStep());
+    return step && step->getFaceHistForIdAndType(faceId, SideFaceKind, &history) ? history[1] : -1;
+}
+
+// The ends lie where the path ends, square to it.
+void SweepElem::getEndPlane(int end, Plane* plane) const {
+    const Sketch* path = getPathSketch();
+    if (!path || path->getCurveLoops().empty())
+        return;  // not regenerated yet
+    const CurveLoop& way = *path->getCurveLoops()[0];
+    const GCurve* curve = way.getCurve(end == 0 ? 0 : way.getNumCurves() - 1);
+    const XYZ tangent = curve->getTangent(end);
+    plane->setArbitraryPlane(end == 0 ? -tangent : tangent, curve->getEnd(end));
+}
+
+void SweepElem::addEndAtoms(int, Arr<Atom>* atoms) const { atoms->push_back(Sketch::getResultAtom(m_pathSketchId)); }
+void SweepElem::addSolidParents(Arr<Atom>* atoms) const { addEndAtoms(0, atoms); }
+
+Err SweepElem::transformForm(const Trf& trf, Arr<Atom>* atoms) {
+    Sketch* path = getPathSketch();
+    const Err err = path ? path->transformSketch(trf, atoms) : Err_Failure;
+    return err ? err : GenSweep::transformForm(trf, atoms);
+}
+
+// The path stays in its plane: what goes up is the profile.
+Err SweepElem::move(const double* vector, Arr<Atom>* atoms) {
+    Sketch* path = getPathSketch();
+    if (!path)
+        return Err_Failure;
+    const XYZ way(vector), normal = path->getNorm();
+    const Err err = path->transformSketch(Trf::translation(way - vecDot(way, normal) * normal), atoms);
+    return err ? err : GenSweep::transformForm(Trf::translation(way), atoms);
+}
+
+// The end of the path is where the solid ends.
+Err SweepElem::moveEnd(int, double, Arr<Atom>*) { return Err_Failure; }
+
+// ---- Element --------------------------------------------------------------------------------------------------------
+
+void SweepElem::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                                   DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
+    parents->insert(m_pathSketchId);
+    GenSweep::addDeletionParents(args, parents, dependencies, referenced);
+}
+
+void SweepElem::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
+                                const kvo::Set<ElementId>& copied) const {
+    children->insert(m_pathSketchId);
+    GenSweep::addCopyChildren(args, children, copied);
+}

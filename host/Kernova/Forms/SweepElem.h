@@ -1,0 +1,41 @@
+// A profile moved along a path: two sketches, the profile's square on the path.
+#pragma once
+#include "Kernova/Forms/GenSweep.h"
+
+class SweepElem : public GenSweep {
+    A_CLASS(SweepElem)
+public:
+    // Null when a sketch has a user already, or the profile's plane does not cross the path square to it.
+    static SweepElem* create(ADocument* doc, Sketch* path, Sketch* profile, bool isVoid = false);
+
+    ElementId getPathSketchId() const { return m_pathSketchId; }
+    Sketch* getPathSketch() const;
+
+    // GenSweep: a side face belongs to a curve of the profile and one of the path.
+    int getSideFaceId(int profileTag) const override;  // along the first curve of the path
+    int getCurveTagOfSideFace(int faceId) const override;
+    Err createGeometry(GeomGenerator* generator, Owner<Geometry>* out) const override;
+    void getDrivableParams(Arr<ElementId>*) const override {}
+    void getEndPlane(int end, Plane* plane) const override;
+    void addEndAtoms(int end, Arr<Atom>* atoms) const override;
+    void addSolidParents(Arr<Atom>* atoms) const override;
+
+    Err transformForm(const Trf& trf, Arr<Atom>* atoms) override;
+
+    // Element
+    Err move(const double* vector, Arr<Atom>* atoms) override;
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                            kvo::Set<ElementId>* referenced) const override;
+    void addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
+                         const kvo::Set<ElementId>& copied) const override;
+
+protected:
+    Err moveEnd(int end, double distance, Arr<Atom>* atoms) override;
+
+private:
+    SweepElem() = default;
+    SweepElem(ADocument* doc, ElementId path, ElementId profile, bool isVoid)
+        : GenSweep(doc, profile, isVoid), m_pathSketchId(path) {}
+
+    ElementId m_pathSketchId;
+};

@@ -1,0 +1,32 @@
+#define A_SOURCE "Kernova\\SweepGStep"
+#include "Kernova/Forms/SweepGStep.h"
+
+#include "Formex/Geometry.h"
+#include "Kernova/Forms/FormSolid.h"
+#include "Kernova/Forms/GenSweep.h"
+#include "Kernova/Sketches/Sketch.h"
+#include "Ostrel/ADDTable.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/Document/ADocument.h"
+
+A_CLASS_DEF(SweepGStep, GeomStep, A_CREATE)
+A_FIELDS(SweepGStep, 1)
+
+SweepGStep::SweepGStep(GenSweep* form) : GeomStep(form) {}
+
+void SweepGStep::getParents(Arr<Atom>* parents) const {
+    const auto* form = static_cast<const GenSweep*>(getElement());
+    parents->push_back(Sketch::getResultAtom(form->getSketchId()));
+    parents->push_back(Atom(AtomType::DrivenElemParams, form->getId()));
+    Arr<ElementId> params;
+    form->getDrivableParams(&params);
+    for (ElementId param : params)
+        parents->push_back(Atom(AtomType::Param, form->getId(), param));
+    form->addSolidParents(parents);
+}
+
+Err SweepGStep::regen(Element* form) {
+    Owner<Geometry> solid;
+    const Err made = static_cast<GenSweep*>(form)->createGeometry(this, &solid);
+    return setFormSolid(form, made, std::move(solid));
+}

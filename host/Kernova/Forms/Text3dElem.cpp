@@ -1,0 +1,246 @@
+#define A_SOURCE "Kernova\\Text3dElem"
+#include "Kernova/Forms/Text3dElem.h"
+
+#include "Formex/CurveLoop.h"
+#include "Formex/Geometry.h"
+#include "Formex/Solids.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/FamilyContent/FamSymContributions.h"
+#include "Kernova/FamilyContent/FamSymRegenArgs.h"
+#include "Kernova/Forms/BlockLetters.h"
+#include "Kernova/Forms/FormSolid.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/MakeOnce.h"
+#include "Ostrel/Validation.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/FamilyHelper.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/SketchHelper.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Regeneration/GeomStep.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
+
+A_CLASS_DEF(Text3dElem, Element, A_CREATE)
+A_FIELDS(Text3dElem, 1, A_F(m_workPlaneId), A_F(m_place), A_F(m_text), A_F(m_height), A_F(m_depth), A_F(m_materialId),
+         A_F(m_visibility), A_F(m_visible))
+
+class Text3dGStep : public GeomStep {
+    A_CLASS(Text3dGStep)
+public:
+    explicit Text3dGStep(Element* element) : GeomStep(element) {}
+    int getGStepType() const override { return GStepType::Element; }
+    void getParents(Arr<Atom>* parents) const override {
+        parents->push_back(SketchPlane::atom_(static_cast<const Text3dElem*>(getElement())->getWorkPlaneId()));
+    }
+    Err regen(Element* element) override {
+        Owner<Geometry> solid;
+        const Err made = static_cast<Text3dElem*>(element)->createGeometry(this, &solid);
+        return setFormSolid(element, made, std::move(solid));
+    }
+
+private:
+    Text3dGStep() = default;
+};
+A_CLASS_DEF(Text3dGStep, GeomStep, A_CREATE)
+A_FIELDS(Text3dGStep, 1)
+
+namespace {
+
+constexpr double MinSize = 1e-3;
+bool isSize(double value) { return DoubleValidation::isLength_(value) && value >= MinSize; }
+bool hasLetters(const AString& text) { return !makeLetterOutlines(text, 1).empty(); }
+
+class TextMoveHelper : public MoveHelper {
+public:
+    using MoveHelper::MoveHelper;
+    Err transform(const Trf& trf, Arr<Atom>* atoms) override {
+        return static_cast<Text3dElem*>(getElement())->transformText(trf, atoms);
+    }
+
+protected:
+    bool shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate& moved,
+                                  SuppressGenTrfArgs* args) const override {
+        const auto* text = static_cast<const Text3dElem*>(getElement());
+        const auto* plane = text->getADocument()->getElementAs<SketchPlane>(text->getWorkPlaneId());
+        return plane && plane->getMotion(moved, *args) != SketchPlane::Motion::Stays;
+    }
+};
+
+class TextFamilyHelper : public FamilyHelper {
+public:
+    explicit TextFamilyHelper(Text3dElem* text) : m_text(text) {}
+    FamElemVisType::Enum getVisType() const override { return FamElemVisType::Model; }
+    FamElemVisibility getFamElemVisibility() const override { return m_text->getVisibility(); }
+    void setFamElemVisibility(const FamElemVisibility& visibility, bool) override { m_text->setVisibility(visibility); }
+    bool supportsVisibleProperty() const override { return true; }
+    bool isUserCreated() const override { return true; }
+    BendBehavior::Enum shouldBendInFamSym(const GeometryBender*, FailureDefinitionId*) const override {
+        return BendBehavior::NotBent;  // letters have faces in all directions
+    }
+    Err generateModelGNodes4FamSym(FamSymRegenArgs* args) override {
+        if (!args->m_invisible && m_text->getGeometry())
+            return addSolidToFamSym(args, *m_text->getGeometry(), m_text->getVisibility(), m_text->getMaterialId(),
+                                    isNeverCutInPlanOrRCPViews());
+        return Err_Success;
+    }
+
+private:
+    Text3dElem* m_text;
+};
+
+class TextSketchHelper : public SketchHelper {
+public:
+    using SketchHelper::SketchHelper;
+    bool hasWorkPlaneParam(ElementId* planeId) const override {
+        if (planeId)
+            *planeId = getWorkPlaneElementId();
+        return true;
+    }
+    Err setWorkPlaneParam(ADocument*, SketchPlane* plane, bool, void*) override {
+        return static_cast<Text3dElem*>(getElement())->setWorkPlaneId(plane->getId());
+    }
+    ElementId getWorkPlaneElementId() const override {
+        return static_cast<const Text3dElem*>(getElement())->getWorkPlaneId();
+    }
+};
+
+}  // namespace
+
+Text3dElem::Text3dElem() = default;
+Text3dElem::~Text3dElem() = default;
+
+Text3dElem::Text3dElem(ADocument* doc, ElementId workPlane, const Trf& place, const AString& text, double height,
+                       double depth)
+    : Element(doc), m_workPlaneId(workPlane), m_place(place), m_text(text), m_height(height), m_depth(depth) {
+    setCategoryId(OST_GenericModel);
+    getGeomStepsForWrite().addGStep(new Text3dGStep(this));
+}
+
+Text3dElem* Text3dElem::create(ADocument* doc, const SketchPlane* plane, const XYZ& point, const AString& text,
+                               double height, double depth) {
+    if (!plane || !DoubleValidation::isPoint_(point) || !isSize(height) || !isSize(depth) || !hasLetters(text))
+        return nullptr;
+    const Trf place = Trf::translation(plane->getFrame().invert().mapPoint(point));
+    auto* element = new Text3dElem(doc, plane->getId(), place, text, height, depth);
+    doc->addElement(element);
+    return element;
+}
+
+template <class T>
+Err Text3dElem::change(T Text3dElem::*member, const T& value, bool isValid) {
+    if (!isValid)
+        return Err_InvalidInput;
+    if (this->*member == value)
+        return Err_Success;
+    preTouch();
+    this->*member = value;
+    markAtomTouched(AtomType::GeomStep, getGeomSteps().firstBRepGStep());
+    return Err_Success;
+}
+Err Text3dElem::setText(const AString& text) { return change(&Text3dElem::m_text, text, hasLetters(text)); }
+Err Text3dElem::setTextHeight(double height) { return change(&Text3dElem::m_height, height, isSize(height)); }
+Err Text3dElem::setDepth(double depth) { return change(&Text3dElem::m_depth, depth, isSize(depth)); }
+Err Text3dElem::setWorkPlaneId(ElementId plane) {
+    return change(&Text3dElem::m_workPlaneId, plane, getADocument()->getElementAs<SketchPlane>(plane) != nullptr);
+}
+
+void Text3dElem::setVisibility(const FamElemVisibility& visibility) {
+    preTouch();
+    m_visibility = visibility;
+    markAtomTouched(AtomType::Appearance);
+}
+
+void Text3dElem::setMaterialId(ElementId material) {
+    preTouch();
+    m_materialId = material;
+    markAtomTouched(AtomType::Appearance);
+}
+
+Err Text3dElem::createGeometry(GeomGenerator* generator, Owner<Geometry>* solid) const {
+    const auto* plane = getADocument()->getElementAs<SketchPlane>(m_workPlaneId);
+    if (!plane)
+        return Err_Failure;
+    Owner<Geometry> letters(new Geometry);
+    letters->setGenerator(generator);
+    Err err = extrudeLoops(letters.get(), makeLetterOutlines(m_text, m_height), {0, 0, 1}, 0, m_depth);
+    if (!err)
+        err = letters->transform(plane->getFrame() * m_place);
+    if (!err)
+        *solid = std::move(letters);
+    return err;
+}
+
+// ---- Element --------------------------------------------------------------------------------------------------------
+
+Err Text3dElem::transformText(const Trf& trf, Arr<Atom>* atoms) {
+    const Atom shape(AtomType::GeomStep, getId(), getGeomSteps().firstBRepGStep());
+    if (atoms) {
+        atoms->push_back(shape);
+        return Err_Success;
+    }
+    const auto* plane = getADocument()->getElementAs<SketchPlane>(m_workPlaneId);
+    if (!plane || !trf.isConformal() || !DoubleValidation::isPoint_((trf * plane->getFrame() * m_place).getOrigin()))
+        return Err_InvalidInput;
+    preTouch();
+    m_place = plane->getFrame().invert() * trf * plane->getFrame() * m_place;
+    getADocument()->markAtomTouched(shape);
+    return Err_Success;
+}
+
+Err Text3dElem::move(const double* vector, Arr<Atom>* atoms) {
+    return transformText(Trf::translation(XYZ(vector)), atoms);
+}
+
+MoveHelper* Text3dElem::getMoveHelper() { return makeOnce<TextMoveHelper>(m_oMoveHelper, this); }
+const MoveHelper* Text3dElem::getMoveHelper() const { return const_cast<Text3dElem*>(this)->getMoveHelper(); }
+
+FamilyHelper* Text3dElem::getFamilyHelper() { return makeOnce<TextFamilyHelper>(m_oFamilyHelper, this); }
+const FamilyHelper* Text3dElem::getFamilyHelper() const { return const_cast<Text3dElem*>(this)->getFamilyHelper(); }
+
+SketchHelper* Text3dElem::getSketchHelper() { return makeOnce<TextSketchHelper>(m_oSketchHelper, this); }
+const SketchHelper* Text3dElem::getSketchHelper() const { return const_cast<Text3dElem*>(this)->getSketchHelper(); }
+
+void Text3dElem::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                                    DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
+    parents->insert(m_workPlaneId);
+    if (referenced && m_materialId.isValid())
+        referenced->insert(m_materialId);
+    Element::addDeletionParents(args, parents, dependencies, referenced);
+}
+
+void Text3dElem::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                                   ADocument* doc) {
+    if (m_materialId.isValid() && isDeleted(m_materialId))
+        setMaterialId(ElementId());
+    Element::updateForDeletion(args, isDeleted, doc);
+}
+
+Err Text3dElem::listParams(Arr<ElementId>* ids) const {
+    ids->append({FORM_END_OFFSET, IS_VISIBLE_PARAM});
+    return Element::listParams(ids);
+}
+
+Owner<ParameterValue> Text3dElem::getParameterValueImpl(ElementId paramId) const {
+    if (paramId == FORM_END_OFFSET)
+        return Owner<ParameterValue>(new DoubleParameterValue(m_depth));
+    if (paramId == IS_VISIBLE_PARAM)
+        return Owner<ParameterValue>(new IntegerParameterValue(m_visible));
+    return Element::getParameterValueImpl(paramId);
+}
+
+Err Text3dElem::setParameterValueImpl(ElementId paramId, const ParameterValue* value) {
+    if (paramId == FORM_END_OFFSET)
+        return value && value->isDouble() ? setDepth(value->asDouble()) : Err_InvalidInput;
+    if (paramId != IS_VISIBLE_PARAM)
+        return Element::setParameterValueImpl(paramId, value);
+    if (!value || !value->isInteger())
+        return Err_InvalidInput;
+    if (m_visible != (value->asInteger() != 0)) {
+        preTouch();
+        m_visible = !m_visible;
+        markAtomTouched(AtomType::Param, paramId);
+    }
+    return Err_Success;
+}

@@ -1,0 +1,75 @@
+// Raised lettering: a text that stands out of its work plane as a solid.
+#pragma once
+#include "Ostrel/AString.h"
+#include "Ostrel/Owner.h"
+#include "Ostrel/Trf.h"
+#include "Pictal/FamElemVisibility.h"
+#include "TovelDB/Document/Element.h"
+
+class Geometry;
+class GeomGenerator;
+class SketchPlane;
+
+class Text3dElem : public Element {
+    A_CLASS(Text3dElem)
+public:
+    ~Text3dElem() override;
+
+    // The first line begins at the point and runs along the X axis of the plane. Null without a plane or a letter, and
+    // for sizes that are none.
+    static Text3dElem* create(ADocument* doc, const SketchPlane* plane, const XYZ& point, const AString& text,
+                              double height, double depth);
+
+    const AString& getText() const { return m_text; }
+    double getTextHeight() const { return m_height; }
+    double getDepth() const { return m_depth; }
+    // 5, and no change, for what create refuses.
+    Err setText(const AString& text);
+    Err setTextHeight(double height);
+    Err setDepth(double depth);
+
+    ElementId getWorkPlaneId() const { return m_workPlaneId; }
+    Err setWorkPlaneId(ElementId sketchPlane);  // keeps its place in the plane
+    const FamElemVisibility& getVisibility() const { return m_visibility; }
+    void setVisibility(const FamElemVisibility& visibility);
+    ElementId getMaterialId() const { return m_materialId; }
+    void setMaterialId(ElementId material);
+
+    Err createGeometry(GeomGenerator* generator, Owner<Geometry>* solid) const;
+    Err transformText(const Trf& trf, Arr<Atom>* atoms);
+
+    // Element
+    Err move(const double* vector, Arr<Atom>* atoms) override;
+    Err movePick(const double* vector, const Pick&, Arr<Atom>* atoms) override { return move(vector, atoms); }
+    MoveHelper* getMoveHelper() override;
+    const MoveHelper* getMoveHelper() const override;
+    FamilyHelper* getFamilyHelper() override;
+    const FamilyHelper* getFamilyHelper() const override;
+    SketchHelper* getSketchHelper() override;
+    const SketchHelper* getSketchHelper() const override;
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                            kvo::Set<ElementId>* referenced) const override;
+    void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                           ADocument* doc) override;
+    // Its depth and whether it shows can follow parameters of the family.
+    Err listParams(Arr<ElementId>* ids) const override;
+    Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const override;
+    Err setParameterValueImpl(ElementId paramId, const ParameterValue* value) override;
+
+private:
+    Text3dElem();
+    Text3dElem(ADocument* doc, ElementId workPlane, const Trf& place, const AString& text, double height, double depth);
+    template <class T>
+    Err change(T Text3dElem::*member, const T& value, bool isValid);
+
+    ElementId m_workPlaneId;
+    Trf m_place;  // in the frame of the work plane
+    AString m_text;
+    double m_height = 0.0;
+    double m_depth = 0.0;
+    ElementId m_materialId;
+    FamElemVisibility m_visibility;
+    bool m_visible = true;
+    mutable Owner<FamilyHelper> m_oFamilyHelper;
+    mutable Owner<SketchHelper> m_oSketchHelper;
+};

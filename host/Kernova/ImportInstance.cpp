@@ -1,6 +1,0 @@
-#define A_SOURCE "Kernova\\ImportInstance"
-#include "Kernova/ImportInstance.h"
-
-#include "Ostrel/ADDTable.h"
-
-A_CLASS_DEF(ImportInstance, Instance, A_KIND_ONLY)

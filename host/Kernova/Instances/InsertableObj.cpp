@@ -1,0 +1,64 @@
+#define A_SOURCE "Kernova\\InsertableObj"
+#include "Kernova/Instances/InsertableObj.h"
+
+#include "Formex/CurveLoop.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/VecOps.h"
+#include "TovelDB/Document/ADocument.h"
+
+A_RECORD_DEF(InsertCut)
+A_FIELDS(InsertCut, 1, A_F(m_oLoop), A_F(m_dir), A_F(m_referenceIdx))
+A_CLASS_DEF(InsertableObj, ElementType, A_ABSTRACT)
+A_FIELDS(InsertableObj, 1, A_F(m_cuts))
+
+InsertCut::InsertCut() = default;
+InsertCut::InsertCut(Owner<CurveLoop> loop, const XYZ& dir, int referenceIdx)
+    : m_oLoop(std::move(loop)), m_dir(dir), m_referenceIdx(referenceIdx) {}
+InsertCut::InsertCut(InsertCut&&) noexcept = default;
+InsertCut& InsertCut::operator=(InsertCut&&) = default;
+InsertCut::~InsertCut() = default;
+
+InsertableObj::InsertableObj() = default;
+InsertableObj::InsertableObj(const ControlledDocAccess& doc) : ElementType(doc) {}
+
+bool InsertableObj::getCut(int index, const CurveLoop** loop, double* dir, int* referenceIdx) const {
+    if (index < 0 || index >= m_cuts.size()) {
+        A_WARN("A type has no cut of that index");
+        return false;
+    }
+    const InsertCut& cut = m_cuts[index];
+    if (loop)
+        *loop = cut.getLoop();
+    if (dir)
+        XYZOut{dir} = cut.getDir();
+    if (referenceIdx)
+        *referenceIdx = cut.getReferenceIdx();
+    return true;
+}
+
+void InsertableObj::addCut(Owner<CurveLoop> loop, const XYZ& dir, int referenceIdx) {
+    preTouch();
+    m_cuts.push_back(InsertCut(std::move(loop), dir, referenceIdx));
+}
+
+void InsertableObj::setCutReferenceIdx(int index, int referenceIdx) {
+    if (index < 0 || index >= m_cuts.size())
+        return;
+    preTouch();
+    m_cuts[index].m_referenceIdx = referenceIdx;
+}
+
+void InsertableObj::removeCut(int index) {
+    if (index < 0 || index >= m_cuts.size())
+        return;
+    preTouch();
+    m_cuts.removeAt(index);
+}
+
+void InsertableObj::clearCuts() {
+    if (m_cuts.empty())
+        return;
+    preTouch();
+    m_cuts.clear();
+}

@@ -1,0 +1,50 @@
+// The base of types whose instances are inserted into hosts: it keeps the loops that an insert cuts out of its host.
+#pragma once
+#include "Ostrel/Owner.h"
+#include "Ostrel/XYZ.h"
+#include "TovelDB/Document/ElementType.h"
+
+class ControlledDocAccess;
+class CurveLoop;
+
+// One opening: a loop, the direction in which it is pushed through, and what it cuts.
+class InsertCut {
+    A_RECORD(InsertCut)
+public:
+    InsertCut();
+    InsertCut(Owner<CurveLoop> loop, const XYZ& dir, int referenceIdx);
+    InsertCut(InsertCut&&) noexcept;
+    InsertCut& operator=(InsertCut&&);
+    ~InsertCut();
+
+    const CurveLoop* getLoop() const { return m_oLoop.get(); }
+    const XYZ& getDir() const { return m_dir; }
+    int getReferenceIdx() const { return m_referenceIdx; }
+
+private:
+    friend class InsertableObj;
+
+    Owner<CurveLoop> m_oLoop;
+    XYZ m_dir;
+    int m_referenceIdx = -1;  // an index into the instance's references; -1 is the host
+};
+
+class InsertableObj : public ElementType {
+    A_CLASS(InsertableObj)
+public:
+    int getNumCuts() const { return m_cuts.size(); }
+
+    // False for a bad index; each output may be null.
+    bool getCut(int index, const CurveLoop** loop, double* dir, int* referenceIdx) const;
+    void addCut(Owner<CurveLoop> loop, const XYZ& dir, int referenceIdx);
+    void setCutReferenceIdx(int index, int referenceIdx);
+    void removeCut(int index);
+    void clearCuts();
+
+protected:
+    InsertableObj();
+    explicit InsertableObj(const ControlledDocAccess& doc);
+
+private:
+    Arr<InsertCut> m_cuts;
+};

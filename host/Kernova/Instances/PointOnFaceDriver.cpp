@@ -1,0 +1,158 @@
+#define A_SOURCE "Kernova\\PointOnFaceDriver"
+#include "Kernova/Instances/PointOnFaceDriver.h"
+
+#include "Formex/Face.h"
+#include "Kernova/Datums/Ref.h"
+#include "Kernova/Instances/CopyGeomToInstGStep.h"
+#include "Kernova/Instances/Instance.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/ADumpContext.h"
+#include "Ostrel/Validation.h"
+#include "Ostrel/VecOps.h"
+#include "Pictal/Pick.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/DeletionParentsArgs.h"
+#include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
+
+A_CLASS_DEF(PointOnFaceDriver, AObject, A_CREATE)
+A_FIELDS(PointOnFaceDriver, 1, A_F(m_ref), A_F(m_u), A_F(m_v), A_F(m_dir), A_F(m_frame), A_F(m_type),
+         A_F(m_frozenReason), A_F(m_free), A_F(m_frozen), A_F(m_deleteWithHost), A_F(m_follows))
+
+namespace {
+// The placement leads from the face's coordinates to the model's: faces of instances stand in their types.
+const Face* findFace(const ADocument* doc, const GeomRef& ref, Trf* placement = nullptr) {
+    const Element* element = doc->getElement(ref.getElementId());
+    Trf trf;
+    return element ? asKindOf<Face>(getGNodeFromGeomRef(element, ref, placement ? placement : &trf)) : nullptr;
+}
+
+// Z outwards, X the direction laid into the plane square to it, or the given replacement when there is nothing left of
+// it.
+Trf makeFrame(const XYZ& point, const XYZ& normal, const XYZ& dir, const XYZ& replacement) {
+    XYZ x = dir - vecDot(dir, normal) * normal;
+    if (vecUnit(&x) != Err_Success) {
+        x = replacement - vecDot(replacement, normal) * normal;
+        if (vecUnit(&x) != Err_Success)
+            x = getOrientedOrthoVecFrom(normal);
+    }
+    return Trf(x, vecCross(normal, x), normal, point);
+}
+}  // namespace
+
+PointOnFaceDriver::PointOnFaceDriver(int type, ElementId element, bool deleteWithHost, bool follows)
+    : m_ref(element), m_type(type), m_deleteWithHost(deleteWithHost), m_follows(follows) {}
+
+Err PointOnFaceDriver::setData(const ControlledConstDocAccess& doc, const Pick& pick, const XYZ& point, const XYZ* dir,
+                               bool free, const XYZ* normal) {
+    if (!DoubleValidation::isPoint_(point))
+        return Err_InvalidInput;
+    if (free) {
+        m_ref = GeomRef();
+        m_free = true;
+        m_frozen = false;
+        m_dir = dir ? *dir : XYZ();
+        m_frame = makeFrame(point, normal ? *normal : XYZ(0, 0, 1), m_dir, XYZ(1, 0, 0));
+        return Err_Success;
+    }
+    const Element* element = doc->getElement(pick.getElemId());
+    GeomRef ref;
+    if (!element || !element->convertPickToGeomRef(pick, &ref))
+        return Err_Failure;
+    Trf placement;
+    const Face* face = findFace(doc, ref, &placement);
+    UV uv;
+    if (!face || face->projectPntToSurf(placement.invert().mapPoint(point), &uv) != Err_Success ||
+        !face->isPntWithinFace(face->getSurface()->getPoint(uv), 1e-5))
+        return Err_Failure;
+    m_ref = ref;
+    m_u = uv.u;
+    m_v = uv.v;
+    m_dir = dir ? *dir : XYZ();
+    m_free = m_frozen = false;
+    return computeFrame(doc, &m_frame);
+}
+
+Err PointOnFaceDriver::computeFrame(const ControlledConstDocAccess& doc, Trf* frame) const {
+    Trf placement;
+    const Face* face = findFace(doc, m_ref, &placement);
+    if (!face)
+        return Err_Failure;
+    XYZ point, normal, du;
+    face->evaluate({m_u, m_v}, &point, &normal);
+    face->getSurface()->evaluate({m_u, m_v}, nullptr, nullptr, &du);
+    *frame = makeFrame(placement.mapPoint(point), placement.mapVector(normal), m_dir, placement.mapVector(du));
+    return Err_Success;
+}
+
+Err PointOnFaceDriver::getData(const ControlledConstDocAccess& doc, const Face** face, ElementId* element,
+                               Trf* frame) const {
+    if (face)
+        *face = m_free ? nullptr : findFace(doc, m_ref);
+    if (element)
+        *element = m_ref.getElementId();
+    if (frame)
+        *frame = m_frame;
+    return Err_Success;
+}
+
+void PointOnFaceDriver::setIsFrozen(bool frozen, int reason) {
+    m_frozen = frozen;
+    m_frozenReason = reason;
+}
+
+void PointOnFaceDriver::setDeleteWithHost(const Element*, bool deleteWithHost) { m_deleteWithHost = deleteWithHost; }
+
+Err PointOnFaceDriver::regen(const ControlledDocAccess& doc, bool onlyTest) {
+    if (m_free || m_frozen)
+        return Err_Success;
+    Trf frame;
+    const Err err = computeFrame(doc, &frame);
+    if (err == Err_Success && !onlyTest)
+        m_frame = frame;
+    return err;
+}
+
+void PointOnFaceDriver::addParentAtoms(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const {
+    const Element* element = m_free || m_frozen ? nullptr : doc->getElement(m_ref.getElementId());
+    if (!element)
+        return;
+    if (element->hasGeomSteps()) {
+        // Before inserts cut it, for they may stand on this very driver.
+        parents->push_back(GeomStepList::snapshotAtom(element->getId(), GStepType::Join));
+        return;
+    }
+    Ref::addRefAtoms(m_ref, parents, doc);
+    if (const auto* instance = asKindOf<Instance>(element); instance && instance->getSymbol()) {
+        parents->push_back(Atom(AtomType::TypeInUse, element->getId()));
+        parents->push_back(Atom(AtomType::InstanceTransform, element->getId()));
+        parents->push_back(CopyGeomToInstGStep::getSolidsAtom(*instance->getSymbol()));
+    }
+}
+
+void PointOnFaceDriver::addDeletionParents(const Element*, DeletionParentsArgs* args, const ADocument*,
+                                           kvo::Set<ElementId>* parents, kvo::Set<ElementId>* referenced) const {
+    if (!m_ref.getElementId().isValid())
+        return;
+    if (m_deleteWithHost || (args && args->areRequiredElementsAsked()))
+        parents->insert(m_ref.getElementId());
+    else if (referenced)
+        referenced->insert(m_ref.getElementId());
+}
+
+bool PointOnFaceDriver::updateForDeletion(Element* owner, const kvo::Closure1<ElementId, bool>& isDeleted,
+                                          const ADocument*) {
+    if (!m_ref.getElementId().isValid() || !isDeleted(m_ref.getElementId()))
+        return false;
+    owner->preTouch();
+    m_ref = GeomRef();
+    m_frozen = true;
+    return true;
+}
+
+void PointOnFaceDriver::upgradeToMayBeFrozen(const ControlledDocAccess&, const Trf& trf) { m_frame = trf; }
+
+void PointOnFaceDriver::dump(ADumpContext& out) const {
+    out.printf("face %d of %d at (%g, %g)%s%s\n", m_ref.getGeomTag(), m_ref.getElementId().getInt(), m_u, m_v,
+               m_free ? ", free" : "", m_frozen ? ", frozen" : "");
+}

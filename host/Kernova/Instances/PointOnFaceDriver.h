@@ -1,0 +1,69 @@
+// Holds an instance on a face, by the face's reference and the surface parameters of a point on it.
+// Its frame: Z is the outward normal, X the given direction laid into the face, Y = Z x X. When the face is gone, the
+// driver is frozen and keeps its last frame.
+#pragma once
+#include "Ostrel/AObject.h"
+#include "Ostrel/Arr.h"
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Err.h"
+#include "Ostrel/Kvo.h"
+#include "Ostrel/Trf.h"
+#include "TovelDB/Document/GeomRef.h"
+
+class ADocument;
+class ADumpContext;
+class Atom;
+class ControlledConstDocAccess;
+class ControlledDocAccess;
+class DeletionParentsArgs;
+class Element;
+class Face;
+class Pick;
+
+class PointOnFaceDriver : public AObject {
+    A_CLASS(PointOnFaceDriver)
+public:
+    PointOnFaceDriver() = default;
+
+    // Type 0 stands on a face, type 3 is free. The flags: deleted with its host; follows the face.
+    PointOnFaceDriver(int type, ElementId element, bool deleteWithHost, bool follows);
+
+    // Puts the driver on a face where the point meets it. An invalid pick with `free` makes it free, with the given
+    // normal. Non-zero when the point misses; then nothing changed.
+    Err setData(const ControlledConstDocAccess& doc, const Pick& pick, const XYZ& point, const XYZ* dir, bool free,
+                const XYZ* normal);
+
+    // Each output may be null.
+    Err getData(const ControlledConstDocAccess& doc, const Face** face, ElementId* element, Trf* frame) const;
+
+    const GeomRef& getGeomRef() const { return m_ref; }
+    bool isFree() const { return m_free; }
+    bool isFrozen() const { return m_frozen; }
+    void setIsFrozen(bool frozen, int reason);
+    int getFrozenReason() const { return m_frozenReason; }
+    void setDeleteWithHost(const Element* owner, bool deleteWithHost);
+
+    // Brings the frame up to date with the face; non-zero when the face is gone or no longer holds the point.
+    Err regen(const ControlledDocAccess& doc, bool onlyTest);
+    void addParentAtoms(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const;
+    void addDeletionParents(const Element* owner, DeletionParentsArgs* args, const ADocument* doc,
+                            kvo::Set<ElementId>* parents, kvo::Set<ElementId>* referenced) const;
+    bool updateForDeletion(Element* owner, const kvo::Closure1<ElementId, bool>& isDeleted, const ADocument* doc);
+    void upgradeToMayBeFrozen(const ControlledDocAccess& doc, const Trf& trf);
+    void dump(ADumpContext& out) const override;
+
+private:
+    Err computeFrame(const ControlledConstDocAccess& doc, Trf* frame) const;
+
+    GeomRef m_ref;
+    double m_u = 0.0;
+    double m_v = 0.0;
+    XYZ m_dir;    // null: the surface's own u direction
+    Trf m_frame;  // the last good one
+    int m_type = 0;
+    int m_frozenReason = 0;
+    bool m_free = false;
+    bool m_frozen = false;
+    bool m_deleteWithHost = true;
+    bool m_follows = true;
+};

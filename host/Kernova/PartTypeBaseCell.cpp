@@ -1,8 +1,0 @@
-#include "Kernova/PartTypeBaseCell.h"
-
-#include "Ostrel/ADDTable.h"
-
-A_CLASS_DEF(PartTypeBaseCell, Cell, A_ABSTRACT)
-A_FIELDS(PartTypeBaseCell, 1)
-
-PartTypeBaseCell::~PartTypeBaseCell() = default;

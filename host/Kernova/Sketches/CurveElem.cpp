@@ -1,0 +1,394 @@
+#define A_SOURCE "Kernova\\CurveElem"
+#include "Kernova/Sketches/CurveElem.h"
+
+#include "Formex/Plane.h"
+#include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Datums/Ref.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Dimensions/DimensionSteps.h"
+#include "Kernova/FamilyContent/FamSymContributions.h"
+#include "Kernova/FamilyContent/FamSymRegenArgs.h"
+#include "Kernova/Sketches/VarSketch.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/MakeOnce.h"
+#include "Ostrel/Validation.h"
+#include "Ostrel/VecOps.h"
+#include "Pictal/GCurve.h"
+#include "Pictal/GLine.h"
+#include "Pictal/Pick.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/DeletionParentsArgs.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/FamilyHelper.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Regeneration/RegenStep.h"
+
+#include <algorithm>
+#include <cmath>
+
+A_CLASS_DEF(UserElemCurveData, AObject, A_CREATE)
+A_FIELDS(UserElemCurveData, 1)
+A_RECORD_DEF(CurveElemData)
+A_FIELDS(CurveElemData, 1, A_F(m_allowRotate), A_F(m_parentIds))
+A_CLASS_DEF(CurveElem, Element, A_CREATE)
+A_FIELDS(CurveElem, 1, A_F_OPT(m_oDriver, 1, 0, 0), A_F(m_sketchPlaneId), A_F(m_planeFrame), A_F(m_type), A_F(m_strength),
+         A_F(m_flags), A_F(m_data), A_F(m_tangentLocks), A_F(m_oUserData), A_F(m_noDims), A_F(m_useOffsetPos))
+
+namespace {
+// The tags of the two planes along a reference line: square to its sketch plane, and that plane itself.
+constexpr int PlaneTags[2] = {1, 2};
+
+class CurveElemMoveHelper : public MoveHelper {
+public:
+    using MoveHelper::MoveHelper;
+    Err transform(const Trf& trf, Arr<Atom>* atoms) override {
+        return static_cast<CurveElem*>(getElement())->transformCurve(trf, atoms);
+    }
+    bool canRotatePick(const Pick&) const override {
+        return static_cast<const CurveElem*>(getElement())->getData().allowRotate();
+    }
+
+protected:
+    bool shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate& moved,
+                                  SuppressGenTrfArgs* args) const override {
+        const auto* curve = static_cast<const CurveElem*>(getElement());
+        if (const Sketch* sketch = curve->getSketchAny())
+            return sketch->isTakenAlong(moved, *args);
+        const SketchPlane* plane = curve->getSketchPlane();
+        return plane && plane->getMotion(moved, *args) != SketchPlane::Motion::Stays;
+    }
+};
+
+class CurveElemFamilyHelper : public FamilyHelper {
+public:
+    explicit CurveElemFamilyHelper(const CurveElem* curve) : m_curve(curve) {}
+    bool isUserCreated() const override { return !m_curve->getSketchAnyId().isValid(); }
+    FamElemVisType::Enum getVisType() const override {
+        return m_curve->getCurveElementType() == CurveElem::Type::Model ? FamElemVisType::Model
+                                                                        : FamElemVisType::Planar;
+    }
+    Err getPlaneNorm(double (&normal)[3]) const override {
+        XYZ up;
+        const Err err = m_curve->getPlaneNorm(&up);
+        std::copy_n(up.data(), 3, normal);
+        return err;
+    }
+    Err generateModelGNodes4FamSym(FamSymRegenArgs* args) override;
+    BendBehavior::Enum shouldBendInFamSym(const GeometryBender*, FailureDefinitionId*) const override {
+        return BendBehavior::Bendable;
+    }
+
+private:
+    const CurveElem* m_curve;
+};
+
+// The lines of a sketch show as the form that is made of them, a reference line as the planes along it.
+Err CurveElemFamilyHelper::generateModelGNodes4FamSym(FamSymRegenArgs* args) {
+    args->m_visProcessed = true;
+    if (!isUserCreated())
+        return Err_NotApplicable;
+    if (m_curve->isReferenceLine()) {
+        for (int tag : PlaneTags) {
+            Plane plane;
+            if (m_curve->getPlaneFromGeomRef(GeomRef(m_curve->getId(), tag), &plane, nullptr) == Err_Success)
+                addRefPlaneToFamSym(args, plane, FamilyPredefRef::WeakReference, true, tag);
+        }
+        return Err_Success;
+    }
+    XYZ normal;
+    const bool isModel = m_curve->getCurveElementType() == CurveElem::Type::Model;
+    if (!args->m_invisible && (isModel || m_curve->getPlaneNorm(&normal) == Err_Success))
+        return addCurveToFamSym(args, *m_curve->getCurve(), FamElemVisibility(isModel), isModel ? nullptr : &normal);
+    return Err_Success;
+}
+
+// Keeps a line that stands alone in the plane that it was drawn in.
+class CurveFollowsPlaneStep : public RegenStep {
+public:
+    explicit CurveFollowsPlaneStep(ElementId curve) : RegenStep(AtomType::CurveSketchPlane, curve) {}
+    Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override {
+        auto* curve = doc->getElementAs<CurveElem>(getElementId());
+        if (!curve)
+            return Err_Success;
+        if (parents)
+            parents->push_back(SketchPlane::atom_(curve->getSketchPlaneId()));
+        else
+            curve->followPlane();
+        return Err_Success;
+    }
+};
+}  // namespace
+
+void CurveElemData::addCurveElemDataDeletionParents(kvo::Set<ElementId>* parents) const {
+    parents->insert(m_parentIds.begin(), m_parentIds.end());
+}
+
+CurveElem::CurveElem() : m_oDriver(new CurveDriver) { m_oDriver->setElement_(this); }
+
+CurveElem::CurveElem(ADocument* doc, Owner<GCurve> curve, ElementId sketchPlane, Type::Enum type)
+    : Element(doc), m_oDriver(new CurveDriver), m_sketchPlaneId(sketchPlane), m_type(type) {
+    setCategoryId(OST_Lines);
+    m_oDriver->setElement_(this);
+    m_oDriver->setCurve(this, std::move(curve), false, false);
+    if (const SketchPlane* plane = getSketchPlane())
+        m_planeFrame = plane->getFrame();
+}
+
+CurveElem::~CurveElem() = default;
+
+CurveElem* CurveElem::create(ADocument* doc, Owner<GCurve> curve, ElementId sketchPlane, Type::Enum type) {
+    const auto* plane = doc->getElementAs<SketchPlane>(sketchPlane);
+    if (!curve || !plane || curve->isTooShort())
+        return nullptr;
+    for (int end = 0; end < 2; ++end)
+        if (!DoubleValidation::isPoint_(curve->getEnd(end)) ||
+            std::abs(vecDot(curve->getEnd(end) - plane->getOrigin(), plane->getZVector())) > 1e-6)
+            return nullptr;
+    auto* element = new CurveElem(doc, std::move(curve), sketchPlane, type);
+    doc->addElement(element);
+    return element;
+}
+
+// ---- The curve ------------------------------------------------------------------------------------------------------
+
+const GCurve* CurveElem::getCurve() const { return m_oDriver->getCurve(); }
+const CurveDriver* CurveElem::getCurveDriver() const { return m_oDriver.get(); }
+CurveDriver* CurveElem::getCurveDriverForWrite() {
+    preTouch();
+    return m_oDriver.get();
+}
+
+Err CurveElem::setCurve(Owner<GCurve> curve, Arr<Atom>* atoms) {
+    Err err = Err_Success;
+    kvo::Set<Atom> touched;
+    m_oDriver->setCurve(this, std::move(curve), true, true, &err, &touched);
+    if (atoms)
+        for (const Atom& atom : touched)
+            atoms->push_back(atom);
+    return err;
+}
+
+void CurveElem::placeBySketch(Owner<GCurve> curve) {
+    preTouch();
+    m_oDriver->setCurve(this, std::move(curve), false, false);
+}
+
+void CurveElem::followPlane() {
+    const SketchPlane* plane = getSketchPlane();
+    if (!plane || plane->getFrame().isEqual(m_planeFrame, 1e-9))
+        return;
+    const Trf motion = plane->getFrame() * m_planeFrame.invert();
+    preTouch();
+    m_planeFrame = plane->getFrame();
+    Owner<GCurve> moved = getCurve()->copy();
+    moved->transform(motion);
+    setCurve(std::move(moved));
+}
+
+void CurveElem::setFlags(int flags) {
+    preTouch();
+    m_flags = flags;
+}
+
+void CurveElem::setAllowRotate(bool allow) {
+    preTouch();
+    m_data.m_allowRotate = allow;
+}
+
+// ---- Sketches -------------------------------------------------------------------------------------------------------
+
+ElementId CurveElem::getSketchAnyId() const { return SketchMembership::getSketchIdOf(this); }
+Sketch* CurveElem::getSketchAny() const {
+    return getADocument() ? getADocument()->getElementAs<Sketch>(getSketchAnyId()) : nullptr;
+}
+VarSketch* CurveElem::getSketchSolver() const { return asKindOf<VarSketch>(getSketchAny()); }
+
+ElementId CurveElem::getSketchPlaneId() const {
+    const Sketch* sketch = getSketchAny();
+    return sketch ? sketch->getSketchPlaneId() : m_sketchPlaneId;
+}
+SketchPlane* CurveElem::getSketchPlane() const {
+    return getADocument() ? getADocument()->getElementAs<SketchPlane>(getSketchPlaneId()) : nullptr;
+}
+
+Err CurveElem::getPlaneNorm(XYZ* normal) const {
+    const SketchPlane* plane = getSketchPlane();
+    if (!plane)
+        return Err_Failure;
+    *normal = plane->getZVector();
+    return Err_Success;
+}
+
+// ---- Tangency and what else a curve carries
+// ---------------------------------------------------------------------------
+
+void CurveElem::setReferenceType(ReferenceLineStrength::Enum strength) {
+    preTouch();
+    m_strength = strength;
+}
+
+bool CurveElem::hasTangentLocks(int end) const { return m_tangentLocks.count(end) != 0; }
+
+void CurveElem::lockTangentJoin(int end, ElementId neighbor) {
+    preTouch();
+    m_tangentLocks[end] = neighbor;
+    makeFamilyParametric(this);
+}
+
+void CurveElem::unlockTangentJoins_() {
+    if (m_tangentLocks.empty())
+        return;
+    preTouch();
+    m_tangentLocks.clear();
+    if (const FamilyBase* family = getFamilyOf(this))
+        family->markAtomTouched(AtomType::FamilyParametricity);
+}
+
+void CurveElem::setUserData(Owner<UserElemCurveData> data) {
+    preTouch();
+    m_oUserData = std::move(data);
+}
+
+void CurveElem::setNoDimsAndRemoteSnapping(bool value) {
+    preTouch();
+    m_noDims = value;
+}
+
+void CurveElem::setUseOffsetPos(bool value) {
+    preTouch();
+    m_useOffsetPos = value;
+}
+
+// ---- Moving ---------------------------------------------------------------------------------------------------------
+
+Err CurveElem::transformCurve(const Trf& trf, Arr<Atom>* atoms) {
+    if (atoms) {
+        atoms->push_back(Atom(AtomType::Curve, getId()));
+        atoms->push_back(Atom(AtomType::CurveEnd, getId(), 0));
+        atoms->push_back(Atom(AtomType::CurveEnd, getId(), 1));
+        return Err_Success;
+    }
+    Trf inPlane = trf;
+    const SketchPlane* plane = getSketchPlane();
+    if (plane && !plane->isKeptInPlaceBy(trf)) {
+        if (!getSketchAnyId().isValid())
+            return transformWithPlane(trf, *plane);
+        if (!trf.isTranslation())
+            return Err_InvalidInput;  // the lines of a sketch stay in its plane
+        inPlane.setOrigin(trf.getOrigin() - vecDot(trf.getOrigin(), plane->getZVector()) * plane->getZVector());
+    }
+    Owner<GCurve> moved = getCurve()->copy();
+    moved->transform(inPlane);
+    return setCurve(std::move(moved));
+}
+
+// A line that leaves its plane lies in a free one from then on.
+Err CurveElem::transformWithPlane(const Trf& trf, const SketchPlane& plane) {
+    Owner<GCurve> moved = getCurve()->copy();
+    moved->transform(trf);
+    if (const Err err = setCurve(std::move(moved)))
+        return err;
+    const Trf turned = trf * plane.getFrame();
+    m_planeFrame = Trf(turned.getX(), vecCross(turned.getZ(), turned.getX()), turned.getZ(), turned.getOrigin());
+    m_sketchPlaneId = getADocument()->addElement(
+        new SketchPlane(getADocument(), Owner<PlaneRef>(new DummyPlaneRef(m_planeFrame)), ElementId()));
+    return Err_Success;
+}
+
+Err CurveElem::move(const double* vector, Arr<Atom>* atoms) { return transformCurve(Trf::translation(vector), atoms); }
+
+Err CurveElem::movePick(const double* vector, const Pick& pick, Arr<Atom>* atoms) {
+    int end = -1;
+    if (!m_oDriver->isEndPick(this, pick, &end))
+        return move(vector, atoms);
+    if (atoms) {
+        atoms->push_back(Atom(AtomType::Curve, getId()));
+        atoms->push_back(Atom(AtomType::CurveEnd, getId(), end));
+        return Err_Success;
+    }
+    const Err err = m_oDriver->setLineEnd(this, end, getCurve()->getEnd(end) + XYZ(vector), false);
+    if (err == Err_Success) {
+        markAtomTouched(AtomType::Curve);
+        markAtomTouched(AtomType::CurveEnd, end);
+    }
+    return err;
+}
+
+MoveHelper* CurveElem::getMoveHelper() { return makeOnce<CurveElemMoveHelper>(m_oMoveHelper, this); }
+const MoveHelper* CurveElem::getMoveHelper() const { return const_cast<CurveElem*>(this)->getMoveHelper(); }
+
+// ---- The planes of a reference line
+// -----------------------------------------------------------------------------------
+
+Owner<Pick> getPickToReferenceLineFaceAlongCurve(const CurveElem* curve, int plane) {
+    if (!curve || !curve->isReferenceLine() || plane < 0 || plane > 1)
+        return Owner<Pick>();
+    Owner<Pick> pick(new Pick);
+    curve->convertGeomRefToPick(GeomRef(curve->getId(), PlaneTags[plane]), pick.get());
+    return pick;
+}
+
+Err CurveElem::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* parents) const {
+    const auto* line = asKindOf<GLine>(getCurve());
+    const bool square = ref.getGeomTag() == PlaneTags[0], flat = ref.getGeomTag() == PlaneTags[1];
+    XYZ up;
+    if (!isReferenceLine() || !line || !(square || flat) || getPlaneNorm(&up) != Err_Success)
+        return Err_Failure;
+    if (parents) {
+        Ref::addRefAtoms(ref, parents, getADocument());
+        return Err_Success;
+    }
+    const XYZ along = line->getDirection();
+    if (plane && square)
+        *plane = Plane(along, up, vecCross(along, up), line->getEnd(0));
+    else if (plane)
+        *plane = Plane(along, vecCross(up, along), up, line->getEnd(0));
+    return Err_Success;
+}
+
+Err CurveElem::getUnderlyingRefPlane(const SegInPlaneRef& ref, const double*, const Plane*, Plane* plane,
+                                     Arr<Atom>* parents) const {
+    return getPlaneFromGeomRef(*ref.getDefiningGeomRef(), plane, parents);
+}
+
+// ---- Element --------------------------------------------------------------------------------------------------------
+
+FamilyHelper* CurveElem::getFamilyHelper() { return makeOnce<CurveElemFamilyHelper>(m_oFamilyHelper, this); }
+const FamilyHelper* CurveElem::getFamilyHelper() const { return const_cast<CurveElem*>(this)->getFamilyHelper(); }
+
+void CurveElem::getAllAtoms(Arr<Atom>* atoms) const {
+    m_oDriver->getAllAtoms(this, atoms);
+    atoms->push_back(Atom(AtomType::CurveElemEnds, getId()));
+    Element::getAllAtoms(atoms);
+}
+
+void CurveElem::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
+    if (!getSketchAnyId().isValid() && m_sketchPlaneId.isValid())
+        steps->push_back(new CurveFollowsPlaneStep(getId()));
+    m_oDriver->getDetermRegenSteps(this, steps);
+    Element::getDetermRegenSteps(steps);
+}
+
+void CurveElem::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                                   DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
+    if (getSketchAnyId().isValid())
+        parents->insert(getSketchAnyId());
+    else if (m_sketchPlaneId.isValid())
+        parents->insert(m_sketchPlaneId);
+    m_data.addCurveElemDataDeletionParents(parents);
+    m_oDriver->addDeletionParents(this, args, parents, dependencies, referenced);
+    Element::addDeletionParents(args, parents, dependencies, referenced);
+}
+
+void CurveElem::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                                  ADocument* doc) {
+    m_oDriver->updateForDeletion(this, args, isDeleted, doc);
+    const kvo::Map<int, ElementId> locks = m_tangentLocks;
+    for (const auto& [end, neighbor] : locks)
+        if (isDeleted(neighbor)) {
+            preTouch();
+            m_tangentLocks.erase(end);
+        }
+    Element::updateForDeletion(args, isDeleted, doc);
+}

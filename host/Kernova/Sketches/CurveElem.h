@@ -1,0 +1,152 @@
+// A drawn curve: a line of a sketch, a model or symbolic line, or a reference line of a family.
+// Its driver owns the curve; a reference line stands for two planes along it as well.
+#pragma once
+#include "Ostrel/AObject.h"
+#include "Ostrel/Arr.h"
+#include "Ostrel/Kvo.h"
+#include "Ostrel/Owner.h"
+#include "Ostrel/Trf.h"
+#include "Ostrel/XYZ.h"
+#include "TovelDB/Document/Element.h"
+#include "TovelDB/Document/Enumerations.h"
+
+class CurveDriver;
+class GCurve;
+class Pick;
+class Sketch;
+class SketchPlane;
+class VarSketch;
+
+// What a curve is besides a curve: modules attach their own kinds.
+class UserElemCurveData : public AObject {
+    A_CLASS(UserElemCurveData)
+public:
+    virtual int autojoinType() const { return 0; }
+    virtual bool isAllowedInFamily() const { return true; }
+};
+
+// How a curve may move and what it hangs on.
+class CurveElemData {
+    A_RECORD(CurveElemData)
+
+public:
+    bool allowRotate() const { return m_allowRotate; }
+    void addCurveElemDataDeletionParents(kvo::Set<ElementId>* parents) const;
+
+private:
+    friend class CurveElem;
+
+    bool m_allowRotate = true;
+    kvo::Set<ElementId> m_parentIds;
+};
+
+class CurveElem : public Element {
+    A_CLASS(CurveElem)
+public:
+    struct Type {
+        enum Enum : int {
+            Model = 1,
+            Symbolic = 2,
+            Detail = 3,
+            Reference = 4,
+        };
+    };
+    struct Flag {
+        enum Enum : int {
+            FollowsSketch = 0x2,
+            Picked = 0x10000,         // made by picking an edge
+            PickedOutside = 0x400000  // of an element outside the family
+        };
+    };
+
+    CurveElem();
+    CurveElem(ADocument* doc, Owner<GCurve> curve, ElementId sketchPlane, Type::Enum type = Type::Model);
+    ~CurveElem() override;
+
+    // Adds a line that stands alone in a sketch plane. Null when it does not lie in the plane.
+    static CurveElem* create(ADocument* doc, Owner<GCurve> curve, ElementId sketchPlane, Type::Enum type);
+
+    const GCurve* getCurve() const;
+
+    // Moves the curve from outside: refused with 5 when it is no valid curve; touches the atoms that say so.
+    Err setCurve(Owner<GCurve> curve, Arr<Atom>* atoms = nullptr);
+
+    Type::Enum getCurveElementType() const { return m_type; }
+    int getFlags() const { return m_flags; }
+    void setFlags(int flags);
+    const CurveElemData& getData() const { return m_data; }
+    void setAllowRotate(bool allow);
+
+    // Sketches
+    ElementId getSketchAnyId() const;
+    Sketch* getSketchAny() const;
+    VarSketch* getSketchSolver() const;
+    VarSketch* getSketchSolver_() const { return getSketchSolver(); }
+    ElementId getSketchPlaneId() const;
+    SketchPlane* getSketchPlane() const;
+    Err getPlaneNorm(XYZ* normal) const;
+
+    // Reference lines
+    bool isReferenceLine() const { return m_type == Type::Reference; }
+    ReferenceLineStrength::Enum getReferenceType() const { return m_strength; }
+    void setReferenceType(ReferenceLineStrength::Enum strength);
+
+    // Tangency kept at an end
+    bool hasTangentLocks(int end) const;
+    void lockTangentJoin(int end, ElementId neighbor);
+    void unlockTangentJoins_();
+
+    const UserElemCurveData* getUserData() const { return m_oUserData.get(); }
+    void setUserData(Owner<UserElemCurveData> data);
+    bool noDimsAndRemoteSnapping() const { return m_noDims; }
+    void setNoDimsAndRemoteSnapping(bool value);
+    bool usesOffsetPos() const { return m_useOffsetPos; }
+    void setUseOffsetPos(bool value);
+
+    // Element
+    const CurveDriver* getCurveDriver() const override;
+    CurveDriver* getCurveDriverForWrite() override;
+    Err move(const double* vector, Arr<Atom>* atoms) override;
+    Err movePick(const double* vector, const Pick& pick, Arr<Atom>* atoms) override;
+    Err getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* parents) const override;
+    Err getUnderlyingRefPlane(const SegInPlaneRef& ref, const double* direction, const Plane* sketchPlane, Plane* plane,
+                              Arr<Atom>* parents) const override;
+    FamilyHelper* getFamilyHelper() override;
+    const FamilyHelper* getFamilyHelper() const override;
+    MoveHelper* getMoveHelper() override;
+    const MoveHelper* getMoveHelper() const override;
+    void getAllAtoms(Arr<Atom>* atoms) const override;
+    void getDetermRegenSteps(Arr<RegenStep*>* steps) const override;
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                            kvo::Set<ElementId>* referenced) const override;
+    void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                           ADocument* doc) override;
+
+    Err transformCurve(const Trf& trf, Arr<Atom>* atoms);
+
+    // The sketch puts the curve where its dimensions hold it: nothing outside is told, or the solve would wait for
+    // itself.
+    void placeBySketch(Owner<GCurve> curve);
+    // A curve without sketch follows the plane that it was drawn in.
+    void followPlane();
+
+private:
+    Err transformWithPlane(const Trf& trf, const SketchPlane& plane);
+
+    Owner<CurveDriver> m_oDriver;
+    ElementId m_sketchPlaneId;
+    Trf m_planeFrame;  // of that plane when the curve was last brought up to date
+    Type::Enum m_type = Type::Model;
+    ReferenceLineStrength::Enum m_strength = ReferenceLineStrength::Weak;
+    int m_flags = 0;
+    CurveElemData m_data;
+    kvo::Map<int, ElementId> m_tangentLocks;  // end to neighbour
+    Owner<UserElemCurveData> m_oUserData;
+    bool m_noDims = false;
+    bool m_useOffsetPos = false;
+    mutable Owner<FamilyHelper> m_oFamilyHelper;
+};
+
+// The pick of one of the two planes along a reference line: 0 in its sketch plane's direction, 1 square to it.
+// Null for any other curve.
+Owner<Pick> getPickToReferenceLineFaceAlongCurve(const CurveElem* curve, int plane);

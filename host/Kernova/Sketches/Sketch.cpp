@@ -1,0 +1,436 @@
+#define A_SOURCE "Kernova\\Sketch"
+#include "Kernova/Sketches/Sketch.h"
+
+#include "Formex/CurveLoop.h"
+#include "Formex/CurveTools.h"
+#include "Kernova/Datums/ElementEvaluator.h"
+#include "Kernova/Datums/PointElement.h"
+#include "Kernova/Datums/Ref.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Dimensions/Dimension.h"
+#include "Kernova/FamilyContent/SilentFamilyHelper.h"
+#include "Kernova/Sketches/CurveElem.h"
+#include "Kernova/Sketches/SketchSteps.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/VecOps.h"
+#include "Pictal/GCurve.h"
+#include "TovelDB/Copying/RegisterCopyRepair.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/DeletionParentsArgs.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+
+A_CLASS_DEF(SketchBase, Element, A_ABSTRACT)
+A_FIELDS(SketchBase, 1, A_F(m_userId))
+A_CLASS_DEF(Sketch, SketchBase, A_CREATE)
+A_FIELDS(Sketch, 1, A_F(m_sketchPlaneId), A_F(m_curves), A_F(m_points), A_F(m_nextTag), A_F(m_dimIds), A_F(m_mayBeOpen),
+         A_F(m_curveFrame), A_F_OPT(m_loops, 1, 0, 0), A_F(m_resultNorm), A_F(m_resultGood))
+A_CLASS_DEF(SketchMembership, Cell, A_CREATE)
+A_FIELDS(SketchMembership, 1, A_F(m_sketchId))
+A_CLASS_DEF(Path3dMembership, Cell, A_CREATE)
+A_FIELDS(Path3dMembership, 1, A_F(m_pathId))
+
+namespace {
+constexpr int MaxCurvesForAutodim = 1000;
+
+// A copied curve or dimension names the sketch of its original, which gets one more of them when it was not copied too.
+// A copied sketch knows the original's dimensions: when it was made anew it still has its own.
+void takeInCopies(ADocument* doc, const kvo::Set<ElementId>& copies) {
+    bool anySketch = false;
+    for (ElementId id : copies) {
+        Element* copy = doc->getElement(id);
+        anySketch |= asKindOf<Sketch>(copy) || asKindOf<Dimension>(copy);
+        if (auto* curve = asKindOf<CurveElem>(copy))
+            if (Sketch* sketch = curve->getSketchAny())
+                sketch->absorbCurveElem(curve);
+    }
+    if (!anySketch)
+        return;
+    for (ElementId id : doc->getElementTable().getIds(Dimension::s_GetARunTimeClass())) {
+        Sketch* sketch = doc->getElementAs<Dimension>(id)->getSketchAny();
+        if (sketch && (copies.count(id) || copies.count(sketch->getId())))
+            sketch->addDimension(id);
+    }
+}
+const RegisterCopyRepair s_takeInCopies(takeInCopies);
+
+template <class Membership>
+const Membership* findMembership(const Element* element) {
+    const CellList& cells = element->getCells();
+    int begin = 0, end = 0;
+    cells.getBeginAndEnd(Membership::SortKey, &begin, &end);
+    return begin < end ? asKindOf<Membership>(cells.getCellByIndex(begin)) : nullptr;
+}
+}  // namespace
+
+ElementId SketchMembership::getSketchIdOf(const Element* element) {
+    const auto* cell = findMembership<SketchMembership>(element);
+    return cell ? cell->getSketchId() : ElementId();
+}
+
+ElementId Path3dMembership::getPathIdOf(const Element* element) {
+    const auto* cell = findMembership<Path3dMembership>(element);
+    return cell ? cell->getPathId() : ElementId();
+}
+
+Element* SketchBase::getUser() const { return getADocument() ? getADocument()->getElement(m_userId) : nullptr; }
+
+void SketchBase::setUser(ElementId user) {
+    if (user == m_userId)
+        return;
+    preTouch();
+    m_userId = user;
+}
+
+// ---- Sketch ---------------------------------------------------------------------------------------------------------
+
+Sketch::Sketch() = default;
+
+Sketch::Sketch(ADocument* doc, ElementId sketchPlane) : SketchBase(doc), m_sketchPlaneId(sketchPlane) {
+    if (const SketchPlane* plane = getSketchPlane())
+        m_curveFrame = plane->getFrame();
+}
+
+Sketch::~Sketch() = default;
+
+Atom Sketch::getResultAtom(ElementId sketch) { return Atom(AtomType::SketchResult, sketch); }
+Atom Sketch::getAbsorbedCurvesAtom(ElementId sketch) { return Atom(AtomType::SketchAbsorbedCurves, sketch); }
+Atom Sketch::getPlaneModifiedAtom(ElementId sketch) { return Atom(AtomType::SketchPlaneModified, sketch); }
+Atom Sketch::atom() const { return Atom(AtomType::Finish, getId()); }
+
+SketchPlane* Sketch::getSketchPlane() const {
+    return getADocument() ? getADocument()->getElementAs<SketchPlane>(m_sketchPlaneId) : nullptr;
+}
+
+void Sketch::setSketchPlaneId(ElementId sketchPlane) {
+    if (sketchPlane == m_sketchPlaneId)
+        return;
+    preTouch();
+    m_sketchPlaneId = sketchPlane;
+    if (getId().isValid())
+        getADocument()->markAtomTouched(getPlaneModifiedAtom(getId()));
+}
+
+XYZ Sketch::getNorm() const {
+    const SketchPlane* plane = getSketchPlane();
+    return plane ? plane->getZVector() : m_curveFrame.getZ();
+}
+
+// ---- Curves ---------------------------------------------------------------------------------------------------------
+
+CurveElem* Sketch::addCurve(Owner<GCurve> curve) {
+    CurveElem* element = CurveElem::create(getADocument(), std::move(curve), m_sketchPlaneId, CurveElem::Type::Model);
+    if (element)
+        absorbCurveElem(element);
+    return element;
+}
+
+Err Sketch::absorbCurveElem(CurveElem* curve) {
+    const ElementId sketch = curve->getSketchAnyId();
+    if (sketch == getId() && getTagOfCurveElement(curve->getId()) >= 0)
+        return Err_Success;
+    if (sketch.isValid() && sketch != getId())
+        return Err_InvalidInput;
+    preTouch();
+    m_curves.emplace(m_nextTag++, curve->getId());
+    if (!sketch.isValid())
+        curve->addCell(new SketchMembership(getId()));
+    getADocument()->markAtomTouched(getAbsorbedCurvesAtom(getId()));
+    return Err_Success;
+}
+
+Err Sketch::absorbPointElem(PointElement* point) {
+    const ElementId sketch = point->getSketchAnyId();
+    if (sketch.isValid())
+        return sketch == getId() ? Err_Success : Err_InvalidInput;
+    preTouch();
+    m_points.emplace(m_nextTag++, point->getId());
+    point->addCell(new SketchMembership(getId()));
+    getADocument()->markAtomTouched(getAbsorbedCurvesAtom(getId()));
+    return Err_Success;
+}
+
+ElementId Sketch::getCurveElemId(int index) const {
+    if (index < 0 || index >= getNumCurveElems())
+        return ElementId();
+    return std::next(m_curves.begin(), index)->second;
+}
+
+CurveElem* Sketch::getCurveElem(int index) const {
+    return getADocument()->getElementAs<CurveElem>(getCurveElemId(index));
+}
+
+kvo::Set<ElementId> Sketch::getDimIds() const {
+    kvo::Set<ElementId> own;
+    for (ElementId id : m_dimIds)
+        if (const auto* dimension = getADocument()->getElementAs<Dimension>(id))
+            if (dimension->getSketchAnyId() == getId())
+                own.insert(id);
+    return own;
+}
+
+kvo::Set<ElementId> Sketch::getElems() const {
+    kvo::Set<ElementId> ids = getDimIds();
+    for (const auto* map : {&m_curves, &m_points})
+        for (const auto& [tag, id] : *map)
+            ids.insert(id);
+    return ids;
+}
+
+ElementId Sketch::getCurveElementIdFromTag(int tag) const {
+    const auto found = m_curves.find(tag);
+    return found == m_curves.end() ? ElementId() : found->second;
+}
+
+int Sketch::getTagOfCurveElement(ElementId curve) const {
+    for (const auto& [tag, id] : m_curves)
+        if (id == curve)
+            return tag;
+    return -1;
+}
+
+void Sketch::appendElemIds(Arr<ElementId>* ids, bool withWeak) const {
+    for (const auto& [tag, id] : m_curves)
+        ids->push_back(id);
+    if (withWeak)
+        appendDimIds(ids);
+}
+
+void Sketch::appendDimIds(Arr<ElementId>* dims) const {
+    for (ElementId id : getDimIds())
+        dims->push_back(id);
+}
+
+void Sketch::appendCLineIds(Arr<ElementId>*) const {}  // no construction lines are kept
+
+bool Sketch::isTooLargeForAutodim(int* count) const {
+    if (count)
+        *count = getNumCurveElems();
+    return getNumCurveElems() > MaxCurvesForAutodim;
+}
+
+void Sketch::addDimension(ElementId dimension) {
+    if (m_dimIds.count(dimension))
+        return;
+    preTouch();
+    m_dimIds.insert(dimension);
+    getADocument()->markAtomTouched(getAbsorbedCurvesAtom(getId()));
+}
+
+void Sketch::removeDimension(ElementId dimension) {
+    preTouch();
+    m_dimIds.erase(dimension);
+}
+
+// ---- The result -----------------------------------------------------------------------------------------------------
+
+Err Sketch::computeCurveLoops(OwnerArr<CurveLoop>* loops) const {
+    OwnerArr<GCurve> copies;
+    Arr<const GCurve*> curves;
+    for (const auto& [tag, id] : m_curves) {
+        const auto* element = getADocument()->getElementAs<CurveElem>(id);
+        if (!element || !element->getCurve())
+            continue;
+        Owner<GCurve> curve = element->getCurve()->copy();
+        curve->setTag(tag);
+        curves.push_back(curve.get());
+        copies.append(std::move(curve));
+    }
+    if (curves.empty())
+        return Err_Failure;
+    loops->clear();
+    Err err = getCurveLoopsFromCurvesOLD(curves, loops, TessEpsCntrl(), true);
+    if (err == Err_Success && !m_mayBeOpen)
+        err = checkAndFlipCurveLoops(loops, getNorm());
+    return err;
+}
+
+void Sketch::setMayBeOpen(bool mayBeOpen) {
+    if (mayBeOpen == m_mayBeOpen)
+        return;
+    preTouch();
+    m_mayBeOpen = mayBeOpen;
+    getADocument()->markAtomTouched(getAbsorbedCurvesAtom(getId()));
+}
+
+// Dimensions measure along directions that turn with the curves.
+void Sketch::transformDimensions(const Trf& motion) {
+    for (ElementId id : getDimIds())
+        if (auto* dimension = getADocument()->getElementAs<Dimension>(id))
+            dimension->transformDimension(motion, nullptr);
+}
+
+// A copy that is made anew like its original is back in the original's plane, but still has the one that it was given.
+static SketchPlane* findOwnFreePlane(const Sketch& sketch) {
+    const ADocument* doc = sketch.getADocument();
+    for (ElementId id : doc->getElementTable().getIds(SketchPlane::s_GetARunTimeClass()))
+        if (auto* plane = doc->getElementAs<SketchPlane>(id);
+            plane->getSketchId_() == sketch.getId() && plane->planeRefCanMoveAlongNorm_())
+            return plane;
+    return nullptr;
+}
+
+Err Sketch::transformSketch(const Trf& trf, Arr<Atom>* atoms) {
+    SketchPlane* plane = getSketchPlane();
+    if (!plane)
+        return Err_Failure;
+    if (plane->isKeptInPlaceBy(trf)) {
+        for (const auto& [tag, id] : m_curves)
+            if (auto* curve = getADocument()->getElementAs<CurveElem>(id))
+                if (const Err err = curve->transformCurve(trf, atoms))
+                    return err;
+        for (const auto& [tag, id] : m_points)
+            if (auto* point = getADocument()->getElementAs<PointElement>(id))
+                if (const Err err = point->getMoveHelper()->transform(trf, atoms))
+                    return err;
+        if (!atoms)
+            transformDimensions(trf);
+        return Err_Success;
+    }
+    if (trf.det() < 0)
+        return Err_InvalidInput;
+    if (atoms)
+        atoms->push_back(getPlaneModifiedAtom(getId()));
+    else if (SketchPlane* own = findOwnFreePlane(*this)) {
+        own->transformPlane(trf * plane->getFrame() * own->getFrame().invert(), nullptr);
+        setSketchPlaneId(own->getId());
+    } else
+        setSketchPlaneId(getADocument()->addElement(
+            new SketchPlane(getADocument(), Owner<PlaneRef>(new DummyPlaneRef(trf * plane->getFrame())), getId())));
+    return Err_Success;
+}
+
+bool Sketch::isTakenAlong(const MovePickPredicate& moved, const SuppressGenTrfArgs& args) const {
+    const SketchPlane* plane = getSketchPlane();
+    const Element* user = getUser();
+    return (plane && plane->getMotion(moved, args) != SketchPlane::Motion::Stays) ||
+           (user && moved.isMoved(user->getId()) && !user->isLockedByElement());
+}
+
+// Where the sketch plane went, the curves and dimensions go.
+void Sketch::followPlane() {
+    const SketchPlane* plane = getSketchPlane();
+    if (!plane || plane->getFrame().isEqual(m_curveFrame, 1e-9))
+        return;
+    const Trf motion = plane->getFrame() * m_curveFrame.invert();
+    preTouch();
+    m_curveFrame = plane->getFrame();
+    for (const auto& [tag, id] : m_curves)
+        if (auto* curve = getADocument()->getElementAs<CurveElem>(id)) {
+            Owner<GCurve> moved = curve->getCurve()->copy();
+            moved->transform(motion);
+            curve->placeBySketch(std::move(moved));
+        }
+    for (const auto& [tag, id] : m_points)
+        if (auto* point = getADocument()->getElementAs<PointElement>(id))
+            point->placeBySketch(motion.mapPoint(point->getPosition()));
+    transformDimensions(motion);
+}
+
+Err Sketch::placeCurves(const kvo::Set<Atom>&) {
+    followPlane();
+    return Err_Success;
+}
+
+Err Sketch::updateResult() {
+    OwnerArr<CurveLoop> loops;
+    const Err err = computeCurveLoops(&loops);
+    preTouch();
+    m_resultGood = err == Err_Success;
+    if (!m_resultGood)
+        return err;
+    m_loops = std::move(loops);
+    m_resultNorm = getNorm();
+    return Err_Success;
+}
+
+// ---- Element --------------------------------------------------------------------------------------------------------
+
+void Sketch::getAllAtoms(Arr<Atom>* atoms) const {
+    atoms->push_back(getPlaneModifiedAtom(getId()));
+    atoms->push_back(getAbsorbedCurvesAtom(getId()));
+    atoms->push_back(getResultAtom(getId()));
+    Element::getAllAtoms(atoms);
+}
+
+void Sketch::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
+    steps->push_back(new SketchPlaneModifiedStep(getId()));
+    steps->push_back(new PlaceSketchCurvesStep(getId()));
+    steps->push_back(new SketchResultStep(getId()));
+    Element::getDetermRegenSteps(steps);
+}
+
+void Sketch::addPlacementParents(const ControlledConstDocAccess&, Arr<Atom>* parents) const {
+    parents->push_back(getPlaneModifiedAtom(getId()));
+    for (const auto& [tag, id] : m_curves) {
+        parents->push_back(Atom(AtomType::Curve, id));
+        parents->push_back(Atom(AtomType::CurveEnd, id, 0));
+        parents->push_back(Atom(AtomType::CurveEnd, id, 1));
+    }
+    for (const auto& [tag, id] : m_points)
+        parents->push_back(Atom(AtomType::PointPosition, id));
+}
+
+void Sketch::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                                kvo::Set<ElementId>* referenced) const {
+    if (isUsed())
+        parents->insert(getUserId());
+    if (m_sketchPlaneId.isValid())
+        parents->insert(m_sketchPlaneId);
+    for (ElementId id : getElems())
+        if (args && args->areRequiredElementsAsked())
+            parents->insert(id);
+        else if (referenced)
+            referenced->insert(id);
+    Element::addDeletionParents(args, parents, dependencies, referenced);
+}
+
+void Sketch::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                               ADocument* doc) {
+    for (auto* map : {&m_curves, &m_points}) {
+        const kvo::Map<int, ElementId> before = *map;
+        for (const auto& [tag, id] : before)
+            if (isDeleted(id)) {
+                preTouch();
+                map->erase(tag);
+                doc->markAtomTouched(getAbsorbedCurvesAtom(getId()));
+            }
+    }
+    const kvo::Set<ElementId> dims = m_dimIds;
+    for (ElementId id : dims)
+        if (isDeleted(id)) {
+            preTouch();
+            m_dimIds.erase(id);
+            doc->markAtomTouched(getAbsorbedCurvesAtom(getId()));
+        }
+    Element::updateForDeletion(args, isDeleted, doc);
+}
+
+// Dimensions to what stays behind would hold the copy in the old place, so they stay behind too.
+void Sketch::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
+                             const kvo::Set<ElementId>& copied) const {
+    kvo::Set<ElementId> own;
+    for (const auto* map : {&m_curves, &m_points})
+        for (const auto& [tag, id] : *map)
+            own.insert(id);
+    children->insert(own.begin(), own.end());
+    if (const SketchPlane* plane = getSketchPlane(); plane && plane->getSketchId_() == getId())
+        children->insert(plane->getId());
+    for (ElementId id : m_dimIds) {
+        const auto* dimension = getADocument()->getElementAs<Dimension>(id);
+        ElementEvaluator evaluator(dimension);
+        bool isInside = dimension != nullptr;
+        for (int i = 0; isInside && i < dimension->getNumWitnessRefs(evaluator); ++i) {
+            const Ref* ref = dimension->getWitnessRef(evaluator, i);
+            const GeomRef* gref = ref ? ref->getDefiningGeomRef() : nullptr;
+            isInside = gref && own.count(gref->getElementId());
+        }
+        if (isInside)
+            children->insert(id);
+    }
+    SketchBase::addCopyChildren(args, children, copied);
+}
+
+FamilyHelper* Sketch::getFamilyHelper() { return SilentFamilyHelper::get(); }
+const FamilyHelper* Sketch::getFamilyHelper() const { return SilentFamilyHelper::get(); }

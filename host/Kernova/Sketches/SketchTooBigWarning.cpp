@@ -1,0 +1,19 @@
+#define A_SOURCE "SketchTooBigWarning"
+#include "Kernova/Sketches/SketchTooBigWarning.h"
+
+#include "Ostrel/ADDTable.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+
+A_CLASS_DEF(SketchTooBigWarning, BasicWarning, A_CREATE)
+A_FIELDS(SketchTooBigWarning, 1)
+
+namespace {
+constexpr FailureDefinitionId s_sketchTooBig{"653DF7BC-7DF4-4091-A35C-50B580399A94"};
+
+const RegisterFailureDefinition s_definition = FailureDefinition::createFailureDefinition(
+    s_sketchTooBig, FailureSeverity::Warning, {"String_Family_SketchTooBig"}, A_SOURCE, __LINE__);
+}  // namespace
+
+FailureMessage* SketchTooBigWarning::createBasicFailureMessage(const ControlledConstDocAccess&, bool) const {
+    return new FailureMessage(s_sketchTooBig, {getElementId()});
+}

@@ -1,0 +1,26 @@
+#include "Kernova/Sketches/SketchUser.h"
+
+#include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Sketches/Sketch.h"
+#include "Ostrel/Trf.h"
+
+Sketch* SketchUserMoveHelper::getSketch() const {
+    const SketchHelper* helper = getElement()->getSketchHelper();
+    return helper ? helper->getSketch() : nullptr;
+}
+
+Err SketchUserMoveHelper::transform(const Trf& trf, Arr<Atom>* atoms) {
+    return trf.isTranslation() ? getElement()->move(trf.getOrigin().data(), atoms) : transformSketches(trf, atoms);
+}
+
+Err SketchUserMoveHelper::transformSketches(const Trf& trf, Arr<Atom>* atoms) {
+    Sketch* sketch = getSketch();
+    return sketch ? sketch->transformSketch(trf, atoms) : Err_Failure;
+}
+
+bool SketchUserMoveHelper::shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate& moved,
+                                                    SuppressGenTrfArgs* args) const {
+    const Sketch* sketch = getSketch();
+    const SketchPlane* plane = sketch ? sketch->getSketchPlane() : nullptr;
+    return plane && plane->getMotion(moved, *args) != SketchPlane::Motion::Stays;
+}

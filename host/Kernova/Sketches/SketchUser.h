@@ -1,0 +1,25 @@
+// What elements that are made from a sketch have in common: they go where the sketch goes.
+#pragma once
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/SketchHelper.h"
+
+// Names the sketch of a class that has a getSketch.
+template <class User>
+class SketchOf : public SketchHelper {
+public:
+    using SketchHelper::SketchHelper;
+    Sketch* getSketch() const override { return static_cast<const User*>(getElement())->getSketch(); }
+};
+
+// Shifts by the element's own move, turns and mirrors with the sketch. Nothing happens to an element whose sketch plane
+// is taken along by the same selection.
+class SketchUserMoveHelper : public MoveHelper {
+public:
+    using MoveHelper::MoveHelper;
+    Err transform(const Trf& trf, Arr<Atom>* atoms) override;
+
+protected:
+    virtual Err transformSketches(const Trf& trf, Arr<Atom>* atoms);
+    bool shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate& moved, SuppressGenTrfArgs* args) const override;
+    Sketch* getSketch() const;
+};

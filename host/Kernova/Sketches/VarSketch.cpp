@@ -1,0 +1,513 @@
+#define A_SOURCE "Kernova\\VarSketch"
+#include "Kernova/Sketches/VarSketch.h"
+
+#include "Kernova/Datums/ElementEvaluator.h"
+#include "Kernova/Datums/PointElement.h"
+#include "Kernova/Datums/Ref.h"
+#include "Kernova/Datums/RefPlane.h"
+#include "Kernova/Dimensions/DimensionSteps.h"
+#include "Kernova/Dimensions/LinearConstraint.h"
+#include "Kernova/Dimensions/UnlockConstraints.h"
+#include "Kernova/KernovaFailures.h"
+#include "Kernova/Sketches/CurveElem.h"
+#include "Kernova/Sketches/SketchSystem.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/Exceptions.h"
+#include "Ostrel/VecOps.h"
+#include "Pictal/GCurve.h"
+#include "Pictal/GLine.h"
+#include "Replico/DLLAccess_Replico.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+
+#include <cmath>
+#include <optional>
+#include <unordered_map>
+
+A_CLASS_DEF(VarSketch, Sketch, A_CREATE)
+A_FIELDS(VarSketch, 1, A_F(m_needsAutodim), A_F(m_joints), A_F(m_numJoints), A_F(m_settledTags))
+
+namespace {
+constexpr double JoinDistance = 1e-5;  // the vertex tolerance of model geometry
+constexpr double Moved = 1e-9;
+constexpr int MaxJoints = 1'000'000;
+
+using Row = std::vector<SketchSystem::Term>;
+
+// How firmly a dimension holds: the order in which rows enter.
+enum Firmness { Held, Free, Weak, NumFirmness };
+}  // namespace
+
+// The positions of the sketch's joints as unknowns, and its dimensions as equations between them.
+class SketchEquations {
+public:
+    SketchEquations(const VarSketch& sketch, const kvo::Map<int, int>& joints, int numJoints)
+        : m_doc(sketch.getADocument()), m_joints(joints), m_positions(numJoints) {
+        m_u = sketch.getCurveFrame().getX();
+        m_v = sketch.getCurveFrame().getY();
+        for (int i = 0; i < 2 * numJoints; ++i)
+            m_system.addVar();
+        for (const auto& [tag, id] : sketch.getCurveMap())
+            if (const auto* element = m_doc->getElementAs<CurveElem>(id)) {
+                m_curves.push_back({tag, element});
+                m_tags.emplace(id, tag);
+            }
+        for (const Curve& curve : m_curves)
+            for (int end = 0; end < 2; ++end)
+                if (std::optional<XYZ>& at = m_positions[jointOf(curve.tag, end)]; !at)
+                    at = curve.element->getCurve()->getEnd(end);
+        for (const auto& [tag, id] : sketch.getPointMap())
+            if (const auto* point = m_doc->getElementAs<PointElement>(id)) {
+                m_points.push_back({tag, point});
+                m_tags.emplace(id, tag);
+                if (std::optional<XYZ>& at = m_positions[jointOf(tag, 0)]; !at)
+                    at = point->getPosition();
+            }
+        for (ElementId id : sketch.getDimIds())
+            if (const auto* dimension = m_doc->getElementAs<LinearConstraint>(id); dimension && !dimension->isRefDim())
+                m_dimensions.push_back(dimension);
+    }
+
+    SketchSystem& system() { return m_system; }
+    const std::vector<const LinearConstraint*>& getDimensions() const { return m_dimensions; }
+
+    int jointOf(int tag, int end) const { return m_joints.find(2 * tag + end)->second; }
+
+    // The position of a joint along a direction.
+    Row along(int joint, const XYZ& dir, double factor = 1.0) const {
+        Row row;
+        const double u = vecDot(m_u, dir), v = vecDot(m_v, dir);
+        if (std::abs(u) > 1e-9)
+            row.push_back({2 * joint, factor * u});
+        if (std::abs(v) > 1e-9)
+            row.push_back({2 * joint + 1, factor * v});
+        return row;
+    }
+
+    // Curves that were placed from outside in this regeneration stay there.
+    void fixCurve(int tag, const CurveElem* element, bool atStart, bool atEnd) {
+        const bool fixed[2] = {atStart, atEnd};
+        for (int end = 0; end < 2; ++end)
+            if (fixed[end])
+                fixJoint(jointOf(tag, end), element->getCurve()->getEnd(end));
+    }
+    // Only where an axis-parallel line lies, not where it ends.
+    void fixLine(int tag, const CurveElem* element) {
+        for (const XYZ& dir : {m_u, m_v})
+            if (isAcross(element, dir))
+                for (int end = 0; end < 2; ++end)
+                    m_system.add(along(jointOf(tag, end), dir), vecDot(element->getCurve()->getEnd(end), dir));
+    }
+    void fixJoint(int joint, const XYZ& point) {
+        m_system.add(along(joint, m_u), vecDot(point, m_u));
+        m_system.add(along(joint, m_v), vecDot(point, m_v));
+    }
+
+    // A line across an axis or across the direction of a dimension stays across it.
+    void keepDirections() {
+        std::vector<XYZ> dirs = {m_u, m_v};
+        for (const LinearConstraint* dimension : m_dimensions) {
+            const XYZ dir = dimension->getDimDir();
+            if (std::none_of(dirs.begin(), dirs.end(), [&](const XYZ& d) { return vecsAreParallel(d, dir) != 0; }))
+                dirs.push_back(dir);
+        }
+        for (const Curve& curve : m_curves)
+            for (const XYZ& dir : dirs)
+                if (isAcross(curve.element, dir)) {
+                    Row row = along(jointOf(curve.tag, 1), dir);
+                    append(row, along(jointOf(curve.tag, 0), dir, -1.0));
+                    m_system.add(row, 0.0);
+                }
+    }
+
+    // The position of a dimension's reference: a row for a curve of the sketch, a number for what lies outside.
+    bool getPosition(const LinearConstraint* dimension, const SegInPlaneRef* ref, double factor, Row* row,
+                     double* constant) const {
+        if (!ref)
+            return false;
+        const GeomRef& gref = *ref->getDefiningGeomRef();
+        const XYZ dir = dimension->getDimDir();
+        const auto found = m_tags.find(gref.getElementId());
+        if (found != m_tags.end()) {
+            const int tag = found->second, end = gref.getSubTag();
+            const auto* element = m_doc->getElementAs<CurveElem>(gref.getElementId());
+            if (element && end < 0 && !isAcross(element, dir))
+                return false;
+            append(*row, along(jointOf(tag, element && end == 1 ? 1 : 0), dir, factor));
+            return true;
+        }
+        double position = 0.0;
+        if (getPositionAlongDir(m_doc, *ref, dir, dimension->getDimPlaneNormal(), &position) != Err_Success)
+            return false;
+        *constant += factor * position;
+        return true;
+    }
+
+    // References with their factors equal a value. False when one of them cannot be placed or none is in the sketch.
+    bool makeRow(const LinearConstraint* dimension, std::initializer_list<std::pair<int, double>> refs, Row* row,
+                 double* constant) const {
+        ElementEvaluator evaluator(dimension);
+        for (const auto& [index, factor] : refs)
+            if (!getPosition(dimension, asKindOf<SegInPlaneRef>(dimension->getWitnessRef(evaluator, index)), factor,
+                             row, constant))
+                return false;
+        return !row->empty();
+    }
+
+    // Adds the rows of one dimension whose segments hold as firmly as asked. True when a held one contradicts.
+    bool addDimension(const LinearConstraint* dimension, Firmness firmness) {
+        ElementEvaluator evaluator(dimension);
+        bool contradicts = false;
+        for (int seg = 0; seg < dimension->getNumSegs(evaluator); ++seg) {
+            if (firmness == Held && seg > 0 && dimension->isSegAmongEquals(evaluator, seg)) {
+                Row row;
+                double constant = 0.0;
+                if (makeRow(dimension, {{seg - 1, 1.0}, {seg, -2.0}, {seg + 1, 1.0}}, &row, &constant))
+                    contradicts |= m_system.add(row, -constant) == SketchSystem::Outcome::Contradicting;
+            }
+            if (getFirmness(dimension, seg) != firmness)
+                continue;
+            Row row;
+            double constant = 0.0;
+            if (!makeRow(dimension, {{seg, -1.0}, {seg + 1, 1.0}}, &row, &constant))
+                continue;
+            const double value = dimension->isSegLocked(evaluator, seg) ? dimension->getSegLockedValue(evaluator, seg)
+                                                                        : dimension->getSegValue(evaluator, seg);
+            const bool fails = m_system.add(row, value - constant) == SketchSystem::Outcome::Contradicting;
+            contradicts |= fails && firmness == Held;
+        }
+        return contradicts;
+    }
+
+    // A weak dimension that measures nothing of its own is left out. The values play no part.
+    bool addIfIndependent(const LinearConstraint* dimension) {
+        Row row;
+        double constant = 0.0;
+        return makeRow(dimension, {{0, -1.0}, {1, 1.0}}, &row, &constant) &&
+               m_system.add(row, 0.0) == SketchSystem::Outcome::Added;
+    }
+
+    void keepPositions() {
+        for (size_t joint = 0; joint < m_positions.size(); ++joint)
+            if (m_positions[joint])
+                fixJoint(static_cast<int>(joint), *m_positions[joint]);
+    }
+
+    XYZ getSolvedPoint(int joint) {
+        const XYZ& before = *m_positions[joint];
+        const double du = m_system.getValue(2 * joint) - vecDot(before, m_u);
+        const double dv = m_system.getValue(2 * joint + 1) - vecDot(before, m_v);
+        return before + du * m_u + dv * m_v;
+    }
+
+    bool isAcross(const CurveElem* element, const XYZ& dir) const {
+        const auto* line = element ? asKindOf<GLine>(element->getCurve()) : nullptr;
+        return line && vecsAreOrthogonal(line->getDirection(), dir);
+    }
+
+    struct Curve {
+        int tag;
+        const CurveElem* element;
+    };
+    const std::vector<Curve>& getCurves() const { return m_curves; }
+    struct Point {
+        int tag;
+        const PointElement* element;
+    };
+    const std::vector<Point>& getPoints() const { return m_points; }
+    const XYZ& getAxis(int index) const { return index == 0 ? m_u : m_v; }
+
+private:
+    static void append(Row& row, const Row& more) { row.insert(row.end(), more.begin(), more.end()); }
+
+    static Firmness getFirmness(const LinearConstraint* dimension, int seg) {
+        ElementEvaluator evaluator(dimension);
+        const FamilyBase* family = getFamilyOf(dimension);
+        double value = 0.0;
+        if (dimension->isSegLocked(evaluator, seg) ||
+            (dimension->isSegLabeled(evaluator, seg) && dimension->quilletProtoLockedWhenLabeled()) ||
+            (family && family->evalDrivenDimSeg(dimension->getId(), seg, &value, nullptr, nullptr) == Err_Success))
+            return Held;
+        return dimension->isWeak() ? Weak : Free;
+    }
+
+    ADocument* m_doc;
+    const kvo::Map<int, int>& m_joints;
+    std::vector<std::optional<XYZ>> m_positions;  // where the joints are now
+    XYZ m_u, m_v;                                 // the axes of the sketch plane
+    SketchSystem m_system;
+    std::vector<Curve> m_curves;
+    std::vector<Point> m_points;
+    std::unordered_map<ElementId, int> m_tags;
+    std::vector<const LinearConstraint*> m_dimensions;
+};
+
+namespace {
+// A line takes its new ends; other curves are shifted, turned and scaled to theirs.
+Owner<GCurve> moveCurveToEnds(const GCurve* curve, const XYZ (&ends)[2], const XYZ& normal) {
+    if (curve->curveType() == CurveType::Line)
+        return Owner<GCurve>(new GLine(ends[0], ends[1]));
+    Owner<GCurve> moved = curve->copy();
+    const XYZ before = curve->getEnd(1) - curve->getEnd(0), after = ends[1] - ends[0];
+    if (vecAlmostEqual(before, after) || vecIsNull(before) || vecIsNull(after)) {
+        moved->transform(Trf::translation(ends[0] - curve->getEnd(0)));
+        return moved;
+    }
+    const XYZ from = before.unit(), to = after.unit();
+    const double scale = vecLength(after) / vecLength(before);
+    const Trf old(from, vecCross(normal, from), normal, curve->getEnd(0));
+    const Trf now(scale * to, scale * vecCross(normal, to), scale * normal, ends[0]);
+    moved->transform(now * old.invert());
+    return moved;
+}
+}  // namespace
+
+// ---- Solving --------------------------------------------------------------------------------------------------------
+
+void VarSketch::fieldsReplaced_() {
+    for (const auto* map : {&getCurveMap(), &getPointMap()})
+        if (!map->empty() && (map->begin()->first < 0 || map->rbegin()->first > MaxJoints))
+            throw CorruptDataException("Sketch.m_curves", "The number of a curve is out of range.");
+    // Joints that a damaged file numbers wrongly are found anew, from the ends that meet.
+    const bool isSound = std::all_of(m_joints.begin(), m_joints.end(), [&](const auto& entry) {
+        return entry.second >= 0 && entry.second < m_numJoints;
+    });
+    if (!isSound || m_numJoints < 0 || m_numJoints > MaxJoints) {
+        m_joints.clear();
+        m_numJoints = 0;
+    }
+    Sketch::fieldsReplaced_();
+}
+
+// Ends that meet are one joint from then on, so that neighbours follow a curve that is moved.
+void VarSketch::updateJoints() {
+    struct End {
+        int key;
+        XYZ point;
+    };
+    std::vector<End> known, fresh;
+    kvo::Set<int> present;
+    for (const auto& [tag, id] : getCurveMap()) {
+        const auto* element = getADocument()->getElementAs<CurveElem>(id);
+        if (!element)
+            continue;
+        for (int end = 0; end < 2; ++end) {
+            const int key = 2 * tag + end;
+            present.insert(key);
+            (m_joints.count(key) ? known : fresh).push_back({key, element->getCurve()->getEnd(end)});
+        }
+    }
+    for (const auto& [tag, id] : getPointMap())
+        if (const auto* point = getADocument()->getElementAs<PointElement>(id)) {
+            present.insert(2 * tag);
+            (m_joints.count(2 * tag) ? known : fresh).push_back({2 * tag, point->getPosition()});
+        }
+    if (fresh.empty() && present.size() == m_joints.size())
+        return;
+    preTouch();
+    for (auto at = m_joints.begin(); at != m_joints.end();)
+        at = present.count(at->first) ? std::next(at) : m_joints.erase(at);
+    for (const End& end : fresh) {
+        const auto met = std::find_if(known.begin(), known.end(),
+                                      [&](const End& other) { return vecDist(other.point, end.point) < JoinDistance; });
+        const int joint = met == known.end() ? m_numJoints++ : m_joints.find(met->key)->second;
+        m_joints.emplace(end.key, joint);
+        known.push_back(end);
+    }
+}
+
+Err VarSketch::placeCurves(const kvo::Set<Atom>& regenerating) {
+    followPlane();
+    updateJoints();
+    SketchEquations equations(*this, m_joints, m_numJoints);
+
+    // A curve that was never solved has no place to keep yet: it is only new. Lines first keep their place across
+    // themselves, so that neighbours which were moved apart meet again.
+    const auto isMoved = [&](const SketchEquations::Curve& curve) {
+        const ElementId id = curve.element->getId();
+        return regenerating.count(Atom(AtomType::Curve, id)) || regenerating.count(Atom(AtomType::CurveElemEnds, id));
+    };
+    for (const SketchEquations::Curve& curve : equations.getCurves())
+        if (m_settledTags.count(curve.tag) && isMoved(curve))
+            equations.fixLine(curve.tag, curve.element);
+    for (const SketchEquations::Curve& curve : equations.getCurves()) {
+        if (!m_settledTags.count(curve.tag))
+            continue;
+        const ElementId id = curve.element->getId();
+        const bool whole = isMoved(curve);
+        equations.fixCurve(curve.tag, curve.element, whole || regenerating.count(Atom(AtomType::CurveEnd, id, 0)),
+                           whole || regenerating.count(Atom(AtomType::CurveEnd, id, 1)));
+    }
+    for (const SketchEquations::Point& point : equations.getPoints())
+        if (m_settledTags.count(point.tag) && regenerating.count(point.element->getPointAtom()))
+            equations.fixJoint(equations.jointOf(point.tag, 0), point.element->getPosition());
+    equations.keepDirections();
+    kvo::Set<ElementId> contradicting;
+    for (int firmness = Held; firmness < NumFirmness; ++firmness)
+        for (const LinearConstraint* dimension : equations.getDimensions())
+            if (equations.addDimension(dimension, static_cast<Firmness>(firmness)))
+                contradicting.insert(dimension->getId());
+    equations.keepPositions();
+
+    if (!contradicting.empty())
+        postContradiction(contradicting);
+
+    // A line without length would have no direction to come back from.
+    const auto getSolvedEnd = [&](const SketchEquations::Curve& curve, int end) {
+        return equations.getSolvedPoint(equations.jointOf(curve.tag, end));
+    };
+    for (const SketchEquations::Curve& curve : equations.getCurves())
+        if (asKindOf<GLine>(curve.element->getCurve()) &&
+            vecDist(getSolvedEnd(curve, 0), getSolvedEnd(curve, 1)) < JoinDistance) {
+            Owner<FailureMessage> message(new FailureMessage(KernovaFailures::SketchLineVanishes));
+            message->setRefsToShow({getId(), curve.element->getId()});
+            getADocument()->postError(std::move(message));
+            return Err_Success;
+        }
+
+    for (const SketchEquations::Curve& curve : equations.getCurves()) {
+        const XYZ ends[2] = {getSolvedEnd(curve, 0), getSolvedEnd(curve, 1)};
+        const GCurve* now = curve.element->getCurve();
+        if (vecDist(ends[0], now->getEnd(0)) > Moved || vecDist(ends[1], now->getEnd(1)) > Moved)
+            getADocument()
+                ->getElementAs<CurveElem>(curve.element->getId())
+                ->placeBySketch(moveCurveToEnds(now, ends, getNorm()));
+        settle(curve.tag);
+    }
+    for (const SketchEquations::Point& point : equations.getPoints()) {
+        const XYZ position = equations.getSolvedPoint(equations.jointOf(point.tag, 0));
+        if (vecDist(position, point.element->getPosition()) > Moved)
+            getADocument()->getElementAs<PointElement>(point.element->getId())->placeBySketch(position);
+        settle(point.tag);
+    }
+    return Err_Success;
+}
+
+void VarSketch::settle(int tag) {
+    if (m_settledTags.count(tag))
+        return;
+    preTouch();
+    m_settledTags.insert(tag);
+}
+
+void VarSketch::postContradiction(const kvo::Set<ElementId>& dimensions) const {
+    Owner<FailureMessage> message(new FailureMessage(KernovaFailures::SketchConstraintsContradict));
+    message->setRefsToShow(dimensions);
+    message->addResolution(FailureResolutionType::UnlockConstraints, new UnlockConstraints(getADocument(), dimensions));
+    getADocument()->postError(std::move(message));
+}
+
+void VarSketch::addPlacementParents(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const {
+    Sketch::addPlacementParents(doc, parents);
+    for (ElementId id : getDimIds()) {
+        parents->push_back(Dimension::valueAtom(id));
+        const auto* dimension = doc->getElementAs<Dimension>(id);
+        if (!dimension)
+            continue;
+        ElementEvaluator evaluator(dimension);
+        for (int i = 0; i < dimension->getNumWitnessRefs(evaluator); ++i) {
+            const Ref* ref = dimension->getWitnessRef(evaluator, i);
+            const GeomRef* gref = ref ? ref->getDefiningGeomRef() : nullptr;
+            if (gref && getTagOfCurveElement(gref->getElementId()) < 0)
+                ref->addRefAtoms(parents, doc);
+        }
+    }
+}
+
+// ---- Automatic dimensions -------------------------------------------------------------------------------------------
+
+bool VarSketch::needsAutodim(const ADocument*) const { return m_needsAutodim; }
+
+void VarSketch::markForAutodim(ADocument*, bool) {
+    if (m_needsAutodim)
+        return;
+    preTouch();
+    m_needsAutodim = true;
+}
+
+void VarSketch::acceptAutodim() {
+    if (!m_needsAutodim)
+        return;
+    preTouch();
+    m_needsAutodim = false;
+}
+
+namespace {
+// The nearest plane or wall face that a position along a direction can be measured from.
+struct AutodimTarget {
+    GeomRef ref;
+    double position;
+};
+
+std::vector<AutodimTarget> findTargets(ADocument* doc, const FamilyBase* family, const XYZ& dir, const XYZ& normal) {
+    Arr<GeomRef> refs;
+    for (const auto& [id, index] : family->getContents())
+        if (const auto* plane = doc->getElementAs<RefPlane>(id))
+            refs.push_back(plane->getGeomRef());
+    family->getRefsForAutodim(*doc, &refs);
+    std::vector<AutodimTarget> targets;
+    for (const GeomRef& ref : refs) {
+        double position = 0.0;
+        if (getPositionAlongDir(doc, GeomSegInPlaneRef(ref), dir, normal, &position) == Err_Success)
+            targets.push_back({ref, position});
+    }
+    return targets;
+}
+}  // namespace
+
+Err VarSketch::updateAutodim(ADocument* doc, bool, bool, bool touch) {
+    const FamilyBase* family = getFamilyOf(this);
+    if (!family)
+        return Err_Success;
+    if (isTooLargeForAutodim(nullptr))
+        return Err_Failure;
+    if (DLLAccess_Replico::getInstance()->isCopyInArray(this)) {  // held by what it follows, not by the planes nearby
+        acceptAutodim();
+        return Err_Success;
+    }
+    updateJoints();
+    SketchEquations equations(*this, m_joints, m_numJoints);
+    equations.keepDirections();
+    for (Firmness firmness : {Held, Free})
+        for (const LinearConstraint* dimension : equations.getDimensions())
+            if (!dimension->isWeak())
+                equations.addDimension(dimension, firmness);
+
+    // Weak dimensions stay while they still measure something of their own.
+    Arr<ElementId> redundant;
+    for (const LinearConstraint* dimension : equations.getDimensions())
+        if (dimension->isWeak() && !equations.addIfIndependent(dimension))
+            redundant.push_back(dimension->getId());
+
+    for (int axis = 0; axis < 2; ++axis) {
+        const XYZ dir = equations.getAxis(axis);
+        const std::vector<AutodimTarget> targets = findTargets(doc, family, dir, getNorm());
+        if (targets.empty())
+            continue;
+        for (const SketchEquations::Curve& curve : equations.getCurves())
+            for (int end = 0; end < 2; ++end) {
+                const Row row = equations.along(equations.jointOf(curve.tag, end), dir);
+                const double position = vecDot(curve.element->getCurve()->getEnd(end), dir);
+                if (equations.system().add(row, position) != SketchSystem::Outcome::Added)
+                    continue;
+                const AutodimTarget& target = *std::min_element(
+                    targets.begin(), targets.end(), [&](const AutodimTarget& a, const AutodimTarget& b) {
+                        return std::abs(a.position - position) < std::abs(b.position - position) - 1e-9;
+                    });
+                GeomRef ref = curve.element->getWholeElementGeomRef();
+                if (!equations.isAcross(curve.element, dir))
+                    ref.setSubTag(end);
+                LinearConstraint* weak = LinearConstraint::create(doc, {target.ref, ref}, dir, getNorm(), getId());
+                if (!weak)
+                    return Err_Failure;
+                weak->setWeak(true);
+            }
+    }
+    if (!redundant.empty())
+        doc->deleteElementsAndChildren(redundant);
+    acceptAutodim();
+    if (touch)
+        doc->markAtomTouched(getAbsorbedCurvesAtom(getId()));
+    return Err_Success;
+}

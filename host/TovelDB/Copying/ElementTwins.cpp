@@ -1,0 +1,61 @@
+#include "TovelDB/Copying/ElementTwins.h"
+
+#include "TovelDB/Copying/CopyElementsInPlace.h"
+#include "TovelDB/Copying/ElementIdRemap.h"
+#include "TovelDB/Copying/RegisterCopyRepair.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/DeletionParentsArgs.h"
+#include "TovelDB/Document/Element.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+
+kvo::Set<ElementId> withCopyChildren(const ADocument& doc, const Arr<ElementId>& ids) {
+    Arr<ElementId> toAsk;
+    for (ElementId id : ids)
+        if (doc.getElement(id))
+            toAsk.push_back(id);
+    kvo::Set<ElementId> all(toAsk.begin(), toAsk.end());
+    DeletionParentsArgs args(true);
+    while (!toAsk.empty()) {
+        const ElementId id = toAsk[toAsk.size() - 1];
+        toAsk.pop_back();
+        kvo::Set<ElementId> children;
+        doc.getElement(id)->addCopyChildren(&args, &children, all);
+        for (ElementId child : children)
+            if (doc.getElement(child) && all.insert(child).second)
+                toAsk.push_back(child);
+    }
+    return all;
+}
+
+Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<ElementId, ElementId>* twins) {
+    Arr<ElementId> toCopy, toReplace;
+    for (ElementId id : originals)
+        if (doc->getElement(id))  // else a damaged file names what is not there
+            (twins->count(id) ? toReplace : toCopy).push_back(id);
+    if (!toCopy.empty()) {
+        ElementCuttingOptions onlyThese;
+        onlyThese.withCopyChildren = false;
+        kvo::Map<ElementId, ElementId> copies;
+        if (const Err err = copyElementsInPlace(doc, nullptr, toCopy, &copies, onlyThese, nullptr, {}, twins))
+            return err;
+        twins->insert(copies.begin(), copies.end());
+    }
+    kvo::Set<ElementId> all, withTwins;
+    for (const auto& [id, twin] : *twins) {
+        all.insert(twin);
+        withTwins.insert(id);
+    }
+    RegisterCopyRepair::callAll(doc, all);
+    for (ElementId id : toReplace) {
+        Owner<Element> twin = doc->copyElement(id);
+        RegisterCopyRepair::prepare(twin.get(), withTwins);
+        remapElementIds(twin.get(), *twins);
+        if (const Err err = doc->replaceElement(twins->at(id), twin.release()))
+            return err;
+    }
+    RegisterCopyRepair::callAll(doc, all);
+    for (const Arr<ElementId>* ids : {&toCopy, &toReplace})
+        for (ElementId id : *ids)
+            addDetermStepsToRegen(doc->getElement(twins->at(id)), doc, nullptr);
+    return Err_Success;
+}

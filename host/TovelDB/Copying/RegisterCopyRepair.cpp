@@ -1,0 +1,25 @@
+#include "TovelDB/Copying/RegisterCopyRepair.h"
+
+#include <vector>
+
+static std::vector<const RegisterCopyRepair*>& registered() {
+    static auto* all = new std::vector<const RegisterCopyRepair*>;
+    return *all;
+}
+
+RegisterCopyRepair::RegisterCopyRepair(Repair repair, Preparation preparation)
+    : m_repair(repair), m_preparation(preparation) {
+    registered().push_back(this);
+}
+RegisterCopyRepair::~RegisterCopyRepair() { std::erase(registered(), this); }
+
+void RegisterCopyRepair::callAll(ADocument* doc, const kvo::Set<ElementId>& copies) {
+    for (const RegisterCopyRepair* one : registered())
+        one->m_repair(doc, copies);
+}
+
+void RegisterCopyRepair::prepare(Element* copy, const kvo::Set<ElementId>& originals) {
+    for (const RegisterCopyRepair* one : registered())
+        if (one->m_preparation)
+            one->m_preparation(copy, originals);
+}

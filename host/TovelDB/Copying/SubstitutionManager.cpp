@@ -1,0 +1,75 @@
+#include "TovelDB/Copying/SubstitutionManager.h"
+
+#include "Ostrel/ADDTable.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/Element.h"
+#include "TovelDB/Document/ElementDependencies.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/PartitionHelper.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
+
+A_CLASS_DEF(SubstitutionManager, AppInfo, A_CREATE)
+A_FIELDS(SubstitutionManager, 1)
+
+namespace {
+
+// Who names the element, and the families whose own documents hold a copy of it.
+kvo::Set<ElementId> findDependants(const ADocument& doc, ElementId id) {
+    const ElementDependencies& dependencies = ElemDepFunctions::updateAndGetElementDependencies(&doc);
+    kvo::Set<ElementId> dependants;
+    for (ElementId child : dependencies.getTotalChildren(id))
+        dependants.insert(child);
+    for (ElementId child : dependencies.getPartialChildren(id))
+        dependants.insert(child);
+    for (ElementId familyId : doc.getElementTable().getIds(FamilyBase::s_GetARunTimeClass())) {
+        kvo::Set<ElementId> parents;
+        if (const PartitionHelper* helper = doc.getElement(familyId)->getPartitionHelper())
+            helper->addSubstitutionParents(&parents);
+        if (parents.count(id))
+            dependants.insert(familyId);
+    }
+    dependants.erase(id);
+    return dependants;
+}
+
+}  // namespace
+
+SubstitutionData& SubstitutionManager::getSubstitutionDataForEditor(int strategy, int nodeType) {
+    m_editorData = SubstitutionData(static_cast<SubstitutionStrategy::Enum>(strategy),
+                                    static_cast<SubstitutionNodeType::Enum>(nodeType));
+    return m_editorData;
+}
+
+Err SubstitutionManager::updateForSubstitution(const kvo::Set<ElementId>& dependants, ElementId oldId,
+                                               const Arr<ElementId>& newIds, SubstitutionData* data) {
+    for (ElementId id : dependants) {
+        Element* element = getADocument()->getElement(id);
+        PartitionHelper* helper = element ? element->getPartitionHelper() : nullptr;
+        const Err result = helper ? helper->updateForSubstitution(getADocument(), oldId, newIds, data) : Err_Success;
+        if (result != Err_Success)
+            return result;
+    }
+    return Err_Success;
+}
+
+// One old element may give way to several new ones; several old ones each to the new one in their place.
+Err SubstitutionManager::substituteAtRuntime(const Arr<ElementId>& oldIds, const Arr<ElementId>& newIds,
+                                             const kvo::Map<GeomRef, GeomRef>* referenceMap, SubstitutionData* data, int) {
+    if (oldIds.size() > 1 && oldIds.size() != newIds.size())
+        return Err_InvalidInput;
+    SubstitutionData ownData;
+    if (!data)
+        data = &ownData;
+    data->setReferenceMap(referenceMap);
+    Err result = Err_Success;
+    for (int i = 0; i < oldIds.size() && result == Err_Success; ++i) {
+        const Arr<ElementId> successors = oldIds.size() == 1 ? newIds : Arr<ElementId>{newIds[i]};
+        kvo::Set<ElementId> dependants = findDependants(*getADocument(), oldIds[i]);
+        for (ElementId id : successors)
+            dependants.erase(id);
+        result = updateForSubstitution(dependants, oldIds[i], successors, data);
+    }
+    data->setReferenceMap(nullptr);
+    return result;
+}

@@ -1,0 +1,46 @@
+// Puts one element in the place of another wherever it is named, in the document and in the families that hold copies of
+// it. Each dependant follows through its partition helper.
+#pragma once
+
+#include "Ostrel/Arr.h"
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Err.h"
+#include "Ostrel/Kvo.h"
+#include "TovelDB/Document/AppInfo.h"
+
+class GeomRef;
+
+class SubstitutionData {
+public:
+    explicit SubstitutionData(SubstitutionStrategy::Enum strategy = SubstitutionStrategy::Editor,
+                              SubstitutionNodeType::Enum nodeType = SubstitutionNodeType::Substituted)
+        : m_strategy(strategy), m_nodeType(nodeType) {}
+    SubstitutionStrategy::Enum getStrategy() const { return m_strategy; }
+    SubstitutionNodeType::Enum getNodeType() const { return m_nodeType; }
+    // Geometry of the old element and what stands for it now; null when references keep their geometry.
+    const kvo::Map<GeomRef, GeomRef>* getReferenceMap() const { return m_referenceMap; }
+    void setReferenceMap(const kvo::Map<GeomRef, GeomRef>* map) { m_referenceMap = map; }
+
+private:
+    SubstitutionStrategy::Enum m_strategy;
+    SubstitutionNodeType::Enum m_nodeType;
+    const kvo::Map<GeomRef, GeomRef>* m_referenceMap = nullptr;
+};
+
+class SubstitutionManager : public AppInfo {
+    A_CLASS(SubstitutionManager)
+public:
+    using AppInfo::AppInfo;
+    int getInfoType() const override { return AppInfoType::SubstitutionManager; }
+
+    SubstitutionData& getSubstitutionDataForEditor(int strategy, int nodeType);
+    // Tells the given dependants. The first error ends it.
+    Err updateForSubstitution(const kvo::Set<ElementId>& dependants, ElementId oldId, const Arr<ElementId>& newIds,
+                              SubstitutionData* data);
+    // Finds the dependants of the first of the old ids itself, and so on for each.
+    Err substituteAtRuntime(const Arr<ElementId>& oldIds, const Arr<ElementId>& newIds,
+                            const kvo::Map<GeomRef, GeomRef>* referenceMap, SubstitutionData* data, int nodeType);
+
+private:
+    SubstitutionData m_editorData;
+};

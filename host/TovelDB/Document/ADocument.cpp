@@ -1,0 +1,91 @@
+#include "TovelDB/Document/ADocument.h"
+
+#include "Ostrel/ARuntimeClass.h"
+#include "Ostrel/ModuleLoader.h"
+#include "TovelDB/Document/AppInfo.h"
+#include "TovelDB/Document/ContentTable.h"
+#include "TovelDB/Document/DocumentFileState.h"
+#include "TovelDB/Document/DocumentHistory.h"
+#include "TovelDB/Document/ElementDependencies.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Regeneration/RegenDependencyIndex.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Transactions/ADocWarnings.h"
+#include "TovelDB/Transactions/AfterExecutionQueue.h"
+#include "TovelDB/Transactions/DocFailures.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+
+#include <algorithm>
+#include <set>
+
+A_CLASS_DEF(ADocument, AObject, A_KIND_ONLY)
+
+namespace {
+
+std::set<const ADocument*>& openDocuments() {
+    static auto* documents = new std::set<const ADocument*>;
+    return *documents;
+}
+
+// Elements of a module's classes need the module to be there, also those that undo would bring back.
+bool doesAnyDocumentHoldElements() {
+    return std::any_of(openDocuments().begin(), openDocuments().end(), [](const ADocument* doc) {
+        return doc->getElementTable().size() > 0 || doc->getTransactions().getNumUndoSteps() > 0 ||
+               doc->getTransactions().getNumRedoSteps() > 0;
+    });
+}
+
+const bool s_isTestInstalled = (ModuleLoader::setInUseTest(doesAnyDocumentHoldElements), true);
+
+}  // namespace
+
+ADocument::ADocument()
+    : m_elements(std::make_unique<ElementTable>(this)), m_dependencyIndex(std::make_unique<RegenDependencyIndex>(this)),
+      m_ownRepository(std::make_unique<RegenStepRepository>(this)), m_repository(m_ownRepository.get()),
+      m_failures(std::make_unique<DocFailures>(this)), m_warnings(std::make_unique<ADocWarnings>(this)),
+      m_dependencies(std::make_unique<ElementDependencies>(this)), m_appInfos(std::make_unique<AppInfoManager>(this)),
+      m_history(std::make_unique<DocumentHistory>()), m_fileState(std::make_unique<DocumentFileState>()),
+      m_transactions(std::make_unique<DocTransactions>(this)), m_callbacks(std::make_unique<AfterExecutionQueue>(this)) {
+    openDocuments().insert(this);
+    m_warnings->setChangeListener([this] { m_transactions->aboutToChangeWarnings(); });
+    m_appInfos->setChangeListener([this](int infoType) { m_transactions->aboutToChangeAppInfo(infoType); });
+}
+
+// Elements may ask the document while they go, so they go while everything else is still there.
+ADocument::~ADocument() {
+    breakLinks_();
+    m_callbacks->clear();
+    m_transactions->clearHistory();
+    m_contentTable = nullptr;
+    m_elements = nullptr;
+    openDocuments().erase(this);
+}
+
+void ADocument::setOwnerFamilyId(ElementId familyId, ElementId groupId, bool) {
+    m_transactions->aboutToChangeOwnerFamily();
+    m_ownerFamilyId = familyId;
+    m_editedGroupId = groupId;
+}
+
+void ADocument::setFamilyOwned(bool familyOwned) {
+    m_transactions->aboutToChangeOwnerFamily();
+    m_isFamilyOwned = familyOwned;
+}
+
+void ADocument::exchangeOwnerFamilyState(OwnerFamilyState& state) {
+    std::swap(m_ownerFamilyId, state.familyId);
+    std::swap(m_editedGroupId, state.editedGroupId);
+    std::swap(m_isFamilyOwned, state.isFamilyOwned);
+}
+
+FamilyBase* ADocument::getOwnerFamilyBase() const { return getElementAs<FamilyBase>(m_ownerFamilyId); }
+
+ContentTable* ADocument::getContentTable() const {
+    ADocument* top = getMainDocument();
+    while (top != top->getMainDocument())
+        top = top->getMainDocument();
+    if (!top->m_contentTable)
+        top->m_contentTable = std::make_unique<ContentTable>(top);
+    return top->m_contentTable.get();
+}

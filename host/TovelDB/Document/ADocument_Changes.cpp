@@ -1,0 +1,94 @@
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AppInfo.h"
+#include "TovelDB/Document/DocumentFileState.h"
+#include "TovelDB/Document/DocumentHistory.h"
+#include "TovelDB/Document/Element.h"
+#include "TovelDB/Document/ElementDependencies.h"
+#include "TovelDB/Regeneration/RegenDependencyIndex.h"
+#include "TovelDB/Regeneration/RegenEngine.h"
+#include "TovelDB/Regeneration/RegenLog.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Transactions/AfterExecutionQueue.h"
+#include "TovelDB/Transactions/DocFailures.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+
+// ---- Changing ----------------------------------------------------------------------------------------------------
+
+bool ADocument::preTouchElement(ElementId id) { return preTouchElement(getElement(id)); }
+
+bool ADocument::preTouchElement(const Element* element) {
+    return element && getElement(element->getId()) == element &&
+           m_transactions->preTouch(const_cast<Element*>(element));
+}
+
+void ADocument::markAtomTouched(const Atom& atom) {
+    if (atom.isWildcard() || getElement(atom.getElementId()))
+        m_repository->markAtomTouched(atom);
+}
+
+bool ADocument::isModified() const { return m_transactions->isModified(); }
+void ADocument::endEpisode() { m_history->endEpisode(); }
+
+void ADocument::onElementChanged(ElementId id) {
+    m_dependencies->elementChanged(id);
+    m_dependencyIndex->markChanged(id);
+    m_fileState->elementChanged(id);
+    m_appInfos->onElementChanged(id);
+}
+
+void ADocument::onElementRestored(ElementId id) {
+    if (Element* element = getElement(id))
+        element->onRestored();
+    onElementChanged(id);
+}
+
+void ADocument::needsMakeConsistent(ElementId id) {
+    if (!m_repository->isRegenerating())
+        m_idsToMakeConsistent.insert(m_idsToMakeConsistent.end(), id);  // new elements have the highest ids
+}
+
+// ---- Regeneration ------------------------------------------------------------------------------------------------
+
+Err ADocument::regenerate(const RegenerateOptions& options, const ElemRecIterTest* elements,
+                          const RegenStepPredicate* steps) {
+    return RegenEngine(this, options, elements, steps).run();
+}
+
+void ADocument::clearRegenSteps() { m_repository->clear(); }
+Err ADocument::addStepIfConsistent(RegenStep* step) { return m_repository->addStep(step, this); }
+
+RegenTempDataEntry* ADocument::getRegenTempDataEntry(const Atom& atom) const { return m_repository->getTempData(atom); }
+void ADocument::setRegenTempDataEntry(const Atom& atom, RegenTempDataEntry* entry) {
+    m_repository->setTempData(atom, entry);
+}
+
+RegenLog::RegenLog(ADocument* doc) : m_doc(doc), m_outer(doc->getRegenLog()), m_askedBefore(ElementSteps::askCount()) {
+    doc->setRegenLog(this);
+}
+RegenLog::~RegenLog() { m_doc->setRegenLog(m_outer); }
+
+int RegenLog::getNumAsked() const { return static_cast<int>(ElementSteps::askCount() - m_askedBefore); }
+
+void RegenLog::clear() {
+    m_executed.clear();
+    m_labels.clear();
+    m_askedBefore = ElementSteps::askCount();
+}
+
+// ---- After the transaction's regeneration ------------------------------------------------------------------------
+
+void ADocument::postAfterExecutionCallback(AfterExecutionCallback* callback, FailureMessage* failure) {
+    postAfterExecutionCallback(Owner<AfterExecutionCallback>(callback), Owner<FailureMessage>(failure));
+}
+void ADocument::postAfterExecutionCallback(Owner<AfterExecutionCallback> callback, Owner<FailureMessage> failure) {
+    m_callbacks->post(std::move(callback), std::move(failure));
+}
+
+void ADocument::postError(FailureMessage* message) { postFailure(Owner<FailureMessage>(message)); }
+void ADocument::postError(Owner<FailureMessage> message) { postFailure(std::move(message)); }
+void ADocument::postFailure(FailureMessage* message) { postFailure(Owner<FailureMessage>(message)); }
+void ADocument::postFailure(Owner<FailureMessage> message) {
+    if (message)
+        m_failures->post(std::move(message));
+}

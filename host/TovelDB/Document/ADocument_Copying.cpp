@@ -1,0 +1,28 @@
+#include "Ostrel/ADDTable.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/DeletionParentsArgs.h"
+#include "TovelDB/Document/ElemRecAccess.h"
+#include "TovelDB/Document/Element.h"
+#include "TovelDB/Document/ElementAndGRep.h"
+
+Owner<Element> ADocument::copyElement(ElementId id) const {
+    const Element* element = getElement(id);
+    if (!element)
+        return nullptr;
+    Owner<Element> copy = copyObject(element);
+    copy->m_id = id;
+    copy->m_document = const_cast<ADocument*>(this);
+    return copy;
+}
+
+Owner<ElementAndGRep> ADocument::copyElemAndGRep(const ElemRecAccess& record,
+                                                 const kvo::Closure1<ElementId, bool>* isGone,
+                                                 UpdateForDeletionArgs* args) const {
+    Owner<Element> copy = copyElement(record.id());
+    if (!copy)
+        return nullptr;
+    UpdateForDeletionArgs ownArgs;
+    if (isGone)
+        copy->updateForDeletion(args ? args : &ownArgs, *isGone, const_cast<ADocument*>(this));
+    return Owner<ElementAndGRep>(new ElementAndGRep(std::move(copy)));
+}

@@ -1,0 +1,189 @@
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AppInfo.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Document/Element.h"
+#include "TovelDB/Document/ElementDeletion.h"
+#include "TovelDB/Document/ElementDependencies.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Regeneration/RegenDependencyIndex.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Search/UniqueElementsTracking.h"
+#include "Pictal/GRep.h"
+
+#define A_SOURCE "TovelDB\\ADocument"
+
+namespace {
+
+// New elements belong to the family that they were made for or that is being edited, unless a scope says otherwise or
+// they are to be left alone.
+void enterFamily(ADocument* doc, Element* element) {
+    if (element->isInAFamily()) {
+        FamilyBase* family = doc->getElementAs<FamilyBase>(element->getFamilyId());
+        if (family && standsInContents(element, family))
+            addNewElementToFamily(doc, family, element->getId());
+        return;
+    }
+    if (element->getId() == doc->getOwnerFamilyId())
+        return;
+    ElementId familyId = doc->getOwnerFamilyId();
+    if (!FamIdSetter::find(doc, &familyId)) {
+        const auto* filter = dynamic_cast<const FilteredAppInfo*>(doc->getAppInfos()->get(AppInfoType::FamilyManager));
+        if (filter && filter->filterElement(element, doc))
+            return;
+    }
+    if (FamilyBase* family = doc->getElementAs<FamilyBase>(familyId))
+        addNewElementToFamily(doc, family, element->getId());
+}
+
+// The register of unique elements comes with the first of them.
+void tellOfAddition(ADocument* doc, const Element& element) {
+    if (element.getUniqueElementKey() >= 0 && !doc->getAppInfos()->get(AppInfoType::UniqueElements))
+        AppInfo::addAppInfo(doc, new UniqueElementsTracking(doc));
+    doc->getAppInfos()->onElementAddition(element.getId());
+}
+
+}  // namespace
+
+// ---- Finding -----------------------------------------------------------------------------------------------------
+
+Element* ADocument::getElement(ElementId id) const { return m_elements->find(id); }
+std::vector<ElementId> ADocument::getAllElementIds() const { return m_elements->getIds(); }
+
+Element* ADocument::getUniqueElement(int kind) const {
+    const auto* tracking = dynamic_cast<const UniqueElementsTracking*>(m_appInfos->get(AppInfoType::UniqueElements));
+    return tracking ? getElement(tracking->getUniqueElementId(kind)) : nullptr;
+}
+
+ElementId ADocument::reserveSequentialIds(int count) { return m_elements->reserveIds(count); }
+ElementId ADocument::getNextSequentialId() const { return m_elements->getNextId(); }
+
+// ---- Adding ------------------------------------------------------------------------------------------------------
+
+ElementId ADocument::addElement_impl(Element* element, ElementId id) {
+    if (!element)
+        return ElementId();
+    if (getElement(element->getId()) == element)
+        return element->getId();
+    if (id.isValid() && getElement(id)) {
+        A_WARN(AString::format("The id %d is taken", id.getInt()));
+        id = ElementId();
+    }
+    if (!id.isValid())
+        id = m_elements->reserveIds(1);
+    m_elements->insert(id, Owner<Element>(element));
+    m_dependencies->elementChanged(id);
+    m_transactions->elementAdded(id);
+    enterFamily(this, element);
+    tellOfAddition(this, *element);
+    if (!isLoading()) {  // otherwise the closing regeneration sees to it
+        needsMakeConsistent(id);
+        addDetermStepsToRegen(element, this, nullptr);
+    }
+    onElementChanged(id);
+    return id;
+}
+
+Err ADocument::addElements(Arr<Element*>& elements, ElementId base, const Arr<ElementId>* familyIds) {
+    for (int i = 0; i < elements.size(); ++i) {
+        if (elements[i] && getElement(ElementId(base.getInt() + i)))
+            return Err_InvalidInput;
+    }
+    for (int i = 0; i < elements.size(); ++i) {
+        if (!elements[i])
+            continue;
+        const ElementId id(base.getInt() + i);
+        if (familyIds && i < familyIds->size())
+            elements[i]->setFamilyId((*familyIds)[i]);
+        m_elements->insert(id, Owner<Element>(elements[i]));
+        m_transactions->elementAdded(id);
+        onElementChanged(id);
+        tellOfAddition(this, *elements[i]);
+        if (!isLoading())
+            needsMakeConsistent(id);
+    }
+    return Err_Success;
+}
+
+void ADocument::addGRep(ElementId id, Owner<GRep> grep) {
+    if (Element* element = getElement(id))
+        element->addGRep(std::move(grep));
+}
+void ADocument::addGRep(ElementId id, GRep* grep) { addGRep(id, Owner<GRep>(grep)); }
+
+// ---- Taking out --------------------------------------------------------------------------------------------------
+
+void ADocument::removeElement_(ElementId id) {
+    Owner<Element> element = m_elements->take(id);
+    if (!element)
+        return;
+    onElementChanged(id);
+    m_transactions->elementRemoved(id, std::move(element));
+}
+
+// The caller gets the element itself; what undo brings back is a copy.
+Owner<Element> ADocument::relinquishElement(ElementId id) {
+    Owner<Element> element = m_elements->take(id);
+    if (!element)
+        return element;
+    onElementChanged(id);
+    m_appInfos->onElementDeletion({id});
+    if (m_transactions->isRecording() && !element->isTransient()) {
+        Owner<Element> copy = copyObject(*element);
+        copy->adoptId(id);
+        m_transactions->elementRemoved(id, std::move(copy));
+    }
+    return element;
+}
+
+Owner<GRep> ADocument::relinquishGRep(ElementId id) {
+    Element* element = getElement(id);
+    if (!element || !element->getGRep())
+        return nullptr;
+    Owner<GRep> grep = copyObject(*element->getGRep());
+    element->preTouch();
+    element->setSharedGRep(SharedConst<GRep>());
+    return grep;
+}
+
+Err ADocument::replaceElement(ElementId id, Element* element) {
+    if (!element || !getElement(id))
+        return Err_InvalidInput;
+    m_transactions->elementReplaced(id, m_elements->replace(id, Owner<Element>(element)));
+    onElementChanged(id);
+    m_appInfos->onElementReplaced(id);
+    return Err_Success;
+}
+
+// ---- Deleting ----------------------------------------------------------------------------------------------------
+
+Err ADocument::deleteElementAndChildren(ElementId id) {
+    Arr<ElementId> ids;
+    ids.append(id);
+    return deleteElementsAndChildren(ids);
+}
+
+Err ADocument::deleteElementsAndChildren(const Arr<ElementId>& ids) { return ElementDeletion(this).exec(ids); }
+
+Err ADocument::deleteElementsAndChildren(const kvo::Set<ElementId>& ids) {
+    Arr<ElementId> list;
+    for (ElementId id : ids)
+        list.append(id);
+    return deleteElementsAndChildren(list);
+}
+
+void ADocument::deleteElementDeferred(ElementId id) { m_idsToDelete.insert(id); }
+
+Arr<ElementId> ADocument::takeIdsToDelete() {
+    Arr<ElementId> ids;
+    for (ElementId id : std::exchange(m_idsToDelete, {}))
+        ids.append(id);
+    return ids;
+}
+
+void ADocument::computeDeletionClosure(const Arr<ElementId>& ids, kvo::Set<ElementId>* closure, kvo::Set<ElementId>*,
+                                       bool) const {
+    *closure = ElementDeletion(const_cast<ADocument*>(this)).getAllThatGoes(ids);
+}

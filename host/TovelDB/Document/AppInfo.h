@@ -1,0 +1,101 @@
+// Application information: what a document remembers as a whole instead of in an element, one object for each type
+// number. It is saved, undone with the rest, and hears at once of elements that come and go.
+#pragma once
+
+#include "Ostrel/AObject.h"
+#include "Ostrel/Arr.h"
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Err.h"
+#include "Ostrel/Kvo.h"
+#include "Ostrel/Owner.h"
+#include "Ostrel/WeakPointer.h"
+#include "TovelDB/Document/Enumerations.h"
+
+#include <functional>
+#include <map>
+
+class ADocument;
+class Element;
+
+class AppInfo : public AObject, public ReferenceableClass {
+    A_CLASS(AppInfo)
+public:
+    AppInfo() = default;
+    explicit AppInfo(ADocument* doc) : m_pADoc(doc) {}
+    ~AppInfo() override;
+
+    virtual int getInfoType() const = 0;
+    // Takes over what the information of another document knows, when its elements join this one.
+    virtual void mergeIntoSelf(const kvo::Set<ElementId>&, const AppInfo*, const kvo::Set<ElementId>&) {}
+    // False: undo keeps no copy, and rebuildAppInfoAfterUndo is called instead. Either set may be null.
+    virtual bool copyAppInfoForUndo() const { return true; }
+    virtual void rebuildAppInfoAfterUndo(const kvo::Set<ElementId>* /*back*/, const kvo::Set<ElementId>* /*gone*/) {}
+    virtual Err onElementDeletion(const Arr<ElementId>&, ADocument*) { return Err_Success; }
+    virtual Err onElementAddition(ElementId, ADocument*) { return Err_Success; }
+    virtual Err onElementReplaced(ElementId, ADocument*) { return Err_Success; }
+    virtual Err onElementSetTransient(ElementId, ADocument*) { return Err_Success; }
+    // Also for elements that come and go. Once, until somebody takes such a list (ChangedElements).
+    virtual void onElementChanged(ElementId) {}
+    virtual void makeConsistent(ADocument*) {}
+
+    static const AppInfo* getAppInfo(const ADocument* doc, int infoType);
+    static AppInfo* getAppInfoFW(ADocument* doc, int infoType);
+    static bool isAppInfoTypeAccessible(const ADocument* doc, int infoType, bool forWrite);
+    // The document takes the information over; one of the same type that it had is replaced.
+    static void addAppInfo(ADocument* doc, AppInfo* info);
+    static void informOfElemDeletion(ADocument* doc, const Arr<ElementId>& ids);
+    // Before each change, so that it can be undone.
+    void preTouchAppInfo();
+
+    ADocument* getADocument() const { return m_pADoc; }
+    void setADocument(ADocument* doc) { m_pADoc = doc; }
+    AObject* getDocumentObject_() const override { return reinterpret_cast<AObject*>(m_pADoc); }  // its first base
+
+private:
+    ADocument* m_pADoc = nullptr;
+};
+
+// Application information that also decides which elements join the document's owner family.
+class FilteredAppInfo : public AppInfo {
+    A_CLASS(FilteredAppInfo)
+public:
+    using AppInfo::AppInfo;
+    // True: leave the element alone.
+    virtual bool filterElement(Element*, ADocument*) const { return false; }
+    virtual bool dbgIsThisADimension(const Element*) const { return false; }
+};
+
+// All application information of one document.
+class AppInfoManager {
+public:
+    explicit AppInfoManager(ADocument* doc) : m_doc(doc) {}
+    ~AppInfoManager();
+
+    AppInfo* get(int infoType) const;
+    void add(Owner<AppInfo> info);
+    const std::map<int, Owner<AppInfo>>& getAll() const { return m_infos; }
+
+    void onElementAddition(ElementId id);
+    void onElementDeletion(const Arr<ElementId>& ids);
+    void onElementReplaced(ElementId id);
+    void onElementSetTransient(ElementId id);
+    void onElementChanged(ElementId id);
+    void makeAllAppInfosConsistent();
+    // While set, the information is not told of elements; the caller makes it consistent afterwards.
+    bool setSuspendElemModifiers(bool suspend);
+
+    // --- Undo. The listener hears of a change before it happens and keeps what copyForUndo answers: a copy, or null
+    // for information that rebuilds itself or is not there yet.
+    void setChangeListener(std::function<void(int infoType)> listener) { m_aboutToChange = std::move(listener); }
+    void aboutToChange(int infoType) const;
+    Owner<AppInfo> copyForUndo(int infoType) const;
+    // Exchanges the stored state with the image; the object keeps its address as long as both sides have one.
+    void swapWithImage(int infoType, Owner<AppInfo>& image);
+    void rebuildAfterUndo(const kvo::Set<ElementId>& back, const kvo::Set<ElementId>& gone);
+
+private:
+    ADocument* m_doc;
+    std::map<int, Owner<AppInfo>> m_infos;
+    std::function<void(int)> m_aboutToChange;
+    bool m_isSuspended = false;
+};

@@ -1,0 +1,182 @@
+#include "TovelDB/Document/Element.h"
+
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/ADumpContext.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AppInfo.h"
+#include "TovelDB/Document/CellWalk.h"
+#include "TovelDB/Views/DBView.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Regeneration/GeomRebuild.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/ParamValueSet.h"
+#include "TovelDB/Helpers/PartitionHelper.h"
+#include "TovelDB/Helpers/PasteHelper.h"
+#include "TovelDB/Regeneration/RegenHelper.h"
+#include "TovelDB/Document/TemporaryElements.h"
+#include "Formex/GeomTable.h"
+#include "Pictal/GRep.h"
+
+#define A_SOURCE "TovelDB\\Element"
+
+A_CLASS_DEF(Element, AObject, A_ABSTRACT)
+A_FIELDS(Element, 1, A_F(m_flags), A_F(m_familyId), A_F(m_categoryId), A_F(m_typeId), A_F(m_ownerViewId), A_F(m_groupId),
+         A_F(m_assocLevelId), A_F(m_designOptionId), A_F(m_createdPhaseId), A_F(m_demolishedPhaseId), A_F(m_assemblyId),
+         A_F(m_unplacedOwnerId), A_F(m_cells), A_F(m_intParams), A_F(m_doubleParams), A_F(m_stringParams),
+         A_F(m_elementIdParams), A_F(m_geomSteps), A_F(m_geomTable), A_F(m_grep), A_F(m_geomSnapshots))
+
+Element::Element() = default;
+Element::Element(ADocument* doc) : m_document(doc) {}
+Element::~Element() = default;
+
+// ---- Names -------------------------------------------------------------------------------------------------------
+
+const AString& Element::getName(AString* name) const {
+    *name = AString();
+    return *name;
+}
+
+AString Element::getFamilyName() const { return AString(); }
+
+// ---- Where the element belongs -----------------------------------------------------------------------------------
+
+void Element::setStoredId(ElementId Element::*member, ElementId value) {
+    if (this->*member == value)
+        return;
+    preTouch();
+    this->*member = value;
+}
+
+void Element::setCategoryId(ElementId categoryId) { setStoredId(&Element::m_categoryId, categoryId); }
+void Element::setFamilyId(ElementId familyId) { setStoredId(&Element::m_familyId, familyId); }
+void Element::setGroupId(ElementId groupId) { setStoredId(&Element::m_groupId, groupId); }
+void Element::setOwnerDBViewId(ElementId viewId) { setStoredId(&Element::m_ownerViewId, viewId); }
+void Element::setOwnerDBView(const DBView* view) { setOwnerDBViewId(view ? view->getId() : ElementId()); }
+void Element::setDesignOptionId(ElementId optionId) { setStoredId(&Element::m_designOptionId, optionId); }
+void Element::setPhaseCreated_(ElementId phaseId) { setStoredId(&Element::m_createdPhaseId, phaseId); }
+void Element::setPhaseDemolished_(ElementId phaseId) { setStoredId(&Element::m_demolishedPhaseId, phaseId); }
+void Element::setAssemblyInstanceId(ElementId assemblyId) { setStoredId(&Element::m_assemblyId, assemblyId); }
+void Element::setUnplacedOwnerId_(ElementId ownerId) { setStoredId(&Element::m_unplacedOwnerId, ownerId); }
+void Element::setAssocLevelId_Internal(ElementId levelId) { setStoredId(&Element::m_assocLevelId, levelId); }
+
+Err Element::setAssocLevelIdIfSupported(ElementId levelId) {
+    if (!supportAssocLevelId())
+        return static_cast<Err>(7);
+    if (levelId != m_assocLevelId) {
+        setAssocLevelId_Internal(levelId);
+        markAtomTouched(AtomType::AssocLevel);
+    }
+    return Err_Success;
+}
+
+bool Element::isInUserInaccessibleFamily() const {
+    return isInAFamily() && (!m_document || m_familyId != m_document->getOwnerFamilyId());
+}
+
+bool Element::isElementGroupMember(bool, ElementId* groupId, ElementId* topGroupId) const {
+    if (groupId)
+        *groupId = m_groupId;
+    if (topGroupId) {
+        *topGroupId = m_groupId;
+        const Element* group = m_document ? m_document->getElement(m_groupId) : nullptr;
+        for (int depth = 0; group && group->m_groupId.isValid() && depth < 100; ++depth) {
+            *topGroupId = group->m_groupId;
+            group = m_document->getElement(group->m_groupId);
+        }
+    }
+    return m_groupId.isValid();
+}
+
+DBView* Element::getOwnerDBView() const { return m_document ? m_document->getElementAs<DBView>(m_ownerViewId) : nullptr; }
+
+bool Element::isElementViewSpecificToDBView(const DBView* view) const {
+    return view && isElementViewSpecific() && m_ownerViewId == view->getId();
+}
+
+// ---- State -------------------------------------------------------------------------------------------------------
+
+void Element::setFlag(Flag flag, bool on) {
+    if (static_cast<bool>(m_flags & flag) == on)
+        return;
+    preTouch();
+    m_flags = on ? m_flags | flag : m_flags & ~flag;
+}
+
+void Element::setDummy(bool dummy) { setFlag(Dummy, dummy); }
+void Element::setLocked_(bool locked) { setFlag(Locked, locked); }
+
+void Element::setMoribund(bool moribund) {
+    setFlag(Moribund, moribund);
+    if (moribund && m_document)
+        m_document->deleteElementDeferred(m_id);
+}
+
+void Element::makeTransient(ADocument* doc) { TemporaryElements::setTemporary(doc, m_id, true); }
+void Element::makePermanent(ADocument* doc) { TemporaryElements::setTemporary(doc, m_id, false); }
+
+void TemporaryElements::setTemporary(ADocument* doc, const Arr<ElementId>& ids, bool temporary) {
+    for (int i = 0; i < ids.size(); ++i)
+        setTemporary(doc, ids[i], temporary);
+}
+
+void TemporaryElements::setTemporary(ADocument* doc, ElementId id, bool temporary) {
+    Element* element = doc ? doc->getElement(id) : nullptr;
+    if (!element || element->isTransient() == temporary)
+        return;
+    element->m_isTransient = temporary;
+    if (temporary) {
+        doc->getTransactions().elementMadeTransient(id);
+    } else {
+        doc->getTransactions().elementAdded(id);
+        visitCells(element->getCells(), [&](CellInterface& cell) { cell.onMakePermanent(element, doc); });
+    }
+    doc->onElementChanged(id);  // the file gets or loses it
+    doc->getAppInfos()->onElementSetTransient(id);
+}
+
+// ---- Changing ----------------------------------------------------------------------------------------------------
+
+void Element::preTouch() {
+    if (m_document)
+        m_document->preTouchElement(this);
+}
+
+void Element::markAtomTouched(int atomType, int otherData) const {
+    if (m_document && m_document->getElement(m_id) == this)  // a copy outside the document touches nothing in it
+        m_document->markAtomTouched(Atom(atomType, m_id, otherData));
+}
+
+void Element::onRestored() {
+    m_preTouchStamp = 0;
+    m_geomRebuild = nullptr;
+    if (m_geomTable)
+        m_geomTable->forgetNodes();
+}
+
+void DataAccessToken::preTouchElement() const {
+    if (m_element)
+        m_element->preTouch();
+}
+
+// ---- Consistency -------------------------------------------------------------------------------------------------
+
+Err Element::makeConsistent(ADocument* doc) {
+    kvo::Set<ElementId> ids;
+    ids.insert(m_id);
+    return makeConsistentGivenSet(doc, ids);
+}
+
+Err Element::makeConsistentGivenSet(ADocument*, const kvo::Set<ElementId>&) { return Err_Success; }
+void Element::runElementConsistencyChecks(ADocument*, bool) const {}
+bool Element::canRefViolateDesignOptionRules(const Element*) const { return false; }
+
+bool Element::existingElemIsValidInDocumentProtectedVirtual() const {
+    return !visitCellsUntil(m_cells, [](const CellInterface& cell) {
+        return !cell.existingElemIsValidInDocumentProtectedVirtual();
+    });
+}
+
+void Element::dumpElem(ADumpContext& out, bool) const {
+    out.printf("%s %d\n", getRuntimeClass()->getName(), m_id.getInt());
+}

@@ -1,0 +1,487 @@
+// The base of everything that a document holds: walls and levels, families and their types, views and settings.
+//
+// The document calls an element through the virtual operations below; a subclass overrides what it does differently and
+// calls its base for the rest. The defaults say "nothing special", and pass the question on to the element's cells.
+// Links between elements are ids, never pointers: an element is found with ADocument::getElement.
+//
+// Reading a document from outside? These are the operations that matter first:
+//   identity      getId, getADocument, getCategoryId, getTypeId
+//   change        preTouch before writing any field, markAtomTouched after
+//   regeneration  getDetermRegenSteps, finishOrGetParents, getAllAtoms
+//   deletion      addDeletionParents, updateForDeletion
+#pragma once
+
+#include "Ostrel/AObject.h"
+#include "Ostrel/AString.h"
+#include "Ostrel/Arr.h"
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Err.h"
+#include "Ostrel/Kvo.h"
+#include "Ostrel/Owner.h"
+#include "Ostrel/SharedConst.h"
+#include "Ostrel/TrueFalseMaybe.h"
+#include "Ostrel/WeakPointer.h"
+#include "TovelDB/Document/Atom.h"
+#include "TovelDB/Document/CellList.h"
+#include "TovelDB/Document/Enumerations.h"
+#include "TovelDB/Document/GeomSnapshots.h"
+
+#include <memory>
+
+class ADocument;
+class ADumpContext;
+class AnalyticalModel;
+class ConnectorManager;
+class CurveDriver;
+class CurveSegInPlaneRef;
+class DBView;
+class DeletionParentsArgs;
+class DependencySets;
+class DesignPropertyManager;
+class DetailrepHelper;
+class Dimension;
+class ElemRecAccess;
+class ExtrusionHelper;
+class FailureDefinitionId;
+class FailureMessage;
+class FamilyHelper;
+class GArc;
+class GCurve;
+class GLine;
+class GNode;
+class GRep;
+class GView;
+class GeomRebuild;
+class GeomRef;
+class GeomStepList;
+class GeomTable;
+class Geometry;
+class GroupHelper;
+class InstanceInfo;
+class LeaderHelper;
+class MoveHelper;
+class NeedAutoJoinData;
+class OpeningAccessHelper;
+class Outline;
+class ParamStorage;
+class ParamValueSetAString;
+class ParamValueSetDouble;
+class ParamValueSetElementId;
+class ParamValueSetInt;
+class ParameterValue;
+class PartitionHelper;
+class PasteHelper;
+class PatternHelper;
+class Pick;
+class PickPredicate;
+class Plane;
+class Ref;
+class RegenHelper;
+class RegenStep;
+class RegenStepExecutionData;
+class RegenStepRepository;
+class RejectedViewRules;
+class SegInPlaneRef;
+class SketchHelper;
+class TempDimData;
+class Trf;
+class TrimExtendAdapter;
+class UpdateForDeletionArgs;
+class XYZ;
+
+class Element : public AObject, public ReferenceableClass {
+    A_CLASS(Element)
+public:
+    explicit Element(ADocument* doc);
+    ~Element() override;
+
+    // ---- Identity and names (Element.cpp) -----------------------------------------------------------------------
+    // The id is invalid until the element is added to its document.
+    ElementId getId() const { return m_id; }
+    // Asked of a null pointer it answers null, as many callers expect.
+    ADocument* getADocument() const { return this ? m_document : nullptr; }
+    AObject* getDocumentObject_() const override { return reinterpret_cast<AObject*>(m_document); }  // its first base
+    virtual ElementId getCategoryId() const { return m_categoryId; }
+    void setCategoryId(ElementId categoryId);
+    virtual const AString& getName(AString* name) const;  // writes into the given text and answers it
+    virtual void onSetName(const AString& /*name*/) {}
+    virtual AString getFamilyName() const;
+    // Elements of which a document holds only one answer a number of UniqueElementKind; -1 for all others.
+    virtual int getUniqueElementKey() const { return -1; }
+
+    // ---- Where the element belongs (Element.cpp) ----------------------------------------------------------------
+    ElementId getFamilyId() const { return m_familyId; }  // the family whose content it is; -1 outside families
+    void setFamilyId(ElementId familyId);
+    bool isInAFamily() const { return m_familyId.isValid(); }
+    bool isInUserInaccessibleFamily() const;  // in a family other than the document's owner family
+    // Out-parameters may be null. With the flag only groups count that hold model elements.
+    bool isElementGroupMember(bool modelGroupsOnly = false, ElementId* groupId = nullptr,
+                              ElementId* topGroupId = nullptr) const;
+    ElementId getGroupId() const { return m_groupId; }
+    void setGroupId(ElementId groupId);
+    ElementId getOwnerDBViewId() const { return m_ownerViewId; }
+    DBView* getOwnerDBView() const;
+    void setOwnerDBView(const DBView* view);
+    void setOwnerDBViewId(ElementId viewId);
+    bool isElementViewSpecific() const { return m_ownerViewId.isValid(); }
+    bool isElementViewSpecificToDBView(const DBView* view) const;
+    void deprecatedSetSpecificDBViewId(ElementId viewId) { setOwnerDBViewId(viewId); }
+    ElementId getAssocLevelId() const { return m_assocLevelId; }
+    virtual bool supportAssocLevelId() const { return false; }
+    Err setAssocLevelIdIfSupported(ElementId levelId);  // 7 when levels do not apply
+    void setAssocLevelId_Internal(ElementId levelId);
+    void invalidateAssocLevelId() { setAssocLevelId_Internal(ElementId()); }
+    ElementId getDesignOptionId() const { return m_designOptionId; }  // -1: the main model
+    void setDesignOptionId(ElementId optionId);
+    ElementId getCreatedPhaseId() const { return m_createdPhaseId; }
+    ElementId getDemolishedPhaseId() const { return m_demolishedPhaseId; }
+    void setPhaseCreated_(ElementId phaseId);
+    void setPhaseDemolished_(ElementId phaseId);
+    virtual bool allowsPhases_() const { return m_createdPhaseId.isValid(); }
+    ElementId getAssemblyInstanceId() const { return m_assemblyId; }
+    void setAssemblyInstanceId(ElementId assemblyId);
+    // Members of a group type that is not placed anywhere have an owner in its stead.
+    ElementId getUnplacedOwnerId_() const { return m_unplacedOwnerId; }
+    void setUnplacedOwnerId_(ElementId ownerId);
+    bool isUnplaced_() const { return m_unplacedOwnerId.isValid(); }
+    ElementId getSuperComponentId() const { return getSuperComponentId_(); }
+    void getSubComponentIds(Arr<ElementId>* ids) const { getSubComponentIds_(ids); }
+
+    // ---- State (Element.cpp) ------------------------------------------------------------------------------------
+    // Transient elements are in the document and regenerate, but are neither saved nor undone.
+    bool isTransient() const { return m_isTransient; }
+    void setTransientBeforeAddingToDocument() { m_isTransient = true; }
+    void makeTransient(ADocument* doc);
+    void makePermanent(ADocument* doc);
+    // Dummies stand in for something, such as a preview; their steps are skipped unless the regeneration helper objects.
+    bool isDummy() const { return m_flags & Dummy; }
+    void setDummy(bool dummy);
+    // Moribund elements go with the next deferred deletion.
+    bool isMoribund() const { return m_flags & Moribund; }
+    void setMoribund(bool moribund);
+    bool isLocked() const { return isLockedByElement() || isLockedByGroupMembership(); }
+    bool isLockedByElement() const { return m_flags & Locked; }
+    bool isLockedByGroupMembership() const { return m_groupId.isValid(); }
+    bool isLockedByPartition() const { return false; }
+    void setLocked_(bool locked);
+    bool isLockedForRegen() const { return isLockedByElement(); }
+    bool isLockedForRegenByElement() const { return isLockedByElement(); }
+    bool isLockedForConstraintRegen() const { return isLockedByElement(); }
+
+    // ---- Changing (Element.cpp) ---------------------------------------------------------------------------------
+    void preTouch();  // before the first write to a stored field; nothing outside a document
+    void markAtomTouched(int atomType, int otherData = -1) const;
+    void markAtomTouched(int atomType, ElementId other) const { markAtomTouched(atomType, other.getInt()); }
+
+    // ---- Type (Element_Type.cpp) --------------------------------------------------------------------------------
+    ElementId getTypeId() const { return getTypeId_(); }
+    // Changes the type and answers what changeTypeIdImpl answers. The last argument is handed on to it.
+    Err changeTypeIdInternal(ElementId newTypeId, ElementId* out, bool flag);
+    bool isValidType(const ElemRecAccess& candidate) const { return isValidTypeImpl(candidate); }
+    virtual bool isValidTypeImpl(const ElemRecAccess& candidate) const;
+    virtual void getAllMasterIds(kvo::Set<ElementId>* ids) const;  // the types that the element needs, masters only
+
+    // ---- Regeneration (Element_Regeneration.cpp) ----------------------------------------------------------------
+    // The array takes the steps over. The base gives one for each geometry step, those of the cells, and the finish.
+    virtual void getDetermRegenSteps(Arr<RegenStep*>* steps) const;
+    void getDetermRegenStepsPublic(Arr<RegenStep*>* steps) const { getDetermRegenSteps(steps); }
+    virtual void getAllAtoms(Arr<Atom>* atoms) const;
+    // With an array: what the finish depends on besides the element's own steps. Without: the finish itself.
+    virtual Err finishOrGetParents(Arr<Atom>* parents);
+    // Offers a changed atom of the element; adds steps to the repository and answers whether it took any. The second
+    // pass comes when nothing new was added in the first.
+    virtual bool propagateStep(const Atom& atom, RegenStepRepository* repository, bool secondPass, int mode) const;
+    virtual void getNonDetermPropChildren(kvo::Set<ElementId>* children) const;
+    virtual void getDependencyParents(kvo::Set<ElementId>* parents) const;
+    // An element that is regenerated as a whole has one step, which calls regenAtomic.
+    virtual bool isAtomic() const { return false; }
+    virtual Err regenAtomic(const RegenStepExecutionData*) { return Err_Success; }
+    virtual void getParentsAtomic(Arr<Atom>*) const {}
+    virtual TrueFalseMaybe usePretouchAsStepDidNothingCriterionAtomic() const;
+    // Whether changes of the element can alter the dimension constraints of the family that it belongs to.
+    virtual bool constrainsFamily() const { return false; }
+
+    // ---- Deletion and copying (Element_Regeneration.cpp) --------------------------------------------------------
+    // parents: the element goes with them. referenced (may be null): the element survives them and is told.
+    virtual void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                                    DependencySets* dependencies, kvo::Set<ElementId>* referenced) const;
+    void addDeletionParentsToSets(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                                  kvo::Set<ElementId>* referenced) const {
+        addDeletionParents(args, parents, dependencies, referenced);
+    }
+    virtual void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                                   ADocument* doc);
+    virtual bool canDeletePick(const Pick& pick, const PickPredicate& isDeleted, const PickPredicate& isAsked,
+                               AString* reason, ADocument* doc, bool* flag) const;
+    virtual void addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
+                                 const kvo::Set<ElementId>& copied) const;
+
+    // ---- Consistency (Element.cpp) ------------------------------------------------------------------------------
+    // Repairs the element as at a commit, at once.
+    Err makeConsistent(ADocument* doc);
+    virtual Err makeConsistentGivenSet(ADocument* doc, const kvo::Set<ElementId>& ids);
+    bool existingElemIsValidInDocument() const { return existingElemIsValidInDocumentProtectedVirtual(); }
+    virtual void runElementConsistencyChecks(ADocument* doc, bool fix) const;
+    virtual bool canRefViolateDesignOptionRules(const Element* referring) const;
+    virtual void dumpElem(ADumpContext& out, bool full) const;
+
+    // ---- Moving (Element_References.cpp) ------------------------------------------------------------------------
+    // With an atom array these only report what a move would touch, and change nothing.
+    virtual Err move(const double* vector, Arr<Atom>* atoms);
+    virtual Err movePick(const double* vector, const Pick& pick, Arr<Atom>* atoms);
+    virtual Err getPreferredMoveNormVector(const Pick* pick, double* normal, bool* found) const;
+    virtual int getFlipCapabilityAndCommands(Arr<CoreId::Enum>* commands) const;  // a value of FlipCapability
+
+    // ---- References and picks (Element_References.cpp) ----------------------------------------------------------
+    virtual bool convertPickToGeomRef(const Pick& pick, GeomRef* ref) const;
+    virtual bool convertGeomRefToPick(const GeomRef& ref, Pick* pick) const;
+    virtual bool convertPickToRef(const Pick& pick, Owner<Ref>* ref) const;
+    virtual bool convertRefToPick(const Ref& ref, Pick* pick) const;
+    Pick getWholeElementPick() const;
+    Pick createWholeElementPick() const;
+    GeomRef getWholeElementGeomRef() const;
+    virtual Err getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* parents) const;
+    virtual Err getUnderlyingRefPlane(const SegInPlaneRef& ref, const double* direction, const Plane* sketchPlane,
+                                      Plane* plane, Arr<Atom>* parents) const;
+    virtual Err toggleRef(const CurveSegInPlaneRef* ref, Owner<CurveSegInPlaneRef>* toggled, const ADocument* doc,
+                          const XYZ& point) const;
+    virtual void addAssociatedPicks(const DBView& view, const Pick& pick, OwnerArr<Pick>* picks) const;
+    virtual bool isPriorityReference(const Pick& pick) const;
+    virtual Err getRefsToDimensionFrom(bool bothSides, const Pick* pick, Arr<TempDimData>* refs) const;
+    virtual Err createSelfDims(ADocument* doc, const Pick* pick, ElementId viewId, int viewType, const GView* view,
+                               OwnerArr<Dimension>* dimensions, Arr<ElementId>* ids) const;
+    // The type whose geometry a reference into the element's type means, and where it stands; -1 and the identity here.
+    ElementId getGeomRefSymbolId() const { return getGeomRefSymbolIdImpl_(); }
+    virtual bool getInstanceTrf(Trf* trf) const;
+
+    // ---- Parameters (Element_Parameters.cpp) --------------------------------------------------------------------
+    // Readers and writers from outside; behind them stand the ...Impl operations, which subclasses override.
+    Owner<ParameterValue> getParameterValue(ElementId paramId) const;
+    Err setParameterValue(ElementId paramId, const ParameterValue* value);
+    bool isParameterModifiable(ElementId paramId) const;
+    bool isValidParameterValue(ElementId paramId, const ParameterValue* value, Owner<FailureMessage>* failure) const;
+    void getParameterValueAtoms(ElementId paramId, Arr<Atom>* atoms) const;
+    Err publicListParams(Arr<ElementId>* ids) const { return listParams(ids); }
+    virtual Err listParams(Arr<ElementId>* ids) const;     // what is shown
+    virtual void listAllParams(Arr<ElementId>* ids) const;  // what the element carries
+    virtual Err listAdditionalParamsToCopy(Arr<ElementId>* ids) const;
+    virtual bool paramNeedsRegenToUpdateOtherParams(ElementId paramId) const;
+    virtual void addInstParamIdsToMatch(Arr<ElementId>* ids) const;
+
+    // The element's own storage: an id lives in one of the four sets only.
+    const ParamValueSetInt& getIntParams() const;
+    const ParamValueSetDouble& getDoubleParams() const;
+    const ParamValueSetAString& getAStringParams() const;
+    const ParamValueSetElementId& getElementIdParams() const;
+    ParamValueSetInt& getIntParamsForWrite();
+    ParamValueSetDouble& getDoubleParamsForWrite();
+    ParamValueSetAString& getAStringParamsForWrite();
+    ParamValueSetElementId& getElementIdParamsForWrite();
+    void addParamInt(ElementId paramId, int value);
+    void addParamDouble(ElementId paramId, double value);
+    void addParamAString(ElementId paramId, const AString& value);
+    void addParamElementId(ElementId paramId, ElementId value);
+    Err removeParamInt(ElementId paramId);  // 11 when the id is not there
+    Err removeParamDouble(ElementId paramId);
+    Err removeParamAString(ElementId paramId);
+    Err removeParamElementId(ElementId paramId);
+    bool getParameterStorage(ElementId paramId, ParamStorage* value) const;
+    void setParameterStorage(ElementId paramId, const ParamStorage& value);
+
+    // ---- Graphics and geometry (Element_Graphics.cpp) -----------------------------------------------------------
+    // The result is the caller's. Null with visible true: the stored model representation is what is to be drawn.
+    virtual GRep* generateGRep(const DBView* view, bool* visible);
+    GRep* generateGRepUseModelGRep(const DBView* view, bool* visible) const;
+    const GRep* getGRep() const { return m_grep.get(); }
+    GRep* getGRepForWrite();  // copies first when an undo image or a kept state shares the graphics
+    void addGRep(Owner<GRep> grep);
+    GRep* getOrCreateAndAddBaseGRep();
+    GRep* createBaseGRep() const { return createBaseGRep_(); }
+    const SharedConst<GRep>& getSharedGRep() const { return m_grep; }
+    void setSharedGRep(const SharedConst<GRep>& grep);
+    const GeomTable& getGeomTable() const;
+    GeomTable& getGeomTableForWrite();
+    int getGeomGeneratorIdFromId(int geomId) const;
+    const GNode* getGeometryFromId(int geomId) const;
+    GNode* getGeometryFromIdForWrite(int geomId);
+    const Geometry* getGeometry() const;
+    bool getBBox(Outline* box) const;
+    virtual int getPresentationType() const { return 0; }
+    virtual RejectedViewRules getRejectedViewRules(const ElemRecAccess* record) const;
+    virtual void addParentsToTweak(const DBView* view, Arr<ElementId>* parents) const;
+    virtual Err tweakGRepsInView(const DBView* view, const Arr<ElementId>& tweaked) const;
+    virtual bool isVisible(const DBView*) const { return true; }
+    virtual int overloadedGetCreateSimilarCommand() const { return -1; }
+    Err getEffectiveSegInPlane(const SegInPlaneRef& ref, const Plane& plane, ElementId viewId, GLine* line, GArc* arc,
+                               Owner<GCurve>* curve, Arr<Atom>* atoms) const {
+        return getEffectiveSegInPlane_(ref, plane, viewId, line, arc, curve, atoms);
+    }
+    bool hasViewDependentGeometry(ElementId viewId) const { return hasViewDependentGeometry_(viewId); }
+
+    // ---- Geometry steps: how the solids are made (Element_Graphics.cpp) ------------------------------------------
+    const GeomStepList& getGeomSteps() const;
+    GeomStepList& getGeomStepsForWrite();
+    bool hasGeomSteps() const;
+    void clearNonNonBRepGeomSteps();  // keeps only the steps that make no solid
+    const GeomSnapshots& getGeomSnapshots() const { return m_geomSnapshots; }
+    GeomSnapshots& getGeomSnapshotsForWrite() { return m_geomSnapshots; }
+    std::unique_ptr<GeomRebuild>& getGeomRebuild() { return m_geomRebuild; }  // null unless one is going on
+
+    // ---- Cells: extensions that an element carries (Element_Cells.cpp) -------------------------------------------
+    const CellList& getCells() const { return m_cells; }
+    CellList& getCellsForWrite();  // pre-touches
+    void addCell(Cell* cell);      // takes over; a class that allows one cell only replaces the one there
+    void removeCell(const Cell* cell);
+    PatternHelper* getPatternHelperForWrite();
+    const PatternHelper* getPatternHelper() const;
+    virtual PatternHelper* getOrCreatePatternHelper();
+    void destroyPatternHelper();
+
+    // ---- Helpers: the element's side of larger operations (Element_Helpers.cpp) ----------------------------------
+    // The first four always answer one; the others null where the aspect does not apply.
+    virtual RegenHelper* getRegenHelper();
+    virtual const RegenHelper* getRegenHelper() const;
+    virtual MoveHelper* getMoveHelper();
+    virtual const MoveHelper* getMoveHelper() const;
+    virtual PasteHelper* getPasteHelper();
+    virtual const PasteHelper* getPasteHelper() const;
+    virtual PartitionHelper* getPartitionHelper();
+    virtual const PartitionHelper* getPartitionHelper() const;
+    virtual FamilyHelper* getFamilyHelper() { return nullptr; }
+    virtual const FamilyHelper* getFamilyHelper() const { return nullptr; }
+    virtual LeaderHelper* getLeaderHelper() { return nullptr; }
+    virtual const LeaderHelper* getLeaderHelper() const { return nullptr; }
+    virtual OpeningAccessHelper* getOpeningAccessHelper() { return nullptr; }
+    virtual const OpeningAccessHelper* getOpeningAccessHelper() const { return nullptr; }
+    virtual SketchHelper* getSketchHelper() { return nullptr; }
+    virtual const SketchHelper* getSketchHelper() const { return nullptr; }
+    virtual GroupHelper* getGroupHelperForWrite() { return nullptr; }
+    virtual const GroupHelper* getGroupHelper() const { return nullptr; }
+    virtual const ExtrusionHelper* getExtrusionHelper() const { return nullptr; }
+    virtual const DetailrepHelper* getDetailrepHelper() const { return nullptr; }
+    // Whether a helper that is made on demand exists: 1 or 0.
+    virtual int getDebugInternalFamilyHelperState() const { return 0; }
+    virtual int getDebugInternalLeaderHelperState() const { return 0; }
+    virtual int getDebugInternalSketchHelperState() const { return 0; }
+
+    // ---- Extensions by other parts of the application (Element_Helpers.cpp) --------------------------------------
+    virtual const CurveDriver* getCurveDriver() const { return nullptr; }
+    virtual CurveDriver* getCurveDriverForWrite() { return nullptr; }
+    virtual const ConnectorManager* getConnectorManager() const { return nullptr; }
+    virtual ConnectorManager* getConnectorManagerForWrite() { return nullptr; }
+    virtual ConnectorManager* createDefaultConnectorManager() { return nullptr; }
+    virtual const DesignPropertyManager* getDesignPropertyManager() const { return nullptr; }
+    virtual DesignPropertyManager* getDesignPropertyManagerForWrite() { return nullptr; }
+    virtual DesignPropertyManager* createDefaultDesignPropertyManager() { return nullptr; }
+    bool canHaveAnalyticalModel() const { return canHaveAnalyticalModel_(); }
+    const AnalyticalModel* getAnalyticalModel() const { return getAnalyticalModel_(); }
+    AnalyticalModel* getAnalyticalModelForWrite() { return getAnalyticalModelForWrite_(); }
+    ElementId getAnalyticalModelId() const { return getAnalyticalModelId_(); }
+    void setAnalyticalModelId(ElementId id) { setAnalyticalModelId_(id); }
+    TrimExtendAdapter* getTrimExtendAdapter() const { return getTrimExtendAdapter_(); }
+    TrimExtendAdapter* getTrimExtendAdapterFw() { return getTrimExtendAdapterFw_(); }
+    bool shouldUseRegenDependenciesForAutoJoin(const NeedAutoJoinData& data) const {
+        return shouldUseRegenDependenciesForAutoJoin_(data);
+    }
+    void getSelectionFilterPath(Arr<AString>* path) const { getSelectionFilterPath_(path); }
+    bool confusingButLegalDesignOptionReference(const ADocument* doc, ElementId referenced, FailureDefinitionId* failure,
+                                                FailureSeverity::Enum severity, RefType::Enum type) const {
+        return confusingButLegalDesignOptionReference_(doc, referenced, failure, severity, type);
+    }
+
+protected:
+    Element();  // when a document is read
+
+    virtual Err changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool flag);
+    virtual ElementId getTypeId_() const { return m_typeId; }
+    virtual ElementId getGeomRefSymbolIdImpl_() const { return ElementId(); }
+    virtual bool existingElemIsValidInDocumentProtectedVirtual() const;
+    virtual bool confusingButLegalDesignOptionReference_(const ADocument*, ElementId, FailureDefinitionId*,
+                                                         FailureSeverity::Enum, RefType::Enum) const {
+        return false;
+    }
+    virtual ElementId getSuperComponentId_() const { return ElementId(); }
+    virtual void getSubComponentIds_(Arr<ElementId>*) const {}
+
+    virtual Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const;
+    virtual Err setParameterValueImpl(ElementId paramId, const ParameterValue* value);
+    virtual bool isParameterModifiableImpl(ElementId paramId) const;
+    virtual bool isValidParameterValueImpl(ElementId paramId, const ParameterValue* value,
+                                           Owner<FailureMessage>* failure) const;
+    virtual Err getParameterValueAtoms_(ElementId paramId, Arr<Atom>* atoms) const;
+    virtual void getAtomsMappedToParameters_(kvo::Map<ElementId, Arr<Atom>>* map) const;
+    virtual void sortParams_(Arr<ElementId>* ids) const;
+
+    virtual GRep* createBaseGRep_() const;
+    // The trees in which geometry ids are looked up. Who keeps nodes besides the graphics adds them, and makes the table
+    // forget its nodes when he replaces one.
+    virtual void getGeomTableRoots_(std::vector<const GNode*>* roots) const;
+    virtual bool useCoarseModelGRepInNonCoarseViews_(ViewDetailLevel::Enum) const { return false; }
+    virtual bool hasViewDependentGeometry_(ElementId) const { return false; }
+    virtual bool hasLazyGeneratedGeometryOld_(ElementId) const { return false; }
+    virtual Err getEffectiveSegInPlane_(const SegInPlaneRef& ref, const Plane& plane, ElementId viewId, GLine* line,
+                                        GArc* arc, Owner<GCurve>* curve, Arr<Atom>* atoms) const;
+    virtual Pick getWholeElementPick_() const;
+    virtual void getSelectionFilterPath_(Arr<AString>* path) const;
+
+    virtual TrimExtendAdapter* getTrimExtendAdapter_() const { return nullptr; }
+    virtual TrimExtendAdapter* getTrimExtendAdapterFw_() { return nullptr; }
+    virtual bool shouldUseRegenDependenciesForAutoJoin_(const NeedAutoJoinData&) const { return false; }
+    virtual bool canHaveAnalyticalModel_() const { return false; }
+    virtual const AnalyticalModel* getAnalyticalModel_() const { return getAnalyticalModelImpl_(); }
+    virtual AnalyticalModel* getAnalyticalModelForWrite_() { return getAnalyticalModelForWriteImpl_(); }
+    virtual ElementId getAnalyticalModelId_() const { return getAnalyticalModelIdImpl_(); }
+    virtual void setAnalyticalModelId_(ElementId) {}
+    virtual const AnalyticalModel* getAnalyticalModelImpl_() const { return nullptr; }
+    virtual AnalyticalModel* getAnalyticalModelForWriteImpl_() { return nullptr; }
+    virtual ElementId getAnalyticalModelIdImpl_() const { return ElementId(); }
+
+    // Helpers made on first request; they live as long as the element.
+    Owner<RegenHelper> m_oRegenHelper;
+    Owner<MoveHelper> m_oMoveHelper;
+    Owner<PasteHelper> m_oPasteHelper;
+    Owner<PartitionHelper> m_oPartitionHelper;
+
+private:
+    friend class DocTransactions;
+    friend class ElementTable;  // gives the id and the document
+    friend struct TemporaryElements;
+
+    friend class ADocument;
+    void onRestored();  // undo exchanged the stored fields
+    void adoptId(ElementId id) { m_id = id; }
+
+    enum Flag : int { Dummy = 1, Moribund = 2, Locked = 4 };
+    void setFlag(Flag flag, bool on);
+    void setStoredId(ElementId Element::*member, ElementId value);
+
+    ElementId m_id;
+    bool m_isTransient = false;
+    long m_preTouchStamp = 0;  // the transaction that recorded the element last
+    long m_listedAt = 0;       // when the document last entered it in its lists of changes; see ChangedElements
+    ADocument* m_document = nullptr;
+    std::unique_ptr<GeomRebuild> m_geomRebuild;
+
+    // Stored
+    int m_flags = 0;
+    ElementId m_familyId;
+    ElementId m_categoryId;
+    ElementId m_typeId;
+    ElementId m_ownerViewId;
+    ElementId m_groupId;
+    ElementId m_assocLevelId;
+    ElementId m_designOptionId;
+    ElementId m_createdPhaseId;
+    ElementId m_demolishedPhaseId;
+    ElementId m_assemblyId;
+    ElementId m_unplacedOwnerId;
+    CellList m_cells;
+    Owner<ParamValueSetInt> m_intParams;  // null until something is put in
+    Owner<ParamValueSetDouble> m_doubleParams;
+    Owner<ParamValueSetAString> m_stringParams;
+    Owner<ParamValueSetElementId> m_elementIdParams;
+    Owner<GeomStepList> m_geomSteps;
+    Owner<GeomTable> m_geomTable;
+    SharedConst<GRep> m_grep;
+    GeomSnapshots m_geomSnapshots;  // copied for undo, never written to a file
+};

@@ -1,0 +1,100 @@
+// First the closure: everything that cannot live without what goes. Then the survivors that refer to it repair
+// themselves, and only then the elements are taken out of the document.
+#include "TovelDB/Document/ElementDeletion.h"
+
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AppInfo.h"
+#include "TovelDB/Document/DeletionParentsArgs.h"
+#include "TovelDB/Document/Element.h"
+#include "TovelDB/Document/ElementDependencies.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
+#include "TovelDB/Transactions/ADocWarnings.h"
+
+namespace {
+
+class IsDeleted : public kvo::Closure1<ElementId, bool> {
+public:
+    explicit IsDeleted(const kvo::Set<ElementId>& going) : m_going(going) {}
+    bool operator()(ElementId id) const override { return m_going.count(id) != 0; }
+
+private:
+    const kvo::Set<ElementId>& m_going;
+};
+
+}  // namespace
+
+kvo::Set<ElementId> ElementDeletion::getAllThatGoes(const Arr<ElementId>& ids) const {
+    const ElementDependencies& dependencies = ElemDepFunctions::updateAndGetElementDependencies(m_doc);
+    // An id may have lost its element long ago and still have dependants, as when a damaged document is repaired.
+    kvo::Set<ElementId> visited;
+    std::vector<ElementId> toVisit;
+    auto add = [&](ElementId id) {
+        if (id.getInt() >= 0 && visited.insert(id).second)
+            toVisit.push_back(id);
+    };
+    // A set also counts parents that have been gone for longer.
+    auto losesTooMuch = [&](ElementId child) {
+        for (const DependencySets::DependencySet& set : dependencies.getDependencySets(child)) {
+            int lost = 0;
+            for (const auto& [parent, weight] : set.weights)
+                if (parent.getInt() >= 0 && (visited.count(parent) || !m_doc->getElement(parent)))
+                    lost += weight;
+            if (lost >= set.threshold)
+                return true;
+        }
+        return false;
+    };
+
+    for (ElementId id : ids)
+        add(id);
+    while (!toVisit.empty()) {
+        const ElementId parent = toVisit.back();
+        toVisit.pop_back();
+        for (ElementId child : dependencies.getTotalChildren(parent))
+            add(child);
+        if (const auto* family = m_doc->getElementAs<FamilyBase>(parent))
+            for (const auto& [member, index] : family->getContents())
+                add(member);
+        for (ElementId child : dependencies.getWeightedChildren(parent))
+            if (losesTooMuch(child))
+                add(child);
+    }
+    kvo::Set<ElementId> going;
+    for (ElementId id : visited)
+        if (m_doc->getElement(id))
+            going.insert(id);
+    return going;
+}
+
+Err ElementDeletion::exec(const Arr<ElementId>& ids, kvo::Set<ElementId>* deleted) {
+    const kvo::Set<ElementId> going = getAllThatGoes(ids);
+    if (going.empty())
+        return Err_Success;
+    updateSurvivors(going);
+    // The last first: an element can still reach those that it was made from.
+    for (auto id = going.rbegin(); id != going.rend(); ++id)
+        m_doc->removeElement_(*id);
+    m_doc->getAppInfos()->onElementDeletion(Arr<ElementId>(going.begin(), going.end()));
+    m_doc->getDocWarnings()->removeOutdated();
+    if (deleted)
+        deleted->insert(going.begin(), going.end());
+    return Err_Success;
+}
+
+void ElementDeletion::updateSurvivors(const kvo::Set<ElementId>& going) {
+    const ElementDependencies& dependencies = ElemDepFunctions::getElementDependenciesNoUpdate(m_doc);
+    kvo::Set<ElementId> survivors;
+    for (ElementId id : going) {
+        for (ElementId child : dependencies.getPartialChildren(id))
+            survivors.insert(child);
+        for (ElementId child : dependencies.getWeightedChildren(id))
+            survivors.insert(child);
+    }
+    const IsDeleted isDeleted(going);
+    UpdateForDeletionArgs args;
+    for (ElementId id : survivors)
+        if (!going.count(id))
+            if (Element* element = m_doc->getElement(id))
+                element->updateForDeletion(&args, isDeleted, m_doc);
+}

@@ -1,0 +1,56 @@
+// Who depends on whom in one document, as the elements last told it through addDeletionParents. Kept in both
+// directions, so that a deletion costs what it touches and not what the document holds. Elements that changed are asked
+// again before the next answer.
+#pragma once
+
+#include "Ostrel/Arr.h"
+#include "Ostrel/ElementId.h"
+#include "TovelDB/Document/ChangedElements.h"
+#include "TovelDB/Document/DependencySets.h"
+
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
+class ADocument;
+
+class ElementDependencies {
+public:
+    explicit ElementDependencies(const ADocument* doc) : m_doc(doc) {}
+
+    // To be called for every element that is added, changed, restored or removed.
+    void elementChanged(ElementId id) { m_changed.add(id); }
+    // Forgets everything; the whole document is asked before the next answer.
+    void invalidate();
+
+    // Elements that go with the parent, ascending. The parent need not exist any more.
+    std::vector<ElementId> getTotalChildren(ElementId parent) const;
+    // Elements that only refer to the parent and want to know when it goes.
+    std::vector<ElementId> getPartialChildren(ElementId parent) const;
+    // Elements that have the id in one of their dependency sets.
+    std::vector<ElementId> getWeightedChildren(ElementId parent) const;
+    const std::vector<DependencySets::DependencySet>& getDependencySets(ElementId child) const;
+
+    void update() const;
+
+private:
+    struct Parents {
+        std::vector<int> total;
+        std::vector<int> partial;
+        std::vector<int> weighted;
+        std::vector<DependencySets::DependencySet> sets;
+    };
+    using Children = std::unordered_map<int, std::unordered_set<int>>;
+
+    void ask(ElementId id) const;
+    void forget(int id) const;
+    static std::vector<ElementId> sorted(const Children& children, ElementId parent);
+
+    const ADocument* m_doc;
+    mutable bool m_isBuilt = false;
+    mutable ChangedElements m_changed;
+    mutable std::unordered_map<int, Parents> m_parents;
+    mutable Children m_totalChildren;
+    mutable Children m_partialChildren;
+    mutable Children m_weightedChildren;
+};

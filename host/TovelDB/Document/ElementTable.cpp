@@ -1,0 +1,83 @@
+#include "TovelDB/Document/ElementTable.h"
+
+#include "Ostrel/ARuntimeClass.h"
+#include "TovelDB/Document/Element.h"
+
+#include <algorithm>
+
+ElementTable::~ElementTable() {
+    // Elements may ask for each other while they are destroyed, so each is taken out first.
+    for (ElementId id : getIds())
+        destroyElement(take(id));
+}
+
+void ElementTable::put(ElementId id, Element* element) {
+    const size_t page = id.getInt() / s_pageSize;
+    if (page >= m_pages.size())
+        m_pages.resize(page + 1);
+    if (!m_pages[page])
+        m_pages[page] = std::make_unique<Page>();
+    (*m_pages[page])[id.getInt() % s_pageSize] = element;
+}
+
+void ElementTable::insert(ElementId id, Owner<Element> element) {
+    std::set<int>& ids = m_idsByClass[element->getRuntimeClass()];
+    ids.insert(ids.end(), id.getInt());  // new ids ascend, so the end is the place
+    element->m_id = id;
+    element->m_document = m_doc;
+    put(id, element.release());
+    ++m_size;
+    setNextIdAtLeast(id.getInt() + 1);
+}
+
+Owner<Element> ElementTable::take(ElementId id) {
+    Owner<Element> element(find(id));
+    if (element) {
+        m_idsByClass[element->getRuntimeClass()].erase(id.getInt());
+        put(id, nullptr);
+        element->m_document = nullptr;
+        --m_size;
+    }
+    return element;
+}
+
+Owner<Element> ElementTable::replace(ElementId id, Owner<Element> element) {
+    Owner<Element> previous = take(id);
+    insert(id, std::move(element));
+    return previous;
+}
+
+std::vector<ElementId> ElementTable::getIds(const ARuntimeClass* elementClass) const {
+    std::vector<ElementId> found;
+    if (!elementClass) {
+        found.reserve(m_size);
+        for (size_t page = 0; page < m_pages.size(); ++page)
+            for (int place = 0; m_pages[page] && place < s_pageSize; ++place)
+                if ((*m_pages[page])[place])
+                    found.push_back(ElementId(static_cast<int>(page) * s_pageSize + place));
+        return found;
+    }
+    int numClasses = 0;
+    for (const auto& [storedClass, ids] : m_idsByClass) {
+        if (ids.empty() || !storedClass->isDerivedFrom(elementClass))
+            continue;
+        ++numClasses;
+        found.reserve(found.size() + ids.size());
+        for (int id : ids)
+            found.push_back(ElementId(id));
+    }
+    if (numClasses > 1)
+        std::sort(found.begin(), found.end());
+    return found;
+}
+
+ElementId ElementTable::reserveIds(int count) {
+    const ElementId first(m_nextId);
+    m_nextId += std::max(count, 0);
+    return first;
+}
+
+void destroyElement(Owner<Element> element) {
+    if (element)
+        element->breakLinks_();
+}

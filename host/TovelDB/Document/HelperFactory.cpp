@@ -1,0 +1,26 @@
+#include "TovelDB/Document/HelperFactory.h"
+
+#include "Pictal/GRep.h"
+#include "TovelDB/Document/Element.h"
+#include "TovelDB/Helpers/AssemblyHelper.h"
+#include "TovelDB/Helpers/DPartHelper.h"
+#include "TovelDB/Helpers/HeightHelper.h"
+#include "TovelDB/Helpers/HostHelper.h"
+#include "TovelDB/Helpers/SplitHelper.h"
+#include "TovelDB/Helpers/ViewUpdateHelper.h"
+
+const ARuntimeClass* HelperImpl::getClassOf(const Element* element) { return element ? element->getRuntimeClass() : nullptr; }
+
+Owner<AssemblyHelper> AssemblyHelper::createHelper(Element* element) { return createElementHelper<AssemblyHelper>(element); }
+Owner<DPartHelper> DPartHelper::createHelper(Element* element) { return createElementHelper<DPartHelper>(element); }
+Owner<HeightHelper> HeightHelper::createHelper(Element* element) { return createElementHelper<HeightHelper>(element); }
+Owner<HostHelper> HostHelper::createHelper(Element* element) { return createElementHelper<HostHelper>(element); }
+Owner<const HostHelper> HostHelper::createHelper(const Element* element) {
+    return Owner<const HostHelper>(createHelper(const_cast<Element*>(element)).release());
+}
+Owner<SplitHelper> SplitHelper::createHelper(Element* element) { return createElementHelper<SplitHelper>(element); }
+Owner<ViewUpdateHelper> ViewUpdateHelper::createHelper(Element* element) {
+    return createElementHelper<ViewUpdateHelper>(element);
+}
+
+Owner<GRep> ViewUpdateHelper::generateSimplifiedGRep(const DBView*, bool*) const { return nullptr; }

@@ -1,0 +1,21 @@
+// An element with a name of its own and no geometry: a category, a material, a pattern.
+#pragma once
+
+#include "Ostrel/AString.h"
+#include "TovelDB/Document/Element.h"
+
+class NamedStyleElem : public Element {
+    A_CLASS(NamedStyleElem)
+public:
+    using Element::getName;
+    const AString& getName() const { return m_name; }
+    const AString& getName(AString* name) const override;
+    void setName(const AString& name);
+
+protected:
+    NamedStyleElem() = default;
+    NamedStyleElem(ADocument* doc, const AString& name) : Element(doc), m_name(name) {}
+
+private:
+    AString m_name;
+};

@@ -1,0 +1,16 @@
+// An element of which a document holds one: settings, the project's origin, registries.
+#pragma once
+
+#include "TovelDB/Document/Element.h"
+
+class UniqueElement : public Element {
+    A_CLASS(UniqueElement)
+public:
+    explicit UniqueElement(ADocument* doc) : Element(doc) {}
+    ~UniqueElement() override;
+    int getUniqueElementKey() const override = 0;  // a value of UniqueElementKind
+    virtual int getPartitionTypeForGoesToSystemPartition() const { return -1; }
+
+protected:
+    UniqueElement() = default;
+};

@@ -1,0 +1,22 @@
+#define A_SOURCE "Family\\FamParamSwapper"
+#include "TovelDB/Families/FamParamSwapper.h"
+
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/FamilyTypeTable.h"
+
+// The before-image of the family must be taken while it still has its own values: a rollback restores what the image
+// holds.
+FamParamSwapper::FamParamSwapper(FamilyBase* family, const FamilyParams& params)
+    : m_family(family),
+      m_params(new FamilyParams(*family->getDefaultParamsForWrite())),
+      m_typeTable(new FamilyTypeTable(*family->getFamilyTypeTable())) {
+    *family->m_oDefaultParams = params;
+}
+
+FamParamSwapper::~FamParamSwapper() {
+    if (FamilyBase* family = m_family.get()) {
+        *family->m_oDefaultParams = *m_params;
+        *family->m_oTypeTable = *m_typeTable;
+    }
+}

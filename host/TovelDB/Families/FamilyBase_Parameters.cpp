@@ -1,0 +1,252 @@
+// A family's parameters stand in its defaults and in every row of its type table. The operations here keep all of them in
+// step; the defaults are at the same time the values of the current row.
+#define A_SOURCE "Family\\FamilyBase"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/StdMessage.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Families/FamilyDocument.h"
+#include "TovelDB/Parameters/Expression.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/FamilyParamsOrderCell.h"
+#include "TovelDB/Parameters/FamilySizeTableManager.h"
+#include "TovelDB/Parameters/FamilyTypeTable.h"
+#include "TovelDB/Parameters/PEP.h"
+#include "TovelDB/Parameters/ParamDef.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace {
+
+std::vector<FamilyParamUser>& getParamUsers() {
+    static auto* s_users = new std::vector<FamilyParamUser>;  // never destroyed: users may register at any time
+    return *s_users;
+}
+
+}  // namespace
+
+void registerFamilyParamUser(FamilyParamUser usesParam) { getParamUsers().push_back(usesParam); }
+
+FamilyParams* FamilyBase::getDefaultParamsForWrite() {
+    preTouch();
+    return m_oDefaultParams.get();
+}
+
+FamilyTypeTable* FamilyBase::getFamilyTypeTableForWrite() {
+    preTouch();
+    return m_oTypeTable.get();
+}
+
+Err FamilyBase::setCurrentType(int index) {
+    if (index < 0 || index >= m_oTypeTable->size())
+        return Err_InvalidInput;
+    preTouch();
+    m_oTypeTable->setIndex(index);
+    m_oDefaultParams->assign((*m_oTypeTable)[index].m_params);
+    markAtomTouched(AtomType::FamilyParamsChanged);
+    return Err_Success;
+}
+
+Err FamilyBase::addUserParam(ElementId paramId, const ParamStorage& value, bool) {
+    const ADocument* doc = getADocument();
+    bool isAdded = false;
+    auto add = [&](FamilyParams& params) {
+        if (params.lookup(paramId))
+            return Err_Success;
+        isAdded = true;
+        return params.addParam(doc, paramId, value, enIgnoreDuplicateNamesWarning::Warn);
+    };
+    preTouch();
+    // The defaults hold every name that a row holds, so they refuse for all.
+    if (Err err = add(*m_oDefaultParams); err != Err_Success)
+        return err;
+    for (int i = 0; i < m_oTypeTable->size(); ++i)
+        if (Err err = add((*m_oTypeTable)[i].m_params); err != Err_Success)
+            A_WARN("A row of the type table refuses a parameter that the defaults took");
+    if (isAdded)
+        markAtomTouched(AtomType::FamilyParamAdded);
+    return Err_Success;
+}
+
+Err FamilyBase::removeUserParam(ElementId paramId) {
+    preTouch();
+    const Err err = m_oDefaultParams->deleteParam(paramId);
+    for (int i = 0; i < m_oTypeTable->size(); ++i)
+        (*m_oTypeTable)[i].m_params.deleteParam(paramId, false);
+    if (err == Err_Success) {
+        PEP::replaceInFamElems(this, paramId, ElementId());
+        markAtomTouched(AtomType::FamilyParamsChanged);
+    }
+    return err;
+}
+
+// A parameter whose definition is lost is kept as it is: its value can be read, but not changed.
+static const ParamDef* findDefinition(const FamilyBase& family, ElementId paramId) {
+    const ParamDef* definition = getParamDef(family.getADocument(), paramId);
+    if (!definition && family.getDefaultParams()->lookup(paramId))
+        A_WARN(AString::format("Parameter %d has no definition and can't be changed", paramId.getInt()));
+    return definition;
+}
+
+Err FamilyBase::setExpression(ElementId paramId, const Expression* expression, StdMessage* message) {
+    const ADocument* doc = getADocument();
+    const ParamDef* definition = findDefinition(*this, paramId);
+    if (!definition)
+        return m_oDefaultParams->lookup(paramId) ? Err_InvalidInput : Err_NotFound;
+    FamilyParams trial = *m_oDefaultParams;
+    if (Err err = trial.setExpression(paramId, expression, doc, message); err != Err_Success)
+        return err;
+    StdMessage reason;
+    Err err = expression ? FamilySizeTableManager::checkLookups(*this, *expression) : Err_Success;
+    if (err == Err_LookupTableFailed)
+        reason = StdMessage(ResourceId("IDS_FORMULA_NO_TABLE", 60207), definition->getName());
+    else if (err != Err_Success)
+        reason = StdMessage(ResourceId("IDS_FORMULA_INCONSISTENT_UNITS", 60202));
+    else if (err = trial.checkFormulaHasValue(doc, paramId, getId(), &reason); err == Err_LookupTableFailed)
+        err = Err_Success;  // a table that is named by a text parameter may still come
+    if (err != Err_Success) {
+        if (message)
+            *message = reason;
+        return err;
+    }
+    preTouch();
+    m_oDefaultParams->setExpression(paramId, expression, doc);
+    for (int i = 0; i < m_oTypeTable->size(); ++i)
+        if ((*m_oTypeTable)[i].m_params.setExpression(paramId, expression, doc) != Err_Success)
+            A_WARN("A row of the type table refuses a formula that the defaults took");
+    markAtomTouched(AtomType::FamilyParamsChanged);
+    return Err_Success;
+}
+
+Err FamilyBase::setParamAndRecalc(ElementId paramId, const ParamStorage& value, StdMessage* message) {
+    const ParamDef* definition = findDefinition(*this, paramId);
+    if (!definition)
+        return m_oDefaultParams->lookup(paramId) ? Err_InvalidInput : Err_NotFound;
+    if (definition->getStorageType() == value.getStorageType() && !definition->isValidValue(getADocument(), value))
+        return Err_InvalidInput;
+    preTouch();
+    if (Err err = m_oDefaultParams->setParam(paramId, value); err != Err_Success)
+        return err;
+    const Err err = m_oDefaultParams->updateParamsForFormulas(getADocument(), paramId, getId(), message);
+    if (m_oTypeTable->getIndex() >= 0)
+        (*m_oTypeTable)[m_oTypeTable->getIndex()].m_params.assign(*m_oDefaultParams);
+    markAtomTouched(AtomType::FamilyParamsChanged);
+    return err;
+}
+
+Err FamilyBase::recalcFormulas(int* failedRow, StdMessage* message, bool allRows) {
+    const ADocument* doc = getADocument();
+    preTouch();
+    Err firstError = m_oDefaultParams->updateParamsForFormulas(doc, ElementId(), getId(), message);
+    if (failedRow)
+        *failedRow = -1;
+    for (int i = 0; allRows && i < m_oTypeTable->size(); ++i) {
+        const bool isFirst = firstError == Err_Success;
+        const Err err = (*m_oTypeTable)[i].m_params.updateParamsForFormulas(doc, ElementId(), getId(),
+                                                                             isFirst ? message : nullptr);
+        if (!isFirst || err == Err_Success)
+            continue;
+        firstError = err;
+        if (failedRow)
+            *failedRow = i;
+    }
+    return firstError;
+}
+
+bool FamilyBase::isReportingParam(ElementId paramId) const { return m_oDefaultParams->isReportingParam(paramId); }
+
+bool FamilyBase::isParamIdTrivial(ElementId paramId) const {
+    return m_trivialParamIds.find(paramId) != m_trivialParamIds.end();
+}
+
+void FamilyBase::setTrivialParamIds(const kvo::Set<ElementId>& ids) { store(&FamilyBase::m_trivialParamIds, ids); }
+
+void FamilyBase::clearFamGeomRefHandles() {
+    preTouch();
+    m_oDefaultParams->clearGeomRefHandles();
+    for (int i = 0; i < m_oTypeTable->size(); ++i)
+        (*m_oTypeTable)[i].m_params.clearGeomRefHandles();
+}
+
+// ---- Stretching ------------------------------------------------------------------------------------------------
+
+bool FamilyBase::isStretchParam(ElementId paramId) const { return paramId == FAMILY_LINE_LENGTH_PARAM; }
+
+// A family whose content follows the length by a formula, a binding or a count jumps instead of stretching.
+bool FamilyBase::isLineLengthUsed() const {
+    if (m_oDefaultParams->isUsedInFormulas(FAMILY_LINE_LENGTH_PARAM))
+        return true;
+    if (m_oFamilyDocument)
+        return m_isLineLengthUsed;  // as it was when the family was loaded
+    if (PEP::countFamParamUses(this, FAMILY_LINE_LENGTH_PARAM, ElementId(), nullptr) > 0)
+        return true;
+    const ADocument* doc = getADocument();
+    for (const auto& [id, index] : m_contents)
+        if (const Element* element = doc ? doc->getElement(id) : nullptr)
+            for (FamilyParamUser usesParam : getParamUsers())
+                if (usesParam(element, FAMILY_LINE_LENGTH_PARAM))
+                    return true;
+    return false;
+}
+
+bool FamilyBase::famMayBeStretchable() const { return isCrvDriven() && !isLineLengthUsed(); }
+
+// ---- Order -----------------------------------------------------------------------------------------------------
+
+void FamilyBase::sortParams(Arr<ElementId>* ids) const {
+    const FamilyParamsOrderCell* cell = FamilyParamsOrderCell::find(this);
+    const Arr<ElementId> order = cell ? cell->getOrder() : m_oDefaultParams->listFamParams(true, true);
+    kvo::Map<ElementId, int> positions;
+    for (int i = 0; i < order.size(); ++i)
+        positions.emplace(order[i], i);
+    auto position = [&](ElementId id) {
+        auto it = positions.find(id);
+        return it == positions.end() ? order.size() : it->second;
+    };
+    std::stable_sort(ids->begin(), ids->end(), [&](ElementId a, ElementId b) { return position(a) < position(b); });
+}
+
+// The dimensions of a section are built-in parameters: they stand together, before the family's own.
+void FamilyBase::applyStructuralSectionParamsOrder() {
+    FamilyParamsOrderCell* cell = FamilyParamsOrderCell::create(this);
+    Arr<ElementId> order = cell->getOrder().size() > 0 ? cell->getOrder() : m_oDefaultParams->listFamParams(true, true);
+    std::stable_partition(order.begin(), order.end(), [](ElementId id) { return id.getInt() < 0; });
+    cell->setupParamsOrder(this, order);
+}
+
+// ---- Direct manipulation ---------------------------------------------------------------------------------------
+
+bool FamilyBase::isParamLockedForDirectManipulation(ElementId paramId) const {
+    return m_paramsLockedForDM.find(paramId) != m_paramsLockedForDM.end();
+}
+
+void FamilyBase::setParamLockedForDirectManipulation(ElementId paramId, bool locked) {
+    if (isParamLockedForDirectManipulation(paramId) == locked)
+        return;
+    preTouch();
+    if (locked)
+        m_paramsLockedForDM.insert(paramId);
+    else
+        m_paramsLockedForDM.erase(paramId);
+}
+
+void FamilyBase::replaceParamForDMLock(ElementId oldId, ElementId newId) {
+    if (!isParamLockedForDirectManipulation(oldId))
+        return;
+    setParamLockedForDirectManipulation(oldId, false);
+    setParamLockedForDirectManipulation(newId, true);
+}
+
+bool FamilyBase::isElemDrivingParametersSuspended(ElementId elementId) const {
+    return m_elemsNotDriving.find(elementId) != m_elemsNotDriving.end();
+}
+
+void FamilyBase::setElemDrivingParametersSuspended(ElementId elementId, bool suspended) {
+    if (suspended)
+        m_elemsNotDriving.insert(elementId);
+    else
+        m_elemsNotDriving.erase(elementId);
+}

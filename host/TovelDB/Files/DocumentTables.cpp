@@ -1,0 +1,366 @@
+#include "TovelDB/Files/DocumentTables.h"
+
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/Exceptions.h"
+#include "Ostrel/ObjectText.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AppInfo.h"
+#include "TovelDB/Document/DocumentFileState.h"
+#include "TovelDB/Document/DocumentHistory.h"
+#include "TovelDB/Document/Element.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Regeneration/RegenDependencyIndex.h"
+#include "TovelDB/Transactions/ADocWarnings.h"
+
+
+namespace {
+
+constexpr int s_applicationId = 0x54524E48;
+constexpr int s_format = 1;
+
+// A file counts as ours only with exactly these tables: others could hold triggers or views.
+constexpr const char* s_tables[] = {
+    "CREATE TABLE meta (key TEXT PRIMARY KEY, value) WITHOUT ROWID",
+    "CREATE TABLE upgrades (guid TEXT PRIMARY KEY) WITHOUT ROWID",
+    "CREATE TABLE documents (document INTEGER PRIMARY KEY, guid TEXT, next_id INTEGER, owner_family INTEGER, "
+    "family_owned INTEGER, title TEXT)",
+    "CREATE TABLE episodes (document INTEGER, id INTEGER, guid TEXT, PRIMARY KEY (document, id)) WITHOUT ROWID",
+    "CREATE TABLE elements (document INTEGER, id INTEGER, class TEXT, version INTEGER, episode INTEGER, fields TEXT, "
+    "PRIMARY KEY (document, id))",
+    "CREATE TABLE dependencies (document INTEGER, id INTEGER, is_stale INTEGER, parents TEXT, "
+    "PRIMARY KEY (document, id)) WITHOUT ROWID",
+    "CREATE TABLE app_infos (document INTEGER, type INTEGER, fields TEXT, PRIMARY KEY (document, type))",
+    "CREATE TABLE warnings (document INTEGER, position INTEGER, fields TEXT, PRIMARY KEY (document, position))",
+};
+
+// The tables with rows for each document, and their columns.
+struct DocumentTable {
+    const char* name;
+    int numColumns;
+};
+constexpr DocumentTable s_documentTables[] = {{"documents", 6}, {"episodes", 3},  {"elements", 6},
+                                              {"dependencies", 4}, {"app_infos", 3}, {"warnings", 3}};
+
+[[noreturn]] void refuse(const AString& text, bool isNewer = false) {
+    throw CorruptDataException(AString(), text, isNewer);
+}
+
+int64_t readNumber(SqlDatabase& db, const char* sql) {
+    SqlStatement statement(db, sql);
+    return statement.start().next() ? statement.getInt(0) : 0;
+}
+
+// Ids and the like. A damaged one must neither become another by losing digits nor leave no room for new elements.
+int readId(const SqlStatement& row, int column) {
+    constexpr int64_t largest = 2'000'000'000;
+    const int64_t id = row.getInt(column);
+    if (id < -largest || id > largest)
+        refuse(AString::format("The number %lld is out of range.", static_cast<long long>(id)));
+    return static_cast<int>(id);
+}
+
+}  // namespace
+
+// ---- The whole file
+
+void DocumentTables::create() {
+    m_db.exec(("PRAGMA application_id = " + std::to_string(s_applicationId)).c_str());
+    for (const char* table : s_tables)
+        m_db.exec(table);
+}
+
+void DocumentTables::check() const {
+    if (readNumber(m_db, "PRAGMA application_id") != s_applicationId)
+        refuse("The file is no document.");
+    std::set<std::string> expected(std::begin(s_tables), std::end(s_tables));
+    SqlStatement schema(m_db, "SELECT sql FROM sqlite_schema WHERE name NOT LIKE 'sqlite_%'");
+    schema.start();
+    while (schema.next())
+        if (!expected.erase(std::string(schema.getText(0))))
+            refuse("The file holds something that does not belong into a document.");
+    if (!expected.empty())
+        refuse("The file lacks a part of the document.");
+    if (readNumber(m_db, "SELECT value FROM meta WHERE key = 'format'") > s_format ||
+        readUpgradeState().documentNumber > DocumentFile::s_documentNumber)
+        refuse("The file was written by a newer version of the program.", true);
+    const kvo::Set<GUIDvalue> known = DocumentUpgradeState::current().done;
+    for (const GUIDvalue& guid : readUpgradeState().done)
+        if (!known.count(guid))
+            refuse(AString("The file was written by a newer version of the program: it has the upgrade ") + guid.toString(),
+                   true);
+}
+
+DocumentUpgradeState DocumentTables::readUpgradeState() const {
+    DocumentUpgradeState state;
+    state.documentNumber = static_cast<int>(readNumber(m_db, "SELECT value FROM meta WHERE key = 'document number'"));
+    SqlStatement upgrades(m_db, "SELECT guid FROM upgrades");
+    upgrades.start();
+    while (upgrades.next())
+        state.done.insert(GUIDvalue(upgrades.getText(0)));
+    return state;
+}
+
+std::string DocumentTables::readSaveId() const {
+    SqlStatement saveId(m_db, "SELECT value FROM meta WHERE key = 'save id'");
+    return saveId.start().next() ? std::string(saveId.getText(0)) : std::string();
+}
+
+void DocumentTables::writeHeader(const std::string& saveId) {
+    SqlStatement meta(m_db, "INSERT OR REPLACE INTO meta VALUES (?, ?)");
+    meta.run("format", s_format);
+    meta.run("document number", DocumentFile::s_documentNumber);
+    meta.run("save id", saveId);
+    SqlStatement upgrades(m_db, "INSERT OR IGNORE INTO upgrades VALUES (?)");
+    for (const GUIDvalue& guid : DocumentUpgradeState::current().done)
+        upgrades.run(guid.toString().str());
+}
+
+AString DocumentTables::describe(const std::exception& error) {
+    if (const auto* corrupt = dynamic_cast<const CorruptDataException*>(&error))
+        return corrupt->getPath().isEmpty() ? corrupt->getMessage()
+                                            : corrupt->getPath() + AString(": ") + corrupt->getMessage();
+    const auto* known = dynamic_cast<const ApplicationException*>(&error);
+    return known && !known->getMessage().isEmpty() ? known->getMessage() : AString(error.what());
+}
+
+// ---- Reading documents
+
+std::map<GUIDvalue, int> DocumentTables::readContentDocuments() const {
+    std::map<GUIDvalue, int> documents;
+    SqlStatement rows(m_db, "SELECT guid, document FROM documents WHERE document > 0");
+    rows.start();
+    while (rows.next())
+        documents.emplace(GUIDvalue(rows.getText(0)), readId(rows, 1));
+    return documents;
+}
+
+void DocumentTables::readDocument(ADocument& doc, int index, std::vector<AString>* leftOut) const {
+    SqlStatement row(m_db, "SELECT guid, next_id, owner_family, family_owned, title FROM documents WHERE document = ?");
+    if (!row.start(index).next())
+        refuse("The file lacks the document itself.");
+    doc.setGUID(GUIDvalue(row.getText(0)));
+    doc.getElementTable().setNextIdAtLeast(readId(row, 1));
+    const ElementId ownerFamilyId(readId(row, 2));
+    doc.setFamilyOwned(row.getInt(3) != 0);
+    doc.setTitle(AString(row.getText(4)));
+
+    std::vector<Episode> episodes;
+    SqlStatement episodeRows(m_db, "SELECT id, guid FROM episodes WHERE document = ? ORDER BY id");
+    episodeRows.start(index);
+    while (episodeRows.next())
+        episodes.emplace_back(readId(episodeRows, 0), GUIDvalue(episodeRows.getText(1)));
+    doc.getHistory()->restore(std::move(episodes));
+
+    const kvo::Set<GUIDvalue> done = readUpgradeState().done;
+    ObjectReader reader(&doc, &done);
+    readElements(doc, index, reader, leftOut);
+    readDependencies(doc, index);
+    readAppInfos(doc, index, reader);
+    readWarnings(doc, index, reader);
+    doc.setOwnerFamilyId(ownerFamilyId);
+}
+
+// Rows that cannot be read are named by id and class: with them a user finds help, with a place in a text nobody does.
+void DocumentTables::readElements(ADocument& doc, int index, ObjectReader& reader, std::vector<AString>* leftOut) const {
+    std::map<const AObject*, ElementId> ids;
+    auto reject = [&](int id, std::string_view itsClass, const std::exception& error) {
+        const AString text = AString::format("Element %d (%s): ", id, std::string(itsClass).c_str()) + describe(error);
+        if (!leftOut)
+            refuse(text);
+        leftOut->push_back(text);
+    };
+
+    SqlStatement rows(m_db, "SELECT id, class, episode, fields FROM elements WHERE document = ? ORDER BY id");
+    rows.start(index);
+    while (rows.next()) {
+        ElementId id;
+        try {
+            id = ElementId(readId(rows, 0));
+            if (id.getInt() < 0 || doc.getElementTable().find(id))
+                refuse("The id is not valid or in use.");
+            const int episodeId = readId(rows, 2);
+            Owner<Element> element = reader.read<Element>(rows.getText(3));
+            ids[element.get()] = id;
+            doc.getElementTable().insert(id, std::move(element));
+            doc.getHistory()->restoreElementEpisode(id, episodeId);
+        } catch (const CorruptDataException& error) {
+            if (error.isNewer())
+                throw;
+            reject(id.getInt(), rows.getText(1), error);
+        }
+    }
+    for (bool finished = false; !finished;) {
+        try {
+            reader.upgrade();
+            finished = true;
+        } catch (const std::exception& error) {
+            AObject* object = reader.getUpgradedObject();
+            auto found = ids.find(object);
+            if (found == ids.end())
+                throw;
+            reject(found->second.getInt(), object->getRuntimeClass()->getPersistentName(), error);
+            reader.forget(object);
+            destroyElement(doc.getElementTable().take(found->second));
+        }
+    }
+}
+
+void DocumentTables::readDependencies(ADocument& doc, int index) const {
+    RegenDependencyIndex& dependencies = doc.getRegenDependencyIndex();
+    SqlStatement rows(m_db, "SELECT id, is_stale, parents FROM dependencies WHERE document = ?");
+    rows.start(index);
+    while (rows.next()) {
+        const ElementId id(readId(rows, 0));
+        if (!doc.getElement(id))
+            continue;
+        dependencies.restore(id, AString(rows.getText(2)));
+        if (rows.getInt(1))
+            dependencies.markChanged(id);
+    }
+}
+
+void DocumentTables::readAppInfos(ADocument& doc, int index, ObjectReader& reader) const {
+    SqlStatement rows(m_db, "SELECT fields FROM app_infos WHERE document = ? ORDER BY type");
+    rows.start(index);
+    while (rows.next())
+        doc.getAppInfos()->add(reader.read<AppInfo>(rows.getText(0)));
+    reader.upgrade();
+}
+
+void DocumentTables::readWarnings(ADocument& doc, int index, ObjectReader& reader) const {
+    ADocWarnings::List warnings;
+    SqlStatement rows(m_db, "SELECT fields FROM warnings WHERE document = ? ORDER BY position");
+    rows.start(index);
+    while (rows.next())
+        warnings.emplace_back(reader.read<PostedWarning>(rows.getText(0)).release());
+    reader.upgrade();
+    doc.getDocWarnings()->setWarnings(std::move(warnings));
+}
+
+// ---- Writing documents
+
+void DocumentTables::writeDocument(ADocument& doc, int index, bool all) {
+    const DocumentFileState& state = *doc.getFileState();
+    all = all || state.mustWriteAll;
+    if (all)
+        deleteDocument(index);
+    SqlStatement row(m_db, "INSERT OR REPLACE INTO documents VALUES (?, ?, ?, ?, ?, ?)");
+    row.run(index, doc.getGUID().toString().str(), doc.getElementTable().getNextId().getInt(),
+            doc.getOwnerFamilyId().getInt(), doc.isFamilyOwned() ? 1 : 0, doc.getTitle().str());
+    SqlStatement episodes(m_db, "INSERT OR IGNORE INTO episodes VALUES (?, ?, ?)");
+    for (const Episode& episode : doc.getHistory()->getEpisodes())
+        episodes.run(index, episode.id(), episode.guid().toString().str());
+    writeElements(doc, index, all);
+    writeDependencies(doc, index, all);
+    writeAppInfos(doc, index, all);
+    if (all || state.warningsUnsaved)
+        writeWarnings(doc, index);
+}
+
+void DocumentTables::writeElements(ADocument& doc, int index, bool all) {
+    ObjectWriter writer;
+    SqlStatement put(m_db, "INSERT OR REPLACE INTO elements VALUES (?, ?, ?, ?, ?, ?)");
+    SqlStatement remove(m_db, "DELETE FROM elements WHERE document = ? AND id = ?");
+    auto write = [&](ElementId id) {
+        const Element* element = doc.getElement(id);
+        if (!element || element->isTransient()) {
+            if (!all)
+                remove.run(index, id.getInt());
+            return;
+        }
+        const ARuntimeClass* itsClass = element->getRuntimeClass();
+        put.run(index, id.getInt(), itsClass->getPersistentName(), itsClass->getFields()->getVersion(),
+                doc.getHistory()->getElementEpisodeId(id), writer.write(*element));
+    };
+    if (all) {
+        for (ElementId id : doc.getAllElementIds())
+            write(id);
+    } else {
+        for (int id : doc.getFileState()->unsavedElements.get())
+            write(ElementId(id));
+    }
+}
+
+// Elements that changed since the last regeneration are stale: whoever opens the document asks them then.
+void DocumentTables::writeDependencies(ADocument& doc, int index, bool all) {
+    RegenDependencyIndex& dependencies = doc.getRegenDependencyIndex();
+    const std::vector<int> changed = dependencies.getChanged();
+    const std::unordered_set<int> stale(changed.begin(), changed.end());
+    std::unordered_set<int>& unsaved = doc.getFileState()->unsavedDependencies;
+    for (ElementId id : dependencies.takeChangedTexts())
+        unsaved.insert(id.getInt());
+    unsaved.insert(stale.begin(), stale.end());
+
+    SqlStatement put(m_db, "INSERT OR REPLACE INTO dependencies VALUES (?, ?, ?, ?)");
+    SqlStatement remove(m_db, "DELETE FROM dependencies WHERE document = ? AND id = ?");
+    auto write = [&](ElementId id) {
+        const Element* element = doc.getElement(id);
+        const bool isStored = element && !element->isTransient();
+        const AString text = isStored ? dependencies.getText(id) : AString();
+        if (isStored && (stale.count(id.getInt()) || !text.isEmpty()))
+            put.run(index, id.getInt(), stale.count(id.getInt()) ? 1 : 0, text.str());
+        else if (!all)
+            remove.run(index, id.getInt());
+    };
+    if (all) {
+        for (ElementId id : doc.getAllElementIds())
+            write(id);
+    } else {
+        for (int id : unsaved)
+            write(ElementId(id));
+    }
+}
+
+void DocumentTables::writeAppInfos(ADocument& doc, int index, bool all) {
+    ObjectWriter writer;
+    SqlStatement put(m_db, "INSERT OR REPLACE INTO app_infos VALUES (?, ?, ?)");
+    SqlStatement remove(m_db, "DELETE FROM app_infos WHERE document = ? AND type = ?");
+    const std::unordered_set<int>& unsaved = doc.getFileState()->unsavedAppInfos;
+    for (const auto& [type, info] : doc.getAppInfos()->getAll())
+        if (all || unsaved.count(type))
+            put.run(index, type, writer.write(*info));
+    for (int type : unsaved)
+        if (!doc.getAppInfos()->get(type))
+            remove.run(index, type);
+}
+
+void DocumentTables::writeWarnings(ADocument& doc, int index) {
+    ObjectWriter writer;
+    SqlStatement(m_db, "DELETE FROM warnings WHERE document = ?").run(index);
+    SqlStatement put(m_db, "INSERT INTO warnings VALUES (?, ?, ?)");
+    int position = 0;
+    for (const auto& warning : doc.getDocWarnings()->getWarnings())
+        put.run(index, position++, writer.write(*warning));
+}
+
+void DocumentTables::copyDocument(SqlDatabase& source, int index, const GUIDvalue& guid) {
+    for (const DocumentTable& table : s_documentTables) {
+        const std::string name = table.name;
+        std::string places = "?";
+        for (int i = 1; i < table.numColumns; ++i)
+            places += ", ?";
+        SqlStatement rows(source, ("SELECT * FROM " + name + " WHERE document = ?").c_str());
+        SqlStatement put(m_db, ("INSERT INTO " + name + " VALUES (" + places + ")").c_str());
+        rows.start(index);
+        while (rows.next())
+            put.runWithRowOf(rows);
+    }
+    SqlStatement(m_db, "UPDATE documents SET guid = ? WHERE document = ?").run(guid.toString().str(), index);
+}
+
+void DocumentTables::deleteDocument(int index) {
+    for (const DocumentTable& table : s_documentTables)
+        SqlStatement(m_db, ("DELETE FROM " + std::string(table.name) + " WHERE document = ?").c_str()).run(index);
+}
+
+void DocumentTables::deleteOtherDocuments(const std::set<int>& indicesToKeep) {
+    std::vector<int> others;
+    SqlStatement rows(m_db, "SELECT document FROM documents");
+    rows.start();
+    while (rows.next())
+        if (!indicesToKeep.count(readId(rows, 0)))
+            others.push_back(readId(rows, 0));
+    for (int index : others)
+        deleteDocument(index);
+}

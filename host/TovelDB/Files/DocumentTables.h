@@ -1,0 +1,63 @@
+// The tables of a document file, and what one document reads from and writes to them. DocumentFile decides when.
+//
+//   meta            format, document number, save id
+//   upgrades        GUIDs of the upgrades that are done
+//   documents       the host document (0) and its content documents, each with its GUID and next id
+//   episodes        the history of each document
+//   elements        one row an element: class, data version, episode of its last change, fields
+//   dependencies    for each element, what its regeneration steps depend on; stale ones are to be asked again
+//   app_infos, warnings
+#pragma once
+
+#include "Ostrel/GUIDvalue.h"
+#include "TovelDB/Files/DocumentUpgradeRun.h"
+#include "TovelDB/Files/SqlDatabase.h"
+
+#include <map>
+#include <set>
+#include <string>
+#include <vector>
+
+class ADocument;
+class ObjectReader;
+
+class DocumentTables {
+public:
+    explicit DocumentTables(SqlDatabase& db) : m_db(db) {}
+
+    // ---- The whole file
+    void create();
+    // Throws CorruptDataException for anything that is not a document file, or was written by a newer program.
+    void check() const;
+    DocumentUpgradeState readUpgradeState() const;
+    std::string readSaveId() const;
+    // Everything but the documents: the file now counts as written by this program.
+    void writeHeader(const std::string& saveId);
+
+    // ---- Documents
+    std::map<GUIDvalue, int> readContentDocuments() const;  // their numbers within the file
+    // Fills an empty document. With a list, damaged elements are left out and named there; else they throw. The elements
+    // are brought up to date by their classes, not by document upgrades.
+    void readDocument(ADocument& doc, int index, std::vector<AString>* leftOut) const;
+    // Writes what changed since the document was last written, or all of it.
+    void writeDocument(ADocument& doc, int index, bool all);
+    // Copies a document as it stands, damaged or not.
+    void copyDocument(SqlDatabase& source, int index, const GUIDvalue& guid);  // under the GUID that it has now
+    void deleteDocument(int index);
+    void deleteOtherDocuments(const std::set<int>& indicesToKeep);
+
+    // What went wrong, for the user, who knows nothing of classes and functions.
+    static AString describe(const std::exception& error);
+
+private:
+    void readElements(ADocument& doc, int index, ObjectReader& reader, std::vector<AString>* leftOut) const;
+    void readDependencies(ADocument& doc, int index) const;
+    void readAppInfos(ADocument& doc, int index, ObjectReader& reader) const;
+    void readWarnings(ADocument& doc, int index, ObjectReader& reader) const;
+    void writeElements(ADocument& doc, int index, bool all);
+    void writeDependencies(ADocument& doc, int index, bool all);
+    void writeAppInfos(ADocument& doc, int index, bool all);
+    void writeWarnings(ADocument& doc, int index);
+
+    SqlDatabase& m_db;
+};

@@ -1,0 +1,64 @@
+// Parameters, types and loaded families should differ in their names. In a damaged file they may not: all are kept, the
+// first one is found by the name, and one warning says which names are concerned.
+#define A_SOURCE "Doc\\DuplicateNames"
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Families/FamilyMgrBase.h"
+#include "TovelDB/Files/RegisterLoadRepair.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/FamilyTypeTable.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Search/ElemIter.h"
+
+#include <set>
+
+namespace {
+
+class NameCheck {
+public:
+    // Adds a name to the report when it was there before.
+    void meet(const AString& name, const AString& what) {
+        if (m_names.insert(name).second)
+            return;
+        m_report = m_report + (m_report.isEmpty() ? "" : ", ") + what + " '" + name + "'";
+    }
+    void startAnew() { m_names.clear(); }
+    const AString& getReport() const { return m_report; }
+
+private:
+    std::set<AString> m_names;
+    AString m_report;
+};
+
+void checkFamily(const ADocument& doc, const FamilyBase& family, NameCheck* check) {
+    const AString suffix = " of family '" + family.getName() + "'";
+    check->startAnew();
+    const FamilyParams& params = *family.getDefaultParams();
+    for (int i = 0; i < params.getNumNamedParams(); ++i)  // built-in names are not the file's
+        if (const ElementId id = params.getNamedParam(i); id.getInt() >= 0)
+            if (const ParamDef* definition = getParamDef(&doc, id))
+                check->meet(definition->getName(), "parameter" + suffix);
+    check->startAnew();
+    const FamilyTypeTable& types = *family.getFamilyTypeTable();
+    for (int i = 0; i < types.size(); ++i)
+        check->meet(types[i].m_name, "type" + suffix);
+}
+
+bool warnOfDuplicateNames(ADocument* document) {
+    const ADocument& doc = *document;
+    NameCheck check;
+    if (const FamilyMgrBase* manager = getFamilyMgrBase(&doc))
+        for (int i = 0; i < manager->getNumLoadedFamilies(); ++i)
+            if (const FamilyBase* family = doc.getElementAs<FamilyBase>(manager->getLoadedFamilyId(i)))
+                check.meet(family->getName(), "family");
+    for (ElemIter it(doc, FamilyBase::s_GetARunTimeClass()); !it.isDone(); it.increment())
+        checkFamily(doc, *static_cast<const FamilyBase*>(it.getElement()), &check);
+    if (!check.getReport().isEmpty())
+        A_WARN("A name stands for more than one thing, and the first counts: " + check.getReport());
+    return false;  // nothing was changed
+}
+
+const RegisterLoadRepair s_check(warnOfDuplicateNames);
+
+}  // namespace

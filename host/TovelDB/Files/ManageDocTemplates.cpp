@@ -1,0 +1,110 @@
+#include "TovelDB/Files/ManageDocTemplates.h"
+
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/FileUtil.h"
+#include "TovelDB/DLLAccess_FamilySaveUtil.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Families/LoadFamAuxData.h"
+#include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Transactions/Transaction.h"
+#include "TovelDB/Views/StyleSettings.h"
+
+#define A_SOURCE "TovelDB\\ManageDocTemplates"
+
+namespace {
+
+// The name of the family is that of its file.
+AString nameOfFile(const AString& path) { return FileUtil::Split(path).name; }
+
+// What the module refuses leaves no trace, also when the caller has a transaction open.
+Err loadIntoDocument(ADocument* doc, ADocument* familyDoc, const AString& name, const AString& path, LoadFamAuxData* data,
+                     bool import, ElementId* familyId) {
+    DLLAccess_FamilySaveUtil* module = DLLAccess_FamilySaveUtil::getInstance();
+    if (!doc || !familyDoc || !module)
+        return Err_Failure;
+    const auto load = [&] {
+        ElementId newFamilyId;
+        const Err result = module->loadFamilyIntoDocument(doc, familyDoc, &name, &path, &newFamilyId, data, import);
+        if (result == Err_Success && familyId)
+            *familyId = newFamilyId;
+        return result;
+    };
+    if (doc->isLoading())  // an upgrade brings the family
+        return doc->getTransactions().tryWhileLoading(load);
+    Transaction transaction({A_SOURCE, __LINE__}, doc, "Load Family");
+    const Err result = load();
+    if (result != Err_Success) {
+        transaction.rollBack();
+        return result;
+    }
+    return transaction.commit();
+}
+
+}  // namespace
+
+ManageDocTemplates* ManageDocTemplates::s_pManageDocTemplates() {
+    static auto* manager = new ManageDocTemplates;
+    return manager;
+}
+
+Owner<ADocument> ManageDocTemplates::createContentDocumentFile(const DocTemplateSpec& spec) {
+    Owner<ADocument> doc(new ADocument);
+    const ADocument::LoadingScope loading(doc.get());
+    doc->setFamilyOwned(spec.getKind() == DocTemplateSpec::FamilyDocument);
+    initStyleSettings(doc.get(), UnitSystem::Metric);
+    return doc;
+}
+
+ProjectRef ManageDocTemplates::specialOpenDocumentFile(const DocTemplateSpec& spec, const AString& templateFile,
+                                                       const AString& file, bool, bool, int unitSystem) {
+    ProjectRef project;
+    const AString& path = file.isEmpty() ? templateFile : file;
+    if (!path.isEmpty()) {
+        DocumentFile::OpenResult opened = DocumentFile::open(path);
+        if (!opened.document)
+            A_WARN(AString("The file can't be opened: ") + opened.message);
+        else
+            project.acceptToOwn(std::move(opened.document));
+        return project;
+    }
+    Owner<ADocument> doc(new ADocument);
+    {
+        const ADocument::LoadingScope loading(doc.get());
+        doc->setFamilyOwned(spec.getKind() == DocTemplateSpec::FamilyDocument);
+        initStyleSettings(doc.get(), static_cast<UnitSystem::Enum>(unitSystem));
+    }
+    project.acceptToOwn(std::move(doc));
+    return project;
+}
+
+Err ManageDocTemplates::loadFamilyDocument(ADocument* doc, const AString& path, ElementId* familyId, LoadFamAuxData* data,
+                                           ElementId) {
+    DocumentFile::OpenResult opened = DocumentFile::open(path);
+    if (!opened.document) {
+        A_WARN(AString("The family can't be opened: ") + opened.message);
+        return Err_Failure;
+    }
+    const FileUtil::PathParts parts = FileUtil::Split(path);
+    const AString folder = parts.folder.isEmpty() ? AString() : parts.folder + AString("\\");
+    return loadIntoDocument(doc, opened.document.get(), parts.name, folder, data, false, familyId);
+}
+
+Err ManageDocTemplates::loadFamilyIntoProject(ProjectRef& familyDoc, ProjectRef& project, ElementId, LoadFamAuxData* data,
+                                              const AString& name, const AString& path, bool import, ElementId* familyId) {
+    return loadIntoDocument(project.getDocument(), familyDoc.getDocument(), name, path, data, import, familyId);
+}
+
+// The name may come out of a document, so only plain names reach the disk.
+ElementId ManageDocTemplates::tryToLoadFamilyDocument(ADocument* doc, const AString& name) {
+    const AString plainName = nameOfFile(name);
+    if (!FileUtil::isPlainName(plainName))
+        return {};
+    for (const AString& folder : m_familyFolders) {
+        const AString path = folder + AString("\\") + plainName + DocTemplateSpec(DocTemplateSpec::FamilyDocument).getStdSuffix();
+        ElementId familyId;
+        if (FileUtil::fileExists(path) && loadFamilyDocument(doc, path, &familyId) == Err_Success)
+            return familyId;
+    }
+    return {};
+}

@@ -1,0 +1,26 @@
+// An element's side of assemblies: whether it can be a member, and the description by which members are compared.
+#pragma once
+
+#include "Ostrel/Arr.h"
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Kvo.h"
+#include "TovelDB/Document/Atom.h"
+#include "TovelDB/Document/HelperFactory.h"
+
+class AssemblyComponentDescriptor;
+
+class AssemblyHelper : public ElementHelper {
+public:
+    using FactorySlot = HelperFactorySlot<AssemblyHelper>;
+    using ElementHelper::ElementHelper;
+    // Null for elements that are in no assembly.
+    static Owner<AssemblyHelper> createHelper(Element* element);
+
+    virtual bool canBeComparedByDescriptor_() const { return true; }
+    virtual bool canBeComponentOfAssembly_(ElementId /*assemblyId*/) const { return false; }
+    virtual bool isSupplementalOnly_() const { return false; }
+    virtual Owner<AssemblyComponentDescriptor> createAssemblyComponentDescriptor_() const = 0;
+    virtual void getAssemblyComponentDescriptorParents_(Arr<Atom>*) const {}
+    virtual bool hasLowPriorityForNamingCategory_() const { return false; }
+    virtual void getSupplementalElementsForAssembly_(kvo::Set<ElementId>*) const {}
+};

@@ -1,0 +1,164 @@
+#include "TovelDB/Helpers/MoveHelper.h"
+
+#include "Formex/Plane.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/Trf.h"
+#include "Ostrel/VecOps.h"
+#include "Ostrel/XYZ.h"
+#include "Pictal/GLine.h"
+#include "Pictal/Pick.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/Element.h"
+#include "TovelDB/Families/FamilyBase.h"
+
+#include <cmath>
+
+#define A_SOURCE "TovelDB\\MoveHelper"
+
+MoveHelper::~MoveHelper() = default;
+
+// An element that knows only how to be moved follows a transformation with the shift of its origin.
+Err MoveHelper::transform(const Trf& trf, Arr<Atom>* atoms) {
+    return genericTrfImpl(trf, PickIsMemberOfElementIdSet(kvo::Set<ElementId>()), atoms);
+}
+
+Err MoveHelper::transformWithIds(const Trf& trf, const kvo::Set<ElementId>&, Arr<Atom>* atoms) { return transform(trf, atoms); }
+
+Err MoveHelper::rotate(const GLine* axis, double angle, Arr<Atom>* atoms) {
+    Trf turn;
+    turn.setToRotationAtPoint(axis->getOrigin(), axis->getDirection(), angle);
+    return transform(turn, atoms);
+}
+
+Err MoveHelper::rotatePick(const GLine* axis, double angle, const Pick*, Arr<Atom>* atoms) { return rotate(axis, angle, atoms); }
+
+Err MoveHelper::rotateWithIds(const GLine* axis, double angle, const Arr<ElementId>&, Arr<Atom>* atoms) {
+    return rotate(axis, angle, atoms);
+}
+
+Err MoveHelper::mirror(const Plane* plane, const Arr<ElementId>&, Arr<Atom>* atoms) {
+    Trf mirrored;
+    mirrored.setMirrorTrf(plane->getOrigin(), plane->getNorm());
+    return transform(mirrored, atoms);
+}
+
+void MoveHelper::addMoveAtoms(const Pick& pick, Arr<Atom>* atoms) const {
+    const double nowhere[3] = {0.0, 0.0, 0.0};
+    if (m_element)
+        m_element->movePick(nowhere, pick, atoms);
+}
+
+bool MoveHelper::getMoveConstraintGeometry(const Pick*, Owner<AObject>*, double*, bool*) const { return false; }
+bool MoveHelper::shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate&, SuppressGenTrfArgs*) const { return false; }
+
+Err MoveHelper::genericTrfImpl(const Trf& trf, const MovePickPredicate&, Arr<Atom>* atoms) {
+    const XYZ shift = trf.getOrigin();
+    const double vector[3] = {shift.x, shift.y, shift.z};
+    return m_element ? m_element->move(vector, atoms) : Err_Failure;
+}
+
+Err MoveHelper::moveUnknownPick(const double* vector, const Pick&, Arr<Atom>* atoms) {
+    return m_element ? m_element->move(vector, atoms) : Err_Failure;
+}
+
+Err _transformWithIdsInternal(Element* element, const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms) {
+    return element->getMoveHelper()->genericTrfImpl(trf, moved, atoms);
+}
+
+void _testConvertedToGenTrf(const MoveHelper* helper, bool classIsConverted, const char* className) {
+    if (helper->classAndAllSubclassesConvertedToGenTrf() != classIsConverted)
+        A_WARN(AString::format("%s and its move helper disagree about transformations", className));
+}
+
+// ---- Selections --------------------------------------------------------------------------------------------------
+
+namespace {
+
+// Sketches that were moved need their automatic dimensions measured anew.
+void markMovedSketches(ADocument* doc, const kvo::Set<ElementId>& ids) {
+    kvo::Map<ElementId, Arr<ElementId>> byFamily;
+    for (ElementId id : ids)
+        if (const Element* element = doc->getElement(id); element && element->getFamilyId().isValid())
+            byFamily[element->getFamilyId()].append(id);
+    for (const auto& [familyId, members] : byFamily)
+        if (auto* family = doc->getElementAs<FamilyBase>(familyId))
+            family->markMovedSketchesForAutodim(doc, members);
+}
+
+template <class Transform>
+Err transformEach(ADocument* doc, const kvo::Set<ElementId>& ids, SuppressGenTrfArgs args, const Trf& trf,
+                  const Arr<Atom>* atoms, const Transform& transform) {
+    if (!std::isfinite(trf.det()) || !std::isfinite(vecLength(trf.getOrigin())))
+        return Err_InvalidInput;
+    args.trf = &trf;
+    const PickIsMemberOfElementIdSet moved(ids);
+    bool isAnyMoved = false, isAnyLeftOut = false;
+    for (ElementId id : ids) {
+        Element* element = doc->getElement(id);
+        if (!element || element->isLocked())
+            continue;
+        // The element may change its own vector, not that of the others.
+        double vector[3] = {0.0, 0.0, 0.0};
+        SuppressGenTrfArgs own = args;
+        if (args.moveVector) {
+            std::copy_n(args.moveVector, 3, vector);
+            own.moveVector = vector;
+        }
+        if (element->getMoveHelper()->shouldSuppressGenTrf(nullptr, moved, &own))
+            continue;
+        const Err result = transform(*element, own);
+        if (result == Err_NotApplicable) {
+            isAnyLeftOut = true;
+            continue;
+        }
+        if (result != Err_Success)
+            return result;
+        isAnyMoved = true;
+    }
+    if (!atoms)
+        markMovedSketches(doc, ids);
+    return isAnyLeftOut && !isAnyMoved ? Err_NotApplicable : Err_Success;
+}
+
+Arr<ElementId> toArray(const kvo::Set<ElementId>& ids) {
+    Arr<ElementId> list;
+    for (ElementId id : ids)
+        list.append(id);
+    return list;
+}
+
+}  // namespace
+
+Err transformElements(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf& trf, Arr<Atom>* atoms) {
+    SuppressGenTrfArgs args;
+    const XYZ shift = trf.getOrigin();
+    double vector[3] = {shift.x, shift.y, shift.z};
+    if (trf.isTranslation())
+        args.moveVector = vector;
+    return transformEach(doc, ids, args, trf, atoms, [&](Element& element, const SuppressGenTrfArgs& own) {
+        Trf ownTrf = trf;
+        if (own.moveVector)
+            ownTrf.setOrigin(XYZ(own.moveVector[0], own.moveVector[1], own.moveVector[2]));
+        return element.getMoveHelper()->transformWithIds(ownTrf, ids, atoms);
+    });
+}
+
+Err rotateElements(ADocument* doc, const kvo::Set<ElementId>& ids, const GLine& axis, double angle, Arr<Atom>* atoms) {
+    const Arr<ElementId> all = toArray(ids);
+    Trf turn;
+    turn.setToRotationAtPoint(axis.getOrigin(), axis.getDirection(), angle);
+    return transformEach(doc, ids, {}, turn, atoms, [&](Element& element, const SuppressGenTrfArgs&) {
+        return element.getMoveHelper()->rotateWithIds(&axis, angle, all, atoms);
+    });
+}
+
+Err mirrorElements(ADocument* doc, const kvo::Set<ElementId>& ids, const Plane& plane, Arr<Atom>* atoms) {
+    const Arr<ElementId> all = toArray(ids);
+    SuppressGenTrfArgs args;
+    args.isMirror = true;
+    Trf mirrored;
+    mirrored.setMirrorTrf(plane.getOrigin(), plane.getNorm());
+    return transformEach(doc, ids, args, mirrored, atoms, [&](Element& element, const SuppressGenTrfArgs&) {
+        return element.getMoveHelper()->mirror(&plane, all, atoms);
+    });
+}

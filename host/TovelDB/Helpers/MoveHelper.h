@@ -1,0 +1,137 @@
+// An element's side of being moved, turned, mirrored and dragged. Every element has one, made on first request.
+//
+// Operations that take an atom array only report what they would touch when the array is given.
+#pragma once
+
+#include "Ostrel/Arr.h"
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Err.h"
+#include "Ostrel/Kvo.h"
+#include "Ostrel/Owner.h"
+#include "TovelDB/Document/Atom.h"
+
+class ADocument;
+class AObject;
+class DBView;
+class Element;
+class GLine;
+class Pick;
+class Plane;
+class ShapeHandleControlData;
+class Trf;
+
+// Which elements take part in a transformation.
+class MovePickPredicate {
+public:
+    virtual ~MovePickPredicate() = default;
+    virtual bool isMoved(ElementId id) const = 0;
+    // The picks that are transformed; null when whole elements are.
+    virtual const Arr<const Pick*>* getMovedPicks() const { return nullptr; }
+};
+
+class PickIsMemberOfElementIdSet : public MovePickPredicate {
+public:
+    explicit PickIsMemberOfElementIdSet(const kvo::Set<ElementId>& ids) : m_ids(ids) {}
+    bool isMoved(ElementId id) const override { return m_ids.count(id) != 0; }
+
+private:
+    const kvo::Set<ElementId>& m_ids;
+};
+
+struct SuppressGenTrfArgs {
+    double* moveVector = nullptr;  // three numbers, which the element may change
+    bool isMirror = false;
+    ElementId viewId;
+    const Trf* trf = nullptr;  // of the whole selection; null when only the vector is known
+};
+
+class MoveHelper {
+public:
+    explicit MoveHelper(Element* element = nullptr) : m_element(element) {}
+    virtual ~MoveHelper();
+    Element* getElement() const { return m_element; }
+
+    // ---- Transforming -------------------------------------------------------------------------------------------
+    // True: the element is not transformed by itself, because it follows something that is.
+    bool shouldSuppressGenTrf(const Pick* pick, const MovePickPredicate& moved, SuppressGenTrfArgs* args) const {
+        return shouldSuppressGenTrfImpl(pick, moved, args);
+    }
+    virtual Err transform(const Trf& trf, Arr<Atom>* atoms);
+    virtual Err transformWithIds(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms);
+    virtual Err rotate(const GLine* axis, double angle, Arr<Atom>* atoms);
+    virtual Err rotatePick(const GLine* axis, double angle, const Pick* pick, Arr<Atom>* atoms);
+    virtual Err rotateWithIds(const GLine* axis, double angle, const Arr<ElementId>& ids, Arr<Atom>* atoms);
+    virtual Err mirror(const Plane* plane, const Arr<ElementId>& ids, Arr<Atom>* atoms);
+    virtual Err scaleInPlane(const Plane&, double /*factor*/, Arr<Atom>*) { return static_cast<Err>(7); }
+    virtual void addMoveAtoms(const Pick& pick, Arr<Atom>* atoms) const;
+    virtual void preMoveUpdate(ADocument*, const Arr<Pick*>& /*picks*/, const kvo::Set<ElementId>* /*ids*/, const Pick&) {}
+    virtual Err updateAfterMove(ADocument*, const void* /*args*/, ElementId /*viewId*/, bool* /*changed*/) { return Err_Success; }
+    virtual void afterMoveTouchPlanTopology(ADocument*) const {}
+
+    // ---- What is allowed ----------------------------------------------------------------------------------------
+    virtual bool movesWithLevel() const { return true; }
+    virtual bool preferMoveInWorkPlane() const { return false; }
+    virtual bool canMovePickImpl(const Pick&) const { return true; }
+    virtual bool isPickFixed(const Pick&) const { return false; }
+    virtual bool canRotatePick(const Pick&) const { return true; }
+    virtual bool canMirror() const { return true; }
+    virtual bool canMirrorDespiteRestrictions() const { return false; }
+    virtual bool disallowMirrorOfDeleteablePick() const { return false; }
+    virtual bool allowMirrorOrRotateZ() const { return true; }
+    virtual bool getScaleConstraintsInternal(const Pick&, double*) const { return false; }
+    virtual bool QuilletProto_canScaleSubPick(const Pick&) const { return false; }
+    virtual Err QuilletProto_scaleSubPick(const Pick&, double) { return static_cast<Err>(7); }
+
+    // ---- Directions, for dragging -------------------------------------------------------------------------------
+    virtual Err getElementMoveDir(const Pick*, double* /*direction*/, bool* /*isDoor*/) const { return static_cast<Err>(7); }
+    virtual Err getActualMoveDir(const Pick*, double* /*direction*/) const { return static_cast<Err>(7); }
+    // The surface or curve on which the pick slides.
+    virtual bool getMoveConstraintGeometry(const Pick*, Owner<AObject>*, double* /*centre*/, bool* /*centreSet*/) const;
+    virtual bool getRotationPlane(const Pick*, double* /*normal*/, double* /*origin*/) const { return false; }
+    virtual bool getReferencePointTrf(Trf*) const { return false; }
+    virtual bool implementsElementPosition() const { return false; }
+    virtual bool getCurrentPosition(double*) const { return false; }
+    virtual bool trfToTrfAtFacePnt(const Trf&, Trf*) const { return false; }
+    virtual bool getShapeHandleControlDataImpl(ADocument*, const DBView*, const Pick&, ShapeHandleControlData*) const { return false; }
+    virtual void expandMovePick(const Pick&, OwnerArr<Pick>*) const {}
+    virtual void getElemTrfRegenStepsOrAtoms(Arr<Atom>*) const {}
+
+    // ---- Locking ------------------------------------------------------------------------------------------------
+    virtual bool setLocked(bool) { return false; }  // true: handled here
+    virtual bool usesElementLock() const { return true; }
+    virtual bool queryCurtainGridLock(bool*) const { return false; }
+    virtual void notifyOnLock(ADocument*, Element*, bool /*lock*/, bool* /*out*/) {}
+    virtual bool isSystemControlled() const { return false; }
+    virtual bool isSystemOrGridControlled() const { return isSystemControlled(); }
+
+    virtual void setRefRadius(double) {}
+    virtual int getRefClassification(const Pick&) const { return 0; }
+    virtual void* getTempDimDataCache() { return nullptr; }
+    virtual bool allowModifyTrfHackImpl() const { return false; }
+    virtual bool classAndAllSubclassesConvertedToGenTrf() const { return true; }
+    static bool classConvertedToGenTrf() { return true; }
+
+    // As part of a selection, by the rules that hold for all elements.
+    friend Err _transformWithIdsInternal(Element* element, const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms);
+
+protected:
+    virtual bool shouldSuppressGenTrfImpl(const Pick* pick, const MovePickPredicate& moved, SuppressGenTrfArgs* args) const;
+    virtual Err genericTrfImpl(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms);
+    virtual Err moveUnknownPick(const double* vector, const Pick& pick, Arr<Atom>* atoms);
+
+private:
+    Element* m_element;
+};
+
+Err _transformWithIdsInternal(Element* element, const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms);
+
+// Reports a class whose helper disagrees with it about what it supports.
+void _testConvertedToGenTrf(const MoveHelper* helper, bool classIsConverted, const char* className);
+
+// Moves, turns or mirrors a selection: asks each element whether it follows something else of the selection, and
+// transforms the others. Elements that nothing can move are left out; 7 when there are no others. With an atom array it
+// only reports.
+Err transformElements(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf& trf, Arr<Atom>* atoms = nullptr);
+Err rotateElements(ADocument* doc, const kvo::Set<ElementId>& ids, const GLine& axis, double angle,
+                   Arr<Atom>* atoms = nullptr);
+Err mirrorElements(ADocument* doc, const kvo::Set<ElementId>& ids, const Plane& plane, Arr<Atom>* atoms = nullptr);

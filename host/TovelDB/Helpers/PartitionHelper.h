@@ -1,0 +1,103 @@
+// An element's side of shared work: the partition it belongs to, its surrogate, and what it does when an element that it
+// names is substituted by another. Partitions are off, so most answers are fixed; substitution is real. Every element
+// has one, made on first request.
+#pragma once
+
+#include "Ostrel/AString.h"
+#include "Ostrel/Arr.h"
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Err.h"
+#include "Ostrel/Kvo.h"
+#include "Ostrel/Owner.h"
+#include "TovelDB/Document/Atom.h"
+#include "TovelDB/Document/Enumerations.h"
+
+class ADocument;
+class Element;
+class FailureDefinitionId;
+class MergeIdMaps;
+class SubstitutionData;
+class TransferProjectStandardsOptions;
+
+using PartitionId = int;
+
+class NewPartitionCB {
+public:
+    virtual ~NewPartitionCB() = default;
+};
+
+// Collects who decides about the partition of an element: the owner of the highest priority.
+class PartitionMembershipOwner {
+public:
+    bool assignOwnerIfHigherPriority(ElementId ownerId, int priority, int reportDirective);
+    ElementId getOwnerId() const { return m_ownerId; }
+    int getPriority() const { return m_priority; }
+
+private:
+    ElementId m_ownerId;
+    int m_priority = -1;
+};
+
+class PartitionHelper {
+public:
+    explicit PartitionHelper(Element* element = nullptr) : m_element(element) {}
+    virtual ~PartitionHelper();
+    Element* getElement() const { return m_element; }
+
+    // ---- Substitution -------------------------------------------------------------------------------------------
+    // The base names the new element wherever the element named the old one.
+    virtual Err updateForSubstitution(ADocument* doc, ElementId oldId, const Arr<ElementId>& newIds, SubstitutionData* data);
+    virtual void addSubstitutionParents(kvo::Set<ElementId>*) const {}
+
+    // ---- Surrogates ---------------------------------------------------------------------------------------------
+    virtual bool needsSurrogate() const { return false; }
+    virtual ElementId getSurrogateId() const { return ElementId(); }
+    virtual ElementId createSurrogate(ADocument*) { return ElementId(); }
+    virtual void updateSurrogate(Arr<Atom>* /*parents*/) const {}
+    static ElementId createSurrogateIfNecessary(Element* element, ADocument* doc);
+
+    // ---- Partitions ---------------------------------------------------------------------------------------------
+    virtual bool goesToSystemPartition(bool, PartitionType::Enum*, PartitionId*, TransferProjectStandardsOptions*) const {
+        return false;
+    }
+    virtual bool createsNewPartitionsImpl(Arr<AString>* /*names*/, Arr<PartitionType::Enum>* /*types*/,
+                                          OwnerArr<NewPartitionCB>*) const {
+        return false;
+    }
+    virtual bool createsNewPartitions() const;
+    virtual bool deleteMyPartitionWithMeImpl(const ADocument*, PartitionId) const { return false; }
+    virtual bool initiallyGoesToViewsLevelsGridsWorkset() const { return false; }
+    virtual bool mayHaveSubordinates() const { return false; }
+    virtual bool goesToPartitionOfOtherElement(PartitionMembershipOwner*) const { return false; }
+    virtual void onDisablePartitions() {}
+    virtual void debugOnPretouch() const {}
+    virtual void debugAtTransactionEnd() const {}
+
+    // ---- Merging and design options -----------------------------------------------------------------------------
+    virtual bool containsRuntimeElementIds() const { return false; }
+    virtual void remapIdsInSafeMerge(const MergeIdMaps&) {}
+    virtual void onElementDeletion(ElementId) {}
+    virtual bool elementNeverInDesignOption(FailureDefinitionId*) const { return false; }
+    virtual bool ignoreOwnerForOption() const { return false; }
+    virtual bool elementHidesDesignOptionParameter() const { return false; }
+    virtual ElementId getVisibleDesignOption() const { return ElementId(); }
+    virtual void OnChangeOldElementOption() {}
+    virtual bool hasTemporaryChanges() const { return false; }
+    virtual void commitTemporaryChanges() {}
+
+private:
+    Element* m_element;
+};
+
+// For all types: they are in no design option.
+class ElementTypePartitionHelper : public PartitionHelper {
+public:
+    using PartitionHelper::PartitionHelper;
+    bool elementHidesDesignOptionParameter() const override { return true; }
+};
+
+// For all families.
+class FamilyBasePartitionHelper : public PartitionHelper {
+public:
+    using PartitionHelper::PartitionHelper;
+};

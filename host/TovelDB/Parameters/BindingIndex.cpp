@@ -1,0 +1,21 @@
+#include "TovelDB/Parameters/BindingIndex.h"
+
+#include "Ostrel/ADDTable.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Parameters/PEP.h"
+
+A_CLASS_DEF(BindingIndex, AppInfo, A_CREATE)
+A_FIELDS(BindingIndex, 0)
+
+const BindingIndex& BindingIndex::get(const ADocument* doc) {
+    auto* index = asKindOf<BindingIndex>(doc->getAppInfos()->get(InfoType));
+    if (!index) {
+        index = new BindingIndex(const_cast<ADocument*>(doc));
+        doc->getAppInfos()->add(Owner<AppInfo>(index));
+    }
+    index->m_users.update(doc);
+    return *index;
+}
+
+BindingIndex::BindingIndex() : m_users(PEP::getBoundParams) {}
+BindingIndex::BindingIndex(ADocument* doc) : AppInfo(doc), m_users(PEP::getBoundParams) {}

@@ -1,0 +1,214 @@
+// A formula as a tree. Parameters are named by id, so that renaming one changes no formula; text exists only on the
+// screen (FormulaHelper.h has the parser and the writer).
+//
+// Trees never change once they are built: a changed formula is a new tree, and copies of a parameter set share theirs.
+#pragma once
+
+#include "Ostrel/AObject.h"
+#include "Ostrel/AString.h"
+#include "Ostrel/Arr.h"
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Err.h"
+#include "Ostrel/Kvo.h"
+#include "Ostrel/Owner.h"
+#include "TovelDB/Parameters/ParamStorage.h"
+
+class FormulaModifier;
+
+// What a value is made of: exponents of the base units. Angles are plain numbers to all arithmetic.
+struct FormulaUnits {
+    enum Kind : int { Number, YesNo, Text };
+    enum Base : int { Length, Mass, Time, Current, Temperature, NumBases };
+
+    Kind m_kind = Number;
+    signed char m_exponents[NumBases] = {};
+    bool m_isAngle = false;  // shown in degrees
+
+    static FormulaUnits number() { return {}; }
+    static FormulaUnits length(int exponent = 1);
+    static FormulaUnits angle();
+    static FormulaUnits text();
+    static FormulaUnits yesNo();
+    bool isDimensionless() const;
+    bool isSameDimension(const FormulaUnits& other) const;  // and the same kind
+};
+
+// Where evaluation finds values.
+class FormulaEvaluateHelper {
+public:
+    virtual ~FormulaEvaluateHelper() = default;
+    virtual bool getValue(ElementId paramId, ParamStorage* value) const = 0;
+    // 138 when there is no such table. The default is taken when no row has the keys.
+    virtual Err lookUpSizeTable(const AString& table, const AString& column, const ParamStorage& defaultValue,
+                                const Arr<double>& keys, double* result) const;
+};
+
+class Expression : public AObject {
+    A_CLASS(Expression)
+public:
+    ~Expression() override;
+
+    // Err 138 for a missing table, 1 for anything that has no value, such as a division by zero.
+    virtual Err evaluate(const FormulaEvaluateHelper& values, ParamStorage* result) const = 0;
+    // Same tree; numbers within 1e-9.
+    bool isEqual(const Expression& other) const;
+    int compare(const Expression& other) const;  // an exact total order
+
+    virtual int getNumSubexpressions() const { return 0; }
+    virtual const Expression* getSubexpression(int) const { return nullptr; }
+
+    // A copy; with a modifier, which may put other nodes in the place of some.
+    Owner<Expression> clone(const FormulaModifier* modifier = nullptr) const;
+    void collectParams(kvo::Set<ElementId>* ids) const;
+    bool usesParam(ElementId id) const;
+
+protected:
+    friend class FormulaModifier;
+    virtual int getOrder() const = 0;                             // among the kinds of nodes
+    virtual int compareNode(const Expression& other) const = 0;   // of the same kind, without subexpressions
+    virtual Owner<Expression> cloneNode(const FormulaModifier* modifier) const = 0;
+};
+
+class NumberConstantExpression : public Expression {
+    A_CLASS(NumberConstantExpression)
+public:
+    // The value in stored units. The unit type is that of the constant as typed: 0 a length, 4 a plain number.
+    explicit NumberConstantExpression(int unitType = UnitType::Number, double value = 0.0)
+        : m_unitType(unitType), m_value(value) {}
+    int getUnitType() const { return m_unitType; }
+    double getValue() const { return m_value; }
+    Err evaluate(const FormulaEvaluateHelper& values, ParamStorage* result) const override;
+
+protected:
+    int getOrder() const override { return 1; }
+    int compareNode(const Expression& other) const override;
+    Owner<Expression> cloneNode(const FormulaModifier* modifier) const override;
+
+private:
+    int m_unitType;
+    double m_value;
+};
+
+class StringConstantExpression : public Expression {
+    A_CLASS(StringConstantExpression)
+public:
+    explicit StringConstantExpression(const AString& value = AString()) : m_value(value) {}
+    const AString& getValue() const { return m_value; }
+    Err evaluate(const FormulaEvaluateHelper& values, ParamStorage* result) const override;
+
+protected:
+    int getOrder() const override { return 2; }
+    int compareNode(const Expression& other) const override;
+    Owner<Expression> cloneNode(const FormulaModifier* modifier) const override;
+
+private:
+    AString m_value;
+};
+
+class ParameterExpression : public Expression {
+    A_CLASS(ParameterExpression)
+public:
+    explicit ParameterExpression(ElementId paramId = ElementId()) : m_paramId(paramId) {}
+    ElementId getParamId() const { return m_paramId; }
+    Err evaluate(const FormulaEvaluateHelper& values, ParamStorage* result) const override;
+
+protected:
+    int getOrder() const override { return 3; }
+    int compareNode(const Expression& other) const override;
+    Owner<Expression> cloneNode(const FormulaModifier* modifier) const override;
+
+private:
+    ElementId m_paramId;
+};
+
+// A column of a schedule, by field id. It has a value only while the schedule is filled.
+class ScheduleFieldExpression : public Expression {
+    A_CLASS(ScheduleFieldExpression)
+public:
+    explicit ScheduleFieldExpression(int fieldId = -1) : m_fieldId(fieldId) {}
+    int getFieldId() const { return m_fieldId; }
+    Err evaluate(const FormulaEvaluateHelper& values, ParamStorage* result) const override;
+
+protected:
+    int getOrder() const override { return 4; }
+    int compareNode(const Expression& other) const override;
+    Owner<Expression> cloneNode(const FormulaModifier* modifier) const override;
+
+private:
+    int m_fieldId;
+};
+
+class UnaryOperatorExpression : public Expression {
+    A_CLASS(UnaryOperatorExpression)
+public:
+    UnaryOperatorExpression() = default;  // minus is the only one
+    explicit UnaryOperatorExpression(Owner<Expression> operand);
+    ~UnaryOperatorExpression() override;
+    Err evaluate(const FormulaEvaluateHelper& values, ParamStorage* result) const override;
+    int getNumSubexpressions() const override { return 1; }
+    const Expression* getSubexpression(int) const override { return m_operand.get(); }
+
+protected:
+    int getOrder() const override { return 5; }
+    int compareNode(const Expression&) const override { return 0; }
+    Owner<Expression> cloneNode(const FormulaModifier* modifier) const override;
+
+private:
+    Owner<Expression> m_operand;
+};
+
+struct FormulaOperator {
+    enum Enum : int { Add, Subtract, Multiply, Divide, Power, Equal, NotEqual, Less, LessOrEqual, Greater, GreaterOrEqual };
+};
+
+class BinaryOperatorExpression : public Expression {
+    A_CLASS(BinaryOperatorExpression)
+public:
+    BinaryOperatorExpression() = default;
+    BinaryOperatorExpression(FormulaOperator::Enum op, Owner<Expression> left, Owner<Expression> right);
+    ~BinaryOperatorExpression() override;
+    FormulaOperator::Enum getOperator() const { return m_operator; }
+    const Expression* getLeft() const { return m_left.get(); }
+    const Expression* getRight() const { return m_right.get(); }
+    Err evaluate(const FormulaEvaluateHelper& values, ParamStorage* result) const override;
+    int getNumSubexpressions() const override { return 2; }
+    const Expression* getSubexpression(int index) const override { return index == 0 ? m_left.get() : m_right.get(); }
+
+protected:
+    int getOrder() const override { return 6; }
+    int compareNode(const Expression& other) const override;
+    Owner<Expression> cloneNode(const FormulaModifier* modifier) const override;
+
+private:
+    FormulaOperator::Enum m_operator = FormulaOperator::Add;
+    Owner<Expression> m_left;
+    Owner<Expression> m_right;
+};
+
+struct FormulaFunction {
+    enum Enum : int {
+        If, And, Or, Not, Abs, Sqrt, Exp, Ln, Log, Round, RoundUp, RoundDown, Sin, Cos, Tan, Asin, Acos, Atan, Pi,
+        SizeLookup,  // table name, column, default value, keys
+    };
+};
+
+class FunctionExpression : public Expression {
+    A_CLASS(FunctionExpression)
+public:
+    FunctionExpression() = default;
+    FunctionExpression(FormulaFunction::Enum function, OwnerArr<Expression>& arguments);  // takes them over
+    ~FunctionExpression() override;
+    FormulaFunction::Enum getFunction() const { return m_function; }
+    Err evaluate(const FormulaEvaluateHelper& values, ParamStorage* result) const override;
+    int getNumSubexpressions() const override { return m_arguments.size(); }
+    const Expression* getSubexpression(int index) const override { return m_arguments[index]; }
+
+protected:
+    int getOrder() const override { return 7; }
+    int compareNode(const Expression& other) const override;
+    Owner<Expression> cloneNode(const FormulaModifier* modifier) const override;
+
+private:
+    FormulaFunction::Enum m_function = FormulaFunction::If;
+    OwnerArr<Expression> m_arguments;
+};

@@ -1,0 +1,749 @@
+// The formula grammar, one function a level, and the writer that is its inverse: whatever the parser can build is written
+// so that it parses back to the same tree.
+//
+//   comparison  sum [ = <> < <= > >= sum ]
+//   sum         product { + - product }
+//   product     signed { * / signed }
+//   signed      [-] power
+//   power       primary [ ^ signed ]
+//   primary     number with unit | "text" | function(...) | name | [name] | ( comparison )
+#define A_SOURCE "Param\\FormulaHelper"
+#include "TovelDB/Parameters/FormulaHelper.h"
+
+#include "Ostrel/StdMessage.h"
+#include "TovelDB/Parameters/FamilyFormulaUpgrade.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/ParamDef.h"
+
+#include <cmath>
+#include <cstring>
+
+namespace {
+
+constexpr int kMaxDepth = 200;
+constexpr int kMaxOperators = 1000;
+
+struct FunctionRow {
+    FormulaFunction::Enum m_function;
+    const char* m_name;
+    int m_minArguments;
+    int m_maxArguments;
+};
+
+constexpr FunctionRow kFunctions[] = {
+    {FormulaFunction::If, "if", 3, 3},
+    {FormulaFunction::And, "and", 2, 100},
+    {FormulaFunction::Or, "or", 2, 100},
+    {FormulaFunction::Not, "not", 1, 1},
+    {FormulaFunction::Abs, "abs", 1, 1},
+    {FormulaFunction::Sqrt, "sqrt", 1, 1},
+    {FormulaFunction::Exp, "exp", 1, 1},
+    {FormulaFunction::Ln, "ln", 1, 1},
+    {FormulaFunction::Log, "log", 1, 1},
+    {FormulaFunction::Round, "round", 1, 1},
+    {FormulaFunction::RoundUp, "roundup", 1, 1},
+    {FormulaFunction::RoundDown, "rounddown", 1, 1},
+    {FormulaFunction::Sin, "sin", 1, 1},
+    {FormulaFunction::Cos, "cos", 1, 1},
+    {FormulaFunction::Tan, "tan", 1, 1},
+    {FormulaFunction::Asin, "asin", 1, 1},
+    {FormulaFunction::Acos, "acos", 1, 1},
+    {FormulaFunction::Atan, "atan", 1, 1},
+    {FormulaFunction::Pi, "pi", 0, 0},
+    {FormulaFunction::SizeLookup, "size_lookup", 3, 100},
+};
+
+struct OperatorRow {
+    FormulaOperator::Enum m_operator;
+    const char* m_text;
+    int m_level;  // 1 comparison, 2 sum, 3 product, 4 power
+};
+
+// Those of two characters stand before their beginnings.
+constexpr OperatorRow kOperators[] = {
+    {FormulaOperator::NotEqual, "<>", 1}, {FormulaOperator::LessOrEqual, "<=", 1},
+    {FormulaOperator::GreaterOrEqual, ">=", 1}, {FormulaOperator::Equal, "=", 1},
+    {FormulaOperator::Less, "<", 1}, {FormulaOperator::Greater, ">", 1},
+    {FormulaOperator::Add, "+", 2}, {FormulaOperator::Subtract, "-", 2},
+    {FormulaOperator::Multiply, "*", 3}, {FormulaOperator::Divide, "/", 3},
+    {FormulaOperator::Power, "^", 4},
+};
+
+constexpr const char* kNameEnders = "+-*/^()<>=,\"[]";
+
+const FunctionRow* findFunction(const AString& name) {
+    for (const FunctionRow& row : kFunctions)
+        if (name.compareNoCase(row.m_name) == 0)
+            return &row;
+    return nullptr;
+}
+
+const FunctionRow& getFunctionRow(FormulaFunction::Enum function) {
+    for (const FunctionRow& row : kFunctions)
+        if (row.m_function == function)
+            return row;
+    return kFunctions[0];
+}
+
+const OperatorRow& getOperatorRow(FormulaOperator::Enum op) {
+    for (const OperatorRow& row : kOperators)
+        if (row.m_operator == op)
+            return row;
+    return kOperators[0];
+}
+
+bool fail(StdMessage* message, const char* resource, int number, const AString& argument = AString()) {
+    if (message)
+        *message = StdMessage(ResourceId(resource, number), argument);
+    return false;
+}
+
+bool failInconsistent(StdMessage* message) { return fail(message, "IDS_FORMULA_INCONSISTENT_UNITS", 60202); }
+
+class Parser {
+public:
+    Parser(const FormulaParseHelper& helper, const AUnits& units, const AString& text, StdMessage* message)
+        : m_helper(helper), m_units(units), m_p(text.c_str()), m_message(message) {}
+
+    bool parse(Owner<Expression>* result) {
+        if (!parseComparison(result))
+            return false;
+        skipBlanks();
+        return !*m_p || syntaxError();
+    }
+
+private:
+    void skipBlanks() {
+        while (*m_p == ' ' || *m_p == '\t' || *m_p == '\n' || *m_p == '\r')
+            ++m_p;
+    }
+    bool syntaxError() { return fail(m_message, "IDS_FORMULA_SYNTAX", 60201, AString(m_p)); }
+    bool expect(char c) {
+        skipBlanks();
+        if (*m_p != c)
+            return syntaxError();
+        ++m_p;
+        return true;
+    }
+    bool takeOperator(int level, FormulaOperator::Enum* op) {
+        skipBlanks();
+        for (const OperatorRow& row : kOperators) {
+            if (std::strncmp(m_p, row.m_text, std::strlen(row.m_text)) != 0)
+                continue;
+            if (row.m_level != level)
+                return false;
+            m_p += std::strlen(row.m_text);
+            *op = row.m_operator;
+            return ++m_numOperators <= kMaxOperators;
+        }
+        return false;
+    }
+    static void combine(FormulaOperator::Enum op, Owner<Expression>* left, Owner<Expression>& right) {
+        *left = Owner<Expression>(new BinaryOperatorExpression(op, std::move(*left), std::move(right)));
+    }
+
+    bool parseComparison(Owner<Expression>* result) {
+        struct DepthScope {
+            int& m_depth;
+            explicit DepthScope(int& depth) : m_depth(++depth) {}
+            ~DepthScope() { --m_depth; }
+        } scope(m_depth);
+        if (m_depth > kMaxDepth)
+            return syntaxError();
+        if (!parseSum(result))
+            return false;
+        FormulaOperator::Enum op;
+        Owner<Expression> right;
+        if (takeOperator(1, &op)) {
+            if (!parseSum(&right))
+                return false;
+            combine(op, result, right);
+        }
+        return true;
+    }
+
+    bool parseSum(Owner<Expression>* result) {
+        if (!parseProduct(result))
+            return false;
+        FormulaOperator::Enum op;
+        while (takeOperator(2, &op)) {
+            Owner<Expression> right;
+            if (!parseProduct(&right))
+                return false;
+            combine(op, result, right);
+        }
+        return true;
+    }
+
+    bool parseProduct(Owner<Expression>* result) {
+        if (!parseSigned(result))
+            return false;
+        FormulaOperator::Enum op;
+        while (takeOperator(3, &op)) {
+            Owner<Expression> right;
+            if (!parseSigned(&right))
+                return false;
+            combine(op, result, right);
+        }
+        return true;
+    }
+
+    bool parseSigned(Owner<Expression>* result) {
+        skipBlanks();
+        bool isNegative = false;
+        while (*m_p == '-' || *m_p == '+') {
+            isNegative ^= *m_p++ == '-';
+            skipBlanks();
+        }
+        if (!parsePower(result))
+            return false;
+        if (!isNegative)
+            return true;
+        if (auto* number = asKindOf<const NumberConstantExpression>(result->get()))
+            *result = Owner<Expression>(new NumberConstantExpression(number->getUnitType(), -number->getValue()));
+        else
+            *result = Owner<Expression>(new UnaryOperatorExpression(std::move(*result)));
+        return true;
+    }
+
+    bool parsePower(Owner<Expression>* result) {
+        if (!parsePrimary(result))
+            return false;
+        FormulaOperator::Enum op;
+        if (!takeOperator(4, &op))
+            return true;
+        if (++m_depth > kMaxDepth)
+            return syntaxError();
+        Owner<Expression> right;
+        const bool isParsed = parseSigned(&right);
+        --m_depth;
+        if (isParsed)
+            combine(op, result, right);
+        return isParsed;
+    }
+
+    bool parsePrimary(Owner<Expression>* result) {
+        skipBlanks();
+        if ((*m_p >= '0' && *m_p <= '9') || *m_p == '.' || (*m_p == m_units.getDecimalSymbol() && *m_p != ','))
+            return parseNumber(result);
+        if (*m_p == '"')
+            return parseText(result);
+        if (*m_p == '(') {
+            ++m_p;
+            return parseComparison(result) && expect(')');
+        }
+        AString name;
+        if (*m_p == '[')
+            return parseBracketedName(&name) && lookUp(name, result);
+        const char* end = m_p + std::strcspn(m_p, kNameEnders);
+        std::string word(m_p, end);
+        while (!word.empty() && (word.back() == ' ' || word.back() == '\t' || word.back() == '\n' || word.back() == '\r'))
+            word.pop_back();
+        if (word.empty())
+            return syntaxError();
+        name = AString(word.c_str());
+        const FunctionRow* function = findFunction(name);
+        if (function && (*end == '(' || function->m_maxArguments == 0)) {
+            m_p = end;
+            return parseFunction(*function, result);
+        }
+        if (!lookUp(name, result))
+            return false;
+        m_p = end;
+        return true;
+    }
+
+    bool parseNumber(Owner<Expression>* result) {
+        double value = 0.0;
+        int unitType = -1;
+        // Between the arguments of a function a comma always separates.
+        const char decimalSymbol = m_numCalls > 0 || m_units.getDecimalSymbol() != ',' ? '.' : ',';
+        if (!scanNumberWithUnit(&m_p, decimalSymbol, &value, &unitType))
+            return syntaxError();
+        *result = Owner<Expression>(new NumberConstantExpression(unitType < 0 ? UnitType::Number : unitType, value));
+        return true;
+    }
+
+    bool parseText(Owner<Expression>* result) {
+        std::string text;
+        for (++m_p; *m_p; ++m_p) {
+            if (*m_p == '"' && *++m_p != '"') {  // two stand for one
+                *result = Owner<Expression>(new StringConstantExpression(AString(text.c_str())));
+                return true;
+            }
+            text += *m_p;
+        }
+        return syntaxError();
+    }
+
+    bool parseBracketedName(AString* name) {
+        std::string text;
+        for (++m_p; *m_p; ++m_p) {
+            if (*m_p == ']' && *++m_p != ']') {
+                *name = AString(text.c_str());
+                return true;
+            }
+            text += *m_p;
+        }
+        return syntaxError();
+    }
+
+    bool parseFunction(const FunctionRow& function, Owner<Expression>* result) {
+        OwnerArr<Expression> arguments;
+        skipBlanks();
+        if (*m_p == '(') {
+            ++m_p;
+            ++m_numCalls;
+            skipBlanks();
+            while (*m_p != ')') {
+                Owner<Expression> argument;
+                if (arguments.size() > 0 && !expect(','))
+                    return false;
+                if (!parseComparison(&argument))
+                    return false;
+                arguments.append(std::move(argument));
+                skipBlanks();
+            }
+            ++m_p;
+            --m_numCalls;
+        }
+        if (arguments.size() < function.m_minArguments || arguments.size() > function.m_maxArguments)
+            return fail(m_message, "IDS_FORMULA_ARGUMENTS", 60203, AString(function.m_name));
+        *result = Owner<Expression>(new FunctionExpression(function.m_function, arguments));
+        return true;
+    }
+
+    bool lookUp(const AString& name, Owner<Expression>* result) {
+        return m_helper.lookupVariable(name, result, m_message);
+    }
+
+    const FormulaParseHelper& m_helper;
+    const AUnits& m_units;
+    const char* m_p;
+    StdMessage* m_message;
+    int m_depth = 0;
+    int m_numCalls = 0;
+    int m_numOperators = 0;
+};
+
+// A bare number that stands where a length or an angle is needed has the document's unit, as in any input field.
+bool isBareNumber(const Expression* expression) {
+    auto* number = asKindOf<const NumberConstantExpression>(expression);
+    return number && number->getUnitType() == UnitType::Number;
+}
+
+// Gives such numbers their units, from what stands beside them and from what the whole is expected to be.
+class UnitGiver {
+public:
+    UnitGiver(const FormulaParseHelper& helper, const AUnits& units) : m_helper(helper), m_units(units) {}
+
+    Owner<Expression> give(const Expression* node, const FormulaUnits* expected) const {
+        if (auto* number = asKindOf<const NumberConstantExpression>(node))
+            return giveToNumber(*number, expected);
+        if (auto* unary = asKindOf<const UnaryOperatorExpression>(node))
+            return Owner<Expression>(new UnaryOperatorExpression(give(unary->getSubexpression(0), expected)));
+        if (auto* binary = asKindOf<const BinaryOperatorExpression>(node))
+            return giveToBinary(*binary, expected);
+        if (auto* function = asKindOf<const FunctionExpression>(node))
+            return giveToFunction(*function, expected);
+        return node->clone();
+    }
+
+private:
+    // Whether nothing in it says what its unit is.
+    static bool isOpen(const Expression* node) {
+        if (asKindOf<const NumberConstantExpression>(node))
+            return isBareNumber(node);
+        if (auto* unary = asKindOf<const UnaryOperatorExpression>(node))
+            return isOpen(unary->getSubexpression(0));
+        if (auto* binary = asKindOf<const BinaryOperatorExpression>(node))
+            return binary->getOperator() < FormulaOperator::Power && isOpen(binary->getLeft()) && isOpen(binary->getRight());
+        auto* function = asKindOf<const FunctionExpression>(node);
+        if (!function)
+            return false;
+        switch (function->getFunction()) {
+            case FormulaFunction::Abs: return isOpen(function->getSubexpression(0));
+            case FormulaFunction::If: return isOpen(function->getSubexpression(1)) && isOpen(function->getSubexpression(2));
+            case FormulaFunction::SizeLookup: return isOpen(function->getSubexpression(2));
+            default: return false;
+        }
+    }
+
+    Owner<Expression> giveToNumber(const NumberConstantExpression& number, const FormulaUnits* expected) const {
+        if (isBareNumber(&number) && expected) {
+            for (int unitType : {UnitType::Length, UnitType::Area, UnitType::Volume, UnitType::Angle,
+                                 UnitType::ElectricalCurrent, UnitType::ElectricalPotential, UnitType::ElectricalPower,
+                                 UnitType::PipeFlow, UnitType::PipeFriction, UnitType::PipeVelocity}) {
+                const FormulaUnits candidate = getFormulaUnitsOfUnitType(unitType);
+                if (candidate.isSameDimension(*expected) && candidate.m_isAngle == expected->m_isAngle)
+                    return Owner<Expression>(new NumberConstantExpression(
+                        unitType, number.getValue() * m_units.getDisplayFactor(unitType)));
+            }
+        }
+        return number.clone();
+    }
+
+    // Two that must have the same unit: the one that says which decides for the other.
+    void giveToPair(const Expression* first, const Expression* second, const FormulaUnits* expected,
+                    Owner<Expression>* newFirst, Owner<Expression>* newSecond) const {
+        FormulaUnits units;
+        if (!isOpen(first)) {
+            *newFirst = give(first, expected);
+            *newSecond = give(second, computeFormulaUnits(m_helper, **newFirst, &units) ? &units : expected);
+        } else {
+            *newSecond = give(second, expected);
+            const bool isKnown = !isOpen(second) && computeFormulaUnits(m_helper, **newSecond, &units);
+            *newFirst = give(first, isKnown ? &units : expected);
+        }
+    }
+
+    Owner<Expression> giveToBinary(const BinaryOperatorExpression& binary, const FormulaUnits* expected) const {
+        const FormulaOperator::Enum op = binary.getOperator();
+        Owner<Expression> left, right;
+        if (op == FormulaOperator::Multiply || op == FormulaOperator::Divide || op == FormulaOperator::Power) {
+            left = give(binary.getLeft(), isOpen(&binary) ? expected : nullptr);  // 100 * 2 is twice a length of 100
+            right = give(binary.getRight(), nullptr);
+        } else {
+            giveToPair(binary.getLeft(), binary.getRight(), op < FormulaOperator::Equal ? expected : nullptr, &left, &right);
+        }
+        return Owner<Expression>(new BinaryOperatorExpression(op, std::move(left), std::move(right)));
+    }
+
+    Owner<Expression> giveToFunction(const FunctionExpression& function, const FormulaUnits* expected) const {
+        const FormulaUnits angle = FormulaUnits::angle();
+        OwnerArr<Expression> arguments;
+        for (int i = 0; i < function.getNumSubexpressions(); ++i) {
+            const FormulaUnits* expectedHere = nullptr;
+            switch (function.getFunction()) {
+                case FormulaFunction::Abs: expectedHere = expected; break;
+                case FormulaFunction::SizeLookup: expectedHere = i == 2 ? expected : nullptr; break;
+                case FormulaFunction::Sin:
+                case FormulaFunction::Cos:
+                case FormulaFunction::Tan: expectedHere = &angle; break;
+                default: break;
+            }
+            if (function.getFunction() == FormulaFunction::If && i == 1) {
+                Owner<Expression> yes, no;
+                giveToPair(function.getSubexpression(1), function.getSubexpression(2), expected, &yes, &no);
+                arguments.append(std::move(yes));
+                arguments.append(std::move(no));
+                break;
+            }
+            arguments.append(give(function.getSubexpression(i), expectedHere));
+        }
+        return Owner<Expression>(new FunctionExpression(function.getFunction(), arguments));
+    }
+
+    const FormulaParseHelper& m_helper;
+    const AUnits& m_units;
+};
+
+}  // namespace
+
+bool FamilyFormulaParseHelper::lookupVariable(const AString& name, Owner<Expression>* variable,
+                                              StdMessage* message) const {
+    ElementId id;
+    if (!m_params.lookup(getDocAccess(), name, &id) || id == ElementId())
+        return fail(message, "IDS_FAMILY_FORMULA_BAD_VARIABLE", 11906, name);
+    *variable = Owner<Expression>(new ParameterExpression(id));
+    return true;
+}
+
+bool FamilyFormulaParseHelper::getVariableUnits(const Expression* variable, FormulaUnits* units) const {
+    auto* parameter = asKindOf<const ParameterExpression>(variable);
+    const ParamDef* definition = parameter ? getParamDef(getDocAccess(), parameter->getParamId()) : nullptr;
+    return definition && definition->getFormulaUnits(units);
+}
+
+bool parseExpression(const FormulaParseHelper& helper, const AUnits* units, const AString& text,
+                     const FormulaUnits& expected, Owner<Expression>* expression, StdMessage* message,
+                     const FormatOptions&) {
+    const AUnits& used = units ? *units : *getAUnits(helper.getDocAccess());
+    Owner<Expression> parsed;
+    if (!Parser(helper, used, text, message).parse(&parsed))
+        return false;
+    Owner<Expression> withUnits = UnitGiver(helper, used).give(parsed.get(), &expected);
+    FormulaUnits result;
+    if (!computeFormulaUnits(helper, *withUnits, &result, message))
+        return false;
+    if (!result.isSameDimension(expected))
+        return failInconsistent(message);
+    *expression = std::move(withUnits);
+    return true;
+}
+
+// ---- Dimensions ------------------------------------------------------------------------------------------------
+
+namespace {
+
+bool computeBinaryUnits(const FormulaParseHelper& helper, const BinaryOperatorExpression& binary, FormulaUnits* units,
+                        StdMessage* message) {
+    FormulaUnits left;
+    FormulaUnits right;
+    if (!computeFormulaUnits(helper, *binary.getLeft(), &left, message) ||
+        !computeFormulaUnits(helper, *binary.getRight(), &right, message))
+        return false;
+    const FormulaOperator::Enum op = binary.getOperator();
+    if (op >= FormulaOperator::Equal) {
+        *units = FormulaUnits::yesNo();
+        return left.isSameDimension(right) || failInconsistent(message);
+    }
+    if (left.m_kind != FormulaUnits::Number || right.m_kind != FormulaUnits::Number)
+        return failInconsistent(message);
+    *units = left;
+    switch (op) {
+        case FormulaOperator::Add:
+        case FormulaOperator::Subtract:
+            units->m_isAngle = left.m_isAngle || right.m_isAngle;
+            return left.isSameDimension(right) || failInconsistent(message);
+        case FormulaOperator::Multiply:
+        case FormulaOperator::Divide:
+            units->m_isAngle = left.m_isAngle != right.m_isAngle;
+            for (int i = 0; i < FormulaUnits::NumBases; ++i)
+                units->m_exponents[i] += op == FormulaOperator::Multiply ? right.m_exponents[i] : -right.m_exponents[i];
+            return true;
+        default: break;
+    }
+    if (!right.isDimensionless())
+        return failInconsistent(message);
+    if (left.isDimensionless())
+        return true;
+    // The dimension of a power is known only when the exponent is.
+    auto* exponent = asKindOf<const NumberConstantExpression>(binary.getRight());
+    if (!exponent || std::fabs(exponent->getValue()) > 12.0)
+        return failInconsistent(message);
+    for (int i = 0; i < FormulaUnits::NumBases; ++i) {
+        const double power = left.m_exponents[i] * exponent->getValue();
+        if (std::fabs(power - std::round(power)) > 1e-9)
+            return failInconsistent(message);
+        units->m_exponents[i] = static_cast<signed char>(std::lround(power));
+    }
+    return true;
+}
+
+bool computeFunctionUnits(const FormulaParseHelper& helper, const FunctionExpression& function, FormulaUnits* units,
+                          StdMessage* message) {
+    Arr<FormulaUnits> arguments;
+    for (int i = 0; i < function.getNumSubexpressions(); ++i) {
+        FormulaUnits argument;
+        if (!computeFormulaUnits(helper, *function.getSubexpression(i), &argument, message))
+            return false;
+        arguments.append(argument);
+    }
+    const FormulaUnits plain;
+    auto all = [&](const FormulaUnits& wanted) {
+        for (int i = 0; i < arguments.size(); ++i)
+            if (!arguments[i].isSameDimension(wanted))
+                return failInconsistent(message);
+        return true;
+    };
+    switch (function.getFunction()) {
+        case FormulaFunction::If:
+            *units = arguments[1];
+            return (arguments[0].m_kind == FormulaUnits::YesNo && arguments[1].isSameDimension(arguments[2])) ||
+                   failInconsistent(message);
+        case FormulaFunction::And:
+        case FormulaFunction::Or:
+        case FormulaFunction::Not: *units = FormulaUnits::yesNo(); return all(*units);
+        case FormulaFunction::Abs: *units = arguments[0]; return units->m_kind == FormulaUnits::Number || failInconsistent(message);
+        case FormulaFunction::Sqrt:
+            *units = arguments[0];
+            for (signed char& exponent : units->m_exponents) {
+                if (exponent % 2)
+                    return failInconsistent(message);
+                exponent /= 2;
+            }
+            return units->m_kind == FormulaUnits::Number || failInconsistent(message);
+        case FormulaFunction::Asin:
+        case FormulaFunction::Acos:
+        case FormulaFunction::Atan: *units = FormulaUnits::angle(); return all(plain);
+        case FormulaFunction::SizeLookup:
+            *units = arguments[2];
+            for (int i = 2; i < arguments.size(); ++i)
+                if (arguments[i].m_kind != FormulaUnits::Number)
+                    return failInconsistent(message);
+            return (arguments[0].m_kind == FormulaUnits::Text && arguments[1].m_kind == FormulaUnits::Text) ||
+                   failInconsistent(message);
+        default: *units = plain; return all(plain);
+    }
+}
+
+}  // namespace
+
+bool computeFormulaUnits(const FormulaParseHelper& helper, const Expression& expression, FormulaUnits* units,
+                         StdMessage* message) {
+    if (auto* number = asKindOf<const NumberConstantExpression>(&expression)) {
+        *units = getFormulaUnitsOfUnitType(number->getUnitType());
+        return true;
+    }
+    if (asKindOf<const StringConstantExpression>(&expression)) {
+        *units = FormulaUnits::text();
+        return true;
+    }
+    if (auto* unary = asKindOf<const UnaryOperatorExpression>(&expression)) {
+        if (!computeFormulaUnits(helper, *unary->getSubexpression(0), units, message))
+            return false;
+        return units->m_kind == FormulaUnits::Number || failInconsistent(message);
+    }
+    if (auto* binary = asKindOf<const BinaryOperatorExpression>(&expression))
+        return computeBinaryUnits(helper, *binary, units, message);
+    if (auto* function = asKindOf<const FunctionExpression>(&expression))
+        return computeFunctionUnits(helper, *function, units, message);
+    return helper.getVariableUnits(&expression, units) || failInconsistent(message);
+}
+
+// ---- Text ------------------------------------------------------------------------------------------------------
+
+namespace {
+
+AString quote(const AString& text, char open, char close) {
+    std::string result(1, open);
+    for (const char* p = text.c_str(); *p; ++p) {
+        result += *p;
+        if (*p == close)
+            result += close;
+    }
+    return AString((result + close).c_str());
+}
+
+bool needsBrackets(const AString& name) {
+    const char* text = name.c_str();
+    const size_t length = std::strlen(text);
+    return length == 0 || text[std::strcspn(text, kNameEnders)] || (*text >= '0' && *text <= '9') || *text == '.' ||
+           *text == ' ' || text[length - 1] == ' ' || std::strpbrk(text, "\t\r\n") || findFunction(name);
+}
+
+class Writer {
+public:
+    Writer(const FormulaToStringHelper& helper, const AUnits& units) : m_helper(helper), m_units(units) {}
+
+    // Level of the operator around: what binds less than it goes in parentheses.
+    bool write(const Expression* expression, int level) {
+        if (!expression)
+            return false;
+        if (auto* number = asKindOf<const NumberConstantExpression>(expression))
+            return writeNumber(*number, level);
+        if (auto* text = asKindOf<const StringConstantExpression>(expression)) {
+            m_text = m_text + quote(text->getValue(), '"', '"');
+            return true;
+        }
+        if (auto* unary = asKindOf<const UnaryOperatorExpression>(expression))
+            return inParentheses(level > 3, [&] {
+                m_text = m_text + "-";
+                return write(unary->getSubexpression(0), 4);
+            });
+        if (auto* binary = asKindOf<const BinaryOperatorExpression>(expression))
+            return writeBinary(*binary, level);
+        if (auto* function = asKindOf<const FunctionExpression>(expression))
+            return writeFunction(*function);
+        if (auto* kept = asKindOf<const FormulaUpgradeHackExpression>(expression); kept && !kept->getFormula()) {
+            m_text = m_text + kept->getText();
+            return true;
+        }
+        AString name;
+        if (!m_helper.getVariableName(*expression, &name))
+            return false;
+        m_text = m_text + (needsBrackets(name) ? quote(name, '[', ']') : name);
+        return true;
+    }
+
+    const AString& getText() const { return m_text; }
+
+private:
+    template <class F>
+    bool inParentheses(bool needed, F write) {
+        if (needed)
+            m_text = m_text + "(";
+        if (!write())
+            return false;
+        if (needed)
+            m_text = m_text + ")";
+        return true;
+    }
+
+    bool writeNumber(const NumberConstantExpression& number, int level) {
+        const char decimalSymbol = m_numCalls > 0 || m_units.getDecimalSymbol() != ',' ? '.' : ',';
+        const bool isNegative = std::signbit(number.getValue());
+        const AString text = formatNumberWithUnit(std::fabs(number.getValue()), number.getUnitType(),
+                                                  m_units.getDisplaySymbol(number.getUnitType()), decimalSymbol);
+        return inParentheses(isNegative && level > 3, [&] {
+            m_text = m_text + (isNegative ? "-" : "") + text;
+            return true;
+        });
+    }
+
+    bool writeBinary(const BinaryOperatorExpression& binary, int level) {
+        const OperatorRow& row = getOperatorRow(binary.getOperator());
+        // Sums and products group to the left, powers to the right; comparisons do not group.
+        const int left = row.m_level == 4 || row.m_level == 1 ? row.m_level + 1 : row.m_level;
+        const int right = row.m_level == 4 ? 3 : row.m_level + 1;
+        return inParentheses(level > row.m_level, [&] {
+            if (!write(binary.getLeft(), left))
+                return false;
+            m_text = m_text + " " + row.m_text + " ";
+            // After ^ a sign may follow, but no product.
+            const bool isProduct = row.m_level == 4 && isProductNode(binary.getRight());
+            return inParentheses(isProduct, [&] { return write(binary.getRight(), isProduct ? 0 : right); });
+        });
+    }
+
+    static bool isProductNode(const Expression* expression) {
+        auto* binary = asKindOf<const BinaryOperatorExpression>(expression);
+        return binary && getOperatorRow(binary->getOperator()).m_level == 3;
+    }
+
+    bool writeFunction(const FunctionExpression& function) {
+        m_text = m_text + getFunctionRow(function.getFunction()).m_name + "(";
+        ++m_numCalls;
+        for (int i = 0; i < function.getNumSubexpressions(); ++i) {
+            if (i > 0)
+                m_text = m_text + ", ";
+            if (!write(function.getSubexpression(i), 0))
+                return false;
+        }
+        --m_numCalls;
+        m_text = m_text + ")";
+        return true;
+    }
+
+    const FormulaToStringHelper& m_helper;
+    const AUnits& m_units;
+    AString m_text;
+    int m_numCalls = 0;
+};
+
+}  // namespace
+
+bool FormulaToStringHelper::toString(const Expression& expression, const AUnits& units, AString* text) const {
+    Writer writer(*this, units);
+    if (!writer.write(&expression, 0))
+        return false;
+    *text = writer.getText();
+    return true;
+}
+
+bool FamilyFormulaToStringHelper::getVariableName(const Expression& variable, AString* name) const {
+    auto* parameter = asKindOf<const ParameterExpression>(&variable);
+    const ParamDef* definition = parameter ? getParamDef(m_doc, parameter->getParamId()) : nullptr;
+    if (!definition)
+        return false;
+    *name = definition->getName();
+    return true;
+}
+
+// ---- Changing and searching trees ------------------------------------------------------------------------------
+
+Owner<Expression> FormulaVariableRemapper::modify(const Expression* node) const {
+    if (asKindOf<const ParameterExpression>(node) || asKindOf<const ScheduleFieldExpression>(node))
+        return remapVariable(node);
+    return Owner<Expression>();
+}
+
+void FormulaSizeLookupTableVisitor::visit(const Expression& expression) {
+    auto* function = asKindOf<const FunctionExpression>(&expression);
+    if (function && function->getFunction() == FormulaFunction::SizeLookup)
+        m_lookups.append(function);
+    for (int i = 0; i < expression.getNumSubexpressions(); ++i)
+        if (const Expression* part = expression.getSubexpression(i))
+            visit(*part);
+}

@@ -1,0 +1,275 @@
+#define A_SOURCE "Param\\PEP"
+#include "TovelDB/Parameters/PEP.h"
+
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/DeletionParentsArgs.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Parameters/BindingIndex.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/ParamElem.h"
+#include "TovelDB/Parameters/ParamValues.h"
+
+A_CLASS_DEF(ParametrizedPropsCell, Cell, A_CREATE)
+A_FIELDS(ParametrizedPropsCell, 0, A_F(m_bindings), A_F(m_symbolParam))
+
+namespace {
+
+const ParametrizedPropsCell* findCell(const Element* element) {
+    return element ? element->getCells().getUniqueCell<ParametrizedPropsCell>() : nullptr;
+}
+
+ParametrizedPropsCell* getCellForWrite(Element* element) {
+    if (!findCell(element))
+        element->addCell(new ParametrizedPropsCell);
+    return element->getCellsForWrite().getUniqueCellFW<ParametrizedPropsCell>();
+}
+
+void removeIfEmpty(Element* element) {
+    const ParametrizedPropsCell* cell = findCell(element);
+    if (cell && cell->isEmpty())
+        element->removeCell(cell);
+}
+
+}  // namespace
+
+// ---- The cell --------------------------------------------------------------------------------------------------
+
+const ARuntimeClass* ParametrizedPropsCell::getUniqueCellClassVirtual() const { return s_GetARunTimeClass(); }
+
+void ParametrizedPropsCell::addDeletionParents(const Element*, DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                                               DependencySets*, kvo::Set<ElementId>* referenced) const {
+    kvo::Set<ElementId>* used = args && args->areRequiredElementsAsked() ? parents : referenced;
+    if (!used)
+        return;
+    for (const auto& [propId, paramId] : m_bindings)
+        for (ElementId id : {propId, paramId})
+            if (id.getInt() >= 0)
+                used->insert(id);
+    if (m_symbolParam.getInt() >= 0)
+        used->insert(m_symbolParam);
+}
+
+bool ParametrizedPropsCell::updateForDeletion(Element* element, UpdateForDeletionArgs*,
+                                              const kvo::Closure1<ElementId, bool>& isDeleted, ADocument*) {
+    auto isGone = [&](ElementId id) { return id.getInt() >= 0 && isDeleted(id); };
+    bool isConcerned = isGone(m_symbolParam);
+    for (const auto& [propId, paramId] : m_bindings)
+        isConcerned |= isGone(propId) || isGone(paramId);
+    if (!isConcerned)
+        return false;
+    element->preTouch();
+    std::erase_if(m_bindings, [&](const auto& binding) { return isGone(binding.first) || isGone(binding.second); });
+    if (isGone(m_symbolParam))
+        m_symbolParam = ElementId();
+    return isEmpty();
+}
+
+// ---- Bindings --------------------------------------------------------------------------------------------------
+
+bool PEP::isBoundAny(const Element* element) {
+    const ParametrizedPropsCell* cell = findCell(element);
+    return cell && !cell->isEmpty();
+}
+
+bool PEP::isBoundProp(const Element* element, ElementId propId, ElementId* paramId) {
+    const ParametrizedPropsCell* cell = findCell(element);
+    if (!cell)
+        return false;
+    auto it = propId == ElementId() ? cell->m_bindings.begin() : cell->m_bindings.find(propId);
+    if (it == cell->m_bindings.end())
+        return false;
+    if (paramId)
+        *paramId = it->second;
+    return true;
+}
+
+bool PEP::isBoundSymbol(const Element* element, ElementId* paramId) {
+    const ParametrizedPropsCell* cell = findCell(element);
+    if (!cell || cell->m_symbolParam == ElementId())
+        return false;
+    if (paramId)
+        *paramId = cell->m_symbolParam;
+    return true;
+}
+
+Err PEP::bindProp(Element* element, ElementId propId, ElementId paramId) {
+    if (!element || propId == ElementId())
+        return Err_InvalidInput;
+    ElementId current;
+    const bool isBound = isBoundProp(element, propId, &current);
+    if (isBound ? current == paramId : paramId == ElementId())
+        return Err_Success;
+    if (paramId == ElementId()) {
+        getCellForWrite(element)->m_bindings.erase(propId);
+        removeIfEmpty(element);
+        return Err_Success;
+    }
+    getCellForWrite(element)->m_bindings[propId] = paramId;
+    // What follows a family parameter gets its value when the family regenerates.
+    const ADocument* doc = element->getADocument();
+    const auto* global = doc ? doc->getElementAs<const ParamElemGlobal>(paramId) : nullptr;
+    return global && global->getValue().getStorageType() != StorageTypeEnum::STU_NONE
+               ? setParamValue(element, propId, global->getValue())
+               : Err_Success;
+}
+
+Err PEP::bindSymbol(Element* element, ElementId paramId) {
+    ElementId current;
+    if (!element)
+        return Err_InvalidInput;
+    isBoundSymbol(element, &current);
+    if (current == paramId)
+        return Err_Success;
+    getCellForWrite(element)->m_symbolParam = paramId;
+    removeIfEmpty(element);
+    return Err_Success;
+}
+
+void PEP::clearBindings(Element* element) {
+    if (const ParametrizedPropsCell* cell = findCell(element))
+        element->removeCell(cell);
+}
+
+Arr<ElementId> PEP::listParametrizedPropIds(const Element* element) {
+    Arr<ElementId> ids;
+    if (const ParametrizedPropsCell* cell = findCell(element))
+        for (const auto& [propId, paramId] : cell->m_bindings)
+            ids.append(propId);
+    return ids;
+}
+
+kvo::Map<ElementId, ElementId> PEP::listPropId2FamParmIdBindings(const Element* element) {
+    const ParametrizedPropsCell* cell = findCell(element);
+    return cell ? cell->m_bindings : kvo::Map<ElementId, ElementId>();
+}
+
+kvo::Set<ElementId> PEP::getBoundParams(const Element* element) {
+    kvo::Set<ElementId> ids;
+    if (const ParametrizedPropsCell* cell = findCell(element)) {
+        for (const auto& [propId, paramId] : cell->m_bindings)
+            ids.insert(paramId);
+        if (cell->m_symbolParam.isValid())
+            ids.insert(cell->m_symbolParam);
+    }
+    return ids;
+}
+
+void PEP::replaceFamilyParam(Element* element, ElementId oldParamId, ElementId newParamId) {
+    ElementId symbolParam;
+    if (isBoundSymbol(element, &symbolParam) && symbolParam == oldParamId)
+        bindSymbol(element, newParamId);
+    for (const auto& [propId, paramId] : listPropId2FamParmIdBindings(element))
+        if (paramId == oldParamId)
+            bindProp(element, propId, newParamId);
+}
+
+void PEP::replacePropId(Element* element, ElementId oldPropId, ElementId newPropId) {
+    ElementId paramId;
+    if (!isBoundProp(element, oldPropId, &paramId) || oldPropId == newPropId || oldPropId == ElementId())
+        return;
+    bindProp(element, newPropId, paramId);
+    bindProp(element, oldPropId, ElementId());
+}
+
+void PEP::updateForDeletion(UpdateForDeletionArgs* args, Element* element,
+                            const kvo::Closure1<ElementId, bool>& isDeleted) {
+    const ParametrizedPropsCell* cell = findCell(element);
+    if (!cell)
+        return;
+    // The predicate names properties here, built-in ones too.
+    Arr<ElementId> gone;
+    for (const auto& [propId, paramId] : cell->m_bindings)
+        if (isDeleted(propId) || isDeleted(paramId))
+            gone.append(propId);
+    for (int i = 0; i < gone.size(); ++i)
+        bindProp(element, gone[i], ElementId());
+    if (ElementId symbolParam; isBoundSymbol(element, &symbolParam) && isDeleted(symbolParam))
+        bindSymbol(element, ElementId());
+    (void)args;
+}
+
+// ---- A whole family --------------------------------------------------------------------------------------------
+
+namespace {
+
+// The members of the family that follow one of the parameters, ascending.
+kvo::Set<ElementId> getBoundMembers(const FamilyBase* family, const Arr<ElementId>& paramIds) {
+    kvo::Set<ElementId> members;
+    if (!family || !family->getADocument())
+        return members;
+    const BindingIndex& index = BindingIndex::get(family->getADocument());
+    for (ElementId paramId : paramIds)
+        for (ElementId id : index.getBoundElements(paramId))
+            if (family->containsElementId(id))
+                members.insert(id);
+    return members;
+}
+
+void keepFirst(Err* first, Err err) {
+    if (*first == Err_Success)
+        *first = err;
+}
+
+// The type comes first: it decides which properties the element has.
+template <class GetWanted>
+Err applyTo(Element* element, GetWanted getWanted) {
+    Err firstError = Err_Success;
+    ParamStorage wanted;
+    ElementId symbolParam;
+    if (PEP::isBoundSymbol(element, &symbolParam) && getWanted(symbolParam, &wanted) && wanted.getElemId().getInt() >= 0 &&
+        !(element->getTypeId() == wanted.getElemId()))
+        keepFirst(&firstError, element->changeTypeIdInternal(wanted.getElemId(), nullptr, false));
+    for (const auto& [propId, paramId] : PEP::listPropId2FamParmIdBindings(element)) {
+        ParamStorage current;
+        if (!getWanted(paramId, &wanted) || (getParamValue(element, propId, &current) == Err_Success && current == wanted))
+            continue;
+        keepFirst(&firstError, setParamValue(element, propId, wanted));
+    }
+    return firstError;
+}
+
+}  // namespace
+
+int PEP::countFamParamUses(const FamilyBase* family, ElementId paramId, ElementId propId, Arr<ElementId>* elements) {
+    int numUses = 0;
+    for (ElementId id : getBoundMembers(family, {paramId})) {
+        const ParametrizedPropsCell* cell = findCell(family->getADocument()->getElement(id));
+        int numHere = propId == ElementId() && cell->m_symbolParam == paramId;
+        for (const auto& [boundProp, boundParam] : cell->m_bindings)
+            numHere += boundParam == paramId && (propId == ElementId() || boundProp == propId);
+        if (numHere > 0 && elements)
+            elements->append(id);
+        numUses += numHere;
+    }
+    return numUses;
+}
+
+Err PEP::applyToFamElems(ADocument* doc, FamilyBase* family) {
+    const FamilyParams& params = *family->getDefaultParams();
+    Err firstError = Err_Success;
+    for (ElementId id : getBoundMembers(family, params.listFamParams(true, true)))
+        if (Element* element = doc->getElement(id))
+            keepFirst(&firstError, applyTo(element, [&](ElementId paramId, ParamStorage* value) {
+                          return params.getParam(doc, paramId, value) == Err_Success;
+                      }));
+    return firstError;
+}
+
+void PEP::replaceInFamElems(FamilyBase* family, ElementId oldParamId, ElementId newParamId) {
+    for (ElementId id : getBoundMembers(family, {oldParamId}))
+        replaceFamilyParam(family->getADocument()->getElement(id), oldParamId, newParamId);
+}
+
+Err PEP::applyGlobalParam(ADocument* doc, ElementId globalParamId, const ParamStorage& value) {
+    Err firstError = Err_Success;
+    const kvo::Set<ElementId> bound = BindingIndex::get(doc).getBoundElements(globalParamId);
+    for (ElementId id : bound)
+        if (Element* element = doc->getElement(id))
+            keepFirst(&firstError, applyTo(element, [&](ElementId paramId, ParamStorage* wanted) {
+                          *wanted = value;
+                          return paramId == globalParamId;
+                      }));
+    return firstError;
+}

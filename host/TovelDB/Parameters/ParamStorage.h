@@ -1,0 +1,44 @@
+// The stored form of one parameter value: nothing, an integer, a number, a text or an element id.
+#pragma once
+
+#include "Ostrel/AObject.h"
+#include "Ostrel/AString.h"
+#include "Ostrel/ElementId.h"
+#include "TovelDB/Document/Enumerations.h"
+
+class ParamStorage {
+    A_RECORD(ParamStorage)
+public:
+    ParamStorage() = default;
+    // The empty value of the kind: 0, an empty text, the invalid id.
+    explicit ParamStorage(StorageTypeEnum::Enum type) : m_type(type) {}
+    ParamStorage(int value) : m_type(StorageTypeEnum::STU_INT), m_int(value) {}
+    ParamStorage(double value) : m_type(StorageTypeEnum::STU_DOUBLE), m_double(value) {}
+    ParamStorage(const AString& value) : m_type(StorageTypeEnum::STU_STRING), m_string(value) {}
+    ParamStorage(const char* value) : ParamStorage(AString(value)) {}
+    ParamStorage(ElementId value) : m_type(StorageTypeEnum::STU_ELEMENTID), m_id(value) {}
+
+    StorageTypeEnum::Enum getStorageType() const { return m_type; }
+    // Asked for another kind than its own, a value answers that kind's empty value.
+    int getInt() const { return m_int; }
+    double getDbl() const { return m_double; }
+    double* getDblPtr() { return &m_double; }
+    const AString& getStr() const { return m_string; }
+    ElementId getElemId() const { return m_id; }
+
+    bool isFinite() const;     // false for NaN and infinities
+    AString asString() const;  // for dumps
+
+    // Same kind and value; numbers within 1e-9, so that rounding noise is no change.
+    bool operator==(const ParamStorage& other) const;
+    bool operator!=(const ParamStorage& other) const { return !(*this == other); }
+    // An exact total order: negative, 0 or positive.
+    int compare(const ParamStorage& other) const;
+
+private:
+    StorageTypeEnum::Enum m_type = StorageTypeEnum::STU_NONE;
+    int m_int = 0;
+    double m_double = 0.0;
+    ElementId m_id;
+    AString m_string;
+};

@@ -1,0 +1,159 @@
+#define A_SOURCE "Param\\ParamTable"
+#include "TovelDB/Parameters/ParamTable.h"
+
+#include "Ostrel/AString.h"
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Parameters/ParamDef.h"
+
+#include <algorithm>
+#include <cctype>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+namespace {
+
+// The fill functions in order of registration, and what each of them put into the table.
+struct Registration {
+    const void* m_owner;
+    ParamTableInit::FillFunction m_function;
+    ParamTableInit::FillProcedure m_procedure;
+    bool m_isCalled = false;
+};
+
+struct Tables {
+    std::vector<Registration> m_registrations;
+    std::map<ElementId, std::pair<std::unique_ptr<ParamDef>, const void*>> m_definitions;
+    const void* m_filling = nullptr;
+};
+
+Tables& getTables() {
+    static Tables* s_tables = new Tables;  // never destroyed: registrations may outlive other statics
+    return *s_tables;
+}
+
+bool contains(const std::string& text, std::initializer_list<const char*> words) {
+    return std::any_of(words.begin(), words.end(),
+                       [&](const char* word) { return text.find(word) != std::string::npos; });
+}
+
+std::unique_ptr<ParamDef> makePlainDefinition(const BuiltInParam& param) {
+    const std::string name = param.name;
+    switch (param.storage) {
+        case BuiltInParam::Integer: return std::make_unique<ParamDefInt>(param.id);
+        case BuiltInParam::Text: return std::make_unique<ParamDefString>(param.id);
+        case BuiltInParam::ElementId: return std::make_unique<ParamDefElementId>(param.id);
+        case BuiltInParam::None:  // nobody says what it holds
+            if (contains(name, {"DESCRIPTION", "NAME", "CODE", "TEXT", "NUMBER", "DATE", "FILE"}))
+                return std::make_unique<ParamDefString>(param.id);
+            [[fallthrough]];
+        case BuiltInParam::Double: {
+            const UnitType::Enum unit = contains(name, {"ANGLE", "ROTATION", "SLOPE"})                       ? UnitType::Angle
+                                        : contains(name, {"AREA"})                                            ? UnitType::Area
+                                        : contains(name, {"VOLUME"})                                          ? UnitType::Volume
+                                        : contains(name, {"COST", "FACTOR", "COEFFICIENT", "RATIO", "LIGHT"}) ? UnitType::Number
+                                                                                                              : UnitType::Length;
+            return std::make_unique<ParamDefValue>(param.id, unit);
+        }
+    }
+    return nullptr;
+}
+
+// The name that comes from the constant is found once, and stays when the definition is copied for another parameter.
+void keepName(ParamDef* definition) { definition->setName_(definition->getName()); }
+
+// For the built-in parameters that have no definition in the table.
+const std::map<ElementId, std::unique_ptr<ParamDef>>& getPlainDefinitions() {
+    static const auto* s_definitions = [] {
+        auto* definitions = new std::map<ElementId, std::unique_ptr<ParamDef>>;
+        for (const BuiltInParam* param = builtInParams(); param->name; ++param)
+            if (std::unique_ptr<ParamDef> definition = makePlainDefinition(*param)) {
+                keepName(definition.get());
+                definitions->emplace(param->id, std::move(definition));
+            }
+        return definitions;
+    }();
+    return *s_definitions;
+}
+
+}  // namespace
+
+// The size of a door is called like that of any other family.
+AString getBuiltInParamName(ElementId id) {
+    const BuiltInParam* param = builtInParams();
+    while (param->name && !(param->id == id))
+        ++param;
+    std::string name = param->name ? param->name : "";
+    if (name.size() > 6 && name.ends_with("_PARAM"))
+        name.resize(name.size() - 6);
+    for (const char* prefix : {"FAMILY_", "DOOR_", "WINDOW_", "FURNITURE_", "CURTAIN_WALL_PANELS_"})
+        for (const char* size : {"WIDTH", "HEIGHT", "THICKNESS"})
+            if (name == std::string(prefix) + size)
+                name = size;
+    bool startsWord = true;
+    for (char& c : name) {
+        if (c == '_')
+            c = ' ';
+        else if (!startsWord)
+            c = static_cast<char>(std::tolower(static_cast<unsigned char>(c)));
+        startsWord = c == ' ';
+    }
+    return AString(name.c_str());
+}
+
+Err ParamTable::addParam(ParamDef* definition) {
+    std::unique_ptr<ParamDef> owned(definition);
+    if (!owned)
+        return Err_InvalidInput;
+    Tables& tables = getTables();
+    const ElementId id = owned->getParamId();
+    if (tables.m_definitions.count(id)) {
+        A_WARN(AString::format("Parameter %d is defined twice", id.getInt()));
+        return Err_AlreadyPresent;
+    }
+    keepName(owned.get());
+    tables.m_definitions.emplace(id, std::make_pair(std::move(owned), tables.m_filling));
+    return Err_Success;
+}
+
+const ParamDef* ParamTable::getParamDef(ElementId id) const {
+    const Tables& tables = getTables();
+    if (auto it = tables.m_definitions.find(id); it != tables.m_definitions.end())
+        return it->second.first.get();
+    auto it = getPlainDefinitions().find(id);
+    return it == getPlainDefinitions().end() ? nullptr : it->second.get();
+}
+
+bool ParamTable::isDefined(ElementId id) const { return getTables().m_definitions.count(id) > 0; }
+int ParamTable::getNumDefinitions() const { return static_cast<int>(getTables().m_definitions.size()); }
+
+const ParamTable& ParamTable::get() {
+    static ParamTable s_table;
+    Tables& tables = getTables();
+    for (size_t i = 0; i < tables.m_registrations.size(); ++i) {
+        if (tables.m_registrations[i].m_isCalled)
+            continue;
+        tables.m_registrations[i].m_isCalled = true;
+        const Registration registration = tables.m_registrations[i];
+        tables.m_filling = registration.m_owner;
+        if (registration.m_function)
+            registration.m_function(&s_table);
+        else
+            registration.m_procedure(&s_table);
+        tables.m_filling = nullptr;
+    }
+    return s_table;
+}
+
+ParamTableInit::ParamTableInit(FillFunction fill, bool) { getTables().m_registrations.push_back({this, fill, nullptr}); }
+ParamTableInit::ParamTableInit(FillProcedure fill, bool) {
+    getTables().m_registrations.push_back({this, nullptr, fill});
+}
+
+ParamTableInit::~ParamTableInit() {
+    Tables& tables = getTables();
+    std::erase_if(tables.m_registrations, [this](const Registration& entry) { return entry.m_owner == this; });
+    std::erase_if(tables.m_definitions, [this](const auto& entry) { return entry.second.second == this; });
+}

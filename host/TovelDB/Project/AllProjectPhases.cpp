@@ -1,0 +1,70 @@
+#define A_SOURCE "Phase\\AllProjectPhases"
+#include "TovelDB/Project/AllProjectPhases.h"
+
+#include "Ostrel/ADDTable.h"
+#include "TovelDB/Document/ADocument.h"
+
+A_CLASS_DEF(ProjectPhase, NamedStyleElem, A_CREATE)
+A_FIELDS(ProjectPhase, 0)
+A_CLASS_DEF(AllProjectPhases, Element, A_CREATE)
+A_FIELDS(AllProjectPhases, 0, A_F(m_phaseIds))
+A_CLASS_DEF(AllProjectPhasesInfo, AppInfo, A_CREATE)
+A_FIELDS(AllProjectPhasesInfo, 0, A_F(m_elementId))
+
+void AllProjectPhasesInfo::setElementId(ElementId id) {
+    preTouchAppInfo();
+    m_elementId = id;
+}
+
+const AllProjectPhases* AllProjectPhases::get(const ADocument* doc) {
+    const auto* info =
+        doc ? asKindOf<const AllProjectPhasesInfo>(AppInfo::getAppInfo(doc, AppInfoType::ProjectPhases)) : nullptr;
+    return info ? doc->getElementAs<AllProjectPhases>(info->getElementId()) : nullptr;
+}
+
+AllProjectPhases* AllProjectPhases::getOrCreate(ADocument* doc) {
+    if (const AllProjectPhases* phases = get(doc))
+        return const_cast<AllProjectPhases*>(phases);
+    auto* phases = new AllProjectPhases(doc);
+    auto* info = new AllProjectPhasesInfo(doc);
+    AppInfo::addAppInfo(doc, info);
+    info->setElementId(doc->addElement(phases));
+    return phases;
+}
+
+void AllProjectPhases::appendPhase(ElementId phaseId) {
+    preTouch();
+    m_phaseIds.append(phaseId);
+}
+
+ElementId AllProjectPhases::getLastPhaseId(const ADocument* doc) {
+    const AllProjectPhases* phases = get(doc);
+    return phases && phases->m_phaseIds.size() > 0 ? phases->m_phaseIds[phases->m_phaseIds.size() - 1] : ElementId();
+}
+
+bool AllProjectPhases::isOrderCorrect(const ADocument* doc, ElementId first, ElementId second) {
+    const AllProjectPhases* phases = get(doc);
+    if (!phases)
+        return true;
+    const int a = phases->m_phaseIds.find(first);
+    const int b = phases->m_phaseIds.find(second);
+    return a < 0 || b < 0 || a <= b;
+}
+
+void AllProjectPhases::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                                          DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
+    Element::addDeletionParents(args, parents, dependencies, referenced);
+    if (referenced)
+        referenced->insert(m_phaseIds.begin(), m_phaseIds.end());
+}
+
+void AllProjectPhases::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                                         ADocument* doc) {
+    Element::updateForDeletion(args, isDeleted, doc);
+    for (int i = m_phaseIds.size() - 1; i >= 0; --i) {
+        if (!isDeleted(m_phaseIds[i]))
+            continue;
+        preTouch();
+        m_phaseIds.removeAt(i);
+    }
+}

@@ -1,0 +1,56 @@
+// The phases of a project in their order: one element, found through the application information.
+#pragma once
+
+#include "Ostrel/Arr.h"
+#include "TovelDB/Document/AppInfo.h"
+#include "TovelDB/Document/NamedStyleElem.h"
+
+class ProjectPhase : public NamedStyleElem {
+    A_CLASS(ProjectPhase)
+public:
+    ProjectPhase(ADocument* doc, const AString& name) : NamedStyleElem(doc, name) {}
+
+protected:
+    ProjectPhase() = default;
+};
+
+class AllProjectPhases : public Element {
+    A_CLASS(AllProjectPhases)
+public:
+    explicit AllProjectPhases(ADocument* doc) : Element(doc) {}
+    static const AllProjectPhases* get(const ADocument* doc);  // null for a document without phases
+    static AllProjectPhases* getOrCreate(ADocument* doc);
+
+    const Arr<ElementId>& getPhaseIds() const { return m_phaseIds; }
+    void appendPhase(ElementId phaseId);
+    static ElementId getLastPhaseId(const ADocument* doc);
+    // Whether the first phase is not after the second; true when either is invalid.
+    static bool isOrderCorrect(const ADocument* doc, ElementId first, ElementId second);
+
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                            kvo::Set<ElementId>* referenced) const override;
+    void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                           ADocument* doc) override;
+
+protected:
+    AllProjectPhases() = default;
+
+private:
+    Arr<ElementId> m_phaseIds;
+};
+
+// Knows the element that lists the phases.
+class AllProjectPhasesInfo : public AppInfo {
+    A_CLASS(AllProjectPhasesInfo)
+public:
+    explicit AllProjectPhasesInfo(ADocument* doc) : AppInfo(doc) {}
+    int getInfoType() const override { return AppInfoType::ProjectPhases; }
+    ElementId getElementId() const { return m_elementId; }
+    void setElementId(ElementId id);
+
+protected:
+    AllProjectPhasesInfo() = default;
+
+private:
+    ElementId m_elementId;
+};

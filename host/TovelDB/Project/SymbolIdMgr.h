@@ -1,0 +1,88 @@
+// What new elements start with: the default type of each category and type group, and parameter values kept for new
+// instances.
+#pragma once
+
+#include "Ostrel/Arr.h"
+#include "Ostrel/Kvo.h"
+#include "TovelDB/Document/AppInfo.h"
+#include "TovelDB/Parameters/ParamStorage.h"
+
+class ParameterValue;
+
+// For which new elements a set of values is meant.
+struct ParamSetKey {
+    A_RECORD(ParamSetKey)
+public:
+    ParamSetKey() = default;
+    ParamSetKey(int type, ElementId categoryId, int other) : m_type(type), m_categoryId(categoryId), m_other(other) {}
+    static ParamSetKey getUniqueParamSetKeyForType(ElementId typeId);
+
+    bool operator<(const ParamSetKey& b) const {
+        return m_type != b.m_type                 ? m_type < b.m_type
+               : !(m_categoryId == b.m_categoryId) ? m_categoryId < b.m_categoryId
+                                                   : m_other < b.m_other;
+    }
+    bool operator==(const ParamSetKey& b) const { return !(*this < b) && !(b < *this); }
+
+    int m_type = 0;  // a ParamSetType
+    ElementId m_categoryId;
+    int m_other = -1;
+};
+
+class ParamSet : public AObject {
+    A_CLASS(ParamSet)
+public:
+    bool isEmpty() const { return m_values.empty(); }
+    Owner<ParameterValue> getParameterValue(ElementId paramId) const;  // null when it is not there
+    void setParameterValue(ElementId paramId, const ParameterValue& value);
+    void listParams(Arr<ElementId>* ids) const;
+    void clear() { m_values.clear(); }
+
+private:
+    kvo::Map<ElementId, ParamStorage> m_values;
+};
+
+class SymbolIdMgr : public AppInfo {
+    A_CLASS(SymbolIdMgr)
+public:
+    explicit SymbolIdMgr(ADocument* doc);
+    int getInfoType() const override { return AppInfoType::DefaultTypes; }
+
+    // -1 when none was set, or when it is gone.
+    ElementId getDefFamilySymId(ElementId categoryId) const;
+    void setDefFamilySymId(ElementId categoryId, ElementId typeId);
+    ElementId getDefaultElementTypeId(int typeGroup) const;
+    void setDefaultElementTypeId(int typeGroup, ElementId typeId);
+    // Makes each type the default of its category.
+    void replaceDefSystemSymIds(const Arr<ElementId>& typeIds);
+    ElementId getViewId() const { return m_viewId; }  // the view that the kept values come from
+    void setViewId(ElementId viewId);
+
+    const ParamSet* getParamSet(const ParamSetKey& key) const;  // null when there is none
+    ParamSet* getParamSetForWrite(const ParamSetKey& key);
+    void clearUniqueParamSet();  // those of one type
+
+    Err onElementDeletion(const Arr<ElementId>& ids, ADocument* doc) override;
+
+protected:
+    SymbolIdMgr() = default;
+
+private:
+    kvo::Map<ElementId, ElementId> m_byCategory;
+    kvo::Map<int, ElementId> m_byTypeGroup;
+    kvo::Map<ParamSetKey, ParamSet> m_paramSets;
+    ElementId m_viewId;
+};
+
+const SymbolIdMgr* getSymbolIdMgr(const ADocument* doc);
+SymbolIdMgr* getSymbolIdMgrForWrite(ADocument* doc);  // made when asked for
+
+// Copies the values of the parameters that the source lists, and of its additional ones, as far as they may be changed;
+// with the flag all of them. Without a source nothing is copied. One that is refused does not stop the others.
+Err copyParams(const Element* from, Element* to, const Arr<ElementId>* excluded = nullptr, bool all = false);
+Err copyParams(const ADocument* doc, const Element* from, ParamSet* to, const Arr<ElementId>* excluded = nullptr,
+               bool all = false);
+Err copyParams(const ADocument* doc, const ParamSet* from, Element* to, const Arr<ElementId>* excluded = nullptr,
+               bool all = false);
+Err copyParams(const ADocument* doc, const ParamSet* from, ParamSet* to, const Arr<ElementId>* excluded = nullptr,
+               bool all = false);

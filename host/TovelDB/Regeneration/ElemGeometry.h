@@ -1,0 +1,34 @@
+// One solid of an element, and where it stands in the model: an instance shares the solids of its type.
+#pragma once
+
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Owner.h"
+#include "Ostrel/Trf.h"
+#include "TovelDB/Document/Enumerations.h"
+
+class Element;
+class FaceHist;
+class Geometry;
+
+class ElemGeometry {
+public:
+    ElemGeometry(ElementId element, const Geometry* geometry, const Trf& trf)
+        : m_elementId(element), m_geometry(geometry), m_trf(trf) {}
+
+    ElementId getElementId() const { return m_elementId; }
+    const Geometry* getGeometry() const { return m_geometry; }  // lives as long as the graphics that it was found in
+    const Trf& getTrf() const { return m_trf; }                 // from the solid's coordinates to the model's
+    Owner<Geometry> makeModelGeometry() const;                  // a copy in model coordinates, with the same ids
+
+    // The solids that the element shows in a fine 3D view. The kind of step goes to its regeneration helper, which may
+    // hold graphics of an earlier stage.
+    static void makeElemGeometries(const Element* element, OwnerArr<ElemGeometry>* geometries, GStepType::Enum stepType = {});
+
+private:
+    ElementId m_elementId;
+    const Geometry* m_geometry;
+    Trf m_trf;
+};
+
+// How a face of the element came about, whichever of its geometry steps made it; false when none did.
+bool getFaceHistForId(const Element* element, int faceId, FaceHist* history);

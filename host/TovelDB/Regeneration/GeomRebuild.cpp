@@ -1,0 +1,141 @@
+#include "TovelDB/Regeneration/GeomRebuild.h"
+
+#include "Formex/GeomTable.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/Element.h"
+#include "TovelDB/Regeneration/GeomStep.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Regeneration/InternalSteps.h"
+#include "TovelDB/Regeneration/ParallelizableExecutionData.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+
+GeomRebuild::GeomRebuild(Element& element)
+    : m_element(element), m_oldGRep(element.getSharedGRep()), m_oldSnapshots(element.getGeomSnapshots()) {}
+
+Err GeomRebuild::runStep(Element& element, int stepId, const RegenStepExecutionData* data, bool* didNothing) {
+    int index = 0, list = 0;
+    if (!element.getGeomSteps().findGStepIdxAndList(stepId, &index, &list))
+        return Err_Success;  // removed meanwhile; its atom stands for the change
+    element.preTouch();
+    std::unique_ptr<GeomRebuild>& rebuild = element.getGeomRebuild();
+    const bool comesInOrder =
+        rebuild && (list > rebuild->m_list || (list == rebuild->m_list && index >= rebuild->m_index));
+    if (!comesInOrder) {
+        if (!rebuild)
+            rebuild = std::make_unique<GeomRebuild>(element);
+        rebuild->startBefore(list, index);
+    }
+    return rebuild->runUpTo(list, index, data, didNothing);
+}
+
+Err GeomRebuild::finish(Element& element, const RegenStepExecutionData* data, bool* didNothing) {
+    std::unique_ptr<GeomRebuild>& rebuild = element.getGeomRebuild();
+    if (!rebuild && (element.getGRep() || element.hasGeomSteps())) {
+        element.preTouch();
+        rebuild = std::make_unique<GeomRebuild>(element);
+        rebuild->startBefore(GeomStepList::s_numLists + 1, 0);
+    }
+    if (!rebuild)
+        return element.finishOrGetParents(nullptr);
+
+    Err result = rebuild->runUpTo(GeomStepList::s_numLists + 1, -1, data, didNothing);
+    if (result == Err_Success && !rebuild->m_isGivenUp)
+        result = element.finishOrGetParents(nullptr);
+    if (!element.getGRep() && !element.hasGeomSteps())
+        rebuild->giveUp();  // the finish makes no graphics: what was there was put there by somebody else
+    rebuild = nullptr;
+    if (element.hasGeomSteps())
+        element.getGeomTableForWrite().forgetNodes();  // faces that its steps took away are gone from now on
+    if (const GRep* grep = element.getGRep())
+        grep->keepBBox();
+    return result;
+}
+
+const GRep* GeomRebuild::getStateAfter(Element& element, int list) {
+    const GeomSnapshots& known = element.getGeomSnapshots();
+    const ADocument* doc = element.getADocument();
+    if (!known.get(list) && doc && element.hasGeomSteps()) {
+        const Owner<Element> copy = doc->copyElement(element.getId());
+        GeomRebuild rebuild(*copy);
+        bool didNothing = false;
+        copy->setSharedGRep(SharedConst<GRep>());
+        if (rebuild.runUpTo(list + 1, -1, nullptr, &didNothing) == Err_Success && !rebuild.m_isGivenUp)
+            for (int i = 1; i <= list; ++i)
+                element.getGeomSnapshotsForWrite().set(i, *copy->getGeomSnapshots().get(i));
+    }
+    return known.get(list) ? known.get(list)->get() : nullptr;
+}
+
+// Brings back the graphics as they were before the list, or before an earlier one if that state is not known. All steps
+// after that work on other graphics than last time, so they run too.
+void GeomRebuild::startBefore(int list, int index) {
+    const GeomSnapshots& states = m_element.getGeomSnapshots();
+    m_list = list;
+    while (m_list > 1 && !states.get(m_list - 1))
+        --m_list;
+    m_index = 0;
+    m_isGivenUp = false;
+    m_element.setSharedGRep(m_list > 1 ? *states.get(m_list - 1) : SharedConst<GRep>());
+    m_element.getGeomSnapshotsForWrite().forgetFrom(m_list);
+
+    ADocument* doc = m_element.getADocument();
+    for (GeomStepListIter it(m_element.getGeomSteps()); !it.isDone(); it.increment()) {
+        if (it.getListNumber() > list || (it.getListNumber() == list && it.getIndex() > index))
+            doc->getRegenStepRepository()->addStep(makeGeomRegenStep(m_element, *it.getGStep()), doc);
+    }
+}
+
+// Runs what is left before the step at the index of the list, and that step.
+Err GeomRebuild::runUpTo(int list, int index, const RegenStepExecutionData* data, bool* didNothing) {
+    while (m_list <= GeomStepList::s_numLists) {
+        const OwnerArr<GeomStep>& steps = m_element.getGeomSteps().getGList(m_list);
+        if (m_index >= steps.size()) {
+            listEnded(m_list++);
+            m_index = 0;
+            continue;
+        }
+        if (m_isGivenUp || m_list > list || (m_list == list && m_index > index))
+            break;
+        GeomStep& step = *m_element.getGeomStepsForWrite().findGStepForWrite(steps[m_index++]->getId());
+        if (const Err result = runOne(step, data))
+            return result;
+        *didNothing = step.didStepDoNothing();
+    }
+    *didNothing |= m_isGivenUp;
+    return Err_Success;
+}
+
+Err GeomRebuild::runOne(GeomStep& step, const RegenStepExecutionData* data) {
+    step.m_didNothing = false;
+    step.m_executionData = data;
+    Err result;
+    if (step.isParallelizable(&m_element)) {
+        Owner<ParallelizableExecutionData> package = step.getParallelExecutionData(&m_element);
+        Owner<ParallelizableExecutionResult> done = package ? package->execute() : nullptr;
+        result = step.storeParallelExecutionResult(&m_element, package.get(), done.get());
+    } else {
+        result = step.regen(&m_element);
+    }
+    step.m_executionData = nullptr;
+    return result;
+}
+
+void GeomRebuild::listEnded(int list) {
+    if (m_isGivenUp)
+        return;
+    // Who writes to the graphics gets a copy, since the state after the list before shares them.
+    const SharedConst<GRep>* before = m_element.getGeomSnapshots().get(list - 1);
+    const bool madeNothing = before ? before->get() == m_element.getGRep() : !m_element.getGRep();
+    if (list == GStepType::Element && madeNothing && m_element.getGeomSteps().getGList(list).size() > 0)
+        giveUp();
+    else
+        m_element.getGeomSnapshotsForWrite().set(list, m_element.getSharedGRep());
+}
+
+// The steps could not make anything, as for an inactive type: better the last graphics than none.
+void GeomRebuild::giveUp() {
+    m_element.setSharedGRep(m_oldGRep);
+    m_element.getGeomSnapshotsForWrite() = m_oldSnapshots;
+    m_isGivenUp = true;
+}

@@ -1,0 +1,43 @@
+// The geometry of one element is made anew: from the state before the first list in which a step runs, through that
+// list and all later ones, to the finish. Steps run whole lists because each works on what the ones before it left: a
+// join applied to an end that is joined already would extend it twice.
+#pragma once
+
+#include "Ostrel/Err.h"
+#include "Ostrel/SharedConst.h"
+#include "TovelDB/Document/GeomSnapshots.h"
+
+#include <memory>
+
+class Element;
+class GRep;
+class GeomStep;
+class RegenStepExecutionData;
+
+class GeomRebuild {
+public:
+    // Runs the step in its place: starts a rebuild if none has come so far.
+    static Err runStep(Element& element, int stepId, const RegenStepExecutionData* data, bool* didNothing);
+    // Completes the graphics, from the state after the last list.
+    static Err finish(Element& element, const RegenStepExecutionData* data, bool* didNothing);
+
+    // The graphics as they stood after a list. After opening a document that is not known and is worked out again, on a
+    // copy of the element. Null when it has no such state.
+    static const GRep* getStateAfter(Element& element, int list);
+
+    explicit GeomRebuild(Element& element);
+
+private:
+    void startBefore(int list, int index);
+    Err runUpTo(int list, int index, const RegenStepExecutionData* data, bool* didNothing);
+    Err runOne(GeomStep& step, const RegenStepExecutionData* data);
+    void listEnded(int list);
+    void giveUp();
+
+    Element& m_element;
+    SharedConst<GRep> m_oldGRep;
+    GeomSnapshots m_oldSnapshots;
+    int m_list = 1;  // the next step to run stands here
+    int m_index = 0;
+    bool m_isGivenUp = false;  // the old graphics are back; nothing more runs
+};

@@ -1,0 +1,113 @@
+// One stage in the making of an element's geometry: its base solid, a join, a cut, a painted face. The steps stand in
+// six lists (GStepType), which run one after the other; each step works on the graphics that the steps before it left.
+#pragma once
+
+#include "Formex/GeomGenerator.h"
+#include "Ostrel/Arr.h"
+#include "Ostrel/Err.h"
+#include "Ostrel/Kvo.h"
+#include "Ostrel/Owner.h"
+#include "TovelDB/Document/Atom.h"
+#include "TovelDB/Document/Enumerations.h"
+
+class ADocument;
+class DeletionParentsArgs;
+class Element;
+class FailureMessage;
+class GBRep;
+class GNode;
+class GRep;
+class ParallelizableExecutionData;
+class ParallelizableExecutionResult;
+class RegenStep;
+class RegenStepExecutionData;
+class UpdateForDeletionArgs;
+
+class GeomStep : public GeomGenerator {
+    A_CLASS(GeomStep)
+public:
+    explicit GeomStep(Element* element, unsigned version = 0);
+    ~GeomStep() override;
+
+    // ---- Identity: the id counts from 1 in the element, stays for life and is never given out again -------------
+    int getId() const { return getGeneratorId(); }
+    Element* getElement() const { return m_pElement; }
+    void setElement(Element* element) { m_pElement = element; }
+    Element* getOtherElement(ElementId id) const;
+    ADocument* getDocument() const;
+    Atom getAtom() const;
+    void markMyAtomTouched() const;
+    unsigned getVersion() const { return m_version; }
+    void setVersion(unsigned version) { m_version = version; }
+    bool getBitFlag(int bit) const { return m_bitFlags >> bit & 1u; }
+    void setBitFlag(int bit, bool on);
+    unsigned getBitFlags() const { return m_bitFlags; }
+    void assignBitFlags(unsigned flags) { m_bitFlags = flags; }
+
+    // ---- The work -----------------------------------------------------------------------------------------------
+    virtual int getGStepType() const = 0;  // the number of the list it belongs to
+    virtual void getParents(Arr<Atom>*) const {}
+    virtual void getOrderOnlyParents(Arr<Atom>*) const {}
+    virtual void getNecessaryParents(Arr<Atom>*) const {}
+    virtual Err regen(Element*) { return Err_Success; }
+    // A parallelizable step is prepared, executed and stored instead.
+    virtual bool isParallelizable(const Element*) const { return false; }
+    virtual Owner<ParallelizableExecutionData> getParallelExecutionData(Element* element);
+    virtual Err storeParallelExecutionResult(Element* element, ParallelizableExecutionData* data,
+                                             ParallelizableExecutionResult* result);
+    // True: the step runs after all others of its list.
+    virtual bool runsAfterOthers() const { return false; }
+    virtual bool isNecessaryParentOfFinish(const Element*) const { return true; }
+
+    // ---- While it runs ------------------------------------------------------------------------------------------
+    void setStepDidNothing(bool didNothing = true) { m_didNothing = didNothing; }
+    bool didStepDoNothing() const { return m_didNothing; }
+    const RegenStepExecutionData* getRegenStepExecutionData() const { return m_executionData; }
+
+    // ---- Deletion and failures ----------------------------------------------------------------------------------
+    virtual void addDeletionParentsGStep(DeletionParentsArgs*, kvo::Set<ElementId>* /*parents*/,
+                                         kvo::Set<ElementId>* /*referenced*/) const {}
+    // True: the step has become meaningless and is removed.
+    virtual bool updateForDeletionGStep(UpdateForDeletionArgs*, const kvo::Closure1<ElementId, bool>&, ADocument*) {
+        return false;
+    }
+    virtual bool stepAlwaysDeletesElement() const { return false; }
+    virtual bool isFaultyStepForPostError() const { return false; }
+    virtual Owner<FailureMessage> getFailureMessageForCircularChain(const kvo::Set<ElementId>& ids, bool error) const;
+
+    // ---- What the step has to do with the geometry of others -----------------------------------------------------
+    virtual void getNonBRepGeomPtrs(Arr<const GNode*>* nodes) const;
+    virtual void getAffectedGeometries(Arr<const GBRep*>*) const {}
+    virtual void getGeneratingElementIds(kvo::Set<ElementId>*) const {}
+    virtual bool replaceRef(int /*geomId*/, int* /*newGeomId*/, ElementId* /*newElementId*/) const { return false; }
+    virtual void adjustGRepCurves(GRep*) const {}
+    virtual Err checkSnapshotConstancyForGeomStep(const RegenStep* step, bool* first, bool* second) const;
+    virtual Err getGeomForSnapshotConstancyCheck(Arr<const GBRep*>* geometries) const;
+    Err snapshotChangeIsRemoteFromGeom(const RegenStep* step, bool* isRemote) const;
+    virtual bool usePreviousSnapshotForRegen() const { return false; }
+    virtual bool couldInactivateEdgesOfPreviousSteps() const { return true; }
+    virtual bool needsGRepBBoxForQuickRejects() const { return false; }
+    virtual bool canAffectOnlyEdges() const { return false; }
+    virtual bool removeDegenFacesOnCompletion() const { return false; }
+    virtual bool guessEdgeVisibility() const { return false; }
+    virtual Err postLoopIntersectError() const { return Err_Success; }
+    virtual bool nothingToHeal() const { return true; }
+    virtual bool willHeal() const { return false; }
+    virtual void getHealingParents(Arr<Atom>*) const {}
+    virtual Err heal() { return Err_Success; }
+
+    const GeomTable& getGeomTable() const override;
+    GeomTable& getGeomTableForWrite() override;
+
+protected:
+    GeomStep();  // when a document is read
+
+private:
+    friend class GeomRebuild;
+
+    Element* m_pElement = nullptr;  // the element whose list the step is in
+    unsigned m_version = 0;
+    unsigned m_bitFlags = 0;
+    bool m_didNothing = false;
+    const RegenStepExecutionData* m_executionData = nullptr;
+};

@@ -1,0 +1,148 @@
+// One regeneration of a document: from what was touched it finds the steps that must run, runs each after everything it
+// depends on, and stops when nothing changes any more.
+//
+// An atom is *in the run* when it was touched or when its step waits. Work goes in passes. In each pass the atoms in the
+// run are handled, which brings in the steps that depend on them (RegenEngine_Spread.cpp); the steps then run in the
+// order of their parents (RegenEngine_Order.cpp); what they touch joins the pass. A step that has run already and is
+// reached again runs in the next pass.
+//
+// Whether a step has a reason to run is a matter of time: an event counter notes when each atom changed and when each
+// step ran, and a step is due when one of its parents changed after it ran.
+#pragma once
+
+#include "Ostrel/Err.h"
+#include "Ostrel/Kvo.h"
+#include "TovelDB/Regeneration/ElementSteps.h"
+#include "TovelDB/Regeneration/RegenNodes.h"
+
+#include <deque>
+#include <functional>
+#include <memory>
+#include <queue>
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
+class ADocument;
+class ElemRecIterTest;
+class Element;
+class FailureDefinitionId;
+class RegenStepPredicate;
+class RegenStepRepository;
+class RegenerateOptions;
+
+class RegenEngine {
+public:
+    RegenEngine(ADocument* doc, const RegenerateOptions& options, const ElemRecIterTest* elements,
+                const RegenStepPredicate* steps);
+    ~RegenEngine();
+
+    Err run();
+
+    // ---- Told by the repository while the regeneration runs ------------------------------------------------------
+    void onTouched(RegenNode& node);
+    void onStepAdded(RegenNode& node);
+    void onForgotten(RegenNode& node);
+    void onParentsChanged(ElementId element) { m_parentsChanged.push_back(element); }
+
+    // ---- Asked by the running step ------------------------------------------------------------------------------
+    const kvo::Set<Atom>& getRegeneratingAtoms() const { return m_regenerating; }
+    bool isRunning(const Atom& atom) const { return m_running && m_running->atom == atom; }
+    ElementId getRunningElementId() const { return m_running ? m_running->atom.getElementId() : ElementId(); }
+    void touchDeferred(ADocument* doc, const Arr<Atom>& atoms);
+
+private:
+    struct ElementInRun {
+        std::unique_ptr<ElementSteps> steps;  // null when there is no such element
+        std::vector<ElementId> propagatesTo;  // elements that are offered its atoms too
+        std::vector<RegenNode*> waiting;      // steps before the finish, also some that are done
+        long changedAt = 0;                   // of any atom that the finish follows
+    };
+
+    // ---- Stages (RegenEngine.cpp) -------------------------------------------------------------------------------
+    void start();
+    Err runPass();
+    bool startNextPass();
+    bool canRunAgain(const Atom& atom);
+    void end();
+    void clear();
+
+    // ---- What joins the run (RegenEngine_Spread.cpp) --------------------------------------------------------------
+    void spread();
+    void join(RegenNode& node);
+    void handle(RegenNode& node);
+    ElementInRun* joinElement(ElementId id);
+    void askSteps(Element& element, ElementInRun& entry);
+    void updateBefore(ElementId id);
+    void joinConstrainer(Element& element);
+    void addOwnStep(RegenNode& node, ElementInRun& element);
+    void propagate(const RegenNode& node, const ElementInRun& element, bool secondPass);
+    void offerToConstrainers(const RegenNode& node);
+    void addFollowers(RegenNode& node, ElementInRun& element);
+    void collectFollowers(const RegenNode& node, ElementInRun& element, std::vector<Atom>* followers);
+    void addDeterministicStep(RegenNode& node, ElementInRun& element, bool runsInAnyCase);
+    void refreshChangedElements();
+
+    // ---- In which order (RegenEngine_Order.cpp) -------------------------------------------------------------------
+    struct Ready {
+        long order;
+        RegenNode* node;
+        bool operator>(const Ready& other) const { return order > other.order; }
+    };
+    void queueStep(RegenNode& node);
+    bool isLeftOut(const RegenNode& node) const;
+    RegenNode* takeNextStep();
+    void askParents(RegenNode& node);
+    bool waitForParent(RegenNode& node);
+    RegenNode* findWaiting(const Atom& parent, const RegenNode& except);
+    RegenNode* findWaitingGeomStep(const Atom& snapshot, const RegenNode& except);
+    RegenNode* findWaitingBeforeFinish(RegenNode& finish);
+    void letWaitersGo(RegenNode& node);
+    bool openRing();
+    std::vector<RegenNode*> findRing();
+    void dropStep(RegenNode& node);
+    void reportRing(const std::vector<RegenNode*>& ring);
+
+    // ---- Running one step (RegenEngine_Execute.cpp) ---------------------------------------------------------------
+    Err execute(RegenNode& node);
+    bool isSkipped(RegenNode& node);
+    bool hasChangedParent(const RegenNode& node) const;
+    bool hasChangedSince(const Atom& atom, long time) const;
+    void setChanged(RegenNode& node);
+    void stepEnded(RegenNode& node, bool didNothing);
+    void reportFailure(const FailureDefinitionId& id, const RegenNode& node, const AString& reason);
+    void takeUpDeferredTouches();
+
+    RegenNode& getNode(const Atom& atom);
+    RegenNode* findNode(const Atom& atom) const;
+
+    ADocument* m_doc;
+    RegenStepRepository* m_repository;
+    const RegenerateOptions& m_options;
+    const ElemRecIterTest* m_elementTest;
+    const RegenStepPredicate* m_stepTest;
+
+    long m_now = 1;
+    int m_pass = 1;
+    bool m_isEnding = false;
+    bool m_hasRunStep = false;  // in this pass
+    bool m_hasLateChange = false;  // something joined after steps had run, so that one may have run too early
+
+    std::unordered_map<int, ElementInRun> m_elements;
+    std::unordered_set<int> m_updatedBefore;
+    std::vector<ElementId> m_updatedOrder;
+    std::unordered_map<int, std::vector<ElementId>> m_constrainers;  // by constrained element
+    std::vector<ElementId> m_parentsChanged;
+
+    std::deque<RegenNode*> m_joined;       // to be handled, in this order
+    std::unordered_map<int, std::vector<RegenNode*>> m_nodesByType;  // all that ever joined; for parents that name a class
+    std::vector<RegenNode*> m_handled;     // in this pass
+    size_t m_numAskedAgain = 0;            // of these, offered to propagateStep a second time
+    std::vector<RegenNode*> m_changes;     // in this pass
+    std::priority_queue<Ready, std::vector<Ready>, std::greater<Ready>> m_ready;
+    RegenNode* m_running = nullptr;
+    std::unique_ptr<RegenStepExecutionData> m_executionData;
+    std::vector<std::pair<ADocument*, Atom>> m_deferredTouches;
+    kvo::Set<Atom> m_regenerating;  // touched, waiting or changed
+    kvo::Set<ElementId> m_regenerated;
+};

@@ -1,0 +1,156 @@
+// One step runs, or turns out to have no reason to.
+#include "Ostrel/Arr.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/Element.h"
+#include "TovelDB/Regeneration/InternalSteps.h"
+#include "TovelDB/Regeneration/RegenEngine.h"
+#include "TovelDB/Regeneration/RegenHelper.h"
+#include "TovelDB/Regeneration/RegenLog.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Transactions/DocFailures.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Transactions/FailureIds.h"
+
+#include <algorithm>
+#include <exception>
+
+namespace {
+
+AString describeCurrentException() {
+    try {
+        throw;
+    } catch (const std::exception& exception) {
+        return exception.what();
+    } catch (...) {
+        return "unknown exception";
+    }
+}
+
+}  // namespace
+
+Err RegenEngine::execute(RegenNode& node) {
+    m_executionData->m_doNothingData = nullptr;
+    if (isSkipped(node)) {
+        node.finished = std::move(node.step);
+        stepEnded(node, true);
+        return Err_Success;
+    }
+    // From here on the step does not wait any more: what it touches on its own atom is its result.
+    node.finished = std::move(node.step);
+    RegenStep& step = *node.finished;
+    const bool isInternal = isAppearanceStep(step);
+    if (RegenLog* log = m_doc->getRegenLog(); log && !isInternal)
+        log->m_executed.push_back(node.atom);
+    m_regenerated.insert(node.atom.getElementId());
+
+    const ControlledDocAccess doc(m_doc);
+    const long changesBefore = DocTransactions::changeCount();
+    const int failuresBefore = m_doc->getFailures()->getNumPosted();
+    step.m_didNothing = false;
+    step.m_executionData = m_executionData.get();
+    m_running = &node;
+    Err result;
+    try {
+        DocFailures::StepScope postedByStep(*m_doc->getFailures(), node.atom);
+        result = step.executeOrGetParents(doc, nullptr);
+        if (result != Err_Success && m_doc->getFailures()->getNumPosted() == failuresBefore)
+            reportFailure(GeneralFailures::StepFailed, node, AString::format("%d", static_cast<int>(result)));
+    } catch (...) {
+        m_running = nullptr;
+        step.m_executionData = nullptr;
+        reportFailure(GeneralFailures::StepThrew, node, describeCurrentException());
+        throw;
+    }
+    m_running = nullptr;
+    step.m_executionData = nullptr;
+
+    const bool leftAllAsItWas = DocTransactions::changeCount() == changesBefore;
+    stepEnded(node, step.m_didNothing || (leftAllAsItWas && step.usePretouchAsStepDidNothingCriterion(doc)));
+    return result;
+}
+
+bool RegenEngine::isSkipped(RegenNode& node) {
+    const Element* element = m_doc->getElement(node.atom.getElementId());
+    if (!element || element->getRegenHelper()->shouldNotExecuteStep(node.atom))
+        return true;
+    const bool needsReason = !node.runsInAnyCase && !node.step->isStepAlwaysNonConstant();
+    if (needsReason && !hasChangedParent(node))
+        return true;
+    return node.step->isAboutToDoNothing(m_doc, &m_regenerating, &m_executionData->m_doNothingData);
+}
+
+bool RegenEngine::hasChangedParent(const RegenNode& node) const {
+    for (const RegenNode::Parent& parent : node.parents) {
+        if (!parent.ordersOnly && hasChangedSince(parent.atom, node.ranAt))
+            return true;
+    }
+    if (node.atom.getType() != AtomType::Finish)
+        return false;
+    auto element = m_elements.find(node.atom.getElementId().getInt());
+    return element != m_elements.end() && element->second.changedAt > node.ranAt;
+}
+
+bool RegenEngine::hasChangedSince(const Atom& atom, long time) const {
+    if (atom.isWildcard()) {
+        auto nodes = m_nodesByType.find(atom.getType());
+        return nodes != m_nodesByType.end() &&
+               std::any_of(nodes->second.begin(), nodes->second.end(), [&](const RegenNode* node) {
+                   return node->changedAt > time && atom.isMatchedBy(node->atom, m_doc);
+               });
+    }
+    if (const RegenNode* node = findNode(atom); node && node->changedAt > time)
+        return true;
+    if (atom.getOtherData() == -1)
+        return false;
+    const RegenNode* whole = findNode(Atom(atom.getType(), atom.getElementId()));
+    return whole && whole->changedAt > time;
+}
+
+void RegenEngine::setChanged(RegenNode& node) {
+    node.changedAt = m_now;
+    m_changes.push_back(&node);
+    m_regenerating.insert(node.atom);
+    if (node.atom.getType() == AtomType::GeomStep) {
+        for (const Atom& snapshot : getSnapshotsAfter(*m_doc, node.atom))
+            getNode(snapshot).changedAt = m_now;
+    }
+    if (node.atom.getType() == AtomType::Finish || node.followsFinish)
+        return;
+    if (ElementInRun* element = joinElement(node.atom.getElementId())) {
+        const ElementSteps::Own* own = element->steps->find(node.atom);
+        if (!own || !own->followsFinish)
+            element->changedAt = m_now;
+    }
+}
+
+void RegenEngine::stepEnded(RegenNode& node, bool didNothing) {
+    node.runsInAnyCase &= node.hasStep();  // the step may have put another one on its atom
+    node.ranAt = ++m_now;
+    node.ranInPass = m_pass;
+    if (!didNothing) {
+        ++m_now;
+        setChanged(node);
+    } else if (!node.isTouched) {
+        m_regenerating.erase(node.atom);
+    }
+    letWaitersGo(node);
+}
+
+void RegenEngine::reportFailure(const FailureDefinitionId& id, const RegenNode& node, const AString& reason) {
+    AString name;
+    node.finished->appendStepName(&name);
+    Owner<FailureMessage> message(new FailureMessage(id));
+    message->setFailingElement(node.atom.getElementId());
+    message->setMessageStrings(name, AString::format("%d", node.atom.getElementId().getInt()), reason);
+    m_doc->getFailures()->post(std::move(message));
+}
+
+void RegenEngine::touchDeferred(ADocument* doc, const Arr<Atom>& atoms) {
+    for (int i = 0; i < atoms.size(); ++i)
+        m_deferredTouches.emplace_back(doc, atoms[i]);
+}
+
+void RegenEngine::takeUpDeferredTouches() {
+    for (const auto& [doc, atom] : std::exchange(m_deferredTouches, {}))
+        doc->markAtomTouched(atom);
+}

@@ -1,0 +1,260 @@
+// In which order steps run: each after all its parents that have a step waiting, else in the order in which they were
+// added. A step that must wait is parked at one parent and looked at again when that parent is done.
+#include "Ostrel/Arr.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/ElemRecAccess.h"
+#include "TovelDB/Document/Element.h"
+#include "TovelDB/Regeneration/GeomStep.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Regeneration/InternalSteps.h"
+#include "TovelDB/Regeneration/RegenEngine.h"
+#include "TovelDB/Regeneration/RegenHelper.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Search/ElemRecIterTest.h"
+#include "TovelDB/Transactions/DocFailures.h"
+#include "TovelDB/Transactions/FailureIds.h"
+
+#include <algorithm>
+
+void RegenEngine::queueStep(RegenNode& node) {
+    node.waitsFor = nullptr;
+    node.isHeld = isLeftOut(node);
+    if (node.isHeld) {
+        // A step without parents is a touch, and triggers others even though it does not run.
+        const auto* touch = dynamic_cast<const DoNothingStep*>(node.step.get());
+        if (touch && !touch->hasParents())
+            setChanged(node);
+        return;
+    }
+    m_ready.push({node.order, &node});
+    if (ElementInRun* element = joinElement(node.atom.getElementId()))
+        element->waiting.push_back(&node);
+}
+
+bool RegenEngine::isLeftOut(const RegenNode& node) const {
+    if (m_stepTest && !(*m_stepTest)(node.step.get()))
+        return true;
+    if (!m_elementTest && m_repository->m_elemTests.empty())
+        return false;
+    const ElemRecAccess record(m_doc, node.atom.getElementId());
+    auto fails = [&record](const ElemRecIterTest* test) { return test && !(*test)(&record); };
+    return fails(m_elementTest) ||
+           std::any_of(m_repository->m_elemTests.begin(), m_repository->m_elemTests.end(), fails);
+}
+
+RegenNode* RegenEngine::takeNextStep() {
+    while (true) {
+        while (!m_ready.empty()) {
+            const Ready next = m_ready.top();
+            m_ready.pop();
+            RegenNode& node = *next.node;
+            if (!node.hasStep() || node.order != next.order || node.waitsFor || node.isHeld)
+                continue;  // replaced or parked meanwhile
+            if (waitForParent(node))
+                continue;
+            askParents(node);  // what the step depends on may have changed while it waited
+            if (waitForParent(node))
+                continue;
+            return &node;
+        }
+        if (!openRing())
+            return nullptr;
+    }
+}
+
+void RegenEngine::askParents(RegenNode& node) {
+    const ControlledDocAccess doc(m_doc);
+    Arr<Atom> real, ordering;
+    node.step->getNonAutoFinishParents(doc, &real);
+    node.step->getAllOrderOnlyParents(doc, &ordering);
+    if (Element* element = m_doc->getElement(node.atom.getElementId()))
+        element->getRegenHelper()->addOrderOnlyParents(node.step.get(), &ordering);
+    ++ElementSteps::askCount();
+
+    node.parents.clear();
+    node.numParentsPassed = 0;
+    const Atom finish(AtomType::Finish, node.atom.getElementId());
+    for (int i = 0; i < real.size(); ++i) {
+        node.parents.push_back({real[i], false});
+        node.followsFinish |= real[i] == finish;
+    }
+    const ElementInRun* element = joinElement(node.atom.getElementId());
+    if (element && !element->steps->find(node.atom)) {
+        for (int i = 0; i < real.size(); ++i) {
+            std::vector<RegenNode*>& followers = getNode(real[i]).followers;
+            if (std::find(followers.begin(), followers.end(), &node) == followers.end())
+                followers.push_back(&node);
+        }
+    }
+    for (int i = 0; i < ordering.size(); ++i)
+        node.parents.push_back({ordering[i], true});
+}
+
+// Parks the step at the first parent that waits.
+bool RegenEngine::waitForParent(RegenNode& node) {
+    auto park = [&node](RegenNode* parent, const RegenNode::Parent& as) {
+        node.waitsFor = parent;
+        node.waitsAs = as;
+        parent->waiters.push_back(&node);
+        return true;
+    };
+    for (size_t& i = node.numParentsPassed; i < node.parents.size(); ++i) {
+        const RegenNode::Parent& parent = node.parents[i];
+        if (std::find(node.openedEdges.begin(), node.openedEdges.end(), parent.atom) != node.openedEdges.end())
+            continue;
+        if (RegenNode* waiting = findWaiting(parent.atom, node))
+            return park(waiting, parent);
+    }
+    if (node.atom.getType() == AtomType::Finish) {
+        if (RegenNode* waiting = findWaitingBeforeFinish(node))
+            return park(waiting, {waiting->atom, true});
+    }
+    return false;
+}
+
+RegenNode* RegenEngine::findWaiting(const Atom& parent, const RegenNode& except) {
+    auto isWaiting = [&except](const RegenNode* node) {
+        return node && node != &except && node->hasStep() && !node->isHeld;
+    };
+    if (parent.isWildcard()) {
+        const std::vector<RegenNode*>& nodes = m_nodesByType[parent.getType()];
+        auto found = std::find_if(nodes.begin(), nodes.end(), [&](const RegenNode* node) {
+            return isWaiting(node) && parent.isMatchedBy(node->atom, m_doc);
+        });
+        return found == nodes.end() ? nullptr : *found;
+    }
+    if (parent.getType() == AtomType::GeometrySnapshot) {
+        if (RegenNode* node = findWaitingGeomStep(parent, except))
+            return node;
+    }
+    if (RegenNode* node = findNode(parent); isWaiting(node))
+        return node;
+    if (parent.getOtherData() == -1)
+        return nullptr;
+    RegenNode* whole = findNode(Atom(parent.getType(), parent.getElementId()));  // covers every index
+    return isWaiting(whole) ? whole : nullptr;
+}
+
+RegenNode* RegenEngine::findWaitingGeomStep(const Atom& snapshot, const RegenNode& except) {
+    const Element* element = m_doc->getElement(snapshot.getElementId());
+    if (!element || !element->hasGeomSteps())
+        return nullptr;
+    for (GeomStepListIter it(element->getGeomSteps()); !it.isDone(); it.increment()) {
+        if (it.getListNumber() > snapshot.getOtherData())
+            break;
+        RegenNode* node = findNode(it.getGStep()->getAtom());
+        if (node && node != &except && node->hasStep() && !node->isHeld)
+            return node;
+    }
+    return nullptr;
+}
+
+RegenNode* RegenEngine::findWaitingBeforeFinish(RegenNode& finish) {
+    ElementInRun* element = joinElement(finish.atom.getElementId());
+    if (!element)
+        return nullptr;
+    // From the end, so that the finish is looked at again as rarely as possible.
+    std::vector<RegenNode*>& waiting = element->waiting;
+    while (!waiting.empty() && !waiting.back()->hasStep())
+        waiting.pop_back();
+    for (auto it = waiting.rbegin(); it != waiting.rend(); ++it) {
+        RegenNode* node = *it;
+        const bool isOpened = std::find(finish.openedEdges.begin(), finish.openedEdges.end(), node->atom) !=
+                              finish.openedEdges.end();
+        if (node != &finish && node->hasStep() && !node->followsFinish && !node->isHeld && !isOpened)
+            return node;
+    }
+    return nullptr;
+}
+
+void RegenEngine::letWaitersGo(RegenNode& node) {
+    for (RegenNode* waiter : std::exchange(node.waiters, {})) {
+        if (waiter->waitsFor != &node)
+            continue;
+        waiter->waitsFor = nullptr;
+        if (waiter->hasStep())
+            m_ready.push({waiter->order, waiter});
+    }
+}
+
+void RegenEngine::dropStep(RegenNode& node) {
+    if (node.hasStep())
+        node.finished = std::move(node.step);
+    letWaitersGo(node);
+}
+
+// ---- Rings: steps that wait for each other -----------------------------------------------------------------------
+
+// Makes one step of a ring ready, or reports the ring and leaves it closed. False when nothing waits in a ring.
+bool RegenEngine::openRing() {
+    const std::vector<RegenNode*> ring = findRing();
+    if (ring.empty())
+        return false;
+    auto findLastAdded = [&ring](auto isSuitable) {
+        RegenNode* last = nullptr;
+        for (RegenNode* node : ring) {
+            if (isSuitable(*node) && (!last || node->order > last->order))
+                last = node;
+        }
+        return last;
+    };
+    if (RegenNode* node = findLastAdded([](const RegenNode& n) { return n.waitsAs.ordersOnly; })) {
+        node->openedEdges.push_back(node->waitsAs.atom);
+        node->waitsFor = nullptr;
+        m_ready.push({node->order, node});
+        return true;
+    }
+    RegenNode* removable = findLastAdded([](const RegenNode& n) { return n.step->isAmbiguous(); });
+    if (!removable)
+        removable = findLastAdded([](const RegenNode& n) { return n.step->canBeRemoved(); });
+    if (removable) {
+        dropStep(*removable);
+        removable->ranAt = ++m_now;
+        removable->ranInPass = m_pass;
+        return true;
+    }
+    reportRing(ring);
+    for (RegenNode* node : ring)
+        node->isStuck = true;
+    return true;
+}
+
+// Follows each waiting step to what it waits for, the earliest first.
+std::vector<RegenNode*> RegenEngine::findRing() {
+    std::vector<RegenNode*> parked;
+    for (auto& [atom, node] : m_repository->m_nodes) {
+        if (node.hasStep() && node.waitsFor && !node.isStuck)
+            parked.push_back(&node);
+    }
+    std::sort(parked.begin(), parked.end(), [](const RegenNode* a, const RegenNode* b) { return a->order < b->order; });
+    std::unordered_map<const RegenNode*, int> visitedFrom;
+    for (size_t start = 0; start < parked.size(); ++start) {
+        RegenNode* node = parked[start];
+        while (node && !node->isStuck && !visitedFrom.count(node)) {
+            visitedFrom[node] = static_cast<int>(start);
+            node = node->waitsFor;
+        }
+        if (!node || node->isStuck || visitedFrom[node] != static_cast<int>(start))
+            continue;
+        std::vector<RegenNode*> ring{node};
+        for (RegenNode* next = node->waitsFor; next != node; next = next->waitsFor)
+            ring.push_back(next);
+        return ring;
+    }
+    return {};
+}
+
+void RegenEngine::reportRing(const std::vector<RegenNode*>& ring) {
+    kvo::Set<ElementId> ids;
+    for (const RegenNode* node : ring)
+        ids.insert(node->atom.getElementId());
+    std::vector<RegenNode*> inOrder = ring;
+    std::sort(inOrder.begin(), inOrder.end(), [](const RegenNode* a, const RegenNode* b) { return a->order < b->order; });
+    for (const RegenNode* node : inOrder) {
+        if (Owner<FailureMessage> message = node->step->getFailureMessageForCircularChain(m_doc, ids, true)) {
+            m_doc->getFailures()->post(std::move(message));
+            return;
+        }
+    }
+    m_doc->getFailures()->post(Owner<FailureMessage>(new FailureMessage(GeneralFailures::CircularChain, ids)));
+}

@@ -1,0 +1,270 @@
+// How a change spreads: each atom that joins the run is handled once a pass, and brings in the steps that depend on it.
+#include "Ostrel/ARuntimeClass.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/Element.h"
+#include "TovelDB/Regeneration/ElementPropagationFilter.h"
+#include "TovelDB/Regeneration/InternalSteps.h"
+#include "TovelDB/Regeneration/RegenDependencyIndex.h"
+#include "TovelDB/Regeneration/RegenEngine.h"
+#include "TovelDB/Regeneration/RegenHelper.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Regeneration/RegenerateOptions.h"
+
+#include <algorithm>
+
+void RegenEngine::spread() {
+    for (ElementId id : std::exchange(m_parentsChanged, {})) {
+        if (Element* element = m_doc->getElement(id)) {
+            if (ElementInRun* entry = joinElement(id))
+                askSteps(*element, *entry);
+        }
+    }
+    while (true) {
+        while (!m_joined.empty()) {
+            RegenNode& node = *m_joined.front();
+            m_joined.pop_front();
+            node.isQueued = false;
+            handle(node);
+        }
+        if (m_numAskedAgain == m_handled.size() || m_options.isPropagationSuppressed())
+            return;
+        // Nothing new came: each atom is offered once more.
+        const RegenNode& node = *m_handled[m_numAskedAgain++];
+        if (ElementInRun* element = joinElement(node.atom.getElementId()))
+            propagate(node, *element, true);
+    }
+}
+
+void RegenEngine::join(RegenNode& node) {
+    if (node.isQueued || node.handledInPass == m_pass || m_isEnding)
+        return;
+    if (node.handledInPass == 0)
+        m_nodesByType[node.atom.getType()].push_back(&node);
+    node.isQueued = true;
+    m_joined.push_back(&node);
+    m_regenerating.insert(m_regenerating.end(), node.atom);  // most come in ascending order
+    m_hasLateChange |= m_hasRunStep;
+}
+
+void RegenEngine::onTouched(RegenNode& node) {
+    if (&node == m_running)
+        return;  // a step's own atom is its output
+    node.isTouched = true;
+    node.touchedAt = ++m_now;
+    if (m_isEnding)
+        return;
+    setChanged(node);
+    m_hasLateChange = true;
+    if (node.hasStep())
+        node.runsInAnyCase = true;
+    join(node);
+}
+
+void RegenEngine::onStepAdded(RegenNode& node) {
+    if (m_isEnding)
+        return;
+    queueStep(node);
+    join(node);
+}
+
+// A running step rolled back what it had tried.
+void RegenEngine::onForgotten(RegenNode& node) {
+    if (&node == m_running)
+        return;
+    node.isTouched = false;
+    dropStep(node);
+}
+
+void RegenEngine::handle(RegenNode& node) {
+    node.handledInPass = m_pass;
+    ElementInRun* element = joinElement(node.atom.getElementId());
+    if (!element) {
+        dropStep(node);
+        return;
+    }
+    m_handled.push_back(&node);
+    addOwnStep(node, *element);
+    if (m_options.isPropagationSuppressed())
+        return;
+    propagate(node, *element, false);
+    offerToConstrainers(node);
+    addFollowers(node, *element);
+}
+
+// ---- Elements ----------------------------------------------------------------------------------------------------
+
+RegenEngine::ElementInRun* RegenEngine::joinElement(ElementId id) {
+    ElementInRun& entry = m_elements[id.getInt()];
+    if (entry.steps)
+        return &entry;
+    Element* element = m_doc->getElement(id);
+    if (!element)
+        return nullptr;
+    updateBefore(id);
+    updateBefore(element->getFamilyId());
+    askSteps(*element, entry);
+    kvo::Set<ElementId> children;
+    element->getNonDetermPropChildren(&children);
+    entry.propagatesTo.assign(children.begin(), children.end());
+    joinConstrainer(*element);
+    return &entry;
+}
+
+void RegenEngine::askSteps(Element& element, ElementInRun& entry) {
+    entry.steps = std::make_unique<ElementSteps>(element);
+    entry.steps->storeIn(m_doc->getRegenDependencyIndex());
+}
+
+void RegenEngine::updateBefore(ElementId id) {
+    Element* element = m_doc->getElement(id);
+    if (!element || !m_updatedBefore.insert(id.getInt()).second)
+        return;
+    m_updatedOrder.push_back(id);
+    element->getRegenHelper()->preRegenUpdate(m_doc);
+}
+
+// Elements that changed since they were asked may depend on others now.
+void RegenEngine::refreshChangedElements() {
+    RegenDependencyIndex& index = m_doc->getRegenDependencyIndex();
+    for (ElementId id : index.takeChanged()) {
+        Element* element = m_doc->getElement(id);
+        if (!element) {
+            index.remove(id);
+            continue;
+        }
+        auto entry = m_elements.find(id.getInt());
+        if (entry != m_elements.end() && entry->second.steps)
+            askSteps(*element, entry->second);
+        else
+            ElementSteps(*element).storeIn(index);
+    }
+}
+
+// ---- Steps that an atom brings in --------------------------------------------------------------------------------
+
+void RegenEngine::addOwnStep(RegenNode& node, ElementInRun& element) {
+    ElementSteps::Own* own = element.steps->find(node.atom);
+    if (node.hasStep()) {
+        const bool givesWay = node.step->isAmbiguous() && own && own->step && !own->step->isAmbiguous();
+        if (!givesWay)
+            return;
+    } else if (!node.isTouched || node.touchedAt < node.ranAt || node.ranInPass == m_pass) {
+        return;
+    }
+    addDeterministicStep(node, element, true);
+}
+
+void RegenEngine::addDeterministicStep(RegenNode& node, ElementInRun& element, bool runsInAnyCase) {
+    ElementSteps::Own* own = element.steps->find(node.atom);
+    Owner<RegenStep> step;
+    if (own && own->step)
+        step = std::move(own->step);
+    else if (node.finished)
+        step = std::move(node.finished);  // it runs once more
+    if (!step)
+        return;
+    node.parents.clear();
+    node.numParentsPassed = 0;
+    if (own) {
+        for (const Atom& parent : own->parents)
+            node.parents.push_back({parent, false});
+        node.followsFinish = own->followsFinish;
+    }
+    m_repository->putStep(node, std::move(step), runsInAnyCase);
+    queueStep(node);
+    join(node);
+}
+
+void RegenEngine::propagate(const RegenNode& node, const ElementInRun& element, bool secondPass) {
+    if (Element* own = m_doc->getElement(node.atom.getElementId()))
+        own->propagateStep(node.atom, m_repository, secondPass, 0);
+    for (ElementId id : element.propagatesTo) {
+        if (Element* child = m_doc->getElement(id))
+            child->propagateStep(node.atom, m_repository, secondPass, 0);
+    }
+}
+
+// ---- Constraints: an element moves others without being their parent ----------------------------------------------
+
+void RegenEngine::joinConstrainer(Element& element) {
+    Arr<ElementId> constrained;
+    element.getRegenHelper()->getConstrainedElements(&constrained);
+    if (constrained.size() == 0)
+        return;
+    const ElementId id = element.getId();
+    std::unordered_set<int> ids;
+    for (int i = 0; i < constrained.size(); ++i) {
+        if (ids.insert(constrained[i].getInt()).second)
+            m_constrainers[constrained[i].getInt()].push_back(id);
+    }
+    // What was handled before is offered too.
+    const std::vector<RegenNode*> handled = m_handled;
+    for (const RegenNode* node : handled) {
+        if (ids.count(node->atom.getElementId().getInt()))
+            element.getRegenHelper()->getConstraintStepsGuessed(node->atom, m_repository, nullptr, 0);
+    }
+}
+
+void RegenEngine::offerToConstrainers(const RegenNode& node) {
+    auto found = m_constrainers.find(node.atom.getElementId().getInt());
+    if (found == m_constrainers.end())
+        return;
+    const std::vector<ElementId> constrainers = found->second;
+    for (ElementId id : constrainers) {
+        if (Element* element = m_doc->getElement(id))
+            element->getRegenHelper()->getConstraintStepsGuessed(node.atom, m_repository, nullptr, 0);
+    }
+}
+
+// ---- Steps that depend on an atom --------------------------------------------------------------------------------
+
+void RegenEngine::addFollowers(RegenNode& node, ElementInRun& element) {
+    if (node.hasStep() && !element.steps->find(node.atom))
+        askParents(node);  // a step from elsewhere: the finish must know whether to wait for it
+    std::vector<Atom> followers;
+    collectFollowers(node, element, &followers);
+    for (const Atom& atom : followers) {
+        RegenNode& follower = getNode(atom);
+        if (follower.hasStep() || follower.ranInPass == m_pass)
+            continue;
+        if (!node.hasStep() && follower.ranAt > node.changedAt)
+            continue;  // it has seen the change
+        if (ElementInRun* owner = joinElement(atom.getElementId()))
+            addDeterministicStep(follower, *owner, false);
+    }
+}
+
+void RegenEngine::collectFollowers(const RegenNode& node, ElementInRun& element, std::vector<Atom>* followers) {
+    const Atom& atom = node.atom;
+    std::vector<Atom> others;
+    m_doc->getRegenDependencyIndex().collectDependants(atom, &others);
+    if (atom.getType() == AtomType::GeomStep) {
+        for (const Atom& snapshot : getSnapshotsAfter(*m_doc, atom))
+            m_doc->getRegenDependencyIndex().collectDependants(snapshot, &others);
+    }
+    if (!others.empty()) {
+        const Element* changed = m_doc->getElement(atom.getElementId());
+        const ElementPropagationFilter* filter =
+            changed ? ElementPropagationFilter::find(changed->getRuntimeClass()) : nullptr;
+        const bool isFiltered = filter && filter->getFilterMode() == 2;
+        for (const Atom& other : others) {
+            const Element* dependant = isFiltered ? m_doc->getElement(other.getElementId()) : nullptr;
+            if (!dependant || filter->allowsPropagation(atom, dependant->getRuntimeClass()))
+                followers->push_back(other);
+        }
+    }
+
+    std::vector<ElementSteps::Own*> own;
+    element.steps->collectFollowers(atom, &own);
+    for (const ElementSteps::Own* follower : own)
+        followers->push_back(follower->atom);
+    for (const RegenNode* follower : node.followers)
+        followers->push_back(follower->atom);
+    const ElementSteps::Own* ownStep = element.steps->find(atom);
+    const Atom finish(AtomType::Finish, atom.getElementId());
+    if (atom != finish && !node.followsFinish && !(ownStep && ownStep->followsFinish) && element.steps->find(finish))
+        followers->push_back(finish);
+
+    std::sort(followers->begin(), followers->end());
+    followers->erase(std::unique(followers->begin(), followers->end()), followers->end());
+}

@@ -1,0 +1,81 @@
+#include "TovelDB/Regeneration/RegenHelper.h"
+
+#include "TovelDB/Document/CellWalk.h"
+#include "TovelDB/Document/Element.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Regeneration/ElemGeometry.h"
+#include "TovelDB/Regeneration/ElementPropagationFilter.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+
+RegenHelper::~RegenHelper() = default;
+
+bool RegenHelper::shouldNotExecuteStep(const Atom&) const { return m_element && m_element->isDummy(); }
+
+void RegenHelper::addAppearanceParents(Arr<Atom>* parents) const {
+    if (!m_element)
+        return;
+    visitCells(m_element->getCells(), [&](const CellInterface& cell) { cell.addAppearanceParents(m_element, parents); });
+}
+
+Err RegenHelper::postRegenCheck(ADocument* doc, const kvo::Set<ElementId>& regenerated) {
+    Err result = Err_Success;
+    if (m_element)
+        visitCells(m_element->getCells(), [&](CellInterface& cell) {
+            if (Err err = cell.postRegenCheck_(doc, regenerated); err && !result)
+                result = err;
+        });
+    return result;
+}
+
+Owner<FailureMessage> RegenHelper::getFailureMessageForCircularChain(const ControlledConstDocAccess&,
+                                                                     const kvo::Set<ElementId>&, bool) const {
+    return nullptr;
+}
+
+Err RegenHelper::getControlParamTolerance(double* tolerance) const {
+    *tolerance = 0.0;
+    return static_cast<Err>(7);
+}
+
+bool RegenHelper::canTakeSnapshot() const { return m_element && m_element->hasGeomSteps(); }
+
+Err RegenHelper::getElemGeometryData(GStepType::Enum stepType, OwnerArr<ElemGeometry>& geometries, Arr<const Face*>& faces,
+                                     ElementId& typeId) const {
+    geometries.clear();
+    faces.clear();
+    ElemGeometry::makeElemGeometries(m_element, &geometries, stepType);
+    if (geometries.empty())
+        return static_cast<Err>(11);
+    typeId = m_element->getTypeId();
+    return Err_Success;
+}
+
+bool RegenHelper::getGRepAndTrfFromElementForElemGeometryData(const GRep** grep, Trf*, GStepType::Enum) const {
+    if (!grep || !m_element)
+        return false;
+    *grep = m_element->getGRep();
+    return *grep != nullptr;
+}
+
+// ---- Families ----------------------------------------------------------------------------------------------------
+
+FamilyBaseRegenHelper::FamilyBaseRegenHelper(FamilyBase* family) : RegenHelper(family), m_family(family) {}
+
+Err FamilyBaseRegenHelper::preRegenUpdate(ADocument* doc) {
+    m_family->preRegenUpdateDrivenDims();
+    return RegenHelper::preRegenUpdate(doc);
+}
+
+void FamilyBaseRegenHelper::postRegenUpdate(ADocument* doc, const kvo::Set<ElementId>& regenerated) {
+    m_family->postRegenUpdateDrivenDims();
+    RegenHelper::postRegenUpdate(doc, regenerated);
+}
+
+// ---- Filters -----------------------------------------------------------------------------------------------------
+
+ElementPropagationFilter::ElementPropagationFilter(const ARuntimeClass* elementClass) : PropagationFilter(elementClass) {}
+ElementPropagationFilter::~ElementPropagationFilter() = default;
+
+const ElementPropagationFilter* ElementPropagationFilter::find(const ARuntimeClass* elementClass) {
+    return DetachedVirtualSlot::find<ElementPropagationFilter>(elementClass);
+}

@@ -1,0 +1,138 @@
+// An element's side of a regeneration: what happens around it, steps for what it constrains, and answers about its
+// geometry. Every element has one, made on first request.
+#pragma once
+
+#include "Ostrel/Arr.h"
+#include "Ostrel/DetachedVirtualSlot.h"
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Err.h"
+#include "Ostrel/Kvo.h"
+#include "Ostrel/Owner.h"
+#include "TovelDB/Document/Atom.h"
+#include "TovelDB/Document/Enumerations.h"
+
+class ADocument;
+class ARuntimeClass;
+class ChangeType;
+class CollectedAtoms;
+class ControlledConstDocAccess;
+class ElemGeometry;
+class Element;
+class Face;
+class FailureMessage;
+class FamilyBase;
+class GGroup;
+class GNode;
+class GRep;
+class OffsetPosInfo;
+class RegenStep;
+class RegenStepRepository;
+class RegionSeed;
+class Trf;
+
+class RegenHelper {
+public:
+    explicit RegenHelper(Element* element = nullptr) : m_element(element) {}
+    virtual ~RegenHelper();
+    Element* getElement() const { return m_element; }
+
+    // ---- Around a regeneration ----------------------------------------------------------------------------------
+    // Once a run, when the element's first atom joins it.
+    virtual Err preRegenUpdate(ADocument*) { return Err_Success; }
+    virtual void getMoreIdsToPreRegenUpdate(kvo::Set<ElementId>*) const {}
+    // At the end of the run, with the elements that were regenerated.
+    virtual void postRegenUpdate(ADocument*, const kvo::Set<ElementId>& /*regenerated*/) {}
+    virtual Err postRegenCheck(ADocument* doc, const kvo::Set<ElementId>& regenerated);  // asks the cells
+
+    // ---- Constraints: elements that this one moves without being their parent ------------------------------------
+    virtual void getConstrainedElements(Arr<ElementId>*) const {}
+    // Offered each changed atom of those elements; adds steps to the repository and answers whether it did.
+    virtual bool getConstraintStepsGuessed(const Atom&, RegenStepRepository*, bool* /*out*/, int /*mode*/) { return false; }
+    virtual bool getConstraintStepsForced(const Atom&, RegenStepRepository*, bool*, int) { return false; }
+    virtual bool neverSuppressForcedPropagation() const { return false; }
+
+    // ---- Which steps run, and after what ------------------------------------------------------------------------
+    // The base skips the steps of dummies.
+    virtual bool shouldNotExecuteStep(const Atom& atom) const;
+    virtual void addAppearanceParents(Arr<Atom>* parents) const;
+    virtual void addOrderOnlyParents(const RegenStep*, Arr<Atom>*) const {}
+    virtual void addNecessaryParentsForFinish(Arr<Atom>*) const {}
+    virtual void getFinishDeferredTouchParents(Arr<Atom>*) const {}
+    virtual void getDeferredPropagationParents(kvo::Set<ElementId>*) const {}
+    virtual Owner<FailureMessage> getFailureMessageForCircularChain(const ControlledConstDocAccess& doc,
+                                                                    const kvo::Set<ElementId>& ids, bool error) const;
+    virtual bool allowAtomToBeTouched(const ADocument*, const Atom&, const CollectedAtoms&) const { return true; }
+    virtual bool shouldRegenerateImmediately(const Atom&) const { return false; }
+    virtual bool shouldRegen() const { return true; }
+    virtual void touchAtomsForRegenAll(ADocument*) const {}
+    virtual bool requireAdditionalDependencyUpdate() const { return false; }
+    virtual void getProtectedRefElemIds(kvo::Set<ElementId>*) const {}
+    virtual bool isConstChild(const Atom&) const { return false; }
+    virtual bool checkParentToAvoid(const Atom&) const { return false; }
+    virtual bool wildcardDependencyIsValid(const Element*) const { return false; }
+    virtual bool ignoreAtomHistoriesInDelayedPropagation() const { return false; }
+    virtual void addPreprocessForMulithreading() {}
+
+    // ---- Offset positions ---------------------------------------------------------------------------------------
+    virtual OffsetPosInfo* getOffsetPosInfoForWrite(int) { return nullptr; }
+    virtual const OffsetPosInfo* getOffsetPosInfo(int) const { return nullptr; }
+    virtual int getNumOffsetPos() const { return 0; }
+
+    // ---- Automatic joins ----------------------------------------------------------------------------------------
+    virtual bool definesNeedAutoJoin() const { return false; }
+    virtual bool needsAutojoin() const { return false; }
+    virtual void setNeedsAutojoin(bool) {}
+
+    // ---- Comparing and geometry ---------------------------------------------------------------------------------
+    virtual Err getControlParamTolerance(double* tolerance) const;
+    virtual bool getTrf(Trf*, double* /*x*/, double* /*y*/, double* /*z*/, bool* /*flag*/) const { return false; }
+    virtual bool canTakeSnapshot() const;
+    virtual bool needToStealGRep(const RegenStepRepository*) const { return false; }
+    virtual void extractGeometryForSteal(const GRep&, Arr<const GNode*>&) const {}
+    virtual GGroup* getGhostGRep() const { return nullptr; }
+    virtual bool keepsNonGeomTableTags() const { return false; }
+    virtual bool deleteWithGeomStep() const { return false; }
+    virtual Err getElemGeometryData(GStepType::Enum stepType, OwnerArr<ElemGeometry>& geometries, Arr<const Face*>& faces,
+                                    ElementId& typeId) const;
+    virtual bool getGRepAndTrfFromElementForElemGeometryData(const GRep** grep, Trf* trf, GStepType::Enum stepType) const;
+    virtual bool isRoomBounding() const { return false; }
+    virtual bool hasInteriorSeparationType() const { return false; }
+    virtual Err getRoomRegionSeeds(double, RegionSeed&, const Trf&) const { return static_cast<Err>(7); }
+
+    virtual ElementId startRTElementCache() { return ElementId(); }
+    virtual void stopRegenRTcache() {}
+    virtual bool isSlavedForUndo() const { return false; }
+    virtual bool isReferenceable() const { return true; }
+    virtual bool canChangeCategory() const { return false; }
+    virtual bool matchChangeTypeByAtom(const ChangeType*, const Atom&) const { return false; }
+
+private:
+    Element* m_element;
+};
+
+// For all families: prepares and ends the work of their driven dimensions around each regeneration.
+class FamilyBaseRegenHelper : public RegenHelper {
+public:
+    explicit FamilyBaseRegenHelper(FamilyBase* family);
+    Err preRegenUpdate(ADocument* doc) override;
+    void postRegenUpdate(ADocument* doc, const kvo::Set<ElementId>& regenerated) override;
+    FamilyBase* getFamilyBase() const { return m_family; }
+
+private:
+    FamilyBase* m_family;
+};
+
+// For all types.
+class ElementTypeRegenHelper : public RegenHelper {
+public:
+    using RegenHelper::RegenHelper;
+};
+
+// Answers that belong to a class and not to one element.
+class RegenHelperDetached : public DetachedVirtualSlot {
+public:
+    using DetachedVirtualSlot::DetachedVirtualSlot;
+    virtual bool isAlwaysInDelayedPropagation() const { return false; }
+    virtual bool shouldAlwaysBePropagatedToInDP(const ARuntimeClass* /*changedClass*/) const { return false; }
+    virtual bool canBePropagatedToInDP() const { return false; }
+};

@@ -1,0 +1,228 @@
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/Element.h"
+#include "TovelDB/Regeneration/InternalSteps.h"
+#include "TovelDB/Regeneration/RegenDependencyIndex.h"
+#include "TovelDB/Regeneration/RegenEngine.h"
+#include "TovelDB/Regeneration/RegenStep.h"
+#include "TovelDB/Regeneration/RegenTempDataEntry.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+
+RegenStepRepository::RegenStepRepository(ADocument* doc) : m_doc(doc) {}
+RegenStepRepository::~RegenStepRepository() { breakLinks_(); }
+
+// ---- Steps -------------------------------------------------------------------------------------------------------
+
+Err RegenStepRepository::addStep(RegenStep* step, const ControlledConstDocAccess& doc) {
+    return addStep(Owner<RegenStep>(step), doc);
+}
+
+Err RegenStepRepository::addStep(Owner<RegenStep> step, const ControlledConstDocAccess&) {
+    if (!step || areStepsSuppressed() || (m_running && m_running->isRunning(step->getAtom())))
+        return Err_Failure;  // a step never brings back itself
+    const bool runsInAnyCase = step->isUserChanged();
+    RegenNode& node = m_nodes.try_emplace(step->getAtom(), step->getAtom()).first->second;
+    if (node.hasStep()) {
+        const bool givesWay = node.step->isAmbiguous() && !step->isAmbiguous();
+        if (!givesWay) {
+            // The step that is there does the work; the claim of the new one is kept.
+            if (!step->isAmbiguous())
+                node.runsInAnyCase |= runsInAnyCase;
+            return Err_Failure;
+        }
+    }
+    putStep(node, std::move(step), runsInAnyCase || node.isTouched);
+    if (m_running)
+        m_running->onStepAdded(node);
+    return Err_Success;
+}
+
+Err RegenStepRepository::addSteps(Arr<Owner<RegenStep>>& steps, const ControlledConstDocAccess& doc) {
+    Err result = Err_Failure;
+    for (int i = 0; i < steps.size(); ++i) {
+        if (addStep(std::move(steps[i]), doc) == Err_Success)
+            result = Err_Success;
+    }
+    return result;
+}
+
+Err RegenStepRepository::addSteps(OwnerArr<RegenStep>& steps, const ControlledConstDocAccess& doc) {
+    Arr<Owner<RegenStep>> owners;
+    for (int i = 0; i < steps.size(); ++i)
+        owners.push_back(steps.release(i));
+    return addSteps(owners, doc);
+}
+
+void RegenStepRepository::putStep(RegenNode& node, Owner<RegenStep> step, bool runsInAnyCase) {
+    if (!node.hasStep() && !node.isTouched)
+        node.since = m_doc->getTransactions().getLastStamp();
+    node.runsInAnyCase = runsInAnyCase || (node.hasStep() && node.runsInAnyCase);
+    node.step = std::move(step);
+    node.order = ++m_lastOrder;
+    m_isSettled = false;
+}
+
+ElementId RegenStepRepository::getRunningElementId() const { return m_running ? m_running->getRunningElementId() : ElementId(); }
+
+RegenStep* RegenStepRepository::getStep(const Atom& atom) const {
+    auto found = m_nodes.find(atom);
+    if (found == m_nodes.end() || !found->second.hasStep() || isAppearanceStep(*found->second.step))
+        return nullptr;
+    return found->second.step.get();
+}
+
+void RegenStepRepository::clear() {
+    if (!m_running)
+        m_nodes.clear();
+}
+
+// ---- Touched atoms -----------------------------------------------------------------------------------------------
+
+void RegenStepRepository::markAtomTouched(const Atom& atom) {
+    ++DocTransactions::changeCount();
+    if (areStepsSuppressed())
+        return;
+    m_isSettled = false;
+    if (m_collected)
+        m_collected->m_atoms.insert(atom);
+    RegenNode& node = m_nodes.try_emplace(atom, atom).first->second;
+    if (!node.isTouched && !node.hasStep())
+        node.since = m_doc->getTransactions().getLastStamp();
+    if (m_running) {
+        m_running->onTouched(node);
+        return;
+    }
+    node.isTouched = true;
+    if (node.hasStep())
+        node.runsInAnyCase = true;
+}
+
+bool RegenStepRepository::isAtomTouched(const Atom& atom, const ControlledConstDocAccess&) const {
+    auto found = m_nodes.find(atom);
+    if (found == m_nodes.end())
+        return false;
+    const RegenNode& node = found->second;
+    // An atom that changed in this regeneration counts until its end.
+    return node.isTouched || node.changedAt > 0 || (node.hasStep() && !isAppearanceStep(*node.step));
+}
+
+void RegenStepRepository::getAllAtoms(kvo::Set<Atom>* atoms) const {
+    for (const auto& [atom, node] : m_nodes) {
+        if (node.isTouched || (node.hasStep() && !isAppearanceStep(*node.step)))
+            atoms->insert(atom);
+    }
+}
+
+void RegenStepRepository::startCollectingTouchedAtoms() { m_collected = Owner<CollectedAtoms>(new CollectedAtoms); }
+Owner<CollectedAtoms> RegenStepRepository::stopCollectingTouchedAtoms() { return std::move(m_collected); }
+
+void RegenStepRepository::touchAtomsDeferred(const Arr<Atom>& atoms) {
+    if (m_running) {
+        m_running->touchDeferred(m_doc, atoms);
+        return;
+    }
+    for (int i = 0; i < atoms.size(); ++i)
+        markAtomTouched(atoms[i]);
+}
+
+void RegenStepRepository::onElementParentsChanged(ElementId id, const ControlledConstDocAccess&, bool) {
+    m_elementIds.insert(id);
+    m_doc->getRegenDependencyIndex().markChanged(id);
+    if (m_running)
+        m_running->onParentsChanged(id);
+}
+
+// ---- Direct manipulation -----------------------------------------------------------------------------------------
+
+void RegenStepRepository::addManipulatedRef(AObject* ref) { m_manipulatedRefs.append(ref); }
+
+void RegenStepRepository::clearManipulation() {
+    m_manipulatedIds.clear();
+    m_manipulatedRefs.clear();
+}
+
+// ---- Transactions ------------------------------------------------------------------------------------------------
+
+void RegenStepRepository::forgetSince(long transaction) {
+    if (!m_running) {
+        std::erase_if(m_nodes, [transaction](const auto& entry) { return entry.second.since >= transaction; });
+        return;
+    }
+    for (auto& [atom, node] : m_nodes) {
+        if (node.since >= transaction)
+            m_running->onForgotten(node);
+    }
+}
+
+std::vector<Atom> RegenStepRepository::getWaitingBefore(long transaction) const {
+    std::vector<Atom> atoms;
+    for (const auto& [atom, node] : m_nodes) {
+        if (node.since < transaction)
+            atoms.push_back(atom);
+    }
+    return atoms;
+}
+
+void RegenStepRepository::restoreMark(const Atom& atom) {
+    RegenNode& node = m_nodes.try_emplace(atom, atom).first->second;
+    node.isTouched = true;
+}
+
+// ---- Temporary data ----------------------------------------------------------------------------------------------
+
+RegenTempDataEntry* RegenStepRepository::getTempData(const Atom& atom) const {
+    auto found = m_tempData.find(atom);
+    return found == m_tempData.end() ? nullptr : found->second.get();
+}
+
+void RegenStepRepository::setTempData(const Atom& atom, RegenTempDataEntry* entry) { m_tempData[atom].reset(entry); }
+void RegenStepRepository::clearTempData() { m_tempData.clear(); }
+
+// ---- Scopes ------------------------------------------------------------------------------------------------------
+
+RegenStepRepository::ElemTestStacker::ElemTestStacker(RegenStepRepository* repository, const ElemRecIterTest* test)
+    : m_repository(repository) {
+    m_repository->m_elemTests.push_back(test);
+}
+RegenStepRepository::ElemTestStacker::~ElemTestStacker() { m_repository->m_elemTests.pop_back(); }
+
+RegenStepRepositorySwapper::RegenStepRepositorySwapper(ADocument* doc, RegenStepRepository* repository)
+    : m_doc(doc), m_previous(doc->m_repository) {
+    if (!repository) {
+        m_own = std::make_unique<RegenStepRepository>(doc);
+        repository = m_own.get();
+    }
+    m_doc->m_repository = repository;
+}
+RegenStepRepositorySwapper::~RegenStepRepositorySwapper() { m_doc->m_repository = m_previous; }
+
+// ---- All steps or atoms of an element ----------------------------------------------------------------------------
+
+void addDetermStepsToRegen(const Element* element, ADocument* doc, const AtomFilter* filter) {
+    if (!element || !doc || doc->getRegenStepRepository()->areStepsSuppressed())
+        return;
+    Arr<RegenStep*> steps;
+    element->getDetermRegenSteps(&steps);
+    for (int i = 0; i < steps.size(); ++i) {
+        Owner<RegenStep> step(steps[i]);
+        if (!filter || (*filter)(step->getAtom()))
+            doc->getRegenStepRepository()->addStep(std::move(step), doc);
+    }
+}
+
+void markAllAtomsTouched(const Element* element, ADocument* doc, const AtomFilter* filter) {
+    if (!element || !doc)
+        return;
+    Arr<Atom> atoms;
+    element->getAllAtoms(&atoms);
+    for (int i = 0; i < atoms.size(); ++i) {
+        if (!filter || (*filter)(atoms[i]))
+            doc->markAtomTouched(atoms[i]);
+    }
+}
+
+void markAllAtomsTouched(ADocument* doc) {
+    for (ElementId id : doc->getAllElementIds())
+        markAllAtomsTouched(doc->getElement(id), doc, nullptr);
+}

@@ -1,0 +1,193 @@
+// What waits for the next regeneration of a document: touched atoms, and steps, at most one for each atom.
+//
+// Two questions sound alike and are not: isAtomTouched says that the atom is marked touched or its step waits; hasStep
+// only that a step waits.
+#pragma once
+
+#include "Ostrel/AObject.h"
+#include "Ostrel/Arr.h"
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Err.h"
+#include "Ostrel/Kvo.h"
+#include "Ostrel/Owner.h"
+#include "Ostrel/TemporaryValueSetter.h"
+#include "Ostrel/WeakPointer.h"
+#include "TovelDB/Document/Atom.h"
+#include "TovelDB/Regeneration/RegenNodes.h"
+
+#include <map>
+#include <memory>
+#include <vector>
+
+class ADocument;
+class ControlledConstDocAccess;
+class ElemRecIterTest;
+class Element;
+class RegenEngine;
+class RegenStep;
+class RegenTempDataEntry;
+
+// Chooses steps by their atoms, for a regeneration that runs only some.
+class RegenStepPredicate : public kvo::Closure1<const RegenStep*, bool> {};
+
+// The atoms touched between two moments.
+class CollectedAtoms {
+public:
+    const kvo::Set<Atom>& markedAtoms() const { return m_atoms; }
+
+private:
+    friend class RegenStepRepository;
+    kvo::Set<Atom> m_atoms;
+};
+
+class RegenStepRepository : public ReferenceableClass {
+public:
+    explicit RegenStepRepository(ADocument* doc);
+    ~RegenStepRepository() override;
+    RegenStepRepository(const RegenStepRepository&) = delete;
+    RegenStepRepository& operator=(const RegenStepRepository&) = delete;
+
+    // ---- Steps --------------------------------------------------------------------------------------------------
+    // Takes the step over in any case and answers 0 when it will be used. An ambiguous step gives way to a definite one,
+    // a second definite one is refused.
+    Err addStep(RegenStep* step, const ControlledConstDocAccess& doc);
+    Err addStep(Owner<RegenStep> step, const ControlledConstDocAccess& doc);
+    // 0 when any was taken; the array is left with what was refused destroyed.
+    Err addSteps(Arr<Owner<RegenStep>>& steps, const ControlledConstDocAccess& doc);
+    Err addSteps(OwnerArr<RegenStep>& steps, const ControlledConstDocAccess& doc);
+    bool hasStep(const Atom& atom) const { return getStep(atom) != nullptr; }
+    RegenStep* getStep(const Atom& atom) const;
+    void clear();
+
+    // ---- Touched atoms ------------------------------------------------------------------------------------------
+    void markAtomTouched(const Atom& atom);
+    bool isAtomTouched(const Atom& atom, const ControlledConstDocAccess& doc) const;
+    // All atoms that are touched or have a waiting step, ascending.
+    void getAllAtoms(kvo::Set<Atom>* atoms) const;
+    bool isEmpty() const { return m_nodes.empty(); }
+    // Nothing was added since the last complete regeneration; what it left waits in a ring or outside its tests.
+    bool isRegenerating() const { return m_running != nullptr; }
+    ElementId getRunningElementId() const;  // of the step that runs now; -1 when none does
+    bool isSettled() const { return m_isSettled || isEmpty(); }
+
+    void startCollectingTouchedAtoms();
+    Owner<CollectedAtoms> stopCollectingTouchedAtoms();  // null when nothing was being collected
+
+    // ---- Changed dependencies -----------------------------------------------------------------------------------
+    // What the steps of the element depend on has changed: they are asked again.
+    void onElementParentsChanged(ElementId id, const ControlledConstDocAccess& doc, bool flag = false);
+    // Elements about which somebody wants to know in the same regeneration.
+    void addElementId(ElementId id) { m_elementIds.insert(id); }
+    const kvo::Set<ElementId>& getElementIds() const { return m_elementIds; }
+
+    // ---- Direct manipulation: what the user is changing, and what must stay in place meanwhile -------------------
+    const kvo::Set<ElementId>& getManipulatedIds() const { return m_manipulatedIds; }
+    void addManipulatedId(ElementId id) { m_manipulatedIds.insert(id); }
+    const OwnerArr<AObject>& getManipulatedRefs() const { return m_manipulatedRefs; }
+    void addManipulatedRef(AObject* ref);
+    void clearManipulation();
+
+    // ---- The family whose content is being regenerated for values; -1 when none is -------------------------------
+    ElementId getRegeneratingFamilyId() const { return m_regeneratingFamilyId; }
+    [[nodiscard]] TemporaryValueSetter2<RegenStepRepository, ElementId> regeneratingFamilyIdSetter(ElementId familyId) {
+        return {this, &RegenStepRepository::m_regeneratingFamilyId, familyId};
+    }
+
+    // ---- Scopes -------------------------------------------------------------------------------------------------
+    // While it lives, changes and additions schedule nothing.
+    class NoSteps {
+    public:
+        explicit NoSteps(RegenStepRepository* repository) : m_repository(repository) { ++repository->m_noSteps; }
+        ~NoSteps() { --m_repository->m_noSteps; }
+        NoSteps(const NoSteps&) = delete;
+        NoSteps& operator=(const NoSteps&) = delete;
+
+    private:
+        RegenStepRepository* m_repository;
+    };
+    // Regenerations in its scope run only steps of elements that pass the test too.
+    class ElemTestStacker {
+    public:
+        ElemTestStacker(RegenStepRepository* repository, const ElemRecIterTest* test);
+        ~ElemTestStacker();
+        ElemTestStacker(const ElemTestStacker&) = delete;
+        ElemTestStacker& operator=(const ElemTestStacker&) = delete;
+
+    private:
+        RegenStepRepository* m_repository;
+    };
+    // Marks code that adds steps from within a running step. It is always allowed.
+    struct AllowStepAdditionDuringRegeneration {
+        explicit AllowStepAdditionDuringRegeneration(const RegenStepRepository*) {}
+        ~AllowStepAdditionDuringRegeneration() {}
+    };
+    bool areStepsSuppressed() const { return m_noSteps > 0; }
+
+    // ---- Transactions: a rollback forgets what began to wait in it, and brings back what a regeneration used up ---
+    void forgetSince(long transaction);
+    std::vector<Atom> getWaitingBefore(long transaction) const;
+    void restoreMark(const Atom& atom);
+
+    // ---- Data that steps leave for each other --------------------------------------------------------------------
+    RegenTempDataEntry* getTempData(const Atom& atom) const;
+    void setTempData(const Atom& atom, RegenTempDataEntry* entry);  // takes over
+    void clearTempData();
+
+    // For the running step: takes effect when it has ended.
+    void touchAtomsDeferred(const Arr<Atom>& atoms);
+
+private:
+    friend class RegenEngine;
+    friend class RegenStepRepositorySwapper;
+
+    void putStep(RegenNode& node, Owner<RegenStep> step, bool runsInAnyCase);
+
+    ADocument* m_doc;
+    std::pmr::unsynchronized_pool_resource m_nodeMemory;  // used again by the next regeneration
+    RegenNodes m_nodes{&m_nodeMemory};
+    long m_lastOrder = 0;
+    int m_noSteps = 0;
+    bool m_isSettled = false;
+    std::vector<const ElemRecIterTest*> m_elemTests;
+    Owner<CollectedAtoms> m_collected;
+    kvo::Set<ElementId> m_elementIds;
+    kvo::Set<ElementId> m_manipulatedIds;
+    OwnerArr<AObject> m_manipulatedRefs;
+    ElementId m_regeneratingFamilyId;
+    std::map<Atom, std::unique_ptr<RegenTempDataEntry>> m_tempData;
+    RegenEngine* m_running = nullptr;  // the regeneration that works on this repository now
+};
+
+// Gives the document an empty repository for a scope, and brings the old one back unchanged.
+class RegenStepRepositorySwapper {
+public:
+    explicit RegenStepRepositorySwapper(ADocument* doc, RegenStepRepository* repository = nullptr);
+    ~RegenStepRepositorySwapper();
+    RegenStepRepositorySwapper(const RegenStepRepositorySwapper&) = delete;
+    RegenStepRepositorySwapper& operator=(const RegenStepRepositorySwapper&) = delete;
+
+private:
+    ADocument* m_doc;
+    RegenStepRepository* m_previous;
+    std::unique_ptr<RegenStepRepository> m_own;
+};
+
+// ---- For all steps or atoms of an element, or of those that pass the filter --------------------------------------
+using AtomFilter = kvo::Closure1<const Atom&, bool>;
+void addDetermStepsToRegen(const Element* element, ADocument* doc, const AtomFilter* filter);
+void markAllAtomsTouched(const Element* element, ADocument* doc, const AtomFilter* filter);
+void markAllAtomsTouched(ADocument* doc);
+
+// Scopes around code that touches atoms of other elements than its own. That is always allowed here.
+struct SuspendAtomVerification {
+    SuspendAtomVerification(const ADocument*, const kvo::Set<ElementId>*, const kvo::Set<Atom>*) {}
+    ~SuspendAtomVerification() {}
+    template <class Set>
+    static void untilNextRegeneration(const ADocument*, const Set&) {}
+};
+struct TempAllowWrongElemChangeInRegen {
+    template <class... Args>
+    explicit TempAllowWrongElemChangeInRegen(const Args&...) {}
+    ~TempAllowWrongElemChangeInRegen() {}
+};
+inline bool shouldSortRegenStepsForParallel() { return false; }

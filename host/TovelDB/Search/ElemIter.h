@@ -1,0 +1,66 @@
+// Walks the elements of a document in ascending order of id: those that were there when the walk began and still are.
+#pragma once
+
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Owner.h"
+#include "TovelDB/Document/ElemRecAccess.h"
+#include "TovelDB/Search/ElemRecIterTest.h"
+
+#include <vector>
+
+class ADocument;
+class ARuntimeClass;
+class Element;
+class GRep;
+
+struct ElementIterationOptions {
+    ElementIterationOptions(int bits = 0) : bits(bits) {}
+    bool withSlaveTypes() const { return bits & 8; }
+    int bits;  // the others are stored only
+};
+
+// Names the place in the sources that iterates.
+struct ElemIterTestCoverageContext {
+    explicit ElemIterTestCoverageContext(const char* name = "") : name(name) {}
+    const char* name;
+};
+
+class ElemIter {
+public:
+    explicit ElemIter(const ADocument& doc, const ElementIterationOptions& options = {},
+                      const ElemRecIterTest* test = nullptr);
+    ElemIter(const ADocument& doc, const ElemIterTestCoverageContext&, const ElementIterationOptions& options = {},
+             const ElemRecIterTest* test = nullptr)
+        : ElemIter(doc, options, test) {}
+    // Only elements of the class and the classes derived from it; found without looking at the others.
+    ElemIter(const ADocument& doc, const ARuntimeClass* elementClass, const ElementIterationOptions& options = {});
+
+    bool isDone() const { return m_index == m_ids.size(); }
+    void increment();
+    ElementId elementId() const;
+    Element* getElement() const;
+
+    // Takes the element, or its graphics, out of the document.
+    Owner<Element> relinquishElement();
+    Owner<GRep> relinquishGRep();
+
+private:
+    void skipUnwanted();
+
+    const ADocument& m_doc;
+    std::vector<ElementId> m_ids;
+    size_t m_index = 0;
+    bool m_withSlaveTypes;
+    const ElemRecIterTest* m_test;
+};
+
+// Passes the elements of one class and the classes derived from it. The second argument repeats the iteration options
+// that go with the test.
+template <class ElementClass, int iterationOptions = 0, int kind = 1>
+class RestrictedElemIterTest : public ElemRecIterTest {
+public:
+    bool operator()(const ElemRecAccess* record) const override {
+        return record->isElementKindOf(ElementClass::s_GetARunTimeClass());
+    }
+    const ARuntimeClass* getRestrictingClass() const override { return ElementClass::s_GetARunTimeClass(); }
+};

@@ -1,0 +1,99 @@
+#define A_SOURCE "Doc\\ElementTracking"
+#include "TovelDB/Search/ElementTracking.h"
+
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/ElementType.h"
+
+A_CLASS_DEF(ElementTracking, AppInfo, A_CREATE)
+A_FIELDS(ElementTracking, 0)
+
+namespace {
+
+constexpr int kInstances = 1;
+
+}  // namespace
+
+ElementTracking::ElementTracking(ADocument* doc) : AppInfo(doc) { makeConsistent(doc); }
+
+ElementTracking* ElementTracking::getOrCreate(ADocument* doc) {
+    if (auto* tracking = asKindOf<ElementTracking>(AppInfo::getAppInfoFW(doc, AppInfoType::ElementTracking)))
+        return tracking;
+    auto* tracking = new ElementTracking(doc);
+    AppInfo::addAppInfo(doc, tracking);
+    return tracking;
+}
+
+bool ElementTracking::trackingElementType(ElementId categoryId, int) const { return categoryId.isValid(); }
+
+void ElementTracking::getOpenedElemsOfType(ElementId categoryId, int elemOrSymbol, kvo::Set<ElementId>* ids, ElementId,
+                                           int) const {
+    if (auto it = m_elements.find(Place{categoryId, elemOrSymbol}); it != m_elements.end())
+        ids->insert(it->second.begin(), it->second.end());
+}
+
+void ElementTracking::enter(ElementId id) {
+    const Element* element = getADocument() ? getADocument()->getElement(id) : nullptr;
+    leave(id);
+    if (!element)
+        return;
+    const Place place{element->getCategoryId(), asKindOf<const ElementType>(element) ? int(ElemOrSymbol::Symbol) : kInstances};
+    m_places[id] = place;
+    m_elements[place].insert(id);
+}
+
+void ElementTracking::leave(ElementId id) {
+    auto it = m_places.find(id);
+    if (it == m_places.end())
+        return;
+    m_elements[it->second].erase(id);
+    m_places.erase(it);
+}
+
+void ElementTracking::onElementChangeCategory(ElementId id) {
+    m_changedCategory.insert(id);
+    enter(id);
+}
+
+Err ElementTracking::onElementAddition(ElementId id, ADocument*) {
+    enter(id);
+    return Err_Success;
+}
+
+Err ElementTracking::onElementDeletion(const Arr<ElementId>& ids, ADocument*) {
+    for (ElementId id : ids)
+        leave(id);
+    return Err_Success;
+}
+
+Err ElementTracking::onElementReplaced(ElementId id, ADocument*) {
+    enter(id);
+    return Err_Success;
+}
+
+Err ElementTracking::onElementSetTransient(ElementId id, ADocument*) {
+    const Element* element = getADocument()->getElement(id);
+    if (!m_suppressTransientWarning && asKindOf<const ElementType>(element))
+        A_WARN(AString::format("Type %d was made transient", id.getInt()));
+    return Err_Success;
+}
+
+void ElementTracking::rebuildAppInfoAfterUndo(const kvo::Set<ElementId>* back, const kvo::Set<ElementId>* gone) {
+    if (back)
+        for (ElementId id : *back)
+            enter(id);
+    if (gone)
+        for (ElementId id : *gone)
+            leave(id);
+    for (ElementId id : m_changedCategory)  // these may have their earlier category again
+        enter(id);
+}
+
+void ElementTracking::makeConsistent(ADocument* doc) {
+    m_elements.clear();
+    m_places.clear();
+    if (doc)
+        for (ElementId id : doc->getAllElementIds())
+            enter(id);
+}

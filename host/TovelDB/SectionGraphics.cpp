@@ -1,6 +1,0 @@
-#include "TovelDB/SectionGraphics.h"
-
-#include "Ostrel/ADDTable.h"
-
-A_CLASS_DEF(SectionGraphics, Element, A_CREATE)
-A_FIELDS(SectionGraphics, 0)

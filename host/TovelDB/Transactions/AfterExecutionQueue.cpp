@@ -1,0 +1,138 @@
+#include "TovelDB/Transactions/AfterExecutionQueue.h"
+
+#include "Ostrel/ARuntimeClass.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Transactions/DocFailures.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Transactions/FailureResolution.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <typeinfo>
+
+#include <cxxabi.h>
+
+// ---- The callbacks themselves ------------------------------------------------------------------------------------
+
+AfterExecutionCallback::~AfterExecutionCallback() = default;
+
+void AfterExecutionCallback::appendDebugString(AString* text) const {
+    int status = 0;
+    char* name = abi::__cxa_demangle(typeid(*this).name(), nullptr, nullptr, &status);
+    *text += name ? name : typeid(*this).name();
+    std::free(name);
+}
+
+Err TouchAtomCallback::operator()(ADocument* doc) const {
+    doc->markAtomTouched(m_atom);
+    return Err_Success;
+}
+
+FailureResolutionAEWrapper::FailureResolutionAEWrapper(Owner<FailureResolution> resolution)
+    : m_resolution(std::move(resolution)) {}
+FailureResolutionAEWrapper::FailureResolutionAEWrapper(FailureResolution* resolution)
+    : FailureResolutionAEWrapper(Owner<FailureResolution>(resolution)) {}
+FailureResolutionAEWrapper::~FailureResolutionAEWrapper() = default;
+
+Err FailureResolutionAEWrapper::operator()(ADocument* doc) const {
+    m_resolution->setNonComputedInCBAEWrapper(const_cast<FailureResolutionAEWrapper*>(this));
+    return isNonComputed() ? m_resolution->execute(doc) : Err_Success;
+}
+
+bool FailureResolutionAEWrapper::isStillNecessary(const ADocument* doc) const {
+    return m_resolution->isCallbackStillNecessary(doc);
+}
+
+void FailureResolutionAEWrapper::appendDebugString(AString* text) const {
+    AfterExecutionCallback::appendDebugString(text);
+    *text += AString::format("(%s)", m_resolution->getRuntimeClass()->getName());
+}
+
+// ---- The queue ---------------------------------------------------------------------------------------------------
+
+void AfterExecutionQueue::post(Owner<AfterExecutionCallback> callback, Owner<FailureMessage> failure) {
+    ++m_numPosted;
+    const bool isQuestion = failure && !failure->getResolutions().empty() &&
+                            dynamic_cast<const FailureResolutionAEWrapper*>(callback.get());
+    if (isQuestion) {
+        const int key = m_doc->getFailures()->post(std::move(failure));
+        m_doc->getFailures()->setHasAnswer(key, true);
+        m_questions.push_back({m_numPosted, std::move(callback), key});
+    } else if (callback)
+        m_waiting.push_back({m_numPosted, std::move(callback), std::move(failure)});
+}
+
+void AfterExecutionQueue::run() {
+    std::vector<Posted> waiting = std::exchange(m_waiting, {});
+    for (Posted& posted : waiting)
+        run(posted);
+}
+
+Err AfterExecutionQueue::run(Posted& posted) {
+    // A transaction of its own takes back what a callback did before it threw. While a document opens there is none.
+    DocTransactions& transactions = m_doc->getTransactions();
+    const bool isInTransaction = transactions.isOpen();
+    const int depth = isInTransaction ? transactions.begin(AString()) : 0;
+    Err result;
+    try {
+        result = (*posted.callback)(m_doc);
+        if (isInTransaction)
+            transactions.joinOuter(depth);
+    } catch (...) {
+        if (isInTransaction)
+            transactions.rollBack(depth, nullptr);
+        result = Err_Failure;
+    }
+    if (result != Err_Success && posted.failure && !isAboutGoneElements(*posted.failure))
+        m_doc->postFailure(std::move(posted.failure));
+    return result;
+}
+
+bool AfterExecutionQueue::isAboutGoneElements(const FailureMessage& failure) const {
+    kvo::Set<ElementId> ids = failure.getAllElements();
+    std::erase_if(ids, [](ElementId id) { return id.getInt() < 0; });  // built-in ones never go
+    return !ids.empty() && std::none_of(ids.begin(), ids.end(), [this](ElementId id) { return m_doc->isElementValid(id); });
+}
+
+bool AfterExecutionQueue::runUnanswered() {
+    bool hasRun = false;
+    for (Question& question : std::exchange(m_questions, {})) {
+        auto& answer = static_cast<FailureResolutionAEWrapper&>(*question.answer);
+        DocFailures& failures = *m_doc->getFailures();
+        if (failures.wasResolved(question.failureKey))
+            continue;
+        Err result = Err_Success;
+        if (answer.isStillNecessary(m_doc)) {
+            Posted posted{question.number, std::move(question.answer), nullptr};
+            result = run(posted);
+            hasRun = true;
+        }
+        if (result == Err_Success)
+            failures.settle(question.failureKey);
+        else
+            failures.setHasAnswer(question.failureKey, false);
+    }
+    return hasRun;
+}
+
+void AfterExecutionQueue::dropFrom(long numPosted) {
+    std::erase_if(m_waiting, [numPosted](const Posted& posted) { return posted.number > numPosted; });
+    std::erase_if(m_questions, [this, numPosted](const Question& question) {
+        if (question.number <= numPosted)
+            return false;
+        m_doc->getFailures()->setHasAnswer(question.failureKey, false);
+        return true;
+    });
+}
+
+AString AfterExecutionQueue::getWaitingNames() const {
+    AString names;
+    for (const Posted& posted : m_waiting) {
+        if (!names.isEmpty())
+            names += ", ";
+        posted.callback->appendDebugString(&names);
+    }
+    return names;
+}
+
+void AfterExecutionQueue::clear() { dropFrom(0); }

@@ -1,0 +1,94 @@
+#include "TovelDB/Transactions/CommitRounds.h"
+
+#include "Ostrel/AString.h"
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/Element.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Regeneration/RegenerateOptions.h"
+#include "TovelDB/Transactions/ADocWarnings.h"
+#include "TovelDB/Transactions/AfterExecutionQueue.h"
+#include "TovelDB/Transactions/DocFailures.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+
+
+#define A_SOURCE "TovelDB\\CommitRounds"
+
+namespace {
+
+constexpr int s_maxRounds = 20;
+
+}  // namespace
+
+bool CommitRounds::exec() {
+    for (int round = 0; round < s_maxRounds; ++round) {
+        if (m_doc->getTransactions().commitDriven() != Err_Success)
+            return false;  // the documents change together or not at all
+        makeConsistent();
+        Err result;
+        try {
+            result = regenerate();
+        } catch (...) {
+            judgeFailures();  // the step that threw is named there
+            return false;
+        }
+        deleteDeferred();
+        if (result == Err_Success) {
+            m_doc->getAfterExecutionQueue().run();
+            if (isAnythingWaiting())
+                continue;
+        }
+        switch (judgeFailures()) {
+            case Next::AnotherRound: break;
+            case Next::Stands: return true;
+            case Next::RollBack: return false;
+        }
+    }
+    dropCallbacks();
+    return judgeFailures() != Next::RollBack && !m_doc->getFailures()->isAnyErrorLeft();
+}
+
+void CommitRounds::execInner() {
+    makeConsistent();
+    regenerate();
+    deleteDeferred();
+}
+
+void CommitRounds::makeConsistent() {
+    const kvo::Set<ElementId> ids = m_doc->takeIdsToMakeConsistent();
+    for (ElementId id : ids) {
+        if (Element* element = m_doc->getElement(id))
+            element->makeConsistentGivenSet(m_doc, ids);
+    }
+}
+
+Err CommitRounds::regenerate() { return m_doc->regenerate(RegenerateOptions("commit")); }
+
+void CommitRounds::deleteDeferred() {
+    const Arr<ElementId> ids = m_doc->takeIdsToDelete();
+    if (ids.size() > 0)
+        m_doc->deleteElementsAndChildren(ids);
+}
+
+CommitRounds::Next CommitRounds::judgeFailures() {
+    switch (m_doc->getFailures()->process(m_preprocessor)) {
+        case FailureProcessingResult::RollBack: return Next::RollBack;
+        case FailureProcessingResult::Resolved: return Next::AnotherRound;
+        case FailureProcessingResult::Continue: break;
+    }
+    const bool hasRun = m_doc->getAfterExecutionQueue().runUnanswered();
+    return hasRun || isAnythingWaiting() ? Next::AnotherRound : Next::Stands;
+}
+
+bool CommitRounds::isAnythingWaiting() const {
+    return !m_doc->getRegenStepRepository()->isSettled() || !m_doc->getAfterExecutionQueue().isEmpty() ||
+           !m_doc->getIdsToDelete().empty();
+}
+
+void CommitRounds::dropCallbacks() {
+    const AString names = m_doc->getAfterExecutionQueue().getWaitingNames();
+    if (!names.isEmpty())
+        dbgWarn(__LINE__, A_SOURCE, AString("Callbacks go on posting others: ") + names, "", "", 10);
+    m_doc->getAfterExecutionQueue().clear();
+    m_doc->clearRegenSteps();
+}

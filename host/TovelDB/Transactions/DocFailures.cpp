@@ -1,0 +1,250 @@
+#include "TovelDB/Transactions/DocFailures.h"
+
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Transactions/ADocWarnings.h"
+#include "TovelDB/Transactions/FailureResolution.h"
+#include "TovelDB/Transactions/IFailuresPreprocessor.h"
+
+#include <utility>
+
+using Result = FailureProcessingResult;
+
+namespace {
+
+constexpr size_t s_maxShown = 10000;
+
+// Accessors work only while one of these lives.
+class ProcessingScope {
+public:
+    explicit ProcessingScope(bool& flag) : m_flag(flag), m_previous(std::exchange(flag, true)) {}
+    ~ProcessingScope() { m_flag = m_previous; }
+
+private:
+    bool& m_flag;
+    bool m_previous;
+};
+
+// A message without elements, or about built-in ones, is never outdated.
+bool areAllElementsGone(const FailureMessage& message, const ADocument& doc) {
+    bool namesAny = false;
+    for (ElementId id : message.getAllElements()) {
+        if (id.getInt() < 0)
+            continue;
+        if (doc.getElement(id))
+            return false;
+        namesAny = true;
+    }
+    return namesAny;
+}
+
+}  // namespace
+
+DocFailures::DocFailures(ADocument* doc) : m_doc(doc) {}
+
+DocFailures::~DocFailures() = default;
+
+int DocFailures::post(Owner<FailureMessage> message) {
+    if (!message)
+        return 0;
+    ++m_numPosted;
+    for (const auto& [key, waiting] : m_waiting)
+        if (waiting.message->saysTheSameAs(*message))
+            return key;
+    int key = ++m_lastKey;
+    m_waiting.emplace(key, Waiting{std::move(message), m_runningStep, 0});
+    return key;
+}
+
+void DocFailures::setHasAnswer(int key, bool hasAnswer) {
+    if (auto found = m_waiting.find(key); found != m_waiting.end())
+        found->second.hasAnswer = hasAnswer;
+}
+
+void DocFailures::settle(int key) {
+    auto found = m_waiting.find(key);
+    if (found != m_waiting.end() && found->second.message->getSeverity() >= FailureSeverity::Error)
+        m_waiting.erase(found);
+}
+
+// --- Steps
+
+DocFailures::StepScope::StepScope(DocFailures& failures, const Atom& step)
+    : m_failures(failures), m_outer(failures.m_runningStep) {
+    std::erase_if(failures.m_waiting, [&](const auto& entry) {
+        return entry.second.step == step && !entry.second.message->shouldIgnoreAtoms();
+    });
+    failures.m_runningStep = step;
+}
+
+DocFailures::StepScope::~StepScope() { m_failures.m_runningStep = m_outer; }
+
+// --- The decision
+
+Result::Enum DocFailures::process(IFailuresPreprocessor* preprocessor) {
+    m_doc->getDocWarnings()->removeOutdated();
+    Result::Enum result = ask(preprocessor);
+    if (result == Result::RollBack)
+        m_waiting.clear();                           // whoever brought the preprocessor tells the user
+    if (result == Result::Continue)
+        result = askHandler();
+    if (result == Result::Continue && isAnyErrorLeft())
+        result = Result::RollBack;
+    if (result == Result::RollBack) {
+        showAll();
+        m_attempts.clear();
+        m_resolvedKeys.clear();
+    }
+    return result;
+}
+
+void DocFailures::finish() {
+    withdrawOutdated();
+    showAll();
+    showPostedWarnings();
+    m_attempts.clear();
+    m_resolvedKeys.clear();
+}
+
+void DocFailures::dropForRollBack(IFailuresPreprocessor* preprocessor, int lastOuterKey) {
+    std::map<int, Waiting> outer;
+    while (!m_waiting.empty() && m_waiting.begin()->first <= lastOuterKey)
+        outer.insert(m_waiting.extract(m_waiting.begin()));
+    ask(preprocessor);
+    m_waiting = std::move(outer);
+    if (lastOuterKey == 0) {
+        m_attempts.clear();
+        m_resolvedKeys.clear();
+    }
+}
+
+bool DocFailures::hasErrors(IFailuresPreprocessor* preprocessor) {
+    Result::Enum result = ask(preprocessor);
+    bool failed = result == Result::RollBack ||
+                  (result == Result::Continue && highestSeverity() >= FailureSeverity::Error);
+    m_waiting.clear();
+    return failed;
+}
+
+// The preprocessor is asked without failures too: it may have to forget what it remembers of the last round.
+Result::Enum DocFailures::ask(IFailuresPreprocessor* preprocessor) {
+    withdrawOutdated();
+    if (!preprocessor)
+        return Result::Continue;
+    ProcessingScope processing(m_processing);
+    int numResolved = m_numResolved;
+    FailuresAccessor accessor(this);
+    Result::Enum result = preprocessor->preprocessFailures(&accessor);
+    return result == Result::Continue && m_numResolved != numResolved ? Result::Resolved : result;
+}
+
+Result::Enum DocFailures::askHandler() {
+    if (!m_handler || m_waiting.empty())
+        return Result::Continue;
+    ProcessingScope processing(m_processing);
+    int numResolved = m_numResolved;
+    FailuresAccessor accessor(this);
+    Result::Enum result = m_handler(accessor);
+    return result == Result::Continue && m_numResolved != numResolved ? Result::Resolved : result;
+}
+
+// The message leaves the list first: the resolution may post new ones. One that fails puts its message back.
+void DocFailures::resolve(int key) {
+    auto node = m_waiting.extract(key);
+    if (!node)
+        return;
+    const FailureMessage& message = *node.mapped().message;
+    const FailureMessage::OfferedResolution& offered = message.getResolutions().at(node.mapped().chosen);
+    Attempts* attempts = findAttempts(message);
+    if (!attempts) {
+        m_attempts.push_back({message.getFailureDefinitionId(), message.getAllElements(), {}});
+        attempts = &m_attempts.back();
+    }
+    attempts->types.push_back(offered.type);
+    if (offered.resolution->isCallbackStillNecessary(m_doc) &&
+        offered.resolution->execute(ControlledDocAccess(m_doc)) != Err_Success) {
+        m_waiting.insert(std::move(node));
+        return;
+    }
+    offered.resolution->markExecutedInternal();
+    m_resolvedKeys.insert(key);
+    ++m_numResolved;
+}
+
+const DocFailures::Waiting* DocFailures::find(int key) const {
+    auto found = m_waiting.find(key);
+    return found == m_waiting.end() ? nullptr : &found->second;
+}
+
+DocFailures::Attempts* DocFailures::findAttempts(const FailureMessage& message) {
+    const kvo::Set<ElementId> elements = message.getAllElements();
+    for (Attempts& attempts : m_attempts)
+        if (attempts.id == message.getFailureDefinitionId() && attempts.elements == elements)
+            return &attempts;
+    return nullptr;
+}
+
+void DocFailures::withdrawOutdated() {
+    std::erase_if(m_waiting, [&](const auto& entry) {
+        const FailureMessage& message = *entry.second.message;
+        const ElementId posting = entry.second.step.getElementId();
+        const bool isPostingElementGone = posting.getInt() >= 0 && !m_doc->getElement(posting);
+        return !message.shouldIgnoreAtoms() && (isPostingElementGone || areAllElementsGone(message, *m_doc));
+    });
+}
+
+void DocFailures::showAll() {
+    const size_t firstNew = m_shown.size();
+    for (const auto& [key, waiting] : m_waiting) {
+        const FailureMessage& message = *waiting.message;
+        ShownFailure failure{message.getFailureDefinitionId(), message.getSeverity(), message.getDescriptionText(),
+                             message.getAllElements()};
+        const FailureDefinition* definition = FailureDefinition::find(failure.id);
+        ShownFailure* same = nullptr;
+        for (size_t i = firstNew; definition && definition->isMergeable() && i < m_shown.size(); ++i)
+            if (m_shown[i].id == failure.id && m_shown[i].text == failure.text)
+                same = &m_shown[i];
+        if (same)
+            same->elements.insert(failure.elements.begin(), failure.elements.end());
+        else
+            m_shown.push_back(std::move(failure));
+    }
+    m_waiting.clear();
+    if (m_shown.size() > s_maxShown)
+        m_shown.erase(m_shown.begin(), m_shown.end() - s_maxShown);
+}
+
+void DocFailures::showPostedWarnings() {
+    const ControlledConstDocAccess doc(m_doc);
+    for (const auto& warning : m_doc->getDocWarnings()->takeUnshown()) {
+        Owner<FailureMessage> message(warning->createBasicFailureMessage(doc, false));
+        if (message)
+            m_shown.push_back({message->getFailureDefinitionId(), FailureSeverity::Warning,
+                               message->getDescriptionText(), message->getAllElements()});
+    }
+}
+
+FailureSeverity::Enum DocFailures::highestSeverity() const {
+    FailureSeverity::Enum highest = FailureSeverity::None;
+    for (const auto& [key, waiting] : m_waiting)
+        highest = std::max(highest, waiting.message->getSeverity());
+    return highest;
+}
+
+bool DocFailures::isAnyErrorLeft() const {
+    return std::any_of(m_waiting.begin(), m_waiting.end(), [](const auto& entry) {
+        const FailureSeverity::Enum severity = entry.second.message->getSeverity();
+        return severity > FailureSeverity::Error || (severity == FailureSeverity::Error && !entry.second.hasAnswer);
+    });
+}
+
+// --- Work judged alone
+
+DocFailures::SetAside::SetAside(DocFailures& failures) : m_failures(failures) {
+    m_waiting.swap(failures.m_waiting);
+    m_attempts.swap(failures.m_attempts);
+}
+
+DocFailures::SetAside::~SetAside() {
+    m_waiting.swap(m_failures.m_waiting);
+    m_attempts.swap(m_failures.m_attempts);
+}

@@ -1,0 +1,377 @@
+// The bookkeeping of transactions: what is recorded, and how it is taken back. What a commit does besides stands in
+// CommitRounds.cpp.
+#include "TovelDB/Transactions/DocTransactions.h"
+
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/ChangedElements.h"
+#include "TovelDB/Document/DocumentHistory.h"
+#include "TovelDB/Document/Element.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Transactions/AfterExecutionQueue.h"
+#include "TovelDB/Transactions/CommitRounds.h"
+#include "TovelDB/Transactions/DocFailures.h"
+#include "TovelDB/Transactions/DrivenTransaction.h"
+#include "TovelDB/Transactions/UndoItems.h"
+
+#include <iterator>
+#include <utility>
+
+#define A_SOURCE "TovelDB\\DocTransactions"
+
+namespace {
+
+void append(UndoItemList::Items& target, UndoItemList::Items& source) {
+    if (target.empty())
+        target = std::move(source);
+    else
+        target.insert(target.end(), std::make_move_iterator(source.begin()), std::make_move_iterator(source.end()));
+    source.clear();
+}
+
+}  // namespace
+
+DocTransactions::DocTransactions(ADocument* doc) : m_doc(doc) {}
+DocTransactions::~DocTransactions() = default;
+
+long& DocTransactions::changeCount() {
+    static long s_count = 0;
+    return s_count;
+}
+
+// ---- Beginning and ending ----------------------------------------------------------------------------------------
+
+int DocTransactions::begin(const AString& name) {
+    m_hadTransaction = true;
+    Open& transaction = m_open.emplace_back();
+    transaction.name = name;
+    transaction.stamp = ++m_lastStamp;
+    transaction.stateBefore = m_state;
+    transaction.numCallbacks = m_doc->getAfterExecutionQueue().getNumPosted();
+    transaction.lastFailure = m_doc->getFailures()->getLastKey();
+    transaction.idsToDelete = m_doc->getIdsToDelete();
+    return getDepth() - 1;
+}
+
+Err DocTransactions::commit(int depth, IFailuresPreprocessor* preprocessor) {
+    while (getDepth() > depth + 1)
+        rollBackLast(nullptr);
+    CommitRounds rounds(m_doc, preprocessor);
+    try {
+        if (depth > 0) {
+            rounds.execInner();
+            endInner();
+            return Err_Success;
+        }
+        if (!rounds.exec()) {
+            rollBackLast(nullptr);
+            return Err_Failure;
+        }
+    } catch (...) {
+        if (depth > 0)  // the outer one tells which step threw
+            m_open[depth].lastFailure = m_doc->getFailures()->getLastKey();
+        rollBack(depth, preprocessor);
+        throw;
+    }
+    finishCommit();
+    return Err_Success;
+}
+
+void DocTransactions::rollBack(int depth, IFailuresPreprocessor* preprocessor) {
+    while (getDepth() > depth)
+        rollBackLast(preprocessor);
+}
+
+UndoItemList::Items DocTransactions::takeBack(int depth) {
+    while (getDepth() > depth + 1)
+        endInner();
+    UndoItemList::Items items = std::move(m_open.back().items);
+    undoItems(items);
+    rollBackLast(nullptr);
+    return items;
+}
+
+void DocTransactions::joinOuter(int depth) {
+    while (getDepth() > depth + 1)
+        rollBackLast(nullptr);
+    endInner();
+}
+
+Err DocTransactions::tryWhileLoading(const std::function<Err()>& work) {
+    const bool hadTransaction = m_hadTransaction;
+    const bool wasRecording = std::exchange(m_recordsWhileLoading, true);
+    const int depth = begin(AString());
+    const auto end = [&](bool isDone) {
+        if (!isDone)
+            rollBack(depth, nullptr);
+        else if (depth > 0)
+            joinOuter(depth);
+        else
+            m_open.clear();
+        m_recordsWhileLoading = wasRecording;
+        m_hadTransaction = hadTransaction;
+    };
+    try {
+        const Err result = work();
+        end(result == Err_Success);
+        return result;
+    } catch (...) {
+        end(false);
+        throw;
+    }
+}
+
+Err DocTransactions::commitDriven() {
+    if (!isOpen())
+        return Err_Success;  // while a document loads, driven transactions stand alone
+    for (const auto& driven : std::exchange(m_open.back().driven, {}))
+        if (const Err result = driven->commit())
+            return result;
+    return Err_Success;
+}
+
+std::unique_ptr<DrivenTransaction> DocTransactions::takeDriven(const ADocument* contentDoc) {
+    for (Open& transaction : m_open)
+        for (auto& driven : transaction.driven)
+            if (driven->getContentDocument() == contentDoc) {
+                std::unique_ptr<DrivenTransaction> taken = std::move(driven);
+                std::erase(transaction.driven, nullptr);
+                return taken;
+            }
+    return nullptr;
+}
+
+void DocTransactions::adoptDriven(std::unique_ptr<DrivenTransaction> driven) {
+    if (isOpen())
+        m_open.back().driven.push_back(std::move(driven));
+}
+
+// The changes of an inner transaction become changes of the outer one.
+void DocTransactions::endInner() {
+    Open inner = std::move(m_open.back());
+    m_open.pop_back();
+    Open& outer = m_open.back();
+    append(outer.items, inner.items);
+    if (!outer.waitingBefore && inner.waitingBefore)
+        outer.waitingBefore = std::move(inner.waitingBefore);
+    std::move(inner.driven.begin(), inner.driven.end(), std::back_inserter(outer.driven));
+}
+
+void DocTransactions::rollBackLast(IFailuresPreprocessor* preprocessor) {
+    m_doc->getFailures()->dropForRollBack(preprocessor, getDepth() == 1 ? 0 : m_open.back().lastFailure);
+    m_open.back().driven.clear();  // they roll back as they go
+    Open transaction = std::move(m_open.back());
+    m_open.pop_back();
+    undoItems(transaction.items);
+    restoreWaiting(transaction);
+    m_doc->setIdsToDelete(std::move(transaction.idsToDelete));
+    m_doc->getAfterExecutionQueue().dropFrom(transaction.numCallbacks);
+    m_state = transaction.stateBefore;
+}
+
+void DocTransactions::finishCommit() {
+    Open transaction = std::move(m_open.back());
+    m_open.pop_back();
+    m_doc->getFailures()->finish();
+    if (transaction.items.empty())
+        return;
+
+    std::vector<ElementId> changed;
+    for (const auto& item : transaction.items) {
+        if (const UndoElement* element = item->getUndoElement())
+            changed.push_back(element->getElementId());
+    }
+    m_doc->getHistory()->elementsChanged(changed);
+    m_redo.clear();
+    m_undo.push_back({transaction.name, std::move(transaction.items), transaction.stateBefore});
+}
+
+// ---- Undo and redo -----------------------------------------------------------------------------------------------
+
+bool DocTransactions::undo() {
+    if (m_undo.empty() || isOpen())
+        return false;
+    Step step = std::move(m_undo.back());
+    m_undo.pop_back();
+    undoItems(step.items);
+    std::swap(step.stateBefore, m_state);
+    m_redo.push_back(std::move(step));
+    return true;
+}
+
+bool DocTransactions::redo() {
+    if (m_redo.empty() || isOpen())
+        return false;
+    Step step = std::move(m_redo.back());
+    m_redo.pop_back();
+    redoItems(step.items);
+    std::swap(step.stateBefore, m_state);
+    m_undo.push_back(std::move(step));
+    return true;
+}
+
+AString DocTransactions::getUndoName() const { return m_undo.empty() ? AString() : m_undo.back().name; }
+
+void DocTransactions::joinUndoSteps(int first, const AString& name) {
+    if (first < 0 || first >= getNumUndoSteps())
+        return;
+    Step& joined = m_undo[first];
+    for (size_t i = first + 1; i < m_undo.size(); ++i)
+        append(joined.items, m_undo[i].items);
+    joined.name = name;
+    m_undo.resize(first + 1);
+}
+
+void DocTransactions::clearHistory() {
+    m_undo.clear();
+    m_redo.clear();
+}
+
+void DocTransactions::dropRedoStep() {
+    if (!m_redo.empty())
+        m_redo.pop_back();
+}
+
+UndoItemList::Items DocTransactions::takeLastStep() {
+    UndoItemList::Items items = std::move(m_undo.back().items);
+    m_undo.pop_back();
+    return items;
+}
+
+void DocTransactions::undoItems(UndoItemList::Items& items) {
+    m_isExchanging = true;
+    exchangeBackwards(items, m_doc);
+    m_isExchanging = false;
+}
+
+void DocTransactions::redoItems(UndoItemList::Items& items) {
+    m_isExchanging = true;
+    exchangeForwards(items, m_doc);
+    m_isExchanging = false;
+}
+
+// ---- Recording ---------------------------------------------------------------------------------------------------
+
+bool DocTransactions::isRecording() const {
+    return isOpen() && !m_isExchanging && (m_recordsWhileLoading || !m_doc->isLoading());
+}
+
+void DocTransactions::record(std::unique_ptr<UndoItem> item) {
+    m_open.back().items.push_back(std::move(item));
+    noteChange();
+}
+
+bool DocTransactions::preTouch(Element* element) {
+    ++changeCount();
+    if (element->m_listedAt != ChangedElements::getNumTaken()) {
+        m_doc->onElementChanged(element->getId());
+        element->m_listedAt = ChangedElements::getNumTaken();
+    }
+    if (isOpen()) {
+        // Most calls end here: the element is recorded already.
+        if (element->m_preTouchStamp >= m_open.back().stamp) {
+            if (isRecording() && !element->isTransient())
+                noteChange();
+            return true;
+        }
+        element->m_preTouchStamp = m_lastStamp;
+        if (isRecording() && !element->isTransient())
+            record(makeElementChangedItem(m_doc, *element));
+        return true;
+    }
+    if (!m_hadTransaction || m_doc->isLoading() || element->isTransient())
+        return true;
+    A_WARN(AString::format("Element %d is written outside a transaction", element->getId().getInt()));
+    return false;
+}
+
+void DocTransactions::elementAdded(ElementId id) {
+    ++changeCount();
+    if (!isRecording() || m_doc->getElement(id)->isTransient())
+        return;
+    m_doc->getElement(id)->m_preTouchStamp = m_lastStamp;
+    record(makeElementPresenceItem(m_doc, id, nullptr));
+}
+
+void DocTransactions::elementRemoved(ElementId id, Owner<Element> element) {
+    ++changeCount();
+    if (isRecording() && !element->isTransient())
+        record(makeElementPresenceItem(m_doc, id, std::move(element)));
+    else
+        destroyElement(std::move(element));
+}
+
+void DocTransactions::elementReplaced(ElementId id, Owner<Element> previous) {
+    ++changeCount();
+    if (isRecording())
+        record(makeElementReplacedItem(m_doc, id, std::move(previous)));
+    else
+        destroyElement(std::move(previous));
+}
+
+// A rollback must not take the element away, so nothing that was recorded about it may stay.
+void DocTransactions::elementMadeTransient(ElementId id) {
+    for (Open& transaction : m_open) {
+        std::erase_if(transaction.items, [id](const std::unique_ptr<UndoItem>& item) {
+            const UndoElement* element = item->getUndoElement();
+            return element && element->getElementId() == id;
+        });
+    }
+}
+
+void DocTransactions::aboutToChangeAppInfo(int infoType) {
+    ++changeCount();
+    if (!isRecording())
+        return;
+    if (m_open.back().savedAppInfos.insert(infoType).second)
+        record(makeAppInfoItem(m_doc, infoType));
+    else
+        noteChange();
+}
+
+void DocTransactions::aboutToChangeWarnings() {
+    if (!isRecording())
+        return;
+    if (!std::exchange(m_open.back().areWarningsSaved, true))
+        record(makeWarningsItem(m_doc));
+    else
+        noteChange();
+}
+
+void DocTransactions::aboutToChangeOwnerFamily() {
+    if (isRecording())
+        record(makeOwnerFamilyItem(m_doc));
+}
+
+void DocTransactions::finishLoading(bool isModified) {
+    CommitRounds rounds(m_doc, nullptr);
+    if (rounds.isAnythingWaiting())
+        rounds.exec();
+    m_doc->getFailures()->finish();
+    m_savedState = isModified ? m_state - 1 : m_state;
+}
+
+void DocTransactions::contentDocumentChanged(ADocument* contentDoc, UndoItemList::Items items) {
+    if (isRecording() && !items.empty())
+        record(makeContentDocumentItem(contentDoc, std::move(items)));
+}
+
+// ---- What waits for regeneration ---------------------------------------------------------------------------------
+
+void DocTransactions::aboutToRegenerate() {
+    for (Open& transaction : m_open) {
+        if (!transaction.waitingBefore)
+            transaction.waitingBefore = std::make_unique<std::vector<Atom>>(
+                m_doc->getRegenStepRepository()->getWaitingBefore(transaction.stamp));
+    }
+}
+
+void DocTransactions::restoreWaiting(Open& transaction) {
+    RegenStepRepository* repository = m_doc->getRegenStepRepository();
+    repository->forgetSince(transaction.stamp);
+    if (transaction.waitingBefore) {
+        for (const Atom& atom : *transaction.waitingBefore)
+            repository->restoreMark(atom);
+    }
+}

@@ -1,0 +1,129 @@
+// Transactions, undo and redo of one document. A change is recorded as an item that exchanges the old state with the
+// present one (UndoItemList.h); the same items roll a transaction back, undo it and do it again.
+//
+// Transaction, DrivenTransaction and ADocUndoAndFailureSwapper are what callers use.
+#pragma once
+
+#include "Ostrel/AString.h"
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Err.h"
+#include "Ostrel/Kvo.h"
+#include "Ostrel/Owner.h"
+#include "TovelDB/Document/Atom.h"
+#include "TovelDB/Transactions/UndoItemList.h"
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+class ADocument;
+class DrivenTransaction;
+class Element;
+class IFailuresPreprocessor;
+
+class DocTransactions {
+public:
+    explicit DocTransactions(ADocument* doc);
+    ~DocTransactions();
+
+    // ---- Transactions; one opened within another is part of it ---------------------------------------------------
+    int begin(const AString& name);  // answers its depth, counted from 0
+    // 0 when the changes stand; otherwise everything is as it was. Open ones within it are rolled back first.
+    Err commit(int depth, IFailuresPreprocessor* preprocessor);
+    void rollBack(int depth, IFailuresPreprocessor* preprocessor);
+    // While a document loads, nothing is recorded: there is nothing to undo later. Work that may be refused is recorded all
+    // the same, so that it can be taken back; what is not 0 takes it back. Nothing is regenerated.
+    Err tryWhileLoading(const std::function<Err()>& work);
+    bool isOpen() const { return !m_open.empty(); }
+    int getDepth() const { return static_cast<int>(m_open.size()); }
+    void joinOuter(int depth);  // ends an inner one at once: its changes become the outer one's
+    Err commitDriven();  // 0 when the changes of all content documents stand
+    // The one that belongs to the content document, wherever in the open transactions it began. Null when there is none.
+    std::unique_ptr<DrivenTransaction> takeDriven(const ADocument* contentDoc);
+    // Ends the changes of a scope and hands them over, so that they can be done again.
+    UndoItemList::Items takeBack(int depth);
+    // Ends together with this document's transaction.
+    void adoptDriven(std::unique_ptr<DrivenTransaction> driven);
+
+    // ---- Undo ---------------------------------------------------------------------------------------------------
+    bool undo();  // false when there is nothing to undo, or a transaction is open
+    bool redo();
+    int getNumUndoSteps() const { return static_cast<int>(m_undo.size()); }
+    int getNumRedoSteps() const { return static_cast<int>(m_redo.size()); }
+    AString getUndoName() const;
+    void joinUndoSteps(int first, const AString& name);  // all from this one on become one
+    void clearHistory();
+    void dropRedoStep();
+    UndoItemList::Items takeLastStep();  // another document's undo carries it from now on
+
+    bool isRecording() const;  // a transaction is open and changes in it can be undone
+
+    // ---- Recording ----------------------------------------------------------------------------------------------
+    // Before the first change of an element in a transaction: keeps a copy. False when writing is not allowed now.
+    bool preTouch(Element* element);
+    void elementAdded(ElementId id);
+    void elementRemoved(ElementId id, Owner<Element> element);
+    void elementReplaced(ElementId id, Owner<Element> previous);
+    void elementMadeTransient(ElementId id);  // its addition is no longer undone
+    void aboutToChangeAppInfo(int infoType);
+    void aboutToChangeWarnings();
+    void aboutToChangeOwnerFamily();
+    void contentDocumentChanged(ADocument* contentDoc, UndoItemList::Items items);
+    // Any other change, which the item knows how to exchange. Only while recording.
+    void record(std::unique_ptr<UndoItem> item);
+    // The end of opening a document: works off what waits, in rounds like a commit, but for good.
+    void finishLoading(bool isModified);
+
+    // Changes whenever the document really changes, and comes back with a rollback.
+    long getState() const { return m_state; }
+    bool isModified() const { return m_state != m_savedState; }
+    void setSaved() { m_savedState = m_state; }
+    // All pre-touches and touches in all documents so far. A step during which it stands still did nothing.
+    static long& changeCount();
+
+    // What waits for regeneration carries the number of the transaction in which it began to wait.
+    long getLastStamp() const { return m_lastStamp; }
+    void aboutToRegenerate();
+
+private:
+    friend class CommitRounds;
+
+    struct Open {
+        AString name;
+        UndoItemList::Items items;
+        long stamp;             // elements that carry it, or a later one, are recorded already
+        long stateBefore;
+        long numCallbacks;      // posted before
+        int lastFailure;        // posted before
+        kvo::Set<int> savedAppInfos;  // types whose image is among the items
+        bool areWarningsSaved = false;
+        std::unique_ptr<std::vector<Atom>> waitingBefore;  // kept when a regeneration uses up what waited
+        std::vector<std::unique_ptr<DrivenTransaction>> driven;
+        kvo::Set<ElementId> idsToDelete;  // asked for before
+    };
+    struct Step {
+        AString name;
+        UndoItemList::Items items;
+        long stateBefore;
+    };
+
+    void noteChange() { m_state = ++m_lastState; }
+    void undoItems(UndoItemList::Items& items);
+    void redoItems(UndoItemList::Items& items);
+    void restoreWaiting(Open& transaction);
+    void endInner();
+    void rollBackLast(IFailuresPreprocessor* preprocessor);
+    void finishCommit();
+
+    ADocument* m_doc;
+    std::vector<Open> m_open;
+    std::vector<Step> m_undo;
+    std::vector<Step> m_redo;
+    long m_lastStamp = 0;
+    long m_state = 0;
+    long m_lastState = 0;
+    long m_savedState = 0;
+    bool m_hadTransaction = false;
+    bool m_isExchanging = false;
+    bool m_recordsWhileLoading = false;
+};

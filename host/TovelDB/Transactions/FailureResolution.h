@@ -1,0 +1,70 @@
+// A way out of a failure. It travels with the message and runs inside the transaction that failed, when a
+// preprocessor, the user or a script chooses it.
+#pragma once
+
+#include "Ostrel/AObject.h"
+#include "Ostrel/Arr.h"
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Err.h"
+#include "Ostrel/Kvo.h"
+#include "Ostrel/WeakPointer.h"
+#include "TovelDB/Document/Enumerations.h"
+
+class ADocument;
+class AfterExecutionCallback;
+class ControlledDocAccess;
+
+class FailureResolution : public AObject, public ReferenceableClass {
+    A_CLASS(FailureResolution)
+public:
+    explicit FailureResolution(FailureCallbackType::Enum callbackType) : m_callbackType(callbackType) {}
+    ~FailureResolution() override;
+
+    virtual Err execute(const ControlledDocAccess& doc) = 0;
+    virtual bool useInNonDisplayableErrorOnLoadOnly() const { return false; }
+    virtual bool needsTransactionIfNonDisplayable() const { return true; }
+    // False once the trouble has gone by itself: the resolution is then neither offered nor run.
+    virtual bool isCallbackStillNecessary(const ADocument*) const { return true; }
+    // Asked before the resolution runs as an unanswered question; clearing the wrapper's flag keeps it from running.
+    virtual void setNonComputedInCBAEWrapper(AfterExecutionCallback*) {}
+    virtual bool shouldDisableExpandButton() const { return false; }
+    virtual bool internalCanMergeCallback(const FailureResolution*) const { return false; }
+    virtual void internalMergeCallback(const FailureResolution*) {}
+    virtual bool shouldMergeCallbackInternal(const FailureResolution*) const { return false; }
+    virtual void markExecutedInternal() {}
+
+    FailureCallbackType::Enum getCallbackType() const { return m_callbackType; }
+
+private:
+    FailureCallbackType::Enum m_callbackType;
+};
+
+// Deletes the elements, with all that cannot live without them.
+class DeleteElements : public FailureResolution {
+    A_CLASS(DeleteElements)
+public:
+    explicit DeleteElements(ElementId id, FailureCallbackType::Enum callbackType = FailureCallbackType::DeleteElements);
+    explicit DeleteElements(const Arr<ElementId>& ids,
+                            FailureCallbackType::Enum callbackType = FailureCallbackType::DeleteElements);
+    explicit DeleteElements(const kvo::Set<ElementId>& ids,
+                            FailureCallbackType::Enum callbackType = FailureCallbackType::DeleteElements);
+    static DeleteElements* create(const ADocument* doc, const Arr<ElementId>& ids);
+    static DeleteElements* create(const ADocument* doc, ElementId id);
+
+    Err execute(const ControlledDocAccess& doc) override;
+    bool isCallbackStillNecessary(const ADocument* doc) const override;
+
+    const Arr<ElementId>& getElementIds() const { return m_ids; }
+
+private:
+    Arr<ElementId> m_ids;
+};
+
+// Accepts the state as it is: the user has read the message, nothing is changed.
+class DoNothingResolution : public FailureResolution {
+    A_CLASS(DoNothingResolution)
+public:
+    explicit DoNothingResolution(FailureCallbackType::Enum callbackType = FailureCallbackType::DoNothing)
+        : FailureResolution(callbackType) {}
+    Err execute(const ControlledDocAccess&) override { return Err_Success; }
+};

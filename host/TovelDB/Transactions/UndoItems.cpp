@@ -1,0 +1,224 @@
+#include "TovelDB/Transactions/UndoItems.h"
+
+#include "Ostrel/ADDTable.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AppInfo.h"
+#include "TovelDB/Document/Element.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Transactions/ADocWarnings.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+
+namespace {
+
+// The stored fields of an element as they were; the element itself stays where it is.
+class ElementChangedItem : public UndoItem, public UndoElement {
+public:
+    ElementChangedItem(ADocument* doc, const Element& element)
+        : m_doc(doc), m_id(element.getId()), m_image(copyObject(element)) {}
+    ~ElementChangedItem() override { destroyElement(std::move(m_image)); }
+
+    void exchange(ADocument* doc) override {
+        Element* element = doc->getElement(m_id);
+        if (!element || !m_image)
+            return;
+        swapFields(*element, *m_image);
+        doc->onElementRestored(m_id);
+    }
+    UndoElement* getUndoElement() override { return this; }
+    void repoint(ADocument* from, ADocument* to) override {
+        if (m_doc == from)
+            m_doc = to;
+    }
+    Element* getElement() const override { return m_image.get(); }
+    ElementId getElementId() const override { return m_id; }
+    ADocument* getDocument() const override { return m_doc; }
+
+private:
+    ADocument* m_doc;
+    ElementId m_id;
+    Owner<Element> m_image;
+};
+
+// An element that is in the document on one side of the change only. It keeps its address.
+class ElementPresenceItem : public UndoItem, public UndoElement {
+public:
+    ElementPresenceItem(ADocument* doc, ElementId id, Owner<Element> removed)
+        : m_doc(doc), m_id(id), m_removed(std::move(removed)) {}
+    ~ElementPresenceItem() override { destroyElement(std::move(m_removed)); }
+
+    void exchange(ADocument* doc) override {
+        ElementTable& elements = doc->getElementTable();
+        if (m_removed)
+            elements.insert(m_id, std::move(m_removed));
+        else
+            m_removed = elements.take(m_id);
+        doc->onElementRestored(m_id);
+    }
+    UndoElement* getUndoElement() override { return this; }
+    void repoint(ADocument* from, ADocument* to) override {
+        if (m_doc == from)
+            m_doc = to;
+    }
+    void getIdsComingAndGoing(std::vector<ElementId>* coming, std::vector<ElementId>* going) const override {
+        (m_removed ? coming : going)->push_back(m_id);
+    }
+    Element* getElement() const override { return m_removed.get(); }
+    ElementId getElementId() const override { return m_id; }
+    ADocument* getDocument() const override { return m_doc; }
+
+private:
+    ADocument* m_doc;
+    ElementId m_id;
+    Owner<Element> m_removed;  // null while the element is in the document
+};
+
+class ElementReplacedItem : public UndoItem, public UndoElement {
+public:
+    ElementReplacedItem(ADocument* doc, ElementId id, Owner<Element> previous)
+        : m_doc(doc), m_id(id), m_other(std::move(previous)) {}
+    ~ElementReplacedItem() override { destroyElement(std::move(m_other)); }
+
+    void exchange(ADocument* doc) override {
+        m_other = doc->getElementTable().replace(m_id, std::move(m_other));
+        doc->onElementRestored(m_id);
+    }
+    UndoElement* getUndoElement() override { return this; }
+    void repoint(ADocument* from, ADocument* to) override {
+        if (m_doc == from)
+            m_doc = to;
+    }
+    Element* getElement() const override { return m_other.get(); }
+    ElementId getElementId() const override { return m_id; }
+    ADocument* getDocument() const override { return m_doc; }
+
+private:
+    ADocument* m_doc;
+    ElementId m_id;
+    Owner<Element> m_other;
+};
+
+class AppInfoItem : public UndoItem {
+public:
+    AppInfoItem(ADocument* doc, int infoType) : m_infoType(infoType), m_image(doc->getAppInfos()->copyForUndo(infoType)) {}
+    void exchange(ADocument* doc) override { doc->getAppInfos()->swapWithImage(m_infoType, m_image); }
+    void repoint(ADocument* from, ADocument* to) override {
+        if (m_image && m_image->getADocument() == from)
+            m_image->setADocument(to);
+    }
+
+private:
+    int m_infoType;
+    Owner<AppInfo> m_image;
+};
+
+class WarningsItem : public UndoItem {
+public:
+    explicit WarningsItem(ADocument* doc) : m_warnings(doc->getDocWarnings()->getWarnings()) {}
+    void exchange(ADocument* doc) override {
+        ADocWarnings::List present = doc->getDocWarnings()->getWarnings();
+        doc->getDocWarnings()->setWarnings(std::move(m_warnings));
+        m_warnings = std::move(present);
+    }
+    void repoint(ADocument*, ADocument*) override {}
+
+private:
+    ADocWarnings::List m_warnings;
+};
+
+class OwnerFamilyItem : public UndoItem {
+public:
+    explicit OwnerFamilyItem(ADocument* doc) : m_state(doc->getOwnerFamilyState()) {}
+    void exchange(ADocument* doc) override { doc->exchangeOwnerFamilyState(m_state); }
+    void repoint(ADocument*, ADocument*) override {}
+
+private:
+    ADocument::OwnerFamilyState m_state;
+};
+
+// What a transaction of the project did in a content document.
+class ContentDocumentItem : public UndoItem {
+public:
+    ContentDocumentItem(ADocument* contentDoc, UndoItemList::Items items)
+        : m_contentDoc(contentDoc), m_items(std::move(items)) {}
+
+    void exchange(ADocument*) override {
+        ADocument* doc = m_contentDoc.get();
+        if (!doc)
+            return;
+        if (m_isDone)
+            exchangeBackwards(m_items, doc);
+        else
+            exchangeForwards(m_items, doc);
+        m_isDone = !m_isDone;
+    }
+    void repoint(ADocument*, ADocument*) override {}
+
+private:
+    WeakPointer<ADocument> m_contentDoc;
+    UndoItemList::Items m_items;
+    bool m_isDone = true;
+};
+
+void exchangeOne(UndoItem& item, ADocument* doc, kvo::Set<ElementId>& back, kvo::Set<ElementId>& gone) {
+    std::vector<ElementId> coming, going;
+    item.getIdsComingAndGoing(&coming, &going);
+    item.exchange(doc);
+    for (ElementId id : coming) {
+        if (!gone.erase(id))
+            back.insert(id);
+    }
+    for (ElementId id : going) {
+        if (!back.erase(id))
+            gone.insert(id);
+    }
+}
+
+template <class Iterator>
+void exchangeAll(Iterator begin, Iterator end, ADocument* doc) {
+    if (begin == end)
+        return;
+    kvo::Set<ElementId> back, gone;
+    for (; begin != end; ++begin)
+        exchangeOne(**begin, doc, back, gone);
+    doc->getAppInfos()->rebuildAfterUndo(back, gone);
+}
+
+}  // namespace
+
+std::unique_ptr<UndoItem> makeElementChangedItem(ADocument* doc, const Element& element) {
+    return std::make_unique<ElementChangedItem>(doc, element);
+}
+std::unique_ptr<UndoItem> makeElementPresenceItem(ADocument* doc, ElementId id, Owner<Element> removed) {
+    return std::make_unique<ElementPresenceItem>(doc, id, std::move(removed));
+}
+std::unique_ptr<UndoItem> makeElementReplacedItem(ADocument* doc, ElementId id, Owner<Element> previous) {
+    return std::make_unique<ElementReplacedItem>(doc, id, std::move(previous));
+}
+std::unique_ptr<UndoItem> makeAppInfoItem(ADocument* doc, int infoType) {
+    return std::make_unique<AppInfoItem>(doc, infoType);
+}
+std::unique_ptr<UndoItem> makeWarningsItem(ADocument* doc) { return std::make_unique<WarningsItem>(doc); }
+std::unique_ptr<UndoItem> makeOwnerFamilyItem(ADocument* doc) { return std::make_unique<OwnerFamilyItem>(doc); }
+std::unique_ptr<UndoItem> makeContentDocumentItem(ADocument* contentDoc, UndoItemList::Items items) {
+    return std::make_unique<ContentDocumentItem>(contentDoc, std::move(items));
+}
+
+void exchangeBackwards(UndoItemList::Items& items, ADocument* doc) { exchangeAll(items.rbegin(), items.rend(), doc); }
+void exchangeForwards(UndoItemList::Items& items, ADocument* doc) { exchangeAll(items.begin(), items.end(), doc); }
+
+UndoItemList::UndoItemList() = default;
+UndoItemList::~UndoItemList() = default;
+
+bool UndoItemList::isEmpty() const {
+    const ADocument* doc = m_document.get();
+    return m_items.empty() || (doc && doc->getTransactions().getState() != m_state);
+}
+
+void UndoItemList::clear() { m_items.clear(); }
+
+void UndoItemList::repoint(ADocument* from, ADocument* to) {
+    for (auto& item : m_items)
+        item->repoint(from, to);
+}
+
+void UndoElement::preTouchElement(ADocument* doc, ElementId id) { doc->preTouchElement(id); }

@@ -1,0 +1,20 @@
+// A subcategory. The family that brought it owns it.
+#pragma once
+
+#include "TovelDB/Document/NamedStyleElem.h"
+
+class CategoryElem : public NamedStyleElem {
+    A_CLASS(CategoryElem)
+public:
+    CategoryElem(ADocument* doc, const AString& name, ElementId parentCategoryId);
+    ElementId getParentCategoryId() const { return m_parentCategoryId; }
+
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                            kvo::Set<ElementId>* referenced) const override;
+
+protected:
+    CategoryElem() = default;
+
+private:
+    ElementId m_parentCategoryId;
+};

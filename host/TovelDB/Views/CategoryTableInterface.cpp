@@ -1,0 +1,239 @@
+// Built-in categories have fixed rows; subcategories and styles are elements, found among those of their class.
+#include "TovelDB/Views/CategoryTableInterface.h"
+
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Search/ElemIter.h"
+#include "TovelDB/Views/CategoryElem.h"
+#include "TovelDB/Views/GStyleElem.h"
+#include "TovelDB/Views/StyleSettings.h"
+
+#include <algorithm>
+#include <cctype>
+#include <cstring>
+
+namespace {
+
+// The tag categories whose names do not lead to the tagged category by leaving out "Tags".
+struct TagRow {
+    ElementId m_tag;
+    ElementId m_tagged;
+};
+constexpr TagRow kTags[] = {
+    {OST_WindowTags, OST_Windows},
+    {OST_FloorTags, OST_Floors},
+    {OST_StructuralFramingTags, OST_StructuralFraming},
+    {OST_AreaTags, ElementId()},
+    {OST_BeamSystemTags, ElementId()},
+    {OST_KeynoteTags, ElementId()},
+    {OST_MEPSpaceTags, ElementId()},
+    {OST_MaterialTags, ElementId()},
+    {OST_MultiCategoryTags, ElementId()},
+    {OST_RoomTags, ElementId()},
+};
+
+constexpr ElementId kUncut[] = {OST_Furniture,          OST_FurnitureSystems, OST_Entourage,     OST_Planting,
+                                OST_PlumbingFixtures,   OST_LightingFixtures, OST_Sprinklers,    OST_ElectricalFixtures,
+                                OST_ElectricalEquipment, OST_DetailComponents, OST_SpecialityEquipment};
+
+// OST_FurnitureSystems reads "Furniture Systems".
+AString makeCategoryName(const char* constant) {
+    std::string name;
+    for (const char* p = constant + std::strlen("OST_"); *p; ++p) {
+        const bool startsWord = std::isupper(static_cast<unsigned char>(*p)) && !name.empty() &&
+                                std::islower(static_cast<unsigned char>(name.back()));
+        if (*p == '_' || startsWord)
+            name += ' ';
+        if (*p != '_')
+            name += *p;
+    }
+    return AString(name.c_str());
+}
+
+// What a category gives to the types of its families.
+struct CategoryParamRow {
+    ElementId m_category;
+    ElementId m_param;
+};
+constexpr CategoryParamRow kTypeParams[] = {
+    {OST_Doors, DOOR_HEIGHT},
+    {OST_Doors, DOOR_WIDTH},
+    {OST_Doors, DOOR_OPERATION_TYPE},
+    {OST_Doors, FUNCTION_PARAM},
+    {OST_Windows, WINDOW_HEIGHT},
+    {OST_Windows, WINDOW_WIDTH},
+    {OST_Furniture, FURNITURE_HEIGHT},
+    {OST_Furniture, FURNITURE_WIDTH},
+    {OST_CurtainWallPanels, CURTAIN_WALL_PANELS_HEIGHT},
+    {OST_CurtainWallPanels, CURTAIN_WALL_PANELS_WIDTH},
+    {OST_Planting, RENDER_PLANT_HEIGHT},
+};
+constexpr ElementId kThermalCategories[] = {OST_Doors, OST_Windows, OST_CurtainWallPanels};
+constexpr ElementId kThermalTypeParams[] = {ANALYTIC_CONSTRUCTION_LOOKUP_TABLE, ANALYTIC_CONSTRUCTION_GBXML_TYPEID,
+                                            ANALYTICAL_HEAT_TRANSFER_COEFFICIENT, ANALYTICAL_SOLAR_HEAT_GAIN_COEFFICIENT,
+                                            ANALYTICAL_VISUAL_LIGHT_TRANSMITTANCE};
+constexpr ElementId kAllModelTypeParams[] = {ALL_MODEL_COST, ALL_MODEL_TYPE_MARK, UNIFORMAT_CODE};
+
+}  // namespace
+
+// ---- Categories ------------------------------------------------------------------------------------------------
+
+const kvo::Map<ElementId, CategoryInfo>& CategoryTableInterface::getBuiltInCategories() {
+    static const kvo::Map<ElementId, CategoryInfo> s_categories = [] {
+        kvo::Map<ElementId, CategoryInfo> categories;
+        for (const BuiltInCategory* row = builtInCategories(); row->name; ++row) {
+            CategoryInfo info;
+            info.m_id = row->id;
+            info.m_name = makeCategoryName(row->name);
+            info.m_type = row->type == BuiltInCategory::Annotation ? CategoryType::Annotation : CategoryType::Model;
+            info.m_parentId = row->parent;
+            info.m_tagCategoryId = getTagForCategory(row->id);
+            info.m_isCuttable = row->type == BuiltInCategory::Model;
+            for (ElementId uncut : kUncut)
+                info.m_isCuttable &= !(uncut == row->id);
+            categories.emplace(row->id, info);
+        }
+        return categories;
+    }();
+    return s_categories;
+}
+
+const CategoryInfo* CategoryTableInterface::getCategoryInfo(ElementId categoryId) const {
+    if (categoryId.getInt() < 0) {
+        const auto& builtIn = getBuiltInCategories();
+        auto it = builtIn.find(categoryId);
+        return it == builtIn.end() ? nullptr : &it->second;
+    }
+    const CategoryElem* element = m_doc ? m_doc->getElementAs<CategoryElem>(categoryId) : nullptr;
+    if (!element)
+        return nullptr;
+    CategoryInfo& row = m_subcategories[categoryId];
+    row = CategoryInfo();
+    if (const CategoryInfo* builtIn = findBuiltInAncestor(element))
+        row = *builtIn;
+    row.m_id = categoryId;
+    row.m_name = element->getName();
+    row.m_parentId = element->getParentCategoryId();
+    row.m_tagCategoryId = ElementId();
+    row.m_isRemovable = true;
+    return &row;
+}
+
+// Null for a category that stands for itself, or when a damaged file has categories that are each other's parents.
+const CategoryInfo* CategoryTableInterface::findBuiltInAncestor(const CategoryElem* element) const {
+    kvo::Set<ElementId> visited;
+    while (element && visited.insert(element->getId()).second) {
+        const ElementId parentId = element->getParentCategoryId();
+        if (parentId.getInt() < 0)
+            return getCategoryInfo(parentId);
+        element = m_doc->getElementAs<CategoryElem>(parentId);
+    }
+    return nullptr;
+}
+
+AString CategoryTableInterface::getCategoryName(ElementId categoryId) const {
+    const CategoryInfo* info = getCategoryInfo(categoryId);
+    return info ? info->m_name : AString();
+}
+
+Arr<ElementId> CategoryTableInterface::getSubcategories(ElementId parentId) const {
+    Arr<ElementId> ids;
+    for (const auto& [id, info] : getBuiltInCategories())
+        if (info.m_parentId == parentId)
+            ids.append(id);
+    if (m_doc && !(parentId == ElementId()))
+        for (ElemIter it(*m_doc, CategoryElem::s_GetARunTimeClass()); !it.isDone(); it.increment())
+            if (static_cast<const CategoryElem*>(it.getElement())->getParentCategoryId() == parentId)
+                ids.append(it.elementId());
+    return ids;
+}
+
+ElementId CategoryTableInterface::findCategory(const AString& name, ElementId parentId) const {
+    const Arr<ElementId> ids = getSubcategories(parentId);
+    for (int i = 0; i < ids.size(); ++i)
+        if (getCategoryName(ids[i]) == name)
+            return ids[i];
+    return ElementId();
+}
+
+ElementId CategoryTableInterface::getGStyleId(ElementId categoryId, int styleType) const {
+    if (m_doc)
+        for (ElemIter it(*m_doc, GStyleElem::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
+            const auto* style = static_cast<const GStyleElem*>(it.getElement());
+            if (style->getStyledCategoryId() == categoryId && style->getStyleType() == styleType)
+                return it.elementId();
+        }
+    return ElementId();
+}
+
+ElementId CategoryTableInterface::getCategoryOfGStyle(ElementId styleId) const {
+    const GStyleElem* style = m_doc ? asKindOf<const GStyleElem>(m_doc->getElement(styleId)) : nullptr;
+    return style ? style->getStyledCategoryId() : ElementId();
+}
+
+const CategoryInfo* getCategoryInfo(const ADocument* doc, ElementId categoryId) {
+    if (!doc)
+        return CategoryTableInterface(nullptr).getCategoryInfo(categoryId.getInt() < 0 ? categoryId : ElementId());
+    return doc->getStyleSettings()->getCategoryTable()->getCategoryInfo(categoryId);
+}
+
+bool isTagCategory(ElementId categoryId) {
+    for (const TagRow& row : kTags)
+        if (row.m_tag == categoryId)
+            return true;
+    return false;
+}
+
+bool isFreeModelTagCategory(ElementId categoryId) {
+    const auto& rows = CategoryTableInterface::getBuiltInCategories();
+    const auto tagged = rows.find(getCategoryForTag(categoryId));
+    return tagged != rows.end() && tagged->second.m_type == CategoryType::Model;
+}
+
+ElementId getCategoryForTag(ElementId tagCategoryId) {
+    for (const TagRow& row : kTags)
+        if (row.m_tag == tagCategoryId)
+            return row.m_tagged;
+    return ElementId();
+}
+
+ElementId getTagForCategory(ElementId categoryId) {
+    for (const TagRow& row : kTags)
+        if (!(categoryId == ElementId()) && row.m_tagged == categoryId)
+            return row.m_tag;
+    return ElementId();
+}
+
+// ---- Parameters of categories ----------------------------------------------------------------------------------
+
+Arr<ElementId> getCategoryParams(ElementId categoryId, int elementKind) {
+    Arr<ElementId> params;
+    if (elementKind != ElemOrSymbol::Symbol)
+        return params;
+    for (const CategoryParamRow& row : kTypeParams)
+        if (row.m_category == categoryId)
+            params.append(row.m_param);
+    if (std::find(std::begin(kThermalCategories), std::end(kThermalCategories), categoryId) != std::end(kThermalCategories))
+        params.append(std::begin(kThermalTypeParams), std::end(kThermalTypeParams));
+    const CategoryInfo* info = CategoryTableInterface(nullptr).getCategoryInfo(categoryId);
+    if (info && info->m_type == CategoryType::Model)
+        for (ElementId param : kAllModelTypeParams)
+            params.append(param);
+    return params;
+}
+
+Arr<ElementId> getCategoryParamsForFamily(const FamilyBase* family, int, int) {
+    return family ? getCategoryParams(family->getCategoryId(), ElemOrSymbol::Symbol) : Arr<ElementId>();
+}
+
+bool isCategoryParamForFamily(ElementId paramId, const FamilyBase* family, int selector, int elementKind) {
+    return getCategoryParamsForFamily(family, selector, elementKind).contains(paramId);
+}
+
+bool isBuiltInParamEligibleForRemovalOnCategoryChange(int, ElementId paramId) {
+    for (const CategoryParamRow& row : kTypeParams)
+        if (row.m_param == paramId)
+            return true;
+    return false;
+}

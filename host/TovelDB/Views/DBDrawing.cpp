@@ -1,0 +1,54 @@
+#include "TovelDB/Views/DBDrawing.h"
+
+#include "Ostrel/ADDTable.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Search/ElemIter.h"
+#include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/Viewport.h"
+
+A_CLASS_DEF(Viewport, Element, A_CREATE)
+A_FIELDS(Viewport, 0, A_F(m_drawingId), A_F(m_viewId))
+A_CLASS_DEF(DBDrawing, Element, A_CREATE)
+A_FIELDS(DBDrawing, 0, A_F(m_viewId))
+
+void Viewport::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                                  kvo::Set<ElementId>* referenced) const {
+    Element::addDeletionParents(args, parents, dependencies, referenced);
+    parents->insert(m_drawingId);
+    parents->insert(m_viewId);
+}
+
+const Viewport* DBDrawing::getBaseViewport() const {
+    for (ElementId id : getElementIds())
+        if (const auto* viewport = getADocument()->getElementAs<Viewport>(id); viewport->getDBViewId() == m_viewId)
+            return viewport;
+    return nullptr;
+}
+
+Arr<ElementId> DBDrawing::getElementIds() const {
+    Arr<ElementId> ids;
+    for (ElemIter it(*getADocument(), Viewport::s_GetARunTimeClass()); !it.isDone(); it.increment())
+        if (static_cast<const Viewport*>(it.getElement())->getDBDrawingId() == getId())
+            ids.append(it.elementId());
+    return ids;
+}
+
+void DBDrawing::makeMissing(ADocument* doc) {
+    kvo::Set<ElementId> drawn;
+    for (ElemIter it(*doc, DBDrawing::s_GetARunTimeClass()); !it.isDone(); it.increment())
+        drawn.insert(static_cast<const DBDrawing*>(it.getElement())->m_viewId);
+    const FamIdSetter noFamily(doc, ElementId());
+    for (const DBView* view : doc->getAllDBViews()) {
+        if (view->getViewType() == ViewType::None || drawn.contains(view->getId()))
+            continue;  // nothing is seen in a list of the document's contents
+        const ElementId drawingId = doc->addElement(new DBDrawing(doc, view->getId()));
+        doc->addElement(new Viewport(doc, drawingId, view->getId()));
+    }
+}
+
+void DBDrawing::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                                   kvo::Set<ElementId>* referenced) const {
+    Element::addDeletionParents(args, parents, dependencies, referenced);
+    parents->insert(m_viewId);
+}

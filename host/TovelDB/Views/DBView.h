@@ -1,0 +1,205 @@
+// A view of the model: a plan, a section, a sheet. It is an element with a direction and a scale; nothing is drawn here.
+#pragma once
+
+#include "Formex/GeometryEnumerations.h"
+#include "Ostrel/AString.h"
+#include "Ostrel/Kvo.h"
+#include "Ostrel/XYZ.h"
+#include "TovelDB/Document/Element.h"
+#include "TovelDB/Views/ViewDisplayMgr.h"
+
+class DBViewType;
+class DrawOrderMgr;
+class Viewer;
+
+class DBView : public Element {
+    A_CLASS(DBView)
+public:
+    ~DBView() override;
+
+    using Element::getName;
+    const AString& getName() const { return m_name; }
+    const AString& getName(AString* name) const override;
+    void setName_(const AString& name);
+    static bool isDuplicateFormattedName(const ADocument* doc, const AString& name);
+
+    virtual ViewType::Enum getViewType() const = 0;
+    const DBViewType* getDBViewType() const;  // null when the view has none
+    virtual Element* getGenElement() const { return nullptr; }  // what the view was made from, such as a level
+    const Viewer* getViewer() const { return m_viewer.get(); }
+    Viewer* getViewerForWrite();
+
+    // Paper over model: 0.01 at 1:100.
+    double getViewScale_() const { return m_scale; }
+    // Outputs that are null keep what the view has.
+    void setViewFrameInfo(double scale, const XYZ* origin, const XYZ* right, const XYZ* up, const XYZ* target);
+    // Right, up, and from the model towards the eye.
+    void getViewDirections(double (&right)[3], double (&up)[3], double (&view)[3]) const;
+    void getViewDirections(XYZ* right, XYZ* up, XYZ* view) const;  // each may be null
+    void getProjectionPlane(XYZ* origin, XYZ* right, XYZ* up, XYZ* normal) const;
+    XYZ getDeprecatedViewOrigin() const { return m_origin; }
+
+    ViewDetailLevel::Enum getViewDetailLevel(ElementId categoryId = ElementId()) const;
+    void setViewDetailLevel(ViewDetailLevel::Enum level, ElementId categoryId = ElementId());
+    ElementId getViewPhaseId() const { return m_phaseId; }
+    void setViewPhaseId(ElementId phaseId);
+    bool isCategoryHidden(ElementId categoryId) const;
+    void hideCategoryTemporary(ElementId categoryId);
+    bool isElementVisible(const Element* element) const;
+    const ViewDisplayMgr& getViewDisplayMgr() const { return m_display; }
+    void setViewDisplayMgr(const ViewDisplayMgr& display, int = 0, bool = false);
+    DrawOrderMgr* getDetailDrawOrderMgrForWrite();
+
+    // Caches of what was drawn: there are none.
+    void setFresh(bool) {}
+    void clearDrawnElemRecs() {}
+    void setADoc(ADocument*) {}
+
+    Err listParams(Arr<ElementId>* ids) const override;
+    FamilyHelper* getFamilyHelper() override;
+    const FamilyHelper* getFamilyHelper() const override;
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                            kvo::Set<ElementId>* referenced) const override;
+    void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                           ADocument* doc) override;
+
+protected:
+    DBView();
+    DBView(ADocument* doc, ElementId viewTypeId);
+    void setDirections(const XYZ& right, const XYZ& up, const XYZ& view);
+    void setOrigin(const XYZ& origin) { m_origin = origin; }
+
+    Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const override;
+    Err setParameterValueImpl(ElementId paramId, const ParameterValue* value) override;
+
+private:
+    AString m_name;
+    ElementId m_viewTypeId;
+    double m_scale = 0.01;
+    XYZ m_origin;
+    XYZ m_right;
+    XYZ m_up;
+    XYZ m_view;
+    int m_detailLevel = ViewDetailLevel::Middle;
+    kvo::Map<ElementId, int> m_detailLevels;  // of the categories that differ
+    kvo::Set<ElementId> m_hiddenCategories;
+    ElementId m_phaseId;
+    Owner<Viewer> m_viewer;
+    ViewDisplayMgr m_display;
+};
+
+// A floor plan or a ceiling plan of a level.
+class DBViewPlan : public DBView {
+    A_CLASS(DBViewPlan)
+public:
+    DBViewPlan(ADocument* doc, ElementId viewTypeId, ElementId levelId, bool isCeilingPlan = false);
+
+    ViewType::Enum getViewType() const override;
+    Element* getGenElement() const override;
+    ElementId getLevelId() const { return m_levelId; }
+    double getLevelElevation_() const;
+    double getCutPlaneElev_() const;  // absolute
+    void setCutPlaneOffset(double aboveLevel);
+    // Plan regions, with a cut plane of their own, do not exist here.
+    bool hasPlanRegions_() const { return false; }
+
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                            kvo::Set<ElementId>* referenced) const override;
+
+protected:
+    DBViewPlan() = default;
+
+private:
+    ElementId m_levelId;
+    bool m_isCeilingPlan = false;
+    double m_cutPlaneOffset = 4.0;
+};
+
+class DBViewSection : public DBView {
+    A_CLASS(DBViewSection)
+public:
+    struct SectionOrElevation {
+        enum Enum : int { Elevation = 1, Section = 2 };
+    };
+    // Where an elevation looks from.
+    struct CompassDirs {
+        enum Enum : int { North = 0, South = 1, East = 2, West = 3 };
+    };
+
+    DBViewSection(ElementId viewTypeId, ADocument* doc, ElementId markerId, SectionOrElevation::Enum kind, bool = false,
+                  bool = false, bool = true);
+    ViewType::Enum getViewType() const override;
+    SectionOrElevation::Enum getSectionViewType_() const { return m_kind; }
+    CompassDirs::Enum getCompassDir() const { return m_direction; }
+    void setCompassDir(CompassDirs::Enum direction);  // turns the view
+
+protected:
+    DBViewSection() = default;
+
+private:
+    SectionOrElevation::Enum m_kind = SectionOrElevation::Elevation;
+    CompassDirs::Enum m_direction = CompassDirs::South;
+};
+
+class DBView3d : public DBView {
+    A_CLASS(DBView3d)
+public:
+    DBView3d(ADocument* doc, ElementId viewTypeId);
+    static ElementId createDefaultView3d_(ADocument* doc, bool flag);
+    ViewType::Enum getViewType() const override;
+
+protected:
+    DBView3d() = default;
+};
+
+// Holds annotation only; sheets and legends are kinds of it.
+class DBViewDrafting : public DBView {
+    A_CLASS(DBViewDrafting)
+public:
+    DBViewDrafting(ElementId viewTypeId, ADocument* doc, bool isSheet = false, bool isLegend = false);
+    ViewType::Enum getViewType() const override;
+    bool isSheet() const { return m_isSheet; }
+
+protected:
+    DBViewDrafting() = default;
+
+private:
+    bool m_isSheet = false;
+    bool m_isLegend = false;
+};
+
+class DBViewLegend : public DBViewDrafting {
+    A_CLASS(DBViewLegend)
+public:
+    DBViewLegend(ElementId viewTypeId, ADocument* doc) : DBViewDrafting(viewTypeId, doc, false, true) {}
+
+protected:
+    DBViewLegend() = default;
+};
+
+// Lists what the document contains; nothing is seen in it. A document has one.
+class DBViewProject : public DBView {
+    A_CLASS(DBViewProject)
+public:
+    explicit DBViewProject(ADocument* doc) : DBView(doc, ElementId()) {}
+    ViewType::Enum getViewType() const override { return ViewType::None; }
+
+protected:
+    DBViewProject() = default;
+};
+
+// What a loaded family remembers of a view of its own document, for its preview.
+struct DBViewInfoForPreview : public AObject {
+    A_CLASS(DBViewInfoForPreview)
+public:
+    DBViewInfoForPreview() = default;
+
+    AString m_name;
+    ViewType::Enum m_viewType{};
+    ViewFamily::Enum m_viewFamily{};
+    XYZ m_targetPos;
+    double m_scale = 0.01;
+    XYZ m_origin;
+    XYZ m_right;
+    XYZ m_up;
+};

@@ -1,0 +1,29 @@
+// What a document knows about its views.
+#pragma once
+
+#include "TovelDB/Document/AppInfo.h"
+
+class DBViewPlan;
+class GView;
+
+class DBViewInfo : public AppInfo {
+    A_CLASS(DBViewInfo)
+public:
+    explicit DBViewInfo(ADocument* doc) : AppInfo(doc) {}
+    int getInfoType() const override { return AppInfoType::ViewInfo; }
+
+    // The view that lists the document's contents (DBViewProject); a document has one.
+    ElementId getProjectViewId() const { return m_projectViewId; }
+    void setProjectViewId(ElementId viewId);
+    // The first plan that looks where the graphics view looks; null when there is none.
+    const DBViewPlan* findPlanView(const GView& view) const;
+
+    Err onElementAddition(ElementId id, ADocument* doc) override;
+    Err onElementDeletion(const Arr<ElementId>& ids, ADocument* doc) override;
+
+protected:
+    DBViewInfo() = default;
+
+private:
+    ElementId m_projectViewId;
+};

@@ -1,0 +1,24 @@
+// What the views of one kind have in common.
+#pragma once
+
+#include "Formex/GeometryEnumerations.h"
+#include "TovelDB/Document/ElementType.h"
+
+class DBViewType : public ElementType {
+    A_CLASS(DBViewType)
+public:
+    DBViewType(ADocument* doc, const AString& name, ViewFamily::Enum family);
+    ViewFamily::Enum getViewFamily() const { return m_family; }
+    ElementId getPocheMatId_() const { return m_pocheMaterialId; }
+    void setPocheMatId(ElementId materialId);
+
+    // The first type of the view family; -1 when there is none.
+    static ElementId getDefDBViewTypeId(const ADocument* doc, ViewFamily::Enum family, bool flag);
+
+protected:
+    DBViewType() = default;
+
+private:
+    ViewFamily::Enum m_family{};
+    ElementId m_pocheMaterialId;
+};

@@ -1,0 +1,13 @@
+// The mark of a section or an elevation in the views that it crosses.
+#pragma once
+
+#include "TovelDB/Document/Element.h"
+
+class SectionGraphics : public Element {
+    A_CLASS(SectionGraphics)
+public:
+    explicit SectionGraphics(ADocument* doc) : Element(doc) {}
+
+protected:
+    SectionGraphics() = default;
+};
