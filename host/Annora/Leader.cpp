@@ -17,3 +17,9 @@ void Leader::transform(const Trf& trf) {
     for (XYZ* point : {&m_head, &m_elbow, &m_end})
         *point = trf.mapPoint(*point);
 }
+
+void Leader::move(const XYZ& vector) {
+    m_head = m_head + vector;
+    m_elbow = m_elbow + vector;
+    m_end = m_end + vector;
+}

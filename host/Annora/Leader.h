@@ -2,8 +2,13 @@
 #pragma once
 
 #include "Ostrel/AObject.h"
+#include "Ostrel/Err.h"
 #include "Ostrel/XYZ.h"
 
+class DBView;
+class Element;
+class GGroup;
+class Pick;
 class Trf;
 
 class Leader : public AObject {
@@ -19,6 +24,14 @@ public:
     const XYZ& getElbow() const { return m_elbow; }
     void setElbow(const XYZ& elbow);
     void transform(const Trf& trf);
+    void move(const XYZ& vector);
+
+    // The end follows what the leader points to.
+    Err regen(const DBView* view, const Element* element, const Element* owner);
+    Err movePick(const XYZ& vector, const Pick& pick);  // one of its points
+    // Puts the elbow right after the head has moved; true when something changed.
+    bool adjustLeader(const DBView* view);
+    void addToCommonGRep(GGroup* group, const DBView* view, const Element* owner, bool) const;
 
 private:
     XYZ m_head;
@@ -26,3 +39,6 @@ private:
     XYZ m_end;
     bool m_hasElbow = false;
 };
+
+// Of two places where a leader can leave a text, the one nearer to the point.
+XYZ getLeaderAttachPnt(const XYZ& point, const XYZ& first, const XYZ& second);

@@ -11,7 +11,11 @@ public:
     ElementId m_paramId;
     AString m_prefix;
     AString m_suffix;
+
+    AString getFormattedStringForParam(const AString& value) const { return m_prefix + value + m_suffix; }
 };
+
+void getFormattedParamIds(const Arr<ParamFormatting>& formatting, Arr<ElementId>* ids);  // in their order, each once
 
 class TagNote : public TextNote {
     A_CLASS(TagNote)
@@ -21,6 +25,7 @@ public:
 
     const Arr<ParamFormatting>* getParamFormattingArr() const { return &m_formatting; }
     void setParamFormattingArr(const Arr<ParamFormatting>& formatting);
+    void getParamIds(Arr<ElementId>* ids) const { getFormattedParamIds(m_formatting, ids); }
 
     Owner<TextNoteData> makeData() const override;
 

@@ -10,6 +10,8 @@
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 
+#include <algorithm>
+
 A_CLASS_DEF(TextNote, Element, A_CREATE)
 A_FIELDS(TextNote, 1, A_F(m_text), A_F(m_origin), A_F(m_baseVec), A_F(m_keepUnrotated))
 
@@ -111,3 +113,9 @@ const MoveHelper* TextNote::getMoveHelper() const { return const_cast<TextNote*>
 
 FamilyHelper* TextNote::getFamilyHelper() { return makeOnce<TextNoteFamilyHelper>(m_oFamilyHelper, this); }
 const FamilyHelper* TextNote::getFamilyHelper() const { return const_cast<TextNote*>(this)->getFamilyHelper(); }
+
+void getFormattedParamIds(const Arr<ParamFormatting>& formatting, Arr<ElementId>* ids) {
+    for (const ParamFormatting& part : formatting)
+        if (std::find(ids->begin(), ids->end(), part.m_paramId) == ids->end())
+            ids->push_back(part.m_paramId);
+}

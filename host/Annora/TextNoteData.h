@@ -3,20 +3,17 @@
 #pragma once
 
 #include "Annora/TagNote.h"
-#include "Ostrel/AObject.h"
-#include "Ostrel/XYZ.h"
+#include "Annora/TextData.h"
 
-class TextNoteData : public AObject {
+class ControlledConstDocAccess;
+
+class TextNoteData : public TextData {
     A_CLASS(TextNoteData)
 public:
     TextNoteData() = default;
     ~TextNoteData() override;
 
     AString m_text;
-    XYZ m_origin;
-    XYZ m_baseVec{1, 0, 0};        // along the line of text
-    ElementId m_attributesId;      // the type of the text: font, size, colour
-    bool m_keepUnrotated = false;  // stays readable when the annotation turns
 };
 
 class TagNoteData : public TextNoteData {
@@ -24,6 +21,9 @@ class TagNoteData : public TextNoteData {
 public:
     const Arr<ParamFormatting>& getParamFormattingArr() const { return m_formatting; }
     void setParamFormattingArr(const Arr<ParamFormatting>& formatting) { m_formatting = formatting; }
+    void getParamIds(Arr<ElementId>* ids) const;                      // in their order, each once
+    void removeFromParamFormattingArr(ElementId paramId);             // it is deleted
+    bool hasParamDefValue(const ControlledConstDocAccess& doc) const;  // a number with a unit
 
 private:
     Arr<ParamFormatting> m_formatting;

@@ -1,6 +1,7 @@
 // A structural member as analysis sees it: an element of its own that stands for the physical one and goes with it.
 #pragma once
 
+#include "Ostrel/XYZ.h"
 #include "TovelDB/Document/CellInterface.h"
 #include "TovelDB/Document/Element.h"
 
@@ -16,6 +17,18 @@ public:
         return physical ? physical->getAnalyticalModel() : nullptr;
     }
 
+    // The planes into which the model is moved, by direction: a datum plane, or a value of AnalyticalPlaneCode.
+    ElementId getProjectionDatumPlane(int direction) const;
+    void setProjectionDatumPlane(int direction, ElementId plane);
+    // What an older document stored for a direction, as a plane; with the second a datum plane that is gone is replaced.
+    ElementId translateAnalyticalProjection(int kind) const;
+    ElementId translateAndMigrateAnalyticalProjection(int kind, ElementId stored);
+    void setOffset(int end, const XYZ& offset);  // from the end of the physical element
+    XYZ getOffset(int end) const { return end ? m_endOffset : m_startOffset; }
+    bool isModified() const { return m_isModified; }  // adjusted by hand
+    bool hasExtension() const { return false; }
+    void disconnect(int /*end*/) {}  // ends are not connected with anything
+
     virtual bool isSurface() const { return false; }
     virtual int getMainGeomStepId_() const { return -1; }
     virtual bool shouldHaveAnalyticalCell() const { return false; }
@@ -28,6 +41,10 @@ protected:
 
 private:
     ElementId m_elementId;
+    kvo::Map<int, ElementId> m_projectionPlanes;
+    XYZ m_startOffset;
+    XYZ m_endOffset;
+    bool m_isModified = false;
 };
 
 // Keeps the model's id with the physical element.

@@ -33,6 +33,8 @@ public:
 
     const ARuntimeClass* getRuntimeClass() const { return getRuntimeClass_(); }
     bool isKindOf(const ARuntimeClass* kind) const;
+    const char* getClassName() const;  // for messages to developers
+    const char* debugGetClassName() const { return getClassName(); }
     static const ARuntimeClass* s_GetARunTimeClass() { return &_runtimeClass; }
 
     using AClassSelf = AObject;

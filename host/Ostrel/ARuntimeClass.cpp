@@ -28,6 +28,7 @@ const ARuntimeClassInit AObject::_init(&AObject::_runtimeClass);
 
 const ARuntimeClass* AObject::getRuntimeClass_() const { return &_runtimeClass; }
 bool AObject::isKindOf(const ARuntimeClass* kind) const { return getRuntimeClass_()->isDerivedFrom(kind); }
+const char* AObject::getClassName() const { return getRuntimeClass_()->getName(); }
 void AObject::dump(ADumpContext& out) const { out.printf("%s\n", getRuntimeClass()->getName()); }
 
 int ARuntimeClass::depth() const {

@@ -3,6 +3,7 @@
 
 #include "Wallix/PairBaseGStep.h"
 
+class DBView;
 class ElemGeometry;
 
 class CleanPairGStep : public PairBaseGStep {
@@ -19,6 +20,8 @@ public:
     // Both.
     static Err addCleanPair(Element* a, Element* b);
     static bool removeCleanPair(Element* a, Element* b);
+    // What only one view shows of joins: there is nothing of the kind.
+    static void cleanViewSpecific(const Element*, const DBView*, const kvo::Set<ElementId>&) {}
 
     // The solids by which joined elements are cleaned, and where they stand: as the element has them now. Fails without.
     static Err getConstGeomForCleaning(const Element* element, OwnerArr<ElemGeometry>* solids, bool = false, bool = false);

@@ -1,9 +1,24 @@
-// The layers of a wall, floor, ceiling or roof type, from the outer or upper side inwards.
+// The layers of a wall, floor, ceiling or roof type, from the outer or upper side inwards. The core carries; the layers
+// outside it, the shell, can go round the ends of a wall and round its openings.
 #pragma once
 
 #include "Ostrel/AObject.h"
 #include "Ostrel/Arr.h"
 #include "Ostrel/ElementId.h"
+
+struct LayerFunction {
+    enum Enum : int { Structure = 0, Backing = 1, Insulation = 2, Finish = 3, Membrane = 4 };
+};
+
+// The sides on which shell layers lie.
+struct ShellLayerType {
+    enum Enum : int { Interior = 0, Exterior = 1 };
+};
+
+// Whose shell layers go round.
+struct LayerWrapping {
+    enum Enum : int { None = 0, Exterior = 1, Interior = 2, Both = 3 };
+};
 
 struct CompoundLayer {
     A_RECORD(CompoundLayer)
@@ -12,6 +27,7 @@ public:
     ElementId m_materialId;
     bool m_isCore = true;  // between the core boundaries
     bool m_wraps = false;  // goes round the ends and inserts
+    int m_function = LayerFunction::Structure;
 
     friend bool operator==(const CompoundLayer&, const CompoundLayer&) = default;
 };
@@ -22,9 +38,32 @@ public:
     const Arr<CompoundLayer>& getLayers() const { return m_layers; }
     Arr<CompoundLayer>& getLayersForWrite() { return m_layers; }
     double getTotalWidth() const;
+    bool isCoreLayer(int index) const { return m_layers[index].m_isCore; }
+    int getNumberOfShellLayers(ShellLayerType::Enum side) const;
+    // The layer that a face of the layered solid belongs to; -1 for other faces.
+    int getLayerIdxFromTag_(int tag) const;
 
-    friend bool operator==(const CompoundStructure& a, const CompoundStructure& b) { return a.m_layers == b.m_layers; }
+    LayerWrapping::Enum getOpeningWrapping() const { return LayerWrapping::Enum(m_openingWrapping); }
+    void setOpeningWrapping(LayerWrapping::Enum wrapping) { m_openingWrapping = wrapping; }
+    LayerWrapping::Enum getEndCap() const { return LayerWrapping::Enum(m_endCap); }
+    void setEndCap(LayerWrapping::Enum endCap) { m_endCap = endCap; }
+    void setEndCapNone() { m_endCap = LayerWrapping::None; }
+
+    // What fills the cut when the layers are not drawn.
+    ElementId getCoarseScaleFillPatternId_() const { return m_coarsePatternId; }
+    int getCoarseScaleFillColor_() const { return m_coarseColor; }
+    void setCoarseScaleFill(ElementId patternId, int color);
+
+    // Only the shell layers of one side of another structure, or only its first layer with a width.
+    void initByShellLayers(const CompoundStructure& from, ShellLayerType::Enum side, bool);
+    void initByFirstBulkLayer(const CompoundStructure& from, ShellLayerType::Enum side);
+
+    friend bool operator==(const CompoundStructure& a, const CompoundStructure& b);
 
 private:
     Arr<CompoundLayer> m_layers;
+    int m_openingWrapping = LayerWrapping::None;
+    int m_endCap = LayerWrapping::None;
+    ElementId m_coarsePatternId;
+    int m_coarseColor = 0;
 };

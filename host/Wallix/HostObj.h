@@ -4,10 +4,14 @@
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/Element.h"
 
+class CGDriver;
 class CompoundStructure;
+class Face;
+class FillPatternPlacerBase;
 class GeomGenerator;
 class GeomRef;
 class HostObjAttr;
+class HostPanelInfo;
 
 class HostObj : public Element {
     A_CLASS(HostObj)
@@ -24,8 +28,11 @@ public:
     virtual bool isHostPanel_(bool = true, ElementId* /*panel*/ = nullptr) const { return false; }
     bool isInfill() const { return isInfill_(); }
     bool isHostPanel() const { return isHostPanel_(); }
+    virtual const HostPanelInfo* getHostPanelInfo_() const { return nullptr; }
     virtual bool shouldHaveCGDriver() const { return false; }  // divided by a curtain grid
     virtual bool hasCurtainGridDriver_() const { return false; }
+    virtual const CGDriver* getCGDriverByTag_(int /*gridTag*/) const { return nullptr; }
+    virtual CGDriver* getCGDriverForWriteByTag_(int /*gridTag*/) { return nullptr; }
 
     // Gives the other object this one's type and place. False when it is of another class, or cannot follow.
     virtual bool makeOtherLikeMe(HostObj* other) const;
@@ -58,6 +65,12 @@ public:
 
     // Ids of the faces of the solid, as cut, that look up or down. Fails without a solid.
     Err getTopOrBottomFaces(bool top, Arr<int>* faceIds) const;
+
+    // ---- Layers in a cut (HostObj_Layers.cpp) ----------------------------------------------------------------------
+    // Puts the pattern of a cut face where the host has it; none: the pattern lies as the face does.
+    virtual Err createCutPatternPlacer_(const Face* face, const DBView* view, Owner<FillPatternPlacerBase>* placer) const;
+    // Whether the view draws the layers, and not only the outline with the coarse pattern.
+    bool shouldShowCompoundHostStructure_(const DBView* view) const;
 
     // ---- Inserts (HostObj_Inserts.cpp) ---------------------------------------------------------------------------
     // All that cuts the host, in the order in which it does: instances, and openings drawn in it.

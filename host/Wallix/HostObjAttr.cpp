@@ -4,21 +4,10 @@
 #include "Ostrel/Validation.h"
 #include "TovelDB/Document/AtomType.h"
 
-A_RECORD_DEF(CompoundLayer)
-A_FIELDS(CompoundLayer, 1, A_F(m_width), A_F(m_materialId), A_F(m_isCore), A_F(m_wraps))
-A_RECORD_DEF(CompoundStructure)
-A_FIELDS(CompoundStructure, 1, A_F(m_layers))
 A_CLASS_DEF(HostObjAttrCore, AObject, A_CREATE)
 A_FIELDS(HostObjAttrCore, 1, A_F(m_structure))
 A_CLASS_DEF(HostObjAttr, ElementType, A_CREATE)
 A_FIELDS(HostObjAttr, 1, A_F(m_structure))
-
-double CompoundStructure::getTotalWidth() const {
-    double width = 0.0;
-    for (const CompoundLayer& layer : m_layers)
-        width += layer.m_width;
-    return width;
-}
 
 HostObjAttrCore::HostObjAttrCore(const CompoundStructure& structure) : m_structure(structure) {
     for (CompoundLayer& layer : m_structure.getLayersForWrite())

@@ -6,6 +6,7 @@
 #include "Kernova/Instances/CopyGeomToInstGStep.h"
 #include "Kernova/Instances/Instance.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/NotBuilt.h"
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
@@ -191,3 +192,11 @@ Owner<Pick> CutPairGStep::getOriginalPickBeforeCut(const ADocument* doc, const P
 }
 
 Err CutPairGStep::regen(Element* element) { return takeOtherAway(element); }
+
+void PairBaseGStep::preserveDataOnReplaceHelper(Element*, const Element*) {
+    reportNotBuilt("PairBaseGStep::preserveDataOnReplaceHelper");
+}
+
+Err PairBaseGStep::updateJoinGeometryForSubstitution(ADocument*, Element*, ElementId, const Arr<ElementId>&) {
+    return notBuilt<Err>("PairBaseGStep::updateJoinGeometryForSubstitution");
+}

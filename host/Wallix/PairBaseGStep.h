@@ -12,6 +12,12 @@ class PairBaseGStep : public GeomStep {
 public:
     ElementId getWithId() const { return m_withId; }
 
+    // An element that replaces another takes over its pairs. Not built yet: it keeps its own.
+    static void preserveDataOnReplaceHelper(Element* element, const Element* replaced);
+    // The element's pairs with the old one go on with those that stand for it. Not built yet: they go.
+    static Err updateJoinGeometryForSubstitution(ADocument* doc, Element* element, ElementId oldId,
+                                                 const Arr<ElementId>& newIds);
+
     // GeomStep
     int getGStepType() const override { return GStepType::Join; }
     void getParents(Arr<Atom>* parents) const override;

@@ -28,7 +28,7 @@ A_FIELDS(SketchedHost, 1, A_F(m_sketchId), A_F(m_heightAboveLevel))
 A_CLASS_DEF(CeilingAndFloor, SketchedHost, A_ABSTRACT)
 A_FIELDS(CeilingAndFloor, 1)
 A_CLASS_DEF(Floor, CeilingAndFloor, A_CREATE)
-A_FIELDS(Floor, 1)
+A_FIELDS(Floor, 1, A_F(m_isStructural))
 A_CLASS_DEF(Ceiling, CeilingAndFloor, A_CREATE)
 A_FIELDS(Ceiling, 1)
 A_RECORD_DEF(SurfacePattern)
@@ -291,4 +291,16 @@ void SketchedHost::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Elemen
     parents->insert(m_sketchId);
     parents->insert(getTypeId());
     HostObj::addDeletionParents(args, parents, dependencies, referenced);
+}
+
+// ---- Floors and ceilings ---------------------------------------------------------------------------------------------
+
+Atom CeilingAndFloor::getCreationAtom() const { return Atom(AtomType::HostFacesCreation, getId(), 0); }
+Atom CeilingAndFloor::getTopOrBottomFacesCreationAtom() const { return Atom(AtomType::HostFacesCreation, getId(), 1); }
+
+void Floor::setStructural(bool structural) {
+    if (structural == m_isStructural)
+        return;
+    preTouch();
+    m_isStructural = structural;
 }

@@ -67,6 +67,11 @@ private:
 
 class CeilingAndFloor : public SketchedHost {
     A_CLASS(CeilingAndFloor)
+public:
+    // Touched when the host's solid is made anew, and when its upper and lower faces are others than before.
+    Atom getCreationAtom() const;
+    Atom getTopOrBottomFacesCreationAtom() const;
+
 protected:
     using SketchedHost::SketchedHost;
 };
@@ -77,11 +82,15 @@ public:
     static Floor* create(ADocument* doc, ElementId typeId, Sketch* sketch) {
         return createHost<Floor>(doc, typeId, sketch);
     }
+    bool isStructuralFloor() const { return m_isStructural; }  // carries loads
+    void setStructural(bool structural);
 
 protected:
     bool hangsFromHeight() const override { return true; }
 
 private:
+    bool m_isStructural = false;
+
     friend class SketchedHost;
     Floor() = default;
     Floor(ADocument* doc, ElementId typeId, Sketch* sketch);

@@ -8,6 +8,7 @@
 #include "Ostrel/Owner.h"
 #include "Wallix/HostObj.h"
 
+class AuxClosureInfo;
 class CurveDriver;
 class Face;
 class FaceHist;
@@ -68,6 +69,7 @@ public:
     const Face* getSideFace_(int side) const;
     // The ends as the solid has them, joined or not.
     const Face* getEndFace_(int end) const;
+    void getJoinedEndFaces_(int end, Arr<const Face*>* faces) const;  // of the end, where other walls meet it
     int getTopOrBottomEndFaceId(bool top, bool = false, bool = false) const;
     const Face* getTopOrBottomEndFace_(bool top) const;
     // Hidden faces along the middle of the wall, and of the core of its layers.
@@ -79,6 +81,9 @@ public:
     Owner<GCurve> makeSideCurve(int side) const;
     // The same at a distance to the right of the driving curve, in its direction.
     Owner<GCurve> makeCurveBeside(double distance) const;
+
+    // The wall in a plan, its layers closed round openings as the information says; null without a shape.
+    Owner<GRep> generateGRepExt_(const DBView* view, const AuxClosureInfo* closures, bool* visible) const;
 
     // HostObj
     bool makeOtherLikeMe(HostObj* other) const override;

@@ -22,6 +22,9 @@ public:
     // The box of the element's solid; its place when there is none yet.
     static Outline getBox(const Element& element);
 
+    // Whether a join with the second makes no circle of references.
+    bool canFirstReferenceSecondAtJoin(ElementId, ElementId) const { return true; }
+
     void findAll(kvo::Set<ElementId>* ids);
     void findNear(const Outline& place, kvo::Set<ElementId>* ids);
 

@@ -311,6 +311,11 @@ Err RestrictedSketchPlaneRefAccess::getPlaneFromPlaneRef(const ControlledConstDo
     return getPlaneRef()->getPlane(doc, plane);
 }
 
+Err RestrictedSketchPlaneRefAccess::getPlaneRefParents(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const {
+    getPlaneRef()->addRefAtoms(parents, doc);
+    return Err_Success;
+}
+
 Err SketchPlane::getAdjustingTrf_(Trf* trf) const {
     const ADocument* doc = getADocument();
     const bool isOver = doc->getRegenStepRepository()->isRegenerating() && !doc->getRegenTempDataEntry(atom_(getId()));

@@ -105,6 +105,7 @@ public:
 
     const PlaneRef* getPlaneRef() const { return m_plane.m_oPlaneRef.get(); }
     Err getPlaneFromPlaneRef(const ControlledConstDocAccess& doc, Plane* plane) const;
+    Err getPlaneRefParents(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const;  // what the reference depends on
 
 private:
     const SketchPlane& m_plane;

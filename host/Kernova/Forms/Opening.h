@@ -13,6 +13,7 @@ public:
     Element* getHostElement() const;
     // The sketch cuts the new host from now on.
     virtual void setHostId(ElementId host) = 0;
+    void postOpeningPasteError() const;  // it has found nothing to cut where it was pasted
 
 protected:
     OpeningBase() = default;
@@ -80,3 +81,6 @@ private:
     CutoutSketchGStep() = default;
     ElementId m_sketchId;
 };
+
+// The host's step for a sketch; with -1 its first one.
+const CutoutSketchGStep* getCutoutSketchGStep(const Element* host, ElementId sketch, bool = true);

@@ -90,6 +90,7 @@ public:
     // Copies that stand in no document but still name this one: their ids mean elements of it. Changing them changes nothing
     // here. With a predicate the copy forgets the elements for which it holds, as if they had been deleted.
     Owner<Element> copyElement(ElementId id) const;
+    Owner<Element> copyElement_(ElementId id, const kvo::Closure1<ElementId, bool>& isGone) const;
     Owner<ElementAndGRep> copyElemAndGRep(const ElemRecAccess& record, const kvo::Closure1<ElementId, bool>* isGone = nullptr,
                                           UpdateForDeletionArgs* args = nullptr) const;
 
@@ -226,6 +227,7 @@ public:
     struct ContentAccessScope {
         ~ContentAccessScope() {}
     };
+    ContentAccessScope loadingFamilyScope() { return {}; }
     ContentAccessScope setContentTemporarilyAccessible(bool = true) { return {}; }
 
 private:
@@ -282,6 +284,7 @@ public:
     const ADocument* getDocument() const { return m_doc; }
     const ADocument* operator->() const { return m_doc; }
     operator const ADocument*() const { return m_doc; }
+    bool isHostDocument() const { return m_doc && !m_doc->isContentDocument(); }
 
 private:
     const ADocument* m_doc;

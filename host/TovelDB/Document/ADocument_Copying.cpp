@@ -15,6 +15,14 @@ Owner<Element> ADocument::copyElement(ElementId id) const {
     return copy;
 }
 
+Owner<Element> ADocument::copyElement_(ElementId id, const kvo::Closure1<ElementId, bool>& isGone) const {
+    Owner<Element> copy = copyElement(id);
+    UpdateForDeletionArgs args;
+    if (copy)
+        copy->updateForDeletion(&args, isGone, const_cast<ADocument*>(this));
+    return copy;
+}
+
 Owner<ElementAndGRep> ADocument::copyElemAndGRep(const ElemRecAccess& record,
                                                  const kvo::Closure1<ElementId, bool>* isGone,
                                                  UpdateForDeletionArgs* args) const {

@@ -112,6 +112,7 @@ public:
     // ---- Where the element belongs (Element.cpp) ----------------------------------------------------------------
     ElementId getFamilyId() const { return m_familyId; }  // the family whose content it is; -1 outside families
     void setFamilyId(ElementId familyId);
+    void addElemToFamily(ADocument*, ElementId familyId) { setFamilyId(familyId); }
     bool isInAFamily() const { return m_familyId.isValid(); }
     bool isInUserInaccessibleFamily() const;  // in a family other than the document's owner family
     // Out-parameters may be null. With the flag only groups count that hold model elements.

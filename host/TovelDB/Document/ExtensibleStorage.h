@@ -19,6 +19,11 @@ private:
     kvo::Map<GUIDvalue, AString> m_entities;
 };
 
+// Which schemas a document keeps from being read or written. Nothing is locked here, so there is nothing to hand on.
+struct ESSchemaStorage {
+    static void propagateBlocksFlags(const ADocument* /*from*/, ADocument* /*to*/) {}
+};
+
 kvo::Set<GUIDvalue> getEntitySchemaGuids(const Element* element);
 AString getEntity(const Element* element, const GUIDvalue& schema);  // empty when there is none
 void setEntity(Element* element, const GUIDvalue& schema, const AString& entity);

@@ -1,7 +1,32 @@
 // How an element is drawn when its detail component stands for it. Null for all others.
 #pragma once
 
+#include "Ostrel/Err.h"
+#include "Ostrel/Owner.h"
+
+class CurveLoop;
+class DBView;
+class Element;
+class GRep;
+class Trf;
+
 class DetailrepHelper {
 public:
     virtual ~DetailrepHelper() = default;
+
+    // Whether the element shows the detail of a profile family in the view.
+    virtual bool hasCustomProfile(const Element*, const DBView*) const { return false; }
+    virtual bool replacesOwnGeometry() const { return false; }
+    virtual bool allOneDirection() const { return false; }
+    // The loops stand in the model, and the transform turns the profile's graphics there. `source`: the element whose
+    // profile it is, then the family or type that has the graphics.
+    virtual Err getCustomProfilePlacement(const Element*, const DBView*, OwnerArr<CurveLoop>*, Trf*,
+                                          const Element** /*source*/) const {
+        return Err_NotApplicable;
+    }
+    virtual void getCustomProfileData(const Element*, const DBView*, OwnerArr<CurveLoop>*) const {}
+    virtual void adjustTransformForLocation(const Element*, Trf*) const {}
+
+    // Draws the details of profiles on what the view shows. Profiles are not drawn yet: the graphics stay as they are.
+    void addDetailForCustomProfile(const DBView*, GRep*, const Element*) const {}
 };

@@ -101,6 +101,12 @@ public:
     virtual void syncToOriginalElem(const ADocument* /*source*/, ElementId, const kvo::Map<ElementId, ForeignElemRef>&,
                                     ADocument* /*target*/, kvo::Map<ElementId, ForeignElemRef>*, kvo::Set<ElementId>*) {}
 
+    // ---- Nested instances ---------------------------------------------------------------------------------------
+    // Posts an error when the element carries an annotation that does not lie in its plane. The base finds none.
+    static void postErrIfHeadOnElemHasBadNormal(const Element*) {}
+    // What an element shows of itself in a type that is bent: the same as in one that is not.
+    static void adjustVisibilityForBending(const GeometryBender*, FamElemVisibility*) {}
+
     // ---- For all elements ----------------------------------------------------------------------------------------
     // After the parameters that an element lists may have changed.
     static void onPossibleListParamChange(Element*, bool) {}

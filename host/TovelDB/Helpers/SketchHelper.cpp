@@ -2,6 +2,7 @@
 
 #include "Formex/Plane.h"
 #include "Ostrel/ARuntimeClass.h"
+#include "Ostrel/NotBuilt.h"
 #include "TovelDB/Document/GeomRef.h"
 #include "TovelDB/Helpers/DetailrepHelper.h"
 #include "TovelDB/Helpers/GroupHelper.h"
@@ -28,4 +29,9 @@ Err SketchHelper::getHostsForWorkplaneViewerImpl(Arr<ElementId>* ids, Arr<GeomRe
     ids->clear();
     refs->clear();
     return Err_Success;
+}
+
+void OpeningAccessHelper::addCutoutSketchGStep(ElementId) { reportNotBuilt("OpeningAccessHelper::addCutoutSketchGStep"); }
+void OpeningAccessHelper::removeSketchCutoutGStep(ElementId) {
+    reportNotBuilt("OpeningAccessHelper::removeSketchCutoutGStep");
 }

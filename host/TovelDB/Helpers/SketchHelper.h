@@ -41,6 +41,12 @@ public:
     virtual AString getWorkPlaneText(int* code) const;
     virtual ElementId getWorkPlaneElementId() const { return ElementId(); }
     virtual bool isWorkPlaneFixed() const { return false; }
+    // What the sketch plane's reference leads to: elements, or references into them. 0 when there is any.
+    static Err getHostsForWorkplaneViewerUtil(const ADocument* doc, const SketchPlane* plane, Arr<ElementId>* ids,
+                                              Arr<GeomRef>* refs);
+    static Err findPrimaryHostForWorkplaneViewerUtil(const ADocument* doc, const SketchPlane* plane,
+                                                     const Arr<ElementId>& ids, const Arr<GeomRef>& refs,
+                                                     PrimaryHostLocation* primary);
     Err getHostsForWorkplaneViewer(Arr<ElementId>* ids, Arr<GeomRef>* refs, PrimaryHostLocation* primary) const {
         return getHostsForWorkplaneViewerImpl(ids, refs, primary);
     }

@@ -19,6 +19,7 @@ public:
     static Owner<SplitHelper> createHelper(Element* element);
 
     virtual bool canSplit(bool flag) const = 0;
+    bool allowElement(bool flag) const { return canSplit(flag); }  // whether the element can be split at all
     virtual void getTempDims(OwnerArr<TempDimData>*, XYZ* /*direction*/) const {}
     virtual bool canSplitAt(ADocument* doc, const XYZ& point, const XYZ& viewDirection, double tolerance,
                             const SplitInfo* info, bool* flag) const = 0;

@@ -513,3 +513,16 @@ bool ParamDefFamilyTag::getChoiceText(const ADocument* doc, ElementId typeId, AS
     *text = type->getFullName();
     return true;
 }
+
+// ---- What lists and formulas ask -----------------------------------------------------------------------------------
+
+bool ParamDef::isAcceptableInFormulas() const {
+    FormulaUnits units;
+    return getFormulaUnits(&units);
+}
+
+int ParamDef::compareValuesImpl(const ADocument*, const ParamStorage& a, const ParamStorage& b) const {
+    return a.compare(b);
+}
+
+AString ParamDefElemType::getNameWithCategoryIfExists(const ADocument*) const { return getName(); }

@@ -19,6 +19,7 @@
 
 class ADocument;
 class FamilyBase;
+class GText;
 class ParamDef;
 struct FormulaUnits;
 struct ParamTypeSpec;
@@ -66,6 +67,20 @@ public:
     // Whether the value is of the right kind and one of those that the parameter takes.
     bool isValidValue(const ADocument* doc, const ParamStorage& value) const;
 
+    // Below, at or above 0; values of another kind stand behind those of the parameter's.
+    int compareValues(const ADocument* doc, const ParamStorage& a, const ParamStorage& b) const {
+        return compareValuesImpl(doc, a, b);
+    }
+    // With parts that stand above or below the line. False where the plain text says it all.
+    bool formatAsGText(const ADocument* doc, const ParamStorage& value, GText* text) const {
+        return formatAsGTextImpl(doc, value, text);
+    }
+    virtual bool isNumeric() const { return getStorageType() == StorageTypeEnum::STU_DOUBLE; }
+    virtual bool isAcceptableInFormulas() const;
+    virtual bool isDirectlyVisibleAndEditable() const { return true; }  // false: only through a dialog of its own
+    // Which values a list for filtering offers; null: all.
+    virtual const kvo::Closure1<ParamStorage, bool>* getValueListFilter() const { return nullptr; }
+
     // What the values are made of; false for a parameter that formulas cannot use.
     virtual bool getFormulaUnits(FormulaUnits*) const { return false; }
     // The four words; false when they cannot express the definition.
@@ -78,6 +93,8 @@ protected:
                                 const FormatOptions& options) const;
     virtual StorageTypeEnum::Enum getStorageType_() const = 0;
     virtual bool isValidValueImpl(const ADocument*, const ParamStorage&) const { return true; }
+    virtual int compareValuesImpl(const ADocument* doc, const ParamStorage& a, const ParamStorage& b) const;
+    virtual bool formatAsGTextImpl(const ADocument*, const ParamStorage&, GText*) const { return false; }
 
 private:
     ElementId m_id;
@@ -265,6 +282,7 @@ public:
     explicit ParamDefElemType(ElementId id = ElementId(), ElementId categoryId = ElementId())
         : ParamDefElementId(id), m_categoryId(categoryId) {}
     ElementId getCategoryId() const { return m_categoryId; }
+    AString getNameWithCategoryIfExists(const ADocument* doc) const;  // "Name<Category>", else the name
 
 protected:
     bool listCandidates(const ADocument* doc, kvo::Set<ElementId>* ids) const override;

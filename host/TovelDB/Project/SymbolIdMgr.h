@@ -77,6 +77,9 @@ private:
 const SymbolIdMgr* getSymbolIdMgr(const ADocument* doc);
 SymbolIdMgr* getSymbolIdMgrForWrite(ADocument* doc);  // made when asked for
 
+// The values that the next instance takes over from this one.
+Err findInstParamSetToMatch(const Element* instance, ParamSet* values);
+
 // Copies the values of the parameters that the source lists, and of its additional ones, as far as they may be changed;
 // with the flag all of them. Without a source nothing is copied. One that is refused does not stop the others.
 Err copyParams(const Element* from, Element* to, const Arr<ElementId>* excluded = nullptr, bool all = false);

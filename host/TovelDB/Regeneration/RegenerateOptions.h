@@ -24,7 +24,7 @@ public:
     void setPostRegenCheckForced(bool forced) { m_postRegenCheckForced = forced; }
     // Only steps on touched atoms run, none that depend on them.
     bool isPropagationSuppressed() const { return m_suppressPropagation; }
-    void setSuppressPropagation(bool suppress) { m_suppressPropagation = suppress; }
+    void setSuppressAllPropagation(bool suppress) { m_suppressPropagation = suppress; }
 
 private:
     AString m_label;

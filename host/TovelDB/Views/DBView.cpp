@@ -23,9 +23,10 @@ A_FIELDS(DBViewType, 0, A_F(m_family), A_F(m_pocheMaterialId))
 A_CLASS_DEF(DBView, Element, A_ABSTRACT)
 A_FIELDS(DBView, 0, A_F(m_name), A_F(m_viewTypeId), A_F(m_scale), A_F(m_origin), A_F(m_right), A_F(m_up), A_F(m_view),
          A_F(m_detailLevel), A_F(m_detailLevels), A_F(m_hiddenCategories), A_F(m_phaseId), A_F(m_viewer),
-         A_F(m_display))
+         A_F(m_display), A_F(m_overrides))
 A_CLASS_DEF(DBViewPlan, DBView, A_CREATE)
-A_FIELDS(DBViewPlan, 0, A_F(m_levelId), A_F(m_isCeilingPlan), A_F(m_cutPlaneOffset))
+A_FIELDS(DBViewPlan, 0, A_F(m_levelId), A_F(m_isCeilingPlan), A_F(m_cutPlaneOffset),
+         A_F(m_bottomOffset), A_F(m_depthOffset))
 A_CLASS_DEF(DBViewSection, DBView, A_CREATE)
 A_FIELDS(DBViewSection, 0, A_F(m_kind), A_F(m_direction))
 A_CLASS_DEF(DBView3d, DBView, A_CREATE)

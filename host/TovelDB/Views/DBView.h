@@ -6,10 +6,15 @@
 #include "Ostrel/Kvo.h"
 #include "Ostrel/XYZ.h"
 #include "TovelDB/Document/Element.h"
+#include "TovelDB/Views/GraphicOverrides.h"
 #include "TovelDB/Views/ViewDisplayMgr.h"
 
 class DBViewType;
 class DrawOrderMgr;
+class ExclusionMgr;
+class GFilterTestData;
+class GenericCutterBase;
+class Plane;
 class Viewer;
 
 class DBView : public Element {
@@ -49,6 +54,18 @@ public:
     const ViewDisplayMgr& getViewDisplayMgr() const { return m_display; }
     void setViewDisplayMgr(const ViewDisplayMgr& display, int = 0, bool = false);
     DrawOrderMgr* getDetailDrawOrderMgrForWrite();
+    const GraphicOverrides& getGraphicOverrides() const { return m_overrides; }
+    void setGraphicOverrides(const GraphicOverrides& overrides);
+
+    // ---- What the view shows of an element (DBView_Graphics.cpp) ---------------------------------------------------
+    // What filters ask, at the level of detail of the element's category.
+    GFilterTestData initGFilterTestData(const Element* element = nullptr) const;
+    // What takes away the parts of the model that the view does not show; null for a view that cuts nothing.
+    Owner<GenericCutterBase> getConstCutter() const;
+    ExclusionMgr getExclusionMgr(int = 0) const;
+    // The element as it is drawn here; null when it is not.
+    using Element::getGRep;
+    Owner<GRep> getGRep(const Element* element) const;
 
     // Caches of what was drawn: there are none.
     void setFresh(bool) {}
@@ -86,6 +103,7 @@ private:
     ElementId m_phaseId;
     Owner<Viewer> m_viewer;
     ViewDisplayMgr m_display;
+    GraphicOverrides m_overrides;
 };
 
 // A floor plan or a ceiling plan of a level.
@@ -100,8 +118,23 @@ public:
     double getLevelElevation_() const;
     double getCutPlaneElev_() const;  // absolute
     void setCutPlaneOffset(double aboveLevel);
+    // The range lies on the visible side of the cut plane, between its bottom (the top of a ceiling plan) and the depth
+    // that some categories show beyond it. Both from the level.
+    double getBottomOffset() const { return m_bottomOffset; }
+    double getDepthOffset() const { return m_depthOffset; }
+    void setRangeOffsets(double bottom, double depth);
+    // A value of PlanViewCondition; 0 for what is not drawn.
+    int getViewCondition(const Element* element) const;
+    // The plane looks at the eye. Fails when the graphics, which may be null, lie outside the range.
+    Err getPlanViewCutPlane_(const GRep* grep, bool, Plane* plane) const;
+    double getSlantedColumnSymbolElevation_() const { return getCutPlaneElev_(); }
+
     // Plan regions, with a cut plane of their own, do not exist here.
     bool hasPlanRegions_() const { return false; }
+    Arr<ElementId> getPlanRegionIds_() const { return {}; }
+    ElementId isPntInPlanRegion(const XYZ&) const { return ElementId(); }
+    Err getPlanRegionSymbolElev_(ElementId /*region*/, double* /*elevation*/) const { return Err_NotApplicable; }
+    ElementId getAreaSchemeId_() const { return ElementId(); }  // nor do areas
 
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                             kvo::Set<ElementId>* referenced) const override;
@@ -113,6 +146,8 @@ private:
     ElementId m_levelId;
     bool m_isCeilingPlan = false;
     double m_cutPlaneOffset = 4.0;
+    double m_bottomOffset = 0.0;
+    double m_depthOffset = 0.0;
 };
 
 class DBViewSection : public DBView {

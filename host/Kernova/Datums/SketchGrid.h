@@ -1,0 +1,10 @@
+// The grid of a work plane. They are not built here: the class is only known by its kind.
+#pragma once
+
+#include "TovelDB/Document/Element.h"
+
+class SketchGrid : public Element {
+    A_CLASS(SketchGrid)
+protected:
+    using Element::Element;
+};

@@ -1,0 +1,30 @@
+// Where instances of a type ask for the room that they stand in, in the coordinates of the type.
+#pragma once
+
+#include "Ostrel/XYZ.h"
+#include "TovelDB/Families/FamSymRegenData.h"
+
+class SpatialElementCalculationPointRegenData : public FamSymRegenData {
+    A_CLASS(SpatialElementCalculationPointRegenData)
+public:
+    SpatialElementCalculationPointRegenData() = default;
+    explicit SpatialElementCalculationPointRegenData(const XYZ& position) : m_position(position) {}
+    const XYZ& getPosition() const { return m_position; }
+
+private:
+    XYZ m_position;
+};
+
+// For doors and windows: on both sides.
+class SpatialElementFromToCalculationPointsRegenData : public FamSymRegenData {
+    A_CLASS(SpatialElementFromToCalculationPointsRegenData)
+public:
+    SpatialElementFromToCalculationPointsRegenData() = default;
+    SpatialElementFromToCalculationPointsRegenData(const XYZ& from, const XYZ& to) : m_from(from), m_to(to) {}
+    const XYZ& getFromPosition() const { return m_from; }
+    const XYZ& getToPosition() const { return m_to; }
+
+private:
+    XYZ m_from;
+    XYZ m_to;
+};

@@ -1,0 +1,10 @@
+// The type of an imported drawing. They are not built here: the class is only known by its kind.
+#pragma once
+
+#include "TovelDB/Document/ElementType.h"
+
+class ImportSymbol : public ElementType {
+    A_CLASS(ImportSymbol)
+protected:
+    using ElementType::ElementType;
+};

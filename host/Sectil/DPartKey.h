@@ -1,0 +1,46 @@
+// Names a part for as long as it can be made again: by what it is made of.
+#pragma once
+
+#include "Ostrel/AObject.h"
+#include "Ostrel/ElementId.h"
+#include "Ostrel/HostOrLinkElementId.h"
+#include "Ostrel/Kvo.h"
+#include "Ostrel/Owner.h"
+
+class ADocument;
+class ADumpContext;
+class Trf;
+
+class DPartKey : public AObject {
+    A_CLASS(DPartKey)
+public:
+    Owner<DPartKey> clone() const { return clone_(); }
+    int compare(const DPartKey& other, bool flag = false) const;  // by class first
+    void addDeletionParents(kvo::Set<ElementId>* parents) const { addDeletionParents_(parents); }
+    bool updateForDeletion(const kvo::Closure1<ElementId, bool>& isDeleted) { return updateForDeletion_(isDeleted); }
+
+protected:
+    virtual Owner<DPartKey> clone_() const = 0;
+    virtual bool isValidDPartKey_() const { return true; }
+    virtual void dumpPartKey_(ADumpContext&, const ADocument*) const {}
+    virtual void addDeletionParents_(kvo::Set<ElementId>*) const {}
+    virtual bool updateForDeletion_(const kvo::Closure1<ElementId, bool>&) { return false; }
+    virtual int specializedCompare_(const DPartKey& other, bool flag) const = 0;  // of the same class
+    virtual bool isAdjacent_(const DPartKey&) const { return false; }
+    virtual void transformInternals_(const Trf&) {}
+};
+
+class DPartKeyWithUniqueSource : public DPartKey {
+    A_CLASS(DPartKeyWithUniqueSource)
+public:
+    const HostOrLinkElementId& getSourceId() const { return m_sourceId; }
+
+protected:
+    DPartKeyWithUniqueSource() = default;
+    explicit DPartKeyWithUniqueSource(const HostOrLinkElementId& source) : m_sourceId(source) {}
+    void addDeletionParents_(kvo::Set<ElementId>* parents) const override { parents->insert(m_sourceId.hostId()); }
+    int specializedCompare_(const DPartKey& other, bool flag) const override;
+
+private:
+    HostOrLinkElementId m_sourceId;
+};

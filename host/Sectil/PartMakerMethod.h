@@ -1,0 +1,46 @@
+// How a part maker gets parts from its sources; each kind of source has a method of its own.
+#pragma once
+
+#include "Ostrel/HostOrLinkElementId.h"
+#include "Sectil/DPartData.h"
+#include "TovelDB/Document/CellInterface.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
+
+class ControlledConstDocAccess;
+class DPart;
+class GeomGenerator;
+class Pick;
+
+class PartMakerMethod : public Cell {
+    A_CLASS(PartMakerMethod)
+public:
+    struct AllowedSources {
+        enum Enum : int { Kind0 = 0, OneElement = 1 };
+    };
+    struct FaceOrigin {
+        enum Enum : int { Unknown = 0, SourceFace = 2 };
+    };
+    ~PartMakerMethod() override;
+
+    virtual AllowedSources::Enum getAllowedSources_() const = 0;
+    virtual bool canHandleMultipleSourceElements_() const { return false; }
+    virtual bool canMakePartsFromElementImpl_(const HostOrLinkElementId& source) const = 0;
+    virtual kvo::Set<HostOrLinkElementId> getSourceElementIdsForDPart_(const DPartKey& key) const = 0;
+    virtual void getParentsForUpdateDPartsStep_(Arr<Atom>* parents) const = 0;
+    virtual void getNonBRepGeomPtrsForUpdateDPartsStep_(Arr<const Geometry*>*) const {}
+    virtual bool beforeRegenAllDPartDataChecksImpl_() { return false; }  // true: no parts are made
+    virtual OwnerArr<DPartData> regenerateAllDPartData_(GeomGenerator& generator, bool& flag) = 0;
+    virtual void afterRegenAllDPartDataChecksImpl_() {}
+    virtual HostOrLinkElementId getMaterialOfDPart_(const DPartKey&) const { return HostOrLinkElementId(); }
+    virtual Arr<Atom> getMaterialChangedAtomsOfDPart_(const DPartKey&) const { return {}; }
+    virtual FaceOrigin::Enum getFaceOriginByTag_(const DPartKey&, int /*faceTag*/, Pick*, int* /*sourceFace*/, int*,
+                                                 int*, AString* /*description*/,
+                                                 const ControlledConstDocAccess*) const {
+        return FaceOrigin::Unknown;
+    }
+    virtual ElementId getDPartBaseLevelIdFromSourceImpl_(const DPart*) const { return ElementId(); }
+
+protected:
+    PartMakerMethod() = default;
+    void removeUnusedDPartParentsInRegen_(const FailureDefinitionId&) {}
+};

@@ -1,0 +1,51 @@
+// A stored summary of a member of an assembly. Members are compared by their summaries: assemblies of the same members
+// in the same arrangement share a type.
+#pragma once
+
+#include "Ostrel/AObject.h"
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Kvo.h"
+#include "Ostrel/Owner.h"
+#include "TovelDB/Document/CellInterface.h"
+
+class ADocument;
+class AssemblyMemberDifference;
+class TrfRange;
+
+class AssemblyComponentDescriptor : public AObject {
+    A_CLASS(AssemblyComponentDescriptor)
+public:
+    ~AssemblyComponentDescriptor() override;
+
+    // Whether the other one describes the same member, moved. The range keeps the moves that carry this one onto it;
+    // the other outputs, which may be null, tell what made the difference.
+    bool compareAndShrinkTrfRange(const AssemblyComponentDescriptor& other, TrfRange& range,
+                                  bool* onlyPlaceDiffers = nullptr,
+                                  Owner<AssemblyMemberDifference>* difference = nullptr) const {
+        return getType() == other.getType() && compareAndShrinkTrfRange_(other, range, onlyPlaceDiffers, difference);
+    }
+    AssemblyComponentDescriptorType::Enum getType() const { return getType_(); }
+    // An order in which descriptors that can be the same stand together.
+    bool isLessForCompatibilityOrdering(const AssemblyComponentDescriptor& other) const {
+        return getType() != other.getType() ? getType() < other.getType() : isLessForCompatibilityOrdering_(other);
+    }
+    void addDeletionParents(kvo::Set<ElementId>* parents) const { addDeletionParents_(parents); }
+    bool updateForDeletion(const kvo::Closure1<ElementId, bool>& isDeleted) { return updateForDeletion_(isDeleted); }
+
+    // The element that holds the descriptor; it is pre-touched before a field changes.
+    void setOwner(Element* owner) { m_owner = owner; }
+
+protected:
+    void preTouch() const { DataAccessToken(m_owner).preTouchElement(); }
+
+    virtual bool compareAndShrinkTrfRange_(const AssemblyComponentDescriptor& other, TrfRange& range,
+                                           bool* onlyPlaceDiffers,
+                                           Owner<AssemblyMemberDifference>* difference) const = 0;
+    virtual AssemblyComponentDescriptorType::Enum getType_() const = 0;
+    virtual bool isLessForCompatibilityOrdering_(const AssemblyComponentDescriptor& other) const = 0;
+    virtual void addDeletionParents_(kvo::Set<ElementId>*) const {}
+    virtual bool updateForDeletion_(const kvo::Closure1<ElementId, bool>&) { return false; }
+
+private:
+    Element* m_owner = nullptr;
+};

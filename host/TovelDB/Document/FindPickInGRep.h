@@ -1,0 +1,16 @@
+// Finds what was picked in the graphics of an element.
+#pragma once
+
+#include "Ostrel/Arr.h"
+
+class GNode;
+class GRep;
+class GView;
+class DBView;
+class Pick;
+class Trf;
+
+// The nodes from the graphics down to the picked one, and the way from its coordinates to those of the element. False
+// when it is not there; with the flag also inside what instances show of their types.
+bool findPickInGRep(const GRep* grep, const Pick& pick, bool insideInstances, const DBView* view, const GView*,
+                    Arr<const GNode*>* path, Trf* trf);

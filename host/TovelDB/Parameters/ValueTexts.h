@@ -1,0 +1,11 @@
+// Values as texts for people.
+#pragma once
+
+#include "Ostrel/AString.h"
+#include "TovelDB/Parameters/AUnits.h"
+
+class ADocument;
+
+AString formatValue(UnitType::Enum unitType, const AUnits& units, double value, bool withSuffix = true, bool = true,
+                    const FormatOptions* options = nullptr);
+AString formatAngle(const ADocument* doc, double radians);

@@ -1,0 +1,15 @@
+#include "TovelDB/Project/Options.h"
+
+#include "TovelDB/Project/DocTemplateScope.h"
+
+Options& getOptions() {
+    static Options options;
+    return options;
+}
+
+AString AutoName::getFamilyDumpDirectory() { return getOptions().m_failureDumpFolder; }
+
+DocTemplateScope* docTemplateScope() {
+    static DocTemplateScope scope;
+    return &scope;
+}

@@ -1,0 +1,22 @@
+// What the user has set for the whole application.
+#pragma once
+
+#include "Ostrel/AString.h"
+
+struct Options {
+    // Folders; empty: there is none.
+    AString m_lookupTableFolder;
+    AString m_conduitSizeFolder;
+    AString m_photometricFolder;
+    AString m_failureDumpFolder;
+
+    bool m_sharesInstanceParams = false;    // new instances start with the values of the last one, whatever its type
+    bool m_offersBalusterFamilies = false;  // in the list of family categories
+};
+
+Options& getOptions();
+
+namespace AutoName {
+// Where a family is written that could not be regenerated; empty when nobody wants it.
+AString getFamilyDumpDirectory();
+}  // namespace AutoName

@@ -1,0 +1,5 @@
+#include "TovelDB/Project/ViewSheetSet.h"
+
+#include "Ostrel/ARuntimeClass.h"
+
+A_CLASS_DEF(ViewSheetSet, Element, A_KIND_ONLY)

@@ -1,0 +1,51 @@
+#define A_SOURCE "Wallix\\CompoundStructure"
+#include "Wallix/CompoundStructure.h"
+
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/NotBuilt.h"
+
+A_RECORD_DEF(CompoundLayer)
+A_FIELDS(CompoundLayer, 1, A_F(m_width), A_F(m_materialId), A_F(m_isCore), A_F(m_wraps), A_F(m_function))
+A_RECORD_DEF(CompoundStructure)
+A_FIELDS(CompoundStructure, 1, A_F(m_layers), A_F(m_openingWrapping), A_F(m_endCap), A_F(m_coarsePatternId),
+         A_F(m_coarseColor))
+
+double CompoundStructure::getTotalWidth() const {
+    double width = 0.0;
+    for (const CompoundLayer& layer : m_layers)
+        width += layer.m_width;
+    return width;
+}
+
+int CompoundStructure::getNumberOfShellLayers(ShellLayerType::Enum side) const {
+    const int step = side == ShellLayerType::Exterior ? 1 : -1;
+    int count = 0;
+    for (int i = step > 0 ? 0 : m_layers.size() - 1; i >= 0 && i < m_layers.size() && !m_layers[i].m_isCore; i += step)
+        ++count;
+    return count;
+}
+
+int CompoundStructure::getLayerIdxFromTag_(int) const {
+    reportNotBuilt("CompoundStructure::getLayerIdxFromTag_");
+    return -1;
+}
+
+void CompoundStructure::setCoarseScaleFill(ElementId patternId, int color) {
+    m_coarsePatternId = patternId;
+    m_coarseColor = color;
+}
+
+void CompoundStructure::initByShellLayers(const CompoundStructure&, ShellLayerType::Enum, bool) {
+    m_layers.clear();
+    reportNotBuilt("CompoundStructure::initByShellLayers");
+}
+
+void CompoundStructure::initByFirstBulkLayer(const CompoundStructure&, ShellLayerType::Enum) {
+    m_layers.clear();
+    reportNotBuilt("CompoundStructure::initByFirstBulkLayer");
+}
+
+bool operator==(const CompoundStructure& a, const CompoundStructure& b) {
+    return a.m_layers == b.m_layers && a.m_openingWrapping == b.m_openingWrapping && a.m_endCap == b.m_endCap &&
+           a.m_coarsePatternId == b.m_coarsePatternId && a.m_coarseColor == b.m_coarseColor;
+}
