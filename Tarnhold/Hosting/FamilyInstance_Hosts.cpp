@@ -4,6 +4,7 @@
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Instances/RegenSplitterElem.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/NotBuilt.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -216,3 +217,11 @@ void FamilyInstance::setScheduleOnlyLevelId(ElementId levelId, bool offLevelPlan
     forEachSubInstance("setScheduleOnlyLevelId(levelId, true)",
                        [&](FamilyInstance* instance) { instance->setScheduleOnlyLevelId(levelId, true); });
 }
+
+void FamilyInstance::changeHost(ElementId, double) { notBuilt<void>("FamilyInstance::changeHost"); }
+
+double FamilyInstance::getHostParam() const { return m_hostParam; }
+
+bool FamilyInstance::hasHost(ElementId) const { return notBuilt<bool>("FamilyInstance::hasHost"); }
+
+bool FamilyInstance::skipMultiHostCheck() const { return notBuilt<bool>("FamilyInstance::skipMultiHostCheck"); }

@@ -7,6 +7,7 @@
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Instances/OffsetPosInfo.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/NotBuilt.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -176,3 +177,7 @@ bool FamilyInstance::touchesAtomInstanceParamsOnOriginChange() const {
         A_WARN("No family");
     return !family || !family->hasGenericHost();
 }
+
+bool FamilyInstance::isRoomBounding() const { return m_roomBounding; }
+
+void FamilyInstance::setLeadersNumber(int, bool, bool) { notBuilt<void>("FamilyInstance::setLeadersNumber"); }

@@ -2,6 +2,8 @@
 #define A_SOURCE "Elem\\FamInst"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Instances/FamilyInstance.h"
+#include "Ostrel/NotBuilt.h"
+#include "Pictal/Pick.h"
 
 FamilyRef* FamilyInstance::getFamilyRef(int index) const {
     return index >= 0 && index < m_refs.size() ? m_refs[index] : nullptr;
@@ -34,4 +36,24 @@ ElementId FamilyInstance::getRefId(int index) const {
 void FamilyInstance::getRefIds(Arr<ElementId>* ids) const {
     for (int i = 0; i < getNumRefIds(); ++i)
         ids->append(getRefId(i));
+}
+
+void FamilyInstance::setRefId(int, ElementId) { notBuilt<void>("FamilyInstance::setRefId"); }
+
+void FamilyInstance::setRefIds(const Arr<ElementId>&) { notBuilt<void>("FamilyInstance::setRefIds"); }
+
+FamilyInstanceReferenceType::Enum FamilyInstance::getReferenceType(const Pick*) const {
+    return notBuilt<FamilyInstanceReferenceType::Enum>("FamilyInstance::getReferenceType");
+}
+
+AString FamilyInstance::getReferenceName(const Pick*) const {
+    return notBuilt<AString>("FamilyInstance::getReferenceName");
+}
+
+OwnerArr<Pick> FamilyInstance::getReferences(FamilyInstanceReferenceType::Enum) const {
+    return notBuilt<OwnerArr<Pick>>("FamilyInstance::getReferences");
+}
+
+Owner<Pick> FamilyInstance::getReferenceByName(const AString&) const {
+    return notBuilt<Owner<Pick>>("FamilyInstance::getReferenceByName");
 }

@@ -9,6 +9,8 @@
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/NotBuilt.h"
+#include "Pictal/Pick.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -173,4 +175,31 @@ void FamilyInstance::unsetPointOnFaceDriver() {
 PointOnFaceDriver* FamilyInstance::getPointOnFaceDriverForWrite() {
     preTouch();
     return m_oPOFDriver.get();
+}
+
+bool FamilyInstance::shouldBeWorkPlaneBasedInst() const {
+    return notBuilt<bool>("FamilyInstance::shouldBeWorkPlaneBasedInst");
+}
+
+void FamilyInstance::setWorkPlaneId(ADocument*, ElementId) { notBuilt<void>("FamilyInstance::setWorkPlaneId"); }
+
+ElementId FamilyInstance::getBetterSketchPlaneForWPBInstance(ADocument*, ElementId sketchPlaneId) {
+    return sketchPlaneId;
+}
+
+void FamilyInstance::detachFromWorkPlane(bool) { notBuilt<void>("FamilyInstance::detachFromWorkPlane"); }
+
+bool FamilyInstance::canFlipWorkPlane() const { return notBuilt<bool>("FamilyInstance::canFlipWorkPlane"); }
+
+const GeomRef* FamilyInstance::getPlacementGeomRef() const {
+    return notBuilt<const GeomRef*>("FamilyInstance::getPlacementGeomRef");
+}
+
+Owner<Pick> FamilyInstance::getPlacementPick() const {
+    return notBuilt<Owner<Pick>>("FamilyInstance::getPlacementPick");
+}
+
+Err FamilyInstance::getViewPlane(ViewType::Enum, Plane*) const {
+    notBuilt<void>("FamilyInstance::getViewPlane");
+    return Err_NotApplicable;
 }

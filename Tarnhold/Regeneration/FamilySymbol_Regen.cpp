@@ -1,5 +1,6 @@
 // What regeneration depends on and leaves behind.
 #define A_SOURCE "Elem\\FamilySymbol"
+#include "Ostrel/NotBuilt.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Families/FamSymRegenData.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
@@ -37,4 +38,14 @@ void FamilySymbol::initSetOfInPlaceTotalParentIds(const kvo::Set<ElementId>& ids
 }
 void FamilySymbol::addSetOfInPlaceTotalParentIds(kvo::Set<ElementId>* ids) const {
     ids->insert(m_setOfInPlaceTotalParentIds.begin(), m_setOfInPlaceTotalParentIds.end());
+}
+
+GeomStep* FamilySymbol::getFamSymBaseGStep() const { return nullptr; }
+
+void FamilySymbol::addParentAtoms(Arr<Atom>*) const {}
+
+void FamilySymbol::addOrderAtoms(Arr<Atom>*, bool) const {}
+
+void FamilySymbol::extractSetOfInPlaceTotalParentIds(const FamilyBase*, kvo::Set<ElementId>*) {
+    notBuilt<void>("FamilySymbol::extractSetOfInPlaceTotalParentIds");
 }

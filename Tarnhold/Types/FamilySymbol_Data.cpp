@@ -12,6 +12,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/IntSetWrapper.h"
 #include "Ostrel/Matrix.h"
+#include "Ostrel/NotBuilt.h"
 #include "Pictal/GLine.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
@@ -345,4 +346,13 @@ bool FamilySymbol::getSideClosures(bool* first, bool* second) const {
 StructuralMaterialType::Enum FamilySymbol::structMaterial() const {
     const Family* family = getSymbolFamily();
     return family ? family->getStructMaterialType() : StructuralMaterialType::Undefined;
+}
+
+void FamilySymbol::setTagNoteDataHasParamDefValue() { notBuilt<void>("FamilySymbol::setTagNoteDataHasParamDefValue"); }
+
+void FamilySymbol::getTempDimRefs(Arr<GeomRef>*) const { notBuilt<void>("FamilySymbol::getTempDimRefs"); }
+
+Err FamilySymbol::convertFaceGrefToFam(const GeomRef&, GeomRef*) const {
+    notBuilt<void>("FamilySymbol::convertFaceGrefToFam");
+    return Err_Failure;
 }

@@ -2,9 +2,11 @@
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Family/Family.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/NotBuilt.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 #include "Types/FamilySymbol.h"
 
 // The type goes with its family, its master, its owner instance and what its references stand for. An in-place family's
@@ -47,4 +49,12 @@ void FamilySymbol::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Clo
             A_WARN("Not an in-place family");
     }
     InsertableObj::updateForDeletion(args, isDeleted, doc);
+}
+
+void FamilySymbol::getChildrenToDeleteWithThisSymbol(const ADocument*, kvo::Set<ElementId>*) const {
+    notBuilt<void>("FamilySymbol::getChildrenToDeleteWithThisSymbol");
+}
+
+Owner<FailureMessage> FamilySymbol::getFailureMessageToRemoveOutsideRefs(const kvo::Set<ElementId>&, bool) const {
+    return notBuilt<Owner<FailureMessage>>("FamilySymbol::getFailureMessageToRemoveOutsideRefs");
 }

@@ -1,6 +1,7 @@
 // Masters and slaves: who is whose, and how they find each other.
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Family/Family.h"
+#include "Ostrel/NotBuilt.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Families/SlaveTrackerCell.h"
@@ -53,4 +54,23 @@ SlaveTrackerCell* FamilySymbol::getSlaveTrackerCellFW() {
 void FamilySymbol::quietlyWipePartitionSurrogateAndSlaveTrackerIds() {
     m_slaveTrackerId = ElementId();
     m_partitionSurrogateId = ElementId();
+}
+
+bool FamilySymbol::isAppropriate(const OwnerArr<FamilyRef>&, const FamilyParams&, bool, bool, bool, bool*,
+                                 bool*) const {
+    return notBuilt<bool>("FamilySymbol::isAppropriate");
+}
+
+bool FamilySymbol::becomeAppropriate(const OwnerArr<FamilyRef>&, const FamilyParams&, bool, bool) {
+    return notBuilt<bool>("FamilySymbol::becomeAppropriate");
+}
+
+ElementId FamilySymbol::getAppropriateSymbolId(const OwnerArr<FamilyRef>&, const FamilyParams&, bool, bool, ADocument*,
+                                               const Atom*) {
+    notBuilt<void>("FamilySymbol::getAppropriateSymbolId");
+    return getId();  // the caller keeps its type
+}
+
+ElementId FamilySymbol::getOrCreateMirroredSymbol(ADocument*, const OwnerArr<FamilyRef>&, bool) {
+    return notBuilt<ElementId>("FamilySymbol::getOrCreateMirroredSymbol");
 }

@@ -1,0 +1,17 @@
+// Shape handles of an instance, and its ends.
+#include "Instances/FamilyInstance.h"
+#include "Ostrel/NotBuilt.h"
+
+Err FamilyInstance::getHandle(int, GeomRef*, Plane*, bool*, bool*) const {
+    notBuilt<void>("FamilyInstance::getHandle");
+    return Err_NotApplicable;
+}
+
+bool FamilyInstance::allowShapeHandle(int, const Arr<int>*) const {
+    return notBuilt<bool>("FamilyInstance::allowShapeHandle");
+}
+
+Err FamilyInstance::getEnds(XYZOut, XYZOut) const {
+    notBuilt<void>("FamilyInstance::getEnds");
+    return Err_NotApplicable;
+}
