@@ -121,6 +121,15 @@ TEST_F(GeomStepsTest, PaintCountsForTheFaceThatItIsOn) {
 }
 
 // The graphics of before come back with undo, and with them what the next change starts from.
+TEST_F(GeomStepsTest, AnotherStepOfTheElementCanFollowItsSolids) {
+    const Atom follower{1001, bar->getId()};
+    bar->rows = {{follower, {GeomStepList::snapshotAtom(bar->getId(), GStepType::Join)}}};
+    bar->change();
+    base->markMyAtomTouched();
+    const std::vector<Atom> ran = regenerate();
+    EXPECT_EQ(std::count(ran.begin(), ran.end(), follower), 1);
+}
+
 TEST_F(GeomStepsTest, UndoBringsBackTheStages) {
     auto commit = [&](auto change) {
         Transaction transaction({}, &doc, "test");

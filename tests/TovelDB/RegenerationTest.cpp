@@ -99,6 +99,34 @@ TEST_F(RegenerationTest, AResultEndsTheRunAndTheNextOneGoesOn) {
     EXPECT_EQ(regenerate(), (Atoms{a, b}));
 }
 
+// The failing step touches what another one has followed already: that one is due again.
+TEST_F(RegenerationTest, AnErrorForgetsNothingThatWasDue) {
+    StandIn* e = add();
+    const Atom param{4, e->getId(), 0}, a{1001, e->getId()}, b{1002, e->getId()};
+    e->rows = {{a, {b}, [&] { doc.markAtomTouched(param); }}, {b, {param}, [&] { e->change(); }}};
+    e->rows[0].result = static_cast<Err>(3);
+    settle();
+    doc.clearRegenSteps();
+    doc.markAtomTouched(param);
+    EXPECT_EQ(regenerate(), (Atoms{b, a}));
+    e->rows[0].work = [] {};
+    e->rows[0].result = Err_Success;
+    EXPECT_EQ(regenerate(), (Atoms{b, a}));
+}
+
+// As when somebody adds an element and touches what follows it.
+TEST_F(RegenerationTest, ATouchedStepRunsAlthoughWhatItFollowsFindsNothingToDo) {
+    StandIn* idle = add();
+    StandIn* follower = add();
+    const Atom a{1001, idle->getId()}, b{1001, follower->getId()};
+    idle->rows = {{a, {}}};
+    follower->rows = {{b, {a}}};
+    settle();
+    addDetermStepsToRegen(idle, &doc, nullptr);
+    doc.markAtomTouched(b);
+    EXPECT_EQ(regenerate(), (Atoms{a, b}));
+}
+
 TEST_F(RegenerationTest, NestsOnlyWithStepsOfItsOwn) {
     StandIn* outer = add();
     StandIn* inner = add();
@@ -118,6 +146,30 @@ TEST_F(RegenerationTest, NestsOnlyWithStepsOfItsOwn) {
     EXPECT_EQ(regenerate(), (Atoms{a}));
     EXPECT_EQ(ranInside, (Atoms{b}));
     EXPECT_TRUE(doc.getRegenStepRepository()->isEmpty());
+}
+
+TEST_F(RegenerationTest, KnowsWhatChangedAlthoughANestedOneAskedForItFirst) {
+    StandIn* outer = add();
+    StandIn* e = add();
+    const Atom a{1001, outer->getId()}, b{1001, e->getId()}, late{1002, e->getId()};
+    e->rows.reserve(2);
+    e->rows = {{b, {}}};
+    settle();
+    outer->rows = {{a, {b}, [&] {
+                        if (e->rows.size() == 2)
+                            return;
+                        e->change();
+                        e->rows.push_back({late, {{4, outer->getId(), 0}}});
+                        {
+                            RegenStepRepositorySwapper ownSteps(&doc);
+                            doc.markAtomTouched({99, outer->getId()});
+                            settle();
+                        }
+                        outer->markAtomTouched(4, 0);
+                    }}};
+    outer->change();
+    doc.markAtomTouched(b);
+    EXPECT_EQ(regenerate(), (Atoms{b, a, late}));
 }
 
 struct GuessedSolve : RegenerationTest {

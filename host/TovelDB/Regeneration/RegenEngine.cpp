@@ -50,6 +50,8 @@ Err RegenEngine::run() {
             result = runPass();
         while (result == Err_Success && startNextPass());
         m_repository->m_isSettled = result == Err_Success;
+        if (result != Err_Success)
+            letRestWait();
         end();
     } catch (...) {
         clear();
@@ -134,6 +136,13 @@ bool RegenEngine::startNextPass() {
     return true;
 }
 
+// A result ended the run early: what it would still have brought in waits for the next one.
+void RegenEngine::letRestWait() {
+    spread();
+    if (startNextPass())
+        spread();
+}
+
 // Steps that still wait are left out by a test or stuck in a ring.
 bool RegenEngine::canRunAgain(const Atom& atom) {
     const RegenNode* node = findNode(atom);
@@ -182,6 +191,7 @@ void RegenEngine::clear() {
         left.since = node.since;
         left.isTouched = node.isTouched;
         left.runsInAnyCase = node.runsInAnyCase;
+        left.parents = std::move(node.parents);
         node = std::move(left);
         ++it;
     }

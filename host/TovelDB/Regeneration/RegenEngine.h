@@ -63,6 +63,7 @@ private:
     void start();
     Err runPass();
     bool startNextPass();
+    void letRestWait();
     bool canRunAgain(const Atom& atom);
     void end();
     void clear();

@@ -52,6 +52,10 @@ RegenNode* RegenEngine::takeNextStep() {
                 continue;  // replaced or parked meanwhile
             if (waitForParent(node))
                 continue;
+            if (!m_doc->getElement(node.atom.getElementId())) {
+                dropStep(node);  // a step deleted the element meanwhile
+                continue;
+            }
             askParents(node);  // what the step depends on may have changed while it waited
             if (waitForParent(node))
                 continue;

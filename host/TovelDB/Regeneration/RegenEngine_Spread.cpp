@@ -102,6 +102,8 @@ RegenEngine::ElementInRun* RegenEngine::joinElement(ElementId id) {
         return nullptr;
     updateBefore(id);
     updateBefore(element->getFamilyId());
+    if (entry.steps)
+        return &entry;  // the update touched the element, which has joined by that
     askSteps(*element, entry);
     kvo::Set<ElementId> children;
     element->getNonDetermPropChildren(&children);
@@ -127,6 +129,7 @@ void RegenEngine::updateBefore(ElementId id) {
 void RegenEngine::refreshChangedElements() {
     RegenDependencyIndex& index = m_doc->getRegenDependencyIndex();
     for (ElementId id : index.takeChanged()) {
+        m_repository->tellOuterRuns(id);  // they do not find the element in the list any more
         Element* element = m_doc->getElement(id);
         if (!element) {
             index.remove(id);
@@ -170,7 +173,8 @@ void RegenEngine::addDeterministicStep(RegenNode& node, ElementInRun& element, b
             node.parents.push_back({parent, false});
         node.followsFinish = own->followsFinish;
     }
-    m_repository->putStep(node, std::move(step), runsInAnyCase);
+    const bool isTouched = node.isTouched && node.touchedAt > node.ranAt;
+    m_repository->putStep(node, std::move(step), runsInAnyCase || isTouched);
     queueStep(node);
     join(node);
 }
@@ -256,6 +260,10 @@ void RegenEngine::collectFollowers(const RegenNode& node, ElementInRun& element,
 
     std::vector<ElementSteps::Own*> own;
     element.steps->collectFollowers(atom, &own);
+    if (atom.getType() == AtomType::GeomStep) {
+        for (const Atom& snapshot : getSnapshotsAfter(*m_doc, atom))
+            element.steps->collectFollowers(snapshot, &own);
+    }
     for (const ElementSteps::Own* follower : own)
         followers->push_back(follower->atom);
     for (const RegenNode* follower : node.followers)

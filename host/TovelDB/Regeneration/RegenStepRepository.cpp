@@ -133,6 +133,13 @@ void RegenStepRepository::onElementParentsChanged(ElementId id, const Controlled
         m_running->onParentsChanged(id);
 }
 
+void RegenStepRepository::tellOuterRuns(ElementId id) {
+    for (RegenStepRepository* outer = m_replaced; outer; outer = outer->m_replaced) {
+        if (outer->m_running)
+            outer->m_running->onParentsChanged(id);
+    }
+}
+
 // ---- Direct manipulation -----------------------------------------------------------------------------------------
 
 void RegenStepRepository::addManipulatedRef(AObject* ref) { m_manipulatedRefs.append(ref); }
@@ -167,6 +174,7 @@ std::vector<Atom> RegenStepRepository::getWaitingBefore(long transaction) const 
 void RegenStepRepository::restoreMark(const Atom& atom) {
     RegenNode& node = m_nodes.try_emplace(atom, atom).first->second;
     node.isTouched = true;
+    node.since = m_doc->getTransactions().getLastStamp();
 }
 
 // ---- Temporary data ----------------------------------------------------------------------------------------------
@@ -193,9 +201,13 @@ RegenStepRepositorySwapper::RegenStepRepositorySwapper(ADocument* doc, RegenStep
         m_own = std::make_unique<RegenStepRepository>(doc);
         repository = m_own.get();
     }
+    m_replacedBefore = std::exchange(repository->m_replaced, m_previous);
     m_doc->m_repository = repository;
 }
-RegenStepRepositorySwapper::~RegenStepRepositorySwapper() { m_doc->m_repository = m_previous; }
+RegenStepRepositorySwapper::~RegenStepRepositorySwapper() {
+    m_doc->m_repository->m_replaced = m_replacedBefore;
+    m_doc->m_repository = m_previous;
+}
 
 // ---- All steps or atoms of an element ----------------------------------------------------------------------------
 

@@ -76,6 +76,7 @@ public:
     // ---- Changed dependencies -----------------------------------------------------------------------------------
     // What the steps of the element depend on has changed: they are asked again.
     void onElementParentsChanged(ElementId id, const ControlledConstDocAccess& doc, bool flag = false);
+    void tellOuterRuns(ElementId id);  // a regeneration within a running step has asked the element again
     // Elements about which somebody wants to know in the same regeneration.
     void addElementId(ElementId id) { m_elementIds.insert(id); }
     const kvo::Set<ElementId>& getElementIds() const { return m_elementIds; }
@@ -156,6 +157,7 @@ private:
     ElementId m_regeneratingFamilyId;
     std::map<Atom, std::unique_ptr<RegenTempDataEntry>> m_tempData;
     RegenEngine* m_running = nullptr;  // the regeneration that works on this repository now
+    RegenStepRepository* m_replaced = nullptr;  // the one in whose place it stands for a scope
 };
 
 // Gives the document an empty repository for a scope, and brings the old one back unchanged.
@@ -169,6 +171,7 @@ public:
 private:
     ADocument* m_doc;
     RegenStepRepository* m_previous;
+    RegenStepRepository* m_replacedBefore;
     std::unique_ptr<RegenStepRepository> m_own;
 };
 
