@@ -193,6 +193,22 @@ TEST_F(UndoTest, ATrialFitsOnlyTheStateThatItWasMadeOn) {
     EXPECT_TRUE(list.isEmpty());
 }
 
+// A step of the closing regeneration tries something: the file has no transaction yet, and nothing is recorded for undo.
+TEST_F(UndoTest, ATrialIsTakenBackWhileTheDocumentLoads) {
+    StandIn* element = add();
+    settle();
+    ADocument::LoadingScope loading(&doc);
+    UndoItemList list;
+    {
+        ADocUndoAndFailureSwapper trial(&doc, &list);
+        element->setValue(8);
+        add();
+    }
+    EXPECT_EQ(element->getValue(), 0);
+    EXPECT_EQ(doc.getAllElementIds().size(), 1u);
+    EXPECT_FALSE(list.isEmpty());
+}
+
 // ---- A project and its content document --------------------------------------------------------------------------
 
 struct TwoDocuments : UndoTest {
@@ -274,6 +290,30 @@ TEST_F(TwoDocuments, AContentDocumentComputesOnceAndStaysAsItWas) {
     EXPECT_EQ(state(), "160 11");
     EXPECT_TRUE(undo().undo());
     EXPECT_EQ(state(), "00 11");
+}
+
+TEST_F(TwoDocuments, WhatWasComputedDoesNotOutliveAnUndoOfTheContent) {
+    UndoItemList computed;
+    commit([&] { changeBoth(); });
+    {
+        ADocUndoAndFailureSwapper trial(&content.doc, &computed);
+        inContent->setValue(4);
+    }
+    EXPECT_FALSE(computed.isEmpty());
+    EXPECT_TRUE(undo().undo());
+    EXPECT_TRUE(computed.isEmpty());
+}
+
+TEST_F(TwoDocuments, ContentChangedWhileTheProjectRegeneratesIsKept) {
+    const Atom step{1001, inProject->getId()};
+    inProject->rows = {{step, {}, [&] {
+                            inProject->change();
+                            DrivenTransaction::startIfNeeded(&doc, &content.doc, "driven");
+                            inContent->setValue(1);
+                        }}};
+    commit([&] { doc.markAtomTouched(step); });
+    EXPECT_EQ(state(), "01 11");
+    EXPECT_FALSE(content.doc.getTransactions().isOpen());
 }
 
 TEST_F(UndoTest, AGroupIsOneStep) {

@@ -7,8 +7,8 @@
 ADocUndoAndFailureSwapper::ADocUndoAndFailureSwapper(ADocument* doc, UndoItemList* list)
     : m_doc(doc), m_list(list), m_failures(std::make_unique<DocFailures::SetAside>(*doc->getFailures())) {
     DocTransactions& transactions = doc->getTransactions();
-    m_wasFilled = list && !list->m_items.empty() && list->m_state == transactions.getState();
-    m_depth = transactions.begin(AString());
+    m_wasFilled = list && !list->isEmpty() && list->m_document.get() == doc;
+    m_depth = transactions.beginTrial();
     if (m_wasFilled)
         exchangeForwards(list->m_items, doc);
     else if (list)

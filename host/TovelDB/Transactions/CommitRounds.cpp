@@ -82,7 +82,7 @@ CommitRounds::Next CommitRounds::judgeFailures() {
 
 bool CommitRounds::isAnythingWaiting() const {
     return !m_doc->getRegenStepRepository()->isSettled() || !m_doc->getAfterExecutionQueue().isEmpty() ||
-           !m_doc->getIdsToDelete().empty();
+           !m_doc->getIdsToDelete().empty() || m_doc->getTransactions().hasDriven();
 }
 
 void CommitRounds::dropCallbacks() {

@@ -43,8 +43,8 @@ long& DocTransactions::changeCount() {
 // ---- Beginning and ending ----------------------------------------------------------------------------------------
 
 int DocTransactions::begin(const AString& name) {
-    m_hadTransaction = true;
     Open& transaction = m_open.emplace_back();
+    transaction.isFirst = !std::exchange(m_hadTransaction, true);
     transaction.name = name;
     transaction.stamp = ++m_lastStamp;
     transaction.stateBefore = m_state;
@@ -83,12 +83,21 @@ void DocTransactions::rollBack(int depth, IFailuresPreprocessor* preprocessor) {
         rollBackLast(preprocessor);
 }
 
+int DocTransactions::beginTrial() {
+    ++m_numTrials;
+    return begin(AString());
+}
+
 UndoItemList::Items DocTransactions::takeBack(int depth) {
     while (getDepth() > depth + 1)
         endInner();
+    const bool wasFirst = m_open.back().isFirst;
+    m_open.back().driven.clear();  // what they did came after what is recorded
     UndoItemList::Items items = std::move(m_open.back().items);
     undoItems(items);
     rollBackLast(nullptr);
+    --m_numTrials;
+    m_hadTransaction = !wasFirst;
     return items;
 }
 
@@ -100,8 +109,7 @@ void DocTransactions::joinOuter(int depth) {
 
 Err DocTransactions::tryWhileLoading(const std::function<Err()>& work) {
     const bool hadTransaction = m_hadTransaction;
-    const bool wasRecording = std::exchange(m_recordsWhileLoading, true);
-    const int depth = begin(AString());
+    const int depth = beginTrial();
     const auto end = [&](bool isDone) {
         if (!isDone)
             rollBack(depth, nullptr);
@@ -109,7 +117,7 @@ Err DocTransactions::tryWhileLoading(const std::function<Err()>& work) {
             joinOuter(depth);
         else
             m_open.clear();
-        m_recordsWhileLoading = wasRecording;
+        --m_numTrials;
         m_hadTransaction = hadTransaction;
     };
     try {
@@ -254,7 +262,7 @@ void DocTransactions::redoItems(UndoItemList::Items& items) {
 // ---- Recording ---------------------------------------------------------------------------------------------------
 
 bool DocTransactions::isRecording() const {
-    return isOpen() && !m_isExchanging && (m_recordsWhileLoading || !m_doc->isLoading());
+    return isOpen() && !m_isExchanging && (m_numTrials > 0 || !m_doc->isLoading());
 }
 
 void DocTransactions::record(std::unique_ptr<UndoItem> item) {

@@ -38,9 +38,12 @@ public:
     int getDepth() const { return static_cast<int>(m_open.size()); }
     void joinOuter(int depth);  // ends an inner one at once: its changes become the outer one's
     Err commitDriven();  // 0 when the changes of all content documents stand
+    bool hasDriven() const { return isOpen() && !m_open.back().driven.empty(); }
     // The one that belongs to the content document, wherever in the open transactions it began. Null when there is none.
     std::unique_ptr<DrivenTransaction> takeDriven(const ADocument* contentDoc);
-    // Ends the changes of a scope and hands them over, so that they can be done again.
+    // Changes that are taken back at the end of a scope, also while the document loads. They are handed over, so that they
+    // can be done again.
+    int beginTrial();
     UndoItemList::Items takeBack(int depth);
     // Ends together with this document's transaction.
     void adoptDriven(std::unique_ptr<DrivenTransaction> driven);
@@ -68,6 +71,7 @@ public:
     void aboutToChangeAppInfo(int infoType);
     void aboutToChangeWarnings();
     void aboutToChangeOwnerFamily();
+    void changedByUndoOfProject() { noteChange(); }
     void contentDocumentChanged(ADocument* contentDoc, UndoItemList::Items items);
     // Any other change, which the item knows how to exchange. Only while recording.
     void record(std::unique_ptr<UndoItem> item);
@@ -93,6 +97,7 @@ private:
         UndoItemList::Items items;
         long stamp;             // elements that carry it, or a later one, are recorded already
         long stateBefore;
+        bool isFirst;           // the document had none before
         long numCallbacks;      // posted before
         int lastFailure;        // posted before
         kvo::Set<int> savedAppInfos;  // types whose image is among the items
@@ -125,5 +130,5 @@ private:
     long m_savedState = 0;
     bool m_hadTransaction = false;
     bool m_isExchanging = false;
-    bool m_recordsWhileLoading = false;
+    int m_numTrials = 0;  // open ones; they record even while the document loads
 };

@@ -150,6 +150,7 @@ public:
         else
             exchangeForwards(m_items, doc);
         m_isDone = !m_isDone;
+        doc->getTransactions().changedByUndoOfProject();
     }
     void repoint(ADocument*, ADocument*) override {}
 
@@ -211,7 +212,7 @@ UndoItemList::~UndoItemList() = default;
 
 bool UndoItemList::isEmpty() const {
     const ADocument* doc = m_document.get();
-    return m_items.empty() || (doc && doc->getTransactions().getState() != m_state);
+    return m_items.empty() || !doc || doc->getTransactions().getState() != m_state;
 }
 
 void UndoItemList::clear() { m_items.clear(); }
