@@ -123,10 +123,7 @@ void FamilyStory::showTypes() {
     const double sizes[2][3] = {{600, 200, 20}, {1200, 400, 30}};
     for (int i = 1; i >= 0; --i) {  // the small one last: it stays the current type
         RegenLog log(&m_doc);
-        const int result = change("Type", [&] {
-            family().setCurrentType(i);
-            expect(!applyValues(), "regeneration with the type's values");
-        });
+        const int result = change("Type", [&] { expect(!family().setCurrentType(i), "the type's values"); });
         expect(!result, "a type's values in the document");
         const std::string name = (*family().getFamilyTypeTable())[i].m_name.str();
         showBoard(("Type " + name).c_str(), sizes[i][0], sizes[i][1], sizes[i][2]);
@@ -135,11 +132,7 @@ void FamilyStory::showTypes() {
 }
 
 void FamilyStory::widenSmall() {
-    expect(!change("Width",
-                   [this] {
-                       family().setParamAndRecalc(m_width, ParamStorage(900 * Millimetre));
-                       expect(!applyValues(), "regeneration with the new width");
-                   }),
+    expect(!change("Width", [this] { expect(!family().setValue(m_width, 900 * Millimetre), "the new width"); }),
            "a wider board");
     showBoard("Width of Small set to 900 mm", 900, 300, 20);
     expect(m_doc.getTransactions().undo(), "undo");
@@ -189,16 +182,15 @@ void FamilyStory::saveAndReopen() {
 void FamilyStory::refuseBadInput() {
     const std::string before = contentAsText(m_doc);
 
-    const int negative = change("Negative width", [this] {
-        family().setParamAndRecalc(m_width, ParamStorage(-100 * Millimetre));
-        applyValues();
+    StdMessage reason;
+    change("Negative width", [&] {
+        expect(family().setValue(m_width, -100 * Millimetre, &reason) && !reason.isEmpty(), "the refused width");
     });
-    tell("Width -100 mm is refused: %s", m_failures.empty() ? "" : m_failures[0].c_str());
-    expect(negative && !m_failures.empty(), "the refused width");
+    tell("Width -100 mm is refused: %s", reason.getText().c_str());
 
     const FamilyFormulaParseHelper names(&m_doc, *family().getDefaultParams());
     Owner<Expression> formula;
-    StdMessage reason;
+    reason = StdMessage();
     parseExpression(names, getAUnits(&m_doc), "Depth * 3", FormulaUnits::length(), &formula);
     const int circular = change("Circular formula", [&] { expect(family().setExpression(m_width, formula.get(), &reason), "a refusal"); });
     tell("Width = Depth * 3 is refused: %s", reason.getText().c_str());
@@ -282,8 +274,7 @@ void FamilyStory::addType(const char* name, double width, double thickness) {
         types->exists(name, &index);
     }
     family().setCurrentType(index);
-    family().setParamAndRecalc(m_width, ParamStorage(width * Millimetre));
-    family().setParamAndRecalc(m_thickness, ParamStorage(thickness * Millimetre));
+    expect(!family().setValues({{m_width, width * Millimetre}, {m_thickness, thickness * Millimetre}}), name);
 }
 
 // ---- Changing and showing -------------------------------------------------------------------------------------------------------

@@ -77,10 +77,12 @@ Err Family::applyParams(ADocument* doc, ElementId familyId, const FamilyParams& 
     const auto regenerating =
         repository->regeneratingFamilyIdSetter(isOwner ? repository->getRegeneratingFamilyId() : familyId);
     family->getDefaultParamsForWrite()->assign(*guarded.get());
-    const Err result = doFamilyRegen(doc, familyId, guarded.get(), test, fixedCurves);
-    if (!result)
-        doc->updateAllViews(nullptr, 0);
-    return result;
+    if (const Err result = doFamilyRegen(doc, familyId, guarded.get(), test, fixedCurves))
+        return result;
+    if (!test)
+        family->setContentBehind(false);
+    doc->updateAllViews(nullptr, 0);
+    return Err_Success;
 }
 
 Err Family::doFamilyRegen(ADocument* doc, ElementId familyId, const FamilyParams* params, const ElemRecIterTest* test,

@@ -31,11 +31,8 @@ struct BoardFamily : FurnitureFamily {
         });
     }
     Err set(ElementId param, double value) {
-        FamilyParams params(*table->getDefaultParams());
-        params.setParam(param, value);
         Err result = Err_Success;
-        const Err commit =
-            change([&] { result = Family::applyParams(&doc, table->getId(), params, nullptr, nullptr); });
+        const Err commit = change([&] { result = table->setValue(param, value); });
         return result == Err_Success ? commit : result;
     }
 };

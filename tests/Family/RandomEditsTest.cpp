@@ -63,7 +63,7 @@ struct RandomEditsTest : FurnitureFamily, testing::WithParamInterface<int> {
         {"dimension", [&] { hold(nullptr); }},
         {"lock", [&] { hold(any<VarSketch>()); }},
         {"array", [&] { repeat(any<ExtrusionElem>()); }},
-        {"value", [&] { table->setParamAndRecalc(FURNITURE_WIDTH, 1.0 + roll(8)); }},
+        {"value", [&] { table->setValue(FURNITURE_WIDTH, 1.0 + roll(8)); }},
         {"delete", [&] { remove(any<Element>()); }},
     };
     void applyValues() { Family::applyParams(&doc, table->getId(), *table->getDefaultParams(), nullptr, nullptr); }

@@ -117,7 +117,7 @@ TEST_F(FamilyDocuments, TypesFollowTheirFormulasAndUndoTakesAllBack) {
         EXPECT_EQ(Err_Success, m_family->recalcFormulas(nullptr, nullptr, true));
         m_family->getFamilyTypeTableForWrite()->appendOne({"Small", *m_family->getDefaultParams()}, FamilyTypeTable::MakeCurrent);
         m_family->getFamilyTypeTableForWrite()->appendOne({"Large", *m_family->getDefaultParams()}, FamilyTypeTable::MakeCurrent);
-        EXPECT_EQ(Err_Success, m_family->setParamAndRecalc(width, ParamStorage(1200.0 * kMm)));
+        EXPECT_EQ(Err_Success, m_family->setValue(width, ParamStorage(1200.0 * kMm)));
         EXPECT_EQ(Err_Success, transaction.commit());
     }
     EXPECT_NEAR(400.0 * kMm, get(depth), 1e-12);
@@ -306,7 +306,7 @@ TEST_F(FamilyDocuments, SizesComeFromATableOfTheFamily) {
         double m_wall;
     };
     for (const Row& row : {Row{32, 3}, Row{20, 2}, Row{21, 1}}) {
-        EXPECT_EQ(Err_Success, m_family->setParamAndRecalc(size, ParamStorage(row.m_size * kMm)));
+        EXPECT_EQ(Err_Success, m_family->setValue(size, ParamStorage(row.m_size * kMm)));
         EXPECT_NEAR(row.m_wall * kMm, get(wall), 1e-12) << row.m_size;
     }
     EXPECT_EQ(Err_Success, transaction.commit());
@@ -407,8 +407,7 @@ TEST_F(FamilyDocuments, AFileWithBrokenParametersKeepsThemAll) {
 
     Transaction transaction({"Test", __LINE__}, doc, AString("Recalculate"));
     EXPECT_NE(Err_Success, family->recalcFormulas(nullptr, nullptr, true));
-    EXPECT_EQ(Err_InvalidInput, family->setParamAndRecalc(lost, ParamStorage(1.0)));
-    EXPECT_TRUE(claimReport("has no definition"));
+    EXPECT_EQ(Err_InvalidInput, family->setValue(lost, ParamStorage(1.0)));
     EXPECT_TRUE(params.getExpression(b));
     struct Kept {
         ElementId m_id;

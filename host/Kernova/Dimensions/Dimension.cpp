@@ -182,7 +182,9 @@ Err Dimension::setSegParamId(ElementEvaluator&, int seg, ElementId param) {
     markAtomTouched(AtomType::Param, DIM_LABEL);
     markAtomTouched(AtomType::DimensionLabel);
     constraintChanged();
-    const FamilyBase* family = getFamilyOf(this);
+    FamilyBase* family = getFamilyOf(this);
+    if (family && param != ElementId())
+        family->setContentBehind(true);
     if (param != ElementId())
         return makeFamilyParametric(this);
     if (family)

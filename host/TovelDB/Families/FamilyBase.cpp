@@ -22,7 +22,7 @@
 
 A_CLASS_DEF(FamilyBase, Element, A_CREATE)
 A_FIELDS(FamilyBase, 0, A_F(m_name), A_F(m_path), A_F(m_contents), A_F_OPT(m_oDefaultParams, 1, 0, 0), A_F_OPT(m_oTypeTable, 1, 0, 0),
-         A_F(m_trivialParamIds), A_F(m_paramsLockedForDM), A_F(m_ownerSymbolId), A_F_OPT(m_famSymDepObjs, 1, 0, 0),
+         A_F(m_shownValues), A_F(m_trivialParamIds), A_F(m_paramsLockedForDM), A_F(m_ownerSymbolId), A_F_OPT(m_famSymDepObjs, 1, 0, 0),
          A_F(m_oFamilyDocument), A_F(m_famDocGUID), A_F_OPT(m_previewViews, 1, 0, 0), A_F(m_oHostFaceGeomRef), A_F(m_appVersionAtLoad),
          A_F(m_appVersionAtInitialLoad), A_F(m_isInPlace), A_F(m_isAdHoc), A_F(m_isModel), A_F(m_is2d), A_F(m_isProfile),
          A_F(m_isNew2010), A_F(m_isParametric), A_F(m_shouldStayParametric), A_F(m_isShared), A_F(m_isWorkPlaneBased),

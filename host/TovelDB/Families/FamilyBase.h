@@ -12,6 +12,9 @@
 #include "TovelDB/Document/Enumerations.h"
 #include "TovelDB/Families/ElementIdIndexPairSet.h"
 
+#include <cstdint>
+#include <functional>
+
 class ContentDocAccessorMutable;
 class ElementEvaluator;
 class Expression;
@@ -57,15 +60,11 @@ public:
     FamilyParams* getDefaultParamsForWrite();
     const FamilyTypeTable* getFamilyTypeTable() const { return m_oTypeTable.get(); }
     FamilyTypeTable* getFamilyTypeTableForWrite();
-    // Makes a row the current one, and its values the defaults.
-    Err setCurrentType(int index);
     // Adds a type parameter to the defaults and all rows; one that is there stays as it is. The flag has no effect.
     Err addUserParam(ElementId paramId, const ParamStorage& value, bool = false);
     Err removeUserParam(ElementId paramId);
     // In the defaults and all rows. Null removes the formula; a refused one leaves everything as it was.
     Err setExpression(ElementId paramId, const Expression* expression, StdMessage* message = nullptr);
-    // A value in the defaults and the current row; what depends on it by formula follows.
-    Err setParamAndRecalc(ElementId paramId, const ParamStorage& value, StdMessage* message = nullptr);
     // The first error; its row (-1 for the defaults) and message when asked for.
     Err recalcFormulas(int* failedRow, StdMessage* message, bool allRows);
     bool isReportingParam(ElementId paramId) const;
@@ -90,6 +89,19 @@ public:
         updateFamilyParams_(upgradeMode, fillOnly, reserved, doomedOut, remapOut);
     }
     virtual Err replaceParam(ElementId /*oldId*/, ElementId /*newId*/) { return Err_Success; }
+
+    // ---- Values and the shape that follows them (FamilyBase_Values.cpp) ------------------------------------------
+    // Each of these does its work whole: formulas and the content follow in the same call. When a value is refused, or the
+    // content can't follow, all stays as it was and the message says why. A failure that offers a resolution waits for the
+    // commit.
+    Err setValue(ElementId paramId, const ParamStorage& value, StdMessage* message = nullptr);
+    Err setValues(const kvo::Map<ElementId, ParamStorage>& values, StdMessage* message = nullptr);
+    Err setCurrentType(int index, StdMessage* message = nullptr);
+    // Whether the content has yet to take the values of the defaults, as after they were written in another way. Each commit
+    // brings it up to date first.
+    bool isContentBehind() const;
+    void setContentBehind(bool isBehind);
+    void catchUpContent();
 
     // ---- The type that an in-place or ad hoc family belongs to (FamilyBase.cpp) ----------------------------------
     ElementId getOwnerSymbolId() const { return m_ownerSymbolId; }
@@ -290,6 +302,7 @@ public:
     virtual void setInplaceFamElevation(double) {}
     virtual void copyDataFromOwnerFam(const FamilyBase* other);
     virtual Err updateFamilyContentsForChangedParametricity() { return Err_Success; }
+    virtual Err applyDefaultParams() { return Err_Success; }  // gives the content the shape that the defaults ask for
     virtual bool alwaysCopyWithInplaceFamily(ElementId) const { return true; }
     virtual void getMoveRestrictionsWithIds(Matrix*, const PickPredicate&) const {}
     virtual bool atomAffectsSymbol(const Atom& atom) const;
@@ -374,12 +387,15 @@ private:
         return true;
     }
     bool isLineLengthUsed() const;
+    Err changeWithContent(const std::function<Err(StdMessage*)>& write, StdMessage* message);
+    Err writeValues(const kvo::Map<ElementId, ParamStorage>& values, StdMessage* message);
 
     AString m_name;
     AString m_path;
     ElementIdIndexPairSet m_contents;
     Owner<FamilyParams> m_oDefaultParams;
     Owner<FamilyTypeTable> m_oTypeTable;
+    std::int64_t m_shownValues = 1;  // checksum of the defaults that the content follows; 1: of none, 0: it follows none
     kvo::Set<ElementId> m_trivialParamIds;
     kvo::Set<ElementId> m_paramsLockedForDM;
     ElementId m_ownerSymbolId;

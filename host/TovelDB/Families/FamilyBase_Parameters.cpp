@@ -40,18 +40,9 @@ FamilyTypeTable* FamilyBase::getFamilyTypeTableForWrite() {
     return m_oTypeTable.get();
 }
 
-Err FamilyBase::setCurrentType(int index) {
-    if (index < 0 || index >= m_oTypeTable->size())
-        return Err_InvalidInput;
-    preTouch();
-    m_oTypeTable->setIndex(index);
-    m_oDefaultParams->assign((*m_oTypeTable)[index].m_params);
-    markAtomTouched(AtomType::FamilyParamsChanged);
-    return Err_Success;
-}
-
 Err FamilyBase::addUserParam(ElementId paramId, const ParamStorage& value, bool) {
     const ADocument* doc = getADocument();
+    const bool wasBehind = isContentBehind();
     bool isAdded = false;
     auto add = [&](FamilyParams& params) {
         if (params.lookup(paramId))
@@ -68,6 +59,7 @@ Err FamilyBase::addUserParam(ElementId paramId, const ParamStorage& value, bool)
             A_WARN("A row of the type table refuses a parameter that the defaults took");
     if (isAdded)
         markAtomTouched(AtomType::FamilyParamAdded);
+    setContentBehind(wasBehind);  // nothing follows a new parameter yet
     return Err_Success;
 }
 
@@ -119,22 +111,6 @@ Err FamilyBase::setExpression(ElementId paramId, const Expression* expression, S
             A_WARN("A row of the type table refuses a formula that the defaults took");
     markAtomTouched(AtomType::FamilyParamsChanged);
     return Err_Success;
-}
-
-Err FamilyBase::setParamAndRecalc(ElementId paramId, const ParamStorage& value, StdMessage* message) {
-    const ParamDef* definition = findDefinition(*this, paramId);
-    if (!definition)
-        return m_oDefaultParams->lookup(paramId) ? Err_InvalidInput : Err_NotFound;
-    if (definition->getStorageType() == value.getStorageType() && !definition->isValidValue(getADocument(), value))
-        return Err_InvalidInput;
-    preTouch();
-    if (Err err = m_oDefaultParams->setParam(paramId, value); err != Err_Success)
-        return err;
-    const Err err = m_oDefaultParams->updateParamsForFormulas(getADocument(), paramId, getId(), message);
-    if (m_oTypeTable->getIndex() >= 0)
-        (*m_oTypeTable)[m_oTypeTable->getIndex()].m_params.assign(*m_oDefaultParams);
-    markAtomTouched(AtomType::FamilyParamsChanged);
-    return err;
 }
 
 Err FamilyBase::recalcFormulas(int* failedRow, StdMessage* message, bool allRows) {

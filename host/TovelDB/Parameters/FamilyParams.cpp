@@ -129,6 +129,13 @@ bool FamilyParams::existReportingParam() const {
     return false;
 }
 
+std::int64_t FamilyParams::computeChecksum() const {
+    std::uint64_t sum = 1;
+    for (const FamilyParam& param : m_params)
+        sum += (std::hash<ElementId>()(param.m_id) + 1) * 0x9E3779B97F4A7C15u ^ param.m_value.computeHash();
+    return static_cast<std::int64_t>(sum | 1);
+}
+
 // ---- Writing ---------------------------------------------------------------------------------------------------
 
 Err FamilyParams::setParam(ElementId id, const ParamStorage& value) {

@@ -15,6 +15,7 @@
 #include "TovelDB/Document/Enumerations.h"
 #include "TovelDB/Parameters/ParamStorage.h"
 
+#include <cstdint>
 #include <memory>
 #include <vector>
 
@@ -78,6 +79,7 @@ public:
     bool isInstanceParam(ElementId id) const;
     bool isReportingParam(ElementId id) const;
     bool existReportingParam() const;
+    std::int64_t computeChecksum() const;  // of the values, in whatever order; never 0
 
     // ---- Writing -------------------------------------------------------------------------------------------------
     // Never adds: 11 for an unknown id, 5 for a value of another kind, NaN or infinity.

@@ -51,6 +51,16 @@ int ParamStorage::compare(const ParamStorage& other) const {
     }
 }
 
+std::size_t ParamStorage::computeHash() const {
+    switch (m_type) {
+        case StorageTypeEnum::STU_INT: return std::hash<int>()(m_int);
+        case StorageTypeEnum::STU_DOUBLE: return std::hash<double>()(m_double);
+        case StorageTypeEnum::STU_STRING: return std::hash<AString>()(m_string);
+        case StorageTypeEnum::STU_ELEMENTID: return std::hash<ElementId>()(m_id);
+        default: return 0;
+    }
+}
+
 AString ParamStorage::asString() const {
     switch (m_type) {
         case StorageTypeEnum::STU_INT: return AString::format("%d", m_int);

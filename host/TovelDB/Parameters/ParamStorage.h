@@ -34,6 +34,7 @@ public:
     bool operator!=(const ParamStorage& other) const { return !(*this == other); }
     // An exact total order: negative, 0 or positive.
     int compare(const ParamStorage& other) const;
+    std::size_t computeHash() const;
 
 private:
     StorageTypeEnum::Enum m_type = StorageTypeEnum::STU_NONE;

@@ -4,6 +4,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
+#include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Transactions/ADocWarnings.h"
@@ -60,6 +61,8 @@ void CommitRounds::makeConsistent() {
         if (Element* element = m_doc->getElement(id))
             element->makeConsistentGivenSet(m_doc, ids);
     }
+    if (FamilyBase* family = m_doc->getOwnerFamilyBase(); family && !m_doc->isLoading())
+        family->catchUpContent();
 }
 
 Err CommitRounds::regenerate() { return m_doc->regenerate(RegenerateOptions("commit")); }

@@ -237,6 +237,15 @@ bool DocFailures::isAnyErrorLeft() const {
     });
 }
 
+const FailureMessage* DocFailures::findFinalError(int lastKey) const {
+    for (auto it = m_waiting.upper_bound(lastKey); it != m_waiting.end(); ++it) {
+        const FailureMessage& message = *it->second.message;
+        if (message.getSeverity() >= FailureSeverity::Error && !it->second.hasAnswer && message.getResolutions().empty())
+            return &message;
+    }
+    return nullptr;
+}
+
 // --- Work judged alone
 
 DocFailures::SetAside::SetAside(DocFailures& failures) : m_failures(failures) {

@@ -67,6 +67,8 @@ public:
     void setHasAnswer(int key, bool hasAnswer);
     void settle(int key);
     bool isAnyErrorLeft() const;
+    // The first error posted after the one with the key that offers no resolution. Null when there is none.
+    const FailureMessage* findFinalError(int lastKey) const;
 
     // Decides about everything that waits. Resolved: run another round. RollBack: the transaction must be given up; its
     // messages are dropped, shown unless the preprocessor decided.

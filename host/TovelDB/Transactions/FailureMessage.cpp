@@ -43,10 +43,14 @@ FailureSeverity::Enum FailureMessage::getSeverity() const {
 }
 
 AString FailureMessage::getDescriptionText() const {
+    const StdMessage description = getDescription();
+    return description.isEmpty() ? AString("Unknown failure ") + m_id.toString() : description.getText();
+}
+
+StdMessage FailureMessage::getDescription() const {
     const FailureDefinition* definition = FailureDefinition::find(m_id);
-    if (!definition)
-        return AString("Unknown failure ") + m_id.toString();
-    return StdMessage(definition->getMessage(), Arr<AString>(m_messageStrings.begin(), m_messageStrings.end())).getText();
+    return definition ? StdMessage(definition->getMessage(), Arr<AString>(m_messageStrings.begin(), m_messageStrings.end()))
+                      : StdMessage();
 }
 
 AString FailureMessage::getDefaultResolutionCaption() const {

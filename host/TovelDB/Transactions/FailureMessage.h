@@ -12,6 +12,7 @@
 #include <vector>
 
 class FailureResolution;
+class StdMessage;
 
 class FailureMessage {
 public:
@@ -47,6 +48,7 @@ public:
     // The definition's severity, whichever call posted the message; Fatal for an unregistered definition.
     FailureSeverity::Enum getSeverity() const;
     AString getDescriptionText() const;
+    StdMessage getDescription() const;  // empty for an unregistered definition
     const std::vector<AString>& getMessageStrings() const { return m_messageStrings; }
     const kvo::Set<ElementId>& getFailingElements() const { return m_failing; }
     const kvo::Set<ElementId>& getAdditionalElements() const { return m_additional; }

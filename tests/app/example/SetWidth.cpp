@@ -1,11 +1,12 @@
 #include "Ostrel/ModuleLoader.h"
-#include "TovelDB/DLLAccess_Tarnhold.h"
+#include "Ostrel/StdMessage.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Transactions/Transaction.h"
 
+#include <cstdio>
 #include <cstdlib>
 
 // SetWidth MODULE FAMILY WIDTH: gives the current type of a family file another width.
@@ -23,7 +24,10 @@ int main(int, char** arguments) {
     ElementId id;
     if (!family->getDefaultParams()->lookup(doc, "Width", &id))
         return 1;  // a transaction that is not committed is rolled back
-    family->setParamAndRecalc(id, ParamStorage(std::atof(arguments[3])));
-    DLLAccess_Tarnhold::getInstance()->applyParams(doc, family->getId(), *family->getDefaultParams(), nullptr);
+    StdMessage reason;
+    if (family->setValue(id, ParamStorage(std::atof(arguments[3])), &reason)) {
+        std::fprintf(stderr, "%s\n", reason.getText().c_str());
+        return 1;
+    }
     return change.commit() || DocumentFile::save(doc) ? 1 : 0;
 }

@@ -1,0 +1,133 @@
+// The values of a family, its formulas and its shape are one thing: whoever changes a value gets the shape in the same call,
+// or neither. What is written in other ways the next commit makes good, by a checksum of what the content follows.
+#define A_SOURCE "Family\\FamilyBase"
+#include "Ostrel/StdMessage.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/FamilyTypeTable.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Transactions/DocFailures.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/Transaction.h"
+
+Err FamilyBase::setValue(ElementId paramId, const ParamStorage& value, StdMessage* message) {
+    return setValues({{paramId, value}}, message);
+}
+
+Err FamilyBase::setValues(const kvo::Map<ElementId, ParamStorage>& values, StdMessage* message) {
+    return changeWithContent([&](StdMessage* reason) { return writeValues(values, reason); }, message);
+}
+
+Err FamilyBase::setCurrentType(int index, StdMessage* message) {
+    if (index < 0 || index >= m_oTypeTable->size())
+        return Err_InvalidInput;
+    return changeWithContent(
+        [&](StdMessage*) {
+            getFamilyTypeTableForWrite()->setIndex(index);
+            getDefaultParamsForWrite()->assign((*m_oTypeTable)[index].m_params);
+            markAtomTouched(AtomType::FamilyParamsChanged);
+            return Err_Success;
+        },
+        message);
+}
+
+// The inner transaction takes everything back when a step fails, with the failures that it met. Those that the user can
+// still resolve are left to the outer one.
+Err FamilyBase::changeWithContent(const std::function<Err(StdMessage*)>& write, StdMessage* message) {
+    ADocument* doc = getADocument();
+    StdMessage unused;
+    StdMessage* reason = message ? message : &unused;
+    const int lastFailure = doc->getFailures()->getLastKey();
+    Transaction change({A_SOURCE, __LINE__}, doc, AString());
+    Err result = write(reason);
+    if (result == Err_Success && isContentBehind())
+        result = applyDefaultParams();
+    if (const FailureMessage* failure = doc->getFailures()->findFinalError(lastFailure)) {
+        *reason = failure->getDescription();
+        result = result == Err_Success ? Err_Failure : result;
+    }
+    if (result == Err_Success)
+        return change.commit();
+    change.rollBack();
+    return result;
+}
+
+namespace {
+
+// A parameter whose definition is lost is kept as it is: its value can be read, but not changed.
+Err checkValue(const ADocument* doc, const FamilyParams& params, ElementId paramId, const ParamStorage& value,
+               StdMessage* message) {
+    if (!params.lookup(paramId)) {
+        *message = StdMessage(ResourceId("IDS_PARAM_NOT_IN_FAMILY", 60211), AString::format("%d", paramId.getInt()));
+        return Err_NotFound;
+    }
+    const ParamDef* definition = getParamDef(doc, paramId);
+    if (!definition) {
+        *message = StdMessage(ResourceId("IDS_PARAM_NO_DEFINITION", 60212), AString::format("%d", paramId.getInt()));
+        return Err_InvalidInput;
+    }
+    if (params.isReportingParam(paramId)) {
+        *message = StdMessage(ResourceId("IDS_PARAM_REPORTING", 60213), definition->getName());
+        return Err_InvalidInput;
+    }
+    if (!definition->isValidValue(doc, value)) {
+        AString text;
+        if (!definition->formatString(doc, value, &text))
+            text = value.asString();
+        *message = StdMessage(ResourceId("IDS_PARAM_REFUSES_VALUE", 60210), definition->getName(), text);
+        return Err_InvalidInput;
+    }
+    return Err_Success;
+}
+
+}  // namespace
+
+Err FamilyBase::writeValues(const kvo::Map<ElementId, ParamStorage>& values, StdMessage* message) {
+    const ADocument* doc = getADocument();
+    FamilyParams params = *m_oDefaultParams;
+    for (const auto& [id, value] : values) {
+        if (const Err err = checkValue(doc, params, id, value, message); err != Err_Success)
+            return err;
+        params.setParam(id, value);
+    }
+    for (const auto& [id, value] : values)
+        if (const Err err = params.updateParamsForFormulas(doc, id, getId(), message); err != Err_Success)
+            return err;
+    for (const auto& [id, value] : values) {
+        ParamStorage computed;
+        if (params.getParam(doc, id, &computed) != Err_Success || computed != value) {
+            *message = StdMessage(ResourceId("IDS_FORMULA_CONTRADICTS", 60208), getParamDef(doc, id)->getName());
+            return Err_Failure;
+        }
+    }
+    getDefaultParamsForWrite()->assign(params);
+    FamilyTypeTable& types = *getFamilyTypeTableForWrite();
+    for (int row = 0; row < types.size(); ++row) {
+        if (row == types.getIndex())
+            types[row].m_params.assign(params);
+        else
+            types[row].m_params.updateParamsForFormulas(doc, ElementId(), getId(), nullptr);
+    }
+    markAtomTouched(AtomType::FamilyParamsChanged);
+    return Err_Success;
+}
+
+// ---- What the content follows ------------------------------------------------------------------------------------------
+
+bool FamilyBase::isContentBehind() const { return m_shownValues != m_oDefaultParams->computeChecksum(); }
+
+void FamilyBase::setContentBehind(bool isBehind) {
+    store(&FamilyBase::m_shownValues, isBehind ? 0 : m_oDefaultParams->computeChecksum());
+}
+
+// The content of loaded families lies elsewhere, and takes its shape for each type alone. A failure is posted; when it is
+// resolved, the next round of the commit tries again.
+void FamilyBase::catchUpContent() {
+    if (isFamilyUserInaccessible(getId(), getADocument()) || !isContentBehind())
+        return;
+    recalcFormulas(nullptr, nullptr, true);
+    if (applyDefaultParams() == Err_Success)
+        setContentBehind(false);
+}
