@@ -214,13 +214,10 @@ Err ParameterProposals::write() {
         if (params->updateParamsForFormulas(m_doc, paramId, m_family->getId(), nullptr))
             postFormulaFailure(paramId);
     }
-    // The first row holds the defaults.
+    // The other rows are the user's other types.
     FamilyTypeTable* types = m_family->getFamilyTypeTableForWrite();
-    const int current = types->getIndex();
-    if (!types->isEmpty())
-        (*types)[0].m_params.assign(*params);
-    if (current > 0 && current < types->size())
-        (*types)[current].m_params.assign(*params);
+    if (types->getIndex() >= 0)
+        (*types)[types->getIndex()].m_params.assign(*params);
     return Err_Success;
 }
 

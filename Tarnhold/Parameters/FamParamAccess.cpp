@@ -85,7 +85,10 @@ Err FamParamAccess::setParamVal(ElementId paramId, const ParamStorage& value) co
         if (getParamVal(paramId, &current, nullptr) != Err_Success || current == value)
             return Err_Success;
         FamilyTypeTable& table = *m_family->getFamilyTypeTableForWrite();
-        return table[table.getIndex()].m_params.setParam(paramId, value);
+        if (Err err = table[table.getIndex()].m_params.setParam(paramId, value); err != Err_Success)
+            return err;
+        m_family->getDefaultParamsForWrite()->setParam(paramId, value);  // they show the current row
+        return Err_Success;
     }
     for (int i = m_ids.size() - 1; i >= 0; --i) {
         Element* element = m_doc->getElement(m_ids[i]);

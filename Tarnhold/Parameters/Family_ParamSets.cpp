@@ -89,6 +89,7 @@ private:
     const ParamDef* findDef(ElementId id) const;
     void reserveOne(ElementId id, const AString& name);
     bool fill(int set);
+    void copyKind(ElementId id, int set);
     void reconcileUserParam(const AString& name, ElementId id);
     void reconcileBuiltInParam(ElementId id);
     void makeNameUnique(ParamDef* def);
@@ -100,7 +101,11 @@ private:
     const bool m_withRows;
     ParamSetInconsistencyReport m_report;
 
-    kvo::Map<ElementId, ParamStorage> m_firstValues;  // of each parameter, in the first set that holds it
+    struct First {
+        int m_set;
+        ParamStorage m_value;  // none, where the parameter waits for one
+    };
+    kvo::Map<ElementId, First> m_firsts;  // where each parameter stands first
     kvo::Multimap<AString, ElementId> m_ownNames;
     kvo::Map<AString, ElementId> m_reservedNames;     // by the category and the caller
     kvo::Map<ElementId, AString> m_reservedIds;
@@ -128,9 +133,10 @@ void ParamSetReconciler::collect() {
             if (!def)
                 continue;
             ParamStorage value;
-            if (params.getParam(m_doc, id, &value, nullptr) != Err_Success)
+            const Err err = params.getParam(m_doc, id, &value, nullptr);
+            if (err != Err_Success && err != Err_NoValue)
                 A_WARN("getParam() unexpetedly failed");
-            else if (m_firstValues.emplace(id, value).second)
+            else if (m_firsts.emplace(id, First{set, value}).second)
                 m_ownNames.emplace(def->getName(), id);
         }
     }
@@ -153,23 +159,36 @@ void ParamSetReconciler::reserve(const kvo::Multimap<AString, ElementId>* caller
 // ---- Sets in line with each other ------------------------------------------------------------------------------
 
 bool ParamSetReconciler::fill(int set) {
-    bool filled = false;
-    for (const auto& [id, firstValue] : m_firstValues) {
+    Arr<ElementId> filled;
+    for (const auto& [id, first] : m_firsts) {
         if (getSet(set).lookup(id))
             continue;
         const ParamDef* def = findDef(id);
         if (!def)
             continue;
-        m_report << (filled ? AString(", ") : "Adding missing param to type '" + getSetName(set) + "': ") << *def;
-        filled = true;
-        const bool copyValue = m_upgradeMode && firstValue.getStorageType() != StorageTypeEnum::STU_STRING;
-        const ParamStorage value = copyValue ? firstValue : ParamStorage(def->getStorageType());
+        m_report << (!filled.empty() ? AString(", ") : "Adding missing param to type '" + getSetName(set) + "': ") << *def;
+        filled.append(id);
+        const bool copyValue = m_upgradeMode && first.m_value.getStorageType() != StorageTypeEnum::STU_STRING;
+        const ParamStorage value = copyValue ? first.m_value : ParamStorage(def->getStorageType());
         const auto duplicateNames = m_family.getFamilyCategoryId() == OST_Truss ? 2 : 1;
         if (getSetForWrite(set).addParam(m_doc, id, value, duplicateNames) != Err_Success)
             A_WARN("addParam() failed");
     }
     m_report.flush();
-    return filled;
+    for (ElementId id : filled)
+        copyKind(id, set);
+    return !filled.empty();
+}
+
+// What a parameter is, it is in all sets. Formulas come last: by then all that they name is there.
+void ParamSetReconciler::copyKind(ElementId id, int set) {
+    const FamilyParams& first = getSet(m_firsts.at(id).m_set);
+    FamilyParams& params = getSetForWrite(set);
+    params.setInstanceParam(id, first.isInstanceParam(id));
+    params.setReportingParam(id, first.isReportingParam(id));
+    const Expression* formula = first.getExpression(id);
+    if (formula && params.setExpression(id, formula) != Err_Success)
+        A_WARN("A type refuses the formula that another one has");
 }
 
 void ParamSetReconciler::fillAndOrder() {
@@ -187,6 +206,8 @@ void ParamSetReconciler::fillAndOrder() {
     for (int set = m_numRows - 1; set >= -1; --set)
         if (set != reference && filled.contains(set))
             getSetForWrite(set).sortLike(getSet(reference));
+    for (int set : filled)
+        getSetForWrite(set).updateParamsForFormulas(m_doc, ElementId(), m_family.getId(), nullptr);
 }
 
 // ---- Names in line with the category ---------------------------------------------------------------------------
