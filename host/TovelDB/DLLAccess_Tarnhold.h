@@ -1,10 +1,10 @@
 // What the host can ask of the family module. The module makes the one object of its implementation when it is loaded;
 // while it is not loaded there is none.
 //
-// The operations stand in TarnholdOps/NN.inc, a list for each subsystem of the module:
+// The operations stand in TarnholdOps, a list for each folder of the module:
 //
 //     A_OP_USES(class ADocument; class Element;)        what the signatures below name
-//     A_OP(bool, isFamily, (const Element* element))    built: the module defines DLLAccess_TarnholdImpl::isFamily
+//     A_OP(bool, isFamily, (const Element* element))    built: that folder defines DLLAccess_TarnholdImpl::isFamily
 //     A_OP_LATER(void, fixNames, (ADocument* doc))      not built: reports that, and answers false, null, -1 or nothing
 #pragma once
 
@@ -15,7 +15,6 @@
 #include "Ostrel/GUIDvalue.h"
 #include "Ostrel/Kvo.h"
 #include "Ostrel/Owner.h"
-#include "TovelDB/Document/Enumerations.h"
 
 #define A_OP_USES(...) __VA_ARGS__
 #define A_OP(result, name, arguments)
