@@ -6,6 +6,7 @@
 #include "Kernova/Sketches/CurveElem.h"
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/WriteAccess.h"
 
 #include <climits>

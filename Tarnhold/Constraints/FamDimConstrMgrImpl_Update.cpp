@@ -10,6 +10,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/WriteAccess.h"
 
 #include <algorithm>

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "Ostrel/Kvo.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 

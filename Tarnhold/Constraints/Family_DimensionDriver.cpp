@@ -11,6 +11,7 @@
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/WriteAccess.h"
 #include "TovelDB/Helpers/SketchHelper.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"

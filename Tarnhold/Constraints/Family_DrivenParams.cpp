@@ -7,6 +7,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Matrix.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 
 #include <cmath>

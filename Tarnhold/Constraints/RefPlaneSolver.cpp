@@ -9,6 +9,7 @@
 #include "Constraints/RefPlaneConstraints.h"
 #include "Family/Family.h"
 #include "Family/FamilyMembers.h"
+#include "Family/FamilyVersionKey.h"
 #include "Formex/Plane.h"
 #include "Kernova/Datums/ElementEvaluator.h"
 #include "Kernova/Datums/Level.h"

@@ -1,6 +1,7 @@
 // The curve driver of columns that follow a line, from the base (end 0) to the top (end 1).
 #pragma once
 
+#include "CurveDrivers/CurveDriverEnumerations.h"
 #include "CurveDrivers/StructCurveDriverBase.h"
 
 class StructColumnCurveDriver : public StructCurveDriverBase {

@@ -6,12 +6,13 @@
 #pragma once
 
 #include "Family/FamRef.h"
+#include "Family/FamilyEnumerations.h"
 #include "Ostrel/AString.h"
 #include "Ostrel/TemporaryValueSetter.h"
 #include "Ostrel/Trf.h"
-#include "TovelDB/Document/Enumerations.h"
 #include "TovelDB/Document/GeomRef.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Families/FamilyBaseEnumerations.h"
 
 class BoolCallback;
 class CurveSegInPlaneRef;

@@ -2,11 +2,11 @@
 // reference and its name. With it instances answer without opening the family's content.
 #pragma once
 
+#include "Family/FamilyEnumerations.h"
 #include "Ostrel/AObject.h"
 #include "Ostrel/AString.h"
 #include "Ostrel/Arr.h"
 #include "Ostrel/Kvo.h"
-#include "TovelDB/Document/Enumerations.h"
 
 class ADumpContext;
 

@@ -6,6 +6,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Views/StyleSettings.h"
+#include "TovelDB/Views/ViewEnumerations.h"
 
 #include <algorithm>
 #include <iterator>

@@ -5,6 +5,7 @@
 #include "Kernova/Dimensions/Dimension.h"
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/DeletionParentsArgs.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 

@@ -8,11 +8,14 @@
 #pragma once
 
 #include "Family/FamRef.h"
+#include "Family/FamilyEnumerations.h"
 #include "Formex/GeometryEnumerations.h"
+#include "Instances/InstanceEnumerations.h"
 #include "Kernova/Instances/InsertableInst.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/FamElemVisibility.h"
-#include "TovelDB/Document/Enumerations.h"
+#include "TovelDB/Families/FamilyBaseEnumerations.h"
+#include "Types/TypeEnumerations.h"
 
 class CurveDriver;
 class DirFlags;

@@ -1,5 +1,6 @@
 // The definitions of the built-in parameters that the module's elements carry, one row each, in the order in which the
 // host's table receives them.
+#include "Instances/InstanceEnumerations.h"
 #include "Ostrel/ResourceId.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/ParamDef.h"

@@ -1,7 +1,8 @@
 // Makes instances by the way in which their family is placed.
 #pragma once
 
-#include "TovelDB/Document/Enumerations.h"
+#include "Family/FamilyEnumerations.h"
+
 
 class Family;
 

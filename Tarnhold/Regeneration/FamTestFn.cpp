@@ -4,6 +4,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/Arr.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/DocumentEnumerations.h"
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "Types/FamilySymbol.h"

@@ -14,6 +14,7 @@
 #include "Regeneration/FamilyRegenRun.h"
 #include "Regeneration/MoveRestrictionCollector.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/PEP.h"

@@ -3,7 +3,6 @@
 
 #include "Ostrel/AObject.h"
 #include "Ostrel/XYZ.h"
-#include "TovelDB/Document/Enumerations.h"
 
 class Trf;
 

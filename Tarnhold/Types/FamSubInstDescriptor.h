@@ -5,7 +5,7 @@
 #include "Family/FamRef.h"
 #include "Ostrel/Trf.h"
 #include "Pictal/FamElemVisibility.h"
-#include "TovelDB/Document/Enumerations.h"
+#include "TovelDB/Families/FamilyBaseEnumerations.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 
 class GCurve;

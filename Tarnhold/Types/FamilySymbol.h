@@ -7,6 +7,7 @@
 #pragma once
 
 #include "Family/FamRef.h"
+#include "Family/FamilyEnumerations.h"
 #include "Formex/GeometryEnumerations.h"
 #include "Kernova/FamilyContent/ConnectorData.h"
 #include "Kernova/FamilyContent/DirFlags.h"
@@ -14,9 +15,10 @@
 #include "Kernova/Instances/InsertableObj.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/Trf.h"
-#include "TovelDB/Document/Enumerations.h"
+#include "TovelDB/Families/FamilyBaseEnumerations.h"
 #include "TovelDB/Parameters/ParamStorage.h"
 #include "Types/FamSubInstDescriptor.h"
+#include "Types/TypeEnumerations.h"
 
 #include <utility>
 

@@ -7,7 +7,7 @@
 #include "Ostrel/Envelope.h"
 #include "Ostrel/Owner.h"
 #include "Ostrel/WeakPointer.h"
-#include "TovelDB/Document/Enumerations.h"
+#include "TovelDB/Families/FamilyBaseEnumerations.h"
 
 // In the order in which they are stored. The strong and weak axes are those of bending.
 #define A_SECTION_VALUES(VALUE)                                   \

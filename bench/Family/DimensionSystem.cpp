@@ -6,6 +6,7 @@
 #include "Kernova/Dimensions/LinearConstraint.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/GeomRef.h"
 #include "TovelDB/Families/FamilyBase.h"

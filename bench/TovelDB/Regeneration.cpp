@@ -3,6 +3,7 @@
 
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Regeneration/RegenLog.h"
 #include "TovelDB/Regeneration/RegenStep.h"

@@ -13,6 +13,7 @@
 #include "Ostrel/StdMessage.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Search/ElemIter.h"

@@ -3,6 +3,7 @@
 #include "Annora/KeynoteTag.h"
 #include "Annora/TextNoteAttributes.h"
 #include "Ostrel/ADDTable.h"
+#include "TovelDB/Document/AtomType.h"
 
 A_CLASS_DEF(IndependentTag, Element, A_CREATE)
 A_FIELDS(IndependentTag, 1, A_F(m_tagged), A_F(m_head), A_F(m_orientation), A_F(m_oLeader))

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "Annora/IndependentTag.h"
+#include "TovelDB/Views/ViewEnumerations.h"
 
 class KeynoteTag : public IndependentTag {
     A_CLASS(KeynoteTag)

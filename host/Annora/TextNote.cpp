@@ -7,6 +7,7 @@
 #include "Ostrel/MakeOnce.h"
 #include "Ostrel/Trf.h"
 #include "Ostrel/Validation.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 

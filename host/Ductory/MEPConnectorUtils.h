@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Ostrel/Arr.h"
-#include "TovelDB/Document/Enumerations.h"
+#include "TovelDB/Helpers/ConnectorEnumerations.h"
 
 class Connector;
 class ConnectorDataCell;

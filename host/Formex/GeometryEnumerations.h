@@ -1,6 +1,12 @@
 // Numbers of the geometry and graphics libraries that other code stores or passes.
 #pragma once
 
+struct CompareSetResult {
+    enum Enum : int {
+        Crossing = 8,  // the two meet in a point or cross
+    };
+};
+
 struct BitmapType {
     enum Enum : int {
         None = 0,                       // no icon

@@ -2,6 +2,7 @@
 #include "Kernova/KernovaFailures.h"
 
 #include "Kernova/Dimensions/UnlockConstraints.h"
+#include "TovelDB/Document/ElementEnumerations.h"
 #include "TovelDB/Transactions/FailureResolution.h"
 
 static const RegisterFailureDefinition s_contradict =

@@ -6,6 +6,14 @@
 
 #include <string_view>
 
+struct DebugModeCategory {
+    enum Enum : int {
+        Display = 2,   // switches that dump or show something
+        Kind3 = 3,     // a single switch
+        Behavior = 5,  // all other switches of the module
+    };
+};
+
 namespace DebugModes {
 
 class DebugMode {

@@ -1,4 +1,4 @@
-// Names of enumeration values. An enumeration that is printed or checked by name states them once, in a source:
+// Names of enumeration values. An enumeration that is printed or checked by name states them once, in the source beside its header:
 //
 //     A_ENUM_NAMES(YJustification, Left, Center, Origin, Right)
 //

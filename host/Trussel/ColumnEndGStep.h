@@ -1,6 +1,7 @@
 // Cuts a column off at the planes that end it: level, or square to its axis when it is set so.
 #pragma once
 
+#include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 
 struct XYZ;

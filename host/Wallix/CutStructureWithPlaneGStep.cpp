@@ -9,6 +9,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Pictal/GCurve.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"

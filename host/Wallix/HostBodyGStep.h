@@ -1,6 +1,7 @@
 // Makes the solid of a wall, a floor or a roof, before anything joins or cuts it.
 #pragma once
 
+#include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 
 class HostObj;

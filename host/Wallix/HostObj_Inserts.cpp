@@ -6,6 +6,7 @@
 #include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/Outline.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "Wallix/HostObj.h"
 #include "Wallix/WallCutoutGStep.h"

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "Ostrel/Owner.h"
+#include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 
 class Geometry;

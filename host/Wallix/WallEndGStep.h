@@ -2,6 +2,7 @@
 // the side of another butt against it.
 #pragma once
 
+#include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 
 class VWall;

@@ -3,6 +3,7 @@
 #include "Annora/TextNoteData.h"
 #include "BoardFamily.h"
 #include "Formex/GeometryBender.h"
+#include "Kernova/Datums/FamilyPredefRef.h"
 #include "Kernova/FamilyContent/DrawOrderMgr.h"
 #include "Kernova/FamilyContent/FamSymRegenArgs.h"
 #include "Kernova/Forms/Opening.h"

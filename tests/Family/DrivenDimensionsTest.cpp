@@ -3,6 +3,7 @@
 #include "BoardFamily.h"
 #include "Gathra/ElementGroup.h"
 #include "Ostrel/DebugMode.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Transactions/ADocWarnings.h"
 #include "TovelDB/Transactions/DocTransactions.h"

@@ -1,5 +1,6 @@
 #include "Annora/FilledRegion.h"
 #include "Family/FamilyElemIPFRef.h"
+#include "Family/FamilyEnumerations.h"
 #include "FamilyWorld.h"
 #include "Kernova/Datums/RefPlane.h"
 #include "Ostrel/ADumpContext.h"

@@ -2,8 +2,10 @@
 // it was, and what is deleted takes along what cannot do without it.
 #include "Authoring/NewFamily.h"
 #include "BoardFamily.h"
+#include "Family/FamilyEnumerations.h"
 #include "Ostrel/StdMessage.h"
 #include "Replico/BaseArray.h"
+#include "TovelDB/Families/FamilyBaseEnumerations.h"
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Parameters/Expression.h"
 #include "TovelDB/Parameters/FamGeomRefHandles.h"

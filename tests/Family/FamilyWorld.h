@@ -3,6 +3,7 @@
 
 #include "Family/Family.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Parameters/ParamEnumerations.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/Transaction.h"
 #include "TovelDB/Views/StyleSettings.h"

@@ -3,6 +3,7 @@
 #include "Family/Family.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/ParamEnumerations.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "tests/Kernova/World.h"
 

@@ -3,6 +3,7 @@
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/PointElement.h"
 #include "Pictal/Pick.h"
+#include "TovelDB/Document/AtomType.h"
 #include "World.h"
 
 // Whoever joins, offsets or trims by a curve counts on these directions.

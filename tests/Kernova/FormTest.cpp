@@ -4,6 +4,7 @@
 #include "Kernova/Forms/Text3dElem.h"
 #include "Ostrel/Matrix.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"

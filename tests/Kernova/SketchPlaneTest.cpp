@@ -1,4 +1,5 @@
 #include "Ostrel/ReportSinks.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Files/SqlDatabase.h"
 #include "World.h"

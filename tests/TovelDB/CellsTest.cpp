@@ -1,6 +1,7 @@
 #include "StandIns.h"
 
 #include "Ostrel/ADDTable.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/CellInterface.h"
 #include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Parameters/ParameterValue.h"

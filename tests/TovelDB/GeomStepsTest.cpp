@@ -8,6 +8,7 @@
 #include "Pictal/GLine.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Helpers/PatternHelper.h"
+#include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Transactions/DocTransactions.h"

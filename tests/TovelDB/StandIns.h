@@ -4,6 +4,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ReportSinks.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Regeneration/RegenHelper.h"
 #include "TovelDB/Regeneration/RegenLog.h"

@@ -12,6 +12,7 @@
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Helpers/HostHelper.h"
 #include "TovelDB/Project/AllProjectPhases.h"
+#include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/HostInfill.h"

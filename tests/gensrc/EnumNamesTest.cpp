@@ -1,6 +1,10 @@
+#include "Connectors/FamilyConnectorEnumerations.h"
+#include "Family/FamilyEnumerations.h"
+#include "Instances/InstanceEnumerations.h"
 #include "Ostrel/AString.h"
 #include "Ostrel/EnumNames.h"
-#include "TovelDB/Document/Enumerations.h"
+#include "Structure/StructureEnumerations.h"
+#include "TovelDB/Families/FamilyBaseEnumerations.h"
 
 #include <gtest/gtest.h>
 

@@ -2,8 +2,8 @@
 // registered has no effect.
 #pragma once
 
+#include "Kernova/Curves/CurveEnumerations.h"
 #include "Ostrel/ElementId.h"
-#include "TovelDB/Document/Enumerations.h"
 
 class ARuntimeClass;
 class Element;

@@ -5,9 +5,9 @@
 #include "Kernova/Curves/CDUtil.h"
 #include "Kernova/Datums/Ref.h"
 #include "Ostrel/ADDTable.h"
-#include "Ostrel/Exceptions.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/Exceptions.h"
 #include "Ostrel/Trf.h"
 #include "Ostrel/Validation.h"
 #include "Ostrel/VecOps.h"
@@ -15,6 +15,7 @@
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 

@@ -2,12 +2,12 @@
 // (12) is the whole curve, (13, end) an end, (14, end) an end that neighbours determine.
 #pragma once
 #include "Kernova/Curves/CDJoinInfo.h"
+#include "Kernova/Curves/CurveEnumerations.h"
 #include "Ostrel/Arr.h"
 #include "Ostrel/Kvo.h"
 #include "Ostrel/Owner.h"
 #include "Ostrel/XYZ.h"
 #include "TovelDB/Document/CellInterface.h"
-#include "TovelDB/Document/Enumerations.h"
 #include "TovelDB/Project/RestrictTempElemCreation.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 

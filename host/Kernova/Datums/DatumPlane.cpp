@@ -17,6 +17,7 @@
 #include "Pictal/Pick.h"
 #include "TovelDB/Copying/ElemXCopyCore.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/GeomRef.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"

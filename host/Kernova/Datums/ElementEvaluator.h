@@ -1,10 +1,18 @@
 // Through it callers read what an element refers to; it keeps which elements were read.
 // All variants are one class: they differ only in the code that they are made with.
 #pragma once
-#include "Ostrel/Kvo.h"
 #include "Ostrel/ElementId.h"
+#include "Ostrel/Kvo.h"
 
 class Element;
+
+struct ElementEvaluatorKind {
+    enum Enum : int {
+        Alignment = 8,   // Reads an alignment when in-place editing ends (ElementEvaluator)
+        ForUpdate = 11,  // Reads a dimension in order to change it (ElementEvaluatorForUpdate)
+        Nested = 32,     // Reads a dimension from within another evaluation (ElementEvaluatorNested)
+    };
+};
 
 class ElementEvaluator {
 public:

@@ -9,7 +9,6 @@
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Document/Enumerations.h"
 #include "TovelDB/Parameters/AUnits.h"
 #include "TovelDB/Search/FilteredElementCollector.h"
 #include "TovelDB/Views/DBView.h"

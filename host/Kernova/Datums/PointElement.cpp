@@ -10,6 +10,7 @@
 #include "Ostrel/VecOps.h"
 #include "Pictal/GCurve.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/CellInterface.h"
 #include "TovelDB/Helpers/MoveHelper.h"

@@ -15,6 +15,7 @@
 #include "Pictal/Pick.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Atom.h"
+#include "TovelDB/Document/AtomType.h"
 
 A_CLASS_DEF(Ref, AObject, A_ABSTRACT)
 A_FIELDS(Ref, 1)

@@ -1,7 +1,7 @@
 // Reference planes: the skeleton that the content of a family is dimensioned to and drawn on.
 #pragma once
 #include "Kernova/Datums/DatumPlane.h"
-#include "TovelDB/Document/Enumerations.h"
+#include "Kernova/Datums/FamilyPredefRef.h"
 
 class RefPlaneBase : public DatumPlane {
     A_CLASS(RefPlaneBase)

@@ -15,6 +15,7 @@
 #include "Ostrel/Validation.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/DeletionParentsArgs.h"
 #include "TovelDB/Document/DependencySets.h"

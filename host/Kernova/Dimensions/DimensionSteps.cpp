@@ -9,6 +9,7 @@
 #include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Families/FamilyBase.h"
 
 FamilyBase* getFamilyOf(const Element* element) {

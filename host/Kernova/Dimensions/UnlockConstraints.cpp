@@ -5,6 +5,7 @@
 #include "Kernova/Dimensions/Dimension.h"
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Transactions/FailureEnumerations.h"
 
 A_CLASS_DEF(UnlockConstraints, FailureResolution, A_KIND_ONLY)
 

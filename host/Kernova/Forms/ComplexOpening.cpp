@@ -14,6 +14,7 @@
 #include "TovelDB/Document/DependencySets.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
+#include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "Wallix/HostObj.h"
 

@@ -13,6 +13,7 @@
 #include "Ostrel/VecOps.h"
 #include "Pictal/GCurve.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 
 FamElemVisibility GenSweepFamilyHelper::getFamElemVisibility() const { return m_form->getVisibility(); }
 

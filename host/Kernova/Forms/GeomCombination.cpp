@@ -14,6 +14,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/DependencySets.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
+#include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 

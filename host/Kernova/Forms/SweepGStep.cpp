@@ -8,6 +8,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 
 A_CLASS_DEF(SweepGStep, GeomStep, A_CREATE)
 A_FIELDS(SweepGStep, 1)

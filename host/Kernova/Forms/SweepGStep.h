@@ -1,5 +1,6 @@
 // Makes the solid of a form from the result of its sketch.
 #pragma once
+#include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 
 class GenSweep;

@@ -19,6 +19,7 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/SketchHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 

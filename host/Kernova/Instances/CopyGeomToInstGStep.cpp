@@ -10,6 +10,7 @@
 #include "Pictal/GInstanceWalk.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 
 A_CLASS_DEF(CopyGeomToInstGStep, GeomStep, A_CREATE)

@@ -12,6 +12,7 @@
 #include "Pictal/GRep.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/GeomRef.h"
 #include "TovelDB/Files/LinkRings.h"
 #include "TovelDB/Files/RegisterLoadRepair.h"

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "TovelDB/Document/CellInterface.h"
+#include "TovelDB/Families/FamilyBaseEnumerations.h"
 
 class PartTypeBaseCell : public Cell {
     A_CLASS(PartTypeBaseCell)

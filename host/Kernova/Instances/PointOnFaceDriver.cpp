@@ -13,6 +13,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/DeletionParentsArgs.h"
 #include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 
 A_CLASS_DEF(PointOnFaceDriver, AObject, A_CREATE)

@@ -20,6 +20,13 @@ class Element;
 class Face;
 class Pick;
 
+struct PointOnFaceDriverType {
+    enum Enum : int {
+        Placed = 0,          // instance placed on a face
+        CopiedFromLink = 3,  // copy of a linked face-based instance
+    };
+};
+
 class PointOnFaceDriver : public AObject {
     A_CLASS(PointOnFaceDriver)
 public:

@@ -3,6 +3,7 @@
 
 #include "Formex/Plane.h"
 #include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Datums/FamilyPredefRef.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Dimensions/DimensionSteps.h"
@@ -17,6 +18,7 @@
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/DeletionParentsArgs.h"
 #include "TovelDB/Families/FamilyBase.h"

@@ -8,7 +8,6 @@
 #include "Ostrel/Trf.h"
 #include "Ostrel/XYZ.h"
 #include "TovelDB/Document/Element.h"
-#include "TovelDB/Document/Enumerations.h"
 
 class CurveDriver;
 class GCurve;
@@ -16,6 +15,13 @@ class Pick;
 class Sketch;
 class SketchPlane;
 class VarSketch;
+
+struct ReferenceLineStrength {
+    enum Enum : int {
+        Weak = 1,    // Weak reference
+        Strong = 2,  // Strong reference
+    };
+};
 
 // What a curve is besides a curve: modules attach their own kinds.
 class UserElemCurveData : public AObject {

@@ -16,6 +16,7 @@
 #include "Pictal/GCurve.h"
 #include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/DeletionParentsArgs.h"
 #include "TovelDB/Document/ElementTable.h"

@@ -7,6 +7,7 @@
 #include "Ostrel/Trf.h"
 #include "Ostrel/XYZ.h"
 #include "TovelDB/Document/CellInterface.h"
+#include "TovelDB/Document/DocumentEnumerations.h"
 #include "TovelDB/Document/Element.h"
 
 class ControlledConstDocAccess;

@@ -5,6 +5,7 @@
 #include "Kernova/KernovaFailures.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 
 SketchPlaneModifiedStep::SketchPlaneModifiedStep(ElementId sketch)

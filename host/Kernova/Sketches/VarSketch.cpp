@@ -18,6 +18,7 @@
 #include "Pictal/GLine.h"
 #include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 

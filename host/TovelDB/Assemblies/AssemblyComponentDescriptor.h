@@ -12,6 +12,12 @@ class ADocument;
 class AssemblyMemberDifference;
 class TrfRange;
 
+struct AssemblyComponentDescriptorType {
+    enum Enum : int {
+        FamilyInstance = 1,  // descriptor of a family instance
+    };
+};
+
 class AssemblyComponentDescriptor : public AObject {
     A_CLASS(AssemblyComponentDescriptor)
 public:

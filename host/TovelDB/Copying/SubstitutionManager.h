@@ -7,8 +7,23 @@
 #include "Ostrel/Err.h"
 #include "Ostrel/Kvo.h"
 #include "TovelDB/Document/AppInfo.h"
+#include "TovelDB/Document/DocumentEnumerations.h"
 
 class GeomRef;
+
+struct SubstitutionNodeType {
+    enum Enum : int {
+        Continue = 0,     // substitution goes on
+        Substituted = 1,  // end with success; node of the editor's substitution
+        Skip = 2,         // end with success
+    };
+};
+
+struct SubstitutionStrategy {
+    enum Enum : int {
+        Editor = 3,  // substitution in the family editor
+    };
+};
 
 class SubstitutionData {
 public:

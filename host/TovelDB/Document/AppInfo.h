@@ -9,7 +9,6 @@
 #include "Ostrel/Kvo.h"
 #include "Ostrel/Owner.h"
 #include "Ostrel/WeakPointer.h"
-#include "TovelDB/Document/Enumerations.h"
 
 #include <functional>
 #include <map>

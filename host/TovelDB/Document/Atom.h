@@ -3,7 +3,6 @@
 #pragma once
 
 #include "Ostrel/ElementId.h"
-#include "TovelDB/Document/AtomType.h"
 
 #include <cstddef>
 #include <functional>

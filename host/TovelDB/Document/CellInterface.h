@@ -11,7 +11,6 @@
 #include "Ostrel/Owner.h"
 #include "Ostrel/TrueFalseMaybe.h"
 #include "TovelDB/Document/Atom.h"
-#include "TovelDB/Document/Enumerations.h"
 
 class ADocument;
 class CellInterface;

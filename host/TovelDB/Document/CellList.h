@@ -3,7 +3,6 @@
 
 #include "Ostrel/AObject.h"
 #include "Ostrel/Owner.h"
-#include "TovelDB/Document/Enumerations.h"
 
 class ARuntimeClass;
 class Cell;

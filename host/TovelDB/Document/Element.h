@@ -23,7 +23,7 @@
 #include "Ostrel/WeakPointer.h"
 #include "TovelDB/Document/Atom.h"
 #include "TovelDB/Document/CellList.h"
-#include "TovelDB/Document/Enumerations.h"
+#include "TovelDB/Document/ElementEnumerations.h"
 #include "TovelDB/Document/GeomSnapshots.h"
 
 #include <memory>

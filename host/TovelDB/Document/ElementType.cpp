@@ -2,6 +2,7 @@
 
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Document/UniqueElement.h"
 #include "TovelDB/Search/UniqueElementsTracking.h"

@@ -5,17 +5,18 @@
 
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
-#include "TovelDB/Document/CellWalk.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/CellWalk.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Document/ElementType.h"
-#include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Parameters/ParamTable.h"
 #include "TovelDB/Parameters/ParamValueSet.h"
 #include "TovelDB/Parameters/ParamValues.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Search/ElementTracking.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Views/StyleSettings.h"
 
 A_CLASS_DEF(ParamValueSetInt, AObject, A_CREATE)

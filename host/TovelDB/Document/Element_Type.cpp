@@ -1,4 +1,5 @@
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/CellWalk.h"
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Document/Element.h"

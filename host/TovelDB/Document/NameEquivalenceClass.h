@@ -3,7 +3,6 @@
 
 #include "Ostrel/AString.h"
 #include "Ostrel/ElementId.h"
-#include "TovelDB/Document/Enumerations.h"
 
 class ADocument;
 

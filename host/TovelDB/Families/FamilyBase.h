@@ -9,8 +9,8 @@
 #include "Ostrel/AString.h"
 #include "Ostrel/GUIDvalue.h"
 #include "TovelDB/Document/Element.h"
-#include "TovelDB/Document/Enumerations.h"
 #include "TovelDB/Families/ElementIdIndexPairSet.h"
+#include "TovelDB/Families/FamilyBaseEnumerations.h"
 
 #include <cstdint>
 #include <functional>

@@ -6,6 +6,7 @@
 #include "Ostrel/GUIDvalue.h"
 #include "TovelDB/Document/AppInfo.h"
 #include "TovelDB/Document/ChangedElements.h"
+#include "TovelDB/Document/DocumentEnumerations.h"
 
 #include <string>
 #include <unordered_map>

@@ -11,11 +11,22 @@
 #include "Ostrel/AString.h"
 #include "Ostrel/Arr.h"
 #include "Ostrel/GUIDvalue.h"
-#include "TovelDB/Document/Enumerations.h"
 #include "TovelDB/Files/DocumentUpgrader.h"
 #include "TovelDB/Search/ElemIter.h"
 
 #include <vector>
+
+struct ReleaseVersion {
+    enum Enum : int {
+        Release4 = 4,    // oldest release of the upgrades
+        Release5 = 5,    // release of named upgrades
+        Release6 = 6,    // release of named upgrades
+        Release7 = 7,    // release of named upgrades
+        Release8 = 8,    // release of named upgrades
+        Release9 = 9,    // release of named upgrades
+        Release10 = 10,  // newest release of the upgrades
+    };
+};
 
 namespace DocUpgrades {
 struct RunOn {

@@ -10,7 +10,6 @@
 #include "Ostrel/Kvo.h"
 #include "Ostrel/Owner.h"
 #include "TovelDB/Document/Atom.h"
-#include "TovelDB/Document/Enumerations.h"
 
 class ADocument;
 class Element;
@@ -18,6 +17,25 @@ class FailureDefinitionId;
 class MergeIdMaps;
 class SubstitutionData;
 class TransferProjectStandardsOptions;
+
+struct PartitionMembershipPriority {
+    enum Enum : int {
+        SlaveTracker = 9,  // a slave tracker follows its master
+    };
+};
+
+struct PartitionType {
+    enum Enum : int {
+        Family = 2,           // partition of a family
+        SystemPartition = 7,  // partition of the global slave tracker
+    };
+};
+
+struct ReportDirective {
+    enum Enum : int {
+        Kind1 = 1,  // given when a slave tracker takes its master's partition
+    };
+};
 
 using PartitionId = int;
 

@@ -5,7 +5,7 @@
 #include "Ostrel/AObject.h"
 #include "Ostrel/AString.h"
 #include "Ostrel/Kvo.h"
-#include "TovelDB/Document/Enumerations.h"
+#include "TovelDB/Parameters/ParamEnumerations.h"
 
 class ADocument;
 struct FormulaUnits;

@@ -11,6 +11,7 @@
 #include "Ostrel/Err.h"
 #include "Ostrel/Kvo.h"
 #include "Ostrel/Owner.h"
+#include "TovelDB/Parameters/ParamEnumerations.h"
 #include "TovelDB/Parameters/ParamStorage.h"
 
 class FormulaModifier;

@@ -12,7 +12,6 @@
 #include "Ostrel/Kvo.h"
 #include "Ostrel/Owner.h"
 #include "Ostrel/SharedConst.h"
-#include "TovelDB/Document/Enumerations.h"
 #include "TovelDB/Parameters/ParamStorage.h"
 
 #include <cstdint>
@@ -29,6 +28,14 @@ class FamGeomRefHandles;
 class FamilyBase;
 class GeomRef;
 class StdMessage;
+
+struct enIgnoreDuplicateNamesWarning {
+    enum Enum : int {
+        Warn = 0,            // duplicate names are reported
+        Ignore = 1,          // duplicate names are not reported
+        IgnoreForTruss = 2,  // given for truss families
+    };
+};
 template <class T>
 class WriteAccess;
 

@@ -2,6 +2,7 @@
 #define A_SOURCE "Param\\FamilyParams"
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Parameters/Expression.h"
 #include "TovelDB/Parameters/FamGeomRefHandles.h"

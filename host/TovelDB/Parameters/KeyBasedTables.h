@@ -2,6 +2,7 @@
 // here, because no key file is read.
 #pragma once
 
+#include "TovelDB/Document/DocumentEnumerations.h"
 #include "TovelDB/Document/UniqueElement.h"
 
 class KeyBasedTreeEntryTable : public UniqueElement {

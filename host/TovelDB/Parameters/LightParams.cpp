@@ -6,6 +6,7 @@
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/FamilyTypeTable.h"
 #include "TovelDB/Views/StyleSettings.h"
+#include "TovelDB/Views/ViewEnumerations.h"
 
 #include <cmath>
 

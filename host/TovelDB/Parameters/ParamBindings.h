@@ -3,7 +3,7 @@
 
 #include "Ostrel/Arr.h"
 #include "Ostrel/ElementId.h"
-#include "TovelDB/Document/Enumerations.h"
+#include "TovelDB/Search/ElementTracking.h"
 
 class ADocument;
 

@@ -11,8 +11,8 @@
 #include "Ostrel/Owner.h"
 #include "Ostrel/ResourceId.h"
 #include "Ostrel/WeakPointer.h"
-#include "TovelDB/Document/Enumerations.h"
 #include "TovelDB/Parameters/AUnits.h"
+#include "TovelDB/Parameters/ParamEnumerations.h"
 #include "TovelDB/Parameters/ParamStorage.h"
 
 #include <climits>

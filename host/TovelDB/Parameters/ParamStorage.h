@@ -4,7 +4,16 @@
 #include "Ostrel/AObject.h"
 #include "Ostrel/AString.h"
 #include "Ostrel/ElementId.h"
-#include "TovelDB/Document/Enumerations.h"
+
+struct StorageTypeEnum {
+    enum Enum : int {
+        STU_NONE = 0,       // no value
+        STU_INT = 1,        // integer
+        STU_DOUBLE = 2,     // double
+        STU_STRING = 3,     // text
+        STU_ELEMENTID = 4,  // element id
+    };
+};
 
 class ParamStorage {
     A_RECORD(ParamStorage)

@@ -3,7 +3,7 @@
 
 #include "Ostrel/Err.h"
 #include "Ostrel/Owner.h"
-#include "TovelDB/Document/Enumerations.h"
+#include "TovelDB/Parameters/ParamEnumerations.h"
 
 class AString;
 class ParamDef;

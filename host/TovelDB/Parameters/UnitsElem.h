@@ -2,6 +2,7 @@
 #pragma once
 
 #include "TovelDB/Document/AppInfo.h"
+#include "TovelDB/Document/DocumentEnumerations.h"
 #include "TovelDB/Document/UniqueElement.h"
 #include "TovelDB/Parameters/AUnits.h"
 

@@ -3,6 +3,7 @@
 
 #include "Ostrel/Arr.h"
 #include "TovelDB/Document/AppInfo.h"
+#include "TovelDB/Document/DocumentEnumerations.h"
 #include "TovelDB/Document/NamedStyleElem.h"
 
 class ProjectPhase : public NamedStyleElem {

@@ -2,6 +2,7 @@
 
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/ElementTable.h"
 
 A_CLASS_DEF(GeoLocation, Element, A_CREATE)

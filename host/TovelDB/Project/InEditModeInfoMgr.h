@@ -2,6 +2,7 @@
 #pragma once
 
 #include "TovelDB/Document/AppInfo.h"
+#include "TovelDB/Document/DocumentEnumerations.h"
 
 class InEditModeInfoMgr : public AppInfo {
     A_CLASS(InEditModeInfoMgr)

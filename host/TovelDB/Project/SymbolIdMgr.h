@@ -5,9 +5,21 @@
 #include "Ostrel/Arr.h"
 #include "Ostrel/Kvo.h"
 #include "TovelDB/Document/AppInfo.h"
+#include "TovelDB/Document/DocumentEnumerations.h"
 #include "TovelDB/Parameters/ParamStorage.h"
 
 class ParameterValue;
+
+struct ElementTypeGroup {
+    enum Enum : int {
+        WallType = 2,       // default wall type
+        LevelType = 9,      // default level type
+        Level = 15,         // default level, a level element
+        ViewportType = 19,  // default viewport type
+        CalloutType = 22,   // default callout type
+        LeaderStyle = 29,   // default leader style
+    };
+};
 
 // For which new elements a set of values is meant.
 struct ParamSetKey {

@@ -5,9 +5,16 @@
 #include "Ostrel/AObject.h"
 #include "Ostrel/AString.h"
 #include "Ostrel/ElementId.h"
-#include "TovelDB/Document/Enumerations.h"
 
 class ADocument;
+
+struct TovelAPIEventStatus {
+    enum Enum : int {
+        Failed = -1,    // failed, the initial value
+        Succeeded = 0,  // succeeded
+        Cancelled = 1,  // cancelled
+    };
+};
 
 class MutableEvent : public AObject {};
 

@@ -4,7 +4,7 @@
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Owner.h"
 #include "Ostrel/Trf.h"
-#include "TovelDB/Document/Enumerations.h"
+#include "TovelDB/Regeneration/GStepType.h"
 
 class Element;
 class FaceHist;

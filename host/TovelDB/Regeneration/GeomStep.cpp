@@ -2,6 +2,7 @@
 
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Regeneration/ParallelizableExecutionData.h"
 #include "TovelDB/Transactions/FailureMessage.h"

@@ -8,7 +8,6 @@
 #include "Ostrel/Kvo.h"
 #include "Ostrel/Owner.h"
 #include "TovelDB/Document/Atom.h"
-#include "TovelDB/Document/Enumerations.h"
 
 class ADocument;
 class DeletionParentsArgs;

@@ -2,6 +2,7 @@
 
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Document/Element.h"
+#include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/InternalSteps.h"
 

@@ -6,6 +6,7 @@
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Owner.h"
 #include "TovelDB/Document/Atom.h"
+#include "TovelDB/Document/AtomType.h"
 
 class Element;
 class GeomStep;

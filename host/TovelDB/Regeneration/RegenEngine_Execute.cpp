@@ -1,6 +1,7 @@
 // One step runs, or turns out to have no reason to.
 #include "Ostrel/Arr.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Regeneration/InternalSteps.h"
 #include "TovelDB/Regeneration/RegenEngine.h"

@@ -1,6 +1,7 @@
 // How a change spreads: each atom that joins the run is handled once a pass, and brings in the steps that depend on it.
 #include "Ostrel/ARuntimeClass.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Regeneration/ElementPropagationFilter.h"
 #include "TovelDB/Regeneration/InternalSteps.h"

@@ -9,7 +9,7 @@
 #include "Ostrel/Kvo.h"
 #include "Ostrel/Owner.h"
 #include "TovelDB/Document/Atom.h"
-#include "TovelDB/Document/Enumerations.h"
+#include "TovelDB/Regeneration/GStepType.h"
 
 class ADocument;
 class ARuntimeClass;

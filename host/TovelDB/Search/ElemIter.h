@@ -13,6 +13,27 @@ class ARuntimeClass;
 class Element;
 class GRep;
 
+struct ElemIterOption {
+    enum Enum : int {
+        Plain = 0,                     // No option
+        Bit1 = 1,                      // Passed by upgrades; no effect
+        SlaveTypes = 8,                // Slave types are visited too
+        Bit1SlaveTypes = 9,            // 1 and 8 together
+        WholeDocument = 33,            // 1 and 32 together: walks over all elements
+        Grids = 35,                    // 1, 2 and 32 together: the grids of a document
+        WholeDocumentSlaveTypes = 41,  // 1, 8 and 32 together: all elements, slave types too
+    };
+};
+
+struct ElemIterType {
+    enum Enum : int {
+        Kind0 = 0,  // Kind of a registered walk; recorded only
+        Kind1 = 1,  // Kind of a registered walk; recorded only
+        Kind2 = 2,  // Kind of a registered walk; recorded only
+        Kind5 = 5,  // Kind of a registered walk; recorded only
+    };
+};
+
 struct ElementIterationOptions {
     ElementIterationOptions(int bits = 0) : bits(bits) {}
     bool withSlaveTypes() const { return bits & 8; }

@@ -3,6 +3,13 @@
 
 #include "Ostrel/TemporaryValueSetter.h"
 #include "TovelDB/Document/AppInfo.h"
+#include "TovelDB/Document/DocumentEnumerations.h"
+
+struct ElemOrSymbol {
+    enum Enum : int {
+        Symbol = 2,  // types
+    };
+};
 
 class ElementTracking : public AppInfo {
     A_CLASS(ElementTracking)

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "TovelDB/Document/AppInfo.h"
+#include "TovelDB/Document/DocumentEnumerations.h"
 
 class UniqueElementsTracking : public AppInfo {
     A_CLASS(UniqueElementsTracking)

@@ -4,6 +4,8 @@
 #pragma once
 
 #include "TovelDB/Document/Atom.h"
+#include "TovelDB/Document/ElementEnumerations.h"
+#include "TovelDB/Transactions/FailureEnumerations.h"
 #include "TovelDB/Transactions/FailuresAccessor.h"
 
 #include <functional>

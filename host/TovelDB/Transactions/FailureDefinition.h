@@ -11,7 +11,8 @@
 
 #include "Ostrel/GUIDvalue.h"
 #include "Ostrel/ResourceId.h"
-#include "TovelDB/Document/Enumerations.h"
+#include "TovelDB/Document/ElementEnumerations.h"
+#include "TovelDB/Transactions/FailureEnumerations.h"
 
 #include <vector>
 

@@ -7,7 +7,9 @@
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Kvo.h"
 #include "Ostrel/Owner.h"
+#include "TovelDB/Document/ElementEnumerations.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
+#include "TovelDB/Transactions/FailureEnumerations.h"
 
 #include <vector>
 

@@ -8,7 +8,7 @@
 #include "Ostrel/Err.h"
 #include "Ostrel/Kvo.h"
 #include "Ostrel/WeakPointer.h"
-#include "TovelDB/Document/Enumerations.h"
+#include "TovelDB/Transactions/FailureEnumerations.h"
 
 class ADocument;
 class AfterExecutionCallback;

@@ -4,6 +4,8 @@
 
 #include "Ostrel/AString.h"
 #include "Ostrel/Arr.h"
+#include "TovelDB/Document/ElementEnumerations.h"
+#include "TovelDB/Transactions/FailureEnumerations.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 
 class ADocument;

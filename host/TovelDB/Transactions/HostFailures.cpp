@@ -1,4 +1,5 @@
 // The host's own failure definitions. Texts stand in resources/host.txt.
+#include "TovelDB/Document/ElementEnumerations.h"
 #include "TovelDB/Transactions/FailureIds.h"
 
 #include <vector>

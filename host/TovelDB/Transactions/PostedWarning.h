@@ -8,7 +8,6 @@
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Err.h"
 #include "Ostrel/Kvo.h"
-#include "TovelDB/Document/Enumerations.h"
 
 class ADocument;
 class ControlledConstDocAccess;
@@ -17,6 +16,24 @@ class DeletionParentsArgs;
 class FailureMessage;
 class GRep;
 struct Atom;
+
+struct PostedWarningType {
+    enum Enum : int {
+        InstanceConnectors = 9,    // In-place family: bad openings were removed; cleared when editing ends
+        StructWallJoin = 12,       // Framing rests on a wall that is not bearing (StructWallJoinWarning)
+        BadFamilyConstraint = 28,  // A dimension is overconstrained (BadFamConstrWarning)
+        SkippedStructuralJoins =
+            33,                 // A join was skipped, as an element may not be edited (SkippedStructuralJoinsWarning)
+        ColumnAttachment = 44,  // A column misses what it is attached to (BadColumnJoinWarning)
+        DetachFromSketchPlane = 45,  // A framing end leaves its sketch plane (DetachFromSketchPlaneWarning)
+        PipeFittingParameter = 57,   // A parameter of a pipe fitting reports a fault
+        InappropriateType = 58,      // No type fits the instance (InappropriateFamSymWarning)
+        ProfileLoops6 = 65,          // A profile of kind 6 has not exactly one loop
+        ProfileLoops7 = 66,          // A profile of kind 7 has not exactly one loop
+        ProfileLoops11 = 90,         // A profile of kind 11 or 12 has not exactly one loop
+        SketchTooBig = 5000,         // A family has sketches too large for automatic dimensions
+    };
+};
 
 class PostedWarning : public AObject {
     A_CLASS(PostedWarning)

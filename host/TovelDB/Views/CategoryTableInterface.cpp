@@ -5,6 +5,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Search/ElemIter.h"
+#include "TovelDB/Search/ElementTracking.h"
 #include "TovelDB/Views/CategoryElem.h"
 #include "TovelDB/Views/GStyleElem.h"
 #include "TovelDB/Views/StyleSettings.h"

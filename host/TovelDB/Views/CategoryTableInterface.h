@@ -6,7 +6,7 @@
 #include "Ostrel/Arr.h"
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Kvo.h"
-#include "TovelDB/Document/Enumerations.h"
+#include "TovelDB/Views/ViewEnumerations.h"
 
 class ADocument;
 class CategoryElem;

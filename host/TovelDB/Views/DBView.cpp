@@ -5,6 +5,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/GeomRef.h"
 #include "TovelDB/Parameters/ParameterValue.h"

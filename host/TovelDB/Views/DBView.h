@@ -8,6 +8,7 @@
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Views/GraphicOverrides.h"
 #include "TovelDB/Views/ViewDisplayMgr.h"
+#include "TovelDB/Views/ViewEnumerations.h"
 
 class DBViewType;
 class DrawOrderMgr;

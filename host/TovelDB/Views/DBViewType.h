@@ -3,6 +3,7 @@
 
 #include "Formex/GeometryEnumerations.h"
 #include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Views/ViewEnumerations.h"
 
 class DBViewType : public ElementType {
     A_CLASS(DBViewType)

@@ -3,6 +3,7 @@
 
 #include "Formex/GeometryEnumerations.h"
 #include "TovelDB/Document/AppInfo.h"
+#include "TovelDB/Document/DocumentEnumerations.h"
 
 class DBView;
 

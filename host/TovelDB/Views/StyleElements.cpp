@@ -3,6 +3,7 @@
 
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 
 A_CLASS_DEF(NamedStyleElem, Element, A_ABSTRACT)
 A_FIELDS(NamedStyleElem, 0, A_F(m_name))

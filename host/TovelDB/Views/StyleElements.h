@@ -1,6 +1,7 @@
 // All elements of style, and those that materials and line weights refer to, known by name only.
 #pragma once
 
+#include "TovelDB/Document/DocumentEnumerations.h"
 #include "TovelDB/Document/UniqueElement.h"
 #include "TovelDB/Views/CategoryElem.h"
 #include "TovelDB/Views/GStyleElem.h"

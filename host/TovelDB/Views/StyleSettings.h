@@ -1,6 +1,7 @@
 // The categories, styles and patterns of a document.
 #pragma once
 
+#include "TovelDB/Parameters/ParamEnumerations.h"
 #include "TovelDB/Views/CategoryTableInterface.h"
 
 class FillPatternElement;

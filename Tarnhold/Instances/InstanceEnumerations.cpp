@@ -1,17 +1,9 @@
-// Names of the module's enumerations: public operations refuse a value that has none.
-#include "Ostrel/EnumNames.h"
+#include "Instances/InstanceEnumerations.h"
 
 #include "Ostrel/AString.h"
+#include "Ostrel/EnumNames.h"
 #include "Ostrel/ResourceId.h"
-#include "TovelDB/Document/Enumerations.h"
 
-A_ENUM_NAMES(ColumnAttachmentCutStyle, CutColumn, CutTarget, None)
-A_ENUM_NAMES(ColumnAttachmentJustification, Minimum, Midpoint, Maximum, Tangent)
-A_ENUM_NAMES(FamilyInstanceReferenceType, Left, CenterLeftRight, Right, Front, CenterFrontBack, Back, Bottom,
-             CenterElevation, Top, StrongReference, WeakReference, NotAReference)
-A_ENUM_NAMES(FamilyPlacementType, OneLevelBased, OneLevelBasedHosted, TwoLevelsBased, ViewBased, WorkPlaneBased,
-             CurveBased, CurveBasedDetail, CurveDrivenStructural, Adaptive, Invalid)
-A_ENUM_NAMES(FamilySurfaceConnectorIndex, SurfaceConnectorBase)
 A_ENUM_NAMES(LocationLineOffsetType, Disabled, Local, JoinedElem, Global)
 A_ENUM_NAMES(OffsetYReferenceType, Disabled, Left, Center, Right, Max)
 A_ENUM_NAMES(OffsetZReferenceType, Disabled, Top, Center, Bottom, Max)

@@ -1,0 +1,92 @@
+// The numbers in the operations of FamilyInstance, those of other rooms too: headers never look up.
+#pragma once
+
+struct FamInstBaseOrTop {
+    enum Enum : int {
+        Base = 0,  // base
+        Top = 1,   // top
+    };
+};
+
+struct HylEnums {
+    enum MEPInstanceToMatchMaker : int {
+        Space = 0,  // space tracking
+        Room = 1,   // room tracking
+    };
+};
+
+struct LocationLineOffsetType {
+    enum Enum : int {
+        Disabled = 0,    // no offset
+        Local = 1,       // in the member's own end frame
+        JoinedElem = 2,  // in the frame of the joined element
+        Global = 3,      // in project coordinates
+    };
+};
+
+struct OffsetYReferenceType {
+    enum Enum : int {
+        Disabled = 0,  // none
+        Left = 1,      // left line of the joined section
+        Center = 2,    // centre line
+        Right = 3,     // right line
+        Max = 4,       // end marker that passes argument checks
+    };
+};
+
+struct OffsetZReferenceType {
+    enum Enum : int {
+        Disabled = 0,  // none
+        Top = 1,       // top line of the joined section
+        Center = 2,    // centre line
+        Bottom = 3,    // bottom line
+        Max = 4,       // end marker that passes argument checks
+    };
+};
+
+struct RoomRelationType {
+    enum Enum : int {
+        Containing = 0,  // room that contains the instance
+        Side1 = 1,       // first room beside a door or window
+        Side2 = 2,       // second room beside a door or window
+    };
+};
+
+struct SpotElevationLocation {
+    enum Enum : int {
+        Location0 = 0,  // first spot elevation of category user data
+        Location1 = 1,  // second spot elevation of category user data
+    };
+};
+
+struct StructuralFramingJoinStatus {
+    enum Enum : int {
+        BothJoinsEnabled = 0,     // joins allowed at both ends
+        NotBothJoinsEnabled = 1,  // joins disallowed at an end
+    };
+};
+
+struct YJustification {
+    enum Enum : int {
+        Left = 0,    // left
+        Center = 1,  // centre
+        Origin = 2,  // family origin
+        Right = 3,   // right
+    };
+};
+
+struct YZJustificationOption {
+    enum Enum : int {
+        Uniform = 0,      // both ends follow the start
+        Independent = 1,  // each end has its own
+    };
+};
+
+struct ZJustification {
+    enum Enum : int {
+        Top = 0,     // top
+        Center = 1,  // centre
+        Origin = 2,  // family origin
+        Bottom = 3,  // bottom
+    };
+};

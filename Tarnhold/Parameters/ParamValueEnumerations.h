@@ -1,0 +1,26 @@
+// Numbers that are stored as values of parameters.
+#pragma once
+
+struct FittingLossMethod {
+    enum Enum : int {
+        None = 0,          // no loss
+        Table = 1,         // loss table of pipe fittings
+        KFactor = 2,       // K factor of pipe fittings
+        PressureDrop = 4,  // pressure drop given
+        Coefficient = 6,   // loss coefficient of duct fittings
+        Forbidden = 101,   // not permitted for connectors
+    };
+};
+
+struct FunctionParamValue {
+    enum Enum : int {
+        Default = 0,   // default value of a door type
+        Exterior = 1,  // exterior door
+    };
+};
+
+struct ParamSetType {
+    enum Enum : int {
+        FamilyInstance = 5,  // parameter set of a category, structural type and material
+    };
+};

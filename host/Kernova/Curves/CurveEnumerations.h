@@ -1,0 +1,46 @@
+// Ends of driving curves, the shifts of these curves to a face, and their joins.
+#pragma once
+
+struct AutoJoinId {
+    enum Enum : int {
+        CurveDriven0 = 0,  // join of curve-driven instances
+        CurveDriven1 = 1,  // join of curve-driven instances
+        CurveDriven2 = 2,  // join of curve-driven instances
+        Structural3 = 3,   // join of structural instances
+        Structural4 = 4,   // join of structural instances
+        Structural5 = 5,   // join of structural instances
+    };
+};
+
+struct EndCode {
+    enum Enum : int {
+        Whole = -1,  // the whole element, or not set
+        Start = 0,   // start of the curve, base of a column
+        End = 1,     // end of the curve, top of a column
+        Side1 = 2,   // first side, a join along the curve
+        Side2 = 3,   // second side, a join along the curve
+    };
+};
+
+struct HCurveShiftDir {
+    enum Enum : int {
+        None = 0,   // no shift
+        Side1 = 1,  // face named by horizontal justification 1
+        Side2 = 2,  // face named by horizontal justification 2
+    };
+};
+
+struct ProfilePosOnCurveDriver {
+    enum Enum : int {
+        None = -1,    // none given
+        Default = 0,  // asked by the curved end extension
+    };
+};
+
+struct VCurveShiftDir {
+    enum Enum : int {
+        None = 0,    // no shift
+        Top = 1,     // to the top
+        Bottom = 2,  // to the bottom
+    };
+};

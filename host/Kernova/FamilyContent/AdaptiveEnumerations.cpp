@@ -1,0 +1,8 @@
+#include "Kernova/FamilyContent/AdaptiveEnumerations.h"
+
+#include "Ostrel/EnumNames.h"
+
+A_ENUM_NAMES(AdaptivePointConstraintType, None)
+A_ENUM_NAMES(AdaptivePointOrientationType, PointFrame, PointFrameUpward, VerticalInProject, ProjectAxes,
+             VerticalInInstance, InstanceAxes)
+A_ENUM_NAMES(AdaptivePointType, ReferencePoint, PlacementPoint, ShapeHandlePoint)

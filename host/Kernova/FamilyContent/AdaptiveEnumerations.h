@@ -1,0 +1,34 @@
+// The points by which adaptive components are placed.
+#pragma once
+
+struct AdaptiveElementType {
+    enum Enum : int {
+        Point = 1,  // adaptive point
+        Curve = 2,  // adaptive curve
+    };
+};
+
+struct AdaptivePointConstraintType {
+    enum Enum : int {
+        None = 0,  // no constraint
+    };
+};
+
+struct AdaptivePointOrientationType {
+    enum Enum : int {
+        PointFrame = 2,          // the point's own frame carried into instance coordinates
+        PointFrameUpward = 3,    // as 2; a placement point's Z axis that points down is reversed
+        VerticalInProject = 6,   // frame turned upright in the project, then carried into the instance
+        ProjectAxes = 7,         // project axes at the point's origin, then carried into the instance
+        VerticalInInstance = 8,  // frame turned upright in instance coordinates
+        InstanceAxes = 9,        // the instance's own axes at the point
+    };
+};
+
+struct AdaptivePointType {
+    enum Enum : int {
+        ReferencePoint = 0,    // plain reference point, not adaptive
+        PlacementPoint = 1,    // adaptive point used for placement
+        ShapeHandlePoint = 2,  // adaptive point that is only a shape handle
+    };
+};

@@ -1,0 +1,44 @@
+// Ways of copying, pasting and watching.
+#pragma once
+
+struct ClipboardType {
+    enum Enum : int {
+        TransferStandards = 2,    // transfer of project standards, with progress
+        ElementsToNewFamily = 6,  // elements copied into a new family document
+    };
+};
+
+struct CopyBehavior {
+    enum Enum : int {
+        DontCopy = 2,  // category left out of copy and monitor
+    };
+};
+
+struct DeletionWarningMode {
+    enum Enum : int {
+        Default = 0,  // used when hosts are remapped
+    };
+};
+
+struct DummySketchPlaneCopyMode {
+    enum Enum : int {
+        Off = 0,     // mode 0
+        Kind1 = 1,   // mode 1
+        Copied = 2,  // dummy sketch planes are copied by themselves
+    };
+};
+
+struct RemapHostObjsContextType {
+    enum Enum : int {
+        Default = 0,    // ordinary paste
+        Alternate = 4,  // alternate context of the paste
+    };
+};
+
+struct WatchRuleStatus {
+    enum Enum : int {
+        Holds = 0,      // the rule holds
+        Violated = 1,   // new violation
+        NoActions = 4,  // no actions are offered
+    };
+};

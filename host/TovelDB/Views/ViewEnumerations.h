@@ -1,0 +1,68 @@
+// Numbers of views, phases, and what is shown in them.
+#pragma once
+
+struct AnnotationSetting {
+    enum Enum : int {
+        LevelAndTextSetting = 10,  // given to new levels and to control texts
+        ArrowSize = 12,            // size of leader arrowheads
+    };
+};
+
+struct CategoryType {
+    enum Enum : int {
+        Model = 1,       // model category
+        Annotation = 2,  // annotation category
+    };
+};
+
+struct KeynoteKind {
+    enum Enum : int {
+        None = 0,   // element is no keynote tag
+        Kind1 = 1,  // keynote with a command of its own
+        Kind2 = 2,  // keynote with a command of its own
+    };
+};
+
+struct PhaseStatus {
+    enum Enum : int {
+        Present2 = 2,  // instance present in the phase
+        Gone3 = 3,     // instance no longer there; the search stops
+        Present4 = 4,  // instance present in the phase
+        Gone5 = 5,     // instance no longer there; the search stops
+    };
+};
+
+struct PlanViewCondition {
+    enum Enum : int {
+        Projection = 3,    // drawn in projection
+        Cut = 4,           // drawn cut where the instance allows it
+        BelowOrAbove = 5,  // drawn in projection for some categories only
+    };
+};
+
+struct ShowLabel {
+    enum Enum : int {
+        Kind2 = 2,  // given to viewport types made by an upgrade
+    };
+};
+
+struct ViewDiscipline {
+    enum Enum : int {
+        Bit4 = 4,    // building-systems discipline
+        Bit8 = 8,    // building-systems discipline
+        Bit16 = 16,  // building-systems discipline
+    };
+};
+
+struct ViewFamily {
+    enum Enum : int {
+        FloorPlan = 101,    // floor plan
+        ThreeD = 102,       // three-dimensional view
+        Sheet = 103,        // sheet
+        Legend = 104,       // legend
+        Schedule = 105,     // schedule
+        Drafting = 107,     // drafting view
+        CeilingPlan = 111,  // ceiling plan
+        Elevation = 114,    // elevation
+    };
+};

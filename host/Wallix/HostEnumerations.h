@@ -1,0 +1,51 @@
+// Questions about hosts and the cuts in them.
+#pragma once
+
+struct CurtainStaffKind {
+    enum Enum : int {
+        Mullion = 0,  // mullion types other than corner mullions
+        Kind1 = 1,    // the curtain-grid module's other kind
+    };
+};
+
+struct HostElementQuestion {
+    enum Enum : int {
+        HostObject = 0,              // is a host object
+        HostObjectToo = 1,           // is a host object
+        HostWithoutCurtainGrid = 2,  // host object other than a wall with a curtain grid
+        Infill = 3,                  // is an infill
+        Panel = 4,                   // is a host panel
+        SubWall = 5,                 // is a sub-wall of a stacked wall
+        StackedWall = 6,             // is a stacked wall
+        CurtainWall = 7,             // is a wall of a curtain-wall type
+    };
+};
+
+struct InsertHeightCondition {
+    enum Enum : int {
+        Kind0 = 0,  // first answer of the insert height search
+        Kind1 = 1,  // second answer of the insert height search
+    };
+};
+
+struct LevelBasedCutKind {
+    enum Enum : int {
+        Ordinary = 0,        // ordinary level-based cut
+        Inserts = 1,         // inserts of one host
+        ModelText = 2,       // model text
+        Openings = 3,        // wall openings
+        Decals = 4,          // decals
+        ContourLabels = 5,   // contour labels
+        WorkPlaneBased = 6,  // work-plane-based elements
+    };
+};
+
+struct WallClosure {
+    enum Enum : int {
+        ByHost = 0,    // by host
+        Neither = 1,   // neither side
+        Interior = 2,  // interior side only
+        Exterior = 3,  // exterior side only
+        Both = 4,      // both sides
+    };
+};
