@@ -4,6 +4,8 @@
 //
 //     #define A_SOURCE "Elem\\FamilySymbol"
 //
+// Many files share one such name. The report also carries the file that it came from.
+//
 //     if (!family) { A_WARN("No family"); return; }
 //     if (!A_ASSERT(index >= 0)) return;
 #pragma once
@@ -15,8 +17,8 @@ inline const char* getDbgWarnDontSuppress() { return ""; }
 
 void dbgWarn(int line, const char* file, const AString& message, const char* owner = "", const char* date = "",
              int severity = 8, const char* suppressKey = getDbgWarnDontSuppress(), int number = 0, bool flag = false,
-             const AString& extraText = AString());
-void reportAssertion(int line, const char* file);
+             const AString& extraText = AString(), const char* path = __builtin_FILE());
+void reportAssertion(int line, const char* file, const char* path = __builtin_FILE());
 // A root of a negative number, a sine above 1 and the like; the caller goes on with a sound value.
 void reportMathProblem(const char* text = "Mathematical problem");
 

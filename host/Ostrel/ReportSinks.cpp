@@ -71,9 +71,11 @@ auto locked(Action&& action) {
     return action(sinks);
 }
 
-void report(Report::Kind kind, int line, const char* file, AString text, int severity, AString extraText = {}) {
+void report(Report::Kind kind, int line, const char* source, std::string_view path, AString text, int severity,
+            AString extraText = {}) {
+    const AString file(path.substr(path.rfind('/') + 1));
     locked([&](Sinks& sinks) {
-        sinks.reports.add({kind, line, severity, file, std::move(text), std::move(extraText)});
+        sinks.reports.add({kind, line, severity, source, file, std::move(text), std::move(extraText)});
     });
 }
 
@@ -88,7 +90,7 @@ double now() { return std::chrono::duration<double>(std::chrono::steady_clock::n
 // ---- Warnings -------------------------------------------------------------------------------------------------------
 
 void dbgWarn(int line, const char* file, const AString& message, const char* /*owner*/, const char* /*date*/, int severity,
-             const char* suppressKey, int /*number*/, bool /*flag*/, const AString& extraText) {
+             const char* suppressKey, int /*number*/, bool /*flag*/, const AString& extraText, const char* path) {
     const bool suppressed = suppressKey && *suppressKey && locked([&](Sinks& sinks) {
                                 const auto key = sinks.suppressedKeys.find(std::string_view(suppressKey));
                                 const bool found = key != sinks.suppressedKeys.end() && key->second > 0;
@@ -96,14 +98,14 @@ void dbgWarn(int line, const char* file, const AString& message, const char* /*o
                                 return found;
                             });
     if (!suppressed)
-        report(Report::Warning, line, file, message, severity, extraText);
+        report(Report::Warning, line, file, path, message, severity, extraText);
 }
 
-void reportAssertion(int line, const char* file) {
-    report(Report::Assertion, line, file, AString::format("Assertion failed: line %d of %s\n", line, file), 8);
+void reportAssertion(int line, const char* file, const char* path) {
+    report(Report::Assertion, line, file, path, AString::format("Assertion failed: line %d of %s\n", line, file), 8);
 }
 
-void reportMathProblem(const char* text) { report(Report::MathProblem, 0, "", text, 8); }
+void reportMathProblem(const char* text) { report(Report::MathProblem, 0, "", "", text, 8); }
 
 TempSuppressDbgWarnBase::TempSuppressDbgWarnBase(const char* key, bool suppress) : m_key(suppress ? key : nullptr) {
     if (m_key)

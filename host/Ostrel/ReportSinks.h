@@ -13,6 +13,7 @@ struct Report {
     int line = 0;
     int severity = 8;
     AString source;
+    AString file;  // without its folder: file names are unique
     AString text;
     AString extraText;
     bool claimed = false;

@@ -15,6 +15,8 @@ TEST(Reports, AreRecordedAndClaimed) {
     const Report warning = ReportSinks::getUnclaimed().front();
     EXPECT_EQ("100%s sure", warning.text);
     EXPECT_EQ("Test\\Reports", warning.source);
+    EXPECT_EQ("ReportTest.cpp", warning.file);
+    EXPECT_EQ("ReportTest.cpp", ReportSinks::getUnclaimed().back().file);
     EXPECT_TRUE(claimReport("100%s"));
     EXPECT_FALSE(claimReport("100%s"));
     EXPECT_TRUE(claimReport("Assertion failed: line "));
