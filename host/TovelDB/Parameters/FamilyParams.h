@@ -28,6 +28,8 @@ class FamGeomRefHandles;
 class FamilyBase;
 class GeomRef;
 class StdMessage;
+template <class T>
+class WriteAccess;
 
 struct enIgnoreDuplicateNamesWarning {
     enum Enum : int {
@@ -36,8 +38,6 @@ struct enIgnoreDuplicateNamesWarning {
         IgnoreForTruss = 2,  // given for truss families
     };
 };
-template <class T>
-class WriteAccess;
 
 // One parameter of a set.
 struct FamilyParam {

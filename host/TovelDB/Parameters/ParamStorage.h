@@ -1,4 +1,14 @@
 // The stored form of one parameter value: nothing, an integer, a number, a text or an element id.
+//
+// A value has four forms, each for its place:
+//   ParamStorage    the plain value, for all code that computes, compares or stores
+//   ParameterValue  on its way in or out of any element, by Element::getParameterValue and setParameterValue; it can
+//                   also say why there is no value
+//   FamilyParam     an entry of FamilyParams, for the parameters of families, types and instances: a ParamStorage with
+//                   its id, its formula, and whether it belongs to the type or the instance
+//   ParamValueSet   inside Element only: the values that an element keeps without being told by its class
+// Whoever reads another element's value asks that element; whoever writes a family's value asks the family, since
+// formulas and geometry follow.
 #pragma once
 
 #include "Ostrel/AObject.h"
