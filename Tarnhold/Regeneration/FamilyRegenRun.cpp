@@ -9,6 +9,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/Journal.h"
+#include "Ostrel/TopoSort.h"
 #include "Ostrel/XYZ.h"
 #include "Regeneration/FamTestFn.h"
 #include "Regeneration/FamilyRegenRun.h"
@@ -21,7 +22,6 @@
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
-#include "Types/FamilySymbol.h"
 
 #include <algorithm>
 
@@ -363,55 +363,6 @@ void FamilyRegenRun::collectGroups() {
     m_groups.erase(std::remove_if(m_groups.begin(), m_groups.end(), isOutside), m_groups.end());
 }
 
-namespace {
-
-class TopoSorter {
-public:
-    TopoSorter(const kvo::Closure2<ElementId, Arr<ElementId>*, Err>& getParents, Arr<ElementId>* order,
-               Arr<ElementId>* cycle)
-        : m_getParents(getParents), m_order(order), m_cycle(cycle) {}
-
-    Err visit(ElementId id) {
-        if (m_path.contains(id)) {
-            for (int i = m_path.size() - 1; m_cycle && i >= m_path.find(id); --i)
-                m_cycle->append(m_path[i]);
-            return Err_Failure;
-        }
-        if (!m_visited.insert(id).second)
-            return Err_Success;
-        m_path.append(id);
-        Arr<ElementId> parents;
-        if (Err result = m_getParents(id, &parents))
-            return result;
-        for (ElementId parent : parents) {
-            if (Err result = visit(parent))
-                return result;
-        }
-        m_order->append(id);
-        m_path.pop_back();
-        return Err_Success;
-    }
-
-private:
-    const kvo::Closure2<ElementId, Arr<ElementId>*, Err>& m_getParents;
-    Arr<ElementId>* m_order;
-    Arr<ElementId>* m_cycle;
-    Arr<ElementId> m_path;
-    kvo::Set<ElementId> m_visited;
-};
-
-}  // namespace
-
-Err topoSortElementIds(const kvo::Set<ElementId>& ids, const kvo::Closure2<ElementId, Arr<ElementId>*, Err>& getParents,
-                       Arr<ElementId>* order, Arr<ElementId>* cycle) {
-    TopoSorter sorter(getParents, order, cycle);
-    for (ElementId id : ids) {
-        if (Err result = sorter.visit(id))
-            return result;
-    }
-    return Err_Success;
-}
-
 // ---- As the host reaches them -------------------------------------------------------------------------------------
 
 Err DLLAccess_TarnholdImpl::doFamilyRegen(ADocument* doc, ElementId familyId, const FamilyParams* params,
@@ -422,11 +373,4 @@ Err DLLAccess_TarnholdImpl::doFamilyRegen(ADocument* doc, ElementId familyId, co
 Err DLLAccess_TarnholdImpl::applyParams(ADocument* doc, ElementId familyId, const FamilyParams& params,
                                         const ElemRecIterTest* test) {
     return Family::applyParams(doc, familyId, params, test, nullptr);
-}
-
-ElementId DLLAccess_TarnholdImpl::attachFamilySlaveTrackerIfNeeded(ADocument* doc, Element* type) {
-    if (auto* symbol = asKindOf<FamilySymbol>(type))
-        return symbol->attachFamilySlaveTrackerIfNeeded(doc);
-    A_WARN("Not a FamilySymbol");
-    return ElementId();
 }

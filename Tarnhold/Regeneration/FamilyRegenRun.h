@@ -87,7 +87,3 @@ private:
     Owner<ElementIdIndexPairSet::IdByIndex> m_memberCache;
     bool m_hasReporting = false;
 };
-
-// Parents before those that name them. Non-zero on a cycle, which the last output takes when asked for.
-Err topoSortElementIds(const kvo::Set<ElementId>& ids, const kvo::Closure2<ElementId, Arr<ElementId>*, Err>& getParents,
-                       Arr<ElementId>* order, Arr<ElementId>* cycle);

@@ -1,6 +1,8 @@
 // Masters and slaves: who is whose, and how they find each other.
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Family/Family.h"
+#include "Module/DLLAccess_TarnholdImpl.h"
+#include "Ostrel/DbgWarn.h"
 #include "Ostrel/NotBuilt.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElemRecAccess.h"
@@ -73,4 +75,11 @@ ElementId FamilySymbol::getAppropriateSymbolId(const OwnerArr<FamilyRef>&, const
 
 ElementId FamilySymbol::getOrCreateMirroredSymbol(ADocument*, const OwnerArr<FamilyRef>&, bool) {
     return notBuilt<ElementId>("FamilySymbol::getOrCreateMirroredSymbol");
+}
+
+ElementId DLLAccess_TarnholdImpl::attachFamilySlaveTrackerIfNeeded(ADocument* doc, Element* type) {
+    if (auto* symbol = asKindOf<FamilySymbol>(type))
+        return symbol->attachFamilySlaveTrackerIfNeeded(doc);
+    A_WARN("Not a FamilySymbol");
+    return ElementId();
 }

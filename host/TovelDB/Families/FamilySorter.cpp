@@ -1,6 +1,7 @@
 #define A_SOURCE "Family\\FamilySorter"
 #include "TovelDB/Families/FamilySorter.h"
 
+#include "Ostrel/TopoSort.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Families/FamilyBase.h"
@@ -8,7 +9,7 @@
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Search/ElemIter.h"
 
-#include <map>
+#include <algorithm>
 
 namespace {
 
@@ -24,70 +25,50 @@ ElementId findFamily(const ADocument* doc, const Element* element) {
     return type ? type->getSymbolFamilyId() : ElementId();
 }
 
-kvo::Set<ElementId> findNestedFamilies(const ADocument* doc, const FamilyBase* family) {
-    kvo::Set<ElementId> nested;
-    auto add = [&](ElementId memberId) {
-        const Element* member = doc->getElement(memberId);
-        const ElementId id = findFamily(doc, member);
-        const FamilyHelper* helper = member ? member->getFamilyHelper() : nullptr;
-        if (id.getInt() >= 0 && id != family->getId() && !(helper && helper->skipMyParentInFamilySort(id)))
-            nested.insert(id);
-    };
-    for (const auto& [id, index] : family->getContents())
-        add(id);
-    if (const FamilyDocument* document = family->getFamilyDocument())
-        for (const auto& [big, small] : document->getBig2SmallMap())
-            add(big);
-    return nested;
-}
-
-class Sorter {
+// The families nested in a family are its parents: they come first.
+class NestedFamiliesFn : public kvo::Closure2<ElementId, Arr<ElementId>*, Err> {
 public:
-    Sorter(const ADocument* doc, Arr<ElementId>* sorted, Arr<ElementId>* cycle)
-        : m_doc(doc), m_sorted(sorted), m_cycle(cycle) {}
+    explicit NestedFamiliesFn(const ADocument* doc) : m_doc(doc) {}
 
-    // Nested families first. The way down is kept, so that a cycle can be named.
-    void visit(ElementId id, Arr<ElementId>& path) {
-        const FamilyBase* family = m_doc->getElementAs<FamilyBase>(id);
-        if (!family || m_isDone[id])
-            return;
-        if (int start = path.find(id); start >= 0) {
-            if (!m_hasCycle && m_cycle)
-                m_cycle->append(path.begin() + start, path.end());
-            m_hasCycle = true;
-            return;
-        }
-        path.append(id);
-        for (ElementId nested : findNestedFamilies(m_doc, family))
-            visit(nested, path);
-        path.pop_back();
-        if (!std::exchange(m_isDone[id], true))
-            m_sorted->append(id);
+    Err operator()(ElementId familyId, Arr<ElementId>* nested) const override {
+        kvo::Set<ElementId> found;
+        auto add = [&](ElementId memberId) {
+            const Element* member = m_doc->getElement(memberId);
+            const ElementId id = findFamily(m_doc, member);
+            const FamilyHelper* helper = member ? member->getFamilyHelper() : nullptr;
+            if (id != familyId && m_doc->getElementAs<FamilyBase>(id) &&
+                !(helper && helper->skipMyParentInFamilySort(id)))
+                found.insert(id);
+        };
+        const auto* family = m_doc->getElementAs<FamilyBase>(familyId);
+        for (const auto& [id, index] : family->getContents())
+            add(id);
+        if (const FamilyDocument* document = family->getFamilyDocument())
+            for (const auto& [big, small] : document->getBig2SmallMap())
+                add(big);
+        nested->append(found.begin(), found.end());
+        return Err_Success;
     }
-    bool hasCycle() const { return m_hasCycle; }
 
 private:
     const ADocument* m_doc;
-    Arr<ElementId>* m_sorted;
-    Arr<ElementId>* m_cycle;
-    std::map<ElementId, bool> m_isDone;
-    bool m_hasCycle = false;
 };
 
 }  // namespace
 
 Err FamilySorter::sort(const ADocument* doc, Arr<ElementId>* sorted, bool, bool topLevelOnly, Arr<ElementId>* cycle) {
+    kvo::Set<ElementId> families;
+    for (ElemIter it(*doc, FamilyBase::s_GetARunTimeClass()); !it.isDone(); it.increment())
+        families.insert(it.elementId());
     Arr<ElementId> all;
-    Sorter sorter(doc, &all, cycle);
-    for (ElemIter it(*doc, FamilyBase::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
-        Arr<ElementId> path;
-        sorter.visit(it.elementId(), path);
-    }
+    const Err result = topoSortElementIds(families, NestedFamiliesFn(doc), &all, cycle);
+    if (cycle)
+        std::reverse(cycle->begin(), cycle->end());  // each nests the next
     for (ElementId id : all) {
         const ElementId holder = doc->getElement(id)->getFamilyId();
         const bool isNested = holder.getInt() >= 0 && holder != doc->getOwnerFamilyId();
         if (id != doc->getOwnerFamilyId() && !(topLevelOnly && isNested))
             sorted->append(id);
     }
-    return sorter.hasCycle() ? Err_Failure : Err_Success;
+    return result;
 }
