@@ -11,6 +11,8 @@ class RegenStepRepository;
 
 // Whether an element of its class can be a plane that is solved or a dimension that ties such planes.
 bool isPlaneOrConstraint(const Element* element);
+// Levels are solved only in families of the newer kind.
+bool isSolvedPlane(const Element* element, bool isNew2010);
 
 // With a repository, references that this regeneration moves count as fixed too. The set (may be null) takes references
 // to something else whose position is known.

@@ -1,0 +1,30 @@
+#define A_SOURCE "Elem\\FamilySymbol"
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/Helpers/HostHelper.h"
+#include "Types/FamilySymbol.h"
+
+namespace {
+
+// A type is its own host.
+class FamilySymbolHostHelper : public HostHelper {
+public:
+    using HostHelper::HostHelper;
+    bool canBeCut(bool, bool, bool, const Element*, ElementId* target, bool* allDetailLevels) const override {
+        if (target)
+            *target = ElementId();
+        if (allDetailLevels)
+            *allDetailLevels = false;
+        const Element* type = getElement();
+        if (!type) {
+            A_WARN("No FamilySymbol");
+            return false;
+        }
+        if (target)
+            *target = type->getId();
+        return true;
+    }
+};
+const HelperImpl::HelperFactory<FamilySymbolHostHelper, HostHelper::FactorySlot> s_hostHelpers(
+    FamilySymbol::s_GetARunTimeClass());
+
+}  // namespace
