@@ -5,9 +5,9 @@
 #include "Constraints/DimValueExprDump.h"
 #include "Constraints/GrefAndDirRegistry.h"
 #include "Family/Family.h"
+#include "Module/FamilySwitches.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
-#include "Ostrel/DebugMode.h"
 #include "Ostrel/Journal.h"
 #include "Ostrel/ReportSinks.h"
 
@@ -18,7 +18,6 @@
 namespace {
 
 constexpr double Eps = 1e-9;
-DebugModes::DebugMode s_debug("FamDimConstrDebug", 2, "Dump FamDimConstrMgr when dumping family");
 
 void subtractScaled(double* row, double factor, const double* other, int count) {
     for (int i = 0; i < count; ++i)
@@ -124,7 +123,7 @@ Err DimConstrSys::addDimConstr(const DimValueExpr& value, const GrefAndDirExpr& 
         }
         newRow[column] = total;
     }
-    if (s_debug) {
+    if (DebugModes::FamDimConstrDebug) {
         ADumpContext& out = dbgOut();
         out.printf("  adding ");
         dumpDimValueExpr(out, value);
@@ -210,7 +209,7 @@ void DimConstrSys::mergeDofs(const Roots& roots, const DimValueExpr& value, cons
         --column;
     restoreOrthonormality(touched, modified);
 
-    if (s_debug) {
+    if (DebugModes::FamDimConstrDebug) {
         checkBasis();
         ADumpContext& out = dbgOut();
         out.printf("  Merging DOFs: %d(%d) = %d(%d) +", mergedId, mergedColumn, target->getId(), column);
@@ -262,7 +261,7 @@ Err DimConstrSys::addExprRow(const Arr<double>& newRow, const DimValueExpr& valu
             subtractScaled(row.data(), projections[i], m_constrExprs[i], row.size());
     }
     if (std::fabs(projections[last]) <= Eps) {
-        if (s_debug) {
+        if (DebugModes::FamDimConstrDebug) {
             ADumpContext& out = dbgOut();
             out.printf("Degenerate row in addDimConstr.\nDimConstrSys basis:\n");
             for (int i = 0; i <= last; ++i)
@@ -425,14 +424,14 @@ bool DimConstrSys::checkBasis() const {
             if (i == j ? almostEqual(d, 1.0) : std::fabs(d) <= Eps)
                 continue;
             isGood = false;
-            if (s_debug && i == j)
+            if (DebugModes::FamDimConstrDebug && i == j)
                 dbgOut().printf("Basis row %d not normalized\n", i);
-            else if (s_debug)
+            else if (DebugModes::FamDimConstrDebug)
                 dbgOut().printf("Basis rows %d and %d not orthogonal\n", i, j);
             A_WARN(i == j ? "Basis row not normalized" : "Basis rows not orthogonal");
         }
     }
-    if (!isGood && s_debug) {
+    if (!isGood && DebugModes::FamDimConstrDebug) {
         dbgOut().printf("DimConstrSys basis:\n");
         for (int i = 0; i < m_basis.numRows(); ++i)
             printMatrixRow(dbgOut(), m_basis[i], m_basis.numCols());

@@ -5,9 +5,9 @@
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Sketches/CurveElem.h"
+#include "Module/FamilySwitches.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
-#include "Ostrel/DebugMode.h"
 #include "Pictal/GCurve.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Document/ADocument.h"
@@ -18,8 +18,6 @@
 #define A_SOURCE "Elem\\FamDimConstrImpl"
 
 namespace {
-
-DebugModes::DebugMode s_debug("FamDimConstrDebug", 2, "Dump FamDimConstrMgr when dumping family");
 
 bool isLineAcross(const CurveDriver& driver, const XYZ& direction) {
     const auto* line = asKindOf<GLine>(driver.getCurve());
@@ -64,7 +62,7 @@ DOF* DimConstrSys::findOrAddDOF(const GrefAndDir* reference, DOF* use) {
         if (!use || use == entry)
             return entry;
         A_WARN("Adding a gref twice with different dofs");
-        if (s_debug) {
+        if (DebugModes::FamDimConstrDebug) {
             const GeomRef& gref = reference->m_gref;
             const XYZ& dir = reference->m_dimDir;
             dbgOut().printf("Adding a gref twice with different dofs in family %d\n", m_family->getId().getInt());

@@ -13,6 +13,7 @@
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Dimensions/GeomRefExpr.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
+#include "Module/FamilySwitches.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
@@ -31,15 +32,8 @@ using Key = ElementIdIntPair;
 
 namespace {
 
-DebugModes::DebugMode s_debug("FamDimConstrDebug", 2, "Dump FamDimConstrMgr when dumping family");
 DebugModes::DebugMode s_disableMergeDofs("FamDimConstrDisableMergeDOFs", 5, "");
 DebugModes::DebugMode s_journal("FamDimConstrJournal", 5, "");
-
-ElementId getGroupIdOf(const Element& element) {
-    ElementId groupId;
-    element.isElementGroupMember(false, &groupId, nullptr);
-    return groupId;
-}
 
 // One constraint that is considered.
 struct Candidate {
@@ -142,7 +136,7 @@ bool FamDimConstrRebuild::run() {
     withdrawOldWarnings();
     m_mgr.clearAllConstraints(m_access);
     GrefAndDirRegistry::get().clear();
-    if (s_debug)
+    if (DebugModes::FamDimConstrDebug)
         dbgOut().printf("Redoing FamDimConstrMgr in family %d\n", m_family.getId().getInt());
 
     scanContents();
@@ -256,7 +250,7 @@ void FamDimConstrRebuild::collectInternalConstraints() {
         if (!helper->getInternalParamConstraints(&params)) {
             for (int k = 0; k < params.size(); ++k) {
                 const Key key(element->getId(), k - params.size());
-                if (!m_groups.admitsConstraint(key, getGroupIdOf(*element)))
+                if (!m_groups.admitsConstraint(key, element->getGroupId()))
                     continue;
                 m_elementKeys.insert(key);
                 m_paramConstraints[key] = params[k].first;
@@ -268,7 +262,7 @@ void FamDimConstrRebuild::collectInternalConstraints() {
     collectRefsOfGeomRefs(m_doc, fixed, &m_fixedRefs);
 
     for (const auto& [id, expressions] : internal) {
-        const ElementId groupId = getGroupIdOf(*m_doc->getElement(id));
+        const ElementId groupId = m_doc->getElement(id)->getGroupId();
         for (int i = 0; i < expressions.size(); ++i) {
             const Key key(id, i);
             if (!m_groups.admitsConstraint(key, groupId))
@@ -294,7 +288,7 @@ void FamDimConstrRebuild::addParamCandidates() {
             continue;
         }
         collectFixedExprRefs(m_doc, m_family, expression, &m_fixedRefs);
-        Candidate candidate{key, makeGrefAndDirExpr(expression, getGroupIdOf(*element), m_doc), {}, false};
+        Candidate candidate{key, makeGrefAndDirExpr(expression, element->getGroupId(), m_doc), {}, false};
         candidate.data.m_value = stored->second.evaluate(m_doc);
         storeSegData(candidate);
         m_preliminary.addGeomRefExprDofs(candidate.references, nullptr, nullptr);
@@ -324,7 +318,7 @@ void FamDimConstrRebuild::addConstraintCandidates(const Arr<DimSegEntry>& entrie
     for (const DimSegEntry& entry : entries) {
         const Key key(entry.dimension->getId(), entry.segment);
         GrefAndDirExpr references;
-        if (!m_groups.admitsConstraint(key, getGroupIdOf(*entry.dimension)) ||
+        if (!m_groups.admitsConstraint(key, entry.dimension->getGroupId()) ||
             !makeExpression(*entry.dimension, entry.segment, &references))
             continue;
         const bool isLabeled = entry.labelParamId.getInt() >= 0;
@@ -339,7 +333,7 @@ void FamDimConstrRebuild::addMeasuringCandidates(Arr<DimSegEntry>& entries) {
     for (const DimSegEntry& entry : entries) {
         const Key key(entry.dimension->getId(), entry.segment);
         GrefAndDirExpr references;
-        if (!m_groups.admitsConstraint(key, getGroupIdOf(*entry.dimension)) ||
+        if (!m_groups.admitsConstraint(key, entry.dimension->getGroupId()) ||
             !makeExpression(*entry.dimension, entry.segment, &references))
             continue;
         m_measured.append({key, references, {ElementId(), entry.value, false, false}, false});
@@ -366,7 +360,7 @@ bool FamDimConstrRebuild::makeExpression(const LinearConstraint& dimension, int 
         }
         bool flipped = false;
         const GrefAndDir* reference =
-            getCanonicalGrefAndDir(*gref, dimension.getDimDir(), getGroupIdOf(dimension), m_doc, &flipped);
+            getCanonicalGrefAndDir(*gref, dimension.getDimDir(), dimension.getGroupId(), m_doc, &flipped);
         if (!reference)
             return false;  // what is left of it would say where the others are, not how far apart
         const double coefficient = (isEquality ? equality : distance)[i];
@@ -390,7 +384,7 @@ void FamDimConstrRebuild::addDriverRefs() {
         if (candidate.data.m_isDriver)
             m_system.addGeomRefExprDofs(candidate.references, nullptr, nullptr);
     }
-    if (s_debug) {
+    if (DebugModes::FamDimConstrDebug) {
         printKeys("Driver constraint expressions:\n", m_constraints);
         dbgOut().printf("propagating from drivers\n");
     }
@@ -420,7 +414,7 @@ void FamDimConstrRebuild::propagateRelevance() {
         if (!a && !b)
             break;
     }
-    if (s_debug) {
+    if (DebugModes::FamDimConstrDebug) {
         printKeys("Relevant constraint expressions:\n", m_constraints);
         printKeys("Relevant non-constraint expressions: \n", m_measured);
         m_system.dumpSizes(dbgOut());
@@ -444,7 +438,7 @@ void FamDimConstrRebuild::addConstraints() {
             noteDependentConstraint(candidate, isConsistent, std::move(equivalent));
         } else {
             A_WARN("Invalid constraint in redoAllConstraints");
-            if (s_debug)
+            if (DebugModes::FamDimConstrDebug)
                 dbgOut().printf("Invalid constraint in family %d\n", m_family.getId().getInt());
         }
     }
@@ -454,7 +448,7 @@ void FamDimConstrRebuild::noteDependentConstraint(const Candidate& candidate, bo
                                                   Owner<DimValueExpr> equivalent) {
     const Key& key = candidate.key;
     auto printIgnored = [&](const char* kind) {
-        if (!s_debug)
+        if (!DebugModes::FamDimConstrDebug)
             return;
         dbgOut().printf("Ignoring %s (%d, %d): equivalent to", kind, key.getElementId().getInt(), key.getInt());
         if (equivalent)
@@ -478,7 +472,7 @@ void FamDimConstrRebuild::noteDependentConstraint(const Candidate& candidate, bo
         return;
     }
     if (!m_loading && !m_wasOverconstrained.count(key)) {
-        if (s_debug)
+        if (DebugModes::FamDimConstrDebug)
             dbgOut().printf("Overconstrained family %d\n", m_family.getId().getInt());
         if (s_journal)
             JournalData::fyiComment(AString::format("KW_FDC: Overconstrained family %d", m_family.getId().getInt()));
@@ -492,7 +486,7 @@ void FamDimConstrRebuild::noteDependentConstraint(const Candidate& candidate, bo
 }
 
 void FamDimConstrRebuild::addFixedRefs() {
-    if (s_debug) {
+    if (DebugModes::FamDimConstrDebug) {
         m_system.dumpSizes(dbgOut());
         dbgOut().printf("Adding fixed references\n");
     }
@@ -517,14 +511,14 @@ void FamDimConstrRebuild::addFixedRefs() {
         expression.addTerm(reference, 1.0);
         const Err result = m_system.addDimConstr(
             key, expression, {!s_disableMergeDofs, true, true, {ElementId(), 0.0, false, true}}, nullptr, nullptr);
-        if (s_debug)
+        if (DebugModes::FamDimConstrDebug)
             dbgOut().printf("Adding fixed references: (%d, -1) %s\n", id.getInt(),
                             result == Err_Success ? "added to basis" : "ignored");
     }
 }
 
 void FamDimConstrRebuild::addDrivableSegments() {
-    if (s_debug) {
+    if (DebugModes::FamDimConstrDebug) {
         m_system.dumpSizes(dbgOut());
         dbgOut().printf("Adding drivable dimensions\n");
     }
@@ -548,7 +542,7 @@ void FamDimConstrRebuild::addDrivableSegments() {
             A_WARN("Invalid constraint in redoAllConstraints");
             continue;
         }
-        if (s_debug)
+        if (DebugModes::FamDimConstrDebug)
             dbgOut().printf("Adding dimensions: (%d, %d) %s\n", candidate.key.getElementId().getInt(),
                             candidate.key.getInt(), verdict);
     }
@@ -564,14 +558,14 @@ void FamDimConstrRebuild::finish() {
                           std::inserter(m_mgr.m_propagatedDrivers, m_mgr.m_propagatedDrivers.end()));
     m_mgr.pruneParamExprsAndFixedRefs();
     FamDimConstrGroupPropagation(m_mgr, m_groups).run();
-    if (s_debug)
+    if (DebugModes::FamDimConstrDebug)
         m_system.dump(dbgOut());
     if (s_journal)
         m_system.journalSizes();
 }
 
 void FamDimConstrRebuild::reportSizes() const {
-    if (s_debug) {
+    if (DebugModes::FamDimConstrDebug) {
         ADumpContext& out = dbgOut();
         out.printf("Number of drivers: %d; number of driven: %d\n", m_numDrivers, m_numDriven);
         m_system.dumpSizes(out);
@@ -609,7 +603,7 @@ void FamDimConstrMgrImpl::reportOverconstrainedParamExpr(ElementId id, ParamExpr
                                                          double driverValue) {
     if (s_journal)
         JournalData::fyiComment(AString::format("KW_FDC: Overconstrained param expression in element %d", id.getInt()));
-    if (!s_debug)
+    if (!DebugModes::FamDimConstrDebug)
         return;
     ADumpContext& out = dbgOut();
     out.printf("Overconstrained param expression in element %d:\n  ", id.getInt());

@@ -6,6 +6,7 @@
 #include "Constraints/FamDimConstrMgrImpl.h"
 #include "Constraints/GrefAndDirRegistry.h"
 #include "Family/Family.h"
+#include "Module/FamilySwitches.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
@@ -21,7 +22,6 @@ using Key = ElementIdIntPair;
 
 namespace {
 
-DebugModes::DebugMode s_debug("FamDimConstrDebug", 2, "Dump FamDimConstrMgr when dumping family");
 DebugModes::DebugMode s_disableMergeDofs("FamDimConstrDisableMergeDOFs", 5, "");
 DebugModes::DebugMode s_useValue("FamDimConstrFixedByRegenUseValue", 5,
                                  "In family dimension driver, for references fixed by regeneration, evaluate the "
@@ -125,7 +125,7 @@ Err FamDimConstrMgrImpl::updateFamDimDriver(const kvo::Set<Atom>& regenerated,
 void FamDimConstrDriverUpdate::run() {
     if (!findRefsFixedByRegen() || m_segmentsOfFixed.empty())
         return;
-    if (s_debug) {
+    if (DebugModes::FamDimConstrDebug) {
         dbgOut().printf("==============================\nUpdating driven dimensions in family %d:\n",
                         m_mgr.m_pFam->getId().getInt());
         printAtoms(" regeneratingAtoms:\n", m_regenerating);
@@ -153,7 +153,7 @@ void FamDimConstrDriverUpdate::run() {
         m_access.preTouchElement();
         m_mgr.m_usePendingDrivenDimSegs = true;
     }
-    if (!s_debug)
+    if (!DebugModes::FamDimConstrDebug)
         return;
     printKeys("Dim segment refs fixed by regeneration:\n", m_segmentsOfFixed);
     printKeys("\nOverconstrained segments:\n", m_singular);
@@ -226,13 +226,13 @@ void FamDimConstrDriverUpdate::forgetFixedRefs() {
 
 void FamDimConstrDriverUpdate::addFixedRef(const GrefAndDir* reference, int index, bool isOld) {
     const Key key(m_mgr.m_pFam->getId(), index);
-    const double value = s_useValue || s_debug ? evalGrefAndDir(*reference, m_doc) : 0.0;
+    const double value = s_useValue || DebugModes::FamDimConstrDebug ? evalGrefAndDir(*reference, m_doc) : 0.0;
     m_access.preTouchElement();
     if (s_useValue)
         m_mgr.m_fixedByRegenValues[key] = value;
     else
         m_mgr.m_fixedByRegenRefs.insert_or_assign(key, *reference);
-    if (s_debug) {
+    if (DebugModes::FamDimConstrDebug) {
         dbgOut().printf("  %s: [%d](%d, %d)[%4f]\n", isOld ? "old fixed ref" : "fixed by regen", index,
                         reference->m_gref.getElementId().getInt(), reference->m_gref.getGeomTag(), value);
         if (!isOld) {
@@ -245,7 +245,7 @@ void FamDimConstrDriverUpdate::addFixedRef(const GrefAndDir* reference, int inde
     expression.addTerm(reference, 1.0);
     const Err result = m_system.addDimConstr(key, expression, options(true));
     if (result == Err_Dependent) {
-        if (s_debug)
+        if (DebugModes::FamDimConstrDebug)
             dbgOut().printf("    - singular\n");
     } else if (result) {
         A_WARN("Cannot add a fixed gref");
@@ -348,7 +348,7 @@ bool FamDimConstrDriverUpdate::updateSegment(const Key& key) {
         A_WARN("Could not add constraint");
         return true;
     }
-    if (s_debug)
+    if (DebugModes::FamDimConstrDebug)
         dbgOut().printf("Drivable segment (%d, %d): added to %s\n", key.getElementId().getInt(), key.getInt(),
                         result == Err_Success ? "basis" : "driven");
     return true;

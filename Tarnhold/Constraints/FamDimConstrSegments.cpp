@@ -18,13 +18,6 @@
 
 namespace {
 
-ElementId getGroupIdOf(const Element* element) {
-    ElementId groupId;
-    if (element)
-        element->isElementGroupMember(false, &groupId, nullptr);
-    return groupId;
-}
-
 // What a rebuild needs to know of one reference of a dimension.
 struct DimRefData {
     DimRefData(ElementEvaluator& evaluator, const LinearConstraint& dimension, int index, ElementId groupId,
@@ -49,7 +42,8 @@ DimRefData::DimRefData(ElementEvaluator& evaluator, const LinearConstraint& dime
         return;
     }
     const ADocument* doc = family.getADocument();
-    const ElementId refGroupId = getGroupIdOf(doc->getElement(gref->getElementId()));
+    const Element* element = doc->getElement(gref->getElementId());
+    const ElementId refGroupId = element ? element->getGroupId() : ElementId();
     isFixed = family.isGeomRefFixedForDimDriver(*gref);
     isKnown = preliminary.findDOF(getCanonicalGrefAndDir(*gref, dimension.getDimDir(), refGroupId, doc)) != nullptr;
     isInOtherGroup = refGroupId != groupId;
@@ -86,7 +80,7 @@ void collectDimSegments(const LinearConstraint& dimension, const Family& family,
     const ADocument* doc = family.getADocument();
     ElementEvaluator evaluator(&dimension);
     const XYZ direction = dimension.getDimDir();
-    const ElementId groupId = getGroupIdOf(&dimension);
+    const ElementId groupId = dimension.getGroupId();
     const bool isInSketch = dimension.getSketchSolver() != nullptr;
 
     Arr<DimRefData> refs;

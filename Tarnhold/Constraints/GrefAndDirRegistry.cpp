@@ -44,12 +44,6 @@ void GrefAndDirRegistry::addEquivalent(const GrefAndDir& reference, const GrefAn
 
 namespace {
 
-ElementId getGroupIdOf(const Element& element) {
-    ElementId groupId;
-    element.isElementGroupMember(false, &groupId, nullptr);
-    return groupId;
-}
-
 // The search of one reference. Those whose search has begun are remembered: a way back to one of them ends there.
 class EquivalenceSearch {
 public:
@@ -137,7 +131,7 @@ const GrefAndDir* canonicalizeGrefAndDir(const GrefAndDir& reference, const ADoc
     }
     if (inserted)
         *inserted = true;
-    if (registry.isUpdating() || getGroupIdOf(*element) != reference.m_groupId)
+    if (registry.isUpdating() || element->getGroupId() != reference.m_groupId)
         return registry.addCanonical(reference);
     const GrefAndDir* found = EquivalenceSearch(reference, *element, doc).run();
     if (!found)
@@ -163,7 +157,7 @@ int getCanonicalGrefAndDirOfGeomRef(const ADocument* doc, const GeomRef& gref, c
         A_WARN("Undefined gref direction");
         return 1;
     }
-    *result = getCanonicalGrefAndDir(gref, dir, element ? getGroupIdOf(*element) : ElementId(), doc);
+    *result = getCanonicalGrefAndDir(gref, dir, element ? element->getGroupId() : ElementId(), doc);
     return 0;
 }
 
