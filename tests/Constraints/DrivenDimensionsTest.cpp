@@ -1,6 +1,5 @@
 // A labelled dimension outside a sketch drives the sketch's own dimensions, and one of those that says something else
 // is not accepted.
-#include "BoardFamily.h"
 #include "Gathra/ElementGroup.h"
 #include "Ostrel/DebugMode.h"
 #include "TovelDB/Document/AtomType.h"
@@ -9,6 +8,7 @@
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/FailureResolution.h"
+#include "tests/Family/BoardFamily.h"
 
 namespace {
 

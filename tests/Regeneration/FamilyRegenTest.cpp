@@ -1,7 +1,6 @@
 // A family document takes one set of values after the other. A set that the content cannot follow leaves everything as
 // it was, and what is deleted takes along what cannot do without it.
 #include "Authoring/NewFamily.h"
-#include "BoardFamily.h"
 #include "Family/FamilyEnumerations.h"
 #include "Ostrel/StdMessage.h"
 #include "Replico/BaseArray.h"
@@ -17,6 +16,7 @@
 #include "TovelDB/Regeneration/BoolCallback.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
+#include "tests/Family/BoardFamily.h"
 
 #include <cstdlib>
 #include <filesystem>

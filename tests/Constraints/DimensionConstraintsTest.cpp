@@ -1,5 +1,4 @@
 // What dimensions do in a family: some drive, some follow, some repeat what is said already, some contradict it.
-#include "BoardFamily.h"
 #include "Constraints/BadFamConstrWarning.h"
 #include "Constraints/FamDimConstrMgrImpl.h"
 #include "Ostrel/DebugMode.h"
@@ -10,6 +9,7 @@
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamElem.h"
 #include "TovelDB/Transactions/ADocWarnings.h"
+#include "tests/Family/BoardFamily.h"
 
 #include <cstdlib>
 #include <filesystem>

@@ -1,7 +1,7 @@
 // Content that is moved together stays together: what follows something else is not moved a second time.
-#include "BoardFamily.h"
 #include "Formex/Plane.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "tests/Family/BoardFamily.h"
 
 #include <cmath>
 

@@ -1,10 +1,10 @@
 // A family's solids follow its parameters: a label moves a plane, the plane a line, the line a solid; a label also
 // holds the height of a solid.
-#include "BoardFamily.h"
 #include "Kernova/Forms/Text3dElem.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamElem.h"
+#include "tests/Family/BoardFamily.h"
 
 namespace {
 

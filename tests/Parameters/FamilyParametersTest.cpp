@@ -1,5 +1,4 @@
 #include "Annora/TagNote.h"
-#include "FamilyWorld.h"
 #include "Ostrel/ReportSinks.h"
 #include "Parameters/FamDocXCopy.h"
 #include "Parameters/FamParamAccess.h"
@@ -12,6 +11,7 @@
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Views/MaterialElem.h"
 #include "Types/FamilySymbol.h"
+#include "tests/Family/FamilyWorld.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,6 @@
 // What the members of a family add to its types.
 #include "Annora/FilledRegion.h"
 #include "Annora/TextNoteData.h"
-#include "BoardFamily.h"
 #include "Formex/GeometryBender.h"
 #include "Kernova/Datums/FamilyPredefRef.h"
 #include "Kernova/FamilyContent/DrawOrderMgr.h"
@@ -13,6 +12,7 @@
 #include "TovelDB/Views/DBView.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
+#include "tests/Family/BoardFamily.h"
 
 #include <cmath>
 

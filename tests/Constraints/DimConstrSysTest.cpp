@@ -1,10 +1,10 @@
 // The linear system behind a family's dimensions: what a constraint adds, and what one that adds nothing is equal to.
-#include "BoardFamily.h"
 #include "Constraints/DimConstrSys.h"
 #include "Constraints/GrefAndDirRegistry.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Ostrel/ElementIdIntPair.h"
 #include "Ostrel/ReportSinks.h"
+#include "tests/Family/BoardFamily.h"
 
 #include <cmath>
 

@@ -1,6 +1,5 @@
 // What a user changes in the drawing becomes the value of the parameter behind it, and the rest of the family follows.
 #include "Constraints/FamilyDirectManipulation.h"
-#include "FamilyWorld.h"
 #include "Kernova/Datums/ElementEvaluator.h"
 #include "Kernova/Datums/RefPlane.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
@@ -14,6 +13,7 @@
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/FailuresAccessor.h"
 #include "TovelDB/Transactions/IFailuresPreprocessor.h"
+#include "tests/Family/FamilyWorld.h"
 
 #include <gtest/gtest.h>
 

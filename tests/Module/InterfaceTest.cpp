@@ -1,6 +1,5 @@
 // The module's interface object, as the host calls it.
 #include "Family/FamilyMgr.h"
-#include "FamilyWorld.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/RefPlane.h"
 #include "Kernova/Datums/SketchPlane.h"
@@ -19,6 +18,7 @@
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/SketchPlaneInfo.h"
 #include "Types/FamilySymbol.h"
+#include "tests/Family/FamilyWorld.h"
 
 #include <gtest/gtest.h>
 
