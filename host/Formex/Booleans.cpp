@@ -187,10 +187,22 @@ private:
         const BooleanOptions options = optionsFor(operand);
         if (operand.solid)
             operand.result = booleanSolidsCopySecondOperand(m_target, *operand.solid, m_operation, options);
-        else if (operand.outline && m_operation == BooleanOperation::Difference)
-            operand.result = cutThrough(m_target, *operand.outline, operand.direction, options);
-        else
+        else if (!operand.outline || m_operation != BooleanOperation::Difference)
             operand.result = badInput("a boolean");
+        else if (!hasEnds(operand))
+            operand.result = cutThrough(m_target, *operand.outline, operand.direction, options);
+        else if (const Owner<Geometry> cutter = makeCutterOf(operand))
+            operand.result = booleanSolidsCopySecondOperand(m_target, *cutter, m_operation, options);
+        else
+            operand.result = Err_InvalidInput;
+    }
+    Owner<Geometry> makeCutterOf(const SecondOperand& operand) const {
+        XYZ direction = operand.direction;
+        const Owner<CurveLoop> outline = prepareOutline(*m_target, *operand.outline, &direction);
+        return outline ? makeCutter(*m_target, *outline, direction, operand.from, operand.to) : nullptr;
+    }
+    static bool hasEnds(const SecondOperand& operand) {
+        return std::isfinite(operand.from) || std::isfinite(operand.to);
     }
 
     // The operand as a solid for the kernel; null when it is unfit, or when there is a quicker way.
@@ -202,9 +214,10 @@ private:
         XYZ direction = operand.direction;
         const Owner<CurveLoop> outline = operand.outline ? prepareOutline(*m_target, *operand.outline, &direction) : nullptr;
         if (!outline || m_operation != BooleanOperation::Difference ||
-            (!m_options.forceKernel && cutByOutline(m_target, *outline, direction, m_options, true)))
+            (!m_options.forceKernel && !hasEnds(operand) &&
+             cutByOutline(m_target, *outline, direction, m_options, true)))
             return nullptr;
-        return cutters->emplace_back(makeCutter(*m_target, *outline, direction)).get();
+        return cutters->emplace_back(makeCutter(*m_target, *outline, direction, operand.from, operand.to)).get();
     }
 
     // Solids that cross one another cost more together than one by one.

@@ -8,6 +8,7 @@
 #include "Ostrel/Owner.h"
 #include "Ostrel/XYZ.h"
 
+#include <limits>
 #include <vector>
 
 class CurveLoop;
@@ -49,11 +50,14 @@ Err booleanSolidsAbsorbSecondOperand(Geometry* target, Owner<Geometry> solid, Bo
 Err booleanSolidsCopySecondOperand(Geometry* target, const Geometry& solid, BooleanOperation::Enum operation,
                                    const BooleanOptions& options = BooleanOptions());
 
-// One of several that change a target: a solid, or all that lies inside a closed loop along a direction.
+// One of several that change a target: a solid, or all that lies inside a closed loop along a direction, between two
+// distances from the loop's first point.
 struct SecondOperand {
     const Geometry* solid = nullptr;
     const CurveLoop* outline = nullptr;
     XYZ direction{};
+    double from = -std::numeric_limits<double>::infinity();
+    double to = std::numeric_limits<double>::infinity();
     int index = -1;  // takes the place of the one in the options
     Err result = Err_Success;
 };

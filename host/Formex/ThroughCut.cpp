@@ -155,7 +155,8 @@ bool cutByOutline(Geometry* target, const CurveLoop& outline, const XYZ& directi
     return true;
 }
 
-Owner<Geometry> makeCutter(const Geometry& target, const CurveLoop& outline, const XYZ& direction) {
+Owner<Geometry> makeCutter(const Geometry& target, const CurveLoop& outline, const XYZ& direction, double from,
+                           double to) {
     Outline box;
     target.addToBBox(&box);
     double low = 1e30, high = -1e30;
@@ -169,12 +170,15 @@ Owner<Geometry> makeCutter(const Geometry& target, const CurveLoop& outline, con
     Owner<Geometry> tool(new Geometry(target.getEpsCntrl()));
     LocalGeomGenerator generator;
     tool->setGenerator(&generator);
-    if (extrudeLoops(tool.get(), loops, direction, low - 1, high + 1))
+    const double ends[2] = {std::max(low - 1, from), std::min(high + 1, to)};
+    if (!(ends[0] < ends[1]) || extrudeLoops(tool.get(), loops, direction, ends[0], ends[1]))
         return nullptr;
     for (int i = 0; i < tool->getNumFaces(); ++i) {
         FaceHist history;
         generator.getFaceHistForId(tool->getFace(i)->getTag(), &history);
-        tool->getFace(i)->setTag(history.getType() == FaceHistoryKind::SweepSide ? history.getKey(1) : -1);
+        const bool isSide = history.getType() == FaceHistoryKind::SweepSide;
+        const bool endsInside = !isSide && ends[history.getKey(1)] == (history.getKey(1) ? to : from);
+        tool->getFace(i)->setTag(isSide ? history.getKey(1) : endsInside ? -2 - history.getKey(1) : -1);
     }
     for (int i = 0; i < tool->getNumEdges(); ++i)
         tool->getEdge(i)->setTag(-1);
