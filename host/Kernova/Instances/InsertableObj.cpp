@@ -2,10 +2,12 @@
 #include "Kernova/Instances/InsertableObj.h"
 
 #include "Formex/CurveLoop.h"
+#include "Kernova/Instances/CopyGeomToInstGStep.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 
 A_RECORD_DEF(InsertCut)
 A_FIELDS(InsertCut, 1, A_F(m_oLoop), A_F(m_dir), A_F(m_referenceIdx))
@@ -37,28 +39,38 @@ bool InsertableObj::getCut(int index, const CurveLoop** loop, double* dir, int* 
     return true;
 }
 
-void InsertableObj::addCut(Owner<CurveLoop> loop, const XYZ& dir, int referenceIdx) {
+// Who follows the cuts is told, except by the type's own step: that tells its followers by itself.
+void InsertableObj::changeCuts() {
     preTouch();
+    const ADocument* doc = getADocument();
+    if (doc && doc->getRegenStepRepository()->getRunningElementId() == getId())
+        return;
+    const Atom atom = CopyGeomToInstGStep::getSolidsAtom(*this);
+    markAtomTouched(atom.getType(), atom.getOtherData());
+}
+
+void InsertableObj::addCut(Owner<CurveLoop> loop, const XYZ& dir, int referenceIdx) {
+    changeCuts();
     m_cuts.push_back(InsertCut(std::move(loop), dir, referenceIdx));
 }
 
 void InsertableObj::setCutReferenceIdx(int index, int referenceIdx) {
-    if (index < 0 || index >= m_cuts.size())
+    if (index < 0 || index >= m_cuts.size() || m_cuts[index].m_referenceIdx == referenceIdx)
         return;
-    preTouch();
+    changeCuts();
     m_cuts[index].m_referenceIdx = referenceIdx;
 }
 
 void InsertableObj::removeCut(int index) {
     if (index < 0 || index >= m_cuts.size())
         return;
-    preTouch();
+    changeCuts();
     m_cuts.removeAt(index);
 }
 
 void InsertableObj::clearCuts() {
     if (m_cuts.empty())
         return;
-    preTouch();
+    changeCuts();
     m_cuts.clear();
 }

@@ -46,5 +46,7 @@ protected:
     explicit InsertableObj(const ControlledDocAccess& doc);
 
 private:
+    void changeCuts();
+
     Arr<InsertCut> m_cuts;
 };
