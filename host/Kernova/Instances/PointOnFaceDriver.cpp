@@ -1,7 +1,7 @@
 #define A_SOURCE "Kernova\\PointOnFaceDriver"
 #include "Kernova/Instances/PointOnFaceDriver.h"
 
-#include "Formex/Face.h"
+#include "Formex/FaceUV.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Instances/CopyGeomToInstGStep.h"
 #include "Kernova/Instances/Instance.h"
@@ -64,7 +64,7 @@ Err PointOnFaceDriver::setData(const ControlledConstDocAccess& doc, const Pick& 
     const Face* face = findFace(doc, ref, &placement);
     UV uv;
     if (!face || face->projectPntToSurf(placement.invert().mapPoint(point), &uv) != Err_Success ||
-        !face->isPntWithinFace(face->getSurface()->getPoint(uv), 1e-5))
+        !classifyPointInFormerLoops(*face, face->getSurface()->getPoint(uv), 1e-5, false))
         return Err_Failure;
     m_ref = ref;
     m_u = uv.u;

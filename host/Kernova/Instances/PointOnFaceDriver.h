@@ -35,8 +35,9 @@ public:
     // Type 0 stands on a face, type 3 is free. The flags: deleted with its host; follows the face.
     PointOnFaceDriver(int type, ElementId element, bool deleteWithHost, bool follows);
 
-    // Puts the driver on a face where the point meets it. An invalid pick with `free` makes it free, with the given
-    // normal. Non-zero when the point misses; then nothing changed.
+    // Puts the driver on a face where the point meets it, or met it before inserts were cut out: the instance may stand
+    // in its own hole. An invalid pick with `free` makes it free, with the given normal. Non-zero when the point
+    // misses; then nothing changed.
     Err setData(const ControlledConstDocAccess& doc, const Pick& pick, const XYZ& point, const XYZ* dir, bool free,
                 const XYZ* normal);
 
