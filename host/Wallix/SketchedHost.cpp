@@ -2,6 +2,7 @@
 #include "Wallix/SketchedHost.h"
 
 #include "Formex/CurveLoop.h"
+#include "Formex/FaceTools.h"
 #include "Formex/Geometry.h"
 #include "Formex/Plane.h"
 #include "Formex/Solids.h"
@@ -14,6 +15,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
 #include "Ostrel/Validation.h"
+#include "Pictal/GLine.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -21,6 +23,7 @@
 #include "Wallix/HostBodyGStep.h"
 #include "Wallix/HostObjAttr.h"
 
+#include <algorithm>
 #include <cmath>
 
 A_CLASS_DEF(SketchedHost, HostObj, A_ABSTRACT)
@@ -206,9 +209,11 @@ Err SketchedHost::createGeometry(GeomGenerator* generator, Owner<Geometry>* soli
 }
 
 // Straight up or down onto the side that inserts stand on, also where one has cut a hole.
-Err SketchedHost::projectInsertPosition(const XYZ& position, XYZOut point, XYZOut normal, const Arr<XYZ>*) const {
+Err SketchedHost::projectInsertPosition(const XYZ& position, XYZOut point, XYZOut normal,
+                                        const Arr<XYZ>* testPoints) const {
     const Sketch* sketch = getSketch();
-    if (!sketch || sketch->getCurveLoops().empty())
+    if (!sketch || sketch->getCurveLoops().empty() ||
+        (testPoints && getFaceIdForInsert(0, &position, nullptr, testPoints) < 0))
         return Err_Failure;
     const XYZ up = getUpwards(*sketch);
     if (up.z <= c_vecTolerance)
@@ -224,12 +229,17 @@ Err SketchedHost::projectInsertPosition(const XYZ& position, XYZOut point, XYZOu
     return Err_Success;
 }
 
-int SketchedHost::getFaceIdForInsertImpl(int side, const XYZ*, const Arr<XYZ>*) const {
+int SketchedHost::getFaceIdForInsertImpl(int side, const XYZ*, const Arr<XYZ>* testPoints) const {
     const GeomStep* step = getGeomSteps().findGStep(getGeomSteps().firstBRepGStep());
     if (!step || side < 0 || side > 1)
         return -1;
     const bool isUpper = (side == 0) != takesInsertsFromBelow();
-    return step->getFaceId(FaceHist(FaceHistoryKind::SweepCap, isUpper ? 1 : 0));
+    const int id = step->getFaceId(FaceHist(FaceHistoryKind::SweepCap, isUpper ? 1 : 0));
+    const auto* face = testPoints ? asKindOf<Face>(getGeometryFromId(id)) : nullptr;
+    const auto isOverFace = [face](const XYZ& at) {
+        return face && intersectFaceWithLine(*face, GLine::unbounded(at, {0.0, 0.0, 1.0}), nullptr);
+    };
+    return !testPoints || std::all_of(testPoints->begin(), testPoints->end(), isOverFace) ? id : -1;
 }
 
 // ---- Ceilings with a grid -----------------------------------------------------------------------------------------
