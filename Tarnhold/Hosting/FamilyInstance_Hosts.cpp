@@ -73,9 +73,11 @@ void FamilyInstance::setHostId(ElementId hostId) {
     } else {
         const ElementId stored = RegenSplitterElem::getSplitterIfNeeded(this, hostId);
         if (stored != m_hostId) {
+            const Arr<ElementId> former{m_hostId};
             preTouch();
             markAtomTouched(AtomType::Param, HOST_ID_PARAM);
             m_hostId = stored;
+            touchCuts(former);
         }
     }
     forEachSubInstance("setHostId(hostId)", [&](FamilyInstance* instance) { instance->setHostId(hostId); });
@@ -127,6 +129,7 @@ Err FamilyInstance::addExtraHostId(ElementId id) {
     if (isNew) {
         preTouch();
         m_extraHostIds.append(id);
+        touchCuts();
     }
     forEachSubInstance("setExtraHostIds(m_extraHostIds)",
                        [&](FamilyInstance* instance) { instance->setExtraHostIds(m_extraHostIds); });
@@ -138,6 +141,7 @@ Err FamilyInstance::removeExtraHostId(ElementId id) {
     if (isThere) {
         preTouch();
         m_extraHostIds.remove(id);
+        touchCuts({id});
     }
     forEachSubInstance("setExtraHostIds(m_extraHostIds)",
                        [&](FamilyInstance* instance) { instance->setExtraHostIds(m_extraHostIds); });
@@ -146,8 +150,11 @@ Err FamilyInstance::removeExtraHostId(ElementId id) {
 
 void FamilyInstance::setExtraHostIds(const Arr<ElementId>& ids) {
     preTouch();
-    if (&ids != &m_extraHostIds)
+    if (ids != m_extraHostIds) {
+        const Arr<ElementId> former = m_extraHostIds;
         m_extraHostIds = ids;
+        touchCuts(former);
+    }
     forEachSubInstance("setExtraHostIds(m_extraHostIds)",
                        [&](FamilyInstance* instance) { instance->setExtraHostIds(m_extraHostIds); });
 }

@@ -119,6 +119,7 @@ void HostInfill::addBodyParents(Arr<Atom>* parents) const {
         return;
     parents->push_back(Atom(AtomType::TypeInUse, m_hostId));
     host->addBodyParents(parents);
+    parents->push_back(GeomStepList::snapshotAtom(m_hostId, GStepType::Join));  // how far the cut goes
     if (const WallCutoutGStepBase* cut = findCut(host, m_insertId))
         cut->getParents(parents);
 }

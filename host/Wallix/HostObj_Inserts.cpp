@@ -9,6 +9,7 @@
 #include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "Wallix/HostObj.h"
+#include "Wallix/InsertCutters.h"
 #include "Wallix/WallCutoutGStep.h"
 
 namespace {
@@ -25,23 +26,28 @@ bool findCut(const HostObj& host, int* index, Test test) {
     return false;
 }
 
-void makeCutters(const HostObj& host, const GeomStep& cut, OwnerArr<Geometry>* cutters) {
+void makeCutters(const HostObj& host, const GeomStep& cut, const Outline& box, OwnerArr<Geometry>* cutters) {
     if (const auto* cutout = asKindOf<WallCutoutGStepBase>(&cut))
         cutout->makeCutters(cutters);
     const auto* opening = asKindOf<CutoutSketchGStep>(&cut);
     const auto* sketch = opening ? host.getADocument()->getElementAs<Sketch>(opening->getSketchId()) : nullptr;
-    Outline box;
-    if (!sketch || !host.getBBox(&box))
-        return;
-    for (const CurveLoop* loop : sketch->getCurveLoops())
-        if (Owner<Geometry> cutter = makeCutterThrough(box, loop->copy(), sketch->getResultNorm()))
+    for (int i = 0; sketch && i < sketch->getCurveLoops().size(); ++i)
+        if (Owner<Geometry> cutter = makeCutterThrough(box, *sketch->getCurveLoops()[i], sketch->getResultNorm()))
             cutters->append(std::move(cutter));
 }
 
-bool overlap(const Geometry& a, const Geometry& b) {
+// Whether both take away something of what the host was.
+bool overlap(const Geometry& a, const Geometry& b, const Arr<const Geometry*>& uncut) {
     Geometry common(a);
-    return booleanSolidsCopySecondOperand(&common, b, BooleanOperation::Intersection) == Err_Success &&
-           common.hasFaces() && common.computeVolume() > 1e-6;
+    if (booleanSolidsCopySecondOperand(&common, b, BooleanOperation::Intersection) || !common.hasFaces())
+        return false;
+    for (const Geometry* solid : uncut) {
+        Geometry taken(common);
+        if (booleanSolidsCopySecondOperand(&taken, *solid, BooleanOperation::Intersection) == Err_Success &&
+            taken.hasFaces() && taken.computeVolume() > 1e-6)
+            return true;
+    }
+    return false;
 }
 
 }  // namespace
@@ -75,14 +81,18 @@ void HostObj::removeAllWallCutoutGSteps_(bool) {
 }
 
 bool HostObj::elementOverlapsInserts(ElementId instanceId) const {
+    const Arr<const Geometry*> uncut = findUncutSolids(*this);
+    Outline box;
+    for (const Geometry* solid : uncut)
+        solid->addToBBox(&box);
     OwnerArr<Geometry> own, others;
     for (const GeomStep* step : getGeomSteps().getGList(GStepType::Cut)) {
         const auto* cutout = asKindOf<WallCutoutGStepBase>(step);
-        makeCutters(*this, *step, cutout && cutout->getInsertId() == instanceId ? &own : &others);
+        makeCutters(*this, *step, box, cutout && cutout->getInsertId() == instanceId ? &own : &others);
     }
     for (const Geometry* cutter : own)
         for (const Geometry* other : others)
-            if (overlap(*cutter, *other))
+            if (overlap(*cutter, *other, uncut))
                 return true;
     return false;
 }

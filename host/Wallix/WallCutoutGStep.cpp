@@ -17,6 +17,7 @@
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/FailureResolution.h"
 #include "Wallix/HostSolids.h"
+#include "Wallix/InsertCutters.h"
 
 #include <algorithm>
 
@@ -25,32 +26,8 @@ A_FIELDS(WallCutoutGStepBase, 1, A_F(m_insertId), A_F(m_isExplicit))
 A_CLASS_DEF(WallCutoutGStep, WallCutoutGStepBase, A_CREATE)
 A_FIELDS(WallCutoutGStep, 1)
 
-namespace {
-
-// The last key of a cut's faces: which instance, which of its cuts, and whether that is a void.
-int makeCutKey(int instance, int cut, bool isVoid) { return instance << 16 | cut << 1 | int(isVoid); }
-bool isVoidKey(int key) { return key & 1; }
-
-}  // namespace
-
 WallCutoutGStepBase::WallCutoutGStepBase(Element* host, ElementId insertId, bool isExplicit)
     : GeomStep(host), m_insertId(insertId), m_isExplicit(isExplicit) {}
-
-Owner<Geometry> makeCutterThrough(const Outline& host, Owner<CurveLoop> loop, const XYZ& direction) {
-    XYZ along = direction;
-    if (!loop || loop->getNumCurves() == 0 || host.isEmpty() || vecUnit(&along))
-        return nullptr;
-    const XYZ start = loop->getCurve(0)->getEnd(0);
-    double low = 0.0, high = 0.0;
-    for (int i = 0; i < 8; ++i) {
-        low = std::min(low, vecDot(host.getCorner(i) - start, along));
-        high = std::max(high, vecDot(host.getCorner(i) - start, along));
-    }
-    OwnerArr<CurveLoop> loops;
-    loops.append(std::move(loop));
-    Owner<Geometry> cutter(new Geometry);
-    return extrudeLoops(cutter.get(), loops, along, low - 1.0, high + 1.0) ? nullptr : std::move(cutter);
-}
 
 // ---- Finding and removing -----------------------------------------------------------------------------------------
 
@@ -135,31 +112,15 @@ void WallCutoutGStepBase::getMyCutIdcs(Arr<std::pair<ElementId, int>>* cuts) con
 
 void WallCutoutGStepBase::makeCutters(OwnerArr<Geometry>* cutters) const {
     Outline box;
-    getElement()->getBBox(&box);
-    const ElementId hostId = getElement()->getId();
-    for (const InsertableInst* instance : getCuttingInstances()) {
-        const Trf trf = instance->getTotalTrf();
-        for (int i = 0; i < instance->getNumCutsFromSymbol(); ++i) {
-            const CurveLoop* loop = nullptr;
-            XYZ direction;
-            int reference = -1;
-            if (!instance->getCutFromSymbol(i, &loop, direction.data(), &reference) || !loop ||
-                !instance->cutsElement(reference, hostId, m_isExplicit))
-                continue;
-            if (Owner<Geometry> cutter = makeCutterThrough(box, loop->transformLoop(trf), trf.mapVector(direction)))
-                cutters->append(std::move(cutter));
-        }
-        for (int i = 0; i < instance->getNumComplexCutsFromSymbol(); ++i) {
-            const Geometry* tool = nullptr;
-            int reference = -1;
-            instance->getComplexCutInfoFromSymbol(i, &reference, &tool);
-            if (!tool || !instance->cutsElement(reference, hostId, m_isExplicit))
-                continue;
-            Owner<Geometry> placed(new Geometry(*tool));
-            if (placed->transform(trf) == Err_Success)
-                cutters->append(std::move(placed));
-        }
-    }
+    for (const Geometry* solid : findUncutSolids(*getElement()))
+        solid->addToBBox(&box);
+    std::vector<InsertCutter> found;
+    findInsertCutters(*getElement(), getCuttingInstances(), m_isExplicit, &found);
+    for (InsertCutter& cutter : found)
+        if (Owner<Geometry> solid = cutter.solid
+                                        ? std::move(cutter.solid)
+                                        : makeCutterThrough(box, *cutter.outline, cutter.direction, cutter.span))
+            cutters->append(std::move(solid));
 }
 
 bool WallCutoutGStepBase::hasTrueBoolean() const {
@@ -198,7 +159,7 @@ bool WallCutoutGStepBase::didCutSomething() const { return didCutSomethingExt(ge
 
 Err WallCutoutGStepBase::getCutterTagFromMyTag(int tag, int* cutterTag) const {
     FaceHist history;
-    if (!getFaceHistForIdAndType(tag, FaceHistoryKind::CopiedFace, &history) || !isVoidKey(history[2]))
+    if (!getFaceHistForIdAndType(tag, FaceHistoryKind::CopiedFace, &history) || !InsertCutter::isVoidKey(history[2]))
         return Err_NotFound;
     *cutterTag = history[1];
     return Err_Success;
@@ -208,9 +169,13 @@ Err WallCutoutGStepBase::getCutterTagFromMyTag(int tag, int* cutterTag) const {
 
 int WallCutoutGStepBase::getGStepType() const { return GStepType::Cut; }
 
-// What is cut depends on the type of the instance, and on where it stands.
+// What is cut depends on the type of the instance, on where it stands, and on the other elements there.
 void WallCutoutGStepBase::getParents(Arr<Atom>* parents) const {
     for (const InsertableInst* instance : getCuttingInstances()) {
+        for (ElementId host : instance->getCutElements(-1))
+            if (host.isValid() && host != getElement()->getId())
+                parents->push_back(GeomStepList::snapshotAtom(host, GStepType::Join));
+        parents->push_back(Atom(AtomType::ExplicitHosts, instance->getId()));
         parents->push_back(Atom(AtomType::SettledType, instance->getId()));
         parents->push_back(Atom(AtomType::TypeInUse, instance->getId()));
         parents->push_back(Atom(AtomType::InstanceTransform, instance->getId()));
@@ -223,11 +188,12 @@ void WallCutoutGStepBase::getParents(Arr<Atom>* parents) const {
 Err WallCutoutGStepBase::regen(Element* host) {
     if (!host->getGRep())
         return Err_Success;
-    bool failed = false;
+    std::vector<InsertCutter> cutters;
+    bool failed = !findInsertCutters(*host, getCuttingInstances(), m_isExplicit, &cutters);
     for (Geometry* solid : findSolids(host)) {
         Owner<Geometry> uncut(new Geometry(*solid));
         solid->setGenerator(this);
-        failed |= cut(solid) != Err_Success;
+        failed |= cut(solid, cutters) != Err_Success;
         if (solid->hasFaces())
             continue;
         solid->acquireGeometry(std::move(uncut));
@@ -239,50 +205,18 @@ Err WallCutoutGStepBase::regen(Element* host) {
     return Err_Success;
 }
 
-Err WallCutoutGStepBase::cut(Geometry* solid) const {
-    const ElementId hostId = getElement()->getId();
-    const Arr<const InsertableInst*> instances = getCuttingInstances();
-    std::vector<SecondOperand> cutters;
-    OwnerArr<CurveLoop> loops;
-    OwnerArr<Geometry> solids;
-    Err result = Err_Success;
-    for (int k = 0; k < instances.size(); ++k) {
-        const InsertableInst& instance = *instances[k];
-        const Trf trf = instance.getTotalTrf();
-        for (int i = 0; i < instance.getNumCutsFromSymbol(); ++i) {
-            const CurveLoop* loop = nullptr;
-            XYZ direction;
-            int reference = -1;
-            if (!instance.getCutFromSymbol(i, &loop, direction.data(), &reference) || !loop ||
-                !instance.cutsElement(reference, hostId, m_isExplicit))
-                continue;
-            Owner<CurveLoop> placed = loop->transformLoop(trf);
-            if (!placed) {
-                result = Err_Failure;
-                continue;
-            }
-            cutters.push_back({.outline = placed.get(), .direction = trf.mapVector(direction), .index = makeCutKey(k, i, false)});
-            loops.append(std::move(placed));
-        }
-        for (int i = 0; i < instance.getNumComplexCutsFromSymbol(); ++i) {
-            const Geometry* tool = nullptr;
-            int reference = -1;
-            instance.getComplexCutInfoFromSymbol(i, &reference, &tool);
-            if (!tool || !instance.cutsElement(reference, hostId, m_isExplicit))
-                continue;
-            Owner<Geometry> placed(new Geometry(*tool));
-            if (const Err err = placed->transform(trf)) {
-                result = err;
-                continue;
-            }
-            cutters.push_back({.solid = placed.get(), .index = makeCutKey(k, i, true)});
-            solids.append(std::move(placed));
-        }
-    }
+Err WallCutoutGStepBase::cut(Geometry* solid, const std::vector<InsertCutter>& cutters) {
+    std::vector<SecondOperand> operands;
+    for (const InsertCutter& cutter : cutters)
+        operands.push_back({.solid = cutter.solid.get(),
+                            .outline = cutter.outline.get(),
+                            .direction = cutter.direction,
+                            .from = cutter.span.low,
+                            .to = cutter.span.high,
+                            .index = cutter.key});
     BooleanOptions options;
     options.keepFormerLoops = true;
-    const Err err = booleanSolidsCopySecondOperands(solid, &cutters, BooleanOperation::Difference, options);
-    return err ? err : result;
+    return booleanSolidsCopySecondOperands(solid, &operands, BooleanOperation::Difference, options);
 }
 
 // ---- Deletion -----------------------------------------------------------------------------------------------------

@@ -1,20 +1,20 @@
 // Cuts an instance out of the element that holds the step: a door out of its wall, a shaft out of a floor. The step
 // names the outermost instance and also does the cuts of those nested in it.
 //
-// Each loop of a type goes right through the element; each void of a type is taken away as it stands. An element can be
-// cut twice by one instance: because the instance stands in it, and because the user chose it to be cut.
+// What is cut out is told in InsertCutters.h. An element can be cut twice by one instance: because the instance stands
+// in it, and because the user chose it to be cut.
 #pragma once
 
 #include "Ostrel/Owner.h"
-#include "Ostrel/XYZ.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 
+#include <vector>
+
 class ADocument;
-class CurveLoop;
 class FailureDefinitionId;
 class Geometry;
 class InsertableInst;
-class Outline;
+struct InsertCutter;
 
 class WallCutoutGStepBase : public GeomStep {
     A_CLASS(WallCutoutGStepBase)
@@ -32,7 +32,7 @@ public:
 
     // The loops that this step cuts: an instance, and the index among the cuts of its type.
     void getMyCutIdcs(Arr<std::pair<ElementId, int>>* cuts) const;
-    // What it takes away, as solids that go through the whole host.
+    // What it takes away, as solids that reach beyond the host.
     void makeCutters(OwnerArr<Geometry>* cutters) const;
     bool hasTrueBoolean() const;  // also takes voids away
     // Whether faces of the solid, or of the element's own, come from this step.
@@ -57,7 +57,7 @@ protected:
 
 private:
     Arr<const InsertableInst*> getCuttingInstances() const;  // the outermost first
-    Err cut(Geometry* solid) const;
+    static Err cut(Geometry* solid, const std::vector<InsertCutter>& cutters);
 
     ElementId m_insertId;
     bool m_isExplicit = false;
@@ -77,5 +77,3 @@ private:
 // Whether a face of the solid comes from the step.
 bool anyFacesActiveFromGStep(const Geometry* solid, const GeomStep* step);
 bool anyFacesOrEdgesActiveFromGStep(const Geometry* solid, const GeomStep* step);
-// A loop pushed right through all that is in the box. Null when it spans no area.
-Owner<Geometry> makeCutterThrough(const Outline& host, Owner<CurveLoop> loop, const XYZ& direction);

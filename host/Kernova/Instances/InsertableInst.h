@@ -1,4 +1,15 @@
 // An instance that stands in hosts: which ones, where along them, and how high above its level.
+//
+// Who writes one should know:
+// - Its transform follows the solid of its host before anything is cut (snapshot 3 of the host's geometry steps) and
+//   the host's curve (atom 12). What looks at its hole follows snapshot 4.
+// - Each host has a step that cuts it. `makeHosts2CutConsistent` adds and removes these steps: call it for old and new
+//   hosts in the transaction that changes any of the hosts below. `touchCuts` has the cuts made anew.
+// - The id of a deleted host stays behind unless `addDeletionParents` and `updateForDeletion` see to all hosts. A copy
+//   of the instance without its host still names the old one: register a copy repair.
+// - A wall answers every position with one on it, beyond its end with the end. Don't write that back to the host
+//   parameter, or a door does not return when its wall grows again.
+// - Of two equal inserts only the first cuts something. That is no reason to report the second.
 #pragma once
 #include "Kernova/Instances/Instance.h"
 
@@ -8,6 +19,9 @@ public:
     // ---- Cuts. A cut of the type names one of its references, or -1 -------------------------------------------------
     virtual ElementId getHostId2Cut() const { return m_hostId; }
     virtual ElementId getRefId(int /*index*/) const { return ElementId(); }
+    // What a cut goes through because of where the instance stands: first the element that it is made for, then those
+    // that continue it.
+    Arr<ElementId> getCutElements(int referenceIdx) const;
     // Whether a cut goes through the element: because of where the instance stands, or because the user chose it.
     bool cutsElement(int referenceIdx, ElementId id, bool chosenByUser) const;
 
@@ -18,6 +32,9 @@ protected:
     InsertableInst() = default;
     using Instance::Instance;
     ~InsertableInst() override = 0;
+
+    // Has the cuts of the instance in its hosts and in former ones made anew.
+    void touchCuts(const Arr<ElementId>& formerHosts = {}) const;
 
     double m_elevation = 0.0;
     double m_hostParam = 0.0;

@@ -17,6 +17,7 @@
 #include "TovelDB/Files/LinkRings.h"
 #include "TovelDB/Files/RegisterLoadRepair.h"
 #include "TovelDB/Helpers/Placement.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Search/ElemIter.h"
 
@@ -88,13 +89,37 @@ Err Instance::changeTypeIdImpl(ElementId newTypeId, ElementId*, bool) {
 }
 
 // A cut that names no element here goes through the host, and through all others that the instance stands in.
+Arr<ElementId> InsertableInst::getCutElements(int referenceIdx) const {
+    const ElementId named = referenceIdx < 0 ? ElementId() : getRefId(referenceIdx), host = getHostId2Cut();
+    Arr<ElementId> cut{getADocument()->getElement(named) ? named : host};
+    if (cut[0] == host)
+        cut.append(m_extraHostIds);
+    return cut;
+}
+
 bool InsertableInst::cutsElement(int referenceIdx, ElementId id, bool chosenByUser) const {
-    if (chosenByUser)
-        return referenceIdx == -1 && m_explicitHostIds.contains(id);
-    const ElementId named = referenceIdx < 0 ? ElementId() : getRefId(referenceIdx);
-    const ElementId host = getHostId2Cut();
-    const ElementId target = getADocument()->getElement(named) ? named : host;
-    return target == id || (target == host && m_extraHostIds.contains(id));
+    return chosenByUser ? referenceIdx == -1 && m_explicitHostIds.contains(id)
+                        : getCutElements(referenceIdx).contains(id);
+}
+
+void InsertableInst::touchCuts(const Arr<ElementId>& formerHosts) const {
+    if (!getADocument())
+        return;
+    Arr<ElementId> hosts = formerHosts;
+    hosts.push_back(getHostId2Cut());
+    hosts.append(m_extraHostIds);
+    hosts.append(m_explicitHostIds);
+    for (ElementId id : hosts) {
+        const Element* host = getADocument()->getElement(id);
+        if (!host || !host->hasGeomSteps())
+            continue;
+        for (const GeomStep* cut : host->getGeomSteps().getGList(GStepType::Cut)) {
+            kvo::Set<ElementId> cutters;
+            cut->getGeneratingElementIds(&cutters);
+            if (cutters.count(getId()))
+                cut->markMyAtomTouched();
+        }
+    }
 }
 
 bool InsertableInst::repairHosts(ADocument* doc) {

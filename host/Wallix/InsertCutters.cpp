@@ -1,0 +1,247 @@
+#include "Wallix/InsertCutters.h"
+
+#include "Formex/CurveLoop.h"
+#include "Formex/Geometry.h"
+#include "Formex/Solids.h"
+#include "Kernova/Instances/InsertableInst.h"
+#include "Ostrel/Outline.h"
+#include "Pictal/GArc.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Regeneration/GStepType.h"
+#include "TovelDB/Regeneration/GeomRebuild.h"
+#include "Wallix/HostSolids.h"
+#include "Wallix/VWall.h"
+
+#include <algorithm>
+#include <cmath>
+
+Arr<const Geometry*> findUncutSolids(const Element& element) {
+    // It only remembers a state that it has to work out.
+    auto& remembering = const_cast<Element&>(element);
+    const GRep* uncut = element.hasGeomSteps() ? GeomRebuild::getStateAfter(remembering, GStepType::Join) : nullptr;
+    return uncut ? findSolids(*uncut) : Arr<const Geometry*>();
+}
+
+Owner<Geometry> makeCutterThrough(const Outline& box, const CurveLoop& outline, const XYZ& direction,
+                                  const Span& span) {
+    XYZ along = direction;
+    if (outline.getNumCurves() == 0 || box.isEmpty() || vecUnit(&along))
+        return nullptr;
+    const XYZ start = outline.getCurve(0)->getEnd(0);
+    double low = 0.0, high = 0.0;
+    for (int i = 0; i < 8; ++i) {
+        low = std::min(low, vecDot(box.getCorner(i) - start, along));
+        high = std::max(high, vecDot(box.getCorner(i) - start, along));
+    }
+    OwnerArr<CurveLoop> loops;
+    loops.append(outline.copy());
+    Owner<Geometry> cutter(new Geometry);
+    const Err err =
+        extrudeLoops(cutter.get(), loops, along, std::max(low - 1.0, span.low), std::min(high + 1.0, span.high));
+    return err ? nullptr : std::move(cutter);
+}
+
+// ---- How far a loop goes ------------------------------------------------------------------------------------------
+
+namespace {
+
+constexpr double MaxLayerOfAir = 1.0;  // between leaves of a wall through which one insert goes
+
+double distanceBetween(const Span& a, const Span& b) { return std::max({0.0, a.low - b.high, b.low - a.high}); }
+Span unite(const Span& a, const Span& b) { return {std::min(a.low, b.low), std::max(a.high, b.high)}; }
+
+// Whether a line in the direction that has left the solids never enters them again: none of them reaches beyond the
+// plane of a face through which it may leave.
+bool isCrossedOnce(const Arr<const Geometry*>& solids, const XYZ& direction) {
+    Arr<const Face*> ways;
+    std::vector<XYZ> corners;
+    for (const Geometry* solid : solids) {
+        for (int i = 0; i < solid->getNumFaces(); ++i)
+            if (const Face* face = solid->getFace(i); !face->isParallelToVec(direction))
+                ways.push_back(face);
+        for (int i = 0; i < solid->getNumEdges(); ++i) {
+            const Edge& edge = *solid->getEdge(i);
+            Outline box;
+            if (!edge.isStraight())
+                edge.addToBBox(&box);
+            for (int k = 0; k < (edge.isStraight() ? 2 : 8); ++k)
+                corners.push_back(edge.isStraight() ? edge.getVertex(k) : box.getCorner(k));
+        }
+    }
+    return std::all_of(ways.begin(), ways.end(), [&](const Face* face) {
+        XYZ point, normal;
+        if (!face->isPlanar() || face->evaluate({0.0, 0.0}, &point, &normal))
+            return false;
+        return vecDot(normal, direction) < 0.0 || std::none_of(corners.begin(), corners.end(), [&](const XYZ& corner) {
+                   return vecDot(corner - point, normal) > 1e-6;
+               });
+    });
+}
+
+class LoopPath {
+public:
+    LoopPath(const CurveLoop& outline, const XYZ& direction) : m_outline(outline), m_direction(direction) {
+        const XYZ x = getOrientedOrthoVecFrom(direction);
+        m_toPath = Trf(x, vecCross(direction, x), direction, outline.getCurve(0)->getEnd(0)).invert();
+    }
+
+    // The stretches of the path in which it meets solids, in order. Those that touch are one.
+    std::vector<Span> findMaterial(const Arr<const Geometry*>& solids) const {
+        std::vector<Span> found;
+        for (const Geometry* solid : solids) {
+            OwnerArr<Geometry> bodies;
+            cutOut(*solid).getComponents(&bodies);
+            for (Geometry* body : bodies) {
+                Outline box;
+                if (body->transform(m_toPath) == Err_Success)
+                    body->addToBBox(&box);
+                if (!box.isEmpty())
+                    found.push_back({box.getMin().z, box.getMax().z});
+            }
+        }
+        std::sort(found.begin(), found.end(), [](const Span& a, const Span& b) { return a.low < b.low; });
+        std::vector<Span> merged;
+        for (const Span& span : found)
+            if (!merged.empty() && distanceBetween(merged.back(), span) < 1e-6)
+                merged.back() = unite(merged.back(), span);
+            else
+                merged.push_back(span);
+        return merged;
+    }
+
+private:
+    // What of a solid lies in the path: all of it, when that cannot be told.
+    Geometry cutOut(const Geometry& solid) const {
+        Outline box;
+        solid.addToBBox(&box);
+        Geometry common(solid);
+        common.setGenerator(nullptr);
+        if (const Owner<Geometry> cutter = makeCutterThrough(box, m_outline, m_direction))
+            booleanSolidsCopySecondOperand(&common, *cutter, BooleanOperation::Intersection);
+        return common;
+    }
+
+    const CurveLoop& m_outline;
+    XYZ m_direction;
+    Trf m_toPath;  // the first point of the loop becomes the origin, the direction the z axis
+};
+
+// A loop that fits between the inner sides of a round wall ends at the wall's axis. That saves a look at the solid.
+bool findSpanInRoundWall(const Element& element, const CurveLoop& outline, const XYZ& direction, Span* span) {
+    const auto* wall = asKindOf<ArcWall>(&element);
+    const GArc* circle = wall ? wall->getCircle() : nullptr;
+    if (!circle || !vecsAreOrthogonal(direction, circle->getNorm()))
+        return false;
+    Outline box;
+    outline.getBBox(&box);
+    const XYZ sideways = vecCross(direction, circle->getNorm());
+    for (int i = 0; i < 8; ++i)
+        if (std::fabs(vecDot(box.getCorner(i) - circle->getCenter(), sideways)) >=
+            circle->getRadius() - 0.5 * wall->getWidth())
+            return false;
+    const double axis = vecDot(circle->getCenter() - outline.getCurve(0)->getEnd(0), direction);
+    (axis > 0.0 ? span->high : span->low) = axis;
+    return true;
+}
+
+std::vector<Span>::const_iterator findNearest(const std::vector<Span>& spans, const Span& to) {
+    return std::min_element(spans.begin(), spans.end(), [&](const Span& a, const Span& b) {
+        return distanceBetween(a, to) < distanceBetween(b, to);
+    });
+}
+
+// From the material in which the insert stands through that of further hosts, as far as it goes on.
+Span findWay(const LoopPath& path, const Element& element, const Arr<ElementId>& hosts) {
+    const auto findMaterial = [&](ElementId id) {
+        const Element* host = id == element.getId() ? &element : element.getADocument()->getElement(id);
+        return host ? path.findMaterial(findUncutSolids(*host)) : std::vector<Span>();
+    };
+    Span way{0.0, 0.0};
+    const std::vector<Span> own = findMaterial(hosts[0]);
+    if (!own.empty())
+        way = *findNearest(own, way);
+    std::vector<Span> further;
+    for (int i = 1; i < hosts.size(); ++i)
+        for (const Span& span : findMaterial(hosts[i]))
+            further.push_back(span);
+    while (!further.empty()) {
+        const auto next = findNearest(further, way);
+        if (distanceBetween(*next, way) > MaxLayerOfAir)
+            break;
+        way = unite(way, *next);
+        further.erase(next);
+    }
+    return way;
+}
+
+// Where a loop cuts an element. The first of the hosts is the one in which the insert stands. False when the loop
+// misses the element, or meets it only elsewhere.
+bool findSpan(const Element& element, const Arr<ElementId>& hosts, bool chosenByUser, const CurveLoop& outline,
+              const XYZ& direction, Span* span) {
+    const Arr<const Geometry*> solids = findUncutSolids(element);
+    const bool isMainHost = element.getId() == hosts[0], isOneStretch = isCrossedOnce(solids, direction);
+    if (isMainHost && (isOneStretch || findSpanInRoundWall(element, outline, direction, span)))
+        return true;
+
+    const LoopPath path(outline, direction);
+    const std::vector<Span> own = path.findMaterial(solids);
+    Span way{0.0, 0.0};
+    if (!isMainHost)
+        way = findWay(path, element, chosenByUser ? Arr<ElementId>{hosts[0]} : hosts);
+    if ((isMainHost || chosenByUser) && !own.empty())
+        way = *findNearest(own, way);
+
+    const auto isCut = [&](const Span& stretch) { return distanceBetween(stretch, way) == 0.0; };
+    const auto first = std::find_if(own.begin(), own.end(), isCut);
+    if (first == own.end() || isOneStretch)
+        return first != own.end();
+    const auto next = std::find_if_not(first, own.end(), isCut);
+    if (first != own.begin())
+        span->low = 0.5 * (first[-1].high + first->low);
+    if (next != own.end())
+        span->high = 0.5 * (next[-1].high + next->low);
+    return true;
+}
+
+int makeKey(int instance, int cut, bool isVoid) { return instance << 16 | cut << 1 | int(isVoid); }
+
+}  // namespace
+
+// ---- All cutters --------------------------------------------------------------------------------------------------
+
+bool findInsertCutters(const Element& element, const Arr<const InsertableInst*>& instances, bool chosenByUser,
+                       std::vector<InsertCutter>* cutters) {
+    bool isComplete = true;
+    for (int k = 0; k < instances.size(); ++k) {
+        const InsertableInst& instance = *instances[k];
+        const Trf trf = instance.getTotalTrf();
+        for (int i = 0; i < instance.getNumCutsFromSymbol(); ++i) {
+            const CurveLoop* loop = nullptr;
+            int reference = -1;
+            InsertCutter cutter{.key = makeKey(k, i, false)};
+            if (!instance.getCutFromSymbol(i, &loop, cutter.direction.data(), &reference) || !loop ||
+                !instance.cutsElement(reference, element.getId(), chosenByUser))
+                continue;
+            cutter.outline = loop->transformLoop(trf);
+            cutter.direction = trf.mapVector(cutter.direction);
+            if (!cutter.outline || cutter.outline->getNumCurves() == 0 || vecUnit(&cutter.direction))
+                isComplete = false;
+            else if (findSpan(element, instance.getCutElements(reference), chosenByUser, *cutter.outline,
+                              cutter.direction, &cutter.span))
+                cutters->push_back(std::move(cutter));
+        }
+        for (int i = 0; i < instance.getNumComplexCutsFromSymbol(); ++i) {
+            const Geometry* tool = nullptr;
+            int reference = -1;
+            instance.getComplexCutInfoFromSymbol(i, &reference, &tool);
+            if (!tool || !instance.cutsElement(reference, element.getId(), chosenByUser))
+                continue;
+            InsertCutter cutter{.key = makeKey(k, i, true), .solid = Owner<Geometry>(new Geometry(*tool))};
+            if (cutter.solid->transform(trf) == Err_Success)
+                cutters->push_back(std::move(cutter));
+            else
+                isComplete = false;
+        }
+    }
+    return isComplete;
+}
