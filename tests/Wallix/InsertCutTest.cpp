@@ -1,13 +1,10 @@
 // What stands in a wall, a floor or another instance is cut out of it, wherever it goes.
 #include "Formex/CurveLoop.h"
-#include "Formex/Solids.h"
+#include "Formex/Geometry.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Instances/CopyGeomToInstGStep.h"
-#include "Kernova/Instances/InsertableInst.h"
-#include "Kernova/Instances/InsertableObj.h"
-#include "Ostrel/ADDTable.h"
 #include "Ostrel/ReportSinks.h"
-#include "Pictal/GRep.h"
+#include "Pictal/GArc.h"
 #include "TovelDB/Document/GeomRef.h"
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Helpers/HostHelper.h"
@@ -20,88 +17,10 @@
 #include "Wallix/VWall.h"
 #include "Wallix/WallCutoutGStep.h"
 #include "tests/Kernova/World.h"
+#include "tests/Wallix/Inserts.h"
 #include "tests/support/TempFile.h"
 
 #include <cmath>
-
-// A block, three wide, four deep and seven high, around its origin. As a door its outline is the cut, else its solid.
-class Insert : public InsertableInst {
-    A_CLASS(Insert)
-public:
-    Insert(ADocument* doc, ElementId type, ElementId host) : InsertableInst(doc, type) { m_hostId = host; }
-    void addExtraHost(ElementId id) {
-        preTouch();
-        m_extraHostIds.push_back(id);
-    }
-
-protected:
-    int getNumComplexCutsFromSymbolImpl() const override { return getNumCutsFromSymbol() > 0 ? 0 : 1; }
-    void getComplexCutInfoFromSymbolImpl(int, int* reference, const Geometry** geometry, const Geometry**,
-                                         const kvo::Set<int>**, Arr<int>*) const override {
-        if (reference)
-            *reference = -1;
-        if (geometry)
-            *geometry = getSymbol()->getGeometry();
-    }
-
-private:
-    Insert() = default;
-};
-A_CLASS_DEF(Insert, InsertableInst, A_CREATE)
-A_FIELDS(Insert, 1)
-
-namespace {
-
-Owner<CurveLoop> makeRectangle(const XYZ& corner, const XYZ& width, const XYZ& height) {
-    const XYZ corners[] = {corner, corner + width, corner + width + height, corner + height};
-    Owner<CurveLoop> loop(new CurveLoop);
-    for (int i = 0; i < 4; ++i) {
-        Owner<GCurve> side(new GLine(corners[i], corners[(i + 1) % 4]));
-        side->setTag(i);
-        loop->append(std::move(side));
-    }
-    return loop;
-}
-
-}  // namespace
-
-class InsertType : public InsertableObj {
-    A_CLASS(InsertType)
-public:
-    InsertType(ADocument* doc, bool isDoor);
-
-private:
-    InsertType() = default;
-};
-
-class InsertTypeGStep : public GeomStep {
-    A_CLASS(InsertTypeGStep)
-public:
-    explicit InsertTypeGStep(InsertType* type) : GeomStep(type) {}
-    int getGStepType() const override { return GStepType::Element; }
-    Err regen(Element* type) override {
-        OwnerArr<CurveLoop> loops;
-        loops.append(makeRectangle({-1.5, -2, 0}, {3, 0, 0}, {0, 4, 0}));
-        Owner<Geometry> solid(new Geometry);
-        solid->setGenerator(this);
-        extrudeLoops(solid.get(), loops, {0, 0, 1}, 0, 7);
-        type->getOrCreateAndAddBaseGRep()->attachSubNode(std::move(solid));
-        return Err_Success;
-    }
-
-private:
-    InsertTypeGStep() = default;
-};
-A_CLASS_DEF(InsertType, InsertableObj, A_CREATE)
-A_FIELDS(InsertType, 1)
-A_CLASS_DEF(InsertTypeGStep, GeomStep, A_CREATE)
-A_FIELDS(InsertTypeGStep, 1)
-
-InsertType::InsertType(ADocument* doc, bool isDoor) : InsertableObj(doc) {
-    getGeomStepsForWrite().addGStep(new InsertTypeGStep(this));
-    if (isDoor)
-        addCut(makeRectangle({-1.5, 0, 0}, {3, 0, 0}, {0, 0, 7}), {0, 1, 0}, -1);
-}
 
 namespace {
 
@@ -119,11 +38,14 @@ struct InsertCutTest : World {
     VWall* addWall(double y) {
         return makeNewWall(WallClass::Basic, &doc, GLine({0, y, 0}, {20, y, 0}), wallType, addLevel(0)->getId(), 10);
     }
-    Insert* addInsert(bool isDoor, Element* host, const XYZ& at) {
-        auto* added = draw(new Insert(&doc, draw(new InsertType(&doc, isDoor))->getId(), host->getId()));
-        added->setTrf(Trf::translation(at));
+    Insert* addInsert(InsertType::Kind kind, Element* host, const Trf& place) {
+        auto* added = draw(new Insert(&doc, draw(new InsertType(&doc, kind))->getId(), host->getId()));
+        added->setTrf(place);
         addCut(host, added);
         return added;
+    }
+    Insert* addInsert(InsertType::Kind kind, Element* host, const XYZ& at) {
+        return addInsert(kind, host, Trf::translation(at));
     }
     static void addCut(Element* host, const Insert* cutter) {
         ElementId target;
@@ -139,7 +61,7 @@ struct InsertCutTest : World {
 
 TEST_F(InsertCutTest, TheHoleOfADoorGoesWhereTheDoorGoes) {
     const int side = wall->getSideFaceId(0, true);
-    change([&] { insert = addInsert(true, wall, {5, 0, 0}); });
+    change([&] { insert = addInsert(InsertType::Door, wall, {5, 0, 0}); });
     const int step = findCut(wall, insert)->getId();
     EXPECT_NEAR(volumeOf(wall), 89.5, 1e-9);
     change([&] { move(insert, {5, 0, 0}); });
@@ -179,16 +101,13 @@ TEST_F(InsertCutTest, TheHoleOfADoorGoesWhereTheDoorGoes) {
 TEST_F(InsertCutTest, AVoidCutsAllThatItsInstanceStandsInAndNamesItsFaces) {
     VWall* second = nullptr;
     change([&] {
-        insert = addInsert(false, wall, {5, 0, 1});
+        insert = addInsert(InsertType::Block, wall, {5, 0, 1});
         second = addWall(1);
         addCut(second, insert);
     });
     EXPECT_NEAR(volumeOf(wall), 89.5, 1e-9);
     EXPECT_NEAR(volumeOf(second), 100, 1e-9) << "it stands in the first wall only";
-    change([&] {
-        insert->addExtraHost(second->getId());
-        findCut(second, insert)->markMyAtomTouched();
-    });
+    change([&] { insert->setExtraHosts({second->getId()}); });
     EXPECT_NEAR(volumeOf(second), 89.5, 1e-9);
 
     int numNamed = 0;
@@ -211,11 +130,11 @@ TEST_F(InsertCutTest, FloorsAndInstancesWithSolidsAreCutToo) {
     change([&] {
         floor = Floor::create(&doc, wallType,
                               addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}}));
-        insert = addInsert(false, floor, {5, 5, -3});
-        block = draw(new Insert(&doc, draw(new InsertType(&doc, false))->getId(), ElementId()));
+        insert = addInsert(InsertType::Block, floor, {5, 5, -3});
+        block = draw(new Insert(&doc, draw(new InsertType(&doc, InsertType::Block))->getId(), ElementId()));
         CopyGeomToInstGStep::addCopyGeomToInstGStep(block);
         block->setTrf(Trf::translation({5, 5, 0}));
-        insert->addExtraHost(block->getId());
+        insert->setExtraHosts({block->getId()});
         block->getGeomStepsForWrite().addGStep(new WallCutoutGStep(block, insert->getId(), false));
     });
     EXPECT_NEAR(volumeOf(floor), 50 - 3 * 4 * 0.5, 1e-9);
@@ -225,7 +144,7 @@ TEST_F(InsertCutTest, FloorsAndInstancesWithSolidsAreCutToo) {
 TEST_F(InsertCutTest, AHostOfWhichNothingWouldBeLeftStaysWhole) {
     change([&] {
         wall = makeNewWall(WallClass::Basic, &doc, GLine({0, 9, 0}, {1, 9, 0}), wallType, addLevel(0)->getId(), 5);
-        insert = addInsert(true, wall, {0.5, 9, 0});
+        insert = addInsert(InsertType::Door, wall, {0.5, 9, 0});
     });
     EXPECT_NEAR(volumeOf(wall), 2.5, 1e-9);
     change([&] { wall->setHeight(6); }, true);  // the user agrees to delete it
@@ -236,8 +155,8 @@ TEST_F(InsertCutTest, AHostOfWhichNothingWouldBeLeftStaysWhole) {
 TEST_F(InsertCutTest, AHostKnowsItsInsertsAndWhichOfThemOverlap) {
     Insert* next = nullptr;
     change([&] {
-        insert = addInsert(true, wall, {5, 0, 0});
-        next = addInsert(true, wall, {8, 0, 0});
+        insert = addInsert(InsertType::Door, wall, {5, 0, 0});
+        next = addInsert(InsertType::Door, wall, {8, 0, 0});
     });
     EXPECT_EQ(wall->findInserts(), (Arr<ElementId>{insert->getId(), next->getId()}));
     int index = -1;
@@ -261,7 +180,7 @@ TEST_F(InsertCutTest, AnInfillClosesTheHoleOfADemolishedInsert) {
             AllProjectPhases::getOrCreate(&doc)->appendPhase(phase);
         }
         wall->setPhaseCreated_(phases[0]);
-        insert = addInsert(true, wall, {5, 0, 0});
+        insert = addInsert(InsertType::Door, wall, {5, 0, 0});
         insert->setPhaseCreated_(phases[0]);
         EXPECT_EQ(checkAddRemoveInfillDoIfNeeded(wall, insert, &doc), Err_Success);
     });
@@ -302,7 +221,7 @@ TEST_F(InsertCutTest, AnInfillClosesTheHoleOfADemolishedInsert) {
 
 TEST_F(InsertCutTest, WhatIsNoPlaceNoLengthAndNoIndexIsRefused) {
     const double nan = std::nan(""), far = 1e9;
-    change([&] { insert = addInsert(true, wall, {5, 0, 0}); });
+    change([&] { insert = addInsert(InsertType::Door, wall, {5, 0, 0}); });
     change([&] {
         for (double bad : {nan, far}) {
             for (Element* element : std::initializer_list<Element*>{wall, insert})
@@ -325,7 +244,7 @@ TEST_F(InsertCutTest, HostsAndTheirCutsComeBackFromAFile) {
     Floor* floor = nullptr;
     ProfileRoof* roof = nullptr;
     change([&] {
-        insert = addInsert(true, wall, {5, 0, 0});
+        insert = addInsert(InsertType::Door, wall, {5, 0, 0});
         floor = Floor::create(&doc, wallType,
                               addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}}));
         floor->setHeightAboveLevel(1);
@@ -347,6 +266,120 @@ TEST_F(InsertCutTest, HostsAndTheirCutsComeBackFromAFile) {
     EXPECT_EQ(height, 1);
     EXPECT_NEAR(volumeOf(read.getElement(floor->getId())), 50, 1e-9);
     EXPECT_NEAR(volumeOf(read.getElement(roof->getId())), 20 * 3 * 0.5, 1e-9);
+}
+
+// What lies between two lines at the given distances from the centre of a ring.
+double areaOfRing(double inner, double outer, double from, double to) {
+    const auto half = [](double radius, double x) {
+        return 0.5 * (x * std::sqrt(radius * radius - x * x) + radius * radius * std::asin(x / radius));
+    };
+    return half(outer, to) - half(outer, from) - half(inner, to) + half(inner, from);
+}
+
+TEST_F(InsertCutTest, ADoorInARoundWallLeavesTheFarSideClosed) {
+    const auto placeAt = [](double degrees) {
+        const XYZ out(std::cos(degrees * M_PI / 180), std::sin(degrees * M_PI / 180), 0);
+        return Trf(vecCross(out, {0, 0, 1}), out, {0, 0, 1}, 10 * out);
+    };
+    for (double degrees : {90.0, 200.0, 330.0}) {
+        SCOPED_TRACE(degrees);
+        Insert* other = nullptr;
+        change([&] {
+            wall =
+                makeNewWall(WallClass::Basic, &doc, GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, 0, degrees * M_PI / 180),
+                            wallType, addLevel(0)->getId(), 10);
+            insert = addInsert(InsertType::Door, wall, placeAt(12));
+        });
+        const double hole = 7 * areaOfRing(9.75, 10.25, -1.5, 1.5);
+        EXPECT_NEAR(volumeOf(wall), degrees * M_PI / 180 * 10 * 0.5 * 10 - hole, 1e-4);
+        const HostInfill* infill = nullptr;
+        change([&] {
+            infill = HostInfill::create(&doc, wall, insert->getId());
+            other = addInsert(InsertType::Door, wall, placeAt(degrees - 12));
+        });
+        EXPECT_NEAR(volumeOf(infill), hole, 1e-4);
+        EXPECT_FALSE(wall->elementOverlapsInserts(insert->getId()));
+        change([&] { other->setTrf(placeAt(20)); });
+        EXPECT_TRUE(wall->elementOverlapsInserts(insert->getId()));
+    }
+}
+
+TEST_F(InsertCutTest, ADoorGoesThroughTheLeavesOfAWallAsFarAsTheyStandTogether) {
+    VWall* leaves[3];
+    change([&] {
+        insert = addInsert(InsertType::Door, wall, {5, 0, 0});
+        for (int i = 0; i < 3; ++i) {
+            leaves[i] = addWall(0.5 * (i + 1));
+            addCut(leaves[i], insert);
+        }
+    });
+    const auto countCut = [&] {
+        int count = 0;
+        for (const VWall* leaf : leaves)
+            count += std::fabs(volumeOf(leaf) - 89.5) < 1e-6;
+        return count;
+    };
+    EXPECT_EQ(countCut(), 0) << "they hold the step, but are no hosts yet";
+    change([&] { insert->setExtraHosts({leaves[0]->getId(), leaves[1]->getId(), leaves[2]->getId()}); });
+    EXPECT_EQ(countCut(), 3);
+    change([&] { move(leaves[0], {0, 7, 0}); });
+    EXPECT_EQ(countCut(), 2) << "the others are still near: there is air in between";
+    change([&] { move(wall, {0, -3, 0}); });
+    EXPECT_EQ(countCut(), 0);
+    change([&] { insert->setExplicitHosts({leaves[0]->getId()}); });
+    change([&] { leaves[0]->getGeomStepsForWrite().addGStep(new WallCutoutGStep(leaves[0], insert->getId(), true)); });
+    EXPECT_EQ(countCut(), 1) << "the user chose it, wherever it is";
+}
+
+TEST_F(InsertCutTest, ATypeThatChangesOnlyItsOpeningReachesTheWall) {
+    change([&] { insert = addInsert(InsertType::Door, wall, {5, 0, 0}); });
+    auto* type = static_cast<InsertType*>(insert->getSymbol());
+    const auto setWidth = [&](double width) {
+        change([&] {
+            type->clearCuts();
+            type->addCut(InsertType::makeLoop(InsertType::Door, width, 7), {0, 1, 0}, -1);
+        });
+        return (100 - volumeOf(wall)) / 3.5;
+    };
+    EXPECT_NEAR(setWidth(4), 4, 1e-9);
+    change([&] { type->getGeomStepsForWrite().removeGStep(type->getGeomSteps().firstBRepGStep()); });
+    EXPECT_NEAR(setWidth(2), 2, 1e-9) << "a type without a solid, as a plain opening has";
+}
+
+TEST_F(InsertCutTest, AnInsertFindsItsFaceInItsOwnHole) {
+    Floor* floor = nullptr;
+    Roof* roof = nullptr;
+    change([&] {
+        const auto drawSquare = [&] {
+            return addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}});
+        };
+        floor = Floor::create(&doc, wallType, drawSquare());
+        roof = Roof::create(&doc, wallType, drawSquare());
+    });
+    const Arr<XYZ> around{{4, 4, 3}, {6, 6, 3}}, overTheEdge{{4, 4, 3}, {11, 6, 3}};
+    const XYZ at(5, 5, 0);
+    for (HostObj* host : std::initializer_list<HostObj*>{floor, roof}) {
+        const double top = host == floor ? 0 : 0.5;
+        change([&] {
+            insert = addInsert(InsertType::Shaft, host, at);
+            EXPECT_EQ(insert->followFace(host, host->getFaceIdForInsert(0), {5, 5, top}), Err_Success);
+        });
+        ASSERT_LT(volumeOf(host), 49);
+        for (double x : {5.0, 5.5, 6.0}) {
+            change([&] {
+                EXPECT_EQ(insert->followFace(host, host->getFaceIdForInsert(0), {x, 5, top}), Err_Success) << x;
+            });
+            EXPECT_TRUE(vecAlmostEqual(insert->getTrf().getOrigin(), {x, 5, top}));
+        }
+        EXPECT_NE(insert->followFace(host, host->getFaceIdForInsert(0), {11, 5, top}), Err_Success);
+        for (int side : {0, 1}) {
+            EXPECT_NE(host->getFaceIdForInsert(side, &at, nullptr, &around), -1);
+            EXPECT_EQ(host->getFaceIdForInsert(side, &at, nullptr, &overTheEdge), -1);
+        }
+        XYZ point;
+        EXPECT_EQ(host->projectInsertPosition(at, &point, nullptr, &around), Err_Success);
+        EXPECT_NE(host->projectInsertPosition(at, &point, nullptr, &overTheEdge), Err_Success);
+    }
 }
 
 }  // namespace

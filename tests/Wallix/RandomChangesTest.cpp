@@ -1,17 +1,22 @@
 // Draws, changes and takes back at random, and expects of every step what users expect of each: undo and redo bring back
 // exactly what was there, a refused change leaves nothing behind, and a file holds the same building, which also looks
 // the same when everything is regenerated. To widen it, add a row to `draw`; to look further, raise the numbers below.
+#include "Formex/CurveLoop.h"
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Ostrel/ObjectText.h"
+#include "Pictal/GArc.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/CutPairGStep.h"
 #include "Wallix/SketchedHost.h"
 #include "Wallix/VWall.h"
+#include "Wallix/WallCutoutGStep.h"
 #include "tests/Kernova/World.h"
+#include "tests/Wallix/Inserts.h"
 
 #include <map>
 #include <random>
@@ -55,11 +60,65 @@ struct RandomChangesTest : World, testing::WithParamInterface<unsigned> {
         makeNewWall(WallClass::Basic, &doc, GLine({x, y, 0}, {x + 3 + any(9), y + 3 * any(4), 0}), type, level, 8);
     }
 
+    // Into a straight or a round wall, a floor, or through whatever is there.
+    void insert(HostObj* host) {
+        const auto* wall = asKindOf<VWall>(host);
+        const auto kind = any(3) == 0 ? InsertType::Block : wall ? InsertType::Door : InsertType::Shaft;
+        auto* door = World::draw(
+            new Insert(&doc, World::draw(new InsertType(&doc, kind, 1 + any(3), 3 + any(4)))->getId(), host->getId()));
+        const Outline box = getBox(host);
+        if (wall && any(4))
+            door->followWall(any(12));
+        else if (!wall && kind == InsertType::Shaft && any(2))
+            door->followFace(host, host->getFaceIdForInsert(0), box.getCenter() + XYZ(any(3) - 1.0, any(3) - 1.0, 0));
+        else
+            door->setTrf(Trf::translation(box.getCenter()));
+        addCut(host, door);
+    }
+    void addCut(HostObj* host, const Insert* door) {
+        host->preTouch();
+        host->getGeomStepsForWrite().addGStep(new WallCutoutGStep(host, door->getId(), false));
+    }
+    static Outline getBox(const Element* element) {
+        Outline box;
+        element->getBBox(&box);
+        return box;
+    }
+    void changeInsert(Insert* door, HostObj* host) {
+        auto* type = doc.getElementAs<InsertType>(door->getTypeId());
+        switch (any(5)) {
+            case 0:
+                door->followWall(any(12));
+                break;
+            case 1:
+                if (!WallCutoutGStepBase::findWallCutoutGStepBase(host, door->getId(), nullptr, true))
+                    addCut(host, door);
+                door->setExtraHosts(host->getId() == door->getHostId() ? Arr<ElementId>()
+                                                                       : Arr<ElementId>{host->getId()});
+                break;
+            case 2:
+                if (type && type->getNumCuts() > 0) {
+                    const bool isDoor = asKindOf<VWall>(doc.getElement(door->getHostId()));
+                    type->clearCuts();
+                    type->addCut(InsertType::makeLoop(isDoor ? InsertType::Door : InsertType::Shaft, 1 + any(4), 3),
+                                 isDoor ? XYZ(0, 1, 0) : XYZ(0, 0, 1), -1);
+                }
+                break;
+            case 3:
+                door->changeTypeIdInternal(World::draw(new InsertType(&doc, InsertType::Block))->getId(), nullptr,
+                                           false);
+                break;
+            case 4:
+                doc.deleteElementAndChildren(door->getId());
+        }
+    }
+
     void draw() {
         auto* wall = anyOf<VWall>();
         auto* host = anyOf<HostObj>();
         auto* element = anyOf<Element>();
-        switch (wall ? any(14) : 0) {
+        auto* door = anyOf<Insert>();
+        switch (wall ? any(22) : 0) {
             case 0: case 1: drawWall(); break;
             case 2: drawWall(), autoJoin(&doc, true, {}); break;
             case 3: Floor::create(&doc, type, drawOutline()); break;
@@ -80,6 +139,29 @@ struct RandomChangesTest : World, testing::WithParamInterface<unsigned> {
                     move(doc.getElement(group->getMembers().begin()->second), {1, 0, 0});
                     EXPECT_EQ(group->finishModification(), Err_Success);
                 }
+                break;
+            case 14:
+            case 15:
+            case 16:
+                insert(host);
+                break;
+            case 17:
+            case 18:
+                if (door)
+                    changeInsert(door, host);
+                break;
+            case 19:
+                wall->setHeight(4 + any(8));
+                break;
+            case 20: {
+                CompoundStructure layers = doc.getElementAs<BasicWallType>(type)->getCompoundStructure();
+                layers.getLayersForWrite()[0].m_width = 0.3 + 0.2 * any(5);
+                doc.getElementAs<BasicWallType>(type)->setCompoundStructure(layers);
+                break;
+            }
+            case 21:
+                makeNewWall(WallClass::Basic, &doc,
+                            GArc({9, 9, 0}, {1, 0, 0}, {0, 1, 0}, 5 + any(3), any(3), 4 + any(2)), type, level, 8);
         }
     }
 
@@ -89,11 +171,14 @@ struct RandomChangesTest : World, testing::WithParamInterface<unsigned> {
             texts[id] = ObjectWriter().write(*document.getElement(id));
         return texts;
     }
-    static std::map<ElementId, double> measure(const ADocument& document) {
-        std::map<ElementId, double> volumes;
-        for (ElementId id : document.getAllElementIds())
-            volumes[id] = volumeOf(document.getElement(id));
-        return volumes;
+    // The volume of each element, and the middle of its box.
+    static std::map<ElementId, std::pair<double, XYZ>> measure(const ADocument& document) {
+        std::map<ElementId, std::pair<double, XYZ>> measures;
+        for (ElementId id : document.getAllElementIds()) {
+            const Element* element = document.getElement(id);
+            measures[id] = {volumeOf(element), getBox(element).getCenter()};
+        }
+        return measures;
     }
 };
 
@@ -121,11 +206,13 @@ TEST_P(RandomChangesTest, NothingIsLostOrLeftBehind) {
     const Owner<ADocument> opened = reopen();
     EXPECT_TRUE(describe(*opened) == history[now]);
     changeIn(opened.get(), [&] { markAllAtomsTouched(opened.get()); }, true);
-    const std::map<ElementId, double> volumes = measure(*opened);
-    for (const auto& [id, volume] : measure(doc))
-        EXPECT_NEAR(volumes.at(id), volume, 1e-6) << id.getInt();
+    const auto anew = measure(*opened);
+    for (const auto& [id, measures] : measure(doc)) {
+        EXPECT_NEAR(anew.at(id).first, measures.first, 1e-6) << id.getInt();
+        EXPECT_TRUE(vecAlmostEqual(anew.at(id).second, measures.second, 1e-6)) << id.getInt();
+    }
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, RandomChangesTest, testing::Values(1u, 2u, 3u, 4u, 5u, 6u));
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomChangesTest, testing::Range(1u, 9u));
 
 }  // namespace

@@ -1,0 +1,50 @@
+// What tests put into walls, floors and roofs: a type cuts by an upright loop, as doors do, by a lying one, as shafts
+// do, or by its solid.
+#pragma once
+
+#include "Kernova/Instances/InsertableInst.h"
+#include "Kernova/Instances/InsertableObj.h"
+#include "Kernova/Instances/PointOnFaceDriver.h"
+
+class HostObj;
+
+class InsertType : public InsertableObj {
+    A_CLASS(InsertType)
+public:
+    enum Kind { Door, Shaft, Block };
+    // A block around its origin: three wide, four deep and seven high unless told otherwise.
+    InsertType(ADocument* doc, Kind kind, double width = 3, double height = 7);
+    static Owner<CurveLoop> makeLoop(Kind kind, double width, double height);
+
+private:
+    InsertType() = default;
+};
+
+class Insert : public InsertableInst {
+    A_CLASS(Insert)
+public:
+    Insert(ADocument* doc, ElementId type, ElementId host) : InsertableInst(doc, type) { m_hostId = host; }
+    // From now on it stands at that distance from the start of its wall, wherever that goes,
+    void followWall(double along);
+    // or on a point of a face of its host.
+    Err followFace(const HostObj* host, int face, const XYZ& at);
+
+    ElementId getHostId() const { return m_hostId; }
+    const Arr<ElementId>& getExtraHostIds() const { return m_extraHostIds; }
+    void setExtraHosts(const Arr<ElementId>& ids);
+    void setExplicitHosts(const Arr<ElementId>& ids);
+
+    // Element
+    void getDetermRegenSteps(Arr<RegenStep*>* steps) const override;
+
+protected:
+    int getNumComplexCutsFromSymbolImpl() const override { return getNumCutsFromSymbol() > 0 ? 0 : 1; }
+    void getComplexCutInfoFromSymbolImpl(int, int* reference, const Geometry** geometry, const Geometry**,
+                                         const kvo::Set<int>**, Arr<int>*) const override;
+
+private:
+    friend class InsertTrfStep;
+    Insert() = default;
+    bool m_followsWall = false;
+    Owner<PointOnFaceDriver> m_seat;
+};
