@@ -14,6 +14,8 @@
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Families/FamilyBaseEnumerations.h"
 
+#include <memory>
+
 class BoolCallback;
 class CurveSegInPlaneRef;
 class ElemRecIterTest;
@@ -112,8 +114,8 @@ public:
     static Err regen(ADocument* doc, ElementId familyId, const FamilyParams& params, const OwnerArr<FamilyRef>& refs,
                      FamMoveRestrictions* restrictions, kvo::Set<GeomRef>* flippedRefs, BoolCallback* timeout,
                      bool touchChangedOnly);
-    static Err doFamilyRegen(ADocument* doc, ElementId familyId, const FamilyParams* params, const ElemRecIterTest* test,
-                             const OwnerArr<const CurveSegInPlaneRef>* fixedCurves);
+    static Err doFamilyRegen(ADocument* doc, ElementId familyId, const FamilyParams* params,
+                             const ElemRecIterTest* test, const OwnerArr<const CurveSegInPlaneRef>* fixedCurves);
     // Makes the values the family's own, regenerates and redraws.
     static Err applyParams(ADocument* doc, ElementId familyId, const FamilyParams& params, const ElemRecIterTest* test,
                            const OwnerArr<const CurveSegInPlaneRef>* fixedCurves);
@@ -156,8 +158,8 @@ public:
 
     // ---- Dummy references: the placeholders of what instances attach to (Family_DummyRefs.cpp) -------------------
     int getNumDummyRefs() const;
-    FamilyRef* getDummyRef(int index) const;    // null past the end
-    ElementId getDummyRefId(int index) const;   // the index must be in range
+    FamilyRef* getDummyRef(int index) const;   // null past the end
+    ElementId getDummyRefId(int index) const;  // the index must be in range
     void getDummyRefIds(Arr<ElementId>* ids) const;
     bool isDummyRefId(ElementId id) const override;
     int getDummyRefIdx(ElementId id) const override;
@@ -250,6 +252,21 @@ public:
     FamDimConstrMgr* getFamDimConstrMgrForWrite();
     bool allowDimDriverUpdate() const { return m_allowDimDriverUpdate; }
 
+    // ---- Copying, and who stands where (FamilyPasteHelper.cpp, FamilyFamilyHelper.cpp, FamilyPartitionHelper.cpp) --
+    PasteHelper* getPasteHelper() override;
+    const PasteHelper* getPasteHelper() const override;
+    FamilyHelper* getFamilyHelper() override;
+    const FamilyHelper* getFamilyHelper() const override;
+    int getDebugInternalFamilyHelperState() const override { return m_familyHelper ? 1 : 0; }
+    PartitionHelper* getPartitionHelper() override;
+    const PartitionHelper* getPartitionHelper() const override;
+    void onSetName(const AString& name) override;
+    // An in-place family takes its members along.
+    void addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
+                         const kvo::Set<ElementId>& copied) const override;
+    bool alwaysCopyWithInplaceFamily(ElementId memberId) const override;
+    void getMoveRestrictionsWithIds(Matrix* basis, const PickPredicate& accepts) const override;
+
     // ---- Surrogate: what stands for the family in the partition tables (Family.cpp) ------------------------------
     ElementId getSurrogateId() const override { return m_surrogateId; }
     void setSurrogateId(ElementId id);
@@ -315,6 +332,7 @@ private:
     FamRegenLeniency::Enum m_regenLeniency = FamRegenLeniency::Default;
     bool m_inFamilyRegen = false;
     bool m_allowDimDriverUpdate = false;
+    std::shared_ptr<FamilyHelper> m_familyHelper;  // made when it is asked for, where its class is known
 };
 
 // The family that owns a family document; null for a project.

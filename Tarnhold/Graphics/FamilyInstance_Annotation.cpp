@@ -7,3 +7,10 @@ bool FamilyInstance::isPretagging() const { return notBuilt<bool>("FamilyInstanc
 void FamilyInstance::addGNodesForPretagging(const DBView*, const InstanceInfo&, GGroup*) const {
     notBuilt<void>("FamilyInstance::addGNodesForPretagging");
 }
+
+void FamilyInstance::pretagGRep(const DBView*, GRep*) const { notBuilt<void>("FamilyInstance::pretagGRep"); }
+
+GRep* FamilyInstance::pretagOrCreateGRep(const DBView*, bool, bool, Owner<GRep> graphics) {
+    notBuilt<void>("FamilyInstance::pretagOrCreateGRep");
+    return graphics.release();
+}

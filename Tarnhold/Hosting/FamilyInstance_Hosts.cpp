@@ -232,3 +232,8 @@ double FamilyInstance::getHostParam() const { return m_hostParam; }
 bool FamilyInstance::hasHost(ElementId) const { return notBuilt<bool>("FamilyInstance::hasHost"); }
 
 bool FamilyInstance::skipMultiHostCheck() const { return notBuilt<bool>("FamilyInstance::skipMultiHostCheck"); }
+
+Element* FamilyInstance::getRef() {
+    ADocument* doc = Element::getADocument();
+    return doc ? doc->getElement(getHostId()) : nullptr;
+}

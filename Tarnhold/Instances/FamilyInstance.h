@@ -11,13 +11,17 @@
 #include "Family/FamilyEnumerations.h"
 #include "Formex/GeometryEnumerations.h"
 #include "Instances/InstanceEnumerations.h"
+#include "Kernova/Curves/CurveEnumerations.h"
 #include "Kernova/Instances/InsertableInst.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/FamElemVisibility.h"
 #include "TovelDB/Families/FamilyBaseEnumerations.h"
 #include "Types/TypeEnumerations.h"
 
+#include <memory>
+
 class CurveDriver;
+class CurvedBeamGStep;
 class DirFlags;
 class Face;
 class FamInstCurveDriver;
@@ -31,11 +35,13 @@ class GCurve;
 class GGroup;
 class GPolyCurve;
 class GenFamInstCurveDriver;
+class GenericCutterBase;
 class HostObj;
 class InplaceInsertionHelper;
 class Leader;
 class Level;
 class Matrix;
+class OffsetPosCache;
 class OffsetPosInfo;
 class PointOnFaceDriver;
 class RelToGridPosInfo;
@@ -43,6 +49,7 @@ class SketchPlane;
 class StructColumnCurveDriver;
 class StructCurveDriverBase;
 class Surface;
+class SweptProfile;
 
 class FamilyInstance : public InsertableInst {
     A_CLASS(FamilyInstance)
@@ -93,6 +100,7 @@ public:
     void regenTrf(bool* changed);
     void setTrfAfterCompute(const Trf& trf, bool* changed);
     void getMoveRestrictionBasis(Matrix* basis) const;
+    void mirrorIfNeeded(Trf* trf) const;  // back from the mirrored type
 
     // ---- Origin, direction and axes (FamilyInstance_Placement.cpp) -----------------------------------------------
     // Raw: as stored, in the frame of the placement. Otherwise in model coordinates.
@@ -120,11 +128,11 @@ public:
     bool makeRefPnt();                                       // false when there is one
     void trfRefPnt(const Trf& trf);
 
-    // ---- Flips, position in a ceiling grid, offset positions ------------------------------------------------------
+    // ---- Flips (FamilyInstance_Flips.cpp) ------------------------------------------------------------------------
     bool flippedX() const { return m_flippedX; }  // hand
-    bool flippedY() const { return m_flippedY; }  // facing
+    bool flippedY() const;                        // facing
     bool getRawFlippedY() const { return m_flippedY; }
-    bool flippedFromToRoom() const { return m_flippedFromToRoom; }
+    bool flippedFromToRoom() const;
     bool isMirrored() const { return flippedX() != flippedY(); }
     bool onLeftOfHost() const { return !flippedY(); }
     void flipX();
@@ -135,17 +143,33 @@ public:
     Err performFlipX(ADocument* doc);
     void setFlippedX(bool flipped) { store(&FamilyInstance::m_flippedX, flipped); }
     void setFlippedY(bool flipped) { store(&FamilyInstance::m_flippedY, flipped); }
-    void clearPosRelToGrid(bool keepPlacement, bool* changed);
-    void setIfThinHostForPosRelToGrid();
+    void setFlippedFromToRoom(bool flipped) { store(&FamilyInstance::m_flippedFromToRoom, flipped); }
+    int getFlipCapabilityAndCommands(Arr<CoreId::Enum>* commands) const override;
 
+    // ---- Position in the grid of a ceiling (FamilyInstance_CeilingGrid.cpp) ---------------------------------------
+    const RelToGridPosInfo* getPosRelToGrid() const { return m_posRelToGrid.get(); }  // may be null
+    // Each output may be null.
+    bool shouldUsePosRelToGrid(const Face** face, Trf* gridTrf, ElementId* patternId, bool* thinCeiling) const;
+    void setPosRelToGrid(bool* changed);
+    void setPosRelToGridIfNeeded(bool* changed);
+    void clearPosRelToGrid(bool keepPlacement, bool* changed);
+    // Moves the transform with the grid, or reports the atoms that this depends on.
+    void applyPosRelToGrid(Trf* trf, Arr<Atom>* parents) const;
+    void trfPosRelToGrid(const Trf& trf);
+    void updateRelToGridAfterFlipX();
+    void setIfThinHostForPosRelToGrid();
+    bool shouldKeepTrfWhenHostChangedType() const;
+
+    // ---- Offset positions (FamilyInstance_Properties.cpp) ---------------------------------------------------------
     bool useOffsetPos() const { return m_useOffsetPos; }
     void setUseOffsetPos(bool use);
     int getNumOffsetPos() const { return m_offsetPosArr.size(); }
-    const OffsetPosInfo* getOffsetPos(int index) const { return m_offsetPosArr[index]; }
+    const OffsetPosInfo* getOffsetPos(int index) const;
     OffsetPosInfo* getOffsetPosForWrite(int index);
     void addOffsetPos(OffsetPosInfo* position);  // takes it over
     void removeOffsetPos(int index);
     void clearOffsetPos();
+    bool updateOffsetPos(ADocument* doc, bool flag, OffsetPosCache* cache);  // true when something changed
 
     // ---- Master type and computed type (FamilyInstance_Types.cpp) ------------------------------------------------
     FamilySymbol* getMasterFamilySymbol();
@@ -160,8 +184,20 @@ public:
     void makeSymbolConsistent(ADocument* doc) { makeSymbolConsistentAddSteps(doc, nullptr); }
     void makeSymbolConsistentAddSteps(ADocument* doc, const Atom* atom);
     void resetGeomRefHandlesNextRegen();
+    void getAllMasterIds(kvo::Set<ElementId>* ids) const override;
 
-    // ---- Regeneration --------------------------------------------------------------------------------------------
+    // ---- Changing the type (FamilyInstance_TypeChange.cpp) --------------------------------------------------------
+    bool isValidTypeImpl(const ElemRecAccess& candidate) const override;
+    void addInstParamIdsToMatch(Arr<ElementId>* ids) const override;
+    bool paramNeedsRegenToUpdateOtherParams(ElementId paramId) const override;
+
+    // ---- Regeneration (FamilyInstance_Steps.cpp, FamilyInstance_Finish.cpp) ---------------------------------------
+    void getDetermRegenSteps(Arr<RegenStep*>* steps) const override;
+    bool propagateStep(const Atom& atom, RegenStepRepository* repository, bool secondPass, int mode) const override;
+    void getNonDetermPropChildren(kvo::Set<ElementId>* children) const override;
+    void getDependencyParents(kvo::Set<ElementId>* parents) const override;
+    void getAllAtoms(Arr<Atom>* atoms) const override;
+    Err finishOrGetParents(Arr<Atom>* parents) override;
     const kvo::Map<ElementId, int>& getSubInstTable() const { return m_subInstTable; }
     kvo::Map<ElementId, int>& getSubInstTableFW();
     Err getSketchPlaneParents(Arr<Atom>* parents) const;
@@ -169,12 +205,30 @@ public:
     void notifyLengthChange() const;
     void addStructuralAnalyticalGeomStep();
     void addCurvedBeamGeomStep();
+    const CurvedBeamGStep* getCurvedBeamGStep() const;  // null when there is none
+    void regenLeaders();
+
+    // ---- Deletion and copying (FamilyInstance_Deletion.cpp) -------------------------------------------------------
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                            kvo::Set<ElementId>* referenced) const override;
+    void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                           ADocument* doc) override;
+    bool canDeletePick(const Pick& pick, const PickPredicate& isDeleted, const PickPredicate& isAsked, AString* reason,
+                       ADocument* doc, bool* flag) const override;
+    void addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
+                         const kvo::Set<ElementId>& copied) const override;
+
+    // ---- Checks and dump (FamilyInstance_Checks.cpp, FamilyInstance_Dump.cpp) -------------------------------------
+    Err makeConsistentGivenSet(ADocument* doc, const kvo::Set<ElementId>& ids) override;
+    void dumpElem(ADumpContext& out, bool full) const override;
 
     // ---- Hosts (FamilyInstance_Hosts.cpp) ------------------------------------------------------------------------
     ElementId getHostId() const;
     ElementId getRawHostId() const { return m_hostId; }
     HostObj* getHost();  // null when the host is something else
     const HostObj* getHost() const { return const_cast<FamilyInstance*>(this)->getHost(); }
+    Element* getRef();  // whatever the host id names
+    const Element* getRef() const { return const_cast<FamilyInstance*>(this)->getRef(); }
     Element* getHostElem();  // a host object or another instance
     const Element* getHostElem() const { return const_cast<FamilyInstance*>(this)->getHostElem(); }
     void setHostId(ElementId hostId);
@@ -231,6 +285,9 @@ public:
     FaceBasedHostNormal::Enum getFaceBasedHostNormalInst() const;
     void setWorkPlaneId(ADocument* doc, ElementId id);
     static ElementId getBetterSketchPlaneForWPBInstance(ADocument* doc, ElementId sketchPlaneId);
+    static ElementId getBetterSketchPlaneForWPBInstance(ADocument* doc, const SketchPlane* plane);
+    // Puts the instance on a work plane, or on its level. 1 when that is refused.
+    Err updateForWorkPlaneBasedChange(ADocument* doc, bool workPlaneBased);
     ElementId getWorkPlaneRefId(bool* isLevel = nullptr) const;
     ElementId getSketchPlaneIdAny() const;
     ElementId getAssocSketchPlaneId() const { return m_assocSketchPlaneId; }  // of a curve-driven instance
@@ -266,33 +323,68 @@ public:
     AString getReferenceName(const Pick* reference) const;
     OwnerArr<Pick> getReferences(FamilyInstanceReferenceType::Enum referenceType) const;
     Owner<Pick> getReferenceByName(const AString& name) const;
+    bool isPriorityReference(const Pick& pick) const override;
+    void addAssociatedPicks(const DBView& view, const Pick& pick, OwnerArr<Pick>* picks) const override;
 
-    // ---- Moving and splitting ------------------------------------------------------------------------------------
+    // ---- Dimensions to an instance (FamilyInstance_Dimensions.cpp) ------------------------------------------------
+    Err getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* parents) const override;
+    Err getUnderlyingRefPlane(const SegInPlaneRef& ref, const double* direction, const Plane* sketchPlane, Plane* plane,
+                              Arr<Atom>* parents) const override;
+    Err toggleRef(const CurveSegInPlaneRef* ref, Owner<CurveSegInPlaneRef>* toggled, const ADocument* doc,
+                  const XYZ& point) const override;
+    Err getRefsToDimensionFrom(bool bothSides, const Pick* pick, Arr<TempDimData>* refs) const override;
+    Err createSelfDims(ADocument* doc, const Pick* pick, ElementId viewId, int viewType, const GView* view,
+                       OwnerArr<Dimension>* dimensions, Arr<ElementId>* ids) const override;
+
+    // ---- Moving and splitting (FamilyInstance_Moving.cpp, FamilyInstance_Splitting.cpp) ---------------------------
+    Err move(const double* vector, Arr<Atom>* atoms) override;
+    Err movePick(const double* vector, const Pick& pick, Arr<Atom>* atoms) override;
+    Err getPreferredMoveNormVector(const Pick* pick, double* normal, bool* found) const override;
     Err moveWithKnownDirFlags(const double* vector, const Pick& pick, const DirFlags& directions, Arr<Atom>* atoms);
     bool isImmobile() const;
     bool canSplit() const;
     Err split(ADocument* doc, double param, ElementId* newId);
 
-    // ---- Sub-instances of nested shared families ------------------------------------------------------------------
+    // ---- Sub-instances of nested shared families (FamilyInstance_SubInstances.cpp) --------------------------------
     ElementId getSuperInstanceId() const { return m_superInstanceId; }
     FamilyInstance* getSuperInstance();
     const FamilyInstance* getSuperInstance() const { return const_cast<FamilyInstance*>(this)->getSuperInstance(); }
     void setSuperInstanceId(ElementId id) { store(&FamilyInstance::m_superInstanceId, id); }
     // The instance itself, then its sub-instances, depth first. Each array may be null.
     void addAllInstances(Arr<ElementId>* ids, Arr<const FamilyInstance*>* instances) const;
+    void addParentsToTweak(const DBView* view, Arr<ElementId>* parents) const override;
+    Err tweakGRepsInView(const DBView* view, const Arr<ElementId>& tweaked) const override;
 
-    // ---- Geometry seen through the type --------------------------------------------------------------------------
-    bool getDrivingCurveAndProfilePolycurve(Owner<GCurve>* curve, Owner<GPolyCurve>* profile, double* startSetback,
-                                            double* endSetback) const;
+    // ---- Swept instances (FamilyInstance_SweptProfile.cpp) --------------------------------------------------------
+    // The two set-backs (may be null) shorten the curve at its ends. A detail level other than 0 is the only one tried.
+    bool getDrivingCurveAndProfilePolycurve(Owner<GCurve>& drivingCurve, Owner<GPolyCurve>& profile, double* setBacks,
+                                            ViewDetailLevel::Enum detailLevel, bool tryCoarserLevels,
+                                            bool profileInProfilePlane, bool useTypeGeometry,
+                                            ProfilePosOnCurveDriver::Enum profilePos) const;
+    Owner<SweptProfile> getSweptProfile() const;  // null when the instance is not swept
     bool hasSweptProfile() const;
+    static bool sameProfilePolycurves(const GPolyCurve* a, const GPolyCurve* b, double tolerance);
+
+    // ---- Shape handles (FamilyInstance_Handles.cpp) ---------------------------------------------------------------
+    // Each output of these may be null.
     Err getHandle(int index, GeomRef* ref, Plane* plane, bool* isReference, bool* alongCurve) const;
+    Err getHandlePosition(int index, Plane* plane, bool* alongCurve, double* fromParam, double* toParam) const;
+    // Positions are kept until the next finish.
+    void storeHandlePosition(int index, const Plane& plane, bool alongCurve, double fromParam, double toParam);
+    void setHandlePosition(int index, const Plane& plane, bool alongCurve, double fromParam, double toParam);
+    void dropHandlePositions() { m_handlePositions.reset(); }
+    Err getDriverParamForShapeHandle(int index, double* param, double* derivative) const;
     bool allowShapeHandle(int, const Arr<int>* handles) const;
+
+    // ---- Geometry seen through the type (FamilyInstance_TypeGeometry.cpp) -----------------------------------------
     bool instanceSymmAboutPlane() const;
     void getUnattachedCuttingVoids(OwnerArr<Geometry>* voids, bool withSubInstances) const;
     bool instHasUnattachedCuttingVoids() const;
     bool instanceHasCutsForArch() const;
     bool instanceHasOnlyLinearCuts() const;
     ElementId getMaterialIdForGeomTag(int geomTag) const;
+    void getGeomTag2MaterialIdMap(kvo::Map<int, ElementId>& materials) const;
+    ElementId getSegmentedCurveGStyleId(int end) const;
     Err getEnds(XYZOut start, XYZOut end) const;
     Err getClosureSurface(Owner<Surface>* surface, const HostObj* host) const;
     Err getClosureSurfaces(OwnerArr<Surface>* surfaces, const HostObj* host) const;
@@ -309,13 +401,16 @@ public:
     void setStructUsage(StructuralInstanceUsage::Enum usage);
     StructuralMaterialType::Enum structMaterial() const;
 
-    // ---- Analytical model ----------------------------------------------------------------------------------------
+    // ---- Analytical model (FamilyInstance_Analysis.cpp) ----------------------------------------------------------
     Err createAnalyticalModelElement();
     ElementId getTopAnalyticalPlane() const { return m_analyticalTopPlaneId; }
     ElementId getBottomAnalyticalPlane() const { return m_analyticalBottomPlaneId; }
     Err setTopAnalyticalPlane(ElementId id, bool touch);
     Err setBottomAnalyticalPlane(ElementId id, bool touch);
+    void setAnalyticalPlanesMigrated();
     Arr<const GCurve*> getAnalyticalModelLines(bool first, bool second) const;
+    Arr<GCurve*> getAnalyticalModelLinesForWrite(bool first, bool second);
+    void setHideAnalyticalCurvesInInPlaceFamilies();
 
     // ---- Curve driver (FamilyInstance_CurveDriver.cpp) -----------------------------------------------------------
     const CurveDriver* getCurveDriver() const override { return m_pCurveDriver.get(); }
@@ -342,7 +437,7 @@ public:
     bool isCurveDrivenColumnEndPointDriven() const;
     bool isCurveDrivenFramer() const { return getFamInstCurveDriver() != nullptr; }
 
-    // ---- Structural references, attachments, reference levels -----------------------------------------------------
+    // ---- Structural references and reference levels (FamilyInstance_StructRefs.cpp) -------------------------------
     void addStructRef(ElementId id, int slot);
     ElementId getStructRef(int slot) const;
     Err structRefContains(ElementId id, int* slot) const;
@@ -355,6 +450,19 @@ public:
     ElementId getRefLevelAttachment(int end) const;
     double getRefLevelOffset(int end) const;
     void setTopBottomAttachment(ElementId levelId, FamInstBaseOrTop::Enum end);
+    void getBeamsDrivingSlantedColumn(Arr<ElementId>* beams) const;
+
+    // ---- Attachments of a column (FamilyInstance_Attachments.cpp) -------------------------------------------------
+    // An end may also be attached because a beam drives it.
+    bool isAttached(FamInstBaseOrTop::Enum end, bool byBeamsToo) const;
+    bool isAttachedAndActive(FamInstBaseOrTop::Enum end, bool byBeamsToo) const;
+    bool isAttachedTo(ElementId target) const;
+    bool attachmentIsWrong(FamInstBaseOrTop::Enum end, bool* warn) const;
+    Err getAttachOffset(double* offset, FamInstBaseOrTop::Enum end) const;
+    Err setAttachOffset(double offset, FamInstBaseOrTop::Enum end);
+    Err getColAttachJustification(int* justification, FamInstBaseOrTop::Enum end) const;
+    Err setColAttachJustification(int justification, FamInstBaseOrTop::Enum end);
+    Err detachColumn(FamInstBaseOrTop::Enum end);
     bool bottomIsAttached(bool byBeamsToo) const;
     bool topIsAttached(bool byBeamsToo) const;
     bool bottomIsAttachedAndActive(bool byBeamsToo) const;
@@ -367,13 +475,17 @@ public:
     const AString& getName(AString* name) const override;
     bool isInvisible() const;
     void setInvisible(bool invisible) { store(&FamilyInstance::m_invisible, invisible); }
+    bool familyInstanceIsVisible(const DBView* view) const;
+    int getPresentationType() const override;
+    RejectedViewRules getRejectedViewRules(const ElemRecAccess* record) const override;
     bool isInstDormant() const { return m_instDormant; }
+    void setInstDormant(bool dormant) { store(&FamilyInstance::m_instDormant, dormant); }
     const FamElemVisibility& getVisibility() const { return m_famElemVisibility; }
     void setVisibility(const FamElemVisibility& visibility);
     bool isRoomBounding() const;
     void setRoomBounding(bool roomBounding);
-    bool hasRoomCalculationPoint() const;
-    bool hasRoomFromToCalculationPoints() const;
+    bool isNotRoomBoundingFamInstance() const;
+    void getMinClearances(double* front, double* back, double* left, double* right) const;
     bool hasLeaders() const { return !m_leaders.empty(); }
     const OwnerArr<Leader>& getLeaders() const { return m_leaders; }
     OwnerArr<Leader>* getLeadersFW();
@@ -381,11 +493,32 @@ public:
     void setLeadersNumber(int number, bool regenerate, bool place);
     PartType::Enum partType() const;  // -1 without type
     int behaviorType() const;
+
+    // ---- Rooms (FamilyInstance_Rooms.cpp) -------------------------------------------------------------------------
+    bool hasRoomCalculationPoint() const;
+    bool hasRoomFromToCalculationPoints() const;
+    Err getRoomCalculationPoint(XYZOut point) const;
+    Err getRoomFromToCalculationPoints(XYZOut from, XYZOut to) const;
+    ElementId getRoomId(RoomRelationType::Enum relation, ElementId option, ElementId phaseId, ElementId viewId,
+                        ElementId designOptionId, const kvo::Set<ElementId>* rooms, ElementId* other) const;
+    bool isInRoom(ElementId roomId, bool byOptionOfRoom) const;
+
+    // ---- Graphics in views (FamilyInstance_Graphics.cpp, _PlanGraphics.cpp, _CutGraphics.cpp, _Annotation.cpp) ----
+    // Results are the caller's; null with `visible` true means the stored graphics.
+    GRep* generateGRep(const DBView* view, bool* visible) override;
+    GRep* generateGRepImpl(const DBView* view, bool* visible, bool skipFabricationShape);
+    GRep* generate3dGRepInternal(const DBView* view, bool* visible, bool skipFabricationShape);
+    GRep* generatePlanGRepInternal(const DBView* view, bool* visible, bool skipFabricationShape);
+    GRep* generateSectionGRepInternal(const DBView* view, bool* visible, bool skipFabricationShape);
+    PatternHelper* getOrCreatePatternHelper() override;
     bool isPretagging() const;
     void addGNodesForPretagging(const DBView* view, const InstanceInfo& info, GGroup* group) const;
     bool shouldCutInstanceInPlan(const DBView* view) const;
 
-    // ---- Parameters ----------------------------------------------------------------------------------------------
+    // ---- Parameters (FamilyInstance_ParamList.cpp, _ParamReading.cpp, _ParamWriting.cpp) --------------------------
+    Err listParams(Arr<ElementId>* ids) const override;
+    void listAllParams(Arr<ElementId>* ids) const override;
+    Err listAdditionalParamsToCopy(Arr<ElementId>* ids) const override;
     const FamilyParams& getInstanceParams() const { return *m_pInstParams; }
     FamilyParams* getInstanceParamsForWrite();
     const FamilyParams& getInputInstanceParams() const { return *m_pInputInstParams; }  // as asked for
@@ -398,8 +531,28 @@ public:
     bool hasMoveWithGridParam() const;
     bool touchesAtomInstanceParamsOnOriginChange() const;
     void postPlacementCallback() const;
-    ElementId getRoomId(RoomRelationType::Enum relation, ElementId option, ElementId phaseId, ElementId viewId,
-                        ElementId designOptionId, const kvo::Set<ElementId>* rooms, ElementId* other) const;
+
+    // ---- Helpers of the host's larger operations, each in the source of its class (FamInstMoveHelper.cpp) ----------
+    RegenHelper* getRegenHelper() override;
+    const RegenHelper* getRegenHelper() const override;
+    MoveHelper* getMoveHelper() override;
+    const MoveHelper* getMoveHelper() const override;
+    PasteHelper* getPasteHelper() override;
+    const PasteHelper* getPasteHelper() const override;
+    PartitionHelper* getPartitionHelper() override;
+    const PartitionHelper* getPartitionHelper() const override;
+    FamilyHelper* getFamilyHelper() override;
+    const FamilyHelper* getFamilyHelper() const override;
+    LeaderHelper* getLeaderHelper() override;
+    const LeaderHelper* getLeaderHelper() const override;
+    SketchHelper* getSketchHelper() override;
+    const SketchHelper* getSketchHelper() const override;
+    OpeningAccessHelper* getOpeningAccessHelper() override;
+    const OpeningAccessHelper* getOpeningAccessHelper() const override;
+    const DetailrepHelper* getDetailrepHelper() const override;
+    int getDebugInternalFamilyHelperState() const override { return m_familyHelper ? 1 : 0; }
+    int getDebugInternalLeaderHelperState() const override { return m_leaderHelper ? 1 : 0; }
+    int getDebugInternalSketchHelperState() const override { return m_sketchHelper ? 1 : 0; }
 
 protected:
     FamilyInstance();  // when a document is read
@@ -414,7 +567,41 @@ protected:
     void getComplexCutInfoFromSymbolImpl(int index, int* referenceIdx, const Geometry** geometry,
                                          const Geometry** dummyHost, const kvo::Set<int>** cutFaces,
                                          Arr<int>* insertionFaces) const override;
+    const GRep* getGRepFromSymbolImpl() const override;
+    int getNumCutsFromSymbolImpl() const override;
+    bool getCutFromSymbolImpl(int index, const CurveLoop** loop, double* dir, int* referenceIdx) const override;
+    GRep* createBaseGRep_() const override;
+    bool useCoarseModelGRepInNonCoarseViews_(ViewDetailLevel::Enum level) const override;
+    bool hasViewDependentGeometry_(ElementId viewId) const override;
+    bool hasLazyGeneratedGeometryOld_(ElementId viewId) const override;
+    GRep* generateInstanceModelGRep(const DBView* view, bool* visible) override;
+    Err cutPlanGrepAtViewBottom(const DBView* view, GRep* graphics) const override;
+    Err getEffectiveSegInPlane_(const SegInPlaneRef& ref, const Plane& plane, ElementId viewId, GLine* line, GArc* arc,
+                                Owner<GCurve>* curve, Arr<Atom>* atoms) const override;
+    Pick getWholeElementPick_() const override;
+    void getSelectionFilterPath_(Arr<AString>* path) const override;
+
+    Err changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool resetDoorFlip) override;
+    bool existingElemIsValidInDocumentProtectedVirtual() const override;
+    bool confusingButLegalDesignOptionReference_(const ADocument* doc, ElementId referenced,
+                                                 FailureDefinitionId* failure, FailureSeverity::Enum severity,
+                                                 RefType::Enum type) const override;
+    bool shouldUseRegenDependenciesForAutoJoin_(const NeedAutoJoinData& data) const override;
+
+    Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const override;
+    Err setParameterValueImpl(ElementId paramId, const ParameterValue* value) override;
+    bool isParameterModifiableImpl(ElementId paramId) const override;
+    bool isValidParameterValueImpl(ElementId paramId, const ParameterValue* value,
+                                   Owner<FailureMessage>* failure) const override;
+    Err getParameterValueAtoms_(ElementId paramId, Arr<Atom>* atoms) const override;
+    void getAtomsMappedToParameters_(kvo::Map<ElementId, Arr<Atom>>* map) const override;
+    void sortParams_(Arr<ElementId>* ids) const override;
+
     bool canHaveAnalyticalModel_() const override { return true; }
+    const AnalyticalModel* getAnalyticalModelImpl_() const override;
+    AnalyticalModel* getAnalyticalModelForWriteImpl_() override;
+    ElementId getAnalyticalModelIdImpl_() const override;
+    void setAnalyticalModelId_(ElementId id) override;
     TrimExtendAdapter* getTrimExtendAdapter_() const override;
     TrimExtendAdapter* getTrimExtendAdapterFw_() override;
     void fieldsReplaced_() override;
@@ -423,12 +610,31 @@ private:
     friend struct FamilyInstanceUpgrades;
 
     void placeInHost(const double* origin, ElementId levelId);
-    void createConnectors(const FamilySymbol& type);
     void copyInstanceParams(const FamilySymbol& type);
     // The same change for each sub-instance. The text names the change in the warning for one that is gone.
     template <class Change>
     void forEachSubInstance(const char* text, Change&& change);
     void touchPlacement();
+
+    // The choice of the computed type; the atom is that of the step that asks, or null.
+    void makeSymbolConsistentMakeAdjustment(ADocument* doc, ElementId* oldId, ElementId* newId, const Atom* atom);
+    ElementId adjustSymId(ElementId computedId, ADocument* doc, const Atom* atom);
+    Owner<RegenStep> createFamInstanceParamsStep() const;  // null when the instance needs none
+
+    GRep* generate3dGRep(const DBView* view, bool* visible, bool skipFabricationShape);
+    GRep* generateGraphSchedGRep(const DBView* view, bool* visible, bool skipFabricationShape);
+    GRep* generatePlanGRep(const DBView* view, bool* visible, bool skipFabricationShape);
+    GRep* generateSectionGRep(const DBView* view, bool* visible, bool skipFabricationShape);
+    GRep* generateCutGRep(const DBView* view, const GenericCutterBase* cutter, bool* visible,
+                          bool skipFabricationShape);
+    GRep* createdGRepForViewSpecOrHeadOnInst(const DBView* view, bool* visible, bool* handled,
+                                             bool skipFabricationShape);
+    void pretagGRep(const DBView* view, GRep* graphics) const;
+    GRep* pretagOrCreateGRep(const DBView* view, bool visible, bool skipFabricationShape, Owner<GRep> graphics);
+
+    void getTestPointForRoomRelationChecks(RoomRelationType::Enum relation, XYZOut point) const;
+    bool isInRoomInternal(ElementId roomId) const;
+
     bool isAttachedToWorkPlane() const { return m_workPlaneBased && m_workPlaneBasedAttached; }
 
     template <class T>
@@ -479,7 +685,16 @@ private:
     bool m_rehostInstance = false;
     bool m_workPlaneBasedAttached = true;
 
-    mutable ElementId m_cachedCategoryId;  // not stored; -1 until asked for
+    // Not stored
+    mutable ElementId m_cachedCategoryId;  // -1 until asked for
+    struct HandlePosition;
+    std::shared_ptr<kvo::Map<int, HandlePosition>> m_handlePositions;  // of handles that are being dragged
+    // Made when they are asked for, where their classes are known.
+    std::shared_ptr<FamilyHelper> m_familyHelper;
+    std::shared_ptr<LeaderHelper> m_leaderHelper;
+    std::shared_ptr<SketchHelper> m_sketchHelper;
+    std::shared_ptr<OpeningAccessHelper> m_openingAccessHelper;
+    std::shared_ptr<DetailrepHelper> m_detailrepHelper;
 };
 
 // The flag, when asked for, tells whether the instance has solids of its own; it is true for everything else.

@@ -13,6 +13,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/PEP.h"
+#include "TovelDB/Views/RejectedViewRules.h"
 #include "Types/FamilySymbol.h"
 
 ElementId FamilyInstance::getCategoryId() const {
@@ -94,6 +95,8 @@ void FamilyInstance::setUseOffsetPos(bool use) {
         markAtomTouched(AtomType::Param, INSTANCE_MOVES_WITH_GRID_PARAM);
     clearOffsetPos();
 }
+
+const OffsetPosInfo* FamilyInstance::getOffsetPos(int index) const { return m_offsetPosArr[index]; }
 
 OffsetPosInfo* FamilyInstance::getOffsetPosForWrite(int index) {
     preTouch();
@@ -181,3 +184,26 @@ bool FamilyInstance::touchesAtomInstanceParamsOnOriginChange() const {
 bool FamilyInstance::isRoomBounding() const { return m_roomBounding; }
 
 void FamilyInstance::setLeadersNumber(int, bool, bool) { notBuilt<void>("FamilyInstance::setLeadersNumber"); }
+
+bool FamilyInstance::familyInstanceIsVisible(const DBView*) const {
+    notBuilt<void>("FamilyInstance::familyInstanceIsVisible");
+    return true;
+}
+
+int FamilyInstance::getPresentationType() const {
+    A_NOT_BUILT("FamilyInstance::getPresentationType");
+    return InsertableInst::getPresentationType();
+}
+
+RejectedViewRules FamilyInstance::getRejectedViewRules(const ElemRecAccess* record) const {
+    A_NOT_BUILT("FamilyInstance::getRejectedViewRules");
+    return InsertableInst::getRejectedViewRules(record);
+}
+
+bool FamilyInstance::isNotRoomBoundingFamInstance() const {
+    return notBuilt<bool>("FamilyInstance::isNotRoomBoundingFamInstance");
+}
+
+void FamilyInstance::getMinClearances(double*, double*, double*, double*) const {
+    notBuilt<void>("FamilyInstance::getMinClearances");
+}

@@ -57,3 +57,13 @@ OwnerArr<Pick> FamilyInstance::getReferences(FamilyInstanceReferenceType::Enum) 
 Owner<Pick> FamilyInstance::getReferenceByName(const AString&) const {
     return notBuilt<Owner<Pick>>("FamilyInstance::getReferenceByName");
 }
+
+bool FamilyInstance::isPriorityReference(const Pick& pick) const {
+    A_NOT_BUILT("FamilyInstance::isPriorityReference");
+    return InsertableInst::isPriorityReference(pick);
+}
+
+void FamilyInstance::addAssociatedPicks(const DBView& view, const Pick& pick, OwnerArr<Pick>* picks) const {
+    A_NOT_BUILT("FamilyInstance::addAssociatedPicks");
+    InsertableInst::addAssociatedPicks(view, pick, picks);
+}

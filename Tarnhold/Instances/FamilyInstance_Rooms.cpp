@@ -14,3 +14,21 @@ ElementId FamilyInstance::getRoomId(RoomRelationType::Enum, ElementId, ElementId
                                     const kvo::Set<ElementId>*, ElementId*) const {
     return notBuilt<ElementId>("FamilyInstance::getRoomId");
 }
+
+Err FamilyInstance::getRoomCalculationPoint(XYZOut) const {
+    notBuilt<void>("FamilyInstance::getRoomCalculationPoint");
+    return Err_NotApplicable;
+}
+
+Err FamilyInstance::getRoomFromToCalculationPoints(XYZOut, XYZOut) const {
+    notBuilt<void>("FamilyInstance::getRoomFromToCalculationPoints");
+    return Err_NotApplicable;
+}
+
+void FamilyInstance::getTestPointForRoomRelationChecks(RoomRelationType::Enum, XYZOut) const {
+    notBuilt<void>("FamilyInstance::getTestPointForRoomRelationChecks");
+}
+
+bool FamilyInstance::isInRoom(ElementId, bool) const { return notBuilt<bool>("FamilyInstance::isInRoom"); }
+
+bool FamilyInstance::isInRoomInternal(ElementId) const { return notBuilt<bool>("FamilyInstance::isInRoomInternal"); }

@@ -1,6 +1,7 @@
 // The master type that the user chose, and the computed type from which the instance is built.
 #define A_SOURCE "Elem\\FamInst"
 #include "Instances/FamilyInstance.h"
+#include "Ostrel/NotBuilt.h"
 #include "TovelDB/Document/ADocument.h"
 #include "Types/FamilySymbol.h"
 
@@ -24,4 +25,14 @@ void FamilyInstance::setMasterSymbolId(ElementId id) { store(&FamilyInstance::m_
 void FamilyInstance::makeMasterSymbolIdConsistent() {
     if (const FamilySymbol* type = getComputedSymbol())
         setMasterSymbolId(type->getMasterSymbolId());
+}
+
+void FamilyInstance::makeSymbolConsistentMakeAdjustment(ADocument*, ElementId* oldId, ElementId* newId, const Atom*) {
+    notBuilt<void>("FamilyInstance::makeSymbolConsistentMakeAdjustment");
+    *oldId = *newId = getComputedSymbolId();
+}
+
+ElementId FamilyInstance::adjustSymId(ElementId computedId, ADocument*, const Atom*) {
+    notBuilt<void>("FamilyInstance::adjustSymId");
+    return computedId;
 }

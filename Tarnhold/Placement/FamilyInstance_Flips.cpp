@@ -2,6 +2,10 @@
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/NotBuilt.h"
 
+bool FamilyInstance::flippedY() const { return m_flippedY; }
+
+bool FamilyInstance::flippedFromToRoom() const { return m_flippedFromToRoom; }
+
 void FamilyInstance::flipX() { notBuilt<void>("FamilyInstance::flipX"); }
 
 void FamilyInstance::flipY() { notBuilt<void>("FamilyInstance::flipY"); }
@@ -15,4 +19,9 @@ void FamilyInstance::flipWorkPlaneBasedInstance() { notBuilt<void>("FamilyInstan
 Err FamilyInstance::performFlipX(ADocument*) {
     notBuilt<void>("FamilyInstance::performFlipX");
     return Err_NotApplicable;
+}
+
+int FamilyInstance::getFlipCapabilityAndCommands(Arr<CoreId::Enum>* commands) const {
+    A_NOT_BUILT("FamilyInstance::getFlipCapabilityAndCommands");
+    return InsertableInst::getFlipCapabilityAndCommands(commands);
 }

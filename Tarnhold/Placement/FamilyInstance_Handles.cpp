@@ -15,3 +15,21 @@ Err FamilyInstance::getEnds(XYZOut, XYZOut) const {
     notBuilt<void>("FamilyInstance::getEnds");
     return Err_NotApplicable;
 }
+
+Err FamilyInstance::getHandlePosition(int, Plane*, bool*, double*, double*) const {
+    notBuilt<void>("FamilyInstance::getHandlePosition");
+    return Err_NotFound;
+}
+
+void FamilyInstance::storeHandlePosition(int, const Plane&, bool, double, double) {
+    notBuilt<void>("FamilyInstance::storeHandlePosition");
+}
+
+void FamilyInstance::setHandlePosition(int, const Plane&, bool, double, double) {
+    notBuilt<void>("FamilyInstance::setHandlePosition");
+}
+
+Err FamilyInstance::getDriverParamForShapeHandle(int, double*, double*) const {
+    notBuilt<void>("FamilyInstance::getDriverParamForShapeHandle");
+    return Err_NotFound;
+}

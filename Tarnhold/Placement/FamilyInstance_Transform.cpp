@@ -15,3 +15,5 @@ void FamilyInstance::setTrfAfterCompute(const Trf&, bool*) { notBuilt<void>("Fam
 void FamilyInstance::getMoveRestrictionBasis(Matrix*) const {
     notBuilt<void>("FamilyInstance::getMoveRestrictionBasis");
 }
+
+void FamilyInstance::mirrorIfNeeded(Trf*) const { notBuilt<void>("FamilyInstance::mirrorIfNeeded"); }

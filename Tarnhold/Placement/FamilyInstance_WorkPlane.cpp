@@ -203,3 +203,7 @@ Err FamilyInstance::getViewPlane(ViewType::Enum, Plane*) const {
     notBuilt<void>("FamilyInstance::getViewPlane");
     return Err_NotApplicable;
 }
+
+ElementId FamilyInstance::getBetterSketchPlaneForWPBInstance(ADocument*, const SketchPlane* plane) {
+    return plane ? plane->getId() : ElementId();
+}

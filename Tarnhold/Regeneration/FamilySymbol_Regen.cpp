@@ -49,3 +49,23 @@ void FamilySymbol::addOrderAtoms(Arr<Atom>*, bool) const {}
 void FamilySymbol::extractSetOfInPlaceTotalParentIds(const FamilyBase*, kvo::Set<ElementId>*) {
     notBuilt<void>("FamilySymbol::extractSetOfInPlaceTotalParentIds");
 }
+
+void FamilySymbol::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
+    A_NOT_BUILT("FamilySymbol::getDetermRegenSteps");
+    InsertableObj::getDetermRegenSteps(steps);
+}
+
+Err FamilySymbol::finishOrGetParents(Arr<Atom>* parents) {
+    A_NOT_BUILT("FamilySymbol::finishOrGetParents");
+    return InsertableObj::finishOrGetParents(parents);
+}
+
+void FamilySymbol::getFamilyParametersAtoms(bool, Arr<Atom>*) const {
+    notBuilt<void>("FamilySymbol::getFamilyParametersAtoms");
+}
+
+const FamSymRegenData* FamilySymbol::getUniqueFamSymRegenDataImpl(const ARuntimeClass* dataClass) const {
+    Arr<const FamSymRegenData*> data;
+    getFamSymRegenDataImpl(dataClass, &data);
+    return data.empty() ? nullptr : data[0];
+}

@@ -36,3 +36,7 @@ double FamilyInstance::getRefLevelOffset(int) const { return notBuilt<double>("F
 void FamilyInstance::setTopBottomAttachment(ElementId, FamInstBaseOrTop::Enum) {
     notBuilt<void>("FamilyInstance::setTopBottomAttachment");
 }
+
+void FamilyInstance::getBeamsDrivingSlantedColumn(Arr<ElementId>*) const {
+    notBuilt<void>("FamilyInstance::getBeamsDrivingSlantedColumn");
+}

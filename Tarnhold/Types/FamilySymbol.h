@@ -2,8 +2,8 @@
 // types; a slave type is a hidden variant of its master for instances whose references, values or mirroring need other
 // geometry.
 //
-// The operations stand in groups, each with a source of its own: FamilySymbol_<Group>.cpp. What is not built yet says so
-// there once, and answers neutrally; virtual operations of the host that are not named here keep the host's answer.
+// The operations stand in groups, each with a source of its own: FamilySymbol_<Group>.cpp. What is not built yet says
+// so there once, and answers neutrally; virtual operations of the host that are not named here keep the host's answer.
 #pragma once
 
 #include "Family/FamRef.h"
@@ -20,6 +20,7 @@
 #include "Types/FamSubInstDescriptor.h"
 #include "Types/TypeEnumerations.h"
 
+#include <memory>
 #include <utility>
 
 class ArrMembHistTable;
@@ -28,9 +29,10 @@ class ControlIcon;
 class CurveLoop;
 class FailureDefinitionId;
 class FamMoveRestrictions;
-struct FamSymParExecData;
+class FamSymParExecData;
 class FamSymParExecResult;
 class FamSymRegenData;
+class FamSymStretchDescriptor;
 class FamilyParams;
 class FamilyThermalProperties;
 class Face;
@@ -94,7 +96,8 @@ public:
     bool getVisibilityIsOld() const { return m_visibilityIsOld; }
     void setVisibilityIsOld(bool old) { store(&FamilySymbol::m_visibilityIsOld, old); }
     bool isSymbolInvalid() const { return m_invalidSymbol; }
-    void setSymbolInvalid() { store(&FamilySymbol::m_invalidSymbol, true); }  // for good
+    // Since its family could not be regenerated for it, until that succeeds again.
+    void setSymbolInvalid(bool invalid = true) { store(&FamilySymbol::m_invalidSymbol, invalid); }
 
     // Parallel to the family's dummy references.
     const OwnerArr<FamilyRef>& getFamilyRefs() const { return m_refs; }
@@ -108,15 +111,31 @@ public:
     const UndoItemList* getReplayItems() const { return m_oReplayItems.get(); }  // may be null
     UndoItemList* getReplayItemsFW() { return m_oReplayItems.get(); }
     void clearReplayItems();
+    // Exchanges the recorded changes of the content document, and the pairs of project and content ids that go with
+    // them. Neither is stored, so nothing is pre-touched.
+    void swapReplayItems(Owner<UndoItemList>* items, kvo::Map<ElementId, ElementId>* idMap);
+    const kvo::Set<ElementId>& getReplayIds() const { return m_replayIds; }
+    void setReplayIds(const kvo::Set<ElementId>& ids) { m_replayIds = ids; }
 
     bool isActive() const { return m_active; }  // inactive types keep their last geometry
     void setActive(bool active, ADocument* doc);
     bool canDeactivate() const;  // whether nobody misses the type while no instance uses it
     void activateForAPI();
 
-    // ---- Host queries and debug dump -----------------------------------------------------------------------------
+    // ---- Host queries and debug dump (FamilySymbol_Queries.cpp) --------------------------------------------------
+    int getCreateInstanceCommand(ADocument* doc, const Element* element, const CSExtraData* extra,
+                                 Owner<SIMPrep>* preparation) const override;
+    bool canCreateInstanceOfSymbolInFamily(const FamilyBase* family) const override;
+    double getDefaultElevation() const override;
     double getWPBDefaultElevation() const;
+    bool isDefaultElevationForced() const override;
+    double getMinDepth() const override;
+    double getMinWidth() const override;
+    double getMinHeight() const override;
+    RejectedViewRules getRejectedViewRules(const ElemRecAccess* record) const override;
+    bool canRefViolateDesignOptionRules(const Element* referring) const override;
     bool hasControl(int commandId) const;  // a CoreId: the user can click it at instances
+    void dumpElem(ADumpContext& out, bool full) const override;
     bool dbgIsEquivalent(const FamilySymbol* other) const;
 
     // ---- Parameters (FamilySymbol_Parameters.cpp, FamilySymbol_ParamValues.cpp) ----------------------------------
@@ -139,7 +158,7 @@ public:
     Owner<StructuralSection> getStructuralSection();
     void setStructuralSection(const StructuralSection* section);
 
-    // ---- Light sources, part types, annotation, connectors -------------------------------------------------------
+    // ---- Light sources, part types, annotation, connectors (FamilySymbol_Data.cpp) -------------------------------
     void initLightSrcData(const Arr<ElementId>& paramIds, OwnerArr<GRep>* graphics, const Arr<ParamStorage>& values);
     void getLightSrcData(const Arr<ElementId>** paramIds, const OwnerArr<GRep>** graphics,
                          const Arr<ParamStorage>** values) const;  // each may be null
@@ -151,6 +170,7 @@ public:
     const OwnerArr<TagNoteData>& getTagNotes() const { return m_tagNoteData; }
     int hasParamDefValue() const { return m_hasParamDefValue; }
     void setTagNoteDataHasParamDefValue();
+    Err getCommonTextBaseVec(double (*vector)[3]) const override;
     const Arr<ConnectorData>& getConnectorData() const { return m_arrConnectorData; }
     Arr<ConnectorData>& getConnectorData() { return m_arrConnectorData; }
     Err getCoarseScaleParams(ElementId* fillPatternId, unsigned* colour) const;
@@ -158,7 +178,8 @@ public:
     StructuralMaterialType::Enum structMaterial() const;
     HostObjAttr* getStructure() const { return nullptr; }
 
-    // ---- Geometry of the regenerated type ------------------------------------------------------------------------
+    // ---- Geometry of the regenerated type (FamilySymbol_Data.cpp) ------------------------------------------------
+    Err move(const double* vector, Arr<Atom>* atoms) override;
     bool getBBox(XYZOut low, XYZOut high) const;  // false when it is empty
     const Outline& getOutline() const { return m_outline; }
     Outline& getOutlineForWrite();
@@ -207,6 +228,7 @@ public:
     DirFlags getMoveDirFlags(int geomTag) const;
     bool hasFlipXControl() const;
     bool hasFlipYControl() const;
+    bool allowMirrorOrRotateZforInstance() const override;
 
     int getNumWallClosurePlanes() const { return m_closurePlanes.size(); }
     const Plane* getWallClosurePlane(int index) const { return m_closurePlanes[index]; }
@@ -220,7 +242,12 @@ public:
     Err getBendingData(GLine* line, const GCurve** curve, Trf* trf) const;
     const kvo::Map<int, FamSubInstDescriptor>& getSubInstData() const { return m_subInstData; }
 
-    // ---- Graphics ------------------------------------------------------------------------------------------------
+    // ---- Graphics (FamilySymbol_Graphics.cpp) --------------------------------------------------------------------
+    GRep* generateGRep(const DBView* view, bool* visible) override;
+    PatternHelper* getOrCreatePatternHelper() override;
+    // Everything that the type shows besides its solids.
+    void getAllNonBRepGeomPtrs(Arr<const GNode*>* nodes) const;
+    const kvo::Set<ElementId>& getNonBRepGeomIds() const;  // of elements named in it
     const OwnerArr<ControlIcon>& getControlIcons() const { return m_controlIcons; }
     OwnerArr<ControlIcon>& getControlIconsForWrite();
     const OwnerArr<GNode>& getGenericNonBRepGeomPtrs() const { return m_nonBRepGeomPtrs; }
@@ -253,6 +280,7 @@ public:
     bool isASlave() const override { return getMasterSymbolId() != getId(); }
     void getAllMasterIdsImpl(kvo::Set<ElementId>* ids) const override;
     void getSlaveIds(Arr<ElementId>* ids) const;  // ascending; none for a slave
+    void dumpSlaves(ADumpContext& out) const;
     virtual FamilySymbol* createFamilySymbol(const Family* family, ElementId masterId, bool mirrored,
                                              bool hostLayersFlippedY) const;
     // Whether an instance with these references, values and orientation can use the type as it is.
@@ -277,12 +305,26 @@ public:
     void setPartitionSurrogateId(ElementId id) { store(&FamilySymbol::m_partitionSurrogateId, id); }
     void quietlyWipePartitionSurrogateAndSlaveTrackerIds();  // on a detached copy
 
-    // ---- Copies --------------------------------------------------------------------------------------------------
+    // ---- Copies (FamilySymbol_Copies.cpp) ------------------------------------------------------------------------
+    ElementType* createIdenticalSymbol(ADocument* doc) const override;
     void copyOverHistoryTablesFromMaster(const ControlledConstDocAccess& doc);
     const ArrMembHistTable* getArrMembHistTable() const { return m_oArrMembHistTable.get(); }  // may be null
     ArrMembHistTable* getOrCreateArrMembHistTableFW();
 
+    // ---- Helpers of the host's larger operations, each in the source of its class (FamilySymbolPasteHelper.cpp) ----
+    RegenHelper* getRegenHelper() override;
+    const RegenHelper* getRegenHelper() const override;
+    PasteHelper* getPasteHelper() override;
+    const PasteHelper* getPasteHelper() const override;
+    PartitionHelper* getPartitionHelper() override;
+    const PartitionHelper* getPartitionHelper() const override;
+    FamilyHelper* getFamilyHelper() override;
+    const FamilyHelper* getFamilyHelper() const override;
+    int getDebugInternalFamilyHelperState() const override { return m_familyHelper ? 1 : 0; }
+
     // ---- Regeneration (FamilySymbol_Regen.cpp) -------------------------------------------------------------------
+    void getDetermRegenSteps(Arr<RegenStep*>* steps) const override;
+    Err finishOrGetParents(Arr<Atom>* parents) override;
     void getAllAtoms(Arr<Atom>* atoms) const override;
     void markTouchedAfterParamChange();  // the type regenerates
     Atom getFirstGStepAtom() const;      // of its first and last step that makes solids
@@ -290,21 +332,34 @@ public:
     GeomStep* getFamSymBaseGStep() const;  // the step that regenerates the family; null when there is none
     virtual void addParentAtoms(Arr<Atom>* parents) const;
     virtual void addOrderAtoms(Arr<Atom>* atoms, bool skipOwnerInstance) const;
+    // One for each parameter of the type; trivial ones change no geometry.
+    void getFamilyParametersAtoms(bool includeTrivial, Arr<Atom>* atoms) const;
     const OwnerArr<FamSymRegenData>& getAllFamSymRegenData() const { return m_arrFamSymRegenData; }
     void getFamSymRegenDataImpl(const ARuntimeClass* dataClass, Arr<const FamSymRegenData*>* data) const;
+    // The last one of the class; null when there is none.
+    const FamSymRegenData* getUniqueFamSymRegenDataImpl(const ARuntimeClass* dataClass) const;
     static void extractSetOfInPlaceTotalParentIds(const FamilyBase* family, kvo::Set<ElementId>* ids);
     void initSetOfInPlaceTotalParentIds(const kvo::Set<ElementId>& ids);
     void addSetOfInPlaceTotalParentIds(kvo::Set<ElementId>* ids) const;
 
-    virtual Err regenPrep(GeomGenerator* step, unsigned* version, bool* first, bool* second,
-                          FailureDefinitionId* failure, BoolCallback* timeout, const kvo::Set<Atom>* regenerating,
+    // ---- One run: prepared, executed by its data, finished (FamilySymbol_RegenPrep.cpp, _RegenFinish.cpp) ---------
+    // Without a step only the changes of the content document are recorded. The two flags tell what the result's status
+    // tells, for a run that never began.
+    virtual Err regenPrep(GeomGenerator* step, unsigned* version, bool* didPostError, bool* shouldAbort,
+                          FailureDefinitionId* failure, BoolCallback* callback, const kvo::Set<Atom>* changed,
                           Owner<FamSymParExecData>* data);
     void regenFinish(GeomGenerator* step, const FamSymParExecData* data, FamSymParExecResult* result);
     virtual bool shouldDumpOnFailure(AString* path) const;
     virtual Err dumpFamily(const AString& path) const;
     void mirror();  // the type's geometry
 
-    // Types along a line may be made by stretching another one.
+    // ---- Stretching: types along a line may be made from another one (FamSymStretching.cpp) -----------------------
+    Err getSymStretchLine(GLine* line) const;  // 7 when there is none
+    // 0: the type is made; 7: its family must be regenerated. Each output may be null.
+    Err regenerateByStretchingIfPossible(GLine* line, const kvo::Set<Atom>* changed, bool* mayBeStretchable,
+                                         const FamilySymbol** prototype, bool* stretchingFailed);
+    Err generateStretchDescriptor(const GLine& line, Owner<FamSymStretchDescriptor>& descriptor) const;
+    Err regenerateFromStretchDescriptor(const GLine& line, const GLine& prototypeLine, const FamilySymbol* prototype);
     bool getMayBeStretchable() const { return m_bMayBeStretchable; }
     void setMayBeStretchable(bool may) { store(&FamilySymbol::m_bMayBeStretchable, may); }
     bool getConfirmedStretchable() const { return m_bConfirmedStretchable; }
@@ -342,6 +397,10 @@ protected:
     Err getParameterValueAtoms_(ElementId paramId, Arr<Atom>* atoms) const override;
     void getAtomsMappedToParameters_(kvo::Map<ElementId, Arr<Atom>>* map) const override;
     Err makeConsistentGivenSet(ADocument* doc, const kvo::Set<ElementId>& ids) override;
+    bool isSimilarTypeImpl(const ElemRecAccess& other) const override;
+    bool canBeCopied_() const override;
+    bool isValidDefaultFamilyType_(ElementId categoryId) const override;
+    bool existingElemIsValidInDocumentProtectedVirtual() const override;
     void fieldsReplaced_() override;
     void getGeomTableRoots_(std::vector<const GNode*>* roots) const override;
 
@@ -427,7 +486,8 @@ private:
     bool m_resetGeomRefHandles = false;
 
     // Not stored
-    Owner<UndoItemList> m_oReplayItems;  // what incremental regeneration replays
+    std::shared_ptr<FamilyHelper> m_familyHelper;  // made when it is asked for, where its class is known
+    Owner<UndoItemList> m_oReplayItems;            // what incremental regeneration replays
     kvo::Set<ElementId> m_replayIds;
     kvo::Map<ElementId, ElementId> m_replayIdMap;
     mutable kvo::Set<ElementId> m_nonBRepGeomIds;

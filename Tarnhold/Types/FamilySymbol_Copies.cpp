@@ -6,3 +6,13 @@ void FamilySymbol::copyOverHistoryTablesFromMaster(const ControlledConstDocAcces
     if (isASlave())
         notBuilt<void>("FamilySymbol::copyOverHistoryTablesFromMaster");
 }
+
+ElementType* FamilySymbol::createIdenticalSymbol(ADocument* doc) const {
+    A_NOT_BUILT("FamilySymbol::createIdenticalSymbol");
+    return InsertableObj::createIdenticalSymbol(doc);
+}
+
+bool FamilySymbol::canBeCopied_() const {
+    A_NOT_BUILT("FamilySymbol::canBeCopied_");
+    return InsertableObj::canBeCopied_();
+}

@@ -356,3 +356,18 @@ Err FamilySymbol::convertFaceGrefToFam(const GeomRef&, GeomRef*) const {
     notBuilt<void>("FamilySymbol::convertFaceGrefToFam");
     return Err_Failure;
 }
+
+Err FamilySymbol::getCommonTextBaseVec(double (*vector)[3]) const {
+    A_NOT_BUILT("FamilySymbol::getCommonTextBaseVec");
+    return InsertableObj::getCommonTextBaseVec(vector);
+}
+
+Err FamilySymbol::move(const double* vector, Arr<Atom>* atoms) {
+    A_NOT_BUILT("FamilySymbol::move");
+    return InsertableObj::move(vector, atoms);
+}
+
+bool FamilySymbol::allowMirrorOrRotateZforInstance() const {
+    A_NOT_BUILT("FamilySymbol::allowMirrorOrRotateZforInstance");
+    return InsertableObj::allowMirrorOrRotateZforInstance();
+}

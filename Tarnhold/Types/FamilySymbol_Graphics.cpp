@@ -9,3 +9,17 @@ void FamilySymbol::attachPretaggedGNodeToGGroup(int, const Trf&, GGroup*) const 
 GRep* FamilySymbol::generateFamilySymbolModelGRep() {
     return notBuilt<GRep*>("FamilySymbol::generateFamilySymbolModelGRep");
 }
+
+GRep* FamilySymbol::generateGRep(const DBView* view, bool* visible) {
+    A_NOT_BUILT("FamilySymbol::generateGRep");
+    return InsertableObj::generateGRep(view, visible);
+}
+
+void FamilySymbol::getAllNonBRepGeomPtrs(Arr<const GNode*>*) const {
+    notBuilt<void>("FamilySymbol::getAllNonBRepGeomPtrs");
+}
+
+const kvo::Set<ElementId>& FamilySymbol::getNonBRepGeomIds() const {
+    notBuilt<void>("FamilySymbol::getNonBRepGeomIds");
+    return m_nonBRepGeomIds;
+}

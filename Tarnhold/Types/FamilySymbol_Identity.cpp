@@ -124,6 +124,11 @@ void FamilySymbol::clearReplayItems() {
     m_replayIdMap.clear();
 }
 
+void FamilySymbol::swapReplayItems(Owner<UndoItemList>* items, kvo::Map<ElementId, ElementId>* idMap) {
+    std::swap(m_oReplayItems, *items);
+    std::swap(m_replayIdMap, *idMap);
+}
+
 // ---- Activation ------------------------------------------------------------------------------------------------
 
 void FamilySymbol::setActive(bool active, ADocument* doc) {

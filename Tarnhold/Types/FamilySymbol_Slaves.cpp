@@ -77,6 +77,8 @@ ElementId FamilySymbol::getOrCreateMirroredSymbol(ADocument*, const OwnerArr<Fam
     return notBuilt<ElementId>("FamilySymbol::getOrCreateMirroredSymbol");
 }
 
+void FamilySymbol::dumpSlaves(ADumpContext&) const { notBuilt<void>("FamilySymbol::dumpSlaves"); }
+
 ElementId DLLAccess_TarnholdImpl::attachFamilySlaveTrackerIfNeeded(ADocument* doc, Element* type) {
     if (auto* symbol = asKindOf<FamilySymbol>(type))
         return symbol->attachFamilySlaveTrackerIfNeeded(doc);

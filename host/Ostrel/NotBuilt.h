@@ -9,3 +9,10 @@ Result notBuilt(const char* name) {
     reportNotBuilt(name);
     return Result();
 }
+
+// For an operation that answers as its base does until it is built. Asked again it costs next to nothing.
+#define A_NOT_BUILT(name)                                          \
+    do {                                                           \
+        static const bool reported = (reportNotBuilt(name), true); \
+        (void)reported;                                            \
+    } while (false)

@@ -1,0 +1,26 @@
+// A member that is a profile swept along a curve: a beam, a brace, a column.
+#pragma once
+
+#include "Pictal/GCurve.h"
+#include "Pictal/GPolyCurve.h"
+
+class SweptProfile {
+public:
+    SweptProfile(Owner<GCurve> drivingCurve, Owner<GPolyCurve> profile, double startSetBack, double endSetBack)
+        : m_startSetBack(startSetBack),
+          m_endSetBack(endSetBack),
+          m_drivingCurve(std::move(drivingCurve)),
+          m_profile(std::move(profile)) {}
+
+    // From the ends of the curve to those of the solid.
+    double getStartSetBack() const { return m_startSetBack; }
+    double getEndSetBack() const { return m_endSetBack; }
+    const GCurve* getDrivingCurve() const { return m_drivingCurve.get(); }  // in model coordinates
+    const GPolyCurve* getSweptProfile() const { return m_profile.get(); }
+
+private:
+    double m_startSetBack;
+    double m_endSetBack;
+    Owner<GCurve> m_drivingCurve;
+    Owner<GPolyCurve> m_profile;
+};
