@@ -22,6 +22,13 @@ extern DebugMode FamilySlaveTrackerDump;
 extern DebugMode DisableRemoveRedudantSharedSymbolRegen;
 extern DebugMode FamilyWithoutNecessaryParent;
 
+extern DebugMode ElemDepsForceRedo4SeparatedFams;
+extern DebugMode FamSymRegenIncrementalOff;
+extern DebugMode FamSymRegenMultiProcess;
+extern DebugMode FamSymRegenUseTransientAccessor;
+extern DebugMode NestedFamErrorPostProcessingOff;
+extern DebugMode DumpFailingFamilies;
+
 extern DebugMode CeilingInsertsNotUseGrid;
 extern DebugMode ExtraHostsAreTDPs;
 extern DebugMode FamilyInstanceTracing;

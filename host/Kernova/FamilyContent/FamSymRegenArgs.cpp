@@ -24,8 +24,12 @@ A_FIELDS(FamSymRegenArgs, 1, A_F(m_outline), A_F(m_modelBox), A_F(m_planarBox), 
          A_F(m_flippedHandles), A_F(m_moveRestrictions), A_F(m_dirFlags), A_F(m_labelTags), A_F(m_previewDims),
          A_F(m_lightIds), A_F(m_lightGReps), A_F(m_lightValues), A_F(m_lightTrfs), A_F(m_pretagNodes),
          A_F(m_pretagTrans), A_F(m_pretagVis), A_F(m_closurePlanes), A_F(m_connectors), A_F(m_regenData), A_F(m_params),
-         A_F(m_bendTrf), A_F(m_unbent), A_F(m_bendFailures), A_F(m_version), A_F(m_categoryId), A_F(m_mirrored),
-         A_F(m_cuttable), A_F(m_memberIdx), A_F(m_invisible), A_F(m_leftOut), A_F(m_userCreated), A_F(m_visProcessed))
+         A_F(m_defaultParams), A_F(m_bendTrf), A_F(m_unbent), A_F(m_bendFailures), A_F(m_version), A_F(m_categoryId),
+         A_F(m_mirrored), A_F(m_cuttable), A_F(m_titleBlock), A_F(m_standAlone3d), A_F(m_loadedAfter1324),
+         A_F(m_loadedAfter2060), A_F(m_preview), A_F(m_hostBased), A_F(m_nestedFamily), A_F(m_mayBeStretchable),
+         A_F(m_mirrorTrf), A_F(m_direction), A_F(m_dummyCurveRefs), A_F(m_hostFaceOrientation), A_F(m_hostFacePlane),
+         A_F(m_hostCentre), A_F(m_cantBeStretched), A_F(m_headOn), A_F(m_layerClosures), A_F(m_memberIdx),
+         A_F(m_invisible), A_F(m_leftOut), A_F(m_userCreated), A_F(m_visProcessed))
 
 FamSymRegenArgs::FamSymRegenArgs() = default;
 FamSymRegenArgs::~FamSymRegenArgs() = default;

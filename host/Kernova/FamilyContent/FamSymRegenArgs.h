@@ -19,14 +19,17 @@
 
 #include <array>
 
+class ArrMembHistMaker;
 class ControlIcon;
 class CurveLoop;
+class DBViewPlan;
 class FamMoveRestrictions;
 class FamSubInstDescriptor;
 class FamSymRegenData;
 class FamilyParams;
 class GCurve;
 class GeometryBender;
+class Surface;
 class TagNoteData;
 class TextNoteData;
 
@@ -154,7 +157,8 @@ public:
     OwnerArr<Plane> m_closurePlanes;
     Arr<ConnectorData> m_connectors;
     OwnerArr<FamSymRegenData> m_regenData;
-    Owner<FamilyParams> m_params;
+    Owner<FamilyParams> m_params;         // with the handles that the family has now
+    Owner<FamilyParams> m_defaultParams;  // the family's values after its regeneration
 
     // ---- Bending
     Owner<GeometryBender> m_bender;  // null for types that keep the shape of their family
@@ -162,14 +166,41 @@ public:
     kvo::Set<ElementId> m_unbent;
     Arr<AString> m_bendFailures;
 
-    // ---- State: for the whole run, then for the member that is being gathered
+    // ---- The type and its family, as the run finds them
     int m_version = 0;
     ElementId m_categoryId;
     bool m_mirrored = false;
     bool m_cuttable = false;
+    bool m_titleBlock = false;
+    bool m_standAlone3d = false;
+    bool m_loadedAfter1324 = false;  // with the versions that families were last loaded after
+    bool m_loadedAfter2060 = false;
+    bool m_preview = false;
+    bool m_hostBased = false;     // its layers can be wrapped around openings
+    bool m_nestedFamily = false;  // content of another family
+    bool m_mayBeStretchable = false;
+    Trf m_mirrorTrf;  // of a mirrored type
+    XYZ m_direction{1, 0, 0};
+
+    // ---- What the run finds out before it gathers
+    kvo::Set<ElementId> m_dummyCurveRefs;  // placeholders that are curves
+    int m_hostFaceOrientation = 0;         // 1 up, 2 down, 3 along Y, 4 against it, 0 without a host face
+    Owner<Plane> m_hostFacePlane;
+    Owner<Surface> m_hostCentre;  // between the sides of the placeholder of a wall
+    bool m_cantBeStretched = false;
+    bool m_headOn = false;  // shown as seen from the front, whatever the view
+    // Outlines of the layers around an opening, by where they begin.
+    kvo::Map<std::pair<double, double>, Arr<XYZ>> m_layerClosures;
+
+    // ---- The member that is being gathered
     int m_memberIdx = -1;
     bool m_invisible = false;
     bool m_leftOut = false;
     bool m_userCreated = false;
     bool m_visProcessed = false;
+
+    // Not stored: of the document where the family is regenerated.
+    const DBViewPlan* m_planView = nullptr;
+    const DBViewPlan* m_ceilingPlanView = nullptr;
+    const ArrMembHistMaker* m_histMaker = nullptr;
 };

@@ -1,0 +1,28 @@
+// What the regeneration of a family must know of the type for which it runs, without the type itself.
+#pragma once
+
+#include "Family/FamRef.h"
+#include "Ostrel/AObject.h"
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Owner.h"
+
+// An element of the project, and whether its id means anything in the document where the family is regenerated.
+class FullElementId {
+    A_RECORD(FullElementId)
+public:
+    ElementId m_elemId;
+    bool m_bIdIsComparable = false;
+};
+
+class FamSymProxy {
+    A_RECORD(FamSymProxy)
+public:
+    // Which sides of a host's core the family closes; closureByHost: the type leaves it to the host.
+    bool m_closureByHost = false;
+    bool m_interiorClosure = false;
+    bool m_exteriorClosure = false;
+    bool m_bIsHostLayersFlippedY = false;
+    bool m_bShouldProcessRegenErrors = false;
+    FullElementId m_unplacedOwnerFullId;
+    OwnerArr<FamilyRef> m_famRefs;
+};

@@ -1,0 +1,41 @@
+// What the sources of type regeneration make known when the module is loaded.
+#define A_SOURCE "Elem\\FamSymRegen"
+#include "Module/FamilySwitches.h"
+#include "Regeneration/FamSymRegenFailures.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureResolution.h"
+
+namespace DebugModes {
+DebugMode ElemDepsForceRedo4SeparatedFams("ElemDepsForceRedo4SeparatedFams", 5,
+                                          "Force Elem Dep Cache recomputation before FamSym::regen.");
+DebugMode FamSymRegenIncrementalOff("FamSymRegenIncrementalOff", 5,
+                                    "Turn off incremental FamSym regen and do it the old way,"
+                                    "                   i.e. w/o replaying the UndoItemList.");
+DebugMode FamSymRegenMultiProcess("FamSymRegenMultiProcess", 5,
+                                  "Assume FamSym::regen() will happen in a Multi-Process environment.");
+DebugMode FamSymRegenUseTransientAccessor(
+    "FamSymRegenUseTransientAccessor", 5,
+    "Force FamSym::regen() to use ContentDocAccessorTransient, NOT ContentDocAccessorMutable.");
+DebugMode NestedFamErrorPostProcessingOff("NestedFamErrorPostProcessingOff", 3,
+                                          "Don't post-process nested family regeneration errors");
+DebugMode DumpFailingFamilies("DumpFailingFamilies", 5, "");
+}  // namespace DebugModes
+
+namespace {
+FailureDefinition define(const FailureDefinitionId& id, const ResourceId& message) {
+    return FailureDefinition::createFailureDefinition(id, FailureSeverity::Error, message, A_SOURCE, __LINE__);
+}
+
+const RegisterFailureDefinition s_failures[] = {
+    define(FamSymRegenFailures::CantBendGeometry, {"IDS_CANT_BEND_GEOM", 697})
+        .addExtraString({"String_Tovel_TypeName", 7369})
+        .addExtraString({"String_Tovel_FileName", 9132})
+        .addResolutionType(FailureResolutionType::DeleteElements, {"String_Family_DeleteType", 6196},
+                           &DeleteElements::s_GetARunTimeClass),
+    define(FamilyFailures::FailedToBecomeNonParametric, {"IDS_FAM_FAILED_TO_BECOME_PARAMETRIC", 40735}),
+    define(FamSymRegenFailures::BadUnattachedVoids, {"String_Family_BadUnattachedVoids", 6369})
+        .addExtraString({"String_Tovel_FamilyName", 7370}),
+    define(FamSymRegenFailures::ProfileFamilyNoProfiles, {"String_Family_ProfileFamilyNoProfiles", 6194})
+        .addExtraString({"IDS_FAMILY_SYMBOL", 11618}),
+};
+}  // namespace
