@@ -1,5 +1,6 @@
 // What a type hands over to have its family regenerated for it, and the questions that go with it.
 #include "Family/FamRef.h"
+#include "Formex/CurveLoop.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/FamilyContent/FamSymRegenArgs.h"
 #include "Ostrel/ObjectText.h"
@@ -142,14 +143,51 @@ TEST_F(RegenRequestTest, MemberIndicesAreOutOfReachWhileIdsAreReaimed) {
 
 TEST_F(RegenRequestTest, AnInPlaceFamilyGetsItsHandlesWhenAllIsDone) {
     FamilySymbol* type = nullptr;
-    change([&] { type = add(family->createSymbol()); });
+    FamilyInstance* instance = nullptr;
+    change([&] {
+        type = add(family->createSymbol());
+        instance = add(FamilyInstance::create(&doc, XYZ().data(), type->getId()));
+    });
+    const GeomRef face(ElementId(3), 12);
     FamilyParams handles;
+    handles.setGeomRefHandle(face, 1.5);
     const auto post = [&] { change([&] { postResetGeomRefHandles(type, handles); }); };
     post();
     EXPECT_TRUE(claimReport("Not an inplace family"));
     change([&] { family->setInPlace(true); });
     post();
     EXPECT_TRUE(claimReport("No instance"));
+    EXPECT_FALSE(family->getDefaultParams()->hasGeomRefHandles());
+
+    change([&] { type->setOwnerInstanceId(instance->getId()); });
+    post();
+    for (const FamilyParams* params : {family->getDefaultParams(), &instance->getInstanceParams()}) {
+        double offset = 0.0;
+        EXPECT_TRUE(params->getGeomRefHandle(face, &offset));
+        EXPECT_DOUBLE_EQ(offset, 1.5);
+    }
+}
+
+TEST_F(RegenRequestTest, CutsOfAnInPlaceTypeGoThroughItsParents) {
+    Element* hosts[2] = {};
+    FamilySymbol* type = nullptr;
+    change([&] {
+        for (Element*& host : hosts)
+            host = add(new Family(&doc));
+        type = add(family->createSymbol());
+        for (Element* host : hosts)
+            type->getRefsForWrite()->append(new FamilyElemRef(host->getId()));
+        type->addCut(Owner<CurveLoop>(new CurveLoop), {0, 1, 0}, 1);
+        type->addCut(Owner<CurveLoop>(new CurveLoop), {0, 1, 0}, -1);
+    });
+    const auto check = [&](const Element* parent) {
+        checkCutRefsAgainstInPlaceParents(family, type, {parent->getId()});
+        return !claimReport("Some cut refs are not among");
+    };
+    EXPECT_TRUE(check(hosts[0])) << "the family is not in place";
+    change([&] { family->setInPlace(true); });
+    EXPECT_FALSE(check(hosts[0]));
+    EXPECT_TRUE(check(hosts[1]));
 }
 
 }  // namespace
