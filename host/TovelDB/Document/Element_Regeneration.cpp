@@ -4,9 +4,11 @@
 #include "TovelDB/Document/CellWalk.h"
 #include "TovelDB/Document/DeletionParentsArgs.h"
 #include "TovelDB/Document/Element.h"
+#include "TovelDB/Parameters/ParamValueSet.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/InternalSteps.h"
+#include "TovelDB/Views/CategoryElem.h"
 
 // ---- Steps and atoms ---------------------------------------------------------------------------------------------
 
@@ -58,6 +60,44 @@ TrueFalseMaybe Element::usePretouchAsStepDidNothingCriterionAtomic() const { ret
 
 // ---- Deletion ----------------------------------------------------------------------------------------------------
 
+namespace {
+
+Arr<ElementId> getOwnValueParams(const Element& element) {
+    Arr<ElementId> ids;
+    element.getIntParams().listParams(&ids);
+    element.getDoubleParams().listParams(&ids);
+    element.getAStringParams().listParams(&ids);
+    element.getElementIdParams().listParams(&ids);
+    return ids;
+}
+
+// The parameters whose values the element keeps itself, and the elements that such values name.
+void addOwnValueParents(const Element& element, kvo::Set<ElementId>* referenced) {
+    for (ElementId paramId : getOwnValueParams(element)) {
+        const ElementId* value = element.getElementIdParams().getParam(paramId);
+        for (ElementId id : {paramId, value ? *value : ElementId()})
+            if (id.getInt() >= 0)
+                referenced->insert(id);
+    }
+}
+
+// A value goes with its parameter, and names nothing when what it named has gone.
+void forgetOwnValues(Element* element, const kvo::Closure1<ElementId, bool>& isDeleted) {
+    for (ElementId paramId : getOwnValueParams(*element)) {
+        const ElementId* value = element->getElementIdParams().getParam(paramId);
+        if (paramId.getInt() >= 0 && isDeleted(paramId)) {
+            element->removeParamInt(paramId);
+            element->removeParamDouble(paramId);
+            element->removeParamAString(paramId);
+            element->removeParamElementId(paramId);
+        } else if (value && value->getInt() >= 0 && isDeleted(*value)) {
+            element->getElementIdParamsForWrite().addParam(paramId, ElementId());
+        }
+    }
+}
+
+}  // namespace
+
 void Element::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                                  kvo::Set<ElementId>* referenced) const {
     // Without its view, its type or the element that it stands in for it has no meaning.
@@ -71,6 +111,9 @@ void Element::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>*
             if (id.isValid())
                 referenced->insert(id);
         }
+        if (m_categoryId.getInt() >= 0)  // a subcategory
+            referenced->insert(m_categoryId);
+        addOwnValueParents(*this, referenced);
     }
     if (hasGeomSteps()) {
         for (GeomStepListIter it(getGeomSteps()); !it.isDone(); it.increment())
@@ -87,6 +130,11 @@ void Element::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1
                                        &Element::m_demolishedPhaseId, &Element::m_assemblyId}) {
         if ((this->*member).isValid() && isDeleted(this->*member))
             setStoredId(member, ElementId());
+    }
+    forgetOwnValues(this, isDeleted);
+    while (m_categoryId.getInt() >= 0 && isDeleted(m_categoryId)) {  // of a subcategory its category stays
+        const auto* subcategory = doc ? doc->getElementAs<CategoryElem>(m_categoryId) : nullptr;
+        setStoredId(&Element::m_categoryId, subcategory ? subcategory->getParentCategoryId() : ElementId());
     }
     if (hasGeomSteps()) {
         std::vector<int> meaningless;
