@@ -4,6 +4,7 @@
 #include "TovelDB/Copying/RemapElemsFamilyUtils.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Families/SlaveTrackerCell.h"
+#include "TovelDB/Parameters/UnitsElem.h"
 #include "TovelDB/Search/ElementTracking.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 
@@ -141,4 +142,18 @@ TEST(Tracking, WhatTakesAnothersPlaceIsFoundUnderItsId) {
     EXPECT_TRUE(before->containsElementId(newMember));
     change(doc, [&] { doc.deleteElementsAndChildren(toDelete); });
     EXPECT_EQ(oldMember, doc.getElement(user)->getTypeId());
+}
+
+TEST(Tracking, TheFirstOfItsKindCountsAndAfterItTheNext) {
+    ADocument doc;
+    ElementId units[2];
+    change(doc, [&] {
+        for (ElementId& id : units)
+            id = doc.addElement(new UnitsElem(&doc, AUnits()));
+    });
+    EXPECT_EQ(units[0], doc.getUniqueElement(UniqueElementKind::Units)->getId());
+    change(doc, [&] { doc.deleteElementAndChildren(units[0]); });
+    EXPECT_EQ(units[1], doc.getUniqueElement(UniqueElementKind::Units)->getId());
+    doc.getTransactions().undo();
+    EXPECT_EQ(units[0], doc.getUniqueElement(UniqueElementKind::Units)->getId());
 }

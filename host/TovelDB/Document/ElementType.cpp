@@ -4,8 +4,11 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/ElemRecAccess.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Document/UniqueElement.h"
 #include "TovelDB/Search/UniqueElementsTracking.h"
+
+#include <algorithm>
 
 A_CLASS_DEF(ElementType, Element, A_ABSTRACT)
 A_FIELDS(ElementType, 1, A_F(m_name))
@@ -61,10 +64,11 @@ ElementId UniqueElementsTracking::getUniqueElementId(int kind) const {
     return found == m_idsByKind.end() ? ElementId() : found->second;
 }
 
+// Copies may bring others of the kind. The first counts, and after it the next.
 Err UniqueElementsTracking::onElementAddition(ElementId id, ADocument* doc) {
     const Element* element = doc->getElement(id);
     const int kind = element ? element->getUniqueElementKey() : -1;
-    if (kind < 0 || getUniqueElementId(kind) == id)
+    if (kind < 0 || doc->getElement(getUniqueElementId(kind)))
         return Err_Success;
     preTouchAppInfo();
     m_idsByKind[kind] = id;
@@ -73,15 +77,13 @@ Err UniqueElementsTracking::onElementAddition(ElementId id, ADocument* doc) {
 
 Err UniqueElementsTracking::onElementReplaced(ElementId id, ADocument* doc) { return onElementAddition(id, doc); }
 
-Err UniqueElementsTracking::onElementDeletion(const Arr<ElementId>& ids, ADocument*) {
-    for (int i = 0; i < ids.size(); ++i) {
-        for (auto it = m_idsByKind.begin(); it != m_idsByKind.end(); ++it) {
-            if (it->second != ids[i])
-                continue;
-            preTouchAppInfo();
-            m_idsByKind.erase(it);
-            break;
-        }
-    }
+Err UniqueElementsTracking::onElementDeletion(const Arr<ElementId>& ids, ADocument* doc) {
+    const auto isGone = [&](const auto& entry) { return ids.contains(entry.second); };
+    if (std::ranges::none_of(m_idsByKind, isGone))
+        return Err_Success;
+    preTouchAppInfo();
+    std::erase_if(m_idsByKind, isGone);
+    for (ElementId id : doc->getElementTable().getIds(UniqueElement::s_GetARunTimeClass()))
+        m_idsByKind.emplace(doc->getElement(id)->getUniqueElementKey(), id);
     return Err_Success;
 }
