@@ -6,14 +6,18 @@
 #include "TovelDB/Copying/ElemXCopyCore.h"
 #include "TovelDB/Copying/SubstitutionManager.h"
 #include "TovelDB/Copying/XDocCopyFamElems.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ContentTable.h"
 #include "TovelDB/Families/ContentDocAccessor.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Families/FamilyDocument.h"
 #include "TovelDB/Families/FileOpenFamilyData.h"
 #include "TovelDB/Helpers/PartitionHelper.h"
+#include "TovelDB/Parameters/ParamElem.h"
+#include "TovelDB/Parameters/ParamValueSet.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/Transaction.h"
+#include "TovelDB/Views/CategoryElem.h"
 #include "TovelDB/Views/MaterialElem.h"
 #include "TovelDB/Views/PatternElem.h"
 
@@ -38,6 +42,19 @@ ElementId add(ADocument& doc, const kvo::Set<ElementId>& partialParents = {}) {
 }
 
 using IdMap = kvo::Map<ElementId, ElementId>;
+
+IdMap copyPackages(ADocument& source, ADocument& target, const std::vector<const Element*>& elements) {
+    kvo::Set<ElementId> skipped;
+    OwnerArr<ElemXCopyCore> cores;
+    for (const Element* element : elements)
+        EXPECT_TRUE(ElemXCopyCoreAdder::addCores(&source, element, nullptr, &skipped, &cores));
+    IdMap map;
+    change(target, [&] {
+        for (ElemXCopyCore* core : cores)
+            core->addElemToADoc(&target, &map);
+    });
+    return map;
+}
 
 }  // namespace
 
@@ -141,23 +158,96 @@ TEST(Copying, WhatTheDocumentHasUnderTheSameNameIsUsedInsteadOfACopy) {
     }
 }
 
-TEST(Copying, AMaterialKeepsItsPattern) {
-    ADocument source, target;
+TEST(Copying, WhatBearsTheNameOnlyIsNotUsed) {
+    using Make = std::function<Element*(ADocument*)>;
+    const auto pattern = [](bool isModelPattern) {
+        return [=](ADocument* doc) { return new FillPatternElement(doc, "Brick", false, isModelPattern); };
+    };
+    const auto glass = [](ElementId categoryId) {
+        return [=](ADocument* doc) { return new CategoryElem(doc, "Glass", categoryId); };
+    };
+    const auto glassBelow = [](const char* name) {
+        return [=](ADocument* doc) {
+            return new CategoryElem(doc, "Glass", doc->addElement(new CategoryElem(doc, name, OST_Doors)));
+        };
+    };
+    const Make oak = [](ADocument* doc) { return new MaterialElem(doc, "Oak"); };
+    const Make oakOfAFamily = [](ADocument* doc) {
+        auto* family = new FamilyBase(doc);
+        doc->addElement(family);
+        auto* material = new MaterialElem(doc, "Oak");
+        addNewElementToFamily(doc, family, doc->addElement(material));
+        return material;
+    };
+    const struct {
+        Make here, there;
+        bool isUsed;
+    } rows[] = {
+        {pattern(true), pattern(true), true},
+        {pattern(true), pattern(false), false},
+        {glass(OST_Doors), glass(OST_Doors), true},
+        {glass(OST_Doors), glass(OST_Windows), false},
+        {glassBelow("Panel"), glassBelow("Panel"), true},
+        {glassBelow("Panel"), glassBelow("Frame"), false},
+        {oak, oakOfAFamily, false},
+    };
+    for (const auto& row : rows) {
+        ADocument source, target;
+        Element *original = nullptr, *other = nullptr;
+        const auto make = [](ADocument& doc, const Make& work) {
+            Element* made = work(&doc);
+            if (!made->getId().isValid())
+                doc.addElement(made);
+            return made;
+        };
+        change(source, [&] {
+            add(source);  // so that equal ids mean nothing
+            original = make(source, row.here);
+        });
+        change(target, [&] { other = make(target, row.there); });
+        const IdMap map = copyPackages(source, target, {original});
+        EXPECT_EQ(row.isUsed, map.at(original->getId()) == other->getId()) << "row " << &row - rows;
+    }
+}
+
+TEST(Copying, AMaterialBringsItsPatternOnlyWhereItIsMissingItself) {
+    ADocument source, with, without;
     auto* material = new MaterialElem(&source, "Oak");
     change(source, [&] {
         source.addElement(material);
         material->setCutPatternId(source.addElement(new FillPatternElement(&source, "Grain", false)));
     });
-    kvo::Set<ElementId> skipped;
-    OwnerArr<ElemXCopyCore> cores;
-    ASSERT_TRUE(ElemXCopyCoreAdder::addCores(&source, material, nullptr, &skipped, &cores));
-    IdMap map;
-    change(target, [&] {
-        for (ElemXCopyCore* core : cores)
-            core->addElemToADoc(&target, &map);
+    change(with, [&] { with.addElement(new MaterialElem(&with, "Oak")); });
+    IdMap map = copyPackages(source, without, {material});
+    EXPECT_EQ(map[material->getCutPatternId()], without.getElementAs<MaterialElem>(map[material->getId()])->getCutPatternId());
+    EXPECT_EQ(2u, without.getAllElementIds().size());
+    copyPackages(source, with, {material});
+    EXPECT_EQ(1u, with.getAllElementIds().size());
+}
+
+TEST(Copying, ValuesOfAnElementComeWithWhatTheyName) {
+    ADocument source, alone, complete;
+    ElementId oak, mark, element, subcategory;
+    change(source, [&] {
+        oak = source.addElement(new MaterialElem(&source, "Oak"));
+        mark = source.addElement(new ParamElemExternal(&source, GUIDvalue::createNew()));
+        subcategory = source.addElement(new CategoryElem(&source, "Glass", OST_Doors));
+        element = add(source);
+        source.getElement(element)->setCategoryId(subcategory);
+        source.getElement(element)->addParamElementId(ElementId(-1002), oak);
+        source.getElement(element)->addParamAString(mark, "A12");
     });
-    EXPECT_EQ(map[material->getCutPatternId()], target.getElementAs<MaterialElem>(map[material->getId()])->getCutPatternId());
-    EXPECT_EQ(2u, target.getAllElementIds().size());
+    for (ADocument* target : {&alone, &complete}) {
+        const bool withParents = target == &complete;
+        IdMap map;
+        change(*target, [&] {
+            XDocCopyFamElems::go(&source, {element}, ElementId(), &map, target, withParents, nullptr);
+        });
+        const Element* copy = target->getElement(map[element]);
+        EXPECT_EQ(withParents ? map.at(oak) : ElementId(), *copy->getElementIdParams().getParam(ElementId(-1002)));
+        EXPECT_EQ(withParents, copy->getAStringParams().size() == 1);
+        EXPECT_EQ(withParents ? map.at(subcategory) : ElementId(OST_Doors), copy->getCategoryId());
+    }
 }
 
 TEST(Copying, WhoeverNamedASubstitutedElementNamesTheNewOne) {

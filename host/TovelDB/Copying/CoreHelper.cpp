@@ -4,8 +4,11 @@
 #include "Ostrel/ARuntimeClass.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Parameters/ParamElem.h"
 #include "TovelDB/Views/CategoryElem.h"
+#include "TovelDB/Views/DBViewType.h"
+#include "TovelDB/Views/GStyleElem.h"
 #include "TovelDB/Views/MaterialElem.h"
 #include "TovelDB/Views/PatternElem.h"
 
@@ -18,16 +21,54 @@ bool isShared(const Element* element) {
            asKindOf<FillPatternElement>(element) || asKindOf<ParamElemExternal>(element);
 }
 
-bool standForTheSame(const Element& a, const Element& b) {
-    if (a.getRuntimeClass() != b.getRuntimeClass())
-        return false;
-    if (const auto* parameter = asKindOf<ParamElemExternal>(&a))
-        return parameter->getGUID() == static_cast<const ParamElemExternal&>(b).getGUID();
-    AString nameOfA, nameOfB;
-    return a.getName(&nameOfA) == b.getName(&nameOfB);
+// The category below which the element's name is the only one.
+ElementId getParentCategoryId(const Element& element) {
+    if (const auto* category = asKindOf<CategoryElem>(&element))
+        return category->getParentCategoryId();
+    const auto* style = asKindOf<GStyleElem>(&element);
+    return style ? style->getStyledCategoryId() : ElementId();
+}
+
+// Tells elements apart that share their class and may share their name.
+int getKind(const Element& element) {
+    if (const auto* pattern = asKindOf<FillPatternElement>(&element))
+        return pattern->isModelPattern();
+    if (const auto* style = asKindOf<GStyleElem>(&element))
+        return style->getStyleType();
+    const auto* viewType = asKindOf<DBViewType>(&element);
+    return viewType ? viewType->getViewFamily() : 0;
+}
+
+// What another family owns goes when that family goes.
+bool isForAll(const Element& element, const ADocument& doc) {
+    const auto* type = asKindOf<ElementType>(&element);
+    return !(type && type->getSymbolFamilyId().isValid()) &&
+           (!element.isInAFamily() || element.getFamilyId() == doc.getOwnerFamilyId());
 }
 
 }  // namespace
+
+ElementId findCounterpart(const ADocument& doc, const Element& element, const kvo::Map<ElementId, ElementId>* known,
+                          const std::function<bool(ElementId)>& isExcluded) {
+    const auto* parameter = asKindOf<ParamElemExternal>(&element);
+    AString name, other;
+    if (!parameter && element.getName(&name).isEmpty() && !asKindOf<GStyleElem>(&element))
+        return {};  // only itself is like it
+    ElementId parentCategoryId = getParentCategoryId(element);
+    if (const ElementId* counterpart = known ? kvo::find(*known, parentCategoryId) : nullptr)
+        parentCategoryId = *counterpart;
+    for (ElementId id : doc.getElementTable().getIds(element.getRuntimeClass())) {
+        const Element& candidate = *doc.getElement(id);
+        if (candidate.getRuntimeClass() != element.getRuntimeClass() || (isExcluded && isExcluded(id)) ||
+            !isForAll(candidate, doc))
+            continue;
+        if (parameter ? static_cast<const ParamElemExternal&>(candidate).getGUID() == parameter->getGUID()
+                      : candidate.getName(&other) == name && getParentCategoryId(candidate) == parentCategoryId &&
+                            getKind(candidate) == getKind(element))
+            return id;
+    }
+    return {};
+}
 
 bool coreElemsON() { return false; }
 
@@ -40,14 +81,10 @@ bool CoreHelper::isCoreElement_(const CoreElementOptions&) const { return true; 
 bool CoreHelper::findEquivalentElemInHost(const ADocument* host, const std::function<const Element*(ElementId)>&,
                                           ElementId* equivalentId,
                                           const std::function<bool(ElementId)>& isExcluded) const {
-    for (ElementId id : host->getElementTable().getIds(m_element->getRuntimeClass())) {
-        const Element* candidate = host->getElement(id);
-        if ((isExcluded && isExcluded(id)) || !isShared(candidate) || !standForTheSame(*m_element, *candidate))
-            continue;
-        *equivalentId = id;
-        return true;
-    }
-    return false;
+    const ElementId found = findCounterpart(*host, *m_element, nullptr, isExcluded);
+    if (found.isValid())
+        *equivalentId = found;
+    return found.isValid();
 }
 
 bool CoreHelper::isCoreId_(const ControlledConstDocAccess&, ElementId) { return false; }

@@ -2,14 +2,15 @@
 
 #include "Ostrel/ADDTable.h"
 #include "Pictal/GRep.h"
+#include "TovelDB/Copying/CoreHelper.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Document/ElementAndGRep.h"
-#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Document/NamedStyleElem.h"
+#include "TovelDB/Views/CategoryElem.h"
 
 A_CLASS_DEF(ElemXCopyCore, AObject, A_ABSTRACT)
 A_FIELDS(ElemXCopyCore, 1)
@@ -30,37 +31,35 @@ class NamedElemXCopyCore : public ElemXCopyCore {
     A_CLASS(NamedElemXCopyCore)
 public:
     NamedElemXCopyCore() = default;
-    explicit NamedElemXCopyCore(Owner<ElementAndGRep> element) : m_oElementAndGRep(std::move(element)) {}
+    NamedElemXCopyCore(Owner<ElementAndGRep> element, OwnerArr<ElemXCopyCore>& category, OwnerArr<ElemXCopyCore>& needed)
+        : m_oElementAndGRep(std::move(element)) {
+        m_category.takeOver(category);
+        m_needed.takeOver(needed);
+    }
     void addElemToADoc(ADocument* destination, kvo::Map<ElementId, ElementId>* map) override;
 
 private:
     Owner<ElementAndGRep> m_oElementAndGRep;
+    OwnerArr<ElemXCopyCore> m_category;  // the element is known by it as well
+    OwnerArr<ElemXCopyCore> m_needed;    // comes along only when the element itself does
 };
 
 A_CLASS_DEF(NamedElemXCopyCore, ElemXCopyCore, A_CREATE)
-A_FIELDS(NamedElemXCopyCore, 1, A_F(m_oElementAndGRep))
-
-ElementId findSame(const ADocument& doc, const Element& element) {
-    AString name, other;
-    if (element.getName(&name).isEmpty())
-        return {};  // only itself is like it
-    for (ElementId id : doc.getElementTable().getIds(element.getRuntimeClass())) {
-        const Element* candidate = doc.getElement(id);
-        if (candidate->getRuntimeClass() == element.getRuntimeClass() && candidate->getName(&other) == name)
-            return id;
-    }
-    return {};
-}
+A_FIELDS(NamedElemXCopyCore, 1, A_F(m_oElementAndGRep), A_F(m_category), A_F(m_needed))
 
 void NamedElemXCopyCore::addElemToADoc(ADocument* destination, kvo::Map<ElementId, ElementId>* map) {
     Owner<Element> element = m_oElementAndGRep ? m_oElementAndGRep->relinquishElement() : nullptr;
     if (!element || map->count(element->getId()))
         return;
-    ElementId& id = (*map)[element->getId()];
-    id = findSame(*destination, *element);
-    if (id.isValid())
+    for (ElemXCopyCore* core : m_category)
+        core->addElemToADoc(destination, map);
+    const ElementId found = findCounterpart(*destination, *element, map);
+    const ElementId id = found.isValid() ? found : destination->reserveSequentialIds(1);
+    map->emplace(element->getId(), id);  // what it needs may name it
+    if (found.isValid())
         return;
-    id = destination->reserveSequentialIds(1);
+    for (ElemXCopyCore* core : m_needed)
+        core->addElemToADoc(destination, map);
     element->setFamilyId(ElementId());
     ElementIdRemapperStrictOptions options;
     options.setDbgString("NamedElemXCopyCore__addElemToADoc");
@@ -84,28 +83,42 @@ bool NamedElemXCopyCoreAdder::addCoresImpl(const ADocument* source, const Elemen
                                            kvo::Set<ElementId>* skipped, OwnerArr<ElemXCopyCore>* cores) const {
     if (comesWithItsFamily(*element, paramDef))
         return false;
-    if (skipped && skipped->count(element->getId()))
+    kvo::Set<ElementId> own;
+    if (!skipped)
+        skipped = &own;
+    if (!skipped->insert(element->getId()).second)
         return true;
-    // What the element names comes first, so that it has a counterpart when the element is added.
-    kvo::Set<ElementId> carried = skipped ? *skipped : kvo::Set<ElementId>();
-    carried.insert(element->getId());
-    OwnerArr<ElemXCopyCore> needed;
+    // What the element names is carried as long as it is: where the element has a counterpart already, nothing of it arrives.
+    Arr<ElementId> carriedWithIt;
+    OwnerArr<ElemXCopyCore> category, needed;
+    auto carry = [&](const Element* other, OwnerArr<ElemXCopyCore>* packages) {
+        if (!other || skipped->count(other->getId()))
+            return true;
+        if (!addCores(source, other, nullptr, skipped, cores ? packages : nullptr))
+            return false;
+        carriedWithIt.append(other->getId());
+        return true;
+    };
     kvo::Set<ElementId> parents, referenced;
     element->addDeletionParentsToSets(nullptr, &parents, nullptr, &referenced);
-    for (ElementId id : parents)
-        if (const Element* parent = source->getElement(id))
-            if (!addCores(source, parent, nullptr, &carried, cores ? &needed : nullptr) && !carried.count(id))
-                return false;  // the copy could not live without it
-    for (ElementId id : referenced)
-        if (const Element* other = source->getElement(id))
-            addCores(source, other, nullptr, &carried, cores ? &needed : nullptr);
-    if (cores) {
-        const kvo::Closure1<ElementId, bool> staysBehind = [&](ElementId id) { return id.getInt() >= 0 && !carried.count(id); };
-        needed.append(new NamedElemXCopyCore(source->copyElemAndGRep(ElemRecAccess(element), &staysBehind)));
-        for (int i = 0; i < needed.size(); ++i)
-            cores->append(needed.release(i));
+    bool canBeCopied = true;
+    for (ElementId id : parents) {
+        const Element* parent = source->getElement(id);
+        canBeCopied = canBeCopied && carry(parent, asKindOf<CategoryElem>(parent) ? &category : &needed);
     }
-    if (skipped)
-        *skipped = std::move(carried);
-    return true;
+    for (ElementId id : referenced)
+        if (canBeCopied)
+            carry(source->getElement(id), &needed);
+    if (cores && canBeCopied) {
+        const kvo::Closure1<ElementId, bool> staysBehind = [&](ElementId id) {
+            return id.getInt() >= 0 && !skipped->count(id);
+        };
+        Owner<ElementAndGRep> copy = source->copyElemAndGRep(ElemRecAccess(element), &staysBehind);
+        cores->append(new NamedElemXCopyCore(std::move(copy), category, needed));
+    }
+    for (ElementId id : carriedWithIt)
+        skipped->erase(id);
+    if (!canBeCopied)
+        skipped->erase(element->getId());
+    return canBeCopied;
 }
