@@ -1,14 +1,13 @@
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 
 #include "Ostrel/ARuntimeClass.h"
+#include "TovelDB/Copying/CopiedFamilies.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
+#include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
-#include "TovelDB/Document/ContentTable.h"
-#include "TovelDB/Document/DeletionParentsArgs.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Families/FamilyBase.h"
-#include "TovelDB/Families/FamilyDocument.h"
 #include "TovelDB/Helpers/NamingHelper.h"
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Views/DBView.h"
@@ -16,51 +15,33 @@
 namespace {
 
 // The elements, and what belongs to them.
-kvo::Set<ElementId> collectToCopy(const ADocument& doc, const Arr<ElementId>& ids, const ElementCuttingOptions& cutting,
+kvo::Set<ElementId> collectToCopy(const ADocument& doc, Arr<ElementId> ids, const ElementCuttingOptions& cutting,
                                   const kvo::Set<ElementId>* extraIds) {
+    if (extraIds)
+        for (ElementId id : *extraIds)
+            ids.append(id);
+    if (cutting.withCopyChildren)
+        return withCopyChildren(doc, ids);
     kvo::Set<ElementId> toCopy;
     for (ElementId id : ids)
         if (doc.getElement(id))
             toCopy.insert(id);
-    if (extraIds)
-        for (ElementId id : *extraIds)
-            if (doc.getElement(id))
-                toCopy.insert(id);
-    if (!cutting.withCopyChildren)
-        return toCopy;
-    DeletionParentsArgs args(true);
-    for (std::vector<ElementId> toAsk(toCopy.begin(), toCopy.end()); !toAsk.empty();) {
-        const ElementId id = toAsk.back();
-        toAsk.pop_back();
-        kvo::Set<ElementId> children;
-        doc.getElement(id)->addCopyChildren(&args, &children, toCopy);
-        for (ElementId child : children)
-            if (doc.getElement(child) && toCopy.insert(child).second)
-                toAsk.push_back(child);
-    }
     return toCopy;
 }
 
-// Two families never write into one document.
-void giveOwnDocument(ADocument* doc, FamilyBase* family) {
-    ContentTable& table = *doc->getContentTable();
-    const ADocument* contentDoc = table.getDocument(family->getFamilyDocument()->getGUID());
-    const GUIDvalue guid = GUIDvalue::createNew();
-    if (contentDoc)
-        table.add(guid, ContentTable::copyDoc(contentDoc));
-    family->getFamilyDocumentFW()->setGUID(guid);
-}
-
 // What a copy needs besides its fields: its place in its family, a document and a name of its own.
-void settleCopy(ADocument* doc, ElementId copyId, const kvo::Set<ElementId>& twins,
+void settleCopy(ADocument* doc, ElementId id, ElementId copyId, const kvo::Set<ElementId>& twins,
                 const CopyElementsInPlaceOptions& options) {
     Element* copy = doc->getElement(copyId);
-    if (FamilyBase* family = doc->getElementAs<FamilyBase>(copy->getFamilyId())) {
-        copy->setFamilyId(ElementId());
-        addNewElementToFamily(doc, family, copyId);
+    const auto* originalFamily = doc->getElementAs<FamilyBase>(doc->getElement(id)->getFamilyId());
+    FamilyBase* ownFamily = doc->getElementAs<FamilyBase>(copy->getFamilyId());
+    if (ownFamily && originalFamily->containsElementId(id) && !ownFamily->containsElementId(copyId))
+        enterLikeOriginal(*doc->getElement(id), copyId, ownFamily);
+    if (auto* family = asKindOf<FamilyBase>(copy)) {
+        dropForeignMembers(family);
+        if (family->getFamilyDocument())
+            giveOwnContentDoc(family, *doc->getContentTable());
     }
-    if (auto* family = asKindOf<FamilyBase>(copy); family && family->getFamilyDocument())
-        giveOwnDocument(doc, family);
     if (copy->getGroupId().isValid() && !twins.count(copy->getGroupId()))
         copy->setGroupId(ElementId());
     if (!options.keepNames && copy->getPasteHelper()->needsUniqueNameOnPaste(doc)) {
@@ -108,7 +89,7 @@ Err copyElementsInPlace(ADocument* doc, const DBView* view, const Arr<ElementId>
         twins.insert(twin);
     try {
         for (const auto& [id, copyId] : copyOf)
-            settleCopy(doc, copyId, twins, options);
+            settleCopy(doc, id, copyId, twins, options);
         RegisterCopyRepair::callAll(doc, twins);
     } catch (...) {
         for (const auto& [id, copyId] : copyOf)

@@ -1,11 +1,11 @@
 #include "TovelDB/Copying/CopyRelatedContentDocs.h"
 
 #include "Ostrel/ARuntimeClass.h"
+#include "TovelDB/Copying/CopiedFamilies.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ContentTable.h"
 #include "TovelDB/Document/Element.h"
-#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Families/FamilyDocument.h"
 
@@ -13,17 +13,9 @@
 
 namespace {
 
-std::vector<FamilyBase*> findFamiliesWithDocument(const ADocument& doc) {
-    std::vector<FamilyBase*> families;
-    for (ElementId id : doc.getElementTable().getIds(FamilyBase::s_GetARunTimeClass()))
-        if (auto* family = doc.getElementAs<FamilyBase>(id); family->getFamilyDocument())
-            families.push_back(family);
-    return families;
-}
-
 // The content documents of the document's families, with those of the families in them.
 void collectRelated(const ADocument& doc, const ContentTable* except, ContentTable& table, std::vector<GUIDvalue>* guids) {
-    for (const FamilyBase* family : findFamiliesWithDocument(doc)) {
+    for (const FamilyBase* family : findFamiliesWithContentDoc(doc)) {
         const GUIDvalue& guid = family->getFamilyDocument()->getGUID();
         if (!table.contains(guid) || (except && except->contains(guid)) || std::ranges::count(*guids, guid))
             continue;
@@ -33,11 +25,16 @@ void collectRelated(const ADocument& doc, const ContentTable* except, ContentTab
     }
 }
 
-// Families in the document that name one of the old GUIDs follow to the new one.
-void repoint(const ADocument& doc, const kvo::Map<GUIDvalue, GUIDvalue>& newGuids) {
-    for (FamilyBase* family : findFamiliesWithDocument(doc))
-        if (const GUIDvalue* newGuid = kvo::find(newGuids, family->getFamilyDocument()->getGUID()))
-            family->getFamilyDocumentFW()->setGUID(*newGuid);
+// A family that was copied once more, or there and back, names the document of the first one. Of several the first keeps it.
+void separateFamilies(const ADocument& doc, ContentTable& from, Arr<GUIDvalue>* guids) {
+    kvo::Set<GUIDvalue> taken;
+    for (FamilyBase* family : findFamiliesWithContentDoc(doc)) {
+        if (taken.insert(family->getFamilyDocument()->getGUID()).second)
+            continue;
+        for (const auto& [before, now] : giveOwnContentDoc(family, from))
+            if (guids && doc.getContentTable()->contains(now))
+                guids->append(now);
+    }
 }
 
 }  // namespace
@@ -50,8 +47,11 @@ CopyRelatedContentDocs::CopyRelatedContentDocs(ADocument* destination, ADocument
 Err CopyRelatedContentDocs::exec() {
     ContentTable& from = *m_source->getContentTable();
     ContentTable& to = *m_destination->getContentTable();
-    if (&from == &to)
+    if (&from == &to) {
+        if (m_areFamiliesCopied)
+            separateFamilies(*m_destination, from, guids);
         return Err_Success;
+    }
     std::vector<GUIDvalue> related;
     if (m_areFamiliesCopied)
         collectRelated(*m_destination, &to, from, &related);
@@ -59,15 +59,15 @@ Err CopyRelatedContentDocs::exec() {
         collectRelated(*m_source, nullptr, from, &related);
 
     // The source takes part in the renaming: it is copied next, and stays whole for its own sake.
-    kvo::Map<GUIDvalue, GUIDvalue> newGuids;
+    ContentDocNames newGuids;
     for (const GUIDvalue& guid : related)
         if (to.contains(guid))
             newGuids.emplace(guid, GUIDvalue::createNew());
     if (!newGuids.empty()) {
-        repoint(*m_source, newGuids);
+        followRenamedContentDocs(*m_source, newGuids);
         for (GUIDvalue& guid : related) {
             if (const ADocument* doc = from.getDocument(guid))
-                repoint(*doc, newGuids);
+                followRenamedContentDocs(*doc, newGuids);
             if (const GUIDvalue* newGuid = kvo::find(newGuids, guid)) {
                 from.rename(guid, *newGuid);
                 guid = *newGuid;
@@ -86,6 +86,8 @@ Err CopyRelatedContentDocs::exec() {
         if (guids)
             guids->append(guid);
     }
+    if (m_areFamiliesCopied)
+        separateFamilies(*m_destination, from, guids);
     return Err_Success;
 }
 

@@ -6,6 +6,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/DeletionParentsArgs.h"
 #include "TovelDB/Document/Element.h"
+#include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 
 kvo::Set<ElementId> withCopyChildren(const ADocument& doc, const Arr<ElementId>& ids) {
@@ -20,6 +21,8 @@ kvo::Set<ElementId> withCopyChildren(const ADocument& doc, const Arr<ElementId>&
         toAsk.pop_back();
         kvo::Set<ElementId> children;
         doc.getElement(id)->addCopyChildren(&args, &children, all);
+        if (const auto* family = doc.getElementAs<FamilyBase>(id); family && !family->isInPlace())
+            family->getContents().appendIds(&children);  // an in-place family has chosen its members itself
         for (ElementId child : children)
             if (doc.getElement(child) && all.insert(child).second)
                 toAsk.push_back(child);

@@ -8,7 +8,7 @@
 
 class ADocument;
 
-// The elements with what they are made of, such as the sketch of a form.
+// The elements with what belongs to them, such as the sketch of a form or the members of a family.
 kvo::Set<ElementId> withCopyChildren(const ADocument& doc, const Arr<ElementId>& ids);
 
 // Makes the twin of each original like it, and enters new ones for those that have none. A twin keeps its id, names the

@@ -1,13 +1,15 @@
 #include "TovelDB/Copying/XDocCopyFamElems.h"
 
 #include "Ostrel/ARuntimeClass.h"
+#include "TovelDB/Copying/CopiedFamilies.h"
+#include "TovelDB/Copying/DetachedCopyScope.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/DeletionParentsAdder.h"
 #include "TovelDB/Document/DeletionParentsArgs.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Families/FamilyBase.h"
-
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 
 namespace {
 
@@ -35,28 +37,66 @@ std::vector<ElementId> collectToCopy(const ADocument& source, const kvo::Set<Ele
     return toCopy;
 }
 
-// A detached copy that names only elements of the destination. What stays behind is forgotten while it can still be read.
-Owner<Element> copyFor(ADocument* destination, ADocument* source, ElementId id, const IdMap& references,
-                       const kvo::Set<ElementId>* leftBehind) {
-    Owner<Element> copy = source->copyElement(id);
-    const kvo::Closure1<ElementId, bool> isGone = [&](ElementId other) {
-        return other.getInt() >= 0 && (!references.count(other) || (leftBehind && leftBehind->count(other)));
-    };
-    bool isAnythingGone = false;
-    invalidateElementIds(copy.get(), Element::s_GetARunTimeClass(), [&](ElementId other) {
-        isAnythingGone = isAnythingGone || isGone(other);
-        return false;
-    });
-    if (isAnythingGone) {
-        UpdateForDeletionArgs args;
-        copy->updateForDeletion(&args, isGone, source);
+// Each copy enters the given family, or without one the counterpart of its own. Copied families may list members that had
+// counterparts before: those go on belonging to whom they belonged to.
+void enterFamilies(const ADocument& source, const std::vector<ElementId>& ids, const IdMap& references,
+                   ADocument* destination, ElementId familyId) {
+    for (ElementId id : ids) {
+        const Element& original = *source.getElement(id);
+        const ElementId copyId = references.at(id);
+        const auto* originalFamily = source.getElementAs<FamilyBase>(original.getFamilyId());
+        const bool wasMember = originalFamily && originalFamily->containsElementId(id);
+        const ElementId ownFamilyId = familyId.isValid() ? familyId : destination->getElement(copyId)->getFamilyId();
+        auto* family = destination->getElementAs<FamilyBase>(ownFamilyId);
+        if (family && (wasMember || familyId.isValid()) && !family->containsElementId(copyId))
+            enterLikeOriginal(original, copyId, family);
     }
-    ElementIdRemapperStrictOptions options;
-    options.setDbgString("__XDocCopyFamElems__");
-    remapElementIdsStrict(copy.get(), Element::s_GetARunTimeClass(), references, options);
-    remapDocumentPointers(copy.get(), Element::s_GetARunTimeClass(), source, destination);
-    return copy;
+    for (ElementId id : ids)
+        if (auto* family = destination->getElementAs<FamilyBase>(references.at(id)))
+            dropForeignMembers(family);
 }
+
+// Makes copies that name elements of the destination only.
+struct Copier {
+    ADocument* source;
+    ADocument* destination;
+    const IdMap& known;  // counterparts that were there before
+    const kvo::Set<ElementId>* leftBehind;
+    IdMap references;        // the same, and the copies
+    Arr<ElementId> changed;  // copies that name something else than their originals do
+
+    bool isGone(ElementId id) const {
+        if (id.getInt() < 0)
+            return false;
+        const ElementId* counterpart = kvo::find(references, id);
+        return !counterpart || !counterpart->isValid() || (leftBehind && leftBehind->count(id));
+    }
+
+    // Detached. What stays behind is forgotten while it can still be read.
+    Owner<Element> makeCopy(ElementId id) {
+        Owner<Element> copy = source->copyElement(id);
+        const ElementId familyId = copy->getFamilyId();  // says nothing about the shape
+        bool isAnythingGone = false, isAnythingOther = false;
+        invalidateElementIds(copy.get(), Element::s_GetARunTimeClass(), [&](ElementId other) {
+            isAnythingGone = isAnythingGone || isGone(other);
+            isAnythingOther = isAnythingOther || (other != familyId && (isGone(other) || known.count(other)));
+            return false;
+        });
+        if (isAnythingOther)
+            changed.append(references.at(id));
+        if (isAnythingGone) {
+            const DetachedCopyScope detached(source);
+            UpdateForDeletionArgs args;
+            const kvo::Closure1<ElementId, bool> isLost = [this](ElementId other) { return isGone(other); };
+            copy->updateForDeletion(&args, isLost, source);
+        }
+        ElementIdRemapperStrictOptions options;
+        options.setDbgString("__XDocCopyFamElems__");
+        remapElementIdsStrict(copy.get(), Element::s_GetARunTimeClass(), references, options);
+        remapDocumentPointers(copy.get(), Element::s_GetARunTimeClass(), source, destination);
+        return copy;
+    }
+};
 
 }  // namespace
 
@@ -68,16 +108,17 @@ Err XDocCopyFamElems::go(const ADocument* constSource, const kvo::Set<ElementId>
     auto* source = const_cast<ADocument*>(constSource);
     const std::vector<ElementId> toCopy = collectToCopy(*source, ids, *map, withParents, leftBehind);
     const ElementId base = destination->reserveSequentialIds(static_cast<int>(toCopy.size()));
-    IdMap newMap = *map;
+    Copier copier{source, destination, *map, leftBehind, *map, {}};
+    IdMap& references = copier.references;
     for (size_t i = 0; i < toCopy.size(); ++i)
-        newMap.emplace_hint(newMap.end(), toCopy[i], ElementId(base.getInt() + static_cast<int>(i)));
+        references.emplace_hint(references.end(), toCopy[i], ElementId(base.getInt() + static_cast<int>(i)));
     // What names the family that it comes from, names the new one afterwards.
     const bool isFamilyMapped = familyId.isValid() && source->getOwnerFamilyId().isValid() &&
-                                newMap.emplace(source->getOwnerFamilyId(), familyId).second;
+                                references.emplace(source->getOwnerFamilyId(), familyId).second;
 
     OwnerArr<Element> copies;
     for (ElementId id : toCopy) {
-        copies.append(copyFor(destination, source, id, newMap, leftBehind));
+        copies.append(copier.makeCopy(id));
         if (familyId.isValid())
             copies.back()->setFamilyId(ElementId());
     }
@@ -85,11 +126,12 @@ Err XDocCopyFamElems::go(const ADocument* constSource, const kvo::Set<ElementId>
     for (int i = 0; i < copies.size(); ++i)
         elements.append(copies.release(i).release());
     destination->addElements(elements, base, nullptr);
-    if (FamilyBase* family = destination->getElementAs<FamilyBase>(familyId))
-        for (size_t i = 0; i < toCopy.size(); ++i)
-            addNewElementToFamily(destination, family, ElementId(base.getInt() + static_cast<int>(i)));
+    enterFamilies(*source, toCopy, references, destination, familyId);
+    if (!destination->isLoading())
+        for (ElementId id : copier.changed)
+            addDetermStepsToRegen(destination->getElement(id), destination, nullptr);
     if (isFamilyMapped)
-        newMap.erase(source->getOwnerFamilyId());
-    *map = std::move(newMap);
+        references.erase(source->getOwnerFamilyId());
+    *map = std::move(references);
     return Err_Success;
 }

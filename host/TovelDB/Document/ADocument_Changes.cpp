@@ -1,4 +1,5 @@
 #include "Ostrel/DbgWarn.h"
+#include "TovelDB/Copying/DetachedCopyScope.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AppInfo.h"
 #include "TovelDB/Document/DocumentFileState.h"
@@ -23,7 +24,7 @@ bool ADocument::preTouchElement(const Element* element) {
 }
 
 void ADocument::markAtomTouched(const Atom& atom) {
-    if (atom.isWildcard() || getElement(atom.getElementId()))
+    if (!DetachedCopyScope::isOpenFor(this) && (atom.isWildcard() || getElement(atom.getElementId())))
         m_repository->markAtomTouched(atom);
 }
 
@@ -89,6 +90,6 @@ void ADocument::postError(FailureMessage* message) { postFailure(Owner<FailureMe
 void ADocument::postError(Owner<FailureMessage> message) { postFailure(std::move(message)); }
 void ADocument::postFailure(FailureMessage* message) { postFailure(Owner<FailureMessage>(message)); }
 void ADocument::postFailure(Owner<FailureMessage> message) {
-    if (message)
+    if (message && !DetachedCopyScope::isOpenFor(this))
         m_failures->post(std::move(message));
 }

@@ -1,4 +1,5 @@
 #include "Ostrel/ADDTable.h"
+#include "TovelDB/Copying/DetachedCopyScope.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/DeletionParentsArgs.h"
 #include "TovelDB/Document/ElemRecAccess.h"
@@ -30,7 +31,9 @@ Owner<ElementAndGRep> ADocument::copyElemAndGRep(const ElemRecAccess& record,
     if (!copy)
         return nullptr;
     UpdateForDeletionArgs ownArgs;
-    if (isGone)
+    if (isGone) {
+        const DetachedCopyScope detached(this);
         copy->updateForDeletion(args ? args : &ownArgs, *isGone, const_cast<ADocument*>(this));
+    }
     return Owner<ElementAndGRep>(new ElementAndGRep(std::move(copy)));
 }

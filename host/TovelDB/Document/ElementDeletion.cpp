@@ -55,7 +55,8 @@ kvo::Set<ElementId> ElementDeletion::getAllThatGoes(const Arr<ElementId>& ids) c
             add(child);
         if (const auto* family = m_doc->getElementAs<FamilyBase>(parent))
             for (const auto& [member, index] : family->getContents())
-                add(member);
+                if (const Element* element = m_doc->getElement(member); element && element->getFamilyId() == parent)
+                    add(member);
         for (ElementId child : dependencies.getWeightedChildren(parent))
             if (losesTooMuch(child))
                 add(child);

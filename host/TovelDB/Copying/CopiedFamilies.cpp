@@ -1,0 +1,87 @@
+#include "TovelDB/Copying/CopiedFamilies.h"
+
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/ContentTable.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Families/FamilyDocument.h"
+#include "TovelDB/Families/FamilyMgrBase.h"
+
+namespace {
+
+// The families whose records change are told apart by the predicate: a copy has names of its own, its original keeps them.
+template <class F>
+void renameInFamilyManager(ADocument* doc, const ContentDocNames& renamed, F concerns) {
+    const FamilyMgrBase* manager = getFamilyMgrBase(doc);
+    if (!manager)
+        return;
+    for (const auto& [familyId, guids] : manager->getLoadedFamilyCorrespondence()) {
+        Arr<GUIDvalue> newGuids;
+        for (const GUIDvalue& guid : guids) {
+            const GUIDvalue* newGuid = kvo::find(renamed, guid);
+            newGuids.append(newGuid ? *newGuid : guid);
+        }
+        if (concerns(familyId) && !(newGuids == guids))
+            getFamilyMgrBaseForWrite(doc)->setLoadedFamilyGUIDs(familyId, newGuids);
+    }
+}
+
+void copyContentDoc(FamilyBase* family, ContentTable& from, ContentTable& to, ContentDocNames* renamed) {
+    const GUIDvalue guid = family->getFamilyDocument()->getGUID();
+    const auto [names, isNew] = renamed->emplace(guid, GUIDvalue::createNew());
+    const GUIDvalue newGuid = names->second;
+    family->getFamilyDocumentFW()->setGUID(newGuid);
+    const ADocument* original = isNew ? (from.contains(guid) ? from : to).getDocument(guid) : nullptr;
+    if (!original)  // in a damaged file a document may be gone, or nest itself
+        return;
+    Owner<ADocument> copy = ContentTable::copyDoc(original, true, true);
+    {
+        const ADocument::LoadingScope loading(copy.get());  // there is nothing to undo in a new document
+        for (FamilyBase* nested : findFamiliesWithContentDoc(*copy))
+            if (!nested->isShared())
+                copyContentDoc(nested, from, to, renamed);
+        renameInFamilyManager(copy.get(), *renamed, [](ElementId) { return true; });
+    }
+    to.add(newGuid, std::move(copy));
+}
+
+}  // namespace
+
+std::vector<FamilyBase*> findFamiliesWithContentDoc(const ADocument& doc) {
+    std::vector<FamilyBase*> families;
+    for (ElementId id : doc.getElementTable().getIds(FamilyBase::s_GetARunTimeClass()))
+        if (auto* family = doc.getElementAs<FamilyBase>(id); family->getFamilyDocument())
+            families.push_back(family);
+    return families;
+}
+
+void enterLikeOriginal(const Element& original, ElementId copyId, FamilyBase* family) {
+    addNewElementToFamily(family->getADocument(), family, copyId);
+    const auto* originalFamily = original.getADocument()->getElementAs<FamilyBase>(original.getFamilyId());
+    int index = 0;
+    if (!originalFamily || originalFamily == family || !originalFamily->getContents().lookupIndex(original.getId(), &index))
+        return;
+    family->getContentsForWrite()->erase(copyId);
+    family->getContentsForWrite()->insert(copyId, index);
+}
+
+void dropForeignMembers(FamilyBase* family) {
+    for (ElementId id : family->getContents().getIds())
+        if (const Element* member = family->getADocument()->getElement(id); !member || member->getFamilyId() != family->getId())
+            family->getContentsForWrite()->erase(id);
+}
+
+ContentDocNames giveOwnContentDoc(FamilyBase* family, ContentTable& from) {
+    ContentDocNames renamed;
+    ADocument* doc = family->getADocument();
+    copyContentDoc(family, from, *doc->getContentTable(), &renamed);
+    renameInFamilyManager(doc, renamed, [&](ElementId id) { return id == family->getId(); });
+    return renamed;
+}
+
+void followRenamedContentDocs(const ADocument& doc, const ContentDocNames& renamed) {
+    for (FamilyBase* family : findFamiliesWithContentDoc(doc))
+        if (const GUIDvalue* newGuid = kvo::find(renamed, family->getFamilyDocument()->getGUID()))
+            family->getFamilyDocumentFW()->setGUID(*newGuid);
+    renameInFamilyManager(const_cast<ADocument*>(&doc), renamed, [](ElementId) { return true; });
+}

@@ -1,0 +1,29 @@
+// What a copied family must have for itself: a copy starts with the belongings of its original.
+#pragma once
+
+#include "Ostrel/ElementId.h"
+#include "Ostrel/GUIDvalue.h"
+#include "Ostrel/Kvo.h"
+
+#include <vector>
+
+class ADocument;
+class ContentTable;
+class Element;
+class FamilyBase;
+
+// Enters the copy in the family as its original stands in its own: under the same index, where that is free.
+void enterLikeOriginal(const Element& original, ElementId copyId, FamilyBase* family);
+// Takes out of the contents whatever names another family in its record: it was not copied, or had a counterpart.
+void dropForeignMembers(FamilyBase* family);
+
+// Ascending by id.
+std::vector<FamilyBase*> findFamiliesWithContentDoc(const ADocument& doc);
+
+using ContentDocNames = kvo::Map<GUIDvalue, GUIDvalue>;  // old and new
+// Copies the family's content document under a new GUID, and those of the families nested in it. They are looked for in the
+// given table, then in the own one, which receives the copies. Shared families are nested under one GUID everywhere, and
+// stay so.
+ContentDocNames giveOwnContentDoc(FamilyBase* family, ContentTable& from);
+// Families that name a renamed document follow, and so does what the family manager knows of them.
+void followRenamedContentDocs(const ADocument& doc, const ContentDocNames& renamed);
