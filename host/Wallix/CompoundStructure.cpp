@@ -5,7 +5,7 @@
 #include "Ostrel/NotBuilt.h"
 
 A_RECORD_DEF(CompoundLayer)
-A_FIELDS(CompoundLayer, 1, A_F(m_width), A_F(m_materialId), A_F(m_isCore), A_F(m_wraps), A_F(m_function))
+A_FIELDS(CompoundLayer, 1, A_F(m_width), A_F(m_materialId), A_F(m_isCore), A_F(m_wraps), A_F(m_function), A_F(m_tag))
 A_RECORD_DEF(CompoundStructure)
 A_FIELDS(CompoundStructure, 1, A_F(m_layers), A_F(m_openingWrapping), A_F(m_endCap), A_F(m_coarsePatternId),
          A_F(m_coarseColor))
@@ -25,9 +25,23 @@ int CompoundStructure::getNumberOfShellLayers(ShellLayerType::Enum side) const {
     return count;
 }
 
-int CompoundStructure::getLayerIdxFromTag_(int) const {
-    reportNotBuilt("CompoundStructure::getLayerIdxFromTag_");
+int CompoundStructure::getLayerIdxFromTag_(int tag) const {
+    for (int i = 0; tag >= 0 && i < m_layers.size(); ++i)
+        if (m_layers[i].m_tag == tag)
+            return i;
     return -1;
+}
+
+void CompoundStructure::nameLayers() {
+    for (int i = 0; i < m_layers.size(); ++i) {
+        if (m_layers[i].m_tag >= 0 && getLayerIdxFromTag_(m_layers[i].m_tag) == i)
+            continue;
+        m_layers[i].m_tag = -1;
+        int free = 0;
+        while (getLayerIdxFromTag_(free) >= 0)
+            ++free;
+        m_layers[i].m_tag = free;
+    }
 }
 
 void CompoundStructure::setCoarseScaleFill(ElementId patternId, int color) {

@@ -28,6 +28,7 @@ public:
     bool m_isCore = true;  // between the core boundaries
     bool m_wraps = false;  // goes round the ends and inserts
     int m_function = LayerFunction::Structure;
+    int m_tag = -1;  // names the faces that are made of the layer, wherever it goes in the structure
 
     friend bool operator==(const CompoundLayer&, const CompoundLayer&) = default;
 };
@@ -42,6 +43,8 @@ public:
     int getNumberOfShellLayers(ShellLayerType::Enum side) const;
     // The layer that a face of the layered solid belongs to; -1 for other faces.
     int getLayerIdxFromTag_(int tag) const;
+    // Names the layers that have no tag yet, or that of another.
+    void nameLayers();
 
     LayerWrapping::Enum getOpeningWrapping() const { return LayerWrapping::Enum(m_openingWrapping); }
     void setOpeningWrapping(LayerWrapping::Enum wrapping) { m_openingWrapping = wrapping; }

@@ -12,14 +12,17 @@ A_FIELDS(HostObjAttr, 1, A_F(m_structure))
 HostObjAttrCore::HostObjAttrCore(const CompoundStructure& structure) : m_structure(structure) {
     for (CompoundLayer& layer : m_structure.getLayersForWrite())
         layer.m_materialId = ElementId();
+    m_structure.setCoarseScaleFill(ElementId(), structure.getCoarseScaleFillColor_());
 }
 
 Atom HostObjAttr::getTotalLayersWidthAtom(ElementId typeId) { return Atom(AtomType::TotalLayersWidth, typeId, -1); }
 
-Err HostObjAttr::setCompoundStructure(const CompoundStructure& structure) {
-    for (const CompoundLayer& layer : structure.getLayers())
+Err HostObjAttr::setCompoundStructure(const CompoundStructure& given) {
+    for (const CompoundLayer& layer : given.getLayers())
         if (!DoubleValidation::isLength_(layer.m_width) || layer.m_width < 0.0)
             return Err_InvalidInput;
+    CompoundStructure structure = given;
+    structure.nameLayers();
     if (structure == m_structure)
         return Err_Success;
     const bool sameWidth = structure.getTotalWidth() == m_structure.getTotalWidth();
@@ -43,6 +46,7 @@ Err HostObjAttr::copyHostObjAttr(const HostObjAttrCore* core) {
     const Arr<CompoundLayer>& own = m_structure.getLayers();
     for (int i = 0; i < layers.size() && i < own.size(); ++i)
         layers[i].m_materialId = own[i].m_materialId;
+    structure.setCoarseScaleFill(m_structure.getCoarseScaleFillPatternId_(), structure.getCoarseScaleFillColor_());
     return setCompoundStructure(structure);
 }
 

@@ -32,7 +32,7 @@ public:
 
     // The attributes without, or with, what belongs to this type alone.
     virtual Owner<HostObjAttrCore> getHostObjAttrCore(bool withOwn) const;
-    // Takes over widths, core and wrapping; the layers keep their materials.
+    // Takes over the structure, without the materials of its layers and the pattern that stands for them.
     virtual Err copyHostObjAttr(const HostObjAttrCore* core);
 
     void getAllAtoms(Arr<Atom>* atoms) const override;
