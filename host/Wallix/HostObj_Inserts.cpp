@@ -39,15 +39,8 @@ void makeCutters(const HostObj& host, const GeomStep& cut, const Outline& box, O
 // Whether both take away something of what the host was.
 bool overlap(const Geometry& a, const Geometry& b, const Arr<const Geometry*>& uncut) {
     Geometry common(a);
-    if (booleanSolidsCopySecondOperand(&common, b, BooleanOperation::Intersection) || !common.hasFaces())
-        return false;
-    for (const Geometry* solid : uncut) {
-        Geometry taken(common);
-        if (booleanSolidsCopySecondOperand(&taken, *solid, BooleanOperation::Intersection) == Err_Success &&
-            taken.hasFaces() && taken.computeVolume() > 1e-6)
-            return true;
-    }
-    return false;
+    return booleanSolidsCopySecondOperand(&common, b, BooleanOperation::Intersection) == Err_Success &&
+           common.hasFaces() && takesAwayOf(common, uncut);
 }
 
 }  // namespace

@@ -22,6 +22,14 @@ Arr<const Geometry*> findUncutSolids(const Element& element) {
     return uncut ? findSolids(*uncut) : Arr<const Geometry*>();
 }
 
+bool takesAwayOf(const Geometry& cutter, const Arr<const Geometry*>& solids) {
+    return std::any_of(solids.begin(), solids.end(), [&](const Geometry* solid) {
+        Geometry taken(cutter);
+        return booleanSolidsCopySecondOperand(&taken, *solid, BooleanOperation::Intersection) == Err_Success &&
+               taken.hasFaces() && taken.computeVolume() > 1e-6;
+    });
+}
+
 Owner<Geometry> makeCutterThrough(const Outline& box, const CurveLoop& outline, const XYZ& direction,
                                   const Span& span) {
     XYZ along = direction;

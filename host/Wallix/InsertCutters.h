@@ -42,6 +42,9 @@ bool findInsertCutters(const Element& element, const Arr<const InsertableInst*>&
 // The solids of an element as joins left them, before anything was cut out.
 Arr<const Geometry*> findUncutSolids(const Element& element);
 
+// Whether a cutter takes away a part of the solids.
+bool takesAwayOf(const Geometry& cutter, const Arr<const Geometry*>& solids);
+
 // A loop pushed along the direction through all that is in the box, as far as the span goes. Null when it spans no
 // area.
 Owner<Geometry> makeCutterThrough(const Outline& box, const CurveLoop& outline, const XYZ& direction,

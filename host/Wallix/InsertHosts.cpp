@@ -1,33 +1,252 @@
-// The questions answer no, and the changes do nothing, until they are built.
-#define A_SOURCE "Wallix\\InsertHosts"
 #include "Wallix/InsertHosts.h"
 
-#include "Formex/Face.h"
-#include "Ostrel/NotBuilt.h"
-#include "TovelDB/Document/Element.h"
+#include "Formex/CurveLoop.h"
+#include "Formex/Geometry.h"
+#include "Formex/Solids.h"
+#include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Datums/Grid.h"
+#include "Kernova/Instances/Instance.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/Outline.h"
+#include "Pictal/GArc.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Project/AllProjectPhases.h"
+#include "TovelDB/Search/ElemIter.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/PostedWarning.h"
+#include "Wallix/HostInfill.h"
+#include "Wallix/InsertCutters.h"
+#include "Wallix/SketchedHost.h"
 #include "Wallix/VWall.h"
+#include "Wallix/WallCutoutGStep.h"
+#include "Wallix/WallNeighbors.h"
 
-bool instanceOverlapsWall(const Instance*, const VWall*) { return notBuilt<bool>("instanceOverlapsWall"); }
-bool instanceWithinWall(const Instance*, const VWall*) { return notBuilt<bool>("instanceWithinWall"); }
-bool hostsAreSimilar(const HostObj*, const HostObj*, bool) { return notBuilt<bool>("hostsAreSimilar"); }
+#include <algorithm>
+#include <cmath>
 
-double findEquivInsertParam(const VWall*, double param, const VWall*, bool* reversed) {
-    reportNotBuilt("findEquivInsertParam");
+// ---- Inserts and single walls -------------------------------------------------------------------------------------
+
+namespace {
+
+constexpr double Tolerance = 1e-6;
+
+// A box as the wall sees it: along the driving curve from its start, to the left of it, and in height.
+Outline seeFromWall(const VWall& wall, const Outline& box, const Trf& trf) {
+    const GCurve& curve = *wall.getCurve();
+    const auto* arc = asKindOf<GArc>(&curve);
+    Outline seen;
+    for (int i = 0; i < (box.isEmpty() ? 0 : 8); ++i) {
+        const XYZ corner = trf.mapPoint(box.getCorner(i));
+        XYZ foot;
+        double param = 0.0;
+        curve.projectPoint({corner.x, corner.y, curve.getEnd(0).z}, &foot, &param);
+        const XYZ toLeft = vecCross({0.0, 0.0, 1.0}, curve.getTangent(param, false));
+        const double along = (param - curve.getEndParam(0)) * (arc ? arc->getRadius() : 1.0);
+        seen.addPoint({along, vecDot(corner - foot, toLeft), corner.z});
+    }
+    return seen;
+}
+
+// Frames and sills reach beyond the opening: they only say how deep the insert is.
+Outline findPlace(const Instance& insert, const VWall& wall) {
+    Outline opening, graphics;
+    for (int i = 0; i < insert.getNumCutsFromSymbol(); ++i) {
+        const CurveLoop* loop = nullptr;
+        if (insert.getCutFromSymbol(i, &loop, nullptr, nullptr) && loop)
+            loop->getBBox(&opening);
+    }
+    for (int i = 0; i < insert.getNumComplexCutsFromSymbol(); ++i) {
+        const Geometry* solid = nullptr;
+        insert.getComplexCutInfoFromSymbol(i, nullptr, &solid);
+        if (solid)
+            solid->addToBBox(&opening);
+    }
+    if (const GRep* type = insert.getGRepFromSymbol())
+        type->getBBox(&graphics);
+    const Outline seen = seeFromWall(wall, graphics, insert.getTotalTrf());
+    if (opening.isEmpty())
+        return seen;
+    Outline place = seeFromWall(wall, opening, insert.getTotalTrf());
+    const XYZ min = place.getMin(), max = place.getMax();
+    place.addOutline(seen);
+    return Outline({min.x, place.getMin().y, min.z}, {max.x, place.getMax().y, max.z});
+}
+
+Outline getOwnPlace(const VWall& wall) {
+    const double side = 0.5 * wall.getWidth(), bottom = wall.getBaseElevation_();
+    return Outline({0.0, -side, bottom}, {wall.getCurve()->approxLength(), side, bottom + wall.getHeight()});
+}
+
+}  // namespace
+
+bool instanceOverlapsWall(const Instance* insert, const VWall* wall) {
+    if (!insert || !wall || !wall->getCurve())
+        return false;
+    Outline own = getOwnPlace(*wall);
+    own.addMargin_(-Tolerance);  // to touch is not enough
+    return own.intersects(findPlace(*insert, *wall));
+}
+
+bool instanceWithinWall(const Instance* insert, const VWall* wall) {
+    if (!instanceOverlapsWall(insert, wall))
+        return false;
+    const Outline own = getOwnPlace(*wall), place = findPlace(*insert, *wall);
+    return place.getMin().x >= own.getMin().x - Tolerance && place.getMax().x <= own.getMax().x + Tolerance &&
+           place.getMin().z >= own.getMin().z - Tolerance && place.getMax().z <= own.getMax().z + Tolerance;
+}
+
+bool hostsAreSimilar(const HostObj* first, const HostObj* second, bool) {
+    if (!first || !second || first->getTypeId() != second->getTypeId())
+        return false;
+    const auto *wall = asKindOf<VWall>(first), *other = asKindOf<VWall>(second);
+    if (wall && other)
+        return wall->getCurve() && other->getCurve() && areParallel(*wall->getCurve(), *other->getCurve()) &&
+               std::fabs(wall->getBaseElevation_() - other->getBaseElevation_()) <= Tolerance &&
+               std::fabs(wall->getHeight() - other->getHeight()) <= Tolerance;
+    double height = 0.0, otherHeight = 0.0;
+    first->getHeightAboveLevel(&height);
+    second->getHeightAboveLevel(&otherHeight);
+    return !wall && !other && first->getAssocLevelId() == second->getAssocLevelId() &&
+           std::fabs(height - otherHeight) <= Tolerance;
+}
+
+double findEquivInsertParam(const VWall* oldHost, double param, const VWall* newHost, bool* reversed) {
+    const GCurve *from = oldHost ? oldHost->getCurve() : nullptr, *to = newHost ? newHost->getCurve() : nullptr;
+    double onNew = param;
+    if (from && to) {
+        XYZ place = from->getPoint(param, false);
+        place.z = to->getEnd(0).z;
+        to->projectPoint(place, nullptr, &onNew);
+    }
     if (reversed)
-        *reversed = false;
-    return param;
+        *reversed = from && to && vecDot(from->getTangent(param, false), to->getTangent(onNew, false)) < 0.0;
+    return onNew;
 }
 
-bool isThinCeiling(const HostObj*) { return notBuilt<bool>("isThinCeiling"); }
+bool isThinCeiling(const HostObj* host) { return asKindOf<Ceiling>(host) && host->getThickness() <= Tolerance; }
 
-Err addInfillToInsertHostsIfNeeded(ADocument*, HostObj*, const Instance*) {
-    return notBuilt<Err>("addInfillToInsertHostsIfNeeded");
+void VWall::getJoinedEndFaces_(int end, Arr<const Face*>* faces) const {
+    const Face* face = getCurveDriver()->isJoinedAtEnd(end) ? getEndFace_(end) : nullptr;
+    if (face)
+        faces->push_back(face);
 }
-bool cutoutEliminatesInfill(const HostObj*, ElementId) { return notBuilt<bool>("cutoutEliminatesInfill"); }
-void updateInsertHostWarning(ADocument*, ElementId, ElementId, bool) { reportNotBuilt("updateInsertHostWarning"); }
 
-void getAllGrids(const ADocument*, int, Arr<const Grid*>*) { reportNotBuilt("getAllGrids"); }
-void getRefsToWalls(const ADocument*, ElementId, ElementId, Arr<GeomRef>*) { reportNotBuilt("getRefsToWalls"); }
-GeomRef getGeomRefForGeomTagMaybeShared(const Element* element, int tag) { return GeomRef(element->getId(), tag); }
+// ---- Infills ------------------------------------------------------------------------------------------------------
 
-void VWall::getJoinedEndFaces_(int, Arr<const Face*>*) const { reportNotBuilt("VWall::getJoinedEndFaces_"); }
+namespace {
+
+const WallCutoutGStepBase* findCut(const HostObj* host, ElementId insertId) {
+    return WallCutoutGStepBase::findWallCutoutGStepBase(host, insertId, nullptr, true, true);
+}
+
+// In some phase there are both.
+bool meetInTime(const ADocument& doc, const Element& insert, const Element& infill) {
+    const ElementId gone = insert.getDemolishedPhaseId();
+    return !gone.isValid() || !AllProjectPhases::isOrderCorrect(&doc, gone, infill.getCreatedPhaseId());
+}
+
+}  // namespace
+
+void addInfillToInsertHostsIfNeeded(const HostObj* host, const Instance* insert, kvo::Set<ElementId>* hosts) {
+    const WallCutoutGStepBase* cut = host && insert ? findCut(host, insert->getId()) : nullptr;
+    if (!cut)
+        return;
+    const ADocument& doc = *host->getADocument();
+    OwnerArr<Geometry> cutters;
+    for (ElemIter it(doc, HostInfill::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
+        const auto* infill = static_cast<const HostInfill*>(it.getElement());
+        if (infill->getHostId() != host->getId() || infill->getInsertId() == insert->getId() ||
+            !meetInTime(doc, *insert, *infill))
+            continue;
+        if (cutters.empty())
+            cut->makeCutters(&cutters);
+        for (const Geometry* cutter : cutters)
+            if (takesAwayOf(*cutter, findUncutSolids(*infill)))
+                hosts->insert(infill->getId());
+    }
+}
+
+bool cutoutEliminatesInfill(const HostObj* infill, ElementId insertId) {
+    const WallCutoutGStepBase* cut = asKindOf<HostInfill>(infill) ? findCut(infill, insertId) : nullptr;
+    if (!cut)
+        return false;
+    OwnerArr<Geometry> cutters;
+    cut->makeCutters(&cutters);
+    const Arr<const Geometry*> uncut = findUncutSolids(*infill);
+    return !uncut.empty() && std::all_of(uncut.begin(), uncut.end(), [&](const Geometry* solid) {
+        Geometry left(*solid);
+        left.setGenerator(nullptr);
+        for (const Geometry* cutter : cutters)
+            if (left.hasFaces())
+                booleanSolidsCopySecondOperand(&left, *cutter, BooleanOperation::Difference);
+        return !left.hasFaces();
+    });
+}
+
+// ---- Warnings -----------------------------------------------------------------------------------------------------
+
+namespace {
+
+// An insert stands in a host and takes nothing out of it.
+class InsertHostWarning : public PostedWarning {
+    A_CLASS(InsertHostWarning)
+public:
+    InsertHostWarning() = default;
+    InsertHostWarning(ElementId hostId, ElementId insertId) : m_hostId(hostId), m_insertId(insertId) {}
+
+    int getWarningType() const override { return PostedWarningType::InsertCutsNothing; }
+    void addDeletionParents(DeletionParentsArgs*, kvo::Set<ElementId>* parents) const override {
+        parents->insert(m_hostId);
+        parents->insert(m_insertId);
+    }
+    int internalCompare(const PostedWarning* other) const override {
+        const auto* warning = static_cast<const InsertHostWarning*>(other);
+        const ElementId own = m_hostId == warning->m_hostId ? m_insertId : m_hostId;
+        const ElementId others = m_hostId == warning->m_hostId ? warning->m_insertId : warning->m_hostId;
+        return own == others ? 0 : own < others ? -1 : 1;
+    }
+    FailureMessage* createBasicFailureMessage(const ControlledConstDocAccess&, bool) const override {
+        Owner<FailureMessage> message(new FailureMessage(CutFailures::InstanceNotCuttingAnything));
+        message->setFailingElement(m_insertId);
+        message->setAdditionalElements({m_hostId});
+        return message.release();
+    }
+    PostedWarning* internalCopy() const override { return new InsertHostWarning(m_hostId, m_insertId); }
+
+private:
+    ElementId m_hostId;
+    ElementId m_insertId;
+};
+A_CLASS_DEF(InsertHostWarning, PostedWarning, A_CREATE)
+A_FIELDS(InsertHostWarning, 1, A_F(m_hostId), A_F(m_insertId))
+
+}  // namespace
+
+void updateInsertHostWarning(ADocument* doc, ElementId hostId, ElementId insertId, bool cutsNothing) {
+    InsertHostWarning(hostId, insertId).updateWarning(doc, cutsNothing);
+}
+
+// ---- References ---------------------------------------------------------------------------------------------------
+
+void getAllGrids(const ADocument* doc, int options, Arr<const Grid*>* grids) {
+    for (ElemIter it(*doc, Grid::s_GetARunTimeClass(), options); !it.isDone(); it.increment())
+        grids->push_back(static_cast<const Grid*>(it.getElement()));
+}
+
+void getRefsToWalls(const ADocument* doc, ElementId wallId, ElementId levelId, Arr<GeomRef>* refs) {
+    for (ElemIter it(*doc, VWall::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
+        const auto* wall = static_cast<const VWall*>(it.getElement());
+        if (wallId.isValid() ? wall->getId() != wallId : wall->getBaseLevelId() != levelId)
+            continue;
+        for (int side = 0; side < 2; ++side)
+            if (const int face = wall->getSideFaceId(side, false); face >= 0)
+                refs->push_back(wall->getGeomRefForGeomTag(face));
+    }
+}
+
+// An instance that was cut has solids of its own, but its type's are asked for: those stay as they are.
+GeomRef getGeomRefForGeomTagMaybeShared(const Element* element, int tag) {
+    return GeomRef(element->getId(), tag, asKindOf<Instance>(element) != nullptr);
+}

@@ -4,7 +4,7 @@
 
 #include "Ostrel/Arr.h"
 #include "Ostrel/ElementId.h"
-#include "Ostrel/Err.h"
+#include "Ostrel/Kvo.h"
 #include "TovelDB/Document/GeomRef.h"
 
 class ADocument;
@@ -13,18 +13,19 @@ class HostObj;
 class Instance;
 class VWall;
 
-// The box of the insert against the wall's length, height and thickness.
+// Whether the opening of the insert, or what is seen of it when it has none, has a part in the wall, or lies between
+// its ends, its bottom and its top.
 bool instanceOverlapsWall(const Instance* insert, const VWall* wall);
 bool instanceWithinWall(const Instance* insert, const VWall* wall);
-// Parallel, of one type, and as high.
+// Of one type, in the same heights, and walls parallel: an insert can go over from one to the other.
 bool hostsAreSimilar(const HostObj* first, const HostObj* second, bool = false);
 // The same place on the new wall's curve, and whether that runs the other way.
 double findEquivInsertParam(const VWall* oldHost, double param, const VWall* newHost, bool* reversed);
 bool isThinCeiling(const HostObj* host);  // a ceiling without thickness
 
-// A host whose inserts go in a later phase fills their holes from then on. The second tells that an infill has nothing
-// to fill, because another cut takes it away.
-Err addInfillToInsertHostsIfNeeded(ADocument* doc, HostObj* host, const Instance* insert);
+// An insert also goes through infills: those of its host that fill what was the hole of another insert there are added.
+// One that it takes away as a whole is still its host.
+void addInfillToInsertHostsIfNeeded(const HostObj* host, const Instance* insert, kvo::Set<ElementId>* hosts);
 bool cutoutEliminatesInfill(const HostObj* infill, ElementId insertId);
 // One warning for each host and insert while nothing is cut; withdrawn when something is.
 void updateInsertHostWarning(ADocument* doc, ElementId hostId, ElementId insertId, bool cutsNothing);
@@ -32,6 +33,17 @@ void updateInsertHostWarning(ADocument* doc, ElementId hostId, ElementId insertI
 void getAllGrids(const ADocument* doc, int options, Arr<const Grid*>* grids);
 // The sides of the walls of a level, or of one wall.
 void getRefsToWalls(const ADocument* doc, ElementId wallId, ElementId levelId, Arr<GeomRef>* refs);
+// References to the edges of hosts could be kept for many inserts that are placed together. They are not: null.
+class GRefsCache {
+public:
+    bool isValid() const { return false; }
+    bool hasGRefsForHost(ElementId /*host*/) const { return false; }
+    Arr<GeomRef>& getGRefsForHost(ElementId /*host*/) { return m_refs; }
+
+private:
+    Arr<GeomRef> m_refs;
+};
+inline GRefsCache* getGRefsCache() { return nullptr; }
 // A reference to a face or an edge of an element, also when its graphics are those of its type.
 GeomRef getGeomRefForGeomTagMaybeShared(const Element* element, int tag);
 

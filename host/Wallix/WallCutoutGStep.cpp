@@ -16,6 +16,7 @@
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/FailureResolution.h"
+#include "Wallix/HostInfill.h"
 #include "Wallix/HostSolids.h"
 #include "Wallix/InsertCutters.h"
 
@@ -184,7 +185,7 @@ void WallCutoutGStepBase::getParents(Arr<Atom>* parents) const {
     }
 }
 
-// A solid of which nothing would be left stays whole, and so does one that cannot be cut.
+// A solid of which nothing would be left stays whole, and so does one that cannot be cut. Infills may go as a whole.
 Err WallCutoutGStepBase::regen(Element* host) {
     if (!host->getGRep())
         return Err_Success;
@@ -194,7 +195,7 @@ Err WallCutoutGStepBase::regen(Element* host) {
         Owner<Geometry> uncut(new Geometry(*solid));
         solid->setGenerator(this);
         failed |= cut(solid, cutters) != Err_Success;
-        if (solid->hasFaces())
+        if (solid->hasFaces() || asKindOf<HostInfill>(host))
             continue;
         solid->acquireGeometry(std::move(uncut));
         failed = true;

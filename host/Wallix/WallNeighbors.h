@@ -6,7 +6,11 @@
 #include <functional>
 
 class ADocument;
+class GCurve;
 class VWall;
+
+// Lines beside each other, or parts of circles round one centre.
+bool areParallel(const GCurve& a, const GCurve& b);
 
 // The walls that are parallel to this one, overlap it in height, and touch it face to face or go on where it ends. By
 // id.

@@ -32,6 +32,7 @@ struct PostedWarningType {
         ProfileLoops7 = 66,          // A profile of kind 7 has not exactly one loop
         ProfileLoops11 = 90,         // A profile of kind 11 or 12 has not exactly one loop
         SketchTooBig = 5000,         // A family has sketches too large for automatic dimensions
+        InsertCutsNothing = 5001,    // An insert stands in a host and takes nothing out of it
     };
 };
 
