@@ -12,8 +12,8 @@ extern "C" int TarnholdModuleEntry(void* module, int reason);
 namespace {
 
 AString describe(const Report& report) {
-    return AString::format("Unclaimed report: %s %s [%s:%d]", report.text.c_str(), report.extraText.c_str(),
-                           report.source.c_str(), report.line);
+    return AString::format("Unclaimed report: %s %s [%s, %s:%d]", report.text.c_str(), report.extraText.c_str(),
+                           report.source.c_str(), report.file.c_str(), report.line);
 }
 
 class UnclaimedReports : public testing::EmptyTestEventListener {
