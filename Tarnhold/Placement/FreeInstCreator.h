@@ -3,7 +3,6 @@
 
 #include "Family/FamilyEnumerations.h"
 
-
 class Family;
 
 class FreeInstCreator {

@@ -1,4 +1,5 @@
-// Names of enumeration values. An enumeration that is printed or checked by name states them once, in the source beside its header:
+// Names of enumeration values. An enumeration that is printed or checked by name states them once, in the source beside
+// its header:
 //
 //     A_ENUM_NAMES(YJustification, Left, Center, Origin, Right)
 //

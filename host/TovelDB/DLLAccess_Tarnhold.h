@@ -4,7 +4,7 @@
 // The operations stand in TarnholdOps, a list for each folder of the module:
 //
 //     A_OP_USES(class ADocument; class Element;)        what the signatures below name
-//     A_OP(bool, isFamily, (const Element* element))    built: that folder defines DLLAccess_TarnholdImpl::isFamily
+//     A_OP(bool, isFamily, (const Element* element))    built: the module defines DLLAccess_TarnholdImpl::isFamily
 //     A_OP_LATER(void, fixNames, (ADocument* doc))      not built: reports that, and answers false, null, -1 or nothing
 #pragma once
 
