@@ -247,6 +247,17 @@ TEST_F(TouchingWhileRunning, StepsThatTouchEachOtherForEverAreStopped) {
     EXPECT_TRUE(doc.getRegenStepRepository()->isEmpty());
 }
 
+TEST_F(TouchingWhileRunning, StepsThatAddEachOtherForEverAreStoppedToo) {
+    std::vector<StepRow> rows{{a, {}}, {b, {}}};
+    auto add = [&](int row) { doc.getRegenStepRepository()->addStep(new RowStep(rows[row]), &doc); };
+    rows[0].work = [&] { add(1); };
+    rows[1].work = [&] { add(0); };
+    add(0);
+    EXPECT_EQ(regenerate().size(), 20u);
+    EXPECT_TRUE(claimReport("does not come to an end"));
+    EXPECT_TRUE(doc.getRegenStepRepository()->isEmpty());
+}
+
 TEST_F(TouchingWhileRunning, ATouchReachesFollowersEvenIfTheStepFindsNothingToDo) {
     e->rows = {{a, {}}, {b, {a}}};
     doc.markAtomTouched(a);

@@ -82,16 +82,22 @@ TEST_F(UndoTest, ARollbackTakesTouchesBackAndSpendsTheIds) {
 
 TEST_F(UndoTest, AnInnerTransactionGivesBackWhatItsRegenerationUsedUp) {
     StandIn* element = add();
-    const Atom step{1001, element->getId()};
+    const Atom step{1001, element->getId()}, added{1002, element->getId()};
+    const StepRow byHand{added, {step}};
     element->rows = {{step, {{4, element->getId(), 0}}}};
     settle();
     Transaction outer({}, &doc, "outer");
     element->setValue(1);
+    doc.getRegenStepRepository()->addStep(new RowStep(byHand), &doc);
     {
         Transaction inner({}, &doc, "inner");
-        EXPECT_EQ(regenerate(), (std::vector<Atom>{step}));
+        {
+            RegenStepRepositorySwapper ownSteps(&doc);
+            settle();
+        }
+        EXPECT_EQ(regenerate(), (std::vector<Atom>{step, added}));
     }
-    EXPECT_EQ(regenerate(), (std::vector<Atom>{step}));
+    EXPECT_EQ(regenerate(), (std::vector<Atom>{step, added}));
     EXPECT_EQ(outer.commit(), 0);
 }
 

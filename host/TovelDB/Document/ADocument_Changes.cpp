@@ -14,6 +14,8 @@
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 
+#define A_SOURCE "TovelDB\\ADocument"
+
 // ---- Changing ----------------------------------------------------------------------------------------------------
 
 bool ADocument::preTouchElement(ElementId id) { return preTouchElement(getElement(id)); }
@@ -24,7 +26,11 @@ bool ADocument::preTouchElement(const Element* element) {
 }
 
 void ADocument::markAtomTouched(const Atom& atom) {
-    if (!DetachedCopyScope::isOpenFor(this) && (atom.isWildcard() || getElement(atom.getElementId())))
+    if (DetachedCopyScope::isOpenFor(this))
+        return;
+    if (atom.isWildcard())
+        A_WARN(AString("A class is touched instead of its elements: ") + atom.asString());
+    else if (getElement(atom.getElementId()))
         m_repository->markAtomTouched(atom);
 }
 

@@ -151,7 +151,9 @@ Owner<GRep> ADocument::relinquishGRep(ElementId id) {
 Err ADocument::replaceElement(ElementId id, Element* element) {
     if (!element || !getElement(id))
         return Err_InvalidInput;
-    m_transactions->elementReplaced(id, m_elements->replace(id, Owner<Element>(element)));
+    Owner<Element> previous = m_elements->replace(id, Owner<Element>(element));
+    m_repository->replaceSteps(*previous, *element);
+    m_transactions->elementReplaced(id, std::move(previous));
     onElementChanged(id);
     m_appInfos->onElementReplaced(id);
     return Err_Success;

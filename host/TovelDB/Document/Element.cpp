@@ -128,7 +128,7 @@ void TemporaryElements::setTemporary(ADocument* doc, ElementId id, bool temporar
     if (temporary) {
         doc->getTransactions().elementMadeTransient(id);
     } else {
-        doc->getTransactions().elementAdded(id);
+        doc->getTransactions().elementMadePermanent(id);
         visitCells(element->getCells(), [&](CellInterface& cell) { cell.onMakePermanent(element, doc); });
     }
     doc->onElementChanged(id);  // the file gets or loses it
@@ -149,7 +149,8 @@ void Element::markAtomTouched(int atomType, int otherData) const {
 
 void Element::onRestored() {
     m_preTouchStamp = 0;
-    m_geomRebuild = nullptr;
+    if (m_geomRebuild && !m_geomRebuild->isRunning())
+        m_geomRebuild = nullptr;
     if (m_geomTable)
         m_geomTable->forgetNodes();
 }

@@ -1,6 +1,7 @@
 #include "TovelDB/Regeneration/GeomRebuild.h"
 
 #include "Formex/GeomTable.h"
+#include "Ostrel/DbgWarn.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
@@ -11,6 +12,30 @@
 #include "TovelDB/Regeneration/ParallelizableExecutionData.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 
+#define A_SOURCE "TovelDB\\GeomRebuild"
+
+namespace {
+
+class RunningScope {
+public:
+    RunningScope(GeomStep*& running, GeomStep* step) : m_running(running) { running = step; }
+    ~RunningScope() { m_running = nullptr; }
+
+private:
+    GeomStep*& m_running;
+};
+
+// A regeneration within one of the element's geometry steps came to the element itself.
+bool refuseWithin(const GeomRebuild* rebuild, const Element& element, bool* didNothing) {
+    if (!rebuild || !rebuild->isRunning())
+        return false;
+    A_WARN(AString::format("A geometry step of element %d regenerates its own element", element.getId().getInt()));
+    *didNothing = true;
+    return true;
+}
+
+}  // namespace
+
 GeomRebuild::GeomRebuild(Element& element)
     : m_element(element), m_oldGRep(element.getSharedGRep()), m_oldSnapshots(element.getGeomSnapshots()) {}
 
@@ -18,8 +43,10 @@ Err GeomRebuild::runStep(Element& element, int stepId, const RegenStepExecutionD
     int index = 0, list = 0;
     if (!element.getGeomSteps().findGStepIdxAndList(stepId, &index, &list))
         return Err_Success;  // removed meanwhile; its atom stands for the change
-    element.preTouch();
     std::unique_ptr<GeomRebuild>& rebuild = element.getGeomRebuild();
+    if (refuseWithin(rebuild.get(), element, didNothing))
+        return Err_Success;
+    element.preTouch();
     const bool comesInOrder =
         rebuild && (list > rebuild->m_list || (list == rebuild->m_list && index >= rebuild->m_index));
     if (!comesInOrder) {
@@ -32,6 +59,8 @@ Err GeomRebuild::runStep(Element& element, int stepId, const RegenStepExecutionD
 
 Err GeomRebuild::finish(Element& element, const RegenStepExecutionData* data, bool* didNothing) {
     std::unique_ptr<GeomRebuild>& rebuild = element.getGeomRebuild();
+    if (refuseWithin(rebuild.get(), element, didNothing))
+        return Err_Success;
     if (!rebuild && (element.getGRep() || element.hasGeomSteps())) {
         element.preTouch();
         rebuild = std::make_unique<GeomRebuild>(element);
@@ -83,7 +112,7 @@ void GeomRebuild::startBefore(int list, int index) {
     ADocument* doc = m_element.getADocument();
     for (GeomStepListIter it(m_element.getGeomSteps()); !it.isDone(); it.increment()) {
         if (it.getListNumber() > list || (it.getListNumber() == list && it.getIndex() > index))
-            doc->getRegenStepRepository()->addStep(makeGeomRegenStep(m_element, *it.getGStep()), doc);
+            doc->getRegenStepRepository()->addStepToRunAgain(Owner<RegenStep>(makeGeomRegenStep(m_element, *it.getGStep())));
     }
 }
 
@@ -108,6 +137,7 @@ Err GeomRebuild::runUpTo(int list, int index, const RegenStepExecutionData* data
 }
 
 Err GeomRebuild::runOne(GeomStep& step, const RegenStepExecutionData* data) {
+    const RunningScope running(m_running, &step);
     step.m_didNothing = false;
     step.m_executionData = data;
     Err result;
@@ -120,6 +150,12 @@ Err GeomRebuild::runOne(GeomStep& step, const RegenStepExecutionData* data) {
     }
     step.m_executionData = nullptr;
     return result;
+}
+
+void GeomRebuild::keepRunningStep(Element& exchanged) {
+    if (m_running)
+        GeomStepList::exchangeObjects(const_cast<GeomStepList&>(m_element.getGeomSteps()),
+                                      const_cast<GeomStepList&>(exchanged.getGeomSteps()), m_running->getId());
 }
 
 void GeomRebuild::listEnded(int list) {

@@ -27,6 +27,10 @@ public:
 
     explicit GeomRebuild(Element& element);
 
+    // A step tries something and takes it back: the rebuild goes on, even if the trial changed the element.
+    bool isRunning() const { return m_running != nullptr; }
+    void keepRunningStep(Element& exchanged);  // the element's fields were exchanged with those of this copy
+
 private:
     void startBefore(int list, int index);
     Err runUpTo(int list, int index, const RegenStepExecutionData* data, bool* didNothing);
@@ -40,4 +44,5 @@ private:
     int m_list = 1;  // the next step to run stands here
     int m_index = 0;
     bool m_isGivenUp = false;  // the old graphics are back; nothing more runs
+    GeomStep* m_running = nullptr;
 };

@@ -85,6 +85,20 @@ void GeomStepList::swapGSteps(int number, int index, int otherIndex) {
     steps[otherIndex]->markMyAtomTouched();
 }
 
+void GeomStepList::exchangeObjects(GeomStepList& a, GeomStepList& b, int stepId) {
+    int indexOfA = 0, listOfA = 0, indexOfB = 0, listOfB = 0;
+    if (!a.findGStepIdxAndList(stepId, &indexOfA, &listOfA) || !b.findGStepIdxAndList(stepId, &indexOfB, &listOfB))
+        return;
+    Owner<GeomStep>& stepOfA = a.list(listOfA).ownerAt(indexOfA);
+    Owner<GeomStep>& stepOfB = b.list(listOfB).ownerAt(indexOfB);
+    if (stepOfA->getRuntimeClass() != stepOfB->getRuntimeClass())
+        return;
+    std::swap(stepOfA, stepOfB);
+    swapFields(*stepOfA, *stepOfB);
+    stepOfA->setElement(a.m_pElement);
+    stepOfB->setElement(b.m_pElement);
+}
+
 void GeomStepList::setElement(Element* element) {
     m_pElement = element;
     for (OwnerArr<GeomStep>& steps : m_gLists) {

@@ -28,6 +28,8 @@ public:
     Owner<GeomStep> nukeGStep(int stepId);  // takes it out without touching anything
     bool replaceGStep(int stepId, GeomStep* step);  // the new one takes over the id and the place
     void swapGSteps(int list, int index, int otherIndex);
+    // Two lists that were exchanged get back this step's object, but not its fields.
+    static void exchangeObjects(GeomStepList& a, GeomStepList& b, int stepId);
 
     // ---- Finding ------------------------------------------------------------------------------------------------
     const GeomStep* findGStep(int stepId) const;

@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <iterator>
 #include <string>
 
 void RegenDependencyIndex::link(const Atom& parent, const Atom& dependant) {
@@ -71,27 +72,25 @@ void RegenDependencyIndex::rebuild() {
 }
 
 void RegenDependencyIndex::collectDependants(const Atom& atom, std::vector<Atom>* dependants) const {
-    const size_t first = dependants->size();
-    auto append = [&](const Atom& parent) {
-        if (auto found = m_dependants.find(parent); found != m_dependants.end())
-            dependants->insert(dependants->end(), found->second.begin(), found->second.end());
-    };
-    if (atom.getOtherData() == -1) {
-        if (auto indices = m_indices.find({atom.getType(), atom.getElementId().getInt()}); indices != m_indices.end()) {
-            for (int index : indices->second)
-                append(Atom(atom.getType(), atom.getElementId(), index));
-        }
-    } else {
-        append(atom);
+    if (atom.getOtherData() != -1) {
+        collectNaming(atom, dependants);
+    } else if (auto indices = m_indices.find({atom.getType(), atom.getElementId().getInt()}); indices != m_indices.end()) {
+        for (int index : indices->second)
+            collectNaming(Atom(atom.getType(), atom.getElementId(), index), dependants);
     }
-    if (auto wildcards = m_wildcards.find(atom.getType()); wildcards != m_wildcards.end()) {
-        for (const Atom& wildcard : wildcards->second) {
-            if (wildcard.isMatchedBy(atom, m_doc))
-                append(wildcard);
-        }
-    }
-    std::sort(dependants->begin() + first, dependants->end());
-    dependants->erase(std::unique(dependants->begin() + first, dependants->end()), dependants->end());
+}
+
+void RegenDependencyIndex::collectClasses(const Atom& atom, std::vector<Atom>* named) const {
+    auto wildcards = m_wildcards.find(atom.getType());
+    if (wildcards == m_wildcards.end())
+        return;
+    std::copy_if(wildcards->second.begin(), wildcards->second.end(), std::back_inserter(*named),
+                 [&](const Atom& wildcard) { return wildcard.isMatchedBy(atom, m_doc); });
+}
+
+void RegenDependencyIndex::collectNaming(const Atom& parent, std::vector<Atom>* dependants) const {
+    if (auto found = m_dependants.find(parent); found != m_dependants.end())
+        dependants->insert(dependants->end(), found->second.begin(), found->second.end());
 }
 
 // ---- Text: "type,index:parent;parent|..." with a parent as "type,element,index", a wildcard's element as class name ---

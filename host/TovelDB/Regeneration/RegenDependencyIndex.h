@@ -39,8 +39,12 @@ public:
     void rebuild();
 
     // ---- Following ----------------------------------------------------------------------------------------------
-    // Steps that name the atom as parent, ascending. An atom with index -1 reaches those that name any index.
+    // Steps that name the atom as parent. An atom with index -1 reaches those that name any index.
     void collectDependants(const Atom& atom, std::vector<Atom>* dependants) const;
+    // Parents that steps name by class and that the atom is one of, and the steps that name such a parent: these may be as
+    // many as the atoms that it stands for.
+    void collectClasses(const Atom& atom, std::vector<Atom>* named) const;
+    void collectNaming(const Atom& parent, std::vector<Atom>* dependants) const;
     bool hasDependants(const Atom& atom) const { return m_dependants.count(atom) != 0; }
 
     // ---- Storing ------------------------------------------------------------------------------------------------

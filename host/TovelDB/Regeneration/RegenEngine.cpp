@@ -12,12 +12,15 @@
 #include "TovelDB/Transactions/DocTransactions.h"
 
 #include <algorithm>
+#include <limits>
+#include <utility>
 
 #define A_SOURCE "TovelDB\\RegenEngine"
 
 namespace {
 
 constexpr int s_maxPasses = 10;
+constexpr long s_never = std::numeric_limits<long>::max();
 constexpr Err s_stoppedByCallback = static_cast<Err>(50);
 
 }  // namespace
@@ -63,14 +66,14 @@ Err RegenEngine::run() {
 
 // What was touched or added before, in the order of atoms: the first round of questions sees only that.
 void RegenEngine::start() {
-    m_doc->getTransactions().aboutToRegenerate();
-    refreshChangedElements();
+    const std::vector<ElementId> changed = m_doc->getRegenDependencyIndex().takeChanged();
     std::vector<std::pair<Atom, RegenNode*>> waiting;
     waiting.reserve(m_repository->m_nodes.size());
     for (auto& [atom, node] : m_repository->m_nodes)
         waiting.emplace_back(atom, &node);
     std::sort(waiting.begin(), waiting.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
     for (const auto& [atom, node] : waiting) {
+        node->before = {node->isTouched, node->hasStep(), node->runsInAnyCase, node->since};
         if (node->isTouched) {
             node->touchedAt = m_now;
             setChanged(*node);
@@ -79,6 +82,8 @@ void RegenEngine::start() {
             queueStep(*node);
         join(*node);
     }
+    for (ElementId id : changed)
+        askChangedElement(id);
 }
 
 Err RegenEngine::runPass() {
@@ -89,8 +94,10 @@ Err RegenEngine::runPass() {
         const Err result = execute(*node);
         m_hasRunStep = true;
         takeUpDeferredTouches();
-        if (result != Err_Success)
+        if (result != Err_Success) {
+            m_repository->m_stoppedBy = node->atom;
             return result;
+        }
         spread();
     }
     return Err_Success;
@@ -98,42 +105,81 @@ Err RegenEngine::runPass() {
 
 // Looks for atoms that changed after one of their followers had run, or whose own step had.
 bool RegenEngine::startNextPass() {
-    refreshChangedElements();
     std::vector<RegenNode*> again;
     if (m_hasLateChange) {
+        for (ElementId id : m_doc->getRegenDependencyIndex().takeChanged())
+            askChangedElement(id);
+        std::unordered_map<Atom, long> lastRuns;
         for (size_t i = 0; i < m_changes.size(); ++i) {
-            RegenNode& node = *m_changes[i];
-            ElementInRun* element = joinElement(node.atom.getElementId());
-            if (!element)
-                continue;
-            bool isDue = node.touchedAt > node.ranAt && canRunAgain(node.atom);
-            if (!isDue && !m_options.isPropagationSuppressed()) {
-                std::vector<Atom> followers;
-                collectFollowers(node, *element, &followers);
-                isDue = std::any_of(followers.begin(), followers.end(), [&](const Atom& follower) {
-                    const RegenNode* known = findNode(follower);
-                    return (!known || known->ranAt < node.changedAt) && canRunAgain(follower);
-                });
-            }
-            if (isDue)
-                again.push_back(&node);
+            if (isDueAgain(*m_changes[i], &lastRuns))
+                again.push_back(m_changes[i]);
         }
     }
+    for (RegenNode* node : m_changes)
+        node->isListed = false;
     m_changes.clear();
     m_handled.clear();
+    m_classesFollowed.clear();
     m_numAskedAgain = 0;
     m_hasRunStep = m_hasLateChange = false;
-    if (again.empty())
+
+    std::vector<RegenNode*> postponed = std::exchange(m_postponed, {});
+    std::erase_if(postponed, [](const RegenNode* node) { return !node->hasStep(); });
+    if (again.empty() && postponed.empty())
         return false;
     if (m_pass == s_maxPasses) {
         A_WARN(AString::format("The regeneration \"%s\" does not come to an end", m_options.getLabel().c_str()));
+        for (RegenNode* node : postponed)
+            dropStep(*node);
         return false;
     }
     ++m_pass;
+    for (RegenNode* node : postponed)
+        queueStep(*node);
+    again.insert(again.end(), postponed.begin(), postponed.end());
     std::sort(again.begin(), again.end(), [](const RegenNode* a, const RegenNode* b) { return a->atom < b->atom; });
     for (RegenNode* node : again)
         join(*node);
     return true;
+}
+
+bool RegenEngine::isDueAgain(RegenNode& node, std::unordered_map<Atom, long>* lastRuns) {
+    ElementInRun* element = joinElement(node.atom.getElementId());
+    if (!element)
+        return false;
+    if (node.touchedAt > node.ranAt && getLastRun(node.atom) != s_never)
+        return true;
+    if (m_options.isPropagationSuppressed())
+        return false;
+    const Followers followers = getFollowers(node, *element);
+    auto hasMissed = [&](const Atom& follower) { return getLastRun(follower) < node.changedAt; };
+    if (std::any_of(followers.steps.begin(), followers.steps.end(), hasMissed))
+        return true;
+    // Many atoms may be of the class: its followers are looked at once.
+    return std::any_of(followers.classes.begin(), followers.classes.end(), [&](const Atom& named) {
+        const auto [known, isNew] = lastRuns->emplace(named, s_never);
+        if (isNew) {
+            std::vector<Atom> dependants;
+            m_doc->getRegenDependencyIndex().collectNaming(named, &dependants);
+            for (const Atom& dependant : dependants)
+                known->second = std::min(known->second, getLastRun(dependant));
+        }
+        return known->second < node.changedAt;
+    });
+}
+
+// When the step on the atom ran last; s_never when it cannot run again: there is none, or it still waits, left out by a
+// test or stuck in a ring.
+long RegenEngine::getLastRun(const Atom& atom) {
+    const RegenNode* node = findNode(atom);
+    if (node && node->hasStep())
+        return s_never;
+    if (!node || !node->finished) {
+        ElementInRun* element = joinElement(atom.getElementId());
+        if (!element || !element->steps->find(atom))
+            return s_never;
+    }
+    return node ? node->ranAt : -1;
 }
 
 // A result ended the run early: what it would still have brought in waits for the next one.
@@ -141,15 +187,6 @@ void RegenEngine::letRestWait() {
     spread();
     if (startNextPass())
         spread();
-}
-
-// Steps that still wait are left out by a test or stuck in a ring.
-bool RegenEngine::canRunAgain(const Atom& atom) {
-    const RegenNode* node = findNode(atom);
-    if (node && (node->hasStep() || node->finished))
-        return !node->hasStep();
-    ElementInRun* element = joinElement(atom.getElementId());
-    return element && element->steps->find(atom);
 }
 
 void RegenEngine::end() {
@@ -181,6 +218,7 @@ void RegenEngine::clear() {
     RegenNodes& nodes = m_repository->m_nodes;
     for (auto it = nodes.begin(); it != nodes.end();) {
         RegenNode& node = it->second;
+        m_repository->keepForRollback(node);
         if (!node.hasStep() && !node.isTouched) {
             it = nodes.erase(it);
             continue;
@@ -188,7 +226,7 @@ void RegenEngine::clear() {
         RegenNode left(node.atom);
         left.step = std::move(node.step);
         left.order = node.order;
-        left.since = node.since;
+        left.since = node.before.hasWaited() ? node.before.since : node.since;
         left.isTouched = node.isTouched;
         left.runsInAnyCase = node.runsInAnyCase;
         left.parents = std::move(node.parents);

@@ -41,30 +41,47 @@ public:
 
     // ---- Told by the repository while the regeneration runs ------------------------------------------------------
     void onTouched(RegenNode& node);
-    void onStepAdded(RegenNode& node);
+    void onStepAdded(RegenNode& node, bool mayRunAgainNow);
     void onForgotten(RegenNode& node);
     void onParentsChanged(ElementId element) { m_parentsChanged.push_back(element); }
+    // Within a running step, another regeneration asked the element.
+    void onAskedByAnother(ElementId element) {
+        if (m_elements.count(element.getInt()))
+            m_parentsChanged.push_back(element);
+    }
 
     // ---- Asked by the running step ------------------------------------------------------------------------------
     const kvo::Set<Atom>& getRegeneratingAtoms() const { return m_regenerating; }
     bool isRunning(const Atom& atom) const { return m_running && m_running->atom == atom; }
-    ElementId getRunningElementId() const { return m_running ? m_running->atom.getElementId() : ElementId(); }
+    const Atom* getRunningAtom() const { return m_running ? &m_running->atom : nullptr; }  // null between steps
     void touchDeferred(ADocument* doc, const Arr<Atom>& atoms);
 
 private:
     struct ElementInRun {
+        bool hasJoined = false;               // an atom of it is in the run; else it was asked because it changed
         std::unique_ptr<ElementSteps> steps;  // null when there is no such element
+        long askedAt = 0;                     // as DocTransactions::changeCount() tells it
         std::vector<ElementId> propagatesTo;  // elements that are offered its atoms too
         std::vector<RegenNode*> waiting;      // steps before the finish, also some that are done
         long changedAt = 0;                   // of any atom that the finish follows
+    };
+    struct AtomsOfType {
+        std::vector<RegenNode*> all;      // that ever joined
+        std::vector<RegenNode*> waiting;  // in the order of adding; also some that are done
+        long changedAt = 0;
+    };
+    struct Followers {
+        std::vector<Atom> steps;
+        std::vector<Atom> classes;  // atoms that name a class; those who follow them are not listed one by one
     };
 
     // ---- Stages (RegenEngine.cpp) -------------------------------------------------------------------------------
     void start();
     Err runPass();
     bool startNextPass();
+    bool isDueAgain(RegenNode& node, std::unordered_map<Atom, long>* lastRuns);
+    long getLastRun(const Atom& follower);
     void letRestWait();
-    bool canRunAgain(const Atom& atom);
     void end();
     void clear();
 
@@ -75,14 +92,15 @@ private:
     ElementInRun* joinElement(ElementId id);
     void askSteps(Element& element, ElementInRun& entry);
     void updateBefore(ElementId id);
+    void askChangedElement(ElementId id);
     void joinConstrainer(Element& element);
     void addOwnStep(RegenNode& node, ElementInRun& element);
     void propagate(const RegenNode& node, const ElementInRun& element, bool secondPass);
     void offerToConstrainers(const RegenNode& node);
     void addFollowers(RegenNode& node, ElementInRun& element);
-    void collectFollowers(const RegenNode& node, ElementInRun& element, std::vector<Atom>* followers);
+    void addFollower(const RegenNode& node, const Atom& atom);
+    Followers getFollowers(const RegenNode& node, ElementInRun& element);
     void addDeterministicStep(RegenNode& node, ElementInRun& element, bool runsInAnyCase);
-    void refreshChangedElements();
 
     // ---- In which order (RegenEngine_Order.cpp) -------------------------------------------------------------------
     struct Ready {
@@ -99,8 +117,9 @@ private:
     RegenNode* findWaitingGeomStep(const Atom& snapshot, const RegenNode& except);
     RegenNode* findWaitingBeforeFinish(RegenNode& finish);
     void letWaitersGo(RegenNode& node);
-    bool openRing();
-    std::vector<RegenNode*> findRing();
+    bool openRings();
+    void openRing(const std::vector<RegenNode*>& ring);
+    std::vector<std::vector<RegenNode*>> findRings();
     void dropStep(RegenNode& node);
     void reportRing(const std::vector<RegenNode*>& ring);
 
@@ -136,10 +155,12 @@ private:
     std::vector<ElementId> m_parentsChanged;
 
     std::deque<RegenNode*> m_joined;       // to be handled, in this order
-    std::unordered_map<int, std::vector<RegenNode*>> m_nodesByType;  // all that ever joined; for parents that name a class
+    std::unordered_map<int, AtomsOfType> m_types;  // for parents that name a class
+    std::unordered_map<Atom, long> m_classesFollowed;  // in this pass: since when their followers had to know
     std::vector<RegenNode*> m_handled;     // in this pass
     size_t m_numAskedAgain = 0;            // of these, offered to propagateStep a second time
     std::vector<RegenNode*> m_changes;     // in this pass
+    std::vector<RegenNode*> m_postponed;   // their steps wait for the next pass
     std::priority_queue<Ready, std::vector<Ready>, std::greater<Ready>> m_ready;
     RegenNode* m_running = nullptr;
     std::unique_ptr<RegenStepExecutionData> m_executionData;

@@ -48,6 +48,7 @@ Err RegenEngine::execute(RegenNode& node) {
     const long changesBefore = DocTransactions::changeCount();
     const int failuresBefore = m_doc->getFailures()->getNumPosted();
     step.m_didNothing = false;
+    ++m_repository->m_numStepRuns;
     step.m_executionData = m_executionData.get();
     m_running = &node;
     Err result;
@@ -93,9 +94,9 @@ bool RegenEngine::hasChangedParent(const RegenNode& node) const {
 
 bool RegenEngine::hasChangedSince(const Atom& atom, long time) const {
     if (atom.isWildcard()) {
-        auto nodes = m_nodesByType.find(atom.getType());
-        return nodes != m_nodesByType.end() &&
-               std::any_of(nodes->second.begin(), nodes->second.end(), [&](const RegenNode* node) {
+        auto found = m_types.find(atom.getType());
+        return found != m_types.end() && found->second.changedAt > time &&
+               std::any_of(found->second.all.begin(), found->second.all.end(), [&](const RegenNode* node) {
                    return node->changedAt > time && atom.isMatchedBy(node->atom, m_doc);
                });
     }
@@ -108,12 +109,13 @@ bool RegenEngine::hasChangedSince(const Atom& atom, long time) const {
 }
 
 void RegenEngine::setChanged(RegenNode& node) {
-    node.changedAt = m_now;
-    m_changes.push_back(&node);
+    node.changedAt = m_types[node.atom.getType()].changedAt = m_now;
+    if (!std::exchange(node.isListed, true))
+        m_changes.push_back(&node);
     m_regenerating.insert(node.atom);
     if (node.atom.getType() == AtomType::GeomStep) {
         for (const Atom& snapshot : getSnapshotsAfter(*m_doc, node.atom))
-            getNode(snapshot).changedAt = m_now;
+            getNode(snapshot).changedAt = m_types[snapshot.getType()].changedAt = m_now;
     }
     if (node.atom.getType() == AtomType::Finish || node.followsFinish)
         return;

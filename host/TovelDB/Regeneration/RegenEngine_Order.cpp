@@ -12,6 +12,7 @@
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Search/ElemRecIterTest.h"
 #include "TovelDB/Transactions/DocFailures.h"
+#include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/FailureIds.h"
 
 #include <algorithm>
@@ -27,6 +28,7 @@ void RegenEngine::queueStep(RegenNode& node) {
         return;
     }
     m_ready.push({node.order, &node});
+    m_types[node.atom.getType()].waiting.push_back(&node);
     if (ElementInRun* element = joinElement(node.atom.getElementId()))
         element->waiting.push_back(&node);
 }
@@ -61,19 +63,26 @@ RegenNode* RegenEngine::takeNextStep() {
                 continue;
             return &node;
         }
-        if (!openRing())
+        if (!openRings())
             return nullptr;
     }
 }
 
 void RegenEngine::askParents(RegenNode& node) {
     const ControlledDocAccess doc(m_doc);
+    ElementInRun* element = joinElement(node.atom.getElementId());
+    const ElementSteps::Own* own = element ? element->steps->find(node.atom) : nullptr;
     Arr<Atom> real, ordering;
-    node.step->getNonAutoFinishParents(doc, &real);
+    if (own && node.isOwn && element->askedAt == DocTransactions::changeCount()) {
+        for (const Atom& parent : own->parents)  // nothing has changed since
+            real.append(parent);
+    } else {
+        node.step->getNonAutoFinishParents(doc, &real);
+        ++ElementSteps::askCount();
+    }
     node.step->getAllOrderOnlyParents(doc, &ordering);
-    if (Element* element = m_doc->getElement(node.atom.getElementId()))
-        element->getRegenHelper()->addOrderOnlyParents(node.step.get(), &ordering);
-    ++ElementSteps::askCount();
+    if (Element* asked = m_doc->getElement(node.atom.getElementId()))
+        asked->getRegenHelper()->addOrderOnlyParents(node.step.get(), &ordering);
 
     node.parents.clear();
     node.numParentsPassed = 0;
@@ -82,8 +91,7 @@ void RegenEngine::askParents(RegenNode& node) {
         node.parents.push_back({real[i], false});
         node.followsFinish |= real[i] == finish;
     }
-    const ElementInRun* element = joinElement(node.atom.getElementId());
-    if (element && !element->steps->find(node.atom)) {
+    if (element && !own) {
         for (int i = 0; i < real.size(); ++i) {
             std::vector<RegenNode*>& followers = getNode(real[i]).followers;
             if (std::find(followers.begin(), followers.end(), &node) == followers.end())
@@ -121,11 +129,14 @@ RegenNode* RegenEngine::findWaiting(const Atom& parent, const RegenNode& except)
         return node && node != &except && node->hasStep() && !node->isHeld;
     };
     if (parent.isWildcard()) {
-        const std::vector<RegenNode*>& nodes = m_nodesByType[parent.getType()];
-        auto found = std::find_if(nodes.begin(), nodes.end(), [&](const RegenNode* node) {
+        // From the end, so that the step is looked at again as rarely as possible.
+        std::vector<RegenNode*>& waiting = m_types[parent.getType()].waiting;
+        while (!waiting.empty() && !waiting.back()->hasStep())
+            waiting.pop_back();
+        auto found = std::find_if(waiting.rbegin(), waiting.rend(), [&](const RegenNode* node) {
             return isWaiting(node) && parent.isMatchedBy(node->atom, m_doc);
         });
-        return found == nodes.end() ? nullptr : *found;
+        return found == waiting.rend() ? nullptr : *found;
     }
     if (parent.getType() == AtomType::GeometrySnapshot) {
         if (RegenNode* node = findWaitingGeomStep(parent, except))
@@ -189,11 +200,16 @@ void RegenEngine::dropStep(RegenNode& node) {
 
 // ---- Rings: steps that wait for each other -----------------------------------------------------------------------
 
-// Makes one step of a ring ready, or reports the ring and leaves it closed. False when nothing waits in a ring.
-bool RegenEngine::openRing() {
-    const std::vector<RegenNode*> ring = findRing();
-    if (ring.empty())
-        return false;
+// Opens all rings that there are now; false when nothing waits in one.
+bool RegenEngine::openRings() {
+    const std::vector<std::vector<RegenNode*>> rings = findRings();
+    for (const std::vector<RegenNode*>& ring : rings)
+        openRing(ring);
+    return !rings.empty();
+}
+
+// Makes one step of the ring ready, or reports the ring and leaves it closed.
+void RegenEngine::openRing(const std::vector<RegenNode*>& ring) {
     auto findLastAdded = [&ring](auto isSuitable) {
         RegenNode* last = nullptr;
         for (RegenNode* node : ring) {
@@ -206,7 +222,7 @@ bool RegenEngine::openRing() {
         node->openedEdges.push_back(node->waitsAs.atom);
         node->waitsFor = nullptr;
         m_ready.push({node->order, node});
-        return true;
+        return;
     }
     RegenNode* removable = findLastAdded([](const RegenNode& n) { return n.step->isAmbiguous(); });
     if (!removable)
@@ -215,37 +231,34 @@ bool RegenEngine::openRing() {
         dropStep(*removable);
         removable->ranAt = ++m_now;
         removable->ranInPass = m_pass;
-        return true;
+        return;
     }
     reportRing(ring);
     for (RegenNode* node : ring)
         node->isStuck = true;
-    return true;
 }
 
-// Follows each waiting step to what it waits for, the earliest first.
-std::vector<RegenNode*> RegenEngine::findRing() {
+// Follows each waiting step to what it waits for, the earliest first. No step is part of two rings.
+std::vector<std::vector<RegenNode*>> RegenEngine::findRings() {
     std::vector<RegenNode*> parked;
     for (auto& [atom, node] : m_repository->m_nodes) {
         if (node.hasStep() && node.waitsFor && !node.isStuck)
             parked.push_back(&node);
     }
     std::sort(parked.begin(), parked.end(), [](const RegenNode* a, const RegenNode* b) { return a->order < b->order; });
-    std::unordered_map<const RegenNode*, int> visitedFrom;
-    for (size_t start = 0; start < parked.size(); ++start) {
-        RegenNode* node = parked[start];
-        while (node && !node->isStuck && !visitedFrom.count(node)) {
-            visitedFrom[node] = static_cast<int>(start);
+    std::vector<std::vector<RegenNode*>> rings;
+    std::unordered_map<const RegenNode*, const RegenNode*> visitedFrom;
+    for (RegenNode* start : parked) {
+        RegenNode* node = start;
+        while (node && !node->isStuck && visitedFrom.emplace(node, start).second)
             node = node->waitsFor;
-        }
-        if (!node || node->isStuck || visitedFrom[node] != static_cast<int>(start))
+        if (!node || node->isStuck || visitedFrom[node] != start)
             continue;
-        std::vector<RegenNode*> ring{node};
+        std::vector<RegenNode*>& ring = rings.emplace_back(1, node);
         for (RegenNode* next = node->waitsFor; next != node; next = next->waitsFor)
             ring.push_back(next);
-        return ring;
     }
-    return {};
+    return rings;
 }
 
 void RegenEngine::reportRing(const std::vector<RegenNode*>& ring) {

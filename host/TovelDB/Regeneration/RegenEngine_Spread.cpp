@@ -10,15 +10,15 @@
 #include "TovelDB/Regeneration/RegenHelper.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
+#include "TovelDB/Transactions/DocTransactions.h"
 
 #include <algorithm>
+#include <limits>
 
 void RegenEngine::spread() {
     for (ElementId id : std::exchange(m_parentsChanged, {})) {
-        if (Element* element = m_doc->getElement(id)) {
-            if (ElementInRun* entry = joinElement(id))
-                askSteps(*element, *entry);
-        }
+        m_elements[id.getInt()].askedAt = 0;
+        askChangedElement(id);
     }
     while (true) {
         while (!m_joined.empty()) {
@@ -40,7 +40,7 @@ void RegenEngine::join(RegenNode& node) {
     if (node.isQueued || node.handledInPass == m_pass || m_isEnding)
         return;
     if (node.handledInPass == 0)
-        m_nodesByType[node.atom.getType()].push_back(&node);
+        m_types[node.atom.getType()].all.push_back(&node);
     node.isQueued = true;
     m_joined.push_back(&node);
     m_regenerating.insert(m_regenerating.end(), node.atom);  // most come in ascending order
@@ -61,9 +61,14 @@ void RegenEngine::onTouched(RegenNode& node) {
     join(node);
 }
 
-void RegenEngine::onStepAdded(RegenNode& node) {
+void RegenEngine::onStepAdded(RegenNode& node, bool mayRunAgainNow) {
     if (m_isEnding)
         return;
+    if (node.ranInPass == m_pass && !mayRunAgainNow) {
+        node.isHeld = true;
+        m_postponed.push_back(&node);
+        return;
+    }
     queueStep(node);
     join(node);
 }
@@ -96,15 +101,16 @@ void RegenEngine::handle(RegenNode& node) {
 
 RegenEngine::ElementInRun* RegenEngine::joinElement(ElementId id) {
     ElementInRun& entry = m_elements[id.getInt()];
-    if (entry.steps)
+    if (entry.hasJoined)
         return &entry;
     Element* element = m_doc->getElement(id);
     if (!element)
         return nullptr;
     updateBefore(id);
     updateBefore(element->getFamilyId());
-    if (entry.steps)
-        return &entry;  // the update touched the element, which has joined by that
+    if (entry.hasJoined)
+        return &entry;  // the update touched the element
+    entry.hasJoined = true;
     askSteps(*element, entry);
     kvo::Set<ElementId> children;
     element->getNonDetermPropChildren(&children);
@@ -113,8 +119,12 @@ RegenEngine::ElementInRun* RegenEngine::joinElement(ElementId id) {
     return &entry;
 }
 
+// Nothing new comes out while no element changes anywhere.
 void RegenEngine::askSteps(Element& element, ElementInRun& entry) {
+    if (entry.steps && entry.askedAt == DocTransactions::changeCount())
+        return;
     entry.steps = std::make_unique<ElementSteps>(element);
+    entry.askedAt = DocTransactions::changeCount();
     entry.steps->storeIn(m_doc->getRegenDependencyIndex());
 }
 
@@ -126,22 +136,13 @@ void RegenEngine::updateBefore(ElementId id) {
     element->getRegenHelper()->preRegenUpdate(m_doc);
 }
 
-// Elements that changed since they were asked may depend on others now.
-void RegenEngine::refreshChangedElements() {
-    RegenDependencyIndex& index = m_doc->getRegenDependencyIndex();
-    for (ElementId id : index.takeChanged()) {
-        m_repository->tellOuterRuns(id);  // they do not find the element in the list any more
-        Element* element = m_doc->getElement(id);
-        if (!element) {
-            index.remove(id);
-            continue;
-        }
-        auto entry = m_elements.find(id.getInt());
-        if (entry != m_elements.end() && entry->second.steps)
-            askSteps(*element, entry->second);
-        else
-            ElementSteps(*element).storeIn(index);
-    }
+// It may depend on others now than when it was asked last.
+void RegenEngine::askChangedElement(ElementId id) {
+    m_repository->tellOuterRuns(id);  // they do not find it among the changed ones any more
+    if (Element* element = m_doc->getElement(id))
+        askSteps(*element, m_elements[id.getInt()]);
+    else
+        m_doc->getRegenDependencyIndex().remove(id);
 }
 
 // ---- Steps that an atom brings in --------------------------------------------------------------------------------
@@ -176,6 +177,7 @@ void RegenEngine::addDeterministicStep(RegenNode& node, ElementInRun& element, b
     }
     const bool isTouched = node.isTouched && node.touchedAt > node.ranAt;
     m_repository->putStep(node, std::move(step), runsInAnyCase || isTouched);
+    node.isOwn = own != nullptr;
     queueStep(node);
     join(node);
 }
@@ -226,37 +228,54 @@ void RegenEngine::offerToConstrainers(const RegenNode& node) {
 void RegenEngine::addFollowers(RegenNode& node, ElementInRun& element) {
     if (node.hasStep() && !element.steps->find(node.atom))
         askParents(node);  // a step from elsewhere: the finish must know whether to wait for it
-    std::vector<Atom> followers;
-    collectFollowers(node, element, &followers);
-    for (const Atom& atom : followers) {
-        RegenNode& follower = getNode(atom);
-        if (follower.hasStep() || follower.ranInPass == m_pass)
+    const Followers followers = getFollowers(node, element);
+    for (const Atom& atom : followers.steps)
+        addFollower(node, atom);
+    // Those who follow a class have heard of all changes up to one that came later, or of a step that has yet to run.
+    const long since = node.hasStep() ? std::numeric_limits<long>::max() : node.changedAt;
+    for (const Atom& named : followers.classes) {
+        long& known = m_classesFollowed.try_emplace(named, -1).first->second;
+        if (known >= since)
             continue;
-        if (!node.hasStep() && follower.ranAt > node.changedAt)
-            continue;  // it has seen the change
-        if (ElementInRun* owner = joinElement(atom.getElementId()))
-            addDeterministicStep(follower, *owner, false);
+        known = since;
+        std::vector<Atom> dependants;
+        m_doc->getRegenDependencyIndex().collectNaming(named, &dependants);
+        for (const Atom& atom : dependants)
+            addFollower(node, atom);
     }
 }
 
-void RegenEngine::collectFollowers(const RegenNode& node, ElementInRun& element, std::vector<Atom>* followers) {
+void RegenEngine::addFollower(const RegenNode& node, const Atom& atom) {
+    RegenNode& follower = getNode(atom);
+    if (follower.hasStep() || follower.ranInPass == m_pass)
+        return;
+    if (!node.hasStep() && follower.ranAt > node.changedAt)
+        return;  // it has seen the change
+    if (ElementInRun* owner = joinElement(atom.getElementId()))
+        addDeterministicStep(follower, *owner, false);
+}
+
+RegenEngine::Followers RegenEngine::getFollowers(const RegenNode& node, ElementInRun& element) {
+    const RegenDependencyIndex& index = m_doc->getRegenDependencyIndex();
     const Atom& atom = node.atom;
-    std::vector<Atom> others;
-    m_doc->getRegenDependencyIndex().collectDependants(atom, &others);
+    Followers followers;
+    index.collectDependants(atom, &followers.steps);
+    index.collectClasses(atom, &followers.classes);
     if (atom.getType() == AtomType::GeomStep) {
-        for (const Atom& snapshot : getSnapshotsAfter(*m_doc, atom))
-            m_doc->getRegenDependencyIndex().collectDependants(snapshot, &others);
-    }
-    if (!others.empty()) {
-        const Element* changed = m_doc->getElement(atom.getElementId());
-        const ElementPropagationFilter* filter =
-            changed ? ElementPropagationFilter::find(changed->getRuntimeClass()) : nullptr;
-        const bool isFiltered = filter && filter->getFilterMode() == 2;
-        for (const Atom& other : others) {
-            const Element* dependant = isFiltered ? m_doc->getElement(other.getElementId()) : nullptr;
-            if (!dependant || filter->allowsPropagation(atom, dependant->getRuntimeClass()))
-                followers->push_back(other);
+        for (const Atom& snapshot : getSnapshotsAfter(*m_doc, atom)) {
+            index.collectDependants(snapshot, &followers.steps);
+            index.collectClasses(snapshot, &followers.classes);
         }
+    }
+    const Element* changed = m_doc->getElement(atom.getElementId());
+    const ElementPropagationFilter* filter = changed ? ElementPropagationFilter::find(changed->getRuntimeClass()) : nullptr;
+    if (filter && filter->getFilterMode() == 2) {
+        for (const Atom& named : std::exchange(followers.classes, {}))
+            index.collectNaming(named, &followers.steps);
+        std::erase_if(followers.steps, [&](const Atom& follower) {
+            const Element* dependant = m_doc->getElement(follower.getElementId());
+            return dependant && !filter->allowsPropagation(atom, dependant->getRuntimeClass());
+        });
     }
 
     std::vector<ElementSteps::Own*> own;
@@ -266,14 +285,15 @@ void RegenEngine::collectFollowers(const RegenNode& node, ElementInRun& element,
             element.steps->collectFollowers(snapshot, &own);
     }
     for (const ElementSteps::Own* follower : own)
-        followers->push_back(follower->atom);
+        followers.steps.push_back(follower->atom);
     for (const RegenNode* follower : node.followers)
-        followers->push_back(follower->atom);
+        followers.steps.push_back(follower->atom);
     const ElementSteps::Own* ownStep = element.steps->find(atom);
     const Atom finish(AtomType::Finish, atom.getElementId());
     if (atom != finish && !node.followsFinish && !(ownStep && ownStep->followsFinish) && element.steps->find(finish))
-        followers->push_back(finish);
+        followers.steps.push_back(finish);
 
-    std::sort(followers->begin(), followers->end());
-    followers->erase(std::unique(followers->begin(), followers->end()), followers->end());
+    std::sort(followers.steps.begin(), followers.steps.end());
+    followers.steps.erase(std::unique(followers.steps.begin(), followers.steps.end()), followers.steps.end());
+    return followers;
 }

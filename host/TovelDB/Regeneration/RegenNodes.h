@@ -21,6 +21,13 @@ struct RegenNode {
     long since = 0;              // the transaction in which it began to wait or was touched
     bool isTouched = false;      // by something else than its own step
     bool runsInAnyCase = false;  // the step needs no changed parent
+    struct Before {  // what waited when the regeneration began
+        bool isTouched = false;
+        bool hasStep = false;
+        bool runsInAnyCase = false;
+        long since = 0;
+        bool hasWaited() const { return isTouched || hasStep; }
+    } before;
 
     // ---- During a regeneration: times are counted in events, 0 means never --------------------------------------
     long touchedAt = 0;
@@ -29,7 +36,9 @@ struct RegenNode {
     int handledInPass = 0;
     int ranInPass = 0;
     bool isQueued = false;  // its turn to be handled comes
-    bool isHeld = false;    // a test leaves the step out; nobody waits for it
+    bool isOwn = false;     // the waiting step is the element's own, as the element made it last
+    bool isListed = false;  // among the changes of this pass
+    bool isHeld = false;    // a test leaves the step out, or it waits for the next pass; nobody waits for it
     bool isStuck = false;   // the step is part of a ring that could not be opened
     bool followsFinish = false;  // the finish of the element does not wait for the step
     Owner<RegenStep> finished;   // the step that ran last; it lives until the regeneration ends

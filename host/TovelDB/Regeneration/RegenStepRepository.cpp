@@ -19,6 +19,12 @@ Err RegenStepRepository::addStep(RegenStep* step, const ControlledConstDocAccess
 }
 
 Err RegenStepRepository::addStep(Owner<RegenStep> step, const ControlledConstDocAccess&) {
+    return takeStep(std::move(step), false);
+}
+
+void RegenStepRepository::addStepToRunAgain(Owner<RegenStep> step) { takeStep(std::move(step), true); }
+
+Err RegenStepRepository::takeStep(Owner<RegenStep> step, bool mayRunAgainNow) {
     if (!step || areStepsSuppressed() || (m_running && m_running->isRunning(step->getAtom())))
         return Err_Failure;  // a step never brings back itself
     const bool runsInAnyCase = step->isUserChanged();
@@ -33,9 +39,32 @@ Err RegenStepRepository::addStep(Owner<RegenStep> step, const ControlledConstDoc
         }
     }
     putStep(node, std::move(step), runsInAnyCase || node.isTouched);
+    node.isOwn = false;
     if (m_running)
-        m_running->onStepAdded(node);
+        m_running->onStepAdded(node, mayRunAgainNow);
     return Err_Success;
+}
+
+void RegenStepRepository::replaceSteps(const Element& previous, const Element& element) {
+    Arr<RegenStep*> before, now;
+    previous.getDetermRegenSteps(&before);
+    element.getDetermRegenSteps(&now);
+    kvo::Set<Atom> outdated;
+    for (RegenStep* made : before)
+        outdated.insert(Owner<RegenStep>(made)->getAtom());
+    for (RegenStep* made : now) {
+        Owner<RegenStep> step(made);
+        auto found = m_nodes.find(step->getAtom());
+        if (outdated.erase(step->getAtom()) && found != m_nodes.end() && found->second.hasStep())
+            found->second.step = std::move(step);
+    }
+    for (const Atom& atom : outdated) {
+        auto found = m_nodes.find(atom);
+        if (found != m_nodes.end() && found->second.hasStep())
+            forget(found->second);
+    }
+    if (m_running)
+        m_running->onParentsChanged(element.getId());
 }
 
 Err RegenStepRepository::addSteps(Arr<Owner<RegenStep>>& steps, const ControlledConstDocAccess& doc) {
@@ -63,7 +92,12 @@ void RegenStepRepository::putStep(RegenNode& node, Owner<RegenStep> step, bool r
     m_isSettled = false;
 }
 
-ElementId RegenStepRepository::getRunningElementId() const { return m_running ? m_running->getRunningElementId() : ElementId(); }
+ElementId RegenStepRepository::getRunningElementId() const { return getStepRun().atom.getElementId(); }
+
+RegenStepRepository::StepRun RegenStepRepository::getStepRun() const {
+    const Atom* atom = m_running ? m_running->getRunningAtom() : nullptr;
+    return atom ? StepRun{*atom, m_numStepRuns} : StepRun();
+}
 
 RegenStep* RegenStepRepository::getStep(const Atom& atom) const {
     auto found = m_nodes.find(atom);
@@ -136,7 +170,7 @@ void RegenStepRepository::onElementParentsChanged(ElementId id, const Controlled
 void RegenStepRepository::tellOuterRuns(ElementId id) {
     for (RegenStepRepository* outer = m_replaced; outer; outer = outer->m_replaced) {
         if (outer->m_running)
-            outer->m_running->onParentsChanged(id);
+            outer->m_running->onAskedByAnother(id);
     }
 }
 
@@ -151,30 +185,52 @@ void RegenStepRepository::clearManipulation() {
 
 // ---- Transactions ------------------------------------------------------------------------------------------------
 
-void RegenStepRepository::forgetSince(long transaction) {
-    if (!m_running) {
-        std::erase_if(m_nodes, [transaction](const auto& entry) { return entry.second.since >= transaction; });
+kvo::Set<ElementId> RegenStepRepository::rollBackTo(long transaction) {
+    kvo::Set<ElementId> losers;
+    for (auto it = m_nodes.begin(); it != m_nodes.end();) {
+        RegenNode& node = (it++)->second;
+        if (node.since < transaction || !(node.hasStep() || node.isTouched))
+            continue;
+        if (m_doc->isElementValid(node.atom.getElementId()))
+            losers.insert(node.atom.getElementId());
+        forget(node);
+    }
+    for (; !m_workedOff.empty() && m_workedOff.back().until >= transaction; m_workedOff.pop_back()) {
+        if (m_workedOff.back().since < transaction)
+            bringBack(m_workedOff.back());
+    }
+    return losers;
+}
+
+void RegenStepRepository::forget(RegenNode& node) {
+    if (m_running)
+        m_running->onForgotten(node);
+    else
+        m_nodes.erase(node.atom);
+}
+
+// At the end of a regeneration. What still waits may have lost its reason, since it has run.
+void RegenStepRepository::keepForRollback(RegenNode& node) {
+    const RegenNode::Before& before = node.before;
+    const DocTransactions& transactions = m_doc->getTransactions();
+    if (!before.hasWaited() || before.since >= transactions.getInnermostStamp())
         return;
-    }
-    for (auto& [atom, node] : m_nodes) {
-        if (node.since >= transaction)
-            m_running->onForgotten(node);
-    }
+    Owner<RegenStep> step = before.hasStep && !node.hasStep() ? std::move(node.finished) : nullptr;
+    const bool isTouched = before.isTouched || !(step || node.hasStep());
+    m_workedOff.push_back({node.atom, std::move(step), node.order, before.since, transactions.getLastStamp(), isTouched,
+                           before.runsInAnyCase});
 }
 
-std::vector<Atom> RegenStepRepository::getWaitingBefore(long transaction) const {
-    std::vector<Atom> atoms;
-    for (const auto& [atom, node] : m_nodes) {
-        if (node.since < transaction)
-            atoms.push_back(atom);
+void RegenStepRepository::bringBack(WorkedOff& waiting) {
+    RegenNode& node = m_nodes.try_emplace(waiting.atom, waiting.atom).first->second;
+    if (waiting.step && !node.hasStep()) {
+        node.step = std::move(waiting.step);
+        node.order = waiting.order;
     }
-    return atoms;
-}
-
-void RegenStepRepository::restoreMark(const Atom& atom) {
-    RegenNode& node = m_nodes.try_emplace(atom, atom).first->second;
-    node.isTouched = true;
-    node.since = m_doc->getTransactions().getLastStamp();
+    node.since = waiting.since;
+    node.isTouched |= waiting.isTouched;
+    node.runsInAnyCase |= waiting.runsInAnyCase || (node.isTouched && node.hasStep());
+    m_isSettled = false;
 }
 
 // ---- Temporary data ----------------------------------------------------------------------------------------------

@@ -55,6 +55,11 @@ public:
     // 0 when any was taken; the array is left with what was refused destroyed.
     Err addSteps(Arr<Owner<RegenStep>>& steps, const ControlledConstDocAccess& doc);
     Err addSteps(OwnerArr<RegenStep>& steps, const ControlledConstDocAccess& doc);
+    // For a running step after which this one must run, even again. Any other that has run waits for the next pass, so
+    // that two steps which add each other come to an end.
+    void addStepToRunAgain(Owner<RegenStep> step);
+    // Another object stands for the element: steps that wait are replaced by those that it makes.
+    void replaceSteps(const Element& previous, const Element& element);
     bool hasStep(const Atom& atom) const { return getStep(atom) != nullptr; }
     RegenStep* getStep(const Atom& atom) const;
     void clear();
@@ -68,6 +73,13 @@ public:
     // Nothing was added since the last complete regeneration; what it left waits in a ring or outside its tests.
     bool isRegenerating() const { return m_running != nullptr; }
     ElementId getRunningElementId() const;  // of the step that runs now; -1 when none does
+    // Tells each run of a step from all others; the number is 0 when none runs now.
+    struct StepRun {
+        Atom atom;
+        long number = 0;
+    };
+    StepRun getStepRun() const;
+    const Atom& getStoppedBy() const { return m_stoppedBy; }  // the step whose result ended the last regeneration early
     bool isSettled() const { return m_isSettled || isEmpty(); }
 
     void startCollectingTouchedAtoms();
@@ -124,10 +136,11 @@ public:
     };
     bool areStepsSuppressed() const { return m_noSteps > 0; }
 
-    // ---- Transactions: a rollback forgets what began to wait in it, and brings back what a regeneration used up ---
-    void forgetSince(long transaction);
-    std::vector<Atom> getWaitingBefore(long transaction) const;
-    void restoreMark(const Atom& atom);
+    // ---- Transactions -------------------------------------------------------------------------------------------
+    // Forgets what began to wait in the transaction, and brings back what regenerations worked off in it. Answers the
+    // elements that are still there although steps of theirs are forgotten.
+    kvo::Set<ElementId> rollBackTo(long transaction);
+    void forgetWorkedOff() { m_workedOff.clear(); }  // nothing can be rolled back any more
 
     // ---- Data that steps leave for each other --------------------------------------------------------------------
     RegenTempDataEntry* getTempData(const Atom& atom) const;
@@ -141,7 +154,21 @@ private:
     friend class RegenEngine;
     friend class RegenStepRepositorySwapper;
 
+    struct WorkedOff {
+        Atom atom;
+        Owner<RegenStep> step;  // null when the atom was only touched
+        long order;
+        long since;
+        long until;  // the last transaction that had begun
+        bool isTouched;
+        bool runsInAnyCase;
+    };
+
+    Err takeStep(Owner<RegenStep> step, bool mayRunAgainNow);
     void putStep(RegenNode& node, Owner<RegenStep> step, bool runsInAnyCase);
+    void forget(RegenNode& node);
+    void keepForRollback(RegenNode& node);
+    void bringBack(WorkedOff& waiting);
 
     ADocument* m_doc;
     std::pmr::unsynchronized_pool_resource m_nodeMemory;  // used again by the next regeneration
@@ -149,6 +176,9 @@ private:
     long m_lastOrder = 0;
     int m_noSteps = 0;
     bool m_isSettled = false;
+    long m_numStepRuns = 0;
+    Atom m_stoppedBy;
+    std::vector<WorkedOff> m_workedOff;  // since before the innermost transaction
     std::vector<const ElemRecIterTest*> m_elemTests;
     Owner<CollectedAtoms> m_collected;
     kvo::Set<ElementId> m_elementIds;

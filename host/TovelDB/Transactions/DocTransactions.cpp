@@ -15,6 +15,7 @@
 #include "TovelDB/Transactions/DrivenTransaction.h"
 #include "TovelDB/Transactions/UndoItems.h"
 
+#include <algorithm>
 #include <iterator>
 #include <utility>
 
@@ -161,8 +162,6 @@ void DocTransactions::endInner() {
     m_open.pop_back();
     Open& outer = m_open.back();
     append(outer.items, inner.items);
-    if (!outer.waitingBefore && inner.waitingBefore)
-        outer.waitingBefore = std::move(inner.waitingBefore);
     std::move(inner.driven.begin(), inner.driven.end(), std::back_inserter(outer.driven));
 }
 
@@ -172,7 +171,7 @@ void DocTransactions::rollBackLast(IFailuresPreprocessor* preprocessor) {
     Open transaction = std::move(m_open.back());
     m_open.pop_back();
     undoItems(transaction.items);
-    restoreWaiting(transaction);
+    rollBackWaiting(transaction);
     m_doc->setIdsToDelete(std::move(transaction.idsToDelete));
     m_doc->getAfterExecutionQueue().dropFrom(transaction.numCallbacks);
     m_state = transaction.stateBefore;
@@ -181,6 +180,7 @@ void DocTransactions::rollBackLast(IFailuresPreprocessor* preprocessor) {
 void DocTransactions::finishCommit() {
     Open transaction = std::move(m_open.back());
     m_open.pop_back();
+    m_doc->getRegenStepRepository()->forgetWorkedOff();
     m_doc->getFailures()->finish();
     if (transaction.items.empty())
         return;
@@ -271,6 +271,10 @@ void DocTransactions::record(std::unique_ptr<UndoItem> item) {
 }
 
 bool DocTransactions::preTouch(Element* element) {
+    if (!m_untouchable.empty() && std::count(m_untouchable.begin(), m_untouchable.end(), element->getId())) {
+        A_WARN(AString::format("Element %d is changed while somebody relies on it", element->getId().getInt()));
+        return false;
+    }
     ++changeCount();
     if (element->m_listedAt != ChangedElements::getNumTaken()) {
         m_doc->onElementChanged(element->getId());
@@ -328,6 +332,18 @@ void DocTransactions::elementMadeTransient(ElementId id) {
     }
 }
 
+void DocTransactions::elementMadePermanent(ElementId id) {
+    elementAdded(id);
+    if (m_withoutSteps.erase(id))
+        addDetermStepsToRegen(m_doc->getElement(id), m_doc, nullptr);
+}
+
+void DocTransactions::releaseUntouchable(ElementId id) {
+    const auto held = std::find(m_untouchable.begin(), m_untouchable.end(), id);
+    if (held != m_untouchable.end())
+        m_untouchable.erase(held);
+}
+
 void DocTransactions::aboutToChangeAppInfo(int infoType) {
     ++changeCount();
     if (!isRecording())
@@ -367,19 +383,12 @@ void DocTransactions::contentDocumentChanged(ADocument* contentDoc, UndoItemList
 
 // ---- What waits for regeneration ---------------------------------------------------------------------------------
 
-void DocTransactions::aboutToRegenerate() {
-    for (Open& transaction : m_open) {
-        if (!transaction.waitingBefore)
-            transaction.waitingBefore = std::make_unique<std::vector<Atom>>(
-                m_doc->getRegenStepRepository()->getWaitingBefore(transaction.stamp));
-    }
-}
-
-void DocTransactions::restoreWaiting(Open& transaction) {
+void DocTransactions::rollBackWaiting(const Open& transaction) {
     RegenStepRepository* repository = m_doc->getRegenStepRepository();
-    repository->forgetSince(transaction.stamp);
-    if (transaction.waitingBefore) {
-        for (const Atom& atom : *transaction.waitingBefore)
-            repository->restoreMark(atom);
+    for (ElementId id : repository->rollBackTo(transaction.stamp)) {
+        if (m_doc->getElement(id)->isTransient())
+            m_withoutSteps.insert(id);
     }
+    if (!isOpen())
+        repository->forgetWorkedOff();
 }

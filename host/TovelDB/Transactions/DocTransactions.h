@@ -64,10 +64,14 @@ public:
     // ---- Recording ----------------------------------------------------------------------------------------------
     // Before the first change of an element in a transaction: keeps a copy. False when writing is not allowed now.
     bool preTouch(Element* element);
+    // Writing to the element is refused until it is released as often.
+    void holdUntouchable(ElementId id) { m_untouchable.push_back(id); }
+    void releaseUntouchable(ElementId id);
     void elementAdded(ElementId id);
     void elementRemoved(ElementId id, Owner<Element> element);
     void elementReplaced(ElementId id, Owner<Element> previous);
     void elementMadeTransient(ElementId id);  // its addition is no longer undone
+    void elementMadePermanent(ElementId id);  // it counts as added now
     void aboutToChangeAppInfo(int infoType);
     void aboutToChangeWarnings();
     void aboutToChangeOwnerFamily();
@@ -87,7 +91,7 @@ public:
 
     // What waits for regeneration carries the number of the transaction in which it began to wait.
     long getLastStamp() const { return m_lastStamp; }
-    void aboutToRegenerate();
+    long getInnermostStamp() const { return isOpen() ? m_open.back().stamp : 0; }
 
 private:
     friend class CommitRounds;
@@ -102,7 +106,6 @@ private:
         int lastFailure;        // posted before
         kvo::Set<int> savedAppInfos;  // types whose image is among the items
         bool areWarningsSaved = false;
-        std::unique_ptr<std::vector<Atom>> waitingBefore;  // kept when a regeneration uses up what waited
         std::vector<std::unique_ptr<DrivenTransaction>> driven;
         kvo::Set<ElementId> idsToDelete;  // asked for before
     };
@@ -115,7 +118,7 @@ private:
     void noteChange() { m_state = ++m_lastState; }
     void undoItems(UndoItemList::Items& items);
     void redoItems(UndoItemList::Items& items);
-    void restoreWaiting(Open& transaction);
+    void rollBackWaiting(const Open& transaction);
     void endInner();
     void rollBackLast(IFailuresPreprocessor* preprocessor);
     void finishCommit();
@@ -124,6 +127,8 @@ private:
     std::vector<Open> m_open;
     std::vector<Step> m_undo;
     std::vector<Step> m_redo;
+    std::vector<ElementId> m_untouchable;
+    kvo::Set<ElementId> m_withoutSteps;  // transient elements whose steps a rollback forgot before they ran
     long m_lastStamp = 0;
     long m_state = 0;
     long m_lastState = 0;

@@ -5,6 +5,7 @@
 #include "TovelDB/Document/AppInfo.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Regeneration/GeomRebuild.h"
 #include "TovelDB/Transactions/ADocWarnings.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 
@@ -22,6 +23,8 @@ public:
         if (!element || !m_image)
             return;
         swapFields(*element, *m_image);
+        if (GeomRebuild* rebuild = element->getGeomRebuild().get())
+            rebuild->keepRunningStep(*m_image);
         doc->onElementRestored(m_id);
     }
     UndoElement* getUndoElement() override { return this; }
