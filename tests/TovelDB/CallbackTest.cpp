@@ -36,6 +36,7 @@ struct CallbackTest : testing::Test, StandInWorld {
         return transaction.commit();
     }
     size_t numShown() const { return doc.getFailures()->getShown().size(); }
+    int followed = 0;  // the value that a step saw last
 };
 
 // The message posted with a callback is its word for failure.
@@ -81,6 +82,50 @@ TEST_F(CallbackTest, ACallbackThatPostsItselfForEverIsStopped) {
     EXPECT_EQ(run(again), 0);
     EXPECT_EQ(numRuns, 20);
     EXPECT_TRUE(claimReport("Callbacks go on posting others"));
+}
+
+// A callback changes what a step follows; the last one also deletes an element.
+TEST_F(CallbackTest, WhatTheLastOneDidIsFinishedInItsTransaction) {
+    StandIn* surplus = add();
+    const ElementId surplusId = surplus->getId();
+    element->rows = {{{1001, id}, {{4, id, 0}}, [&] { followed = element->getValue(); }}};
+    element->change();
+    settle();
+    int numRuns = 0;
+    std::function<Err(ADocument*)> again = [&](ADocument* d) {
+        element->setValue(++numRuns);
+        if (numRuns == 20)
+            surplus->setMoribund(true);
+        d->postAfterExecutionCallback(Owner<AfterExecutionCallback>(new Callback(again)), nullptr);
+        return Err_Success;
+    };
+    EXPECT_EQ(run(again), 0);
+    EXPECT_TRUE(claimReport("Callbacks go on posting others"));
+    EXPECT_EQ(followed, numRuns);
+    EXPECT_FALSE(doc.isElementValid(surplusId));
+}
+
+// It posts each time that it runs: the finish of a beam, which wants one more geometry step.
+TEST_F(CallbackTest, AStepThatRunsTwiceInACommitPostsOnce) {
+    StandIn* other = add();
+    const Atom step{1001, id}, follower{1001, other->getId()};
+    int numRuns = 0, numCallbacks = 0;
+    element->rows = {{step, {}, [&] {
+                          element->change();
+                          ++numRuns;
+                          auto callback = [&](ADocument*) { ++numCallbacks; return Err_Success; };
+                          doc.postAfterExecutionCallback(new Callback(callback), nullptr);
+                      }}};
+    other->rows = {{follower, {step}, [&] {
+                        if (numRuns == 1)
+                            doc.markAtomTouched(step);
+                    }}};
+    doc.clearRegenSteps();
+    Transaction transaction({}, &doc, "test");
+    doc.markAtomTouched(step);
+    EXPECT_EQ(transaction.commit(), 0);
+    EXPECT_EQ(numRuns, 2);
+    EXPECT_EQ(numCallbacks, 1);
 }
 
 // ---- Questions ---------------------------------------------------------------------------------------------------
@@ -132,6 +177,24 @@ TEST_F(QuestionTest, TheWrapperKeepsOutWhenTheUserAnswered) {
 }
 
 // ---- Steps that fail ---------------------------------------------------------------------------------------------
+
+// Each ends a regeneration, and the next one goes on.
+TEST_F(CallbackTest, EveryStepRunsHoweverManyAnswerAnError) {
+    int numRuns = 0;
+    std::vector<StandIn*> failing;
+    for (int i = 0; i < 50; ++i) {
+        StandIn* one = add();
+        one->rows = {{{1001, one->getId()}, {}, [&, one] { ++numRuns; doc.postFailure(warningAbout(one->getId())); }}};
+        one->rows[0].result = Err_Failure;
+        failing.push_back(one);
+    }
+    doc.clearRegenSteps();
+    Transaction transaction({}, &doc, "test");
+    for (StandIn* one : failing)
+        one->markAtomTouched(1001);
+    EXPECT_EQ(transaction.commit(), 0);
+    EXPECT_EQ(numRuns, 50);
+}
 
 TEST_F(CallbackTest, AStepThatThrowsRollsBackAndIsNamed) {
     element->rows = {{{1001, id}, {}, [&] { element->setValue(3); throw "not an exception class"; }}};

@@ -17,6 +17,9 @@ public:
     ~AfterExecutionCallback() override;
     virtual bool doPartitionOverride() const { return false; }
     virtual void appendDebugString(AString* text) const;
+    // A step that runs again in a commit posts again. True: this one makes needless what the step posted the last time, of
+    // the same class and not run yet.
+    virtual bool replaces(const AfterExecutionCallback& /*earlier*/) const { return true; }
 
     // Only a FailureResolutionAEWrapper obeys the flag: with it cleared it does not run.
     bool isNonComputed() const { return m_nonComputed; }
@@ -31,6 +34,9 @@ class TouchAtomCallback : public AfterExecutionCallback {
 public:
     explicit TouchAtomCallback(const Atom& atom) : m_atom(atom) {}
     Err operator()(ADocument* doc) const override;
+    bool replaces(const AfterExecutionCallback& earlier) const override {
+        return static_cast<const TouchAtomCallback&>(earlier).m_atom == m_atom;
+    }
 
 private:
     Atom m_atom;

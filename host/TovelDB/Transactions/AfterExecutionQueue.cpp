@@ -2,6 +2,7 @@
 
 #include "Ostrel/ARuntimeClass.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/FailureResolution.h"
@@ -52,6 +53,8 @@ void FailureResolutionAEWrapper::appendDebugString(AString* text) const {
 
 void AfterExecutionQueue::post(Owner<AfterExecutionCallback> callback, Owner<FailureMessage> failure) {
     ++m_numPosted;
+    if (callback)
+        replaceEarlier(*callback);
     const bool isQuestion = failure && !failure->getResolutions().empty() &&
                             dynamic_cast<const FailureResolutionAEWrapper*>(callback.get());
     if (isQuestion) {
@@ -62,10 +65,63 @@ void AfterExecutionQueue::post(Owner<AfterExecutionCallback> callback, Owner<Fai
         m_waiting.push_back({m_numPosted, std::move(callback), std::move(failure)});
 }
 
+void AfterExecutionQueue::replaceEarlier(const AfterExecutionCallback& callback) {
+    const RegenStepRepository::StepRun step = m_doc->getRegenStepRepository()->getStepRun();
+    if (step.number == 0)
+        return;
+    std::vector<PostedByStep>& posted = m_bySteps[step.atom];
+    std::erase_if(posted, [&](const PostedByStep& one) {
+        Owner<AfterExecutionCallback>* earlier = findPosted(one.number);
+        if (!earlier)
+            return true;
+        if (one.run == step.number || typeid(**earlier) != typeid(callback) || !callback.replaces(**earlier))
+            return false;
+        *earlier = nullptr;
+        return true;
+    });
+    posted.push_back({step.number, m_numPosted});
+}
+
+// Null when it has run or was replaced.
+Owner<AfterExecutionCallback>* AfterExecutionQueue::findPosted(long number) {
+    auto isBefore = [](const auto& posted, long wanted) { return posted.number < wanted; };
+    auto waiting = std::lower_bound(m_waiting.begin(), m_waiting.end(), number, isBefore);
+    if (waiting != m_waiting.end() && waiting->number == number)
+        return waiting->callback ? &waiting->callback : nullptr;
+    auto question = std::lower_bound(m_questions.begin(), m_questions.end(), number, isBefore);
+    const bool isFound = question != m_questions.end() && question->number == number && question->answer;
+    return isFound ? &question->answer : nullptr;
+}
+
 void AfterExecutionQueue::run() {
     std::vector<Posted> waiting = std::exchange(m_waiting, {});
+    m_bySteps.clear();
+    std::erase_if(waiting, [](const Posted& posted) { return !posted.callback; });
+    if (runTogether(waiting))
+        return;
     for (Posted& posted : waiting)
         run(posted);
+}
+
+// In one transaction, which keeps a copy of each changed element and not one for each callback. False when one of them
+// threw: none has done anything then.
+bool AfterExecutionQueue::runTogether(std::vector<Posted>& waiting) {
+    DocTransactions& transactions = m_doc->getTransactions();
+    if (waiting.size() < 2 || !transactions.isOpen())
+        return false;
+    const int depth = transactions.begin(AString());
+    std::vector<Err> results;
+    try {
+        for (const Posted& posted : waiting)
+            results.push_back((*posted.callback)(m_doc));
+    } catch (...) {
+        transactions.rollBack(depth, nullptr);
+        return false;
+    }
+    transactions.joinOuter(depth);
+    for (size_t i = 0; i < waiting.size(); ++i)
+        ended(waiting[i], results[i]);
+    return true;
 }
 
 Err AfterExecutionQueue::run(Posted& posted) {
@@ -83,6 +139,10 @@ Err AfterExecutionQueue::run(Posted& posted) {
             transactions.rollBack(depth, nullptr);
         result = Err_Failure;
     }
+    return ended(posted, result);
+}
+
+Err AfterExecutionQueue::ended(Posted& posted, Err result) {
     if (result != Err_Success && posted.failure && !isAboutGoneElements(*posted.failure))
         m_doc->postFailure(std::move(posted.failure));
     return result;
@@ -97,12 +157,11 @@ bool AfterExecutionQueue::isAboutGoneElements(const FailureMessage& failure) con
 bool AfterExecutionQueue::runUnanswered() {
     bool hasRun = false;
     for (Question& question : std::exchange(m_questions, {})) {
-        auto& answer = static_cast<FailureResolutionAEWrapper&>(*question.answer);
         DocFailures& failures = *m_doc->getFailures();
-        if (failures.wasResolved(question.failureKey))
+        if (!question.answer || failures.wasResolved(question.failureKey))
             continue;
         Err result = Err_Success;
-        if (answer.isStillNecessary(m_doc)) {
+        if (static_cast<FailureResolutionAEWrapper&>(*question.answer).isStillNecessary(m_doc)) {
             Posted posted{question.number, std::move(question.answer), nullptr};
             result = run(posted);
             hasRun = true;
@@ -128,6 +187,8 @@ void AfterExecutionQueue::dropFrom(long numPosted) {
 AString AfterExecutionQueue::getWaitingNames() const {
     AString names;
     for (const Posted& posted : m_waiting) {
+        if (!posted.callback)
+            continue;
         if (!names.isEmpty())
             names += ", ";
         posted.callback->appendDebugString(&names);

@@ -6,6 +6,7 @@
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 
+#include <unordered_map>
 #include <vector>
 
 class ADocument;
@@ -30,7 +31,7 @@ public:
 private:
     struct Posted {
         long number;  // of posting
-        Owner<AfterExecutionCallback> callback;
+        Owner<AfterExecutionCallback> callback;  // null once another one has replaced it
         Owner<FailureMessage> failure;  // posted if the callback does not return 0
     };
     struct Question {
@@ -38,12 +39,21 @@ private:
         Owner<AfterExecutionCallback> answer;
         int failureKey;
     };
+    struct PostedByStep {
+        long run;  // which of its runs
+        long number;
+    };
 
+    void replaceEarlier(const AfterExecutionCallback& callback);
+    Owner<AfterExecutionCallback>* findPosted(long number);
+    bool runTogether(std::vector<Posted>& waiting);
     Err run(Posted& posted);
+    Err ended(Posted& posted, Err result);
     bool isAboutGoneElements(const FailureMessage& failure) const;
 
     ADocument* m_doc;
     std::vector<Posted> m_waiting;
     std::vector<Question> m_questions;
+    std::unordered_map<Atom, std::vector<PostedByStep>> m_bySteps;
     long m_numPosted = 0;
 };

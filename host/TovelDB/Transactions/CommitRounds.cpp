@@ -12,7 +12,6 @@
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 
-
 #define A_SOURCE "TovelDB\\CommitRounds"
 
 namespace {
@@ -22,18 +21,10 @@ constexpr int s_maxRounds = 20;
 }  // namespace
 
 bool CommitRounds::exec() {
-    for (int round = 0; round < s_maxRounds; ++round) {
-        if (m_doc->getTransactions().commitDriven() != Err_Success)
-            return false;  // the documents change together or not at all
-        makeConsistent();
-        Err result;
-        try {
-            result = regenerate();
-        } catch (...) {
-            judgeFailures();  // the step that threw is named there
+    while (m_numRounds < s_maxRounds) {
+        Err result = Err_Success;
+        if (!bringUpToDate(&result))
             return false;
-        }
-        deleteDeferred();
         if (result == Err_Success) {
             m_doc->getAfterExecutionQueue().run();
             if (isAnythingWaiting())
@@ -45,8 +36,50 @@ bool CommitRounds::exec() {
             case Next::RollBack: return false;
         }
     }
-    dropCallbacks();
-    return judgeFailures() != Next::RollBack && !m_doc->getFailures()->isAnyErrorLeft();
+    // What the last callbacks changed is followed, and then what answers to the last questions did.
+    if (!finishWithoutCallbacks() || judgeFailures() == Next::RollBack || m_doc->getFailures()->isAnyErrorLeft())
+        return false;
+    return finishWithoutCallbacks();
+}
+
+// False when the transaction must be rolled back. The result is that of the regeneration.
+bool CommitRounds::bringUpToDate(Err* result) {
+    if (m_doc->getTransactions().commitDriven() != Err_Success)
+        return false;  // the documents change together or not at all
+    makeConsistent();
+    try {
+        *result = regenerate();
+    } catch (...) {
+        judgeFailures();  // the step that threw is named there
+        return false;
+    }
+    deleteDeferred();
+    // Each step may end a round once, however many there are.
+    const bool isFirstStop =
+        *result != Err_Success && m_stoppedBy.insert(m_doc->getRegenStepRepository()->getStoppedBy()).second;
+    if (!isFirstStop)
+        ++m_numRounds;
+    return true;
+}
+
+// Callbacks that still wait, or are posted meanwhile, are dropped.
+bool CommitRounds::finishWithoutCallbacks() {
+    AfterExecutionQueue& callbacks = m_doc->getAfterExecutionQueue();
+    if (const AString names = callbacks.getWaitingNames(); !names.isEmpty())
+        dbgWarn(__LINE__, A_SOURCE, AString("Callbacks go on posting others: ") + names, "", "", 10);
+    callbacks.clear();
+    m_numRounds = 0;
+    while (m_numRounds < s_maxRounds && isAnythingWaiting()) {
+        Err result = Err_Success;
+        if (!bringUpToDate(&result))
+            return false;
+        callbacks.clear();
+    }
+    if (isAnythingWaiting())
+        A_WARN("A commit does not come to an end");
+    m_doc->clearRegenSteps();
+    m_doc->takeIdsToDelete();
+    return true;
 }
 
 void CommitRounds::execInner() {
@@ -86,12 +119,4 @@ CommitRounds::Next CommitRounds::judgeFailures() {
 bool CommitRounds::isAnythingWaiting() const {
     return !m_doc->getRegenStepRepository()->isSettled() || !m_doc->getAfterExecutionQueue().isEmpty() ||
            !m_doc->getIdsToDelete().empty() || m_doc->getTransactions().hasDriven();
-}
-
-void CommitRounds::dropCallbacks() {
-    const AString names = m_doc->getAfterExecutionQueue().getWaitingNames();
-    if (!names.isEmpty())
-        dbgWarn(__LINE__, A_SOURCE, AString("Callbacks go on posting others: ") + names, "", "", 10);
-    m_doc->getAfterExecutionQueue().clear();
-    m_doc->clearRegenSteps();
 }

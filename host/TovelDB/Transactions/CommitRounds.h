@@ -3,6 +3,8 @@
 #pragma once
 
 #include "Ostrel/Err.h"
+#include "Ostrel/Kvo.h"
+#include "TovelDB/Document/Atom.h"
 
 class ADocument;
 class IFailuresPreprocessor;
@@ -20,12 +22,15 @@ public:
 private:
     enum class Next { AnotherRound, Stands, RollBack };
 
+    bool bringUpToDate(Err* result);
+    bool finishWithoutCallbacks();
     void makeConsistent();
     Err regenerate();
     void deleteDeferred();
     Next judgeFailures();
-    void dropCallbacks();
 
     ADocument* m_doc;
     IFailuresPreprocessor* m_preprocessor;
+    int m_numRounds = 0;
+    kvo::Set<Atom> m_stoppedBy;  // steps whose results ended a round early
 };
