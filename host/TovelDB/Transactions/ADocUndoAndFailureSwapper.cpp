@@ -1,6 +1,7 @@
 #include "TovelDB/Transactions/ADocUndoAndFailureSwapper.h"
 
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/UndoItems.h"
 
@@ -8,6 +9,8 @@ ADocUndoAndFailureSwapper::ADocUndoAndFailureSwapper(ADocument* doc, UndoItemLis
     : m_doc(doc), m_list(list), m_failures(std::make_unique<DocFailures::SetAside>(*doc->getFailures())) {
     DocTransactions& transactions = doc->getTransactions();
     m_wasFilled = list && !list->isEmpty() && list->m_document.get() == doc;
+    if (doc->getRegenStepRepository()->isRegenerating())
+        m_ownSteps = std::make_unique<RegenStepRepositorySwapper>(doc);
     m_depth = transactions.beginTrial();
     if (m_wasFilled)
         exchangeForwards(list->m_items, doc);

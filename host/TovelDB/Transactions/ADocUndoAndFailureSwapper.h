@@ -12,6 +12,7 @@
 
 class ADocument;
 class IFailuresPreprocessor;
+class RegenStepRepositorySwapper;
 
 class ADocUndoAndFailureSwapper {
 public:
@@ -29,5 +30,6 @@ private:
     UndoItemList* m_list;
     bool m_wasFilled;
     std::unique_ptr<DocFailures::SetAside> m_failures;
+    std::unique_ptr<RegenStepRepositorySwapper> m_ownSteps;  // the run of a step does not hear of what it tries
     int m_depth;
 };

@@ -121,7 +121,8 @@ bool DocFailures::hasErrors(IFailuresPreprocessor* preprocessor) {
     Result::Enum result = ask(preprocessor);
     bool failed = result == Result::RollBack ||
                   (result == Result::Continue && highestSeverity() >= FailureSeverity::Error);
-    m_waiting.clear();
+    if (result != Result::Resolved)
+        m_waiting.clear();
     return failed;
 }
 
@@ -248,12 +249,13 @@ const FailureMessage* DocFailures::findFinalError(int lastKey) const {
 
 // --- Work judged alone
 
-DocFailures::SetAside::SetAside(DocFailures& failures) : m_failures(failures) {
+DocFailures::SetAside::SetAside(DocFailures& failures) : m_failures(failures), m_numPosted(failures.m_numPosted) {
     m_waiting.swap(failures.m_waiting);
     m_attempts.swap(failures.m_attempts);
 }
 
 DocFailures::SetAside::~SetAside() {
+    m_failures.m_numPosted = m_numPosted;
     m_waiting.swap(m_failures.m_waiting);
     m_attempts.swap(m_failures.m_attempts);
 }

@@ -59,7 +59,7 @@ public:
     };
 
     bool isEmpty() const { return m_waiting.empty(); }
-    // Counts every call of post.
+    // Counts every call of post, except those set aside.
     int getNumPosted() const { return m_numPosted; }
     int getLastKey() const { return m_lastKey; }  // keys ascend
     // True when a resolution of the message ran; the question behind it is then answered.
@@ -81,7 +81,7 @@ public:
     // Those up to the key are an outer transaction's.
     void dropForRollBack(IFailuresPreprocessor* preprocessor, int lastOuterKey);
     // For work inside a transaction that is judged alone: true when it met errors that the preprocessor did not resolve.
-    // Nothing is shown, and the next call judges only what comes after this one.
+    // Nothing is shown. The next call judges what comes after this one, and what was left when others were resolved.
     bool hasErrors(IFailuresPreprocessor* preprocessor);
 
     // For a transaction within the transaction: failures met meanwhile are judged alone.
@@ -96,6 +96,7 @@ public:
         DocFailures& m_failures;
         std::map<int, Waiting> m_waiting;
         std::vector<Attempts> m_attempts;
+        int m_numPosted;
     };
 
     // Stands for the user's answers.
