@@ -1,7 +1,285 @@
-// Puts on the type what the regeneration of its family has made.
-#include "Ostrel/NotBuilt.h"
+// The steps by which a type takes over what its family has made, and those that concern its values and bounds.
+#define A_SOURCE "Elem\\FamSymRegen"
+#include "Family/Family.h"
+#include "Formex/CurveLoop.h"
+#include "Formex/GeometryBender.h"
+#include "Instances/InstanceKinds.h"
+#include "Kernova/Datums/FamilyPredefRef.h"
+#include "Kernova/FamilyContent/ArrMembHistTable.h"
+#include "Kernova/FamilyContent/FamMoveRestrictions.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/Journal.h"
+#include "Ostrel/Matrix.h"
+#include "Pictal/GOutliner.h"
+#include "Pictal/GRep.h"
+#include "Regeneration/FamSymFinish.h"
+#include "Regeneration/FamSymFinishGeometry.h"
+#include "Regeneration/FamSymParExecDataImpl.h"
+#include "Regeneration/FamSymParExecResultImpl.h"
+#include "Regeneration/FamSymRegenArgsHiData.h"
+#include "Regeneration/FamSymRegenFailures.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 #include "Types/FamilySymbol.h"
 
-void FamilySymbol::regenFinish(GeomGenerator*, const FamSymParExecData*, FamSymParExecResult*) {
-    notBuilt<void>("FamilySymbol::regenFinish");
+void FamilySymbol::regenFinish(GeomGenerator* generator, const FamSymParExecData* data, FamSymParExecResult* result) {
+    const auto* request = asKindOf<FamSymParExecDataImpl>(data);
+    auto* outcome = asKindOf<FamSymParExecResultImpl>(result);
+    if (!request || !outcome || !outcome->m_oHiData) {
+        A_WARN("Expected objects of classes FamSymParExecDataImpl and FamSymParExecResultImpl.");
+        return;
+    }
+    Family* family = getSymbolFamily();
+    if (!A_ASSERT(generator && family))
+        return;
+    FamSymFinish(*this, *family, *generator, *request, *outcome).run();
+}
+
+FamSymFinish::FamSymFinish(FamilySymbol& type, Family& family, GeomGenerator& generator,
+                           const FamSymParExecDataImpl& request, FamSymParExecResultImpl& result)
+    : m_type(type),
+      m_family(family),
+      m_generator(generator),
+      m_request(request),
+      m_result(result),
+      m_args(*result.m_oHiData) {}
+FamSymFinish::~FamSymFinish() = default;
+
+void FamSymFinish::run() {
+    if (lacksProfile())
+        return;
+    m_type.preTouch();
+    reserveReferenceFaces();
+    takeMemberHistory();
+    takeParams();
+    takeMoveRestrictions();
+    showVoidsIfNothingElse();
+    findEnvelopeVisibility();
+    takeOutline();
+
+    correctTags();
+    takeCurves();
+    takeNotes();
+
+    readDrawOrder();
+    addSolids();
+    addNestedInstances();
+    addReferenceFaces();
+    addCurves();
+
+    findOrigin();
+    addOrderedMembers();
+    takeHandles();
+    if (m_type.isMirrored())
+        m_type.mirror();
+    addReferenceEnvelopes();
+    finishGraphics();
+}
+
+// ---- Values --------------------------------------------------------------------------------------------------------
+
+bool FamSymFinish::lacksProfile() {
+    if (!m_family.isProfile() || !m_args.m_profileLoops.empty() ||
+        (m_type.isASlave() && m_type.getCategoryId() == OST_DivisionProfile))
+        return false;
+    Owner<FailureMessage> message(new FailureMessage(FamSymRegenFailures::ProfileFamilyNoProfiles));
+    message->setMessageString(m_type.getFullName());
+    message->setRefsToShow(m_type.getId());
+    m_type.Element::getADocument()->postFailure(std::move(message));
+    m_result.m_errStatus.m_symErr = Err_Failure;
+    return true;
+}
+
+// Their ids stay the same whatever the family's reference planes are.
+void FamSymFinish::reserveReferenceFaces() {
+    for (int position = 0; position < FamilySymbol::NumRefFaces; ++position)
+        m_generator.updateForFace(nullptr, FaceHist(FaceHistoryKind::ReferenceFace, position));
+    if (!m_family.supportsRefsToStructLayerWrappingForLoadedFamily())
+        return;
+    for (int outline : {0, 1})
+        for (int point : {0, 1, 100, 101, 102, 103, 104, 105, 106, 107})
+            m_generator.updateForFace(nullptr, FaceHist(FaceHistoryKind::LayerPlane, outline, point));
+}
+
+void FamSymFinish::takeMemberHistory() {
+    if (!m_result.m_arrMembHistTable.isEmpty())
+        m_type.getOrCreateArrMembHistTableFW()->swap(m_result.m_arrMembHistTable);
+}
+
+// What formulas and reporting parameters of the family have given. Equal values touch nothing: the type would never come
+// to rest.
+void FamSymFinish::takeParams() {
+    std::copy_n(m_args.m_cutPlaneHeights, 2, m_type.m_cutPlaneHeights);
+    if (!m_args.m_defaultParams)
+        return;
+    const ADocument* doc = m_type.Element::getADocument();
+    FamilyParams merged;
+    merged.assign(m_type.getParams());
+    merged.setOrAddParams(doc, *m_args.m_defaultParams);
+    if (merged.compare(doc, m_type.getParams()))
+        m_type.setParams(*m_args.m_defaultParams);
+}
+
+void FamSymFinish::takeMoveRestrictions() {
+    if (m_args.m_moveRestrictions) {
+        m_args.m_moveRestrictions->computeBasis(m_type.m_pMoveRestrictions.get());
+        if (m_type.canRecomputeMoveRestrictions())
+            m_type.m_oFamMoveRestrictions = std::move(m_args.m_moveRestrictions);
+    }
+    std::swap(m_type.m_flippedGeomRefHandlesSet, m_args.m_flippedHandles);
+}
+
+void FamSymFinish::takeNotes() {
+    m_type.m_controlIcons.swap(*m_args.getControlIconArr());
+    m_type.m_hasParamDefValue = -1;
+    m_type.m_textNoteData.swap(*m_args.getTextNoteData());
+    m_type.m_tagNoteData.swap(*m_args.getTagNoteData());
+    if (!m_type.m_tagNoteData.empty())
+        m_type.setTagNoteDataHasParamDefValue();
+    m_type.m_arrProfileLoops.swap(m_args.m_profileLoops);
+}
+
+// ---- What there is to see ------------------------------------------------------------------------------------------
+
+namespace {
+int countPlanarContent(FamSymRegenArgsHiData& args) {
+    int count = args.getTextNoteData()->size() + args.getTagNoteData()->size();
+    for (const OwnerArr<GCurve>& curves : args.m_curves)
+        count += curves.size();
+    return count + args.m_planarNodes.size() + args.m_markerNodes.size() + args.m_filledRegions.size() +
+           args.m_pretagNodes.size();
+}
+}  // namespace
+
+// A family of nothing but voids would leave nothing that can be picked.
+void FamSymFinish::showVoidsIfNothingElse() {
+    const auto isSeen = [](bool nothingVisible) { return !nothingVisible; };
+    const bool hasSomething = countPlanarContent(m_args) || !m_args.getControlIconArr()->empty() ||
+                              !m_args.m_geoms.empty() ||
+                              std::any_of(m_args.m_nothingVisible.begin(), m_args.m_nothingVisible.end(), isSeen);
+    m_type.m_bHasNothingVisible = !hasSomething;
+    m_args.m_memberIdx = -1;
+    for (int i = m_args.m_voids.size() - 1; !hasSomething && i >= 0; --i) {
+        const Geometry* solid = m_args.m_voids[i];
+        if (!m_family.canCutWithUnattachedVoids())
+            m_args.appendSolid(Owner<Geometry>(new Geometry(*solid)), nullptr, nullptr, FamElemVisibility(),
+                               ElementId());
+        solid->addToBBox(&m_args.m_outline);
+        solid->addToBBox(&m_args.m_modelBox);
+    }
+}
+
+// Reference planes show where something of the family does.
+void FamSymFinish::findEnvelopeVisibility() {
+    if (countPlanarContent(m_args) || !m_family.isModel())
+        return;
+    FamElemVisibility levels(0u);
+    for (const Arr<FamElemVisibility>* list :
+         {&m_args.m_geomVis, &m_args.m_modelVis, &m_args.m_planarVis, &m_args.m_pretagVis})
+        for (int i = list->size() - 1; i >= 0 && !levels.hasAllDetailLevels(); --i) {
+            if ((*list)[i].isUndefined())
+                return;
+            levels.unionWith((*list)[i]);
+        }
+    if (levels.hasAnyDetailLevel())
+        m_envelopeVisibility.assignDetailLevel(levels);
+}
+
+// ---- Bounds --------------------------------------------------------------------------------------------------------
+
+namespace {
+// A box without extent along an axis gets that of the other there, or just the point.
+void completeBox(Outline* box, const Outline& other, const XYZ& point) {
+    XYZ min = box->getMin(), max = box->getMax();
+    for (int axis = 0; axis < 3; ++axis)
+        if (min[axis] > max[axis]) {
+            const bool otherIsEmpty = other.getMin()[axis] > other.getMax()[axis];
+            min[axis] = otherIsEmpty ? point[axis] : other.getMin()[axis];
+            max[axis] = otherIsEmpty ? point[axis] : other.getMax()[axis];
+        }
+    *box = Outline(min, max);
+}
+}  // namespace
+
+void FamSymFinish::takeOutline() {
+    if (m_args.m_outline.isEmpty() && m_type.getCategoryId() == OST_GenericAnnotation)
+        addTextNotesToOutlines(*m_args.getTextNoteData(), *m_args.getTagNoteData(), &m_args.m_outline,
+                               &m_args.m_modelBox);
+    if (const GeometryBender* bender = m_args.m_bender.get()) {
+        completeBox(&m_args.m_extents, Outline(), m_args.m_origin);
+        for (int corner = 0; corner < 8; ++corner) {
+            XYZ point = m_args.m_extents.getCorner(corner);
+            if (bender->mapPoint(point, &point) != Err_Success)
+                A_WARN("Can't bend outline corner");
+            m_args.m_outline.addPoint(point);
+        }
+        m_bentOrigin = m_args.m_origin;
+        if (bender->mapPoint(m_args.m_origin, &m_bentOrigin) != Err_Success)
+            A_WARN("Can't bend symbol origin");
+    }
+    m_type.m_outline = m_args.m_outline;
+    completeBox(&m_type.m_outline, Outline(), m_args.m_origin);
+    constexpr int planarBoxCounts = 623;
+    completeBox(&m_args.m_modelBox, m_family.hasBeenLoadedAfter(planarBoxCounts) ? m_args.m_planarBox : Outline(),
+                m_args.m_origin);
+}
+
+// Types that stand alone have their origin where the family has it, others in the middle of what they fill.
+void FamSymFinish::findOrigin() {
+    constexpr int workPlaneBasedOnesAreCentred = 2520;
+    XYZ& origin = m_type.m_origin;
+    if (m_args.m_bender) {
+        origin = m_bentOrigin;
+    } else {
+        const bool isCentred = !m_type.isStandAlone() || isSymbolCurtainWallPanel(&m_type) ||
+                               (m_family.isWorkPlaneBased() &&
+                                m_family.hasBeenInitiallyLoadedAfter(workPlaneBasedOnesAreCentred));
+        const Outline& box = m_type.m_outline;
+        origin = XYZ();
+        if (isCentred)
+            origin = {box.getCenter().x, box.getCenter().y,
+                      m_openingOutline.isEmpty() ? box.getMin().z : m_openingOutline.getMin().z};
+        for (int axis = 0; axis < 3; ++axis)
+            if (m_args.m_originFlags[axis])
+                origin[axis] = m_args.m_origin[axis];
+    }
+    moveProfileToOrigin();
+    m_type.m_rotCenter = origin;
+    findRotationCentre();
+}
+
+void FamSymFinish::moveProfileToOrigin() {
+    XYZ& origin = m_type.m_origin;
+    if (!m_family.shouldUseFamilyOrigin() || m_type.m_arrProfileLoops.empty() || origin.isZero())
+        return;
+    for (CurveLoop* loop : m_type.m_arrProfileLoops)
+        if (loop)
+            loop->transform(Trf::translation(-origin));
+    constexpr int loopsKeepTheOrigin = 979;
+    if (!m_family.hasBeenLoadedAfter(loopsKeepTheOrigin))
+        origin = XYZ();
+}
+
+// The head of a section turns about the middle of its left and right planes.
+void FamSymFinish::findRotationCentre() {
+    if (m_type.getCategoryId() != OST_SectionHeads)
+        return;
+    const Plane* planes[FamilySymbol::NumRefFaces] = {};
+    bool hasAny = false;
+    for (int i = 0; i < m_args.m_refPlanes.size(); ++i)
+        for (int position : {FamilyPredefRef::Left, FamilyPredefRef::Right, FamilyPredefRef::CenterFrontBack})
+            if (m_args.m_refFaceIdx[i] == position && m_args.m_refPlanes[i]) {
+                planes[position] = m_args.m_refPlanes[i];
+                hasAny = true;
+            }
+    const Plane* left = planes[FamilyPredefRef::Left];
+    const Plane* right = planes[FamilyPredefRef::Right];
+    const Plane* middle = planes[FamilyPredefRef::CenterFrontBack];
+    m_type.m_hasRotCenter = left && right && middle;
+    if (m_type.m_hasRotCenter)
+        m_type.m_rotCenter = {0.5 * (left->getOrigin().x + right->getOrigin().x), middle->getOrigin().y, 0.0};
+    else if (hasAny)
+        FYI::fyiComment(AString::format("FamSym id = %d: Not enough ref planes in section head.",
+                                        m_type.getId().getInt()));
 }

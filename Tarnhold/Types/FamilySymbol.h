@@ -406,6 +406,7 @@ protected:
 
 private:
     friend struct FamilySymbolUpgrades;
+    friend class FamSymFinish;  // takes over what the family has made
 
     void addCategoryParams(ElementId categoryId);
     bool isValidThermalProperty() const;

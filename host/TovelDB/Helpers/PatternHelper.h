@@ -11,6 +11,7 @@ class Face;
 class Geometry;
 class GFace;
 class GFilling;
+class GNode;
 struct UV;
 
 class PatternHelper : public Cell {
@@ -32,6 +33,8 @@ public:
     virtual PATTERN_HELPER_CHOICE::Enum getChoice() const { return PATTERN_HELPER_CHOICE::General; }
     // The pattern that the face shows: its own, or that of its material. False when it shows none.
     bool computeFillingForFace(const Face& face, GFilling* filling) const;
+    // In coarse plans, what a cut has laid open shows the pattern. The helpers of types know which faces that are.
+    virtual void addCoarseCutFacesToGRep(Owner<GNode>& /*solid*/, ElementId /*patternId*/, unsigned /*colour*/) const {}
     // Where the pattern starts, and the direction of its lines, in the parameters of the face's surface.
     static Err getPatternGrid(const Face& face, const GFilling& filling, UV* origin, UV* direction);
 
