@@ -1,6 +1,7 @@
 #include "Formex/KernelModel.h"
 
 #include "Formex/GeomEdit.h"
+#include "Formex/KernelParameters.h"
 #include "Formex/KernelShapes.h"
 #include "Formex/KernelSurface.h"
 #include "Formex/KernelTwin.h"
@@ -16,15 +17,9 @@
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
-#include <ElSLib.hxx>
 #include <GProp_GProps.hxx>
-#include <Geom2d_Line.hxx>
-#include <Geom_CylindricalSurface.hxx>
 #include <Geom_Plane.hxx>
-#include <Geom_SurfaceOfRevolution.hxx>
 #include <NCollection_DataMap.hxx>
-#include <ShapeAnalysis_Surface.hxx>
-#include <ShapeConstruct_ProjectCurveOnSurface.hxx>
 #include <Standard_Failure.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
@@ -37,6 +32,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <tuple>
 
 using opencascade::handle;
@@ -60,28 +56,19 @@ struct Use {
     bool isForward;
 };
 
-// A surface whose parameters can be found for points near it. They come exchanged where loops run round in v.
-class ParameterFinder {
+// The parameters of a surface, exchanged where loops run round in v.
+class LoopParameters {
 public:
-    explicit ParameterFinder(const handle<Geom_Surface>& surface, bool isRoundInV = false)
-        : m_cylinder(handle<Geom_CylindricalSurface>::DownCast(surface)), m_surface(new ShapeAnalysis_Surface(surface)), m_isRoundInV(isRoundInV) {}
-    gp_Pnt2d at(const XYZ& point) {
-        if (m_cylinder.IsNull()) {
-            gp_Pnt2d uv = m_surface->ValueOfUV(toPnt(point), c_eps);
-            return m_isRoundInV ? gp_Pnt2d(uv.Y(), uv.X()) : uv;
-        }
-        double u = 0, v = 0;
-        ElSLib::CylinderParameters(m_cylinder->Position(), m_cylinder->Radius(), toPnt(point), u, v);
-        return gp_Pnt2d(u, v);
+    LoopParameters(const handle<Geom_Surface>& surface, bool isRoundInV) : m_finder(surface), m_isRoundInV(isRoundInV) {}
+    gp_Pnt2d at(const XYZ& point) const {
+        const gp_Pnt2d uv = m_finder.at(point);
+        return m_isRoundInV ? gp_Pnt2d(uv.Y(), uv.X()) : uv;
     }
 
 private:
-    handle<Geom_CylindricalSurface> m_cylinder;
-    handle<ShapeAnalysis_Surface> m_surface;
+    ParameterFinder m_finder;
     bool m_isRoundInV;
 };
-
-double nearest(double value, double to, double period) { return value + period * std::round((to - value) / period); }
 
 // The kernel has no face that runs round a surface: a seam must join the loops that do. This says where it can stand.
 struct Seam {
@@ -126,7 +113,7 @@ private:
             for (int k = 0, pieces = std::max(side.pieces(), 4); k <= pieces; ++k) {
                 gp_Pnt2d uv = m_finder.at(side.at(double(k) / pieces));
                 if (count)
-                    turned += nearest(uv.X() - last, 0, m_period);
+                    turned += nearestTurn(uv.X() - last, 0, m_period);
                 else
                     m_starts.push_back(uv.X());
                 last = uv.X();
@@ -157,7 +144,7 @@ private:
         for (std::size_t i = 0; i < candidates.size() && leastSplits > 0 && (i < cornerCount || !best); ++i) {
             const double u = candidates[i];
             bool isFree = std::none_of(m_taken.begin(), m_taken.end(), [&](const auto& taken) {
-                return std::fabs(nearest(u - (taken.first + taken.second) / 2, 0, m_period)) <=
+                return std::fabs(nearestTurn(u - (taken.first + taken.second) / 2, 0, m_period)) <=
                        (taken.second - taken.first) / 2 + 1e-6;
             });
             if (!isFree || !locate(first.index, u, &found.uses[0], &found.params[0]) ||
@@ -184,7 +171,7 @@ private:
     // Where the loop passes u.
     bool locate(int index, double u, int* use, double* param) {
         const Arr<EdgeUse>& uses = m_face.getLoop(index)->getUses();
-        auto away = [&](const XYZ& point) { return nearest(m_finder.at(point).X() - u, 0, m_period); };
+        auto away = [&](const XYZ& point) { return nearestTurn(m_finder.at(point).X() - u, 0, m_period); };
         for (int i = 0; i < uses.size(); ++i)
             if (std::fabs(away(uses[i].start())) <= 1e-9) {
                 *use = i;
@@ -211,7 +198,7 @@ private:
 
     const Face& m_face;
     bool m_isRoundInV;
-    ParameterFinder m_finder;
+    LoopParameters m_finder;
     double m_period;
     std::vector<Loop> m_around;
     std::vector<double> m_starts;
@@ -338,6 +325,9 @@ private:
         GLine straight(edge.getVertex(0), edge.getVertex(1));
         const GCurve& curve = edge.getCurve() ? *edge.getCurve() : straight;
         handle<Geom_Curve> kernelCurve = toKernel(curve);
+        // The kernel loses its way on round curves that start below 0.
+        double period = 0;
+        const double turns = curve.isParamCyclic(&period) ? -period * std::floor(curve.getEndParam(0) / period) : 0;
         std::vector<Cut> stops = m_cuts[index];
         stops.push_back({1, m_vertices[index * 2 + 1]});
         Cut from{0, m_vertices[index * 2]};
@@ -350,7 +340,7 @@ private:
             m_build.MakeEdge(piece, kernelCurve, c_eps);
             m_build.Add(piece, from.vertex.Oriented(TopAbs_FORWARD));
             m_build.Add(piece, to.vertex.Oriented(TopAbs_REVERSED));
-            m_build.Range(piece, curve.rawParam(from.param), curve.rawParam(to.param));
+            m_build.Range(piece, turns + curve.rawParam(from.param), turns + curve.rawParam(to.param));
             m_pieces[index].push_back(piece);
             if (m_isTouched[index])
                 m_touchedPieces.push_back(piece);
@@ -444,7 +434,7 @@ private:
         const XYZ& point = hole.getUses()[0].start();
         for (int i = 0; i < int(outerLoops.size()) && outerLoops.size() > 1; ++i) {
             if (outerLoops[i] < 0) {
-                double height = ParameterFinder(surface, seams[i].isRoundInV).at(point).Y();
+                double height = LoopParameters(surface, seams[i].isRoundInV).at(point).Y();
                 if ((height < seams[i].heights[0]) != (height < seams[i].heights[1]))
                     return i;
                 continue;
@@ -459,7 +449,7 @@ private:
     }
 
     TopoDS_Edge makeSeam(const handle<Geom_Surface>& surface, const Seam& place, TopoDS_Vertex (&ends)[2]) {
-        ParameterFinder finder(surface, place.isRoundInV);
+        const LoopParameters finder(surface, place.isRoundInV);
         handle<Geom_Curve> curve = place.isRoundInV ? surface->VIso(place.u) : surface->UIso(place.u);
         double heights[2];
         for (int i = 0; i < 2; ++i) {
@@ -500,15 +490,16 @@ private:
         const double periodU = surface->IsUPeriodic() ? surface->UPeriod() : 0;
         const double periodV = surface->IsVPeriodic() ? surface->VPeriod() : 0;
         std::vector<handle<Geom2d_Curve>> curves;
+        std::vector<double> deviations;
         gp_Pnt2d last;
         for (const Use& use : uses) {
             double first = 0, end = 0;
             handle<Geom_Curve> curve = BRep_Tool::Curve(use.edge, first, end);
-            handle<Geom2d_Curve> flat = flatten(curve, first, end, surface);
+            handle<Geom2d_Curve> flat = flattenCurve(curve, first, end, surface, &deviations.emplace_back());
             gp_Pnt2d start = flat->Value(use.isForward ? first : end);
             if (!curves.empty())
-                flat->Translate(gp_Vec2d(periodU > 0 ? nearest(start.X(), last.X(), periodU) - start.X() : 0,
-                                         periodV > 0 ? nearest(start.Y(), last.Y(), periodV) - start.Y() : 0));
+                flat->Translate(gp_Vec2d(nearestTurn(start.X(), last.X(), periodU) - start.X(),
+                                         nearestTurn(start.Y(), last.Y(), periodV) - start.Y()));
             last = flat->Value(use.isForward ? end : first);
             curves.push_back(flat);
         }
@@ -520,11 +511,13 @@ private:
             bool isSecond = std::any_of(uses.begin(), uses.begin() + i, [&](const Use& use) { return use.edge.IsSame(uses[i].edge); });
             if (isSecond)
                 continue;
+            const double eps = std::max(c_eps, 1.1 * deviations[i]);
             if (other == uses.size())
-                m_build.UpdateEdge(uses[i].edge, curves[i], face, c_eps);
+                m_build.UpdateEdge(uses[i].edge, curves[i], face, eps);
             else
-                m_build.UpdateEdge(uses[i].edge, curves[uses[i].isForward ? i : other], curves[uses[i].isForward ? other : i],
-                                   face, c_eps);
+                m_build.UpdateEdge(uses[i].edge, curves[uses[i].isForward ? i : other], curves[uses[i].isForward ? other : i], face, eps);
+            for (const TopoDS_Vertex& end : {TopExp::FirstVertex(uses[i].edge), TopExp::LastVertex(uses[i].edge)})
+                m_build.UpdateVertex(end, eps);
         }
     }
 
@@ -548,68 +541,10 @@ private:
             m_turns.emplace_back(face, middle);
             return;
         }
-        const gp_Vec2d shift(periodU > 0 ? nearest(middle.u, known->second.u, periodU) - middle.u : 0,
-                             periodV > 0 ? nearest(middle.v, known->second.v, periodV) - middle.v : 0);
+        const gp_Vec2d shift(nearestTurn(middle.u, known->second.u, periodU) - middle.u,
+                             nearestTurn(middle.v, known->second.v, periodV) - middle.v);
         for (const handle<Geom2d_Curve>& curve : curves)
             curve->Translate(shift);
-    }
-
-    static handle<Geom2d_Curve> flatten(const handle<Geom_Curve>& curve, double first, double end,
-                                        const handle<Geom_Surface>& surface) {
-        if (auto cylinder = handle<Geom_CylindricalSurface>::DownCast(surface)) {
-            ParameterFinder finder(surface);
-            auto at = [&](double param) {
-                gp_Pnt p = curve->Value(param);
-                return finder.at({p.X(), p.Y(), p.Z()});
-            };
-            const double step = std::min((end - first) / 2, 0.5);
-            gp_Pnt2d a = at(first), b = at(first + step);
-            double du = nearest(b.X() - a.X(), 0, surface->UPeriod()) / step, dv = (b.Y() - a.Y()) / step;
-            // Lines along the axis and circles round it are straight here, at unit speed.
-            gp_Pnt2d c = at(end);
-            bool isUpright = std::fabs(du) < 1e-9 && std::fabs(std::fabs(dv) - 1) < 1e-7 && std::fabs(c.Y() - a.Y() - (end - first) * dv) < 1e-6;
-            bool isLevel = std::fabs(dv) < 1e-9 && std::fabs(std::fabs(du) - 1) < 1e-7 && std::fabs(c.Y() - a.Y()) < 1e-7;
-            if (isUpright || isLevel) {
-                gp_Dir2d along(isLevel ? (du > 0 ? 1 : -1) : 0, isLevel ? 0 : (dv > 0 ? 1 : -1));
-                return new Geom2d_Line(gp_Pnt2d(a.X() - first * along.X(), a.Y() - first * along.Y()), along);
-            }
-        }
-        if (!handle<Geom_SurfaceOfRevolution>::DownCast(surface).IsNull())
-            if (handle<Geom2d_Curve> along = flattenAlongAxes(curve, first, end, surface); !along.IsNull())
-                return along;
-        ShapeConstruct_ProjectCurveOnSurface projection;
-        projection.Init(surface, c_eps);
-        handle<Geom_Curve> basis = curve;
-        handle<Geom2d_Curve> flat;
-        if (!projection.Perform(basis, first, end, flat) || flat.IsNull())
-            throw Standard_Failure("An edge does not lie on its face");
-        return flat;
-    }
-
-    // Round the axis, or along the curve that was revolved, an edge is a straight line at unit speed.
-    static handle<Geom2d_Curve> flattenAlongAxes(const handle<Geom_Curve>& curve, double first, double end,
-                                                 const handle<Geom_Surface>& surface) {
-        ParameterFinder finder(surface);
-        auto at = [&](double param) {
-            gp_Pnt p = curve->Value(param);
-            return finder.at({p.X(), p.Y(), p.Z()});
-        };
-        const double periodU = surface->UPeriod(), periodV = surface->IsVPeriodic() ? surface->VPeriod() : 0;
-        const gp_Pnt2d start = at(first);
-        for (double sense : {1.0, -1.0})
-            for (bool isRound : {true, false}) {
-                const gp_Dir2d along(isRound ? sense : 0, isRound ? 0 : sense);
-                bool isStraight = true;
-                for (int i = 1; i < 8 && isStraight; ++i) {
-                    const double way = (end - first) * i / 8;
-                    const gp_Pnt2d uv = at(first + way);
-                    const double du = uv.X() - start.X() - way * along.X(), dv = uv.Y() - start.Y() - way * along.Y();
-                    isStraight = std::fabs(nearest(du, 0, periodU)) < 1e-6 && std::fabs(periodV > 0 ? nearest(dv, 0, periodV) : dv) < 1e-6;
-                }
-                if (isStraight)
-                    return new Geom2d_Line(gp_Pnt2d(start.X() - first * along.X(), start.Y() - first * along.Y()), along);
-            }
-        return nullptr;
     }
 
     struct Cut {
@@ -784,6 +719,7 @@ FaceMeasure measureFaceByKernel(const Face& face, const XYZ& origin) {
             measure.volume += BRepGProp_Vinert(surface, bounds, toPnt(origin), 1e-9).Mass();
         }
     } catch (const Standard_Failure&) {
+        measure.volume = std::numeric_limits<double>::quiet_NaN();  // no solid with such a face passes for a sound one
     }
     return measure;
 }

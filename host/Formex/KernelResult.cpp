@@ -6,6 +6,7 @@
 
 #include <BRepTools_WireExplorer.hxx>
 #include <BRep_Tool.hxx>
+#include <Geom_BSplineCurve.hxx>
 #include <Geom_Surface.hxx>
 #include <NCollection_DataMap.hxx>
 #include <Standard_Failure.hxx>
@@ -270,7 +271,15 @@ private:
             return false;
         if (a.twin >= 0 && (m_halves[b.twin].next != a.twin || groupOf(a.twin) != groupOf(b.twin)))
             return false;
-        return sourceOf(a).operand >= 0 || liesOnSameCurve(a, b);
+        return (sourceOf(a).operand >= 0 || liesOnSameCurve(a, b)) && !closesSpline(a, b);
+    }
+    // Lines and circles go on where they are closed, a spline ends there.
+    static bool closesSpline(const Half& a, const Half& b) {
+        double start = 0, end = 0, otherStart = 0, otherEnd = 0;
+        const handle<Geom_Curve> curve = BRep_Tool::Curve(a.edge, start, end);
+        BRep_Tool::Curve(b.edge, otherStart, otherEnd);
+        const double place = a.isForward ? end : start, next = b.isForward ? otherStart : otherEnd;
+        return !handle<Geom_BSplineCurve>::DownCast(curve).IsNull() && std::fabs(place - next) > 0.5 * (curve->LastParameter() - curve->FirstParameter());
     }
     static bool liesOnSameCurve(const Half& a, const Half& b) {
         double start = 0, end = 0, otherStart = 0, otherEnd = 0;

@@ -1,8 +1,8 @@
 #include "Formex/KernelSurface.h"
 
-#include "Formex/KernelTwin.h"
-
 #include "Formex/GeometryEnumerations.h"
+#include "Formex/KernelParameters.h"
+#include "Formex/KernelTwin.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Trf.h"
 
@@ -84,11 +84,16 @@ Err KernelSurface::projectPntToSurf(const XYZ& point, UV* uv, double* distance, 
     if (getKernelSurface().IsNull())
         return Err_Failure;
     try {
-        GeomAPI_ProjectPointOnSurf projection(toPnt(point), getKernelSurface());
-        if (!projection.NbPoints())
-            return Err_Failure;
         UV at;
-        projection.LowerDistanceParameters(at.u, at.v);
+        if (const RevolvedParameters revolved(getKernelSurface()); revolved.findsNearest()) {
+            const gp_Pnt2d place = revolved.at(point);
+            at = {place.X(), place.Y()};
+        } else {
+            GeomAPI_ProjectPointOnSurf projection(toPnt(point), getKernelSurface());
+            if (!projection.NbPoints())
+                return Err_Failure;
+            projection.LowerDistanceParameters(at.u, at.v);
+        }
         XYZ foot, normal;
         evaluate(at, &foot, &normal);
         if (uv)
