@@ -74,11 +74,11 @@ Owner<GCurve> project(const GCurve& curve, const Plane& plane) {
         result->boundCurve(curve.getEndParam(0), curve.getEndParam(1));
         return result;
     }
-    const auto* poly = asKindOf<GPolyCurve>(&curve);
     Owner<GPolyCurve> result(new GPolyCurve);
-    for (int i = 0; poly && i < poly->getNumCurves(); ++i)
-        if (Owner<GCurve> part = project(*poly->getCurve(i), plane))
-            result->append(std::move(part));
+    if (const auto* poly = asKindOf<GPolyCurve>(&curve))
+        for (const GCurve* part : poly->getParts())
+            if (Owner<GCurve> projected = project(*part, plane))
+                result->append(std::move(projected));
     return result->getNumCurves() ? std::move(result) : nullptr;
 }
 }  // namespace

@@ -132,9 +132,16 @@ Err Edge::transform(const Trf& trf) {
 
 void Edge::addToBBox(Outline* box) const {
     if (m_curve)
-        return m_curve->addToBBox(box);
+        m_curve->addToBBox(box);
     box->addPoint(m_ends[0]);
     box->addPoint(m_ends[1]);
+}
+
+Reach Edge::getReach(const XYZ& direction) const {
+    Reach reach = m_curve ? m_curve->getReach(direction) : Reach();
+    for (const XYZ& end : m_ends)
+        reach.add(vecDot(end, direction));
+    return reach;
 }
 
 // ---- Loops --------------------------------------------------------------------------------------------------------

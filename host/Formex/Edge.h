@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Ostrel/Envelope.h"
+#include "Ostrel/Reach.h"
 #include "Ostrel/SharedConst.h"
 #include "Pictal/GEdge.h"
 
@@ -50,6 +51,7 @@ public:
     // GNode
     Err transform(const Trf& trf) override;
     void addToBBox(Outline* box) const override;
+    Reach getReach(const XYZ& direction) const;
 
 protected:
     GNode* deepCopy_() const override { return new Edge(*this); }

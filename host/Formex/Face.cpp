@@ -98,14 +98,39 @@ bool Face::isPntWithinFace(const XYZ& point, double eps) const {
 
 double Face::getArea() const { return measureFace(*this, XYZ()).area; }
 
+// A curved face may reach beyond its edges.
+template <class Contains, class Add>
+void Face::addTurns(std::span<const XYZ> directions, Contains contains, Add add) const {
+    std::vector<XYZ> points;
+    if (m_surface)
+        m_surface->findTurns(directions, &points);
+    for (const XYZ& point : points)
+        if (!contains(point) && classifyPoint(*this, point, TessEpsCntrl().getVertexEps(), false))
+            add(point);
+}
+
+Reach Face::getReach(const XYZ& direction) const {
+    Reach reach;
+    for (const EdgeLoop& loop : m_loops)
+        for (const EdgeUse& use : loop.getUses())
+            reach.add(use.edge->getReach(direction));
+    addTurns({&direction, 1}, [&](const XYZ& point) { const double at = vecDot(point, direction); return at >= reach.low && at <= reach.high; },
+             [&](const XYZ& point) { reach.add(vecDot(point, direction)); });
+    return reach;
+}
+
 void Face::addToBBox(Outline* box) const {
     for (const EdgeLoop& loop : m_loops)
         for (const EdgeUse& use : loop.getUses())
             use.edge->addToBBox(box);
-    const Envelope envelope = m_surface ? m_surface->getEnvelope() : Envelope();
-    if (envelope.isEmpty() || (isPlanar() && !m_loops.empty()))
+    if (!m_loops.empty()) {
+        const XYZ axes[] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+        addTurns(axes, [&](const XYZ& point) { return box->contains(point); }, [&](const XYZ& point) { box->addPoint(point); });
         return;
-    // A curved face may reach beyond its edges.
+    }
+    const Envelope envelope = m_surface ? m_surface->getEnvelope() : Envelope();
+    if (envelope.isEmpty())
+        return;
     const int steps = isPlanar() ? 1 : 16;
     for (int i = 0; i <= steps; ++i)
         for (int j = 0; j <= steps; ++j) {

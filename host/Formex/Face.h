@@ -10,6 +10,7 @@
 #include "Formex/TessEpsCntrl.h"
 #include "Ostrel/Kvo.h"
 #include "Ostrel/Outline.h"
+#include "Ostrel/Reach.h"
 #include "Ostrel/SharedConst.h"
 #include "Pictal/GFace.h"
 
@@ -59,6 +60,7 @@ public:
     bool isPntWithinFace(const XYZ& point, double eps) const;
     double getArea() const;
     void getBBox(Outline* box) const { addToBBox(box); }
+    Reach getReach(const XYZ& direction) const;  // of a bounded face
 
     // ---- Copies ---------------------------------------------------------------------------------------------------
     // A copy with edges of its own. With a geometry, face and edges get ids of the geometry's generator.
@@ -80,6 +82,8 @@ protected:
 private:
     friend class GeomBody;
     friend class GeomEdit;
+    template <class Contains, class Add>
+    void addTurns(std::span<const XYZ> directions, Contains contains, Add add) const;
     struct WithoutEdges {};
     Face(const Face& other, WithoutEdges);
 

@@ -98,8 +98,8 @@ Envelope computeEnvelope(const Face& face) {
     if (!face.getNumLoops())
         return surface->getEnvelope();
     for (int i = 0; i < face.getNumLoops(); ++i) {
-        UV last;
-        bool isFirst = true;
+        Envelope ofLoop;
+        UV first, last;
         if (plane && !face.getLoop(i)->isOuter())
             continue;
         for (const EdgeUse& use : face.getLoop(i)->getUses()) {
@@ -115,14 +115,24 @@ Envelope computeEnvelope(const Face& face) {
                 UV uv;
                 if (surface->projectPntToSurf(side.at(double(k) / pieces), &uv))
                     continue;
-                // Follow the loop across the seam; another loop starts in the turn of those before.
-                UV near = !isFirst ? last : envelope.isEmpty() ? uv : 0.5 * (envelope.getMin() + envelope.getMax());
-                uv = {nearestTurn(uv.u, near.u, surface->getPeriodU()), nearestTurn(uv.v, near.v, surface->getPeriodV())};
-                envelope.updateEnvelopeForPnt(uv);
-                last = uv;
-                isFirst = false;
+                if (ofLoop.isEmpty())
+                    first = last = uv;
+                // Follows the loop across the seam.
+                last = {nearestTurn(uv.u, last.u, surface->getPeriodU()), nearestTurn(uv.v, last.v, surface->getPeriodV())};
+                ofLoop.updateEnvelopeForPnt(last);
             }
         }
+        // A loop lies in the turn of those before. One that runs round the surface ends the face where it stands.
+        if (!envelope.isEmpty() && !ofLoop.isEmpty()) {
+            const UV middle = 0.5 * (ofLoop.getMin() + ofLoop.getMax()), near = 0.5 * (envelope.getMin() + envelope.getMax());
+            UV shift = UV(nearestTurn(middle.u, near.u, surface->getPeriodU()), nearestTurn(middle.v, near.v, surface->getPeriodV())) - middle;
+            if (std::fabs(last.u - first.u) > 1e-3)
+                shift.v = 0;
+            if (std::fabs(last.v - first.v) > 1e-3)
+                shift.u = 0;
+            ofLoop = Envelope(ofLoop.getMin() + shift, ofLoop.getMax() + shift);
+        }
+        envelope.updateEnvelope(ofLoop);
     }
     return envelope;
 }

@@ -9,11 +9,13 @@
 #include <GeomAPI_ProjectPointOnSurf.hxx>
 #include <GeomLProp_SLProps.hxx>
 #include <GeomTools_SurfaceSet.hxx>
+#include <Geom_BSplineSurface.hxx>
 #include <Geom_OffsetSurface.hxx>
 #include <Geom_SurfaceOfLinearExtrusion.hxx>
 #include <Standard_Failure.hxx>
 #include <gp_Trsf.hxx>
 
+#include <algorithm>
 #include <sstream>
 
 using KernelHandle = opencascade::handle<Geom_Surface>;
@@ -151,4 +153,114 @@ double KernelSurface::getPeriodU() const {
 double KernelSurface::getPeriodV() const {
     const KernelHandle& surface = getKernelSurface();
     return !surface.IsNull() && surface->IsVPeriodic() ? surface->VPeriod() : 0;
+}
+
+// ---- Turns --------------------------------------------------------------------------------------------------------
+
+namespace {
+// Looks for the highest points along directions: from those of a grid that no neighbour exceeds, on uphill.
+class SummitFinder {
+public:
+    SummitFinder(const Geom_Surface& surface, const Envelope& part)
+        : m_surface(surface), m_part(part), m_countU(c_pieces), m_countV(c_pieces) {
+        if (const auto* spline = dynamic_cast<const Geom_BSplineSurface*>(&surface)) {
+            m_countU = std::max(m_countU, 2 * spline->NbUKnots());
+            m_countV = std::max(m_countV, 2 * spline->NbVKnots());
+        }
+        for (int i = 0; i <= m_countU; ++i)
+            for (int k = 0; k <= m_countV; ++k) {
+                const UV at = toUV(UV(i, k));
+                m_grid.push_back(fromXYZ(m_surface.Value(at.u, at.v).XYZ()));
+            }
+    }
+
+    void find(const XYZ& direction, std::vector<XYZ>* points) const {
+        for (int i = 0; i <= m_countU; ++i)
+            for (int k = 0; k <= m_countV; ++k)
+                if (isHighest(i, k, direction))
+                    points->push_back(climb(UV(i, k), direction));
+    }
+
+private:
+    static constexpr int c_pieces = 16;
+    static constexpr double c_level = 1e-9;
+
+    // The grid's steps have length 1 in u and v.
+    UV toUV(UV steps) const {
+        const UV size = m_part.getMax() - m_part.getMin();
+        return m_part.getMin() + UV(steps.u * size.u / m_countU, steps.v * size.v / m_countV);
+    }
+    double heightAt(int i, int k, const XYZ& direction) const { return vecDot(m_grid[i * (m_countV + 1) + k], direction); }
+
+    // Along a ridge that runs level, one point stands for all.
+    bool isHighest(int i, int k, const XYZ& direction) const {
+        const double height = heightAt(i, k, direction);
+        for (int du = -1; du <= 1; ++du)
+            for (int dv = -1; dv <= 1; ++dv) {
+                const bool isBefore = du < 0 || (du == 0 && dv < 0);
+                if ((du || dv) && i + du >= 0 && i + du <= m_countU && k + dv >= 0 && k + dv <= m_countV &&
+                    heightAt(i + du, k + dv, direction) > height + (isBefore ? -c_level : c_level))
+                    return false;
+            }
+        return true;
+    }
+
+    // Newton's steps towards a level tangent plane, kept on the way up.
+    XYZ climb(UV at, const XYZ& direction) const {
+        const UV unit = toUV(UV(1, 1)) - toUV(UV());
+        gp_Pnt p;
+        gp_Vec u, v, uu, vv, uv;
+        auto along = [&](const gp_Vec& derivative) { return vecDot(fromXYZ(derivative.XYZ()), direction); };
+        auto heightOf = [&](UV steps) {
+            const UV place = toUV(steps);
+            return vecDot(fromXYZ(m_surface.Value(place.u, place.v).XYZ()), direction);
+        };
+        double height = heightOf(at);
+        for (int i = 0; i < 30; ++i) {
+            const UV place = toUV(at);
+            m_surface.D2(place.u, place.v, p, u, v, uu, vv, uv);
+            const double gu = along(u) * unit.u, gv = along(v) * unit.v;
+            double a = -along(uu) * unit.u * unit.u, b = -along(uv) * unit.u * unit.v, c = -along(vv) * unit.v * unit.v;
+            const double least = 0.5 * (a + c) - std::hypot(0.5 * (a - c), b), scale = std::fabs(a) + std::fabs(b) + std::fabs(c);
+            const double lift = std::max(0.0, 1e-6 * scale + 1e-30 - least);  // no step downhill
+            a += lift;
+            c += lift;
+            const double size = a * c - b * b;
+            UV step((c * gu - b * gv) / size, (a * gv - b * gu) / size);
+            const double longest = std::max(std::fabs(step.u), std::fabs(step.v));
+            if (!(longest > 1e-9))
+                break;
+            step = std::min(1.0, 0.5 / longest) * step;
+            bool isHigher = false;
+            for (int k = 0; k < 20 && !isHigher; ++k, step = 0.5 * step) {
+                const UV next(std::clamp(at.u + step.u, 0.0, double(m_countU)), std::clamp(at.v + step.v, 0.0, double(m_countV)));
+                if (const double there = heightOf(next); there > height) {
+                    at = next;
+                    height = there;
+                    isHigher = true;
+                }
+            }
+            if (!isHigher)
+                break;
+        }
+        const UV place = toUV(at);
+        return fromXYZ(m_surface.Value(place.u, place.v).XYZ());
+    }
+
+    const Geom_Surface& m_surface;
+    Envelope m_part;
+    int m_countU, m_countV;
+    std::vector<XYZ> m_grid;
+};
+}  // namespace
+
+void KernelSurface::findTurns(std::span<const XYZ> directions, std::vector<XYZ>* points) const {
+    const KernelHandle& surface = getKernelSurface();
+    if (surface.IsNull() || getEnvelope().isEmpty() || !KernelHandle(opencascade::handle<Geom_SurfaceOfLinearExtrusion>::DownCast(surface)).IsNull())
+        return;
+    const SummitFinder finder(*surface, getEnvelope());
+    for (const XYZ& direction : directions) {
+        finder.find(direction, points);
+        finder.find(-direction, points);
+    }
 }

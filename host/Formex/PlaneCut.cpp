@@ -38,6 +38,16 @@ public:
             anyKept = anyKept || m_sides[2 * i] < 0 || m_sides[2 * i + 1] < 0;
             anyGone = anyGone || m_sides[2 * i] > 0 || m_sides[2 * i + 1] > 0;
         }
+        // Rings and elbows reach beyond their edges.
+        for (int i = 0; i < m_geometry.getNumFaces(); ++i) {
+            const Face& face = *m_geometry.getFace(i);
+            const int side = face.surfaceType() == SurfaceType::Other ? sideOf(face.getReach(m_plane.getNorm())) : 0;
+            if (side == c_both)
+                return Outcome::NeedsKernel;
+            m_faceSides.push_back(side);
+            anyKept = anyKept || side < 0;
+            anyGone = anyGone || side > 0;
+        }
         if (!anyGone)
             return Outcome::Nothing;
         if (!anyKept)
@@ -96,26 +106,24 @@ public:
     }
 
 private:
-    // -1: kept, 0: on the plane, 1: taken away. False when a curved edge crosses the plane.
+    // -1: kept, 0: on the plane, 1: taken away.
+    static constexpr int c_both = 2;
+    int sideOf(const Reach& reach) const {
+        const double place = vecDot(m_plane.getOrigin(), m_plane.getNorm());
+        const bool isKept = reach.low < place - m_eps, isGone = reach.high > place + m_eps;
+        return isKept && isGone ? c_both : isGone - isKept;
+    }
+    // False when a curved edge crosses the plane.
     bool classify(const Edge& edge) {
+        if (!edge.isStraight()) {
+            const int side = sideOf(edge.getReach(m_plane.getNorm()));
+            m_sides.insert(m_sides.end(), 2, side);  // touching it at most
+            return side != c_both;
+        }
         for (int end = 0; end < 2; ++end) {
             double away = m_plane.signedDistance(edge.getVertex(end));
             m_sides.push_back(away > m_eps ? 1 : away < -m_eps ? -1 : 0);
         }
-        if (edge.isStraight())
-            return true;
-        int side = m_sides.back();
-        for (int i = 0; i <= 32; ++i) {
-            XYZ point;
-            edge.evalxyz(i / 32.0, &point);
-            double away = m_plane.signedDistance(point);
-            if (std::fabs(away) <= m_eps)
-                continue;
-            if (side && (away > 0) != (side > 0))
-                return false;
-            side = away > 0 ? 1 : -1;
-        }
-        m_sides[m_sides.size() - 1] = m_sides[m_sides.size() - 2] = side;  // touching it at most
         return true;
     }
     int sideOf(const EdgeUse& use, int end) const { return m_sides[2 * use.edge->getIndex() + (use.side ? 1 - end : end)]; }
@@ -137,7 +145,7 @@ private:
 
     bool clip(const Face& face) {
         FaceLoops& result = m_loops[face.getIndex()];
-        bool anyKept = false, anyGone = false;
+        bool anyKept = m_faceSides[face.getIndex()] < 0, anyGone = m_faceSides[face.getIndex()] > 0;
         for (int i = 0; i < face.getNumLoops(); ++i)
             for (const EdgeUse& use : face.getLoop(i)->getUses()) {
                 anyKept = anyKept || sideOf(use, 0) < 0 || sideOf(use, 1) < 0;
@@ -145,7 +153,7 @@ private:
             }
         if (!face.isPlanar()) {  // a curved face must clear the plane
             result.isWhole = anyKept;
-            return anyKept != anyGone && (face.surfaceType() == SurfaceType::Cylinder || clears(face));
+            return anyKept != anyGone;
         }
         const auto& plane = static_cast<const Plane&>(*face.getSurface());
         const XYZ normal = face.isReversed() ? -plane.getNorm() : plane.getNorm();
@@ -174,15 +182,6 @@ private:
                         !vecAlmostEqual(use.start(), m_newEdges[k].start, m_eps) && !vecAlmostEqual(use.start(), m_newEdges[k].end, m_eps))
                         return true;
         return false;
-    }
-
-    bool clears(const Face& face) const {
-        Outline box;
-        face.addToBBox(&box);
-        bool anyBehind = false, anyBefore = false;
-        for (int i = 0; i < 8; ++i)
-            (m_plane.signedDistance(box.getCorner(i)) > 0 ? anyBefore : anyBehind) = true;
-        return anyBehind != anyBefore;
     }
 
     void cutLoop(const EdgeLoop& loop, const XYZ& along, std::vector<Chain>* chains, std::vector<std::vector<Step>>* whole) {
@@ -348,6 +347,7 @@ private:
     const Plane& m_plane;
     double m_eps;
     std::vector<int> m_sides;  // two for each edge
+    std::vector<int> m_faceSides;  // of curved faces that reach beyond their edges
     std::vector<FaceLoops> m_loops;
     std::vector<NewEdge> m_newEdges;
     std::map<int, NewEdge> m_trimmed;

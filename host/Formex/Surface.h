@@ -8,6 +8,9 @@
 #include "Ostrel/Owner.h"
 #include "Ostrel/VecOps.h"
 
+#include <span>
+#include <vector>
+
 class Trf;
 
 class Surface : public AObject {
@@ -32,6 +35,10 @@ public:
     // The length of the period in u, 0 when the parameters do not repeat.
     virtual double getPeriodU() const { return 0; }
     virtual double getPeriodV() const { return 0; }
+
+    // The points within the envelope at which the surface turns back along one of the directions: with its edges they hold
+    // what a face reaches. Where straight lines run through the surface, the edges are enough.
+    virtual void findTurns(std::span<const XYZ> /*directions*/, std::vector<XYZ>* /*points*/) const {}
 
     Err getEnvelope(Envelope* envelope) const;  // fails when there is none
     const Envelope& getEnvelope() const { return m_envelope; }

@@ -1,7 +1,6 @@
 #include "Pictal/GArc.h"
 
 #include "Ostrel/ADDTable.h"
-#include "Ostrel/Outline.h"
 #include "Ostrel/Trf.h"
 
 #include <numbers>
@@ -103,16 +102,4 @@ Err GArc::projectRaw(const XYZ& point, double near, double* param) const {
     double angle = std::atan2(v, u);
     *param = angle + c_period * std::round((near - angle) / c_period);
     return Err_Success;
-}
-
-void GArc::addToBBox(Outline* box) const {
-    box->addPoint(getEnd(0));
-    box->addPoint(getEnd(1));
-    for (int axis = 0; axis < 3; ++axis)  // the extremes along each axis, twice a turn
-        for (int k = 0; k < 2; ++k) {
-            double angle = std::atan2(m_y[axis], m_x[axis]) + k * c_period / 2;
-            angle += c_period * std::ceil((m_params[0] - angle) / c_period);
-            if (angle < m_params[1])
-                box->addPoint(getPoint(angle, false));
-        }
 }

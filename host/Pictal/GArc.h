@@ -30,10 +30,12 @@ public:
     Owner<GCurve> offset(double distance, const XYZ& normal) const override;
     Err getPlaneNormal(XYZ* normal) const override;
     Err transform(const Trf& trf) override;
-    void addToBBox(Outline* box) const override;
 
 protected:
     Err projectRaw(const XYZ& point, double near, double* param) const override;
+    void findTurns_(const XYZ& direction, std::vector<double>* params) const override {
+        findRoundTurns_(vecDot(m_x, direction), vecDot(m_y, direction), params);
+    }
     GArc* copy_() const override { return new GArc(*this); }
 
 private:

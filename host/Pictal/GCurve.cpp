@@ -5,6 +5,7 @@
 #include "Ostrel/Trf.h"
 
 #include <algorithm>
+#include <numbers>
 
 A_CLASS_DEF(GCurve, GNode, A_ABSTRACT)
 A_FIELDS(GCurve, 1, A_F(m_params))
@@ -179,6 +180,62 @@ Err GCurve::findAffineSpan(int* dimension, XYZOut point, XYZOut first, XYZOut se
     return Err_Success;
 }
 
+// ---- Reach --------------------------------------------------------------------------------------------------------
+
+void GCurve::searchTurns_(const XYZ& direction, int pieces, std::vector<double>* params) const {
+    auto rises = [&](double param) {
+        XYZ along;
+        evaluateRaw(param, nullptr, &along);
+        return vecDot(along, direction) > 0;
+    };
+    double from = m_params[0];
+    bool wasRising = rises(from);
+    for (int i = 1; i <= pieces; ++i) {
+        const double to = rawParam(double(i) / pieces);
+        if (const bool isRising = rises(to); isRising != wasRising) {
+            double low = from, high = to;
+            for (double middle = 0.5 * (low + high); middle > low && middle < high; middle = 0.5 * (low + high))
+                (rises(middle) == wasRising ? low : high) = middle;
+            params->push_back(low);
+            wasRising = isRising;
+        }
+        from = to;
+    }
+}
+
+void GCurve::findRoundTurns_(double x, double y, std::vector<double>* params) const {
+    constexpr double half = std::numbers::pi;
+    const double first = std::atan2(y, x);
+    for (double at = first + half * std::ceil((m_params[0] - first) / half); at < m_params[1]; at += half)
+        params->push_back(at);
+}
+
+void GCurve::findTurns_(const XYZ& direction, std::vector<double>* params) const {
+    if (curveType() != CurveType::Line)
+        searchTurns_(direction, 64, params);
+}
+
+Reach GCurve::getReach(const XYZ& direction) const {
+    Reach reach;
+    if (!isBounded())
+        return reach;
+    std::vector<double> params{m_params[0], m_params[1]};
+    findTurns_(direction, &params);
+    for (double param : params)
+        reach.add(vecDot(getPoint(param, false), direction));
+    return reach;
+}
+
+void GCurve::addToBBox(Outline* box) const {
+    if (!isBounded())
+        return;
+    std::vector<double> params{m_params[0], m_params[1]};
+    for (int axis = 0; axis < 3; ++axis)
+        findTurns_(vecGetBasis(axis), &params);
+    for (double param : params)
+        box->addPoint(getPoint(param, false));
+}
+
 // ---- Length -------------------------------------------------------------------------------------------------------
 
 namespace {
@@ -223,11 +280,3 @@ bool GCurve::isValid() const {
 // ---- Changes ------------------------------------------------------------------------------------------------------
 
 void GCurve::move(const XYZ& shift) { transform(Trf::translation(shift)); }
-
-void GCurve::addToBBox(Outline* box) const {
-    if (!isBounded())
-        return;
-    const int pieces = curveType() == CurveType::Line ? 1 : 64;
-    for (int i = 0; i <= pieces; ++i)
-        box->addPoint(getPoint(double(i) / pieces));
-}

@@ -3,6 +3,7 @@
 // and arcs can be evaluated and met beyond their ends.
 #pragma once
 
+#include "Ostrel/Reach.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GNode.h"
 
@@ -48,6 +49,7 @@ public:
     // The smallest space that holds the curve: 0 for a point, 1 for a straight line, 2 for a plane, 3 for anything else;
     // with a point of it, and as many unit vectors square to one another.
     virtual Err findAffineSpan(int* dimension, XYZOut point, XYZOut first = nullptr, XYZOut second = nullptr) const;
+    virtual Reach getReach(const XYZ& direction) const;  // of an unbounded curve: empty
 
     // ---- Length ---------------------------------------------------------------------------------------------------
     virtual double approxLength() const;
@@ -73,6 +75,11 @@ protected:
     virtual Err projectRaw(const XYZ& point, double near, double* param) const;
     virtual GCurve* copy_() const = 0;
     virtual void addSpanPoints_(std::vector<XYZ>* points) const;  // no plane or line holds these without the curve
+    // Where it turns back along a direction: raw parameters within the bounds.
+    virtual void findTurns_(const XYZ& direction, std::vector<double>* params) const;
+    void searchTurns_(const XYZ& direction, int pieces, std::vector<double>* params) const;  // at most one in each piece
+    // Of cos(t) x + sin(t) y, given how far x and y go along the direction.
+    void findRoundTurns_(double x, double y, std::vector<double>* params) const;
     GNode* deepCopy_() const override { return copy_(); }
     double m_params[2] = {0, 1};
 };

@@ -24,6 +24,9 @@ public:
     Err transform(const Trf& trf) override;
 
 protected:
+    void findTurns_(const XYZ& direction, std::vector<double>* params) const override {
+        findRoundTurns_(m_radiusX * vecDot(m_x, direction), m_radiusY * vecDot(m_y, direction), params);
+    }
     GEllipse* copy_() const override { return new GEllipse(*this); }
 
 private:

@@ -4,6 +4,8 @@
 #include "Ostrel/Arr.h"
 #include "Pictal/GCurve.h"
 
+#include <algorithm>
+
 class GNurbSpline : public GCurve {
     A_CLASS(GNurbSpline)
 public:
@@ -24,6 +26,9 @@ public:
     Err transform(const Trf& trf) override;
 
 protected:
+    void findTurns_(const XYZ& direction, std::vector<double>* params) const override {
+        searchTurns_(direction, std::max(32, 8 * m_poles.size()), params);
+    }
     GNurbSpline* copy_() const override { return new GNurbSpline(*this); }
     void addSpanPoints_(std::vector<XYZ>* points) const override { points->assign(m_poles.begin(), m_poles.end()); }
 

@@ -32,9 +32,20 @@ void GPolyCurve::evaluateRaw(double param, XYZOut point, XYZOut derivative, XYZO
         second = range * range * twice;
 }
 
+OwnerArr<GCurve> GPolyCurve::getParts() const {
+    OwnerArr<GCurve> parts;
+    for (int i = 0; i < m_curves.size(); ++i) {
+        const double from = std::clamp(m_params[0] - i, 0.0, 1.0), to = std::clamp(m_params[1] - i, 0.0, 1.0);
+        Owner<GCurve> part = m_curves[i]->copy();
+        if ((from == 0 && to == 1) || !part->boundCurve(m_curves[i]->rawParam(from), m_curves[i]->rawParam(to)))
+            parts.append(std::move(part));
+    }
+    return parts;
+}
+
 double GPolyCurve::approxLength() const {
     double length = 0;
-    for (const GCurve* curve : m_curves)
+    for (const GCurve* curve : getParts())
         length += curve->approxLength();
     return length;
 }
@@ -53,7 +64,7 @@ void GPolyCurve::flip() {
 
 Owner<GCurve> GPolyCurve::offset(double distance, const XYZ& normal) const {
     Owner<GPolyCurve> result(new GPolyCurve);
-    for (const GCurve* curve : m_curves) {
+    for (const GCurve* curve : getParts()) {
         Owner<GCurve> moved = curve->offset(distance, normal);
         if (!moved)
             return nullptr;
@@ -71,12 +82,19 @@ Err GPolyCurve::transform(const Trf& trf) {
 }
 
 void GPolyCurve::addToBBox(Outline* box) const {
-    for (const GCurve* curve : m_curves)
+    for (const GCurve* curve : getParts())
         curve->addToBBox(box);
 }
 
+Reach GPolyCurve::getReach(const XYZ& direction) const {
+    Reach reach;
+    for (const GCurve* curve : getParts())
+        reach.add(curve->getReach(direction));
+    return reach;
+}
+
 void GPolyCurve::addSpanPoints_(std::vector<XYZ>* points) const {
-    for (const GCurve* curve : m_curves)
+    for (const GCurve* curve : getParts())
         for (double at : {0.0, 0.25, 0.5, 0.75, 1.0})
             points->push_back(curve->getPoint(at));
 }

@@ -12,6 +12,7 @@ public:
     void append(Owner<GCurve> curve);
     int getNumCurves() const { return m_curves.size(); }
     const GCurve* getCurve(int index) const { return m_curves[index]; }
+    OwnerArr<GCurve> getParts() const;  // copies of the curves, as far as they lie within the bounds
 
     // GCurve
     int curveType() const override { return 6; }
@@ -21,6 +22,7 @@ public:
     Owner<GCurve> offset(double distance, const XYZ& normal) const override;
     Err transform(const Trf& trf) override;
     void addToBBox(Outline* box) const override;
+    Reach getReach(const XYZ& direction) const override;
 
 protected:
     GPolyCurve* copy_() const override { return new GPolyCurve(*this); }
