@@ -139,12 +139,8 @@ int GRepCutVisitor::cutSolid(GVisitor& visitor, const GNode* node) {
     Arr<Face*> newFaces;
     for (const Plane& plane : self.m_cutter->getPlanes()) {
         Face* made = nullptr;
-        if (trimByPlane(rest.get(), plane, nullptr, &made)) {  // no solid: it stays as it is
-            self.attachToResult(node->deepCopy());
-            self.markAsInside(node);
-            return 0;
-        }
-        if (made)
+        // Where one plane cannot cut, the others still do.
+        if (rest->hasFaces() && !trimByPlane(rest.get(), plane, nullptr, &made) && made)
             newFaces.push_back(made);
     }
     if (!rest->hasFaces()) {

@@ -5,6 +5,7 @@
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GInstance.h"
 #include "Pictal/GNodeSearch.h"
+#include "Pictal/GPolyCurve.h"
 #include "Pictal/GRep.h"
 #include "Selvo/GRepCutVisitor.h"
 
@@ -45,6 +46,25 @@ TEST(ViewCut, AWallIsCutInOneFaceWithAnOutlineForEachPart) {
     ASSERT_EQ(both.faces.size(), 2u);
     EXPECT_EQ(both.faces[1]->getTag(), -10000);
     EXPECT_NEAR(static_cast<const GCurve*>(cut->getSubNode(1))->approxLength(), 2, 1e-9);
+}
+
+TEST(ViewCut, APolyCurveEndsAtThePlane) {
+    GRep grep;
+    Owner<GPolyCurve> outline(new GPolyCurve);
+    const XYZ corners[] = {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0}};
+    for (int i = 0; i < 3; ++i)
+        outline->append(GLine(corners[i], corners[i + 1]).copy());
+    grep.attachSubNode(std::move(outline));
+    DummyFaceFinisher finisher;
+    Owner<GRep> cut = GRepCutVisitor::cutGRep(nullptr, PlaneCutter(Plane({1, 0, 0}, {3, 0, 0})), finisher, &grep, nullptr);
+    ASSERT_TRUE(cut);
+    ASSERT_EQ(cut->numSubNodes(), 2);
+    for (int i = 0; i < 2; ++i) {
+        Outline extent;
+        cut->getSubNode(i)->addToBBox(&extent);
+        EXPECT_NEAR(extent.getMax().x, 3, 1e-9);
+        EXPECT_NEAR(static_cast<const GCurve*>(cut->getSubNode(i))->approxLength(), 3, 1e-9);
+    }
 }
 
 // An upright circle of radius 1 about the height 5, beside a control, which has no extent.
