@@ -111,14 +111,8 @@ void GeomEdit::transform(const OwnerArr<Edge>& edges, Face* const* faces, int fa
     trf.isConformal(nullptr, &isMirrored);
     for (Edge* edge : edges) {
         edge->transform(trf);
-        if (!isMirrored)
-            continue;
-        std::swap(edge->m_ends[0], edge->m_ends[1]);
-        if (edge->m_curve) {
-            Owner<GCurve> turned = edge->m_curve->copy();
-            turned->flip();
-            edge->m_curve.reset(turned.release());
-        }
+        if (isMirrored)  // its ends stay what they are, so the faces change places
+            std::swap(edge->m_uses[0], edge->m_uses[1]);
     }
     for (int i = 0; i < faceCount; ++i) {
         Face* face = faces[i];
@@ -131,6 +125,8 @@ void GeomEdit::transform(const OwnerArr<Edge>& edges, Face* const* faces, int fa
             if (!isMirrored)
                 break;
             std::reverse(loop.m_edges.begin(), loop.m_edges.end());
+            for (EdgeUse& use : loop.m_edges)
+                use.side = 1 - use.side;
             loop.m_isInOrder = face->m_isInOrder = false;
         }
         linkLoops(face);

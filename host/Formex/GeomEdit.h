@@ -25,7 +25,8 @@ public:
     }
     static void flip(Edge* edge);  // it runs the other way; its faces stay as they are
     static void setCurve(Edge* edge, const SharedConst<GCurve>& curve) { edge->m_curve = curve; }
-    // Moves surfaces, curves and points; a mirror turns the loops round, so that they run right again.
+    // Moves surfaces, curves and points, and what lies on the faces. A mirror turns the loops round, so that they run right
+    // again; edges keep their ends, and change their sides instead.
     static void transform(const OwnerArr<Edge>& edges, Face* const* faces, int faceCount, const Trf& trf);
 
     // Makes one face of two on the same surface. The edges between them are gone.
