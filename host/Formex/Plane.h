@@ -25,6 +25,7 @@ public:
     Err setArbitraryPlane(const XYZ& normal, const XYZ& point);
     void assign(const Plane& other, bool withEnvelope = true);
     Trf getFrame() const;
+    bool isLeftHanded() const { return vecVolume(m_x, m_y, m_norm) < 0; }  // as after a mirror
 
     double signedDistance(const XYZ& point) const { return vecDot(m_norm, point - m_origin); }
     UV toUV(const XYZ& point) const { return {vecDot(m_x, point - m_origin), vecDot(m_y, point - m_origin)}; }

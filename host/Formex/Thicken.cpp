@@ -9,6 +9,8 @@
 #include "Formex/Solids.h"
 #include "Pictal/GArc.h"
 
+#include <algorithm>
+
 namespace {
 // Curves numbered by their edges, so that each side can be told from which edge it grew.
 OwnerArr<CurveLoop> loopsOf(const Face& face, Arr<const Edge*>* edges) {
@@ -170,6 +172,11 @@ Face* makeFaceForEnvelope(Geometry* target, const Plane& plane, const Envelope& 
     Arr<EdgeUse> uses;
     for (int i = 0; i < 4; ++i)
         uses.push_back({edit.addEdge(plane.toPoint(envelope.getCorner(i)), plane.toPoint(envelope.getCorner((i + 1) % 4)), nullptr, &edgeHistories[i]), 0});
+    if (plane.isLeftHanded()) {  // the corners follow one another clockwise
+        std::reverse(uses.begin(), uses.end());
+        for (EdgeUse& use : uses)
+            use.side = 1;
+    }
     GeomEdit::setLoops(face, {EdgeLoop(std::move(uses))});
     GeomEdit::updateEnvelope(face);
     edit.finish();

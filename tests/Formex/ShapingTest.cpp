@@ -300,6 +300,16 @@ TEST(Shaping, FacesAreThickenedMovedAndClosed) {
     ASSERT_EQ(extrudeOpenShell(&block, {0, 0, 1}, 4), 0);
     EXPECT_NEAR(block.computeVolume(), 24, 1e-9);
     EXPECT_TRUE(vecAlmostEqual(block.getFaceWithTag(id)->getNormal({}), {0, 0, -1}));
+    Plane mirrored({0, 0, 1}, {0, 0, 2});
+    Trf mirror;
+    mirror.setMirrorTrf({}, {1, 0, 0});
+    mirrored.transform(mirror);
+    Geometry shell;
+    bottom = makeFaceForEnvelope(&shell, mirrored, Envelope({0, 0}, {2, 3}), FaceHist(85, -1), edges);
+    EXPECT_NEAR(bottom->getArea(), 6, 1e-9);
+    EXPECT_TRUE(bottom->getFirstLoop()->isOuter());
+    ASSERT_EQ(extrudeOpenShell(&shell, {0, 0, 1}, 4), 0);
+    EXPECT_NEAR(shell.computeVolume(), 24, 1e-9);
 
     Geometry walls;
     ASSERT_EQ(extrudeShellFromCurveLoop(&walls, path(GLine({0, 0, 0}, {5, 0, 0}), GLine({5, 0, 0}, {5, 5, 0})), {0, 0, 1}, 3), 0);
