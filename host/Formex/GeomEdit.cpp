@@ -130,6 +130,7 @@ void GeomEdit::transform(const OwnerArr<Edge>& edges, Face* const* faces, int fa
             loop.m_isInOrder = face->m_isInOrder = false;
         }
         linkLoops(face);
+        face->transformContent(trf);
         if (!face->m_formerLoops)
             continue;
         Owner<FormerLoops> former(new FormerLoops(*face->m_formerLoops));

@@ -295,5 +295,8 @@ Err offsetFaces(Geometry* geometry, const Arr<Face*>& faces, double distance) {
     if (mover.plan())
         return Err_ModelingFailed;
     mover.apply();
+    for (Face* face : faces)
+        if (face->isPlanar())
+            face->transformContent(Trf::translation(distance * face->getNormal(XYZ())));
     return Err_Success;
 }

@@ -4,6 +4,7 @@
 #include "Formex/Face.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Kvo.h"
+#include "Ostrel/Trf.h"
 #include "Pictal/GBRep.h"
 #include "Pictal/GEdge.h"
 
@@ -27,6 +28,11 @@ void GFilling::placeFaceHatching(const XYZ* origin, const XYZ* direction, double
     m_patternId = patternId;
     m_color = unsigned(color);
     m_placed = true;
+}
+
+void GFilling::transform(const Trf& trf) {
+    m_origin = m_hasOrigin ? trf.mapPoint(m_origin) : m_origin;
+    m_direction = m_hasDirection ? trf.mapVector(m_direction).unit() : m_direction;
 }
 
 // ---- Faces --------------------------------------------------------------------------------------------------------
@@ -59,6 +65,13 @@ Owner<GFace> GFace::releaseRegion(const GFace* region) {
             return released;
         }
     return nullptr;
+}
+
+void GFace::transformContent(const Trf& trf) {
+    if (m_oFilling)
+        m_oFilling->transform(trf);
+    for (GFace* region : m_regions)
+        region->transform(trf);
 }
 
 ElementId getFaceRenderStyleIdFromNeighborFaces(const GFace* face, bool) {

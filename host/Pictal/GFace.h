@@ -24,6 +24,7 @@ public:
     GFace* getRegion(int index) { return m_regions[index]; }
     void acquireOneFaceRegion(Owner<GFace> region);
     Owner<GFace> releaseRegion(const GFace* region);  // null when it is not one of this face
+    void transformContent(const Trf& trf);            // the pattern and the regions go with the face
 
     // GNode
     int getNodeType() const override { return GNodeType::Face; }

@@ -6,6 +6,7 @@
 #include "Ostrel/VecOps.h"
 
 class FillPattern;
+class Trf;
 
 class GFilling {
     A_RECORD(GFilling)
@@ -23,6 +24,7 @@ public:
     // Without an origin or a direction the pattern starts where the face's surface does.
     void placeFaceHatching(const XYZ* origin, const XYZ* direction, double scale, bool flag, const FillPattern* pattern,
                            ElementId patternId, unsigned long color, bool otherFlag);
+    void transform(const Trf& trf);
 
 private:
     ElementId m_styleId;

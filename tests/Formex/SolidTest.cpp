@@ -100,6 +100,68 @@ TEST(Solid, MovesMirrorsAndCopiesKeepIdsAndVolume) {
     EXPECT_EQ(history, FaceHist(FaceHistoryKind::CopiedFace, 1, 7));
 }
 
+// References name the corners of edges by their ends.
+TEST(Solid, CornersKeepTheirNamesInAMirror) {
+    LocalGeomGenerator generator;
+    Geometry solid;
+    solid.setGenerator(&generator);
+    ASSERT_EQ(extrudeLoops(&solid, loops(rectangle(1, 0, 4, 2), circle({2, 1, 0}, 0.5, 2)), {0, 0, 1}, 0, 5), 0);
+    Trf mirror;
+    mirror.setMirrorTrf({}, {1, 0, 0});
+    Geometry mirrored(solid);
+    ASSERT_EQ(mirrored.transform(mirror), 0);
+    for (int i = 0; i < solid.getNumEdges(); ++i) {
+        const Edge &before = *solid.getEdge(i), &after = *mirrored.getEdgeWithTag(before.getTag());
+        for (int end = 0; end < 2; ++end)
+            EXPECT_TRUE(vecAlmostEqual(after.getVertex(end), mirror.mapPoint(before.getVertex(end))));
+        EXPECT_EQ(after.getFace(0)->getTag(), before.getFace(1)->getTag());
+    }
+    const std::string text = textOf(mirrored);
+    EXPECT_EQ(textOf(*ObjectReader::readSingle<Geometry>(text)), text);
+}
+
+TEST(Solid, WhatLiesOnAFaceGoesWithIt) {
+    Trf mirror;
+    mirror.setMirrorTrf({}, {1, 0, 0});
+    for (const Trf& trf : {Trf::translation({10, 0, 0}), mirror}) {
+        Owner<Geometry> solid = box({0, 0, 0}, {2, 2, 2});
+        Geometry paint;
+        solid->getFace(1)->acquireOneFaceRegion(paint.addFace(Plane({0, 0, 1}, {0, 0, 2}), *rectangle(0, 0, 1, 1))->copy());
+        const XYZ origin(1, 1, 2), direction(1, 0, 0);
+        solid->getFace(1)->getFillingForWrite()->placeFaceHatching(&origin, &direction, 1, false, nullptr, ElementId(5), 0, false);
+        ASSERT_EQ(solid->transform(trf), 0);
+        const auto* region = asKindOf<Face>(solid->getFace(1)->getRegion(0));
+        const GFilling& pattern = *solid->getFace(1)->getFilling();
+        EXPECT_TRUE(region->isPntWithinFace(trf.mapPoint({0.5, 0.5, 2}), 1e-9));
+        EXPECT_TRUE(vecAlmostEqual(region->getNormal({}), {0, 0, 1}));
+        EXPECT_TRUE(vecAlmostEqual(*pattern.getOrigin(), trf.mapPoint(origin)));
+        EXPECT_TRUE(vecAlmostEqual(*pattern.getDirection(), trf.mapVector(direction)));
+    }
+}
+
+// The box is as large as the solid, however it is turned: what a box clears need not be cut.
+TEST(Solid, BoxesOfRoundSolidsAreExact) {
+    Owner<CurveLoop> section = circle({}, 1, 11);
+    section->transform(Trf({1, 0, 0}, {0, 0, 1}, {0, -1, 0}, {3, 0, 0}));
+    CurveLoop path;
+    path.append(GArc({}, {1, 0, 0}, {0, 1, 0}, 3, 0, 2 * pi).copy());
+    Geometry ring;
+    ASSERT_EQ(createSweptSolid(&ring, path, 0, 0, loops(std::move(section))), 0);
+    for (int i = 0; i < 10; ++i) {
+        Trf turn;
+        turn.setToRotation(XYZ(1, 0.2 * i, 0.3).unit(), 0.6 * i);
+        Geometry turned(ring);
+        turned.transform(turn);
+        Outline extent;
+        turned.addToBBox(&extent);
+        for (int axis = 0; axis < 3; ++axis) {
+            const double reach = 3 * std::sqrt(std::max(0.0, 1 - turn.getZ()[axis] * turn.getZ()[axis])) + 1;
+            EXPECT_NEAR(extent.getMax()[axis], reach, 1e-8);
+            EXPECT_NEAR(extent.getMin()[axis], -reach, 1e-8);
+        }
+    }
+}
+
 TEST(Solid, IsStoredAsOneTextAndReadBackWhole) {
     LocalGeomGenerator generator;
     Geometry solid;
