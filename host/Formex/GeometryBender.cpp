@@ -88,13 +88,9 @@ Err GeometryBender::getSectionTrfAtPnt(const XYZ& point, Trf* trf) const {
 
 // ---- Curves -------------------------------------------------------------------------------------------------------
 
-GeometryBender::Span GeometryBender::spanOf(const GCurve& curve) const {
-    // In a frame along the line the box tells the extent.
-    Owner<GCurve> seen = curve.copy();
-    seen->transform(Plane(m_line.getDirection(), m_line.getEnd(0)).getFrame().invert());
-    Outline box;
-    seen->addToBBox(&box);
-    return {box.getMin().z, box.getMax().z};
+GeometryBender::Span GeometryBender::spanOf(const Reach& reach) const {
+    const double start = vecDot(m_line.getEnd(0), m_line.getDirection());
+    return {reach.low - start, reach.high - start};
 }
 
 // On a line, what lies beyond its ends only moves, and so does everything when the length stays.
@@ -131,11 +127,11 @@ Err GeometryBender::bendCurve(const GCurve& curve, Owner<GCurve>* bent) const {
         result->transform(sectionTrf(0.5 * (span.from + span.to)));
     } else if (const auto* poly = asKindOf<GPolyCurve>(&curve)) {
         Owner<GPolyCurve> made(new GPolyCurve);
-        for (int i = 0; i < poly->getNumCurves(); ++i) {
-            Owner<GCurve> part;
-            if (Err err = bendCurve(*poly->getCurve(i), &part))
+        for (const GCurve* part : poly->getParts()) {
+            Owner<GCurve> bentPart;
+            if (Err err = bendCurve(*part, &bentPart))
                 return err;
-            made->append(std::move(part));
+            made->append(std::move(bentPart));
         }
         result = std::move(made);
     } else if (curve.curveType() == CurveType::Line) {
@@ -245,7 +241,7 @@ Err GeometryBender::planEdge(const Edge& edge, Plan* plan) const {
     if (Err err = mapPoint(edge.getVertex(1), &bent.end))
         return err;
     if (edge.getCurve()) {
-        if (const Span span = spanOf(*edge.getCurve()); span.to - span.from > c_sectionEps)
+        if (!onlyMoves(spanOf(*edge.getCurve())))
             return Err_NotApplicable;
         Owner<GCurve> curve;
         if (Err err = bendCurve(*edge.getCurve(), &curve))
@@ -253,8 +249,7 @@ Err GeometryBender::planEdge(const Edge& edge, Plan* plan) const {
         bent.curve.reset(curve.release());
     } else {
         XYZ across;
-        const double length = distanceAlong(edge.getVertex(1)) - distanceAlong(edge.getVertex(0));
-        if (std::fabs(length) > c_sectionEps) {
+        if (!onlyMoves(spanOf(edge.getReach(m_line.getDirection())))) {
             vecDecompose(edge.getVertex(1) - edge.getVertex(0), m_line.getDirection(), nullptr, &across);
             if (vecLength(across) > c_sectionEps)
                 return Err_NotApplicable;
@@ -269,8 +264,13 @@ Err GeometryBender::planFace(const Face& face, Plan* plan) const {
     Owner<Surface> surface;
     if (!face.getSurface())
         return Err_InvalidInput;
-    if (Err err = bendSurface(*face.getSurface(), &surface))
+    if (const Span span = spanOf(face.getReach(m_line.getDirection())); face.getNumLoops() && onlyMoves(span)) {
+        surface = face.getSurface()->copy(false);
+        if (Err err = surface->transform(sectionTrf(0.5 * (span.from + span.to))))
+            return err;
+    } else if (Err err = bendSurface(*face.getSurface(), &surface)) {
         return err;
+    }
     // The side on which the material lies is carried over at some point of the face.
     XYZ point, normal, mapped;
     if (const EdgeLoop* loop = face.getFirstLoop(); loop && loop->getFirstEdge())
@@ -307,6 +307,21 @@ Err GeometryBender::makePlan(const OwnerArr<Edge>& edges, const std::vector<Face
     return Err_Success;
 }
 
+// The pattern and the regions of a face.
+Err GeometryBender::bendContent(Face* face) const {
+    for (int i = 0; i < face->getNumRegions(); ++i)
+        if (auto* region = asKindOf<Face>(face->getRegion(i)))
+            if (Err err = bendFace(region))
+                return err;
+    if (face->getFilling()) {
+        const XYZ* origin = face->getFilling()->getOrigin();
+        const EdgeLoop* loop = face->getFirstLoop();
+        const XYZ at = origin ? *origin : loop && loop->getFirstEdge() ? loop->getFirstEdge()->getVertex(0) : m_line.getEnd(0);
+        face->getFillingForWrite()->transform(sectionTrf(distanceAlong(at)));
+    }
+    return Err_Success;
+}
+
 Err GeometryBender::bendGeometry(Geometry* geometry, const GeomHistComputer* histories,
                                  const GNodeAttributeSurfacePatternBender*) const {
     if (!m_isValid || !geometry)
@@ -321,7 +336,12 @@ Err GeometryBender::bendGeometry(Geometry* geometry, const GeomHistComputer* his
     plan.apply(GeomEdit::edges(trial), facesOf(trial));
     if (!geometry->isGeometryOpen() && !trial.validate())
         return Err_ModelingFailed;
+    for (Face* face : facesOf(trial))
+        if (Err err = bendContent(face))
+            return err;
     plan.apply(GeomEdit::edges(*geometry), facesOf(*geometry));
+    for (Face* face : facesOf(*geometry))
+        bendContent(face);
     if (histories)
         learnHistories(*geometry, *histories);
     GeomEdit(*geometry).finish(histories != nullptr);
@@ -334,8 +354,11 @@ Err GeometryBender::bendFace(Face* face) const {
     Plan plan;
     if (Err err = makePlan(GeomEdit::ownEdges(*face), {face}, &plan))
         return err;
+    const Owner<Face> trial = face->copy();
+    if (Err err = bendContent(trial.get()))
+        return err;
     plan.apply(GeomEdit::ownEdges(*face), {face});
-    return Err_Success;
+    return bendContent(face);
 }
 
 void GeometryBender::learnHistories(Geometry& geometry, const GeomHistComputer& histories) {

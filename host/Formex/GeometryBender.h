@@ -1,7 +1,7 @@
 // Carries geometry that stands along a line over to another line, or onto an arc. Every section square to the line
 // moves as a whole; sections between the ends of the line share out the length of the curve, those beyond keep their
 // distance from the end. So faces along the line and square to it keep their kind on a line, and become faces round the
-// arc's axis.
+// arc's axis. Anything else can be carried over only where all its sections make the same move.
 #pragma once
 
 #include "Formex/TessEpsCntrl.h"
@@ -20,7 +20,7 @@ class GeomHistComputer;
 class Geometry;
 class Surface;
 
-// Surface patterns of bent faces. They stay as they are.
+// Surface patterns of bent faces. They keep their scale, and go with the section in which they start.
 class GNodeAttributeSurfacePatternBender {
 public:
     explicit GNodeAttributeSurfacePatternBender(const FillPatternTable* patterns) : m_patterns(patterns) {}
@@ -46,7 +46,7 @@ public:
 
     // Lines along the line, and whatever lies in one section or keeps its shape. Tag and style stay.
     Err bendCurve(const GCurve& curve, Owner<GCurve>* bent) const;
-    // Surfaces along the line or square to it. The envelope is not kept.
+    // Surfaces along the line or square to it; other faces move only as a part of a solid. The envelope is not kept.
     Err bendSurface(const Surface& surface, Owner<Surface>* bent) const;
     // In place; a failure leaves the solid as it was. Ids stay. With histories, the solid's generator learns them.
     Err bendGeometry(Geometry* geometry, const GeomHistComputer* histories = nullptr,
@@ -62,13 +62,15 @@ private:
     double distanceAlong(const XYZ& point) const { return vecDot(point - m_line.getEnd(0), m_line.getDirection()); }
     double stationOf(double distance) const;
     Trf sectionTrf(double distance) const;
-    Span spanOf(const GCurve& curve) const;
+    Span spanOf(const Reach& reach) const;
+    Span spanOf(const GCurve& curve) const { return spanOf(curve.getReach(m_line.getDirection())); }
     bool onlyMoves(Span span) const;
     Owner<GCurve> pathOf(const XYZ& from, const XYZ& to) const;
     Owner<GCurve> profileOf(const Surface& surface) const;
     Err makePlan(const OwnerArr<Edge>& edges, const std::vector<Face*>& faces, Plan* plan) const;
     Err planEdge(const Edge& edge, Plan* plan) const;
     Err planFace(const Face& face, Plan* plan) const;
+    Err bendContent(Face* face) const;
     static void learnHistories(Geometry& geometry, const GeomHistComputer& histories);
 
     GLine m_line;

@@ -1,6 +1,7 @@
 #include "Formex/Cylinder.h"
 #include "Formex/GeomHistComputer.h"
 #include "Formex/GeometryBender.h"
+#include "Formex/SolidQueries.h"
 #include "Pictal/GBendVisitor.h"
 #include "Pictal/GFilter.h"
 #include "Pictal/GPolyCurve.h"
@@ -105,6 +106,39 @@ TEST(Bending, ANotchKeepsItsPlaceAlongTheCurve) {
         // Round the axis, the notch's middle lies 0.4 nearer to it.
         EXPECT_NEAR(solid->computeVolume(), 16 * (2 - pi / 16) - 2 * 0.4 * (isBent ? 11.6 / 12 : 1), 1e-6);
     }
+}
+
+// Beyond the end of the line: a hole across it, a slanted top, and a region with a pattern on one side.
+TEST(Bending, WhereSectionsOnlyMoveTheShapeIsFree) {
+    Owner<Geometry> solid = box({-0.5, -1, 0}, {0.5, 1, 10}), bore(new Geometry);
+    ASSERT_EQ(extrudeLoops(bore.get(), loops(circle({}, 0.3, 40)), {0, 0, 1}, -2, 2), 0);
+    bore->transform(Trf({0, 1, 0}, {0, 0, 1}, {1, 0, 0}, {0, 0, 8}));
+    ASSERT_EQ(booleanSolidsCopySecondOperand(solid.get(), *bore, BooleanOperation::Difference), 0);
+    ASSERT_EQ(trimByPlane(solid.get(), Plane(XYZ(0, 1, 4).unit(), {0, 0, 9.5})), 0);
+    Face* side = nullptr;
+    for (int i = 0; i < solid->getNumFaces(); ++i)
+        if (Face* face = solid->getFace(i); face->isPlanar() && face->getNormal({}).y > 0.9)
+            side = face;
+    ASSERT_TRUE(side);
+    Owner<CurveLoop> outline = circle({}, 0.2, 1);
+    outline->transform(Trf({-1, 0, 0}, {0, 0, 1}, {0, 1, 0}, {0, 1, 7}));
+    Geometry paint;
+    side->acquireOneFaceRegion(paint.addFace(Plane({0, 1, 0}, XYZ(0, 1, 7)), *outline)->copy());
+    const XYZ origin(0, 1, 7);
+    side->getFillingForWrite()->placeFaceHatching(&origin, nullptr, 1, false, nullptr, ElementId(5), 0, false);
+
+    const double before = solid->computeVolume();
+    ASSERT_EQ(GeometryBender(GLine({0, 0, 0}, {0, 0, 6}), GLine({0, 0, 0}, {0, 0, 9}), Trf()).bendGeometry(solid.get()), 0);
+    EXPECT_NEAR(solid->computeVolume(), before + 3 * 2, 1e-6);
+    EXPECT_EQ(classifyPointInSolid(*solid, {0, 0, 11}), 0);
+    EXPECT_EQ(classifyPointInSolid(*solid, {0, 0, 8}), 1);
+    EXPECT_TRUE(asKindOf<Face>(side->getRegion(0))->isPntWithinFace({0, 1, 10}, 1e-9));
+    EXPECT_NEAR(side->getFilling()->getOrigin()->z, 10, 1e-9);
+
+    // Where the line reaches into the hole it would no longer be round.
+    const std::string text = textOf(*solid);
+    EXPECT_NE(GeometryBender(GLine({0, 0, 0}, {0, 0, 11}), GLine({0, 0, 0}, {0, 0, 12}), Trf()).bendGeometry(solid.get()), 0);
+    EXPECT_EQ(textOf(*solid), text);
 }
 
 TEST(Bending, WhatCannotBeBentStaysAsItWas) {
