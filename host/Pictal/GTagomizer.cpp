@@ -7,7 +7,7 @@ void GTagomizer::tagomize(GNode* node) {
         return;
     if (auto* solid = asKindOf<Geometry>(node)) {
         const int oldTag = solid->getGeometryTag(), number = m_count++;
-        *solid = *solid->copy(GeomCopyData(m_generator, m_memberIdx));
+        copyInto(*solid);
         // The first solid of a member is named like that of a plain one.
         solid->setGeometryTag(m_generator, CurveHist(CurveHistoryKind::CopiedGeometry, m_memberIdx, number ? number : -1));
         const ElementId* material = m_materials ? kvo::find(*m_materials, oldTag >= m_baseTag ? oldTag - m_baseTag : oldTag) : nullptr;
@@ -16,6 +16,34 @@ void GTagomizer::tagomize(GNode* node) {
     }
     for (int i = 0; i < node->numSubNodes(); ++i)
         tagomize(node->getSubNode(i));
+}
+
+// Solids may bring the same tags along, as when a nested type holds one twice. What has been copied before is named after the
+// copy before it: negative, for it is no tag of the nested type.
+void GTagomizer::copyInto(Geometry& solid) {
+    kvo::Map<int, TagIdxPair> known;
+    std::vector<int> faces, edges;
+    for (int i = 0; i < solid.getNumFaces(); ++i)
+        faces.push_back(solid.getFace(i)->getTag());
+    for (int i = 0; i < solid.getNumEdges(); ++i)
+        edges.push_back(solid.getEdge(i)->getTag());
+    for (const std::vector<int>* tags : {&faces, &edges})
+        for (const int tag : *tags)
+            if (const int* copy = tag >= 0 ? kvo::find(m_copies, tag) : nullptr)
+                known[tag] = {-2 - *copy, m_memberIdx};
+    GeomCopyData data(m_generator, m_memberIdx);
+    data.m_tagPairs = &known;
+    solid = *solid.copy(data);
+    const auto sourceOf = [&](int tag) {
+        const TagIdxPair* other = kvo::find(known, tag);
+        return other ? other->tag : tag;
+    };
+    for (const int tag : faces)
+        if (tag >= 0)
+            m_copies[tag] = m_generator->getFaceId(FaceHist(FaceHistoryKind::CopiedFace, sourceOf(tag), m_memberIdx));
+    for (const int tag : edges)
+        if (tag >= 0)
+            m_copies[tag] = m_generator->getEdgeId(EdgeHist(EdgeHistoryKind::CopiedEdge, sourceOf(tag), m_memberIdx));
 }
 
 void GNodeMarker::mark(GNode* node) const {

@@ -7,6 +7,7 @@
 
 class GNode;
 class GeomGenerator;
+class Geometry;
 
 class GTagomizer {
 public:
@@ -19,8 +20,10 @@ public:
     void tagomize(GNode* node);
 
 private:
+    void copyInto(Geometry& solid);
     GeomGenerator* m_generator;
     int m_memberIdx, m_baseTag;
+    kvo::Map<int, int> m_copies;  // old tags, and the ids that the last copies got
     const kvo::Map<int, ElementId>* m_materials;
     kvo::Map<int, ElementId>* m_newMaterials;
     int m_count = 0;  // of solids met

@@ -236,5 +236,13 @@ TEST(Node, SolidsOfANestedTypeGetIdsOfTheirOwn) {
     FaceHist history;
     ASSERT_TRUE(outer.getFaceHistForId(second.getFace(0)->getTag(), &history));
     EXPECT_EQ(history.getKey(2), 3);
+    std::set<int> ids;
+    int count = 0;
+    for (int i = 0; i < 2; ++i)
+        for (const int id : idsOf(static_cast<const Geometry&>(*group.getSubNode(i)))) {
+            ids.insert(id);
+            ++count;
+        }
+    EXPECT_EQ(int(ids.size()), count);  // though both came with the same
     EXPECT_EQ(newMaterials, (kvo::Map<int, ElementId>{{second.getGeometryTag(), ElementId(9)}}));
 }
