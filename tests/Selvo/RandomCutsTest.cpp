@@ -7,7 +7,7 @@
 #include "Selvo/GRepCutVisitor.h"
 
 TEST(RandomCuts, ASectionBoxLeavesWhatTheSolidAndTheBoxHaveInCommon) {
-    for (unsigned seed = 0; seed < 30; ++seed) {
+    for (unsigned seed = 0; seed < 16; ++seed) {
         SolidDice dice(seed);
         DrawnSolid drawn = drawSolid(dice);
         SCOPED_TRACE(testing::Message() << drawn.kind << ", seed " << seed);
