@@ -149,4 +149,17 @@ TEST(FamilyParams, FormulasAndHandlesFollowTheIdsOfACopy) {
     EXPECT_TRUE(params.areParamsSimilar(FamilyParams(params)));
 }
 
+TEST(FamilyParams, ParametersThatGetOneIdBecomeOne) {
+    FamilyParams params;
+    for (int id : {1, 2, 3})
+        params.addParam(nullptr, ElementId(id), ParamStorage(1.0 * id));
+    ElementIdRemapperStrictOptions options;
+    options.setSignatureId(x);
+    remapElementIdsStrict(&params, FamilyParams::s_GetARunTimeClass(), {{ElementId(3), ElementId(7)}}, options);
+    EXPECT_TRUE(claimReport(": no counterpart for 1 2"));
+    EXPECT_EQ(2, params.getNumNamedParams());
+    EXPECT_EQ(1.0, get(params, x));
+    EXPECT_EQ(3.0, get(params, ElementId(7)));
+}
+
 }  // namespace

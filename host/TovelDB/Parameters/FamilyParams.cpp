@@ -36,7 +36,20 @@ FamilyParams& FamilyParams::operator=(const FamilyParams& other) {
     return *this;
 }
 
-void FamilyParams::fieldsReplaced_() { indexChanged(); }
+// Several parameters may have got one id, such as those that a copy has no counterpart for. The first stays.
+void FamilyParams::fieldsReplaced_() {
+    indexChanged();
+    findIndex(ElementId());  // makes the index
+    const auto haveOneId = [](const auto& entry, const auto& next) { return entry.first == next.first; };
+    if (std::ranges::adjacent_find(m_index, haveOneId) == m_index.end())
+        return;
+    Arr<FamilyParam> params;
+    for (int i = 0; i < m_params.size(); ++i)
+        if (findIndex(m_params[i].m_id) == i)
+            params.append(m_params[i]);
+    m_params = std::move(params);
+    indexChanged();
+}
 
 int FamilyParams::findIndex(ElementId id) const {
     if (m_index.empty() && m_params.size() > 0) {
