@@ -10,6 +10,7 @@
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/NamingHelper.h"
 #include "TovelDB/Helpers/PasteHelper.h"
+#include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Views/DBView.h"
 
 namespace {
@@ -29,8 +30,9 @@ kvo::Set<ElementId> collectToCopy(const ADocument& doc, Arr<ElementId> ids, cons
     return toCopy;
 }
 
-// What a copy needs besides its fields: its place in its family, a document and a name of its own.
-void settleCopy(ADocument* doc, ElementId id, ElementId copyId, const kvo::Set<ElementId>& twins,
+// What a copy needs besides its fields: its place in its family, a document and a name of its own. Those that it may
+// stay connected with are copies too.
+void settleCopy(ADocument* doc, ElementId id, ElementId copyId, const kvo::Set<ElementId>& copies,
                 const CopyElementsInPlaceOptions& options) {
     Element* copy = doc->getElement(copyId);
     const auto* originalFamily = doc->getElementAs<FamilyBase>(doc->getElement(id)->getFamilyId());
@@ -42,7 +44,7 @@ void settleCopy(ADocument* doc, ElementId id, ElementId copyId, const kvo::Set<E
         if (family->getFamilyDocument())
             giveOwnContentDoc(family, *doc->getContentTable());
     }
-    if (copy->getGroupId().isValid() && !twins.count(copy->getGroupId()))
+    if (copy->getGroupId().isValid() && !copies.count(copy->getGroupId()))
         copy->setGroupId(ElementId());
     if (!options.keepNames && copy->getPasteHelper()->needsUniqueNameOnPaste(doc)) {
         AString name;
@@ -53,9 +55,10 @@ void settleCopy(ADocument* doc, ElementId id, ElementId copyId, const kvo::Set<E
 
 }  // namespace
 
-Err copyElementsInPlace(ADocument* doc, const DBView* view, const Arr<ElementId>& ids, kvo::Map<ElementId, ElementId>* map,
-                        const ElementCuttingOptions& cutting, const kvo::Set<ElementId>* extraIds,
-                        const CopyElementsInPlaceOptions& options, const kvo::Map<ElementId, ElementId>* substitutions) {
+Err copyElementsInPlace(ADocument* doc, const DBView* view, const Arr<ElementId>& ids,
+                        kvo::Map<ElementId, ElementId>* map, const ElementCuttingOptions& cutting,
+                        const kvo::Set<ElementId>* extraIds, const CopyElementsInPlaceOptions& options,
+                        const kvo::Map<ElementId, ElementId>* substitutions) {
     if (!doc)
         return Err_InvalidInput;
     const kvo::Set<ElementId> toCopy = collectToCopy(*doc, ids, cutting, extraIds);
@@ -66,9 +69,12 @@ Err copyElementsInPlace(ADocument* doc, const DBView* view, const Arr<ElementId>
     kvo::Map<ElementId, ElementId> references = copyOf;
     if (substitutions)
         references.insert(substitutions->begin(), substitutions->end());
-    kvo::Set<ElementId> originals;
-    for (const auto& [id, twin] : references)
+    kvo::Set<ElementId> originals, allCopies;
+    for (const auto& [id, substitute] : references) {
         originals.insert(id);
+        if (options.areSubstitutesCopies || copyOf.count(id))
+            allCopies.insert(substitute);
+    }
 
     OwnerArr<Element> copies;
     for (ElementId id : toCopy) {
@@ -79,24 +85,18 @@ Err copyElementsInPlace(ADocument* doc, const DBView* view, const Arr<ElementId>
             copy->setOwnerDBViewId(view->getId());
         copies.append(std::move(copy));
     }
-    Arr<Element*> elements;
-    for (int i = 0; i < copies.size(); ++i)
-        elements.append(copies.release(i).release());
-    doc->addElements(elements, base, nullptr);
-
-    kvo::Set<ElementId> twins;
-    for (const auto& [id, twin] : references)
-        twins.insert(twin);
-    try {
+    const auto addCopies = [&] {
+        Arr<Element*> elements;
+        for (int i = 0; i < copies.size(); ++i)
+            elements.append(copies.release(i).release());
+        doc->addElements(elements, base, nullptr);
         for (const auto& [id, copyId] : copyOf)
-            settleCopy(doc, id, copyId, twins, options);
-        RegisterCopyRepair::callAll(doc, twins);
-    } catch (...) {
-        for (const auto& [id, copyId] : copyOf)
-            doc->removeElement_(copyId);
-        throw;
-    }
-    if (map)
+            settleCopy(doc, id, copyId, allCopies, options);
+        RegisterCopyRepair::callAll(doc, allCopies);
+        return Err_Success;
+    };
+    const Err result = doc->getTransactions().tryOrTakeBack(addCopies);
+    if (result == Err_Success && map)
         map->insert(copyOf.begin(), copyOf.end());
-    return Err_Success;
+    return result;
 }

@@ -16,10 +16,13 @@ struct ElementCuttingOptions {
 
 struct CopyElementsInPlaceOptions {
     bool keepNames = false;  // names are made unique otherwise, where the element's paste helper says so
+    // The substitutes are copies made before: new ones join them, and what they are joined with besides is taken from
+    // them.
+    bool areSubstitutesCopies = false;
 };
 
-// References among the copied elements lead to the copies, others to the originals. Enters each pair of old and new id; the
-// new ids are in the order of the old ones. All or nothing.
+// References among the copied elements lead to the copies, others to the originals. Enters each pair of old and new id;
+// the new ids are in the order of the old ones. All or nothing.
 Err copyElementsInPlace(ADocument* doc, const DBView* view, const Arr<ElementId>& ids,
                         kvo::Map<ElementId, ElementId>* map, const ElementCuttingOptions& cutting = {},
                         const kvo::Set<ElementId>* extraIds = nullptr, const CopyElementsInPlaceOptions& options = {},

@@ -38,8 +38,10 @@ Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<E
     if (!toCopy.empty()) {
         ElementCuttingOptions onlyThese;
         onlyThese.withCopyChildren = false;
+        CopyElementsInPlaceOptions options;
+        options.areSubstitutesCopies = true;
         kvo::Map<ElementId, ElementId> copies;
-        if (const Err err = copyElementsInPlace(doc, nullptr, toCopy, &copies, onlyThese, nullptr, {}, twins))
+        if (const Err err = copyElementsInPlace(doc, nullptr, toCopy, &copies, onlyThese, nullptr, options, twins))
             return err;
         twins->insert(copies.begin(), copies.end());
     }

@@ -31,7 +31,7 @@ Err loadIntoDocument(ADocument* doc, ADocument* familyDoc, const AString& name, 
         return result;
     };
     if (doc->isLoading())  // an upgrade brings the family
-        return doc->getTransactions().tryWhileLoading(load);
+        return doc->getTransactions().tryOrTakeBack(load);
     Transaction transaction({A_SOURCE, __LINE__}, doc, "Load Family");
     const Err result = load();
     if (result != Err_Success) {

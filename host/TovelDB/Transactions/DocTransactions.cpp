@@ -108,7 +108,7 @@ void DocTransactions::joinOuter(int depth) {
     endInner();
 }
 
-Err DocTransactions::tryWhileLoading(const std::function<Err()>& work) {
+Err DocTransactions::tryOrTakeBack(const std::function<Err()>& work) {
     const bool hadTransaction = m_hadTransaction;
     const int depth = beginTrial();
     const auto end = [&](bool isDone) {

@@ -31,9 +31,9 @@ public:
     // 0 when the changes stand; otherwise everything is as it was. Open ones within it are rolled back first.
     Err commit(int depth, IFailuresPreprocessor* preprocessor);
     void rollBack(int depth, IFailuresPreprocessor* preprocessor);
-    // While a document loads, nothing is recorded: there is nothing to undo later. Work that may be refused is recorded all
-    // the same, so that it can be taken back; what is not 0 takes it back. Nothing is regenerated.
-    Err tryWhileLoading(const std::function<Err()>& work);
+    // Unless the work answers 0, everything is as it was. Nothing is regenerated. It is recorded for that even while the
+    // document loads, when there is nothing to undo later.
+    Err tryOrTakeBack(const std::function<Err()>& work);
     bool isOpen() const { return !m_open.empty(); }
     int getDepth() const { return static_cast<int>(m_open.size()); }
     void joinOuter(int depth);  // ends an inner one at once: its changes become the outer one's
