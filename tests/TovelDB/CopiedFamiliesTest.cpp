@@ -98,7 +98,8 @@ TEST_F(CopiedFamilies, HaveMembersUnderTheIndicesOfTheirOriginalsWheneverTheyCom
     for (ElementId id : {family->getId(), second})
         change(target, [&] { XDocCopyFamElems::go(&source, {id}, ElementId(), &map, &target, false, nullptr); });
     IdMap mapToOther;
-    change(target, [&] { XDocCopyFamElems::go(&source, {second}, other->getId(), &mapToOther, &target, false, nullptr); });
+    change(target,
+           [&] { XDocCopyFamElems::go(&source, {second}, other->getId(), &mapToOther, &target, false, nullptr); });
     int index = 0;
     EXPECT_TRUE(target.getElementAs<FamilyBase>(map[family->getId()])->getContents().lookupIndex(map[second], &index));
     EXPECT_EQ(2, index);

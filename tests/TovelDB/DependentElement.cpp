@@ -25,7 +25,8 @@ void DependentElement::updateForDeletion(UpdateForDeletionArgs* args, const kvo:
     for (ElementId id : kvo::Set<ElementId>(m_partial))
         if (isDeleted(id)) {
             preTouch();
-            m_elevation = doc->getElementAs<DependentElement>(id)->m_elevation;
+            if (const auto* gone = doc->getElementAs<DependentElement>(id))
+                m_elevation = gone->m_elevation;
             m_partial.erase(id);
         }
 }

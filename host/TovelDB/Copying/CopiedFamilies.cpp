@@ -9,7 +9,8 @@
 
 namespace {
 
-// The families whose records change are told apart by the predicate: a copy has names of its own, its original keeps them.
+// The families whose records change are told apart by the predicate: a copy has names of its own, its original keeps
+// them.
 template <class F>
 void renameInFamilyManager(ADocument* doc, const ContentDocNames& renamed, F concerns) {
     const FamilyMgrBase* manager = getFamilyMgrBase(doc);
@@ -59,7 +60,8 @@ void enterLikeOriginal(const Element& original, ElementId copyId, FamilyBase* fa
     addNewElementToFamily(family->getADocument(), family, copyId);
     const auto* originalFamily = original.getADocument()->getElementAs<FamilyBase>(original.getFamilyId());
     int index = 0;
-    if (!originalFamily || originalFamily == family || !originalFamily->getContents().lookupIndex(original.getId(), &index))
+    if (!originalFamily || originalFamily == family ||
+        !originalFamily->getContents().lookupIndex(original.getId(), &index))
         return;
     family->getContentsForWrite()->erase(copyId);
     family->getContentsForWrite()->insert(copyId, index);
@@ -67,7 +69,8 @@ void enterLikeOriginal(const Element& original, ElementId copyId, FamilyBase* fa
 
 void dropForeignMembers(FamilyBase* family) {
     for (ElementId id : family->getContents().getIds())
-        if (const Element* member = family->getADocument()->getElement(id); !member || member->getFamilyId() != family->getId())
+        if (const Element* member = family->getADocument()->getElement(id);
+            !member || member->getFamilyId() != family->getId())
             family->getContentsForWrite()->erase(id);
 }
 

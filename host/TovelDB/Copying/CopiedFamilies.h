@@ -21,9 +21,9 @@ void dropForeignMembers(FamilyBase* family);
 std::vector<FamilyBase*> findFamiliesWithContentDoc(const ADocument& doc);
 
 using ContentDocNames = kvo::Map<GUIDvalue, GUIDvalue>;  // old and new
-// Copies the family's content document under a new GUID, and those of the families nested in it. They are looked for in the
-// given table, then in the own one, which receives the copies. Shared families are nested under one GUID everywhere, and
-// stay so.
+// Copies the family's content document under a new GUID, and those of the families nested in it. They are looked for in
+// the given table, then in the own one, which receives the copies. Shared families are nested under one GUID
+// everywhere, and stay so.
 ContentDocNames giveOwnContentDoc(FamilyBase* family, ContentTable& from);
 // Families that name a renamed document follow, and so does what the family manager knows of them.
 void followRenamedContentDocs(const ADocument& doc, const ContentDocNames& renamed);

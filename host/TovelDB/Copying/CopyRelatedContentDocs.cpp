@@ -14,7 +14,8 @@
 namespace {
 
 // The content documents of the document's families, with those of the families in them.
-void collectRelated(const ADocument& doc, const ContentTable* except, ContentTable& table, std::vector<GUIDvalue>* guids) {
+void collectRelated(const ADocument& doc, const ContentTable* except, ContentTable& table,
+                    std::vector<GUIDvalue>* guids) {
     for (const FamilyBase* family : findFamiliesWithContentDoc(doc)) {
         const GUIDvalue& guid = family->getFamilyDocument()->getGUID();
         if (!table.contains(guid) || (except && except->contains(guid)) || std::ranges::count(*guids, guid))
@@ -25,7 +26,8 @@ void collectRelated(const ADocument& doc, const ContentTable* except, ContentTab
     }
 }
 
-// A family that was copied once more, or there and back, names the document of the first one. Of several the first keeps it.
+// A family that was copied once more, or there and back, names the document of the first one. Of several the first
+// keeps it.
 void separateFamilies(const ADocument& doc, ContentTable& from, Arr<GUIDvalue>* guids) {
     kvo::Set<GUIDvalue> taken;
     for (FamilyBase* family : findFamiliesWithContentDoc(doc)) {
@@ -42,8 +44,8 @@ void separateFamilies(const ADocument& doc, ContentTable& from, Arr<GUIDvalue>* 
 CopyRelatedContentDocs::CopyRelatedContentDocs(ADocument* destination, ADocument* source, bool areFamiliesCopied)
     : m_destination(destination), m_source(source), m_areFamiliesCopied(areFamiliesCopied) {}
 
-// Copies first, then registration: what fails on the way leaves the destination as it was. A document that cannot be read
-// stays behind; its family is as damaged in the destination as it is here.
+// Copies first, then registration: what fails on the way leaves the destination as it was. A document that cannot be
+// read stays behind; its family is as damaged in the destination as it is here.
 Err CopyRelatedContentDocs::exec() {
     ContentTable& from = *m_source->getContentTable();
     ContentTable& to = *m_destination->getContentTable();
@@ -92,7 +94,8 @@ Err CopyRelatedContentDocs::exec() {
 }
 
 void CopyRelatedContentDocs::captureLoadedDoc(ADocument* host, Owner<ADocument>& familyDoc, SeenFamData* seen,
-                                              const kvo::Map<ElementId, ElementId>& coreMap, const GUIDvalue& guid, bool) {
+                                              const kvo::Map<ElementId, ElementId>& coreMap, const GUIDvalue& guid,
+                                              bool) {
     ContentTable& table = *host->getContentTable();
     seen->guid = guid.isValid() && !table.contains(guid) ? guid : GUIDvalue::createNew();
     seen->idMap.clear();

@@ -1,7 +1,7 @@
 #include "TovelDB/Copying/CoreHelper.h"
 
-#include "Ostrel/AString.h"
 #include "Ostrel/ARuntimeClass.h"
+#include "Ostrel/AString.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Document/ElementType.h"

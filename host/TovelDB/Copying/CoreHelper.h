@@ -1,8 +1,8 @@
-// Core elements stand for the same thing in every document: materials, patterns, top-level categories, shared parameters.
-// A family that is loaded uses the project's instead of bringing its own.
+// Core elements stand for the same thing in every document: materials, patterns, top-level categories, shared
+// parameters. A family that is loaded uses the project's instead of bringing its own.
 //
-// Sharing them under common ids is switched off (coreElemsON), so no id is a core id. Recognising them by class and name
-// works all the same.
+// Sharing them under common ids is switched off (coreElemsON), so no id is a core id. Recognising them by class and
+// name works all the same.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -22,10 +22,11 @@ struct CoreElementOptions {
     bool flag;
 };
 
-// The element of the document that stands for the same thing as one of another document; -1 for none. A shared parameter is
-// known by its GUID, everything else by its class, name, kind and parent category. What belongs to another family is not
-// taken. The map tells which categories have counterparts here; built-in ones are the same everywhere.
-ElementId findCounterpart(const ADocument& doc, const Element& element, const kvo::Map<ElementId, ElementId>* known = nullptr,
+// The element of the document that stands for the same thing as one of another document; -1 for none. A shared
+// parameter is known by its GUID, everything else by its class, name, kind and parent category. What belongs to another
+// family is not taken. The map tells which categories have counterparts here; built-in ones are the same everywhere.
+ElementId findCounterpart(const ADocument& doc, const Element& element,
+                          const kvo::Map<ElementId, ElementId>* known = nullptr,
                           const std::function<bool(ElementId)>& isExcluded = nullptr);
 
 class CoreHelper {

@@ -2,7 +2,9 @@
 
 static thread_local const DetachedCopyScope* s_innermost = nullptr;
 
-DetachedCopyScope::DetachedCopyScope(const ADocument* source) : m_source(source), m_outer(s_innermost) { s_innermost = this; }
+DetachedCopyScope::DetachedCopyScope(const ADocument* source) : m_source(source), m_outer(s_innermost) {
+    s_innermost = this;
+}
 DetachedCopyScope::~DetachedCopyScope() { s_innermost = m_outer; }
 
 bool DetachedCopyScope::isOpenFor(const ADocument* doc) {

@@ -31,7 +31,8 @@ class NamedElemXCopyCore : public ElemXCopyCore {
     A_CLASS(NamedElemXCopyCore)
 public:
     NamedElemXCopyCore() = default;
-    NamedElemXCopyCore(Owner<ElementAndGRep> element, OwnerArr<ElemXCopyCore>& category, OwnerArr<ElemXCopyCore>& needed)
+    NamedElemXCopyCore(Owner<ElementAndGRep> element, OwnerArr<ElemXCopyCore>& category,
+                       OwnerArr<ElemXCopyCore>& needed)
         : m_oElementAndGRep(std::move(element)) {
         m_category.takeOver(category);
         m_needed.takeOver(needed);
@@ -88,7 +89,8 @@ bool NamedElemXCopyCoreAdder::addCoresImpl(const ADocument* source, const Elemen
         skipped = &own;
     if (!skipped->insert(element->getId()).second)
         return true;
-    // What the element names is carried as long as it is: where the element has a counterpart already, nothing of it arrives.
+    // What the element names is carried as long as it is: where the element has a counterpart already, nothing of it
+    // arrives.
     Arr<ElementId> carriedWithIt;
     OwnerArr<ElemXCopyCore> category, needed;
     auto carry = [&](const Element* other, OwnerArr<ElemXCopyCore>* packages) {

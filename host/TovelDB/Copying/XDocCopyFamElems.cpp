@@ -7,39 +7,79 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/DeletionParentsAdder.h"
 #include "TovelDB/Document/DeletionParentsArgs.h"
+#include "TovelDB/Document/DependencySets.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+
+#include <algorithm>
 
 namespace {
 
 using IdMap = kvo::Map<ElementId, ElementId>;
 
-// Ascending, as the copies are numbered.
-std::vector<ElementId> collectToCopy(const ADocument& source, const kvo::Set<ElementId>& ids, const IdMap& map,
-                                     bool withParents, const kvo::Set<ElementId>* leftBehind) {
+// The elements, and with the flag what they need or name.
+kvo::Set<ElementId> collectToCopy(const ADocument& source, const kvo::Set<ElementId>& ids, const IdMap& known,
+                                  bool withParents, const kvo::Set<ElementId>* leftBehind) {
+    kvo::Set<ElementId> toCopy = ids;
     if (withParents) {
         DeletionParentsAdder adder(&source, true, true);
         adder.addParentToIgnore(source.getOwnerFamilyId());
-        for (const auto& [from, to] : map)
-            adder.addParentToIgnore(from);
+        for (const auto& [id, counterpart] : known)
+            adder.addParentToIgnore(id);
         if (leftBehind)
             adder.addParentsToIgnore(*leftBehind);
-        kvo::Set<ElementId> all = ids;
         for (ElementId id : ids)
-            adder.add(id, &all, &all);
-        return collectToCopy(source, all, map, false, leftBehind);
+            adder.add(id, &toCopy, &toCopy);
     }
-    std::vector<ElementId> toCopy;
-    for (ElementId id : ids)
-        if (source.getElement(id) && !map.count(id))
-            toCopy.push_back(id);
+    std::erase_if(toCopy, [&](ElementId id) { return !source.getElement(id) || known.count(id); });
     return toCopy;
 }
 
-// Each copy enters the given family, or without one the counterpart of its own. Copied families may list members that had
-// counterparts before: those go on belonging to whom they belonged to.
-void enterFamilies(const ADocument& source, const std::vector<ElementId>& ids, const IdMap& references,
+bool hasCounterpart(const IdMap& references, ElementId id) {
+    const ElementId* counterpart = kvo::find(references, id);
+    return counterpart && counterpart->isValid();
+}
+
+// What stays behind is gone for the copies: whatever would be deleted with it there has no copy either, such as a
+// dimension without its references.
+void leaveOutWhatCannotLive(const ADocument& source, const IdMap& known, kvo::Set<ElementId>* toCopy) {
+    const auto isMissing = [&](ElementId id) {
+        return id.getInt() >= 0 && !toCopy->count(id) && !hasCounterpart(known, id);
+    };
+    struct Needs {
+        kvo::Set<ElementId> parents;
+        DependencySets sets;
+    };
+    std::map<ElementId, Needs> needs;
+    for (ElementId id : *toCopy) {
+        Needs found;
+        source.getElement(id)->addDeletionParentsToSets(nullptr, &found.parents, &found.sets, nullptr);
+        if (!found.parents.empty() || !found.sets.isEmpty())
+            needs.emplace(id, std::move(found));
+    }
+    const auto losesTooMuch = [&](const DependencySets::DependencySet& set) {
+        int lost = 0;
+        for (const auto& [parent, weight] : set.weights)
+            if (isMissing(parent))
+                lost += weight;
+        return lost >= set.threshold;
+    };
+    const auto cannotLive = [&](const auto& entry) {
+        if (std::ranges::none_of(entry.second.parents, isMissing) &&
+            std::ranges::none_of(entry.second.sets.getSets(), losesTooMuch))
+            return false;
+        toCopy->erase(entry.first);
+        return true;
+    };
+    while (std::erase_if(needs, cannotLive) > 0) {
+    }
+}
+
+// Each copy enters the given family, or without one the counterpart of its own. Copied families may list members that
+// had counterparts before: those go on belonging to whom they belonged to.
+void enterFamilies(const ADocument& source, const kvo::Set<ElementId>& ids, const IdMap& references,
                    ADocument* destination, ElementId familyId) {
     for (ElementId id : ids) {
         const Element& original = *source.getElement(id);
@@ -60,17 +100,11 @@ void enterFamilies(const ADocument& source, const std::vector<ElementId>& ids, c
 struct Copier {
     ADocument* source;
     ADocument* destination;
-    const IdMap& known;  // counterparts that were there before
-    const kvo::Set<ElementId>* leftBehind;
+    const IdMap& known;      // counterparts that were there before
     IdMap references;        // the same, and the copies
     Arr<ElementId> changed;  // copies that name something else than their originals do
 
-    bool isGone(ElementId id) const {
-        if (id.getInt() < 0)
-            return false;
-        const ElementId* counterpart = kvo::find(references, id);
-        return !counterpart || !counterpart->isValid() || (leftBehind && leftBehind->count(id));
-    }
+    bool isGone(ElementId id) const { return id.getInt() >= 0 && !hasCounterpart(references, id); }
 
     // Detached. What stays behind is forgotten while it can still be read.
     Owner<Element> makeCopy(ElementId id) {
@@ -106,30 +140,38 @@ Err XDocCopyFamElems::go(const ADocument* constSource, const kvo::Set<ElementId>
     if (!constSource || !destination || !map)
         return Err_InvalidInput;
     auto* source = const_cast<ADocument*>(constSource);
-    const std::vector<ElementId> toCopy = collectToCopy(*source, ids, *map, withParents, leftBehind);
-    const ElementId base = destination->reserveSequentialIds(static_cast<int>(toCopy.size()));
-    Copier copier{source, destination, *map, leftBehind, *map, {}};
-    IdMap& references = copier.references;
-    for (size_t i = 0; i < toCopy.size(); ++i)
-        references.emplace_hint(references.end(), toCopy[i], ElementId(base.getInt() + static_cast<int>(i)));
     // What names the family that it comes from, names the new one afterwards.
+    IdMap known = *map;
     const bool isFamilyMapped = familyId.isValid() && source->getOwnerFamilyId().isValid() &&
-                                references.emplace(source->getOwnerFamilyId(), familyId).second;
+                                known.emplace(source->getOwnerFamilyId(), familyId).second;
+    kvo::Set<ElementId> toCopy = collectToCopy(*source, ids, *map, withParents, leftBehind);
+    leaveOutWhatCannotLive(*source, known, &toCopy);
 
+    // In ascending order, as they are numbered.
+    const ElementId base = destination->reserveSequentialIds(static_cast<int>(toCopy.size()));
+    Copier copier{source, destination, *map, known, {}};
+    IdMap& references = copier.references;
+    int numCopies = 0;
+    for (ElementId id : toCopy)
+        references.emplace(id, ElementId(base.getInt() + numCopies++));
     OwnerArr<Element> copies;
     for (ElementId id : toCopy) {
         copies.append(copier.makeCopy(id));
         if (familyId.isValid())
             copies.back()->setFamilyId(ElementId());
     }
-    Arr<Element*> elements;
-    for (int i = 0; i < copies.size(); ++i)
-        elements.append(copies.release(i).release());
-    destination->addElements(elements, base, nullptr);
-    enterFamilies(*source, toCopy, references, destination, familyId);
-    if (!destination->isLoading())
-        for (ElementId id : copier.changed)
-            addDetermStepsToRegen(destination->getElement(id), destination, nullptr);
+    const auto addCopies = [&] {
+        Arr<Element*> elements;
+        for (int i = 0; i < copies.size(); ++i)
+            elements.append(copies.release(i).release());
+        destination->addElements(elements, base, nullptr);
+        enterFamilies(*source, toCopy, references, destination, familyId);
+        if (!destination->isLoading())
+            for (ElementId id : copier.changed)
+                addDetermStepsToRegen(destination->getElement(id), destination, nullptr);
+        return Err_Success;
+    };
+    destination->getTransactions().tryOrTakeBack(addCopies);
     if (isFamilyMapped)
         references.erase(source->getOwnerFamilyId());
     *map = std::move(references);
