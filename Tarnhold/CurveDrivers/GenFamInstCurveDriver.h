@@ -12,4 +12,6 @@ public:
     double getLength() const;  // 0 without a curve
     // Whether the height above the level is the instance's own.
     virtual bool isOffsetVariable(const FamilyInstance*) const { return false; }
+    // The transform of the instance, or what it depends on.
+    virtual void computeTrfFromLine(const FamilyInstance*, Trf*, Arr<Atom>* /*parents*/) const {}
 };

@@ -615,6 +615,10 @@ private:
     template <class Change>
     void forEachSubInstance(const char* text, Change&& change);
     void touchPlacement();
+    void addTrfParents(Arr<Atom>* parents) const;
+    void addPlacementParents(const Family* family, Arr<Atom>* parents) const;
+    void storePlacement(const XYZ& refDir, const XYZ& zAxis, const XYZ& origin);
+    bool followGrid();
 
     // The choice of the computed type; the atom is that of the step that asks, or null.
     void makeSymbolConsistentMakeAdjustment(ADocument* doc, ElementId* oldId, ElementId* newId, const Atom* atom);

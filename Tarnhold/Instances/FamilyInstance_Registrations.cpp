@@ -75,3 +75,7 @@ const JournalDataClass MemberAnalyticalDataDirectives::s_class(&create, "MemberA
                                                                true, false);
 
 }  // namespace
+
+bool doCeilingInsertsUseGrid() {
+    return !DebugModes::CeilingInsertsNotUseGrid && !JournalCeilingInsertsNotUseGrid::isSet();
+}

@@ -4,8 +4,12 @@
 #include "Family/Family.h"
 #include "Family/FamilyUtil.h"
 #include "Instances/FamilyInstance.h"
+#include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElemRecAccess.h"
 #include "Types/FamilySymbol.h"
 
 namespace {
@@ -19,22 +23,114 @@ const Family* getFamilyOrWarn(const FamilyInstance* instance) {
 }
 }  // namespace
 
+// ---- Instances by their category -------------------------------------------------------------------------------
+
+bool isInstanceOfCategory(const Element* element, ElementId categoryId) {
+    return asKindOf<FamilyInstance>(element) && (!categoryId.isValid() || element->getCategoryId() == categoryId);
+}
+
+bool isInPlaceInstanceOfCategory(const Element* element, ElementId categoryId) {
+    return isInPlace(element) && isInstanceOfCategory(element, categoryId);
+}
+
+bool isWallFamilyInstance(const Element* element) { return isInstanceOfCategory(element, OST_Walls); }
+bool isCeilingFamilyInstance(const Element* element) { return isInstanceOfCategory(element, OST_Ceilings); }
+bool isFloorFamilyInstance(const Element* element) { return isInstanceOfCategory(element, OST_Floors); }
+bool isRoofFamilyInstance(const Element* element) { return isInstanceOfCategory(element, OST_Roofs); }
+
+bool isInPlace(const Element* element) {
+    const auto* instance = asKindOf<FamilyInstance>(element);
+    const Family* family = instance ? instance->getFamInstFamily() : nullptr;
+    return family && family->isInPlace();
+}
+
+bool isHostingFamilyInstance(const Element* element, const Element*, const FamilyBase* family) {
+    return asKindOf<FamilyInstance>(element) && family && family->isInPlace() && family->isModel() && !family->is2d();
+}
+
+bool isStructFramingCategory(const Element* element) { return element && element->getCategoryId() == OST_StructuralFraming; }
+bool isMullion(const FamilyInstance* instance) { return instance && instance->getCategoryId() == OST_CurtainWallMullions; }
+
+bool FamilyUtil::isRailingSupport(const FamilyInstance* instance) {
+    return instance && instance->getCategoryId() == OST_RailingSupport;
+}
+
+// ---- Columns and framing ---------------------------------------------------------------------------------------
+
+namespace {
+bool isOfTypeCategory(const FamilyInstance* instance, ElementId categoryId) {
+    const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
+    return type && type->getCategoryId() == categoryId;
+}
+
+bool isUsedAs(const Element* element, StructuralType::Enum use) {
+    const auto* instance = asKindOf<FamilyInstance>(element);
+    return instance && instance->getStructType() == use;
+}
+}  // namespace
+
+bool isArchColumn(const FamilyInstance* instance) { return isOfTypeCategory(instance, OST_Columns); }
+bool isStructColumn(const FamilyInstance* instance) { return isOfTypeCategory(instance, OST_StructuralColumns); }
+
+bool isColumn(const FamilyInstance* instance) {
+    const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
+    return type && type->isColumn();
+}
+
+bool isStructuralColumn(const Element* element, bool* isCurveDriven) {
+    const auto* instance = asKindOf<FamilyInstance>(element);
+    if (isCurveDriven)
+        *isCurveDriven = instance && instance->isCurveDrivenColumn();
+    return isUsedAs(element, StructuralType::Column);
+}
+
+bool isBeam(const Element* element) { return isUsedAs(element, StructuralType::Beam); }
+bool isBrace(const Element* element) { return isUsedAs(element, StructuralType::Brace); }
+
+bool isCurveDrivenFamilyInstanceArch(const Element* element) {
+    const auto* instance = asKindOf<FamilyInstance>(element);
+    return instance && instance->getCurveDriver();
+}
+
+void markCurveDrivenFamilyInstanceAtomArch(Element* element) {
+    if (isCurveDrivenFamilyInstanceArch(element))
+        element->markAtomTouched(AtomType::CurveSketchPlane);
+}
+
+// ---- Curtain panels and mullions -------------------------------------------------------------------------------
+
 bool isSymbolCurtainWallPanel(const FamilySymbol* type) {
     const Family* family = type ? type->getSymbolFamily() : nullptr;
     return family && family->isCurtainPanel();
 }
 
-bool isCurtainPanel(const FamilyInstance* instance) {
-    return instance && isSymbolCurtainWallPanel(instance->getMasterFamilySymbol());
+bool isCurtainPanel(const Element* element) {
+    const auto* instance = asKindOf<FamilyInstance>(element);
+    return instance && isSymbolCurtainWallPanel(asKindOf<FamilySymbol>(instance->getSymbol()));
 }
 
-bool isMullion(const FamilyInstance* instance) {
-    return instance && instance->getCategoryId() == OST_CurtainWallMullions;
+bool isSymbolMullion(const FamilySymbol* type) { return type && type->getCategoryId() == OST_CurtainWallMullions; }
+
+bool isCurtainPanelSymbol(const ControlledConstDocAccess&, const ElemRecAccess& type) {
+    if (!type.isElementKindOf(FamilySymbol::s_GetARunTimeClass()))
+        return false;
+    const ElementId category = type.categoryId();
+    if (category != OST_Windows && category != OST_Doors)
+        return category == OST_CurtainWallPanels;
+    return isSymbolCurtainWallPanel(asKindOf<FamilySymbol>(type.getElement()));
 }
 
-bool isInPlace(const FamilyInstance* instance) {
-    const Family* family = instance ? instance->getFamInstFamily() : nullptr;
-    return family && family->isInPlace();
+bool isStandaloneCurtainPanel(const FamilyInstance* instance) {
+    const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
+    return isCurtainPanel(instance) && !(grids && (grids->isGridMember(instance) || grids->isGridHeldPanel(instance)));
+}
+
+// ---- Families and types ----------------------------------------------------------------------------------------
+
+bool isFamilyGeometryTagged(const FamilyBase* family) { return family && !family->is2d(); }
+
+bool isFamilyInstanceGeometryTagged(const FamilyInstance* instance) {
+    return instance && isFamilyGeometryTagged(instance->getFamInstFamilyBase());
 }
 
 bool isFreeFamilySymbolElement(const Element* element) {
@@ -43,12 +139,16 @@ bool isFreeFamilySymbolElement(const Element* element) {
     const Family* family = master ? master->getSymbolFamily() : nullptr;
     if (!family || family->isCurtainPanel())
         return false;
-    const ElementId category = family->getFamilyCategoryId();
+    const ElementId category = master->getCategoryId();
     if (category == OST_CurtainWallMullions || (category == OST_StructuralFraming && family->isCrvDriven()))
         return false;
     const FamHost::FamilyHosts host = family->getHostType(0);
     return host == FamHost::None || host == FamHost::WorkPlane;
 }
+
+bool isFreeFamilySymbol(const ADocument* doc, ElementId typeId) { return isFreeFamilySymbolElement(doc->getElement(typeId)); }
+
+// ---- How instances stand ---------------------------------------------------------------------------------------
 
 bool mayHaveFreeHost(const FamilyInstance* instance) {
     const Family* family = getFamilyOrWarn(instance);

@@ -1,18 +1,59 @@
-// Short questions about types and instances that many ask. Null and elements of other kinds answer no.
+// Short questions about elements, types and instances that many ask. Null and elements of other kinds answer no.
 #pragma once
 
+#include "Ostrel/ElementId.h"
+
+class ADocument;
+class ControlledConstDocAccess;
+class ElemRecAccess;
 class Element;
+class FamilyBase;
 class FamilyInstance;
 class FamilySymbol;
 class Trf;
 
-bool isSymbolCurtainWallPanel(const FamilySymbol* type);
-bool isCurtainPanel(const FamilyInstance* instance);
+// ---- Instances by their category -------------------------------------------------------------------------------
+bool isInstanceOfCategory(const Element* element, ElementId categoryId);  // -1: of any category
+bool isInPlaceInstanceOfCategory(const Element* element, ElementId categoryId);
+bool isWallFamilyInstance(const Element* element);
+bool isCeilingFamilyInstance(const Element* element);
+bool isFloorFamilyInstance(const Element* element);
+bool isRoofFamilyInstance(const Element* element);
+bool isInPlace(const Element* element);
+// Solid families drawn in place, which can hold inserts as walls and floors do.
+bool isHostingFamilyInstance(const Element* element, const Element*, const FamilyBase* family);
+bool isStructFramingCategory(const Element* element);
 bool isMullion(const FamilyInstance* instance);
-bool isInPlace(const FamilyInstance* instance);
+namespace FamilyUtil {
+bool isRailingSupport(const FamilyInstance* instance);
+}
 
+// ---- Columns and framing ---------------------------------------------------------------------------------------
+bool isArchColumn(const FamilyInstance* instance);
+bool isStructColumn(const FamilyInstance* instance);
+bool isColumn(const FamilyInstance* instance);
+bool isStructuralColumn(const Element* element, bool* isCurveDriven = nullptr);  // by its use, whatever its category
+bool isBeam(const Element* element);
+bool isBrace(const Element* element);
+bool isCurveDrivenFamilyInstanceArch(const Element* element);
+void markCurveDrivenFamilyInstanceAtomArch(Element* element);
+
+// ---- Curtain panels and mullions -------------------------------------------------------------------------------
+bool isCurtainPanel(const Element* element);
+bool isSymbolCurtainWallPanel(const FamilySymbol* type);
+bool isSymbolMullion(const FamilySymbol* type);
+// Doors and windows can be panels too.
+bool isCurtainPanelSymbol(const ControlledConstDocAccess& doc, const ElemRecAccess& type);
+bool isStandaloneCurtainPanel(const FamilyInstance* instance);  // a panel that no curtain grid holds
+
+// ---- Families and types ----------------------------------------------------------------------------------------
+bool isFamilyGeometryTagged(const FamilyBase* family);
+bool isFamilyInstanceGeometryTagged(const FamilyInstance* instance);
 // Types whose instances need no host object: they stand freely, or on a work plane or a face.
 bool isFreeFamilySymbolElement(const Element* type);
+bool isFreeFamilySymbol(const ADocument* doc, ElementId typeId);
+
+// ---- How instances stand ---------------------------------------------------------------------------------------
 // Whether instances that stand freely may follow what is below them.
 bool mayHaveFreeHost(const FamilyInstance* instance);
 bool isVerticalInstance(const FamilyInstance* instance);  // stays upright on a sloping work plane

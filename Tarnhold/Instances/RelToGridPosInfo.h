@@ -14,3 +14,6 @@ public:
     bool m_checkAngleToVert = false;
     bool m_thinCeiling = false;
 };
+
+// Not while a switch or a journal that is played says otherwise.
+bool doCeilingInsertsUseGrid();

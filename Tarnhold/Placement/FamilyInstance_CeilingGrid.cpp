@@ -1,25 +1,267 @@
-// The position of an instance in the grid of its ceiling, which it follows.
+// Lamps and other inserts keep their place in the grid of their ceiling: while its pattern and its slope stay what they were,
+// the instance moves with it, and its own origin and direction follow.
+#include "Family/Family.h"
+#include "Formex/Face.h"
 #include "Instances/FamilyInstance.h"
-#include "Ostrel/NotBuilt.h"
+#include "Instances/RelToGridPosInfo.h"
+#include "Module/FamilySwitches.h"
+#include "TovelDB/Helpers/PatternHelper.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/InsertHosts.h"
+#include "Wallix/SketchedHost.h"
 
-void FamilyInstance::clearPosRelToGrid(bool, bool*) { notBuilt<void>("FamilyInstance::clearPosRelToGrid"); }
+#include <cmath>
 
-void FamilyInstance::setIfThinHostForPosRelToGrid() { notBuilt<void>("FamilyInstance::setIfThinHostForPosRelToGrid"); }
+namespace {
 
-bool FamilyInstance::shouldUsePosRelToGrid(const Face**, Trf*, ElementId*, bool*) const {
-    return notBuilt<bool>("FamilyInstance::shouldUsePosRelToGrid");
+constexpr double s_slopeTolerance = 0.0017453292519943279;  // of the height of a normal
+
+Trf getMirror() {
+    Trf mirror;
+    FamilySymbol::getMirrorTrf(&mirror);
+    return mirror;
 }
 
-void FamilyInstance::setPosRelToGrid(bool*) { notBuilt<void>("FamilyInstance::setPosRelToGrid"); }
+double getSteepness(const Face& face) {
+    XYZ normal;
+    face.evaluateAtCenterOfEnvelope(nullptr, &normal);
+    return std::abs(normal.z);
+}
 
-void FamilyInstance::setPosRelToGridIfNeeded(bool*) { notBuilt<void>("FamilyInstance::setPosRelToGridIfNeeded"); }
+bool hasSlopeOf(const RelToGridPosInfo& position, const Face& face) {
+    return !position.m_checkAngleToVert || std::abs(getSteepness(face) - position.m_angleToVert) <= s_slopeTolerance;
+}
 
-void FamilyInstance::applyPosRelToGrid(Trf*, Arr<Atom>*) const { notBuilt<void>("FamilyInstance::applyPosRelToGrid"); }
+// The frame of the grid: at the pattern's origin on the face, along its lines.
+Err getGridTrf(const Face& face, const GFilling& filling, Trf* grid) {
+    UV origin, direction;
+    if (PatternHelper::getPatternGrid(face, filling, &origin, &direction))
+        return Err_Failure;
+    XYZ point, du, dv, normal;
+    face.getSurface()->evaluate(origin, nullptr, nullptr, &du, &dv);
+    face.evaluate(origin, &point, &normal);
+    XYZ x = direction.u * du + direction.v * dv;
+    XYZ y = vecCross(normal, x);
+    if (vecUnit(&x) || vecUnit(&y))
+        return Err_Failure;
+    *grid = Trf(x, y, normal, point);
+    return Err_Success;
+}
 
-void FamilyInstance::trfPosRelToGrid(const Trf&) { notBuilt<void>("FamilyInstance::trfPosRelToGrid"); }
+XYZ getTypeOrigin(const FamilyInstance& instance) {
+    XYZ origin;
+    instance.getInsertionPointInSym(&origin);
+    return instance.isMirrored() ? getMirror().mapVector(origin) : origin;
+}
 
-void FamilyInstance::updateRelToGridAfterFlipX() { notBuilt<void>("FamilyInstance::updateRelToGridAfterFlipX"); }
+// The instance's transform with the type's origin at the point where the instance stands.
+Trf getTrfAtTypeOrigin(const FamilyInstance& instance) {
+    Trf trf = instance.getTrf();
+    trf.setOrigin(trf.mapPoint(getTypeOrigin(instance)));
+    return trf;
+}
+
+// Upright, turned to the side that is less steep already.
+void makeUpright(Trf* trf) {
+    XYZ x = trf->getX(), y = trf->getY();
+    const XYZ z(0, 0, trf->getZ().z > -1e-9 ? 1 : -1);
+    if (std::abs(y.z) - 1e-9 > std::abs(x.z)) {
+        y = vecCross(z, x).unit();
+        x = vecCross(y, z).unit();
+    } else {
+        x = vecCross(y, z).unit();
+        y = vecCross(z, x).unit();
+    }
+    *trf = Trf(x, y, z, trf->getOrigin());
+}
+
+}  // namespace
+
+bool FamilyInstance::shouldUsePosRelToGrid(const Face** face, Trf* gridTrf, ElementId* patternId, bool* thinCeiling) const {
+    const auto* ceiling = asKindOf<Ceiling>(getHost());
+    const PatternHelper* patterns = ceiling ? ceiling->getPatternHelper() : nullptr;
+    Arr<int> faceIds;
+    if (!patterns || !doCeilingInsertsUseGrid() || ceiling->getTopOrBottomFaces(false, &faceIds) || faceIds.size() != 1)
+        return false;
+    const auto* bottom = asKindOf<Face>(ceiling->getGeometryFromId(faceIds[0]));
+    if (!bottom)
+        return false;
+    const GFilling* own = bottom->getFilling();
+    ElementId pattern = own ? own->getPatternId() : ElementId();
+    const bool isFromFace = pattern.isValid();
+    GFilling filling;
+    if ((!isFromFace && !patterns->getSubstitutedFaceMaterial(*bottom).isValid()) ||
+        !patterns->computeFillingForFace(*bottom, &filling))
+        return false;
+    if (!isFromFace)
+        pattern = filling.getPatternId();
+    if (!pattern.isValid() || (gridTrf && getGridTrf(*bottom, filling, gridTrf)))
+        return false;
+    if (face)
+        *face = bottom;
+    if (patternId)
+        *patternId = pattern;
+    if (thinCeiling)
+        *thinCeiling = isThinCeiling(ceiling);
+    return true;
+}
+
+void FamilyInstance::setPosRelToGrid(bool* changed) {
+    if (changed)
+        *changed = false;
+    const Face* face = nullptr;
+    Trf grid;
+    ElementId patternId;
+    bool isThin = false;
+    if (isTransient() || !shouldUsePosRelToGrid(&face, &grid, &patternId, &isThin))
+        return;
+    if (m_posRelToGrid && (m_posRelToGrid->m_patternId != patternId || !hasSlopeOf(*m_posRelToGrid, *face)))
+        return;
+    Owner<RelToGridPosInfo> position(new RelToGridPosInfo);
+    position->m_trf = grid.invert() * getTrfAtTypeOrigin(*this);
+    position->m_patternId = patternId;
+    position->m_checkAngleToVert = true;
+    position->m_angleToVert = getSteepness(*face);
+    position->m_thinCeiling = isThin;
+    preTouch();
+    m_posRelToGrid = std::move(position);
+    if (changed)
+        *changed = true;
+}
+
+void FamilyInstance::setPosRelToGridIfNeeded(bool* changed) {
+    if (changed)
+        *changed = false;
+    const Face* face = nullptr;
+    ElementId patternId;
+    bool isThin = false;
+    if (!shouldUsePosRelToGrid(&face, nullptr, &patternId, &isThin)) {
+        clearPosRelToGrid(true, changed);
+        return;
+    }
+    if (m_posRelToGrid && m_posRelToGrid->m_patternId == patternId && !isLockedForRegen() &&
+        m_posRelToGrid->m_thinCeiling == isThin && hasSlopeOf(*m_posRelToGrid, *face))
+        return;
+    clearPosRelToGrid(true, nullptr);
+    setPosRelToGrid(nullptr);
+    if (changed)
+        *changed = true;
+}
+
+void FamilyInstance::clearPosRelToGrid(bool keepPlacement, bool* changed) {
+    if (changed)
+        *changed = m_posRelToGrid.get();
+    if (!m_posRelToGrid)
+        return;
+    preTouch();
+    if (const FamilySymbol* type = keepPlacement ? getComputedSymbol() : nullptr) {
+        const Family* family = type->getSymbolFamily();
+        if (family && family->isVertical() && family->isStandAlone() && getHost()) {
+            const Trf trf = isMirrored() ? getTrf() * getMirror() : getTrf();
+            XYZ origin;
+            type->getOrigin(&origin);
+            if (flippedY())
+                origin = getMirror().mapVector(origin);
+            storePlacement(m_flippedX ? -trf.getX() : trf.getX(), trf.getZ(), trf.mapPoint(origin));
+        } else {
+            const Trf trf = getTrfAtTypeOrigin(*this);
+            storePlacement(trf.getX(), trf.getZ(), trf.getOrigin());
+        }
+    }
+    m_posRelToGrid.reset();
+}
+
+// The height stays what it was.
+void FamilyInstance::storePlacement(const XYZ& refDir, const XYZ& zAxis, const XYZ& origin) {
+    setRefDir(refDir);
+    setZAxis(zAxis);
+    preTouch();
+    m_instOrigin = {origin.x, origin.y, m_instOrigin.z};
+    if (touchesAtomInstanceParamsOnOriginChange())
+        touchPlacement();
+}
+
+void FamilyInstance::applyPosRelToGrid(Trf* trf, Arr<Atom>* parents) const {
+    if (!m_posRelToGrid)
+        return;
+    if (parents) {
+        const HostObj* host = getHost();
+        if (const PatternHelper* patterns = host ? host->getPatternHelper() : nullptr)
+            patterns->addParentAtoms(parents);
+    }
+    const Face* face = nullptr;
+    Trf grid;
+    ElementId patternId;
+    if (!trf || isLockedForRegenByElement() || !shouldUsePosRelToGrid(&face, &grid, &patternId, nullptr) ||
+        patternId != m_posRelToGrid->m_patternId || !hasSlopeOf(*m_posRelToGrid, *face))
+        return;
+    Trf moved = grid * m_posRelToGrid->m_trf;
+    const Family* family = getFamInstFamily();
+    if (family && family->isVertical())
+        makeUpright(&moved);
+    moved.setOrigin(moved.getOrigin() - moved.mapVector(getTypeOrigin(*this)));
+    if (!moved.isEqual(*trf))
+        *trf = moved;
+}
+
+// After the grid has moved the instance, its stored origin and directions follow.
+bool FamilyInstance::followGrid() {
+    const Face* face = nullptr;
+    ElementId patternId;
+    if (!shouldUsePosRelToGrid(&face, nullptr, &patternId, nullptr) || patternId != m_posRelToGrid->m_patternId ||
+        isLockedForRegen() || !hasSlopeOf(*m_posRelToGrid, *face))
+        return false;
+    const FamilySymbol* type = getComputedSymbol();
+    if (!type)
+        return true;
+    const Trf trf = getTrfAtTypeOrigin(*this);
+    XYZ refDir = isMirrored() ? -trf.getX() : trf.getX(), z = trf.getZ();
+    const XYZ y = trf.getY();
+    const Family* family = type->getSymbolFamily();
+    if (family && family->isVertical() && std::abs(z.z) < 0.999999999 && std::abs(refDir.z) > 1e-9) {
+        z = {0, 0, z.z > -1e-9 ? 1.0 : -1.0};
+        refDir = std::abs(y.z) - 1e-9 > std::abs(refDir.z) ? refDir - vecDot(refDir, z) * z : vecCross(y, z);
+        vecUnit(&refDir);
+    }
+    storePlacement(refDir, z, trf.getOrigin());
+    return true;
+}
+
+void FamilyInstance::trfPosRelToGrid(const Trf& trf) {
+    if (!m_posRelToGrid)
+        return;
+    preTouch();
+    Trf grid;
+    if (shouldUsePosRelToGrid(nullptr, &grid, nullptr, nullptr))
+        m_posRelToGrid->m_trf = grid.invert() * trf * grid * m_posRelToGrid->m_trf;
+    else
+        clearPosRelToGrid(true, nullptr);
+}
+
+// Half a turn: the insert stays in its cell.
+void FamilyInstance::updateRelToGridAfterFlipX() {
+    if (!m_posRelToGrid)
+        return;
+    preTouch();
+    if (shouldUsePosRelToGrid(nullptr, nullptr, nullptr, nullptr))
+        m_posRelToGrid->m_trf = m_posRelToGrid->m_trf * Trf({-1, 0, 0}, {0, 1, 0}, {0, 0, 1}, XYZ()) * getMirror().invert();
+    else
+        clearPosRelToGrid(true, nullptr);
+}
+
+void FamilyInstance::setIfThinHostForPosRelToGrid() {
+    const auto* ceiling = asKindOf<Ceiling>(getHost());
+    if (!m_posRelToGrid || !ceiling)
+        return;
+    preTouch();
+    m_posRelToGrid->m_thinCeiling = isThinCeiling(ceiling);
+}
 
 bool FamilyInstance::shouldKeepTrfWhenHostChangedType() const {
-    return notBuilt<bool>("FamilyInstance::shouldKeepTrfWhenHostChangedType");
+    if (m_rehostInstance || !m_posRelToGrid)
+        return m_rehostInstance;
+    ElementId patternId;
+    bool isThin = false;
+    return !shouldUsePosRelToGrid(nullptr, nullptr, &patternId, &isThin) || patternId != m_posRelToGrid->m_patternId ||
+           isThin != m_posRelToGrid->m_thinCeiling;
 }

@@ -1,22 +1,123 @@
 // The level of an instance and its height above it.
+#define A_SOURCE "Elem\\FamInst"
+#include "CurveDrivers/FamInstCurveDriver.h"
+#include "Family/Family.h"
+#include "Hosting/InplaceInsertionHelper.h"
 #include "Instances/FamilyInstance.h"
+#include "Instances/InstanceKinds.h"
+#include "Kernova/Datums/Level.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/Matrix.h"
 #include "Ostrel/NotBuilt.h"
+#include "TovelDB/Document/ADocument.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/FaceWall.h"
 
-ElementId FamilyInstance::getSketchPlaneAssocLevelId() const {
-    return notBuilt<ElementId>("FamilyInstance::getSketchPlaneAssocLevelId");
+namespace {
+
+// Inserts in families drawn in place have no height of their own: it follows from where they sit on the host's face.
+bool isHostedInPlace(const FamilyInstance& instance) {
+    const Element* host = instance.getHostElem();
+    return asKindOf<FaceWall>(host) || isWallFamilyInstance(host);
 }
 
-double FamilyInstance::getElevation() const { return m_elevation; }
+// Line-based components, without framing and columns.
+const GenFamInstCurveDriver* getLineDriver(const FamilyInstance& instance) {
+    return instance.getFamInstCurveDriver() ? nullptr : instance.getGenFamInstCurveDriver();
+}
 
-void FamilyInstance::setElevation(double) { notBuilt<void>("FamilyInstance::setElevation"); }
+// Whether the height is that of the origin, and not the elevation.
+bool keepsHeightInOrigin(const FamilyInstance& instance) {
+    const FamilySymbol* type = instance.getComputedSymbol();
+    return type && type->isStandAlone() && instance.getStructType() != StructuralType::Beam;
+}
 
-double FamilyInstance::getHeightAboveLevel() const { return notBuilt<double>("FamilyInstance::getHeightAboveLevel"); }
+}  // namespace
 
-void FamilyInstance::setHeightAboveLevel(double) { notBuilt<void>("FamilyInstance::setHeightAboveLevel"); }
+ElementId FamilyInstance::getSketchPlaneAssocLevelId() const {
+    const ADocument* doc = Element::getADocument();
+    const auto* plane = doc ? doc->getElementAs<SketchPlane>(m_assocSketchPlaneId) : nullptr;
+    const Element* reference = plane ? plane->getRefElem_() : nullptr;
+    if (!reference)
+        return ElementId();
+    return asKindOf<Level>(reference) ? reference->getId() : reference->getAssocLevelId();
+}
 
-bool FamilyInstance::canMoveElevation() const { return notBuilt<bool>("FamilyInstance::canMoveElevation"); }
+// ---- Elevation ---------------------------------------------------------------------------------------------------
 
-Err FamilyInstance::getWPBDefaultElevation(double*) const {
-    notBuilt<void>("FamilyInstance::getWPBDefaultElevation");
-    return Err_NotApplicable;
+double FamilyInstance::getElevation() const {
+    if (!isHostedInPlace(*this))
+        return m_elevation;
+    if (!m_pInplaceInsertionHelper)
+        A_WARN("InplaceInsertionHelper not initialized");
+    else
+        notBuilt<void>("FamilyInstance::getElevation in a family drawn in place");
+    return 0.0;
+}
+
+void FamilyInstance::setElevation(double elevation) {
+    if (!isHostedInPlace(*this))
+        store<double>(&FamilyInstance::m_elevation, elevation);
+    else if (!m_pInplaceInsertionHelper)
+        A_WARN("InplaceInsertionHelper not initialized");
+    else
+        notBuilt<void>("FamilyInstance::setElevation in a family drawn in place");
+}
+
+double FamilyInstance::getHeightAboveLevel() const {
+    const Family* family = getComputedSymbol() ? getComputedSymbol()->getSymbolFamily() : nullptr;
+    if (!family) {
+        A_WARN("No family");
+        return 0.0;
+    }
+    if (const GenFamInstCurveDriver* driver = getLineDriver(*this))
+        return driver->isOffsetVariable(this) ? getElevation() : family->getFixedElevation();
+    if (getComputedSymbol()->isStandAlone() && family->isElevationFixed())
+        return family->getFixedElevation();
+    return keepsHeightInOrigin(*this) ? m_instOrigin.z : getElevation();
+}
+
+void FamilyInstance::setHeightAboveLevel(double height) {
+    if (const GenFamInstCurveDriver* driver = getLineDriver(*this)) {
+        if (driver->isOffsetVariable(this))
+            setElevation(height);
+        return;
+    }
+    if (!keepsHeightInOrigin(*this)) {
+        setElevation(height);
+        return;
+    }
+    const Family* family = getComputedSymbol()->getSymbolFamily();
+    if (family && family->isElevationFixed())
+        return;
+    preTouch();
+    m_instOrigin.z = height;
+    if (touchesAtomInstanceParamsOnOriginChange())
+        touchPlacement();
+}
+
+bool FamilyInstance::canMoveElevation() const {
+    const Family* family = getComputedSymbol() ? getComputedSymbol()->getSymbolFamily() : nullptr;
+    if (!family || family->isElevationFixed())
+        return false;
+    if (!family->isInPlaceForAPI_())
+        return true;
+    Matrix forbidden;
+    getMoveRestrictionBasis(&forbidden);
+    const XYZ up(0, 0, 1);
+    return vecAlmostEqual(projectPerpToBasis(forbidden, up), up);
+}
+
+Err FamilyInstance::getWPBDefaultElevation(double* elevation) const {
+    if (elevation)
+        *elevation = 0.0;
+    const FamilySymbol* type = getComputedSymbol();
+    if (!m_workPlaneBased || !type) {
+        A_WARN(m_workPlaneBased ? "No symbol" : "getWPBDefaultElevation called for non-WPB instance");
+        return Err_Failure;
+    }
+    if (elevation)
+        *elevation = type->getDefaultElevation();
+    return Err_Success;
 }

@@ -1,19 +1,416 @@
-// Where an instance stands: the transform of its type, computed from its origin, hosts, levels and flips.
+// Where an instance stands: the transform of its type, computed from its origin, hosts, levels and flips. The same function
+// names what the result depends on, in the same branches, so that neither can forget what the other reads.
+#define A_SOURCE "Elem\\FamInst"
+#include "CurveDrivers/GenFamInstCurveDriver.h"
+#include "Family/Family.h"
+#include "Hosting/InplaceHosting.h"
+#include "Instances/FamInstUserData.h"
 #include "Instances/FamilyInstance.h"
-#include "Ostrel/NotBuilt.h"
+#include "Instances/InstanceKinds.h"
+#include "Instances/RelToGridPosInfo.h"
+#include "Kernova/Datums/Level.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Instances/PointOnFaceDriver.h"
+#include "Mullara/DLLAccess_Mullara.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/Matrix.h"
+#include "Pictal/GCurve.h"
+#include "Placement/PlacementAdjustments.h"
+#include "Terrane/DLLAccess_Terrane.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/ConnectorManager.h"
+#include "TovelDB/Helpers/FamilyHelper.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Views/DBView.h"
+#include "Trussel/DLLAccess_Trussel.h"
+#include "Types/FamSubInstDescriptor.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/FaceWall.h"
+#include "Wallix/HostInfill.h"
+#include "Wallix/SketchedHost.h"
+#include "Wallix/VWall.h"
 
-void FamilyInstance::computeTrf(Trf* trf, Arr<Atom>*, bool) const {
-    notBuilt<void>("FamilyInstance::computeTrf");
-    if (trf)
+namespace {
+
+// The module for curtain grids answers for what stands in them.
+const DLLAccess_Mullara& getCurtainGrids() {
+    static const struct NoGrids : DLLAccess_Mullara {
+    } s_none;
+    const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
+    return grids ? *grids : s_none;
+}
+
+Trf getMirror() {
+    Trf mirror;
+    FamilySymbol::getMirrorTrf(&mirror);
+    return mirror;
+}
+
+XYZ getTypeOrigin(const FamilyInstance& instance) {
+    XYZ origin;
+    if (const FamilySymbol* type = instance.getComputedSymbol())
+        type->getOrigin(&origin);
+    return origin;
+}
+
+// The only reference of an instance that has one, when that decides where it stands.
+const FamilyRef* getPlacingRef(const FamilyInstance& instance, const Family* family) {
+    const FamilyRef* ref = instance.getNumRefs() == 1 ? instance.getFamilyRef(0) : nullptr;
+    return ref && ref->canComputeTrf(family) ? ref : nullptr;
+}
+
+// Placement by an instance's own data. The three forms differ in what gives axes, origin and height.
+class OwnPlacement {
+public:
+    OwnPlacement(const FamilyInstance& instance, const Family* family, bool postFailure)
+        : m_instance(instance), m_family(family), m_host(instance.getHost()), m_postFailure(postFailure),
+          m_isInCell(getCurtainGrids().placesInGridCell(&instance)), m_typeOrigin(getTypeOrigin(instance)) {}
+
+    Trf compute() {
+        setAxes();
+        m_axes.y = vecCross(m_axes.z, m_axes.x);
+        if (m_instance.flippedX())
+            m_axes.x = -m_axes.x;
+        if (m_instance.flippedY())
+            m_axes.y = -m_axes.y;
+        if (m_isInCell)
+            return m_axes.getTrf();
+        if (!m_family || !m_family->isStandAlone())
+            placeInWall();
+        else if (m_host)
+            placeOnHost();
+        else
+            placeFreely();
+        return m_axes.getTrf();
+    }
+
+private:
+    void setAxes() {
+        const auto* wall = asKindOf<VWall>(m_host);
+        const bool isStandAlone = m_family && m_family->isStandAlone();
+        m_axes.x = {1, 0, 0};
+        m_axes.z = {0, 0, 1};
+        if (m_isInCell) {
+            if (!m_host)
+                m_instance.getZAxisForInstTrf(&m_axes.z);
+            if (getCurtainGrids().getGridCellAxis(&m_instance, &m_axes.origin, &m_axes.x, nullptr)) {
+                m_axes.x = {1, 0, 0};
+                m_axes.z = {0, 1, 0};
+            }
+        } else if (isStandAlone) {
+            m_instance.getXAxisForInstTrf(&m_axes.x);
+            m_instance.getZAxisForInstTrf(&m_axes.z);
+        } else if (wall) {
+            wall->getCurve_()->evaluate(m_instance.getHostParam(), false, nullptr, nullptr, &m_axes.x);
+        }
+    }
+
+    // The type's origin comes to the point of the wall's curve.
+    void placeInWall() {
+        if (const auto* wall = asKindOf<VWall>(m_host)) {
+            Trf correction;
+            computeArcWallInsertTrf(&m_instance, wall, m_typeOrigin.x, m_instance.flippedX(), &m_axes.origin, &correction);
+            if (!correction.isIdentity(1e-9)) {
+                m_axes.x = correction.mapVector(m_axes.x);
+                m_axes.y = correction.mapVector(m_axes.y);
+                m_axes.z = correction.mapVector(m_axes.z);
+                m_axes.origin = correction.mapPoint(m_axes.origin);
+            }
+            m_axes.origin = m_axes.origin - m_axes.getTrf().mapVector(unmirror(m_typeOrigin));
+        }
+        if (m_host) {
+            const Level* level = m_instance.getAssocLevel();
+            m_axes.origin.z = m_instance.getElevation() + (level ? level->getElevation() : 0.0) - m_typeOrigin.z;
+        }
+    }
+
+    void takeStoredOrigin() {
+        m_instance.getInstanceOrigin(&m_axes.origin, !m_instance.isWorkPlaneBasedInst());
+        const DBView* view = isFlatModelOutsideFamilies() ? m_instance.getOwnerDBView() : nullptr;
+        if (view)
+            moveIntoView(*view);
+    }
+
+    void placeFreely() {
+        takeStoredOrigin();
+        const bool isOnWorkPlane = m_instance.isWorkPlaneBasedInst();
+        if (!isOnWorkPlane)
+            adjustOriginToLevelAndHost(&m_instance, m_instance.isMirrored(), m_postFailure, &m_axes);
+        if (const DBView* plan = asKindOf<DBViewPlan>(m_instance.getOwnerDBView()); plan && !m_instance.isInAFamily())
+            moveIntoView(*plan);
+        if (!isOnWorkPlane) {
+            Matrix basis;
+            m_instance.getMoveRestrictionBasis(&basis);
+            if (basis.numRows() > 0)
+                m_axes.origin = projectPerpToBasis(basis, m_axes.origin);
+        }
+        if (m_instance.isElementViewSpecific() && !m_family->isModel())
+            scaleWithView();
+        if (m_family->shouldUseFamilyOrigin()) {
+            const XYZ shift = unmirror(-m_typeOrigin);
+            m_axes.origin = m_axes.origin + shift.x * m_axes.x + shift.y * m_axes.y;
+            if (m_instance.getComputedSymbol()->getFaceBasedHostNormal() != FaceBasedHostNormal::Default)
+                m_axes.origin = m_axes.origin + shift.z * m_axes.z;
+        }
+    }
+
+    void placeOnHost() {
+        takeStoredOrigin();
+        XYZ up, normal, foot = m_axes.origin;
+        m_instance.getZAxisForInstTrf(&up);
+        if (projectOntoHost(&foot, &normal))
+            normal = m_instance.getTrf().getZ();
+        alignAxesToHostNormal(up, m_family->isVertical() ? up : normal, m_typeOrigin, foot, m_instance.isMirrored(), &m_axes);
+    }
+
+    // On roofs and infills all of what the insert cuts out should find a face below it.
+    Err projectOntoHost(XYZ* foot, XYZ* normal) const {
+        if (asKindOf<RoofBase>(m_host) || m_host->isInfill()) {
+            Arr<XYZ> points;
+            const Trf trial = m_axes.getTrf();
+            getInsertTestPoints(&m_instance, m_host, &trial, &points);
+            if (m_host->projectInsertPosition(m_axes.origin, foot, normal, &points) == Err_Success)
+                return Err_Success;
+        }
+        return m_host->projectInsertPosition(m_axes.origin, foot, normal);
+    }
+
+    bool isFlatModelOutsideFamilies() const {
+        return m_family->isModel() && m_family->is2d() && !m_instance.isInAFamily();
+    }
+    void moveIntoView(const DBView& view) {
+        XYZ towards;
+        view.getViewDirections(nullptr, nullptr, &towards);
+        m_axes.origin = m_axes.origin + vecDot(view.getDeprecatedViewOrigin() - m_axes.origin, towards) * towards;
+    }
+    // Annotation keeps its size on paper.
+    void scaleWithView() {
+        if (!m_family->is2d())
+            A_WARN("3d instance is view specific");
+        const double size = 1.0 / m_instance.getOwnerDBView()->getViewScale_();
+        m_axes.x = size * m_axes.x;
+        m_axes.y = size * m_axes.y;
+        m_axes.z = size * m_axes.z;
+    }
+    XYZ unmirror(const XYZ& point) const { return m_instance.isMirrored() ? getMirror().mapVector(point) : point; }
+
+    const FamilyInstance& m_instance;
+    const Family* m_family;
+    const HostObj* m_host;
+    const bool m_postFailure;
+    const bool m_isInCell;
+    const XYZ m_typeOrigin;
+    InstanceAxes m_axes;
+};
+
+}  // namespace
+
+// ---- What computes the transform ---------------------------------------------------------------------------------
+
+// A part of a nested shared family stands where the type around it says.
+static void computeSubInstanceTrf(const FamilyInstance& instance, Trf* trf, Arr<Atom>* parents) {
+    const FamilyInstance* super = instance.getSuperInstance();
+    if (!super) {
+        A_WARN("Super-inst gone");
+        return;
+    }
+    const FamilySymbol* type = super->getComputedSymbol();
+    if (parents) {
+        parents->append(Atom(AtomType::SettledType, super->getId()));
+        parents->append(Atom(AtomType::InstanceTransform, super->getId()));
+        parents->append(Atom(AtomType::SubInstances, super->getId()));
+        parents->append(Atom(AtomType::SubInstanceSelfDestroy, instance.getId()));
+        if (type)
+            parents->append(Atom(AtomType::GeomStep, type->getId(), type->getGeomSteps().firstBRepGStep()));
+        return;
+    }
+    if (!type)
+        return;
+    const int* index = kvo::find(super->getSubInstTable(), instance.getId());
+    if (!index) {
+        if (!instance.isMoribund())
+            A_WARN_SEVERITY(5, "Sub-inst not in table and not moribund - how to compute the Trf?");
+        return;
+    }
+    if (const FamSubInstDescriptor* descriptor = kvo::find(type->getSubInstData(), *index))
+        *trf = super->getTrf() * descriptor->m_relTrf;
+    else
+        A_WARN("Failed to set sub-instance Trf");
+}
+
+void FamilyInstance::computeTrf(Trf* trf, Arr<Atom>* parents, bool postFailure) const {
+    if (trf && !parents) {
         *trf = getTrf();
+        if (m_oPOFDriver && m_oPOFDriver->isFrozen())
+            return;
+    }
+    if (m_superInstanceId.isValid())
+        return computeSubInstanceTrf(*this, trf, parents);
+    if (const GenFamInstCurveDriver* driver = getGenFamInstCurveDriver()) {
+        if (parents)
+            parents->append(Atom(AtomType::TypeChoice, getId()));
+        return driver->computeTrfFromLine(this, trf, parents);
+    }
+    const Element* host = getHostElem();
+    if (asKindOf<FamilyInstance>(host) || asKindOf<FaceWall>(host))
+        return computeFamInstTrf(host, this, m_flippedX, flippedY(), trf, parents);
+
+    const FamilySymbol* type = getComputedSymbol();
+    const Family* family = type ? type->getSymbolFamily() : nullptr;
+    if (trf && getCurtainGrids().computesTrf(this)) {
+        getCurtainGrids().computeTrf(this, trf, parents);
+        if (m_flippedX)
+            *trf = *trf * Trf({-1, 0, 0}, {0, -1, 0}, {0, 0, 1}, XYZ());
+    } else if (isStandaloneCurtainPanel(this)) {
+        if (trf)
+            trf->setToIdentity();
+        return;
+    } else if (trf && isMullion(this)) {
+        getCurtainGrids().computeTrf(this, trf, parents);
+    } else if (const FamilyRef* ref = trf ? getPlacingRef(*this, family) : nullptr) {
+        ref->computeTrfOrGetParents(family, trf, nullptr);
+    } else if (trf) {
+        *trf = OwnPlacement(*this, family, postFailure).compute();
+        mirrorIfNeeded(trf);
+        applyPosRelToGrid(trf, nullptr);
+    }
+    if (parents)
+        addTrfParents(parents);
 }
 
-void FamilyInstance::regenTrf(bool*) { notBuilt<void>("FamilyInstance::regenTrf"); }
-
-void FamilyInstance::setTrfAfterCompute(const Trf&, bool*) { notBuilt<void>("FamilyInstance::setTrfAfterCompute"); }
-
-void FamilyInstance::getMoveRestrictionBasis(Matrix*) const {
-    notBuilt<void>("FamilyInstance::getMoveRestrictionBasis");
+void FamilyInstance::mirrorIfNeeded(Trf* trf) const {
+    if (isMirrored())
+        *trf = *trf * getMirror().invert();
 }
 
-void FamilyInstance::mirrorIfNeeded(Trf*) const { notBuilt<void>("FamilyInstance::mirrorIfNeeded"); }
+// ---- What it depends on ------------------------------------------------------------------------------------------
+
+void FamilyInstance::addTrfParents(Arr<Atom>* parents) const {
+    const ElementId id = getId();
+    const FamilySymbol* type = getComputedSymbol();
+    const Family* family = type ? type->getSymbolFamily() : nullptr;
+    auto add = [&](int atomType, ElementId element, int index = -1) { parents->append(Atom(atomType, element, index)); };
+
+    add(AtomType::TypeInUse, id);
+    add(AtomType::CurveSketchPlane, id);
+    add(AtomType::TypeOrigin, getComputedSymbolId());
+    applyPosRelToGrid(nullptr, parents);
+    if (type) {
+        const GeomStepList& steps = type->getGeomSteps();
+        const bool isInPlace = family && family->isInPlaceForAPI_();
+        add(AtomType::GeomStep, type->getId(), isInPlace ? steps.lastBRepGStepFromType(3) : steps.lastBRepGStep());
+    }
+    for (const int own : {AtomType::TypeChoice, AtomType::InstancePlacement, AtomType::AssocLevel, AtomType::Elevation})
+        add(own, id);
+    const DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
+    if (structure && structure->placesItself(this))
+        add(AtomType::BeamSystemPlacement, id);
+    if (getAssocLevelId().isValid())
+        add(AtomType::DatumPlane, getAssocLevelId());
+    if (isElementViewSpecific()) {
+        add(AtomType::ViewFrame, getOwnerDBViewId());
+        add(AtomType::Param, getOwnerDBViewId(), ElementId(VIEW_SCALE).getInt());
+        if (family && family->is2d() && family->isModel() && !isInAFamily())
+            add(AtomType::ViewDirection, getOwnerDBViewId());
+    }
+    if (m_oFamInstUserData)
+        m_oFamInstUserData->getComputeTrfParents(this, parents);
+    if (const ConnectorManager* connectors = getConnectorManager())
+        connectors->getComputeTrfParents(parents);
+    addPlacementParents(family, parents);
+    if (FamilyUtil::isRailingSupport(this))
+        add(AtomType::RailingSupport, id);
+}
+
+void FamilyInstance::addPlacementParents(const Family* family, Arr<Atom>* parents) const {
+    auto add = [&](int atomType, ElementId element, int index = -1) { parents->append(Atom(atomType, element, index)); };
+    const DLLAccess_Mullara& grids = getCurtainGrids();
+    if (grids.placesInGridCell(this)) {
+        grids.getGridCellAxis(this, nullptr, nullptr, parents);
+        return;
+    }
+    if (grids.computesTrf(this) || isMullion(this)) {
+        if (const FamilyRef* first = getFamilyRef(0))
+            first->addFamInstParentAtoms(family, parents);
+        return;
+    }
+    if (const FamilyRef* ref = getPlacingRef(*this, family)) {
+        ref->computeTrfOrGetParents(family, nullptr, parents);
+        return;
+    }
+    const ADocument* doc = Element::getADocument();
+    const ElementId id = getId();
+    if (!family || !family->isStandAlone()) {
+        if (const ElementId hostId = getHostId(); hostId.isValid()) {
+            add(AtomType::Curve, hostId);
+            const auto* host = doc->getElementAs<HostObj>(hostId);
+            if (host && host->isInfill())
+                add(AtomType::HostInfill, hostId);
+            if (host && host->isHostPanel())
+                add(AtomType::HostPanel, hostId);
+        }
+        add(AtomType::HostParam, id);
+        return;
+    }
+    for (int axis = 0; axis < 3; ++axis)
+        add(AtomType::OriginCoordinate, id, axis);
+    add(AtomType::RefDirection, id);
+    if (const HostObj* host = getHost())
+        parents->append(GeomStepList::snapshotAtom(host->getId(), 3));
+    const ElementId groundId = getFreeFamilyHostId();
+    if (m_workPlaneBased) {
+        add(AtomType::WorkPlaneAttach, id);
+        for (int axis = -1; axis < 3; ++axis)
+            add(AtomType::WorkPlaneOrigin, id, axis);
+        if (m_oPOFDriver)
+            add(AtomType::PointOnFace, id);
+        else
+            parents->append(SketchPlane::atom_(groundId));
+        return;
+    }
+    const Element* ground = doc->getElement(groundId);
+    const DLLAccess_Terrane* site = DLLAccess_Terrane::getInstance();
+    if (const auto* floor = asKindOf<CeilingAndFloor>(ground)) {
+        parents->append(floor->getCreationAtom());
+        parents->append(floor->getTopOrBottomFacesCreationAtom());
+    } else if (site && ground && site->isSurface(ground)) {
+        add(AtomType::Finish, groundId);
+    }
+}
+
+// ---- Regeneration ------------------------------------------------------------------------------------------------
+
+void FamilyInstance::regenTrf(bool* changed) {
+    bool trfChanged = false, gridChanged = false;
+    const bool keepsTrf = shouldKeepTrfWhenHostChangedType();
+    if (!keepsTrf) {
+        Trf trf;
+        computeTrf(&trf, nullptr, true);
+        setTrfAfterCompute(trf, &trfChanged);
+    } else if (m_rehostInstance) {
+        postPlacementCallback();
+    }
+    const bool hadGrid = m_posRelToGrid.get();
+    setPosRelToGridIfNeeded(&gridChanged);
+    if (keepsTrf && hadGrid != bool(m_posRelToGrid.get())) {
+        Trf trf;
+        computeTrf(&trf, nullptr, true);
+        if (!trf.isEqual(getTrf()))
+            setTrfAfterCompute(trf, &trfChanged);
+    }
+    FamilyHelper::postErrIfHeadOnElemHasBadNormal(this);
+    if (changed)
+        *changed = trfChanged || gridChanged;
+}
+
+void FamilyInstance::setTrfAfterCompute(const Trf& trf, bool* changed) {
+    const bool differs = !getTrf().isEqual(trf);
+    if (differs)
+        getInstanceInfoForWrite().setTrf(trf);
+    if (changed)
+        *changed = differs;
+    if (m_posRelToGrid && followGrid() && changed)
+        *changed = true;
+}

@@ -1,41 +1,178 @@
 // The steps that regenerate an instance, and what they depend on.
+#define A_SOURCE "Elem\\FamInst"
+#include "CurveDrivers/StructCurveDriverBase.h"
+#include "Family/Family.h"
+#include "Hosting/HostQueries.h"
+#include "Instances/FamInstUserData.h"
 #include "Instances/FamilyInstance.h"
+#include "Instances/InstanceKinds.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Instances/OffsetPositions.h"
+#include "Mullara/DLLAccess_Mullara.h"
+#include "Ostrel/DbgWarn.h"
 #include "Ostrel/NotBuilt.h"
+#include "Placement/InsertableInstTrfRegenStep.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "Wallix/VWall.h"
+#include "Wallix/WallCutoutGStep.h"
+#include "Wallix/WallEmbedWallGStep.h"
 
-Err FamilyInstance::getSketchPlaneParents(Arr<Atom>*) const {
-    notBuilt<void>("FamilyInstance::getSketchPlaneParents");
-    return Err_NotApplicable;
+namespace {
+
+using Steps = Arr<RegenStep*>;
+
+void addCurtainGridStep(const FamilyInstance& instance, Steps* steps) {
+    const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
+    if (!grids)
+        return;
+    const ElementId category = instance.getCategoryId();
+    const bool mayBePanelInWall =
+        (category == OST_Doors || category == OST_Windows) && asKindOf<VWall>(instance.getHostElem());
+    if (grids->isGridMember(&instance) || (mayBePanelInWall && grids->isGridHeldPanel(&instance)))
+        if (RegenStep* step = grids->createRegenStep(instance.getId()))
+            steps->append(step);
 }
 
-Atom FamilyInstance::getRigidLinksAtom() const { return notBuilt<Atom>("FamilyInstance::getRigidLinksAtom"); }
+void addReferenceSteps(const FamilyInstance& instance, Steps* steps) {
+    for (int i = 0; i < instance.getNumRefs(); ++i)
+        if (const FamilyRef* ref = instance.getFamilyRef(i))
+            ref->getDetermRegenSteps(&instance, steps);
+}
 
-void FamilyInstance::notifyLengthChange() const { notBuilt<void>("FamilyInstance::notifyLengthChange"); }
+void addOffsetPositionSteps(const FamilyInstance& instance, Steps* steps) {
+    for (int i = 0; i < instance.getNumOffsetPos(); ++i)
+        if (RegenStep* step = createConstraintKickerStep(&instance, i))
+            steps->append(step);
+}
+
+void addPhaseStep(const FamilyInstance& instance, Steps* steps) {
+    if (!instance.getHostId().isValid() || !instance.allowsPhases_())
+        return;
+    auto* step = new DoNothingStep(AtomType::HostPhases, instance.getId());
+    for (const ElementId param : {ElementId(PHASE_CREATED), ElementId(PHASE_DEMOLISHED)})
+        step->addParent(Atom(AtomType::Param, instance.getRawHostId(), param.getInt()));
+    steps->append(step);
+}
+
+void addUserDataSteps(const FamilyInstance& instance, Steps* steps) {
+    if (const FamInstUserData* data = instance.getFamInstUserData())
+        data->getDetermRegenSteps(&instance, steps);
+}
+
+void addCutAtoms(const FamilyInstance& instance, const Element* host, Arr<Atom>* atoms) {
+    const ElementId id = host->getId();
+    atoms->append(Atom(AtomType::HostCutOrder, id));
+    if (asKindOf<VWall>(host) && (instance.getNumCutsFromSymbol() > 0 || instance.getNumComplexCutsFromSymbol() > 0))
+        atoms->append(Atom(AtomType::WallInsertCuts, id));
+    int stepId = -1;
+    if (WallCutoutGStepBase::findWallCutoutGStepBase(host, instance.getId(), &stepId, true, true))
+        atoms->append(Atom(AtomType::GeomStep, id, stepId));
+    Arr<const WallEmbedWallGStep*> embedded;
+    if (WallEmbedWallGStep::hasEmbedWallStepsFromWall(host, ElementId(), &embedded, true))
+        for (int i = embedded.size() - 1; i >= 0; --i)
+            atoms->append(embedded[i]->getAtom());
+}
+
+// Who follows the instance's cuts waits until its hosts have been cut.
+void addCutOrderStep(const FamilyInstance& instance, Steps* steps) {
+    if (familyLoadedBefore1053(&instance))
+        return;
+    Arr<Atom> parents;
+    if (const Element* host = instance.getHostElem())
+        addCutAtoms(instance, host, &parents);
+    for (ElementId id : instance.getExtraHostIds())
+        if (const Element* host = instance.Element::getADocument()->getElement(id))
+            addCutAtoms(instance, host, &parents);
+    if (parents.empty())
+        return;
+    auto* step = new DoNothingStep(AtomType::HostCutOrder, instance.getId());
+    step->setParents(parents);
+    steps->append(step);
+}
+
+void addTransformStep(const FamilyInstance& instance, Steps* steps) {
+    steps->append(new InsertableInstTrfRegenStep(instance.getId()));
+}
+
+// In the order in which they are listed. Where steps do not depend on each other, they also run in it.
+constexpr void (*s_steps[])(const FamilyInstance&, Steps*) = {
+    &addCurtainGridStep,
+    &addReferenceSteps,
+    &addOffsetPositionSteps,
+    &addPhaseStep,
+    &addUserDataSteps,
+    &addCutOrderStep,
+    &addTransformStep,
+};
+
+}  // namespace
+
+void FamilyInstance::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
+    if (!getComputedSymbol()) {
+        if (!isTransient())
+            A_WARN("Non-transient instance without symbol");
+        return;
+    }
+    for (auto addSteps : s_steps)
+        addSteps(*this, steps);
+    InsertableInst::getDetermRegenSteps(steps);
+}
+
+bool FamilyInstance::propagateStep(const Atom& atom, RegenStepRepository* repository, bool secondPass, int mode) const {
+    bool added = false;
+    if (!secondPass) {
+        if (!isTransient())
+            added = propagateOffsetPosSteps(this, atom, repository);
+        const StructuralType::Enum use = getStructTypeFromSymbol_(getMasterFamilySymbol(), this);
+        if (m_oFamInstUserData && use >= StructuralType::Beam && use <= StructuralType::Footing)
+            added = m_oFamInstUserData->propagateStep(this, atom, repository, false, mode) || added;
+    }
+    return InsertableInst::propagateStep(atom, repository, secondPass, mode) || added;
+}
+
+// ---- Who follows whom --------------------------------------------------------------------------------------------
+
+void FamilyInstance::getNonDetermPropChildren(kvo::Set<ElementId>* children) const {
+    if (m_oFamInstUserData)
+        m_oFamInstUserData->getNonDetermPropChildren(this, children);
+    InsertableInst::getNonDetermPropChildren(children);
+}
+
+void FamilyInstance::getDependencyParents(kvo::Set<ElementId>* parents) const {
+    if (m_oFamInstUserData)
+        m_oFamInstUserData->getDependencyParents(this, parents);
+    InsertableInst::getDependencyParents(parents);
+}
+
+Err FamilyInstance::getSketchPlaneParents(Arr<Atom>* parents) const {
+    const StructCurveDriverBase* driver = getStructCurveDriverBase();
+    if (!shouldHaveAssocSketchPlane() || (driver && driver->hasComputedSketchPlane(this)))
+        return Err_NotApplicable;
+    const ADocument* doc = Element::getADocument();
+    const auto* plane = doc->getElementAs<SketchPlane>(m_assocSketchPlaneId);
+    return plane ? RestrictedSketchPlaneRefAccess(*plane).getPlaneRefParents(doc, parents) : Err_NotApplicable;
+}
+
+Atom FamilyInstance::getRigidLinksAtom() const {
+    const bool isColumn = getStructTypeFromSymbol_(getMasterFamilySymbol(), this) == StructuralType::Column;
+    const ElementId param(isColumn ? STRUCTURAL_ANALYTICAL_COLUMN_RIGID_LINK : STRUCTURAL_ANALYTICAL_BEAM_RIGID_LINK);
+    return Atom(AtomType::Param, getAnalyticalModelIdImpl_(), param.getInt());
+}
+
+void FamilyInstance::notifyLengthChange() const {
+    if (m_pCurveDriver && Element::getADocument())
+        markAtomTouched(AtomType::Curve);
+}
+
+// ---- Geometry steps of framing -----------------------------------------------------------------------------------
 
 void FamilyInstance::addStructuralAnalyticalGeomStep() {
     notBuilt<void>("FamilyInstance::addStructuralAnalyticalGeomStep");
 }
 
 void FamilyInstance::addCurvedBeamGeomStep() { notBuilt<void>("FamilyInstance::addCurvedBeamGeomStep"); }
-
-void FamilyInstance::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
-    A_NOT_BUILT("FamilyInstance::getDetermRegenSteps");
-    InsertableInst::getDetermRegenSteps(steps);
-}
-
-bool FamilyInstance::propagateStep(const Atom& atom, RegenStepRepository* repository, bool secondPass, int mode) const {
-    A_NOT_BUILT("FamilyInstance::propagateStep");
-    return InsertableInst::propagateStep(atom, repository, secondPass, mode);
-}
-
-void FamilyInstance::getNonDetermPropChildren(kvo::Set<ElementId>* children) const {
-    A_NOT_BUILT("FamilyInstance::getNonDetermPropChildren");
-    InsertableInst::getNonDetermPropChildren(children);
-}
-
-void FamilyInstance::getDependencyParents(kvo::Set<ElementId>* parents) const {
-    A_NOT_BUILT("FamilyInstance::getDependencyParents");
-    InsertableInst::getDependencyParents(parents);
-}
 
 const CurvedBeamGStep* FamilyInstance::getCurvedBeamGStep() const {
     return notBuilt<const CurvedBeamGStep*>("FamilyInstance::getCurvedBeamGStep");

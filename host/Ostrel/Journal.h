@@ -107,6 +107,7 @@ class JournalFlag : public JournalDataBool {
 public:
     const JournalDataClass* getClass() const override { return &Data::s_class; }
     static void create() { s_current = std::make_unique<Data>(); }
+    static bool isSet() { return s_current && s_current->getValue(); }
 
 private:
     static inline std::unique_ptr<Data> s_current;

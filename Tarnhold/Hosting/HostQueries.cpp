@@ -1,0 +1,161 @@
+#define A_SOURCE "Elem\\FamilyUtil"
+#include "Hosting/HostQueries.h"
+
+#include "Family/Family.h"
+#include "Instances/FamilyInstance.h"
+#include "Instances/InstanceKinds.h"
+#include "Kernova/Datums/Level.h"
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/InsertHosts.h"
+#include "Wallix/VWall.h"
+#include "Wallix/WallCutoutGStep.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr FailureDefinitionId kInvalidColumnOffsets{"B8DE8B68-C6E4-4F16-8F1C-48F1463B65D6"};
+const RegisterFailureDefinition s_invalidColumnOffsets = FailureDefinition::createFailureDefinition(
+    kInvalidColumnOffsets, FailureSeverity::Error, {"String_Family_InvalidColumnOffsets"}, A_SOURCE, __LINE__);
+
+const Family* getFamilyOfComputedType(const FamilyInstance* instance) {
+    const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
+    return type ? type->getSymbolFamily() : nullptr;
+}
+
+}  // namespace
+
+FamHost::FamilyHosts getHostTypeForFamilyInstance(const Element* host) {
+    return isWallFamilyInstance(host)      ? FamHost::Wall
+           : isRoofFamilyInstance(host)    ? FamHost::Roof
+           : isCeilingFamilyInstance(host) ? FamHost::Ceiling
+           : isFloorFamilyInstance(host)   ? FamHost::Floor
+                                           : FamHost::None;
+}
+
+bool insertInInplaceHostUsesAssocLevel(FamHost::FamilyHosts hostType, const FamilyInstance* instance) {
+    const Family* family = getFamilyOfComputedType(instance);
+    return hostType == FamHost::Wall && family && family->isElevationFixed();
+}
+
+bool levelOffsetChangeIsValid(const FamilyInstance* instance, int end, double offset) {
+    const ADocument* doc = instance->getADocument();
+    double elevations[2];
+    for (int i = 0; i < 2; ++i) {
+        const auto* level = doc->getElementAs<Level>(instance->getRefId(i));
+        if (!level)
+            return true;
+        elevations[i] = level->getElevation() + (i == end ? offset : instance->getRefLevelOffset(i));
+    }
+    if (std::abs(elevations[1] - elevations[0]) > 1e-9 || instance->isCurveDrivenColumn())
+        return true;
+    Owner<FailureMessage> message(new FailureMessage(kInvalidColumnOffsets));
+    message->setRefsToShow(instance->getId());
+    instance->getADocument()->postError(std::move(message));
+    return false;
+}
+
+bool familyLoadedBefore1053(const FamilyInstance* instance) {
+    const Family* family = getFamilyOfComputedType(instance);
+    if (!family)
+        A_WARN("No family for the instance");
+    return !family || !family->hasBeenLoadedAfter(1053);
+}
+
+// ---- Inserts in several walls -----------------------------------------------------------------------------------
+
+namespace {
+
+// Whether the wall has material at the insert that the insert does not take away altogether.
+bool holdsInsert(const VWall* wall, const FamilyInstance* insert) {
+    const Geometry* solid = instanceWithinWall(insert, wall) ? wall->getGeometry() : nullptr;
+    if (!solid)
+        return false;
+    const WallCutoutGStepBase* cut = WallCutoutGStepBase::findWallCutoutGStepBase(wall, insert->getId(), nullptr, true, true);
+    return !cut || anyFacesActiveFromGStep(solid, cut);
+}
+
+// The wall in which the insert should stand. Extra hosts that are no walls are forgotten.
+Err findBestHost(const ADocument* doc, FamilyInstance* insert, const VWall* host, const VWall** best) {
+    const VWall* overlapped = nullptr;
+    const VWall* holding = nullptr;
+    auto consider = [&](const VWall* wall) {
+        if (wall->hasCurtainWallType_() || (wall != host && !hostsAreSimilar(wall, host, false)) || wall->isInfill_() ||
+            !instanceOverlapsWall(insert, wall))
+            return;
+        if (!overlapped)
+            overlapped = wall;
+        if (!holding && holdsInsert(wall, insert))
+            holding = wall;
+    };
+    consider(host);
+    for (int i = 0; i < insert->getNumExtraHosts();) {
+        const ElementId id = insert->getExtraHostIds()[i];
+        if (const auto* wall = doc->getElementAs<VWall>(id)) {
+            consider(wall);
+            ++i;
+        } else if (insert->removeExtraHostId(id)) {
+            A_WARN("Extra host not found");
+            return Err_Failure;
+        }
+    }
+    *best = holding ? holding : overlapped;
+    return Err_Success;
+}
+
+void changeHost(FamilyInstance* insert, const VWall* oldHost, const VWall* newHost) {
+    if (insert->removeExtraHostId(newHost->getId())) {
+        A_WARN("Extra host not found");
+        return;
+    }
+    bool reversed = false;
+    const double param = findEquivInsertParam(oldHost, insert->getHostParam(), newHost, &reversed);
+    insert->setHostId(newHost->getId());
+    insert->addExtraHostId(oldHost->getId());
+    insert->setHostParam(param);
+    if (reversed)
+        insert->flipHost();
+}
+
+// Members of groups may be touched outside their group here: where they stand has not changed.
+void refresh(ADocument* doc, FamilyInstance* insert) {
+    RegenStepRepository* steps = insert->isElementGroupMember(true) ? doc->getRegenStepRepository() : nullptr;
+    if (steps)
+        steps->startCollectingTouchedAtoms();
+    insert->makeConsistent(doc);
+    insert->markAtomTouched(AtomType::TypeInUse);
+    if (steps)
+        if (const Owner<CollectedAtoms> atoms = steps->stopCollectingTouchedAtoms())
+            SuspendAtomVerification::untilNextRegeneration(doc, atoms->markedAtoms());
+}
+
+}  // namespace
+
+void updateMultiHostData(ADocument* doc, FamilyInstance* insert, ElementId preferredId, bool* wouldChange) {
+    if (wouldChange)
+        *wouldChange = false;
+    if (insert->getNumExtraHosts() == 0)
+        return;
+    const auto* host = doc->getElementAs<VWall>(insert->getHostId());
+    if (!host) {
+        refresh(doc, insert);
+        return;
+    }
+    const auto* best = doc->getElementAs<VWall>(preferredId);
+    if (!best && findBestHost(doc, insert, host, &best))
+        return;
+    const bool changes = best && best != host;
+    if (wouldChange) {
+        *wouldChange = changes;
+        return;
+    }
+    if (changes)
+        changeHost(insert, host, best);
+    refresh(doc, insert);
+}

@@ -1,0 +1,8 @@
+#include "Hosting/InplaceHosting.h"
+
+#include "Ostrel/NotBuilt.h"
+#include "TovelDB/Document/Atom.h"
+
+void computeFamInstTrf(const Element*, const FamilyInstance*, bool, bool, Trf*, Arr<Atom>*) {
+    notBuilt<void>("computeFamInstTrf");
+}

@@ -1,0 +1,13 @@
+// Keeps the transform of an instance up to date with all that it is computed from.
+#pragma once
+
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Regeneration/RegenStep.h"
+
+class InsertableInstTrfRegenStep : public RegenStep {
+public:
+    explicit InsertableInstTrfRegenStep(ElementId instance) : RegenStep(AtomType::InstanceTransform, instance) {}
+
+    Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override;
+    bool usePretouchAsStepDidNothingCriterion(const ControlledConstDocAccess&) const override { return false; }
+};
