@@ -9,7 +9,10 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "Types/FamilySymbol.h"
-#include "Wallix/HostObj.h"
+#include "Wallix/FaceWall.h"
+#include "Wallix/VWall.h"
+
+#include <algorithm>
 
 template <class Change>
 void FamilyInstance::forEachSubInstance(const char* text, Change&& change) {
@@ -225,13 +228,70 @@ void FamilyInstance::setScheduleOnlyLevelId(ElementId levelId, bool offLevelPlan
                        [&](FamilyInstance* instance) { instance->setScheduleOnlyLevelId(levelId, true); });
 }
 
-void FamilyInstance::changeHost(ElementId, double) { notBuilt<void>("FamilyInstance::changeHost"); }
+void FamilyInstance::changeHost(ElementId hostId, double hostParam) {
+    setHostId(hostId);
+    setHostParam(hostParam);
+    regenTrf(nullptr);
+    forEachSubInstance("changeHost(hostId, hostParam)",
+                       [&](FamilyInstance* instance) { instance->changeHost(hostId, hostParam); });
+}
 
-double FamilyInstance::getHostParam() const { return m_hostParam; }
+// Inserts in a family drawn in place sit on one of its faces: where along it is not stored.
+double FamilyInstance::getHostParam() const {
+    const Element* host = getHostElem();
+    if (!asKindOf<FaceWall>(host) && !isWallFamilyInstance(host))
+        return m_hostParam;
+    if (!m_pInplaceInsertionHelper)
+        A_WARN("InplaceInsertionHelper not initialized");
+    else
+        notBuilt<void>("FamilyInstance::getHostParam in a family drawn in place");
+    return 0.0;
+}
 
-bool FamilyInstance::hasHost(ElementId) const { return notBuilt<bool>("FamilyInstance::hasHost"); }
+// ---- Which element is a host -----------------------------------------------------------------------------------
 
-bool FamilyInstance::skipMultiHostCheck() const { return notBuilt<bool>("FamilyInstance::skipMultiHostCheck"); }
+namespace {
+
+bool hasHostSingleInstance(const FamilyInstance& instance, ElementId id) {
+    if (id == instance.getHostId2Cut() || instance.getExtraHostIds().contains(id) ||
+        instance.getExplicitHostIds().contains(id))
+        return true;
+    const FamilySymbol* type = instance.getComputedSymbol();
+    const auto* host = instance.Element::getADocument()->getElementAs<HostObj>(id);
+    if (!type || !host)
+        return false;
+    int reference = -1;
+    for (int i = 0; type->isStandAlone() && i < type->getNumCuts(); ++i)
+        if (type->getCut(i, nullptr, nullptr, &reference) && instance.getRefId(reference) == id)
+            return true;
+    if (asKindOf<VWall>(host) && host->shouldHaveCGDriver())
+        return false;  // curtain walls are not cut by voids
+    for (int i = 0; i < type->getNumComplexCuts(); ++i) {
+        type->getComplexCutInfo(i, &reference, nullptr, nullptr, nullptr, nullptr);
+        if (instance.getRefId(reference) == id)
+            return true;
+    }
+    return false;
+}
+
+}  // namespace
+
+bool FamilyInstance::hasHost(ElementId id) const {
+    if (!id.isValid())
+        return false;
+    Arr<const FamilyInstance*> instances;
+    addAllInstances(nullptr, &instances);
+    return std::any_of(instances.begin(), instances.end(),
+                       [&](const FamilyInstance* instance) { return hasHostSingleInstance(*instance, id); });
+}
+
+bool FamilyInstance::skipMultiHostCheck() const {
+    const ADocument* doc = Element::getADocument();
+    return std::any_of(m_extraHostIds.begin(), m_extraHostIds.end(), [&](ElementId id) {
+        const auto* wall = doc->getElementAs<VWall>(id);
+        return wall && wall->isStackedWall() && wall->getSubWallsMoved_();
+    });
+}
 
 Element* FamilyInstance::getRef() {
     ADocument* doc = Element::getADocument();

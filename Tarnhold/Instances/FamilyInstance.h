@@ -143,7 +143,7 @@ public:
     Err performFlipX(ADocument* doc);
     void setFlippedX(bool flipped) { store(&FamilyInstance::m_flippedX, flipped); }
     void setFlippedY(bool flipped) { store(&FamilyInstance::m_flippedY, flipped); }
-    void setFlippedFromToRoom(bool flipped) { store(&FamilyInstance::m_flippedFromToRoom, flipped); }
+    void setFlippedFromToRoom(bool flipped);
     int getFlipCapabilityAndCommands(Arr<CoreId::Enum>* commands) const override;
 
     // ---- Position in the grid of a ceiling (FamilyInstance_CeilingGrid.cpp) ---------------------------------------
@@ -615,6 +615,7 @@ private:
     template <class Change>
     void forEachSubInstance(const char* text, Change&& change);
     void touchPlacement();
+    void touchFlips();
     void addTrfParents(Arr<Atom>* parents) const;
     void addPlacementParents(const Family* family, Arr<Atom>* parents) const;
     void storePlacement(const XYZ& refDir, const XYZ& zAxis, const XYZ& origin);

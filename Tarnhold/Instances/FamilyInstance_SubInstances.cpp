@@ -2,9 +2,29 @@
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/NotBuilt.h"
 #include "Pictal/Pick.h"
+#include "TovelDB/Document/ADocument.h"
 
-void FamilyInstance::addAllInstances(Arr<ElementId>*, Arr<const FamilyInstance*>*) const {
-    notBuilt<void>("FamilyInstance::addAllInstances");
+namespace {
+
+// A damaged file may hold components that contain each other.
+void addWithSubInstances(const FamilyInstance& instance, kvo::Set<ElementId>* seen, Arr<ElementId>* ids,
+                         Arr<const FamilyInstance*>* instances) {
+    if (!seen->insert(instance.getId()).second)
+        return;
+    if (ids)
+        ids->append(instance.getId());
+    if (instances)
+        instances->append(&instance);
+    for (const auto& [id, index] : instance.getSubInstTable())
+        if (const auto* part = instance.Element::getADocument()->getElementAs<FamilyInstance>(id))
+            addWithSubInstances(*part, seen, ids, instances);
+}
+
+}  // namespace
+
+void FamilyInstance::addAllInstances(Arr<ElementId>* ids, Arr<const FamilyInstance*>* instances) const {
+    kvo::Set<ElementId> seen;
+    addWithSubInstances(*this, &seen, ids, instances);
 }
 
 void FamilyInstance::getAllMasterIds(kvo::Set<ElementId>* ids) const {

@@ -1,27 +1,125 @@
 // Flips of an instance: hand, facing, from and to room, and on its work plane.
+#include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
-#include "Ostrel/NotBuilt.h"
+#include "Instances/InstanceKinds.h"
+#include "Mullara/CurtaSystem.h"
+#include "Mullara/DLLAccess_Mullara.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/VWall.h"
 
-bool FamilyInstance::flippedY() const { return m_flippedY; }
+namespace {
 
-bool FamilyInstance::flippedFromToRoom() const { return m_flippedFromToRoom; }
+bool isFlippedInGrid(const FamilyInstance* instance) {
+    const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
+    return grids && grids->isFlipped(instance);
+}
 
-void FamilyInstance::flipX() { notBuilt<void>("FamilyInstance::flipX"); }
+// Whether the layers of a curtain wall lie the other way round than the instance is turned.
+bool isFlippedAgainstCurtainHost(const FamilyInstance* instance, bool facingFlip) {
+    const HostObj* host = instance->getHost();
+    const bool isCurtain = asKindOf<VWall>(host) || asKindOf<CurtaSystem>(host);
+    return isCurtain && isFlippedInGrid(instance) != facingFlip;
+}
 
-void FamilyInstance::flipY() { notBuilt<void>("FamilyInstance::flipY"); }
+}  // namespace
 
-void FamilyInstance::flipHost() { notBuilt<void>("FamilyInstance::flipHost"); }
+// ---- Reading ---------------------------------------------------------------------------------------------------
 
-void FamilyInstance::flipFromToRoom() { notBuilt<void>("FamilyInstance::flipFromToRoom"); }
+// Panels turn with their wall, mullions with their grid.
+bool FamilyInstance::flippedY() const {
+    const auto* wall = isCurtainPanel(this) ? asKindOf<VWall>(getHost()) : nullptr;
+    if (wall && !isStandaloneCurtainPanel(this))
+        return wall->isFlipped_(true) != m_flippedY;
+    return isMullion(this) ? isFlippedInGrid(this) != m_flippedY : m_flippedY;
+}
 
-void FamilyInstance::flipWorkPlaneBasedInstance() { notBuilt<void>("FamilyInstance::flipWorkPlaneBasedInstance"); }
-
-Err FamilyInstance::performFlipX(ADocument*) {
-    notBuilt<void>("FamilyInstance::performFlipX");
-    return Err_NotApplicable;
+// Where the family says which rooms a component belongs to, flipping has no say.
+bool FamilyInstance::flippedFromToRoom() const {
+    const Family* family = getFamInstFamily();
+    if (hasRoomFromToCalculationPoints() || (family && family->hasRoomCalculationPoint()))
+        return false;
+    return m_flippedFromToRoom;
 }
 
 int FamilyInstance::getFlipCapabilityAndCommands(Arr<CoreId::Enum>* commands) const {
-    A_NOT_BUILT("FamilyInstance::getFlipCapabilityAndCommands");
-    return InsertableInst::getFlipCapabilityAndCommands(commands);
+    const StructuralType::Enum use = getStructTypeFromSymbol_(getMasterFamilySymbol(), this);
+    const FamilySymbol* type = getComputedSymbol();
+    if (!type || use == StructuralType::Beam || use == StructuralType::Brace)
+        return FlipCapability::None;
+    const bool hasX = type->hasFlipXControl(), hasY = type->hasFlipYControl();
+    if (!hasX && !hasY) {
+        const Family* family = type->getSymbolFamily();
+        if (family && (family->isCurveBased() || family->isCrvDriven()))
+            return FlipCapability::None;
+        commands->append(CoreId::FlipWorkPlane);
+        return FlipCapability::Kind0;
+    }
+    if (hasX)
+        commands->append(CoreId::FlipHand);
+    if (hasY)
+        commands->append(CoreId::FlipFacing);
+    if (hasX && hasY && isMirrored())
+        std::swap((*commands)[commands->size() - 2], (*commands)[commands->size() - 1]);
+    return FlipCapability::Flip;
+}
+
+// ---- Flipping --------------------------------------------------------------------------------------------------
+
+void FamilyInstance::touchFlips() {
+    markAtomTouched(AtomType::InstanceFlips);
+    touchPlacement();
+    markAtomTouched(AtomType::TypeChoice);
+}
+
+void FamilyInstance::flipX() {
+    setFlippedX(!m_flippedX);
+    touchFlips();
+    updateRelToGridAfterFlipX();
+}
+
+void FamilyInstance::flipY() {
+    setFlippedY(!m_flippedY);
+    touchFlips();
+}
+
+void FamilyInstance::flipHost() {
+    flipX();
+    flipY();
+    flipFromToRoom();
+}
+
+void FamilyInstance::setFlippedFromToRoom(bool flipped) {
+    if (flipped == m_flippedFromToRoom)
+        return;
+    preTouch();
+    m_flippedFromToRoom = flipped;
+    markAtomTouched(AtomType::Appearance);
+}
+
+void FamilyInstance::flipFromToRoom() { setFlippedFromToRoom(!flippedFromToRoom()); }
+
+void FamilyInstance::flipWorkPlaneBasedInstance() {
+    if (!canFlipWorkPlane())
+        return;
+    setWorkPlaneFlipped(!m_workPlaneFlipped);
+    markAtomTouched(AtomType::OriginCoordinate, 2);
+}
+
+// The hand flip with a type that was drawn for it.
+Err FamilyInstance::performFlipX(ADocument* doc) {
+    FamilySymbol* type = getComputedSymbol();
+    if (!type || !type->hasFlipXControl())
+        return Err_Success;
+    flipX();
+    OwnerArr<FamilyRef> refs;
+    for (const FamilyRef* ref : m_refs)
+        if (FamilyRef* cooked = ref->getCookedRef(type->getSymbolFamily(), getId()))
+            refs.append(Owner<FamilyRef>(cooked));
+    const ElementId mirrored = type->getOrCreateMirroredSymbol(doc, refs, isFlippedAgainstCurtainHost(this, flippedY()));
+    if (!mirrored.isValid())
+        return Err_Failure;
+    changeTypeIdInternal(mirrored, nullptr, true);
+    return Err_Success;
 }

@@ -122,13 +122,11 @@ TEST_F(InterfaceTest, TheContentOfAnInPlaceFamilyMovesToWhereItsInstanceStood) {
     RefPlane* plane = add(new RefPlane(&doc, ElementId(), ElementId(), {0, 0, 1}, {2, -5, 0}, {2, 5, 0}));
     FamilyInstance* instance = nullptr;
     change([&] {
-        XYZ at(10, 0, 0);
+        XYZ at(10, -10, 0);
+        const XYZ quarterTurn(0, 1, 0);
         addNewElementToFamily(&doc, family, plane->getId());
-        instance = FamilyInstance::create(&doc, at.data(), type->getId());
+        instance = FamilyInstance::create(&doc, at.data(), type->getId(), quarterTurn.data());
         doc.addElement(instance);
-        Trf quarterTurn;
-        quarterTurn.setToRotationAtPoint(at, {0, 0, 1}, std::acos(0.0));
-        instance->setTrf(quarterTurn);
     });
     const auto transform = [&] { change([&] { module->transformFamilyContents(&doc, instance->getId()); }); };
     transform();
