@@ -21,7 +21,6 @@ namespace {
 
 constexpr int s_maxPasses = 10;
 constexpr long s_never = std::numeric_limits<long>::max();
-constexpr Err s_stoppedByCallback = static_cast<Err>(50);
 
 }  // namespace
 
@@ -90,7 +89,7 @@ Err RegenEngine::runPass() {
     spread();
     while (RegenNode* node = takeNextStep()) {
         if (BoolCallback* timeout = m_options.getTimeoutCallback(); timeout && (*timeout)())
-            return s_stoppedByCallback;
+            return Err_RegenerationAborted;
         const Err result = execute(*node);
         m_hasRunStep = true;
         takeUpDeferredTouches();

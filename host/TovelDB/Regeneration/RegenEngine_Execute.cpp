@@ -55,7 +55,8 @@ Err RegenEngine::execute(RegenNode& node) {
     try {
         DocFailures::StepScope postedByStep(*m_doc->getFailures(), node.atom);
         result = step.executeOrGetParents(doc, nullptr);
-        if (result != Err_Success && m_doc->getFailures()->getNumPosted() == failuresBefore)
+        const bool hasFailed = result != Err_Success && result != Err_RegenerationAborted;
+        if (hasFailed && m_doc->getFailures()->getNumPosted() == failuresBefore)
             reportFailure(GeneralFailures::StepFailed, node, AString::format("%d", static_cast<int>(result)));
     } catch (...) {
         m_running = nullptr;
