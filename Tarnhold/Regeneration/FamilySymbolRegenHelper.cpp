@@ -1,10 +1,42 @@
 // What the host asks of a type around a regeneration.
-#include "Ostrel/NotBuilt.h"
+#include "Family/Family.h"
+#include "Family/FamilySubstitutionMarkerCell.h"
+#include "Ostrel/MakeOnce.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Regeneration/RegenHelper.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "Types/FamilySymbol.h"
 
-RegenHelper* FamilySymbol::getRegenHelper() {
-    A_NOT_BUILT("FamilySymbol::getRegenHelper");
-    return InsertableObj::getRegenHelper();
-}
+namespace {
 
+class FamilySymbolRegenHelper : public ElementTypeRegenHelper {
+public:
+    explicit FamilySymbolRegenHelper(FamilySymbol* type) : ElementTypeRegenHelper(type) {}
+
+    bool shouldRegenerateImmediately(const Atom& atom) const override {
+        const Family* family = getType()->getSymbolFamily();
+        return (family && family->isInUserInaccessibleFamily()) ||
+               ElementTypeRegenHelper::shouldRegenerateImmediately(atom);
+    }
+    // The family that was to take the place of the type's has not come: the type lives on.
+    Err preRegenUpdate(ADocument* doc) override {
+        if (const Cell* marker = getFamilySubstitutionMarkerCell(getType()))
+            getType()->removeCell(marker);
+        return ElementTypeRegenHelper::preRegenUpdate(doc);
+    }
+    bool needToStealGRep(const RegenStepRepository* repository) const override {
+        const ADocument* doc = getType()->Element::getADocument();
+        return repository->isAtomTouched(getType()->getFirstGStepAtom(), doc) ||
+               repository->isAtomTouched(getType()->getLastGStepAtom(), doc);
+    }
+    bool canTakeSnapshot() const override { return getType()->isInplaceFamSym() && !getType()->isSymbolInvalid(); }
+    bool canChangeCategory() const override { return true; }
+
+private:
+    FamilySymbol* getType() const { return static_cast<FamilySymbol*>(getElement()); }
+};
+
+}  // namespace
+
+RegenHelper* FamilySymbol::getRegenHelper() { return makeOnce<FamilySymbolRegenHelper>(m_oRegenHelper, this); }
 const RegenHelper* FamilySymbol::getRegenHelper() const { return const_cast<FamilySymbol*>(this)->getRegenHelper(); }

@@ -1,14 +1,283 @@
-// What regeneration depends on and leaves behind.
+// What a type depends on, so that it is made anew exactly when one of those things has changed.
 #define A_SOURCE "Elem\\FamilySymbol"
-#include "Ostrel/NotBuilt.h"
+#include "Family/Family.h"
+#include "Family/FamilyElemIPFRef.h"
+#include "Family/FamilySubstitutionMarkerCell.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Forms/ComplexOpening.h"
+#include "Kernova/Forms/Opening.h"
+#include "Module/FamilySwitches.h"
+#include "Ostrel/ARuntimeClass.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/Journal.h"
+#include "Regeneration/BaseFamilySymbolGStep.h"
+#include "Regeneration/FamilySymbolSteps.h"
+#include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ScopesWithoutEffect.h"
+#include "TovelDB/Families/FamSymDepObj.h"
 #include "TovelDB/Families/FamSymRegenData.h"
+#include "TovelDB/Families/SeparatedFamilies.h"
+#include "TovelDB/Helpers/PatternHelper.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "Types/FamilySymbol.h"
+#include "Wallix/HostObj.h"
+
+namespace {
+
+bool isPlacedWithItsContents(const FamilyBase* family) { return family && (family->isInPlace() || family->isAdHoc()); }
+
+template <class Use>
+void forEachDependency(const Family& family, const char* warning, const Use& use) {
+    for (int i = family.getNumFamSymDepObjs() - 1; i >= 0; --i) {
+        if (const FamSymDepObj* dependency = family.getFamSymDepObj(i))
+            use(*dependency);
+        else
+            A_WARN(warning);
+    }
+}
+
+}  // namespace
+
+// ---- What the geometry is made from ------------------------------------------------------------------------------
+
+namespace {
+
+// The family of an in-place type is built around elements of the project. Its dependencies on the placeholders are
+// dependencies on what the type's references name there.
+void addInPlaceParents(const FamilySymbol& type, const Family& family, Arr<Atom>* parents) {
+    const ADocument* doc = family.Element::getADocument();
+    const bool cutsHosts = family.hasAnyCuts() || family.hasAnyComplexCuts();
+    kvo::Map<ElementId, ElementId> standIns;
+    kvo::Set<ElementId> hosts;
+    for (int i = 0; i < type.getNumRefs(); ++i) {
+        const auto* dummy = asKindOf<const FamilyElemIPFRef>(family.getDummyRef(i));
+        if (!dummy)
+            continue;
+        if (cutsHosts)
+            hosts.insert(dummy->getRefId());
+        const auto* ref = asKindOf<const FamilyElemIPFRef>(type.getFamilyRef(i));
+        if (ref && dummy->getElemRefId().isValid() && ref->getElemRefId().isValid())
+            standIns[dummy->getElemRefId()] = ref->getElemRefId();
+    }
+
+    Arr<Atom> atoms;
+    family.getSymbolParentAtoms(&atoms);
+    const ARuntimeClass* sweepHost = ARuntimeClass::findClassByPersistentName("SweepHost");
+    for (const Atom& atom : atoms) {
+        ElementId id = atom.getElementId();
+        const auto standIn = standIns.find(id);
+        if (standIn == standIns.end()) {
+            if (id.isValid() && !family.containsElementId(id))
+                parents->append(atom);
+            continue;
+        }
+        if (atom.getType() == AtomType::Finish && hosts.count(id)) {
+            A_WARN("Circ dep danger: skipping FamSym dep on AtomFinish of actual host.");
+            continue;
+        }
+        id = standIn->second;
+        // The solids of a host before it was cut: the type takes part in the cutting.
+        const HostObj* host = atom.getType() == AtomType::GeomStep ? doc->getElementAs<HostObj>(id) : nullptr;
+        if (host && id != atom.getElementId())
+            parents->append(GeomStepList::snapshotAtom(id, sweepHost && host->isKindOf(sweepHost) ? 3 : 2));
+        else
+            parents->append(Atom(atom.getType(), id, atom.getOtherData()));
+    }
+}
+
+// Whatever such a value names is drawn with the type.
+void addNamedElement(const FamilySymbol& type, ElementId paramId, Arr<Atom>* parents) {
+    const Owner<ParameterValue> value = type.getParameterValue(paramId);
+    if (value && value->isElementId() && value->asElementId().isValid())
+        parents->append(Atom(AtomType::Finish, value->asElementId()));
+}
+
+}  // namespace
+
+void FamilySymbol::addParentAtoms(Arr<Atom>* parents) const {
+    const AllowExpansionForReason expansion(0, 3);
+    if (!isActive())
+        return;  // it keeps its last geometry
+    const Family* family = getSymbolFamily();
+    if (!family) {
+        A_WARN("Where is the Family?");
+        return;
+    }
+    const AllowUnplacedElemAccess access(family->Element::getADocument());
+    const bool isTimed = DebugModes::FamSymAddParentAtomsTiming;
+    const BlockTimerToJournal timer(isTimed ? AString::format("FamSym::addParentAtoms of [%s]: id = %d",
+                                                              getFullName().c_str(), getId().getInt())
+                                            : AString(),
+                                    isTimed);
+
+    for (const FamilyRef* ref : m_refs)
+        if (ref)
+            ref->addFamSymParentAtoms(family, parents);
+    if (family->isInPlace())
+        addInPlaceParents(*this, *family, parents);
+
+    if (isASlave()) {
+        if (const FamilySymbol* master = getMasterSymbol())
+            parents->append(master->getFirstGStepAtom());
+        else
+            A_WARN("Master FamSym not found");
+    }
+    parents->append(Atom(AtomType::TypeParamAdded, getMasterSymbolId()));
+    parents->append(Atom(AtomType::TypeParamsAdjusted, getId()));
+    parents->append(Atom(AtomType::InPlaceTypeMove, getId()));
+    parents->append(Atom(AtomType::FamilyContents, m_familyId));
+
+    if (getCategoryId() == OST_Columns) {
+        parents->append(Atom(AtomType::Param, getId(), COARSE_SCALE_FILL_PATTERN_ID_PARAM));
+        parents->append(Atom(AtomType::Param, getId(), COARSE_SCALE_FILL_PATTERN_COLOR));
+    }
+    addNamedElement(*this, LEADER_ARROWHEAD, parents);
+    addNamedElement(*this, COARSE_SCALE_FILL_PATTERN_ID_PARAM, parents);
+
+    const ADocument* doc = Element::getADocument();
+    forEachDependency(*family, "Where is this FSDO?", [&](const FamSymDepObj& dependency) {
+        kvo::Set<const FamilyBase*> path;
+        dependency.addParentAtoms(doc, *m_pParams, parents, nullptr, &path);
+    });
+    if (const PatternHelper* patterns = getPatternHelper())
+        patterns->addParentAtoms(parents);
+    getFamilyParametersAtoms(false, parents);
+}
+
+void FamilySymbol::addOrderAtoms(Arr<Atom>* atoms, bool skipOwnerInstance) const {
+    if (!isActive())
+        return;
+    const Family* family = getSymbolFamily();
+    if (!family) {
+        A_WARN("No family");
+        return;
+    }
+    const ADocument* doc = Element::getADocument();
+    for (const FamilyRef* ref : m_refs)
+        if (ref)
+            ref->addFamSymOrderAtoms(family, atoms);
+
+    const ARuntimeClass* tracker = ARuntimeClass::findClassByPersistentName("FamilySlaveTrackerElem");
+    for (const auto& [id, index] : family->getContents()) {
+        const Element* member = doc->getElement(id);
+        if (member && !(tracker && member->isKindOf(tracker)))
+            atoms->append(Atom(AtomType::Finish, id));
+    }
+    atoms->append(Atom(AtomType::Finish, m_familyId));
+    if (!skipOwnerInstance && family->isInPlace())
+        atoms->append(Atom(AtomType::TypeChoice, m_ownerInstanceId));
+
+    const FamilySymbol* master = m_bMayBeStretchable && isASlave() ? getMasterSymbol() : nullptr;
+    if (master && master->m_bMayBeStretchable && m_stretchPrototypeId.isValid()) {
+        if (const auto* prototype = doc->getElementAs<FamilySymbol>(m_stretchPrototypeId))
+            atoms->append(prototype->getFirstGStepAtom());
+        else
+            A_WARN("Invalid stretch prototype id");
+    }
+    atoms->append(Atom(AtomType::FamilyReplica, m_familyId));
+
+    if (familySeparationON() && family->getFamilyDocument())
+        return;  // what is nested stands there
+    forEachDependency(*family, "Where is this FSDO?", [&](const FamSymDepObj& dependency) {
+        kvo::Set<const FamilyBase*> path;
+        dependency.addParentAtoms(doc, *m_pParams, nullptr, atoms, &path);
+    });
+}
+
+// One for each parameter of the type. What nothing in the family uses changes no geometry.
+void FamilySymbol::getFamilyParametersAtoms(bool includeTrivial, Arr<Atom>* atoms) const {
+    const FamilyBase* family = getSymbolFamilyBase();
+    if (!atoms || !family) {
+        A_WARN(!atoms ? "Null atoms" : "Null family");
+        return;
+    }
+    for (ElementId id : m_pParams->getFamilyParamIter(true, true, -1, 0))
+        if (includeTrivial || !family->isParamIdTrivial(id))
+            atoms->append(Atom(AtomType::Param, getId(), id));
+}
+
+// ---- The finish --------------------------------------------------------------------------------------------------
+
+Err FamilySymbol::finishOrGetParents(Arr<Atom>* parents) {
+    const ADocument* doc = Element::getADocument();
+    if (parents) {
+        const Family* family = getSymbolFamily();
+        if (!family) {
+            A_WARN("Where is the Family pointer?");
+            return Err_Failure;
+        }
+        const AllowExpansionSpecificFamilysElements expansion(m_familyId);
+        forEachDependency(*family, "Where did this FSDO go?", [&](const FamSymDepObj& dependency) {
+            kvo::Set<const FamilyBase*> path;
+            dependency.addFinishParentAtoms(doc, *m_pParams, parents, &path);
+        });
+        parents->append(Atom(AtomType::FamilyTypesFinish, m_familyId));
+        return InsertableObj::finishOrGetParents(parents);
+    }
+
+    bool drawsModel = true;
+    if (DebugModes::FamilyWithoutNecessaryParent) {
+        if (!doc)
+            A_WARN("No document");
+        drawsModel = doc && doc->getRegenStepRepository()->isAtomTouched(getFirstGStepAtom(), doc);
+    }
+    if (drawsModel)
+        generateFamilySymbolModelGRep();  // completes the graphics that the type has
+    if (const Cell* marker = getFamilySubstitutionMarkerCell(this)) {
+        A_WARN("FamilySubstitutionMarkerCell found in regenerating FamSym - not cool! Will remove it.");
+        removeCell(marker);
+    }
+    return InsertableObj::finishOrGetParents(nullptr);
+}
+
+// ---- Atoms and steps of the type itself --------------------------------------------------------------------------
 
 void FamilySymbol::getAllAtoms(Arr<Atom>* atoms) const {
+    static constexpr struct {
+        int type, index;
+    } kOwn[] = {{AtomType::TypeParamAdded, -1},  {AtomType::TypeParamsAdjusted, -1}, {AtomType::TypeFaceTypes, -1},
+                {AtomType::TypeFaceTypes, 0},    {AtomType::SubstituteFaceMap, -1},    {AtomType::TypeParams, -1},
+                {AtomType::TypeOrigin, -1},      {AtomType::SlaveType, -1},          {AtomType::InPlaceTypeMove, -1}};
+    for (const auto& own : kOwn)
+        atoms->append(Atom(own.type, getId(), own.index));
+    for (ElementId id : {HYL_ELECTRICAL_DATA, SYMBOL_FAMILY_NAME_PARAM, QRZ_LIGHT_PHOTOMETRIC_FILE_CACHE})
+        atoms->append(Atom(AtomType::Param, getId(), id));
+    getFamilyParametersAtoms(true, atoms);
+    for (const FamilyRef* ref : m_refs)
+        if (ref)
+            ref->getAllAtoms(this, atoms);
+    atoms->append(Atom(AtomType::CouplerParamsCheck, getId()));
     InsertableObj::getAllAtoms(atoms);
-    atoms->append(Atom(AtomType::TypeParams, getId(), -1));
+}
+
+void FamilySymbol::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
+    steps->append(new RegenStepAddFamilyParam(getId()));
+    steps->append(new AdjustFamilyParamsStep(getId()));
+    if (getCategoryId() == OST_Walls)
+        steps->append(new RegenStepFaceTypes(getId()));
+    for (const FamilyRef* ref : m_refs)
+        if (ref)
+            ref->getDetermRegenSteps(this, steps);
+
+    const FamilySymbol* master = isASlave() ? getMasterSymbol() : nullptr;
+    if (master && DebugModes::FamilySlaveTrackersOn && !master->isASlave() &&
+        !isPlacedWithItsContents(master->getSymbolFamilyBase()))
+        steps->append(new DoNothingStep(AtomType::SlaveType, getId()));
+
+    Arr<Atom> params;
+    if (getSymbolFamily())
+        getFamilyParametersAtoms(false, &params);
+    if (!params.empty()) {
+        auto* anyParam = new DoNothingStep(AtomType::TypeParams, getId());
+        anyParam->setParents(params);
+        steps->append(anyParam);
+    }
+    InsertableObj::getDetermRegenSteps(steps);
 }
 
 void FamilySymbol::markTouchedAfterParamChange() {
@@ -19,6 +288,8 @@ void FamilySymbol::markTouchedAfterParamChange() {
     markAtomTouched(AtomType::Finish);
 }
 
+// ---- The geometry step -------------------------------------------------------------------------------------------
+
 Atom FamilySymbol::getFirstGStepAtom() const {
     return Atom(AtomType::GeomStep, getId(), hasGeomSteps() ? getGeomSteps().firstBRepGStep() : -1);
 }
@@ -26,46 +297,76 @@ Atom FamilySymbol::getLastGStepAtom() const {
     return Atom(AtomType::GeomStep, getId(), hasGeomSteps() ? getGeomSteps().lastBRepGStep() : -1);
 }
 
+GeomStep* FamilySymbol::getFamSymBaseGStep() const {
+    if (hasGeomSteps())
+        for (GeomStep* step : getGeomSteps().getGList(GStepType::Element))
+            if (asKindOf<BaseFamilySymbolGStep>(step))
+                return step;
+    return nullptr;
+}
+
+// ---- What regeneration leaves with the type ----------------------------------------------------------------------
+
 void FamilySymbol::getFamSymRegenDataImpl(const ARuntimeClass* dataClass, Arr<const FamSymRegenData*>* data) const {
     for (int i = m_arrFamSymRegenData.size() - 1; i >= 0; --i)
         if (m_arrFamSymRegenData[i] && m_arrFamSymRegenData[i]->isKindOf(dataClass))
             data->append(m_arrFamSymRegenData[i]);
 }
 
-void FamilySymbol::initSetOfInPlaceTotalParentIds(const kvo::Set<ElementId>& ids) {
-    preTouch();
-    m_setOfInPlaceTotalParentIds = ids;
-}
-void FamilySymbol::addSetOfInPlaceTotalParentIds(kvo::Set<ElementId>* ids) const {
-    ids->insert(m_setOfInPlaceTotalParentIds.begin(), m_setOfInPlaceTotalParentIds.end());
-}
-
-GeomStep* FamilySymbol::getFamSymBaseGStep() const { return nullptr; }
-
-void FamilySymbol::addParentAtoms(Arr<Atom>*) const {}
-
-void FamilySymbol::addOrderAtoms(Arr<Atom>*, bool) const {}
-
-void FamilySymbol::extractSetOfInPlaceTotalParentIds(const FamilyBase*, kvo::Set<ElementId>*) {
-    notBuilt<void>("FamilySymbol::extractSetOfInPlaceTotalParentIds");
-}
-
-void FamilySymbol::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
-    A_NOT_BUILT("FamilySymbol::getDetermRegenSteps");
-    InsertableObj::getDetermRegenSteps(steps);
-}
-
-Err FamilySymbol::finishOrGetParents(Arr<Atom>* parents) {
-    A_NOT_BUILT("FamilySymbol::finishOrGetParents");
-    return InsertableObj::finishOrGetParents(parents);
-}
-
-void FamilySymbol::getFamilyParametersAtoms(bool, Arr<Atom>*) const {
-    notBuilt<void>("FamilySymbol::getFamilyParametersAtoms");
-}
-
 const FamSymRegenData* FamilySymbol::getUniqueFamSymRegenDataImpl(const ARuntimeClass* dataClass) const {
     Arr<const FamSymRegenData*> data;
     getFamSymRegenDataImpl(dataClass, &data);
     return data.empty() ? nullptr : data[0];
+}
+
+// ---- In-place families: what their contents cannot do without ------------------------------------------------------
+
+namespace {
+
+// The host of an opening, or the first element that an instance cuts; -1 when the member needs nobody.
+ElementId findTotalParent(const Element* member) {
+    if (const auto* opening = asKindOf<const Opening>(member); opening && opening->getHostId().isValid())
+        return opening->getHostId();
+    if (const auto* opening = asKindOf<const ComplexOpening>(member))
+        return opening->getHostId();
+    const auto* instance = asKindOf<const FamilyInstance>(member);
+    const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
+    for (int i = 0; type && i < type->getNumCuts(); ++i) {
+        int refIndex = -1;
+        type->getCut(i, nullptr, nullptr, &refIndex);
+        const ElementId id = instance->getRefId(refIndex);
+        if (id.isValid() || instance->getHostId().isValid())
+            return id.isValid() ? id : instance->getHostId();
+    }
+    return ElementId();
+}
+
+}  // namespace
+
+void FamilySymbol::extractSetOfInPlaceTotalParentIds(const FamilyBase* familyBase, kvo::Set<ElementId>* ids) {
+    const auto* family = asKindOf<const Family>(familyBase);
+    if (!family || !family->isInPlace() || family->is2d())
+        return;
+    ADocument* doc = family->Element::getADocument();
+    const AllowUnplacedElemAccess access(doc);
+    for (const auto& [id, index] : family->getContents()) {
+        const Element* member = doc->getElement(id);
+        const ElementId parent = member ? findTotalParent(member) : ElementId();
+        if (!parent.isValid())
+            continue;
+        if (const int dummy = family->getDummyRefIdx(id); dummy >= 0) {
+            FYI::fyiComment("extractSetOfInPlaceTotalParentIds() found Opening or CO among its refs.");
+            family->getDummyRef(dummy)->addDeletionParents(nullptr, doc, ids, nullptr, nullptr);
+        }
+        ids->insert(parent);
+    }
+}
+
+void FamilySymbol::initSetOfInPlaceTotalParentIds(const kvo::Set<ElementId>& ids) {
+    preTouch();
+    m_setOfInPlaceTotalParentIds = ids;
+}
+
+void FamilySymbol::addSetOfInPlaceTotalParentIds(kvo::Set<ElementId>* ids) const {
+    ids->insert(m_setOfInPlaceTotalParentIds.begin(), m_setOfInPlaceTotalParentIds.end());
 }
