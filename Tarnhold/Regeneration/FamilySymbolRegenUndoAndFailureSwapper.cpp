@@ -1,15 +1,72 @@
+// A transient element survives a rollback: the types that are to stay are transient while the sub-transaction ends.
 #define A_SOURCE "Elem\\FamilySymbolTracking"
 #include "Regeneration/FamilySymbolRegenUndoAndFailureSwapper.h"
 
-#include "Ostrel/NotBuilt.h"
+#include "Module/FamilySwitches.h"
+#include "Ostrel/DbgWarn.h"
+#include "Regeneration/FamilySymbolTracking.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/Element.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Search/ElementTracking.h"
 #include "TovelDB/Transactions/ADocUndoAndFailureSwapper.h"
+
+namespace {
+
+bool keepsTypes(const ADocument* doc) {
+    return !DebugModes::DisableRemoveRedudantSharedSymbolRegen && doc->getMainDocument() == doc;
+}
+
+template <class Use>
+void forEachType(ADocument* doc, const kvo::Set<ElementId>& ids, const Use& use) {
+    for (ElementId id : ids) {
+        if (Element* type = doc->getElement(id))
+            use(type);
+        else
+            A_WARN("Where is my Family Symbol?");
+    }
+}
+
+}  // namespace
 
 FamilySymbolRegenUndoAndFailureSwapper::FamilySymbolRegenUndoAndFailureSwapper(ADocument* doc, UndoItemList* items,
                                                                                kvo::Set<ElementId>* kept)
-    : m_swapper(new ADocUndoAndFailureSwapper(doc, items)), m_doc(doc), m_kept(kept) {}
+    : m_doc(doc), m_kept(kept) {
+    // Made before undo is set aside, or it would end with the sub-transaction.
+    FamilySymbolTracking* tracking = keepsTypes(doc) ? FamilySymbolTracking::getOrCreate(doc) : nullptr;
+    m_swapper.reset(new ADocUndoAndFailureSwapper(doc, items));
+    if (tracking) {
+        tracking->startTracking();
+        tracking->clearTrackedIds();
+    } else if (keepsTypes(doc)) {
+        A_WARN("Fail to get FamilySymbolTracking. Please don't continue");
+    }
+}
 
 FamilySymbolRegenUndoAndFailureSwapper::~FamilySymbolRegenUndoAndFailureSwapper() {
-    A_NOT_BUILT("FamilySymbolRegenUndoAndFailureSwapper: types that survive");
+    auto* tracking = keepsTypes(m_doc) ? FamilySymbolTracking::getOrCreate(m_doc) : nullptr;
+    if (!tracking)
+        return;
+    const kvo::Set<ElementId> ids = tracking->getTrackedIds();
+    if (!ids.empty()) {
+        auto* elements = asKindOf<ElementTracking>(AppInfo::getAppInfoFW(m_doc, AppInfoType::ElementTracking));
+        forEachType(m_doc, ids, [&](Element* type) {
+            if (!elements)
+                return type->makeTransient(m_doc);
+            const auto quiet = elements->setSuppressElementMakeTransientWarning(true);
+            type->makeTransient(m_doc);
+        });
+        tracking->clearTrackedIds();
+    }
+    m_swapper.reset();
+    forEachType(m_doc, ids, [&](Element* type) {
+        type->makePermanent(m_doc);
+        if (m_kept)
+            m_kept->insert(type->getId());
+    });
+    tracking = FamilySymbolTracking::getOrCreate(m_doc);
+    if (tracking && !tracking->hasNoIdsOutsideRegen())
+        tracking->clearTrackedIds();
 }
 
 bool FamilySymbolRegenUndoAndFailureSwapper::hasSubTransactionError(IFailuresPreprocessor* preprocessor) {
