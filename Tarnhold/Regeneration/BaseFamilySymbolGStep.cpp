@@ -1,10 +1,23 @@
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Regeneration/BaseFamilySymbolGStep.h"
 
+#include "Checks/GhostSlaves.h"
+#include "Family/Family.h"
+#include "Module/FamilySwitches.h"
 #include "Ostrel/ADDTable.h"
-#include "Ostrel/NotBuilt.h"
-#include "TovelDB/Regeneration/ParallelizableExecutionData.h"
+#include "Ostrel/ADumpContext.h"
+#include "Ostrel/DbgWarn.h"
+#include "Regeneration/FamSymParExecData.h"
+#include "Regeneration/FamilySymbolFailures.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/ElementNames.h"
+#include "TovelDB/Document/ProxyLink.h"
+#include "TovelDB/Regeneration/GRepAccessSetter.h"
+#include "TovelDB/Regeneration/RegenStep.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/FailureResolution.h"
 #include "Types/FamilySymbol.h"
 
 A_CLASS_DEF(BaseFamilySymbolGStep, GeomStep, A_CREATE)
@@ -21,27 +34,119 @@ void BaseFamilySymbolGStep::getOrderOnlyParents(Arr<Atom>* atoms) const {
 }
 
 bool BaseFamilySymbolGStep::isNecessaryParentOfFinish(const Element* element) const {
-    A_NOT_BUILT("BaseFamilySymbolGStep::isNecessaryParentOfFinish");
-    return GeomStep::isNecessaryParentOfFinish(element);
+    const auto* type = asKindOf<const FamilySymbol>(element);
+    return !DebugModes::FamilyWithoutNecessaryParent || !type || type->isInplaceFamSym();
 }
+
+// ---- One regeneration: prepared, executed, stored ----------------------------------------------------------------
 
 Err BaseFamilySymbolGStep::regen(Element* element) {
-    A_NOT_BUILT("BaseFamilySymbolGStep::regen");
-    return GeomStep::regen(element);
+    auto* type = asKindOf<FamilySymbol>(element);
+    const Family* family = type ? type->getSymbolFamily() : nullptr;
+    if (!family) {
+        A_WARN("No family");
+        return Err_Success;
+    }
+    if (family->isFamilyContentDocCorrupt())
+        return reportCorruptFamily(type);
+
+    const GRepAccessSetter access(type->Element::getADocument(), 0);
+    const Owner<ParallelizableExecutionData> data = getParallelExecutionData(type);
+    Owner<ParallelizableExecutionResult> result;
+    {
+        const ADocument* doc = family->Element::getADocument();
+        const ProxyLink<FamilySymbol> link(type);
+        const UntouchableElementHolder typeStays(doc, type->getId()), ownerStays(doc, type->getFamilyId());
+        result = data->execute();
+        if (link.get() != type) {
+            A_WARN("The FamSym has shifted: <this> is likely junk - crash in the making!");
+            return Err_Failure;
+        }
+    }
+    return storeParallelExecutionResult(type, data.get(), result.get());
 }
 
-bool BaseFamilySymbolGStep::isParallelizable(const Element*) const { return false; }
+bool BaseFamilySymbolGStep::isParallelizable(const Element* element) const {
+    const auto* type = DebugModes::FamSymRegenParallel ? asKindOf<const FamilySymbol>(element) : nullptr;
+    const Family* family = type ? type->getSymbolFamily() : nullptr;
+    return family && family->getFamilyDocument();
+}
 
 Owner<ParallelizableExecutionData> BaseFamilySymbolGStep::getParallelExecutionData(Element* element) {
-    A_NOT_BUILT("BaseFamilySymbolGStep::getParallelExecutionData");
-    return GeomStep::getParallelExecutionData(element);
+    unsigned version = getVersion();
+    FamSymParExecErrStatus status;
+    const RegenStepExecutionData* run = getRegenStepExecutionData();
+    Owner<FamSymParExecData> data;
+    status.m_symErr = static_cast<FamilySymbol*>(element)->regenPrep(
+        this, &version, &status.m_bDidPostError, &status.m_bShouldAbort, &status.m_errorMsgId,
+        run ? run->getTimeoutCallback() : nullptr, run ? run->getRegeneratingAtoms() : nullptr, &data);
+    if (!data)
+        data.reset(new FamSymParExecDataDud(status, version));
+    return data;
 }
 
-Err BaseFamilySymbolGStep::storeParallelExecutionResult(Element* element, ParallelizableExecutionData* data,
-                                                        ParallelizableExecutionResult* result) {
-    A_NOT_BUILT("BaseFamilySymbolGStep::storeParallelExecutionResult");
-    return GeomStep::storeParallelExecutionResult(element, data, result);
+Err BaseFamilySymbolGStep::storeParallelExecutionResult(Element* element, ParallelizableExecutionData* anyData,
+                                                        ParallelizableExecutionResult* anyResult) {
+    auto* type = static_cast<FamilySymbol*>(element);
+    const auto* data = asKindOf<FamSymParExecData>(anyData);
+    auto* result = asKindOf<FamSymParExecResult>(anyResult);
+    if (!data || !result) {
+        A_WARN(data ? "Expected a FamSymParExecResult!" : "Expected object of class FamSymParExecData here!");
+        return Err_Failure;
+    }
+    result->applyReplayItemsToMaster(type->getMasterSymbol());
+    FamSymParExecErrStatus& status = result->m_errStatus;
+    ADocument* doc = type->Element::getADocument();
+    if (DebugModes::FailFamSymRegen && type->getFamilyId() == doc->getOwnerFamilyId() && !doc->isLoading())
+        status.m_symErr = Err_Failure;
+    if (data->canExecute() && status.m_symErr == Err_Success)
+        type->regenFinish(this, data, result);
+    checkAndRepairGhostSlavesInFamily(doc, type->getSymbolFamilyId());
+    postErrorsInFamily(*type, status);
+
+    if (status.m_symErr == Err_Success) {
+        setVersion(data->m_geomStepVersion);
+        type->setSymbolInvalid(false);
+        if (status.m_errorMsgId != FailureDefinitionId())
+            doc->postFailure(new FailureMessage(status.m_errorMsgId));
+        return Err_Success;
+    }
+    if (DebugModes::LogErrors) {
+        ADumpContext& out = dbgOut(true, true);
+        out.printf("Family symbol %d failed regeneration\n", type->getId().getInt());
+        type->dumpElem(out, false);
+        out.Flush();
+    }
+    if (status.m_symErr == Err_RegenerationAborted) {  // which says nothing about the type
+        doc->getRegenStepRepository()->touchAtomsDeferred({getAtom()});
+        return status.m_symErr;
+    }
+    type->setSymbolInvalid();
+    return reportFailedRegen(type, status);
 }
+
+// What went wrong inside the family, also when the type could be made.
+void BaseFamilySymbolGStep::postErrorsInFamily(const FamilySymbol& type, const FamSymParExecErrStatus& status) {
+    ADocument* doc = type.Element::getADocument();
+    const Family* family = type.getSymbolFamily();
+    const AString familyName = family ? family->getName() : AString();
+    const auto post = [&](const FailureDefinitionId& id, const auto&... texts) {
+        Owner<FailureMessage> message(new FailureMessage(id, {type.getSymbolFamilyId(), type.getId()}));
+        message->setMessageStrings(familyName, texts...);
+        message->setShouldIgnoreAtoms(true);
+        doc->postError(std::move(message));
+    };
+    for (const AString& error : status.m_unresolvableErrors)
+        post(GeneralFailures::UnresolvableErrorInFamilyWarn, error);
+    if (status.m_resolvedErrors.size() != status.m_resolvedCallbacks.size()) {
+        A_WARN("Resolved error and callback arrays are out of sync");
+        return;
+    }
+    for (int i = 0; i < status.m_resolvedErrors.size(); ++i)
+        post(GeneralFailures::ErrorInSymbolFamilyResolved, status.m_resolvedErrors[i], status.m_resolvedCallbacks[i]);
+}
+
+// ---- What others ask -----------------------------------------------------------------------------------------------
 
 void BaseFamilySymbolGStep::getNonBRepGeomPtrs(Arr<const GNode*>* nodes) const {
     nodes->clear();
@@ -51,6 +156,23 @@ void BaseFamilySymbolGStep::getNonBRepGeomPtrs(Arr<const GNode*>* nodes) const {
 
 Owner<FailureMessage> BaseFamilySymbolGStep::getFailureMessageForCircularChain(const kvo::Set<ElementId>& ids,
                                                                                bool error) const {
-    A_NOT_BUILT("BaseFamilySymbolGStep::getFailureMessageForCircularChain");
-    return GeomStep::getFailureMessageForCircularChain(ids, error);
+    const auto* type = asKindOf<FamilySymbol>(getElement());
+    if (!type)
+        return nullptr;
+    if (type->getSymbolFamilyId() != type->getFamilyId())
+        return type->getFailureMessageToRemoveOutsideRefs(ids, error);
+    ADocument* doc = type->Element::getADocument();
+    AString name;
+    makeSymbolName(doc, ElemRecAccess(type), true, &name);
+    Owner<FailureMessage> invalid(new FailureMessage(FamilyFailures::InvalidFamilyType));
+    invalid->setMessageString(name);
+    invalid->setRefsToShow(type->getId());
+    doc->postError(std::move(invalid));
+
+    Owner<FailureMessage> message(new FailureMessage(error ? FamilyFailures::DeletingBadFamElemError
+                                                           : FamilyFailures::DeletingBadFamElemCorruption));
+    message->setMessageString(name);
+    message->setFailingElement(type->getId());
+    message->addResolution(FailureResolutionType::DeleteElements, new DeleteElements(type->getId()));
+    return message;
 }

@@ -5,6 +5,9 @@
 #include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 
+class FamSymParExecErrStatus;
+class FamilySymbol;
+
 class BaseFamilySymbolGStep : public GeomStep {
     A_CLASS(BaseFamilySymbolGStep)
 public:
@@ -28,4 +31,5 @@ public:
 
 private:
     BaseFamilySymbolGStep() = default;  // when a document is read
+    static void postErrorsInFamily(const FamilySymbol& type, const FamSymParExecErrStatus& status);
 };

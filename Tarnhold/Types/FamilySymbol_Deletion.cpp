@@ -1,12 +1,17 @@
 // What a type lives with, and what it does when something that it names is deleted.
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Family/Family.h"
+#include "Instances/FamilyInstance.h"
+#include "Ostrel/ARuntimeClass.h"
 #include "Ostrel/DbgWarn.h"
-#include "Ostrel/NotBuilt.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/ElementDependencies.h"
 #include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
+#include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/FailureResolution.h"
 #include "Types/FamilySymbol.h"
 
 // The type goes with its family, its master, its owner instance and what its references stand for. An in-place family's
@@ -51,10 +56,57 @@ void FamilySymbol::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Clo
     InsertableObj::updateForDeletion(args, isDeleted, doc);
 }
 
-void FamilySymbol::getChildrenToDeleteWithThisSymbol(const ADocument*, kvo::Set<ElementId>*) const {
-    notBuilt<void>("FamilySymbol::getChildrenToDeleteWithThisSymbol");
+// ---- What goes with a type that cannot be made -------------------------------------------------------------------
+
+namespace {
+
+// A nested instance is made by the one around it: that must go too.
+void addWithSuperInstances(const ADocument* doc, ElementId id, kvo::Set<ElementId>* ids) {
+    while (id.isValid() && ids->insert(id).second) {
+        const auto* instance = doc->getElementAs<FamilyInstance>(id);
+        id = instance ? instance->getSuperInstanceId() : ElementId();
+    }
 }
 
-Owner<FailureMessage> FamilySymbol::getFailureMessageToRemoveOutsideRefs(const kvo::Set<ElementId>&, bool) const {
-    return notBuilt<Owner<FailureMessage>>("FamilySymbol::getFailureMessageToRemoveOutsideRefs");
+}  // namespace
+
+void FamilySymbol::getChildrenToDeleteWithThisSymbol(const ADocument* doc, kvo::Set<ElementId>* ids) const {
+    if (!ids || !doc || isInplaceFamSym())
+        return;
+    const ARuntimeClass* tracker = ARuntimeClass::findClassByPersistentName("FamilySlaveTrackerElem");
+    const Arr<ElementId> children = ElemDepFunctions::getChildren(doc, getId());
+    for (int i = children.size() - 1; i >= 0; --i) {
+        const Element* child = doc->getElement(children[i]);
+        if (child && !asKindOf<const ElementType>(child) && child->getUniqueElementKey() < 0 &&
+            !(tracker && child->isKindOf(tracker)) && child->getId() != m_familyId &&
+            child->getId() != doc->getOwnerFamilyId())
+            addWithSuperInstances(doc, child->getId(), ids);
+    }
+    // Instances only refer to the hidden type that they are built from. Left alone, they would have it made again, and it
+    // would fail again.
+    if (!isASlave() || doc->isLoading())
+        return;
+    for (ElementId id : ElemDepFunctions::updateAndGetElementDependencies(doc).getPartialChildren(getId())) {
+        const auto* instance = doc->getElementAs<FamilyInstance>(id);
+        if (instance && instance->getComputedSymbolId() == getId())
+            addWithSuperInstances(doc, id, ids);
+    }
+}
+
+Owner<FailureMessage> FamilySymbol::getFailureMessageToRemoveOutsideRefs(const kvo::Set<ElementId>& ids,
+                                                                         bool error) const {
+    const Family* family = getSymbolFamily();
+    if (!family) {
+        A_WARN("No family");
+        return nullptr;
+    }
+    kvo::Set<ElementId> deletable;
+    family->getDeletableElemIdsWithRefsToOutside(ids, &deletable);
+    if (deletable.empty())
+        return nullptr;
+    Owner<FailureMessage> message(new FailureMessage(error ? RegenFailures::CircularDependencyConstraintError
+                                                           : RegenFailures::CircularDependencyConstraint,
+                                                     deletable));
+    message->addResolution(FailureResolutionType::DeleteElements, new DeleteElements(deletable));
+    return message;
 }

@@ -11,6 +11,7 @@
 #include "Regeneration/FamSymRegenArgsHiData.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "Types/FamilySymbol.h"
 #include "tests/Family/BoardFamily.h"
 
@@ -25,6 +26,7 @@ struct TypeFinishTest : BoardFamily {
 
     TypeFinishTest() {
         change([&] {
+            const RegenStepRepository::NoSteps madeByHand(doc.getRegenStepRepository());
             table->setIsModel(true);
             left->setReferenceName(FamilyPredefRef::Left);
             right->setReferenceName(FamilyPredefRef::StrongReference);

@@ -1,0 +1,119 @@
+#define A_SOURCE "Elem\\FamilySymbol"
+#include "Regeneration/FamilySymbolFailures.h"
+
+#include "Family/Family.h"
+#include "Instances/FamilyInstance.h"
+#include "Mullara/DLLAccess_Mullara.h"
+#include "Ostrel/Journal.h"
+#include "Regeneration/FamSymParExecResult.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElementNames.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/FailureResolution.h"
+#include "Trussel/DLLAccess_Trussel.h"
+#include "Types/FamilySymbol.h"
+
+namespace {
+
+struct FailedType {
+    ADocument* doc;
+    ElementId categoryId;
+    AString name;  // of the type, or of the family when that is placed with its contents
+    kvo::Set<ElementId> ids;  // the type and what goes with it
+    FailureDefinitionId failure;
+    AString dumpName;  // of the file that the family was written to, if any
+    bool isDeleted = false;
+    bool isDumped = false;
+    bool isNamedByFamily = false;
+    bool isFamilyCorrupt = false;
+
+    explicit FailedType(const FamilySymbol& type)
+        : doc(type.Element::getADocument()), categoryId(type.getCategoryId()), ids({type.getId()}) {
+        makeSymbolName(doc, ElemRecAccess(&type), true, &name);
+        type.getChildrenToDeleteWithThisSymbol(type.getADocument(), &ids);
+    }
+
+    void post() const {
+        if (!doc)
+            return;
+        if (isDeleted && isDumped)
+            post(FamilyFailures::DeletingBadFamTypeDumped, {name, dumpName}, ids, nullptr);
+        else if (isDeleted)
+            post(FamilyFailures::DeletingBadFamType, {name}, ids, nullptr);
+        else if (categoryId == OST_Truss && !isFamilyCorrupt && !isDumped)
+            postForTrusses();
+        else
+            postWithDeletion();
+    }
+
+private:
+    // The user knows the trusses, not the types that they are made of.
+    void postForTrusses() const {
+        kvo::Set<ElementId> trusses;
+        for (ElementId id : ids) {
+            const auto* instance = doc->getElementAs<FamilyInstance>(id);
+            const Element* owner = instance ? doc->getElement(instance->getOwnerElemId()) : nullptr;
+            if (owner && DLLAccess_Trussel::getInstance()->isTrussOwner(owner))
+                trusses.insert(owner->getId());
+        }
+        post(FamilyFailures::UnableGenerateTrussByFamilyAndOrientation, {}, trusses, &trusses);
+    }
+    void postWithDeletion() const {
+        kvo::Set<ElementId> toDelete;
+        for (ElementId id : ids)
+            if (doc->getElementAs<FamilyInstance>(id) || doc->getElementAs<FamilySymbol>(id))
+                toDelete.insert(id);
+        if (isNamedByFamily)
+            post(RegenFailures::CannotRegenFamily, {name}, ids, &toDelete);
+        else if (isDumped)
+            post(FamilyFailures::CannotMakeTypeFamilySaved, {name, dumpName}, ids, &toDelete);
+        else
+            post(failure == FailureDefinitionId() ? FamilyFailures::CannotMakeTypeCB : failure, {name}, ids, &toDelete);
+    }
+    void post(const FailureDefinitionId& id, std::vector<AString> texts, const kvo::Set<ElementId>& shown,
+              const kvo::Set<ElementId>* toDelete) const {
+        Owner<FailureMessage> message(new FailureMessage(id, shown));
+        message->setMessageStringList(std::move(texts));
+        message->setShouldIgnoreAtoms(isDeleted);
+        if (toDelete)
+            message->addResolution(FailureResolutionType::DeleteElements, new DeleteElements(*toDelete));
+        doc->postFailure(std::move(message));
+    }
+};
+
+}  // namespace
+
+Err reportFailedRegen(FamilySymbol* type, const FamSymParExecErrStatus& status) {
+    FailedType failed(*type);
+    failed.failure = status.m_errorMsgId;
+    failed.isDumped = type->shouldDumpOnFailure(&failed.dumpName) && type->dumpFamily(failed.dumpName) == Err_Success;
+
+    ADocument* doc = failed.doc;
+    const ADocument* familyDoc = type->getADocument();
+    const bool isPartOfTrial =
+        familyDoc && familyDoc->getRegenStepRepository()->getRegeneratingFamilyId().isValid();
+    if (doc && doc->isLoading() && !DLLAccess_Mullara::getInstance()->isCurtainPanelType(type) && !isPartOfTrial) {
+        for (ElementId id : failed.ids)
+            doc->deleteElementDeferred(id);
+        failed.isDeleted = true;
+    } else if (status.m_bDidPostError) {
+        return status.m_bShouldAbort ? Err_Failure : Err_Success;
+    } else if (const Family* family = type->getSymbolFamily(); family && (family->isInPlace() || family->isAdHoc())) {
+        failed.name = family->getName();
+        failed.isNamedByFamily = true;
+    }
+    failed.post();
+    return Err_Success;
+}
+
+Err reportCorruptFamily(FamilySymbol* type) {
+    FYI::fyiComment(AString::format("Family %s is corrupt and needs to be reloaded", type->getFamilyName().c_str()));
+    FailedType failed(*type);
+    failed.failure = FamilyFailures::CannotRegenerateCorruptFamily;
+    failed.isFamilyCorrupt = true;
+    failed.post();
+    return Err_Success;
+}
