@@ -13,6 +13,8 @@ public:
     StructSetbackFamRef(ElementId endStructId, int end) : m_endStructId(endStructId), m_endIdx(end) {}
 
     ElementId getRefId() const override { return m_endStructId; }
+    // Types do not know set-backs yet: framing is built from the type that the user chose.
+    bool forceKeepCurrentSymbol(const Family*) const override { return true; }
     bool isAppropriate(const FamilyRef* other, const Family* family, bool flag) const override;
     bool isLessForSorting(const FamilyRef* other, const Family* family) const override;
     void addDeletionParents(DeletionParentsArgs* args, const ControlledDocAccess& doc, kvo::Set<ElementId>* parents,

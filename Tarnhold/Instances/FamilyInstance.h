@@ -624,6 +624,10 @@ private:
     // The choice of the computed type; the atom is that of the step that asks, or null.
     void makeSymbolConsistentMakeAdjustment(ADocument* doc, ElementId* oldId, ElementId* newId, const Atom* atom);
     ElementId adjustSymId(ElementId computedId, ADocument* doc, const Atom* atom);
+    void dropForeignParams(const Family& family);
+    bool cookRefs(ADocument* doc, const Family* family, OwnerArr<FamilyRef>* refs);
+    void reportInvalidRefs(ADocument* doc, bool offersDeletion) const;
+    bool isFlippedAgainstCurtainHost(bool facingFlip) const;
     Owner<RegenStep> createFamInstanceParamsStep() const;  // null when the instance needs none
 
     GRep* generate3dGRep(const DBView* view, bool* visible, bool skipFabricationShape);

@@ -1,10 +1,126 @@
 // Which types an instance may take, and how it takes one.
+#define A_SOURCE "Elem\\FamInst"
+#include "Connectors/FamilyInstanceConnectorManager.h"
+#include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
+#include "Instances/InstanceKinds.h"
+#include "Mullara/DLLAccess_Mullara.h"
+#include "Ostrel/DbgWarn.h"
 #include "Ostrel/NotBuilt.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/FamilyHelper.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/HostObj.h"
 
+namespace {
+
+bool cutsHost(FamHost::FamilyHosts host) {
+    return host == FamHost::Wall || host == FamHost::Roof || host == FamHost::Floor || host == FamHost::Ceiling;
+}
+
+// Whether the instance may go over from one family to another. If not, the user is told.
+bool mayChangeFamily(const FamilyInstance& instance, const Family& from, const FamilySymbol& newType) {
+    const Family& to = *newType.getSymbolFamily();
+    ADocument* doc = instance.Element::getADocument();
+    if (from.isCrvDriven() != to.isCrvDriven() || from.isCurveBased() != to.isCurveBased()) {
+        AString familyName, typeName;
+        Owner<FailureMessage> message(new FailureMessage(FamilyFailures::CannotMakeType));
+        message->setMessageString(to.getName(&familyName) + " : " + newType.getName(&typeName));
+        message->setFailingElement(instance.getId());
+        doc->postFailure(std::move(message));
+        return false;
+    }
+    const FamHost::FamilyHosts oldHost = from.getHostType(0), newHost = to.getHostType(0);
+    if (&from == &to || from.isInPlace() || oldHost == newHost || (!cutsHost(oldHost) && !cutsHost(newHost)))
+        return true;
+    Owner<FailureMessage> message(new FailureMessage(HostObjFailures::HostMismatch));
+    message->setRefsToShow(instance.getId());
+    doc->postError(std::move(message));
+    return false;
+}
+
+// Values that name types of the family itself mean nothing in another one.
+bool belongsToFamily(const Family& family, const FamilyParams& values, ElementId id) {
+    if (!family.getDefaultParams()->isInstanceParam(id))
+        return false;
+    const ADocument* doc = family.Element::getADocument();
+    if (!asKindOf<ParamDefFamType>(getParamDef(doc, id)))
+        return true;
+    ParamStorage value;
+    if (values.getParam_(id, &value) || value.getStorageType() != StorageTypeEnum::STU_ELEMENTID) {
+        A_WARN("Unexpected param storage type or failure to get value");
+        return false;
+    }
+    const Element* type = doc->getElement(value.getElemId());
+    if (!type) {
+        A_WARN("Family Type value is not a valid Element");
+        return false;
+    }
+    return !type->getFamilyId().isValid() || type->getFamilyId() == family.getId();
+}
+
+}  // namespace
+
+// Also switches between the slave types of one master, which changes nothing that the user chose.
 Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool resetDoorFlip) {
-    A_NOT_BUILT("FamilyInstance::changeTypeIdImpl");
-    return InsertableInst::changeTypeIdImpl(newTypeId, out, resetDoorFlip);
+    ADocument* doc = Element::getADocument();
+    const FamilySymbol* oldType = getComputedSymbol();
+    Element* target = doc ? doc->getElement(newTypeId) : nullptr;
+    const auto* hostObject = asKindOf<HostObj>(target);
+    if (hostObject)
+        target = doc->getElement(hostObject->getTypeId());
+    ElementId gridId;
+    const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
+    FailureDefinitionId refusal;
+    if (grids && target)
+        target = grids->getTypeForChange(this, target, &gridId, &refusal);
+    if (!target && refusal != FailureDefinitionId()) {
+        doc->postFailure(Owner<FailureMessage>(new FailureMessage(refusal, {getId()})));
+        return Err_Success;
+    }
+    auto* newType = asKindOf<FamilySymbol>(target);
+    if (!newType && !gridId.isValid())
+        return Err_Failure;
+
+    const Family* newFamily = newType ? newType->getSymbolFamily() : nullptr;
+    if (oldType && newFamily) {
+        const FamilySymbol* master = getMasterFamilySymbol();
+        if (!master)
+            A_WARN("No master symbol");
+        const Family* oldFamily = (master ? master : oldType)->getSymbolFamily();
+        if (oldFamily && !mayChangeFamily(*this, *oldFamily, *newType))
+            return Err_Success;
+    }
+    const ElementId oldCategory = oldType ? oldType->getCategoryId() : ElementId();
+    preTouch();
+    markAtomTouched(AtomType::TypeChangeRequest);
+    if (resetDoorFlip && newType && oldCategory == OST_Doors && newType->getCategoryId() == OST_CurtainWallPanels && grids &&
+        grids->isGridHeldPanel(this))
+        setFlippedX(false);
+    InsertableInst::changeTypeIdImpl(target->getId(), nullptr, true);
+
+    m_cachedCategoryId = newType ? newType->getCategoryId() : ElementId();
+    if (newType)
+        setMasterSymbolId(newType->getMasterSymbolId());
+    if (newType && m_cachedCategoryId != oldCategory)
+        markAtomTouched(AtomType::InstanceCategory);
+    if (newFamily && oldType && oldType->getSymbolFamily() != newFamily) {
+        kvo::Set<ElementId> foreign;
+        for (int i = 0; i < m_pInstParams->getNumNamedParams(); ++i)
+            if (const ElementId id = m_pInstParams->getNamedParam_(i, nullptr); !belongsToFamily(*newFamily, *m_pInstParams, id))
+                foreign.insert(id);
+        m_pInstParams->deleteParamsIfPredicated([&](ElementId id) { return foreign.count(id) > 0; });
+        FamilyHelper::onPossibleListParamChange(this, true);
+    }
+    if (grids && gridId.isValid())
+        const_cast<DLLAccess_Mullara*>(grids)->onTypeChanged(this, hostObject ? hostObject->getId() : gridId, out);
+    return Err_Success;
 }
 
 bool FamilyInstance::isValidTypeImpl(const ElemRecAccess& candidate) const {
@@ -13,11 +129,27 @@ bool FamilyInstance::isValidTypeImpl(const ElemRecAccess& candidate) const {
 }
 
 void FamilyInstance::addInstParamIdsToMatch(Arr<ElementId>* ids) const {
-    A_NOT_BUILT("FamilyInstance::addInstParamIdsToMatch");
-    InsertableInst::addInstParamIdsToMatch(ids);
+    if (const FamilySymbol* type = getComputedSymbol())
+        for (ElementId id : type->getParams().listFamParams(false, true))
+            if (isParameterModifiable(id))
+                ids->append(id);
 }
 
 bool FamilyInstance::paramNeedsRegenToUpdateOtherParams(ElementId paramId) const {
-    A_NOT_BUILT("FamilyInstance::paramNeedsRegenToUpdateOtherParams");
-    return InsertableInst::paramNeedsRegenToUpdateOtherParams(paramId);
+    for (const FamilyRef* ref : m_refs)
+        if (ref->paramNeedsRegenToUpdateOtherParams(paramId))
+            return true;
+    const FamilySymbol* type = getComputedSymbol();
+    return (type && type->getParams().isInstanceParam(paramId)) || paramId == ELEM_TYPE_LABEL ||
+           InsertableInst::paramNeedsRegenToUpdateOtherParams(paramId);
+}
+
+void FamilyInstance::resetGeomRefHandlesNextRegen() {
+    FamilySymbol* type = getComputedSymbol();
+    if (!type) {
+        A_WARN("No symbol");
+        return;
+    }
+    type->markToResetGeomRefHandles();
+    type->markTouchedAfterParamChange();
 }

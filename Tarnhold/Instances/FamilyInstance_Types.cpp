@@ -1,9 +1,23 @@
-// The master type that the user chose, and the computed type from which the instance is built.
+// The master type that the user chose, and the computed type from which the instance is built: the master itself, or the
+// slave type that fits the instance's host, references, values and flips.
 #define A_SOURCE "Elem\\FamInst"
+#include "Family/Family.h"
+#include "Hosting/InplaceHosting.h"
 #include "Instances/FamilyInstance.h"
-#include "Ostrel/NotBuilt.h"
+#include "Instances/InappropriateFamSymWarning.h"
+#include "Instances/InstanceKinds.h"
+#include "Module/FamilySwitches.h"
+#include "Mullara/DLLAccess_Mullara.h"
+#include "Ostrel/Journal.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/PEP.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/FailureResolution.h"
 #include "Types/FamilySymbol.h"
+#include "Wallix/HostObj.h"
 
 FamilySymbol* FamilyInstance::getMasterFamilySymbol() {
     ADocument* doc = Element::getADocument();
@@ -27,12 +41,122 @@ void FamilyInstance::makeMasterSymbolIdConsistent() {
         setMasterSymbolId(type->getMasterSymbolId());
 }
 
-void FamilyInstance::makeSymbolConsistentMakeAdjustment(ADocument*, ElementId* oldId, ElementId* newId, const Atom*) {
-    notBuilt<void>("FamilyInstance::makeSymbolConsistentMakeAdjustment");
-    *oldId = *newId = getComputedSymbolId();
+// ---- The choice ------------------------------------------------------------------------------------------------
+
+void FamilyInstance::makeSymbolConsistentAddSteps(ADocument* doc, const Atom* atom) {
+    ElementId oldId, newId;
+    makeSymbolConsistentMakeAdjustment(doc, &oldId, &newId, atom);
+    if (newId != oldId)
+        changeTypeIdInternal(newId, nullptr, false);
+    FamilySymbol* type = doc->getElementAs<FamilySymbol>(newId);
+    if (type && !type->isActive()) {
+        type->setActive(true, doc);
+        type->markTouchedAfterParamChange();
+    }
 }
 
-ElementId FamilyInstance::adjustSymId(ElementId computedId, ADocument*, const Atom*) {
-    notBuilt<void>("FamilyInstance::adjustSymId");
-    return computedId;
+// Members of groups may change their type without the other groups: what the type depends on is their own.
+void FamilyInstance::makeSymbolConsistentMakeAdjustment(ADocument* doc, ElementId* oldId, ElementId* newId,
+                                                        const Atom* atom) {
+    *oldId = getComputedSymbolId();
+    RegenStepRepository* steps = isElementGroupMember() ? doc->getRegenStepRepository() : nullptr;
+    if (steps)
+        steps->startCollectingTouchedAtoms();
+    const ElementId id = adjustSymId(*oldId, doc, atom);
+    *newId = id.isValid() ? id : *oldId;
+    InappropriateFamSymWarning(getId()).updateWarning(doc, !id.isValid());
+    if (steps)
+        if (const Owner<CollectedAtoms> atoms = steps->stopCollectingTouchedAtoms())
+            SuspendAtomVerification::untilNextRegeneration(doc, atoms->markedAtoms());
+}
+
+// The family may have lost parameters, or measure now what was given before.
+void FamilyInstance::dropForeignParams(const Family& family) {
+    const FamilyParams& defaults = *family.getDefaultParams();
+    kvo::Set<ElementId> foreign;
+    for (int i = 0; i < m_pInstParams->getNumNamedParams(); ++i) {
+        const ElementId id = m_pInstParams->getNamedParam_(i, nullptr);
+        if (!defaults.isInstanceParam(id) || defaults.isReportingParam(id) || defaults.isReportingParamRelated(id))
+            foreign.insert(id);
+    }
+    if (foreign.empty())
+        return;
+    const kvo::Closure1<ElementId, bool> isForeign = [&](ElementId id) { return foreign.count(id) > 0; };
+    preTouch();
+    m_pInstParams->deleteParamsIfPredicated(isForeign);
+    PEP::updateForDeletion(nullptr, this, isForeign);
+}
+
+void FamilyInstance::reportInvalidRefs(ADocument* doc, bool offersDeletion) const {
+    Owner<FailureMessage> message(new FailureMessage(isTransient() ? FamilyFailures::HighlightedElementFamRefsInvalidWarning
+                                                                   : FamilyFailures::HighlightedElementFamRefsInvalidError));
+    message->setRefsToShow(getId());
+    if (offersDeletion)
+        message->addResolution(FailureResolutionType::DeleteElements, new DeleteElements(getId()));
+    doc->postError(std::move(message));
+}
+
+// What the instance attaches to, as its type keeps it. False ends the choice: the type stays.
+bool FamilyInstance::cookRefs(ADocument* doc, const Family* family, OwnerArr<FamilyRef>* refs) {
+    const ADocument* ownDoc = Element::getADocument();
+    const ElementId hostId = getHostId();
+    if (hostId.isValid() && !isCurtainPanel(this) && !isMullion(this) && !isStructFramingCategory(this)) {
+        Owner<FamilyRef> cooked(asKindOf<FamilyInstance>(ownDoc->getElement(hostId))
+                                    ? makeInplaceFamHostSymRef(family, hostId, getId())
+                                    : FamilyElemRef(hostId).getCookedRef(family, getId()));
+        if (!cooked) {
+            reportInvalidRefs(doc, true);
+            return false;
+        }
+        refs->append(std::move(cooked));
+    }
+    bool dormant = false, mayChoose = true;
+    const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
+    for (FamilyRef* ref : m_refs) {
+        if (ref->forceKeepCurrentSymbol(family)) {
+            mayChoose = false;
+            break;
+        }
+        Owner<FamilyRef> cooked(ref->getCookedRef(family, getId()));
+        if (!cooked && ref->suspendOnFailure(doc)) {
+            preTouch();
+            ref->setSuspendedOnFail(true);
+            mayChoose = false;
+            break;
+        }
+        dormant = dormant || (cooked && cooked->isRefDormant());
+        if (ref->wasSuspendedOnFail()) {
+            preTouch();
+            ref->setSuspendedOnFail(false);
+        }
+        if (cooked) {
+            refs->append(std::move(cooked));
+        } else if (const HostObj* host = getHost(); host && grids && grids->mustExist(host, ref)) {
+            if (!isMoribund())
+                reportInvalidRefs(doc, !isTransient());
+            mayChoose = false;
+            break;
+        }
+    }
+    store(&FamilyInstance::m_instDormant, dormant);
+    return mayChoose;
+}
+
+ElementId FamilyInstance::adjustSymId(ElementId computedId, ADocument* doc, const Atom* atom) {
+    FamilySymbol* type = Element::getADocument()->getElementAs<FamilySymbol>(computedId);
+    const Family* family = type ? type->getSymbolFamily() : nullptr;
+    if (!family)
+        return computedId;
+    dropForeignParams(*family);
+    OwnerArr<FamilyRef> refs;
+    if (!cookRefs(doc, family, &refs))
+        return computedId;
+    // What is not in the document, or only stands in for something, gets no types made for it.
+    ADocument* creationDoc = isTransient() || isDummy() ? nullptr : doc;
+    const ElementId id = type->getAppropriateSymbolId(refs, *m_pInstParams, isMirrored(),
+                                                      isFlippedAgainstCurtainHost(flippedY()), creationDoc, atom);
+    if (DebugModes::FamilyInstanceTracing && id != computedId)
+        FYI::fyiComment(AString::format("FamilyInstanceTracing: instance %d changed symbol from %d to %d", getId().getInt(),
+                                        computedId.getInt(), id.getInt()));
+    return id;
 }

@@ -16,13 +16,6 @@ bool isFlippedInGrid(const FamilyInstance* instance) {
     return grids && grids->isFlipped(instance);
 }
 
-// Whether the layers of a curtain wall lie the other way round than the instance is turned.
-bool isFlippedAgainstCurtainHost(const FamilyInstance* instance, bool facingFlip) {
-    const HostObj* host = instance->getHost();
-    const bool isCurtain = asKindOf<VWall>(host) || asKindOf<CurtaSystem>(host);
-    return isCurtain && isFlippedInGrid(instance) != facingFlip;
-}
-
 }  // namespace
 
 // ---- Reading ---------------------------------------------------------------------------------------------------
@@ -63,6 +56,13 @@ int FamilyInstance::getFlipCapabilityAndCommands(Arr<CoreId::Enum>* commands) co
     if (hasX && hasY && isMirrored())
         std::swap((*commands)[commands->size() - 2], (*commands)[commands->size() - 1]);
     return FlipCapability::Flip;
+}
+
+// The layers of a curtain wall may lie the other way round than the instance is turned.
+bool FamilyInstance::isFlippedAgainstCurtainHost(bool facingFlip) const {
+    const HostObj* host = getHost();
+    const bool isCurtain = asKindOf<VWall>(host) || asKindOf<CurtaSystem>(host);
+    return isCurtain && isFlippedInGrid(this) != facingFlip;
 }
 
 // ---- Flipping --------------------------------------------------------------------------------------------------
@@ -117,7 +117,7 @@ Err FamilyInstance::performFlipX(ADocument* doc) {
     for (const FamilyRef* ref : m_refs)
         if (FamilyRef* cooked = ref->getCookedRef(type->getSymbolFamily(), getId()))
             refs.append(Owner<FamilyRef>(cooked));
-    const ElementId mirrored = type->getOrCreateMirroredSymbol(doc, refs, isFlippedAgainstCurtainHost(this, flippedY()));
+    const ElementId mirrored = type->getOrCreateMirroredSymbol(doc, refs, isFlippedAgainstCurtainHost(flippedY()));
     if (!mirrored.isValid())
         return Err_Failure;
     changeTypeIdInternal(mirrored, nullptr, true);

@@ -12,6 +12,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/NotBuilt.h"
 #include "Placement/InsertableInstTrfRegenStep.h"
+#include "Regeneration/InstanceTypeSteps.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -39,6 +40,12 @@ void addReferenceSteps(const FamilyInstance& instance, Steps* steps) {
     for (int i = 0; i < instance.getNumRefs(); ++i)
         if (const FamilyRef* ref = instance.getFamilyRef(i))
             ref->getDetermRegenSteps(&instance, steps);
+}
+
+void addTypeSteps(const FamilyInstance& instance, Steps* steps) {
+    steps->append(new FamilyInstanceGoodSymbolStep(instance.getId()));
+    steps->append(new FamInstSymbolStep(instance.getId()));
+    steps->append(new FamInstSymbolAndTrfStep(instance.getId()));
 }
 
 void addOffsetPositionSteps(const FamilyInstance& instance, Steps* steps) {
@@ -100,6 +107,7 @@ void addTransformStep(const FamilyInstance& instance, Steps* steps) {
 constexpr void (*s_steps[])(const FamilyInstance&, Steps*) = {
     &addCurtainGridStep,
     &addReferenceSteps,
+    &addTypeSteps,
     &addOffsetPositionSteps,
     &addPhaseStep,
     &addUserDataSteps,

@@ -280,6 +280,8 @@ public:
     bool isASlave() const override { return getMasterSymbolId() != getId(); }
     void getAllMasterIdsImpl(kvo::Set<ElementId>* ids) const override;
     void getSlaveIds(Arr<ElementId>* ids) const;  // ascending; none for a slave
+    // Null for a slave. What is not remembered already stands in `found`.
+    const kvo::Set<ElementId>* getSlaveIds(Owner<kvo::Set<ElementId>>& found) const;
     void dumpSlaves(ADumpContext& out) const;
     virtual FamilySymbol* createFamilySymbol(const Family* family, ElementId masterId, bool mirrored,
                                              bool hostLayersFlippedY) const;
@@ -287,12 +289,13 @@ public:
     bool isAppropriate(const OwnerArr<FamilyRef>& refs, const FamilyParams& params, bool mirrored,
                        bool hostLayersFlippedY, bool compareRefs, bool* orientationOk = nullptr,
                        bool* stretchable = nullptr) const;
-    bool becomeAppropriate(const OwnerArr<FamilyRef>& refs, const FamilyParams& params, bool mirrored,
+    // Takes the references over when it adapts to them.
+    bool becomeAppropriate(OwnerArr<FamilyRef>& refs, const FamilyParams& params, bool mirrored,
                            bool hostLayersFlippedY);
     // The type that such an instance must use. Without a document none is made or changed.
-    ElementId getAppropriateSymbolId(const OwnerArr<FamilyRef>& refs, const FamilyParams& params, bool mirrored,
+    ElementId getAppropriateSymbolId(OwnerArr<FamilyRef>& refs, const FamilyParams& params, bool mirrored,
                                      bool hostLayersFlippedY, ADocument* doc, const Atom* atom);
-    ElementId getOrCreateMirroredSymbol(ADocument* doc, const OwnerArr<FamilyRef>& refs, bool hostLayersFlippedY);
+    ElementId getOrCreateMirroredSymbol(ADocument* doc, OwnerArr<FamilyRef>& refs, bool hostLayersFlippedY);
 
     ElementId getSlaveTrackerId() const { return m_slaveTrackerId; }
     ElementId getSlaveTrackerId_() const { return m_slaveTrackerId; }
@@ -408,6 +411,10 @@ private:
     friend struct FamilySymbolUpgrades;
     friend class FamSymFinish;  // takes over what the family has made
 
+    bool wouldFit(const OwnerArr<FamilyRef>& refs, const FamilyParams& params, bool mirrored, bool hostLayersFlippedY,
+                  bool compareRefs, bool* orientationOk, bool* stretchable) const;
+    ElementId createSlave(OwnerArr<FamilyRef>& refs, const FamilyParams& params, bool mirrored, bool hostLayersFlippedY,
+                          const FamilySymbol* prototype, ADocument* doc);
     void addCategoryParams(ElementId categoryId);
     bool isValidThermalProperty() const;
     Owner<ParameterValue> getComputedParameterValue(ElementId paramId) const;

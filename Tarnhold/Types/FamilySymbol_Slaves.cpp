@@ -1,13 +1,23 @@
 // Masters and slaves: who is whose, and how they find each other.
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Family/Family.h"
+#include "Instances/FamilyInstance.h"
+#include "Instances/InstanceKinds.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
+#include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
-#include "Ostrel/NotBuilt.h"
+#include "Ostrel/Journal.h"
+#include "Regeneration/FamSymGlobalSlaveCache.h"
+#include "Regeneration/FamSymRegenServices.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Families/SlaveTrackerCell.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "Types/FamilySymbol.h"
+#include "Wallix/HostObjAttr.h"
 
 FamilySymbol* FamilySymbol::getMasterSymbol() {
     if (!isASlave())
@@ -21,17 +31,29 @@ void FamilySymbol::getAllMasterIdsImpl(kvo::Set<ElementId>* ids) const {
         ids->insert(master->getId());
 }
 
-void FamilySymbol::getSlaveIds(Arr<ElementId>* ids) const {
+const kvo::Set<ElementId>* FamilySymbol::getSlaveIds(Owner<kvo::Set<ElementId>>& found) const {
+    found.reset();
     const ADocument* doc = Element::getADocument();
     if (isASlave() || !doc)
-        return;
+        return nullptr;
+    if (const kvo::Set<ElementId>* known = FamSymGlobalSlaveCache::findSlavesOfMaster(doc, getId()))
+        return known;
+    found = Owner<kvo::Set<ElementId>>(new kvo::Set<ElementId>);
     Arr<ElementId> dependents;
     ElemRecAccess(doc, getId()).getChildren(&dependents);
     for (ElementId id : dependents) {
         const FamilySymbol* type = doc->getElementAs<FamilySymbol>(id);
         if (type && type != this && type->getMasterSymbolId() == getId())
-            ids->append(id);
+            found->insert(id);
     }
+    return found.get();
+}
+
+void FamilySymbol::getSlaveIds(Arr<ElementId>* ids) const {
+    Owner<kvo::Set<ElementId>> found;
+    if (const kvo::Set<ElementId>* slaves = getSlaveIds(found))
+        for (ElementId id : *slaves)
+            ids->append(id);
 }
 
 FamilySymbol* FamilySymbol::createFamilySymbol(const Family* family, ElementId masterId, bool mirrored,
@@ -58,26 +80,307 @@ void FamilySymbol::quietlyWipePartitionSurrogateAndSlaveTrackerIds() {
     m_partitionSurrogateId = ElementId();
 }
 
-bool FamilySymbol::isAppropriate(const OwnerArr<FamilyRef>&, const FamilyParams&, bool, bool, bool, bool*,
-                                 bool*) const {
-    return notBuilt<bool>("FamilySymbol::isAppropriate");
+// ---- Which type fits an instance -------------------------------------------------------------------------------
+
+namespace {
+
+// Set while a type is tested or adapted that is not the master: what is changed then is not the user's.
+thread_local bool s_modifyingExistingSymbol = false;
+
+class ModifyingExistingSymbol {
+public:
+    ModifyingExistingSymbol() { s_modifyingExistingSymbol = true; }
+    ~ModifyingExistingSymbol() { s_modifyingExistingSymbol = m_before; }
+    ModifyingExistingSymbol(const ModifyingExistingSymbol&) = delete;
+
+private:
+    const bool m_before = s_modifyingExistingSymbol;
+};
+
+void reportMissingParam(const FamilySymbol& type, const Family& family, ElementId paramId) {
+    const ParamDef* definition = getParamDef(family.Element::getADocument(), paramId);
+    AString name = "<empty>", typeName;
+    if (definition)
+        name = definition->getName();
+    type.getName(&typeName);
+    A_WARN(AString::format("Missing instance parameter %s in symbol %s", name.c_str(), typeName.c_str()) +
+           (family.getDefaultParams()->lookup(paramId) ? "; it is in the family" : "; not in the family"));
 }
 
-bool FamilySymbol::becomeAppropriate(const OwnerArr<FamilyRef>&, const FamilyParams&, bool, bool) {
-    return notBuilt<bool>("FamilySymbol::becomeAppropriate");
+// Whether a type that was made for the other side of a host does as well: it shows nothing of the host's layers.
+bool areHostLayerFlipsCompatible(const FamilySymbol& type, const Family& family, const OwnerArr<FamilyRef>& refs) {
+    if (!family.supportsRefsToStructLayerWrappingForLoadedFamily())
+        return true;
+    const bool wrapsComplexOpenings = family.hasAnyComplexCuts();
+    bool first = false, second = false;
+    const bool isKnown = type.getSideClosures(&first, &second);
+    const bool closes = isKnown && (first || second);
+    if (isKnown && !closes && !wrapsComplexOpenings)
+        return true;
+    const ADocument* doc = type.Element::getADocument();
+    for (const FamilyRef* ref : refs) {
+        const auto* elementRef = asKindOf<FamilyElemRef>(ref);
+        const auto* host = elementRef ? doc->getElementAs<HostObjAttr>(elementRef->getCookedRefId(doc)) : nullptr;
+        if (host && hostLayersNeedClosure(host->getCompoundStructure(), wrapsComplexOpenings, closes))
+            return false;
+    }
+    return true;
 }
 
-ElementId FamilySymbol::getAppropriateSymbolId(const OwnerArr<FamilyRef>&, const FamilyParams&, bool, bool, ADocument*,
-                                               const Atom*) {
-    notBuilt<void>("FamilySymbol::getAppropriateSymbolId");
-    return getId();  // the caller keeps its type
+// The instances that are built from the type, without one that asks for itself.
+bool isUsedByOthers(const FamilySymbol& type, bool byOneThatAsks) {
+    Arr<ElementId> dependents;
+    ElemRecAccess(type.Element::getADocument(), type.getId()).getChildren(&dependents);
+    int uses = byOneThatAsks ? -1 : 0;
+    for (ElementId id : dependents)
+        if (const auto* instance = type.Element::getADocument()->getElementAs<FamilyInstance>(id))
+            uses += instance->getComputedSymbolId() == type.getId();
+    return uses > 0;
 }
 
-ElementId FamilySymbol::getOrCreateMirroredSymbol(ADocument*, const OwnerArr<FamilyRef>&, bool) {
-    return notBuilt<ElementId>("FamilySymbol::getOrCreateMirroredSymbol");
+}  // namespace
+
+bool FamilySymbol::isAppropriate(const OwnerArr<FamilyRef>& refs, const FamilyParams& params, bool mirrored,
+                                 bool hostLayersFlippedY, bool compareRefs, bool* orientationOk, bool* stretchable) const {
+    return !m_invalidSymbol && wouldFit(refs, params, mirrored, hostLayersFlippedY, compareRefs, orientationOk, stretchable);
 }
 
-void FamilySymbol::dumpSlaves(ADumpContext&) const { notBuilt<void>("FamilySymbol::dumpSlaves"); }
+// The test without regard to whether the type could be made.
+bool FamilySymbol::wouldFit(const OwnerArr<FamilyRef>& refs, const FamilyParams& params, bool mirrored,
+                            bool hostLayersFlippedY, bool compareRefs, bool* orientationOk, bool* stretchable) const {
+    if (orientationOk)
+        *orientationOk = true;
+    if (stretchable)
+        *stretchable = false;
+    if (m_preview)
+        return true;
+    const Family* family = getSymbolFamily();
+    if (!family) {
+        A_WARN("No family");
+        return false;
+    }
+    if (mirrored != m_mirrored || (hostLayersFlippedY != m_bHostLayersFlippedY &&
+                                   !areHostLayerFlipsCompatible(*this, *family, refs))) {
+        if (orientationOk)
+            *orientationOk = false;
+        return false;
+    }
+    // What could still be stretched into shape is no exact fit.
+    const bool mayStretch = stretchable && !ignoreForStretching();
+    bool isExact = true;
+    if (compareRefs) {
+        if (refs.size() != m_refs.size())
+            return false;
+        for (int i = 0; i < refs.size(); ++i) {
+            if (refs[i]->isAppropriate(m_refs[i], family, false))
+                continue;
+            if (!mayStretch || !refs[i]->isStretchEquivalent(m_refs[i]))
+                return false;
+            isExact = false;
+        }
+    }
+    for (int i = 0; i < params.getNumNamedParams(); ++i) {
+        ParamStorage wanted, own;
+        const ElementId id = params.getNamedParam_(i, &wanted);
+        if (m_pParams->isReportingParam(id) || m_pParams->isReportingParamRelated(id) || family->isParamIdTrivial(id))
+            continue;
+        if (m_pParams->getParam_(id, &own)) {
+            reportMissingParam(*this, *family, id);
+            return false;
+        }
+        if (wanted == own)
+            continue;
+        if (!mayStretch || !family->isStretchParam(id))
+            return false;
+        isExact = false;
+    }
+    if (!m_pParams->areGeomRefHandlesEqual(params))
+        return false;
+    if (stretchable)
+        *stretchable = mayStretch;
+    return isExact;
+}
+
+bool FamilySymbol::becomeAppropriate(OwnerArr<FamilyRef>& refs, const FamilyParams& params, bool mirrored,
+                                     bool hostLayersFlippedY) {
+    bool orientationOk = true;
+    if (isAppropriate(refs, params, mirrored, hostLayersFlippedY, true, &orientationOk))
+        return true;
+    const Family* family = getSymbolFamily();
+    if (!orientationOk || !family)  // the sides of a type never change
+        return false;
+    const bool needsHandles = family->shouldHaveGeomRefHandles();
+    if ((!m_refs.empty() || refs.empty()) && params.getNumNamedParams() == 0 && !needsHandles)
+        return false;
+    for (int i = 0; i < params.getNumNamedParams(); ++i)
+        if (!m_pParams->lookup(params.getNamedParam_(i, nullptr))) {
+            A_WARN("Can't set symbol parameter");
+            return false;
+        }
+
+    preTouch();
+    if (s_modifyingExistingSymbol)
+        FYI::fyiComment("Modifying existing non-inplace symbol!");
+    for (int i = 0; i < params.getNumNamedParams(); ++i) {
+        ParamStorage value;
+        const ElementId id = params.getNamedParam_(i, &value);
+        m_pParams->setParam(id, value);
+    }
+    if (needsHandles)
+        m_pParams->assignGeomRefHandles(params);
+    if (&refs != &m_refs)
+        m_refs = std::move(refs);
+    markTouchedAfterParamChange();
+    return true;
+}
+
+namespace {
+
+// The search among the hidden types of a master. The one that has been stretched least could serve as prototype of another.
+struct SlaveSearch {
+    OwnerArr<FamilyRef>& refs;
+    const FamilyParams& params;
+    const bool mirrored, hostLayersFlippedY;
+    const FamilySymbol& asking;
+    const bool adaptExisting, skipSelf;
+    const bool wantsPrototype;
+    const FamilySymbol* prototype = nullptr;
+
+    bool fits(FamilySymbol* slave) {
+        if (!slave || (skipSelf && slave == &asking))
+            return false;
+        const ModifyingExistingSymbol scope;
+        if (adaptExisting && !isUsedByOthers(*slave, slave == &asking))
+            return slave->becomeAppropriate(refs, params, mirrored, hostLayersFlippedY);
+        bool stretchable = false;
+        if (slave->isAppropriate(refs, params, mirrored, hostLayersFlippedY, true, nullptr,
+                                 wantsPrototype ? &stretchable : nullptr))
+            return true;
+        if (stretchable && slave->isActive() && (!prototype || slave->getStretchCount() < prototype->getStretchCount()))
+            prototype = slave;
+        return false;
+    }
+};
+
+}  // namespace
+
+ElementId FamilySymbol::getAppropriateSymbolId(OwnerArr<FamilyRef>& refs, const FamilyParams& params, bool mirrored,
+                                               bool hostLayersFlippedY, ADocument* doc, const Atom*) {
+    const Family* family = getSymbolFamily();
+    if (!family) {
+        A_WARN("No family");
+        return ElementId();
+    }
+    BlockTimerToJournal timer("FSRT:FamilySymbol::getAppropriateSymbolId");
+    if (m_preview)
+        return getId();
+    FamilySymbol* master = getMasterSymbol();
+    if (!master)  // it stands for itself
+        return getId();
+    auto fits = [&](FamilySymbol* type, bool adapts) {
+        return adapts ? type->becomeAppropriate(refs, params, mirrored, hostLayersFlippedY)
+                      : type->isAppropriate(refs, params, mirrored, hostLayersFlippedY, true);
+    };
+    if (fits(master, false))
+        return master->getId();
+    if (family->isAdHoc())
+        return ElementId();
+    if (master->getOwnerInstanceId().isValid() && fits(master, doc))
+        return master->getId();
+
+    const bool adaptExisting = doc && params.getNumNamedParams() == 0;
+    const bool skipSelf = master != this && (getCategoryId() == OST_CurtainWallMullions || isSymbolCurtainWallPanel(this));
+    if (skipSelf) {
+        const ModifyingExistingSymbol scope;
+        if (fits(this, adaptExisting && !isUsedByOthers(*this, true)))
+            return getId();
+    }
+
+    SlaveSearch search{refs,     params,        mirrored, hostLayersFlippedY,
+                       *this,    adaptExisting, skipSelf, master->getMayBeStretchable()};
+    Owner<kvo::Set<ElementId>> found;
+    const kvo::Set<ElementId> slaves = *master->getSlaveIds(found);
+    if (found && doc)
+        FamSymGlobalSlaveCache::registerSlaves(doc, master->getId(), slaves);
+    const ADocument* ownDoc = Element::getADocument();
+    for (ElementId id : slaves)
+        if (search.fits(const_cast<ADocument*>(ownDoc)->getElementAs<FamilySymbol>(id)))
+            return id;
+    timer.report();
+    if (!doc)
+        return getId();
+    // A type that fits but cannot be made would fail again under another id.
+    auto failsAlready = [&](const FamilySymbol* type) {
+        return type && type->m_invalidSymbol && type->wouldFit(refs, params, mirrored, hostLayersFlippedY, true, nullptr, nullptr);
+    };
+    if (failsAlready(master))
+        return master->getId();
+    for (ElementId id : slaves)
+        if (failsAlready(doc->getElementAs<FamilySymbol>(id)))
+            return id;
+    return createSlave(refs, params, mirrored, hostLayersFlippedY, search.prototype, doc);
+}
+
+ElementId FamilySymbol::createSlave(OwnerArr<FamilyRef>& refs, const FamilyParams& params, bool mirrored,
+                                    bool hostLayersFlippedY, const FamilySymbol* prototype, ADocument* doc) {
+    const FamilySymbol* master = getMasterSymbol();
+    const ElementId masterId = master->getId();
+    FamilySymbol* slave = createFamilySymbol(getSymbolFamily(), masterId, mirrored, hostLayersFlippedY);
+    if (!slave)
+        return ElementId();
+    slave->m_pParams->assign(*m_pParams);
+    AString name;
+    slave->ElementType::setName(getName(&name));
+    if (master->getMayBeStretchable())
+        slave->setStretchPrototypeId(prototype ? prototype->getId() : ElementId());
+    const ElementId id = doc->addSymbol(slave, ElementId());
+    // A family that is nested in another one belongs to it, and so do its types.
+    if (auto* owner = doc->getElementAs<FamilyBase>(getSymbolFamily()->getFamilyId()))
+        addNewElementToFamily(doc, owner, id);
+    addDetermStepsToRegen(slave, doc, nullptr);
+    if (!slave->becomeAppropriate(refs, params, mirrored, hostLayersFlippedY)) {
+        doc->deleteElementAndChildren(id);
+        return ElementId();
+    }
+    return id;
+}
+
+ElementId FamilySymbol::getOrCreateMirroredSymbol(ADocument* doc, OwnerArr<FamilyRef>& refs, bool hostLayersFlippedY) {
+    const FamilySymbol* master = getMasterSymbol();
+    Arr<ElementId> ids;
+    if (master) {
+        ids.append(master->getId());
+        master->getSlaveIds(&ids);
+    }
+    for (const bool compareRefs : {true, false})
+        for (ElementId id : ids) {
+            const auto* type = Element::getADocument()->getElementAs<FamilySymbol>(id);
+            if (type && type->isAppropriate(refs, *m_pParams, !m_mirrored, hostLayersFlippedY, compareRefs))
+                return id;
+        }
+    return doc ? getAppropriateSymbolId(refs, *m_pParams, !m_mirrored, hostLayersFlippedY, doc, nullptr) : ElementId();
+}
+
+void FamilySymbol::dumpSlaves(ADumpContext& out) const {
+    if (isASlave())
+        return;
+    Arr<ElementId> ids;
+    getSlaveIds(&ids);
+    out.printf("== %d slaves:\n", ids.size());
+    for (ElementId id : ids) {
+        const auto* slave = Element::getADocument()->getElementAs<FamilySymbol>(id);
+        if (!slave) {
+            out.printf("  null symbol ?!?\n--------\n");
+            continue;
+        }
+        out.printf("slave id %d\nFamilyParams:\n", id.getInt());
+        slave->m_pParams->dump(out, slave->Element::getADocument());
+        out.printf("FamilyRefs:\n");
+        for (const FamilyRef* ref : slave->m_refs)
+            ref->dump(out);
+        out.printf("--------\n");
+    }
+}
 
 ElementId DLLAccess_TarnholdImpl::attachFamilySlaveTrackerIfNeeded(ADocument* doc, Element* type) {
     if (auto* symbol = asKindOf<FamilySymbol>(type))

@@ -66,6 +66,8 @@ struct InstanceTest : testing::Test, FamilyWorld {
 
 TEST_F(InstanceTest, StandsWhereItIsPlacedWithTheValuesOfItsType) {
     change([&] {
+        family->addUserParam(FURNITURE_HEIGHT, 5.0);
+        family->getDefaultParamsForWrite()->setInstanceParam(FURNITURE_HEIGHT, true);
         FamilyParams* params = type->getParamsForWrite();
         params->addParam(&doc, FURNITURE_WIDTH, 2.0);
         params->addParam(&doc, FURNITURE_HEIGHT, 5.0);

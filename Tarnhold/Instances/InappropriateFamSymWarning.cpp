@@ -1,0 +1,108 @@
+#define A_SOURCE "Elem\\InappropriateFamSymWarning"
+#include "Instances/InappropriateFamSymWarning.h"
+
+#include "Family/Family.h"
+#include "Instances/FamilyInstance.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/Copying/CopyElementsInPlace.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Regeneration/RegenerateOptions.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/FailureResolution.h"
+#include "Types/FamilySymbol.h"
+
+A_CLASS_DEF(InappropriateFamSymWarning, PostedWarning, A_CREATE)
+A_FIELDS(InappropriateFamSymWarning, 1, A_F(m_instId))
+
+namespace {
+
+// Gives instances a copy of their family, whose only type is made to fit them.
+class CloneAndTailorFamily : public FailureResolution {
+    A_CLASS(CloneAndTailorFamily)
+public:
+    explicit CloneAndTailorFamily(ElementId instance)
+        : FailureResolution(FailureCallbackType::CloneAndTailorFamily), m_instances{instance} {}
+
+    Err execute(const ControlledDocAccess& access) override {
+        ADocument* doc = access.getDocument();
+        Arr<FamilyInstance*> instances;
+        for (int i = m_instances.size() - 1; i >= 0; --i)
+            if (auto* instance = doc->getElementAs<FamilyInstance>(m_instances[i]))
+                instances.append(instance);
+        if (instances.empty())
+            return Err_Success;
+        FamilySymbol* type = copyTypeWithFamily(doc, instances[0]->getComputedSymbol());
+        if (!type || tailor(type, *instances[0]))
+            return Err_Failure;
+        for (FamilyInstance* instance : instances)
+            instance->changeTypeIdInternal(type->getId(), nullptr, true);
+        return doc->regenerate(RegenerateOptions("CloneAndTailorFamily::execute"));
+    }
+
+    bool isCallbackStillNecessary(const ADocument* doc) const override {
+        for (ElementId id : m_instances)
+            if (doc->getElement(id))
+                return true;
+        return false;
+    }
+
+private:
+    static FamilySymbol* copyTypeWithFamily(ADocument* doc, const FamilySymbol* type) {
+        const Family* family = type ? type->getSymbolFamily() : nullptr;
+        if (!family)
+            return nullptr;
+        Arr<ElementId> ids;
+        for (const auto& [id, index] : family->getContents())
+            ids.append(id);
+        ids.append(type->getId());
+        ids.append(family->getId());
+        kvo::Map<ElementId, ElementId> copies;
+        if (copyElementsInPlace(doc, nullptr, ids, &copies))
+            return nullptr;
+        const ElementId* copy = kvo::find(copies, type->getId());
+        return copy ? doc->getElementAs<FamilySymbol>(*copy) : nullptr;
+    }
+
+    static Err tailor(FamilySymbol* type, const FamilyInstance& instance) {
+        const Family* family = type->getSymbolFamily();
+        if (!A_ASSERT(family))
+            return Err_Failure;
+        OwnerArr<FamilyRef> refs;
+        for (int i = 0; i < instance.getNumRefs(); ++i)
+            if (FamilyRef* cooked = instance.getFamilyRef(i)->getCookedRef(family, instance.getId()))
+                refs.append(Owner<FamilyRef>(cooked));
+        type->clearFamilyRefs();
+        if (type->becomeAppropriate(refs, instance.getInstanceParams(), false, false))
+            return Err_Success;
+        A_WARN("Symbol could not become appropriate");
+        return Err_Failure;
+    }
+
+    Arr<ElementId> m_instances;
+};
+A_CLASS_DEF(CloneAndTailorFamily, FailureResolution, A_KIND_ONLY)
+
+const RegisterFailureDefinition s_notFitting =
+    FailureDefinition::createFailureDefinition(FamilyFailures::FamilyNotFitHostShape, FailureSeverity::Warning,
+                                               {"String_Family_AdhocSymInappropriate", 6182}, A_SOURCE, 58)
+        .addResolutionType(FailureResolutionType::Custom, {"ID_FAMILY_NEWTYPE", 33314},
+                           &CloneAndTailorFamily::s_GetARunTimeClass);
+
+}  // namespace
+
+int InappropriateFamSymWarning::internalCompare(const PostedWarning* other) const {
+    const auto* warning = asKindOf<InappropriateFamSymWarning>(other);
+    if (!A_ASSERT(warning))
+        return -1;
+    return (m_instId > warning->m_instId) - (m_instId < warning->m_instId);
+}
+
+FailureMessage* InappropriateFamSymWarning::createBasicFailureMessage(const ControlledConstDocAccess&, bool) const {
+    Owner<FailureMessage> message(new FailureMessage(FamilyFailures::FamilyNotFitHostShape));
+    message->setRefsToShow(m_instId);
+    message->addResolution(FailureResolutionType::Custom, new CloneAndTailorFamily(m_instId));
+    return message.release();
+}

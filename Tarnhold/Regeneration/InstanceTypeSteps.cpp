@@ -1,0 +1,210 @@
+#define A_SOURCE "Elem\\FamInst"
+#include "Regeneration/InstanceTypeSteps.h"
+
+#include "CurveDrivers/FamInstCurveDriver.h"
+#include "CurveDrivers/StructColumnCurveDriver.h"
+#include "Family/Family.h"
+#include "Instances/FamInstUserData.h"
+#include "Instances/FamilyInstance.h"
+#include "Instances/InstanceKinds.h"
+#include "Module/FamilySwitches.h"
+#include "Mullara/DLLAccess_Mullara.h"
+#include "Pictal/GCurve.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
+#include "Trussel/DLLAccess_Trussel.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/VWall.h"
+
+// ---- The choice of the type ------------------------------------------------------------------------------------
+
+namespace {
+
+// Collects what the choice depends on, in groups.
+class TypeChoiceParents {
+public:
+    TypeChoiceParents(const FamilyInstance& instance, const FamilySymbol& computed, const FamilySymbol& master,
+                      const Family& family, Arr<Atom>* parents)
+        : m_instance(instance), m_computed(computed), m_master(master), m_family(family), m_parents(parents) {}
+
+    void addAll() {
+        addValues();
+        addReferences();
+        addKind();
+        addHost();
+        add(AtomType::FamilyParamsChanged, m_family.getId());
+        addLevels();
+        addCurve();
+    }
+
+private:
+    void add(int type, ElementId element, int index = -1) { m_parents->append(Atom(type, element, index)); }
+    void addParam(ElementId element, ElementId param) { add(AtomType::Param, element, param.getInt()); }
+    template <size_t N>
+    void addParams(const ElementId (&params)[N]) {
+        for (ElementId param : params)
+            addParam(m_instance.getId(), param);
+    }
+
+    void addValues() {
+        const ElementId id = m_instance.getId();
+        for (ElementId param : m_family.getDefaultParams()->listFamParams(false, true))
+            if (!m_family.isParamIdTrivial(param))
+                addParam(id, param);
+        for (const int type : {AtomType::GeomRefHandles, AtomType::TypeInUse, AtomType::InstanceFlips,
+                               AtomType::InstanceParamSet, AtomType::InstanceRefs})
+            add(type, id);
+        add(AtomType::TypeParamsAdjusted, m_master.getId());
+    }
+
+    void addReferences() {
+        for (int i = 0; i < m_instance.getNumRefs(); ++i)
+            if (const FamilyRef* ref = m_instance.getFamilyRef(i))
+                ref->addFamInstParentAtoms(&m_family, m_parents);
+        for (int i = 0; i < m_computed.getNumRefs(); ++i)
+            if (const FamilyRef* ref = m_computed.getFamilyRef(i))
+                ref->addFamInstParentAtoms(&m_family, m_parents);
+    }
+
+    void addKind() {
+        const ElementId id = m_instance.getId();
+        const DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
+        const FamInstUserData* data = m_instance.getFamInstUserData();
+        if (structure && structure->isMemberOfSystem(&m_instance))
+            add(AtomType::BeamSystemMember, id);
+        if (data && data->isTrussMember(&m_instance, nullptr))
+            add(AtomType::TrussMember, id);
+        if (isMullion(&m_instance))
+            add(AtomType::Mullion, id);
+        if (isCurtainPanel(&m_instance)) {
+            addParam(m_master.getId(), CURTAIN_WALL_SYSPANEL_OFFSET);
+            addParam(m_master.getId(), CURTAIN_WALL_SYSPANEL_THICKNESS);
+        }
+    }
+
+    void addHost() {
+        const Element* hostElem = m_instance.getHostElem();
+        const auto* host = asKindOf<HostObj>(hostElem);
+        if (!m_master.isStandAlone()) {
+            if (host)
+                for (const int type : {AtomType::TypeInUse, AtomType::HostLayers, AtomType::JoinWidth})
+                    add(type, host->getId());
+            const Owner<ParameterValue> closure = m_master.getParameterValue(TYPE_WALL_CLOSURE);
+            if (closure && closure->isInteger())
+                addParam(m_master.getId(), TYPE_WALL_CLOSURE);
+        }
+        const FamHost::FamilyHosts kind = m_master.getFamilyHostType(0);
+        if (host && (kind == FamHost::Roof || kind == FamHost::Floor || kind == FamHost::Ceiling))
+            add(AtomType::TypeInUse, host->getId());
+        if (const auto* inPlace = asKindOf<FamilyInstance>(hostElem)) {
+            const FamilySymbol* type = inPlace->getComputedSymbol();
+            const int step = type ? type->getGeomSteps().firstBRepGStep() : -1;
+            if (step >= 0)
+                add(AtomType::GeomStep, type->getId(), step);
+            add(AtomType::InstanceTransform, m_instance.getId());
+        }
+    }
+
+    void addLevels() {
+        if (hasLevelRefs(&m_instance, true)) {
+            addParams({FAMILY_BASE_LEVEL_PARAM, FAMILY_TOP_LEVEL_PARAM, FAMILY_BASE_LEVEL_OFFSET_PARAM,
+                       FAMILY_TOP_LEVEL_OFFSET_PARAM});
+            if (isArchColumn(&m_instance) || isStructColumn(&m_instance))
+                addParams({SCHEDULE_BASE_LEVEL_OFFSET_PARAM, SCHEDULE_TOP_LEVEL_OFFSET_PARAM});
+        }
+        if (FamilyInstance::getStructTypeFromSymbol_(&m_master, &m_instance) == StructuralType::Column)
+            addParams({SLANTED_COLUMN_TYPE_PARAM});
+        addParams({ELEM_PARTITION_PARAM});
+    }
+
+    void addCurve() {
+        const ElementId id = m_instance.getId();
+        if (const FamInstCurveDriver* driver = m_instance.getFamInstCurveDriver()) {
+            if (driver->getCurve() && driver->getCurve()->curveType() != CurveType::Line)
+                add(AtomType::Curve, id);
+            addParams({INSTANCE_STRUCT_SETBACK0_PARAM, INSTANCE_STRUCT_SETBACK1_PARAM});
+        } else if (m_instance.getStructColumnCurveDriver()) {
+            add(AtomType::ColumnEndPlane, id, 0);
+            add(AtomType::ColumnEndPlane, id, 1);
+            if (m_instance.bottomIsAttachedAndActive(true))
+                addParams({COLUMN_BASE_ATTACHMENT_OFFSET_PARAM, COLUMN_BASE_ATTACH_JUSTIFICATION_PARAM});
+            else
+                addParams({SLANTED_COLUMN_BASE_EXTENSION});
+            if (m_instance.topIsAttachedAndActive(true))
+                addParams({COLUMN_TOP_ATTACHMENT_OFFSET_PARAM, COLUMN_TOP_ATTACH_JUSTIFICATION_PARAM});
+            else
+                addParams({SLANTED_COLUMN_TOP_EXTENSION});
+        } else if (m_instance.getGenFamInstCurveDriver()) {
+            add(AtomType::CurveEnd, id, 0);
+            add(AtomType::CurveEnd, id, 1);
+        }
+    }
+
+    const FamilyInstance& m_instance;
+    const FamilySymbol& m_computed;
+    const FamilySymbol& m_master;
+    const Family& m_family;
+    Arr<Atom>* m_parents;
+};
+
+}  // namespace
+
+void FamilyInstanceGoodSymbolStep::getOrderOnlyParents(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const {
+    const auto* instance = doc->getElementAs<FamilyInstance>(getElementId());
+    const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
+    if (!type)
+        return;
+    for (int i = 0; i < instance->getNumRefs(); ++i)
+        if (const FamilyRef* ref = instance->getFamilyRef(i))
+            ref->addFamInstOrderAtoms(type->getSymbolFamily(), parents);
+    type->addOrderAtoms(parents, true);
+}
+
+Err FamilyInstanceGoodSymbolStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
+    auto* instance = doc->getElementAs<FamilyInstance>(getElementId());
+    const FamilySymbol* computed = instance ? instance->getComputedSymbol() : nullptr;
+    const FamilySymbol* master = computed ? computed->getMasterSymbol() : nullptr;
+    const Family* family = master ? master->getSymbolFamily() : nullptr;
+    if (!family)
+        return Err_Success;
+    if (parents) {
+        TypeChoiceParents(*instance, *computed, *master, *family, parents).addAll();
+        return Err_Success;
+    }
+    FamInstUserData* data = instance->getFamInstUserData();
+    const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
+    const bool isDataReady = !data || data->preGoodSymbol(doc.getDocument(), instance);
+    const bool isGridReady = !grids || grids->isReadyForTypeChoice(doc.getDocument(), instance, ElementId());
+    const ElementId before = instance->getComputedSymbolId();
+    instance->makeSymbolConsistentAddSteps(doc.getDocument(), &getAtom());
+    if (instance->getComputedSymbolId() == before && isDataReady && isGridReady && !DebugModes::GoodSymbolStepDidNothingOFF)
+        setStepDidNothing();
+    return Err_Success;
+}
+
+// ---- Type and place are settled --------------------------------------------------------------------------------
+
+Err FamInstSymbolStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
+    const auto* instance = doc->getElementAs<FamilyInstance>(getElementId());
+    if (!parents || !instance)
+        return Err_Success;
+    parents->append(Atom(AtomType::TypeInUse, getElementId()));
+    parents->append(Atom(AtomType::TypeChoice, getElementId()));
+    if (const FamilySymbol* type = instance->getComputedSymbol())
+        parents->append(Atom(AtomType::GeomStep, type->getId(), type->getGeomSteps().firstBRepGStep()));
+    return Err_Success;
+}
+
+Err FamInstSymbolAndTrfStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
+    const auto* instance = doc->getElementAs<FamilyInstance>(getElementId());
+    if (!parents || !instance)
+        return Err_Success;
+    for (const int type : {AtomType::InstanceTransform, AtomType::SettledType, AtomType::SubInstances})
+        parents->append(Atom(type, getElementId()));
+    for (const auto& [id, index] : instance->getSubInstTable())
+        parents->append(Atom(AtomType::SettledTypeAndTransform, id));
+    return Err_Success;
+}

@@ -1,0 +1,28 @@
+// The steps by which an instance gets the type that fits it, and those that others follow to hear of its type and place.
+#pragma once
+
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Regeneration/RegenStep.h"
+
+class FamilyInstanceGoodSymbolStep : public RegenStep {
+public:
+    explicit FamilyInstanceGoodSymbolStep(ElementId instance) : RegenStep(AtomType::TypeChoice, instance) {}
+    void getOrderOnlyParents(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const override;
+    Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override;
+    bool usePretouchAsStepDidNothingCriterion(const ControlledConstDocAccess&) const override { return false; }
+};
+
+// The type is chosen and has its shape.
+class FamInstSymbolStep : public DoNothingPropagationStep {
+public:
+    explicit FamInstSymbolStep(ElementId instance) : DoNothingPropagationStep(AtomType::SettledType, instance) {}
+    Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override;
+};
+
+// The instance stands where it belongs too, and so do its parts.
+class FamInstSymbolAndTrfStep : public DoNothingPropagationStep {
+public:
+    explicit FamInstSymbolAndTrfStep(ElementId instance)
+        : DoNothingPropagationStep(AtomType::SettledTypeAndTransform, instance) {}
+    Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override;
+};

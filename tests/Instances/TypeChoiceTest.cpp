@@ -1,0 +1,68 @@
+// Instances share hidden variants of the type that the user chose.
+#include "Instances/FamilyInstance.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "Types/FamilySymbol.h"
+#include "tests/Family/FamilyWorld.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct TypeChoiceTest : testing::Test, FamilyWorld {
+    FamilySymbol* small = nullptr;
+
+    TypeChoiceTest() {
+        change([&] {
+            family->setFamilyCategoryId(OST_Furniture);
+            family->addUserParam(FURNITURE_HEIGHT, 1.0);
+            family->getDefaultParamsForWrite()->setInstanceParam(FURNITURE_HEIGHT, true);
+            small = add(family->createSymbol());
+            small->setName("Small");
+            small->getParamsForWrite()->setInstanceParam(FURNITURE_HEIGHT, true);
+        });
+    }
+    FamilyInstance* place(double x) {
+        FamilyInstance* instance = nullptr;
+        change([&] {
+            XYZ at(x, 0, 0);
+            instance = FamilyInstance::create(&doc, at.data(), small->getId());
+            doc.addElement(instance);
+        });
+        return instance;
+    }
+    void setHeight(FamilyInstance* instance, double height) {
+        change([&] {
+            instance->getInstanceParamsForWrite()->setParam(FURNITURE_HEIGHT, ParamStorage(height));
+            instance->markAtomTouched(AtomType::Param, FURNITURE_HEIGHT);
+        });
+    }
+    int countTypes() const {
+        int count = 0;
+        for (ElementId id : doc.getAllElementIds())
+            count += doc.getElementAs<FamilySymbol>(id) != nullptr;
+        return count;
+    }
+};
+
+TEST_F(TypeChoiceTest, CupboardsOfOneHeightShareAHiddenType) {
+    FamilyInstance* first = place(0);
+    FamilyInstance* second = place(5);
+    ASSERT_EQ(first->getComputedSymbolId(), small->getId());
+    setHeight(first, 2.0);
+    const FamilySymbol* tall = first->getComputedSymbol();
+    EXPECT_NE(tall, small);
+    EXPECT_TRUE(tall->isASlave());
+    EXPECT_EQ(first->getMasterFamilySymbol(), small);
+    setHeight(second, 2.0);
+    EXPECT_EQ(second->getComputedSymbol(), tall);
+    EXPECT_EQ(countTypes(), 2);
+    setHeight(first, 1.0);
+    EXPECT_EQ(first->getComputedSymbol(), small);
+    EXPECT_EQ(second->getComputedSymbol(), tall);
+    ASSERT_TRUE(undo());
+    EXPECT_EQ(first->getComputedSymbol(), tall);
+}
+
+}  // namespace
