@@ -11,6 +11,7 @@
 #include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Transactions/ADocUndoAndFailureSwapper.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 
 #include <gtest/gtest.h>
@@ -25,6 +26,8 @@ public:
     int getGStepType() const override { return m_list; }
     Err regen(Element* element) override {
         ++numRuns;
+        if (before)
+            before();
         if (m_length == 0)
             return Err_Success;
         Outline box;
@@ -36,6 +39,7 @@ public:
         return extrudeLoops(grep->getGeometry(), square(), {1, 0, 0}, end, end + m_length);
     }
     int numRuns = 0;
+    std::function<void()> before;
 
 private:
     LengthenStep() = default;
@@ -129,6 +133,21 @@ TEST_F(GeomStepsTest, AnotherStepOfTheElementCanFollowItsSolids) {
     base->markMyAtomTouched();
     const std::vector<Atom> ran = regenerate();
     EXPECT_EQ(std::count(ran.begin(), ran.end(), follower), 1);
+}
+
+// The geometry step of a type regenerates the family in a trial, and something there writes to the type.
+TEST_F(GeomStepsTest, AStepGoesOnAfterATrialThatChangedItsElement) {
+    join->before = [&] {
+        ADocUndoAndFailureSwapper trial(&doc);
+        bar->setValue(5);
+        bar->getGeomStepsForWrite().addGStep(new LengthenStep(bar, GStepType::Join, 3));
+    };
+    Transaction transaction({}, &doc, "test");
+    join->markMyAtomTouched();
+    EXPECT_EQ(transaction.commit(), 0);
+    EXPECT_EQ(bar->getValue(), 0);
+    EXPECT_EQ(bar->getGeomSteps().findGStep(join->getId()), join);
+    EXPECT_NEAR(length(), 11.5, 1e-9);
 }
 
 TEST_F(GeomStepsTest, UndoBringsBackTheStages) {

@@ -150,6 +150,18 @@ TEST_F(UndoTest, WritingOutsideATransactionIsRefused) {
     EXPECT_TRUE(claimReport("is written outside a transaction"));
 }
 
+TEST_F(UndoTest, WritingToWhatSomebodyReliesOnIsRefused) {
+    StandIn* element = add();
+    commit([&] {
+        {
+            const UntouchableElementHolder holder(&doc, element->getId());
+            EXPECT_FALSE(doc.preTouchElement(element));
+            EXPECT_TRUE(claimReport("while somebody relies on it"));
+        }
+        EXPECT_TRUE(doc.preTouchElement(element));
+    });
+}
+
 // ---- Trials that can be done again -------------------------------------------------------------------------------
 
 TEST_F(UndoTest, ATrialIsTakenBackAndCanBeDoneAgain) {

@@ -290,6 +290,19 @@ private:
     const ADocument* m_doc;
 };
 
+// While it lives, writing to the element is refused: somebody relies on what it holds.
+class UntouchableElementHolder {
+public:
+    explicit UntouchableElementHolder(const ADocument* doc, ElementId id = ElementId());
+    ~UntouchableElementHolder();
+    UntouchableElementHolder(const UntouchableElementHolder&) = delete;
+    UntouchableElementHolder& operator=(const UntouchableElementHolder&) = delete;
+
+private:
+    const ADocument* m_doc;
+    ElementId m_id;
+};
+
 // Scopes that mark in the code what an operation relies on. Everything is accessible, so they change nothing.
 struct AllowExpansionForReason {
     explicit AllowExpansionForReason(int /*reason*/ = 0, int /*type*/ = 0, const void* /*context*/ = nullptr) {}
@@ -302,10 +315,6 @@ struct ExcludePretouchesFromUndoNecessityCheck {
 struct AllowUnplacedElemAccess {
     explicit AllowUnplacedElemAccess(const ADocument*) {}
     ~AllowUnplacedElemAccess() {}
-};
-struct UntouchableElementHolder {
-    explicit UntouchableElementHolder(const ADocument*, ElementId = ElementId()) {}
-    ~UntouchableElementHolder() {}
 };
 struct AllowClearGraphicCacheInUpdateAllViews {
     explicit AllowClearGraphicCacheInUpdateAllViews(const ADocument* = nullptr) {}

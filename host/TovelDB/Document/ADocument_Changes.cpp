@@ -34,6 +34,16 @@ void ADocument::markAtomTouched(const Atom& atom) {
         m_repository->markAtomTouched(atom);
 }
 
+UntouchableElementHolder::UntouchableElementHolder(const ADocument* doc, ElementId id) : m_doc(doc), m_id(id) {
+    if (m_doc)
+        m_doc->getTransactions().holdUntouchable(m_id);
+}
+
+UntouchableElementHolder::~UntouchableElementHolder() {
+    if (m_doc)
+        m_doc->getTransactions().releaseUntouchable(m_id);
+}
+
 bool ADocument::isModified() const { return m_transactions->isModified(); }
 void ADocument::endEpisode() { m_history->endEpisode(); }
 
