@@ -1,4 +1,5 @@
 // Steps that try something while they run, and take it back.
+#include "FamilyStandIns.h"
 #include "StandIns.h"
 
 #include "TovelDB/Transactions/ADocUndoAndFailureSwapper.h"
@@ -49,6 +50,9 @@ TEST_F(TrialTest, LeavesTheRunAsItWas) {
 
 // As for the types of shared nested components. The trial may have failed before the turn of the type's own steps came.
 TEST_F(TrialTest, MayLeaveAnElementThatIsThenLikeAnyOther) {
+    auto* family = new FamilyStandIn(&doc);
+    doc.addElement(family);
+    doc.setOwnerFamilyId(family->getId());
     for (bool isRegenerated : {true, false}) {
         int numRuns = 0;
         StandIn* type = nullptr;
@@ -69,8 +73,10 @@ TEST_F(TrialTest, MayLeaveAnElementThatIsThenLikeAnyOther) {
         const ElementId id = type->getId();
         EXPECT_EQ(numRuns, 1);
         EXPECT_EQ(type->getValue(), 7);
+        EXPECT_TRUE(family->containsElementId(id));
         EXPECT_TRUE(doc.getTransactions().undo());
         EXPECT_FALSE(doc.isElementValid(id));
+        EXPECT_FALSE(family->containsElementId(id));
     }
 }
 

@@ -21,9 +21,7 @@ namespace {
 // they are to be left alone.
 void enterFamily(ADocument* doc, Element* element) {
     if (element->isInAFamily()) {
-        FamilyBase* family = doc->getElementAs<FamilyBase>(element->getFamilyId());
-        if (family && standsInContents(element, family))
-            addNewElementToFamily(doc, family, element->getId());
+        listInItsFamily(doc, element);
         return;
     }
     if (element->getId() == doc->getOwnerFamilyId())

@@ -5,6 +5,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AppInfo.h"
 #include "TovelDB/Document/CellWalk.h"
+#include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Regeneration/GeomRebuild.h"
@@ -129,6 +130,8 @@ void TemporaryElements::setTemporary(ADocument* doc, ElementId id, bool temporar
         doc->getTransactions().elementMadeTransient(id);
     } else {
         doc->getTransactions().elementMadePermanent(id);
+        if (element->isInAFamily())
+            listInItsFamily(doc, element);
         visitCells(element->getCells(), [&](CellInterface& cell) { cell.onMakePermanent(element, doc); });
     }
     doc->onElementChanged(id);  // the file gets or loses it

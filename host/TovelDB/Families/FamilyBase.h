@@ -471,6 +471,8 @@ void addNewElementToFamily(ADocument* doc, FamilyBase* family, ElementId id);
 // Whether an element that names the family also stands in its contents. The types of a loaded family do not, and a family
 // with a document of its own has its members there.
 bool standsInContents(const Element* element, const FamilyBase* family);
+// Makes sure that the family which the element names has it among its contents, if it belongs there.
+void listInItsFamily(ADocument* doc, Element* element);
 
 struct FamilyOwnsTest {
     // Whether the element belongs to the family whose document it is in, and not to the whole document.

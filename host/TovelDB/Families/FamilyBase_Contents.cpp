@@ -79,6 +79,12 @@ bool standsInContents(const Element* element, const FamilyBase* family) {
     return family->getId() == element->getADocument()->getOwnerFamilyId() || !asKindOf<const ElementType>(element);
 }
 
+void listInItsFamily(ADocument* doc, Element* element) {
+    FamilyBase* family = doc->getElementAs<FamilyBase>(element->getFamilyId());
+    if (family && standsInContents(element, family))
+        setFamily(doc, element, family);
+}
+
 bool FamilyOwnsTest::test(const Element* element) {
     return element->isInAFamily() && element->getFamilyId() == element->getADocument()->getOwnerFamilyId();
 }
