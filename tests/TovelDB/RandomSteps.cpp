@@ -11,6 +11,9 @@
 
 #include <gtest/gtest.h>
 
+#include <optional>
+#include <stdexcept>
+
 A_CLASS_DEF(RandomElement, Element, A_CREATE)
 A_FIELDS(RandomElement, 1, A_F(m_habit), A_F(m_inputs), A_F(m_values), A_F(m_parents), A_F(m_made), A_F(m_types),
          A_F(m_key), A_F(m_finish), A_F(m_hasFinish), A_F(m_registry), A_F(m_chosen))
@@ -278,7 +281,9 @@ void RandomElement::tryOtherInputs(int value) {
     const auto before = textsOf(*doc);
     const auto eventsBefore = events();
     {
-        RegenStepRepositorySwapper ownSteps(doc);
+        std::optional<RegenStepRepositorySwapper> ownSteps;
+        if (value % 2)
+            ownSteps.emplace(doc);  // otherwise the trial sees to it
         ADocUndoAndFailureSwapper trial(doc);
         for (ElementId id(1); id.getInt() < 6 && id < getId(); id = ElementId(id.getInt() + 1)) {
             auto* element = doc->getElementAs<RandomElement>(id);
@@ -321,6 +326,8 @@ void RandomElement::postCallback(int value) {
             auto* element = doc->getElementAs<RandomElement>(id);
             if (element)
                 element->writeInput(element, 8, value);
+            if (value % 5 == 0)
+                throw std::runtime_error("what it wrote is taken back");
             return element ? Err_Success : Err_Failure;
         }
         ElementId id;

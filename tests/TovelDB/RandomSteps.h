@@ -20,7 +20,7 @@ enum class Habit {
     TouchOwnParent,
     Try,             // what other inputs would give, and takes it back
     KeepFromTrial,   // an element that was made in a trial, sometimes before its steps had run
-    PostCallback,    // which writes an input of its own
+    PostCallback,    // which writes an input of its own, and throws now and then
     Fail,            // now and then
     // Elements made by those above.
     Made,

@@ -172,6 +172,24 @@ TEST_F(RegenerationTest, KnowsWhatChangedAlthoughANestedOneAskedForItFirst) {
     EXPECT_EQ(regenerate(), (Atoms{b, a, late}));
 }
 
+TEST_F(RegenerationTest, AnElementReplacedWhileItsStepsWaitRunsThoseOfTheNewObject) {
+    StandIn* replacer = add();
+    StandIn* old = add();
+    const Atom a{1001, replacer->getId()}, b{1001, old->getId()}, c{1002, old->getId()};
+    bool ranNew = false;
+    old->rows = {{b, {a}, [] { ADD_FAILURE(); }}, {c, {a}, [] { ADD_FAILURE(); }}};
+    replacer->rows = {{a, {}, [&] {
+                           auto* successor = new StandIn(&doc);
+                           successor->rows = {{b, {a}, [&] { ranNew = true; }}};
+                           doc.replaceElement(b.getElementId(), successor);
+                       }}};
+    doc.clearRegenSteps();
+    old->change();
+    doc.markAtomTouched(a);
+    EXPECT_EQ(regenerate(), (Atoms{a, b}));
+    EXPECT_TRUE(ranNew);
+}
+
 struct GuessedSolve : RegenerationTest {
     StandIn* family = add();
     StandIn* p = add();
