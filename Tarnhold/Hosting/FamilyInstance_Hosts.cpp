@@ -67,6 +67,18 @@ Element* FamilyInstance::getHostElem() {
     return asKindOf<HostObj>(host) || asKindOf<FamilyInstance>(host) ? host : nullptr;
 }
 
+// New hosts get their cuts, and former ones lose them, before the next regeneration.
+void FamilyInstance::hostsChanged(const Arr<ElementId>& former) {
+    touchCuts(former);
+    ADocument* doc = Element::getADocument();
+    if (!doc || !doc->getElement(getId()))
+        return;
+    doc->needsMakeConsistent(getId());
+    for (ElementId id : former)
+        if (doc->getElement(id))
+            doc->needsMakeConsistent(id);
+}
+
 void FamilyInstance::setHostId(ElementId hostId) {
     if (hostId.isValid() && m_extraHostIds.contains(hostId))
         A_WARN("Host is also an extra host");
@@ -80,7 +92,7 @@ void FamilyInstance::setHostId(ElementId hostId) {
             preTouch();
             markAtomTouched(AtomType::Param, HOST_ID_PARAM);
             m_hostId = stored;
-            touchCuts(former);
+            hostsChanged(former);
         }
     }
     forEachSubInstance("setHostId(hostId)", [&](FamilyInstance* instance) { instance->setHostId(hostId); });
@@ -132,7 +144,7 @@ Err FamilyInstance::addExtraHostId(ElementId id) {
     if (isNew) {
         preTouch();
         m_extraHostIds.append(id);
-        touchCuts();
+        hostsChanged({});
     }
     forEachSubInstance("setExtraHostIds(m_extraHostIds)",
                        [&](FamilyInstance* instance) { instance->setExtraHostIds(m_extraHostIds); });
@@ -144,7 +156,7 @@ Err FamilyInstance::removeExtraHostId(ElementId id) {
     if (isThere) {
         preTouch();
         m_extraHostIds.remove(id);
-        touchCuts({id});
+        hostsChanged({id});
     }
     forEachSubInstance("setExtraHostIds(m_extraHostIds)",
                        [&](FamilyInstance* instance) { instance->setExtraHostIds(m_extraHostIds); });
@@ -156,7 +168,7 @@ void FamilyInstance::setExtraHostIds(const Arr<ElementId>& ids) {
     if (ids != m_extraHostIds) {
         const Arr<ElementId> former = m_extraHostIds;
         m_extraHostIds = ids;
-        touchCuts(former);
+        hostsChanged(former);
     }
     forEachSubInstance("setExtraHostIds(m_extraHostIds)",
                        [&](FamilyInstance* instance) { instance->setExtraHostIds(m_extraHostIds); });
@@ -168,6 +180,7 @@ Err FamilyInstance::addExplicitHostId(ElementId id) {
         preTouch();
         m_explicitHostIds.append(id);
         markAtomTouched(AtomType::ExplicitHosts);
+        hostsChanged({id});
     }
     forEachSubInstance("setExplicitHostIds(m_explicitHostIds)",
                        [&](FamilyInstance* instance) { instance->setExplicitHostIds(m_explicitHostIds); });
@@ -180,6 +193,7 @@ Err FamilyInstance::removeExplicitHostId(ElementId id) {
         preTouch();
         m_explicitHostIds.remove(id);
         markAtomTouched(AtomType::ExplicitHosts);
+        hostsChanged({id});
     }
     forEachSubInstance("setExplicitHostIds(m_explicitHostIds)",
                        [&](FamilyInstance* instance) { instance->setExplicitHostIds(m_explicitHostIds); });
@@ -188,9 +202,11 @@ Err FamilyInstance::removeExplicitHostId(ElementId id) {
 
 void FamilyInstance::setExplicitHostIds(const Arr<ElementId>& ids) {
     preTouch();
+    const Arr<ElementId> former = m_explicitHostIds;
     if (&ids != &m_explicitHostIds)
         m_explicitHostIds = ids;
     markAtomTouched(AtomType::ExplicitHosts);
+    hostsChanged(former);
     forEachSubInstance("setExplicitHostIds(m_explicitHostIds)",
                        [&](FamilyInstance* instance) { instance->setExplicitHostIds(m_explicitHostIds); });
 }

@@ -1,54 +1,182 @@
 // Cuts, voids and materials of an instance, which its type holds.
+#define A_SOURCE "Elem\\FamInst"
+#include "CurveDrivers/GenFamInstCurveDriver.h"
+#include "Family/Family.h"
+#include "Formex/CurveLoop.h"
+#include "Formex/GeomHistTable.h"
 #include "Formex/Geometry.h"
 #include "Instances/FamilyInstance.h"
+#include "Kernova/Instances/CopyGeomToInstGStep.h"
+#include "Ostrel/DbgWarn.h"
 #include "Ostrel/NotBuilt.h"
+#include "Pictal/GArc.h"
+#include "Pictal/GLine.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Views/CategoryTableInterface.h"
+#include "Types/FamilySymbol.h"
 
-bool FamilyInstance::instanceSymmAboutPlane() const { return notBuilt<bool>("FamilyInstance::instanceSymmAboutPlane"); }
+namespace {
 
-void FamilyInstance::getUnattachedCuttingVoids(OwnerArr<Geometry>*, bool) const {
-    notBuilt<void>("FamilyInstance::getUnattachedCuttingVoids");
+// Kinds of history of what was copied from a type.
+bool isFromType(int historyType) { return historyType == 65 || historyType == 66; }
+
+const FamilySymbol* getTypeOrWarn(const FamilyInstance& instance) {
+    const FamilySymbol* type = instance.getComputedSymbol();
+    if (!type)
+        A_WARN("Null FamilySymbol Pointer.");
+    return type;
 }
 
-bool FamilyInstance::instHasUnattachedCuttingVoids() const {
-    return notBuilt<bool>("FamilyInstance::instHasUnattachedCuttingVoids");
+struct CutCurves {
+    bool hasArcs = false, hasOthers = false;
+};
+CutCurves getCutCurves(const FamilySymbol* type) {
+    CutCurves found;
+    for (int i = 0; type && i < type->getNumCuts(); ++i) {
+        const CurveLoop* loop = nullptr;
+        type->getCut(i, &loop, nullptr, nullptr);
+        for (int j = 0; loop && j < loop->getNumCurves(); ++j) {
+            const bool isArc = asKindOf<GArc>(loop->getCurve(j));
+            found.hasArcs = found.hasArcs || isArc;
+            found.hasOthers = found.hasOthers || (!isArc && !asKindOf<GLine>(loop->getCurve(j)));
+        }
+    }
+    return found;
 }
 
-bool FamilyInstance::instanceHasCutsForArch() const { return notBuilt<bool>("FamilyInstance::instanceHasCutsForArch"); }
+}  // namespace
 
-bool FamilyInstance::instanceHasOnlyLinearCuts() const {
-    return notBuilt<bool>("FamilyInstance::instanceHasOnlyLinearCuts");
-}
-
-ElementId FamilyInstance::getMaterialIdForGeomTag(int) const {
-    return notBuilt<ElementId>("FamilyInstance::getMaterialIdForGeomTag");
-}
-
-void FamilyInstance::getGeomTag2MaterialIdMap(kvo::Map<int, ElementId>&) const {
-    notBuilt<void>("FamilyInstance::getGeomTag2MaterialIdMap");
-}
-
-ElementId FamilyInstance::getSegmentedCurveGStyleId(int) const {
-    return notBuilt<ElementId>("FamilyInstance::getSegmentedCurveGStyleId");
-}
+// ---- The type's graphics and cuts ------------------------------------------------------------------------------
 
 const GRep* FamilyInstance::getGRepFromSymbolImpl() const {
-    A_NOT_BUILT("FamilyInstance::getGRepFromSymbolImpl");
-    return InsertableInst::getGRepFromSymbolImpl();
+    const FamilySymbol* type = getComputedSymbol();
+    return type ? type->getGRep() : nullptr;
 }
 
 int FamilyInstance::getNumCutsFromSymbolImpl() const {
-    A_NOT_BUILT("FamilyInstance::getNumCutsFromSymbolImpl");
-    return InsertableInst::getNumCutsFromSymbolImpl();
+    const FamilySymbol* type = getTypeOrWarn(*this);
+    return type ? type->getNumCuts() : 0;
 }
 
 bool FamilyInstance::getCutFromSymbolImpl(int index, const CurveLoop** loop, double* dir, int* referenceIdx) const {
-    A_NOT_BUILT("FamilyInstance::getCutFromSymbolImpl");
-    return InsertableInst::getCutFromSymbolImpl(index, loop, dir, referenceIdx);
+    const FamilySymbol* type = getTypeOrWarn(*this);
+    return type && type->getCut(index, loop, dir, referenceIdx);
+}
+
+bool FamilyInstance::instanceHasCutsForArch() const {
+    const CutCurves curves = getCutCurves(getComputedSymbol());
+    return curves.hasArcs && !curves.hasOthers;
+}
+
+bool FamilyInstance::instanceHasOnlyLinearCuts() const {
+    const CutCurves curves = getCutCurves(getComputedSymbol());
+    return !curves.hasArcs && !curves.hasOthers;
+}
+
+bool FamilyInstance::instanceSymmAboutPlane() const { return notBuilt<bool>("FamilyInstance::instanceSymmAboutPlane"); }
+
+// ---- Voids that no host of the family holds --------------------------------------------------------------------
+
+void FamilyInstance::getUnattachedCuttingVoids(OwnerArr<Geometry>* voids, bool withSubInstances) const {
+    if (!voids) {
+        A_WARN("no pGeomArr");
+        return;
+    }
+    auto addFrom = [&](const FamilyInstance& instance) {
+        Arr<const Geometry*> found;
+        const FamilySymbol* type = instance.getComputedSymbol();
+        if (!type || !type->hasUnattachedCuttingVoids(&found))
+            return;
+        for (const Geometry* geometry : found) {
+            Owner<Geometry> copy = geometry->copy();
+            copy->transform(instance.getTrf());
+            voids->append(std::move(copy));
+        }
+    };
+    addFrom(*this);
+    if (!withSubInstances)
+        return;
+    for (const auto& [id, index] : m_subInstTable)
+        if (const auto* part = Element::getADocument()->getElementAs<FamilyInstance>(id))
+            addFrom(*part);
+}
+
+bool FamilyInstance::instHasUnattachedCuttingVoids() const {
+    auto has = [](const FamilyInstance* instance) {
+        const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
+        return type && type->hasUnattachedCuttingVoids(nullptr);
+    };
+    if (has(this))
+        return true;
+    for (const auto& [id, index] : m_subInstTable)
+        if (has(Element::getADocument()->getElementAs<FamilyInstance>(id)))
+            return true;
+    return false;
+}
+
+// ---- Materials and styles --------------------------------------------------------------------------------------
+
+ElementId FamilyInstance::getMaterialIdForGeomTag(int tag) const {
+    const FamilySymbol* type = getComputedSymbol();
+    if (!type)
+        return ElementId();
+    if (!instanceHasOwnGeometry(this))
+        return type->getMaterialIdForGeomTag(tag);
+    const CopyGeomToInstGStep* step = CopyGeomToInstGStep::getCopyStep(this);
+    CurveHist history;
+    if (!step || !step->getCurveHistForId(tag, &history))
+        return ElementId();
+    if (isFromType(history.getType()))
+        return type->getMaterialIdForGeomTag(history.getKey(1));
+    A_WARN("getMaterialIdForGeomTag(): CopiedGeometryHE or FamSymGeometryHE expected");
+    return ElementId();
+}
+
+void FamilyInstance::getGeomTag2MaterialIdMap(kvo::Map<int, ElementId>& materials) const {
+    materials.clear();
+    if (!instanceHasOwnGeometry(this)) {
+        A_WARN("Calling getGeomTag2MaterialIdMap() on family instance without own geometry...");
+        return;
+    }
+    const CopyGeomToInstGStep* step = CopyGeomToInstGStep::getCopyStep(this);
+    const FamilySymbol* type = getComputedSymbol();
+    if (!step || !type)
+        return;
+    const GeomHistTable& histories = step->getCurveHists();
+    for (int row = 0; row < histories.size(); ++row) {
+        const int id = histories.getId(row), *keys = histories.getKeys(row);
+        const ElementId material = isFromType(keys[0]) ? type->getMaterialIdForGeomTag(keys[1]) : ElementId();
+        if (material.isValid() && getGeometryFromId(id))
+            materials[id] = material;
+    }
+}
+
+ElementId FamilyInstance::getSegmentedCurveGStyleId(int end) const {
+    if (end != 0 && end != 1) {
+        A_WARN("Invalid parameter in getSegmentedCurveGStyleId");
+        return ElementId();
+    }
+    const StructuralType::Enum use = getStructTypeFromSymbol_(getMasterFamilySymbol(), this);
+    const ElementId categories[2] = {use == StructuralType::Column  ? OST_ColumnStartSegment
+                                     : use == StructuralType::Brace ? OST_BraceStartSegment
+                                                                    : OST_BeamStartSegment,
+                                     use == StructuralType::Column  ? OST_ColumnEndSegment
+                                     : use == StructuralType::Brace ? OST_BraceEndSegment
+                                                                    : OST_BeamEndSegment};
+    return CategoryTableInterface(Element::getADocument()).getGStyleId(categories[end], 1);
 }
 
 GRep* FamilyInstance::createBaseGRep_() const {
-    A_NOT_BUILT("FamilyInstance::createBaseGRep_");
-    return InsertableInst::createBaseGRep_();
+    GRep* graphics = InsertableInst::createBaseGRep_();
+    const FamilySymbol* type = getComputedSymbol();
+    const Family* family = type && type->isActive() ? type->getSymbolFamily() : nullptr;
+    if (graphics && family) {
+        graphics->setGStyleId(CategoryTableInterface(Element::getADocument()).getGStyleId(family->getFamilyCategoryId(), 1));
+        graphics->setObjectType(family->isModel() ? 3 : 2);
+    }
+    return graphics;
 }
 
 bool FamilyInstance::useCoarseModelGRepInNonCoarseViews_(ViewDetailLevel::Enum) const { return false; }

@@ -616,6 +616,7 @@ private:
     void forEachSubInstance(const char* text, Change&& change);
     void touchPlacement();
     void touchFlips();
+    void hostsChanged(const Arr<ElementId>& former);
     void addTrfParents(Arr<Atom>* parents) const;
     void addPlacementParents(const Family* family, Arr<Atom>* parents) const;
     void storePlacement(const XYZ& refDir, const XYZ& zAxis, const XYZ& origin);

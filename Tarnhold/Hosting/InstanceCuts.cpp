@@ -1,0 +1,142 @@
+#define A_SOURCE "Elem\\FamInstUtil"
+#include "Hosting/InstanceCuts.h"
+
+#include "Family/Family.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Instances/CopyGeomToInstGStep.h"
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Helpers/HostHelper.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/WallCutoutGStep.h"
+
+#include <set>
+
+namespace {
+
+bool addWallCutoutStepIfNeeded(Element* host, const FamilyInstance* instance, bool chosenByUser) {
+    const Owner<HostHelper> helper = HostHelper::createHelper(host);
+    ElementId targetId = host->getId();
+    bool allLevels = false;
+    if (!helper || !helper->canBeCutBy(false, false, false, instance, &targetId, &allLevels))
+        return false;
+    Element* target = host->getADocument()->getElement(targetId);
+    if (!target || WallCutoutGStepBase::findWallCutoutGStepBase(target, instance->getId(), nullptr, !chosenByUser, chosenByUser))
+        return false;
+    if (allLevels)
+        addCopyStepWithAllDetailLevelsOrPromoteExistingCopyStep(host, true);
+    target->preTouch();
+    target->getGeomStepsForWrite().addGStep(new WallCutoutGStep(target, instance->getId(), chosenByUser));
+    return true;
+}
+
+void removeStaleSteps(ADocument* doc, FamilyInstance* instance, ElementId id) {
+    Element* element = doc->getElement(id);
+    const Owner<HostHelper> helper = element ? HostHelper::createHelper(element) : Owner<HostHelper>();
+    ElementId targetId;
+    if (!helper || !helper->canBeCutBy(false, false, true, instance, &targetId))
+        return;
+    Element* target = doc->getElement(targetId);
+    if (!target)
+        return;
+    if (targetId != instance->getHostId2Cut() && !instance->getExtraHostIds().contains(targetId))
+        WallCutoutGStepBase::remove(target, instance->getId(), true, false);
+    if (!instance->getExplicitHostIds().contains(targetId))
+        WallCutoutGStepBase::remove(target, instance->getId(), false, true);
+}
+
+// Which references of the instance the cuts of its type name, the largest first. -1 stands for a void that goes through
+// nothing by itself, only through what the user chooses.
+std::set<int, std::greater<>> getCutReferences(const FamilySymbol& type) {
+    std::set<int, std::greater<>> references;
+    int reference = -1;
+    for (int i = type.getNumComplexCuts() - 1; i >= 0; --i) {
+        const Geometry* geometry = nullptr;
+        type.getComplexCutInfo(i, &reference, &geometry, nullptr, nullptr, nullptr);
+        if (geometry)
+            references.insert(reference);
+        else
+            A_WARN("No geometry for complex cut");
+    }
+    for (int i = 0; i < type.getNumCuts(); ++i)
+        if (type.getCut(i, nullptr, nullptr, &reference))
+            references.insert(reference);
+    return references;
+}
+
+// The steps for the cuts of one instance, all in the name of the outermost one.
+class CutAdder {
+public:
+    CutAdder(ADocument* doc, FamilyInstance* top) : m_doc(doc), m_top(top) {}
+
+    void addFor(const FamilyInstance& part) {
+        const FamilySymbol* type = part.getComputedSymbol();
+        if (!type) {
+            A_WARN("Where is the Family Symbol?");
+            return;
+        }
+        bool cutsWhatUserChooses = false, hostTried = false;
+        const std::set<int, std::greater<>> references = getCutReferences(*type);
+        for (int reference : references) {
+            if (reference == -1) {
+                cutsWhatUserChooses = true;
+                continue;
+            }
+            Element* element = m_doc->getElement(part.getRefId(reference));
+            if (!element && !hostTried) {  // the family's host is no reference of the instance
+                hostTried = true;
+                element = m_doc->getElement(part.getHostId2Cut());
+                if (part.isWorkPlaneBasedInst() && !canInstanceCutHost(&part, element))
+                    continue;
+            }
+            addImplicit(element);
+        }
+        if (&part == m_top)
+            for (ElementId id : part.getExtraHostIds())
+                addImplicit(m_doc->getElement(id));
+        if (!cutsWhatUserChooses)
+            return;
+        for (ElementId id : part.getExplicitHostIds())
+            if (Element* element = m_doc->getElement(id))
+                addWallCutoutStepIfNeeded(element, m_top, true);
+            else
+                A_WARN_SEVERITY(5, "No host for cut");
+    }
+
+private:
+    void addImplicit(Element* element) {
+        if (!element)
+            A_WARN_SEVERITY(5, "No host for cut");
+        else if (m_handled.insert(element->getId()).second)
+            addWallCutoutStepIfNeeded(element, m_top, false);
+    }
+
+    ADocument* m_doc;
+    FamilyInstance* m_top;
+    kvo::Set<ElementId> m_handled;
+};
+
+}  // namespace
+
+Err makeHosts2CutConsistent(ADocument* doc, FamilyInstance* instance, const kvo::Set<ElementId>& elements, bool removalOnly) {
+    if (instance->getSuperInstanceId().isValid())
+        return Err_Success;
+    const FamilyBase* family = instance->getFamInstFamilyBase();
+    if (family && !family->isInPlace() && !family->isAdHoc())
+        for (ElementId id : elements)
+            removeStaleSteps(doc, instance, id);
+    if (removalOnly)
+        return Err_Success;
+    Arr<const FamilyInstance*> parts;
+    instance->addAllInstances(nullptr, &parts);
+    CutAdder adder(doc, instance);
+    for (int i = parts.size() - 1; i >= 0; --i)
+        adder.addFor(*parts[i]);
+    return Err_Success;
+}
+
+bool canInstanceCutHost(const FamilyInstance* instance, const Element* host) {
+    const Owner<const HostHelper> helper = host ? HostHelper::createHelper(host) : Owner<const HostHelper>();
+    return helper && helper->canBeCutBy(false, false, false, instance);
+}

@@ -1,0 +1,16 @@
+// Which elements an instance takes material out of, and the steps by which these do it.
+#pragma once
+
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Err.h"
+#include "Ostrel/Kvo.h"
+
+class ADocument;
+class Element;
+class FamilyInstance;
+
+// Gives the elements that the instance and its parts cut their steps, and takes away those that the given elements, former
+// hosts among them, have without a reason. For a part of another instance nothing is done: the outermost one cuts for all.
+Err makeHosts2CutConsistent(ADocument* doc, FamilyInstance* instance, const kvo::Set<ElementId>& elements,
+                            bool removalOnly = false);
+bool canInstanceCutHost(const FamilyInstance* instance, const Element* host);
