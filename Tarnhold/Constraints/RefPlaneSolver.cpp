@@ -1,8 +1,8 @@
 // Where must the reference planes lie so that the dimensions between them hold? The unknowns are the planes' offsets
-// along their normals. Rows are taken one by one against an orthonormal basis, and a row that follows from earlier ones
-// is dropped: fixed planes come first, then the dimensions that must hold, then those that only measure, and last the
-// wish of each plane to stay. So earlier rows win, and in the end there are as many rows as planes. Planes that no
-// dimension ties together have nothing to do with each other, so each such group has a basis and a solution of its own.
+// along their normals. Rows are taken one by one, each solved for one plane, and a row that follows from earlier ones is
+// dropped: fixed planes come first, then what must hold, then what only measures, and last the wish of each plane to stay.
+// So earlier rows win, and in the end there are as many rows as planes. A dropped constraint that holds all the same is
+// welcome; one that does not contradicts the others. Most rows name two planes, so the cost grows with their number.
 // Angles do not enter the system: each gives a rotation for a whole group.
 #include "Constraints/FamilyDocumentSteps.h"
 
@@ -27,6 +27,9 @@
 #include "TovelDB/Document/ADocument.h"
 
 #include <cmath>
+#include <map>
+#include <set>
+#include <vector>
 
 #define A_SOURCE "Elem\\FamRegen"
 
@@ -59,9 +62,14 @@ struct PlaneRow {
 
 // Planes that linear dimensions tie together.
 struct PlaneGroup {
-    Arr<int> columns;
-    Arr<int> rows;
-    Matrix basis;
+    // What the rows taken so far say, each solved for one plane that those after it do not name.
+    struct Solved {
+        int pivot;
+        std::vector<std::pair<int, double>> terms;  // without the pivot, whose coefficient is 1
+        double rhs;
+    };
+    std::vector<Solved> solved;
+    kvo::Map<int, int> byPivot;  // place in solved
 };
 
 class RefPlaneSolver {
@@ -80,16 +88,19 @@ private:
     void classifyLinear(const LinearConstraint& dimension);
     void formGroups();
     Err extendBasis(const PlaneRow& row);
-    Err solveGroups();
+    void solveGroups();
     void computeRotations();
     void computeRotation(const AngularDim& dimension);
     int chooseRotatedSide(const AngularDim& dimension, ElementEvaluator& evaluator, int segment, const XYZ& x,
                           const XYZ& y, XYZ (&directions)[2], ElementId* planeId, bool* otherIsFixed) const;
-    void addDimensionRows(const LinearConstraint& dimension, bool isConstraining);
+    enum class Segments { All, Held, Measuring };
+    void addDimensionRows(const LinearConstraint& dimension, Segments which);
     bool findEqualValue(const LinearConstraint& dimension, ElementEvaluator& evaluator, double* value) const;
     void addDimRefTerm(const LinearConstraint& dimension, ElementEvaluator& evaluator, int reference, int column,
                        double coefficient);
     void takeRow(const LinearConstraint& dimension, bool isConstraining, const Arr<ElementId>& planes);
+    bool isHeld(const LinearConstraint& dimension, ElementEvaluator& evaluator, int segment) const;
+    void judgeDroppedRows();
     void addStayRows();
     void recordMoves();
     bool getSolvedPlane(ElementId id, Plane* plane) const;
@@ -113,16 +124,22 @@ private:
     kvo::Set<ElementId> m_levels;
     Arr<const Dimension*> m_dimensions;
     Arr<const LinearConstraint*> m_constraining, m_others;
+    kvo::Set<ElementId> m_heldAsWhole;  // dimensions that were changed: no segment may give way
     Arr<const AngularDim*> m_angular;
     EquivalenceRelationTracker m_classes;  // planes that linear dimensions tie together
     Arr<bool> m_anchored;                  // by class: tied to something that doesn't move
     kvo::Map<int, Rotation> m_rotations;   // by class
     kvo::Set<ElementId> m_driven;
     std::vector<PlaneGroup> m_groups;  // by class
-    Arr<int> m_places;                 // by plane: where it is in its group
+    struct Dropped {
+        PlaneRow row;
+        ElementId dimension, planes[2];
+    };
+    Arr<Dropped> m_dropped;  // constraints that follow from others
     Arr<PlaneRow> m_rows, m_testRows;
     Arr<double> m_positions;
     ElementId m_testDim;
+    bool m_isOwnDocument = false;
     bool m_lenient = false;
     int m_status = 0;
     kvo::Set<ElementId>* m_dimsToUnlock = nullptr;
@@ -140,9 +157,11 @@ int RefPlaneSolver::solve(kvo::Set<ElementId>* dimsToUnlock, kvo::Set<ElementId>
     classifyDimensions();
     computeRotations();
     for (const LinearConstraint* dimension : m_constraining)
-        addDimensionRows(*dimension, true);
+        addDimensionRows(*dimension, Segments::Held);
+    for (const LinearConstraint* dimension : m_constraining)
+        addDimensionRows(*dimension, Segments::Measuring);
     for (const LinearConstraint* dimension : m_others)
-        addDimensionRows(*dimension, false);
+        addDimensionRows(*dimension, Segments::All);
     addStayRows();
     recordMoves();
     if (s_dump) {
@@ -157,10 +176,10 @@ int RefPlaneSolver::test(ElementId dimensionId) {
     collectPlanesAndDimensions();
     classifyDimensions();
     for (const LinearConstraint* dimension : m_constraining)
-        addDimensionRows(*dimension, true);
+        addDimensionRows(*dimension, Segments::Held);
     for (const LinearConstraint* dimension : m_others) {
         if (dimension->getId() == dimensionId)
-            addDimensionRows(*dimension, false);
+            addDimensionRows(*dimension, Segments::All);
     }
     for (const PlaneRow& row : m_testRows) {
         if (extendBasis(row))
@@ -222,8 +241,8 @@ void RefPlaneSolver::addFixedPlaneRows(const kvo::Set<ElementId>& ids) {
 
 void RefPlaneSolver::classifyDimensions() {
     const FamRegenLeniency::Enum leniency = m_family.getRegenLeniency();
-    const bool isOwnDocument = m_doc->getOwnerFamilyId() == m_family.getId() && m_doc->getMainDocument() == m_doc;
-    m_lenient = leniency == FamRegenLeniency::Lenient || (leniency == FamRegenLeniency::Default && !isOwnDocument);
+    m_isOwnDocument = m_doc->getOwnerFamilyId() == m_family.getId() && m_doc->getMainDocument() == m_doc;
+    m_lenient = leniency == FamRegenLeniency::Lenient || (leniency == FamRegenLeniency::Default && !m_isOwnDocument);
     m_family.getDrivenDimSet(&m_driven);
     for (const Dimension* dimension : m_dimensions) {
         if (const auto* linear = asKindOf<LinearConstraint>(dimension))
@@ -239,14 +258,7 @@ void RefPlaneSolver::classifyDimensions() {
 }
 
 void RefPlaneSolver::formGroups() {
-    const int numPlanes = static_cast<int>(m_columns.size());
-    m_groups.resize(numPlanes);
-    m_places.resize(numPlanes);
-    for (int column = 0; column < numPlanes; ++column) {
-        Arr<int>& columns = groupOf(column).columns;
-        m_places[column] = columns.size();
-        columns.append(column);
-    }
+    m_groups.resize(m_columns.size());
     for (const PlaneRow& row : m_rows)
         extendBasis(row);
 }
@@ -256,22 +268,58 @@ Err RefPlaneSolver::extendBasis(const PlaneRow& row) {
     if (row.terms.empty())
         return Err_Dependent;
     PlaneGroup& group = groupOf(row.terms[0].first);
-    Arr<double> coefficients(group.columns.size());
+    std::map<int, double> rest;
     for (const auto& [column, coefficient] : row.terms)
-        coefficients[m_places[column]] += coefficient;
-    return addToBasis(coefficients, &group.basis);
+        rest[column] += coefficient;
+    double rhs = row.rhs;
+    // A row never names planes that earlier ones were solved for, so each step puts later ones in.
+    std::set<int> places;
+    const auto note = [&](int column) {
+        if (auto found = group.byPivot.find(column); found != group.byPivot.end())
+            places.insert(found->second);
+    };
+    for (const auto& [column, coefficient] : rest)
+        note(column);
+    while (!places.empty()) {
+        const PlaneGroup::Solved& known = group.solved[*places.begin()];
+        places.erase(places.begin());
+        const double factor = rest[known.pivot];
+        rest.erase(known.pivot);
+        if (factor == 0.0)
+            continue;
+        rhs -= factor * known.rhs;
+        for (const auto& [column, coefficient] : known.terms) {
+            rest[column] -= factor * coefficient;
+            note(column);
+        }
+    }
+    int pivot = -1;
+    double largest = 1e-9;
+    for (const auto& [column, coefficient] : rest)
+        if (std::fabs(coefficient) > largest) {
+            largest = std::fabs(coefficient);
+            pivot = column;
+        }
+    if (pivot < 0)
+        return Err_Dependent;
+    PlaneGroup::Solved solved{pivot, {}, rhs / rest[pivot]};
+    for (const auto& [column, coefficient] : rest)
+        if (column != pivot && std::fabs(coefficient) > 1e-14)
+            solved.terms.push_back({column, coefficient / rest[pivot]});
+    group.byPivot[pivot] = static_cast<int>(group.solved.size());
+    group.solved.push_back(std::move(solved));
+    return Err_Success;
 }
 
 void RefPlaneSolver::classifyLinear(const LinearConstraint& dimension) {
     ElementEvaluator evaluator(&dimension);
     bool isConstraining = false;
-    const bool isLockedWhenLabeled = dimension.quilletProtoLockedWhenLabeled();
     for (int s = 0; s < dimension.getNumSegs(evaluator) && !isConstraining; ++s)
-        isConstraining = dimension.isSegAmongEquals(evaluator, s) || dimension.isSegLocked(evaluator, s) ||
-                         (isLockedWhenLabeled && dimension.getSegParamId(evaluator, s).isValid()) ||
-                         m_family.isDimSegDriven(dimension.getId(), s);
-    if (!isConstraining && m_input.constrDimIds.count(dimension.getId()))
+        isConstraining = isHeld(dimension, evaluator, s);
+    if (!isConstraining && m_input.constrDimIds.count(dimension.getId())) {
         isConstraining = m_lenient = true;
+        m_heldAsWhole.insert(dimension.getId());
+    }
 
     int first = -1;
     bool touchesAnchor = false;
@@ -429,7 +477,7 @@ void RefPlaneSolver::addDimRefTerm(const LinearConstraint& dimension, ElementEva
     m_rows.back().rhs -= coefficient * vecDot(dimension.getDimDir(), line.getOrigin());
 }
 
-void RefPlaneSolver::addDimensionRows(const LinearConstraint& dimension, bool isConstraining) {
+void RefPlaneSolver::addDimensionRows(const LinearConstraint& dimension, Segments which) {
     ElementEvaluator evaluator(&dimension);
     const int numSegs = dimension.getNumSegs(evaluator);
     if (numSegs == 0)
@@ -467,6 +515,8 @@ void RefPlaneSolver::addDimensionRows(const LinearConstraint& dimension, bool is
         };
         bool hasRow = true;
         const bool isEqual = dimension.isSegAmongEquals(evaluator, s);
+        if (which != Segments::All && isHeld(dimension, evaluator, s) != (which == Segments::Held))
+            continue;
         if (!isEqual) {
             const double value = dimension.getSegValue(evaluator, s);
             hasRow = value >= -Eps;
@@ -494,15 +544,15 @@ void RefPlaneSolver::addDimensionRows(const LinearConstraint& dimension, bool is
                 if (id.isValid())
                     planes.append(id);
             }
-            takeRow(dimension, isConstraining, planes);
+            takeRow(dimension, which == Segments::Held, planes);
         }
         if (isEqual)
             previous = ends;
     }
 }
 
-// Keeps the new row unless it follows from earlier ones. A constraint that does, and touches no fixed plane,
-// contradicts the others or repeats them.
+// Keeps the new row unless it follows from earlier ones. Whether a constraint that does repeats the others or contradicts
+// them shows in the end. Positions that come from outside the family are no contradiction: the content gives way.
 void RefPlaneSolver::takeRow(const LinearConstraint& dimension, bool isConstraining, const Arr<ElementId>& planes) {
     if (m_driven.count(dimension.getId()))
         dbgWarn(__LINE__, A_SOURCE, "Driven dimension constrains ref plains", "", "10/15/2004", 5);
@@ -515,15 +565,31 @@ void RefPlaneSolver::takeRow(const LinearConstraint& dimension, bool isConstrain
     }
     if (!extendBasis(m_rows.back()))
         return;
+    if (isConstraining && (m_isOwnDocument || !touchesFixed))
+        m_dropped.append({m_rows.back(), dimension.getId(), {planes[0], planes[1]}});
     m_rows.pop_back();
-    if (!isConstraining || touchesFixed)
-        return;
-    if (m_dimsToUnlock)
-        m_dimsToUnlock->insert(dimension.getId());
-    if (m_elemsToShow)
-        m_elemsToShow->insert({dimension.getId(), planes[0], planes[1]});
-    if (!m_lenient)
-        m_status = 1;
+}
+
+void RefPlaneSolver::judgeDroppedRows() {
+    for (const Dropped& dropped : m_dropped) {
+        double value = -dropped.row.rhs;
+        for (const auto& [column, coefficient] : dropped.row.terms)
+            value += coefficient * m_positions[column];
+        if (std::fabs(value) <= 1e-6)
+            continue;
+        if (m_dimsToUnlock)
+            m_dimsToUnlock->insert(dropped.dimension);
+        if (m_elemsToShow)
+            m_elemsToShow->insert({dropped.dimension, dropped.planes[0], dropped.planes[1]});
+        if (!m_lenient)
+            m_status = 1;
+    }
+}
+
+bool RefPlaneSolver::isHeld(const LinearConstraint& dimension, ElementEvaluator& evaluator, int segment) const {
+    return dimension.isSegAmongEquals(evaluator, segment) || dimension.isSegLocked(evaluator, segment) ||
+           (dimension.quilletProtoLockedWhenLabeled() && dimension.getSegParamId(evaluator, segment).isValid()) ||
+           m_family.isDimSegDriven(dimension.getId(), segment) || m_heldAsWhole.count(dimension.getId());
 }
 
 // ---- The solution -------------------------------------------------------------------------------------------------
@@ -538,26 +604,15 @@ void RefPlaneSolver::addStayRows() {
     }
 }
 
-Err RefPlaneSolver::solveGroups() {
-    for (int i = 0; i < m_rows.size(); ++i)
-        groupOf(m_rows[i].terms[0].first).rows.append(i);
+void RefPlaneSolver::solveGroups() {
     m_positions.resize(static_cast<int>(m_columns.size()));
-    for (const PlaneGroup& group : m_groups) {
-        if (group.columns.empty())
-            continue;
-        Matrix matrix(group.rows.size(), group.columns.size());
-        Arr<double> rhs, positions;
-        for (int row : group.rows) {
-            for (const auto& [column, coefficient] : m_rows[row].terms)
-                matrix[rhs.size()][m_places[column]] += coefficient;
-            rhs.append(m_rows[row].rhs);
+    for (const PlaneGroup& group : m_groups)
+        for (auto row = group.solved.rbegin(); row != group.solved.rend(); ++row) {
+            double position = row->rhs;
+            for (const auto& [column, coefficient] : row->terms)
+                position -= coefficient * m_positions[column];
+            m_positions[row->pivot] = position;
         }
-        if (Err result = solveNormalEqs(matrix, rhs, &positions))
-            return result;
-        for (int i = 0; i < positions.size(); ++i)
-            m_positions[group.columns[i]] = positions[i];
-    }
-    return Err_Success;
 }
 
 void RefPlaneSolver::printMatrix() const {
@@ -585,13 +640,10 @@ void RefPlaneSolver::printMatrix() const {
 void RefPlaneSolver::recordMoves() {
     if (m_columns.empty())
         return;
-    const Err result = solveGroups();
+    solveGroups();
     if (s_dump)
         printMatrix();
-    if (!A_ASSERT(!result)) {
-        m_status = 1;  // without positions nothing moves
-        return;
-    }
+    judgeDroppedRows();
     for (const auto& [id, column] : m_columns) {
         double delta = m_positions[column] - getDatumPlaneOffset(*getPlane(id));
         Trf trf;

@@ -143,6 +143,29 @@ TEST_F(PlaneSolverTest, ADimensionThatContradictsTheOthersIsRefusedOrUnlocked) {
     EXPECT_NEAR(valueOf(extra), 4, 1e-9);
 }
 
+TEST_F(PlaneSolverTest, ConstraintsThatFollowFromOthersAreWelcome) {
+    change([&] {
+        for (int time = 0; time < 2; ++time)  // the width is shown twice
+            dimensionOver({0, 2})->setSegParamId(evaluator, 0, FURNITURE_WIDTH);
+    });
+    EXPECT_EQ(setWidth(&doc, table->getId(), 6), Err_Success);
+    expectAt(0, 2, 6);
+    change([&] { planes[0]->setLocked_(true), planes[2]->setLocked_(true); });
+    EXPECT_NE(setWidth(&doc, table->getId(), 7), Err_Success) << "both ends are pinned";
+    expectAt(0, 2, 6);
+}
+
+TEST_F(PlaneSolverTest, SegmentsWithoutALockOnlyMeasure) {
+    change([&] {
+        dimensionOver({0, 2})->setSegParamId(evaluator, 0, FURNITURE_WIDTH);
+        LinearConstraint* chain = dimensionOver({0, 1, 2});
+        chain->setSegLocked(evaluator, 0, true);
+        chain->setSegLockedValue(evaluator, 0, 2);
+    });
+    EXPECT_EQ(setWidth(&doc, table->getId(), 9), Err_Success);
+    expectAt(0, 2, 9);
+}
+
 TEST_F(PlaneSolverTest, AReportingParameterTellsWhatTheUserMakesOfThePlanes) {
     LinearConstraint* width = nullptr;
     change([&] {
