@@ -1,10 +1,14 @@
 // What the members of a family add to its types.
 #include "Annora/FilledRegion.h"
 #include "Annora/TextNoteData.h"
+#include "Formex/CurveLoop.h"
 #include "Formex/GeometryBender.h"
 #include "Kernova/Datums/FamilyPredefRef.h"
 #include "Kernova/FamilyContent/DrawOrderMgr.h"
 #include "Kernova/FamilyContent/FamSymRegenArgs.h"
+#include "Kernova/FamilyContent/ImposterLight.h"
+#include "Kernova/FamilyContent/SpatialElementCalculationPoint.h"
+#include "Kernova/FamilyContent/SpatialElementCalculationPointRegenData.h"
 #include "Kernova/Forms/Opening.h"
 #include "Ostrel/ReportSinks.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
@@ -89,6 +93,86 @@ TEST_F(ContributionsTest, EveryMemberAddsItsPartUnderNumbersThatStay) {
     expectAll(reopen().get(), 10);
     ASSERT_TRUE(doc.getTransactions().undo());
     expectAll(&doc, 6);
+}
+
+TEST_F(ContributionsTest, LinesOfAProfileFamilyCloseToLoopsTheOuterOneFirst) {
+    change([&] {
+        table->setIsProfile(true);
+        const ElementId plane = addSketchPlane(floor)->getId();
+        const std::vector<XYZ> hole{{1, 1, 0}, {2, 1, 0}, {2, 2, 0}, {1, 2, 0}},
+            outline{{0, 0, 0}, {4, 0, 0}, {4, 3, 0}, {0, 3, 0}};
+        for (const auto& points : {hole, outline})
+            for (int i : {0, 2, 3, 1})  // the last one drawn closes the loop
+                CurveElem::create(&doc, Owner<GCurve>(new GLine(points[i], points[(i + 1) % 4])), plane,
+                                  CurveElem::Type::Symbolic);
+        CurveElem::create(&doc, Owner<GCurve>(new GLine({0, 0, 0}, {4, 3, 0})), plane, CurveElem::Type::Detail);
+    });
+    const auto getTags = [](const FamSymRegenArgs& args) {
+        std::vector<std::vector<int>> tags;
+        for (const CurveLoop* loop : args.m_profileLoops) {
+            tags.emplace_back();
+            for (const GCurve* curve : *loop)
+                tags.back().push_back(curve->getTag());
+        }
+        return tags;
+    };
+    const auto args = gather(&doc);
+    ASSERT_EQ(args->m_profileLoops.size(), 2);
+    EXPECT_NEAR(args->m_profileLoops[0]->getSignedArea({0, 0, 1}), 12, 1e-9);
+    EXPECT_NEAR(args->m_profileLoops[1]->getSignedArea({0, 0, 1}), -1, 1e-9);
+    EXPECT_EQ(getTags(*gather(&doc)), getTags(*args));
+    EXPECT_EQ(getTags(*gather(reopen().get())), getTags(*args));
+}
+
+TEST_F(ContributionsTest, LabelsOfInstanceParametersGiveHandles) {
+    label(refTo(left), refTo(right), {1, 0, 0}, {0, 0, 1}, FURNITURE_WIDTH);
+    EXPECT_EQ(gather(&doc)->m_handleMgr.getNumHandles(), 0);  // all instances of a type are as wide
+    EXPECT_EQ(gather(&doc)->m_labelTags, (Arr<ElementId>{FURNITURE_WIDTH}));
+    change([&] {
+        FamilyParams params(*table->getDefaultParams());
+        params.setInstanceParam(FURNITURE_WIDTH, true);
+        Family::applyParams(&doc, table->getId(), params, nullptr, nullptr);
+        right->setWallClosure(true);
+    });
+    const auto expectHandles = [&](const ADocument* document) {
+        const auto args = gather(document);
+        ASSERT_EQ(args->m_handleMgr.getNumHandles(), 2);
+        ASSERT_EQ(args->m_handleMgr.getNumHandleDims(), 1);
+        ElementId param;
+        int ends[2];
+        XYZ dir;
+        args->m_handleMgr.getHandleDim(0, &param, &ends[0], &ends[1], dir.data());
+        EXPECT_EQ(param, FURNITURE_WIDTH);
+        EXPECT_TRUE(vecAlmostEqual(dir, {1, 0, 0}));
+        for (int end = 0; end < 2; ++end) {
+            Plane plane;
+            const GeomRef& ref = args->m_handleMgr.getHandle(ends[end], &plane);
+            EXPECT_NEAR(plane.getOrigin().x, 3 * end, 1e-9);
+            EXPECT_TRUE(args->m_refGrefs.contains(ref));  // by which the type finds the plane's face
+        }
+        ASSERT_EQ(args->m_closurePlanes.size(), 1);
+        EXPECT_NEAR(args->m_closurePlanes[0]->getOrigin().x, 3, 1e-9);
+    };
+    expectHandles(&doc);
+    expectHandles(reopen().get());
+}
+
+TEST_F(ContributionsTest, LightsAndRoomPointsStandInTheType) {
+    ImposterLight* light = nullptr;
+    SpatialElementCalculationPoint *inside = nullptr, *door = nullptr;
+    change([&] {
+        light = draw(new ImposterLight(&doc, 3, Trf::translation({1, 2, 3})));
+        inside = draw(new SpatialElementCalculationPoint(&doc, {1, 0, 0}));
+        door = draw(new SpatialElementCalculationPoint(&doc, {0, -1, 0}, {0, 1, 0}));
+        move(inside, {1, 0, 0});
+    });
+    const auto args = gather(&doc);
+    ASSERT_EQ(args->m_lightTrfs.size(), 1);
+    EXPECT_TRUE(args->m_lightTrfs[0].isEqual(light->getFrame()));
+    const auto one = inside->getFamilyHelper()->createFamSymRegenData(args.get());
+    EXPECT_EQ(asKindOf<SpatialElementCalculationPointRegenData>(one.get())->getPosition(), XYZ(2, 0, 0));
+    const auto two = door->getFamilyHelper()->createFamSymRegenData(args.get());
+    EXPECT_EQ(asKindOf<SpatialElementFromToCalculationPointsRegenData>(two.get())->getToPosition(), XYZ(0, 1, 0));
 }
 
 TEST_F(ContributionsTest, PlansGetWhatTheirCutPlaneLeaves) {

@@ -28,7 +28,7 @@ A_FIELDS(DatumPlane, 1, A_F(m_frame), A_F(m_cutVec), A_F(m_bubbleEnd), A_F(m_fre
 A_CLASS_DEF(RefPlaneBase, DatumPlane, A_ABSTRACT)
 A_FIELDS(RefPlaneBase, 1, A_F(m_refName))
 A_CLASS_DEF(RefPlane, RefPlaneBase, A_CREATE)
-A_FIELDS(RefPlane, 1, A_F(m_sketchPlaneId), A_F(m_definesOrigin), A_F(m_constVIn3d))
+A_FIELDS(RefPlane, 1, A_F(m_sketchPlaneId), A_F(m_definesOrigin), A_F(m_isWallClosure), A_F(m_constVIn3d))
 A_CLASS_DEF(Grid, DatumPlane, A_CREATE)
 A_FIELDS(Grid, 1, A_F(m_chainId))
 
@@ -70,6 +70,8 @@ Err RefPlaneFamilyHelper::generateModelGNodes4FamSym(FamSymRegenArgs* args) {
     args->m_visProcessed = true;
     addRefPlaneToFamSym(args, Plane(m_plane->getFrame()), m_plane->getReferenceName(), m_plane->isReference());
     const auto* plane = asKindOf<RefPlane>(m_plane);
+    if (plane && plane->isWallClosure())
+        args->m_closurePlanes.append(Owner<Plane>(new Plane(plane->getFrame())));
     for (int axis = 0; plane && plane->definesOrigin() && axis < 3; ++axis)
         if (vecsAreParallel(plane->getNrmVec(), vecGetBasis(axis))) {
             args->m_originFlags[axis] = true;
@@ -255,6 +257,14 @@ void RefPlane::setDefinesOrigin(bool value) {
         return;
     preTouch();
     m_definesOrigin = value;
+    markAtomTouched(AtomType::Finish);
+}
+
+void RefPlane::setWallClosure(bool isClosure) {
+    if (isClosure == m_isWallClosure)
+        return;
+    preTouch();
+    m_isWallClosure = isClosure;
     markAtomTouched(AtomType::Finish);
 }
 

@@ -35,6 +35,10 @@ public:
     bool definesOrigin() const { return m_definesOrigin; }
     void setDefinesOrigin(bool value);
 
+    // Where the layers of the host wall end that go round the opening of an instance.
+    bool isWallClosure() const { return m_isWallClosure; }
+    void setWallClosure(bool isClosure);
+
     bool usesConstVForDatumLine3dRep() const { return m_constVIn3d; }
     void setUseConstVForDatumLine3dRep(bool value);
 
@@ -44,5 +48,6 @@ public:
 private:
     ElementId m_sketchPlaneId;
     bool m_definesOrigin = false;
+    bool m_isWallClosure = false;
     bool m_constVIn3d = true;
 };

@@ -11,6 +11,7 @@
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Helpers/FamilyHelper.h"
 
 #include <algorithm>
 #include <numbers>
@@ -21,6 +22,9 @@ A_CLASS_DEF(AngularDim, DimWithSegRefs, A_CREATE)
 A_FIELDS(AngularDim, 1, A_F(m_oArc))
 A_CLASS_DEF(ArcLengthDim, AngularDim, A_CREATE)
 A_FIELDS(ArcLengthDim, 1)
+
+LinearConstraint::LinearConstraint() = default;
+LinearConstraint::~LinearConstraint() = default;
 
 LinearConstraint::LinearConstraint(ADocument* doc, OwnerArr<SegInPlaneRef> refs, const XYZ& dir, const XYZ& planeNormal,
                                    const XYZ& origin)

@@ -18,7 +18,8 @@ public:
         };
     };
 
-    LinearConstraint() = default;
+    LinearConstraint();
+    ~LinearConstraint() override;
 
     // Measures along `dir` in the plane through `origin` with the given normal. The values start as measured.
     LinearConstraint(ADocument* doc, OwnerArr<SegInPlaneRef> refs, const XYZ& dir, const XYZ& planeNormal,
@@ -37,7 +38,12 @@ public:
     // Dimension
     Err measureSeg(int seg, double* value) const override;
 
+    // Element
+    FamilyHelper* getFamilyHelper() override;  // labels let users drag the family's instances
+    const FamilyHelper* getFamilyHelper() const override;
+
 private:
     Kind::Enum m_kind = Kind::Fixed;
     DirectionType::Enum m_directionType = DirectionType::Fixed;
+    Owner<FamilyHelper> m_oFamilyHelper;
 };

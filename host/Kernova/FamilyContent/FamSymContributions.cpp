@@ -1,12 +1,18 @@
 #define A_SOURCE "Kernova\\FamSymContributions"
 #include "Kernova/FamilyContent/FamSymContributions.h"
 
+#include "Formex/CurveTools.h"
 #include "Formex/GeometryBender.h"
 #include "Formex/Solids.h"
 #include "Kernova/FamilyContent/FamSymRegenArgs.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GCurve.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <vector>
 
 namespace {
 constexpr int ModelCurves = 3;
@@ -28,6 +34,12 @@ Owner<Geometry> getCutPiece(const Geometry& solid, double height, bool below) {
         return Owner<Geometry>();
     }
     return piece;
+}
+
+bool isOpenEnd(const XYZ& point, const OwnerArr<GCurve>& curves, double eps) {
+    return std::none_of(curves.begin(), curves.end(), [&](const GCurve* curve) {
+        return vecDist(curve->getEnd(0), point) <= eps || vecDist(curve->getEnd(1), point) <= eps;
+    });
 }
 }  // namespace
 
@@ -81,4 +93,28 @@ Err addCurveToFamSym(FamSymRegenArgs* args, const GCurve& curve, const FamElemVi
     else
         args->m_curves[ModelCurves].append(std::move(copy));
     return Err_Success;
+}
+
+void addProfileCurveToFamSym(FamSymRegenArgs* args, const GCurve& curve) {
+    const TessEpsCntrl eps;
+    OwnerArr<GCurve>& curves = args->m_profileCurves;
+    const bool closesNothing = !curve.isClosed() && (isOpenEnd(curve.getEnd(0), curves, eps.getVertexEps()) ||
+                                                     isOpenEnd(curve.getEnd(1), curves, eps.getVertexEps()));
+    Owner<GCurve> copy = curve.copy();
+    copy->setTag(args->m_memberIdx);
+    curves.append(std::move(copy));
+    if (closesNothing)
+        return;
+    const XYZ up(0.0, 0.0, 1.0);
+    OwnerArr<CurveLoop> loops;
+    getCurveLoopsFromCurvesOLD(Arr<const GCurve*>(curves.begin(), curves.end()), &loops, eps);
+    if (loops.empty() || checkAndFlipCurveLoops(&loops, up, eps) != Err_Success)
+        loops.clear();  // lines that cross are no profile
+    const auto getArea = [&](int loop) { return std::abs(loops[loop]->getSignedArea(up)); };
+    std::vector<int> order(loops.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::stable_sort(order.begin(), order.end(), [&](int a, int b) { return getArea(a) > getArea(b); });
+    args->m_profileLoops.clear();
+    for (const int loop : order)
+        args->m_profileLoops.append(loops.release(loop));
 }

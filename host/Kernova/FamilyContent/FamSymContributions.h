@@ -24,4 +24,7 @@ void addRefPlaneToFamSym(FamSymRegenArgs* args, const Plane& plane, int refName,
 
 // A curve of the model, or a symbolic one that shows when its plane is looked at. Fails as a solid does.
 Err addCurveToFamSym(FamSymRegenArgs* args, const GCurve& curve, const FamElemVisibility& visibility,
-                      const XYZ* symbolicNormal);
+                     const XYZ* symbolicNormal);
+
+// A line of a profile family. What closes with it is a loop of the type's profile, each curve tagged with its member.
+void addProfileCurveToFamSym(FamSymRegenArgs* args, const GCurve& curve);

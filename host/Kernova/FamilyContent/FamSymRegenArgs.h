@@ -101,7 +101,8 @@ public:
     OwnerArr<GNode> m_markerNodes;
     OwnerArr<GCurve> m_stretchCurves;
     OwnerArr<GNode> m_filledRegions;
-    OwnerArr<CurveLoop> m_profileLoops;
+    OwnerArr<GCurve> m_profileCurves;    // of a profile family; what closes among them becomes a loop
+    OwnerArr<CurveLoop> m_profileLoops;  // the outer one first
 
     // ---- Voids that are attached to nothing, and whether they cut what instances stand in
     OwnerArr<Geometry> m_voids;

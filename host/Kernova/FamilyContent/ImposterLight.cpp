@@ -1,10 +1,32 @@
 #include "Kernova/FamilyContent/ImposterLight.h"
 
+#include "Kernova/FamilyContent/FamSymRegenArgs.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/MakeOnce.h"
+#include "Pictal/GImposter.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Helpers/FamilyHelper.h"
 
 A_CLASS_DEF(ImposterLight, Element, A_CREATE)
 A_FIELDS(ImposterLight, 1, A_F(m_definitionBits), A_F(m_frame))
+
+namespace {
+
+class ImposterLightFamilyHelper : public FamilyHelper {
+public:
+    explicit ImposterLightFamilyHelper(const ImposterLight* light) : m_light(light) {}
+    bool isUserCreated() const override { return true; }
+    Err generateModelGNodes4FamSym(FamSymRegenArgs* args) override {
+        args->m_visProcessed = true;
+        args->m_lightTrfs.push_back(args->m_bender ? args->m_bendTrf * m_light->getFrame() : m_light->getFrame());
+        return Err_Success;
+    }
+
+private:
+    const ImposterLight* m_light;
+};
+
+}  // namespace
 
 ImposterLight::ImposterLight(ADocument* doc, int definitionBits, const Trf& frame)
     : Element(doc), m_definitionBits(definitionBits), m_frame(frame) {}
@@ -13,4 +35,20 @@ void ImposterLight::setLightSourceDefBits(int bits) {
     preTouch();
     m_definitionBits = bits;
     markAtomTouched(AtomType::Finish);
+}
+
+FamilyHelper* ImposterLight::getFamilyHelper() { return makeOnce<ImposterLightFamilyHelper>(m_oFamilyHelper, this); }
+const FamilyHelper* ImposterLight::getFamilyHelper() const {
+    return const_cast<ImposterLight*>(this)->getFamilyHelper();
+}
+
+Err ImposterLight::finishOrGetParents(Arr<Atom>* parents) {
+    if (!parents) {
+        const double reach = 0.25;
+        Owner<GRep> sign(createBaseGRep());
+        sign->attachSubNode(Owner<GNode>(
+            new GImposter(ElementId(), m_frame, Outline(XYZ(-reach, -reach, -reach), XYZ(reach, reach, reach)))));
+        addGRep(std::move(sign));
+    }
+    return Element::finishOrGetParents(parents);
 }

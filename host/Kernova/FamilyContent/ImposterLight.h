@@ -13,10 +13,16 @@ public:
     void setLightSourceDefBits(int bits);
     const Trf& getFrame() const { return m_frame; }
 
+    // Element
+    FamilyHelper* getFamilyHelper() override;
+    const FamilyHelper* getFamilyHelper() const override;
+    Err finishOrGetParents(Arr<Atom>* parents) override;  // draws the sign
+
 protected:
     ImposterLight() = default;
 
 private:
     int m_definitionBits = 0;
     Trf m_frame;
+    Owner<FamilyHelper> m_oFamilyHelper;
 };

@@ -90,14 +90,21 @@ Err CurveElemFamilyHelper::generateModelGNodes4FamSym(FamSymRegenArgs* args) {
     args->m_visProcessed = true;
     if (!isUserCreated())
         return Err_NotApplicable;
+    const bool isStrong = m_curve->getReferenceType() == ReferenceLineStrength::Strong;
     if (m_curve->isReferenceLine()) {
         for (int tag : PlaneTags) {
             Plane plane;
             if (m_curve->getPlaneFromGeomRef(GeomRef(m_curve->getId(), tag), &plane, nullptr) == Err_Success)
-                addRefPlaneToFamSym(args, plane, FamilyPredefRef::WeakReference, true, tag);
+                addRefPlaneToFamSym(
+                    args, plane, isStrong ? FamilyPredefRef::StrongReference : FamilyPredefRef::WeakReference, true, tag);
         }
         return Err_Success;
     }
+    const FamilyBase* family = getFamilyOf(m_curve);
+    if (family && family->isProfile() && m_curve->getCurveElementType() != CurveElem::Type::Detail)
+        addProfileCurveToFamSym(args, *m_curve->getCurve());
+    if (isStrong && !args->m_invisible)
+        args->m_strongRefTags.push_back(args->m_memberIdx);
     XYZ normal;
     const bool isModel = m_curve->getCurveElementType() == CurveElem::Type::Model;
     if (!args->m_invisible && (isModel || m_curve->getPlaneNorm(&normal) == Err_Success))

@@ -1,0 +1,33 @@
+// Says in a family where its instances ask for the room that they stand in: at one point, or on both sides of a door or
+// a window.
+#pragma once
+
+#include "Ostrel/XYZ.h"
+#include "TovelDB/Document/Element.h"
+
+class SpatialElementCalculationPoint : public Element {
+    A_CLASS(SpatialElementCalculationPoint)
+public:
+    SpatialElementCalculationPoint(ADocument* doc, const XYZ& position)
+        : SpatialElementCalculationPoint(doc, position, position) {}
+    SpatialElementCalculationPoint(ADocument* doc, const XYZ& from, const XYZ& to)
+        : Element(doc), m_from(from), m_to(to) {}
+
+    const XYZ& getFromPosition() const { return m_from; }
+    const XYZ& getToPosition() const { return m_to; }
+    bool isFromTo() const { return m_from != m_to; }
+    Err setPositions(const XYZ& from, const XYZ& to);  // 5, and no change, for what are no points
+
+    // Element
+    Err move(const double* vector, Arr<Atom>* atoms) override;
+    FamilyHelper* getFamilyHelper() override;
+    const FamilyHelper* getFamilyHelper() const override;
+
+protected:
+    SpatialElementCalculationPoint() = default;
+
+private:
+    XYZ m_from;
+    XYZ m_to;
+    Owner<FamilyHelper> m_oFamilyHelper;
+};
