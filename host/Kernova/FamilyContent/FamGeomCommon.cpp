@@ -1,11 +1,16 @@
-#define A_SOURCE "Kernova\\FamGeomCommon"
 #include "Kernova/FamilyContent/FamGeomCommon.h"
 
-#include "Ostrel/NotBuilt.h"
+#include "Pictal/FamElemVisibility.h"
+#include "Pictal/GFilter.h"
 #include "Pictal/GRep.h"
+#include "TovelDB/Views/DBView.h"
 
-Err FamGeomCommon::generateGRep(const Element*, const DBView*, const FamElemVisibility&, bool, Owner<GRep>*,
-                                bool* visible) {
-    *visible = true;
-    return notBuilt<Err>("FamGeomCommon::generateGRep");
+Err FamGeomCommon::generateGRep(const Element* element, const DBView* view, const FamElemVisibility& visibility, bool,
+                                Owner<GRep>* grep, bool* visible) {
+    if (!element || !view)
+        return Err_InvalidInput;
+    grep->reset();
+    *visible = visibility.isUndefined() ||
+               visibility.createProjGFilterForGeom(false)->isGoodView(view->initGFilterTestData(element));
+    return Err_Success;
 }

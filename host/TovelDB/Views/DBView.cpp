@@ -174,11 +174,6 @@ void DBView::hideCategoryTemporary(ElementId categoryId) {
     m_hiddenCategories.insert(categoryId);
 }
 
-bool DBView::isElementVisible(const Element* element) const {
-    return element && !isCategoryHidden(element->getCategoryId()) && element->isVisible(this) &&
-           (!element->isElementViewSpecific() || element->getOwnerDBViewId() == getId());
-}
-
 void DBView::setViewDisplayMgr(const ViewDisplayMgr& display, int, bool) {
     preTouch();
     m_display = display;
@@ -247,8 +242,10 @@ void DBView::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<
 
 DBViewPlan::DBViewPlan(ADocument* doc, ElementId viewTypeId, ElementId levelId, bool isCeilingPlan)
     : DBView(doc, viewTypeId), m_levelId(levelId), m_isCeilingPlan(isCeilingPlan) {
-    if (isCeilingPlan)  // looking up, and shown as if mirrored in the floor
-        setDirections(XYZ(1.0, 0.0, 0.0), XYZ(0.0, 1.0, 0.0), XYZ(0.0, 0.0, -1.0));
+    if (!isCeilingPlan)
+        return;
+    setDirections(XYZ(1.0, 0.0, 0.0), XYZ(0.0, 1.0, 0.0), XYZ(0.0, 0.0, -1.0));  // up, shown as mirrored in the floor
+    m_bottomOffset = m_depthOffset = 10.0;
 }
 
 ViewType::Enum DBViewPlan::getViewType() const { return m_isCeilingPlan ? ViewType::CeilingPlan : ViewType::FloorPlan; }

@@ -1,18 +1,49 @@
 // What a view shows of the elements of its document.
-#define A_SOURCE "View\\DBView_Graphics"
 #include "Formex/Plane.h"
-#include "Ostrel/NotBuilt.h"
-#include "Ostrel/Trf.h"
+#include "Pictal/GFace.h"
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GRep.h"
 #include "Selvo/GenericCutterBase.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElemRecAccess.h"
+#include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/ExclusionMgr.h"
 #include "TovelDB/Views/FillPatterns.h"
+#include "TovelDB/Views/MaterialElem.h"
+#include "TovelDB/Views/RejectedViewRules.h"
 #include "TovelDB/Views/SketchPlaneInfo.h"
+#include "TovelDB/Views/StyleSettings.h"
 #include "TovelDB/Views/ViewEnvironment.h"
 #include "TovelDB/Views/ViewGraphics.h"
+#include "TovelDB/Views/Viewer.h"
+
+#include <algorithm>
+
+namespace {
+
+// What was demolished is gone from then on. Without a phase, a view shows all.
+bool isOfPhase(const Element& element, ElementId phaseId) {
+    if (!phaseId.isValid())
+        return true;
+    const ADocument* doc = element.getADocument();
+    return AllProjectPhases::isOrderCorrect(doc, element.getCreatedPhaseId(), phaseId) &&
+           !(element.getDemolishedPhaseId().isValid() &&
+             AllProjectPhases::isOrderCorrect(doc, element.getDemolishedPhaseId(), phaseId));
+}
+
+}  // namespace
+
+bool DBView::isElementVisible(const Element* element) const {
+    if (!element)
+        return false;
+    const ElemRecAccess record(element);
+    return !isCategoryHidden(element->getCategoryId()) && element->isVisible(this) &&
+           (!element->isElementViewSpecific() || element->getOwnerDBViewId() == getId()) &&
+           element->getDesignOptionId().getInt() < 0 && isOfPhase(*element, m_phaseId) &&
+           !element->getRejectedViewRules(&record).getBit(getViewType());
+}
 
 void DBView::setGraphicOverrides(const GraphicOverrides& overrides) {
     preTouch();
@@ -20,15 +51,33 @@ void DBView::setGraphicOverrides(const GraphicOverrides& overrides) {
 }
 
 GFilterTestData DBView::initGFilterTestData(const Element* element) const {
-    return GFilterTestData(getViewType(), &m_view, &m_origin, false,
+    const auto* plan = asKindOf<DBViewPlan>(this);
+    const XYZ point = plan ? XYZ(0.0, 0.0, plan->getCutPlaneElev_()) : m_origin;
+    return GFilterTestData(getViewType(), &m_view, &point, false,
                            getViewDetailLevel(element ? element->getCategoryId() : ElementId()));
 }
 
 Owner<GenericCutterBase> DBView::getConstCutter() const {
-    return notBuilt<Owner<GenericCutterBase>>("DBView::getConstCutter");
+    if (const auto* plan = asKindOf<DBViewPlan>(this))  // the lower end is for getViewCondition
+        return Owner<GenericCutterBase>(new PlaneCutter(Plane(m_view, XYZ(0.0, 0.0, plan->getCutPlaneElev_()))));
+    const auto* section = asKindOf<DBViewSection>(this);
+    if (section && section->getSectionViewType_() == DBViewSection::SectionOrElevation::Section)
+        return Owner<GenericCutterBase>(
+            new PlaneCutter(Plane(m_view, m_origin), m_viewer ? std::max(0.0, -m_viewer->getBoundOffset(2, 0)) : 0.0));
+    if (!asKindOf<DBView3d>(this) || !m_viewer)
+        return nullptr;
+    XYZ ends[2];
+    for (int end = 0; end < 2; ++end)
+        for (int axis = 0; axis < 3; ++axis)
+            ends[end].data()[axis] = m_viewer->getBoundOffset(axis, end);
+    for (int axis = 0; axis < 3; ++axis)
+        if (ends[0].data()[axis] >= ends[1].data()[axis])
+            return nullptr;  // no section box
+    Outline box;
+    box.addPoint(ends[0]);
+    box.addPoint(ends[1]);
+    return Owner<GenericCutterBase>(new BoxCutter(box, Trf(m_right, m_up, m_view, m_viewer->getTargetPos())));
 }
-
-ExclusionMgr DBView::getExclusionMgr(int) const { return ExclusionMgr(this); }
 
 Owner<GRep> DBView::getGRep(const Element* element) const {
     if (!isElementVisible(element))
@@ -40,15 +89,37 @@ Owner<GRep> DBView::getGRep(const Element* element) const {
     return Owner<GRep>(static_cast<GRep*>(element->getGRep()->deepCopy().release()));
 }
 
+std::vector<ViewGraphics> collectViewGraphics(const DBView* view) {
+    std::vector<ViewGraphics> all;
+    for (const ElementId id : view->getADocument()->getAllElementIds())
+        if (Owner<GRep> grep = view->getGRep(view->getADocument()->getElement(id)))
+            all.push_back({id, std::move(grep)});
+    return all;
+}
+
+// ---- Plans ---------------------------------------------------------------------------------------------------------
+
 void DBViewPlan::setRangeOffsets(double bottom, double depth) {
     preTouch();
     m_bottomOffset = bottom;
     m_depthOffset = depth;
 }
 
-int DBViewPlan::getViewCondition(const Element*) const {
-    reportNotBuilt("DBViewPlan::getViewCondition");
-    return PlanViewCondition::Projection;
+// Heights are measured away from the eye, so that a ceiling plan is a floor plan upside down.
+int DBViewPlan::getViewCondition(const Element* element) const {
+    Outline box;
+    if (!element || !element->getBBox(&box))
+        return 0;
+    const double away = m_isCeilingPlan ? 1.0 : -1.0, level = getLevelElevation_();
+    const double cut = away * getCutPlaneElev_();
+    const double bottom = away * (level + m_bottomOffset), depth = std::max(bottom, away * (level + m_depthOffset));
+    const double nearest = std::min(away * box.getMin().z, away * box.getMax().z);
+    const double farthest = std::max(away * box.getMin().z, away * box.getMax().z);
+    if (nearest < cut && farthest > cut)
+        return PlanViewCondition::Cut;
+    if (nearest < cut)
+        return 0;  // behind the eye
+    return nearest <= bottom ? PlanViewCondition::Projection : nearest <= depth ? PlanViewCondition::BelowOrAbove : 0;
 }
 
 Err DBViewPlan::getPlanViewCutPlane_(const GRep*, bool, Plane* plane) const {
@@ -57,25 +128,46 @@ Err DBViewPlan::getPlanViewCutPlane_(const GRep*, bool, Plane* plane) const {
     return plane->setArbitraryPlane(view, XYZ(0.0, 0.0, getCutPlaneElev_()));
 }
 
-// ---- Styles and fills: nothing is switched off or overridden yet ---------------------------------------------------
+// ---- Styles and fills ----------------------------------------------------------------------------------------------
 
-bool ExclusionMgr::isExcluded(ElementId) const { return false; }
-bool ExclusionMgr::isVisible(const GNode&) const { return true; }
+ExclusionMgr DBView::getExclusionMgr(int) const { return ExclusionMgr(this); }
 
-bool getCutPatternIdAndColor(const ADocument*, ElementId, ElementId*, int*) {
-    return notBuilt<bool>("getCutPatternIdAndColor");
+bool ExclusionMgr::isExcluded(ElementId styleId) const {
+    if (!styleId.isValid())
+        return false;
+    const CategoryTableInterface* categories = m_view->getADocument()->getStyleSettings()->getCategoryTable();
+    return m_view->isCategoryHidden(categories->getCategoryOfGStyle(styleId));
 }
+
+bool ExclusionMgr::isVisible(const GNode& node) const { return !node.isHidden() && !isExcluded(node.getGStyleId()); }
+
+bool getCutPatternIdAndColor(const ADocument* doc, ElementId materialId, ElementId* patternId, int* color) {
+    const auto* material = doc->getElementAs<MaterialElem>(materialId);
+    if (!material || !material->getCutPatternId().isValid())
+        return false;
+    *patternId = material->getCutPatternId();
+    *color = material->getColor();
+    return true;
+}
+
 bool getCutPatternOverrides(const Element*, const DBView*, ElementId*, int*, ElementId*, bool) { return false; }
-Err applyFillPattern(GFace*, const ADocument*, ElementId, int, ElementId, const FillPatternPlacerBase*) {
-    return notBuilt<Err>("applyFillPattern");
-}
 
-std::vector<ViewGraphics> collectViewGraphics(const DBView* view) {
-    std::vector<ViewGraphics> all;
-    for (const ElementId id : view->getADocument()->getAllElementIds())
-        if (Owner<GRep> grep = view->getGRep(view->getADocument()->getElement(id)))
-            all.push_back({id, std::move(grep)});
-    return all;
+Err applyFillPattern(GFace* face, const ADocument* doc, ElementId patternId, int color, ElementId categoryId,
+                     const FillPatternPlacerBase* placer) {
+    if (!patternId.isValid()) {
+        face->removeFilling();
+        return Err_Success;
+    }
+    StyleSettings* styles = doc->getStyleSettings();
+    if (!styles->getFillPatternTable()->getPattern(patternId))
+        return Err_InvalidInput;
+    GFilling filling;
+    filling.setStyleId(styles->getCategoryTable()->getGStyleId(categoryId, GStyleType::Projection));
+    filling.placeFaceHatching(nullptr, nullptr, 1.0, false, nullptr, patternId, unsigned(color), true);
+    const Err err = placer ? placer->placePattern(*face, &filling) : Err_Success;
+    if (err == Err_Success)
+        *face->getFillingForWrite() = filling;
+    return err;
 }
 
 // ---- Where the view draws ------------------------------------------------------------------------------------------
@@ -85,10 +177,21 @@ ElementId getCurSketchPlaneIdInEnv(const ADocument* doc, const DBView* view, boo
     return planes && view ? planes->getCurSPId(view) : ElementId();
 }
 
-bool getSketchGridOrCalloutXVecProjection(const DBView*, const GView*, const XYZ&, bool, XYZOut) {
-    return notBuilt<bool>("getSketchGridOrCalloutXVecProjection");
+bool getSketchGridOrCalloutXVecProjection(const DBView* view, const GView*, const XYZ& direction, bool,
+                                          XYZOut projected) {
+    XYZ eye;
+    view->getViewDirections(nullptr, nullptr, &eye);
+    XYZ flat = direction - vecDot(direction, eye) * eye;
+    if (vecUnit(&flat) != Err_Success)
+        return false;
+    projected = flat;
+    return true;
 }
 
-Trf DBViewTransformUtils::getGlobalToViewFrameTrfWithViewScale(const DBView*) {
-    return notBuilt<Trf>("getGlobalToViewFrameTrfWithViewScale");
+Trf DBViewTransformUtils::getGlobalToViewFrameTrfWithViewScale(const DBView* view) {
+    XYZ right, up, eye;
+    view->getViewDirections(&right, &up, &eye);
+    Trf toView = Trf(right, up, eye, view->getDeprecatedViewOrigin()).invert();
+    toView.scaleLeft(view->getViewScale_());
+    return toView;
 }
