@@ -11,7 +11,10 @@
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Families/FamilyCategories.h"
 #include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Files/ManageDocTemplates.h"
+#include "TovelDB/Project/DocTemplateScope.h"
 #include "TovelDB/Search/FilteredElementCollector.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/Transaction.h"
@@ -182,6 +185,32 @@ TEST(CollectGLines, LinesBelowANodeComeInDrawingOrder) {
     EXPECT_EQ(found, (Arr<const GLine*>{lines[0], lines[1], lines[2]}));
     collectGLinesFromGNode(lines[0], &found, true);  // the node itself never counts
     EXPECT_EQ(found.size(), 3);
+}
+
+TEST(FamilyTemplateTest, NewFamilyDocumentsHaveTheFamilyOfTheCategoryThatIsWanted) {
+    const auto open = [](ElementId categoryId) {
+        docTemplateScope()->setFamCatToUse(categoryId);
+        ProjectRef opened = ManageDocTemplates::s_pManageDocTemplates()->specialOpenDocumentFile(
+            DocTemplateSpec(DocTemplateSpec::FamilyDocument), AString(), AString(), false, true, UnitSystem::Metric);
+        docTemplateScope()->setFamCatToUse(ElementId());
+        return opened;
+    };
+    for (const ElementId categoryId : {OST_Furniture, OST_Doors, OST_GenericAnnotation, OST_ProfileFamilies}) {
+        const ProjectRef opened = open(categoryId);
+        ASSERT_TRUE(opened.isValidProject());
+        const FamilyBase* family = opened.getDocument()->getOwnerFamilyBase();
+        ASSERT_TRUE(family);
+        EXPECT_EQ(family->getCategoryId(), categoryId);
+
+        ADocument project;
+        initStyleSettings(&project, UnitSystem::Metric);
+        EXPECT_TRUE(isFamilyCompatibleWithDoc(&project, family, nullptr));
+        const ProjectRef profile = open(OST_ProfileFamilies);
+        ResourceId reason;
+        EXPECT_EQ(isFamilyCompatibleWithDoc(profile.getDocument(), family, &reason),
+                  !family->isModel() || family->is2d());
+        EXPECT_EQ(reason.isValid(), family->isModel() && !family->is2d());
+    }
 }
 
 }  // namespace

@@ -1,31 +1,153 @@
 #define A_SOURCE "Families\\FamilyCategories"
 #include "TovelDB/Families/FamilyCategories.h"
 
-#include "Ostrel/NotBuilt.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElemRecAccess.h"
-#include "TovelDB/Search/SymbolPredicate.h"
+#include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Families/CommonTypePredicate.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Families/RestrictedSymbolAccess.h"
+#include "TovelDB/Project/Options.h"
+#include "TovelDB/Views/CategoryTableInterface.h"
 
-bool symbolMatchesFamCategory(const ControlledConstDocAccess&, ElementId categoryId, const ElemRecAccess& type, bool) {
-    reportNotBuilt("symbolMatchesFamCategory");
-    return type.categoryId() == categoryId;
+#include <algorithm>
+#include <iterator>
+
+namespace {
+
+template <int N>
+bool isOneOf(ElementId id, const ElementId (&ids)[N]) {
+    return std::find(std::begin(ids), std::end(ids), id) != std::end(ids);
 }
 
-void getAcceptableFamilyCategories(const ADocument*, bool, bool, bool, kvo::Set<ElementId>*) {
-    reportNotBuilt("getAcceptableFamilyCategories");
-}
-void getFamilyBasedCategories(kvo::Set<ElementId>*, bool) { reportNotBuilt("getFamilyBasedCategories"); }
-bool categoryHiddenByFilter(int, ElementId) { return notBuilt<bool>("categoryHiddenByFilter"); }
-bool isSiteCategory(ElementId) { return notBuilt<bool>("isSiteCategory"); }
-bool allowCategoryForNew2010Families(const ControlledConstDocAccess&, ElementId, bool) {
-    return notBuilt<bool>("allowCategoryForNew2010Families");
+// What is built in place, and no family is placed for.
+constexpr ElementId kBuiltInPlace[] = {OST_Walls, OST_Floors, OST_Roofs, OST_Ceilings, OST_Stairs, OST_Ramps};
+// What the program makes by itself, of categories that people see.
+constexpr ElementId kSystem[] = {OST_BuildingPad,
+                                 OST_DividedSurface,
+                                 OST_DuctLinings,
+                                 OST_FabricationContainment,
+                                 OST_FabricationDuctwork,
+                                 OST_FabricationHangers,
+                                 OST_FabricationPipework,
+                                 OST_Levels,
+                                 OST_MatchAnnotation,
+                                 OST_MatchDetail,
+                                 OST_MatchModel,
+                                 OST_Parts,
+                                 OST_Rebar,
+                                 OST_StairsRailing,
+                                 OST_StairsRailingRail};
+constexpr ElementId kProfiles[] = {OST_ProfileFamilies, OST_DivisionProfile};
+constexpr ElementId kSite[] = {OST_Site, OST_Planting, OST_Entourage};
+// What stands in a host, follows a curve, or is drawn flat.
+constexpr ElementId kNotFree[] = {OST_Doors,
+                                  OST_Windows,
+                                  OST_Columns,
+                                  OST_StructuralColumns,
+                                  OST_StructuralFraming,
+                                  OST_Truss,
+                                  OST_CurtainWallMullions,
+                                  OST_DetailComponents,
+                                  OST_ProfileFamilies,
+                                  OST_DivisionProfile,
+                                  OST_RebarShape,
+                                  OST_Coupler,
+                                  OST_StairsRailingBaluster};
+
+const CategoryInfo* getBuiltInCategory(ElementId categoryId) {
+    return kvo::find(CategoryTableInterface::getBuiltInCategories(), categoryId);
 }
 
-bool getSymbolData(const ControlledConstDocAccess&, const Arr<ElementId>&, Arr<ElementId>*, Owner<SymbolPredicate>*) {
-    return notBuilt<bool>("getSymbolData");
+bool isFamilyBased(const BuiltInCategory& row, bool inPlace) {
+    if (row.type == BuiltInCategory::Other || row.parent.isValid() || isOneOf(row.id, kSystem))
+        return false;
+    return inPlace ? row.type == BuiltInCategory::Model : !isOneOf(row.id, kBuiltInPlace);
 }
 
-bool isFamilyCompatibleWithDoc(const ADocument*, const FamilyBase*, ResourceId*) {
-    reportNotBuilt("isFamilyCompatibleWithDoc");
+}  // namespace
+
+bool symbolMatchesFamCategory(const ControlledConstDocAccess&, ElementId categoryId, const ElemRecAccess& record,
+                              bool ignoreAdaptive) {
+    const ElementId familyId = RestrictedSymbolAccess::getSymbolFamilyId(record);
+    const auto* family = familyId.isValid() ? record.getDocument()->getElementAs<FamilyBase>(familyId) : nullptr;
+    if (!family || (ignoreAdaptive && family->isAdaptiveComponent(nullptr)))
+        return false;
+    const ElementId own = record.categoryId();
+    const CategoryInfo* info = getBuiltInCategory(own);
+    if (categoryId == OST_MatchAll)
+        return true;
+    if (categoryId == OST_MatchAnnotation)
+        return info && info->m_type == CategoryType::Annotation;
+    if (categoryId == OST_MatchDetail)
+        return own == OST_DetailComponents;
+    if (categoryId == OST_MatchProfile)
+        return isOneOf(own, kProfiles);
+    if (categoryId == OST_MatchSiteComponent)
+        return isSiteCategory(own);
+    if (categoryId == OST_MatchModel)
+        return info && info->m_type == CategoryType::Model && own != OST_DetailComponents && !isOneOf(own, kProfiles);
+    return own == categoryId;
+}
+
+void getAcceptableFamilyCategories(const ADocument*, bool model, bool annotation, bool inPlace, Arr<ElementId>* ids) {
+    kvo::Set<ElementId> all;
+    getFamilyBasedCategories(&all, false);
+    if (inPlace)
+        getFamilyBasedCategories(&all, true);
+    for (const ElementId id : all)
+        if (getBuiltInCategory(id)->m_type == CategoryType::Annotation ? annotation : model)
+            ids->push_back(id);
+}
+
+void getFamilyBasedCategories(kvo::Set<ElementId>* ids, bool inPlace) {
+    for (const BuiltInCategory* row = builtInCategories(); row->name; ++row)
+        if (isFamilyBased(*row, inPlace))
+            ids->insert(row->id);
+}
+
+bool categoryHiddenByFilter(int filter, ElementId) { return filter && !(filter & ~getOptions().m_hiddenDisciplines); }
+
+bool isSiteCategory(ElementId categoryId) { return isOneOf(categoryId, kSite); }
+
+bool allowCategoryForNew2010Families(const ControlledConstDocAccess&, ElementId categoryId, bool) {
+    const CategoryInfo* info = getBuiltInCategory(categoryId);
+    return info && info->m_type == CategoryType::Model && !isOneOf(categoryId, kNotFree) &&
+           !isOneOf(categoryId, kBuiltInPlace) && !isOneOf(categoryId, kSystem);
+}
+
+bool getSymbolData(const ControlledConstDocAccess& doc, const Arr<ElementId>& selected, Arr<ElementId>* ids,
+                   Owner<SymbolPredicate>* predicate) {
+    Arr<ElementId> withType;
+    for (const ElementId id : selected) {
+        const Element* element = doc->getElement(id);
+        if (element && element->getTypeId().isValid())
+            withType.push_back(id);
+    }
+    if (withType.empty())
+        return false;
+    Owner<SymbolPredicate> accepts(new CommonTypePredicate(withType));
+    if (ids) {
+        kvo::Set<ElementId> types;
+        accepts->getAllSymbols(*doc.getDocument(), &types);
+        ids->append(types.begin(), types.end());
+    }
+    if (predicate)
+        *predicate = std::move(accepts);
     return true;
+}
+
+bool isFamilyCompatibleWithDoc(const ADocument* doc, const FamilyBase* family, ResourceId* reason) {
+    const FamilyBase* owner = doc->getOwnerFamilyBase();
+    ResourceId found;
+    if (!getCategoryInfo(doc, family->getCategoryId()))
+        found = ResourceId("IDS_FAMILY_CATEGORY_UNKNOWN", 60211);
+    else if (owner && owner->is2d() && family->isModel() && !family->is2d())
+        found = ResourceId("IDS_FAMILY_NOT_FLAT", 60212);
+    else
+        return true;
+    if (reason)
+        *reason = found;
+    return false;
 }

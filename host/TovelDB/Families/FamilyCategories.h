@@ -15,20 +15,23 @@ class ElemRecAccess;
 class FamilyBase;
 class SymbolPredicate;
 
-// Whether the type belongs to a family of the category, or of the group.
+// Whether the type belongs to a family of the category, or of the group. With the flag those of adaptive components,
+// which are placed by their points, do not.
 bool symbolMatchesFamCategory(const ControlledConstDocAccess& doc, ElementId categoryId, const ElemRecAccess& type,
                               bool ignoreAdaptive);
 
-// The categories that a family can have: those of models, or those of annotation; families drawn in place have fewer.
+// The categories that a family can have, ascending. Families drawn in place can also be walls, floors and the like.
 void getAcceptableFamilyCategories(const ADocument* doc, bool model, bool annotation, bool inPlace,
-                                   kvo::Set<ElementId>* ids);
-void getFamilyBasedCategories(kvo::Set<ElementId>* ids, bool);  // whose elements are placed from families
-// `filter`: the disciplines whose categories are listed, one bit each.
+                                   Arr<ElementId>* ids);
+void getFamilyBasedCategories(kvo::Set<ElementId>* ids, bool inPlace);  // whose elements come from families
+// Whether the user works in none of the disciplines of a category. `filter`: those of its row.
 bool categoryHiddenByFilter(int filter, ElementId categoryId);
 bool isSiteCategory(ElementId categoryId);
-bool allowCategoryForNew2010Families(const ControlledConstDocAccess& doc, ElementId categoryId, bool);
+// Families that are drawn on points and grids make things that stand free.
+bool allowCategoryForNew2010Families(const ControlledConstDocAccess& doc, ElementId categoryId, bool = false);
 
-// The types that all selected elements accept. The ids, which may be null, are those of such types.
+// The types that all selected elements accept: their ids, and a test for them. Each output may be null. False when
+// nothing that is selected has a type.
 bool getSymbolData(const ControlledConstDocAccess& doc, const Arr<ElementId>& selected, Arr<ElementId>* ids,
                    Owner<SymbolPredicate>* predicate);
 

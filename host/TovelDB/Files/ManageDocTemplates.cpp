@@ -3,9 +3,11 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/FileUtil.h"
 #include "TovelDB/DLLAccess_FamilySaveUtil.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Families/LoadFamAuxData.h"
 #include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Project/DocTemplateScope.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/Transaction.h"
 #include "TovelDB/Views/StyleSettings.h"
@@ -73,6 +75,14 @@ ProjectRef ManageDocTemplates::specialOpenDocumentFile(const DocTemplateSpec& sp
         const ADocument::LoadingScope loading(doc.get());
         doc->setFamilyOwned(spec.getKind() == DocTemplateSpec::FamilyDocument);
         initStyleSettings(doc.get(), static_cast<UnitSystem::Enum>(unitSystem));
+    }
+    const ElementId categoryId = docTemplateScope()->getFamCatToUse();
+    if (spec.getKind() == DocTemplateSpec::FamilyDocument && categoryId.isValid()) {
+        DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
+        if (!module || !module->initNewFamilyDocument(doc.get(), AString(), categoryId)) {
+            A_WARN("No family can be made for the category");
+            return project;
+        }
     }
     project.acceptToOwn(std::move(doc));
     return project;

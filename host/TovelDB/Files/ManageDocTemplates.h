@@ -31,6 +31,8 @@ public:
     // Made on first use.
     static ManageDocTemplates* s_pManageDocTemplates();
 
+    // Without a file a new document. A family document gets its family when docTemplateScope names the category; the
+    // reference is invalid when that cannot be made.
     ProjectRef specialOpenDocumentFile(const DocTemplateSpec& spec, const AString& templateFile, const AString& file,
                                        bool flag, bool isNew, int unitSystem);
     Owner<ADocument> createContentDocumentFile(const DocTemplateSpec& spec);

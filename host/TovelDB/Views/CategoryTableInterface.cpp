@@ -4,6 +4,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Project/Options.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Search/ElementTracking.h"
 #include "TovelDB/Views/CategoryElem.h"
@@ -37,6 +38,16 @@ constexpr TagRow kTags[] = {
 constexpr ElementId kUncut[] = {OST_Furniture,          OST_FurnitureSystems, OST_Entourage,     OST_Planting,
                                 OST_PlumbingFixtures,   OST_LightingFixtures, OST_Sprinklers,    OST_ElectricalFixtures,
                                 OST_ElectricalEquipment, OST_DetailComponents, OST_SpecialityEquipment};
+
+// The disciplines of categories that are not for architects alone.
+constexpr ElementId kStructural[] = {OST_StructuralColumns, OST_StructuralFoundation, OST_StructuralFraming, OST_Truss,
+                                     OST_StructConnections, OST_Rebar,                OST_RebarShape,        OST_Coupler};
+constexpr ElementId kSystems[] = {OST_CableTrayFitting,    OST_CommunicationDevices, OST_ConduitFitting,
+                                  OST_DataDevices,         OST_DuctAccessory,        OST_DuctFitting,
+                                  OST_DuctTerminal,        OST_FireAlarmDevices,     OST_LightingDevices,
+                                  OST_MechanicalEquipment, OST_NurseCallDevices,     OST_PipeAccessory,
+                                  OST_PipeFitting,         OST_SecurityDevices,      OST_Sprinklers,
+                                  OST_TelephoneDevices};
 
 // OST_FurnitureSystems reads "Furniture Systems".
 AString makeCategoryName(const char* constant) {
@@ -93,6 +104,12 @@ const kvo::Map<ElementId, CategoryInfo>& CategoryTableInterface::getBuiltInCateg
             info.m_isCuttable = row->type == BuiltInCategory::Model;
             for (ElementId uncut : kUncut)
                 info.m_isCuttable &= !(uncut == row->id);
+            const auto isIn = [&](const auto& ids) {
+                return std::find(std::begin(ids), std::end(ids), row->id) != std::end(ids);
+            };
+            info.m_filter = isIn(kStructural) ? CategoryDiscipline::Structure
+                            : isIn(kSystems)  ? CategoryDiscipline::Systems
+                                              : CategoryDiscipline::Architecture;
             categories.emplace(row->id, info);
         }
         return categories;
