@@ -1,4 +1,5 @@
-// Elements as messages name them: "Family : Type" for types; for others the name behind what kind of thing it is.
+// Elements as messages name them, by one rule: "Family : Type" for types; for others what kind of thing it is, then its
+// name or that of its type. Nothing is ever without a text.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -8,11 +9,10 @@ class ControlledConstDocAccess;
 class Element;
 class Pick;
 
-// False, with a text all the same, when the record names no type.
+// False, and the name stays, when the record names no type.
 bool makeSymbolName(const ControlledConstDocAccess& doc, const ElemRecAccess& type, bool withFamilyName, AString* name,
                     bool = false);
-// With its kind, and with its id.
-AString getStatusPromptName(const Element* element);
-// With its kind. A picked part of the element, if any, is named too.
-void getShortStatusPromptElemName(AString* name, const Element* element, bool = false, const Pick* pick = nullptr);
 AString getShortDescriptiveName(const Element* element);
+AString getStatusPromptName(const Element* element);
+// A picked part of the element is named behind it.
+void getShortStatusPromptElemName(AString* name, const Element* element, bool = false, const Pick* pick = nullptr);
