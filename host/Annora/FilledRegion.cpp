@@ -12,6 +12,7 @@
 #include "Ostrel/MakeOnce.h"
 #include "Ostrel/StdMessage.h"
 #include "Pictal/GRep.h"
+#include "Pictal/TypeGraphics.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -21,7 +22,9 @@
 
 A_CLASS_DEF(FilledRegionAttributes, ElementType, A_CREATE)
 A_FIELDS(FilledRegionAttributes, 1, A_F(m_fillPatternId), A_F(m_color))
-A_CLASS_DEF(FilledRegion, Element, A_CREATE)
+A_CLASS_DEF(SketchedRegion, Element, A_ABSTRACT)
+A_FIELDS(SketchedRegion, 1)
+A_CLASS_DEF(FilledRegion, SketchedRegion, A_CREATE)
 A_FIELDS(FilledRegion, 2, A_F(m_sketchId), A_F(m_isMasking))
 
 // ---- Types --------------------------------------------------------------------------------------------------------
@@ -105,7 +108,7 @@ private:
 }  // namespace
 
 FilledRegion::FilledRegion() = default;
-FilledRegion::FilledRegion(ADocument* doc, ElementId typeId, ElementId sketchId) : Element(doc), m_sketchId(sketchId) {
+FilledRegion::FilledRegion(ADocument* doc, ElementId typeId, ElementId sketchId) : SketchedRegion(doc), m_sketchId(sketchId) {
     setCategoryId(OST_DetailComponents);
     changeTypeIdInternal(typeId, nullptr, false);
 }
@@ -122,6 +125,30 @@ FilledRegion* FilledRegion::create(ADocument* doc, ElementId typeId, Sketch* out
 
 Sketch* FilledRegion::getSketch() const {
     return getADocument() ? getADocument()->getElementAs<Sketch>(m_sketchId) : nullptr;
+}
+
+Err SketchedRegion::getNormal(XYZ* normal) const {
+    const Sketch* sketch = getSketch();
+    const SketchPlane* plane = sketch ? sketch->getSketchPlane() : nullptr;
+    if (!plane)
+        return Err_Failure;
+    *normal = plane->getZVector();
+    return Err_Success;
+}
+
+void FilledRegion::shift(OwnerArr<GNode>& regions, const Outline& box, GGroup* target) {
+    Arr<SymbolicNode> nodes;
+    for (int i = 0; i < regions.size(); ++i) {
+        const auto* area = asKindOf<Geometry>(regions[i]);
+        const auto* plane = area && area->getNumFaces() ? asKindOf<Plane>(area->getFace(0)->getSurface()) : nullptr;
+        int axis = -1;
+        for (int candidate = 0; plane && candidate < 3; ++candidate)
+            if (vecsAreParallel(plane->getNorm(), vecGetBasis(candidate)))
+                axis = candidate;
+        nodes.push_back({regions.release(i), FamElemVisibility(false), axis, -1});
+    }
+    shiftGCurves(nodes, box, target);
+    regions.clear();
 }
 
 ElementId FilledRegion::getFillPatternId() const {

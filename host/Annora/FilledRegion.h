@@ -4,7 +4,9 @@
 #include "Ostrel/Owner.h"
 #include "TovelDB/Document/ElementType.h"
 
+class GGroup;
 class Sketch;
+struct XYZ;
 
 class FilledRegionAttributes : public ElementType {
     A_CLASS(FilledRegionAttributes)
@@ -30,7 +32,19 @@ private:
     int m_color = 0;
 };
 
-class FilledRegion : public Element {
+// An area with a sketch for its outline.
+class SketchedRegion : public Element {
+    A_CLASS(SketchedRegion)
+public:
+    virtual Sketch* getSketch() const = 0;
+    Err getNormal(XYZ* normal) const;  // of the plane of the sketch
+
+protected:
+    using Element::Element;
+    SketchedRegion() = default;
+};
+
+class FilledRegion : public SketchedRegion {
     A_CLASS(FilledRegion)
 public:
     ~FilledRegion() override;
@@ -38,8 +52,11 @@ public:
     static FilledRegion* create(ADocument* doc, ElementId typeId, Sketch* outline);
 
     ElementId getSketchId() const { return m_sketchId; }
-    Sketch* getSketch() const;
+    Sketch* getSketch() const override;
     ElementId getFillPatternId() const;  // of its type
+
+    // The regions of a type go where its symbolic curves go, to the side of the box that is nearer to the viewer.
+    static void shift(OwnerArr<GNode>& regions, const Outline& box, GGroup* target);
 
     // Hides what lies behind it. Only such a region may be drawn in a three-dimensional family.
     bool isMasking() const { return m_isMasking; }

@@ -4,19 +4,10 @@
 
 #include "TovelDB/Document/NameEquivalenceClass.h"
 #include "TovelDB/Helpers/SketchHelper.h"
-#include "TovelDB/Parameters/ValueTexts.h"
-#include "TovelDB/Project/SymbolIdMgr.h"
-
-Err findInstParamSetToMatch(const Element*, ParamSet*) { return notBuilt<Err>("findInstParamSetToMatch"); }
 
 void setLastItemNumber(ADocument*, const NameEquivalenceClass&, ElementId, const AString&) {
     reportNotBuilt("setLastItemNumber");
 }
-
-AString formatValue(UnitType::Enum, const AUnits&, double, bool, bool, const FormatOptions*) {
-    return notBuilt<AString>("formatValue");
-}
-AString formatAngle(const ADocument*, double) { return notBuilt<AString>("formatAngle"); }
 
 Err SketchHelper::getHostsForWorkplaneViewerUtil(const ADocument*, const SketchPlane*, Arr<ElementId>*, Arr<GeomRef>*) {
     reportNotBuilt("SketchHelper::getHostsForWorkplaneViewerUtil");

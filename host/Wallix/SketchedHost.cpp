@@ -20,6 +20,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Regeneration/RegenStep.h"
 #include "Wallix/HostBodyGStep.h"
 #include "Wallix/HostObjAttr.h"
 
@@ -305,8 +306,23 @@ void SketchedHost::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Elemen
 
 // ---- Floors and ceilings ---------------------------------------------------------------------------------------------
 
-Atom CeilingAndFloor::getCreationAtom() const { return Atom(AtomType::HostFacesCreation, getId(), 0); }
-Atom CeilingAndFloor::getTopOrBottomFacesCreationAtom() const { return Atom(AtomType::HostFacesCreation, getId(), 1); }
+Atom CeilingAndFloor::getCreationAtom() const {
+    const GeomStep* body = getGeomSteps().findGStep(getGeomSteps().firstBRepGStep());
+    return body ? body->getAtom() : Atom(AtomType::Finish, getId());
+}
+Atom CeilingAndFloor::getTopOrBottomFacesCreationAtom() const { return Atom(AtomType::HostFacesCreation, getId()); }
+
+void CeilingAndFloor::getAllAtoms(Arr<Atom>* atoms) const {
+    atoms->push_back(getTopOrBottomFacesCreationAtom());
+    SketchedHost::getAllAtoms(atoms);
+}
+
+void CeilingAndFloor::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
+    Owner<DoNothingStep> facesMade(new DoNothingStep(AtomType::HostFacesCreation, getId()));
+    facesMade->addParent(getCreationAtom());
+    steps->push_back(facesMade.release());
+    SketchedHost::getDetermRegenSteps(steps);
+}
 
 void Floor::setStructural(bool structural) {
     if (structural == m_isStructural)

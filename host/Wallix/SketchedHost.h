@@ -72,6 +72,10 @@ public:
     Atom getCreationAtom() const;
     Atom getTopOrBottomFacesCreationAtom() const;
 
+    // Element
+    void getAllAtoms(Arr<Atom>* atoms) const override;
+    void getDetermRegenSteps(Arr<RegenStep*>* steps) const override;
+
 protected:
     using SketchedHost::SketchedHost;
 };

@@ -1,5 +1,6 @@
 #include "Formex/CurveTools.h"
 #include "Formex/Cylinder.h"
+#include "Formex/LoopTools.h"
 #include "Pictal/GEllipse.h"
 #include "Pictal/GNurbSpline.h"
 #include "Samples.h"
@@ -148,6 +149,26 @@ TEST(Curve, LoopsAreChainedAndTurned) {
     Plane plane;
     ASSERT_EQ(computeBestFitPlane({{0, 0, 1}, {4, 0, 1}, {4, 3, 1.001}, {0, 3, 0.999}}, &plane), 0);
     EXPECT_NEAR(std::fabs(plane.getNorm().z), 1, 1e-6);
+}
+
+TEST(Curve, LoopsAreMeasuredAndComparedInTheirPlane) {
+    const auto loop = circle({3, 1, 0}, 2, 3);
+    UV lower, upper;
+    ASSERT_EQ(computeCurveLoopExtents(*loop, {1, 0, 0}, {0, 1, 0}, {-1, 0, 0}, &lower, &upper), 0);
+    EXPECT_NEAR(lower.u, -1, 1e-9);
+    EXPECT_NEAR(upper.v, 0, 1e-9);
+    EXPECT_NEAR(lower.v, -4, 1e-9);
+    EXPECT_NE(computeCurveLoopExtents(CurveLoop(), {}, {1, 0, 0}, {0, 1, 0}, &lower, &upper), 0);
+    for (const auto& [x, expected] : {std::pair(6.0, true), std::pair(3.5, false), std::pair(20.0, false)}) {
+        bool meet = !expected;
+        ASSERT_EQ(curveLoopsIntersect(*loop, *circle({x, 1, 0}, 1, 3), &meet), 0);
+        EXPECT_EQ(meet, expected) << x;
+    }
+    Trf trf;
+    bool coincide = true;
+    ASSERT_EQ(getTrfBetweenParallelPlanes(Plane({0, 0, 1}, {0, 0, 1}), Plane({0, 0, -1}, {5, 5, 3}), &trf, &coincide), 0);
+    EXPECT_TRUE(!coincide && trf.isEqual(Trf::translation({0, 0, 2})));
+    EXPECT_NE(getTrfBetweenParallelPlanes(Plane({0, 0, 1}, {0, 0, 1}), Plane({0, 1, 1}, {}), &trf), 0);
 }
 
 TEST(Curve, StraightLinesBetweenTwoCurvesMakeASurface) {

@@ -7,6 +7,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Pictal/GRep.h"
 #include "Pictal/Pick.h"
+#include "TovelDB/Document/FindPickInGRep.h"
 #include "TovelDB/Document/GeomRef.h"
 #include "TovelDB/Regeneration/ElemGeometry.h"
 #include "TovelDB/Regeneration/GRepAccessSetter.h"
@@ -107,6 +108,14 @@ TEST_F(World, GeometryOfATypeIsFoundThroughItsInstance) {
     EXPECT_EQ(getGNodeFromGeomRef(block, GeomRef(block->getId(), 99, true)), nullptr);
     EXPECT_EQ(getGNodeFromGeomRef(type, GeomRef(type->getId(), tag), &trf, &hasTrf), type->getGeometryFromId(tag));
     EXPECT_FALSE(hasTrf);
+
+    Pick pick;
+    Arr<const GNode*> path;
+    block->convertGeomRefToPick(GeomRef(block->getId(), tag, true), &pick);
+    EXPECT_FALSE(findPickInGRep(block->getGRep(), pick, false, nullptr, nullptr, &path, &trf));
+    ASSERT_TRUE(findPickInGRep(block->getGRep(), pick, true, nullptr, nullptr, &path, &trf));
+    EXPECT_EQ(path[path.size() - 1], type->getGeometryFromId(tag));
+    EXPECT_TRUE(trf.isEqual(block->getTrf()));
 
     OwnerArr<ElemGeometry> geometries;
     ElemGeometry::makeElemGeometries(block, &geometries);

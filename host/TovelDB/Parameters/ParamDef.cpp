@@ -14,6 +14,7 @@
 #include "TovelDB/Parameters/ParamTable.h"
 #include "TovelDB/Parameters/ParamTypeSpec.h"
 #include "TovelDB/Search/ElemIter.h"
+#include "TovelDB/Views/CategoryTableInterface.h"
 #include "TovelDB/Views/MaterialElem.h"
 
 #include <algorithm>
@@ -525,4 +526,7 @@ int ParamDef::compareValuesImpl(const ADocument*, const ParamStorage& a, const P
     return a.compare(b);
 }
 
-AString ParamDefElemType::getNameWithCategoryIfExists(const ADocument*) const { return getName(); }
+AString ParamDefElemType::getNameWithCategoryIfExists(const ADocument* doc) const {
+    const CategoryInfo* category = getCategoryInfo(doc, m_categoryId);
+    return category ? getName() + "<" + category->m_name + ">" : getName();
+}

@@ -6,6 +6,6 @@
 
 class ADocument;
 
-AString formatValue(UnitType::Enum unitType, const AUnits& units, double value, bool withSuffix = true, bool = true,
+AString formatValue(UnitType::Enum unitType, const AUnits& units, double value, bool = true, bool = true,
                     const FormatOptions* options = nullptr);
 AString formatAngle(const ADocument* doc, double radians);

@@ -176,6 +176,15 @@ auto writerTo(ParamSet* set) {
 
 }  // namespace
 
+Err findInstParamSetToMatch(const Element* instance, ParamSet* values) {
+    if (!instance || !values)
+        return Err_InvalidInput;
+    values->clear();
+    Arr<ElementId> ids;
+    instance->addInstParamIdsToMatch(&ids);
+    return copyEach(ids, nullptr, [&](ElementId id) { return instance->getParameterValue(id); }, writerTo(values));
+}
+
 Err copyParams(const Element* from, Element* to, const Arr<ElementId>* excluded, bool all) {
     return copyEach(listParamsToCopy(from, excluded), nullptr, [from](ElementId id) { return from->getParameterValue(id); },
                     writerTo(to, all));
