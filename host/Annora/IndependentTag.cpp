@@ -1,15 +1,12 @@
 #include "Annora/IndependentTag.h"
 
 #include "Annora/KeynoteTag.h"
-#include "Annora/TextNoteAttributes.h"
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Document/AtomType.h"
 
 A_CLASS_DEF(IndependentTag, Element, A_CREATE)
 A_FIELDS(IndependentTag, 1, A_F(m_tagged), A_F(m_head), A_F(m_orientation), A_F(m_oLeader))
 A_CLASS_DEF(KeynoteTag, IndependentTag, A_KIND_ONLY)
-A_CLASS_DEF(TextNoteAttributes, ElementType, A_CREATE)
-A_FIELDS(TextNoteAttributes, 1, A_F(m_textSize))
 
 IndependentTag::IndependentTag() = default;
 IndependentTag::~IndependentTag() = default;
@@ -32,15 +29,4 @@ void IndependentTag::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Elem
     if (getTypeId().isValid())
         parents->insert(getTypeId());
     Element::addDeletionParents(args, parents, dependencies, referenced);
-}
-
-TextNoteAttributes::TextNoteAttributes(ADocument* doc, const AString& name, double textSize)
-    : ElementType(doc), m_textSize(textSize) {
-    setName(name);
-}
-
-void TextNoteAttributes::setTextSize(double size) {
-    preTouch();
-    m_textSize = size;
-    markAtomTouched(AtomType::Finish);
 }

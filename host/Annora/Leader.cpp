@@ -2,9 +2,15 @@
 
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Trf.h"
+#include "Pictal/GGroup.h"
+#include "Pictal/GLine.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Views/DBView.h"
+
+#include <cmath>
 
 A_CLASS_DEF(Leader, AObject, A_CREATE)
-A_FIELDS(Leader, 1, A_F(m_head), A_F(m_elbow), A_F(m_end), A_F(m_hasElbow))
+A_FIELDS(Leader, 1, A_F(m_head), A_F(m_elbow), A_F(m_end), A_F(m_hasElbow), A_F(m_targetId), A_F(m_endOnTarget))
 
 Leader::~Leader() = default;
 
@@ -13,13 +19,64 @@ void Leader::setElbow(const XYZ& elbow) {
     m_hasElbow = true;
 }
 
-void Leader::transform(const Trf& trf) {
+void Leader::pointTo(const Element* element) {
+    Trf trf;
+    m_targetId = element ? element->getId() : ElementId();
+    if (element)
+        element->getInstanceTrf(&trf);
+    m_endOnTarget = trf.invert().mapPoint(m_end);
+}
+
+void Leader::transform(const Trf& trf, bool) {
     for (XYZ* point : {&m_head, &m_elbow, &m_end})
         *point = trf.mapPoint(*point);
 }
 
-void Leader::move(const XYZ& vector) {
-    m_head = m_head + vector;
-    m_elbow = m_elbow + vector;
-    m_end = m_end + vector;
+void Leader::move(const XYZ& vector) { transform(Trf::translation(vector)); }
+
+Err Leader::movePick(const XYZ& vector, int part) {
+    XYZ* const points[] = {&m_head, &m_elbow, &m_end};
+    if (part < Part::Head || part > Part::End || (part == Part::Elbow && !m_hasElbow))
+        return Err_InvalidInput;
+    *points[part] = *points[part] + vector;
+    if (part == Part::End)
+        m_targetId = ElementId();  // where the user puts it, it stays
+    return Err_Success;
+}
+
+Err Leader::regen(const DBView*, const Element* element, const Element*) {
+    const ADocument* doc = element ? element->getADocument() : nullptr;
+    const Element* target = doc ? doc->getElement(m_targetId) : nullptr;
+    Trf trf;
+    if (target && target->getInstanceTrf(&trf))
+        m_end = trf.mapPoint(m_endOnTarget);
+    return Err_Success;
+}
+
+bool Leader::adjustLeader(const DBView* view) {
+    XYZ up(0, 1, 0);
+    if (view)
+        view->getViewDirections(nullptr, &up, nullptr);
+    const double rise = vecDot(m_head - m_elbow, up);
+    if (!m_hasElbow || std::abs(rise) <= c_vecTolerance)
+        return false;
+    m_elbow = m_elbow + rise * up;
+    return true;
+}
+
+void Leader::addToCommonGRep(GGroup* group, const DBView*, const Element*, bool) const {
+    const auto addLine = [&](const XYZ& from, const XYZ& to, int tag) {
+        if (vecDist(from, to) <= c_vecTolerance)
+            return;
+        Owner<GNode> line(new GLine(from, to));
+        line->setTag(tag);
+        group->attachSubNode(std::move(line));
+    };
+    if (m_hasElbow)
+        addLine(m_head, m_elbow, Part::Elbow);
+    addLine(m_hasElbow ? m_elbow : m_head, m_end, Part::End);
+}
+
+XYZ getLeaderAttachPnt(const XYZ& point, const XYZ& first, const XYZ& second) {
+    return vecDist(point, second) < vecDist(point, first) ? second : first;
 }

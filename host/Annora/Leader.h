@@ -1,19 +1,25 @@
-// A line from an annotation to what it is about, straight or with an elbow.
+// A line from an annotation to what it is about, straight or with an elbow. Its end follows the element that it points
+// to.
 #pragma once
 
 #include "Ostrel/AObject.h"
+#include "Ostrel/ElementId.h"
 #include "Ostrel/Err.h"
 #include "Ostrel/XYZ.h"
 
 class DBView;
 class Element;
 class GGroup;
-class Pick;
 class Trf;
 
 class Leader : public AObject {
     A_CLASS(Leader)
 public:
+    // The parts that can be picked: tags in the leader's graphics.
+    struct Part {
+        enum Enum : int { Head = 0, Elbow = 1, End = 2 };
+    };
+
     explicit Leader(const XYZ& head = XYZ()) : m_head(head), m_elbow(head), m_end(head) {}
     ~Leader() override;
 
@@ -23,13 +29,16 @@ public:
     bool getHasElbow_() const { return m_hasElbow; }
     const XYZ& getElbow() const { return m_elbow; }
     void setElbow(const XYZ& elbow);
-    void transform(const Trf& trf);
-    void move(const XYZ& vector);
+    // The end keeps its place on the element from now on; without one it is free.
+    void pointTo(const Element* element);
 
-    // The end follows what the leader points to.
+    void transform(const Trf& trf, bool = false);
+    void move(const XYZ& vector);
+    Err movePick(const XYZ& vector, int part);  // 5, and nothing moves, when there is no such part
+
+    // Takes the end to where its element is now.
     Err regen(const DBView* view, const Element* element, const Element* owner);
-    Err movePick(const XYZ& vector, const Pick& pick);  // one of its points
-    // Puts the elbow right after the head has moved; true when something changed.
+    // Brings the elbow back to the height of the head; true when it had left it.
     bool adjustLeader(const DBView* view);
     void addToCommonGRep(GGroup* group, const DBView* view, const Element* owner, bool) const;
 
@@ -38,6 +47,8 @@ private:
     XYZ m_elbow;
     XYZ m_end;
     bool m_hasElbow = false;
+    ElementId m_targetId;
+    XYZ m_endOnTarget;  // in the coordinates of the target's type
 };
 
 // Of two places where a leader can leave a text, the one nearer to the point.

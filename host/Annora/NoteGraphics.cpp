@@ -1,41 +1,119 @@
-// Nothing is drawn yet, and texts stay empty.
-#define A_SOURCE "Annora\\NoteGraphics"
 #include "Annora/NoteGraphics.h"
 
-#include "Annora/Leader.h"
+#include "Annora/TextNoteAttributes.h"
 #include "Annora/TextNoteData.h"
-#include "Ostrel/NotBuilt.h"
+#include "Kernova/Instances/TvlLinkInstance.h"
+#include "Pictal/GGroup.h"
+#include "Pictal/GText.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Views/DBView.h"
 
-Err addTextNoteToGGroup(const ControlledConstDocAccess&, const TextNoteData*, const DBView*, const Trf&, GGroup*, bool,
-                        bool, bool) {
-    return notBuilt<Err>("addTextNoteToGGroup");
-}
-Err addTagNoteToGGroup(const ControlledConstDocAccess&, const TagNoteData*, int, const DBView*, const Trf&,
-                       const HostOrLinkElementId&, ElementId, GGroup*, bool, bool) {
-    return notBuilt<Err>("addTagNoteToGGroup");
-}
-Err TagFormatting::getParamValueForTag(const ControlledConstDocAccess&, const HostOrLinkElementId&,
-                                       const ParamFormatting&, AString*) {
-    return notBuilt<Err>("TagFormatting::getParamValueForTag");
-}
-Err TagFormatting::formatTagText(const ControlledConstDocAccess&, const HostOrLinkElementId&,
-                                 const Arr<ParamFormatting>&, AString*) {
-    return notBuilt<Err>("TagFormatting::formatTagText");
-}
-void addTagLabelParents(const ControlledConstDocAccess&, const ElementType*, ElementId, Arr<Atom>*) {
-    reportNotBuilt("addTagLabelParents");
-}
-Owner<TextNoteData> createTextNoteData(const ControlledConstDocAccess&, ElementId, ElementId, const TagNoteData*) {
-    return notBuilt<Owner<TextNoteData>>("createTextNoteData");
+namespace {
+
+Owner<GText> placeText(const ADocument* doc, const TextNoteData& note, const DBView* view, const Trf& trf,
+                       bool keepReadable) {
+    XYZ right(1, 0, 0), up(0, 1, 0), eye(0, 0, 1);
+    if (view)
+        view->getViewDirections(&right, &up, &eye);
+    XYZ base = trf.mapVector(note.getBaseVec()), upward = trf.mapVector(note.getUpVec());
+    const double scale = vecLength(base);
+    if (vecUnit(&base) != Err_Success || vecUnit(&upward) != Err_Success)
+        return nullptr;
+    const bool isCentred = (note.getFlags() & TextData::Flag::AlignmentMask) == TextData::Flag::Centred;
+    const XYZ line = (isCentred ? 0.0 : scale * note.getLineWidth()) * base, lines = -scale * note.getHeight() * upward;
+    XYZ origin = trf.mapPoint(note.getOrig());
+    if (vecDot(vecCross(base, upward), eye) < 0.0) {  // mirrored: the text begins at its other end
+        origin = origin + line;
+        base = -base;
+    }
+    const double rightward = vecDot(base, right);
+    if (keepReadable && (rightward < -c_vecTolerance || (rightward <= c_vecTolerance && vecDot(base, up) < 0.0))) {
+        origin = origin + vecDot(line, base) * base + lines;
+        base = -base;
+        upward = -upward;
+    }
+    Owner<GText> text(new GText(note.m_text, TextNoteAttributes::getTextSizeOf(doc, note.m_attributesId),
+                                view ? view->getViewScale_() : 1.0));
+    text->setCoord(origin);
+    text->setOrientation(base, upward);
+    return text;
 }
 
-Err Leader::regen(const DBView*, const Element*, const Element*) { return notBuilt<Err>("Leader::regen"); }
-Err Leader::movePick(const XYZ&, const Pick&) { return notBuilt<Err>("Leader::movePick"); }
-bool Leader::adjustLeader(const DBView*) { return notBuilt<bool>("Leader::adjustLeader"); }
-void Leader::addToCommonGRep(GGroup*, const DBView*, const Element*, bool) const {
-    reportNotBuilt("Leader::addToCommonGRep");
+Owner<ParameterValue> readValue(const Element& element, ElementId paramId) {
+    Owner<ParameterValue> value = element.getParameterValue(paramId);
+    const ADocument* doc = element.getADocument();
+    const Element* type = doc ? doc->getElement(element.getTypeId()) : nullptr;
+    return getErrFromParameterValue(value) != Err_Success && type ? type->getParameterValue(paramId) : std::move(value);
 }
-XYZ getLeaderAttachPnt(const XYZ&, const XYZ& first, const XYZ&) {
-    reportNotBuilt("getLeaderAttachPnt");
-    return first;
+
+}  // namespace
+
+Err addTextNoteToGGroup(const ControlledConstDocAccess& doc, const TextNoteData* note, const DBView* view,
+                        const Trf& trf, GGroup* group, bool keepReadable, bool, bool) {
+    Owner<GText> text = note && group ? placeText(doc, *note, view, trf, keepReadable) : nullptr;
+    if (!text)
+        return Err_InvalidInput;
+    group->attachSubNode(std::move(text));
+    return Err_Success;
+}
+
+Err addTagNoteToGGroup(const ControlledConstDocAccess& doc, const TagNoteData* label, int index, const DBView* view,
+                       const Trf& trf, const HostOrLinkElementId& tagged, GGroup* group, bool keepReadable) {
+    const Owner<TextNoteData> note = createTextNoteData(doc, tagged.hostId(), ElementId(), label);
+    Owner<GText> text = note && group ? placeText(doc, *note, view, trf, keepReadable) : nullptr;
+    if (!text)
+        return Err_InvalidInput;
+    text->setTag(index);
+    group->attachSubNode(std::move(text));
+    return Err_Success;
+}
+
+void TagFormatting::getParamValueForTag(AString* value, const ControlledConstDocAccess& doc,
+                                        const HostOrLinkElementId& tagged, const ParamFormatting& part) {
+    value->clear();
+    const Element* element = getElementFromCorrectDocument(doc, tagged);
+    const ParamDef* definition = getParamDef(doc, part.m_paramId);
+    const Owner<ParameterValue> read = element && definition ? readValue(*element, part.m_paramId) : nullptr;
+    if (read && getErrFromParameterValue(read) == Err_Success)
+        definition->formatString(doc, read->asStorage(), value);
+}
+
+Err TagFormatting::formatTagText(const ControlledConstDocAccess& doc, const HostOrLinkElementId& tagged,
+                                 const Arr<ParamFormatting>& parts, AString* text) {
+    text->clear();
+    if (!getElementFromCorrectDocument(doc, tagged))
+        return Err_InvalidInput;
+    for (const ParamFormatting& part : parts) {
+        AString value;
+        getParamValueForTag(&value, doc, tagged, part);
+        part.getFormattedStringForParam(value, text);
+    }
+    return Err_Success;
+}
+
+void addTagLabelParents(const ControlledConstDocAccess& doc, const OwnerArr<TagNoteData>& labels, ElementId taggedId,
+                        Arr<Atom>* parents) {
+    const Element* element = doc ? doc->getElement(taggedId) : nullptr;
+    const Element* type = element ? doc->getElement(element->getTypeId()) : nullptr;
+    Arr<ElementId> params;
+    for (const TagNoteData* label : labels)
+        if (label)
+            label->getParamIds(&params);
+    for (const Element* owner : {element, type})
+        for (int i = 0; owner && i < params.size(); ++i)
+            owner->getParameterValueAtoms(params[i], parents);
+}
+
+Owner<TextNoteData> createTextNoteData(const ControlledConstDocAccess& doc, ElementId taggedId, ElementId,
+                                       const TagNoteData* label) {
+    Owner<TextNoteData> note(new TextNoteData);
+    if (!label || TagFormatting::formatTagText(doc, HostOrLinkElementId(taggedId), label->getParamFormattingArr(),
+                                               &note->m_text) != Err_Success)
+        return nullptr;
+    static_cast<TextData&>(*note) = *label;
+    TextNoteAttributes::measure(note->m_text, TextNoteAttributes::getTextSizeOf(doc, label->m_attributesId),
+                                &note->m_lineWidth, &note->m_height);
+    return note;
 }

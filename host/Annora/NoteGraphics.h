@@ -10,7 +10,6 @@
 
 class ControlledConstDocAccess;
 class DBView;
-class ElementType;
 class GGroup;
 class HostOrLinkElementId;
 class TagNoteData;
@@ -18,24 +17,25 @@ class TextNoteData;
 class Trf;
 struct ParamFormatting;
 
-// A note that stays readable is turned back when the transform turns it over.
+// A text that is kept readable is turned back when the transform has turned it upside down; seen from the view, or from
+// above without one. No text is ever mirrored.
 Err addTextNoteToGGroup(const ControlledConstDocAccess& doc, const TextNoteData* note, const DBView* view,
                         const Trf& trf, GGroup* group, bool keepReadable, bool = false, bool = false);
-// The values are those of the tagged element.
-Err addTagNoteToGGroup(const ControlledConstDocAccess& doc, const TagNoteData* note, int index, const DBView* view,
-                       const Trf& trf, const HostOrLinkElementId& tagged, ElementId categoryId, GGroup* group,
-                       bool keepReadable, bool mirrored = false);
+// The same for a label, with the values that the tagged element has now. The node's tag is the label's place.
+Err addTagNoteToGGroup(const ControlledConstDocAccess& doc, const TagNoteData* label, int index, const DBView* view,
+                       const Trf& trf, const HostOrLinkElementId& tagged, GGroup* group, bool keepReadable);
 
 struct TagFormatting {
-    static Err getParamValueForTag(const ControlledConstDocAccess& doc, const HostOrLinkElementId& tagged,
-                                   const ParamFormatting& part, AString* value);
+    // The value of the element or of its type, with units. Without one the text is empty.
+    static void getParamValueForTag(AString* value, const ControlledConstDocAccess& doc,
+                                    const HostOrLinkElementId& tagged, const ParamFormatting& part);
     static Err formatTagText(const ControlledConstDocAccess& doc, const HostOrLinkElementId& tagged,
                              const Arr<ParamFormatting>& parts, AString* text);
 };
 
-// What the values in a type's labels depend on, for one tagged element.
-void addTagLabelParents(const ControlledConstDocAccess& doc, const ElementType* type, ElementId taggedId,
+// What the values in labels depend on.
+void addTagLabelParents(const ControlledConstDocAccess& doc, const OwnerArr<TagNoteData>& labels, ElementId taggedId,
                         Arr<Atom>* parents);
-// The label as a plain text, with the values that it shows now.
+// The label as a plain text, with the values that it shows now. Null without an element.
 Owner<TextNoteData> createTextNoteData(const ControlledConstDocAccess& doc, ElementId taggedId, ElementId categoryId,
                                        const TagNoteData* label);

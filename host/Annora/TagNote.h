@@ -12,7 +12,9 @@ public:
     AString m_prefix;
     AString m_suffix;
 
-    AString getFormattedStringForParam(const AString& value) const { return m_prefix + value + m_suffix; }
+    void getFormattedStringForParam(const AString& value, AString* text) const {  // adds to the text
+        *text += m_prefix + value + m_suffix;
+    }
 };
 
 void getFormattedParamIds(const Arr<ParamFormatting>& formatting, Arr<ElementId>* ids);  // in their order, each once

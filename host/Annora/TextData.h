@@ -1,4 +1,5 @@
-// What a family type keeps of a text: where it stands in the type, and how it is set.
+// What a family type keeps of a text: where it stands in the type, and how large it is. The origin is the upper left
+// corner, or the middle of the upper side when the text is centred.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -8,21 +9,26 @@
 class TextData : public AObject {
     A_CLASS(TextData)
 public:
+    struct Flag {
+        enum Enum : int { Centred = 0x80, AlignmentMask = 0x1C0 };
+    };
+
     TextData() = default;
     ~TextData() override;
 
-    const XYZ& getOrigin() const { return m_origin; }
+    const XYZ& getOrig() const { return m_origin; }
     const XYZ& getBaseVec() const { return m_baseVec; }
-    XYZ getUpVec() const { return m_upVec; }
-    // 0: not known; the text is as wide as its letters.
-    double getWidth() const { return m_width; }
-    double getHeight() const { return m_height; }
+    const XYZ& getUpVec() const { return m_upVec; }
+    double getLineWidth() const { return m_lineWidth; }
+    double getHeight() const { return m_height; }  // of all lines
+    int getFlags() const { return m_flags; }
 
     XYZ m_origin;
     XYZ m_baseVec{1, 0, 0};  // along the line of text
     XYZ m_upVec{0, 1, 0};
-    double m_width = 0.0;
+    double m_lineWidth = 0.0;
     double m_height = 0.0;
-    ElementId m_attributesId;      // the type of the text: font, size, colour
+    int m_flags = 0;
+    ElementId m_attributesId;      // the type of the text
     bool m_keepUnrotated = false;  // stays readable when the annotation turns
 };

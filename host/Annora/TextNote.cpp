@@ -1,6 +1,7 @@
 #include "Annora/TextNote.h"
 
 #include "Annora/TagNote.h"
+#include "Annora/TextNoteAttributes.h"
 #include "Annora/TextNoteData.h"
 #include "Kernova/FamilyContent/FamSymRegenArgs.h"
 #include "Ostrel/ADDTable.h"
@@ -81,6 +82,8 @@ void TextNote::fillData(TextNoteData* data) const {
     data->m_baseVec = m_baseVec;
     data->m_attributesId = getTypeId();
     data->m_keepUnrotated = m_keepUnrotated;
+    TextNoteAttributes::measure(m_text, TextNoteAttributes::getTextSizeOf(getADocument(), getTypeId()),
+                                &data->m_lineWidth, &data->m_height);
 }
 
 Owner<TextNoteData> TextNote::makeData() const {

@@ -6,13 +6,20 @@
 class TextNoteAttributes : public ElementType {
     A_CLASS(TextNoteAttributes)
 public:
+    static constexpr double DefaultTextSize = 0.01;
+
     TextNoteAttributes(ADocument* doc, const AString& name, double textSize);
     double getTextSize() const { return m_textSize; }
-    void setTextSize(double size);
+    Err setTextSize(double size);  // 5, and no change, for what is no size
+
+    // Of a type, or the default for an id that names none.
+    static double getTextSizeOf(const ADocument* doc, ElementId typeId);
+    // How far a text reaches: letters are taken to be equally wide.
+    static void measure(const AString& text, double textSize, double* lineWidth, double* height);
 
 protected:
     TextNoteAttributes() = default;
 
 private:
-    double m_textSize = 0.01;
+    double m_textSize = DefaultTextSize;
 };

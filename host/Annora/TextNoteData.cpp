@@ -7,8 +7,8 @@
 #include <algorithm>
 
 A_CLASS_DEF(TextData, AObject, A_ABSTRACT)
-A_FIELDS(TextData, 1, A_F(m_origin), A_F(m_baseVec), A_F(m_upVec), A_F(m_width), A_F(m_height), A_F(m_attributesId),
-         A_F(m_keepUnrotated))
+A_FIELDS(TextData, 1, A_F(m_origin), A_F(m_baseVec), A_F(m_upVec), A_F(m_lineWidth), A_F(m_height), A_F(m_flags),
+         A_F(m_attributesId), A_F(m_keepUnrotated))
 A_CLASS_DEF(TextNoteData, TextData, A_CREATE)
 A_FIELDS(TextNoteData, 1, A_F(m_text))
 A_CLASS_DEF(TagNoteData, TextNoteData, A_CREATE)

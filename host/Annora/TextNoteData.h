@@ -21,8 +21,8 @@ class TagNoteData : public TextNoteData {
 public:
     const Arr<ParamFormatting>& getParamFormattingArr() const { return m_formatting; }
     void setParamFormattingArr(const Arr<ParamFormatting>& formatting) { m_formatting = formatting; }
-    void getParamIds(Arr<ElementId>* ids) const;                      // in their order, each once
-    void removeFromParamFormattingArr(ElementId paramId);             // it is deleted
+    void getParamIds(Arr<ElementId>* ids) const;                       // in their order, each once
+    void removeFromParamFormattingArr(ElementId paramId);              // it is deleted
     bool hasParamDefValue(const ControlledConstDocAccess& doc) const;  // a number with a unit
 
 private:
