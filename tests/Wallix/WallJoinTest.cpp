@@ -1,6 +1,7 @@
 // Walls that meet share their join, end on each other, and stay together.
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/Joins.h"
+#include "Kernova/Curves/SplitCurve.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
 #include "Wallix/WallCurveDriver.h"
@@ -175,6 +176,33 @@ TEST_F(WallJoinTest, NeighboursStandFaceToFaceOrGoOn) {
     EXPECT_EQ(findNeighborWalls(&doc, wall), expected);
     EXPECT_EQ(findAllParallelNbrs(&doc, wall).size(), 3) << "one stands beside the wall that goes on";
     EXPECT_TRUE(findAllParallelNbrs(&doc, wall, [](const VWall&) { return false; }).empty());
+}
+
+TEST_F(WallJoinTest, ADividedWallHandsOnWhatIsJoinedBehindTheCut) {
+    VWall *wall = nullptr, *rest = nullptr, *corner = nullptr, *before = nullptr, *behind = nullptr;
+    change([&] {
+        wall = addWall({0, 0, 0}, {20, 0, 0});
+        corner = addWall({20, 0, 0}, {20, 8, 0});
+        before = addWall({5, 0, 0}, {5, 8, 0});
+        behind = addWall({15, 0, 0}, {15, 8, 0});
+        autoJoin(&doc, true, {});
+    });
+    const double volume = volumeOf(wall);
+    change([&] {
+        Owner<Element> copy = doc.copyElement(wall->getId());
+        rest = static_cast<VWall*>(doc.getElement(doc.addElement(copy.release())));
+        EXPECT_EQ(splitHorizAtRuntime(&doc, wall, rest, 1e-6), Err_InvalidInput);
+        EXPECT_EQ(splitHorizAtRuntime(&doc, wall, rest, 0.5), Err_Success);
+    });
+    EXPECT_TRUE(vecAlmostEqual(wall->getCurve()->getEnd(1), {10, 0, 0}));
+    EXPECT_TRUE(vecAlmostEqual(rest->getCurve()->getEnd(0), {10, 0, 0}));
+    EXPECT_NEAR(volumeOf(wall) + volumeOf(rest), volume, 1e-6);
+    EXPECT_EQ(membersAt(wall, 1), membersAt(rest, 0));
+    EXPECT_EQ(membersAt(rest, 1), membersAt(corner, 0));
+    EXPECT_TRUE(before->getCurveDriver()->isAttachedAtEndTo(0, wall->getId()));
+    EXPECT_TRUE(behind->getCurveDriver()->isAttachedAtEndTo(0, rest->getId()));
+    ASSERT_TRUE(doc.getTransactions().undo());
+    EXPECT_EQ(membersAt(wall, 1), membersAt(corner, 0));
 }
 
 }  // namespace
