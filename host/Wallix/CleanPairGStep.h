@@ -35,6 +35,11 @@ public:
     // GeomStep
     Err regen(Element* element) override;
 
+protected:
+    Owner<PairBaseGStep> makeSame(Element* element, ElementId withId) const override {
+        return Owner<PairBaseGStep>(new CleanPairGStep(element, withId));
+    }
+
 private:
     CleanPairGStep() = default;
     CleanPairGStep(Element* element, ElementId withId) : PairBaseGStep(element, withId) {}

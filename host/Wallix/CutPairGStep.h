@@ -32,6 +32,11 @@ public:
     bool runsAfterOthers() const override { return true; }  // ends are joined first
     Err regen(Element* element) override;
 
+protected:
+    Owner<PairBaseGStep> makeSame(Element* element, ElementId withId) const override {
+        return Owner<PairBaseGStep>(new CutPairGStep(element, withId, m_isCoping));
+    }
+
 private:
     CutPairGStep() = default;
     CutPairGStep(Element* element, ElementId cutterId, bool isCoping = false)

@@ -24,6 +24,11 @@ public:
     void getParents(Arr<Atom>* parents) const override;
     Err regen(Element* element) override;
 
+protected:
+    Owner<PairBaseGStep> makeSame(Element* element, ElementId withId) const override {
+        return Owner<PairBaseGStep>(new CutStructureWithPlaneGStep(element, withId, m_end));
+    }
+
 private:
     CutStructureWithPlaneGStep() = default;
     CutStructureWithPlaneGStep(Element* structure, ElementId cutterId, int end)

@@ -6,7 +6,6 @@
 #include "Kernova/Instances/CopyGeomToInstGStep.h"
 #include "Kernova/Instances/Instance.h"
 #include "Ostrel/ADDTable.h"
-#include "Ostrel/NotBuilt.h"
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
@@ -193,10 +192,31 @@ Owner<Pick> CutPairGStep::getOriginalPickBeforeCut(const ADocument* doc, const P
 
 Err CutPairGStep::regen(Element* element) { return takeOtherAway(element); }
 
-void PairBaseGStep::preserveDataOnReplaceHelper(Element*, const Element*) {
-    reportNotBuilt("PairBaseGStep::preserveDataOnReplaceHelper");
+// ---- An element in the place of another -----------------------------------------------------------------------------
+
+void PairBaseGStep::preserveDataOnReplaceHelper(Element* element, const Element* replaced) {
+    for (const GeomStep* step : replaced->getGeomSteps().getGList(GStepType::Join))
+        if (const auto* pair = asKindOf<PairBaseGStep>(step))
+            addPairStep(element, pair->makeSame(element, pair->m_withId));
 }
 
-Err PairBaseGStep::updateJoinGeometryForSubstitution(ADocument*, Element*, ElementId, const Arr<ElementId>&) {
-    return notBuilt<Err>("PairBaseGStep::updateJoinGeometryForSubstitution");
+Err PairBaseGStep::updateJoinGeometryForSubstitution(ADocument* doc, Element* element, ElementId oldId,
+                                                     const Arr<ElementId>& newIds) {
+    Arr<const PairBaseGStep*> pairs;
+    for (const GeomStep* step : element->getGeomSteps().getGList(GStepType::Join))
+        if (const auto* pair = asKindOf<PairBaseGStep>(step); pair && pair->m_withId == oldId)
+            pairs.push_back(pair);
+    Outline own;
+    element->getBBox(&own);
+    for (const PairBaseGStep* pair : pairs) {
+        for (const ElementId id : newIds) {
+            const Element* substitute = doc->getElement(id);
+            Outline box;
+            if (substitute && substitute->getBBox(&box) && box.intersects(own))
+                addPairStep(element, pair->makeSame(element, id));
+        }
+        if (!newIds.contains(oldId))
+            removePairStep(element, pair);
+    }
+    return Err_Success;
 }

@@ -13,9 +13,9 @@ class PairBaseGStep : public GeomStep {
 public:
     ElementId getWithId() const { return m_withId; }
 
-    // An element that replaces another takes over its pairs. Not built yet: it keeps its own.
+    // An element that replaces another takes over its pairs.
     static void preserveDataOnReplaceHelper(Element* element, const Element* replaced);
-    // The element's pairs with the old one go on with those that stand for it. Not built yet: they go.
+    // The element's pairs with the old one go on with those that stand for it and touch the element.
     static Err updateJoinGeometryForSubstitution(ADocument* doc, Element* element, ElementId oldId,
                                                  const Arr<ElementId>& newIds);
 
@@ -31,6 +31,8 @@ public:
 protected:
     PairBaseGStep() = default;
     PairBaseGStep(Element* element, ElementId withId) : GeomStep(element), m_withId(withId) {}
+    // A new step of the same kind for another pair.
+    virtual Owner<PairBaseGStep> makeSame(Element* element, ElementId withId) const = 0;
 
     // Copies in model coordinates.
     OwnerArr<Geometry> makeSolidsOfOther() const;

@@ -7,8 +7,8 @@
 
 class ADocument;
 class Element;
-class SubstitutionNode;
 
-// The substitutions that were made go to the list, which may be null. Not built yet: the joins stay as they are.
+// What the element was joined to, it is joined to that of the new ones whose end lies there. The list, which may be
+// null, takes the new ones that were joined.
 Err updateCurveDriverForSubstitution(ADocument* doc, Element* element, ElementId oldId, const Arr<ElementId>& newIds,
-                                     const void* data, Arr<ElementId>* substituted);
+                                     const void* data = nullptr, Arr<ElementId>* substituted = nullptr);
