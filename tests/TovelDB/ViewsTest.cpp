@@ -1,6 +1,7 @@
 // Categories with their rows, and views with their drawings.
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/Transaction.h"
@@ -10,6 +11,7 @@
 #include "TovelDB/Views/DocumentPreviewSettings.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "TovelDB/Views/Viewport.h"
+#include "tests/TovelDB/StandIns.h"
 
 #include <gtest/gtest.h>
 
@@ -92,6 +94,42 @@ TEST(Views, ForgetThePhaseAndTheCategoriesThatAreDeleted) {
     EXPECT_FALSE(view->isCategoryHidden(category));
     EXPECT_TRUE(view->isCategoryHidden(OST_Levels));
     EXPECT_EQ(ViewDetailLevel::Middle, view->getViewDetailLevel(category));
+    EXPECT_EQ(Err_Success, transaction.commit());
+}
+
+TEST(Phases, WhatIsBuiltComesInThePhaseThatIsWorkedOnAndGoesLater) {
+    ADocument doc;
+    initStyleSettings(&doc, UnitSystem::Metric);
+    Transaction transaction({}, &doc, "Build");
+    ElementId phases[2];
+    for (ElementId& phase : phases) {
+        phase = doc.addElement(new ProjectPhase(&doc, "Phase"));
+        AllProjectPhases::getOrCreate(&doc)->appendPhase(phase);
+    }
+    const auto build = [&] {
+        auto* chair = new StandIn(&doc);
+        chair->setCategoryId(OST_Furniture);
+        doc.addElement(chair);
+        return chair;
+    };
+    EXPECT_EQ(build()->getCreatedPhaseId(), phases[1]);
+    auto* view = new DBViewPlan(&doc, ElementId(), ElementId());
+    doc.addElement(view);
+    view->setViewPhaseId(phases[0]);
+    StandIn* chair = build();
+    EXPECT_EQ(chair->getCreatedPhaseId(), phases[0]);
+    EXPECT_FALSE(view->getCreatedPhaseId().isValid());
+
+    const auto write = [&](ElementId paramId, ElementId phase) {
+        return chair->setParameterValue(paramId, ParameterValue::create(ParamStorage(phase)).get());
+    };
+    EXPECT_EQ(write(PHASE_DEMOLISHED, phases[1]), Err_Success);
+    EXPECT_EQ(chair->getParameterValue(PHASE_DEMOLISHED)->asElementId(), phases[1]);
+    EXPECT_EQ(write(PHASE_CREATED, phases[1]), Err_Success);
+    EXPECT_EQ(write(PHASE_DEMOLISHED, phases[0]), Err_InvalidInput);
+    EXPECT_EQ(write(PHASE_CREATED, ElementId()), Err_InvalidInput);
+    EXPECT_EQ(write(PHASE_DEMOLISHED, view->getId()), Err_InvalidInput);
+    EXPECT_EQ(write(PHASE_DEMOLISHED, ElementId()), Err_Success);
     EXPECT_EQ(Err_Success, transaction.commit());
 }
 

@@ -2,15 +2,19 @@
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AppInfo.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Document/ElementDeletion.h"
 #include "TovelDB/Document/ElementDependencies.h"
 #include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Regeneration/RegenDependencyIndex.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Search/UniqueElementsTracking.h"
+#include "TovelDB/Views/DBView.h"
 #include "Pictal/GRep.h"
 
 #define A_SOURCE "TovelDB\\ADocument"
@@ -60,6 +64,25 @@ ElementId ADocument::getNextSequentialId() const { return m_elements->getNextId(
 
 // ---- Adding ------------------------------------------------------------------------------------------------------
 
+namespace {
+
+// What is built in a project belongs to the phase that is worked on: that of the view, or else the last one.
+void enterPhase(const ADocument* doc, Element* element) {
+    const ElementId last = doc->isLoading() || doc->isFamilyOwned() ? ElementId() : AllProjectPhases::getLastPhaseId(doc);
+    if (!last.isValid() || element->getCreatedPhaseId().isValid() || element->isInAFamily() ||
+        element->isElementViewSpecific() || asKindOf<ElementType>(element))
+        return;
+    const BuiltInCategory* category = builtInCategories();
+    while (category->name && !(category->id == element->getCategoryId()))
+        ++category;
+    if (!category->name || category->type != BuiltInCategory::Model)
+        return;
+    const DBView* view = doc->getDefDBView();
+    element->setPhaseCreated_(view && view->getViewPhaseId().isValid() ? view->getViewPhaseId() : last);
+}
+
+}  // namespace
+
 ElementId ADocument::addElement_impl(Element* element, ElementId id) {
     if (!element)
         return ElementId();
@@ -75,6 +98,7 @@ ElementId ADocument::addElement_impl(Element* element, ElementId id) {
     m_dependencies->elementChanged(id);
     m_transactions->elementAdded(id);
     enterFamily(this, element);
+    enterPhase(this, element);
     tellOfAddition(this, *element);
     if (!isLoading()) {  // otherwise the closing regeneration sees to it
         needsMakeConsistent(id);

@@ -4,6 +4,8 @@
 #include "Ostrel/ADumpContext.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AppInfo.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/CellWalk.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Views/DBView.h"
@@ -55,8 +57,21 @@ void Element::setGroupId(ElementId groupId) { setStoredId(&Element::m_groupId, g
 void Element::setOwnerDBViewId(ElementId viewId) { setStoredId(&Element::m_ownerViewId, viewId); }
 void Element::setOwnerDBView(const DBView* view) { setOwnerDBViewId(view ? view->getId() : ElementId()); }
 void Element::setDesignOptionId(ElementId optionId) { setStoredId(&Element::m_designOptionId, optionId); }
-void Element::setPhaseCreated_(ElementId phaseId) { setStoredId(&Element::m_createdPhaseId, phaseId); }
-void Element::setPhaseDemolished_(ElementId phaseId) { setStoredId(&Element::m_demolishedPhaseId, phaseId); }
+
+void Element::setPhaseCreated_(ElementId phaseId) {
+    if (phaseId == m_createdPhaseId)
+        return;
+    setStoredId(&Element::m_createdPhaseId, phaseId);
+    markAtomTouched(AtomType::Param, PHASE_CREATED);
+}
+
+void Element::setPhaseDemolished_(ElementId phaseId) {
+    if (phaseId == m_demolishedPhaseId)
+        return;
+    setStoredId(&Element::m_demolishedPhaseId, phaseId);
+    markAtomTouched(AtomType::Param, PHASE_DEMOLISHED);
+}
+
 void Element::setAssemblyInstanceId(ElementId assemblyId) { setStoredId(&Element::m_assemblyId, assemblyId); }
 void Element::setUnplacedOwnerId_(ElementId ownerId) { setStoredId(&Element::m_unplacedOwnerId, ownerId); }
 void Element::setAssocLevelId_Internal(ElementId levelId) { setStoredId(&Element::m_assocLevelId, levelId); }

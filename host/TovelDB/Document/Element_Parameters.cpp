@@ -6,6 +6,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/CellWalk.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Document/ElementType.h"
@@ -15,6 +16,7 @@
 #include "TovelDB/Parameters/ParamValueSet.h"
 #include "TovelDB/Parameters/ParamValues.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Search/ElementTracking.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Views/StyleSettings.h"
@@ -49,6 +51,26 @@ Arr<ElementId> getCategoryParamsOf(const Element* element) {
 
 bool isCategoryParamOf(const Element* element, ElementId paramId) {
     return getCategoryParamsOf(element).contains(paramId);
+}
+
+bool isPhaseParamOf(const Element* element, ElementId paramId) {
+    return (paramId == PHASE_CREATED || paramId == PHASE_DEMOLISHED) && element->allowsPhases_();
+}
+
+// Nothing goes before it came.
+Err setPhase(Element* element, ElementId paramId, ElementId phaseId) {
+    const ADocument* doc = element->getADocument();
+    const bool isCreation = paramId == PHASE_CREATED;
+    const ElementId created = isCreation ? phaseId : element->getCreatedPhaseId();
+    const ElementId demolished = isCreation ? element->getDemolishedPhaseId() : phaseId;
+    if ((phaseId.isValid() ? !doc->getElementAs<ProjectPhase>(phaseId) : isCreation) ||
+        !AllProjectPhases::isOrderCorrect(doc, created, demolished))
+        return Err_InvalidInput;
+    if (isCreation)
+        element->setPhaseCreated_(phaseId);
+    else
+        element->setPhaseDemolished_(phaseId);
+    return Err_Success;
 }
 
 // The element classes rely on the kind of what they are given to write, and on levels being levels. Why a value without a
@@ -102,6 +124,8 @@ Err Element::listParams(Arr<ElementId>* ids) const {
     getElementIdParams().listParams(&own);
     appendNew(ofCategory);
     appendNew(own);
+    if (allowsPhases_())
+        appendNew({PHASE_CREATED, PHASE_DEMOLISHED});
     visitCells(m_cells, [&](const CellInterface& cell) {
         Arr<ElementId> ofCell;
         cell.listParams(&ofCell);
@@ -141,6 +165,8 @@ Owner<ParameterValue> Element::getParameterValueImpl(ElementId paramId) const {
             return getErrFromParameterValue(ofCell) != Err_NotFound;
         }))
         return ofCell;
+    if (isPhaseParamOf(this, paramId))
+        return ParameterValue::create(ParamStorage(paramId == PHASE_CREATED ? m_createdPhaseId : m_demolishedPhaseId));
     ParamStorage value;
     if (getParameterStorage(paramId, &value))
         return ParameterValue::create(value);
@@ -154,6 +180,8 @@ Err Element::setParameterValueImpl(ElementId paramId, const ParameterValue* valu
             return ofCell != Err_NotFound;
         }))
         return ofCell;
+    if (isPhaseParamOf(this, paramId))
+        return setPhase(this, paramId, value->asStorage().getElemId());
     ParamStorage current;
     const bool isHeld = getParameterStorage(paramId, &current);
     if (!isHeld && !isCategoryParamOf(this, paramId))
@@ -178,7 +206,7 @@ bool Element::isParameterModifiableImpl(ElementId paramId) const {
             return ofCell != TrueFalseMaybe::Maybe;
         }))
         return ofCell == TrueFalseMaybe::True;
-    return getParameterStorage(paramId, nullptr) || isCategoryParamOf(this, paramId);
+    return getParameterStorage(paramId, nullptr) || isCategoryParamOf(this, paramId) || isPhaseParamOf(this, paramId);
 }
 
 bool Element::isValidParameterValueImpl(ElementId paramId, const ParameterValue* value,
@@ -200,7 +228,7 @@ Err Element::getParameterValueAtoms_(ElementId paramId, Arr<Atom>* atoms) const 
             return ofCell != Err_NotFound;
         }))
         return ofCell;
-    if (!getParameterStorage(paramId, nullptr) && !isCategoryParamOf(this, paramId))
+    if (!getParameterStorage(paramId, nullptr) && !isCategoryParamOf(this, paramId) && !isPhaseParamOf(this, paramId))
         return Err_NotFound;
     atoms->append(Atom(AtomType::Param, m_id, paramId));
     return Err_Success;
