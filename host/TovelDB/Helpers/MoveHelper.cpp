@@ -93,6 +93,13 @@ Err transformEach(ADocument* doc, const kvo::Set<ElementId>& ids, SuppressGenTrf
     args.trf = &trf;
     const PickIsMemberOfElementIdSet moved(ids);
     bool isAnyMoved = false, isAnyLeftOut = false;
+    OwnerArr<Pick> owned;
+    Arr<Pick*> picks;
+    for (ElementId id : ids)
+        if (const Element* element = doc->getElement(id)) {
+            owned.append(new Pick(element->getWholeElementPick()));
+            picks.push_back(owned.back());
+        }
     for (ElementId id : ids) {
         Element* element = doc->getElement(id);
         if (!element || element->isLocked())
@@ -104,8 +111,17 @@ Err transformEach(ADocument* doc, const kvo::Set<ElementId>& ids, SuppressGenTrf
             std::copy_n(args.moveVector, 3, vector);
             own.moveVector = vector;
         }
-        if (element->getMoveHelper()->shouldSuppressGenTrf(nullptr, moved, &own))
+        MoveHelper* helper = element->getMoveHelper();
+        if (helper->shouldSuppressGenTrf(nullptr, moved, &own))
             continue;
+        const Pick whole = element->getWholeElementPick();
+        if ((args.isMirror && !helper->canMirror() && !helper->canMirrorDespiteRestrictions()) ||
+            !helper->canMovePickImpl(whole) || helper->isPickFixed(whole)) {
+            isAnyLeftOut = true;
+            continue;
+        }
+        if (!atoms)
+            helper->preMoveUpdate(doc, picks, &ids, whole);
         const Err result = transform(*element, own);
         if (result == Err_NotApplicable) {
             isAnyLeftOut = true;
@@ -114,6 +130,9 @@ Err transformEach(ADocument* doc, const kvo::Set<ElementId>& ids, SuppressGenTrf
         if (result != Err_Success)
             return result;
         isAnyMoved = true;
+        bool changed = false;
+        if (!atoms)
+            helper->updateAfterMove(doc, nullptr, element->getOwnerDBViewId(), &changed);
     }
     if (!atoms)
         markMovedSketches(doc, ids);

@@ -25,8 +25,8 @@ public:
     ~OpeningAccessHelper() override;
     Element* getElement() const { return m_element; }
 
-    // ---- The step that cuts a sketch out of the element. Not built yet: nothing is added or removed
-    virtual bool containsSketch() const { return false; }
+    // ---- The step that cuts a sketch out of the element
+    virtual bool containsSketch(ElementId sketchId) const;
     virtual void addCutoutSketchGStep(ElementId sketchId);
     virtual void removeSketchCutoutGStep(ElementId sketchId);
 

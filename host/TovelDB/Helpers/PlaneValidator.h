@@ -9,6 +9,7 @@ class DBView;
 class PlaneValidator {
 public:
     virtual ~PlaneValidator() = default;
+    virtual bool validForRehost() const { return true; }  // also when the element gets another host by it
     virtual bool isValid(const Plane& plane, const DBView* view = nullptr) const = 0;
 };
 

@@ -2,7 +2,8 @@
 
 #include "Formex/Plane.h"
 #include "Ostrel/ARuntimeClass.h"
-#include "Ostrel/NotBuilt.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/Element.h"
 #include "TovelDB/Document/GeomRef.h"
 #include "TovelDB/Helpers/DetailrepHelper.h"
 #include "TovelDB/Helpers/GroupHelper.h"
@@ -31,7 +32,22 @@ Err SketchHelper::getHostsForWorkplaneViewerImpl(Arr<ElementId>* ids, Arr<GeomRe
     return Err_Success;
 }
 
-void OpeningAccessHelper::addCutoutSketchGStep(ElementId) { reportNotBuilt("OpeningAccessHelper::addCutoutSketchGStep"); }
-void OpeningAccessHelper::removeSketchCutoutGStep(ElementId) {
-    reportNotBuilt("OpeningAccessHelper::removeSketchCutoutGStep");
+Err SketchHelper::getHostsForWorkplaneViewerUtil(const ADocument* doc, const Arr<ElementId>& elements,
+                                                 Arr<ElementId>* ids) {
+    for (const ElementId id : elements) {
+        const Element* element = doc->getElement(id);
+        const SketchHelper* helper = element ? element->getSketchHelper() : nullptr;
+        const ElementId host = helper ? helper->getWorkPlaneElementId() : ElementId();
+        if (host.isValid() && !ids->contains(host))
+            ids->push_back(host);
+    }
+    return ids->empty() ? Err_Failure : Err_Success;
+}
+
+Err SketchHelper::findPrimaryHostForWorkplaneViewerUtil(const Arr<ElementId>& ids, const Arr<GeomRef>& refs,
+                                                        PrimaryHostLocation* primary) {
+    if (ids.empty() && refs.empty())
+        return Err_Failure;
+    primary->index = refs.empty() ? 0 : ids.size();
+    return Err_Success;
 }

@@ -21,7 +21,7 @@ class SketchHelper : public AObject {
     A_CLASS(SketchHelper)
 public:
     struct ASPType {
-        enum Enum : int { Kind3 = 3 };
+        enum Enum : int { Rehost = 0, Kind3 = 3 };  // Rehost: the element goes to another plane
     };
     struct PrimaryHostLocation {
         int index = -1;  // in the answered hosts
@@ -41,11 +41,10 @@ public:
     virtual AString getWorkPlaneText(int* code) const;
     virtual ElementId getWorkPlaneElementId() const { return ElementId(); }
     virtual bool isWorkPlaneFixed() const { return false; }
-    // What the sketch plane's reference leads to: elements, or references into them. 0 when there is any.
-    static Err getHostsForWorkplaneViewerUtil(const ADocument* doc, const SketchPlane* plane, Arr<ElementId>* ids,
-                                              Arr<GeomRef>* refs);
-    static Err findPrimaryHostForWorkplaneViewerUtil(const ADocument* doc, const SketchPlane* plane,
-                                                     const Arr<ElementId>& ids, const Arr<GeomRef>& refs,
+    // What the work planes of some elements stand on, each once. Fails when it is nothing.
+    static Err getHostsForWorkplaneViewerUtil(const ADocument* doc, const Arr<ElementId>& elements, Arr<ElementId>* ids);
+    // The host that is shown first: a reference before a whole element. Both lists count as one, the ids first.
+    static Err findPrimaryHostForWorkplaneViewerUtil(const Arr<ElementId>& ids, const Arr<GeomRef>& refs,
                                                      PrimaryHostLocation* primary);
     Err getHostsForWorkplaneViewer(Arr<ElementId>* ids, Arr<GeomRef>* refs, PrimaryHostLocation* primary) const {
         return getHostsForWorkplaneViewerImpl(ids, refs, primary);
