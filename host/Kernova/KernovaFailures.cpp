@@ -22,3 +22,6 @@ static const RegisterFailureDefinition s_cannotMakeForm =
 static const RegisterFailureDefinition s_lostReference =
     FailureDefinition::createFailureDefinition(KernovaFailures::DimensionLostReference, FailureSeverity::Warning,
                                                {"String_Kernova_DimensionLostReference", 60305}, A_SOURCE, __LINE__);
+static const RegisterFailureDefinition s_noHost =
+    FailureDefinition::createFailureDefinition(KernovaFailures::OpeningFoundNoHost, FailureSeverity::Warning,
+                                               {"String_Kernova_OpeningFoundNoHost", 60307}, A_SOURCE, __LINE__);

@@ -7,6 +7,7 @@
 #include "Kernova/Dimensions/Dimension.h"
 #include "Pictal/GCurve.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Search/ElemIter.h"
 
 namespace {

@@ -15,7 +15,7 @@ class GLine;
 class GView;
 class Outline;
 
-// The length of a straight element, between the references at its ends. Not built yet: none is offered.
+// The length of a straight element, between the references at its ends: a dimension that is in no document yet.
 Err createLengthSelfDim(ADocument* doc, ElementId viewId, OwnerArr<Dimension>* dimensions, const Element* element,
                         const GLine& line, double, double, const GeomRef& start, const GeomRef& end, const XYZ& normal,
                         int, const GView* view);

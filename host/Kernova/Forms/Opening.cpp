@@ -7,6 +7,7 @@
 #include "Kernova/FamilyContent/FamSymRegenArgs.h"
 #include "Kernova/Forms/ComplexOpening.h"
 #include "Kernova/Forms/FormSolid.h"
+#include "Kernova/KernovaFailures.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "Kernova/Sketches/SketchUser.h"
 #include "Ostrel/ADDTable.h"
@@ -16,8 +17,10 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
+#include "TovelDB/Helpers/OpeningAccessHelper.h"
 #include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 
 #include <algorithm>
 
@@ -48,6 +51,16 @@ public:
 private:
     const Opening* m_opening;
 };
+
+// Elements without a helper of their own are cut as all are.
+void setCut(Element* host, ElementId sketchId, bool isCut) {
+    OpeningAccessHelper ofAll(host);
+    OpeningAccessHelper* own = host->getOpeningAccessHelper();
+    if (isCut)
+        (own ? *own : ofAll).addCutoutSketchGStep(sketchId);
+    else
+        (own ? *own : ofAll).removeSketchCutoutGStep(sketchId);
+}
 }  // namespace
 
 Element* OpeningBase::getHostElement() const { return getADocument() ? getADocument()->getElement(m_hostId) : nullptr; }
@@ -57,7 +70,9 @@ Opening::~Opening() = default;
 Opening::Opening(ADocument* doc, ElementId host, ElementId sketch) : OpeningBase(doc, host), m_sketchId(sketch) {}
 
 Opening* Opening::create(ADocument* doc, ElementId host, Sketch* sketch) {
-    if (!ComplexOpening::isHost(doc->getElement(host)) || !sketch || sketch->isUsed())
+    Element* element = doc->getElement(host);
+    if (!element || (!ComplexOpening::isHost(element) && !element->getOpeningAccessHelper()) || !sketch ||
+        sketch->isUsed())
         return nullptr;
     auto* opening = new Opening(doc, ElementId(), sketch->getId());
     doc->addElement(opening);
@@ -74,16 +89,17 @@ void Opening::setHostId(ElementId host) {
     if (host == m_hostId)
         return;
     preTouch();
-    Element* old = getHostElement();
-    if (const CutoutSketchGStep* step = old ? CutoutSketchGStep::find(old, m_sketchId) : nullptr) {
-        old->preTouch();
-        old->getGeomStepsForWrite().removeGStep(step->getId());
-    }
+    if (Element* old = getHostElement())
+        setCut(old, m_sketchId, false);
     m_hostId = host;
-    if (Element* now = getHostElement()) {
-        now->preTouch();
-        now->getGeomStepsForWrite().addGStep(new CutoutSketchGStep(now, m_sketchId));
-    }
+    if (Element* now = getHostElement())
+        setCut(now, m_sketchId, true);
+}
+
+void OpeningBase::postOpeningPasteError() const {
+    Owner<FailureMessage> message(new FailureMessage(KernovaFailures::OpeningFoundNoHost));
+    message->setRefsToShow(getId());
+    getADocument()->postFailure(std::move(message));
 }
 
 // ---- Element --------------------------------------------------------------------------------------------------------
@@ -144,13 +160,31 @@ static void cutHostsOfCopiedSketches(ADocument* doc, const kvo::Set<ElementId>& 
     for (ElementId id : copies) {
         const auto* opening = doc->getElementAs<Opening>(id);
         Element* host = opening ? opening->getHostElement() : nullptr;
-        if (!host || CutoutSketchGStep::find(host, opening->getSketchId()))
-            continue;
-        host->preTouch();
-        host->getGeomStepsForWrite().addGStep(new CutoutSketchGStep(host, opening->getSketchId()));
+        if (host && !CutoutSketchGStep::find(host, opening->getSketchId()))
+            setCut(host, opening->getSketchId(), true);
     }
 }
 static const RegisterCopyRepair s_cutHostsOfCopiedSketches(cutHostsOfCopiedSketches);
+
+// ---- How a host is cut ----------------------------------------------------------------------------------------------
+
+bool OpeningAccessHelper::containsSketch(ElementId sketchId) const {
+    return m_element && CutoutSketchGStep::find(m_element, sketchId);
+}
+
+void OpeningAccessHelper::addCutoutSketchGStep(ElementId sketchId) {
+    if (!containsSketch(sketchId))
+        m_element->getGeomStepsForWrite().addGStep(new CutoutSketchGStep(m_element, sketchId));
+}
+
+void OpeningAccessHelper::removeSketchCutoutGStep(ElementId sketchId) {
+    if (const CutoutSketchGStep* step = CutoutSketchGStep::find(m_element, sketchId))
+        m_element->getGeomStepsForWrite().removeGStep(step->getId());
+}
+
+const CutoutSketchGStep* getCutoutSketchGStep(const Element* host, ElementId sketch, bool) {
+    return CutoutSketchGStep::find(host, sketch);
+}
 
 // ---- The host's step ------------------------------------------------------------------------------------------------
 
@@ -159,7 +193,7 @@ CutoutSketchGStep::CutoutSketchGStep(Element* host, ElementId sketch) : GeomStep
 const CutoutSketchGStep* CutoutSketchGStep::find(const Element* host, ElementId sketch) {
     for (GeomStepListIter it(host->getGeomSteps()); !it.isDone(); it.increment())
         if (const auto* step = asKindOf<CutoutSketchGStep>(it.getGStep()))
-            if (step->getSketchId() == sketch)
+            if (!sketch.isValid() || step->getSketchId() == sketch)
                 return step;
     return nullptr;
 }

@@ -63,7 +63,7 @@ class CutoutSketchGStep : public GeomStep {
     A_CLASS(CutoutSketchGStep)
 public:
     CutoutSketchGStep(Element* host, ElementId sketch);
-    // The step of a host that cuts the sketch out; null when it has none.
+    // The step of a host that cuts the sketch out, with -1 its first one; null when it has none.
     static const CutoutSketchGStep* find(const Element* host, ElementId sketch);
 
     ElementId getSketchId() const { return m_sketchId; }

@@ -18,5 +18,5 @@ struct ElemTypeLabelUtil {
     static Err setParameterValue(Element* element, const ParameterValue* value);
 };
 
-// Makes the driving curve longer by so much, at its end; with another element there the end follows that.
+// Makes the driving curve longer by so much, at its end.
 Err changeCurveInElem(double by, Element* element, const Element* atEnd = nullptr);

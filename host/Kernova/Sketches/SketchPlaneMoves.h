@@ -5,11 +5,12 @@
 
 class Sketch;
 
-// Writes the reference of the plane in which a sketch is drawn.
+// Writes the reference of the plane in which a sketch is drawn. The plane stays where it is until SketchPlane::initTrfs_
+// takes it to the reference.
 class SketchPlanePlaneRefWriteAccess {
 public:
     static Err setPlaneRefOfAssociatedSketchPlane(Sketch* sketch, Owner<PlaneRef> ref);
 };
 
-// The curves keep their place in the plane's frame. Non-zero, and nothing has moved, when the reference is lost.
+// Whether the curves can go to the plane: they keep their place in its frame, and go with the sketch plane.
 Err moveSketchCurvesToPlaneRef4export(Sketch* sketch, const PlaneRef& ref);

@@ -1,0 +1,53 @@
+#include "Kernova/Instances/InstanceParams.h"
+
+#include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Pictal/GCurve.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/ElementNames.h"
+#include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Helpers/SketchHelper.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Search/ElemIter.h"
+
+// A plane that has lost what it stood on stays where it was, and is free.
+bool OrphanedElementUtil::isOrphanedElement(const Element* element) {
+    const SketchHelper* helper = element ? element->getSketchHelper() : nullptr;
+    ElementId planeId;
+    if (!helper || !helper->hasWorkPlaneParam(&planeId))
+        return false;
+    const auto* plane = element->getADocument()->getElementAs<SketchPlane>(planeId);
+    return plane && plane->planeRefCanMoveAlongNorm_();
+}
+
+Owner<ParameterValue> ElemTypeLabelUtil::getParameterValue(const Element* element) {
+    const ADocument* doc = element->getADocument();
+    AString name;
+    if (doc)
+        makeSymbolName(doc, ElemRecAccess(doc, element->getTypeId()), true, &name);
+    return ParameterValue::create(ParamStorage(name));
+}
+
+Err ElemTypeLabelUtil::setParameterValue(Element* element, const ParameterValue* value) {
+    const ADocument* doc = element->getADocument();
+    for (ElemIter it(*doc, ElementType::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
+        const ElemRecAccess type(doc, it.elementId());
+        AString name;
+        if (!type.isSlaveSymbol() && element->isValidType(type) && makeSymbolName(doc, type, true, &name) &&
+            name == value->asStorage().getStr())
+            return element->changeTypeIdInternal(type.id(), nullptr, false);
+    }
+    return Err_InvalidInput;
+}
+
+Err changeCurveInElem(double by, Element* element, const Element*) {
+    CurveDriver* driver = element ? element->getCurveDriverForWrite() : nullptr;
+    const GCurve* curve = driver ? driver->getCurve() : nullptr;
+    if (!curve)
+        return Err_InvalidInput;
+    const double length = curve->exactLengthSlowlyComputed(), start = curve->getEndParam(0),
+                 end = curve->getEndParam(1);
+    if (!(length + by > 0.0))
+        return Err_InvalidInput;
+    return driver->setCurveEndParam(element, 1, end + by * (end - start) / length);
+}
