@@ -4,11 +4,13 @@
 #include "Pictal/GRep.h"
 #include "Selvo/GRepCutVisitor.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Parameters/ParamEnumerations.h"
 #include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/FillPatterns.h"
 #include "TovelDB/Views/MaterialElem.h"
 #include "TovelDB/Views/PatternElem.h"
+#include "TovelDB/Views/StyleSettings.h"
 #include "TovelDB/Views/ViewEnvironment.h"
 #include "TovelDB/Views/ViewGraphics.h"
 #include "TovelDB/Views/Viewer.h"
@@ -42,9 +44,9 @@ struct ViewGraphicsTest : World {
             plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId()));
         });
     }
-    double volumeIn(const DBView& view, FillingFinisher* finisher = nullptr) {
-        DummyFaceFinisher dummy;
-        const Owner<GRep> cut = GRepCutVisitor::cutGRep(chair, *view.getConstCutter(), finisher ? *finisher : dummy,
+    double volumeIn(const DBView& view, GenericFaceFinisherBase* finisher = nullptr) {
+        DummyFaceFinisher plain;
+        const Owner<GRep> cut = GRepCutVisitor::cutGRep(chair, *view.getConstCutter(), finisher ? *finisher : plain,
                                                         chair->getGRep(), &view);
         return cut ? cut->getGeometry()->computeVolume() : 0;
     }

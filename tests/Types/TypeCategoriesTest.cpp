@@ -3,7 +3,7 @@
 #include "TovelDB/Document/ElementNames.h"
 #include "TovelDB/Families/CategorySetSymbolPredicate.h"
 #include "TovelDB/Families/FamilyCategories.h"
-#include "TovelDB/Families/PredefRefNames.h"
+#include "Kernova/Datums/PredefRefNames.h"
 #include "TovelDB/Families/RestrictedSymbolAccess.h"
 #include "TovelDB/Views/MaterialElem.h"
 #include "Types/FamilySymbol.h"

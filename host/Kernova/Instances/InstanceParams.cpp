@@ -7,6 +7,7 @@
 #include "TovelDB/Document/ElementNames.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Helpers/SketchHelper.h"
+#include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Search/ElemIter.h"
 

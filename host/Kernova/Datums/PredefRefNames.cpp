@@ -1,4 +1,4 @@
-#include "TovelDB/Families/PredefRefNames.h"
+#include "Kernova/Datums/PredefRefNames.h"
 
 namespace {
 

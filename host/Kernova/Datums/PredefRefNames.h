@@ -2,6 +2,6 @@
 #pragma once
 
 #include "Ostrel/ResourceId.h"
-#include "TovelDB/Document/Enumerations.h"
+#include "Kernova/Datums/FamilyPredefRef.h"
 
 ResourceId getResIdFromRefName(FamilyPredefRef::RefName name);  // invalid for one without a text
