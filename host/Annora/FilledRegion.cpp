@@ -108,7 +108,8 @@ private:
 }  // namespace
 
 FilledRegion::FilledRegion() = default;
-FilledRegion::FilledRegion(ADocument* doc, ElementId typeId, ElementId sketchId) : SketchedRegion(doc), m_sketchId(sketchId) {
+FilledRegion::FilledRegion(ADocument* doc, ElementId typeId, ElementId sketchId)
+    : SketchedRegion(doc), m_sketchId(sketchId) {
     setCategoryId(OST_DetailComponents);
     changeTypeIdInternal(typeId, nullptr, false);
 }

@@ -166,7 +166,8 @@ TEST(Curve, LoopsAreMeasuredAndComparedInTheirPlane) {
     }
     Trf trf;
     bool coincide = true;
-    ASSERT_EQ(getTrfBetweenParallelPlanes(Plane({0, 0, 1}, {0, 0, 1}), Plane({0, 0, -1}, {5, 5, 3}), &trf, &coincide), 0);
+    ASSERT_EQ(getTrfBetweenParallelPlanes(Plane({0, 0, 1}, {0, 0, 1}), Plane({0, 0, -1}, {5, 5, 3}), &trf, &coincide),
+              0);
     EXPECT_TRUE(!coincide && trf.isEqual(Trf::translation({0, 0, 2})));
     EXPECT_NE(getTrfBetweenParallelPlanes(Plane({0, 0, 1}, {0, 0, 1}), Plane({0, 1, 1}, {}), &trf), 0);
 }

@@ -1,9 +1,9 @@
 // What documents and messages say of types: their names, and which places for families take them.
+#include "Kernova/Datums/PredefRefNames.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementNames.h"
 #include "TovelDB/Families/CategorySetSymbolPredicate.h"
 #include "TovelDB/Families/FamilyCategories.h"
-#include "Kernova/Datums/PredefRefNames.h"
 #include "TovelDB/Families/RestrictedSymbolAccess.h"
 #include "TovelDB/Views/MaterialElem.h"
 #include "Types/FamilySymbol.h"

@@ -9,9 +9,9 @@
 class ADocument;
 class Element;
 
-// The element keeps the first part of its curve, up to a place between 0 and 1; the copy, which is in the document, takes
-// the rest, with what is joined there. Both are joined where they part, and dimensions follow the map. Non-zero, and
-// nothing has changed, when a part would be too short.
+// The element keeps the first part of its curve, up to a place between 0 and 1; the copy, which is in the document,
+// takes the rest, with what is joined there. Both are joined where they part, and dimensions follow the map. Non-zero,
+// and nothing has changed, when a part would be too short.
 Err splitHorizAtRuntime(ADocument* doc, Element* element, Element* copy, double place, ElementId = ElementId(),
                         ElementId = ElementId(), const kvo::Map<GeomRef, GeomRef>& refs = {});
 

@@ -7,8 +7,8 @@
 #include "TovelDB/Views/DBView.h"
 
 Err createLengthSelfDim(ADocument* doc, ElementId viewId, OwnerArr<Dimension>* dimensions, const Element* element,
-                        const GLine& line, double, double, const GeomRef& start, const GeomRef& end, const XYZ& normal, int,
-                        const GView*) {
+                        const GLine& line, double, double, const GeomRef& start, const GeomRef& end, const XYZ& normal,
+                        int, const GView*) {
     if (!element || !dimensions || !vecsAreOrthogonal(line.getDirection(), normal))
         return Err_InvalidInput;
     OwnerArr<SegInPlaneRef> refs;

@@ -95,8 +95,9 @@ Err CurveElemFamilyHelper::generateModelGNodes4FamSym(FamSymRegenArgs* args) {
         for (int tag : PlaneTags) {
             Plane plane;
             if (m_curve->getPlaneFromGeomRef(GeomRef(m_curve->getId(), tag), &plane, nullptr) == Err_Success)
-                addRefPlaneToFamSym(
-                    args, plane, isStrong ? FamilyPredefRef::StrongReference : FamilyPredefRef::WeakReference, true, tag);
+                addRefPlaneToFamSym(args, plane,
+                                    isStrong ? FamilyPredefRef::StrongReference : FamilyPredefRef::WeakReference, true,
+                                    tag);
         }
         return Err_Success;
     }

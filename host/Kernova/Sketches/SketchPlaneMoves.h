@@ -5,8 +5,8 @@
 
 class Sketch;
 
-// Writes the reference of the plane in which a sketch is drawn. The plane stays where it is until SketchPlane::initTrfs_
-// takes it to the reference.
+// Writes the reference of the plane in which a sketch is drawn. The plane stays where it is until
+// SketchPlane::initTrfs_ takes it to the reference.
 class SketchPlanePlaneRefWriteAccess {
 public:
     static Err setPlaneRefOfAssociatedSketchPlane(Sketch* sketch, Owner<PlaneRef> ref);

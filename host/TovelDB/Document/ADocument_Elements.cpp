@@ -1,9 +1,9 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
+#include "Pictal/GRep.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AppInfo.h"
 #include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Document/ElementDeletion.h"
 #include "TovelDB/Document/ElementDependencies.h"
@@ -14,8 +14,8 @@
 #include "TovelDB/Regeneration/RegenDependencyIndex.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Search/UniqueElementsTracking.h"
+#include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Views/DBView.h"
-#include "Pictal/GRep.h"
 
 #define A_SOURCE "TovelDB\\ADocument"
 
@@ -68,7 +68,8 @@ namespace {
 
 // What is built in a project belongs to the phase that is worked on: that of the view, or else the last one.
 void enterPhase(const ADocument* doc, Element* element) {
-    const ElementId last = doc->isLoading() || doc->isFamilyOwned() ? ElementId() : AllProjectPhases::getLastPhaseId(doc);
+    const ElementId last =
+        doc->isLoading() || doc->isFamilyOwned() ? ElementId() : AllProjectPhases::getLastPhaseId(doc);
     if (!last.isValid() || element->getCreatedPhaseId().isValid() || element->isInAFamily() ||
         element->isElementViewSpecific() || asKindOf<ElementType>(element))
         return;

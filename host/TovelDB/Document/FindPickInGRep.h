@@ -10,7 +10,8 @@ class DBView;
 class Pick;
 class Trf;
 
-// The nodes from the graphics down to the picked one, and the way from its coordinates to those of the element; both may
-// be null. False when it is not there. Only with the flag picks inside what instances show of their types are found.
+// The nodes from the graphics down to the picked one, and the way from its coordinates to those of the element; both
+// may be null. False when it is not there. Only with the flag picks inside what instances show of their types are
+// found.
 bool findPickInGRep(const GRep* grep, const Pick& pick, bool insideInstances, const DBView* view, const GView*,
                     Arr<const GNode*>* path, Trf* trf);

@@ -42,7 +42,8 @@ public:
     virtual ElementId getWorkPlaneElementId() const { return ElementId(); }
     virtual bool isWorkPlaneFixed() const { return false; }
     // What the work planes of some elements stand on, each once. Fails when it is nothing.
-    static Err getHostsForWorkplaneViewerUtil(const ADocument* doc, const Arr<ElementId>& elements, Arr<ElementId>* ids);
+    static Err getHostsForWorkplaneViewerUtil(const ADocument* doc, const Arr<ElementId>& elements,
+                                              Arr<ElementId>* ids);
     // The host that is shown first: a reference before a whole element. Both lists count as one, the ids first.
     static Err findPrimaryHostForWorkplaneViewerUtil(const Arr<ElementId>& ids, const Arr<GeomRef>& refs,
                                                      PrimaryHostLocation* primary);

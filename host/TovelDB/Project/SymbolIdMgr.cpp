@@ -182,7 +182,8 @@ Err findInstParamSetToMatch(const Element* instance, ParamSet* values) {
     values->clear();
     Arr<ElementId> ids;
     instance->addInstParamIdsToMatch(&ids);
-    return copyEach(ids, nullptr, [&](ElementId id) { return instance->getParameterValue(id); }, writerTo(values));
+    return copyEach(
+        ids, nullptr, [&](ElementId id) { return instance->getParameterValue(id); }, writerTo(values));
 }
 
 Err copyParams(const Element* from, Element* to, const Arr<ElementId>* excluded, bool all) {

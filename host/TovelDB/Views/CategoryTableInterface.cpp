@@ -40,14 +40,15 @@ constexpr ElementId kUncut[] = {OST_Furniture,          OST_FurnitureSystems, OS
                                 OST_ElectricalEquipment, OST_DetailComponents, OST_SpecialityEquipment};
 
 // The disciplines of categories that are not for architects alone.
-constexpr ElementId kStructural[] = {OST_StructuralColumns, OST_StructuralFoundation, OST_StructuralFraming, OST_Truss,
-                                     OST_StructConnections, OST_Rebar,                OST_RebarShape,        OST_Coupler};
-constexpr ElementId kSystems[] = {OST_CableTrayFitting,    OST_CommunicationDevices, OST_ConduitFitting,
-                                  OST_DataDevices,         OST_DuctAccessory,        OST_DuctFitting,
-                                  OST_DuctTerminal,        OST_FireAlarmDevices,     OST_LightingDevices,
-                                  OST_MechanicalEquipment, OST_NurseCallDevices,     OST_PipeAccessory,
-                                  OST_PipeFitting,         OST_SecurityDevices,      OST_Sprinklers,
-                                  OST_TelephoneDevices};
+constexpr ElementId kStructural[] = {OST_StructuralColumns, OST_StructuralFoundation,
+                                     OST_StructuralFraming, OST_Truss,
+                                     OST_StructConnections, OST_Rebar,
+                                     OST_RebarShape,        OST_Coupler};
+constexpr ElementId kSystems[] = {
+    OST_CableTrayFitting, OST_CommunicationDevices, OST_ConduitFitting,   OST_DataDevices,
+    OST_DuctAccessory,    OST_DuctFitting,          OST_DuctTerminal,     OST_FireAlarmDevices,
+    OST_LightingDevices,  OST_MechanicalEquipment,  OST_NurseCallDevices, OST_PipeAccessory,
+    OST_PipeFitting,      OST_SecurityDevices,      OST_Sprinklers,       OST_TelephoneDevices};
 
 // OST_FurnitureSystems reads "Furniture Systems".
 AString makeCategoryName(const char* constant) {
