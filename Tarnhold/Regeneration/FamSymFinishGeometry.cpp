@@ -11,7 +11,9 @@ template <class Text>
 void addTexts(const OwnerArr<Text>& texts, Outline* first, Outline* second) {
     for (const Text* text : texts)
         for (int corner = 0; text && corner < 4; ++corner) {
-            const XYZ point = text->getOrigin() + (corner & 1 ? text->getWidth() : 0.0) * text->getBaseVec() -
+            const bool isCentred = (text->getFlags() & TextData::Flag::AlignmentMask) == TextData::Flag::Centred;
+            const double along = (corner & 1 ? 1.0 : 0.0) - (isCentred ? 0.5 : 0.0);
+            const XYZ point = text->getOrig() + along * text->getLineWidth() * text->getBaseVec() -
                               (corner & 2 ? text->getHeight() : 0.0) * text->getUpVec();
             first->addPointX_(point.x, point.y);
             second->addPointX_(point.x, point.y);
