@@ -122,6 +122,8 @@ private:
     kvo::Map<ElementIdIntPair, ConstrData> m_constrDataMap;
     Arr<std::unique_ptr<DOF>> m_dofs;  // merged ones included
     kvo::Map<const GrefAndDir*, DOF*, GrefAndDirPtrCompare> m_refDOFMap;
+    std::vector<std::pair<const GrefAndDir*, DOF*>> m_toShare;  // references whose neighbours have not been asked yet
+    bool m_isSharing = false;
     kvo::Map<int, int> m_dofColumns;  // id of an unknown to its column in the basis
     int m_nextDofId = 0;
 };

@@ -15,6 +15,8 @@
 
 #include "Family/Family.h"
 
+#include <utility>
+
 #define A_SOURCE "Elem\\FamDimConstrImpl"
 
 namespace {
@@ -80,7 +82,15 @@ DOF* DimConstrSys::findOrAddDOF(const GrefAndDir* reference, DOF* use) {
         use = m_dofs.back().get();
     }
     entry = use;  // before sharing, which comes back here along closed chains of curves
-    shareAlongCurve(*reference, use);
+    m_toShare.emplace_back(reference, use);
+    if (!std::exchange(m_isSharing, true)) {  // a chain of joined curves may be as long as it likes
+        while (!m_toShare.empty()) {
+            const auto [next, dof] = m_toShare.back();
+            m_toShare.pop_back();
+            shareAlongCurve(*next, dof);
+        }
+        m_isSharing = false;
+    }
     return use;
 }
 
