@@ -97,6 +97,17 @@ TEST_F(DimensionConstraintsTest, AContradictionIsSolvedByLettingTheDimensionGo) 
     EXPECT_NEAR(valueOf(locked), 2, 1e-9);
 }
 
+// The plainest column is a solid locked to its two levels.
+TEST_F(DimensionConstraintsTest, ALockToAPlaneMakesTheFamilyParametricForGood) {
+    change([&] { table->setIsParametric(false); });
+    change([&] { addHeight()->setSegLocked(evaluator, 0, true); });
+    EXPECT_TRUE(table->isParametric());
+    EXPECT_TRUE(table->shouldStayParametric());
+    const double before = volumeOf(board);
+    change([&] { move(floor, {0, 0, 1}); });
+    EXPECT_NEAR(volumeOf(board), before, 1e-9) << "its top keeps its distance, its foot stands on the plane";
+}
+
 // Driven parameters were once filed apart from driven dimensions.
 TEST_F(DimensionConstraintsTest, DrivenParametersOfOldFilesAreTakenOver) {
     const ElementId height = addLength("H", 1);

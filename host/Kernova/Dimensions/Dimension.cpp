@@ -2,6 +2,7 @@
 #include "Kernova/Dimensions/Dimension.h"
 
 #include "Formex/Plane.h"
+#include "Kernova/Datums/DatumPlane.h"
 #include "Kernova/Datums/ElementEvaluator.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Dimensions/DimensionSteps.h"
@@ -151,7 +152,18 @@ void Dimension::setSegLockedValue(ElementEvaluator&, int seg, double value) {
         valueChanged();
 }
 
-void Dimension::setSegLocked(ElementEvaluator&, int seg, bool locked) {
+// Whether the segment goes from a plane or a level to something that was drawn.
+bool Dimension::tiesContentToDatum(ElementEvaluator& evaluator, int seg) const {
+    int numDatums = 0;
+    for (int i = seg; i <= seg + 1 && i < getNumWitnessRefs(evaluator); ++i) {
+        const Ref* ref = getWitnessRef(evaluator, i);
+        const GeomRef* gref = ref ? ref->getDefiningGeomRef() : nullptr;
+        numDatums += gref && getADocument() && getADocument()->getElementAs<DatumPlane>(gref->getElementId());
+    }
+    return numDatums == 1;
+}
+
+void Dimension::setSegLocked(ElementEvaluator& evaluator, int seg, bool locked) {
     if (!isSegIndex(seg) || m_segs[seg].m_locked == locked)
         return;
     DimSegInfo& info = *segForWrite(seg);
@@ -159,6 +171,12 @@ void Dimension::setSegLocked(ElementEvaluator&, int seg, bool locked) {
     if (locked)
         info.m_lockedValue = info.m_value;
     constraintChanged();
+    // The content follows the plane only in a parametric family. In a sketch the sketch's own solver sees to it.
+    FamilyBase* family = locked && !m_sketchId.isValid() ? getFamilyOf(this) : nullptr;
+    if (family && tiesContentToDatum(evaluator, seg)) {
+        family->setShouldStayParametric(true);
+        makeFamilyParametric(this);
+    }
 }
 
 void Dimension::setSegsEqual(bool equal) {

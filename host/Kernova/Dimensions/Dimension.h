@@ -129,6 +129,7 @@ protected:
     void setNumSegs(int count);
     bool isSegIndex(int seg) const;
     void constraintChanged();
+    bool tiesContentToDatum(ElementEvaluator& evaluator, int seg) const;
 
 private:
     DimSegInfo* segForWrite(int seg);
