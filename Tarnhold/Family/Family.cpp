@@ -126,6 +126,11 @@ bool Family::mayHaveFreeHost() const {
     return hasGenericHost();
 }
 
+bool Family::isCuttableInInst() const {
+    const FamHost::FamilyHosts host = getHostType(0);
+    return isCuttable() && (host == FamHost::None || host == FamHost::WorkPlane);
+}
+
 bool Family::isAdaptiveComponent(bool* out) const {
     return isOwnerFamilyBase(this) ? isOwnerFamilyAdaptiveComponent(this, out, nullptr)
                                : isLoadedFamilyAdaptiveComponent(this, out, nullptr);

@@ -54,6 +54,8 @@ public:
     ElementId getGenericHostId() const override;
     bool isStandAlone() const;
     bool mayHaveFreeHost() const override;
+    // Whether plans cut each instance where it stands. The types of other cuttable families bring their own cuts.
+    bool isCuttableInInst() const;
     bool isAdaptiveComponent(bool* out) const override;
     bool hasLargeSketches() const override;
     void checkForLargeSketchesAndWarn() override;

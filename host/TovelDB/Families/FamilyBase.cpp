@@ -65,6 +65,7 @@ void FamilyBase::setFamilyCategoryId(ElementId categoryId) {
         setIsModel(category->m_type == CategoryType::Model);
         setIsProfile(isProfileCategory);
         setIs2d(category->m_type == CategoryType::Annotation || isProfileCategory || categoryId == OST_DetailComponents);
+        setCuttable(category->m_isCuttable);
     }
     markAtomTouched(AtomType::FamilyCategory);
 }

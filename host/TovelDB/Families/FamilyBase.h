@@ -41,7 +41,7 @@ public:
     const AString& getName(AString* name) const override;
     void setName(const AString& name);
     ElementId getFamilyCategoryId() const { return getCategoryId(); }
-    // The category decides whether the family is a model family, a profile, or two-dimensional; setters called later hold.
+    // The category decides whether the family is a model, a profile, flat, or cut in plans; setters called later hold.
     void setFamilyCategoryId(ElementId categoryId);
     const AString& getPath() const { return m_path; }  // the file that it was loaded from
     void setPath(const AString& path);
