@@ -11,6 +11,7 @@ EffectiveFamContents::EffectiveFamContents(const ADocument* doc, const FamilyBas
         m_indices.emplace(id, index);
     if (!table)
         return;
+    table->startUsing();
     for (const auto& [id, index] : family->getContents()) {
         const auto* array = doc->getElementAs<BaseArray>(id);
         for (int member = 1; array && member < array->getCount(); ++member)

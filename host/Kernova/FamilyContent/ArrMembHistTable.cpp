@@ -4,15 +4,15 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ADumpContext.h"
 
-#include <algorithm>
-
 A_CLASS_DEF(ArrMembHistTable, AObject, A_CREATE)
 A_FIELDS(ArrMembHistTable, 1, A_F(m_leadingIdx), A_F(m_awaitingUpgrade), A_F(m_indices))
 
 int ArrMembHistTable::getEffectiveIdx(int arrayIdx, int member, int part) {
     const auto [entry, isNew] = m_indices.try_emplace({arrayIdx, {member, part}}, -1);
-    if (isNew)
-        entry->second = m_leadingIdx = std::max(m_leadingIdx + 1, FirstIdx);
+    if (isNew) {
+        startUsing();
+        entry->second = ++m_leadingIdx;
+    }
     return entry->second;
 }
 

@@ -5,14 +5,16 @@
 #include "Ostrel/ARuntimeClass.h"
 #include "Ostrel/Kvo.h"
 
+#include <algorithm>
+
 class ADumpContext;
 
 class ArrMembHistTable : public AObject {
     A_CLASS(ArrMembHistTable)
 public:
-    bool isEmpty() const { return m_indices.empty(); }
-    // The index given out last; -1 in a table that was never used.
-    int getLeadingIdx() const { return m_leadingIdx; }
+    bool isEmpty() const { return m_leadingIdx < 0; }  // no regeneration has used it yet, also one without arrays
+    void startUsing() { m_leadingIdx = std::max(m_leadingIdx, FirstIdx - 1); }
+    int getLeadingIdx() const { return m_leadingIdx; }  // the index given out last
     bool isAwaitingUpgrade() const { return m_awaitingUpgrade; }
     void setAwaitingUpgrade(bool awaiting) { m_awaitingUpgrade = awaiting; }
 
