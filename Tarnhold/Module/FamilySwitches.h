@@ -28,6 +28,7 @@ extern DebugMode FamSymRegenMultiProcess;
 extern DebugMode FamSymRegenUseTransientAccessor;
 extern DebugMode NestedFamErrorPostProcessingOff;
 extern DebugMode DumpFailingFamilies;
+extern DebugMode FamSymStretchingOff;
 
 extern DebugMode CeilingInsertsNotUseGrid;
 extern DebugMode ExtraHostsAreTDPs;

@@ -1,13 +1,269 @@
-// Regenerates a family with the values of a type, and gathers what its members contribute to it.
-#include "Ostrel/NotBuilt.h"
+// Regenerates a family with the values of a type, and gathers what its members contribute to it. All of it is a trial:
+// at the end the family's document is as it was, and only the result stays.
+#define A_SOURCE "Elem\\FamSymRegen"
+#include "CurveDrivers/FamilyCurveRef.h"
+#include "Family/Family.h"
+#include "Kernova/FamilyContent/FamMoveRestrictions.h"
+#include "Kernova/KernovaFailures.h"
+#include "Ostrel/DbgWarn.h"
+#include "Parameters/FamDocXCopy.h"
+#include "Regeneration/FamSymGathering.h"
 #include "Regeneration/FamSymParExecDataImpl.h"
 #include "Regeneration/FamSymParExecResultImpl.h"
+#include "Regeneration/FamSymProxy.h"
 #include "Regeneration/FamSymRegenArgsHiData.h"
+#include "Regeneration/FamSymRegenServices.h"
+#include "Regeneration/FamilySymbolRegenUndoAndFailureSwapper.h"
+#include "Regeneration/HostLayerClosures.h"
+#include "Regeneration/RegenTimer.h"
 #include "Regeneration/ReplayItemsHolder.h"
+#include "TovelDB/Copying/CoreHelper.h"
+#include "TovelDB/Copying/ElementIdRemap.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Families/ContentDocAccessor.h"
+#include "TovelDB/Families/FamParamSwapper.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
+#include "TovelDB/Transactions/DrivenTransaction.h"
+#include "TovelDB/Transactions/IFailuresPreprocessor.h"
+#include "TovelDB/Transactions/UndoItemList.h"
+
+#include <algorithm>
+
+namespace {
+
+// ---- Failures of the family ----------------------------------------------------------------------------------------
+
+// Resolves what the family complains of, as far as each failure offers a way, and keeps the texts for the type's user.
+class ProcessFamilyRegenErrors : public IFailuresPreprocessor {
+public:
+    ProcessFamilyRegenErrors(FamSymParExecErrStatus* status, bool resolves) : m_status(status), m_resolves(resolves) {}
+    bool shouldRetry() const { return m_shouldRetry; }
+
+protected:
+    FailureProcessingResult::Enum preprocessFailures_(FailuresAccessor* accessor) override;
+
+private:
+    static Arr<FailureMessageAccessor> getErrors(const FailuresAccessor& accessor);
+    FailureProcessingResult::Enum giveUp(const Arr<FailureMessageAccessor>& errors);
+
+    FamSymParExecErrStatus* m_status;
+    bool m_resolves;
+    bool m_shouldRetry = false;
+};
+
+FailureProcessingResult::Enum ProcessFamilyRegenErrors::preprocessFailures_(FailuresAccessor* accessor) {
+    m_shouldRetry = false;
+    if (!accessor || !accessor->isActive()) {
+        A_WARN("Wrong accessor");
+        return FailureProcessingResult::RollBack;
+    }
+    if (accessor->getSeverity() > FailureSeverity::Error)
+        return giveUp(accessor->getFailureMessages(accessor->getSeverity()));
+    const Arr<FailureMessageAccessor> errors = getErrors(*accessor);
+    if (errors.empty())
+        return FailureProcessingResult::Continue;
+    if (!m_resolves || !accessor->isFailureResolutionPermitted())
+        return giveUp(errors);
+    Arr<FailureMessageAccessor> resolvable;
+    for (const FailureMessageAccessor& error : errors) {
+        if (!error.hasResolutions() || !accessor->isFailureResolutionPermitted(error) ||
+            accessor->getAttemptedResolutionTypes(error).size() > 1)
+            continue;
+        resolvable.append(error);
+        m_status->m_resolvedErrors.append(error.getDescriptionText());
+        m_status->m_resolvedCallbacks.append(error.getDefaultResolutionCaption());
+    }
+    if (resolvable.empty())
+        return giveUp(errors);
+    accessor->resolveFailures(resolvable);
+    m_shouldRetry = true;
+    return FailureProcessingResult::Resolved;
+}
+
+// After some warnings content keeps the shape that it had. Here that is the shape of other values.
+Arr<FailureMessageAccessor> ProcessFamilyRegenErrors::getErrors(const FailuresAccessor& accessor) {
+    constexpr FailureDefinitionId kKeepOldShape[] = {KernovaFailures::CannotMakeForm, KernovaFailures::SketchLineVanishes,
+                                                     KernovaFailures::SketchIsNotClosed};
+    Arr<FailureMessageAccessor> errors = accessor.getFailureMessages(FailureSeverity::Error);
+    for (const FailureMessageAccessor& warning : accessor.getFailureMessages(FailureSeverity::Warning))
+        if (std::count(std::begin(kKeepOldShape), std::end(kKeepOldShape), warning.getFailureDefinitionId()))
+            errors.append(warning);
+    return errors;
+}
+
+FailureProcessingResult::Enum ProcessFamilyRegenErrors::giveUp(const Arr<FailureMessageAccessor>& errors) {
+    for (const FailureMessageAccessor& error : errors)
+        if (m_resolves)
+            m_status->m_unresolvableErrors.append(error.getDescriptionText());
+    return FailureProcessingResult::RollBack;
+}
+
+// ---- The run -------------------------------------------------------------------------------------------------------
+
+class FamSymExecution {
+public:
+    FamSymExecution(FamSymParExecDataImpl& request, FamSymParExecResultImpl& result)
+        : m_request(request), m_result(result), m_args(*result.m_oHiData) {}
+    Err run();
+
+private:
+    using Swapper = FamilySymbolRegenUndoAndFailureSwapper;
+
+    Err runInContentDoc(ADocument* contentDoc);
+    Err runInProject();
+    Err regenerateAndGather(Family* family, Swapper& swapper, bool resolvesErrors);
+    Err regenerate(Family& family, Swapper& swapper, bool resolvesErrors);
+    void bringBack(const ADocument* contentDoc, const kvo::Map<ElementId, ElementId>& big2Small);
+    bool isRecording() const { return m_request.m_bIncrementalRegen && !m_request.m_bIsASlave; }
+    // What the master has done in the content document is there already, or is going to be kept.
+    UndoItemList* getRecording() const;
+
+    FamSymParExecDataImpl& m_request;
+    FamSymParExecResultImpl& m_result;
+    FamSymRegenArgsHiData& m_args;
+};
+
+Err FamSymExecution::run() {
+    RegenTimer timer("FSRT:FamSym::SubTransaction");
+    const FamilyDocument* familyDoc = m_request.getFamilyDocument();
+    Err result = Err_Failure;
+    if (!familyDoc) {
+        result = runInProject();
+    } else if (DebugModes::FamSymRegenMultiProcess || DebugModes::FamSymRegenUseTransientAccessor) {
+        const Owner<ContentDocAccessorTransient> accessor = familyDoc->getSmallDocAccessor(m_request.getDocument());
+        result = runInContentDoc(accessor->getContentDoc());
+    } else {
+        const Owner<ContentDocAccessorMutable> accessor = familyDoc->getSmallDocMutableAccessor(m_request.getDocument());
+        result = runInContentDoc(accessor->getContentDoc());
+    }
+    if (m_request.m_bIncrementalRegen) {
+        if (result && isRecording())
+            m_request.m_oReplayItemsHolder.reset(new ReplayItemsHolder);
+        m_result.m_oReplayItemsHolder = std::move(m_request.m_oReplayItemsHolder);
+    }
+    if (!result)
+        timer.report();
+    const bool isForgiven = m_request.m_bIsASlave && m_args.m_categoryId == OST_DivisionProfile;
+    return result == Err_Failure && isForgiven ? Err_Success : result;
+}
+
+UndoItemList* FamSymExecution::getRecording() const {
+    UndoItemList* items = m_request.m_oReplayItemsHolder->getItems();
+    return isRecording() || (items && !items->isEmpty()) ? items : nullptr;
+}
+
+// The values, and the elements that they name, cross over to the family's document, and its contributions come back.
+Err FamSymExecution::runInContentDoc(ADocument* contentDoc) {
+    if (!A_ASSERT(contentDoc))
+        return Err_Failure;
+    ReplayItemsHolder& holder = *m_request.m_oReplayItemsHolder;
+    if (isRecording())
+        holder.startRecording();
+    kvo::Map<ElementId, ElementId> big2Small;
+    m_request.getFamilyDocument()->addBig2SmallElemIdMap(&big2Small);
+    const kvo::Map<ElementId, ElementId> known = big2Small;
+    DrivenTransaction transaction(m_request.getDocument(), true);
+    transaction.start(contentDoc, "ContentDoc_RegenerateFamilyElemsInUndoAndGather", {A_SOURCE, __LINE__});
+    holder.replay(contentDoc, &big2Small);
+    Swapper swapper(contentDoc, getRecording(), nullptr);
+    applyXCopyCores(contentDoc, &big2Small, *m_request.getElemXCopyCores());
+    m_request.remapFamilyParams(big2Small);
+    if (DebugModes::ElemDepsForceRedo4SeparatedFams) {
+        ElemDepFunctions::invalidateElementDependencies(contentDoc);
+        ElemDepFunctions::updateAndGetElementDependencies(contentDoc);
+    }
+    const bool resolvesErrors =
+        !DebugModes::NestedFamErrorPostProcessingOff && m_request.m_oFamSymProxy->m_bShouldProcessRegenErrors;
+    const Err result = regenerateAndGather(getOwnerFamily(contentDoc), swapper, resolvesErrors);
+    if (!m_request.m_bBuildingReplayListOnly)
+        bringBack(contentDoc, big2Small);
+    if (isRecording()) {
+        for (const auto& [big, small] : known)
+            big2Small.erase(big);
+        holder.swapIdMap(&big2Small);
+    }
+    return result;
+}
+
+Err FamSymExecution::runInProject() {
+    ADocument* doc = m_request.getDocument();
+    const RegenStepRepositorySwapper ownSteps(doc);
+    Swapper swapper(doc, nullptr, &m_result.m_pAddedFamSymIds);
+    return regenerateAndGather(doc->getElementAs<Family>(m_request.getFamilyId()), swapper, false);
+}
+
+Err FamSymExecution::regenerateAndGather(Family* family, Swapper& swapper, bool resolvesErrors) {
+    if (!A_ASSERT(family))
+        return Err_Failure;
+    if (family->isCrvDriven() && family->getNumDummyRefs() == 1) {
+        int index = -1;
+        family->getContents().lookupIndex(family->getDummyRefId(0), &index);
+        m_result.m_memberIdxOfDummyCurveRef = index;
+    }
+    const FamParamSwapper values(family, *m_request.getFamilyParams());
+    for (int i = 0; i < family->getNumDummyRefs(); ++i)
+        if (asKindOf<FamilyCurveRef>(family->getDummyRef(i)))
+            m_args.m_dummyCurveRefs.insert(family->getDummyRefId(i));
+    if (m_request.m_oFamSymProxy->m_bIsHostLayersFlippedY &&
+        family->supportsRefsToStructLayerWrapping(m_args.m_hostBased))
+        flipDummyHosts(family);
+    const auto inRegen = family->setInFamilyRegen(true);
+    Err result = regenerate(*family, swapper, resolvesErrors);
+    if (!result && !m_request.m_bBuildingReplayListOnly)
+        result = FamSymGathering(*family, m_request, m_result).run() ? Err_Failure : Err_Success;
+    m_args.m_dummyCurveRefs.clear();
+    return result;
+}
+
+// A resolution may solve one failure and leave others: the family regenerates until nothing is left to resolve.
+Err FamSymExecution::regenerate(Family& family, Swapper& swapper, bool resolvesErrors) {
+    constexpr int kMaxPasses = 20;
+    ADocument* doc = family.Element::getADocument();
+    ProcessFamilyRegenErrors preprocessor(&m_result.m_errStatus, resolvesErrors);
+    bool touchChangedOnly = m_request.m_bIncrementalRegen && m_request.m_bIsASlave && getRecording();
+    for (int pass = 0; pass < kMaxPasses; ++pass) {
+        const Err result = Family::regen(doc, family.getId(), *m_request.getFamilyParams(),
+                                         m_request.m_oFamSymProxy->m_famRefs, m_args.m_moveRestrictions.get(),
+                                         &m_args.m_flippedHandles, m_request.m_pCallback, touchChangedOnly);
+        if (result)
+            return result == Err_RegenerationAborted ? result : Err_Failure;
+        const bool hasErrors = swapper.hasSubTransactionError(&preprocessor);
+        if (!preprocessor.shouldRetry())
+            return hasErrors ? Err_Failure : Err_Success;
+        touchChangedOnly = false;  // what failed must try again
+    }
+    A_WARN("Infinite error resolution loop");
+    return Err_Failure;
+}
+
+// The contributions name members of the family by index, and all else by ids of the project.
+void FamSymExecution::bringBack(const ADocument* contentDoc, const kvo::Map<ElementId, ElementId>& big2Small) {
+    ADocument* project = m_request.getDocument();
+    kvo::Map<ElementId, ElementId> small2Big;
+    for (const auto& [big, small] : big2Small)
+        small2Big.emplace(small, big);
+    for (const GeomRef& ref : m_args.m_refGrefs)
+        if (ref.getElementId().getInt() >= 0)
+            A_WARN("RefPlane GeomRef is not a Family Member Index.");
+    for (int i = 0; i < m_args.m_handleMgr.getNumHandles(); ++i)
+        if (m_args.m_handleMgr.getHandle(i).getElementId().getInt() >= 0)
+            A_WARN("HandleMgr HandleArr GeomRef is not a Family Member Index.");
+    const RegenArgsRefRestorer memberRefs(&m_args);
+    ElementIdRemapperStrictOptions options;
+    options.setDbgString("Post_RegenerateFamilyElemsInUndoAndGather;" + m_request.m_dbgString);
+    options.setSignatureId(FAILED_TO_REMAP_ID_POST_REGEN_FAMILY_ELEMS);
+    if (coreElemsON())
+        options.setIgnoredIds(isValidInCoreDocument(project));
+    remapElementIdsStrict(&m_args, FamSymRegenArgsHiData::s_GetARunTimeClass(), small2Big, options);
+    remapDocumentPointers(&m_args, FamSymRegenArgsHiData::s_GetARunTimeClass(), contentDoc, project);
+}
+
+}  // namespace
 
 Owner<ParallelizableExecutionResult> FamSymParExecDataImpl::execute_() {
-    notBuilt<void>("FamSymParExecDataImpl::execute_");
     Owner<FamSymParExecResultImpl> result(new FamSymParExecResultImpl(m_oHiData, m_arrMembHistTable));
-    result->m_errStatus.m_symErr = Err_Failure;
+    result->m_errStatus.m_symErr = FamSymExecution(*this, *result).run();
     return result;
 }

@@ -10,6 +10,9 @@
 class FullElementId {
     A_RECORD(FullElementId)
 public:
+    FullElementId() = default;
+    FullElementId(ElementId id, bool isComparable) : m_elemId(id), m_bIdIsComparable(isComparable) {}
+
     ElementId m_elemId;
     bool m_bIdIsComparable = false;
 };

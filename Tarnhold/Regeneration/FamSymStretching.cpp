@@ -1,6 +1,11 @@
 // Types along a line: one is made by stretching another, as long as that gives what the family would give.
+#include "Module/FamilySwitches.h"
 #include "Ostrel/NotBuilt.h"
 #include "Types/FamilySymbol.h"
+
+namespace DebugModes {
+DebugMode FamSymStretchingOff("FamSymStretchingOff", 5, "Disable family symbol stretching");
+}
 
 Err FamilySymbol::getSymStretchLine(GLine*) const {
     notBuilt<void>("FamilySymbol::getSymStretchLine");

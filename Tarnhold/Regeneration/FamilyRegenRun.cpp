@@ -8,12 +8,12 @@
 #include "Module/FamilySwitches.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
-#include "Ostrel/Journal.h"
 #include "Ostrel/TopoSort.h"
 #include "Ostrel/XYZ.h"
 #include "Regeneration/FamTestFn.h"
 #include "Regeneration/FamilyRegenRun.h"
 #include "Regeneration/MoveRestrictionCollector.h"
+#include "Regeneration/RegenTimer.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Helpers/GroupHelper.h"
@@ -28,20 +28,6 @@
 #define A_SOURCE "Elem\\Family"
 
 namespace {
-
-// Both timers of a block. Only a block that comes to its good end is reported.
-class RegenTimer {
-public:
-    explicit RegenTimer(const char* label) : m_journal(label), m_xml(label) {}
-    void report() {
-        m_journal.report(32);
-        m_xml.report(32);
-    }
-
-private:
-    BlockTimerToJournal m_journal;
-    BlockTimerToXml m_xml;
-};
 
 // The passes write the family's defaults: values that are these very defaults are copied first.
 class FamilyParamsGuard {

@@ -1,9 +1,295 @@
-// Prepares the regeneration of a type: what its family needs to know before it takes the shape of the type's values.
-#include "Ostrel/NotBuilt.h"
+// Prepares the regeneration of a type: everything that its family must know before it takes the shape of the type's
+// values is copied into one request. The document stays as it is, except that a slave takes its master's values.
+#define A_SOURCE "Elem\\FamSymRegen"
+#include "Family/Family.h"
+#include "Formex/GeometryBender.h"
+#include "Instances/InstanceKinds.h"
+#include "Kernova/FamilyContent/FamMoveRestrictions.h"
+#include "Module/FamilySwitches.h"
+#include "Ostrel/DbgWarn.h"
+#include "Parameters/FamDocXCopy.h"
+#include "Parameters/FamilyPlantUtil.h"
+#include "Regeneration/FamSymParExecDataImpl.h"
+#include "Regeneration/FamSymParExecResultImpl.h"
+#include "Regeneration/FamSymProxy.h"
+#include "Regeneration/FamSymRegenArgsHiData.h"
+#include "Regeneration/FamSymRegenFailures.h"
+#include "Regeneration/FamSymRegenServices.h"
+#include "Regeneration/ReplayItemsHolder.h"
+#include "TovelDB/Copying/CoreHelper.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Transactions/UndoItemList.h"
 #include "Types/FamilySymbol.h"
 
-Err FamilySymbol::regenPrep(GeomGenerator*, unsigned*, bool*, bool*, FailureDefinitionId*, BoolCallback*,
-                            const kvo::Set<Atom>*, Owner<FamSymParExecData>*) {
-    notBuilt<void>("FamilySymbol::regenPrep");
-    return Err_Failure;
+#include <algorithm>
+
+namespace {
+
+// ---- What the run is told about the type and its family -----------------------------------------------------------
+
+Owner<FamSymRegenArgsHiData> makeArgs(const FamilySymbol& type, const Family& family, unsigned version) {
+    Owner<FamSymRegenArgsHiData> args(new FamSymRegenArgsHiData);
+    args->m_version = static_cast<int>(version);
+    args->m_categoryId = type.getCategoryId();
+    args->m_mirrored = type.isMirrored();
+    args->m_titleBlock = type.isTitleblock();
+    args->m_standAlone3d = type.isStandAlone() && !family.is2d();
+    args->m_loadedAfter2060 = family.hasBeenLoadedAfter(2060);
+    args->m_loadedAfter1324 = family.hasBeenLoadedAfter(1324);
+    args->m_preview = type.isPreview();
+    args->m_moveRestrictions.reset(new FamMoveRestrictions);
+    args->m_params.reset(new FamilyParams);
+    args->m_defaultParams.reset(new FamilyParams);
+    family.dbgWarnIfNotLoadedFamily();
+    args->m_hostBased = family.isHostBased();
+    args->m_nestedFamily = family.getFamilyId().isValid();
+    if (type.isMirrored())
+        FamilySymbol::getMirrorTrf(&args->m_mirrorTrf);
+    args->m_mayBeStretchable = family.famMayBeStretchable() && !DebugModes::FamSymStretchingOff;
+    args->m_originFlags[0] = args->m_mayBeStretchable;
+    return args;
+}
+
+// Whether the type follows a curve, and can. Its axis must lie along X, where families have theirs.
+bool canBend(const FamilySymbol& type, const Family& family, GLine* axis, const GCurve** curve, Trf* trf) {
+    if (type.getBendingData(axis, curve, trf))
+        return false;
+    if (!*curve) {
+        A_WARN("Null bending curve");
+        return false;
+    }
+    if (!family.isModel() || family.is2d() || family.isProfile()) {
+        A_WARN("Attempting to bend a non-bendable kind of family");
+        return false;
+    }
+    if (!vecsAreParallel(trf->invert().mapVector({1, 0, 0}), {1, 0, 0})) {
+        A_WARN("Bend line not along X; refusing to bend");
+        return false;
+    }
+    return true;
+}
+
+bool setUpBending(const FamilySymbol& type, const Family& family, FamSymRegenArgs* args) {
+    GLine axis;
+    const GCurve* curve = nullptr;
+    const bool bends = canBend(type, family, &axis, &curve, &args->m_bendTrf);
+    if (!bends)
+        return true;
+    Owner<GCurve> path(curve->copy());
+    if (type.isMirrored())
+        path->transform(args->m_mirrorTrf);
+    args->m_bender.reset(new GeometryBender(axis, *path, args->m_bendTrf.invert()));
+    if (args->m_bender->isValid())
+        return true;
+    A_WARN_SEVERITY(5, "Cannot construct a GeometryBender.");
+    return false;
+}
+
+Owner<FamSymProxy> makeProxy(const FamilySymbol& type, const Family& family) {
+    ADocument* doc = family.Element::getADocument();
+    Owner<FamSymProxy> proxy(new FamSymProxy);
+    proxy->m_bIsHostLayersFlippedY = type.isHostLayersFlippedY();
+    const ElementId ownerId = type.getUnplacedOwnerId_();
+    if (!family.getFamilyDocument() || !ownerId.isValid())
+        proxy->m_unplacedOwnerFullId = FullElementId(ownerId, true);
+    for (const FamilyRef* ref : type.getFamilyRefs()) {
+        Owner<FamilyRef> copy = ref ? ref->copy4UpdateRef(doc) : nullptr;
+        if (!copy) {
+            A_WARN("FamilyRef missing frmo FamSym");
+            continue;
+        }
+        if (!family.isInPlace()) {
+            kvo::Set<ElementId> parents, secondary;
+            copy->addDeletionParents(nullptr, doc, &parents, nullptr, &secondary);
+            if (std::any_of(parents.begin(), parents.end(), [](ElementId id) { return id.isValid(); }))
+                A_WARN("FamilyRef carries ElementIds accross ADocs!");
+        }
+        proxy->m_famRefs.append(std::move(copy));
+    }
+    proxy->m_closureByHost = !type.getSideClosures(&proxy->m_interiorClosure, &proxy->m_exteriorClosure);
+    const ElementId category = type.getCategoryId();
+    proxy->m_bShouldProcessRegenErrors = !doc->isRubberbanding() && category != OST_Truss &&
+                                         category != OST_CurtainWallMullions && !isSymbolCurtainWallPanel(&type);
+    return proxy;
+}
+
+// ---- Values, and the elements that they name -----------------------------------------------------------------------
+
+// Only what the family knows can go into its document.
+void pruneParams(const Family& family, FamilyParams* params) {
+    const ADocument* doc = family.Element::getADocument();
+    const kvo::Map<ElementId, ForeignElemRef>& known = family.getFamilyDocument()->getBig2SmallMap();
+    for (int i = params->getNumNamedParams() - 1; i >= 0; --i) {
+        const ElementId id = params->getNamedParam(i);
+        if (id == RENDER_PLANT_HEIGHT && isRenderablePlantFamily(&family))
+            continue;
+        if (!family.isParamIdTrivial(id)) {
+            if (id.getInt() < 0 || known.contains(id) || CoreHelper::isCoreId_(doc, id))
+                continue;
+            if (family.getFamilyCategoryId() != OST_GenericAnnotation)
+                A_WARN("Excess Fam Param in Loaded Fam of non-GenericAnnotation");
+        }
+        params->deleteParam(id);
+    }
+}
+
+void warnOfOwnFamily(const kvo::Set<ElementId>& copied, const Family& family) {
+    if (copied.contains(family.getId()))
+        A_WARN("Why are we copying symbol family?");
+}
+
+Owner<FamSymParExecDataImpl> makeRequestInProject(const FamilySymbol& type, const Family& family,
+                                                  BoolCallback* callback) {
+    ADocument* doc = family.Element::getADocument();
+    kvo::Set<ElementId> named;
+    collectParamValueElemXCopyCores(doc, type.getParams(), &named, nullptr);
+    warnOfOwnFamily(named, family);
+    Owner<FamSymParExecDataImpl> request(new FamSymParExecDataSingleDoc(doc, family.getId(), &type.getParams()));
+    request->m_pCallback = callback;
+    return request;
+}
+
+Owner<FamSymParExecDataImpl> makeRequestForContentDoc(const FamilySymbol& type, const Family& family,
+                                                      const kvo::Map<ElementId, ElementId>* alreadyThere) {
+    const FamilyDocument* content = family.getFamilyDocument();
+    Owner<FamSymParExecDataMultiDoc> request;
+    if (DebugModes::FamSymRegenMultiProcess) {
+        auto* data = new FamSymParExecDataMP;
+        request.reset(data);
+        data->m_famDoc = *content;
+    } else {
+        auto* data = new FamSymParExecDataSP;
+        request.reset(data);
+        data->m_pFamDoc = content;
+    }
+    request->m_pBigADoc = family.Element::getADocument();
+    request->m_famParams.assign(type.getParams());
+    pruneParams(family, &request->m_famParams);
+    kvo::Set<ElementId> known;
+    for (const auto& [id, small] : content->getBig2SmallMap())
+        known.insert(id);
+    if (alreadyThere)
+        for (const auto& [id, small] : *alreadyThere)
+            known.insert(id);
+    collectParamValueElemXCopyCores(request->m_pBigADoc, request->m_famParams, &known, &request->m_elemXCopyCores);
+    warnOfOwnFamily(known, family);
+    return request;
+}
+
+// ---- Recorded changes: a slave starts from those of its master -----------------------------------------------------
+
+bool isIncremental(const Family& family, const FamilySymbol& master, const ArrMembHistTable& history) {
+    const ADocument* doc = family.Element::getADocument();
+    // Storing a type changes the project, which outdates what was recorded there. To another process nothing travels.
+    return family.getFamilyDocument() && family.useIncrementalRegen() && !master.isInUserInaccessibleFamily() &&
+           doc->getMainDocument() == doc && !history.isEmpty() && !DebugModes::FamSymRegenIncrementalOff &&
+           !DebugModes::FamSymRegenMultiProcess;
+}
+
+bool hasRecording(const FamilySymbol& master) { return master.getReplayItems() && !master.getReplayItems()->isEmpty(); }
+
+// A run of the master for the sake of its slaves: nothing comes back but the changes of the content document.
+Err recordChanges(FamilySymbol* master, unsigned* version, FailureDefinitionId* failure, BoolCallback* callback,
+                  const kvo::Set<Atom>* changed) {
+    Owner<FamSymParExecData> data;
+    if (const Err result = master->regenPrep(nullptr, version, nullptr, nullptr, failure, callback, changed, &data))
+        return result;
+    if (!data) {
+        A_WARN("Expected a FamSymParExecData from master!");
+        return Err_Failure;
+    }
+    const Owner<ParallelizableExecutionResult> result = data->execute();
+    const auto* recorded = asKindOf<FamSymParExecResultImpl>(result.get());
+    if (recorded && !recorded->m_errStatus.m_symErr && recorded->m_oReplayItemsHolder)
+        recorded->m_oReplayItemsHolder->storeOnSymbol(master);
+    return Err_Success;
+}
+
+}  // namespace
+
+Err FamilySymbol::regenPrep(GeomGenerator* step, unsigned* version, bool* didPostError, bool* shouldAbort,
+                            FailureDefinitionId* failure, BoolCallback* callback, const kvo::Set<Atom>* changed,
+                            Owner<FamSymParExecData>* data) {
+    for (bool* flag : {didPostError, shouldAbort})
+        if (flag)
+            *flag = false;
+    data->reset();
+    const bool hasInactiveRef =
+        std::any_of(m_refs.begin(), m_refs.end(), [](const FamilyRef* ref) { return ref && !ref->isActive(); });
+    Family* family = getSymbolFamily();
+    if (!isActive() || hasInactiveRef || !family ||
+        family->getId() == family->Element::getADocument()->getOwnerFamilyId())
+        return Err_Success;
+    ADocument* doc = family->Element::getADocument();
+
+    GLine stretchLine;
+    bool mayBeStretchable = false, stretchingFailed = false;
+    const FamilySymbol* prototype = nullptr;
+    if (step) {
+        const Err stretched =
+            regenerateByStretchingIfPossible(&stretchLine, changed, &mayBeStretchable, &prototype, &stretchingFailed);
+        if (stretched != Err_NotApplicable)
+            return stretched;
+    }
+
+    // A slave whose master is gone stands for itself.
+    FamilySymbol* master = getMasterSymbol() ? getMasterSymbol() : this;
+    if (master != this) {
+        if (!step)
+            A_WARN("Unexpectedly modifying a slave");
+        assignParams(master->getParams(), false);
+    }
+
+    Owner<FamSymRegenArgsHiData> args = makeArgs(*this, *family, *version);
+    if (!setUpBending(*this, *family, args.get())) {
+        if (failure)
+            *failure = FamSymRegenFailures::CantBendGeometry;
+        return Err_Failure;
+    }
+    bool resetHandles = shouldResetGeomRefHandles();
+    if (resetHandles && step && !family->isInPlace()) {
+        A_WARN("Attempting to reset FamGeomRefHandles of a loaded family");
+        doneResetGeomRefHandles();
+        resetHandles = false;
+    }
+    ArrMembHistTable history;
+    if (m_oArrMembHistTable)
+        history.assign(*m_oArrMembHistTable);
+    history.setAwaitingUpgrade(false);
+
+    const bool incremental = isIncremental(*family, *master, history);
+    if (master != this && incremental) {
+        if (hasInvalidElement(doc, master->getReplayIds()))
+            master->clearReplayItems();
+        if (!hasRecording(*master))
+            if (const Err result = recordChanges(master, version, failure, callback, changed))
+                return result;
+    }
+
+    Owner<FamSymParExecDataImpl> request =
+        family->getFamilyDocument()
+            ? makeRequestForContentDoc(*this, *family, master != this && incremental ? &master->getReplayIdMap() : nullptr)
+            : makeRequestInProject(*this, *family, callback);
+    request->m_geomStepVersion = *version;
+    request->m_bUseArrMembHist = family->hasBeenLoadedAfter(1881);
+    request->m_bUpgradeArrMembHist = request->m_bUseArrMembHist && history.isEmpty();
+    request->m_arrMembHistTable.swap(history);
+    request->m_oHiData = std::move(args);
+    request->m_oReplayItemsHolder.reset(new ReplayItemsHolder(master, incremental));
+    request->m_oFamSymProxy = makeProxy(*this, *family);
+    request->m_stretchLine = stretchLine;
+    request->m_pPrototype = prototype;
+    request->m_bBuildingReplayListOnly = !step;
+    request->m_bMayBeStretchable = mayBeStretchable;
+    request->m_bStretchingFailed = stretchingFailed;
+    request->m_bFamIsCuttableInSymbol = family->isCuttable() && !family->isCuttableInInst();
+    request->m_bResetGeomRefHandles = resetHandles;
+    request->m_bTagGeoms = isFamilyGeometryTagged(family);
+    request->m_bIncrementalRegen = incremental;
+    request->m_bIsASlave = master != this;
+    request->m_dbgString = AString::format("[%s];Fam/Master/Sym=%d/%d/%d", getFullName().c_str(),
+                                           family->getId().getInt(), master->getId().getInt(), getId().getInt());
+    *data = std::move(request);
+    return Err_Success;
 }

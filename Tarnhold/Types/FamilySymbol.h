@@ -114,6 +114,8 @@ public:
     // Exchanges the recorded changes of the content document, and the pairs of project and content ids that go with
     // them. Neither is stored, so nothing is pre-touched.
     void swapReplayItems(Owner<UndoItemList>* items, kvo::Map<ElementId, ElementId>* idMap);
+    const kvo::Map<ElementId, ElementId>& getReplayIdMap() const { return m_replayIdMap; }
+    // Elements of the project that the recorded changes need.
     const kvo::Set<ElementId>& getReplayIds() const { return m_replayIds; }
     void setReplayIds(const kvo::Set<ElementId>& ids) { m_replayIds = ids; }
 

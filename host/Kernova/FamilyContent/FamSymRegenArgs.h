@@ -10,12 +10,12 @@
 #include "Kernova/FamilyContent/DirFlags.h"
 #include "Kernova/FamilyContent/FamSymHandleMgr.h"
 #include "Kernova/FamilyContent/FamSymMemberIdx.h"
-#include "Ostrel/AString.h"
 #include "Ostrel/IntSetWrapper.h"
 #include "Ostrel/Outline.h"
 #include "Pictal/FamElemVisibility.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Parameters/ParamStorage.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
 
 #include <array>
 
@@ -164,8 +164,7 @@ public:
     // ---- Bending
     Owner<GeometryBender> m_bender;  // null for types that keep the shape of their family
     Trf m_bendTrf;
-    kvo::Set<ElementId> m_unbent;
-    Arr<AString> m_bendFailures;
+    kvo::Map<int, FailureDefinitionId> m_unbent;  // members that keep their shape, each with the failure to report
 
     // ---- The type and its family, as the run finds them
     int m_version = 0;

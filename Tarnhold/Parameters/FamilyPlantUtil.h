@@ -1,0 +1,6 @@
+// Plants whose model comes from a render library.
+#pragma once
+
+class FamilyBase;
+
+bool isRenderablePlantFamily(const FamilyBase* family);

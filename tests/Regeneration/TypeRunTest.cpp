@@ -1,0 +1,97 @@
+// The family of a type regenerates with the type's values, and hands over what its members look like then. The type
+// itself takes that over elsewhere.
+#include "LoadedBoard.h"
+#include "Ostrel/DebugMode.h"
+#include "Ostrel/ObjectText.h"
+#include "Ostrel/ReportSinks.h"
+#include "Regeneration/BaseFamilySymbolGStep.h"
+#include "Regeneration/FamSymParExecDataImpl.h"
+#include "Regeneration/FamSymParExecResultImpl.h"
+#include "Regeneration/FamSymRegenArgsHiData.h"
+#include "Regeneration/ReplayItemsHolder.h"
+#include "TovelDB/DLLAccess_SeparateAllLoadedFamilies.h"
+#include "TovelDB/Document/ContentTable.h"
+#include "TovelDB/Families/FamilyDocument.h"
+#include "TovelDB/Regeneration/RegenLog.h"
+
+namespace {
+
+struct TypeRunTest : LoadedBoard {
+    Owner<FamSymParExecData> prepare(FamilySymbol* type) {
+        BaseFamilySymbolGStep step(type);
+        unsigned version = BaseFamilySymbolGStep::CurrentVersion;
+        Owner<FamSymParExecData> data;
+        EXPECT_EQ(type->regenPrep(&step, &version, nullptr, nullptr, nullptr, nullptr, nullptr, &data), Err_Success);
+        return data;
+    }
+    Owner<FamSymParExecResultImpl> run(FamilySymbol* type) {
+        Owner<FamSymParExecResultImpl> result;
+        change([&] {
+            if (const Owner<FamSymParExecData> data = prepare(type))
+                result.reset(static_cast<FamSymParExecResultImpl*>(data->execute().release()));
+        });
+        EXPECT_TRUE(result);
+        return result;
+    }
+    void expectBoard(FamilySymbol* type, double width) {
+        const Owner<FamSymParExecResultImpl> result = run(type);
+        ASSERT_EQ(result->m_errStatus.m_symErr, Err_Success);
+        const FamSymRegenArgs& args = *result->m_oHiData;
+        ASSERT_EQ(args.m_geoms.size(), 1);
+        EXPECT_NEAR(args.m_geoms[0]->computeVolume(), width * width / 3 * 20 * mm, 1e-9);
+        EXPECT_NEAR(args.m_outline.getMax().x, width, 1e-9);
+        ParamStorage value;
+        EXPECT_EQ(args.m_defaultParams->getParam(&doc, depth, &value), Err_Success);
+        EXPECT_NEAR(value.getDbl(), width / 3, 1e-9);
+    }
+    static std::string textOf(const ADocument& document) {
+        std::string text;
+        for (ElementId id : document.getAllElementIds())
+            text += ObjectWriter().write(*document.getElement(id));
+        return text;
+    }
+    void separate() {
+        DLLAccess_SeparateAllLoadedFamilies* separation = DLLAccess_SeparateAllLoadedFamilies::getInstance();
+        ASSERT_EQ(separation->separateAllLoadedFamilies(&doc, false), Err_Success);
+        ASSERT_TRUE(table->getFamilyDocument());
+        EXPECT_TRUE(claimReport("Uugh - could not find a preview-worthy view"));
+    }
+    ADocument* getContentDoc() {
+        return doc.getContentTable()->getDocument(table->getFamilyDocument()->getGUID());
+    }
+};
+
+TEST_F(TypeRunTest, TheFamilyTakesTheShapeOfEachTypeAndKeepsItsOwn) {
+    change([&] { EXPECT_EQ(setWidth(small, 900 * mm), Err_Success); });
+    const std::string before = textOf(doc);
+    expectBoard(small, 900 * mm);
+    expectBoard(large, 1200 * mm);
+    EXPECT_EQ(textOf(doc), before);
+}
+
+TEST_F(TypeRunTest, AFamilyWithADocumentOfItsOwnDoesItThere) {
+    separate();
+    const std::string before = textOf(*getContentDoc());
+    expectBoard(small, 600 * mm);
+    change([&] { EXPECT_EQ(setWidth(small, 900 * mm), Err_Success); });
+    expectBoard(small, 900 * mm);
+    expectBoard(large, 1200 * mm);
+    EXPECT_EQ(textOf(*getContentDoc()), before);
+}
+
+TEST_F(TypeRunTest, AChangedTypeIsMadeAnewAndNoOther) {
+    for (const bool hasOwnDocument : {false, true}) {
+        if (hasOwnDocument)
+            separate();
+        const RegenLog log(&doc);
+        EXPECT_EQ(change([&] { EXPECT_EQ(setWidth(small, 900 * mm), Err_Success); }), Err_Success);
+        EXPECT_NEAR(volumeOf(small), 900 * 300 * 20 * mm * mm * mm, 1e-9);
+        EXPECT_NEAR(volumeOf(large), 1200 * 400 * 20 * mm * mm * mm, 1e-9);
+        for (const Atom& atom : log.getExecuted())
+            EXPECT_NE(atom.getElementId(), large->getId());
+        ASSERT_TRUE(doc.getTransactions().undo());
+        EXPECT_NEAR(volumeOf(small), 600 * 200 * 20 * mm * mm * mm, 1e-9);
+    }
+}
+
+}  // namespace
