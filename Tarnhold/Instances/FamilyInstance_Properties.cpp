@@ -17,11 +17,9 @@
 #include "Types/FamilySymbol.h"
 
 ElementId FamilyInstance::getCategoryId() const {
-    if (m_cachedCategoryId != ElementId())
-        return m_cachedCategoryId;
     if (const FamilySymbol* type = getAnyFamilySymbol())
         m_cachedCategoryId = type->getCategoryId();
-    else if (!isTransient())
+    else if (!isTransient() && !m_cachedCategoryId.isValid())
         A_WARN_SEVERITY(5, "Non-transient inst without symbol");
     return m_cachedCategoryId;
 }

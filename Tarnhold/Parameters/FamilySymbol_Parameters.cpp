@@ -111,6 +111,18 @@ Err FamilySymbol::replaceFamParam(ElementId oldId, ElementId newId) {
     return err;
 }
 
+// The values and the name of a master reach its slaves before the next regeneration.
+void FamilySymbol::tellSlaves() {
+    ADocument* doc = Element::getADocument();
+    if (doc && getId().isValid() && !isASlave())
+        doc->needsMakeConsistent(getId());
+}
+
+void FamilySymbol::setName(const AString& name) {
+    InsertableObj::setName(name);
+    tellSlaves();
+}
+
 void FamilySymbol::updateSlavesParams() {
     Arr<ElementId> slaveIds;
     getSlaveIds(&slaveIds);

@@ -28,6 +28,8 @@
 #include "Types/FamilySymbol.h"
 #include "Wallix/VWall.h"
 
+#include <cmath>
+
 // ---- Constructors ----------------------------------------------------------------------------------------------
 
 FamilyInstance::FamilyInstance() : m_pInstParams(new FamilyParams), m_pInputInstParams(new FamilyParams) {}
@@ -108,11 +110,29 @@ void FamilyInstance::placeInHost(const double* origin, ElementId levelId) {
     m_elevation = point.z - (level ? level->getElevation() : 0.0);
 }
 
+namespace {
+
+bool isFinite(const XYZ& point) { return std::isfinite(point.x) && std::isfinite(point.y) && std::isfinite(point.z); }
+
+// Long enough to see, and nowhere without end.
+bool isUsable(const GCurve& curve) {
+    XYZ start, end;
+    curve.evaluate(0.0, true, &start);
+    curve.evaluate(1.0, true, &end);
+    return isFinite(start) && isFinite(end) && !curve.isTooShort();
+}
+
+}  // namespace
+
 // ---- At a point ------------------------------------------------------------------------------------------------
 
 FamilyInstance* FamilyInstance::create(ADocument* doc, double* origin, ElementId symbolId, const double* refDir,
                                        ElementId hostId, ElementId levelId, ElementId superInstanceId,
                                        Owner<PointOnFaceDriver>* driver) {
+    if (origin && !isFinite(XYZ(origin))) {
+        A_WARN("Bad origin");
+        return nullptr;
+    }
     XYZ direction;
     if (refDir) {
         direction = XYZ(refDir);
@@ -179,8 +199,10 @@ FamilyInstance* FamilyInstance::create(ADocument* doc, GCurve* givenCurve, Eleme
                                        StructuralType::Enum structType, ElementId sketchPlaneId, ElementId levelId,
                                        ElementId superInstanceId, ElementId hostId) {
     Owner<GCurve> curve(givenCurve);
-    if (!curve)
+    if (!curve || !isUsable(*curve)) {
+        A_WARN("Bad curve");
         return nullptr;
+    }
     const FamilySymbol* type = doc->getElementAs<FamilySymbol>(symbolId);
     const FamilyBase* family = type ? type->getSymbolFamilyBase() : nullptr;
     if (!family) {

@@ -286,6 +286,7 @@ void FamilySymbol::markTouchedAfterParamChange() {
     if (geometry.getOtherData() >= 0)
         markAtomTouched(geometry.getType(), geometry.getOtherData());
     markAtomTouched(AtomType::Finish);
+    tellSlaves();
 }
 
 // ---- The geometry step -------------------------------------------------------------------------------------------

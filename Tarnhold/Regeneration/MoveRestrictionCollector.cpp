@@ -114,7 +114,8 @@ private:
 
     Err addSketch(const Sketch& sketch) {
         const SketchPlane* plane = sketch.getSketchPlane();
-        if (isDummy(sketch.getUserId()) || sketch.getNumCurveElems() == 0 || !plane ||
+        // A new family drawn in place has dummies that stand for nothing yet, as the user of an unused sketch does.
+        if ((sketch.isUsed() && isDummy(sketch.getUserId())) || sketch.getNumCurveElems() == 0 || !plane ||
             plane->planeRefCanMoveAlongNorm_() || !isDrawnFor(sketch) || !isTiedToOutside(*plane))
             return Err_Success;
         XYZ normal;

@@ -59,6 +59,7 @@ public:
 
     // ---- Identity, family, activation (FamilySymbol_Identity.cpp) ------------------------------------------------
     const AString& getName(AString* name) const override;  // a slave has its master's
+    void setName(const AString& name) override;
     bool hasName() const override { return !isASlave(); }
     AString getFamilyName() const override;
     ElementId getSymbolFamilyId() const override { return m_familyId; }
@@ -417,6 +418,7 @@ private:
                   bool compareRefs, bool* orientationOk, bool* stretchable) const;
     ElementId createSlave(OwnerArr<FamilyRef>& refs, const FamilyParams& params, bool mirrored, bool hostLayersFlippedY,
                           const FamilySymbol* prototype, ADocument* doc);
+    void tellSlaves();
     void addCategoryParams(ElementId categoryId);
     bool isValidThermalProperty() const;
     Owner<ParameterValue> getComputedParameterValue(ElementId paramId) const;

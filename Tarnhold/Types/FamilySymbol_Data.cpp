@@ -25,8 +25,9 @@
 namespace {
 // An inactive type keeps its last geometry, which may not fit its values.
 void warnIfInactive(const FamilySymbol& type, const char* operation) {
-    if (!type.isActive())
-        A_WARN(AString::format("Inactive symbol in %s", operation));
+    const Family* family = type.isActive() ? nullptr : type.getSymbolFamily();
+    if (family && !family->isInPlace())
+        A_WARN_SEVERITY(5, AString::format("Inactive symbol in %s", operation));
 }
 }  // namespace
 

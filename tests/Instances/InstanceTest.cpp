@@ -97,6 +97,9 @@ TEST_F(InstanceTest, IsNotMadeFromWhatCannotBeAType) {
     EXPECT_EQ(FamilyInstance::create(&doc, at.data(), family->getId()), nullptr);
     EXPECT_TRUE(claimReport("Invalid Family Symbol id"));
     EXPECT_TRUE(claimReport("No symbol"));
+    XYZ nowhere(0, std::nan(""), 0);
+    EXPECT_EQ(FamilyInstance::create(&doc, nowhere.data(), type->getId()), nullptr);
+    EXPECT_TRUE(claimReport("Bad origin"));
     change([&] { type->setFamily(ElementId(4711)); });
     EXPECT_EQ(FamilyInstance::create(&doc, at.data(), type->getId()), nullptr);
     EXPECT_TRUE(claimReport("No family"));

@@ -65,4 +65,12 @@ TEST_F(TypeChoiceTest, CupboardsOfOneHeightShareAHiddenType) {
     EXPECT_EQ(first->getComputedSymbol(), tall);
 }
 
+TEST_F(TypeChoiceTest, AHiddenTypeHasTheNameOfItsMaster) {
+    FamilyInstance* cupboard = place(0);
+    setHeight(cupboard, 2.0);
+    change([&] { small->setName("Narrow"); });
+    AString name;
+    EXPECT_EQ(cupboard->getComputedSymbol()->ElementType::getName(&name), "Narrow");
+}
+
 }  // namespace
