@@ -9,6 +9,9 @@
 #include "TovelDB/Helpers/PartitionHelper.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 
+#include <algorithm>
+#include <utility>
+
 A_CLASS_DEF(SubstitutionManager, AppInfo, A_CREATE)
 A_FIELDS(SubstitutionManager, 1)
 
@@ -21,6 +24,8 @@ kvo::Set<ElementId> findDependants(const ADocument& doc, ElementId id) {
     for (ElementId child : dependencies.getTotalChildren(id))
         dependants.insert(child);
     for (ElementId child : dependencies.getPartialChildren(id))
+        dependants.insert(child);
+    for (ElementId child : dependencies.getWeightedChildren(id))
         dependants.insert(child);
     for (ElementId familyId : doc.getElementTable().getIds(FamilyBase::s_GetARunTimeClass())) {
         kvo::Set<ElementId> parents;
@@ -53,9 +58,30 @@ Err SubstitutionManager::updateForSubstitution(const kvo::Set<ElementId>& depend
     return Err_Success;
 }
 
+// Who names several of the old elements follows for all of them at once: of a chain the end comes first, and where the
+// pairs turn in a circle, a free id stands in for one element meanwhile.
+Err SubstitutionManager::updateForPairs(ElementId dependantId, kvo::Map<ElementId, ElementId> pairs,
+                                        SubstitutionData* data) {
+    while (!pairs.empty()) {
+        const auto isLast = [&](const auto& pair) { return !pairs.count(pair.second); };
+        auto next = std::ranges::find_if(pairs, isLast);
+        if (next == pairs.end()) {
+            next = pairs.begin();
+            const ElementId standIn = getADocument()->reserveSequentialIds(1);
+            pairs.emplace(standIn, std::exchange(next->second, standIn));
+        }
+        const auto [oldId, newId] = *next;
+        pairs.erase(next);
+        if (const Err result = updateForSubstitution({dependantId}, oldId, {newId}, data))
+            return result;
+    }
+    return Err_Success;
+}
+
 // One old element may give way to several new ones; several old ones each to the new one in their place.
 Err SubstitutionManager::substituteAtRuntime(const Arr<ElementId>& oldIds, const Arr<ElementId>& newIds,
-                                             const kvo::Map<GeomRef, GeomRef>* referenceMap, SubstitutionData* data, int) {
+                                             const kvo::Map<GeomRef, GeomRef>* referenceMap, SubstitutionData* data,
+                                             int) {
     if (oldIds.size() > 1 && oldIds.size() != newIds.size())
         return Err_InvalidInput;
     SubstitutionData ownData;
@@ -63,12 +89,19 @@ Err SubstitutionManager::substituteAtRuntime(const Arr<ElementId>& oldIds, const
         data = &ownData;
     data->setReferenceMap(referenceMap);
     Err result = Err_Success;
-    for (int i = 0; i < oldIds.size() && result == Err_Success; ++i) {
-        const Arr<ElementId> successors = oldIds.size() == 1 ? newIds : Arr<ElementId>{newIds[i]};
-        kvo::Set<ElementId> dependants = findDependants(*getADocument(), oldIds[i]);
-        for (ElementId id : successors)
+    if (oldIds.size() == 1) {
+        kvo::Set<ElementId> dependants = findDependants(*getADocument(), oldIds[0]);
+        for (ElementId id : newIds)
             dependants.erase(id);
-        result = updateForSubstitution(dependants, oldIds[i], successors, data);
+        result = updateForSubstitution(dependants, oldIds[0], newIds, data);
+    } else {
+        kvo::Map<ElementId, kvo::Map<ElementId, ElementId>> pairsByDependant;
+        for (int i = 0; i < oldIds.size(); ++i)
+            for (ElementId id : findDependants(*getADocument(), oldIds[i]))
+                if (id != newIds[i] && oldIds[i] != newIds[i])
+                    pairsByDependant[id].emplace(oldIds[i], newIds[i]);
+        for (auto it = pairsByDependant.begin(); it != pairsByDependant.end() && result == Err_Success; ++it)
+            result = updateForPairs(it->first, it->second, data);
     }
     data->setReferenceMap(nullptr);
     return result;

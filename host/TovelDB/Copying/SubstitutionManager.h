@@ -1,5 +1,5 @@
-// Puts one element in the place of another wherever it is named, in the document and in the families that hold copies of
-// it. Each dependant follows through its partition helper.
+// Puts one element in the place of another wherever it is named, in the document and in the families that hold copies
+// of it. Each dependant follows through its partition helper.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -52,10 +52,11 @@ public:
     // Tells the given dependants. The first error ends it.
     Err updateForSubstitution(const kvo::Set<ElementId>& dependants, ElementId oldId, const Arr<ElementId>& newIds,
                               SubstitutionData* data);
-    // Finds the dependants of the first of the old ids itself, and so on for each.
+    // Finds the dependants itself. Several pairs count at the same time: two elements may change places.
     Err substituteAtRuntime(const Arr<ElementId>& oldIds, const Arr<ElementId>& newIds,
                             const kvo::Map<GeomRef, GeomRef>* referenceMap, SubstitutionData* data, int nodeType);
 
 private:
+    Err updateForPairs(ElementId dependantId, kvo::Map<ElementId, ElementId> pairs, SubstitutionData* data);
     SubstitutionData m_editorData;
 };
