@@ -7,6 +7,7 @@
 #include "TovelDB/Document/ContentTable.h"
 #include "TovelDB/Families/FamilyDocument.h"
 #include "TovelDB/Families/FamilyMgrBase.h"
+#include "TovelDB/Families/LoadedFamilySaver.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 
 #include <gtest/gtest.h>
@@ -146,4 +147,24 @@ TEST_F(CopiedFamilies, NestOnlySharedFamiliesTogetherWithTheirOriginals) {
     EXPECT_EQ(shared->getFamilyDocument()->getGUID(), getGUID(shared));
     EXPECT_NE(own->getFamilyDocument()->getGUID(), getGUID(own));
     EXPECT_EQ(Arr<GUIDvalue>{getGUID(own)}, getFamilyMgrBase(copied)->getLoadedFamilyCorrespondence()[own->getId()]);
+}
+
+TEST_F(CopiedFamilies, ThatAreSavedOutAndTakenBackReplaceTheirDocuments) {
+    FamilyModuleStandIn module;
+    ADocument project;
+    FamilyStandIn* family = nullptr;
+    change(project, [&] { family = addSeparatedFamily(project); });
+    change(project, [&] {
+        LoadedFamilySaver saver(&project, family->getId());
+        saver.isSeparating = true;
+        ProjectRef scratch;
+        Owner<ADocument> saved;
+        ASSERT_EQ(Err_Success, saver.exec(scratch, true, &saved, nullptr));
+        saved->getElementAs<DependentElement>(ElementId(1))->m_elevation = 9;
+        EXPECT_EQ(Err_Success, saver.attachToBigDoc(saved));
+    });
+    EXPECT_EQ(1u, project.getContentTable()->getGUIDs().size());
+    EXPECT_EQ(9, elevation(*getContent(project, family), ElementId(1)));
+    project.getTransactions().undo();
+    EXPECT_EQ(0, elevation(*getContent(project, family), ElementId(1)));
 }

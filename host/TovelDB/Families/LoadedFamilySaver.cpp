@@ -8,7 +8,11 @@
 #include "TovelDB/Families/FamilyDocument.h"
 
 LoadedFamilySaver::LoadedFamilySaver(ADocument* doc, ElementId familyId)
-    : m_doc(doc), m_familyId(familyId), m_guid(GUIDvalue::createNew()) {}
+    : m_doc(doc), m_familyId(familyId), m_guid(GUIDvalue::createNew()) {
+    const auto* family = doc->getElementAs<FamilyBase>(familyId);
+    if (const FamilyDocument* record = family ? family->getFamilyDocument() : nullptr)
+        m_guid = record->getGUID();  // whoever names the old document finds the new one
+}
 
 Err LoadedFamilySaver::exec(ProjectRef&, bool fullDocument, Owner<ADocument>* familyDoc, bool* hasProblems) {
     if (hasProblems)
@@ -17,8 +21,8 @@ Err LoadedFamilySaver::exec(ProjectRef&, bool fullDocument, Owner<ADocument>* fa
     if (!family || !DLLAccess_FamilySaveUtil::getInstance())
         return Err_Failure;
     Owner<ADocument> target;
-    const Err result = family->getFamilyDocument() ? copyContentDocument(family, &target)
-                                                   : collectContents(fullDocument, &target);
+    const Err result =
+        family->getFamilyDocument() ? copyContentDocument(family, &target) : collectContents(fullDocument, &target);
     if (hasProblems)
         *hasProblems = result != Err_Success;
     if (result == Err_Success)
@@ -54,10 +58,11 @@ void LoadedFamilySaver::bringNestedDocuments(ADocument* target) const {
 
 Err LoadedFamilySaver::attachToBigDoc(Owner<ADocument>& familyDoc) {
     auto* family = m_doc->getElementAs<FamilyBase>(m_familyId);
-    if (!family || !familyDoc || m_doc->getContentTable()->contains(m_guid))
+    if (!family || !familyDoc)
         return Err_Failure;
     if (const Err result = CopyRelatedContentDocs(m_doc, familyDoc.get(), false).exec())
         return result;
+    m_doc->getContentTable()->remove(m_guid);
     m_doc->getContentTable()->add(m_guid, std::move(familyDoc));
     if (!family->getFamilyDocument()) {
         Owner<FamilyDocument> record(new FamilyDocument(m_guid));

@@ -1,5 +1,5 @@
-// Writes a family that is loaded in a document as a family document of its own: one whose contents stand in the document by
-// collecting them, one that has a content document as a copy of that.
+// Writes a family that is loaded in a document as a family document of its own: one whose contents stand in the
+// document by collecting them, one that has a content document as a copy of that.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -18,7 +18,8 @@ public:
 
     // The scratch project holds what is made on the way. The new document knows the family as its owner family.
     Err exec(ProjectRef& scratchProject, bool fullDocument, Owner<ADocument>* familyDoc, bool* hasProblems);
-    // Makes the new document the family's content document, with those of the families nested in it. All or nothing.
+    // Makes the new document the family's content document, in the place of the one that it may have, and brings those
+    // of the families nested in it. All or nothing.
     Err attachToBigDoc(Owner<ADocument>& familyDoc);
 
     const GUIDvalue& getGUID() const { return m_guid; }
