@@ -13,6 +13,7 @@
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/Journal.h"
 #include "Replico/DLLAccess_Replico.h"
+#include "TovelDB/Copying/CoreHelper.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AppInfo.h"
@@ -221,18 +222,6 @@ void FamilySave::markIllegalCopies() {
 
 // ---- New ids ------------------------------------------------------------------------------------------------------
 
-// The new document has a type for each kind of view already.
-static ElementId findSameViewType(const ADocument& doc, const Element* copy) {
-    const auto* wanted = asKindOf<DBViewType>(copy);
-    for (ElemIter it(doc, DBViewType::s_GetARunTimeClass()); wanted && !it.isDone(); it.increment()) {
-        const auto* type = static_cast<const DBViewType*>(it.getElement());
-        AString name, wantedName;
-        if (type->getViewFamily() == wanted->getViewFamily() && type->getName(&name) == wanted->getName(&wantedName))
-            return type->getId();
-    }
-    return ElementId();
-}
-
 void FamilySave::buildIdMap() {
     Arr<Element*> elements;
     for (Element* copy : m_copies)
@@ -241,8 +230,9 @@ void FamilySave::buildIdMap() {
     for (const Element* copy : m_copies) {
         if (const Element* same = m_target->getUniqueElement(copy->getUniqueElementKey()))  // once in a document
             m_counterparts[copy->getId()] = same->getId();
-        else if (const ElementId type = findSameViewType(*m_target, copy); type.isValid())
-            m_counterparts[copy->getId()] = type;
+        else if (asKindOf<DBViewType>(copy))  // there is one for each kind of view
+            if (const ElementId type = findCounterpart(*m_target, *copy); type.isValid())
+                m_counterparts[copy->getId()] = type;
     }
     A_ASSERT(!m_counterparts.count(m_family->getId()));
 

@@ -1,8 +1,10 @@
 // Elements that are copied within a document and to others, and the documents that families keep for themselves.
 #include "DependentElement.h"
+#include "FamilyStandIns.h"
 #include "Kernova/Datums/Level.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Copying/CopyRelatedContentDocs.h"
+#include "TovelDB/Copying/CoreHelper.h"
 #include "TovelDB/Copying/ElemXCopyCore.h"
 #include "TovelDB/Copying/SubstitutionManager.h"
 #include "TovelDB/Copying/XDocCopyFamElems.h"
@@ -90,7 +92,8 @@ TEST(Copying, CopiesForAnotherDocumentGetConsecutiveIdsAndForgetWhatStaysBehind)
     change(target, [&] { counterpart = add(target); });
     IdMap map{{mapped, counterpart}};
     change(target, [&] {
-        EXPECT_EQ(Err_Success, XDocCopyFamElems::go(&source, {mapped, a, b}, ElementId(), &map, &target, false, nullptr));
+        EXPECT_EQ(Err_Success,
+                  XDocCopyFamElems::go(&source, {mapped, a, b}, ElementId(), &map, &target, false, nullptr));
     });
     ASSERT_EQ(3u, map.size());
     EXPECT_EQ(map[a].getInt() + 1, map[b].getInt());
@@ -210,6 +213,26 @@ TEST(Copying, WhatBearsTheNameOnlyIsNotUsed) {
     }
 }
 
+TEST(Copying, TypesOfNestedFamiliesAreNotUsed) {
+    ADocument source, target;
+    const auto makeType = [](ADocument& doc, bool isNested) {
+        auto* family = new FamilyStandIn(&doc);
+        doc.addElement(family);
+        if (isNested) {
+            auto* outer = new FamilyStandIn(&doc);
+            doc.addElement(outer);
+            addNewElementToFamily(&doc, outer, family->getId());
+        }
+        return doc.addElement(new TypeStandIn(&doc, family->getId(), "Round"));
+    };
+    ElementId type, nested, own;
+    change(source, [&] { type = makeType(source, false); });
+    change(target, [&] { nested = makeType(target, true); });
+    EXPECT_EQ(ElementId(), findCounterpart(target, *source.getElement(type)));
+    change(target, [&] { own = makeType(target, false); });
+    EXPECT_EQ(own, findCounterpart(target, *source.getElement(type)));
+}
+
 TEST(Copying, AMaterialBringsItsPatternOnlyWhereItIsMissingItself) {
     ADocument source, with, without;
     auto* material = new MaterialElem(&source, "Oak");
@@ -219,7 +242,8 @@ TEST(Copying, AMaterialBringsItsPatternOnlyWhereItIsMissingItself) {
     });
     change(with, [&] { with.addElement(new MaterialElem(&with, "Oak")); });
     IdMap map = copyPackages(source, without, {material});
-    EXPECT_EQ(map[material->getCutPatternId()], without.getElementAs<MaterialElem>(map[material->getId()])->getCutPatternId());
+    EXPECT_EQ(map[material->getCutPatternId()],
+              without.getElementAs<MaterialElem>(map[material->getId()])->getCutPatternId());
     EXPECT_EQ(2u, without.getAllElementIds().size());
     copyPackages(source, with, {material});
     EXPECT_EQ(1u, with.getAllElementIds().size());
@@ -240,9 +264,8 @@ TEST(Copying, ValuesOfAnElementComeWithWhatTheyName) {
     for (ADocument* target : {&alone, &complete}) {
         const bool withParents = target == &complete;
         IdMap map;
-        change(*target, [&] {
-            XDocCopyFamElems::go(&source, {element}, ElementId(), &map, target, withParents, nullptr);
-        });
+        change(*target,
+               [&] { XDocCopyFamElems::go(&source, {element}, ElementId(), &map, target, withParents, nullptr); });
         const Element* copy = target->getElement(map[element]);
         EXPECT_EQ(withParents ? map.at(oak) : ElementId(), *copy->getElementIdParams().getParam(ElementId(-1002)));
         EXPECT_EQ(withParents, copy->getAStringParams().size() == 1);
@@ -260,12 +283,46 @@ TEST(Copying, WhoeverNamedASubstitutedElementNamesTheNewOne) {
         AppInfo::addAppInfo(&doc, new SubstitutionManager(&doc));
     });
     auto* manager = static_cast<SubstitutionManager*>(AppInfo::getAppInfoFW(&doc, AppInfoType::SubstitutionManager));
-    change(doc, [&] {
-        EXPECT_EQ(Err_Success, manager->substituteAtRuntime({before}, {after}, nullptr, nullptr, 1));
-    });
+    change(doc, [&] { EXPECT_EQ(Err_Success, manager->substituteAtRuntime({before}, {after}, nullptr, nullptr, 1)); });
     EXPECT_EQ((kvo::Set<ElementId>{after}), get(doc, user)->m_partial);
     doc.getTransactions().undo();
     EXPECT_EQ((kvo::Set<ElementId>{before}), get(doc, user)->m_partial);
+}
+
+TEST(Copying, SeveralElementsAreSubstitutedAtTheSameTime) {
+    ADocument doc;
+    ElementId a, b, c, ofA, ofAll;
+    change(doc, [&] {
+        AppInfo::addAppInfo(&doc, new SubstitutionManager(&doc));
+        for (ElementId* id : {&a, &b, &c})
+            *id = add(doc);
+        ofA = add(doc, {a});
+        ofAll = add(doc);
+        get(doc, ofAll)->m_threshold = 9;
+    });
+    const struct {
+        Arr<ElementId> before, after;
+        ElementId afterA;
+        kvo::Map<ElementId, int> weights;
+    } rows[] = {
+        {{a, b}, {b, a}, b, {{b, 1}, {a, 2}, {c, 3}}},
+        {{a, b}, {b, c}, b, {{b, 1}, {c, 2}}},
+        {{a, b, c}, {b, c, a}, b, {{b, 1}, {c, 2}, {a, 3}}},
+    };
+    for (const auto& row : rows) {
+        change(doc, [&] {
+            get(doc, ofAll)->preTouch();
+            get(doc, ofAll)->m_weights = {{a, 1}, {b, 2}};
+            if (row.weights.size() == 3)
+                get(doc, ofAll)->m_weights[c] = 3;
+            auto* manager =
+                static_cast<SubstitutionManager*>(AppInfo::getAppInfoFW(&doc, AppInfoType::SubstitutionManager));
+            EXPECT_EQ(Err_Success, manager->substituteAtRuntime(row.before, row.after, nullptr, nullptr, 1));
+        });
+        EXPECT_EQ(kvo::Set<ElementId>{row.afterA}, get(doc, ofA)->m_partial) << "row " << &row - rows;
+        EXPECT_EQ(row.weights, get(doc, ofAll)->m_weights) << "row " << &row - rows;
+        doc.getTransactions().undo();
+    }
 }
 
 TEST(ContentDocuments, ChangeAndComeBackTogetherWithTheProject) {

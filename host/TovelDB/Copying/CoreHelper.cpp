@@ -35,15 +35,30 @@ int getKind(const Element& element) {
         return pattern->isModelPattern();
     if (const auto* style = asKindOf<GStyleElem>(&element))
         return style->getStyleType();
-    const auto* viewType = asKindOf<DBViewType>(&element);
-    return viewType ? viewType->getViewFamily() : 0;
+    if (const auto* viewType = asKindOf<DBViewType>(&element))
+        return viewType->getViewFamily();
+    const auto* type = asKindOf<ElementType>(&element);
+    return type && type->isASlave();
 }
 
-// What another family owns goes when that family goes.
-bool isForAll(const Element& element, const ADocument& doc) {
+bool isTypeOfLoadedFamily(const Element& element) {
     const auto* type = asKindOf<ElementType>(&element);
-    return !(type && type->getSymbolFamilyId().isValid()) &&
-           (!element.isInAFamily() || element.getFamilyId() == doc.getOwnerFamilyId());
+    return type && type->getSymbolFamilyId().isValid();
+}
+
+// What another family owns goes when that family goes; with a nested family its types do.
+bool isForAll(const Element& element, const ADocument& doc) {
+    const Element* owned = &element;
+    if (isTypeOfLoadedFamily(element))
+        owned = doc.getElement(static_cast<const ElementType&>(element).getSymbolFamilyId());
+    return owned && (!owned->isInAFamily() || owned->getFamilyId() == doc.getOwnerFamilyId());
+}
+
+// Beside the name.
+bool areAlike(const Element& a, const Element& b) {
+    return getKind(a) == getKind(b) && isTypeOfLoadedFamily(a) == isTypeOfLoadedFamily(b) &&
+           (!isTypeOfLoadedFamily(a) ||
+            (a.getFamilyName() == b.getFamilyName() && a.getCategoryId() == b.getCategoryId()));
 }
 
 }  // namespace
@@ -64,7 +79,7 @@ ElementId findCounterpart(const ADocument& doc, const Element& element, const kv
             continue;
         if (parameter ? static_cast<const ParamElemExternal&>(candidate).getGUID() == parameter->getGUID()
                       : candidate.getName(&other) == name && getParentCategoryId(candidate) == parentCategoryId &&
-                            getKind(candidate) == getKind(element))
+                            areAlike(candidate, element))
             return id;
     }
     return {};

@@ -23,8 +23,9 @@ struct CoreElementOptions {
 };
 
 // The element of the document that stands for the same thing as one of another document; -1 for none. A shared
-// parameter is known by its GUID, everything else by its class, name, kind and parent category. What belongs to another
-// family is not taken. The map tells which categories have counterparts here; built-in ones are the same everywhere.
+// parameter is known by its GUID, everything else by its class, name, kind and parent category, the types of a family
+// by that one too. What belongs to another family is not taken. The map tells which categories have counterparts here;
+// built-in ones are the same everywhere.
 ElementId findCounterpart(const ADocument& doc, const Element& element,
                           const kvo::Map<ElementId, ElementId>* known = nullptr,
                           const std::function<bool(ElementId)>& isExcluded = nullptr);

@@ -1,7 +1,6 @@
 #include "TovelDB/Helpers/PasteHelper.h"
 
-#include "TovelDB/Document/ADocument.h"
-#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Copying/CoreHelper.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Helpers/CopyWatchHelper.h"
 
@@ -16,12 +15,5 @@ void PasteHelper::insertSpecificDBViewIdsInternal(kvo::Set<ElementId>* ids) cons
 
 ElementId ElementTypePasteHelper::getMatchingElementInOtherDocument(const ADocument* other, ElementId*, MatchType::Enum*) const {
     const auto* type = asKindOf<ElementType>(getElement());
-    if (!type || !other)
-        return ElementId();
-    for (ElementId id : other->getElementTable().getIds(type->getRuntimeClass())) {
-        const auto* candidate = other->getElementAs<ElementType>(id);
-        if (candidate && candidate->getRuntimeClass() == type->getRuntimeClass() && candidate->getFullName() == type->getFullName())
-            return id;
-    }
-    return ElementId();
+    return type && other ? findCounterpart(*other, *type) : ElementId();
 }
