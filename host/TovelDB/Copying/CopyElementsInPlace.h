@@ -1,4 +1,7 @@
 // Copies elements within their document, where they stand.
+//
+// Copy in one call what belongs together: joins and cuts between elements of two calls are not made. Copies keep the
+// names of their originals unless their paste helper asks for others.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -15,7 +18,7 @@ struct ElementCuttingOptions {
 };
 
 struct CopyElementsInPlaceOptions {
-    bool keepNames = false;  // names are made unique otherwise, where the element's paste helper says so
+    bool keepNames = false;  // also where the paste helper asks for others
     // The substitutes are copies made before: new ones join them, and what they are joined with besides is taken from
     // them.
     bool areSubstitutesCopies = false;

@@ -75,7 +75,8 @@ public:
     ElementId addElement_impl(Element* element, ElementId id);
     ElementId addElement(Element* element) { return addElement_impl(element, ElementId()); }
     ElementId addSymbol(Element* type, ElementId id) { return addElement_impl(type, id); }
-    // Copies that bring their graphics: taken over under consecutive ids from base; nothing is scheduled.
+    // Copies that bring their graphics: taken over under consecutive ids from base. They get no steps and enter no
+    // family: that is up to the caller.
     Err addElements(Arr<Element*>& elements, ElementId base, const Arr<ElementId>* familyIds);
     void addGRep(ElementId id, Owner<GRep> grep);
     void addGRep(ElementId id, GRep* grep);

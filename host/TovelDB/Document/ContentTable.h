@@ -1,6 +1,9 @@
 // The content documents of all families of one top-level document, at any depth: each loaded family keeps its own elements
 // in a document of its own, found by GUID. They stand in the file of the top-level document and are read when they are
 // first asked for.
+//
+// What is in them changes only in a driven transaction, which FamilyDocument::startDrivenTransactionIfNeeded begins and
+// which ends with the one of the project.
 #pragma once
 
 #include "Ostrel/GUIDvalue.h"

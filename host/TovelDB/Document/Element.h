@@ -204,6 +204,8 @@ public:
 
     // ---- Deletion and copying (Element_Regeneration.cpp) --------------------------------------------------------
     // parents: the element goes with them. referenced (may be null): the element survives them and is told.
+    // An element names every id that it stores here and forgets it in updateForDeletion. Copies rely on both: then
+    // `this` may stand in no document, and the given one holds what stays behind.
     virtual void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                     DependencySets* dependencies, kvo::Set<ElementId>* referenced) const;
     void addDeletionParentsToSets(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
