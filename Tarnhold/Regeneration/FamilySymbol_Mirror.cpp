@@ -1,5 +1,102 @@
-// Mirrors the geometry of a type.
-#include "Ostrel/NotBuilt.h"
+// Mirrored types regenerate as their master does and are then mirrored as a whole, so that each part has the id that it
+// has in the master.
+#define A_SOURCE "Elem\\FamSymRegen"
+#include "Family/Family.h"
+#include "Formex/CurveLoop.h"
+#include "Formex/Geometry.h"
+#include "Formex/Plane.h"
+#include "Ostrel/DbgWarn.h"
+#include "Pictal/GControl.h"
+#include "Pictal/GCurve.h"
+#include "Pictal/GFilter.h"
+#include "Pictal/GImposter.h"
+#include "Pictal/GPoint.h"
+#include "Pictal/GPolyLine.h"
+#include "Pictal/GPolyMesh.h"
+#include "Pictal/GRep.h"
+#include "Pictal/GRichText.h"
+#include "Pictal/GText.h"
+#include "Regeneration/FamSymFinishGeometry.h"
+#include "Regeneration/FamSymRegenServices.h"
+#include "TovelDB/Families/FamSymRegenData.h"
+#include "Types/ControlIcon.h"
 #include "Types/FamilySymbol.h"
 
-void FamilySymbol::mirror() { notBuilt<void>("FamilySymbol::mirror"); }
+namespace {
+template <class Node, class Change>
+void changeNodes(GRep* grep, bool staysWithinRoot, const Change& change, int answer = GNodeSearchAnswer::Take) {
+    Arr<GNode*> found;
+    parseForGNodes_(grep, StayWithinRoot<Node>(staysWithinRoot, answer), &found);
+    for (GNode* node : found)
+        change(static_cast<Node&>(*node));
+}
+
+// Types keep the mirroring that they had when their family was loaded.
+void mirrorGraphics(GRep* grep, const Family& family, const Trf& trf) {
+    const auto isSince = [&](int version) { return family.hasBeenLoadedAfter(version); };
+    const auto transform = [&](GNode& node) { node.transform(trf); };
+    const bool stays = isSince(1061) || family.isForceProperMirroring();
+    changeNodes<Geometry>(grep, stays, transform);
+    changeNodes<GFilter>(
+        grep, stays, [&](GFilter& filter) { filter.transformConditions(trf); },
+        isSince(1354) ? GNodeSearchAnswer::TakeAndPass : GNodeSearchAnswer::Take);
+    changeNodes<GCurve>(grep, stays, transform);
+    changeNodes<GFlipControl>(grep, stays, transform);
+    if (isSince(2126))
+        changeNodes<GPolyLine>(grep, true, transform);
+    if (isSince(2142)) {
+        changeNodes<GPolyMesh>(grep, true, transform);
+        changeNodes<GImposter>(grep, true, transform);
+    }
+    if (isSince(2491))
+        changeNodes<GPoint>(grep, true, transform);
+    if (isSince(714) || family.isForceProperMirroring())
+        changeNodes<GInstance>(grep, false, [&](GInstance& instance) { instance.concatTrf(trf); });
+    if (isSince(1274)) {
+        changeNodes<GText>(grep, stays, transform);
+        changeNodes<GRichText>(grep, stays, transform);
+    }
+}
+
+template <class Items>
+void transformAll(const Items& items, const Trf& trf) {
+    for (auto* item : items)
+        if (item)
+            item->transform(trf);
+}
+}  // namespace
+
+void FamilySymbol::mirror() {
+    const Family* family = getSymbolFamily();
+    GRep* grep = getGRepForWrite();
+    if (!A_ASSERT(family && grep))
+        return;
+    Trf trf;
+    getMirrorTrf(&trf);
+    mirrorGraphics(grep, *family, trf);
+    transformAll(m_complexCutGeoms, trf);
+    transformAll(m_dummyHostGeoms, trf);
+    for (GNode* node : m_nonBRepGeomPtrs)
+        if (node && node->transform(trf) != Err_Success)
+            A_WARN("There's something in a symbol we don't know how to mirror");
+    if (family->shouldUseFamilyOrigin())
+        transformAll(m_arrProfileLoops, trf);
+    transformAll(m_arrFamSymRegenData, trf);
+    transformAll(m_controlIcons, trf);
+    for (Face* face : m_refFaces)
+        if (face && face->transformIsolatedFace(trf) != Err_Success)
+            A_WARN("transformIsolatedFace failed in FamilySymbol::mirror.");
+    m_handleMgr.transformDimDirs(trf);
+    m_handleMgr.transformPlanes(trf);
+    transformAll(m_closurePlanes, trf);
+    if (m_outline.isEmpty())
+        warnGetBBoxStatusNotHandled();
+    m_outline.transform(trf);
+    m_origin = trf.mapPoint(m_origin);
+    m_rotCenter = trf.mapPoint(m_rotCenter);
+    for (auto& [index, descriptor] : m_subInstData)
+        descriptor.mirror(trf);
+    transformAll(m_lightSrcGReps, trf);
+    for (Trf& light : m_imposterLightTrfs)
+        light = trf * light;
+}

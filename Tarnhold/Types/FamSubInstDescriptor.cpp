@@ -15,3 +15,10 @@ FamSubInstDescriptor::FamSubInstDescriptor() = default;
 FamSubInstDescriptor::FamSubInstDescriptor(FamSubInstDescriptor&&) noexcept = default;
 FamSubInstDescriptor& FamSubInstDescriptor::operator=(FamSubInstDescriptor&&) = default;
 FamSubInstDescriptor::~FamSubInstDescriptor() = default;
+
+void FamSubInstDescriptor::mirror(const Trf& trf) {
+    m_relTrf = trf * m_relTrf * trf;  // stays free of mirroring: the flip says it instead
+    m_bFlippedY = !m_bFlippedY;
+    if (m_oGCurve)
+        m_oGCurve->transform(trf);
+}

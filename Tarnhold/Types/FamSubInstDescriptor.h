@@ -31,6 +31,9 @@ public:
     FamSubInstDescriptor& operator=(FamSubInstDescriptor&&);
     ~FamSubInstDescriptor();
 
+    // For a type that mirrors the outer one. Doing it twice changes nothing.
+    void mirror(const Trf& trf);
+
     Owner<GCurve> m_oGCurve;  // of a curve-driven one, in the coordinates of the outer family
     Owner<FamSubInstGStepAdder> m_oGStepAdder;
     OwnerArr<FamilyRef> m_refs;  // as each sub-instance gets them

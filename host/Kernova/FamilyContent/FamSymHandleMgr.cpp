@@ -138,6 +138,11 @@ void FamSymHandleMgr::transformDimDirs(const Trf& trf) {
         dim.m_dir = trf.mapVector(dim.m_dir);
 }
 
+void FamSymHandleMgr::transformPlanes(const Trf& trf) {
+    for (FamSymHandle& handle : m_handles)
+        handle.m_plane.transform(trf);
+}
+
 void FamSymHandleMgr::addDeletionParents(kvo::Set<ElementId>* parents) const {
     for (const FamSymHandleDim& dim : m_dims)
         if (dim.m_paramId.isValid())

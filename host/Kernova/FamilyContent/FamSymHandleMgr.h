@@ -57,6 +57,7 @@ public:
     // References that name another element than the type and no member by its index are of no use any more.
     void removeInvalidSymIds(ElementId typeId);
     void transformDimDirs(const Trf& trf);
+    void transformPlanes(const Trf& trf);
     void resetMap() { m_indexed = false; }  // after references were changed from outside
 
     void addDeletionParents(kvo::Set<ElementId>* parents) const;

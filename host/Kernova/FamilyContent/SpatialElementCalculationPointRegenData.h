@@ -1,7 +1,7 @@
 // Where instances of a type ask for the room that they stand in, in the coordinates of the type.
 #pragma once
 
-#include "Ostrel/XYZ.h"
+#include "Ostrel/Trf.h"
 #include "TovelDB/Families/FamSymRegenData.h"
 
 class SpatialElementCalculationPointRegenData : public FamSymRegenData {
@@ -10,6 +10,7 @@ public:
     SpatialElementCalculationPointRegenData() = default;
     explicit SpatialElementCalculationPointRegenData(const XYZ& position) : m_position(position) {}
     const XYZ& getPosition() const { return m_position; }
+    void transform(const Trf& trf) override { m_position = trf.mapPoint(m_position); }
 
 private:
     XYZ m_position;
@@ -23,6 +24,10 @@ public:
     SpatialElementFromToCalculationPointsRegenData(const XYZ& from, const XYZ& to) : m_from(from), m_to(to) {}
     const XYZ& getFromPosition() const { return m_from; }
     const XYZ& getToPosition() const { return m_to; }
+    void transform(const Trf& trf) override {
+        m_from = trf.mapPoint(m_from);
+        m_to = trf.mapPoint(m_to);
+    }
 
 private:
     XYZ m_from;

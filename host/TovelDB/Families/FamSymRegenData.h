@@ -3,8 +3,11 @@
 
 #include "Ostrel/AObject.h"
 
+class Trf;
+
 class FamSymRegenData : public AObject {
     A_CLASS(FamSymRegenData)
 public:
     ~FamSymRegenData() override;
+    virtual void transform(const Trf&) {}  // with the type
 };
