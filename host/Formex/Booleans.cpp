@@ -3,6 +3,7 @@
 #include "Formex/GeomEdit.h"
 #include "Formex/KernelModel.h"
 #include "Formex/KernelSeries.h"
+#include "Formex/OpenShells.h"
 #include "Formex/SolidUpdate.h"
 #include "Formex/Solids.h"
 #include "Formex/ThroughCut.h"
@@ -66,8 +67,8 @@ TopTools_ListOfShape partsOf(const TopoDS_Shape& shape) {
     return parts;
 }
 
-// A single face with a solid.
-SolidUpdate trimFace(const Geometry& target, const Geometry& other, BooleanOperation::Enum operation) {
+// Open shells with a solid.
+SolidUpdate trimShells(const Geometry& target, const Geometry& other, BooleanOperation::Enum operation) {
     const KernelModel models[2] = {KernelModel(target), KernelModel(other)};
     const TopTools_ListOfShape arguments = partsOf(models[0].getShape()), tools = partsOf(models[1].getShape());
     BRepAlgoAPI_BooleanOperation run;
@@ -78,7 +79,7 @@ SolidUpdate trimFace(const Geometry& target, const Geometry& other, BooleanOpera
     run.SetNonDestructive(true);
     run.Build();
     if (run.HasErrors() || run.HasWarnings() || !run.IsDone())
-        throw Standard_Failure("The face cannot be trimmed");
+        throw Standard_Failure("The shells cannot be trimmed");
     KernelResult result({models[0], models[1]});
     for (int operand = 0; operand < 2; ++operand)
         traceParts(run, models[operand], operand, &result);
@@ -107,7 +108,7 @@ bool combineQuickly(Geometry* target, const Geometry& solid, BooleanOperation::E
     target->addToBBox(&box);
     solid.addToBBox(&otherBox);
     if (box.intersects(otherBox, target->getEpsCntrl().getVertexEps()))
-        return operation == BooleanOperation::Difference && !isLoneFaces(*target) && cutByPrism(target, solid, options, isQuestion);
+        return operation == BooleanOperation::Difference && !target->isGeometryOpen() && cutByPrism(target, solid, options, isQuestion);
     if (isQuestion)
         return true;
     if (operation == BooleanOperation::Union) {
@@ -127,14 +128,19 @@ Err booleanSolidsCopySecondOperand(Geometry* target, const Geometry& solid, Bool
                                    const BooleanOptions& options) {
     if (!target || target == &solid || operation < BooleanOperation::Union || operation > BooleanOperation::Intersection)
         return badInput("a boolean");
-    const bool isFace = isLoneFaces(*target);
-    if (!isSolid(solid) || (!isFace && !isSolid(*target)))
+    const bool isShell = isLoneFaces(*target) || (operation != BooleanOperation::Union && isAllOpen(*target));
+    if (!isShell && target->isGeometryOpen() && !isAllOpen(*target)) {
+        const auto combine = [&](Geometry* part) { return booleanSolidsCopySecondOperand(part, solid, operation, options); };
+        const auto keep = [](Geometry*) { return Err_Success; };
+        return changeApart(target, combine, operation == BooleanOperation::Union ? GeometryChange(keep) : combine);
+    }
+    if (!isSolid(solid) || (!isShell && !isSolid(*target)))
         return Err_BadOperand;
     if (combineQuickly(target, solid, operation, options))
         return Err_Success;
     try {
-        SolidUpdate update = isFace ? trimFace(*target, solid, operation) : KernelSeries(*target, {&solid}).takeNext(*target, operation);
-        if (!isFace && !canStand(*update.made, *target, solid, operation))
+        SolidUpdate update = isShell ? trimShells(*target, solid, operation) : KernelSeries(*target, {&solid}).takeNext(*target, operation);
+        if (!isShell && !canStand(*update.made, *target, solid, operation))
             return Err_ModelingFailed;
         update.apply(target, &solid, options);
         return Err_Success;

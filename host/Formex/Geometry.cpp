@@ -382,3 +382,13 @@ void Geometry::addToBBox(Outline* box) const {
         if (!face->isPlanar() || !face->getNumLoops())
             face->addToBBox(box);
 }
+
+Reach Geometry::getReach(const XYZ& direction) const {
+    Reach reach;
+    for (const Edge* edge : m_body.edges)
+        reach.add(edge->getReach(direction));
+    for (const Face* face : m_body.faces)
+        if (face->surfaceType() == SurfaceType::Other)
+            reach.add(face->getReach(direction));
+    return reach;
+}

@@ -105,6 +105,7 @@ public:
     // GNode
     Err transform(const Trf& trf) override;  // ids stay
     void addToBBox(Outline* box) const override;
+    Reach getReach(const XYZ& direction) const;
 
     // AObject
     void fieldsReplaced_() override;

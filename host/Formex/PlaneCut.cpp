@@ -1,10 +1,12 @@
 // Cutting solids by a plane. Where the plane meets only planar faces, each face is clipped on its own: what is left of its
 // loops is joined along the cut, and the edges that then lack a partner bound the new face. All is laid out first and put
-// into the solid afterwards, so that a cut which cannot be made this way leaves it as it was for the kernel.
+// into the solid afterwards, so that a cut which cannot be made this way leaves it as it was for the kernel. Open shells are
+// clipped in the same way and stay open.
 #include "Formex/BadInput.h"
 #include "Formex/CurveLoop.h"
 #include "Formex/EdgeNames.h"
 #include "Formex/GeomEdit.h"
+#include "Formex/OpenShells.h"
 #include "Formex/Plane.h"
 #include "Formex/Solids.h"
 #include "Ostrel/Outline.h"
@@ -27,7 +29,8 @@ struct NewEdge {
 
 class PlaneCutter {
 public:
-    PlaneCutter(Geometry& geometry, const Plane& plane) : m_geometry(geometry), m_plane(plane), m_eps(geometry.getEpsCntrl().getVertexEps()) {}
+    PlaneCutter(Geometry& geometry, const Plane& plane, bool isShell)
+        : m_geometry(geometry), m_plane(plane), m_isShell(isShell), m_eps(geometry.getEpsCntrl().getVertexEps()) {}
 
     enum class Outcome { Nothing, Everything, Cut, NeedsKernel };
     Outcome plan() {
@@ -56,10 +59,10 @@ public:
         for (int i = 0; i < m_geometry.getNumFaces(); ++i)
             if (!clip(*m_geometry.getFace(i)))
                 return Outcome::NeedsKernel;
-        return closeCut() ? Outcome::Cut : Outcome::NeedsKernel;
+        return m_isShell || closeCut() ? Outcome::Cut : Outcome::NeedsKernel;
     }
 
-    Face* apply(const FaceHist* history, bool keepFormerLoops) {
+    Face* apply(const FaceHist* history, bool keepFormerLoops) {  // answers the new face, of a shell none
         GeomEdit edit(m_geometry);
         for (const auto& [edge, ends] : m_trimmed)
             GeomEdit::setEnds(m_geometry.getEdge(edge), ends.start, ends.end);
@@ -93,6 +96,10 @@ public:
         }
         for (Face* face : gone)
             edit.consumeFace(face);
+        if (m_isShell) {
+            finishAndNameEdges(m_geometry);
+            return nullptr;
+        }
         Face* cut = edit.addFace(SharedConst<Surface>(m_plane.copy(false).release()), false, history);
         Arr<EdgeLoop> loops;
         for (const std::vector<Step>& steps : m_cutLoops)
@@ -158,7 +165,7 @@ private:
         const auto& plane = static_cast<const Plane&>(*face.getSurface());
         const XYZ normal = face.isReversed() ? -plane.getNorm() : plane.getNorm();
         if (!anyKept && !anyGone) {  // in the plane: the solid is behind it, or before
-            result.isWhole = vecDot(normal, m_plane.getNorm()) > 0;
+            result.isWhole = m_isShell || vecDot(normal, m_plane.getNorm()) > 0;
             return true;
         }
         if (!anyGone || !anyKept) {
@@ -345,6 +352,7 @@ private:
     };
     Geometry& m_geometry;
     const Plane& m_plane;
+    bool m_isShell;
     double m_eps;
     std::vector<int> m_sides;  // two for each edge
     std::vector<int> m_faceSides;  // of curved faces that reach beyond their edges
@@ -355,8 +363,10 @@ private:
 };
 
 // Takes away a block that stands on the plane and covers all before it.
-Err trimByBlock(Geometry* target, const Plane& plane, const Outline& box, const FaceHist* history, Face** cutFace,
-                const BooleanOptions& options) {
+Err trimByBlock(Geometry* target, const Plane& plane, const FaceHist* history, Face** cutFace, const BooleanOptions& options,
+                bool isShell) {
+    Outline box;
+    target->addToBBox(&box);
     const double size = vecLength(box.getSize()) + 1;
     XYZ middle;
     plane.projectPntToSurf(box.getCenter(), nullptr, nullptr, &middle);
@@ -375,11 +385,9 @@ Err trimByBlock(Geometry* target, const Plane& plane, const Outline& box, const 
     forced.forceKernel = true;
     if (Err err = booleanSolidsAbsorbSecondOperand(target, std::move(block), BooleanOperation::Difference, forced))
         return err;
-    for (int i = 0; i < target->getNumFaces(); ++i) {
+    for (int i = 0; i < target->getNumFaces() && !isShell; ++i) {
         Face* face = target->getFace(i);
         XYZ normal = face->getNormal(middle);
-        Outline extent;
-        face->addToBBox(&extent);
         if (face->getTag() != -1 || !face->isPlanar() || vecsAreParallel(normal, plane.getNorm()) != 1 ||
             std::fabs(plane.signedDistance(static_cast<const Plane*>(face->getSurface())->getOrigin())) > 1e-6)
             continue;
@@ -392,6 +400,25 @@ Err trimByBlock(Geometry* target, const Plane& plane, const Outline& box, const 
     }
     return Err_Success;
 }
+
+Err trimPart(Geometry* target, const Plane& plane, const FaceHist* history, Face** cutFace, const BooleanOptions& options, bool isShell) {
+    PlaneCutter cutter(*target, plane, isShell);
+    switch (options.forceKernel ? PlaneCutter::Outcome::NeedsKernel : cutter.plan()) {
+        case PlaneCutter::Outcome::Nothing: return Err_Success;
+        case PlaneCutter::Outcome::Everything: {
+            GeomEdit edit(*target);
+            for (int i = target->getNumFaces(); i-- > 0;)
+                edit.consumeFace(target->getFace(i));
+            edit.finish();
+            return Err_Success;
+        }
+        case PlaneCutter::Outcome::Cut:
+            if (Face* made = cutter.apply(history, options.keepFormerLoops); cutFace)
+                *cutFace = made;
+            return Err_Success;
+        default: return trimByBlock(target, plane, history, cutFace, options, isShell);
+    }
+}
 }  // namespace
 
 Err trimByPlane(Geometry* target, const Plane& plane, const FaceHist* history, Face** cutFace, const BooleanOptions& options) {
@@ -399,29 +426,15 @@ Err trimByPlane(Geometry* target, const Plane& plane, const FaceHist* history, F
         *cutFace = nullptr;
     if (!target || !std::isfinite(plane.signedDistance(XYZ())))
         return badInput("trimByPlane");
-    if (!target->hasFaces() || target->isGeometryOpen())
+    if (!target->hasFaces())
         return Err_BadOperand;
-    Outline box;
-    target->addToBBox(&box);
-    if (!options.forceKernel) {
-        PlaneCutter cutter(*target, plane);
-        switch (cutter.plan()) {
-            case PlaneCutter::Outcome::Nothing: return Err_Success;
-            case PlaneCutter::Outcome::Everything: {
-                GeomEdit edit(*target);
-                for (int i = target->getNumFaces(); i-- > 0;)
-                    edit.consumeFace(target->getFace(i));
-                edit.finish();
-                return Err_Success;
-            }
-            case PlaneCutter::Outcome::Cut:
-                if (Face* made = cutter.apply(history, options.keepFormerLoops); cutFace)
-                    *cutFace = made;
-                return Err_Success;
-            case PlaneCutter::Outcome::NeedsKernel: break;
-        }
-    }
-    return trimByBlock(target, plane, box, history, cutFace, options);
+    if (!target->isGeometryOpen())
+        return trimPart(target, plane, history, cutFace, options, false);
+    if (target->getReach(plane.getNorm()).high <= vecDot(plane.getOrigin(), plane.getNorm()) + target->getEpsCntrl().getVertexEps())
+        return Err_Success;
+    return changeApart(
+        target, [&](Geometry* solids) { return trimPart(solids, plane, history, cutFace, options, false); },
+        [&](Geometry* shells) { return trimPart(shells, plane, nullptr, nullptr, options, true); });
 }
 
 Err Geometry::cutWithPlane(const Plane& plane, OwnerArr<Face>* sections) const {
@@ -430,6 +443,8 @@ Err Geometry::cutWithPlane(const Plane& plane, OwnerArr<Face>* sections) const {
     OwnerArr<Face> found;
     for (Geometry* body : bodies) {
         Face* face = nullptr;
+        if (body->isGeometryOpen())
+            continue;
         if (Err err = trimByPlane(body, plane, nullptr, &face))
             return err;
         if (face)

@@ -35,7 +35,7 @@ Err createSweptSolid(Geometry* target, const CurveLoop& path, int pathCurve, dou
 // ---- Booleans -----------------------------------------------------------------------------------------------------
 // The target's faces stay the objects that they are, with id, style and surface; one that is gone can still be read as a
 // consumed face. No face is split: it may get several outer loops. Where faces of both lie on each other, the target's
-// holds. The target may be a single face, which is then trimmed.
+// holds. Open shells of the target, single faces too, are trimmed and stay open.
 
 struct BooleanOptions {
     int index = -1;                 // the last key in the histories of what comes from the second solid
@@ -67,7 +67,7 @@ Err booleanSolidsCopySecondOperands(Geometry* target, std::vector<SecondOperand>
                                     const BooleanOptions& options = BooleanOptions());
 
 // Takes away what lies on the side to which the plane's normal points. The cut is closed by one face for all bodies; it is
-// named by the history, and handed out, null when nothing was cut.
+// named by the history, and handed out, null when nothing was cut. Open shells stay open.
 Err trimByPlane(Geometry* target, const Plane& plane, const FaceHist* cutFaceHistory = nullptr, Face** cutFace = nullptr,
                 const BooleanOptions& options = BooleanOptions());
 

@@ -4,6 +4,7 @@
 #include "Formex/ConvexCut.h"
 #include "Formex/CurveLoop.h"
 #include "Formex/GeomEdit.h"
+#include "Formex/OpenShells.h"
 #include "Formex/SolidUpdate.h"
 #include "Formex/Solids.h"
 
@@ -73,7 +74,7 @@ struct Prism {
 
 // Whether both ends of the tool stand clear of the target.
 bool passes(const Geometry& tool, const Geometry& target, const Prism& prism) {
-    double ends[2] = {-1e30, 1e30}, low = 1e30, high = -1e30;
+    double ends[2] = {-1e30, 1e30};
     for (int upright : prism.uprights)
         for (int end = 0; end < 2; ++end) {
             const double height = vecDot(tool.getEdge(upright)->getVertex(end), prism.direction);
@@ -81,19 +82,9 @@ bool passes(const Geometry& tool, const Geometry& target, const Prism& prism) {
             ends[0] = height < other ? std::max(ends[0], height) : ends[0];
             ends[1] = height > other ? std::min(ends[1], height) : ends[1];
         }
-    for (int i = 0; i < target.getNumEdges(); ++i) {
-        const Edge& edge = *target.getEdge(i);
-        Outline box;
-        if (!edge.isStraight())
-            edge.addToBBox(&box);
-        for (int k = 0; k < (edge.isStraight() ? 2 : 8); ++k) {
-            const double height = vecDot(edge.isStraight() ? edge.getVertex(k) : box.getCorner(k), prism.direction);
-            low = std::min(low, height);
-            high = std::max(high, height);
-        }
-    }
+    const Reach reach = target.getReach(prism.direction);
     const double eps = 2 * target.getEpsCntrl().getVertexEps();
-    return ends[0] < low - eps && ends[1] > high + eps;
+    return ends[0] < reach.low - eps && ends[1] > reach.high + eps;
 }
 }  // namespace
 
@@ -157,20 +148,14 @@ bool cutByOutline(Geometry* target, const CurveLoop& outline, const XYZ& directi
 
 Owner<Geometry> makeCutter(const Geometry& target, const CurveLoop& outline, const XYZ& direction, double from,
                            double to) {
-    Outline box;
-    target.addToBBox(&box);
-    double low = 1e30, high = -1e30;
-    for (int i = 0; i < 8; ++i) {
-        const double height = vecDot(box.getCorner(i) - outline.getCurve(0)->getEnd(0), direction);
-        low = std::min(low, height);
-        high = std::max(high, height);
-    }
+    const Reach reach = target.getReach(direction);
+    const double start = vecDot(outline.getCurve(0)->getEnd(0), direction);
     OwnerArr<CurveLoop> loops;
     loops.append(outline.copy());
     Owner<Geometry> tool(new Geometry(target.getEpsCntrl()));
     LocalGeomGenerator generator;
     tool->setGenerator(&generator);
-    const double ends[2] = {std::max(low - 1, from), std::min(high + 1, to)};
+    const double ends[2] = {std::max(reach.low - start - 1, from), std::min(reach.high - start + 1, to)};
     if (!(ends[0] < ends[1]) || extrudeLoops(tool.get(), loops, direction, ends[0], ends[1]))
         return nullptr;
     for (int i = 0; i < tool->getNumFaces(); ++i) {
@@ -200,9 +185,13 @@ Err cutThrough(Geometry* target, const CurveLoop& given, const XYZ& direction, c
     const Owner<CurveLoop> outline = target ? prepareOutline(*target, given, &up) : nullptr;
     if (!outline)
         return badInput("cutThrough");
-    if (!target->hasFaces() || target->isGeometryOpen())
+    if (!target->hasFaces())
         return Err_BadOperand;
-    if (!options.forceKernel && cutByOutline(target, *outline, up, options))
+    if (target->isGeometryOpen() && !isAllOpen(*target)) {
+        const auto cut = [&](Geometry* part) { return cutThrough(part, given, direction, options); };
+        return changeApart(target, cut, cut);
+    }
+    if (!options.forceKernel && !target->isGeometryOpen() && cutByOutline(target, *outline, up, options))
         return Err_Success;
     Owner<Geometry> tool = makeCutter(*target, *outline, up);
     BooleanOptions forced = options;

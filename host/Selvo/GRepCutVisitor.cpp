@@ -137,10 +137,14 @@ int GRepCutVisitor::cutSolid(GVisitor& visitor, const GNode* node) {
         return 0;
     Owner<Geometry> rest(new Geometry(*solid));
     Arr<Face*> newFaces;
+    bool isCut = false;
     for (const Plane& plane : self.m_cutter->getPlanes()) {
+        const double beyond = rest->getReach(plane.getNorm()).high - vecDot(plane.getOrigin(), plane.getNorm());
         Face* made = nullptr;
-        // Where one plane cannot cut, the others still do.
-        if (rest->hasFaces() && !trimByPlane(rest.get(), plane, nullptr, &made) && made)
+        if (!rest->hasFaces() || trimByPlane(rest.get(), plane, nullptr, &made))
+            continue;  // where one plane cannot cut, the others still do
+        isCut = isCut || beyond > rest->getEpsCntrl().getVertexEps();
+        if (made)
             newFaces.push_back(made);
     }
     if (!rest->hasFaces()) {
@@ -154,7 +158,6 @@ int GRepCutVisitor::cutSolid(GVisitor& visitor, const GNode* node) {
         if (face->isActive())
             self.m_finisher->finishFace(self.m_element, rest.get(), face);
     rest->dropConsumedFaces();
-    const bool isCut = !newFaces.empty() || rest->getNumEdges() != solid->getNumEdges();
     self.attachToResult(std::move(rest));
     isCut ? self.markAsCut(node) : self.markAsInside(node);
     return 0;

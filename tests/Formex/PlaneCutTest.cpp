@@ -48,9 +48,51 @@ TEST(PlaneCut, GivesTheSameAsTheKernelWhereverThePlaneLies) {
     }
 }
 
+// Three sides of a room, the last one round, beside a block and a sheet that lies apart.
+TEST(PlaneCut, OpenShellsAreCutBesideSolidsAndStayOpen) {
+    CurveLoop walls;
+    walls.append(GLine({0, 0, 0}, {6, 0, 0}).copy());
+    walls.append(GLine({6, 0, 0}, {6, 4, 0}).copy());
+    walls.append(GArc({3, 4, 0}, {1, 0, 0}, {0, 1, 0}, 3, 0, pi).copy());
+    const struct {
+        const char* name;
+        XYZ normal, point;
+        double volume, area;  // of the block, of all together
+    } cases[] = {
+        {"past everything", {0, 0, 1}, {0, 0, 9}, 8, 24 + 10 * 3 + 9 * pi + 4},
+        {"level", {0, 0, 1}, {0, 0, 1}, 4, 16 + 10 + 3 * pi + 4},
+        {"through the straight sides", {0, 1, 0}, {0, 2, 0}, 8, 24 + 8 * 3 + 4},
+        {"through the round side", {1, 0, 0}, {3, 0, 0}, 0, 3 * 3 + 4.5 * pi},
+        {"before everything", {1, 0, 0}, {-1, 0, 0}, 0, 0},
+    };
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.name);
+        for (const bool hasBlock : {true, false}) {
+            LocalGeomGenerator generator;
+            Geometry all;
+            all.setGenerator(&generator);
+            ASSERT_EQ(extrudeShellFromCurveLoop(&all, walls, {0, 0, 1}, 3), 0);
+            if (hasBlock)
+                all.acquireGeometry(box({10, 0, 0}, {12, 2, 2}));
+            ASSERT_TRUE(all.addFace(Plane({0, 0, 1}, {20, 0, 0}), *rectangle(20, 0, 22, 2)));
+            const Face* face = all.getFace(0);
+            ASSERT_EQ(trimByPlane(&all, Plane(test.normal, test.point)), 0);
+            EXPECT_NEAR(all.computeArea(), test.area - (hasBlock ? 0 : test.volume ? 8 + 2 * test.volume : 0), 1e-6);
+            EXPECT_TRUE(!all.hasFaces() || all.getFace(0) == face);
+            OwnerArr<Geometry> bodies;
+            all.getComponents(&bodies);
+            double volume = 0;
+            for (const Geometry* body : bodies)
+                volume += body->computeVolume();
+            EXPECT_NEAR(volume, hasBlock ? test.volume : 0, 1e-9);
+        }
+    }
+}
+
 TEST(PlaneCut, ASectionIsOneFaceForEachSolid) {
     Owner<Geometry> solid = bracket(nullptr);
     solid->acquireGeometry(box({20, 0, 0}, {21, 1, 4}));
+    ASSERT_TRUE(solid->addFace(Plane({1, 0, 0}, {30, 0, 0}), *polygon({{30, 0, 0}, {30, 4, 0}, {30, 4, 4}, {30, 0, 4}}, 1)));  // has none
     OwnerArr<Face> sections;
     ASSERT_EQ(solid->cutWithPlane(Plane({0, 0, 1}, {0, 0, 3}), &sections), 0);
     ASSERT_EQ(sections.size(), 2);

@@ -89,3 +89,19 @@ TEST(ThroughCut, AnInsertStillFindsTheFaceThatItsOpeningIsIn) {
         EXPECT_FALSE(hit.isHit);
     }
 }
+
+// A sheet before the wall: openings go through both, by an outline as by a solid.
+TEST(ThroughCut, AnOpenFaceKeepsNoOpeningOutOfTheWallBesideIt) {
+    for (const bool bySolid : {false, true}) {
+        Owner<Geometry> wall = box({0, 0, 0}, {20, 0.5, 10});
+        ASSERT_TRUE(wall->addFace(Plane({0, -1, 0}, XYZ(0, -0.5, 0)), *polygon({{0, -0.5, 0}, {20, -0.5, 0}, {20, -0.5, 10}, {0, -0.5, 10}}, 1)));
+        ASSERT_EQ(bySolid ? booleanSolidsCopySecondOperand(wall.get(), *box({4, -1, 3}, {7, 1, 7}), BooleanOperation::Difference)
+                          : cutThrough(wall.get(), *opening(4, 3, 7, 7), {0, 1, 0}),
+                  0);
+        OwnerArr<Geometry> bodies;
+        wall->getComponents(&bodies);
+        ASSERT_EQ(bodies.size(), 2);
+        EXPECT_NEAR(bodies[0]->computeVolume() + bodies[1]->computeVolume(), 94, 1e-9);
+        EXPECT_NEAR(std::min(bodies[0]->computeArea(), bodies[1]->computeArea()), 188, 1e-6);
+    }
+}
