@@ -3,6 +3,14 @@
 //
 // Order is fixed: faces by ascending id, untagged ones last, outer loops before holes. What is made from them does not
 // depend on how they came about.
+//
+// Who cuts, mirrors and stretches solids should know:
+// - A cut may leave nothing. Look at hasFaces() after each: an empty solid refuses the next one.
+// - A section exactly in an end face is empty. Go inwards by more than the vertex tolerance, 1e-5.
+// - The tool of a boolean needs a generator, or the faces that it leaves on the target stay without ids.
+// - Planes that went through a mirror are left-handed: use their normal, never x cross y.
+// - Before a solid is stretched into another type, the type's generator must learn the histories of the one that it comes
+//   from (GeomHistComputer). Otherwise it gets new ids, and what refers to it is lost.
 #pragma once
 
 #include "Formex/Edge.h"
