@@ -6,10 +6,17 @@
 #include "Pictal/GLine.h"
 
 #include <BRepClass_FaceClassifier.hxx>
+#include <BRepGProp.hxx>
+#include <BRepGProp_Domain.hxx>
+#include <BRepGProp_Face.hxx>
+#include <BRepGProp_Vinert.hxx>
+#include <GProp_GProps.hxx>
 #include <Geom_Surface.hxx>
 #include <IntCurvesFace_Intersector.hxx>
 #include <TopoDS.hxx>
 #include <gp_Lin.hxx>
+
+#include <optional>
 
 namespace {
 // One passage of a loop. Curves never change once they are shared, so the same one means the same shape.
@@ -35,6 +42,7 @@ struct KernelTwin::Data {
     std::vector<Side> sides;
     std::vector<TopoDS_Face> pieces;
     std::vector<std::unique_ptr<IntCurvesFace_Intersector>> intersectors;  // made for the first line
+    std::optional<std::pair<XYZ, FaceMeasure>> measure;                    // about the last origin that was asked for
 };
 
 KernelTwin::KernelTwin() = default;
@@ -47,7 +55,7 @@ KernelTwin::Data& KernelTwin::follow(const Face& face) {
         return *m_data;
     m_data.reset();
     const KernelModel model(face);
-    m_data.reset(new Data{surface, face.isReversed(), std::move(sides), {}, {}});
+    m_data.reset(new Data{surface, face.isReversed(), std::move(sides), {}, {}, {}});
     for (const TopoDS_Shape& piece : model.getShapesOfFace(0))
         m_data->pieces.push_back(TopoDS::Face(piece));
     return *m_data;
@@ -61,6 +69,25 @@ int KernelTwin::classify(const Face& face, const XYZ& point, double eps) {
             return classifier.State() == TopAbs_IN ? 1 : 2;
     }
     return 0;
+}
+
+FaceMeasure KernelTwin::measure(const Face& face, const XYZ& origin) {
+    const std::lock_guard guard(m_lock);
+    Data& data = follow(face);
+    if (data.measure && data.measure->first == origin)
+        return data.measure->second;
+    FaceMeasure measure;
+    // Of a whole shape the kernel takes cones from a point of its own choice, so each piece is asked for.
+    for (const TopoDS_Face& piece : data.pieces) {
+        GProp_GProps area;
+        BRepGProp::SurfaceProperties(piece, area, 1e-9);
+        measure.area += std::fabs(area.Mass());
+        BRepGProp_Face surface(piece);
+        BRepGProp_Domain bounds(piece);
+        measure.volume += BRepGProp_Vinert(surface, bounds, gp_Pnt(origin.x, origin.y, origin.z), 1e-9).Mass();
+    }
+    data.measure = {origin, measure};
+    return measure;
 }
 
 std::vector<double> KernelTwin::cross(const Face& face, const GLine& line) {

@@ -2,6 +2,8 @@
 // to ask it. It stays with the surface, so copies of the face share it; a face that has changed in any way gets a new one.
 #pragma once
 
+#include "Formex/FaceUV.h"
+
 #include <memory>
 #include <mutex>
 #include <vector>
@@ -17,6 +19,7 @@ public:
     // Both throw the kernel's exception when the face cannot be told in its terms.
     int classify(const Face& face, const XYZ& point, double eps);  // 0: outside, 1: inside, 2: on the boundary
     std::vector<double> cross(const Face& face, const GLine& line);  // raw parameters, also beyond the line's ends
+    FaceMeasure measure(const Face& face, const XYZ& origin);
 
 private:
     struct Data;
