@@ -4,6 +4,7 @@
 #include "Formex/KernelModel.h"
 #include "Formex/KernelSeries.h"
 #include "Formex/OpenShells.h"
+#include "Formex/SolidQueries.h"
 #include "Formex/SolidUpdate.h"
 #include "Formex/Solids.h"
 #include "Formex/ThroughCut.h"
@@ -78,7 +79,7 @@ SolidUpdate trimShells(const Geometry& target, const Geometry& other, BooleanOpe
     run.SetFuzzyValue(target.getEpsCntrl().getVertexEps());
     run.SetNonDestructive(true);
     run.Build();
-    if (run.HasErrors() || run.HasWarnings() || !run.IsDone())
+    if (!hasSucceeded(run))
         throw Standard_Failure("The shells cannot be trimmed");
     KernelResult result({models[0], models[1]});
     for (int operand = 0; operand < 2; ++operand)
@@ -90,7 +91,23 @@ SolidUpdate trimShells(const Geometry& target, const Geometry& other, BooleanOpe
     return update;
 }
 
+// Whether a solid has corners inside another one, or outside.
+bool hasCorners(const Geometry& solid, const Geometry& other, bool inside) {
+    for (int i = 0; i < solid.getNumEdges(); ++i)
+        if (classifyPointInSolid(other, solid.getEdge(i)->getVertex(0), solid.getEpsCntrl().getVertexEps()) == (inside ? 1 : 0))
+            return true;
+    return false;
+}
+
+// Nor is nothing left when a part of the solids tells otherwise.
+bool canBeEmpty(const Geometry& target, const Geometry& other, BooleanOperation::Enum operation) {
+    return operation == BooleanOperation::Difference ? !hasCorners(target, other, false)
+                                                     : !hasCorners(target, other, true) && !hasCorners(other, target, true);
+}
+
 bool canStand(const Geometry& made, const Geometry& target, const Geometry& other, BooleanOperation::Enum operation) {
+    if (!made.hasFaces() && !canBeEmpty(target, other, operation))
+        return false;
     return !made.isGeometryOpen() && isPlausible(made.computeVolume(), target.computeVolume(), other.computeVolume(), operation);
 }
 

@@ -89,6 +89,27 @@ double nearestTurn(double value, double to, double period) {
 }
 }  // namespace
 
+namespace {
+bool isPole(const std::vector<double>& poles, UV place) {
+    return std::any_of(poles.begin(), poles.end(), [&](double pole) { return std::fabs(place.v - pole) <= 1e-6; });
+}
+}  // namespace
+
+double turnAtPole(double from, double to, double period, bool isPoleAbove) {
+    const double sense = isPoleAbove ? -1 : 1;
+    const double turn = sense * (to - from) - period * std::floor(sense * (to - from) / period);
+    return turn > period - 1e-9 ? 0 : sense * turn;
+}
+
+namespace {
+// Seen along the normal of the face, v lies to the left of u.
+bool hasParametersOnLeft(const Face& face, UV place) {
+    XYZ normal, du, dv;
+    face.getSurface()->evaluate(place, nullptr, &normal, &du, &dv);
+    return (vecVolume(du, dv, normal) > 0) != face.isReversed();
+}
+}  // namespace
+
 Envelope computeEnvelope(const Face& face) {
     Envelope envelope;
     const Surface* surface = face.getSurface();
@@ -97,8 +118,12 @@ Envelope computeEnvelope(const Face& face) {
         return envelope;
     if (!face.getNumLoops())
         return surface->getEnvelope();
+    const std::vector<double> poles = surface->getPoles();
+    int countAround = 0;
     for (int i = 0; i < face.getNumLoops(); ++i) {
         Envelope ofLoop;
+        std::vector<double> ofPoles;
+        bool isAtPole = false;
         UV first, last;
         if (plane && !face.getLoop(i)->isOuter())
             continue;
@@ -115,13 +140,25 @@ Envelope computeEnvelope(const Face& face) {
                 UV uv;
                 if (surface->projectPntToSurf(side.at(double(k) / pieces), &uv))
                     continue;
+                if (isPole(poles, uv)) {  // its u says nothing
+                    ofPoles.push_back(uv.v);
+                    isAtPole = true;
+                    continue;
+                }
                 if (ofLoop.isEmpty())
                     first = last = uv;
                 // Follows the loop across the seam.
-                last = {nearestTurn(uv.u, last.u, surface->getPeriodU()), nearestTurn(uv.v, last.v, surface->getPeriodV())};
+                double turn = nearestTurn(uv.u - last.u, 0, surface->getPeriodU());
+                if (std::exchange(isAtPole, false) && !ofLoop.isEmpty())
+                    turn = hasParametersOnLeft(face, uv) ? turnAtPole(last.u, uv.u, surface->getPeriodU(), ofPoles.back() > last.v)
+                                                         : -turnAtPole(uv.u, last.u, surface->getPeriodU(), ofPoles.back() > last.v);
+                last = {last.u + turn, nearestTurn(uv.v, last.v, surface->getPeriodV())};
                 ofLoop.updateEnvelopeForPnt(last);
             }
         }
+        for (const double pole : ofPoles)
+            ofLoop.updateEnvelopeForPnt({last.u, pole});
+        countAround += std::fabs(last.u - first.u) > 1e-3 && ofPoles.empty();
         // A loop lies in the turn of those before. One that runs round the surface ends the face where it stands.
         if (!envelope.isEmpty() && !ofLoop.isEmpty()) {
             const UV middle = 0.5 * (ofLoop.getMin() + ofLoop.getMax()), near = 0.5 * (envelope.getMin() + envelope.getMax());
@@ -134,6 +171,9 @@ Envelope computeEnvelope(const Face& face) {
         }
         envelope.updateEnvelope(ofLoop);
     }
+    for (const double pole : countAround % 2 ? poles : std::vector<double>())  // the face closes there
+        if (classifyPoint(face, surface->getPoint({0, pole}), 1e-7, false))
+            envelope.updateEnvelopeForPnt({envelope.getMin().u, pole});
     return envelope;
 }
 
@@ -164,6 +204,17 @@ int turnsOf(const Surface& surface, const EdgeLoop& loop, bool inV, double* heig
 }
 }  // namespace
 
+namespace {
+// Of a loop that runs round the surface: the face lies to its left.
+bool isBelowFace(const Face& face, const EdgeLoop& loop) {
+    double height = 0;
+    const int turns = turnsOf(*face.getSurface(), loop, false, &height);
+    UV uv;
+    face.getSurface()->projectPntToSurf(BoundarySide(loop.getUses()[0]).at(0.4), &uv);
+    return (turns > 0) == hasParametersOnLeft(face, uv);
+}
+}  // namespace
+
 bool runsRoundInV(const Face& face) {
     double height = 0;
     for (int i = 0; face.getSurface()->getPeriodV() > 0 && i < face.getNumLoops(); ++i)
@@ -183,6 +234,7 @@ std::vector<int> regionsOfLoops(const Face& face) {
     std::vector<std::pair<double, int>> around;
     std::vector<int> single;
     int count = 0;
+    const Surface& surface = *face.getSurface();
     const bool inV = runsRoundInV(face);
     for (int i = 0; i < face.getNumLoops(); ++i) {
         double height = 0;
@@ -196,8 +248,15 @@ std::vector<int> regionsOfLoops(const Face& face) {
         }
     }
     std::sort(around.begin(), around.end());
-    for (std::size_t i = 0; i < around.size(); ++i)
-        regions[around[i].second] = count + int(i / 2);
+    // Without a partner above it, a loop bounds a region that ends in a pole.
+    std::vector<double> tops;
+    for (std::size_t i = 0; i < around.size(); ++i) {
+        const bool hasPartner = i + 1 < around.size() && (surface.getPoles().empty() || isBelowFace(face, *face.getLoop(around[i].second)));
+        regions[around[i].second] = count + int(tops.size());
+        if (hasPartner)
+            regions[around[++i].second] = count + int(tops.size());
+        tops.push_back(around[i].first);
+    }
     for (int i = 0; i < face.getNumLoops(); ++i) {
         if (face.getLoop(i)->isOuter())
             continue;
@@ -212,9 +271,9 @@ std::vector<int> regionsOfLoops(const Face& face) {
         }
         UV uv;
         face.getSurface()->projectPntToSurf(point, &uv);
-        for (std::size_t k = 0; region < 0 && k + 1 < around.size(); k += 2)
-            if ((inV ? uv.u : uv.v) < around[k + 1].first || k + 2 >= around.size())
-                region = count + int(k / 2);
+        for (std::size_t k = 0; region < 0 && k < tops.size(); ++k)
+            if ((inV ? uv.u : uv.v) < tops[k] || k + 1 == tops.size())
+                region = count + int(k);
         regions[i] = std::max(region, 0);
     }
     return regions;
@@ -231,6 +290,7 @@ bool isOuterLoop(const Face& face, const EdgeLoop& loop) {
         return (area > 0) != face.isReversed();
     }
     // The area in the parameters, and how often the loop runs round.
+    const std::vector<double> poles = surface->getPoles();
     UV first, last;
     double area = 0;
     bool isFirst = true;
@@ -238,7 +298,7 @@ bool isOuterLoop(const Face& face, const EdgeLoop& loop) {
         BoundarySide side(use);
         for (int k = 0, pieces = std::max(4, side.pieces()); k <= pieces; ++k) {
             UV uv;
-            if (surface->projectPntToSurf(side.at(double(k) / pieces), &uv))
+            if (surface->projectPntToSurf(side.at(double(k) / pieces), &uv) || isPole(poles, uv))
                 continue;
             if (!isFirst)
                 uv = {nearestTurn(uv.u, last.u, surface->getPeriodU()), nearestTurn(uv.v, last.v, surface->getPeriodV())};

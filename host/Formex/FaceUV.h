@@ -9,6 +9,9 @@
 // The box of the loops. Round a cylinder it covers a whole turn when a loop does.
 Envelope computeEnvelope(const Face& face);
 
+// How far a loop turns about a pole of a surface that it passes from one u to another. The face lies to the left of it.
+double turnAtPole(double from, double to, double period, bool isPoleAbove);
+
 class GCurve;
 
 // A piece of a boundary in the sense of its loop.

@@ -2,6 +2,7 @@
 
 #include "Formex/GeomEdit.h"
 #include "Formex/KernelParameters.h"
+#include "Formex/KernelSeams.h"
 #include "Formex/KernelShapes.h"
 #include "Formex/KernelSurface.h"
 #include "Formex/KernelTwin.h"
@@ -11,13 +12,11 @@
 #include <BRepBndLib.hxx>
 #include <BRepClass_FaceClassifier.hxx>
 #include <BRepGProp.hxx>
-#include <BRepGProp_Domain.hxx>
-#include <BRepGProp_Face.hxx>
-#include <BRepGProp_Vinert.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
 #include <GProp_GProps.hxx>
+#include <Geom2d_Line.hxx>
 #include <Geom_Plane.hxx>
 #include <NCollection_DataMap.hxx>
 #include <Standard_Failure.hxx>
@@ -56,155 +55,6 @@ struct Use {
     bool isForward;
 };
 
-// The parameters of a surface, exchanged where loops run round in v.
-class LoopParameters {
-public:
-    LoopParameters(const handle<Geom_Surface>& surface, bool isRoundInV) : m_finder(surface), m_isRoundInV(isRoundInV) {}
-    gp_Pnt2d at(const XYZ& point) const {
-        const gp_Pnt2d uv = m_finder.at(point);
-        return m_isRoundInV ? gp_Pnt2d(uv.Y(), uv.X()) : uv;
-    }
-
-private:
-    ParameterFinder m_finder;
-    bool m_isRoundInV;
-};
-
-// The kernel has no face that runs round a surface: a seam must join the loops that do. This says where it can stand.
-struct Seam {
-    int loops[2];        // of the face
-    int uses[2];         // the edge of each loop in which, or at whose start, it begins
-    double params[2];    // along that edge in the loop's sense; 0: at its start
-    double u;
-    double heights[2];   // the loops' mean v
-    bool isRoundInV;     // u and v are exchanged
-};
-
-class SeamFinder {
-public:
-    SeamFinder(const Face& face, const handle<Geom_Surface>& surface)
-        : m_face(face), m_isRoundInV(runsRoundInV(face)), m_finder(surface, m_isRoundInV),
-          m_period(m_isRoundInV ? surface->VPeriod() : surface->IsUPeriodic() ? surface->UPeriod() : 0) {}
-
-    std::vector<Seam> find() {
-        std::vector<Seam> seams;
-        if (m_period == 0)
-            return seams;
-        for (int i = 0; i < m_face.getNumLoops(); ++i)
-            measure(i);
-        std::sort(m_around.begin(), m_around.end(), [](const Loop& a, const Loop& b) { return a.height < b.height; });
-        if (m_around.size() % 2)
-            throw Standard_Failure("A face runs round its surface and does not end");
-        for (std::size_t i = 0; i + 1 < m_around.size(); i += 2)
-            seams.push_back(place(m_around[i], m_around[i + 1]));
-        return seams;
-    }
-
-private:
-    struct Loop {
-        int index;
-        double height;
-    };
-    void measure(int index) {
-        double turned = 0, last = 0, height = 0, low = 0, high = 0;
-        int count = 0;
-        for (const EdgeUse& use : m_face.getLoop(index)->getUses()) {
-            BoundarySide side(use);
-            for (int k = 0, pieces = std::max(side.pieces(), 4); k <= pieces; ++k) {
-                gp_Pnt2d uv = m_finder.at(side.at(double(k) / pieces));
-                if (count)
-                    turned += nearestTurn(uv.X() - last, 0, m_period);
-                else
-                    m_starts.push_back(uv.X());
-                last = uv.X();
-                low = std::min(low, turned);
-                high = std::max(high, turned);
-                height += uv.Y();
-                ++count;
-            }
-        }
-        if (std::fabs(turned) > m_period / 2)
-            m_around.push_back({index, height / count});
-        else
-            m_taken.emplace_back(m_starts.back() + low, m_starts.back() + high);
-    }
-
-    Seam place(const Loop& first, const Loop& second) {
-        // Best where both loops have a corner, else where one has; a seam must not run through an opening.
-        std::vector<double> candidates;
-        for (const Loop* loop : {&first, &second})
-            for (const EdgeUse& use : m_face.getLoop(loop->index)->getUses())
-                candidates.push_back(m_finder.at(use.start()).X());
-        const std::size_t cornerCount = candidates.size();
-        for (int i = 0; i < 16; ++i)
-            candidates.push_back((i + 0.37) * m_period / 16);
-        const Seam* best = nullptr;
-        Seam found, kept;
-        int leastSplits = 3;
-        for (std::size_t i = 0; i < candidates.size() && leastSplits > 0 && (i < cornerCount || !best); ++i) {
-            const double u = candidates[i];
-            bool isFree = std::none_of(m_taken.begin(), m_taken.end(), [&](const auto& taken) {
-                return std::fabs(nearestTurn(u - (taken.first + taken.second) / 2, 0, m_period)) <=
-                       (taken.second - taken.first) / 2 + 1e-6;
-            });
-            if (!isFree || !locate(first.index, u, &found.uses[0], &found.params[0]) ||
-                !locate(second.index, u, &found.uses[1], &found.params[1]))
-                continue;
-            int splits = (found.params[0] > 0) + (found.params[1] > 0);
-            if (splits >= leastSplits)
-                continue;
-            found.u = u;
-            kept = found;
-            best = &kept;
-            leastSplits = splits;
-        }
-        if (!best)
-            throw Standard_Failure("No place for a seam");
-        kept.loops[0] = first.index;
-        kept.loops[1] = second.index;
-        kept.heights[0] = first.height;
-        kept.heights[1] = second.height;
-        kept.isRoundInV = m_isRoundInV;
-        return kept;
-    }
-
-    // Where the loop passes u.
-    bool locate(int index, double u, int* use, double* param) {
-        const Arr<EdgeUse>& uses = m_face.getLoop(index)->getUses();
-        auto away = [&](const XYZ& point) { return nearestTurn(m_finder.at(point).X() - u, 0, m_period); };
-        for (int i = 0; i < uses.size(); ++i)
-            if (std::fabs(away(uses[i].start())) <= 1e-9) {
-                *use = i;
-                *param = 0;
-                return true;
-            }
-        for (int i = 0; i < uses.size(); ++i) {
-            BoundarySide side(uses[i]);
-            for (int k = 0, pieces = std::max(side.pieces(), 4); k < pieces; ++k) {
-                double low = double(k) / pieces, high = double(k + 1) / pieces, before = away(side.at(low)), after = away(side.at(high));
-                if ((before < 0) == (after < 0) || std::fabs(before - after) > m_period / 2)
-                    continue;
-                for (int step = 0; step < 40; ++step) {
-                    double middle = (low + high) / 2;
-                    ((away(side.at(middle)) < 0) == (before < 0) ? low : high) = middle;
-                }
-                *use = i;
-                *param = (low + high) / 2;
-                return true;
-            }
-        }
-        return false;
-    }
-
-    const Face& m_face;
-    bool m_isRoundInV;
-    LoopParameters m_finder;
-    double m_period;
-    std::vector<Loop> m_around;
-    std::vector<double> m_starts;
-    std::vector<std::pair<double, double>> m_taken;  // what other loops cover
-};
-
 class Builder {
 public:
     Builder(const std::vector<const Face*>& faces, const std::vector<const Edge*>& edges)
@@ -220,11 +70,12 @@ public:
             if (!face->getSurface())
                 throw Standard_Failure("A face without a surface");
             surfaces.push_back(toKernel(*face->getSurface()));
-            seams.push_back(SeamFinder(*face, surfaces.back()).find());
+            seams.push_back(findSeams(*face, surfaces.back()));
             for (const Seam& seam : seams.back())
                 for (int i = 0; i < 2; ++i)
                     if (seam.params[i] > 0)
                         cut(face->getLoop(seam.loops[i])->getUses()[seam.uses[i]], seam.params[i]);
+            cutAtPoles(*face, surfaces.back());
         }
         for (std::size_t i = 0; i < m_edges.size(); ++i)
             makeEdge(int(i));
@@ -310,6 +161,23 @@ private:
         TopoDS_Vertex vertex;
         m_build.MakeVertex(vertex, toPnt(BoundarySide(use).at(param)), c_eps);
         addCut(use.edge->getIndex(), use.side ? 1 - param : param, vertex);
+    }
+    // No edge may run on through a pole: its parameters jump there.
+    void cutAtPoles(const Face& face, const handle<Geom_Surface>& surface) {
+        const SurfacePoles poles(surface);
+        for (int i = 0; i < face.getNumLoops() && !poles.isEmpty(); ++i)
+            for (const EdgeUse& use : face.getLoop(i)->getUses())
+                for (const double pass : poles.findPasses(BoundarySide(use)))
+                    addCut(use.edge->getIndex(), use.side ? 1 - pass : pass, vertexAt(BoundarySide(use).at(pass)));
+    }
+    // One for all that end there.
+    TopoDS_Vertex vertexAt(const XYZ& point) {
+        for (const std::vector<TopoDS_Vertex>* vertices : {&m_vertices, &m_poleVertices})
+            for (const TopoDS_Vertex& vertex : *vertices)
+                if (BRep_Tool::Pnt(vertex).Distance(toPnt(point)) <= 1e-6)
+                    return vertex;
+        m_build.MakeVertex(m_poleVertices.emplace_back(), toPnt(point), c_eps);
+        return m_poleVertices.back();
     }
     void addCut(int edge, double param, const TopoDS_Vertex& vertex) {
         std::vector<Cut>& cuts = m_cuts[edge];
@@ -402,13 +270,20 @@ private:
         for (const Seam& seam : seams) {
             TopoDS_Vertex ends[2];
             std::vector<Use> wire = loopFrom(*face.getLoop(seam.loops[0]), seam.uses[0], seam.params[0], &ends[0]);
-            std::vector<Use> other = loopFrom(*face.getLoop(seam.loops[1]), seam.uses[1], seam.params[1], &ends[1]);
+            std::vector<Use> other;
+            if (seam.loops[1] == Seam::c_pole) {
+                const gp_Pnt pole = surface->Value(seam.u, seam.heights[1]);
+                ends[1] = vertexAt({pole.X(), pole.Y(), pole.Z()});
+            } else {
+                other = loopFrom(*face.getLoop(seam.loops[1]), seam.uses[1], seam.params[1], &ends[1]);
+                isDone[seam.loops[1]] = true;
+            }
             TopoDS_Edge joint = makeSeam(surface, seam, ends);
             wire.push_back({joint, true});
             wire.insert(wire.end(), other.begin(), other.end());
             wire.push_back({joint, false});
             addWire(addFace(-1), surface, wire, isTurned);
-            isDone[seam.loops[0]] = isDone[seam.loops[1]] = true;
+            isDone[seam.loops[0]] = true;
         }
         for (bool outer : {true, false})
             for (int i = 0; i < face.getNumLoops(); ++i) {
@@ -476,7 +351,7 @@ private:
                 use.isForward = !use.isForward;
         }
         if (handle<Geom_Plane>::DownCast(surface).IsNull())
-            addParameterCurves(face, surface, uses);
+            addParameterCurves(face, surface, &uses);
         TopoDS_Wire wire;
         m_build.MakeWire(wire);
         for (const Use& use : uses)
@@ -485,8 +360,11 @@ private:
         m_build.Add(face, wire);
     }
 
-    // Each edge as a curve in the parameters of the surface. They follow one another round the surface without a jump.
-    void addParameterCurves(const TopoDS_Face& face, const handle<Geom_Surface>& surface, const std::vector<Use>& uses) {
+    // Each edge as a curve in the parameters of the surface. They follow one another round the surface without a jump, but for
+    // poles: there the kernel wants edges without length.
+    void addParameterCurves(const TopoDS_Face& face, const handle<Geom_Surface>& surface, std::vector<Use>* wire) {
+        const std::vector<Use>& uses = *wire;
+        const SurfacePoles poles(surface);
         const double periodU = surface->IsUPeriodic() ? surface->UPeriod() : 0;
         const double periodV = surface->IsVPeriodic() ? surface->VPeriod() : 0;
         std::vector<handle<Geom2d_Curve>> curves;
@@ -497,9 +375,16 @@ private:
             handle<Geom_Curve> curve = BRep_Tool::Curve(use.edge, first, end);
             handle<Geom2d_Curve> flat = flattenCurve(curve, first, end, surface, &deviations.emplace_back());
             gp_Pnt2d start = flat->Value(use.isForward ? first : end);
-            if (!curves.empty())
-                flat->Translate(gp_Vec2d(nearestTurn(start.X(), last.X(), periodU) - start.X(),
-                                         nearestTurn(start.Y(), last.Y(), periodV) - start.Y()));
+            if (!curves.empty()) {
+                const Use& before = uses[curves.size() - 1];
+                double turn = nearestTurn(start.X() - last.X(), 0, periodU);
+                if (isAtPole(endOf(before), poles)) {
+                    const bool isPoleAbove = last.Y() > middleOf(before, *curves.back()).Y();
+                    turn = before.edge.IsSame(use.edge) ? (isPoleAbove ? -periodU : periodU)  // a seam, there and back
+                                                        : turnAtPole(last.X(), start.X(), periodU, isPoleAbove);
+                }
+                flat->Translate(gp_Vec2d(last.X() + turn - start.X(), nearestTurn(start.Y(), last.Y(), periodV) - start.Y()));
+            }
             last = flat->Value(use.isForward ? end : first);
             curves.push_back(flat);
         }
@@ -519,6 +404,46 @@ private:
             for (const TopoDS_Vertex& end : {TopExp::FirstVertex(uses[i].edge), TopExp::LastVertex(uses[i].edge)})
                 m_build.UpdateVertex(end, eps);
         }
+        if (!poles.isEmpty())
+            addPoleEdges(face, curves, poles, wire);
+    }
+
+    static TopoDS_Vertex endOf(const Use& use) { return use.isForward ? TopExp::LastVertex(use.edge) : TopExp::FirstVertex(use.edge); }
+    static bool isAtPole(const TopoDS_Vertex& vertex, const SurfacePoles& poles) {
+        const gp_Pnt p = BRep_Tool::Pnt(vertex);
+        return !poles.isEmpty() && poles.holds({p.X(), p.Y(), p.Z()});
+    }
+    static gp_Pnt2d middleOf(const Use& use, const Geom2d_Curve& curve) {
+        double first = 0, end = 0;
+        BRep_Tool::Range(use.edge, first, end);
+        return curve.Value((first + end) / 2);
+    }
+
+    void addPoleEdges(const TopoDS_Face& face, const std::vector<handle<Geom2d_Curve>>& curves, const SurfacePoles& poles, std::vector<Use>* wire) {
+        std::vector<Use> all;
+        for (std::size_t i = 0; i < wire->size(); ++i) {
+            const Use &use = (*wire)[i], &next = (*wire)[(i + 1) % wire->size()];
+            all.push_back(use);
+            const TopoDS_Vertex pole = endOf(use);
+            if (!isAtPole(pole, poles))
+                continue;
+            double range[2], nextRange[2];
+            BRep_Tool::Range(use.edge, range[0], range[1]);
+            BRep_Tool::Range(next.edge, nextRange[0], nextRange[1]);
+            const gp_Pnt2d from = curves[i]->Value(range[use.isForward]), to = curves[(i + 1) % wire->size()]->Value(nextRange[!next.isForward]);
+            const double turn = to.X() - from.X();
+            if (std::fabs(turn) <= 1e-9)
+                continue;
+            TopoDS_Edge point;
+            m_build.MakeEdge(point);
+            m_build.Add(point, pole.Oriented(TopAbs_FORWARD));
+            m_build.Add(point, pole.Oriented(TopAbs_REVERSED));
+            m_build.UpdateEdge(point, new Geom2d_Line(from, gp_Dir2d(turn, 0)), face, c_eps);
+            m_build.Range(point, face, 0, std::fabs(turn));
+            m_build.Degenerated(point, true);
+            all.push_back({point, true});
+        }
+        wire->swap(all);
     }
 
     // A hole lies in the same turn round the surface as the wire about it.
@@ -564,6 +489,7 @@ private:
     std::vector<bool> m_isTouched;  // by edge
     std::vector<TopoDS_Edge> m_touchedPieces;
     std::vector<TopoDS_Vertex> m_vertices;  // two for each edge
+    std::vector<TopoDS_Vertex> m_poleVertices;
     std::vector<std::vector<Cut>> m_cuts;
     std::vector<std::vector<TopoDS_Edge>> m_pieces;
     std::vector<std::pair<TopoDS_Shape, UV>> m_turns;  // where the outer wire of a face lies round its surface
@@ -706,22 +632,12 @@ const std::vector<TopoDS_Shape>& KernelModel::getShapesOfEdge(int edge) const { 
 // ---- Faces of any surface -----------------------------------------------------------------------------------------
 
 FaceMeasure measureFaceByKernel(const Face& face, const XYZ& origin) {
-    FaceMeasure measure;
     try {
-        KernelModel model(face);
-        GProp_GProps area;
-        BRepGProp::SurfaceProperties(model.getShape(), area, 1e-9);
-        measure.area = std::fabs(area.Mass());
-        // Of a whole shape the kernel takes cones from a point of its own choice, so each piece is asked for.
-        for (const TopoDS_Shape& piece : model.getShapesOfFace(0)) {
-            BRepGProp_Face surface(TopoDS::Face(piece));
-            BRepGProp_Domain bounds(TopoDS::Face(piece));
-            measure.volume += BRepGProp_Vinert(surface, bounds, toPnt(origin), 1e-9).Mass();
-        }
+        if (const auto* surface = asKindOf<KernelSurface>(face.getSurface()))
+            return surface->getTwin().measure(face, origin);
     } catch (const Standard_Failure&) {
-        measure.volume = std::numeric_limits<double>::quiet_NaN();  // no solid with such a face passes for a sound one
     }
-    return measure;
+    return {0, std::numeric_limits<double>::quiet_NaN()};  // no solid with such a face passes for a sound one
 }
 
 int classifyPointByKernel(const Face& face, const XYZ& point, double eps, bool ignoreHoles) {

@@ -5,11 +5,15 @@
 #include <Geom2dAPI_Interpolate.hxx>
 #include <Geom2d_BSplineCurve.hxx>
 #include <Geom2d_Line.hxx>
+#include <GeomAPI_ProjectPointOnCurve.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_Circle.hxx>
+#include <Geom_Conic.hxx>
+#include <Geom_ConicalSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
-#include <Geom_Ellipse.hxx>
+#include <Geom_ElementarySurface.hxx>
 #include <Geom_Line.hxx>
+#include <Geom_SphericalSurface.hxx>
 #include <Geom_SurfaceOfRevolution.hxx>
 #include <Geom_TrimmedCurve.hxx>
 #include <ShapeAnalysis_Surface.hxx>
@@ -29,43 +33,53 @@ constexpr double c_eps = 1e-7;
 gp_Pnt toPnt(const XYZ& p) { return gp_Pnt(p.x, p.y, p.z); }
 XYZ fromXYZ(const gp_XYZ& p) { return XYZ(p.X(), p.Y(), p.Z()); }
 
-// Of a point on or next to the curve.
-double paramOn(const Geom_Curve& curve, const XYZ& point) {
-    if (const auto* line = dynamic_cast<const Geom_Line*>(&curve))
-        return ElCLib::Parameter(line->Lin(), toPnt(point));
-    if (const auto* circle = dynamic_cast<const Geom_Circle*>(&curve))
-        return ElCLib::Parameter(circle->Circ(), toPnt(point));
-    return ElCLib::Parameter(static_cast<const Geom_Ellipse&>(curve).Elips(), toPnt(point));
-}
 }  // namespace
 
 // ---- Points -------------------------------------------------------------------------------------------------------
 
 RevolvedParameters::RevolvedParameters(const handle<Geom_Surface>& surface) {
-    const auto revolved = handle<Geom_SurfaceOfRevolution>::DownCast(surface);
-    if (revolved.IsNull())
+    handle<Geom_Curve> curve;
+    if (const auto revolved = handle<Geom_SurfaceOfRevolution>::DownCast(surface); !revolved.IsNull()) {
+        curve = revolved->BasisCurve();
+        m_origin = fromXYZ(revolved->Location().XYZ());
+        m_axis = fromXYZ(revolved->Direction().XYZ());
+    } else if (!handle<Geom_ConicalSurface>::DownCast(surface).IsNull() || !handle<Geom_SphericalSurface>::DownCast(surface).IsNull()) {
+        const gp_Ax3& frame = handle<Geom_ElementarySurface>::DownCast(surface)->Position();
+        curve = surface->UIso(0);
+        m_origin = fromXYZ(frame.Location().XYZ());
+        m_axis = fromXYZ(frame.Direction().XYZ()) * (frame.Direct() ? 1 : -1);
+        m_isOneSided = !handle<Geom_SphericalSurface>::DownCast(surface).IsNull();
+    } else {
         return;
-    handle<Geom_Curve> curve = revolved->BasisCurve();
+    }
     while (const auto trimmed = handle<Geom_TrimmedCurve>::DownCast(curve))
         curve = trimmed->BasisCurve();
-    const bool isEllipse = !handle<Geom_Ellipse>::DownCast(curve).IsNull();
-    if (!isEllipse && handle<Geom_Line>::DownCast(curve).IsNull() && handle<Geom_Circle>::DownCast(curve).IsNull())
-        return;
-    m_origin = fromXYZ(revolved->Location().XYZ());
-    m_axis = fromXYZ(revolved->Direction().XYZ());
-    XYZ points[3];
-    for (int i = 0; i < 3; ++i) {
-        points[i] = fromXYZ(curve->Value(i).XYZ()) - m_origin;
-        if (const XYZ out = points[i] - vecDot(points[i], m_axis) * m_axis; vecLength(out) > vecLength(m_out))
+    const bool isEndless = !handle<Geom_Line>::DownCast(curve).IsNull();
+    const double first = isEndless ? 0 : curve->FirstParameter(), step = isEndless ? 1 : (curve->LastParameter() - first) / 4;
+    XYZ points[4];
+    for (int i = 0; i < 4; ++i) {
+        points[i] = fromXYZ(curve->Value(first + i * step).XYZ()) - m_origin;
+        if (const XYZ out = points[i] - vecDot(points[i], m_axis) * m_axis; vecLength(out) > vecLength(m_out) + c_eps)
             m_out = out;
     }
     if (vecUnit(&m_out))
         return;
     m_side = vecCross(m_axis, m_out);
-    if (std::any_of(points, points + 3, [this](const XYZ& point) { return std::fabs(vecDot(point, m_side)) > 1e-9; }))
-        return;
-    m_curve = curve;
-    m_findsNearest = !isEllipse;
+    if (std::all_of(points, points + 4, [this](const XYZ& point) { return std::fabs(vecDot(point, m_side)) <= 1e-9; }))
+        m_curve = curve;
+}
+
+double RevolvedParameters::paramOn(const XYZ& point) const {
+    if (const auto line = handle<Geom_Line>::DownCast(m_curve); !line.IsNull())
+        return ElCLib::Parameter(line->Lin(), toPnt(point));
+    if (const auto circle = handle<Geom_Circle>::DownCast(m_curve); !circle.IsNull())
+        return ElCLib::Parameter(circle->Circ(), toPnt(point));
+    const GeomAPI_ProjectPointOnCurve projection(toPnt(point), m_curve);
+    const double first = m_curve->FirstParameter(), last = m_curve->LastParameter();
+    double best = toPnt(point).Distance(m_curve->Value(first)) < toPnt(point).Distance(m_curve->Value(last)) ? first : last;
+    if (projection.NbPoints() && projection.LowerDistance() <= toPnt(point).Distance(m_curve->Value(best)))
+        best = projection.LowerDistanceParameter();
+    return best;
 }
 
 gp_Pnt2d RevolvedParameters::at(const XYZ& point) const {
@@ -74,8 +88,10 @@ gp_Pnt2d RevolvedParameters::at(const XYZ& point) const {
     double best = 0, least = 1e300;
     bool isOpposite = false;
     for (const bool opposite : {false, true}) {  // the curve may lie on either side of the axis
+        if (opposite && m_isOneSided)
+            break;
         const XYZ flat = m_origin + height * m_axis + (opposite ? -radius : radius) * m_out;
-        const double param = paramOn(*m_curve, flat), distance = vecDist(flat, fromXYZ(m_curve->Value(param).XYZ()));
+        const double param = paramOn(flat), distance = vecDist(flat, fromXYZ(m_curve->Value(param).XYZ()));
         if (distance < least - 1e-9) {
             best = param;
             least = distance;
@@ -85,7 +101,37 @@ gp_Pnt2d RevolvedParameters::at(const XYZ& point) const {
     double turn = isOpposite ? std::atan2(-y, -x) : std::atan2(y, x);
     if (turn < 0)
         turn += 2 * M_PI;
+    if (m_isOneSided && best > M_PI)
+        best -= 2 * M_PI;
     return gp_Pnt2d(turn, best);
+}
+
+bool RevolvedParameters::isOnAxis(const XYZ& point) const {
+    return vecLength(vecCross(point - m_origin, m_axis)) <= c_eps;
+}
+
+std::vector<double> RevolvedParameters::findPoles() const {
+    auto radiusAt = [this](double param) { return vecDot(fromXYZ(m_curve->Value(param).XYZ()) - m_origin, m_out); };
+    std::vector<double> poles;
+    if (m_isOneSided)
+        return {-M_PI / 2, M_PI / 2};
+    if (!handle<Geom_Line>::DownCast(m_curve).IsNull()) {
+        if (const double slope = radiusAt(1) - radiusAt(0); std::fabs(slope) > 1e-9)
+            poles.push_back(-radiusAt(0) / slope);
+    } else if (const auto conic = handle<Geom_Conic>::DownCast(m_curve); !conic.IsNull()) {  // middle + x cos(t) + y sin(t)
+        const double middle = 0.5 * (radiusAt(0) + radiusAt(M_PI)), x = radiusAt(0) - middle, y = radiusAt(M_PI / 2) - middle;
+        const double size = std::hypot(x, y);
+        if (std::fabs(middle) <= size + c_eps)
+            for (const double sign : {1.0, -1.0}) {
+                const double pole = std::atan2(y, x) + sign * std::acos(std::clamp(-middle / size, -1.0, 1.0));
+                poles.push_back(pole - 2 * M_PI * std::floor(pole / (2 * M_PI)));
+            }
+    } else {
+        for (const double end : {m_curve->FirstParameter(), m_curve->LastParameter()})
+            if (std::fabs(radiusAt(end)) <= c_eps)
+                poles.push_back(end);
+    }
+    return poles;
 }
 
 ParameterFinder::ParameterFinder(const handle<Geom_Surface>& surface)
@@ -110,7 +156,7 @@ namespace {
 class Flattener {
 public:
     Flattener(const handle<Geom_Curve>& curve, double first, double end, const handle<Geom_Surface>& surface)
-        : m_curve(curve), m_surface(surface), m_finder(surface), m_first(first), m_end(end),
+        : m_curve(curve), m_surface(surface), m_finder(surface), m_revolved(surface), m_first(first), m_end(end),
           m_periodU(surface->IsUPeriodic() ? surface->UPeriod() : 0), m_periodV(surface->IsVPeriodic() ? surface->VPeriod() : 0) {}
 
     // Along the lines of the parameters, at unit speed, it is straight. Null when it is not.
@@ -179,7 +225,18 @@ public:
     }
 
 private:
-    gp_Pnt2d at(double param) const { return m_finder.at(fromXYZ(m_curve->Value(param).XYZ())); }
+    gp_Pnt2d at(double param) const {
+        const XYZ point = fromXYZ(m_curve->Value(param).XYZ());
+        gp_Pnt2d uv = m_finder.at(point);
+        if (!m_revolved.isFit() || !m_revolved.isOnAxis(point))
+            return uv;
+        // At a pole any u is as good: it is the one with which the curve comes there.
+        const double step = (param < 0.5 * (m_first + m_end) ? 1e-3 : -1e-3) * (m_end - m_first);
+        const double near = m_finder.at(fromXYZ(m_curve->Value(param + step).XYZ())).X();
+        const double next = m_finder.at(fromXYZ(m_curve->Value(param + 2 * step).XYZ())).X();
+        uv.SetX(near - nearestTurn(next - near, 0, m_periodU));
+        return uv;
+    }
     double distanceAt(const Geom2d_Curve& flat, double param) const {
         const gp_Pnt2d uv = flat.Value(param);
         return m_surface->Value(uv.X(), uv.Y()).Distance(m_curve->Value(param));
@@ -204,6 +261,7 @@ private:
     const handle<Geom_Curve>& m_curve;
     const handle<Geom_Surface>& m_surface;
     ParameterFinder m_finder;
+    RevolvedParameters m_revolved;
     double m_first, m_end, m_periodU, m_periodV;
 };
 }  // namespace

@@ -6,8 +6,10 @@
 
 #include <Geom2d_Curve.hxx>
 #include <Geom_Surface.hxx>
+#include <gp_Pnt2d.hxx>
 
 #include <cmath>
+#include <vector>
 
 class Geom_CylindricalSurface;
 class ShapeAnalysis_Surface;
@@ -17,18 +19,21 @@ inline double nearestTurn(double value, double to, double period) {
     return period > 0 ? value + period * std::round((to - value) / period) : value;
 }
 
-// A line, a circle or an ellipse revolved round an axis in its plane.
+// What a curve sweeps round an axis in its plane: tubes that bend, cones, balls and all that is turned.
 class RevolvedParameters {
 public:
     explicit RevolvedParameters(const opencascade::handle<Geom_Surface>& surface);
     bool isFit() const { return !m_curve.IsNull(); }  // it is such a surface
-    bool findsNearest() const { return m_findsNearest; }  // also for points that lie off the surface
-    gp_Pnt2d at(const XYZ& point) const;
+    gp_Pnt2d at(const XYZ& point) const;              // of the nearest place
+    // Where the curve meets the axis, as v: there all u are one point, the tip of a cone or a pole of a ball.
+    std::vector<double> findPoles() const;
+    bool isOnAxis(const XYZ& point) const;
 
 private:
+    double paramOn(const XYZ& point) const;
     opencascade::handle<Geom_Curve> m_curve;
     XYZ m_origin, m_axis, m_out, m_side;  // the curve lies in the plane of the axis and the way out
-    bool m_findsNearest = false;
+    bool m_isOneSided = false;            // the parameters tell one side of the axis only
 };
 
 // For points on a surface or next to it.

@@ -422,10 +422,13 @@ private:
     static bool looksInwards(const TopoDS_Face& kernelFace, const Surface& surface) {
         Owner<Surface> own = fromKernel(BRep_Tool::Surface(kernelFace));
         TopExp_Explorer edge(kernelFace, TopAbs_EDGE);
+        while (edge.More() && BRep_Tool::Degenerated(TopoDS::Edge(edge.Current())))
+            edge.Next();
         if (!edge.More())
             return false;
         double start = 0, end = 0;
-        XYZ point = fromPnt(BRep_Tool::Curve(TopoDS::Edge(edge.Current()), start, end)->Value(start));
+        const handle<Geom_Curve> curve = BRep_Tool::Curve(TopoDS::Edge(edge.Current()), start, end);
+        const XYZ point = fromPnt(curve->Value((start + end) / 2));  // its ends may be at a pole, without a normal
         UV uv, ownUV;
         if (surface.projectPntToSurf(point, &uv) || own->projectPntToSurf(point, &ownUV))
             return false;

@@ -2,6 +2,7 @@
 
 #include "Ostrel/Matrix.h"
 
+#include <BOPAlgo_Alerts.hxx>
 #include <BRepAlgoAPI_BuilderAlgo.hxx>
 #include <BRep_Builder.hxx>
 #include <NCollection_DataMap.hxx>
@@ -13,6 +14,15 @@
 #include <TopoDS_Iterator.hxx>
 #include <TopoDS_Shell.hxx>
 #include <TopoDS_Solid.hxx>
+
+using opencascade::handle;
+
+bool hasSucceeded(const BRepAlgoAPI_Algo& operation) {
+    for (const handle<Message_Alert>& alert : operation.GetReport()->GetAlerts(Message_Warning))
+        if (!alert->IsKind(STANDARD_TYPE(BOPAlgo_AlertUnableToOrientTheShape)))
+            return false;
+    return !operation.HasErrors() && operation.IsDone();
+}
 
 namespace {
 // The kernel takes bodies that touch only when each is an operand by itself.
@@ -123,7 +133,7 @@ KernelSeries::KernelSeries(const Geometry& target, const std::vector<const Geome
     parted.SetFuzzyValue(target.getEpsCntrl().getVertexEps());
     parted.SetNonDestructive(true);
     parted.Build();
-    if (parted.HasErrors() || parted.HasWarnings() || !parted.IsDone())
+    if (!hasSucceeded(parted))
         throw Standard_Failure("The solids cannot be parted");
     m_data->findCells();
     const KernelModel& first = *m_data->models[0];

@@ -6,6 +6,12 @@
 #include "Formex/KernelModel.h"
 #include "Formex/SolidUpdate.h"
 
+class BRepAlgoAPI_Algo;
+
+// Whether the kernel came through. It does not always know which way an edge without length runs, at the tip of a cone: that
+// does no harm.
+bool hasSucceeded(const BRepAlgoAPI_Algo& operation);
+
 class KernelSeries {
 public:
     // Throws the kernel's exception when a solid cannot be taken in.

@@ -15,6 +15,7 @@
 #include <GeomConvert_CompCurveToBSplineCurve.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_Circle.hxx>
+#include <Geom_ConicalSurface.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_Ellipse.hxx>
@@ -22,6 +23,7 @@
 #include <Geom_Plane.hxx>
 #include <Geom_RectangularTrimmedSurface.hxx>
 #include <Geom_SurfaceOfLinearExtrusion.hxx>
+#include <Geom_SphericalSurface.hxx>
 #include <Geom_SurfaceOfRevolution.hxx>
 #include <Geom_TrimmedCurve.hxx>
 #include <Standard_Failure.hxx>
@@ -198,6 +200,28 @@ Owner<Surface> makeSweptSurface(const GCurve& line, const GCurve& curve) {
     }
 }
 
+namespace {
+// The kernel cuts these better when it knows what they are. Null for anything else.
+handle<Geom_Surface> makeConeOrBall(const GCurve& curve, const XYZ& point, const XYZ& axis) {
+    const XYZ middle = curve.getPoint(0.5) - point;
+    XYZ out = middle - vecDot(middle, axis) * axis;
+    if (vecUnit(&out))
+        return nullptr;
+    if (const auto* arc = asKindOf<GArc>(&curve)) {
+        const XYZ center = arc->getCenter() - point;
+        const bool isBall = vecLength(vecCross(center, axis)) <= c_vecTolerance && vecsAreOrthogonalExact(arc->getNorm(), axis);
+        return isBall ? new Geom_SphericalSurface(gp_Ax3(toPnt(arc->getCenter()), toDir(axis), toDir(out)), arc->getRadius()) : nullptr;
+    }
+    const auto* line = asKindOf<GLine>(&curve);
+    const XYZ way = line ? line->getDirection() : XYZ();
+    if (!line || std::fabs(vecVolume(way, axis, out)) > c_vecTolerance)
+        return nullptr;
+    const double rise = vecDot(way, axis), spread = vecDot(way, out), radius = vecDot(middle, out);
+    return new Geom_ConicalSurface(gp_Ax3(toPnt(point + vecDot(middle, axis) * axis), toDir(axis), toDir(out)),
+                                   std::atan(spread / rise), radius);
+}
+}  // namespace
+
 SharedConst<Surface> makeRevolvedSurface(const GCurve& curve, const XYZ& point, const XYZ& axis, double angle) {
     if (const auto* line = asKindOf<GLine>(&curve)) {
         const XYZ start = line->getEnd(0), foot = point + vecDot(start - point, axis) * axis;
@@ -211,6 +235,8 @@ SharedConst<Surface> makeRevolvedSurface(const GCurve& curve, const XYZ& point, 
     back.setToRotationAtPoint(point, axis, angle / 2 - std::numbers::pi);
     Owner<GCurve> first = curve.copy();
     first->transform(back);
+    if (const handle<Geom_Surface> known = makeConeOrBall(*first, point, axis.unit()); !known.IsNull())
+        return SharedConst<Surface>(new KernelSurface(known));
     try {
         return SharedConst<Surface>(
             new KernelSurface(new Geom_SurfaceOfRevolution(toKernel(*first), gp_Ax1(toPnt(point), toDir(axis)))));

@@ -87,7 +87,7 @@ Err KernelSurface::projectPntToSurf(const XYZ& point, UV* uv, double* distance, 
         return Err_Failure;
     try {
         UV at;
-        if (const RevolvedParameters revolved(getKernelSurface()); revolved.findsNearest()) {
+        if (const RevolvedParameters revolved(getKernelSurface()); revolved.isFit()) {
             const gp_Pnt2d place = revolved.at(point);
             at = {place.X(), place.Y()};
         } else {
@@ -153,6 +153,11 @@ double KernelSurface::getPeriodU() const {
 double KernelSurface::getPeriodV() const {
     const KernelHandle& surface = getKernelSurface();
     return !surface.IsNull() && surface->IsVPeriodic() ? surface->VPeriod() : 0;
+}
+
+std::vector<double> KernelSurface::getPoles() const {
+    const RevolvedParameters revolved(getKernelSurface());
+    return revolved.isFit() ? revolved.findPoles() : std::vector<double>();
 }
 
 // ---- Turns --------------------------------------------------------------------------------------------------------

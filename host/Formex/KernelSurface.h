@@ -33,6 +33,7 @@ public:
     Owner<Surface> offset(double distance, Err* err = nullptr) const override;
     double getPeriodU() const override;
     double getPeriodV() const override;
+    std::vector<double> getPoles() const override;
     void findTurns(std::span<const XYZ> directions, std::vector<XYZ>* points) const override;
 
     // AObject

@@ -12,6 +12,7 @@ struct Profile {
         XYZ start, end;
         SharedConst<GCurve> curve;  // null: straight; runs from start to end
         int tag = -1;
+        bool isSecondHalf = false;  // of a curve that was made into two
     };
     struct Loop {
         std::vector<Side> sides;

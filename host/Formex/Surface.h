@@ -35,6 +35,8 @@ public:
     // The length of the period in u, 0 when the parameters do not repeat.
     virtual double getPeriodU() const { return 0; }
     virtual double getPeriodV() const { return 0; }
+    // The v at which all u are one point: the tip of a cone, the poles of a ball.
+    virtual std::vector<double> getPoles() const { return {}; }
 
     // The points within the envelope at which the surface turns back along one of the directions: with its edges they hold
     // what a face reaches. Where straight lines run through the surface, the edges are enough.

@@ -1,6 +1,7 @@
 // Sweeps along lines and arcs, laid out station by station: where two curves of the path meet, the profile stands once,
-// and the faces on both sides share its edges. A closed path makes a ring, without ends. A path that holds other curves
-// goes to the solid kernel.
+// and the faces on both sides share its edges. A closed path makes a ring, without ends. Where the profile touches the axis of
+// an arc, it turns about itself: a side on the axis makes no face there, a point no edge. A path that holds other curves goes
+// to the solid kernel.
 #include "Formex/BadInput.h"
 #include "Formex/CurveTools.h"
 #include "Formex/Cylinder.h"
@@ -85,7 +86,7 @@ public:
     }
 
     // Every point of the profile must get ahead: a bend may be tighter than the profile is wide, a leg too short for
-    // its mitres.
+    // its mitres. Only on the axis of an arc it may stand still.
     bool isPassable() const {
         for (int i = 0; i < int(m_segments.size()); ++i) {
             const Segment& segment = m_segments[i];
@@ -96,8 +97,8 @@ public:
                         const XYZ point = side.curve ? side.curve->getPoint(k / 8.0) : side.start;
                         const XYZ way = arc ? segment.frame.mapPoint(point) - arc->getCenter()
                                             : pointAt(i, 1, point) - pointAt(i, 0, point);
-                        if (!(vecDot(way, arc ? arc->getEnd(0) - arc->getCenter() : segment.curve->getTangent(0)) >
-                              1e-6))
+                        const double gain = vecDot(way, arc ? arc->getEnd(0) - arc->getCenter() : segment.curve->getTangent(0));
+                        if (!(gain > (arc ? -1e-6 : 1e-6)))
                             return false;
                     }
         }
@@ -109,8 +110,8 @@ public:
         for (const Profile::Loop& loop : m_profile.loops)  // all surfaces first: one may be impossible
             for (const Profile::Side& side : loop.sides)
                 for (int i = 0; i < count; ++i) {
-                    Made made = makeSurface(i, side);
-                    if (!made.surface)
+                    Made made = standsStill(i, side) ? Made() : makeSurface(i, side);
+                    if (!made.surface && !standsStill(i, side))
                         return Err_ModelingFailed;
                     m_surfaces.push_back(made);
                 }
@@ -131,10 +132,9 @@ public:
             for (const Profile::Side& side : loop.sides)
                 for (int i = 0; i < count; ++i, ++number) {
                     const int pathTag = m_segments[i].curve->getTag();
-                    const bool isSecondHalf =
-                        loop.sides.size() == 2 && &side == &loop.sides[1] && side.tag == loop.sides[0].tag;
-                    FaceHist history(FaceHistoryKind::SweepSide, side.tag, isSecondHalf ? -3 - pathTag : pathTag);
-                    sides.push_back(edit.addFace(m_surfaces[number].surface, m_surfaces[number].isReversed, &history));
+                    const Made& made = m_surfaces[number];
+                    FaceHist history(FaceHistoryKind::SweepSide, side.tag, side.isSecondHalf ? -3 - pathTag : pathTag);
+                    sides.push_back(made.surface ? edit.addFace(made.surface, made.isReversed, &history) : nullptr);
                 }
         Arr<EdgeLoop> capLoops[2];
         int firstSide = 0;
@@ -193,6 +193,12 @@ private:
         after.ends[0] = before.ends[1];
         return turn->setToMinimalTransform(from, to, corner, corner);
     }
+
+    bool isOnAxis(int i, const XYZ& point) const {
+        const auto* arc = asKindOf<GArc>(m_segments[i].curve);
+        return arc && vecLength(vecCross(pointAt(i, 0, point) - arc->getCenter(), arc->getNorm())) <= m_eps;
+    }
+    bool standsStill(int i, const Profile::Side& side) const { return !side.curve && isOnAxis(i, side.start) && isOnAxis(i, side.end); }
 
     // A point of the profile at an end of a segment.
     XYZ pointAt(int i, int end, const XYZ& point) const {
@@ -272,34 +278,46 @@ private:
         const bool isSeamless = m_isRing && count == 1;  // round a circle: the profile stands nowhere
         std::vector<std::vector<Edge*>> stations(count + 1), lengthwise(count);
         for (int station = 0; station < count + !m_isRing && !isSeamless; ++station)
-            for (const Profile::Side& side : loop.sides) {
+            for (int k = 0; k < sideCount; ++k) {
+                const Profile::Side& side = loop.sides[k];
                 const int i = std::min(station, count - 1), end = station == count;
                 stations[station].push_back(
-                    edit.addEdge(pointAt(i, end, side.start), pointAt(i, end, side.end), curveAt(i, end, side)));
+                    station > 0 && standsStill(station - 1, side)
+                        ? stations[station - 1][k]
+                        : edit.addEdge(pointAt(i, end, side.start), pointAt(i, end, side.end), curveAt(i, end, side)));
             }
         if (m_isRing)
             stations[count] = stations[0];
+        for (int k = 0; m_isRing && k < sideCount && !isSeamless; ++k)
+            for (int i = count - 1; i > 0 && standsStill(i, loop.sides[k]); --i)
+                stations[i][k] = stations[i + 1][k];
         for (int i = 0; i < count && sideCount > 1; ++i)
             for (const Profile::Side& side : loop.sides)
-                lengthwise[i].push_back(
-                    edit.addEdge(pointAt(i, 0, side.start), pointAt(i, 1, side.start), pathOf(i, side.start)));
+                lengthwise[i].push_back(isOnAxis(i, side.start) ? nullptr
+                                                                : edit.addEdge(pointAt(i, 0, side.start), pointAt(i, 1, side.start),
+                                                                               pathOf(i, side.start)));
         for (int k = 0; k < sideCount; ++k)
             for (int i = 0; i < count; ++i) {
                 Arr<EdgeLoop> boundary;
                 const int next = (k + 1) % sideCount;
+                Face* face = faces[k * count + i];
+                if (!face)
+                    continue;
                 if (isSeamless) {
                     for (int side = 0; side < 2 && sideCount > 1; ++side)
-                        boundary.push_back(EdgeLoop({{lengthwise[i][side ? k : next], side}}));
+                        if (Edge* edge = lengthwise[i][side ? k : next])
+                            boundary.push_back(EdgeLoop({{edge, side}}));
                 } else if (sideCount > 1) {
-                    boundary.push_back(EdgeLoop({{stations[i][k], 0},
-                                                 {lengthwise[i][next], 0},
-                                                 {stations[i + 1][k], 1},
-                                                 {lengthwise[i][k], 1}}));
+                    Arr<EdgeUse> uses;
+                    for (const EdgeUse& use : {EdgeUse{stations[i][k], 0}, EdgeUse{lengthwise[i][next], 0}, EdgeUse{stations[i + 1][k], 1},
+                                               EdgeUse{lengthwise[i][k], 1}})
+                        if (use.edge)
+                            uses.push_back(use);
+                    boundary.push_back(EdgeLoop(std::move(uses)));
                 } else {
                     boundary.push_back(EdgeLoop({{stations[i][k], 0}}));
                     boundary.push_back(EdgeLoop({{stations[i + 1][k], 1}}));
                 }
-                Face* face = faces[k * count + i];
                 GeomEdit::setLoops(face, std::move(boundary));
                 if (isSeamless)
                     GeomEdit::markOuterLoops(face);
@@ -339,9 +357,22 @@ private:
 
 namespace {
 // Swept round a circle a round side would have no edge at all, so it is made as two halves. Each lies in the middle of
-// its circle's parameters, away from the seam of the surface.
-void halveCircles(Profile* profile) {
+// its circle's parameters, away from the seam of the surface. So is a side from one point of the axis to another.
+void halveRoundSides(Profile* profile, const GCurve& path) {
+    const auto* axis = asKindOf<GArc>(&path);
+    auto isOnAxis = [&](const XYZ& point) { return axis && vecLength(vecCross(point - axis->getCenter(), axis->getNorm())) <= 1e-6; };
     for (Profile::Loop& loop : profile->loops) {
+        for (std::size_t i = 0; i < loop.sides.size(); ++i) {
+            const Profile::Side whole = loop.sides[i];
+            if (!whole.curve || loop.sides.size() == 1 || !isOnAxis(whole.start) || !isOnAxis(whole.end))
+                continue;
+            Owner<GCurve> halves[2] = {whole.curve->copy(), whole.curve->copy()};
+            for (int half = 0; half < 2; ++half)
+                halves[half]->setEndParam(1 - half, whole.curve->rawParam(0.5));
+            const XYZ middle = whole.curve->getPoint(0.5);
+            loop.sides[i] = {whole.start, middle, SharedConst<GCurve>(halves[0].release()), whole.tag};
+            loop.sides.insert(loop.sides.begin() + ++i, {middle, whole.end, SharedConst<GCurve>(halves[1].release()), whole.tag, true});
+        }
         const auto* circle = loop.sides.size() == 1 ? asKindOf<GArc>(loop.sides[0].curve.get()) : nullptr;
         if (!circle)
             continue;
@@ -352,7 +383,7 @@ void halveCircles(Profile* profile) {
         for (double sign : {1, -1}) {
             SharedConst<GCurve> half(new GArc(center, -sign * on, sign * out, circle->getRadius(),
                                               0.5 * std::numbers::pi, 1.5 * std::numbers::pi));
-            loop.sides.push_back({half->getEnd(0), half->getEnd(1), half, whole.tag});
+            loop.sides.push_back({half->getEnd(0), half->getEnd(1), half, whole.tag, sign < 0});
         }
     }
 }
@@ -583,7 +614,7 @@ Err createSweptSolid(Geometry* target, const CurveLoop& path, int pathCurve, dou
     const GCurve& first = *path.getCurve(0);
     if (path.getNumCurves() == 1 &&
         vecAlmostEqual(first.getEnd(0), first.getEnd(1), target->getEpsCntrl().getVertexEps()))
-        halveCircles(&profile);
+        halveRoundSides(&profile, first);
     Sweeper sweeper(path, profile, target->getEpsCntrl().getVertexEps());
     if (Err err = sweeper.layOut(pathCurve, rawParam))
         return err;

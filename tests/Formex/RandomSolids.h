@@ -34,7 +34,7 @@ private:
 
 // A polygon round the origin, some of its sides bulging outwards.
 inline Owner<CurveLoop> drawOutline(SolidDice& dice, double inner, double outer, int firstTag, bool hasArcs) {
-    const int count = dice.count(3, 7);
+    const int count = dice.count(4, 7);
     const double first = dice.number(0, 6);
     std::vector<XYZ> corners;
     for (int i = 0; i < count; ++i) {
@@ -46,7 +46,7 @@ inline Owner<CurveLoop> drawOutline(SolidDice& dice, double inner, double outer,
         const XYZ a = corners[i], b = corners[(i + 1) % count];
         Owner<GCurve> curve(new GLine(a, b));
         if (hasArcs && dice.count(0, 2) == 0)
-            curve = GArc::throughPoints(a, 0.5 * (a + b) + dice.number(0.05, 0.25) * vecCross(b - a, {0, 0, 1}), b);
+            curve = GArc::throughPoints(a, 0.5 * (a + b) + dice.number(0.05, 0.15) * vecCross(b - a, {0, 0, 1}), b);
         curve->setTag(firstTag + i);
         loop->append(std::move(curve));
     }
@@ -64,7 +64,7 @@ inline DrawnSolid drawSolid(SolidDice& dice, GeomGenerator* generator = nullptr)
     Geometry* solid = drawn.solid.get();
     solid->setGenerator(generator);
     Err err = Err_Success;
-    switch (dice.count(0, 6)) {
+    switch (dice.count(0, 7)) {
         case 0: {
             drawn.kind = "prism";
             OwnerArr<CurveLoop> outline = loops(drawOutline(dice, 2, 4, 11, true));
@@ -107,6 +107,27 @@ inline DrawnSolid drawSolid(SolidDice& dice, GeomGenerator* generator = nullptr)
             drawn.kind = isTorus ? "torus" : "ring";
             Owner<CurveLoop> section = isTorus ? circle({}, dice.number(0.5, 1.5), 11) : drawOutline(dice, 0.4, 1.4, 11, false);
             section->transform(Trf({1, 0, 0}, {0, 0, 1}, {0, -1, 0}, {3, 0, 0}));
+            err = createSweptSolid(solid, path, 0, 0, loops(std::move(section)));
+            break;
+        }
+        case 5: {  // about its own side: a ball, or what a lathe makes, whole or a piece of it
+            const bool isBall = dice.count(0, 1);
+            drawn.kind = isBall ? "ball" : "turned post";
+            CurveLoop path;
+            path.append(GArc({}, {1, 0, 0}, {0, 1, 0}, 1, 0, dice.count(0, 1) ? 2 * pi : dice.number(1, 5)).copy());
+            path.getCurve(0)->setTag(101);
+            Owner<CurveLoop> section(new CurveLoop);
+            const double radius = dice.number(1, 3);
+            if (isBall)
+                section->append(GArc({}, {0, -1, 0}, {1, 0, 0}, radius, 0, pi).copy());
+            else
+                for (const auto& [from, to] : {std::pair(XYZ(0, -2, 0), XYZ(radius, -1, 0)), std::pair(XYZ(radius, -1, 0), XYZ(0.5, 1, 0)),
+                                               std::pair(XYZ(0.5, 1, 0), XYZ(0, 3, 0))})
+                    section->append(GLine(from, to).copy());
+            section->append(GLine(section->getCurve(section->getNumCurves() - 1)->getEnd(1), section->getCurve(0)->getEnd(0)).copy());
+            for (int i = 0; i < section->getNumCurves(); ++i)
+                section->getCurve(i)->setTag(11 + i);
+            section->transform(Trf({1, 0, 0}, {0, 0, 1}, {0, -1, 0}, {}));
             err = createSweptSolid(solid, path, 0, 0, loops(std::move(section)));
             break;
         }

@@ -173,6 +173,50 @@ TEST(Shaping, SweepsCloseIntoRings) {
     }
 }
 
+// What is turned about its own side has no hole: balls, cones and their wedges. The path is a circle of radius 1 about z.
+TEST(Shaping, ProfilesMayTouchTheAxis) {
+    const double w = std::sqrt(0.5);
+    struct Case {
+        const char* name;
+        CurveLoop profile;  // x: away from the axis, y: up
+        double volume;      // of the whole turn
+        int faces;
+    } cases[] = {
+        {"column", path(GLine({0, 0, 0}, {2, 0, 0}), GLine({2, 0, 0}, {2, 3, 0}), GLine({2, 3, 0}, {0, 3, 0}), GLine({0, 3, 0}, {0, 0, 0})), 12 * pi, 3},
+        {"cone", path(GLine({0, 0, 0}, {2, 0, 0}), GLine({2, 0, 0}, {0, 3, 0}), GLine({0, 3, 0}, {0, 0, 0})), 4 * pi, 2},
+        {"ball", path(GArc({0, 0, 0}, {0, -1, 0}, {1, 0, 0}, 2, 0, pi), GLine({0, 2, 0}, {0, -2, 0})), 32 * pi / 3, 2},
+        {"dome", path(GLine({0, 0, 0}, {2, 0, 0}), GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 2, 0, pi / 2), GLine({0, 2, 0}, {0, 0, 0})), 16 * pi / 3, 2},
+        {"bowl", path(GLine({0, 0, 0}, {2, 2, 0}), GLine({2, 2, 0}, {1, 2, 0}), GLine({1, 2, 0}, {0, 0, 0})), 2 * pi * 1 * 1, 3},
+        {"vase", path(GNurbSpline(2, {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}}, {1, w, 1}, {0, 0, 0, 1, 1, 1}), GLine({2, 2, 0}, {0, 2, 0}), GLine({0, 2, 0}, {0, 0, 0})), 16 * pi / 3, 2},
+    };
+    for (Case& test : cases)
+        for (const double angle : {2 * pi, 0.5 * pi, 1.5 * pi}) {
+            SCOPED_TRACE(testing::Message() << test.name << ", " << angle);
+            const bool isWhole = angle == 2 * pi;
+            LocalGeomGenerator generator;
+            Geometry solid;
+            solid.setGenerator(&generator);
+            Owner<CurveLoop> profile = test.profile.transformLoop(Trf({1, 0, 0}, {0, 0, 1}, {0, -1, 0}, {}));
+            ASSERT_EQ(createSweptSolid(&solid, path(GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 1, 0, angle)), 0, 0, loops(std::move(profile))), 0);
+            const double volume = test.volume * angle / (2 * pi);
+            AString reason;
+            EXPECT_TRUE(solid.validate({}, &reason)) << reason.c_str();
+            EXPECT_NEAR(solid.computeVolume(), volume, 1e-6 * volume);
+            EXPECT_EQ(solid.getNumFaces(), isWhole ? test.faces : test.faces + 2 - (test.name == std::string("ball")));
+            const std::string text = textOf(solid);
+            EXPECT_EQ(textOf(*ObjectReader::readSingle<Geometry>(text)), text);
+            // Cut through the axis, and aslant: two halves make a whole.
+            for (const XYZ& normal : {XYZ(1, 0, 0), XYZ(0.3, 0.2, 1), XYZ(0, 0, 1), XYZ(-1, 0.5, 0.1)}) {
+                SCOPED_TRACE(testing::Message() << normal.x << " " << normal.y << " " << normal.z);
+                Geometry above(solid), below(solid);
+                const XYZ point(0, 0, normal.x == 1 || normal.x == -1 ? 0 : 1);
+                EXPECT_EQ(trimByPlane(&above, Plane(-normal.unit(), point)), 0);
+                EXPECT_EQ(trimByPlane(&below, Plane(normal.unit(), point)), 0);
+                EXPECT_NEAR(above.computeVolume() + below.computeVolume(), volume, 2e-6 * volume);
+            }
+        }
+}
+
 // A spline in the shape of an arc tells what volume to expect; one that winds through space only has to close.
 TEST(Shaping, SweepsFollowSplines) {
     const double w = std::sqrt(0.5);
