@@ -319,6 +319,8 @@ void FieldSerialiser<GeomBody>::read(GeomBody& body, ObjectReader& in) {
         fieldTypeOf<Owner<GFilling>>().read(&face->m_oFilling, in);
         parts.require();
         fieldTypeOf<OwnerArr<GFace>>().read(&face->m_regions, in);
+        for (GFace* region : face->m_regions)
+            region->fieldsReplaced_();  // the solid's own record is all that the reader tells
     }
     body.swap(GeomEdit::body(geometry));
 }

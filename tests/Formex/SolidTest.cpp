@@ -129,6 +129,7 @@ TEST(Solid, WhatLiesOnAFaceGoesWithIt) {
         solid->getFace(1)->acquireOneFaceRegion(paint.addFace(Plane({0, 0, 1}, {0, 0, 2}), *rectangle(0, 0, 1, 1))->copy());
         const XYZ origin(1, 1, 2), direction(1, 0, 0);
         solid->getFace(1)->getFillingForWrite()->placeFaceHatching(&origin, &direction, 1, false, nullptr, ElementId(5), 0, false);
+        solid = ObjectReader::readSingle<Geometry>(textOf(*solid));  // also when the document is opened again
         ASSERT_EQ(solid->transform(trf), 0);
         const auto* region = asKindOf<Face>(solid->getFace(1)->getRegion(0));
         const GFilling& pattern = *solid->getFace(1)->getFilling();
