@@ -201,11 +201,13 @@ Owner<Surface> makeSweptSurface(const GCurve& line, const GCurve& curve) {
 }
 
 namespace {
-// The kernel cuts these better when it knows what they are. Null for anything else.
+// What a side sweeps that ends on the axis: where it closes, the kernel finds its way only on surfaces that it knows. Null for
+// anything else.
 handle<Geom_Surface> makeConeOrBall(const GCurve& curve, const XYZ& point, const XYZ& axis) {
     const XYZ middle = curve.getPoint(0.5) - point;
     XYZ out = middle - vecDot(middle, axis) * axis;
-    if (vecUnit(&out))
+    const auto endsOnAxis = [&](int end) { return vecLength(vecCross(curve.getEnd(end) - point, axis)) <= 1e-6; };
+    if (vecUnit(&out) || (!endsOnAxis(0) && !endsOnAxis(1)))
         return nullptr;
     if (const auto* arc = asKindOf<GArc>(&curve)) {
         const XYZ center = arc->getCenter() - point;
