@@ -15,8 +15,9 @@ Err keepToWhatIsFree(const MoveHelper& helper, const Pick& pick, XYZ* vector) {
     XYZ direction, centre;
     bool isDoor = false, hasCentre = false;
     if (helper.getElementMoveDir(&pick, direction.data(), &isDoor) == Err_Success) {
-        *vector = vecDot(*vector, direction) / vecDot(direction, direction) * direction;
-        return Err_Success;
+        const Err err = vecUnit(&direction);
+        *vector = vecDot(*vector, direction) * direction;
+        return err;
     }
     Owner<AObject> allowed;
     if (!helper.getMoveConstraintGeometry(&pick, &allowed, centre.data(), &hasCentre) || !hasCentre)
