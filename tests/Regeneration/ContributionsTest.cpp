@@ -31,7 +31,8 @@ struct ContributionsTest : BoardFamily {
                                   0, 1, true);
             RefPlane* front = addPlane(1, 0);
             CurveElem::create(&doc, Owner<GCurve>(new GLine({0, 0, 0}, {3, 0, 1})), addSketchPlane(front)->getId(),
-                              CurveElem::Type::Symbolic);
+                              CurveElem::Type::Symbolic)
+                ->setReferenceType(ReferenceLineStrength::Strong);
             auto* type = new BasicWallType(&doc, 0.5, WallFunction::Exterior);
             doc.addElement(type);
             wall =
@@ -79,6 +80,8 @@ TEST_F(ContributionsTest, EveryMemberAddsItsPartUnderNumbersThatStay) {
         EXPECT_EQ(now->m_voids.size(), 1);
         ASSERT_EQ(now->m_planarNodes.size(), 1);
         EXPECT_EQ(now->m_planarAxis[0], 1);
+        ASSERT_EQ(now->m_dirFlags.size(), 1);
+        EXPECT_EQ(now->m_dirFlags[0].m_dirFlags, DirFlags(true, false, true));
         ASSERT_EQ(now->m_cutLoops.size(), 1);
         EXPECT_EQ(now->m_cutIdx[0], 0);
         EXPECT_EQ(now->m_refFaceIdx[0], 0);

@@ -34,8 +34,9 @@ A_FIELDS(UserElemCurveData, 1)
 A_RECORD_DEF(CurveElemData)
 A_FIELDS(CurveElemData, 1, A_F(m_allowRotate), A_F(m_parentIds))
 A_CLASS_DEF(CurveElem, Element, A_CREATE)
-A_FIELDS(CurveElem, 1, A_F_OPT(m_oDriver, 1, 0, 0), A_F(m_sketchPlaneId), A_F(m_planeFrame), A_F(m_type), A_F(m_strength),
-         A_F(m_flags), A_F(m_data), A_F(m_tangentLocks), A_F(m_oUserData), A_F(m_noDims), A_F(m_useOffsetPos))
+A_FIELDS(CurveElem, 1, A_F_OPT(m_oDriver, 1, 0, 0), A_F(m_sketchPlaneId), A_F(m_planeFrame), A_F(m_type),
+         A_F(m_strength), A_F(m_flags), A_F(m_data), A_F(m_tangentLocks), A_F(m_oUserData), A_F(m_noDims),
+         A_F(m_useOffsetPos))
 
 namespace {
 // The tags of the two planes along a reference line: square to its sketch plane, and that plane itself.
@@ -104,9 +105,14 @@ Err CurveElemFamilyHelper::generateModelGNodes4FamSym(FamSymRegenArgs* args) {
     const FamilyBase* family = getFamilyOf(m_curve);
     if (family && family->isProfile() && m_curve->getCurveElementType() != CurveElem::Type::Detail)
         addProfileCurveToFamSym(args, *m_curve->getCurve());
-    if (isStrong && !args->m_invisible)
-        args->m_strongRefTags.push_back(args->m_memberIdx);
     XYZ normal;
+    if (isStrong && !args->m_invisible) {
+        args->m_strongRefTags.push_back(args->m_memberIdx);
+        const auto* line = asKindOf<GLine>(m_curve->getCurve());
+        if (line && m_curve->getPlaneNorm(&normal) == Err_Success)
+            args->m_dirFlags.push_back(
+                GTagDirFlagsPair(args->m_memberIdx, DirFlags(vecCross(normal, line->getDirection()))));
+    }
     const bool isModel = m_curve->getCurveElementType() == CurveElem::Type::Model;
     if (!args->m_invisible && (isModel || m_curve->getPlaneNorm(&normal) == Err_Success))
         return addCurveToFamSym(args, *m_curve->getCurve(), FamElemVisibility(isModel), isModel ? nullptr : &normal);
