@@ -22,6 +22,7 @@
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "Wallix/HostBodyGStep.h"
+#include "Wallix/HostPatternHelper.h"
 #include "Wallix/HostObjAttr.h"
 
 #include <algorithm>
@@ -96,6 +97,7 @@ SketchedHost::SketchedHost(ADocument* doc, ElementId typeId, ElementId categoryI
     setCategoryId(categoryId);
     setAssocLevelId_Internal(sketch->getAssocLevelId());
     getGeomStepsForWrite().addGStep(new HostBodyGStep(this));
+    SketchedHost::getOrCreatePatternHelper();
 }
 SketchedHost::~SketchedHost() = default;
 
@@ -263,9 +265,11 @@ Err CeilingType::setSurfacePattern(const SurfacePattern& pattern) {
 
 void Ceiling::addBodyParents(Arr<Atom>* parents) const {
     CeilingAndFloor::addBodyParents(parents);
-    parents->push_back(Atom(AtomType::CompoundStructure, getTypeId()));
+    if (const PatternHelper* patterns = getPatternHelper())
+        patterns->addParentAtoms(parents);
 }
 
+// Paint covers the grid of the type.
 Err Ceiling::createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owner<Geometry>* hidden) const {
     const Err err = CeilingAndFloor::createGeometry(generator, solid, hidden);
     const auto* type = asKindOf<CeilingType>(getHostObjAttr());
@@ -273,7 +277,9 @@ Err Ceiling::createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Ow
         return err;
     const SurfacePattern& pattern = type->getSurfacePattern();
     const XYZ direction(std::cos(pattern.m_angle), std::sin(pattern.m_angle), 0.0);
-    if (Face* face = (*solid)->getFaceWithTag(generator->getFaceId(FaceHist(FaceHistoryKind::SweepCap, 0))))
+    Face* face = (*solid)->getFaceWithTag(generator->getFaceId(FaceHist(FaceHistoryKind::SweepCap, 0)));
+    const PatternHelper* patterns = getPatternHelper();
+    if (face && !(patterns && patterns->getFacePaintMaterial(face->getTag()).isValid()))
         face->getFillingForWrite()->placeFaceHatching(&pattern.m_origin, &direction, 1.0, false, nullptr,
                                                       pattern.m_patternId, 0, false);
     return Err_Success;
@@ -290,6 +296,12 @@ const MoveHelper* SketchedHost::getMoveHelper() const { return const_cast<Sketch
 
 SketchHelper* SketchedHost::getSketchHelper() { return makeOnce<SketchedHostSketchHelper>(m_oSketchHelper, this); }
 const SketchHelper* SketchedHost::getSketchHelper() const { return const_cast<SketchedHost*>(this)->getSketchHelper(); }
+
+PatternHelper* SketchedHost::getOrCreatePatternHelper() {
+    if (!getPatternHelper())
+        addCell(new HostPatternHelper(this));
+    return getPatternHelperForWrite();
+}
 
 void SketchedHost::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
                                    const kvo::Set<ElementId>& copied) const {

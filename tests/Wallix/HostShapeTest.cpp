@@ -11,6 +11,9 @@
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Files/SqlDatabase.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/PatternHelper.h"
+#include "TovelDB/Views/MaterialElem.h"
+#include "TovelDB/Views/PatternElem.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/ProfileRoof.h"
 #include "Wallix/VWall.h"
@@ -265,17 +268,39 @@ TEST_F(HostShapeTest, ACeilingShowsTheGridOfItsTypeBelow) {
         ceiling = Ceiling::create(&doc, grid->getId(),
                                   addSketch(addSketchPlane(addLevel(8)), {{0, 0, 8}, {9, 0, 8}, {9, 9, 8}, {0, 9, 8}}));
     });
-    const auto findFilling = [&] {
+    const auto findFace = [&] {
         Arr<int> faces;
         EXPECT_EQ(ceiling->getTopOrBottomFaces(false, &faces), Err_Success);
-        return faces.size() == 1 ? asKindOf<Face>(ceiling->getGeometryFromId(faces[0]))->getFilling() : nullptr;
+        return asKindOf<Face>(ceiling->getGeometryFromId(faces.empty() ? -1 : faces[0]));
     };
+    const auto findFilling = [&] { return findFace()->getFilling(); };
     EXPECT_FALSE(findFilling());
     SurfacePattern pattern;
     pattern.m_patternId = type;  // any element will do
     change([&] { EXPECT_EQ(grid->setSurfacePattern(pattern), Err_Success); });
     ASSERT_TRUE(findFilling());
     EXPECT_EQ(findFilling()->getPatternId(), type);
+    MaterialElem* wood = nullptr;
+    const auto findPattern = [&] {
+        GFilling shown;
+        const PatternHelper* patterns = ceiling->getPatternHelper();
+        return patterns->computeFillingForFace(*findFace(), &shown) ? shown.getPatternId() : ElementId();
+    };
+    change([&] {
+        wood = draw(new MaterialElem(&doc, "Wood"));
+        wood->setSurfacePatternId(draw(new FillPatternElement(&doc, "Planks", false))->getId());
+        PatternHelper::setFacePaintMaterial(ceiling, findFace()->getTag(), wood->getId());
+    });
+    EXPECT_EQ(findPattern(), wood->getSurfacePatternId());
+    change([&] { PatternHelper::setFacePaintMaterial(ceiling, findFace()->getTag(), ElementId()); });
+    EXPECT_EQ(findPattern(), type);
+    change([&] {
+        grid->setSurfacePattern({});
+        CompoundStructure layers = grid->getCompoundStructure();
+        layers.getLayersForWrite().back().m_materialId = wood->getId();
+        grid->setCompoundStructure(layers);
+    });
+    EXPECT_EQ(findPattern(), wood->getSurfacePatternId());
     pattern.m_spacings[0] = 0;
     EXPECT_EQ(grid->setSurfacePattern(pattern), Err_InvalidInput);
     expectStands(ceiling, {2, 3, 0}, {2, 3, 8}, {0, 0, -1});

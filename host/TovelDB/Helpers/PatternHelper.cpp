@@ -7,6 +7,7 @@
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/CellList.h"
 #include "TovelDB/Document/Element.h"
@@ -48,6 +49,7 @@ void PatternHelper::setFacePaintMaterial(Element* element, int faceId, ElementId
         helper->m_facePaint[faceId] = materialId;
     else
         helper->m_facePaint.erase(faceId);
+    element->markAtomTouched(AtomType::PatternSource);
 }
 
 ElementId PatternHelper::getFacePaintMaterial(int faceId) const {

@@ -1,0 +1,19 @@
+// What the sides of floors, ceilings and roofs show: the upper one the first layer of the type, the lower one the last,
+// unless the user has painted them.
+#pragma once
+
+#include "TovelDB/Helpers/PatternHelper.h"
+
+class HostObj;
+
+class HostPatternHelper : public PatternHelper {
+    A_CLASS(HostPatternHelper)
+public:
+    explicit HostPatternHelper(HostObj* host = nullptr);
+
+    // PatternHelper
+    ElementId getFaceMaterial(const Geometry& solid, const GFace& face) const override;
+
+protected:
+    void addParentAtomsInternal(Arr<Atom>* parents, int kind) const override;
+};
