@@ -4,6 +4,7 @@
 
 #include "Ostrel/AObject.h"
 #include "Ostrel/ElementId.h"
+#include "Ostrel/Err.h"
 #include "Ostrel/Kvo.h"
 #include "Ostrel/Owner.h"
 #include "TovelDB/Document/CellInterface.h"
@@ -23,20 +24,22 @@ class AssemblyComponentDescriptor : public AObject {
 public:
     ~AssemblyComponentDescriptor() override;
 
-    // Whether the other one describes the same member, moved. The range keeps the moves that carry this one onto it;
-    // the other outputs, which may be null, tell what made the difference.
-    bool compareAndShrinkTrfRange(const AssemblyComponentDescriptor& other, TrfRange& range,
-                                  bool* onlyPlaceDiffers = nullptr,
+    // Whether the other one describes the same member, moved: by its data, by its geometry, or by both. The range keeps
+    // the moves that carry this one onto it; the other outputs, which may be null, tell what made the difference.
+    bool compareAndShrinkTrfRange(const AssemblyComponentDescriptor& other, TrfRange& range, bool byData = true,
+                                  bool byGeometry = true, bool* onlyPlaceDiffers = nullptr,
                                   Owner<AssemblyMemberDifference>* difference = nullptr) const {
-        return getType() == other.getType() && compareAndShrinkTrfRange_(other, range, onlyPlaceDiffers, difference);
+        return compareAndShrinkTrfRange_(other, range, byData, byGeometry, onlyPlaceDiffers, difference);
     }
     AssemblyComponentDescriptorType::Enum getType() const { return getType_(); }
     // An order in which descriptors that can be the same stand together.
-    bool isLessForCompatibilityOrdering(const AssemblyComponentDescriptor& other) const {
-        return getType() != other.getType() ? getType() < other.getType() : isLessForCompatibilityOrdering_(other);
+    bool isLessForCompatibilityOrdering(const AssemblyComponentDescriptor& other,
+                                        Owner<AssemblyMemberDifference>* difference = nullptr) const {
+        return isLessForCompatibilityOrdering_(other, difference);
     }
     void addDeletionParents(kvo::Set<ElementId>* parents) const { addDeletionParents_(parents); }
-    bool updateForDeletion(const kvo::Closure1<ElementId, bool>& isDeleted) { return updateForDeletion_(isDeleted); }
+    // 1 when the descriptor changed.
+    Err updateForDeletion(const kvo::Closure1<ElementId, bool>& isDeleted) { return updateForDeletion_(isDeleted); }
 
     // The element that holds the descriptor; it is pre-touched before a field changes.
     void setOwner(Element* owner) { m_owner = owner; }
@@ -44,13 +47,14 @@ public:
 protected:
     void preTouch() const { DataAccessToken(m_owner).preTouchElement(); }
 
-    virtual bool compareAndShrinkTrfRange_(const AssemblyComponentDescriptor& other, TrfRange& range,
-                                           bool* onlyPlaceDiffers,
+    virtual bool compareAndShrinkTrfRange_(const AssemblyComponentDescriptor& other, TrfRange& range, bool byData,
+                                           bool byGeometry, bool* onlyPlaceDiffers,
                                            Owner<AssemblyMemberDifference>* difference) const = 0;
     virtual AssemblyComponentDescriptorType::Enum getType_() const = 0;
-    virtual bool isLessForCompatibilityOrdering_(const AssemblyComponentDescriptor& other) const = 0;
+    virtual bool isLessForCompatibilityOrdering_(const AssemblyComponentDescriptor& other,
+                                                 Owner<AssemblyMemberDifference>* difference) const = 0;
     virtual void addDeletionParents_(kvo::Set<ElementId>*) const {}
-    virtual bool updateForDeletion_(const kvo::Closure1<ElementId, bool>&) { return false; }
+    virtual Err updateForDeletion_(const kvo::Closure1<ElementId, bool>&) { return Err_Success; }
 
 private:
     Element* m_owner = nullptr;

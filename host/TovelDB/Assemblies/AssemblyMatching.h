@@ -7,8 +7,7 @@
 class AssemblyComponentDescriptor;
 class TrfRange;
 
-// Pairs the members of both lists. The range keeps the moves that carry all of the first onto those of the second. Not
-// built yet: no two assemblies are.
+// Pairs the members of both lists. The range keeps the moves that carry all of the first onto those of the second.
 bool matchAssemblyMembers(const OwnerArr<AssemblyComponentDescriptor>& first,
                           const OwnerArr<AssemblyComponentDescriptor>& second, TrfRange* range,
                           Owner<AssemblyMemberDifference>* difference = nullptr);
