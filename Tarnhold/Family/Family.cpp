@@ -17,6 +17,7 @@
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/Exceptions.h"
 #include "Pictal/GLine.h"
 #include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Document/ADocument.h"
@@ -58,6 +59,13 @@ bool isKind(const Element* element) {
 }  // namespace
 
 // ---- Construction ----------------------------------------------------------------------------------------------
+
+void Family::fieldsReplaced_() {
+    for (const FamilyRef* ref : m_refs)
+        if (!ref)
+            throw CorruptDataException("Family.m_refs", "A reference is missing.");
+    FamilyBase::fieldsReplaced_();
+}
 
 Family::Family() { init(); }
 Family::Family(ADocument* doc) : FamilyBase(doc) { init(); }

@@ -288,6 +288,7 @@ public:
 
 protected:
     Family();  // when a document is read
+    void fieldsReplaced_() override;
 
     Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const override;
     Err makeConsistentGivenSet(ADocument* doc, const kvo::Set<ElementId>& ids) override;

@@ -4,6 +4,8 @@
 #include "FamilyWorld.h"
 #include "Kernova/Datums/RefPlane.h"
 #include "Ostrel/ADumpContext.h"
+#include "Ostrel/Exceptions.h"
+#include "Ostrel/ObjectText.h"
 #include "Ostrel/ReportSinks.h"
 #include "TovelDB/Document/BuiltInIds.h"
 
@@ -88,6 +90,22 @@ TEST_F(FamilyElementTest, OnlyTheFamilyOfADocumentTakesAnotherCategoryAndOnlyAFi
     EXPECT_EQ(family->getFamilyCategoryIdForAPI(), OST_Furniture);
     family->setFamilyCategoryIdForAPI(OST_Doors);
     EXPECT_EQ(family->getFamilyCategoryIdForAPI(), OST_Doors);
+}
+
+TEST_F(FamilyElementTest, ADamagedPlaceholderIsRefused) {
+    change([&] { family->addDummyRefId(ElementId(5), ElementId()); });
+    std::string text(ObjectWriter().write(*family));
+    const size_t at = text.find("{\"@class\":\"FamilyElemRef\"");
+    ASSERT_NE(at, text.npos) << text;
+    int depth = 0;
+    size_t end = at;
+    do
+        depth += (text[end] == '{') - (text[end] == '}');
+    while (end++ < text.size() && depth > 0);
+    const kvo::Set<GUIDvalue> none;
+    ObjectReader reader(&doc, &none);
+    const Owner<Family> read = reader.read<Family>(text.replace(at, end - at, "null"));
+    EXPECT_THROW(reader.upgrade(), CorruptDataException);
 }
 
 TEST_F(FamilyElementTest, ADumpListsThePlaceholders) {
