@@ -1,10 +1,48 @@
-// Writes the family of a type that could not be regenerated to a file, for those who look into it.
-#include "Ostrel/NotBuilt.h"
+// Writes the family of a type that could not be regenerated to a file, as it stands for that type, for those who look
+// into it.
+#define A_SOURCE "Elem\\FamSymFailure"
+#include "Family/Family.h"
+#include "Module/FamilySwitches.h"
+#include "Module/UserInterfaceHooks.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/FileUtil.h"
+#include "Ostrel/ResourceId.h"
+#include "Regeneration/HostLayerClosures.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Families/FamParamSwapper.h"
+#include "TovelDB/Project/Options.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Transactions/ADocUndoAndFailureSwapper.h"
 #include "Types/FamilySymbol.h"
 
-bool FamilySymbol::shouldDumpOnFailure(AString*) const { return false; }
+bool FamilySymbol::shouldDumpOnFailure(AString* path) const {
+    const Family* family = getSymbolFamily();
+    if (!DebugModes::DumpFailingFamilies || isInUserInaccessibleFamily() || !family || !family->isEditableLoadedFamily())
+        return false;
+    const AString folder = AutoName::getFamilyDumpDirectory();
+    const AString name = FileUtil::replaceInvalidCharactersWithDash(family->getName_()) +
+                         AString::loadStr({"String_Family_FamilyDumpSuffix", 6016});
+    if (folder.empty() || (!FileUtil::dirExists(folder) && !FileUtil::createDirectoryIfPossible(folder)))
+        return false;
+    const AString file = FileUtil::unsplit(folder, name, ".zpk");
+    if (FileUtil::fileExists(file))
+        FileUtil::deleteFile(file);
+    *path = file;
+    return true;
+}
 
-Err FamilySymbol::dumpFamily(const AString&) const {
-    notBuilt<void>("FamilySymbol::dumpFamily");
-    return Err_Failure;
+// A slave has taken its master's values when its regeneration was prepared.
+Err FamilySymbol::dumpFamily(const AString& path) const {
+    auto* family = const_cast<Family*>(getSymbolFamily());
+    if (!family)
+        return Err_Failure;
+    ADocument* doc = family->Element::getADocument();
+    const RegenStepRepositorySwapper noSteps(doc);
+    const ADocUndoAndFailureSwapper trial(doc);
+    const FamParamSwapper values(family, getParams());
+    if (isHostLayersFlippedY() && family->supportsRefsToStructLayerWrappingForLoadedFamily())
+        flipDummyHosts(family);
+    reportAssertion(__LINE__, A_SOURCE);  // the dump itself is what somebody should look at
+    const auto save = getUIIFunInst_confirmSaveLoadedFamily(false);
+    return save(doc, family->getId(), path, ElementId(), true, getId()) ? Err_Success : Err_Failure;
 }

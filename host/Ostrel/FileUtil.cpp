@@ -6,9 +6,11 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstring>
 #include <filesystem>
+#include <functional>
 #include <utility>
 
 namespace {
@@ -48,6 +50,8 @@ bool writeAll(int handle, std::string_view bytes) {
     return true;
 }
 
+bool fitsIntoName(char c) { return static_cast<unsigned char>(c) >= 32 && c != 127 && !std::strchr("\\/:*?\"<>|", c); }
+
 }  // namespace
 
 FileUtil::PathParts FileUtil::Split(const AString& path, bool, bool, int) {
@@ -70,12 +74,15 @@ AString FileUtil::unsplit(const AString& folder, const AString& name, const AStr
 }
 
 bool FileUtil::isPlainName(std::string_view name) {
-    if (name.empty() || name == "." || name.find("..") != name.npos)
-        return false;
-    for (const char c : name)
-        if (static_cast<unsigned char>(c) < 32 || c == 127 || std::strchr("\\/:*?\"<>|", c))
-            return false;
-    return true;
+    return !name.empty() && name != "." && name.find("..") == name.npos && std::ranges::all_of(name, fitsIntoName);
+}
+
+AString FileUtil::replaceInvalidCharactersWithDash(const AString& name) {
+    std::string plain = name.str();
+    std::ranges::replace_if(plain, std::not_fn(fitsIntoName), '-');
+    for (size_t at; (at = plain.find("..")) != plain.npos;)
+        plain[at] = '-';
+    return isPlainName(plain) ? plain : "-";
 }
 
 std::string FileUtil::toDiskPath(const AString& path) {

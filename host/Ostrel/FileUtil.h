@@ -22,6 +22,7 @@ AString unsplit(const AString& folder, const AString& name, const AString& exten
 
 // Can be a file's name and nothing else: no separator, no "..", no control character, none of : * ? " < > |
 bool isPlainName(std::string_view name);
+AString replaceInvalidCharactersWithDash(const AString& name);  // makes it one
 
 // As the disk knows it.
 std::string toDiskPath(const AString& path);

@@ -29,10 +29,20 @@ struct LoadedBoard : FurnitureFamily {
         const DoubleParameterValue value(width);
         return type->setParameterValue(FURNITURE_WIDTH, &value);
     }
+    FamilySymbol* addType(const char* name, double width, ElementId masterId = ElementId()) {
+        auto* type = new FamilySymbol(table, masterId, false, false);
+        if (!type->getFamSymBaseGStep())
+            type->getGeomStepsForWrite().addGStep(new BaseFamilySymbolGStep(type));
+        draw(type);
+        type->setName(name);
+        EXPECT_EQ(setWidth(type, width), Err_Success);
+        return type;
+    }
 
 private:
     void drawBoard() {
         table->addUserParam(FURNITURE_WIDTH, 600 * mm);
+        table->addUserParam(FURNITURE_HEIGHT, 0.0);  // moves nothing
         auto* param = draw(new ParamElemFamily(&doc, table->getId(), false));
         depth = param->getId();
         auto* definition = new ParamDefValue(depth);
@@ -68,14 +78,5 @@ private:
         table->setFamDocGUID(GUIDvalue::createNew());
         small = addType("Small", 600 * mm);
         large = addType("Large", 1200 * mm);
-    }
-    FamilySymbol* addType(const char* name, double width) {
-        FamilySymbol* type = table->createSymbol();
-        if (!type->getFamSymBaseGStep())
-            type->getGeomStepsForWrite().addGStep(new BaseFamilySymbolGStep(type));
-        draw(type);
-        type->setName(name);
-        EXPECT_EQ(setWidth(type, width), Err_Success);
-        return type;
     }
 };
