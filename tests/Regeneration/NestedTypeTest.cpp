@@ -1,0 +1,113 @@
+// A cupboard has a handle, whose type and length its own types choose.
+#include "Family/Family.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/ReportSinks.h"
+#include "Regeneration/RefToFamSymFSDO.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/FamilyHelper.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParamElem.h"
+#include "Types/FamilySymbol.h"
+#include "tests/Family/FamilyWorld.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+// Content that names what the types of its family depend on, as nested instances do.
+class NestedThing : public Element, FamilyHelper {
+    A_CLASS(NestedThing)
+public:
+    NestedThing() = default;
+    NestedThing(ADocument* doc, ElementId typeId) : Element(doc), m_typeId(typeId) {}
+    FamilyHelper* getFamilyHelper() override { return this; }
+    const FamilyHelper* getFamilyHelper() const override { return this; }
+    OwnerArr<FamSymDepObj> getFamSymDepObjs() const override {
+        OwnerArr<FamSymDepObj> objects;
+        objects.append(new RefToFamSymFSDO(m_typeId, FamilyParams(), {}));
+        return objects;
+    }
+
+private:
+    ElementId m_typeId;
+};
+A_CLASS_DEF(NestedThing, Element, A_CREATE)
+A_FIELDS(NestedThing, 1, A_F(m_typeId))
+
+namespace {
+
+struct NestedTypeTest : testing::Test, FamilyWorld {
+    Family* handle = nullptr;
+    FamilySymbol* round = nullptr;
+    FamilySymbol* square = nullptr;
+    ElementId choice, length;  // parameters of the cupboard
+
+    NestedTypeTest() {
+        change([&] {
+            handle = add(new Family(&doc));
+            handle->setName("Handle");
+            handle->addUserParam(FURNITURE_WIDTH, 96.0);
+            round = addType("Round");
+            square = addType("Square");
+            choice = addParam("Which handle", new ParamDefFamType(ElementId(), OST_Furniture));
+            length = addParam("Length", new ParamDefValue);
+            family->addUserParam(choice, round->getId());
+            family->addUserParam(length, 128.0);
+        });
+    }
+    FamilySymbol* addType(const char* name) {
+        FamilySymbol* type = add(handle->createSymbol());
+        type->setName(name);
+        return type;
+    }
+    ElementId addParam(const char* name, ParamDef* definition) {
+        auto* param = add(new ParamElemFamily(&doc, family->getId(), false));
+        definition->setName_(name);
+        param->acquireParamDef(definition);
+        return param->getId();
+    }
+    FamilyParams cupboard(ElementId handleType, double handleLength) const {
+        FamilyParams params(*family->getDefaultParams());
+        params.setParam(choice, handleType);
+        params.setParam(length, handleLength);
+        return params;
+    }
+    RefToFamSymFSDO makeDependency() const {
+        return RefToFamSymFSDO(round->getId(), FamilyParams(), {{round->getId(), choice}, {FURNITURE_WIDTH, length}});
+    }
+};
+
+TEST_F(NestedTypeTest, EachOuterTypeWaitsForTheNestedTypeThatItUses) {
+    const RefToFamSymFSDO dependency = makeDependency();
+    for (const FamilySymbol* used : {round, square}) {
+        const FamilyParams params = cupboard(used->getId(), 192);
+        Arr<Atom> parents;
+        EXPECT_FALSE(dependency.addParentAtoms(&doc, params, &parents, nullptr, nullptr));
+        EXPECT_THAT(parents, testing::ElementsAre(used->getFirstGStepAtom()));
+        FamilyParams nested;
+        dependency.computeFamSymParams(&doc, params, &nested);
+        ParamStorage value;
+        EXPECT_EQ(nested.getParam(&doc, FURNITURE_WIDTH, &value), Err_Success);
+        EXPECT_EQ(value.getDbl(), 192);
+    }
+    FamilyParams unknown;
+    EXPECT_EQ(dependency.findFamSym(&doc, unknown), round);
+    EXPECT_TRUE(claimReport("Type-driving param not found"));
+}
+
+TEST_F(NestedTypeTest, FamiliesThatContainEachOtherComeToAnEnd) {
+    FamilySymbol* cupboardType = nullptr;
+    change([&] {
+        cupboardType = add(family->createSymbol());
+        for (const auto& [outer, inner] : {std::pair(handle, cupboardType), std::pair(family, round)}) {
+            addNewElementToFamily(&doc, outer, add(new NestedThing(&doc, inner->getId()))->getId());
+            outer->computeFamSymDepObjs();
+        }
+    });
+    const RefToFamSymFSDO dependency(round->getId(), FamilyParams(), {});
+    Arr<Atom> parents;
+    dependency.addParentAtoms(&doc, FamilyParams(), &parents, nullptr, nullptr);
+    EXPECT_THAT(parents, testing::ElementsAre(round->getFirstGStepAtom(), cupboardType->getFirstGStepAtom(),
+                                              round->getFirstGStepAtom()));
+}
+
+}  // namespace
