@@ -10,6 +10,7 @@
 #include "Regeneration/FamSymRegenArgsHiData.h"
 #include "Regeneration/ReplayItemsHolder.h"
 #include "TovelDB/DLLAccess_SeparateAllLoadedFamilies.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/ContentTable.h"
 #include "TovelDB/Families/FamilyDocument.h"
 #include "TovelDB/Regeneration/RegenLog.h"
@@ -92,6 +93,39 @@ TEST_F(TypeRunTest, AChangedTypeIsMadeAnewAndNoOther) {
         ASSERT_TRUE(doc.getTransactions().undo());
         EXPECT_NEAR(volumeOf(small), 600 * 200 * 20 * mm * mm * mm, 1e-9);
     }
+}
+
+// A slave differs from its master in values of its instances.
+TEST_F(TypeRunTest, ASlaveStartsFromWhatItsMasterHasDone) {
+    separate();
+    FamilySymbol* slave = nullptr;
+    change([&] {
+        for (FamilyParams* params :
+             {table->getDefaultParamsForWrite(), small->getParamsForWrite(), large->getParamsForWrite()})
+            for (ElementId id : {FURNITURE_WIDTH, depth, FURNITURE_HEIGHT})
+                params->setInstanceParam(id, true);
+        small->markTouchedAfterParamChange();
+    });
+    change([&] { slave = addType("", 600 * mm, small->getId()); });
+    const auto countMovedPlanes = [&](ElementId param, double value) {
+        const RegenLog log(getContentDoc());
+        const DoubleParameterValue stored(value);
+        EXPECT_EQ(change([&] { slave->setParameterValue(param, &stored); }), Err_Success);
+        return std::count_if(log.getExecuted().begin(), log.getExecuted().end(),
+                             [](const Atom& atom) { return atom.getType() == AtomType::DatumPlane; });
+    };
+    EXPECT_EQ(countMovedPlanes(FURNITURE_HEIGHT, 1), 2) << "those of the master, once";
+    EXPECT_EQ(countMovedPlanes(FURNITURE_HEIGHT, 2), 0);
+    EXPECT_EQ(countMovedPlanes(FURNITURE_WIDTH, 900 * mm), 2);
+    EXPECT_NEAR(volumeOf(slave), 900 * 300 * 20 * mm * mm * mm, 1e-9);
+    EXPECT_NEAR(volumeOf(small), 600 * 200 * 20 * mm * mm * mm, 1e-9);
+}
+
+// The family complains of what its values do to it; the type does not take the shape of others instead.
+TEST_F(TypeRunTest, ATypeThatCannotBeMadeLeavesAllAsItWas) {
+    EXPECT_EQ(change([&] { EXPECT_EQ(setWidth(small, 0), Err_Success); }), Err_Failure);
+    EXPECT_NEAR(volumeOf(small), 600 * 200 * 20 * mm * mm * mm, 1e-9);
+    EXPECT_FALSE(small->isSymbolInvalid());
 }
 
 }  // namespace
