@@ -171,8 +171,11 @@ TEST_F(Formulas, AreRefusedWhenTheyMeanNothing) {
     struct Case {
         ElementId m_id;
         const char* m_text;
+        const char* m_reason = "";  // a part of it
     };
     const Case cases[] = {
+        {Depth, "Width /", "ends too early"}, {Depth, "max(Width, 2)", "no function \"max\""},
+        {Depth, "Width)", "at \")\""},
         {A, ""},          {A, "1 +"},         {A, "(1"},           {A, "1 2"},           {A, "Nobody"},
         {A, "Width"},     {A, "Width + A"},   {A, "Width ^ A"},    {A, "sqrt(1, 2)"},    {A, "\"text"},
         {A, "if(A, 1, 2)"}, {A, "Mark"},      {Depth, "Width * Width"}, {Count, "Width"}, {IsOpen, "1"},
@@ -182,6 +185,7 @@ TEST_F(Formulas, AreRefusedWhenTheyMeanNothing) {
         StdMessage message;
         EXPECT_NE(Err_Success, set(test.m_id, test.m_text, &message)) << test.m_text;
         EXPECT_FALSE(message.isEmpty()) << test.m_text;
+        EXPECT_TRUE(message.getText().contains(test.m_reason)) << message.getText();
     }
     std::string sum = "1";
     for (int i = 0; i < 100000; ++i)

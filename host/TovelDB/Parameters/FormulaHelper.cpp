@@ -117,7 +117,11 @@ private:
         while (*m_p == ' ' || *m_p == '\t' || *m_p == '\n' || *m_p == '\r')
             ++m_p;
     }
-    bool syntaxError() { return fail(m_message, "IDS_FORMULA_SYNTAX", 60201, AString(m_p)); }
+    bool syntaxError() {
+        skipBlanks();
+        return *m_p ? fail(m_message, "IDS_FORMULA_SYNTAX", 60201, AString(m_p))
+                    : fail(m_message, "IDS_FORMULA_ENDS_EARLY", 60217);
+    }
     bool expect(char c) {
         skipBlanks();
         if (*m_p != c)
@@ -247,6 +251,8 @@ private:
             m_p = end;
             return parseFunction(*function, result);
         }
+        if (*end == '(')
+            return fail(m_message, "IDS_FORMULA_NO_FUNCTION", 60218, name);
         if (!lookUp(name, result))
             return false;
         m_p = end;
