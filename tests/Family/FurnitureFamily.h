@@ -11,8 +11,8 @@ struct FurnitureFamily : World {
     Family* table = nullptr;
 
     FurnitureFamily() {
-        initStyleSettings(&doc, UnitSystem::Metric);
         change([&] {
+            initStyleSettings(&doc, UnitSystem::Metric);
             table = new Family(&doc);
             doc.addElement(table);
             doc.setOwnerFamilyId(table->getId());

@@ -1,6 +1,7 @@
 // Saving and opening: what is written, and what happens to files that are damaged, foreign or in the way.
 #include "DependentElement.h"
 #include "Ostrel/DebugMode.h"
+#include "Ostrel/Exceptions.h"
 #include "Ostrel/ReportSinks.h"
 #include "TovelDB/Document/ContentTable.h"
 #include "TovelDB/Document/DocumentFileState.h"
@@ -146,23 +147,26 @@ TEST_F(DocumentFileTest, AFullDiskLeavesTheOldFile) {
 }
 
 TEST_F(DocumentFileTest, DamagedAndForeignFilesAreRefusedUntouched) {
+    using Problem = DocumentFile::Problem;
     struct Case {
         const char* damage;
+        Problem problem;
         const char* message;
     };
     const Case cases[] = {
         {"UPDATE elements SET fields = replace(fields, 'DependentElement', 'Ghost'), class = 'Ghost' WHERE id = 2",
-         "Element 2 (Ghost)"},
-        {"UPDATE elements SET fields = substr(fields, 1, 40) WHERE id = 1", "Element 1 (DependentElement)"},
-        {"UPDATE elements SET id = 4294967299 WHERE id = 2", "out of range"},
-        {"UPDATE elements SET id = '1x' WHERE id = 2", "in use"},
-        {"UPDATE documents SET next_id = 2147483647", "out of range"},
-        {"DELETE FROM documents", "lacks the document"},
-        {"DROP TABLE warnings", "lacks a part"},
-        {"CREATE TRIGGER t AFTER INSERT ON elements BEGIN DELETE FROM elements; END", "does not belong"},
-        {"UPDATE meta SET value = 2661 WHERE key = 'document number'", "newer version"},
-        {"INSERT INTO upgrades VALUES ('00000000-0000-0000-0000-000000000001')", "newer version"},
-        {"PRAGMA application_id = 7", "no document"},
+         Problem::Damaged, "Element 2 (Ghost)"},
+        {"UPDATE elements SET fields = substr(fields, 1, 40) WHERE id = 1", Problem::Damaged,
+         "Element 1 (DependentElement)"},
+        {"UPDATE elements SET id = 4294967299 WHERE id = 2", Problem::Damaged, "out of range"},
+        {"UPDATE elements SET id = '1x' WHERE id = 2", Problem::Damaged, "in use"},
+        {"UPDATE documents SET next_id = 2147483647", Problem::Damaged, "out of range"},
+        {"DELETE FROM documents", Problem::Damaged, "lacks the document"},
+        {"DROP TABLE warnings", Problem::Damaged, "lacks a part"},
+        {"CREATE TRIGGER t AFTER INSERT ON elements BEGIN DELETE FROM elements; END", Problem::Foreign, "does not belong"},
+        {"UPDATE meta SET value = 2661 WHERE key = 'document number'", Problem::Newer, "newer version"},
+        {"INSERT INTO upgrades VALUES ('00000000-0000-0000-0000-000000000001')", Problem::Newer, "newer version"},
+        {"PRAGMA application_id = 7", Problem::Foreign, "no document"},
     };
     for (const Case& row : cases) {
         ADocument doc;
@@ -175,13 +179,39 @@ TEST_F(DocumentFileTest, DamagedAndForeignFilesAreRefusedUntouched) {
         const std::string before = bytes();
         const DocumentFile::OpenResult opened = DocumentFile::open(path);
         EXPECT_FALSE(opened.document) << row.damage;
+        EXPECT_EQ(opened.problem, row.problem) << row.damage;
         EXPECT_TRUE(opened.message.contains(row.message)) << opened.message.c_str();
         EXPECT_EQ(before, bytes()) << row.damage;
     }
     std::ofstream(path) << "no database at all";
-    EXPECT_FALSE(DocumentFile::open(path).document);
-    EXPECT_FALSE(DocumentFile::open(path + ".missing").document);
+    EXPECT_EQ(DocumentFile::open(path).problem, Problem::Foreign);
+    EXPECT_EQ(DocumentFile::open(path + ".missing").problem, Problem::Missing);
     EXPECT_FALSE(std::filesystem::exists(path + ".missing"));
+}
+
+// An opened document is as any other: it changes in transactions, and is saved between them.
+TEST_F(DocumentFileTest, NothingIsWrittenOutsideATransactionNorSavedWithinOne) {
+    ADocument doc;
+    change(doc, [&] { add(doc, 1); });
+    ASSERT_EQ(Err_Success, DocumentFile::saveAs(&doc, path));
+    const DocumentFile::OpenResult opened = DocumentFile::open(path);
+    ASSERT_TRUE(opened.document);
+    for (ADocument* each : {&doc, opened.document.get()}) {
+        Element* element = each->getElement(each->getAllElementIds()[0]);
+        EXPECT_THROW(element->preTouch(), InvalidOperationException);
+        EXPECT_THROW(add(*each, 2), InvalidOperationException);
+        EXPECT_THROW(each->deleteElementAndChildren(element->getId()), InvalidOperationException);
+        EXPECT_EQ(each->getAllElementIds().size(), 1);
+        EXPECT_FALSE(each->isModified());
+
+        const std::string before = bytes();
+        AString message;
+        Transaction open({}, each, "Open");
+        EXPECT_EQ(DocumentFile::save(each, &message), Err_Forbidden);
+        EXPECT_EQ(DocumentFile::saveAs(each, path), Err_Forbidden);
+        EXPECT_FALSE(message.isEmpty());
+        EXPECT_EQ(before, bytes());
+    }
 }
 
 TEST_F(DocumentFileTest, DamagedElementsAreLeftOutOnRequest) {
@@ -219,10 +249,11 @@ TEST_F(DocumentFileTest, AFileThatSomebodyElseReplacedIsWrittenAnew) {
 }
 
 TEST_F(DocumentFileTest, ContentDocumentsAreReadWhenAskedForAndKeptWhenDamaged) {
-    const GUIDvalue good("0B7C1C53-5A52-4F7E-9A55-6E5D3B0C7B01"), bad("0B7C1C53-5A52-4F7E-9A55-6E5D3B0C7B02");
+    const GUIDvalue good("0B7C1C53-5A52-4F7E-9A55-6E5D3B0C7B01"), bad("0B7C1C53-5A52-4F7E-9A55-6E5D3B0C7B02"),
+        unseen("0B7C1C53-5A52-4F7E-9A55-6E5D3B0C7B03");
     {
         ADocument doc;
-        for (const GUIDvalue& guid : {good, bad}) {
+        for (const GUIDvalue& guid : {good, bad, unseen}) {
             Owner<ADocument> content(new ADocument);
             change(*content, [&] { add(*content, 4); });
             change(doc, [&] { doc.getContentTable()->add(guid, std::move(content)); });
@@ -238,8 +269,16 @@ TEST_F(DocumentFileTest, ContentDocumentsAreReadWhenAskedForAndKeptWhenDamaged) 
     EXPECT_EQ(4, elevation(*contents.getDocument(good), ElementId(1)));
     EXPECT_EQ(nullptr, contents.getDocument(bad));
     EXPECT_TRUE(claimReport("A family's own document can't be read: Element 1 (DependentElement)"));
-    ASSERT_EQ(Err_Success, DocumentFile::saveAs(opened.document.get(), path));
-    EXPECT_EQ(30, query("SELECT length(fields) FROM elements WHERE document = 2"));
+    change(*opened.document, [&] { add(*opened.document, 1); });
+    for (const bool asNew : {false, true}) {
+        ASSERT_EQ(Err_Success, asNew ? DocumentFile::saveAs(opened.document.get(), path)
+                                     : DocumentFile::save(opened.document.get()));
+        EXPECT_EQ(30, query("SELECT length(fields) FROM elements WHERE document = 2"));
+        EXPECT_EQ(nullptr, contents.findOpenDocument(unseen));
+        const Owner<ADocument> again = DocumentFile::open(path).document;
+        ASSERT_TRUE(again && again->getContentTable()->getDocument(unseen));
+        EXPECT_EQ(4, elevation(*again->getContentTable()->getDocument(unseen), ElementId(1)));
+    }
 }
 
 TEST_F(DocumentFileTest, ATransientElementIsSavedOnceItIsPermanent) {

@@ -24,6 +24,7 @@
 #include "TovelDB/Transactions/Transaction.h"
 #include "TovelDB/Views/MaterialElem.h"
 #include "TovelDB/Views/StyleSettings.h"
+#include "tests/support/TempFile.h"
 
 #include <gtest/gtest.h>
 
@@ -242,10 +243,10 @@ TEST_F(FamilyDocuments, WhatFollowsAParameterIsKnownThroughUndoCopiesAndReopenin
         EXPECT_EQ(3, count());
     });
 
-    const std::string path = testing::TempDir() + "Bindings.doc";
+    const TempFile file;
+    const std::string& path = file.path;
     ASSERT_EQ(Err_Success, DocumentFile::saveAs(&m_doc, path));
     const DocumentFile::OpenResult opened = DocumentFile::open(path);
-    std::remove(path.c_str());
     ASSERT_TRUE(opened.document) << opened.message;
     EXPECT_EQ(3, PEP::countFamParamUses(opened.document->getOwnerFamilyBase(), p, ElementId(), nullptr));
 
@@ -277,7 +278,8 @@ TEST(GlobalParameters, DriveWhatIsBoundToThem) {
 }
 
 TEST_F(FamilyDocuments, SizesComeFromATableOfTheFamily) {
-    const std::string path = testing::TempDir() + "Pipes.csv";
+    const TempFile file;
+    const std::string path = file.folder + "/Pipes.csv";
     std::ofstream(path) << ",Size [length mm],Wall [length mm]\nDN20,20,2\nDN25,25,thin\nDN32,32,3\n\"DN32, old\",32,4\n";
     Transaction transaction({"Test", __LINE__}, &m_doc, AString("Make"));
     const ElementId size = addLength("Size", 32.0 * kMm);
@@ -326,10 +328,10 @@ TEST_F(FamilyDocuments, AFileWhoseMembersDisagreeWithTheFamilyIsPutRight) {
         m_family->getContentsForWrite()->erase(unlisted->getId());
         ASSERT_EQ(Err_Success, transaction.commit());
     }
-    const std::string path = testing::TempDir() + "FamilyBaseTest.doc";
+    const TempFile file;
+    const std::string& path = file.path;
     ASSERT_EQ(Err_Success, DocumentFile::saveAs(&m_doc, path));
     const DocumentFile::OpenResult opened = DocumentFile::open(path);
-    std::remove(path.c_str());
     ASSERT_TRUE(opened.document) << opened.message;
     EXPECT_TRUE(claimReport("2 family members did not agree"));
 
@@ -383,7 +385,8 @@ TEST_F(FamilyDocuments, AFileWithBrokenParametersKeepsThemAll) {
         EXPECT_EQ(Err_Success, m_family->recalcFormulas(nullptr, nullptr, true));
         ASSERT_EQ(Err_Success, transaction.commit());
     }
-    const std::string path = testing::TempDir() + "BrokenParameters.doc";
+    const TempFile file;
+    const std::string& path = file.path;
     ASSERT_EQ(Err_Success, DocumentFile::saveAs(&m_doc, path));
     auto replace = [&](const AString& from, const AString& to) {
         SqlDatabase file(path, SqlDatabase::OpenExisting);
@@ -395,7 +398,6 @@ TEST_F(FamilyDocuments, AFileWithBrokenParametersKeepsThemAll) {
     SqlDatabase(path, SqlDatabase::OpenExisting).exec(AString::format("DELETE FROM elements WHERE id = %d", lost.getInt()).c_str());
 
     const DocumentFile::OpenResult opened = DocumentFile::open(path);
-    std::remove(path.c_str());
     ASSERT_TRUE(opened.document) << opened.message;
     EXPECT_TRUE(claimReport("1 family members did not agree"));
     EXPECT_TRUE(claimReport("parameter of family '' 'A'"));

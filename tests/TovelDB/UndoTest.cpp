@@ -77,7 +77,7 @@ TEST_F(UndoTest, ARollbackTakesTouchesBackAndSpendsTheIds) {
     EXPECT_TRUE(regenerate().empty());
     commit([] {});
     ASSERT_TRUE(doc.isElementValid(element->getId()));
-    EXPECT_GT(add()->getId(), lost);
+    commit([&] { EXPECT_GT(add()->getId(), lost); });
 }
 
 TEST_F(UndoTest, AnInnerTransactionGivesBackWhatItsRegenerationUsedUp) {
@@ -143,11 +143,36 @@ TEST_F(UndoTest, FailuresGoWithTheInnerTransactionThatMetThem) {
     EXPECT_EQ(doc.getFailures()->getShown().size(), 1u);
 }
 
-TEST_F(UndoTest, WritingOutsideATransactionIsRefused) {
+TEST_F(UndoTest, ATransactionThatOutlivesItsOuterOneDoesNothingAndSaysSo) {
     StandIn* element = add();
-    commit([&] { element->setValue(1); });
-    EXPECT_FALSE(doc.preTouchElement(element));
-    EXPECT_TRUE(claimReport("is written outside a transaction"));
+    auto outer = std::make_unique<Transaction>(TransactionIdentity(), &doc, "outer");
+    auto inner = std::make_unique<Transaction>(TransactionIdentity(), &doc, "inner");
+    auto lost = std::make_unique<Transaction>(TransactionIdentity(), &doc, "lost");
+    element->setValue(1);
+    EXPECT_EQ(outer->commit(), 0);
+    // Others stand at its depth now.
+    Transaction next({}, &doc, "next");
+    Transaction nextInner({}, &doc, "next inner");
+    element->setValue(2);
+    AString reason;
+    EXPECT_EQ(inner->commit(&reason), 1);
+    EXPECT_FALSE(reason.isEmpty());
+    lost = nullptr;
+    EXPECT_EQ(nextInner.commit(), 0);
+    EXPECT_EQ(next.commit(), 0);
+    EXPECT_EQ(element->getValue(), 2);
+    for (int i = 0; i < 2; ++i)
+        EXPECT_TRUE(claimReport("ended with the one around it"));
+}
+
+TEST_F(UndoTest, ARefusedCommitSaysWhy) {
+    StandIn* element = add();
+    Transaction transaction({}, &doc, "refused");
+    doc.postError(new FailureMessage(GeneralFailures::GenericError, {element->getId()}));
+    AString reason;
+    EXPECT_EQ(transaction.commit(&reason), 1);
+    ASSERT_EQ(doc.getFailures()->getShown().size(), 1u);
+    EXPECT_EQ(reason, doc.getFailures()->getShown()[0].text);
 }
 
 TEST_F(UndoTest, WritingToWhatSomebodyReliesOnIsRefused) {
@@ -273,6 +298,7 @@ TEST_F(TwoDocuments, AreRolledBackTogether) {
         lost = addedToContent->getId();
     }
     EXPECT_EQ(state(), "00 11");
+    const Transaction transaction({}, &content.doc, "next");
     EXPECT_GT(content.add()->getId(), lost);
 }
 

@@ -89,13 +89,16 @@ ElementId ADocument::addElement_impl(Element* element, ElementId id) {
         return ElementId();
     if (getElement(element->getId()) == element)
         return element->getId();
+    Owner<Element> added(element);
+    if (!element->isTransient())
+        m_transactions->checkMayWrite();
     if (id.isValid() && getElement(id)) {
         A_WARN(AString::format("The id %d is taken", id.getInt()));
         id = ElementId();
     }
     if (!id.isValid())
         id = m_elements->reserveIds(1);
-    m_elements->insert(id, Owner<Element>(element));
+    m_elements->insert(id, std::move(added));
     m_dependencies->elementChanged(id);
     m_transactions->elementAdded(id);
     enterFamily(this, element);

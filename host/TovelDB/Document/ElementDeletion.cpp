@@ -10,6 +10,9 @@
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/ADocWarnings.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -72,6 +75,8 @@ Err ElementDeletion::exec(const Arr<ElementId>& ids, kvo::Set<ElementId>* delete
     const kvo::Set<ElementId> going = getAllThatGoes(ids);
     if (going.empty())
         return Err_Success;
+    if (!std::all_of(going.begin(), going.end(), [&](ElementId id) { return m_doc->getElement(id)->isTransient(); }))
+        m_doc->getTransactions().checkMayWrite();
     updateSurvivors(going);
     // The last first: an element can still reach those that it was made from.
     for (auto id = going.rbegin(); id != going.rend(); ++id)

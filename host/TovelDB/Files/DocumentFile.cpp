@@ -19,7 +19,9 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <fstream>
 #include <set>
+#include <string_view>
 
 namespace {
 
@@ -165,6 +167,25 @@ bool repair(ADocument* doc) {
     return RegisterLoadRepair::callAll(doc) || hadWrongContents;
 }
 
+// What is wrong with a file that the database cannot read.
+DocumentFile::Problem findProblem(const AString& path) {
+    if (!FileUtil::fileExists(path))
+        return DocumentFile::Problem::Missing;
+    std::ifstream file(FileUtil::toDiskPath(path), std::ios::binary);
+    char head[16] = {};
+    if (!file.read(head, sizeof head) && !file.eof())
+        return DocumentFile::Problem::Unreadable;
+    return std::string_view(head, 15) == "SQLite format 3" ? DocumentFile::Problem::Damaged : DocumentFile::Problem::Foreign;
+}
+
+bool isInTransaction(const ADocument& doc, AString* message) {
+    if (!doc.getTransactions().isOpen())
+        return false;
+    if (message)
+        *message = "The document can't be saved while a change is being made.";
+    return true;
+}
+
 }  // namespace
 
 DocumentFile::OpenResult DocumentFile::open(const AString& path) {
@@ -196,10 +217,18 @@ DocumentFile::OpenResult DocumentFile::open(const AString& path) {
                 state.mustWriteAll = true;
             doc->getTransactions().finishLoading(run.isAnythingDue());
         }
+        doc->getTransactions().setOpened();
         result.document = std::move(doc);
     } catch (const SqlError& error) {
-        result.message = AString("The file cannot be read as a document: ") + error.what();
+        result.problem = findProblem(path);
+        result.message = result.problem == Problem::Missing ? "There is no file " + path
+                                                            : AString("The file cannot be read as a document: ") + error.what();
     } catch (const std::exception& error) {
+        const auto* refused = dynamic_cast<const FileRefused*>(&error);
+        const auto* corrupt = dynamic_cast<const CorruptDataException*>(&error);
+        result.problem = refused                      ? refused->getProblem()
+                         : corrupt && corrupt->isNewer() ? Problem::Newer
+                                                         : Problem::Damaged;
         result.message = DocumentTables::describe(error);
     }
     return result;
@@ -229,6 +258,8 @@ Owner<ADocument> DocumentFile::openContentDocument(ADocument* topLevelDoc, int i
 }
 
 Err DocumentFile::save(ADocument* doc, AString* message) {
+    if (isInTransaction(*doc, message))
+        return Err_Forbidden;
     const DocumentFileState& state = *doc->getFileState();
     // A document that was never saved may know where it is to go, but must not replace what stands there.
     const bool hasNoFile = state.path.isEmpty() || (!state.database && FileUtil::fileExists(state.path));
@@ -244,6 +275,8 @@ Err DocumentFile::save(ADocument* doc, AString* message) {
 Err DocumentFile::saveAs(ADocument* doc, const AString& path, AString* message) {
     if (doc->isContentDocument() || path.isEmpty())
         return Err_InvalidInput;
+    if (isInTransaction(*doc, message))
+        return Err_Forbidden;
     return saveTo(doc, path, false, message);
 }
 

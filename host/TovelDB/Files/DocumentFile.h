@@ -16,15 +16,26 @@ public:
     // The number of documents as they are written now. Older ones are upgraded, newer ones refused.
     static constexpr int s_documentNumber = 2660;
 
+    enum class Problem {
+        None,
+        Missing,      // there is no such file
+        Unreadable,   // it may not be read, or the disk fails
+        Foreign,      // of another program
+        NeedsModule,  // holds families, and the family module is not loaded
+        Newer,        // written by a later version
+        Damaged,
+    };
     struct OpenResult {
         Owner<ADocument> document;      // null when the file could not be opened
+        Problem problem = Problem::None;
         AString message;                // what was wrong with it
         std::vector<AString> leftOut;   // damaged elements that were left out, with the switch LoadCorruptFiles
     };
 
     // Opens, upgrades and regenerates. The file is untouched until the document is saved.
     static OpenResult open(const AString& path);
-    // Writes to the file that the document came from or was last saved to; 5 when there is none.
+    // Writes to the file that the document came from or was last saved to; 5 when there is none. Both ways of saving are
+    // refused while a transaction is open.
     static Err save(ADocument* doc, AString* message = nullptr);
     static Err saveAs(ADocument* doc, const AString& path, AString* message = nullptr);
     // Reads one of the content documents of a top-level document; null when it is damaged.

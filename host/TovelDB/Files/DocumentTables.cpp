@@ -3,6 +3,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Exceptions.h"
 #include "Ostrel/ObjectText.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AppInfo.h"
 #include "TovelDB/Document/DocumentFileState.h"
@@ -42,9 +43,7 @@ struct DocumentTable {
 constexpr DocumentTable s_documentTables[] = {{"documents", 6}, {"episodes", 3},  {"elements", 6},
                                               {"dependencies", 4}, {"app_infos", 3}, {"warnings", 3}};
 
-[[noreturn]] void refuse(const AString& text, bool isNewer = false) {
-    throw CorruptDataException(AString(), text, isNewer);
-}
+[[noreturn]] void refuse(const AString& text) { throw CorruptDataException(AString(), text); }
 
 int64_t readNumber(SqlDatabase& db, const char* sql) {
     SqlStatement statement(db, sql);
@@ -71,24 +70,31 @@ void DocumentTables::create() {
 }
 
 void DocumentTables::check() const {
+    using Problem = DocumentFile::Problem;
     if (readNumber(m_db, "PRAGMA application_id") != s_applicationId)
-        refuse("The file is no document.");
+        throw FileRefused(Problem::Foreign, "The file is no document.");
     std::set<std::string> expected(std::begin(s_tables), std::end(s_tables));
     SqlStatement schema(m_db, "SELECT sql FROM sqlite_schema WHERE name NOT LIKE 'sqlite_%'");
     schema.start();
     while (schema.next())
         if (!expected.erase(std::string(schema.getText(0))))
-            refuse("The file holds something that does not belong into a document.");
+            throw FileRefused(Problem::Foreign, "The file holds something that does not belong into a document.");
     if (!expected.empty())
-        refuse("The file lacks a part of the document.");
+        throw FileRefused(Problem::Damaged, "The file lacks a part of the document.");
+    const DocumentUpgradeState state = readUpgradeState();
     if (readNumber(m_db, "SELECT value FROM meta WHERE key = 'format'") > s_format ||
-        readUpgradeState().documentNumber > DocumentFile::s_documentNumber)
-        refuse("The file was written by a newer version of the program.", true);
+        state.documentNumber > DocumentFile::s_documentNumber)
+        throw FileRefused(Problem::Newer, "The file was written by a newer version of the program.");
     const kvo::Set<GUIDvalue> known = DocumentUpgradeState::current().done;
-    for (const GUIDvalue& guid : readUpgradeState().done)
-        if (!known.count(guid))
-            refuse(AString("The file was written by a newer version of the program: it has the upgrade ") + guid.toString(),
-                   true);
+    for (const GUIDvalue& guid : state.done) {
+        if (known.count(guid))
+            continue;
+        // Each module brings its own upgrades.
+        if (!DLLAccess_Tarnhold::getInstance())
+            throw FileRefused(Problem::NeedsModule, "The file needs the family module, which is not loaded.");
+        throw FileRefused(Problem::Newer, AString("The file was written by a newer version of the program: it has the upgrade ") +
+                                              guid.toString());
+    }
 }
 
 DocumentUpgradeState DocumentTables::readUpgradeState() const {

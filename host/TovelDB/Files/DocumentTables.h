@@ -9,7 +9,9 @@
 //   app_infos, warnings
 #pragma once
 
+#include "Ostrel/Exceptions.h"
 #include "Ostrel/GUIDvalue.h"
+#include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Files/DocumentUpgradeRun.h"
 #include "TovelDB/Files/SqlDatabase.h"
 
@@ -21,13 +23,24 @@
 class ADocument;
 class ObjectReader;
 
+// The file itself can't be opened.
+class FileRefused : public CorruptDataException {
+public:
+    FileRefused(DocumentFile::Problem problem, AString message)
+        : CorruptDataException(AString(), std::move(message)), m_problem(problem) {}
+    DocumentFile::Problem getProblem() const { return m_problem; }
+
+private:
+    DocumentFile::Problem m_problem;
+};
+
 class DocumentTables {
 public:
     explicit DocumentTables(SqlDatabase& db) : m_db(db) {}
 
     // ---- The whole file
     void create();
-    // Throws CorruptDataException for anything that is not a document file, or was written by a newer program.
+    // Throws FileRefused for anything that is not a document file, or was written by a newer program.
     void check() const;
     DocumentUpgradeState readUpgradeState() const;
     std::string readSaveId() const;

@@ -82,6 +82,8 @@ DocFailures::StepScope::~StepScope() { m_failures.m_runningStep = m_outer; }
 
 Result::Enum DocFailures::process(IFailuresPreprocessor* preprocessor) {
     m_doc->getDocWarnings()->removeOutdated();
+    withdrawOutdated();
+    noteRefusal();
     Result::Enum result = ask(preprocessor);
     if (result == Result::RollBack)
         m_waiting.clear();                           // whoever brought the preprocessor tells the user
@@ -191,6 +193,13 @@ void DocFailures::withdrawOutdated() {
         const bool isPostingElementGone = posting.getInt() >= 0 && !m_doc->getElement(posting);
         return !message.shouldIgnoreAtoms() && (isPostingElementGone || areAllElementsGone(message, *m_doc));
     });
+}
+
+void DocFailures::noteRefusal() {
+    m_refusal = AString();
+    for (const auto& [key, waiting] : m_waiting)
+        if (waiting.message->getSeverity() >= FailureSeverity::Error)
+            m_refusal += (m_refusal.isEmpty() ? "" : "\n") + waiting.message->getDescriptionText();
 }
 
 void DocFailures::showAll() {

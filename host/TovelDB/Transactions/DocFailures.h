@@ -103,6 +103,8 @@ public:
     void setHandler(Handler handler) { m_handler = std::move(handler); }
     const std::vector<ShownFailure>& getShown() const { return m_shown; }
     void clearShown() { m_shown.clear(); }
+    // Why the last transaction that was given up was; a line for each error.
+    const AString& getRefusal() const { return m_refusal; }
 
 private:
     friend class FailuresAccessor;
@@ -113,6 +115,7 @@ private:
     Attempts* findAttempts(const FailureMessage& message);
     void resolve(int key);
     void withdrawOutdated();
+    void noteRefusal();
     void showAll();
     void showPostedWarnings();
     FailureSeverity::Enum highestSeverity() const;
@@ -124,6 +127,7 @@ private:
     Atom m_runningStep;
     Handler m_handler;
     std::vector<ShownFailure> m_shown;
+    AString m_refusal;
     int m_lastKey = 0;
     int m_numPosted = 0;
     int m_numResolved = 0;

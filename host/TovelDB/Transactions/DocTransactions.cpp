@@ -3,6 +3,7 @@
 #include "TovelDB/Transactions/DocTransactions.h"
 
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/Exceptions.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ChangedElements.h"
 #include "TovelDB/Document/DocumentHistory.h"
@@ -292,10 +293,16 @@ bool DocTransactions::preTouch(Element* element) {
             record(makeElementChangedItem(m_doc, *element));
         return true;
     }
-    if (!m_hadTransaction || m_doc->isLoading() || element->isTransient())
+    if (m_doc->isLoading() || element->isTransient())
         return true;
-    A_WARN(AString::format("Element %d is written outside a transaction", element->getId().getInt()));
-    return false;
+    checkMayWrite();
+    noteChange();
+    return true;
+}
+
+void DocTransactions::checkMayWrite() const {
+    if (m_hadTransaction && !isOpen() && !m_isExchanging && !m_doc->isLoading())
+        throw InvalidOperationException(A_FUNCTION_ID, "The document can only be changed in a transaction.");
 }
 
 void DocTransactions::elementAdded(ElementId id) {

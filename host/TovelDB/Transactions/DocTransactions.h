@@ -36,6 +36,8 @@ public:
     Err tryOrTakeBack(const std::function<Err()>& work);
     bool isOpen() const { return !m_open.empty(); }
     int getDepth() const { return static_cast<int>(m_open.size()); }
+    // Tells the transaction at a depth from others that were there before; 0 when there is none.
+    long getStamp(int depth) const { return depth < getDepth() ? m_open[depth].stamp : 0; }
     void joinOuter(int depth);  // ends an inner one at once: its changes become the outer one's
     Err commitDriven();  // 0 when the changes of all content documents stand
     bool hasDriven() const { return isOpen() && !m_open.back().driven.empty(); }
@@ -62,11 +64,13 @@ public:
     bool isRecording() const;  // a transaction is open and changes in it can be undone
 
     // ---- Recording ----------------------------------------------------------------------------------------------
-    // Before the first change of an element in a transaction: keeps a copy. False when writing is not allowed now.
+    // Before the first change of an element in a transaction: keeps a copy. Throws where writing is not allowed.
     bool preTouch(Element* element);
     // Writing to the element is refused until it is released as often.
     void holdUntouchable(ElementId id) { m_untouchable.push_back(id); }
     void releaseUntouchable(ElementId id);
+    // A new document may be written without a transaction until it has had its first one. Throws InvalidOperationException.
+    void checkMayWrite() const;
     void elementAdded(ElementId id);
     void elementRemoved(ElementId id, Owner<Element> element);
     void elementReplaced(ElementId id, Owner<Element> previous);
@@ -86,6 +90,7 @@ public:
     long getState() const { return m_state; }
     bool isModified() const { return m_state != m_savedState; }
     void setSaved() { m_savedState = m_state; }
+    void setOpened() { m_hadTransaction = true; }  // from a file: it changes in transactions only
     // All pre-touches and touches in all documents so far. A step during which it stands still did nothing.
     static long& changeCount();
 

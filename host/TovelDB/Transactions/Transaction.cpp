@@ -1,12 +1,16 @@
 #include "TovelDB/Transactions/Transaction.h"
 
+#include "Ostrel/DbgWarn.h"
 #include "Ostrel/StdMessage.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ContentTable.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/DrivenTransaction.h"
 #include "TovelDB/Transactions/IFailuresPreprocessor.h"
+
+#define A_SOURCE "TovelDB\\Transaction"
 
 // ---- Options -----------------------------------------------------------------------------------------------------
 
@@ -19,7 +23,8 @@ IFailuresPreprocessor* EndUndoTransactionOptions::getFailuresPreprocessor() cons
 // ---- Transaction -------------------------------------------------------------------------------------------------
 
 Transaction::Transaction(const TransactionIdentity&, ADocument* doc, const AString& name, const BeginUndoTransactionOptions&)
-    : m_doc(doc), m_depth(doc ? doc->getTransactions().begin(name) : -1) {}
+    : m_doc(doc), m_depth(doc ? doc->getTransactions().begin(name) : -1),
+      m_stamp(doc ? doc->getTransactions().getStamp(m_depth) : 0) {}
 
 Transaction::Transaction(const TransactionIdentity& identity, ADocument* doc, const ResourceId& name,
                          const BeginUndoTransactionOptions& options)
@@ -27,16 +32,32 @@ Transaction::Transaction(const TransactionIdentity& identity, ADocument* doc, co
 
 Transaction::~Transaction() { rollBack(); }
 
-Err Transaction::commit() {
-    if (!isOpen())
+// At the same depth there may be another one by now, which is none of its business.
+bool Transaction::end(AString* reason) {
+    if (m_doc->getTransactions().getStamp(m_depth) == m_stamp)
+        return true;
+    m_depth = -1;
+    const AString text = AString::loadStr(ResourceId("IDS_TRANSACTION_OUTLIVED", 60220));
+    A_WARN(text);
+    if (reason)
+        *reason = text;
+    return false;
+}
+
+Err Transaction::commit(AString* reason) {
+    if (!isOpen() || !end(reason))
         return Err_Failure;
-    return m_doc->getTransactions().commit(std::exchange(m_depth, -1), m_endOptions.getFailuresPreprocessor());
+    DocTransactions& transactions = m_doc->getTransactions();
+    const Err result = transactions.commit(std::exchange(m_depth, -1), m_endOptions.getFailuresPreprocessor());
+    if (result != Err_Success && reason)
+        *reason = m_doc->getFailures()->getRefusal();
+    return result;
 }
 
 int Transaction::commitDeprecated() { return commit() == Err_Success ? 2 : 1; }
 
 void Transaction::rollBack() {
-    if (isOpen())
+    if (isOpen() && end(nullptr))
         m_doc->getTransactions().rollBack(std::exchange(m_depth, -1), m_endOptions.getFailuresPreprocessor());
 }
 

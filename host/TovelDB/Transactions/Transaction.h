@@ -66,15 +66,19 @@ public:
     Transaction(const Transaction&) = delete;
     Transaction& operator=(const Transaction&) = delete;
 
-    // 0 when the changes stand. A second commit answers 1 and changes nothing.
-    Err commit();
+    // 0 when the changes stand; otherwise all is as it was, and the reason says why. A second commit answers 1 and changes
+    // nothing, and so does that of a transaction whose outer one has ended.
+    Err commit(AString* reason = nullptr);
     int commitDeprecated();  // 2 when the changes stand, else 1
     void rollBack();
     bool isOpen() const { return m_depth >= 0; }
 
 private:
+    bool end(AString* reason);  // false when the outer one has ended it
+
     ADocument* m_doc;
     int m_depth;  // of the transaction in its document; -1 once it has ended
+    long m_stamp;
 };
 
 // Joins the transactions in its scope to one step of undo. Ended without commit, it takes them all back.
