@@ -22,6 +22,7 @@
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
+#include "TovelDB/Transactions/DocFailures.h"
 
 #include <algorithm>
 
@@ -59,6 +60,8 @@ Err Family::applyParams(ADocument* doc, ElementId familyId, const FamilyParams& 
     if (!A_ASSERT(family))
         return Err_Failure;
     const FamilyParamsGuard guarded(*family, &params);
+    // What was wrong with the values before these is settled.
+    const DocFailures::StepScope messages(*doc->getFailures(), Atom(AtomType::FamilyParamsChanged, familyId));
     RegenStepRepository* repository = doc->getRegenStepRepository();
     const bool isOwner = doc->getOwnerFamilyId() == familyId;
     const auto regenerating =

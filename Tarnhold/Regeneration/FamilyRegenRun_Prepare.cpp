@@ -192,6 +192,7 @@ Err FamilyRegenRun::updateDimensionFromParams(ElementEvaluator& evaluator, Dimen
             continue;
         result = Err_Success;
         if (m_params && m_params->isReportingParam(paramId)) {
+            dimension->setSegLocked(evaluator, s, false);         // it was locked before it reported
             dimension->markAtomTouched(AtomType::DimensionRefs);  // measured again; a value would hold the planes
             continue;
         }

@@ -15,6 +15,7 @@
 #include "TovelDB/Files/RegisterLoadRepair.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/Placement.h"
+#include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 
@@ -164,6 +165,11 @@ Err BaseArray::finishOrGetParents(Arr<Atom>* parents) {
 }
 
 Err BaseArray::setCount(int count) {
+    FamilyBase* family = m_countParamId.isValid() ? getFamilyOf(this) : nullptr;
+    return family ? family->setValue(m_countParamId, count) : applyCount(count);
+}
+
+Err BaseArray::applyCount(int count) {
     if (count < MinCount)
         return Err_InvalidInput;
     const int before = getCount();
@@ -192,9 +198,15 @@ void BaseArray::setCountParam(ElementId param) {
         return;
     preTouch();
     m_countParamId = param;
+    FamilyBase* family = getFamilyOf(this);
+    if (family && param.isValid()) {
+        if (family->getDefaultParams()->lookup(param))
+            family->updateFamilyFromDim(this, 0, true, true);  // a parameter without a value takes this one
+        family->setContentBehind(true);
+    }
     if (param.isValid())
         makeFamilyParametric(this);
-    else if (const FamilyBase* family = getFamilyOf(this))
+    else if (family)
         family->markAtomTouched(AtomType::FamilyParametricity);
 }
 

@@ -28,8 +28,10 @@ public:
     const Trf& getStep() const { return m_step; }
     bool hasCopy(ElementId id) const;  // made from something of member 0
 
-    // Refuses with 5 a count below two. Fails without change when the copies cannot be made.
+    // Refuses with 5 a count below two. Fails without change when the copies cannot be made. With a label the parameter
+    // changes, and all that follows it.
     Err setCount(int count);
+    Err applyCount(int count);  // as the parameter says
 
     // The integer parameter of the family that the count follows; -1 for none.
     ElementId getCountParam() const { return m_countParamId; }

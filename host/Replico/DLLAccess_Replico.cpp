@@ -20,7 +20,7 @@ public:
     }
     int getCount(const Element* array) const override { return isArray(array) ? of(array)->getCount() : 0; }
     Err setCount(Element* array, ADocument*, int count) override {
-        return isArray(array) ? const_cast<BaseArray*>(of(array))->setCount(count) : Err_InvalidInput;
+        return isArray(array) ? const_cast<BaseArray*>(of(array))->applyCount(count) : Err_InvalidInput;
     }
     AString getBadCountText(const Element*) const override {
         return StdMessage(ResourceId("String_Replico_BadCount", 60310)).getText();

@@ -136,7 +136,7 @@ TEST_F(PlaneSolverTest, ADimensionThatContradictsTheOthersIsRefusedOrUnlocked) {
     };
     EXPECT_NE(edit(contradict), Err_Success);
     expectAt(0, 2, 4);
-    EXPECT_EQ(edit(contradict, true), Err_Success);
+    ASSERT_EQ(edit(contradict, true), Err_Success);
     EXPECT_FALSE(extra->isSegLocked(evaluator, 0));
     EXPECT_EQ(setWidth(&doc, table->getId(), 8), Err_Success);
     expectAt(0, 4, 8);

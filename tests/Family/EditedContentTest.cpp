@@ -70,6 +70,7 @@ TEST_F(EditedContentTest, ADeletedParameterLabelsNothingAndThePlainFamilyIsPlain
     change([&] {
         auto* element = new ParamElemFamily(&doc, table->getId(), false);
         element->acquireParamDef(Owner<ParamDef>(new ParamDefValue));
+        element->getParamDefForWrite()->setName_("Length");
         length = doc.addElement(element);
         table->addUserParam(length, 3.0);
         width = addDimension(left, right, {1, 0, 0}, nullptr, false);

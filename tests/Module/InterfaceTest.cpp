@@ -68,6 +68,7 @@ TEST_F(InterfaceTest, PlaceholdersAreReachedThroughTheOwnerFamilyByDefault) {
 TEST_F(InterfaceTest, SharedParametersOfLoadedFamiliesAreCollectedByCategory) {
     auto* shared = add(new ParamElemExternal(&doc, GUIDvalue("00000000-0000-0000-0000-000000000001")));
     shared->acquireParamDef(new ParamDefValue(shared->getId()));
+    shared->getParamDefForWrite()->setName_("Clearance");
     family->setFamilyCategoryId(OST_Doors);
     family->addUserParam(shared->getId(), 1.0);
     family->addUserParam(DOOR_WIDTH, 1.0);

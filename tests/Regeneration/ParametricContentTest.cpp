@@ -1,6 +1,7 @@
 // A family's solids follow its parameters: a label moves a plane, the plane a line, the line a solid; a label also
 // holds the height of a solid.
 #include "Kernova/Forms/Text3dElem.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamElem.h"
@@ -39,6 +40,42 @@ TEST_F(ParametricContentTest, LabelBetweenLinesOfASketchDrivesTheSketch) {
     EXPECT_NEAR(volumeOf(board), 12, 1e-9);
 }
 
+// From whichever side a dimension was drawn, and whenever it got its label.
+TEST_F(ParametricContentTest, ABoardTakesTheSamePlaceHoweverItsDimensionWasDrawn) {
+    for (const bool isReversed : {false, true}) {
+        LinearConstraint* width = nullptr;
+        change([&] {
+            width = isReversed ? addDimension(right, left, {1, 0, 0}) : addDimension(left, right, {1, 0, 0});
+        });
+        change([&] { width->setSegParamId(evaluator, 0, FURNITURE_WIDTH); });
+        EXPECT_EQ(set(FURNITURE_WIDTH, 5), Err_Success);
+        EXPECT_NEAR(left->getOrigin().x, 0, 1e-9) << isReversed;
+        EXPECT_NEAR(right->getOrigin().x, 5, 1e-9) << isReversed;
+        EXPECT_NEAR(volumeOf(board), 10, 1e-9) << isReversed;
+        for (int i = 0; i < 3; ++i)
+            ASSERT_TRUE(doc.getTransactions().undo());
+    }
+}
+
+TEST_F(ParametricContentTest, ASketchWhosePlaneWasTurnedStillFollowsItsLabel) {
+    RefPlane* back = nullptr;
+    ExtrusionElem* panel = nullptr;
+    change([&] {
+        back = addPlane(1, 20);
+        VarSketch* outline = addSketch(addSketchPlane(back), {{0, 20, 0}, {3, 20, 0}, {3, 20, 2}, {0, 20, 2}});
+        LinearConstraint::create(&doc, {refTo(outline->getCurveElem(3)), refTo(outline->getCurveElem(1))}, {1, 0, 0},
+                                 {0, 1, 0}, outline->getId())
+            ->setSegParamId(evaluator, 0, FURNITURE_WIDTH);
+        panel = ExtrusionElem::create(&doc, outline, 0, 1);
+    });
+    EXPECT_NEAR(volumeOf(panel), 6, 1e-9);
+    ASSERT_EQ(change([&] { back->getMoveHelper()->transform(Trf({0.8, 0.6, 0}, {-0.6, 0.8, 0}, {0, 0, 1}, {0, 0, 0}), nullptr); }),
+              Err_Success);
+    EXPECT_NEAR(volumeOf(panel), 6, 1e-9);
+    EXPECT_EQ(set(FURNITURE_WIDTH, 5), Err_Success);
+    EXPECT_NEAR(volumeOf(panel), 10, 1e-9);
+}
+
 TEST_F(ParametricContentTest, DimensionLosesTheLabelOfADeletedParameter) {
     LinearConstraint* width = nullptr;
     ParamElemFamily* param = nullptr;
@@ -63,9 +100,9 @@ TEST_F(ParametricContentTest, LetteringIsAsDeepAsItsParameterSays) {
         text = Text3dElem::create(&doc, sketch->getSketchPlane(), {0, 5, 0}, "I", 10, 2);
         EXPECT_EQ(PEP::bindProp(text, FORM_END_OFFSET, FURNITURE_HEIGHT), Err_Success);
     });
-    const double volume = volumeOf(text);
+    const double volume = volumeOf(text);  // as deep as the height of the family, 1
     EXPECT_EQ(set(FURNITURE_HEIGHT, 4), Err_Success);
-    EXPECT_NEAR(volumeOf(text), 2 * volume, 1e-9);
+    EXPECT_NEAR(volumeOf(text), 4 * volume, 1e-9);
 }
 
 // What nobody dimensioned is measured from the nearest planes.

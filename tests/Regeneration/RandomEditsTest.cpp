@@ -6,6 +6,9 @@
 #include "Ostrel/ObjectText.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Parameters/FamilyTypeTable.h"
+#include "TovelDB/Parameters/PEP.h"
+#include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "tests/Family/FurnitureFamily.h"
@@ -57,6 +60,22 @@ struct RandomEditsTest : FurnitureFamily, testing::WithParamInterface<int> {
         if (element->getFamilyId() == table->getId())
             doc.deleteElementAndChildren(element->getId());
     }
+    ElementId anyParam() {
+        const Arr<ElementId> ids = table->getDefaultParams()->listFamParams(true, true);
+        return ids[roll(ids.size())];
+    }
+    void addParam() {
+        Owner<ParamDef> definition(new ParamDefValue);
+        definition->setName_(AString::format("Gap %d", roll(5)));
+        table->createParam(std::move(definition), 1.0 + roll(3));
+    }
+    void removeParam(ElementId id) {
+        if (id.getInt() >= 0)
+            doc.deleteElementAndChildren(id);
+        else if (id == FURNITURE_HEIGHT)
+            table->removeUserParam(id);
+    }
+    int anyType() { return table->getFamilyTypeTable()->isEmpty() ? -1 : roll(table->getFamilyTypeTable()->size()); }
     const std::vector<std::pair<const char*, std::function<void()>>> edits = {
         {"plane", [&] { addPlane(roll(2), roll(20) - 10); }},
         {"board", [&] { addBoard(); }},
@@ -64,6 +83,15 @@ struct RandomEditsTest : FurnitureFamily, testing::WithParamInterface<int> {
         {"lock", [&] { hold(any<VarSketch>()); }},
         {"array", [&] { repeat(any<ExtrusionElem>()); }},
         {"value", [&] { table->setValue(FURNITURE_WIDTH, 1.0 + roll(8)); }},
+        {"height", [&] { table->setValue(FURNITURE_HEIGHT, 1.0 + roll(8)); }},
+        {"bind", [&] { PEP::bindProp(any<ExtrusionElem>(), ExtrusionElem::getEndParamId(1), anyParam()); }},
+        {"formula", [&] { table->setFormula(anyParam(), roll(3) ? "Width / 2 + 1 ft" : ""); }},
+        {"parameter", [&] { addParam(); }},
+        {"rename", [&] { table->renameParam(anyParam(), AString::format("Gap %d", roll(5))); }},
+        {"remove", [&] { removeParam(anyParam()); }},
+        {"type", [&] { table->addType(AString::format("Type %d", roll(5))); }},
+        {"choose", [&] { table->setCurrentType(anyType()); }},
+        {"untype", [&] { table->removeType(anyType()); }},
         {"delete", [&] { remove(any<Element>()); }},
     };
     void applyValues() { Family::applyParams(&doc, table->getId(), *table->getDefaultParams(), nullptr, nullptr); }
@@ -95,10 +123,19 @@ struct RandomEditsTest : FurnitureFamily, testing::WithParamInterface<int> {
         if (doc.getTransactions().getNumUndoSteps() != undoSteps) {
             history.resize(++now);
             history.push_back(textOf(doc));
+            undoOrRedo(true);
+            undoOrRedo(false);
         }
         return !refused;
     }
     void checkContent() {
+        const FamilyTypeTable& types = *table->getFamilyTypeTable();
+        for (int i = 0; i < types.size(); ++i) {
+            const FamilyParams& row = types[i].m_params;
+            EXPECT_TRUE(i == types.getIndex() ? row.areParamsEqual(&doc, *table->getDefaultParams(), false)
+                                              : row.areParamsSimilar(*table->getDefaultParams()))
+                << i;
+        }
         for (const auto& [id, index] : table->getContents()) {
             EXPECT_TRUE(doc.getElement(id) && doc.getElement(id)->getFamilyId() == table->getId()) << id.getInt();
             const auto* dimension = doc.getElementAs<Dimension>(id);
@@ -112,6 +149,7 @@ struct RandomEditsTest : FurnitureFamily, testing::WithParamInterface<int> {
 TEST_P(RandomEditsTest, KeepTheFamilySound) {
     change([&] {
         table->addUserParam(FURNITURE_WIDTH, 3.0);
+        table->addUserParam(FURNITURE_HEIGHT, 1.0);
         table->setShouldStayParametric(true);
         table->setIsParametric(true);
         addLevel(0);

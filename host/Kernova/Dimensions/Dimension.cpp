@@ -22,6 +22,7 @@
 #include "TovelDB/Document/DependencySets.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 
@@ -202,8 +203,11 @@ Err Dimension::setSegParamId(ElementEvaluator&, int seg, ElementId param) {
     markAtomTouched(AtomType::DimensionLabel);
     constraintChanged();
     FamilyBase* family = getFamilyOf(this);
-    if (family && param != ElementId())
+    if (family && param != ElementId()) {
+        if (family->getDefaultParams()->lookup(param))
+            family->updateFamilyFromDim(this, seg, true, true);  // a parameter without a value takes this one
         family->setContentBehind(true);
+    }
     if (param != ElementId())
         return makeFamilyParametric(this);
     if (family)
@@ -214,17 +218,16 @@ Err Dimension::setSegParamId(ElementEvaluator&, int seg, ElementId param) {
 Err Dimension::editSegValue(int seg, double value) {
     if (!DoubleValidation::isLength_(value) || !isSegIndex(seg))
         return Err_InvalidInput;
+    FamilyBase* family = getFamilyOf(this);
+    const bool isLabelled = family && m_segs[seg].m_paramId != ElementId();
+    // Direct manipulation leaves locked segments alone.
+    const bool isManipulated = isLabelled && !m_segs[seg].m_locked && allowDirectManipulationOfFamilyParamsForFamily(family);
+    if (isLabelled && !isManipulated)
+        return family->setValue(m_segs[seg].m_paramId, value);
     ElementEvaluator evaluator(this);
     setSegValue(evaluator, seg, value);
     setSegLockedValue(evaluator, seg, value);
-    FamilyBase* family = getFamilyOf(this);
-    if (!family || m_segs[seg].m_paramId == ElementId())
-        return Err_Success;
-    // Direct manipulation leaves locked segments alone.
-    if (!m_segs[seg].m_locked && allowDirectManipulationOfFamilyParamsForFamily(family))
-        return family->updateFamilyForDirectManipulation(getADocument(), {getId()});
-    family->updateFamilyFromDim(this, seg, false, false);
-    return Err_Success;
+    return isManipulated ? family->updateFamilyForDirectManipulation(getADocument(), {getId()}) : Err_Success;
 }
 
 bool Dimension::quilletProtoLockedWhenLabeled() const {
@@ -297,6 +300,9 @@ void Dimension::setRefDim(bool refDim) {
         return;
     preTouch();
     m_refDim = refDim;
+    for (DimSegInfo& seg : m_segs)
+        if (refDim)
+            seg.m_locked = seg.m_amongEquals = false;  // what only measures holds nothing
     constraintChanged();
 }
 

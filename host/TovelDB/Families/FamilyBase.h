@@ -11,6 +11,7 @@
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Families/ElementIdIndexPairSet.h"
 #include "TovelDB/Families/FamilyBaseEnumerations.h"
+#include "TovelDB/Parameters/ParamStorage.h"
 
 #include <cstdint>
 #include <functional>
@@ -23,7 +24,7 @@ class FamilyDocument;
 class FamilyParams;
 class FamilyTypeTable;
 class Matrix;
-class ParamStorage;
+class ParamDef;
 class StdMessage;
 struct DBViewInfoForPreview;
 struct ElementIdIntPair;
@@ -60,11 +61,16 @@ public:
     FamilyParams* getDefaultParamsForWrite();
     const FamilyTypeTable* getFamilyTypeTable() const { return m_oTypeTable.get(); }
     FamilyTypeTable* getFamilyTypeTableForWrite();
+    // A parameter that only this family has, in the defaults and all rows. -1 when it is refused.
+    ElementId createParam(Owner<ParamDef> definition, const ParamStorage& value, StdMessage* message = nullptr);
+    Err renameParam(ElementId paramId, const AString& name, StdMessage* message = nullptr);
     // Adds a type parameter to the defaults and all rows; one that is there stays as it is. The flag has no effect.
     Err addUserParam(ElementId paramId, const ParamStorage& value, bool = false);
-    Err removeUserParam(ElementId paramId);
-    // In the defaults and all rows. Null removes the formula; a refused one leaves everything as it was.
+    Err removeUserParam(ElementId paramId);  // what it labelled or drove is free
+    // In the defaults and all rows, where the values follow at once. Null removes the formula; a refused one leaves
+    // everything as it was.
     Err setExpression(ElementId paramId, const Expression* expression, StdMessage* message = nullptr);
+    Err setFormula(ElementId paramId, const AString& text, StdMessage* message = nullptr);  // "Width / 3"; empty removes it
     // The first error; its row (-1 for the defaults) and message when asked for.
     Err recalcFormulas(int* failedRow, StdMessage* message, bool allRows);
     bool isReportingParam(ElementId paramId) const;
@@ -97,6 +103,8 @@ public:
     Err setValue(ElementId paramId, const ParamStorage& value, StdMessage* message = nullptr);
     Err setValues(const kvo::Map<ElementId, ParamStorage>& values, StdMessage* message = nullptr);
     Err setCurrentType(int index, StdMessage* message = nullptr);
+    Err addType(const AString& name, StdMessage* message = nullptr);  // with the present values; it becomes the current one
+    Err removeType(int index, StdMessage* message = nullptr);  // after the current one comes the next, with its shape
     // Whether the content has yet to take the values of the defaults, as after they were written in another way. Each commit
     // brings it up to date first.
     bool isContentBehind() const;
@@ -389,6 +397,7 @@ private:
     bool isLineLengthUsed() const;
     Err changeWithContent(const std::function<Err(StdMessage*)>& write, StdMessage* message);
     Err writeValues(const kvo::Map<ElementId, ParamStorage>& values, StdMessage* message);
+    void takeNewCurrentRow();
 
     AString m_name;
     AString m_path;

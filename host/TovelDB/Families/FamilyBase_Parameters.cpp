@@ -6,17 +6,22 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/DeletionParentsArgs.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Families/FamilyDocument.h"
+#include "TovelDB/Parameters/AUnits.h"
 #include "TovelDB/Parameters/Expression.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/FamilyParamsOrderCell.h"
 #include "TovelDB/Parameters/FamilySizeTableManager.h"
 #include "TovelDB/Parameters/FamilyTypeTable.h"
+#include "TovelDB/Parameters/FormulaHelper.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParamElem.h"
 
 #include <algorithm>
+#include <cstring>
 #include <vector>
 
 namespace {
@@ -30,8 +35,10 @@ std::vector<FamilyParamUser>& getParamUsers() {
 
 void registerFamilyParamUser(FamilyParamUser usesParam) { getParamUsers().push_back(usesParam); }
 
+// Who writes the defaults means those of the current row.
 FamilyParams* FamilyBase::getDefaultParamsForWrite() {
     preTouch();
+    takeNewCurrentRow();
     return m_oDefaultParams.get();
 }
 
@@ -40,8 +47,58 @@ FamilyTypeTable* FamilyBase::getFamilyTypeTableForWrite() {
     return m_oTypeTable.get();
 }
 
+namespace {
+
+// Formulas and users know parameters by name.
+Err checkName(const ADocument* doc, const FamilyParams& params, const AString& name, ElementId itsParam,
+              StdMessage* message) {
+    ElementId other;
+    const bool isBlank = std::strspn(name.c_str(), " \t") == name.str().size();
+    if (!isBlank && (!params.lookup(doc, name, &other) || other == itsParam))
+        return Err_Success;
+    if (message)
+        *message = isBlank ? StdMessage(ResourceId("IDS_NAME_EMPTY", 60214))
+                           : StdMessage(ResourceId("IDS_PARAM_NAME_TAKEN", 60215), name);
+    return isBlank ? Err_InvalidInput : Err_AlreadyPresent;
+}
+
+}  // namespace
+
+ElementId FamilyBase::createParam(Owner<ParamDef> definition, const ParamStorage& value, StdMessage* message) {
+    ADocument* doc = getADocument();
+    if (!definition || checkName(doc, *m_oDefaultParams, definition->getName(), ElementId(), message) != Err_Success)
+        return ElementId();
+    if (!definition->isValidValue(doc, value)) {
+        if (message)
+            *message = StdMessage(ResourceId("IDS_PARAM_REFUSES_VALUE", 60210), definition->getName(), value.asString());
+        return ElementId();
+    }
+    auto* element = new ParamElemFamily(doc, getId(), false);
+    const ElementId id = doc->addElement(element);
+    element->acquireParamDef(std::move(definition));
+    if (addUserParam(id, value) == Err_Success)
+        return id;
+    doc->deleteElementAndChildren(id);
+    return ElementId();
+}
+
+Err FamilyBase::renameParam(ElementId paramId, const AString& name, StdMessage* message) {
+    auto* element = getADocument()->getElementAs<ParamElem>(paramId);
+    if (!element || !element->getParamDef() || !m_oDefaultParams->lookup(paramId))
+        return Err_NotFound;
+    if (const Err err = checkName(getADocument(), *m_oDefaultParams, name, paramId, message); err != Err_Success)
+        return err;
+    element->getParamDefForWrite()->setName_(name);
+    element->markAtomTouched(AtomType::ElemName);
+    markAtomTouched(AtomType::FamilyParamsChanged);
+    return Err_Success;
+}
+
 Err FamilyBase::addUserParam(ElementId paramId, const ParamStorage& value, bool) {
     const ADocument* doc = getADocument();
+    const ParamDef* definition = getParamDef(doc, paramId);
+    if (definition && definition->getName().isEmpty())
+        return Err_InvalidInput;
     const bool wasBehind = isContentBehind();
     bool isAdded = false;
     auto add = [&](FamilyParams& params) {
@@ -63,16 +120,23 @@ Err FamilyBase::addUserParam(ElementId paramId, const ParamStorage& value, bool)
     return Err_Success;
 }
 
+// The members are told as if the parameter was deleted: whatever names it forgets it.
 Err FamilyBase::removeUserParam(ElementId paramId) {
+    ADocument* doc = getADocument();
+    const bool wasBehind = isContentBehind();
     preTouch();
-    const Err err = m_oDefaultParams->deleteParam(paramId);
+    if (const Err err = m_oDefaultParams->deleteParam(paramId); err != Err_Success)
+        return err;
     for (int i = 0; i < m_oTypeTable->size(); ++i)
         (*m_oTypeTable)[i].m_params.deleteParam(paramId, false);
-    if (err == Err_Success) {
-        PEP::replaceInFamElems(this, paramId, ElementId());
-        markAtomTouched(AtomType::FamilyParamsChanged);
-    }
-    return err;
+    const kvo::Set<ElementId> removed{paramId};
+    UpdateForDeletionArgs args;
+    for (ElementId id : m_contents.getIds())
+        if (Element* member = doc->getElement(id))
+            member->updateForDeletion(&args, kvo::IsMemberOf(removed), doc);
+    setContentBehind(wasBehind);
+    markAtomTouched(AtomType::FamilyParamsChanged);
+    return Err_Success;
 }
 
 // A parameter whose definition is lost is kept as it is: its value can be read, but not changed.
@@ -109,8 +173,24 @@ Err FamilyBase::setExpression(ElementId paramId, const Expression* expression, S
     for (int i = 0; i < m_oTypeTable->size(); ++i)
         if ((*m_oTypeTable)[i].m_params.setExpression(paramId, expression, doc) != Err_Success)
             A_WARN("A row of the type table refuses a formula that the defaults took");
+    recalcFormulas(nullptr, nullptr, true);
     markAtomTouched(AtomType::FamilyParamsChanged);
     return Err_Success;
+}
+
+Err FamilyBase::setFormula(ElementId paramId, const AString& text, StdMessage* message) {
+    const ParamDef* definition = findDefinition(*this, paramId);
+    FormulaUnits units;
+    if (!definition || !m_oDefaultParams->lookup(paramId))
+        return Err_NotFound;
+    if (text.isEmpty())
+        return setExpression(paramId, nullptr, message);
+    Owner<Expression> formula;
+    const FamilyFormulaParseHelper names(getADocument(), *m_oDefaultParams);
+    if (!definition->getFormulaUnits(&units) ||
+        !parseExpression(names, getAUnits(getADocument()), text, units, &formula, message))
+        return Err_CannotParse;
+    return setExpression(paramId, formula.get(), message);
 }
 
 Err FamilyBase::recalcFormulas(int* failedRow, StdMessage* message, bool allRows) {

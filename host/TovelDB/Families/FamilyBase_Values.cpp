@@ -9,6 +9,7 @@
 #include "TovelDB/Parameters/FamilyTypeTable.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Transactions/DocFailures.h"
+#include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/Transaction.h"
 
@@ -26,8 +27,30 @@ Err FamilyBase::setCurrentType(int index, StdMessage* message) {
     return changeWithContent(
         [&](StdMessage*) {
             getFamilyTypeTableForWrite()->setIndex(index);
-            getDefaultParamsForWrite()->assign((*m_oTypeTable)[index].m_params);
-            markAtomTouched(AtomType::FamilyParamsChanged);
+            takeNewCurrentRow();
+            return Err_Success;
+        },
+        message);
+}
+
+Err FamilyBase::addType(const AString& name, StdMessage* message) {
+    if (name.isEmpty() || m_oTypeTable->exists(name)) {
+        if (message)
+            *message = name.isEmpty() ? StdMessage(ResourceId("IDS_NAME_EMPTY", 60214))
+                                      : StdMessage(ResourceId("IDS_TYPE_NAME_TAKEN", 60216), name);
+        return name.isEmpty() ? Err_InvalidInput : Err_AlreadyPresent;
+    }
+    getFamilyTypeTableForWrite()->appendOne({name, *getDefaultParamsForWrite()}, FamilyTypeTable::MakeCurrent);
+    return Err_Success;
+}
+
+Err FamilyBase::removeType(int index, StdMessage* message) {
+    if (index < 0 || index >= m_oTypeTable->size())
+        return Err_InvalidInput;
+    return changeWithContent(
+        [&](StdMessage*) {
+            getFamilyTypeTableForWrite()->remove(index);
+            takeNewCurrentRow();
             return Err_Success;
         },
         message);
@@ -41,6 +64,7 @@ Err FamilyBase::changeWithContent(const std::function<Err(StdMessage*)>& write, 
     StdMessage* reason = message ? message : &unused;
     const int lastFailure = doc->getFailures()->getLastKey();
     Transaction change({A_SOURCE, __LINE__}, doc, AString());
+    takeNewCurrentRow();
     Err result = write(reason);
     if (result == Err_Success && isContentBehind())
         result = applyDefaultParams();
@@ -114,6 +138,44 @@ Err FamilyBase::writeValues(const kvo::Map<ElementId, ParamStorage>& values, Std
     return Err_Success;
 }
 
+// ---- The current row ---------------------------------------------------------------------------------------------------
+
+namespace {
+
+// What a parameter is, it is for all types: only the values are the row's own.
+void followDefaults(const ADocument* doc, const FamilyParams& defaults, FamilyParams* row) {
+    if (row->areParamsSimilar(defaults))
+        return;
+    FamilyParams params = defaults;
+    params.setOrAddParams(doc, *row);
+    params.assignGeomRefHandles(*row);
+    row->assign(params);
+}
+
+}  // namespace
+
+// Where a formula has no result the row keeps the value that it has, and the user is told.
+void FamilyBase::takeNewCurrentRow() {
+    if (!m_oTypeTable->isCurrentNew())
+        return;
+    preTouch();
+    m_oTypeTable->currentTaken();
+    FamilyTypePair& row = (*m_oTypeTable)[m_oTypeTable->getIndex()];
+    followDefaults(getADocument(), *m_oDefaultParams, &row.m_params);
+    StdMessage reason;
+    if (row.m_params.updateParamsForFormulas(getADocument(), ElementId(), getId(), &reason) != Err_Success) {
+        Owner<FailureMessage> warning(new FailureMessage(FamilyFailures::TypeFormulaWithoutResult));
+        warning->setMessageStrings(row.m_name, reason.getText());
+        warning->setRefsToShow(getId());
+        getADocument()->postFailure(std::move(warning));
+    }
+    for (const ElementId id : m_oDefaultParams->listFamParams(true, true))
+        if (ParamStorage value; row.m_params.getParam_(id, &value) == Err_Success)
+            m_oDefaultParams->setParam(id, value);
+    m_oDefaultParams->assignGeomRefHandles(row.m_params);
+    markAtomTouched(AtomType::FamilyParamsChanged);
+}
+
 // ---- What the content follows ------------------------------------------------------------------------------------------
 
 bool FamilyBase::isContentBehind() const { return m_shownValues != m_oDefaultParams->computeChecksum(); }
@@ -125,8 +187,18 @@ void FamilyBase::setContentBehind(bool isBehind) {
 // The content of loaded families lies elsewhere, and takes its shape for each type alone. A failure is posted; when it is
 // resolved, the next round of the commit tries again.
 void FamilyBase::catchUpContent() {
-    if (isFamilyUserInaccessible(getId(), getADocument()) || !isContentBehind())
+    if (isFamilyUserInaccessible(getId(), getADocument()))
         return;
+    takeNewCurrentRow();
+    if (!isContentBehind())
+        return;
+    FamilyTypeTable& types = *getFamilyTypeTableForWrite();
+    for (int row = 0; row < types.size(); ++row) {
+        if (row == types.getIndex())
+            types[row].m_params.assign(*m_oDefaultParams);
+        else
+            followDefaults(getADocument(), *m_oDefaultParams, &types[row].m_params);
+    }
     recalcFormulas(nullptr, nullptr, true);
     if (applyDefaultParams() == Err_Success)
         setContentBehind(false);

@@ -7,7 +7,7 @@
 A_CLASS_DEF(FamilyTypePair, AObject, A_CREATE)
 A_FIELDS(FamilyTypePair, 0, A_F(m_name), A_F(m_params))
 A_CLASS_DEF(FamilyTypeTable, AObject, A_CREATE)
-A_FIELDS(FamilyTypeTable, 0, A_F_OPT(m_rows, 1, 0, 0), A_F(m_index))
+A_FIELDS(FamilyTypeTable, 0, A_F_OPT(m_rows, 1, 0, 0), A_F(m_index), A_F(m_isCurrentNew))
 
 FamilyTypeTable::FamilyTypeTable(const FamilyTypeTable& other) : AObject() { *this = other; }
 
@@ -18,10 +18,16 @@ FamilyTypeTable& FamilyTypeTable::operator=(const FamilyTypeTable& other) {
     for (int i = 0; i < other.size(); ++i)
         m_rows.append(Owner<FamilyTypePair>(new FamilyTypePair(other[i].m_name, other[i].m_params)));
     m_index = other.m_index;
+    m_isCurrentNew = other.m_isCurrentNew;
     return *this;
 }
 
-void FamilyTypeTable::setIndex(int index) { m_index = index >= 0 && index < size() ? index : -1; }
+void FamilyTypeTable::setIndex(int index) { setCurrent(index >= 0 && index < size() ? index : -1); }
+
+void FamilyTypeTable::setCurrent(int index) {
+    m_isCurrentNew = m_isCurrentNew || index != m_index;
+    m_index = index;
+}
 
 bool FamilyTypeTable::exists(const AString& name, int* index) const {
     int found = 0;
@@ -39,7 +45,7 @@ bool FamilyTypeTable::appendOne(const FamilyTypePair& row, int mode) {
     }
     m_rows.append(Owner<FamilyTypePair>(new FamilyTypePair(row.m_name, row.m_params)));
     if (mode == MakeCurrent || m_index < 0)
-        m_index = size() - 1;
+        setCurrent(size() - 1);
     return true;
 }
 
@@ -54,6 +60,7 @@ bool FamilyTypeTable::rename(int index, const AString& name) {
 void FamilyTypeTable::remove(int index, int count) {
     for (; count > 0 && index >= 0 && index < size(); --count) {
         m_rows.removeAt(index);
+        m_isCurrentNew = m_isCurrentNew || m_index == index;
         if (m_index > index || m_index >= size())
             --m_index;
     }

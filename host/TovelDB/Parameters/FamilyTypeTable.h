@@ -37,6 +37,9 @@ public:
 
     // The current row; -1 when there is none.
     int getIndex() const { return isEmpty() ? -1 : m_index; }
+    // Whether another row has become the current one, and the family has yet to take its values.
+    bool isCurrentNew() const { return m_isCurrentNew && getIndex() >= 0; }
+    void currentTaken() { m_isCurrentNew = false; }
     void setIndex(int index);
     // Whether there is a row of exactly that name; the index is -1 when not.
     bool exists(const AString& name, int* index = nullptr) const;
@@ -48,6 +51,9 @@ public:
     void clear();
 
 private:
+    void setCurrent(int index);
+
     OwnerArr<FamilyTypePair> m_rows;
     int m_index = -1;
+    bool m_isCurrentNew = false;
 };

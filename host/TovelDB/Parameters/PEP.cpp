@@ -94,6 +94,13 @@ bool PEP::isBoundSymbol(const Element* element, ElementId* paramId) {
     return true;
 }
 
+// What follows a family parameter gets its value when the family regenerates.
+static void leaveToFamily(const Element* element) {
+    ADocument* doc = element->getADocument();
+    if (auto* family = doc ? doc->getElementAs<FamilyBase>(element->getFamilyId()) : nullptr)
+        family->setContentBehind(true);
+}
+
 Err PEP::bindProp(Element* element, ElementId propId, ElementId paramId) {
     if (!element || propId == ElementId())
         return Err_InvalidInput;
@@ -107,7 +114,7 @@ Err PEP::bindProp(Element* element, ElementId propId, ElementId paramId) {
         return Err_Success;
     }
     getCellForWrite(element)->m_bindings[propId] = paramId;
-    // What follows a family parameter gets its value when the family regenerates.
+    leaveToFamily(element);
     const ADocument* doc = element->getADocument();
     const auto* global = doc ? doc->getElementAs<const ParamElemGlobal>(paramId) : nullptr;
     return global && global->getValue().getStorageType() != StorageTypeEnum::STU_NONE
@@ -123,6 +130,7 @@ Err PEP::bindSymbol(Element* element, ElementId paramId) {
     if (current == paramId)
         return Err_Success;
     getCellForWrite(element)->m_symbolParam = paramId;
+    leaveToFamily(element);
     removeIfEmpty(element);
     return Err_Success;
 }

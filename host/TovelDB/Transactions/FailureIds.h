@@ -121,6 +121,7 @@ struct FamilyFailures {
     static constexpr FailureDefinitionId InstOutsideFaceBoundary{"7B5F515B-0B48-432A-979A-696A673982C7"};
     static constexpr FailureDefinitionId InvalidFamilyType{"651C05FD-3E01-5412-99B2-4464D46ABF7B"};
     static constexpr FailureDefinitionId InvalidFormularFoundInParameter{"10DD243E-E627-4FEB-91E5-23F4D1EC37FF"};
+    static constexpr FailureDefinitionId TypeFormulaWithoutResult{"5C0B7B52-3C7E-4B0C-9F43-6E1D0A8C27D4"};
     static constexpr FailureDefinitionId InvalidParameterValue{"61DC960F-F9D9-4183-93A1-DD47F8F42C78"};
     static constexpr FailureDefinitionId InvalidSlantedColumnOffsets{"AF15B5DF-6E01-4330-A445-88093BF25BC3"};
     static constexpr FailureDefinitionId InvalidSlantedColumnOffsetsInNestedFamily{

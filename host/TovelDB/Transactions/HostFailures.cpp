@@ -50,6 +50,7 @@ constexpr Row s_rows[] = {
     {FamilyFailures::FamilyNoExternalParametersWarning, Warning, "Failure_FamilyNoExternalParametersWarning", 60022},
     {FamilyFailures::FamilyOverconstraint, Error, "Failure_FamilyOverconstraint", 60023},
     {FamilyFailures::InvalidFamilyType, Error, "Failure_InvalidFamilyType", 60024},
+    {FamilyFailures::TypeFormulaWithoutResult, Warning, "Failure_TypeFormulaWithoutResult", 60047},
     {GeneralFailures::CircularChain, Error, "Failure_CircularChain", 60025},
     {GeneralFailures::DocumentWarning, Warning, "Failure_DocumentWarning", 60026},
     {GeneralFailures::EnterValueBetween, Error, "Failure_EnterValueBetween", 60027},

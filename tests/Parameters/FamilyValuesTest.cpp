@@ -1,0 +1,231 @@
+// A value of a family, the formulas that use it and the shape that follows are one thing: they change together or not at
+// all, whoever writes the value.
+#include "tests/Family/BoardFamily.h"
+#include "Ostrel/ReportSinks.h"
+#include "Ostrel/StdMessage.h"
+#include "Replico/BaseArray.h"
+#include "TovelDB/Parameters/FamilyTypeTable.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Transactions/DocFailures.h"
+
+#include <functional>
+
+namespace {
+
+// The board is as wide as the parameter says, and its height follows by a formula.
+struct FamilyValuesTest : BoardFamily {
+    FamilyValuesTest() {
+        label(refTo(left), refTo(right), {1, 0, 0}, {0, 0, 1}, FURNITURE_WIDTH);
+        change([&] { EXPECT_EQ(table->setFormula(FURNITURE_HEIGHT, "Width / 3"), Err_Success); });
+    }
+    static double widthOf(const Element* element) {
+        Outline box;
+        return element && element->getBBox(&box) ? box.getMax().x - box.getMin().x : 0;
+    }
+    static double valueIn(const FamilyParams& params, ElementId id) {
+        ParamStorage value;
+        params.getParam_(id, &value);
+        return value.getDbl();
+    }
+    void expectWidth(double width) {
+        EXPECT_NEAR(widthOf(board), width, 1e-9);
+        EXPECT_NEAR(valueIn(*table->getDefaultParams(), FURNITURE_WIDTH), width, 1e-9);
+        EXPECT_NEAR(valueIn(*table->getDefaultParams(), FURNITURE_HEIGHT), width / 3, 1e-9);
+    }
+};
+
+TEST_F(FamilyValuesTest, OneCallChangesAValueAndTheShape) {
+    ASSERT_EQ(change([&] { EXPECT_EQ(table->setValue(FURNITURE_WIDTH, 5.0), Err_Success); }), Err_Success);
+    expectWidth(5);
+    const Owner<ADocument> opened = reopen();
+    EXPECT_NEAR(widthOf(opened->getElement(board->getId())), 5, 1e-9);
+    ASSERT_TRUE(doc.getTransactions().undo());
+    expectWidth(3);
+    ASSERT_TRUE(doc.getTransactions().redo());
+    expectWidth(5);
+}
+
+TEST_F(FamilyValuesTest, ACommitAppliesValuesThatTheContentDoesNotFollowYet) {
+    const auto write = [&](double width) { table->getDefaultParamsForWrite()->setParam(FURNITURE_WIDTH, width); };
+    ASSERT_EQ(change([&] { write(5); }), Err_Success);
+    expectWidth(5);
+    // What an inner transaction applied is behind again when that is taken back.
+    ASSERT_EQ(change([&] {
+                  write(7);
+                  Transaction inner({}, &doc, AString("Inner"));
+                  EXPECT_EQ(table->setValue(FURNITURE_WIDTH, 7.0), Err_Success);
+                  inner.rollBack();
+              }),
+              Err_Success);
+    expectWidth(7);
+    EXPECT_NE(change([&] { write(-1); }), Err_Success);
+    expectWidth(7);
+}
+
+TEST_F(FamilyValuesTest, AWrongValueThatWasCorrectedIsForgotten) {
+    EXPECT_EQ(change([&] {
+                  table->getDefaultParamsForWrite()->setParam(FURNITURE_WIDTH, -1.0);
+                  table->applyDefaultParams();
+                  EXPECT_EQ(table->setValue(FURNITURE_WIDTH, 4.0), Err_Success);
+              }),
+              Err_Success);
+    expectWidth(4);
+}
+
+TEST_F(FamilyValuesTest, ARefusedValueChangesNothingAndSaysWhy) {
+    const struct {
+        ElementId id;
+        ParamStorage value;
+        const char* reason;
+    } cases[] = {
+        {FURNITURE_HEIGHT, 2.0, "\"Height\" has a formula that gives another value."},
+        {FURNITURE_WIDTH, 5, "\"Width\" can't have the value 5."},
+        {FURNITURE_THICKNESS, 1.0, "The family has no parameter"},
+        {FURNITURE_WIDTH, -1.0, "This parameter value is not allowed: Width"},
+    };
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.reason);
+        EXPECT_EQ(change([&] {
+                      StdMessage reason;
+                      kvo::Map<ElementId, ParamStorage> values{{FURNITURE_WIDTH, 5.0}};
+                      values[test.id] = test.value;
+                      EXPECT_EQ(table->setValue(FURNITURE_WIDTH, 4.0), Err_Success);
+                      EXPECT_NE(table->setValues(values, &reason), Err_Success);
+                      EXPECT_NE(reason.getText().str().find(test.reason), std::string::npos) << reason.getText();
+                  }),
+                  Err_Success);
+        expectWidth(4);
+    }
+}
+
+// Small is 3 wide, Large 6 and current.
+struct FamilyTypesTogetherTest : FamilyValuesTest {
+    LinearConstraint* width = nullptr;
+
+    FamilyTypesTogetherTest() {
+        change([&] {
+            for (ElementId id : table->getContents().getIds())
+                if (auto* dimension = doc.getElementAs<LinearConstraint>(id))
+                    width = dimension->isLabeled(evaluator) ? dimension : width;
+            for (const auto& [name, value] : {std::pair("Small", 3.0), std::pair("Large", 6.0)}) {
+                EXPECT_EQ(table->addType(name), Err_Success);
+                EXPECT_EQ(table->setValue(FURNITURE_WIDTH, value), Err_Success);
+            }
+        });
+        expectWidth(6);
+    }
+    const FamilyParams& row(int index) const { return (*table->getFamilyTypeTable())[index].m_params; }
+    void apply(const std::function<void()>& work) {
+        ASSERT_EQ(change(work), Err_Success);
+        const FamilyParams& defaults = *table->getDefaultParams();
+        EXPECT_TRUE(defaults.areParamsEqual(&doc, row(table->getFamilyTypeTable()->getIndex()), false));
+        for (int i = 0; i < table->getFamilyTypeTable()->size(); ++i)
+            EXPECT_TRUE(defaults.areParamsSimilar(row(i))) << i;
+    }
+};
+
+TEST_F(FamilyTypesTogetherTest, DefaultsAndTypesStayTogetherThroughEveryChange) {
+    apply([&] { table->setCurrentType(0); });
+    expectWidth(3);
+    ElementId gap;
+    apply([&] {
+        Owner<ParamDef> definition(new ParamDefValue);
+        definition->setName_("Gap");
+        gap = table->createParam(std::move(definition), 0.5);
+        EXPECT_EQ(table->setFormula(FURNITURE_HEIGHT, "Width / 3 + Gap - Gap"), Err_Success);
+    });
+    apply([&] { EXPECT_EQ(width->editSegValue(0, 4), Err_Success); });
+    expectWidth(4);
+    apply([&] { table->setCurrentType(1); });
+    expectWidth(6);
+    EXPECT_NEAR(valueIn(row(0), FURNITURE_WIDTH), 4, 1e-9);
+
+    // A parameter that only measures; somebody had locked its dimension.
+    apply([&] {
+        LinearConstraint* depth = addDimension(addPlane(1, 0), addPlane(1, 7), {0, 1, 0}, nullptr, true);
+        table->getDefaultParamsForWrite()->setReportingParam(gap, true);
+        depth->setSegParamId(evaluator, 0, gap);
+    });
+    EXPECT_NEAR(valueIn(row(1), gap), 7, 1e-9);
+
+    apply([&] { EXPECT_EQ(table->removeType(1), Err_Success); });
+    expectWidth(4);
+    apply([&] { EXPECT_EQ(table->setValue(FURNITURE_WIDTH, 5.0), Err_Success); });
+    for (double before : {4.0, 6.0}) {
+        ASSERT_TRUE(doc.getTransactions().undo());
+        expectWidth(before);
+    }
+}
+
+// The table can be changed by itself, too.
+TEST_F(FamilyTypesTogetherTest, ARowThatBecomesCurrentInTheTableIsApplied) {
+    apply([&] { table->getFamilyTypeTableForWrite()->remove(1); });
+    expectWidth(3);
+    apply([&] { EXPECT_EQ(table->setValue(FURNITURE_HEIGHT, 1.0), Err_Success); });
+    expectWidth(3);
+}
+
+TEST_F(FamilyTypesTogetherTest, ATypeWhoseFormulaHasNoResultIsReportedWhenItIsChosen) {
+    ElementId gap;
+    apply([&] {
+        Owner<ParamDef> definition(new ParamDefValue);
+        definition->setName_("Gap");
+        gap = table->createParam(std::move(definition), 1.0);
+        EXPECT_EQ(table->setFormula(FURNITURE_HEIGHT, "Width * Gap / (Width - 3 ft) / 3"), Err_Success);
+    });
+    doc.getFailures()->clearShown();
+    apply([&] { table->setCurrentType(0); });
+    ASSERT_EQ(doc.getFailures()->getShown().size(), 1u);
+    EXPECT_EQ(doc.getFailures()->getShown()[0].text, AString("Type \"Small\": The formula of \"Height\" has no value."));
+}
+
+TEST_F(FamilyValuesTest, ANameIsNeitherEmptyNorTakenTwice) {
+    change([&] {
+        const auto create = [&](const char* name) {
+            Owner<ParamDef> definition(new ParamDefValue);
+            definition->setName_(name);
+            return table->createParam(std::move(definition), 1.0);
+        };
+        const ElementId gap = create("Gap");
+        EXPECT_TRUE(gap.isValid());
+        const size_t numElements = doc.getAllElementIds().size();
+        for (const char* name : {"Gap", "Width", "", " "}) {
+            StdMessage reason;
+            EXPECT_FALSE(create(name).isValid()) << name;
+            EXPECT_EQ(table->renameParam(gap, name, &reason) == Err_Success, AString("Gap") == name) << name;
+            EXPECT_EQ(reason.isEmpty(), AString("Gap") == name) << name;
+        }
+        EXPECT_EQ(doc.getAllElementIds().size(), numElements);
+        EXPECT_EQ(table->renameParam(gap, "Play"), Err_Success);
+        EXPECT_EQ(table->getDefaultParams()->lookup_(&doc, "Play"), gap);
+    });
+}
+
+TEST_F(FamilyValuesTest, LabelsFollowTheirParameterAndGoWithIt) {
+    ElementId count;
+    BaseArray* boards = nullptr;
+    ASSERT_EQ(change([&] {
+                  Owner<ParamDef> definition(new ParamDefInt);
+                  definition->setName_("Boards");
+                  count = table->createParam(std::move(definition), 0);
+                  boards = BaseArray::create(&doc, {board->getId()}, Trf::translation({0, 5, 0}), 3);
+                  boards->setCountParam(count);  // it has no value yet, and takes that of the array
+              }),
+              Err_Success);
+    EXPECT_EQ(boards->getCount(), 3);
+    change([&] { EXPECT_EQ(boards->setCount(4), Err_Success); });
+    change([&] { EXPECT_EQ(table->setValue(FURNITURE_WIDTH, 5.0), Err_Success); });
+    EXPECT_EQ(boards->getCount(), 4);
+
+    change([&] {
+        EXPECT_EQ(table->removeUserParam(count), Err_Success);
+        EXPECT_EQ(table->removeUserParam(FURNITURE_WIDTH), Err_Success);
+    });
+    EXPECT_FALSE(boards->getCountParam().isValid());
+    for (ElementId id : table->getContents().getIds())
+        if (const auto* dimension = doc.getElementAs<Dimension>(id))
+            EXPECT_FALSE(dimension->isLabeled(evaluator));
+    EXPECT_EQ(claimReport("formula"), true);
+}
+
+}  // namespace
