@@ -1,28 +1,16 @@
 #include "FamilyStory.h"
 
-#include "Formex/Geometry.h"
-#include "Kernova/Datums/ElementEvaluator.h"
-#include "Kernova/Datums/Level.h"
-#include "Kernova/Datums/RefPlane.h"
-#include "Kernova/Datums/SketchPlane.h"
-#include "Kernova/Dimensions/LinearConstraint.h"
 #include "Kernova/Forms/ExtrusionElem.h"
-#include "Kernova/Sketches/CurveElem.h"
-#include "Kernova/Sketches/VarSketch.h"
 #include "Ostrel/ObjectText.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/StdMessage.h"
-#include "Pictal/GLine.h"
+#include "Ostrel/VecOps.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Files/DocumentFile.h"
-#include "TovelDB/Parameters/AUnits.h"
 #include "TovelDB/Parameters/FamilyTypeTable.h"
-#include "TovelDB/Parameters/FormulaHelper.h"
 #include "TovelDB/Parameters/PEP.h"
-#include "TovelDB/Parameters/ParamDef.h"
-#include "TovelDB/Parameters/ParamElem.h"
 #include "TovelDB/Regeneration/RegenLog.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/DocTransactions.h"
@@ -44,7 +32,7 @@ bool isAbout(double a, double b, double tolerance = 1e-6) { return std::fabs(a -
 
 }  // namespace
 
-FamilyStory::FamilyStory(const std::string& folder) : m_folder(folder) {
+FamilyStory::FamilyStory(const std::string& folder) : m_folder(folder), m_drawing(&m_doc) {
     m_doc.getFailures()->setHandler([this](FailuresAccessor& failures) {
         m_failures.clear();
         for (const FailureMessageAccessor& message : failures.getFailureMessages()) {
@@ -91,15 +79,16 @@ void FamilyStory::makeFamily() {
 
     expect(!change("Board",
                    [this] {
-                       m_width = addParameter("Width", 600);
-                       m_depth = addParameter("Depth", 200);
-                       m_thickness = addParameter("Thickness", 20);
-                       m_planes[0] = addPlane("Left", 0, -300);
-                       m_planes[1] = addPlane("Right", 0, 300);
-                       m_planes[2] = addPlane("Front", 1, -100);
-                       m_planes[3] = addPlane("Back", 1, 100);
-                       label(addDimension(m_planes[0], m_planes[1], 0), m_width);
-                       label(addDimension(m_planes[2], m_planes[3], 1), m_depth);
+                       m_width = m_drawing.addParameter("Width", 600 * Millimetre);
+                       m_depth = m_drawing.addParameter("Depth", 200 * Millimetre);
+                       m_thickness = m_drawing.addParameter("Thickness", 20 * Millimetre);
+                       m_planes[0] = m_drawing.addPlane(0, -300 * Millimetre, "Left");
+                       m_planes[1] = m_drawing.addPlane(0, 300 * Millimetre, "Right");
+                       m_planes[2] = m_drawing.addPlane(1, -100 * Millimetre, "Front");
+                       m_planes[3] = m_drawing.addPlane(1, 100 * Millimetre, "Back");
+                       ElementEvaluator& evaluator = m_drawing.evaluator;
+                       m_drawing.addDimension(m_planes[0], m_planes[1], {1, 0, 0})->setSegParamId(evaluator, 0, m_width);
+                       m_drawing.addDimension(m_planes[2], m_planes[3], {0, 1, 0})->setSegParamId(evaluator, 0, m_depth);
                        addBoard();
                    }),
            "planes, dimensions and the board");
@@ -107,11 +96,7 @@ void FamilyStory::makeFamily() {
 
     expect(!change("Types",
                    [this] {
-                       const FamilyFormulaParseHelper names(&m_doc, *family().getDefaultParams());
-                       Owner<Expression> formula;
-                       const bool isParsed = parseExpression(names, getAUnits(&m_doc), "Width / 3", FormulaUnits::length(),
-                                                             &formula);
-                       expect(isParsed && !family().setExpression(m_depth, formula.get()), "the formula of Depth");
+                       expect(!family().setFormula(m_depth, "Width / 3"), "the formula of Depth");
                        addType("Small", 600, 20);
                        addType("Large", 1200, 30);
                    }),
@@ -143,23 +128,19 @@ void FamilyStory::widenSmall() {
 
 void FamilyStory::contradictWidth() {
     m_resolvesFailures = true;
-    ElementId contradiction;
+    LinearConstraint* contradiction = nullptr;
     const int result = change("Contradiction", [&] {
-        contradiction = addDimension(m_planes[0], m_planes[1], 0);
-        auto* dimension = m_doc.getElementAs<LinearConstraint>(contradiction);
-        ElementEvaluator evaluator(dimension);
-        dimension->setSegValue(evaluator, 0, 500 * Millimetre);
-        dimension->setSegLocked(evaluator, 0, true);
-        applyValues();
+        contradiction = m_drawing.addDimension(m_planes[0], m_planes[1], {1, 0, 0});
+        contradiction->setSegValue(m_drawing.evaluator, 0, 500 * Millimetre);
+        contradiction->setSegLocked(m_drawing.evaluator, 0, true);
+        family().applyDefaultParams();
     });
     m_resolvesFailures = false;
     tell("A locked dimension of 500 mm between the same planes:");
     for (const std::string& failure : m_failures)
         tell("  %s", failure.c_str());
     expect(!result && !m_failures.empty(), "a failure, resolved");
-    const auto* dimension = m_doc.getElementAs<LinearConstraint>(contradiction);
-    ElementEvaluator evaluator(dimension);
-    expect(dimension && !dimension->isSegLocked(evaluator, 0), "the unlocked dimension");
+    expect(!contradiction->isSegLocked(m_drawing.evaluator, 0), "the unlocked dimension");
     showBoard("After its resolution", 900, 300, 20);
 }
 
@@ -188,13 +169,10 @@ void FamilyStory::refuseBadInput() {
     });
     tell("Width -100 mm is refused: %s", reason.getText().c_str());
 
-    const FamilyFormulaParseHelper names(&m_doc, *family().getDefaultParams());
-    Owner<Expression> formula;
     reason = StdMessage();
-    parseExpression(names, getAUnits(&m_doc), "Depth * 3", FormulaUnits::length(), &formula);
-    const int circular = change("Circular formula", [&] { expect(family().setExpression(m_width, formula.get(), &reason), "a refusal"); });
+    change("Circular formula", [&] { expect(family().setFormula(m_width, "Depth * 3", &reason), "a refusal"); });
     tell("Width = Depth * 3 is refused: %s", reason.getText().c_str());
-    expect(!circular && !reason.isEmpty(), "the refused formula");
+    expect(!reason.isEmpty(), "the refused formula");
 
     const std::string path = m_folder + "/Damaged.family";
     std::filesystem::copy_file(m_folder + "/Shelf.family", path, std::filesystem::copy_options::overwrite_existing);
@@ -208,38 +186,6 @@ void FamilyStory::refuseBadInput() {
 
 // ---- Making things --------------------------------------------------------------------------------------------------------------
 
-ElementId FamilyStory::addParameter(const char* name, double value) {
-    auto* parameter = new ParamElemFamily(&m_doc, family().getId(), false);
-    Owner<ParamDef> definition(new ParamDefValue(ElementId(), UnitType::Length, AllowedValues::Kind0));
-    definition->setName_(name);
-    parameter->acquireParamDef(std::move(definition));
-    const ElementId id = m_doc.addElement(parameter);
-    expect(!family().addUserParam(id, ParamStorage(value * Millimetre)), name);
-    return id;
-}
-
-ElementId FamilyStory::addPlane(const char* name, int axis, double position) {
-    const XYZ along = axis == 0 ? XYZ(0, 1, 0) : XYZ(1, 0, 0);
-    const XYZ at = position * Millimetre * vecGetBasis(axis);
-    auto* plane = new RefPlane(&m_doc, ElementId(), ElementId(), {0, 0, 1}, at - along, at + along);
-    plane->setDatumName(name);
-    return m_doc.addElement(plane);
-}
-
-ElementId FamilyStory::addDimension(ElementId first, ElementId second, int axis, ElementId sketch) {
-    const Arr<GeomRef> ends{m_doc.getElement(first)->getWholeElementGeomRef(),
-                            m_doc.getElement(second)->getWholeElementGeomRef()};
-    const LinearConstraint* dimension = LinearConstraint::create(&m_doc, ends, vecGetBasis(axis), {0, 0, 1}, sketch);
-    expect(dimension, "a dimension");
-    return dimension ? dimension->getId() : ElementId();
-}
-
-void FamilyStory::label(ElementId dimension, ElementId parameter) {
-    auto* element = m_doc.getElementAs<LinearConstraint>(dimension);
-    ElementEvaluator evaluator(element);
-    expect(element && !element->setSegParamId(evaluator, 0, parameter), "a label");
-}
-
 // An outline whose lines are locked to the planes, drawn on the level and given a thickness.
 void FamilyStory::addBoard() {
     const Level* level = nullptr;
@@ -248,33 +194,18 @@ void FamilyStory::addBoard() {
     expect(level, "a level to draw on");
     if (!level)
         return;
-    const ElementId sketchPlane = m_doc.addElement(new SketchPlane(&m_doc, newOnDatumPlaneRef(level), ElementId()));
-    auto* sketch = new VarSketch(&m_doc, sketchPlane);
-    m_doc.addElement(sketch);
     const double x = 300 * Millimetre, y = 100 * Millimetre;
-    const XYZ corners[] = {{-x, -y, 0}, {x, -y, 0}, {x, y, 0}, {-x, y, 0}};
-    const int planeOfLine[] = {2, 1, 3, 0}, axisOfLine[] = {1, 0, 1, 0};
-    for (int i = 0; i < 4; ++i) {
-        const CurveElem* line = sketch->addCurve(Owner<GCurve>(new GLine(corners[i], corners[(i + 1) % 4])));
-        const ElementId lock = addDimension(m_planes[planeOfLine[i]], line->getId(), axisOfLine[i], sketch->getId());
-        auto* dimension = m_doc.getElementAs<LinearConstraint>(lock);
-        ElementEvaluator evaluator(dimension);
-        dimension->setSegLocked(evaluator, 0, true);
-    }
-    ExtrusionElem* board = ExtrusionElem::create(&m_doc, sketch, 0, 20 * Millimetre);
-    m_board = board->getId();
-    expect(!PEP::bindProp(board, ExtrusionElem::getEndParamId(1), m_thickness), "the board's thickness");
+    VarSketch* sketch =
+        m_drawing.addSketch(m_drawing.addSketchPlane(level), {{-x, -y, 0}, {x, -y, 0}, {x, y, 0}, {-x, y, 0}});
+    const int planeOfLine[] = {2, 1, 3, 0};
+    for (int i = 0; i < 4; ++i)
+        m_drawing.addDimension(m_planes[planeOfLine[i]], sketch->getCurveElem(i), vecGetBasis(i % 2 ? 0 : 1), sketch, true);
+    m_board = ExtrusionElem::create(&m_doc, sketch, 0, 20 * Millimetre);
+    expect(!PEP::bindProp(m_board, ExtrusionElem::getEndParamId(1), m_thickness), "the board's thickness");
 }
 
 void FamilyStory::addType(const char* name, double width, double thickness) {
-    FamilyTypeTable* types = family().getFamilyTypeTableForWrite();
-    int index = -1;
-    if (!types->exists(name, &index)) {
-        types->appendOne(FamilyTypePair(name, *family().getDefaultParams()), FamilyTypeTable::MakeCurrent);
-        types->exists(name, &index);
-    }
-    family().setCurrentType(index);
-    expect(!family().setValues({{m_width, width * Millimetre}, {m_thickness, thickness * Millimetre}}), name);
+    expect(!m_drawing.addType(name, {{m_width, width * Millimetre}, {m_thickness, thickness * Millimetre}}), name);
 }
 
 // ---- Changing and showing -------------------------------------------------------------------------------------------------------
@@ -287,10 +218,6 @@ int FamilyStory::change(const char* what, const Work& work) {
     return transaction.commit();
 }
 
-int FamilyStory::applyValues() {
-    return DLLAccess_Tarnhold::getInstance()->applyParams(&m_doc, family().getId(), *family().getDefaultParams(), nullptr);
-}
-
 FamilyBase& FamilyStory::family() const { return *m_doc.getOwnerFamilyBase(); }
 
 double FamilyStory::valueOf(ElementId parameter) const {
@@ -300,11 +227,10 @@ double FamilyStory::valueOf(ElementId parameter) const {
 }
 
 void FamilyStory::showBoard(const char* when, double width, double depth, double thickness) {
-    const Element* board = m_doc.getElement(m_board);
     Outline box;
-    const bool hasBox = board && board->getBBox(&box);
+    const bool hasBox = m_board->getBBox(&box);
     const XYZ size = hasBox ? (box.getMax() - box.getMin()) / Millimetre : XYZ();
-    const double volume = board && board->getGeometry() ? board->getGeometry()->computeVolume() / CubicMetre : 0;
+    const double volume = Drawing::volumeOf(m_board) / CubicMetre;
     tell("%s: Width %.0f, Depth %.0f, Thickness %.0f mm; the board measures %.0f x %.0f x %.0f mm, %.4f m3.", when,
          valueOf(m_width), valueOf(m_depth), valueOf(m_thickness), size.x, size.y, size.z, volume);
     expect(isAbout(valueOf(m_width), width) && isAbout(valueOf(m_depth), depth) &&

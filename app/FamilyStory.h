@@ -2,18 +2,13 @@
 // the family module and its documents; each value is compared with what the story says it must be.
 #pragma once
 
-#include "Ostrel/ElementId.h"
-#include "TovelDB/Document/ADocument.h"
+#include "Kernova/Drawing.h"
 
 #include <string>
 #include <vector>
 
-class AString;
 class ExtrusionElem;
 class FamilyBase;
-class LinearConstraint;
-class Sketch;
-struct XYZ;
 
 class FamilyStory {
 public:
@@ -30,16 +25,11 @@ private:
     void saveAndReopen();
     void refuseBadInput();
 
-    ElementId addParameter(const char* name, double value);
-    ElementId addPlane(const char* name, int axis, double position);
-    ElementId addDimension(ElementId first, ElementId second, int axis, ElementId sketch = ElementId());
-    void label(ElementId dimension, ElementId parameter);
     void addBoard();
     void addType(const char* name, double width, double thickness);
 
     template <class Work>
     int change(const char* what, const Work& work);  // 0 when the change stands
-    int applyValues();                               // the document takes the values of the current type
 
     FamilyBase& family() const;
     double valueOf(ElementId parameter) const;  // in millimetres
@@ -50,9 +40,10 @@ private:
 
     std::string m_folder;
     ADocument m_doc;
+    Drawing m_drawing;
     ElementId m_width, m_depth, m_thickness;
-    ElementId m_planes[4];  // left, right, front, back
-    ElementId m_board;
+    RefPlane* m_planes[4];  // left, right, front, back
+    ExtrusionElem* m_board = nullptr;
     std::vector<std::string> m_failures;  // what the last change was told
     bool m_resolvesFailures = false;
     bool m_isRight = true;

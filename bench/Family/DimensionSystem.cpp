@@ -15,7 +15,7 @@
 #include "TovelDB/Regeneration/RegenLog.h"
 #include "TovelDB/Transactions/Transaction.h"
 #include "bench/Ratio.h"
-#include "tests/support/Drawing.h"
+#include "Kernova/Drawing.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -5,7 +5,7 @@
 #include "Kernova/Forms/ExtrusionElem.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Transactions/Transaction.h"
-#include "tests/support/Drawing.h"
+#include "Kernova/Drawing.h"
 
 #include <memory>
 #include <vector>

@@ -9,7 +9,7 @@
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
 #include "tests/support/Beam.cpp"  // the benchmarks have no other use for it
-#include "tests/support/Drawing.h"
+#include "Kernova/Drawing.h"
 
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>

@@ -1,13 +1,15 @@
 // A family document with reference planes, sketches and forms, as small as the tests need it.
 #pragma once
+#include "Formex/Geometry.h"
+#include "Kernova/Drawing.h"
 #include "Kernova/Forms/ExtrusionElem.h"
+#include "Pictal/GLine.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/IFailuresPreprocessor.h"
 #include "TovelDB/Transactions/Transaction.h"
-#include "tests/support/Drawing.h"
 #include "tests/support/TempFile.h"
 
 #include <gtest/gtest.h>

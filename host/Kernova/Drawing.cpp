@@ -1,0 +1,57 @@
+#include "Kernova/Drawing.h"
+
+#include "Formex/Geometry.h"
+#include "Pictal/GLine.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Parameters/ParamDef.h"
+
+Level* Drawing::addLevel(double elevation) {
+    return draw(new Level(paper, ElementId(), ElementId(), {0, 1, 0}, {0, 0, elevation}, {30, 0, elevation}, "Level", 0));
+}
+
+RefPlane* Drawing::addPlane(int axis, double position, const AString& name) {
+    const XYZ along = axis == 0 ? XYZ(0, 5, 0) : XYZ(5, 0, 0), at = position * vecGetBasis(axis);
+    auto* plane = new RefPlane(paper, ElementId(), ElementId(), {0, 0, 1}, at - along, at + along);
+    if (!name.isEmpty())
+        plane->setDatumName(name);
+    return draw(plane);
+}
+
+SketchPlane* Drawing::addSketchPlane(const DatumPlane* plane) {
+    return draw(new SketchPlane(paper, newOnDatumPlaneRef(plane), ElementId()));
+}
+
+VarSketch* Drawing::addSketch(const SketchPlane* plane, const std::vector<XYZ>& points) {
+    VarSketch* sketch = draw(new VarSketch(paper, plane->getId()));
+    for (size_t i = 0; i < points.size(); ++i)
+        sketch->addCurve(Owner<GCurve>(new GLine(points[i], points[(i + 1) % points.size()])));
+    return sketch;
+}
+
+LinearConstraint* Drawing::addDimension(const Element* first, const Element* second, const XYZ& dir,
+                                        const Sketch* sketch, bool locked) {
+    LinearConstraint* dimension = LinearConstraint::create(paper, {refTo(first), refTo(second)}, dir, {0, 0, 1},
+                                                           sketch ? sketch->getId() : ElementId());
+    if (dimension && locked)
+        dimension->setSegLocked(evaluator, 0, true);
+    return dimension;
+}
+
+ElementId Drawing::addParameter(const AString& name, double value) {
+    Owner<ParamDef> definition(new ParamDefValue(ElementId(), UnitType::Length, AllowedValues::Kind0));
+    definition->setName_(name);
+    FamilyBase* family = paper->getOwnerFamilyBase();
+    return family ? family->createParam(std::move(definition), value) : ElementId();
+}
+
+Err Drawing::addType(const AString& name, const kvo::Map<ElementId, ParamStorage>& values) {
+    FamilyBase* family = paper->getOwnerFamilyBase();
+    if (!family)
+        return Err_NotApplicable;
+    const Err err = family->addType(name);
+    return err == Err_Success ? family->setValues(values) : err;
+}
+
+double Drawing::volumeOf(const Element* form) {
+    return form->getGeometry() ? form->getGeometry()->computeVolume() : 0;
+}

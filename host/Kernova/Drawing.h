@@ -1,0 +1,50 @@
+// Draws what families and buildings are made of, in a few words: for the host program, first programs and tests. All of it
+// goes into one document, within its open transaction; lengths are in feet.
+//
+//     Drawing drawing(&doc);
+//     const ElementId width = drawing.addParameter("Width", 3);
+//     const RefPlane *left = drawing.addPlane(0, 0, "Left"), *right = drawing.addPlane(0, 3, "Right");
+//     drawing.addDimension(left, right, {1, 0, 0})->setSegParamId(drawing.evaluator, 0, width);
+#pragma once
+
+#include "Kernova/Datums/ElementEvaluator.h"
+#include "Kernova/Datums/Level.h"
+#include "Kernova/Datums/RefPlane.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Dimensions/LinearConstraint.h"
+#include "Kernova/Sketches/CurveElem.h"
+#include "Kernova/Sketches/VarSketch.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Parameters/ParamStorage.h"
+
+#include <vector>
+
+struct Drawing {
+    ADocument* paper;
+    ElementEvaluator evaluator;
+
+    explicit Drawing(ADocument* doc) : paper(doc) {}
+
+    template <class T>
+    T* draw(T* element) {
+        paper->addElement(element);
+        return element;
+    }
+
+    Level* addLevel(double elevation);
+    // The plane x = position (axis 0) or y = position (axis 1).
+    RefPlane* addPlane(int axis, double position, const AString& name = AString());
+    SketchPlane* addSketchPlane(const DatumPlane* plane);
+    // A closed outline of lines. The first goes from the first point to the second.
+    VarSketch* addSketch(const SketchPlane* plane, const std::vector<XYZ>& points);
+    LinearConstraint* addDimension(const Element* first, const Element* second, const XYZ& dir,
+                                   const Sketch* sketch = nullptr, bool locked = false);
+    // Lengths, and types with values of their own, of the family that the document is about.
+    ElementId addParameter(const AString& name, double value);
+    Err addType(const AString& name, const kvo::Map<ElementId, ParamStorage>& values);
+
+    static GeomRef refTo(const Element* element) { return element->getWholeElementGeomRef(); }
+    double valueOf(const Dimension* dimension) { return dimension->getSegValue(evaluator, 0); }
+    static double volumeOf(const Element* form);
+    static void move(Element* element, const XYZ& way) { element->move(way.data(), nullptr); }
+};
