@@ -1,9 +1,13 @@
 #include "Kernova/Forms/ComplexOpening.h"
 #include "Kernova/Forms/Opening.h"
+#include "Ostrel/VecOps.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Transactions/DocFailures.h"
+#include "TovelDB/Transactions/FailureIds.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
+#include "Wallix/WallOpening.h"
 #include "World.h"
 
 struct OpeningTest : World {
@@ -41,6 +45,37 @@ TEST_F(OpeningTest, DrawnOpeningCutsItsHostUntilItGoes) {
     EXPECT_EQ(numSteps(), stepsBefore);
     doc.getTransactions().undo();
     EXPECT_NEAR(volumeOf(wall), 86, 1e-9);
+}
+
+// An opening of the wall goes where the wall goes; one that was drawn on a plane stays there, and that is said.
+TEST_F(OpeningTest, AnOpeningOfTheWallFollowsIt) {
+    Opening* own = nullptr;
+    change([&] {
+        own = createWallOpening(wall, {2, 1, 1}, {5, 1, 8});
+        EXPECT_FALSE(createWallOpening(wall, {2, 1, 1}, {2, 5, 8}));
+    });
+    ASSERT_TRUE(own);
+    EXPECT_NEAR(volumeOf(wall), 89.5, 1e-9);
+    const auto start = [&] { return own->getSketch()->getCurveElem(0)->getCurve()->getEnd(0); };
+    const XYZ before = start();
+    for (const XYZ& way : {XYZ(30, 0, 0), XYZ(0, 4, 0)}) {
+        const XYZ last = start();
+        ASSERT_EQ(change([&] { move(wall, way); }), Err_Success);
+        EXPECT_NEAR(vecDist(start(), last + way), 0, 1e-9) << way.x;
+        EXPECT_NEAR(volumeOf(wall), 89.5, 1e-9);
+    }
+    doc.getTransactions().undo();
+    doc.getTransactions().undo();
+    EXPECT_NEAR(vecDist(start(), before), 0, 1e-9);
+    for (const ShownFailure& shown : doc.getFailures()->getShown())
+        ADD_FAILURE() << shown.text;
+
+    change([&] { Opening::create(&doc, wall->getId(), outline(10)); });
+    EXPECT_NEAR(volumeOf(wall), 79, 1e-9);
+    change([&] { move(wall, {30, 0, 0}); });
+    EXPECT_NEAR(volumeOf(wall), 89.5, 1e-9);
+    ASSERT_EQ(doc.getFailures()->getShown().size(), 1u);
+    EXPECT_EQ(doc.getFailures()->getShown()[0].id, CutFailures::InstanceNotCuttingAnything);
 }
 
 TEST_F(OpeningTest, VoidsCutTheHostOfTheirOpening) {

@@ -20,9 +20,12 @@
 #include "TovelDB/Helpers/OpeningAccessHelper.h"
 #include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Transactions/DocFailures.h"
+#include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 
 #include <algorithm>
+#include <cmath>
 
 A_CLASS_DEF(OpeningBase, Element, A_ABSTRACT)
 A_FIELDS(OpeningBase, 1, A_F(m_hostId))
@@ -211,10 +214,24 @@ Err CutoutSketchGStep::regen(Element* host) {
     solid->setGenerator(this);
     BooleanOptions options;
     options.keepFormerLoops = true;
+    // While host and sketch move one after the other they may miss each other; only the last time counts.
+    const DocFailures::StepScope judgement(*getDocument()->getFailures(),
+                                           Atom(AtomType::GeomStep, m_sketchId, host->getId().getInt()));
+    bool hasCut = false;
     for (const CurveLoop* loop : sketch->getCurveLoops()) {
         ++options.index;
+        const int numFaces = solid->getNumFaces();
+        const double volume = solid->computeVolume();
         if (cutThrough(solid, *loop, sketch->getResultNorm(), options) != Err_Success)
             reportFormFailure(getDocument(), sketch->getUserId());
+        else if (solid->getNumFaces() == numFaces && std::fabs(solid->computeVolume() - volume) < 1e-9)
+            continue;
+        hasCut = true;
+    }
+    if (!hasCut && !sketch->getCurveLoops().empty()) {
+        Owner<FailureMessage> warning(new FailureMessage(CutFailures::InstanceNotCuttingAnything));
+        warning->setRefsToShow(sketch->getUserId());
+        getDocument()->postFailure(std::move(warning));  // the host has moved away
     }
     return Err_Success;
 }
