@@ -3,6 +3,7 @@
 #include "Kernova/Curves/Joins.h"
 #include "Kernova/Curves/SplitCurve.h"
 #include "Wallix/BasicWallType.h"
+#include "Wallix/CompoundStructure.h"
 #include "Wallix/VWall.h"
 #include "Wallix/WallCurveDriver.h"
 #include "Wallix/WallNeighbors.h"
@@ -55,6 +56,26 @@ TEST_F(WallJoinTest, WallsMitreInCornersAndStayJoinedWhenOneMoves) {
     ASSERT_TRUE(doc.getTransactions().undo());
     ASSERT_TRUE(doc.getTransactions().undo());
     EXPECT_NEAR(volumeOf(along), 50, 1e-9);
+}
+
+TEST_F(WallJoinTest, ACornerFollowsTheTypeOfOneOfItsWalls) {
+    VWall *along = nullptr, *across = nullptr;
+    change([&] {
+        along = addWall({0, 0, 0}, {10, 0, 0});
+        type = draw(new BasicWallType(&doc, 0.5, WallFunction::Exterior))->getId();
+        across = addWall({10, 0, 0}, {10, 8, 0});
+        autoJoin(&doc, true, {});
+    });
+    change([&] {
+        CompoundStructure layers = doc.getElementAs<BasicWallType>(type)->getCompoundStructure();
+        layers.getLayersForWrite()[0].m_width = 1.5;
+        doc.getElementAs<BasicWallType>(type)->setCompoundStructure(layers);
+    });
+    Outline box;
+    along->getBBox(&box);
+    EXPECT_NEAR(box.getMax().x, 10.75, 1e-9);
+    EXPECT_NEAR(volumeOf(along), 50, 1e-9);
+    EXPECT_NEAR(volumeOf(across), 120, 1e-9);
 }
 
 TEST_F(WallJoinTest, WallsButtAgainstTheSidesOfOthers) {
