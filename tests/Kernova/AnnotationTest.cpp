@@ -49,9 +49,9 @@ TEST_F(World, TextsStayReadableHoweverTheirInstanceIsTurned) {
 }
 
 TEST_F(World, LabelsShowWhatTheTaggedElementHas) {
-    initStyleSettings(&doc, UnitSystem::Metric);
     Element* chair = nullptr;
     change([&] {
+        initStyleSettings(&doc, UnitSystem::Metric);
         chair = addLevel(0);
         chair->addParamDouble(FURNITURE_WIDTH, 1200.0 / 304.8);
     });

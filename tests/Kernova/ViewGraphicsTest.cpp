@@ -36,8 +36,8 @@ struct FillingFinisher : GenericFaceFinisherBase {
 // A chair is a box of 2 x 2 x 2 on the floor.
 struct ViewGraphicsTest : World {
     ViewGraphicsTest() {
-        initStyleSettings(&doc, UnitSystem::Metric);
         change([&] {
+            initStyleSettings(&doc, UnitSystem::Metric);
             floor = addLevel(0);
             chair = ExtrusionElem::create(
                 &doc, addSketch(addSketchPlane(floor), {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}}), 0, 2);

@@ -282,8 +282,10 @@ TEST_F(LoadedFamilies, ComeBackFromAFileAsTheyWereSavedOutOfTheProject) {
     ADocument target;
     for (const std::string& path : files) {
         ElementId id;
-        ASSERT_EQ(Err_Success,
-                  ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&target, path.c_str(), &id));
+        change(target, [&] {
+            ASSERT_EQ(Err_Success,
+                      ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&target, path.c_str(), &id));
+        });
     }
     const auto findNested = [&](const ADocument& contentDoc) {
         for (FamilyBase* family : getAll<FamilyBase>(contentDoc))

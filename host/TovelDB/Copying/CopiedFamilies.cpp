@@ -6,6 +6,9 @@
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Families/FamilyDocument.h"
 #include "TovelDB/Families/FamilyMgrBase.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+
+#include <optional>
 
 namespace {
 
@@ -83,6 +86,10 @@ ContentDocNames giveOwnContentDoc(FamilyBase* family, ContentTable& from) {
 }
 
 void followRenamedContentDocs(const ADocument& doc, const ContentDocNames& renamed) {
+    // A document that is only copied from has no transaction open: the names are no change that a user could take back.
+    std::optional<ADocument::LoadingScope> loading;
+    if (!doc.getTransactions().isOpen())
+        loading.emplace(const_cast<ADocument*>(&doc));
     for (FamilyBase* family : findFamiliesWithContentDoc(doc))
         if (const GUIDvalue* newGuid = kvo::find(renamed, family->getFamilyDocument()->getGUID()))
             family->getFamilyDocumentFW()->setGUID(*newGuid);
