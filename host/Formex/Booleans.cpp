@@ -94,15 +94,17 @@ SolidUpdate trimShells(const Geometry& target, const Geometry& other, BooleanOpe
 // Whether a solid has corners inside another one, or outside.
 bool hasCorners(const Geometry& solid, const Geometry& other, bool inside) {
     for (int i = 0; i < solid.getNumEdges(); ++i)
-        if (classifyPointInSolid(other, solid.getEdge(i)->getVertex(0), solid.getEpsCntrl().getVertexEps()) == (inside ? 1 : 0))
+        if (classifyPointInSolid(other, solid.getEdge(i)->getVertex(0), solid.getEpsCntrl().getVertexEps()) ==
+            (inside ? 1 : 0))
             return true;
     return false;
 }
 
 // Nor is nothing left when a part of the solids tells otherwise.
 bool canBeEmpty(const Geometry& target, const Geometry& other, BooleanOperation::Enum operation) {
-    return operation == BooleanOperation::Difference ? !hasCorners(target, other, false)
-                                                     : !hasCorners(target, other, true) && !hasCorners(other, target, true);
+    return operation == BooleanOperation::Difference
+               ? !hasCorners(target, other, false)
+               : !hasCorners(target, other, true) && !hasCorners(other, target, true);
 }
 
 bool canStand(const Geometry& made, const Geometry& target, const Geometry& other, BooleanOperation::Enum operation) {
@@ -125,7 +127,8 @@ bool combineQuickly(Geometry* target, const Geometry& solid, BooleanOperation::E
     target->addToBBox(&box);
     solid.addToBBox(&otherBox);
     if (box.intersects(otherBox, target->getEpsCntrl().getVertexEps()))
-        return operation == BooleanOperation::Difference && !target->isGeometryOpen() && cutByPrism(target, solid, options, isQuestion);
+        return operation == BooleanOperation::Difference && !target->isGeometryOpen() &&
+               cutByPrism(target, solid, options, isQuestion);
     if (isQuestion)
         return true;
     if (operation == BooleanOperation::Union) {
@@ -147,7 +150,9 @@ Err booleanSolidsCopySecondOperand(Geometry* target, const Geometry& solid, Bool
         return badInput("a boolean");
     const bool isShell = isLoneFaces(*target) || (operation != BooleanOperation::Union && isAllOpen(*target));
     if (!isShell && target->isGeometryOpen() && !isAllOpen(*target)) {
-        const auto combine = [&](Geometry* part) { return booleanSolidsCopySecondOperand(part, solid, operation, options); };
+        const auto combine = [&](Geometry* part) {
+            return booleanSolidsCopySecondOperand(part, solid, operation, options);
+        };
         const auto keep = [](Geometry*) { return Err_Success; };
         return changeApart(target, combine, operation == BooleanOperation::Union ? GeometryChange(keep) : combine);
     }
@@ -156,7 +161,8 @@ Err booleanSolidsCopySecondOperand(Geometry* target, const Geometry& solid, Bool
     if (combineQuickly(target, solid, operation, options))
         return Err_Success;
     try {
-        SolidUpdate update = isShell ? trimShells(*target, solid, operation) : KernelSeries(*target, {&solid}).takeNext(*target, operation);
+        SolidUpdate update = isShell ? trimShells(*target, solid, operation)
+                                     : KernelSeries(*target, {&solid}).takeNext(*target, operation);
         if (!isShell && !canStand(*update.made, *target, solid, operation))
             return Err_ModelingFailed;
         update.apply(target, &solid, options);

@@ -150,8 +150,9 @@ Envelope computeEnvelope(const Face& face) {
                 // Follows the loop across the seam.
                 double turn = nearestTurn(uv.u - last.u, 0, surface->getPeriodU());
                 if (std::exchange(isAtPole, false) && !ofLoop.isEmpty())
-                    turn = hasParametersOnLeft(face, uv) ? turnAtPole(last.u, uv.u, surface->getPeriodU(), ofPoles.back() > last.v)
-                                                         : -turnAtPole(uv.u, last.u, surface->getPeriodU(), ofPoles.back() > last.v);
+                    turn = hasParametersOnLeft(face, uv)
+                               ? turnAtPole(last.u, uv.u, surface->getPeriodU(), ofPoles.back() > last.v)
+                               : -turnAtPole(uv.u, last.u, surface->getPeriodU(), ofPoles.back() > last.v);
                 last = {last.u + turn, nearestTurn(uv.v, last.v, surface->getPeriodV())};
                 ofLoop.updateEnvelopeForPnt(last);
             }
@@ -251,7 +252,8 @@ std::vector<int> regionsOfLoops(const Face& face) {
     // Without a partner above it, a loop bounds a region that ends in a pole.
     std::vector<double> tops;
     for (std::size_t i = 0; i < around.size(); ++i) {
-        const bool hasPartner = i + 1 < around.size() && (surface.getPoles().empty() || isBelowFace(face, *face.getLoop(around[i].second)));
+        const bool hasPartner =
+            i + 1 < around.size() && (surface.getPoles().empty() || isBelowFace(face, *face.getLoop(around[i].second)));
         regions[around[i].second] = count + int(tops.size());
         if (hasPartner)
             regions[around[++i].second] = count + int(tops.size());

@@ -9,7 +9,8 @@
 // - A section exactly in an end face is empty. Go inwards by more than the vertex tolerance, 1e-5.
 // - The tool of a boolean needs a generator, or the faces that it leaves on the target stay without ids.
 // - Planes that went through a mirror are left-handed: use their normal, never x cross y.
-// - Before a solid is stretched into another type, copyHistory() of its generators comes first. Otherwise it gets new ids,
+// - Before a solid is stretched into another type, copyHistory() of its generators comes first. Otherwise it gets new
+// ids,
 //   and what refers to it is lost.
 #pragma once
 

@@ -360,8 +360,8 @@ private:
         m_build.Add(face, wire);
     }
 
-    // Each edge as a curve in the parameters of the surface. They follow one another round the surface without a jump, but for
-    // poles: there the kernel wants edges without length.
+    // Each edge as a curve in the parameters of the surface. They follow one another round the surface without a jump,
+    // but for poles: there the kernel wants edges without length.
     void addParameterCurves(const TopoDS_Face& face, const handle<Geom_Surface>& surface, std::vector<Use>* wire) {
         const std::vector<Use>& uses = *wire;
         const SurfacePoles poles(surface);
@@ -383,7 +383,8 @@ private:
                     turn = before.edge.IsSame(use.edge) ? (isPoleAbove ? -periodU : periodU)  // a seam, there and back
                                                         : turnAtPole(last.X(), start.X(), periodU, isPoleAbove);
                 }
-                flat->Translate(gp_Vec2d(last.X() + turn - start.X(), nearestTurn(start.Y(), last.Y(), periodV) - start.Y()));
+                flat->Translate(
+                    gp_Vec2d(last.X() + turn - start.X(), nearestTurn(start.Y(), last.Y(), periodV) - start.Y()));
             }
             last = flat->Value(use.isForward ? end : first);
             curves.push_back(flat);
@@ -408,7 +409,9 @@ private:
             addPoleEdges(face, curves, poles, wire);
     }
 
-    static TopoDS_Vertex endOf(const Use& use) { return use.isForward ? TopExp::LastVertex(use.edge) : TopExp::FirstVertex(use.edge); }
+    static TopoDS_Vertex endOf(const Use& use) {
+        return use.isForward ? TopExp::LastVertex(use.edge) : TopExp::FirstVertex(use.edge);
+    }
     static bool isAtPole(const TopoDS_Vertex& vertex, const SurfacePoles& poles) {
         const gp_Pnt p = BRep_Tool::Pnt(vertex);
         return !poles.isEmpty() && poles.holds({p.X(), p.Y(), p.Z()});
@@ -419,7 +422,8 @@ private:
         return curve.Value((first + end) / 2);
     }
 
-    void addPoleEdges(const TopoDS_Face& face, const std::vector<handle<Geom2d_Curve>>& curves, const SurfacePoles& poles, std::vector<Use>* wire) {
+    void addPoleEdges(const TopoDS_Face& face, const std::vector<handle<Geom2d_Curve>>& curves,
+                      const SurfacePoles& poles, std::vector<Use>* wire) {
         std::vector<Use> all;
         for (std::size_t i = 0; i < wire->size(); ++i) {
             const Use &use = (*wire)[i], &next = (*wire)[(i + 1) % wire->size()];
@@ -430,7 +434,8 @@ private:
             double range[2], nextRange[2];
             BRep_Tool::Range(use.edge, range[0], range[1]);
             BRep_Tool::Range(next.edge, nextRange[0], nextRange[1]);
-            const gp_Pnt2d from = curves[i]->Value(range[use.isForward]), to = curves[(i + 1) % wire->size()]->Value(nextRange[!next.isForward]);
+            const gp_Pnt2d from = curves[i]->Value(range[use.isForward]),
+                           to = curves[(i + 1) % wire->size()]->Value(nextRange[!next.isForward]);
             const double turn = to.X() - from.X();
             if (std::fabs(turn) <= 1e-9)
                 continue;

@@ -43,7 +43,8 @@ RevolvedParameters::RevolvedParameters(const handle<Geom_Surface>& surface) {
         curve = revolved->BasisCurve();
         m_origin = fromXYZ(revolved->Location().XYZ());
         m_axis = fromXYZ(revolved->Direction().XYZ());
-    } else if (!handle<Geom_ConicalSurface>::DownCast(surface).IsNull() || !handle<Geom_SphericalSurface>::DownCast(surface).IsNull()) {
+    } else if (!handle<Geom_ConicalSurface>::DownCast(surface).IsNull() ||
+               !handle<Geom_SphericalSurface>::DownCast(surface).IsNull()) {
         const gp_Ax3& frame = handle<Geom_ElementarySurface>::DownCast(surface)->Position();
         curve = surface->UIso(0);
         m_origin = fromXYZ(frame.Location().XYZ());
@@ -55,7 +56,8 @@ RevolvedParameters::RevolvedParameters(const handle<Geom_Surface>& surface) {
     while (const auto trimmed = handle<Geom_TrimmedCurve>::DownCast(curve))
         curve = trimmed->BasisCurve();
     const bool isEndless = !handle<Geom_Line>::DownCast(curve).IsNull();
-    const double first = isEndless ? 0 : curve->FirstParameter(), step = isEndless ? 1 : (curve->LastParameter() - first) / 4;
+    const double first = isEndless ? 0 : curve->FirstParameter(),
+                 step = isEndless ? 1 : (curve->LastParameter() - first) / 4;
     XYZ points[4];
     for (int i = 0; i < 4; ++i) {
         points[i] = fromXYZ(curve->Value(first + i * step).XYZ()) - m_origin;
@@ -76,7 +78,8 @@ double RevolvedParameters::paramOn(const XYZ& point) const {
         return ElCLib::Parameter(circle->Circ(), toPnt(point));
     const GeomAPI_ProjectPointOnCurve projection(toPnt(point), m_curve);
     const double first = m_curve->FirstParameter(), last = m_curve->LastParameter();
-    double best = toPnt(point).Distance(m_curve->Value(first)) < toPnt(point).Distance(m_curve->Value(last)) ? first : last;
+    double best =
+        toPnt(point).Distance(m_curve->Value(first)) < toPnt(point).Distance(m_curve->Value(last)) ? first : last;
     if (projection.NbPoints() && projection.LowerDistance() <= toPnt(point).Distance(m_curve->Value(best)))
         best = projection.LowerDistanceParameter();
     return best;
@@ -84,7 +87,8 @@ double RevolvedParameters::paramOn(const XYZ& point) const {
 
 gp_Pnt2d RevolvedParameters::at(const XYZ& point) const {
     const XYZ from = point - m_origin;
-    const double x = vecDot(from, m_out), y = vecDot(from, m_side), height = vecDot(from, m_axis), radius = std::hypot(x, y);
+    const double x = vecDot(from, m_out), y = vecDot(from, m_side), height = vecDot(from, m_axis),
+                 radius = std::hypot(x, y);
     double best = 0, least = 1e300;
     bool isOpposite = false;
     for (const bool opposite : {false, true}) {  // the curve may lie on either side of the axis
@@ -118,8 +122,10 @@ std::vector<double> RevolvedParameters::findPoles() const {
     if (!handle<Geom_Line>::DownCast(m_curve).IsNull()) {
         if (const double slope = radiusAt(1) - radiusAt(0); std::fabs(slope) > 1e-9)
             poles.push_back(-radiusAt(0) / slope);
-    } else if (const auto conic = handle<Geom_Conic>::DownCast(m_curve); !conic.IsNull()) {  // middle + x cos(t) + y sin(t)
-        const double middle = 0.5 * (radiusAt(0) + radiusAt(M_PI)), x = radiusAt(0) - middle, y = radiusAt(M_PI / 2) - middle;
+    } else if (const auto conic = handle<Geom_Conic>::DownCast(m_curve);
+               !conic.IsNull()) {  // middle + x cos(t) + y sin(t)
+        const double middle = 0.5 * (radiusAt(0) + radiusAt(M_PI)), x = radiusAt(0) - middle,
+                     y = radiusAt(M_PI / 2) - middle;
         const double size = std::hypot(x, y);
         if (std::fabs(middle) <= size + c_eps)
             for (const double sign : {1.0, -1.0}) {
@@ -156,8 +162,14 @@ namespace {
 class Flattener {
 public:
     Flattener(const handle<Geom_Curve>& curve, double first, double end, const handle<Geom_Surface>& surface)
-        : m_curve(curve), m_surface(surface), m_finder(surface), m_revolved(surface), m_first(first), m_end(end),
-          m_periodU(surface->IsUPeriodic() ? surface->UPeriod() : 0), m_periodV(surface->IsVPeriodic() ? surface->VPeriod() : 0) {}
+        : m_curve(curve),
+          m_surface(surface),
+          m_finder(surface),
+          m_revolved(surface),
+          m_first(first),
+          m_end(end),
+          m_periodU(surface->IsUPeriodic() ? surface->UPeriod() : 0),
+          m_periodV(surface->IsVPeriodic() ? surface->VPeriod() : 0) {}
 
     // Along the lines of the parameters, at unit speed, it is straight. Null when it is not.
     handle<Geom2d_Curve> findStraight() const {
@@ -171,10 +183,12 @@ public:
                     const double way = (m_end - m_first) * (i / 8.0 - 0.5);
                     const gp_Pnt2d uv = at(middle + way);
                     const double du = uv.X() - start.X() - way * along.X(), dv = uv.Y() - start.Y() - way * along.Y();
-                    isStraight = std::fabs(nearestTurn(du, 0, m_periodU)) < 1e-7 && std::fabs(nearestTurn(dv, 0, m_periodV)) < 1e-7;
+                    isStraight = std::fabs(nearestTurn(du, 0, m_periodU)) < 1e-7 &&
+                                 std::fabs(nearestTurn(dv, 0, m_periodV)) < 1e-7;
                 }
                 if (isStraight)
-                    return new Geom2d_Line(gp_Pnt2d(start.X() - middle * along.X(), start.Y() - middle * along.Y()), along);
+                    return new Geom2d_Line(gp_Pnt2d(start.X() - middle * along.X(), start.Y() - middle * along.Y()),
+                                           along);
             }
         return nullptr;
     }
@@ -247,7 +261,8 @@ private:
         std::vector<double> stops{m_first};
         if (const auto spline = handle<Geom_BSplineCurve>::DownCast(m_curve); !spline.IsNull())
             for (int i = 1; i <= spline->NbKnots(); ++i)
-                if (const double knot = spline->Knot(i); knot > stops.back() + 1e-6 * (m_end - m_first) && knot < m_end - 1e-6 * (m_end - m_first))
+                if (const double knot = spline->Knot(i);
+                    knot > stops.back() + 1e-6 * (m_end - m_first) && knot < m_end - 1e-6 * (m_end - m_first))
                     stops.push_back(knot);
         stops.push_back(m_end);
         const int pieces = std::max(4, 16 / int(stops.size() - 1));
@@ -266,8 +281,8 @@ private:
 };
 }  // namespace
 
-handle<Geom2d_Curve> flattenCurve(const handle<Geom_Curve>& curve, double first, double end, const handle<Geom_Surface>& surface,
-                                  double* deviation) {
+handle<Geom2d_Curve> flattenCurve(const handle<Geom_Curve>& curve, double first, double end,
+                                  const handle<Geom_Surface>& surface, double* deviation) {
     const Flattener flattener(curve, first, end, surface);
     handle<Geom2d_Curve> flat = flattener.findStraight();
     if (!flat.IsNull()) {

@@ -32,7 +32,8 @@ std::vector<double> SurfacePoles::findPasses(const BoundarySide& side) const {
     std::vector<double> passes;
     for (const XYZ& pole : m_points) {
         double param = 0, distance = 0;
-        if (side.curve && !side.curve->closestPoint(pole, nullptr, &param, true, &distance) && distance <= 1e-6 && param > 1e-6 && param < 1 - 1e-6)
+        if (side.curve && !side.curve->closestPoint(pole, nullptr, &param, true, &distance) && distance <= 1e-6 &&
+            param > 1e-6 && param < 1 - 1e-6)
             passes.push_back(side.isReversed ? 1 - param : param);
     }
     return passes;
@@ -44,9 +45,16 @@ namespace {
 class SeamFinder {
 public:
     SeamFinder(const Face& face, const handle<Geom_Surface>& surface)
-        : m_face(face), m_poles(surface), m_isRoundInV(runsRoundInV(face)), m_finder(surface, m_isRoundInV),
-          m_period(m_isRoundInV ? surface->VPeriod() : surface->IsUPeriodic() ? surface->UPeriod() : 0),
-          m_otherPeriod(m_isRoundInV ? surface->IsUPeriodic() ? surface->UPeriod() : 0 : surface->IsVPeriodic() ? surface->VPeriod() : 0),
+        : m_face(face),
+          m_poles(surface),
+          m_isRoundInV(runsRoundInV(face)),
+          m_finder(surface, m_isRoundInV),
+          m_period(m_isRoundInV             ? surface->VPeriod()
+                   : surface->IsUPeriodic() ? surface->UPeriod()
+                                            : 0),
+          m_otherPeriod(m_isRoundInV             ? surface->IsUPeriodic() ? surface->UPeriod() : 0
+                        : surface->IsVPeriodic() ? surface->VPeriod()
+                                                 : 0),
           m_isTurned(face.isReversed() != isTurnedInKernel(*face.getSurface())) {}
 
     std::vector<Seam> find() {
@@ -58,6 +66,7 @@ public:
         std::sort(m_around.begin(), m_around.end(), [](const Loop& a, const Loop& b) { return a.height < b.height; });
         if (m_around.size() % 2 && m_poles.isEmpty())
             throw Standard_Failure("A face runs round its surface and does not end");
+        // From below upwards: a loop below its part of the face joins the next one, any other leads down to a pole.
         for (std::size_t i = 0; i < m_around.size(); ++i)
             if (i + 1 < m_around.size() && (m_poles.isEmpty() || m_around[i].isBelowFace)) {
                 seams.push_back(place(m_around[i], &m_around[i + 1]));
@@ -93,7 +102,8 @@ private:
     }
     void measure(int index) {
         const std::vector<Sample> samples = sample(*m_face.getLoop(index));
-        const auto begin = std::find_if(samples.begin(), samples.end(), [](const Sample& sample) { return !sample.isPole; });
+        const auto begin =
+            std::find_if(samples.begin(), samples.end(), [](const Sample& sample) { return !sample.isPole; });
         if (begin == samples.end())
             throw Standard_Failure("A loop without length");
         const Sample* pole = nullptr;
@@ -170,7 +180,8 @@ private:
     double findPole(const Loop& loop) const {
         double nearest = 0, least = 1e300;
         for (const double height : m_poles.getHeights())
-            if (const double way = loop.isBelowFace ? height - loop.height : loop.height - height; way > 0 && way < least) {
+            if (const double way = loop.isBelowFace ? height - loop.height : loop.height - height;
+                way > 0 && way < least) {
                 nearest = height;
                 least = way;
             }
@@ -179,13 +190,15 @@ private:
         return nearest;
     }
 
-    // Where the loop passes u. If it does so several times, then where nothing of it lies between there and the other end.
+    // Where the loop passes u. If it does so several times, then where nothing of it lies between there and the other
+    // end.
     bool locate(const Loop& loop, double u, bool fromBelow, int* use, double* param) const {
         const Arr<EdgeUse>& uses = m_face.getLoop(loop.index)->getUses();
         auto away = [&](const XYZ& point) { return nearestTurn(m_finder.at(point).X() - u, 0, m_period); };
         double best = -1e300;
         auto offer = [&](int at, double place) {
-            const double height = nearestTurn(m_finder.at(BoundarySide(uses[at]).at(place)).Y(), loop.height, m_otherPeriod);
+            const double height =
+                nearestTurn(m_finder.at(BoundarySide(uses[at]).at(place)).Y(), loop.height, m_otherPeriod);
             const double rank = fromBelow ? height : -height;
             if (rank <= best + 1e-9)
                 return;
@@ -201,7 +214,8 @@ private:
             for (int k = 0, pieces = std::max(side.pieces(), 4); k < pieces; ++k) {
                 double low = double(k) / pieces, high = double(k + 1) / pieces;
                 const double before = away(side.at(low)), after = away(side.at(high));
-                const bool touchesEnd = (k == 0 && std::fabs(before) <= 1e-9) || (k + 1 == pieces && std::fabs(after) <= 1e-9);
+                const bool touchesEnd =
+                    (k == 0 && std::fabs(before) <= 1e-9) || (k + 1 == pieces && std::fabs(after) <= 1e-9);
                 if (touchesEnd || (before < 0) == (after < 0) || std::fabs(before - after) > m_period / 2)
                     continue;
                 for (int step = 0; step < 40; ++step) {
@@ -225,4 +239,6 @@ private:
 };
 }  // namespace
 
-std::vector<Seam> findSeams(const Face& face, const handle<Geom_Surface>& surface) { return SeamFinder(face, surface).find(); }
+std::vector<Seam> findSeams(const Face& face, const handle<Geom_Surface>& surface) {
+    return SeamFinder(face, surface).find();
+}

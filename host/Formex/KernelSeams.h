@@ -7,18 +7,19 @@
 
 struct Seam {
     static constexpr int c_pole = -1;
-    int loops[2];        // of the face; the second may be a pole
-    int uses[2];         // the edge of each loop in which, or at whose start, it begins
-    double params[2];    // along that edge in the loop's sense; 0: at its start
+    int loops[2];      // of the face; the second may be a pole
+    int uses[2];       // the edge of each loop in which, or at whose start, it begins
+    double params[2];  // along that edge in the loop's sense; 0: at its start
     double u;
-    double heights[2];   // the loops' mean v
-    bool isRoundInV;     // u and v are exchanged
+    double heights[2];  // the loops' mean v
+    bool isRoundInV;    // u and v are exchanged
 };
 
 // The parameters of a surface, exchanged where loops run round in v.
 class LoopParameters {
 public:
-    LoopParameters(const opencascade::handle<Geom_Surface>& surface, bool isRoundInV) : m_finder(surface), m_isRoundInV(isRoundInV) {}
+    LoopParameters(const opencascade::handle<Geom_Surface>& surface, bool isRoundInV)
+        : m_finder(surface), m_isRoundInV(isRoundInV) {}
     gp_Pnt2d at(const XYZ& point) const {
         const gp_Pnt2d uv = m_finder.at(point);
         return m_isRoundInV ? gp_Pnt2d(uv.Y(), uv.X()) : uv;

@@ -8,8 +8,8 @@
 
 class BRepAlgoAPI_Algo;
 
-// Whether the kernel came through. It does not always know which way an edge without length runs, at the tip of a cone: that
-// does no harm.
+// Whether the kernel came through. It does not always know which way an edge without length runs, at the tip of a cone:
+// that does no harm.
 bool hasSucceeded(const BRepAlgoAPI_Algo& operation);
 
 class KernelSeries {

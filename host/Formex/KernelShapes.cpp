@@ -14,16 +14,16 @@
 #include <GeomConvert.hxx>
 #include <GeomConvert_CompCurveToBSplineCurve.hxx>
 #include <Geom_BSplineCurve.hxx>
+#include <Geom_BSplineSurface.hxx>
 #include <Geom_Circle.hxx>
 #include <Geom_ConicalSurface.hxx>
-#include <Geom_BSplineSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_Ellipse.hxx>
 #include <Geom_Line.hxx>
 #include <Geom_Plane.hxx>
 #include <Geom_RectangularTrimmedSurface.hxx>
-#include <Geom_SurfaceOfLinearExtrusion.hxx>
 #include <Geom_SphericalSurface.hxx>
+#include <Geom_SurfaceOfLinearExtrusion.hxx>
 #include <Geom_SurfaceOfRevolution.hxx>
 #include <Geom_TrimmedCurve.hxx>
 #include <Standard_Failure.hxx>
@@ -201,8 +201,8 @@ Owner<Surface> makeSweptSurface(const GCurve& line, const GCurve& curve) {
 }
 
 namespace {
-// What a side sweeps that ends on the axis: where it closes, the kernel finds its way only on surfaces that it knows. Null for
-// anything else.
+// What a side sweeps that ends on the axis: where it closes, the kernel finds its way only on surfaces that it knows.
+// Null for anything else.
 handle<Geom_Surface> makeConeOrBall(const GCurve& curve, const XYZ& point, const XYZ& axis) {
     const XYZ middle = curve.getPoint(0.5) - point;
     XYZ out = middle - vecDot(middle, axis) * axis;
@@ -211,8 +211,11 @@ handle<Geom_Surface> makeConeOrBall(const GCurve& curve, const XYZ& point, const
         return nullptr;
     if (const auto* arc = asKindOf<GArc>(&curve)) {
         const XYZ center = arc->getCenter() - point;
-        const bool isBall = vecLength(vecCross(center, axis)) <= c_vecTolerance && vecsAreOrthogonalExact(arc->getNorm(), axis);
-        return isBall ? new Geom_SphericalSurface(gp_Ax3(toPnt(arc->getCenter()), toDir(axis), toDir(out)), arc->getRadius()) : nullptr;
+        const bool isBall =
+            vecLength(vecCross(center, axis)) <= c_vecTolerance && vecsAreOrthogonalExact(arc->getNorm(), axis);
+        return isBall ? new Geom_SphericalSurface(gp_Ax3(toPnt(arc->getCenter()), toDir(axis), toDir(out)),
+                                                  arc->getRadius())
+                      : nullptr;
     }
     const auto* line = asKindOf<GLine>(&curve);
     const XYZ way = line ? line->getDirection() : XYZ();

@@ -1,7 +1,7 @@
-// Cutting solids by a plane. Where the plane meets only planar faces, each face is clipped on its own: what is left of its
-// loops is joined along the cut, and the edges that then lack a partner bound the new face. All is laid out first and put
-// into the solid afterwards, so that a cut which cannot be made this way leaves it as it was for the kernel. Open shells are
-// clipped in the same way and stay open.
+// Cutting solids by a plane. Where the plane meets only planar faces, each face is clipped on its own: what is left of
+// its loops is joined along the cut, and the edges that then lack a partner bound the new face. All is laid out first
+// and put into the solid afterwards, so that a cut which cannot be made this way leaves it as it was for the kernel.
+// Open shells are clipped in the same way and stay open.
 #include "Formex/BadInput.h"
 #include "Formex/CurveLoop.h"
 #include "Formex/EdgeNames.h"
@@ -363,8 +363,8 @@ private:
 };
 
 // Takes away a block that stands on the plane and covers all before it.
-Err trimByBlock(Geometry* target, const Plane& plane, const FaceHist* history, Face** cutFace, const BooleanOptions& options,
-                bool isShell) {
+Err trimByBlock(Geometry* target, const Plane& plane, const FaceHist* history, Face** cutFace,
+                const BooleanOptions& options, bool isShell) {
     Outline box;
     target->addToBBox(&box);
     const double size = vecLength(box.getSize()) + 1;
@@ -401,10 +401,12 @@ Err trimByBlock(Geometry* target, const Plane& plane, const FaceHist* history, F
     return Err_Success;
 }
 
-Err trimPart(Geometry* target, const Plane& plane, const FaceHist* history, Face** cutFace, const BooleanOptions& options, bool isShell) {
+Err trimPart(Geometry* target, const Plane& plane, const FaceHist* history, Face** cutFace,
+             const BooleanOptions& options, bool isShell) {
     PlaneCutter cutter(*target, plane, isShell);
     switch (options.forceKernel ? PlaneCutter::Outcome::NeedsKernel : cutter.plan()) {
-        case PlaneCutter::Outcome::Nothing: return Err_Success;
+        case PlaneCutter::Outcome::Nothing:
+            return Err_Success;
         case PlaneCutter::Outcome::Everything: {
             GeomEdit edit(*target);
             for (int i = target->getNumFaces(); i-- > 0;)
@@ -416,7 +418,8 @@ Err trimPart(Geometry* target, const Plane& plane, const FaceHist* history, Face
             if (Face* made = cutter.apply(history, options.keepFormerLoops); cutFace)
                 *cutFace = made;
             return Err_Success;
-        default: return trimByBlock(target, plane, history, cutFace, options, isShell);
+        default:
+            return trimByBlock(target, plane, history, cutFace, options, isShell);
     }
 }
 }  // namespace
@@ -430,7 +433,8 @@ Err trimByPlane(Geometry* target, const Plane& plane, const FaceHist* history, F
         return Err_BadOperand;
     if (!target->isGeometryOpen())
         return trimPart(target, plane, history, cutFace, options, false);
-    if (target->getReach(plane.getNorm()).high <= vecDot(plane.getOrigin(), plane.getNorm()) + target->getEpsCntrl().getVertexEps())
+    if (target->getReach(plane.getNorm()).high <=
+        vecDot(plane.getOrigin(), plane.getNorm()) + target->getEpsCntrl().getVertexEps())
         return Err_Success;
     return changeApart(
         target, [&](Geometry* solids) { return trimPart(solids, plane, history, cutFace, options, false); },

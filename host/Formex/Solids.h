@@ -33,9 +33,9 @@ Err createSweptSolid(Geometry* target, const CurveLoop& path, int pathCurve, dou
                      const Surface* startTrim = nullptr, const Surface* endTrim = nullptr);
 
 // ---- Booleans -----------------------------------------------------------------------------------------------------
-// The target's faces stay the objects that they are, with id, style and surface; one that is gone can still be read as a
-// consumed face. No face is split: it may get several outer loops. Where faces of both lie on each other, the target's
-// holds. Open shells of the target, single faces too, are trimmed and stay open.
+// The target's faces stay the objects that they are, with id, style and surface; one that is gone can still be read as
+// a consumed face. No face is split: it may get several outer loops. Where faces of both lie on each other, the
+// target's holds. Open shells of the target, single faces too, are trimmed and stay open.
 
 struct BooleanOptions {
     int index = -1;                 // the last key in the histories of what comes from the second solid
@@ -66,8 +66,8 @@ struct SecondOperand {
 Err booleanSolidsCopySecondOperands(Geometry* target, std::vector<SecondOperand>* operands, BooleanOperation::Enum operation,
                                     const BooleanOptions& options = BooleanOptions());
 
-// Takes away what lies on the side to which the plane's normal points. The cut is closed by one face for all bodies; it is
-// named by the history, and handed out, null when nothing was cut. Open shells stay open.
+// Takes away what lies on the side to which the plane's normal points. The cut is closed by one face for all bodies; it
+// is named by the history, and handed out, null when nothing was cut. Open shells stay open.
 Err trimByPlane(Geometry* target, const Plane& plane, const FaceHist* cutFaceHistory = nullptr, Face** cutFace = nullptr,
                 const BooleanOptions& options = BooleanOptions());
 

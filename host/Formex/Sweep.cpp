@@ -1,7 +1,7 @@
 // Sweeps along lines and arcs, laid out station by station: where two curves of the path meet, the profile stands once,
-// and the faces on both sides share its edges. A closed path makes a ring, without ends. Where the profile touches the axis of
-// an arc, it turns about itself: a side on the axis makes no face there, a point no edge. A path that holds other curves goes
-// to the solid kernel.
+// and the faces on both sides share its edges. A closed path makes a ring, without ends. Where the profile touches the
+// axis of an arc, it turns about itself: a side on the axis makes no face there, a point no edge. A path that holds
+// other curves goes to the solid kernel.
 #include "Formex/BadInput.h"
 #include "Formex/CurveTools.h"
 #include "Formex/Cylinder.h"
@@ -97,7 +97,8 @@ public:
                         const XYZ point = side.curve ? side.curve->getPoint(k / 8.0) : side.start;
                         const XYZ way = arc ? segment.frame.mapPoint(point) - arc->getCenter()
                                             : pointAt(i, 1, point) - pointAt(i, 0, point);
-                        const double gain = vecDot(way, arc ? arc->getEnd(0) - arc->getCenter() : segment.curve->getTangent(0));
+                        const double gain =
+                            vecDot(way, arc ? arc->getEnd(0) - arc->getCenter() : segment.curve->getTangent(0));
                         if (!(gain > (arc ? -1e-6 : 1e-6)))
                             return false;
                     }
@@ -198,7 +199,9 @@ private:
         const auto* arc = asKindOf<GArc>(m_segments[i].curve);
         return arc && vecLength(vecCross(pointAt(i, 0, point) - arc->getCenter(), arc->getNorm())) <= m_eps;
     }
-    bool standsStill(int i, const Profile::Side& side) const { return !side.curve && isOnAxis(i, side.start) && isOnAxis(i, side.end); }
+    bool standsStill(int i, const Profile::Side& side) const {
+        return !side.curve && isOnAxis(i, side.start) && isOnAxis(i, side.end);
+    }
 
     // A point of the profile at an end of a segment.
     XYZ pointAt(int i, int end, const XYZ& point) const {
@@ -293,9 +296,10 @@ private:
                 stations[i][k] = stations[i + 1][k];
         for (int i = 0; i < count && sideCount > 1; ++i)
             for (const Profile::Side& side : loop.sides)
-                lengthwise[i].push_back(isOnAxis(i, side.start) ? nullptr
-                                                                : edit.addEdge(pointAt(i, 0, side.start), pointAt(i, 1, side.start),
-                                                                               pathOf(i, side.start)));
+                lengthwise[i].push_back(
+                    isOnAxis(i, side.start)
+                        ? nullptr
+                        : edit.addEdge(pointAt(i, 0, side.start), pointAt(i, 1, side.start), pathOf(i, side.start)));
         for (int k = 0; k < sideCount; ++k)
             for (int i = 0; i < count; ++i) {
                 Arr<EdgeLoop> boundary;
@@ -309,8 +313,8 @@ private:
                             boundary.push_back(EdgeLoop({{edge, side}}));
                 } else if (sideCount > 1) {
                     Arr<EdgeUse> uses;
-                    for (const EdgeUse& use : {EdgeUse{stations[i][k], 0}, EdgeUse{lengthwise[i][next], 0}, EdgeUse{stations[i + 1][k], 1},
-                                               EdgeUse{lengthwise[i][k], 1}})
+                    for (const EdgeUse& use : {EdgeUse{stations[i][k], 0}, EdgeUse{lengthwise[i][next], 0},
+                                               EdgeUse{stations[i + 1][k], 1}, EdgeUse{lengthwise[i][k], 1}})
                         if (use.edge)
                             uses.push_back(use);
                     boundary.push_back(EdgeLoop(std::move(uses)));
@@ -360,7 +364,9 @@ namespace {
 // its circle's parameters, away from the seam of the surface. So is a side from one point of the axis to another.
 void halveRoundSides(Profile* profile, const GCurve& path) {
     const auto* axis = asKindOf<GArc>(&path);
-    auto isOnAxis = [&](const XYZ& point) { return axis && vecLength(vecCross(point - axis->getCenter(), axis->getNorm())) <= 1e-6; };
+    auto isOnAxis = [&](const XYZ& point) {
+        return axis && vecLength(vecCross(point - axis->getCenter(), axis->getNorm())) <= 1e-6;
+    };
     for (Profile::Loop& loop : profile->loops) {
         for (std::size_t i = 0; i < loop.sides.size(); ++i) {
             const Profile::Side whole = loop.sides[i];
@@ -371,7 +377,8 @@ void halveRoundSides(Profile* profile, const GCurve& path) {
                 halves[half]->setEndParam(1 - half, whole.curve->rawParam(0.5));
             const XYZ middle = whole.curve->getPoint(0.5);
             loop.sides[i] = {whole.start, middle, SharedConst<GCurve>(halves[0].release()), whole.tag};
-            loop.sides.insert(loop.sides.begin() + ++i, {middle, whole.end, SharedConst<GCurve>(halves[1].release()), whole.tag, true});
+            loop.sides.insert(loop.sides.begin() + ++i,
+                              {middle, whole.end, SharedConst<GCurve>(halves[1].release()), whole.tag, true});
         }
         const auto* circle = loop.sides.size() == 1 ? asKindOf<GArc>(loop.sides[0].curve.get()) : nullptr;
         if (!circle)

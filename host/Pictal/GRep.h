@@ -1,5 +1,5 @@
-// What an element draws with, as a whole. It keeps its box and does not see when nodes below it change in place: whoever
-// does that calls forgetBBox() afterwards, or takes the tree from its element for writing each time.
+// What an element draws with, as a whole. It keeps its box and does not see when nodes below it change in place:
+// whoever does that calls forgetBBox() afterwards, or takes the tree from its element for writing each time.
 #pragma once
 
 #include "Ostrel/Outline.h"

@@ -92,7 +92,8 @@ TEST(PlaneCut, OpenShellsAreCutBesideSolidsAndStayOpen) {
 TEST(PlaneCut, ASectionIsOneFaceForEachSolid) {
     Owner<Geometry> solid = bracket(nullptr);
     solid->acquireGeometry(box({20, 0, 0}, {21, 1, 4}));
-    ASSERT_TRUE(solid->addFace(Plane({1, 0, 0}, {30, 0, 0}), *polygon({{30, 0, 0}, {30, 4, 0}, {30, 4, 4}, {30, 0, 4}}, 1)));  // has none
+    ASSERT_TRUE(solid->addFace(Plane({1, 0, 0}, {30, 0, 0}),
+                               *polygon({{30, 0, 0}, {30, 4, 0}, {30, 4, 4}, {30, 0, 4}}, 1)));  // has none
     OwnerArr<Face> sections;
     ASSERT_EQ(solid->cutWithPlane(Plane({0, 0, 1}, {0, 0, 3}), &sections), 0);
     ASSERT_EQ(sections.size(), 2);

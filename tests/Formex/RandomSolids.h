@@ -94,7 +94,8 @@ inline DrawnSolid drawSolid(SolidDice& dice, GeomGenerator* generator = nullptr)
                 path.getCurve(i)->setTag(101 + i);
             const bool isPipe = dice.count(0, 1);
             drawn.kind = isPipe ? "elbow" : "moulding";
-            Owner<CurveLoop> section = isPipe ? circle({}, dice.number(0.5, 1.2), 11) : drawOutline(dice, 0.4, 1.2, 11, true);
+            Owner<CurveLoop> section =
+                isPipe ? circle({}, dice.number(0.5, 1.2), 11) : drawOutline(dice, 0.4, 1.2, 11, true);
             section->transform(Trf({1, 0, 0}, {0, 0, 1}, {0, -1, 0}, {}));
             err = createSweptSolid(solid, path, 1, 0, loops(std::move(section)));
             break;
@@ -105,7 +106,8 @@ inline DrawnSolid drawSolid(SolidDice& dice, GeomGenerator* generator = nullptr)
             path.getCurve(0)->setTag(101);
             const bool isTorus = dice.count(0, 1);
             drawn.kind = isTorus ? "torus" : "ring";
-            Owner<CurveLoop> section = isTorus ? circle({}, dice.number(0.5, 1.5), 11) : drawOutline(dice, 0.4, 1.4, 11, false);
+            Owner<CurveLoop> section =
+                isTorus ? circle({}, dice.number(0.5, 1.5), 11) : drawOutline(dice, 0.4, 1.4, 11, false);
             section->transform(Trf({1, 0, 0}, {0, 0, 1}, {0, -1, 0}, {3, 0, 0}));
             err = createSweptSolid(solid, path, 0, 0, loops(std::move(section)));
             break;
@@ -121,10 +123,13 @@ inline DrawnSolid drawSolid(SolidDice& dice, GeomGenerator* generator = nullptr)
             if (isBall)
                 section->append(GArc({}, {0, -1, 0}, {1, 0, 0}, radius, 0, pi).copy());
             else
-                for (const auto& [from, to] : {std::pair(XYZ(0, -2, 0), XYZ(radius, -1, 0)), std::pair(XYZ(radius, -1, 0), XYZ(0.5, 1, 0)),
-                                               std::pair(XYZ(0.5, 1, 0), XYZ(0, 3, 0))})
+                for (const auto& [from, to] :
+                     {std::pair(XYZ(0, -2, 0), XYZ(radius, -1, 0)), std::pair(XYZ(radius, -1, 0), XYZ(0.5, 1, 0)),
+                      std::pair(XYZ(0.5, 1, 0), XYZ(0, 3, 0))})
                     section->append(GLine(from, to).copy());
-            section->append(GLine(section->getCurve(section->getNumCurves() - 1)->getEnd(1), section->getCurve(0)->getEnd(0)).copy());
+            section->append(
+                GLine(section->getCurve(section->getNumCurves() - 1)->getEnd(1), section->getCurve(0)->getEnd(0))
+                    .copy());
             for (int i = 0; i < section->getNumCurves(); ++i)
                 section->getCurve(i)->setTag(11 + i);
             section->transform(Trf({1, 0, 0}, {0, 0, 1}, {0, -1, 0}, {}));
@@ -139,7 +144,9 @@ inline DrawnSolid drawSolid(SolidDice& dice, GeomGenerator* generator = nullptr)
                 LocalGeomGenerator own;
                 tool->setGenerator(&own);
                 const XYZ at = dice.point(-2, 2);
-                err = extrudeLoops(tool.get(), loops(dice.count(0, 1) ? circle(at, dice.number(0.3, 1), 50) : rectangle(at.x, at.y, at.x + 1, at.y + 2, 50)),
+                err = extrudeLoops(tool.get(),
+                                   loops(dice.count(0, 1) ? circle(at, dice.number(0.3, 1), 50)
+                                                          : rectangle(at.x, at.y, at.x + 1, at.y + 2, 50)),
                                    {0, 0, 1}, at.z, at.z + dice.number(1, 4));
                 if (dice.count(0, 1))
                     tool->transform(dice.turn());

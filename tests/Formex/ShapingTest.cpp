@@ -173,7 +173,8 @@ TEST(Shaping, SweepsCloseIntoRings) {
     }
 }
 
-// What is turned about its own side has no hole: balls, cones and their wedges. The path is a circle of radius 1 about z.
+// What is turned about its own side has no hole: balls, cones and their wedges. The path is a circle of radius 1 about
+// z.
 TEST(Shaping, ProfilesMayTouchTheAxis) {
     const double w = std::sqrt(0.5);
     struct Case {
@@ -182,12 +183,23 @@ TEST(Shaping, ProfilesMayTouchTheAxis) {
         double volume;      // of the whole turn
         int faces;
     } cases[] = {
-        {"column", path(GLine({0, 0, 0}, {2, 0, 0}), GLine({2, 0, 0}, {2, 3, 0}), GLine({2, 3, 0}, {0, 3, 0}), GLine({0, 3, 0}, {0, 0, 0})), 12 * pi, 3},
-        {"cone", path(GLine({0, 0, 0}, {2, 0, 0}), GLine({2, 0, 0}, {0, 3, 0}), GLine({0, 3, 0}, {0, 0, 0})), 4 * pi, 2},
+        {"column",
+         path(GLine({0, 0, 0}, {2, 0, 0}), GLine({2, 0, 0}, {2, 3, 0}), GLine({2, 3, 0}, {0, 3, 0}),
+              GLine({0, 3, 0}, {0, 0, 0})),
+         12 * pi, 3},
+        {"cone", path(GLine({0, 0, 0}, {2, 0, 0}), GLine({2, 0, 0}, {0, 3, 0}), GLine({0, 3, 0}, {0, 0, 0})), 4 * pi,
+         2},
         {"ball", path(GArc({0, 0, 0}, {0, -1, 0}, {1, 0, 0}, 2, 0, pi), GLine({0, 2, 0}, {0, -2, 0})), 32 * pi / 3, 2},
-        {"dome", path(GLine({0, 0, 0}, {2, 0, 0}), GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 2, 0, pi / 2), GLine({0, 2, 0}, {0, 0, 0})), 16 * pi / 3, 2},
-        {"bowl", path(GLine({0, 0, 0}, {2, 2, 0}), GLine({2, 2, 0}, {1, 2, 0}), GLine({1, 2, 0}, {0, 0, 0})), 2 * pi * 1 * 1, 3},
-        {"vase", path(GNurbSpline(2, {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}}, {1, w, 1}, {0, 0, 0, 1, 1, 1}), GLine({2, 2, 0}, {0, 2, 0}), GLine({0, 2, 0}, {0, 0, 0})), 16 * pi / 3, 2},
+        {"dome",
+         path(GLine({0, 0, 0}, {2, 0, 0}), GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 2, 0, pi / 2),
+              GLine({0, 2, 0}, {0, 0, 0})),
+         16 * pi / 3, 2},
+        {"bowl", path(GLine({0, 0, 0}, {2, 2, 0}), GLine({2, 2, 0}, {1, 2, 0}), GLine({1, 2, 0}, {0, 0, 0})),
+         2 * pi * 1 * 1, 3},
+        {"vase",
+         path(GNurbSpline(2, {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}}, {1, w, 1}, {0, 0, 0, 1, 1, 1}),
+              GLine({2, 2, 0}, {0, 2, 0}), GLine({0, 2, 0}, {0, 0, 0})),
+         16 * pi / 3, 2},
     };
     for (Case& test : cases)
         for (const double angle : {2 * pi, 0.5 * pi, 1.5 * pi}) {
@@ -197,7 +209,9 @@ TEST(Shaping, ProfilesMayTouchTheAxis) {
             Geometry solid;
             solid.setGenerator(&generator);
             Owner<CurveLoop> profile = test.profile.transformLoop(Trf({1, 0, 0}, {0, 0, 1}, {0, -1, 0}, {}));
-            ASSERT_EQ(createSweptSolid(&solid, path(GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 1, 0, angle)), 0, 0, loops(std::move(profile))), 0);
+            ASSERT_EQ(createSweptSolid(&solid, path(GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 1, 0, angle)), 0, 0,
+                                       loops(std::move(profile))),
+                      0);
             const double volume = test.volume * angle / (2 * pi);
             AString reason;
             EXPECT_TRUE(solid.validate({}, &reason)) << reason.c_str();

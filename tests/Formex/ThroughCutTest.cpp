@@ -94,8 +94,10 @@ TEST(ThroughCut, AnInsertStillFindsTheFaceThatItsOpeningIsIn) {
 TEST(ThroughCut, AnOpenFaceKeepsNoOpeningOutOfTheWallBesideIt) {
     for (const bool bySolid : {false, true}) {
         Owner<Geometry> wall = box({0, 0, 0}, {20, 0.5, 10});
-        ASSERT_TRUE(wall->addFace(Plane({0, -1, 0}, XYZ(0, -0.5, 0)), *polygon({{0, -0.5, 0}, {20, -0.5, 0}, {20, -0.5, 10}, {0, -0.5, 10}}, 1)));
-        ASSERT_EQ(bySolid ? booleanSolidsCopySecondOperand(wall.get(), *box({4, -1, 3}, {7, 1, 7}), BooleanOperation::Difference)
+        ASSERT_TRUE(wall->addFace(Plane({0, -1, 0}, XYZ(0, -0.5, 0)),
+                                  *polygon({{0, -0.5, 0}, {20, -0.5, 0}, {20, -0.5, 10}, {0, -0.5, 10}}, 1)));
+        ASSERT_EQ(bySolid ? booleanSolidsCopySecondOperand(wall.get(), *box({4, -1, 3}, {7, 1, 7}),
+                                                           BooleanOperation::Difference)
                           : cutThrough(wall.get(), *opening(4, 3, 7, 7), {0, 1, 0}),
                   0);
         OwnerArr<Geometry> bodies;

@@ -1,5 +1,5 @@
-// Section boxes round solids of all kinds, turned and mirrored at random. What is left must be what the kernel finds when
-// it is asked at once for what the solid and the box have in common.
+// Section boxes round solids of all kinds, turned and mirrored at random. What is left must be what the kernel finds
+// when it is asked at once for what the solid and the box have in common.
 #include "../Formex/RandomSolids.h"
 
 #include "Formex/GenericFaceFinisherBase.h"
