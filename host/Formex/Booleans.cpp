@@ -110,7 +110,9 @@ bool canBeEmpty(const Geometry& target, const Geometry& other, BooleanOperation:
 bool canStand(const Geometry& made, const Geometry& target, const Geometry& other, BooleanOperation::Enum operation) {
     if (!made.hasFaces() && !canBeEmpty(target, other, operation))
         return false;
-    return !made.isGeometryOpen() && isPlausible(made.computeVolume(), target.computeVolume(), other.computeVolume(), operation);
+    const double volume = made.computeVolume();
+    return !made.isGeometryOpen() && (volume > 0 || !made.hasFaces()) &&
+           isPlausible(volume, target.computeVolume(), other.computeVolume(), operation);
 }
 
 void nameCopied(Geometry* copy, const Geometry& solid, GeomGenerator* generator, int index) {
@@ -160,16 +162,17 @@ Err booleanSolidsCopySecondOperand(Geometry* target, const Geometry& solid, Bool
         return Err_BadOperand;
     if (combineQuickly(target, solid, operation, options))
         return Err_Success;
-    try {
-        SolidUpdate update = isShell ? trimShells(*target, solid, operation)
-                                     : KernelSeries(*target, {&solid}).takeNext(*target, operation);
-        if (!isShell && !canStand(*update.made, *target, solid, operation))
-            return Err_ModelingFailed;
-        update.apply(target, &solid, options);
-        return Err_Success;
-    } catch (const Standard_Failure&) {
-        return Err_ModelingFailed;
-    }
+    for (const bool seamsAtCorners : {true, false})
+        try {
+            SolidUpdate update = isShell ? trimShells(*target, solid, operation)
+                                         : KernelSeries(*target, {&solid}, seamsAtCorners).takeNext(*target, operation);
+            if (isShell || canStand(*update.made, *target, solid, operation)) {
+                update.apply(target, &solid, options);
+                return Err_Success;
+            }
+        } catch (const Standard_Failure&) {
+        }
+    return Err_ModelingFailed;
 }
 
 Err booleanSolidsAbsorbSecondOperand(Geometry* target, Owner<Geometry> solid, BooleanOperation::Enum operation,

@@ -57,8 +57,13 @@ struct Use {
 
 class Builder {
 public:
-    Builder(const std::vector<const Face*>& faces, const std::vector<const Edge*>& edges)
-        : m_faces(faces), m_edges(edges), m_isTouched(edges.size()), m_cuts(edges.size()), m_pieces(edges.size()) {}
+    Builder(const std::vector<const Face*>& faces, const std::vector<const Edge*>& edges, bool seamsAtCorners)
+        : m_seamsAtCorners(seamsAtCorners),
+          m_faces(faces),
+          m_edges(edges),
+          m_isTouched(edges.size()),
+          m_cuts(edges.size()),
+          m_pieces(edges.size()) {}
 
     void build(std::vector<std::vector<TopoDS_Shape>>* faceShapes, std::vector<std::vector<TopoDS_Shape>>* edgeShapes) {
         findVertices();
@@ -70,7 +75,7 @@ public:
             if (!face->getSurface())
                 throw Standard_Failure("A face without a surface");
             surfaces.push_back(toKernel(*face->getSurface()));
-            seams.push_back(findSeams(*face, surfaces.back()));
+            seams.push_back(findSeams(*face, surfaces.back(), m_seamsAtCorners));
             for (const Seam& seam : seams.back())
                 for (int i = 0; i < 2; ++i)
                     if (seam.params[i] > 0)
@@ -488,6 +493,7 @@ private:
     };
     static constexpr double c_touch = 1e-6;
     BRep_Builder m_build;
+    bool m_seamsAtCorners;
     const std::vector<const Face*>& m_faces;
     const std::vector<const Edge*>& m_edges;
     std::vector<Stop> m_stops;
@@ -594,12 +600,12 @@ TopoDS_Shape assemble(const Geometry& geometry, const std::vector<std::vector<To
 }
 }  // namespace
 
-KernelModel::KernelModel(const Geometry& geometry) : m_data(new Data) {
+KernelModel::KernelModel(const Geometry& geometry, bool seamsAtCorners) : m_data(new Data) {
     for (int i = 0; i < geometry.getNumFaces(); ++i)
         m_data->faces.push_back(geometry.getFace(i));
     for (int i = 0; i < geometry.getNumEdges(); ++i)
         m_data->edges.push_back(geometry.getEdge(i));
-    Builder(m_data->faces, m_data->edges).build(&m_data->faceShapes, &m_data->edgeShapes);
+    Builder(m_data->faces, m_data->edges, seamsAtCorners).build(&m_data->faceShapes, &m_data->edgeShapes);
     m_data->shape = assemble(geometry, m_data->faceShapes, m_data->edgeShapes);
 }
 
@@ -614,7 +620,7 @@ KernelModel::KernelModel(const Face& face) : m_data(new Data) {
         m_data->edges[copy->getIndex()] = edge;
     }
     std::vector<const Face*> faces{own.get()};
-    Builder(faces, numbered).build(&m_data->faceShapes, &m_data->edgeShapes);
+    Builder(faces, numbered, true).build(&m_data->faceShapes, &m_data->edgeShapes);
     m_data->faces.push_back(&face);
     m_data->shape = m_data->faceShapes[0][0];
     if (m_data->faceShapes[0].size() == 1)

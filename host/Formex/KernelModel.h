@@ -9,8 +9,9 @@ class TopoDS_Shape;
 
 class KernelModel {
 public:
-    // Both throw the kernel's exception when a part cannot be built.
-    explicit KernelModel(const Geometry& geometry);
+    // Both throw the kernel's exception when a part cannot be built. Where the kernel fails, it may succeed with the
+    // seams of round faces in other places.
+    explicit KernelModel(const Geometry& geometry, bool seamsAtCorners = true);
     explicit KernelModel(const Face& face);
     ~KernelModel();
     KernelModel(const KernelModel&) = delete;

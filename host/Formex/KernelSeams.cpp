@@ -44,7 +44,7 @@ std::vector<double> SurfacePoles::findPasses(const BoundarySide& side) const {
 namespace {
 class SeamFinder {
 public:
-    SeamFinder(const Face& face, const handle<Geom_Surface>& surface)
+    SeamFinder(const Face& face, const handle<Geom_Surface>& surface, bool atCorners)
         : m_face(face),
           m_poles(surface),
           m_isRoundInV(runsRoundInV(face)),
@@ -55,7 +55,8 @@ public:
           m_otherPeriod(m_isRoundInV             ? surface->IsUPeriodic() ? surface->UPeriod() : 0
                         : surface->IsVPeriodic() ? surface->VPeriod()
                                                  : 0),
-          m_isTurned(face.isReversed() != isTurnedInKernel(*face.getSurface())) {}
+          m_isTurned(face.isReversed() != isTurnedInKernel(*face.getSurface())),
+          m_atCorners(atCorners) {}
 
     std::vector<Seam> find() {
         std::vector<Seam> seams;
@@ -87,17 +88,32 @@ private:
         gp_Pnt2d uv;
         bool isPole;
     };
+    Sample sampleAt(const BoundarySide& side, double place) const {
+        return {m_finder.at(side.at(place)), m_poles.holds(side.at(place))};
+    }
+    // Places along a side between which it turns by less than a quarter: next to a pole they lie close together.
+    std::vector<double> placesAlong(const BoundarySide& side) const {
+        std::vector<double> places = m_poles.findPasses(side), result;
+        for (int k = 0, pieces = std::max(side.pieces(), 4); k <= pieces; ++k)
+            places.push_back(double(k) / pieces);
+        std::sort(places.rbegin(), places.rend());  // the next one last
+        for (; !places.empty(); places.pop_back()) {
+            while (!result.empty() && places.back() - result.back() > 1e-9) {
+                const Sample from = sampleAt(side, result.back()), to = sampleAt(side, places.back());
+                if (from.isPole || to.isPole ||
+                    std::fabs(nearestTurn(to.uv.X() - from.uv.X(), 0, m_period)) < m_period / 4)
+                    break;
+                places.push_back(0.5 * (result.back() + places.back()));
+            }
+            result.push_back(places.back());
+        }
+        return result;
+    }
     std::vector<Sample> sample(const EdgeLoop& loop) const {
         std::vector<Sample> samples;
-        for (const EdgeUse& use : loop.getUses()) {
-            const BoundarySide side(use);
-            std::vector<double> places = m_poles.findPasses(side);
-            for (int k = 0, pieces = std::max(side.pieces(), 4); k <= pieces; ++k)
-                places.push_back(double(k) / pieces);
-            std::sort(places.begin(), places.end());
-            for (const double place : places)
-                samples.push_back({m_finder.at(side.at(place)), m_poles.holds(side.at(place))});
-        }
+        for (const EdgeUse& use : loop.getUses())
+            for (const double place : placesAlong(BoundarySide(use)))
+                samples.push_back(sampleAt(BoundarySide(use), place));
         return samples;
     }
     void measure(int index) {
@@ -140,7 +156,7 @@ private:
         // Best where both loops have a corner, else where one has; a seam must not run through an opening.
         std::vector<double> candidates;
         for (const Loop* loop : {&first, second ? second : &first})
-            for (const EdgeUse& use : m_face.getLoop(loop->index)->getUses())
+            for (const EdgeUse& use : m_atCorners ? m_face.getLoop(loop->index)->getUses() : Arr<EdgeUse>())
                 candidates.push_back(m_finder.at(use.start()).X());
         const std::size_t cornerCount = candidates.size();
         for (int i = 0; i < 16; ++i)
@@ -211,11 +227,12 @@ private:
                 offer(i, 0);
         for (int i = 0; i < uses.size(); ++i) {
             const BoundarySide side(uses[i]);
-            for (int k = 0, pieces = std::max(side.pieces(), 4); k < pieces; ++k) {
-                double low = double(k) / pieces, high = double(k + 1) / pieces;
+            const std::vector<double> places = placesAlong(side);
+            for (std::size_t k = 1; k < places.size(); ++k) {
+                double low = places[k - 1], high = places[k];
                 const double before = away(side.at(low)), after = away(side.at(high));
                 const bool touchesEnd =
-                    (k == 0 && std::fabs(before) <= 1e-9) || (k + 1 == pieces && std::fabs(after) <= 1e-9);
+                    (low == 0 && std::fabs(before) <= 1e-9) || (high == 1 && std::fabs(after) <= 1e-9);
                 if (touchesEnd || (before < 0) == (after < 0) || std::fabs(before - after) > m_period / 2)
                     continue;
                 for (int step = 0; step < 40; ++step) {
@@ -234,11 +251,12 @@ private:
     LoopParameters m_finder;
     double m_period, m_otherPeriod;
     bool m_isTurned;  // the kernel's normal is not the face's
+    bool m_atCorners;
     std::vector<Loop> m_around;
     std::vector<std::pair<double, double>> m_taken;  // what other loops cover
 };
 }  // namespace
 
-std::vector<Seam> findSeams(const Face& face, const handle<Geom_Surface>& surface) {
-    return SeamFinder(face, surface).find();
+std::vector<Seam> findSeams(const Face& face, const handle<Geom_Surface>& surface, bool atCorners) {
+    return SeamFinder(face, surface, atCorners).find();
 }

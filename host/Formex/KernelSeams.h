@@ -31,7 +31,8 @@ private:
 };
 
 // Throws the kernel's exception when a face runs round its surface and does not end.
-std::vector<Seam> findSeams(const Face& face, const opencascade::handle<Geom_Surface>& surface);
+// At corners they split no edge.
+std::vector<Seam> findSeams(const Face& face, const opencascade::handle<Geom_Surface>& surface, bool atCorners = true);
 
 // The poles of a surface, and where edges pass them.
 class SurfacePoles {

@@ -121,11 +121,12 @@ TopoDS_Shape KernelSeries::Data::makeBody() const {
     return all;
 }
 
-KernelSeries::KernelSeries(const Geometry& target, const std::vector<const Geometry*>& others) : m_data(new Data) {
+KernelSeries::KernelSeries(const Geometry& target, const std::vector<const Geometry*>& others, bool seamsAtCorners)
+    : m_data(new Data) {
     TopTools_ListOfShape arguments;
-    m_data->models.push_back(std::make_unique<KernelModel>(target));
+    m_data->models.push_back(std::make_unique<KernelModel>(target, seamsAtCorners));
     for (const Geometry* other : others)
-        m_data->models.push_back(std::make_unique<KernelModel>(*other));
+        m_data->models.push_back(std::make_unique<KernelModel>(*other, seamsAtCorners));
     for (const auto& model : m_data->models)
         addParts(model->getShape(), &arguments);
     BRepAlgoAPI_BuilderAlgo& parted = m_data->parted;

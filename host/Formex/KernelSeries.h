@@ -15,7 +15,7 @@ bool hasSucceeded(const BRepAlgoAPI_Algo& operation);
 class KernelSeries {
 public:
     // Throws the kernel's exception when a solid cannot be taken in.
-    KernelSeries(const Geometry& target, const std::vector<const Geometry*>& others);
+    KernelSeries(const Geometry& target, const std::vector<const Geometry*>& others, bool seamsAtCorners = true);
     ~KernelSeries();
     KernelSeries(const KernelSeries&) = delete;
 
