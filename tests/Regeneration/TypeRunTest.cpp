@@ -121,6 +121,38 @@ TEST_F(TypeRunTest, ASlaveStartsFromWhatItsMasterHasDone) {
     EXPECT_NEAR(volumeOf(small), 600 * 200 * 20 * mm * mm * mm, 1e-9);
 }
 
+// The family's document has no such handle: for the run it gets one.
+TEST_F(TypeRunTest, ValuesNameTypesOfTheProject) {
+    ElementId handle;
+    FamilySymbol *round = nullptr, *square = nullptr;
+    change([&] {
+        auto* param = draw(new ParamElemFamily(&doc, table->getId(), false));
+        auto* definition = new ParamDefFamType(handle = param->getId(), OST_Furniture);
+        definition->setName_("Handle");
+        param->acquireParamDef(definition);
+        table->addUserParam(handle, ElementId());
+    });
+    separate();
+    change([&] {
+        auto* family = draw(new Family(&doc));
+        family->setFamilyCategoryId(OST_Furniture);
+        family->setName("Handle");
+        getOrCreateFamilyMgr(&doc)->addLoadedFamily(family->getId());
+        round = draw(family->createSymbol());
+        square = draw(family->createSymbol());
+    });
+    const std::string before = textOf(*getContentDoc());
+    for (const FamilySymbol* chosen : {round, square}) {
+        const ElementIdParameterValue value(chosen->getId());
+        EXPECT_EQ(change([&] { EXPECT_EQ(small->setParameterValue(handle, &value), Err_Success); }), Err_Success);
+        ParamStorage stored;
+        EXPECT_EQ(small->getParams().getParam(&doc, handle, &stored), Err_Success);
+        EXPECT_EQ(stored.getElemId(), chosen->getId());
+        expectBoard(small, 600 * mm);
+    }
+    EXPECT_EQ(textOf(*getContentDoc()), before);
+}
+
 // The family complains of what its values do to it; the type does not take the shape of others instead.
 TEST_F(TypeRunTest, ATypeThatCannotBeMadeLeavesAllAsItWas) {
     EXPECT_EQ(change([&] { EXPECT_EQ(setWidth(small, 0), Err_Success); }), Err_Failure);
