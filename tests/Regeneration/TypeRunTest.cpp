@@ -12,8 +12,11 @@
 #include "TovelDB/DLLAccess_SeparateAllLoadedFamilies.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/ContentTable.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/FamilyDocument.h"
 #include "TovelDB/Regeneration/RegenLog.h"
+#include "TovelDB/Transactions/DocFailures.h"
+#include "TovelDB/Transactions/FailureIds.h"
 
 namespace {
 
@@ -151,6 +154,29 @@ TEST_F(TypeRunTest, ValuesNameTypesOfTheProject) {
         expectBoard(small, 600 * mm);
     }
     EXPECT_EQ(textOf(*getContentDoc()), before);
+}
+
+// In the family somebody has fixed the length of the board: that must go, for this type alone.
+TEST_F(TypeRunTest, FailuresOfTheFamilyAreResolvedAndReported) {
+    separate();
+    ADocument* contentDoc = getContentDoc();
+    const auto* sketch = contentDoc->getElementAs<VarSketch>(
+        contentDoc->getElementTable().getIds(VarSketch::s_GetARunTimeClass())[0]);
+    changeIn(contentDoc, [&] {
+        Drawing(contentDoc).addDimension(sketch->getCurveElem(3), sketch->getCurveElem(1), {1, 0, 0}, sketch, true);
+    });
+    const std::string before = textOf(*contentDoc);
+    const auto widen = [&] { return change([&] { setWidth(small, 900 * mm); }); };
+    {
+        const DebugModes::ScopedDebugMode off("NestedFamErrorPostProcessingOff");
+        EXPECT_EQ(widen(), Err_Failure);
+    }
+    doc.getFailures()->clearShown();
+    EXPECT_EQ(widen(), Err_Success);
+    EXPECT_NEAR(volumeOf(small), 900 * 300 * 20 * mm * mm * mm, 1e-9);
+    ASSERT_EQ(doc.getFailures()->getShown().size(), 1u);
+    EXPECT_EQ(doc.getFailures()->getShown()[0].id, GeneralFailures::ErrorInSymbolFamilyResolved);
+    EXPECT_EQ(textOf(*contentDoc), before);
 }
 
 // The family complains of what its values do to it; the type does not take the shape of others instead.
