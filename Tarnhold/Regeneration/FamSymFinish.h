@@ -1,5 +1,5 @@
-// A type takes over what the regeneration of its family has made for it. The order of the steps counts: tags, outline and
-// reference faces are made first, and all later ones look things up in them.
+// A type takes over what the regeneration of its family has made for it. The order of the steps counts: tags, outline
+// and reference faces are made first, and all later ones look things up in them.
 #pragma once
 
 #include "Kernova/FamilyContent/FamSymRegenArgs.h"
@@ -20,7 +20,7 @@ public:
     void run();
 
 private:
-    // ---- Values and bounds (FamilySymbol_RegenFinish.cpp) --------------------------------------------------------
+    // ---- Values, notes and bounds (FamilySymbol_RegenFinish.cpp) -------------------------------------------------
     bool lacksProfile();
     void reserveReferenceFaces();
     void takeMemberHistory();
@@ -29,13 +29,17 @@ private:
     void showVoidsIfNothingElse();
     void findEnvelopeVisibility();
     void takeOutline();
+    void centreIcons();
     void takeNotes();
+    void warnOfProfiles();
     void findOrigin();
     void moveProfileToOrigin();
     void findRotationCentre();
+    void takeHostFace();
 
     // ---- Graphics (FamSymFinish_Graphics.cpp) --------------------------------------------------------------------
     void correctTags();
+    void alignStretchCurves();
     void takeCurves();
     void readDrawOrder();
     void addSolids();
@@ -43,14 +47,27 @@ private:
     void addNestedInstances();
     void mergeMaterials(const kvo::Map<int, ElementId>& materials);
     void addCurves();
+    void takePretagged();
+    void takeOtherData();
     void addOrderedMembers();
+    void separateLineStyle();
     void finishGraphics();
+    void judgeStretching();
 
     // ---- References (FamSymFinish_References.cpp) ----------------------------------------------------------------
     void addReferenceFaces();
     void addReferenceFace(int plane, int outline);
     void takeHandles();
     void addReferenceEnvelopes();
+
+    // ---- Cuts (FamSymFinish_Cuts.cpp) ----------------------------------------------------------------------------
+    void blockOpenings();
+    void blockOpening(int index, int side);
+    bool takeComplexCuts();  // false when solids cannot be united: the type has failed
+    bool addComplexCut(Owner<Geometry> cut, int refIdx);
+    void takeDummyHosts();
+    void addDummyHost(int index, int place);
+    void takeOpenings();
 
     FamilySymbol& m_type;
     Family& m_family;
@@ -65,6 +82,8 @@ private:
     kvo::Map<int, int> m_tags;               // from those of the run to those of the type
     kvo::Map<int, GNode*> m_nodes;           // by the latter
     GRep* m_grep = nullptr;
+    ElementId m_lineStyleId;  // of graphics that instances draw in a style of their own
+    Owner<GGroup> m_lineStyleGroup;
     kvo::Map<int, bool> m_drawOrder;  // members with a place of their own, and whether that is behind the model
     OrderedMembers m_ordered;
     GFilterTable m_filters;

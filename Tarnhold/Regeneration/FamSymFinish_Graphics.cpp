@@ -1,10 +1,10 @@
 // What instances of a type show: its solids, nested instances and curves, each below filters that know where they show.
 #define A_SOURCE "Elem\\FamSymRegen"
 #include "Family/Family.h"
+#include "Formex/Plane.h"
 #include "Ostrel/DbgWarn.h"
-#include "Pictal/GCurve.h"
+#include "Pictal/GLine.h"
 #include "Pictal/GOutliner.h"
-#include "Pictal/GRep.h"
 #include "Pictal/GTagomizer.h"
 #include "Pictal/TypeGraphics.h"
 #include "Regeneration/FamSymFinish.h"
@@ -12,7 +12,11 @@
 #include "Regeneration/FamSymParExecResultImpl.h"
 #include "Regeneration/FamSymRegenArgsHiData.h"
 #include "Regeneration/FamSymRegenServices.h"
+#include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/PatternHelper.h"
+#include "TovelDB/Views/StyleSettings.h"
 #include "Types/FamilySymbol.h"
 
 // ---- Curves --------------------------------------------------------------------------------------------------------
@@ -24,8 +28,33 @@ void FamSymFinish::correctTags() {
         GNodeMarker().mark(node);
     for (GNode* node : m_args.m_planarNodes)
         correctGCurveTags(node, &m_generator, &m_tags, &m_nodes);
-    for (GNode* node : m_args.m_filledRegions)
-        GNodeMarker().mark(node);
+}
+
+// Curves that stretch with the type begin where its origin is.
+void FamSymFinish::alignStretchCurves() {
+    constexpr int firstVersion = 4;
+    GLine line;
+    if (m_args.m_version < firstVersion || m_args.m_stretchCurves.empty() ||
+        m_type.getSymStretchLine(&line) != Err_Success)
+        return;
+    const int axis = vecGetBaseIndex(line.getDirection());
+    if (axis < 0 || !m_args.m_originFlags[axis])
+        return;
+    for (const GCurve* stretched : m_args.m_stretchCurves) {
+        if (!stretched || stretched->getTag() < 0 ||
+            !vecsAreParallel(stretched->getEnd(1) - stretched->getEnd(0), vecGetBasis(axis)))
+            continue;
+        const int* tag = kvo::find(m_tags, stretched->getTag());
+        GNode* const* node = tag ? kvo::find(m_nodes, *tag) : nullptr;
+        if (!node) {
+            A_WARN("no curve in map");
+            continue;
+        }
+        auto* curve = asKindOf<GCurve>(*node);
+        const double distance = curve ? m_args.m_origin[axis] - curve->getEnd(0)[axis] : 0.0;
+        if (std::abs(distance) > c_vecTolerance)
+            curve->move(distance * vecGetBasis(axis));
+    }
 }
 
 // The curves by which others refer to the type, and what is known of them.
@@ -71,22 +100,48 @@ void FamSymFinish::readDrawOrder() {
     }
 }
 
+namespace {
+// The style in which a category draws what is seen.
+ElementId getStyleOf(const ADocument* doc, ElementId categoryId) {
+    return doc->getStyleSettings()->getCategoryTable()->getGStyleId(categoryId, GStyleType::Projection);
+}
+
+void attachAll(VisibilityFilters& filters, GGroup* target) {
+    for (int i = 0; i < filters.m_filters.size(); ++i)
+        target->attachSubNode(filters.m_filters.release(i));
+}
+}  // namespace
+
 void FamSymFinish::addSolids() {
+    const ADocument* doc = m_type.Element::getADocument();
     m_grep = m_type.getOrCreateAndAddBaseGRep();
+    m_lineStyleGroup.reset(new GGroup);
+    m_lineStyleId = getStyleOf(doc, OST_InstanceDrivenLineStyle);
+    if (!m_lineStyleId.isValid())
+        A_WARN("should not happen");
     m_type.m_geomTag2MaterialId.clear();
-    VisibilityFilters filters;
+
+    VisibilityFilters filters, lineStyleFilters;
     FamSymGeomHistory history;
     history.m_grep = m_grep;
     history.m_generator = &m_generator;
     history.m_placing = getPlacing();
     history.m_tagsSolids = m_request.m_bTagGeoms;
     history.m_materialOfTag = &m_type.m_geomTag2MaterialId;
+    const PatternHelper* patterns = m_type.getPatternHelper();
+    if (patterns && patterns->getChoice() == PATTERN_HELPER_CHOICE::FamilySymbol &&
+        m_type.getCoarseScaleParams(&history.m_coarsePatternId, &history.m_coarseColour) == Err_Success &&
+        history.m_coarsePatternId.isValid())
+        history.m_patterns = patterns;
+    history.m_lineStyleId = m_lineStyleId;
     history.m_drawOrder = &m_drawOrder;
     history.m_filters = &filters;
+    history.m_lineStyleFilters = &lineStyleFilters;
     history.m_ordered = &m_ordered;
     addModelGeometryToHistory(&m_args, history);
-    for (int i = 0; i < filters.m_filters.size(); ++i)
-        m_grep->attachSubNode(filters.m_filters.release(i));
+    attachAll(filters, m_grep);
+    attachAll(lineStyleFilters, m_lineStyleGroup.get());
+    m_type.initLightSrcData(m_args.m_lightIds, &m_args.m_lightGReps, m_args.m_lightValues);
 }
 
 // The pieces for plans show while the cut plane goes through the type.
@@ -144,24 +199,106 @@ public:
 private:
     OrderedMembers* m_members;
 };
+
+// The axis that a filled area is square to, -1 for none.
+int getPlaneAxis(const GNode& region) {
+    const auto* area = asKindOf<Geometry>(&region);
+    const auto* plane = area && area->hasFaces() ? asKindOf<Plane>(area->getFace(0)->getSurface()) : nullptr;
+    return plane ? vecGetBaseIndex(plane->getNorm()) : -1;
+}
 }  // namespace
 
+// Curves, symbols and filled areas. In a family of three dimensions they move in front of the model.
 void FamSymFinish::addCurves() {
-    Arr<SymbolicNode> nodes;
-    for (int i = 0; i < m_args.m_planarNodes.size(); ++i)
-        nodes.push_back({m_args.m_planarNodes.release(i), m_args.m_planarVis[i], m_args.m_planarAxis[i],
-                         m_args.m_planarIdx[i].getMemberIdx()});
-    MemberStuffer stuffer(&m_ordered);
+    const auto isInstanceStyled = [&](const GNode* node) {
+        return node && m_lineStyleId.isValid() && node->getGStyleId() == m_lineStyleId;
+    };
+    Arr<SymbolicNode> nodes, lineStyleNodes;
+    for (int i = 0; i < m_args.m_planarNodes.size(); ++i) {
+        const FamSymMemberIdx& member = m_args.m_planarIdx[i];
+        Owner<GNode> node = m_args.m_planarNodes.release(i);
+        if (member.shouldAssignTags())
+            GTagomizer(&m_generator, member.getMemberIdx()).tagomize(node.get());
+        (isInstanceStyled(node.get()) ? lineStyleNodes : nodes)
+            .push_back({std::move(node), m_args.m_planarVis[i], m_args.m_planarAxis[i], member.getMemberIdx()});
+    }
+    for (int i = 0; i < m_args.m_filledRegions.size(); ++i) {
+        Owner<GNode> region = m_args.m_filledRegions.release(i);
+        if (!region)
+            continue;
+        const int memberIdx = region->getTag(), axis = getPlaneAxis(*region);
+        GNodeMarker().mark(region.get());
+        nodes.push_back({std::move(region), FamElemVisibility(false), axis, memberIdx});
+    }
+    for (OwnerArr<GCurve>& curves : m_args.m_curves) {
+        for (int i = 0; i < curves.size(); ++i)
+            if (isInstanceStyled(curves[i]))
+                m_lineStyleGroup->attachSubNode(curves.release(i));
+        curves.removeNulls();
+    }
     shiftGCurvesOld(m_args.m_curves, m_args.m_modelBox, m_grep);
-    if (m_family.is2d())
-        dontReallyShiftGCurves(nodes, m_grep, m_drawOrder, &stuffer);
-    else
-        shiftGCurves(nodes, m_args.m_modelBox, m_grep, m_drawOrder, &stuffer);
+    MemberStuffer stuffer(&m_ordered);
+    for (auto& [list, target] :
+         {std::pair(&nodes, static_cast<GGroup*>(m_grep)), std::pair(&lineStyleNodes, m_lineStyleGroup.get())})
+        if (m_family.is2d())
+            dontReallyShiftGCurves(*list, target, m_drawOrder, &stuffer);
+        else
+            shiftGCurves(*list, m_args.m_modelBox, target, m_drawOrder, &stuffer);
+    for (OwnerArr<GNode>* extra : {&m_args.m_markerNodes, &m_args.m_previewDims})
+        for (int i = 0; i < extra->size(); ++i)
+            if (Owner<GNode> node = extra->release(i))
+                m_grep->attachSubNode(std::move(node));
+}
+
+// Instances copy these into their own graphics, since they turn with the view.
+void FamSymFinish::takePretagged() {
+    const Outline& box = m_args.m_outline;
+    OwnerArr<GNode>& nodes = m_args.m_pretagNodes;
+    m_type.m_pretaggingTranslations = m_args.m_pretagTrans;
+    m_type.m_pretaggingGNodes.clear();
+    if (!A_ASSERT(m_args.m_pretagTrans.size() == nodes.size() && m_args.m_pretagVis.size() == nodes.size()))
+        return;
+    for (int i = 0; i < nodes.size(); ++i) {
+        const double height = m_args.m_pretagTrans[i].z;
+        Owner<GFilter> filter = m_args.m_pretagVis[i].createViewDirSpecificGFilterInSym(
+            {0, 0, 1}, FilterConditionType::Parallel, box.getMin().z - height, box.getMax().z - height);
+        if (Owner<GNode> node = nodes.release(i)) {
+            if (m_args.m_pretagIdx[i].shouldAssignTags())
+                GTagomizer(&m_generator, m_args.m_pretagIdx[i].getMemberIdx()).tagomize(node.get());
+            filter->attachSubNode(std::move(node));
+        }
+        m_type.m_pretaggingGNodes.append(std::move(filter));
+    }
+}
+
+void FamSymFinish::takeOtherData() {
+    std::swap(m_type.m_arrConnectorData, m_args.m_connectors);
+    m_type.m_arrFamSymRegenData.swap(m_args.m_regenData);
+    m_type.m_subInstData.swap(*m_args.getTempInstData());
+    std::swap(m_type.m_imposterLightTrfs, m_args.m_lightTrfs);
 }
 
 void FamSymFinish::addOrderedMembers() {
     m_filters.attachFiltersToGRep(m_grep);
     groupMemberFilterNodes(m_grep, m_result.m_drawOrderedIndices, &m_ordered);
+}
+
+// What instances draw in a style of their own stands beside all else, which has the style of the category.
+void FamSymFinish::separateLineStyle() {
+    if (!m_lineStyleGroup->numSubNodes())
+        return;
+    const kvo::Set<ElementId> lineStyle{m_lineStyleId};
+    invalidateElementIds(m_lineStyleGroup.get(), GNode::s_GetARunTimeClass(), kvo::IsMemberOf<ElementId>(lineStyle));
+    Owner<GGroup> others(new GGroup);
+    for (int i = 0; i < m_grep->numSubNodes();)
+        if (asKindOf<Geometry>(m_grep->getSubNode(i)))
+            ++i;
+        else
+            others->attachSubNode(m_grep->detachSubNode(i));
+    others->setGStyleId(getStyleOf(m_type.Element::getADocument(), m_type.getCategoryId()));
+    m_grep->setGStyleId(ElementId());
+    m_grep->attachSubNode(std::move(others));
+    m_grep->attachSubNode(std::move(m_lineStyleGroup));
 }
 
 void FamSymFinish::finishGraphics() {
@@ -171,4 +308,5 @@ void FamSymFinish::finishGraphics() {
     GOutliner::computeAndSetBBox(m_grep);
     m_type.m_visibilityIsOld = m_result.m_visibilityIsOld;
     m_type.invalidateNonBRepGeomIdsCache();
+    checkCutRefsAgainstInPlaceParents(&m_family, &m_type, m_type.m_setOfInPlaceTotalParentIds);
 }

@@ -21,6 +21,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/PostedWarning.h"
 #include "Types/FamilySymbol.h"
 
 void FamilySymbol::regenFinish(GeomGenerator* generator, const FamSymParExecData* data, FamSymParExecResult* result) {
@@ -59,22 +60,34 @@ void FamSymFinish::run() {
     takeOutline();
 
     correctTags();
+    alignStretchCurves();
     takeCurves();
+    centreIcons();
     takeNotes();
+    warnOfProfiles();
 
     readDrawOrder();
     addSolids();
     addNestedInstances();
     addReferenceFaces();
     addCurves();
+    takePretagged();
+    takeOtherData();
 
+    blockOpenings();
+    if (!takeComplexCuts())
+        return;
     findOrigin();
     addOrderedMembers();
     takeHandles();
+    separateLineStyle();
+    takeHostFace();
     if (m_type.isMirrored())
         m_type.mirror();
     addReferenceEnvelopes();
+    takeOpenings();
     finishGraphics();
+    judgeStretching();
 }
 
 // ---- Values --------------------------------------------------------------------------------------------------------
@@ -102,13 +115,39 @@ void FamSymFinish::reserveReferenceFaces() {
             m_generator.updateForFace(nullptr, FaceHist(FaceHistoryKind::LayerPlane, outline, point));
 }
 
+namespace {
+// Ids that were made with the old index of a member go over to the new one.
+template <class Hist, class Replace>
+void reindex(const GeomHistTable& histories, int kind, int key, const kvo::Map<int, int>& newIndices,
+             const Replace& replace) {
+    for (int row = 0; row < histories.size(); ++row) {
+        Hist history(histories.getKeys(row));
+        const int* index = history.getType() == kind ? kvo::find(newIndices, history[key]) : nullptr;
+        if (!index || *index == history[key])
+            continue;
+        history[key] = *index;
+        replace(histories.getId(row), history);
+    }
+}
+}  // namespace
+
 void FamSymFinish::takeMemberHistory() {
+    if (m_request.m_bUpgradeArrMembHist) {
+        const kvo::Map<int, int>& indices = m_result.m_idx2EffIdxMap;
+        m_type.getOrCreateArrMembHistTableFW()->setAwaitingUpgrade(false);
+        reindex<FaceHist>(m_generator.getFaceHists(), FaceHistoryKind::CopiedFace, 2, indices,
+                          [&](int id, const FaceHist& history) { m_generator.replaceFaceHist(id, history); });
+        reindex<EdgeHist>(m_generator.getEdgeHists(), EdgeHistoryKind::CopiedEdge, 2, indices,
+                          [&](int id, const EdgeHist& history) { m_generator.replaceEdgeHist(id, history); });
+        reindex<CurveHist>(m_generator.getCurveHists(), CurveHistoryKind::CopiedCurve, 1, indices,
+                           [&](int id, const CurveHist& history) { m_generator.replaceCurveHist(id, history); });
+    }
     if (!m_result.m_arrMembHistTable.isEmpty())
         m_type.getOrCreateArrMembHistTableFW()->swap(m_result.m_arrMembHistTable);
 }
 
-// What formulas and reporting parameters of the family have given. Equal values touch nothing: the type would never come
-// to rest.
+// What formulas and reporting parameters of the family have given. Equal values touch nothing: the type would never
+// come to rest.
 void FamSymFinish::takeParams() {
     std::copy_n(m_args.m_cutPlaneHeights, 2, m_type.m_cutPlaneHeights);
     if (!m_args.m_defaultParams)
@@ -130,6 +169,31 @@ void FamSymFinish::takeMoveRestrictions() {
     std::swap(m_type.m_flippedGeomRefHandlesSet, m_args.m_flippedHandles);
 }
 
+// ---- Icons, notes and profiles -------------------------------------------------------------------------------------
+
+// Icons of a hidden type stay in the middle of its line.
+void FamSymFinish::centreIcons() {
+    const FamilySymbol* master = m_type.getMasterSymbol();
+    if (!m_family.isCurveBased() || !m_type.isASlave() || !master)
+        return;
+    const ADocument* doc = m_type.Element::getADocument();
+    ParamStorage length, masterLength;
+    if (m_type.getParams().getParam(doc, FAMILY_LINE_LENGTH_PARAM, &length) != Err_Success ||
+        master->getParams().getParam(doc, FAMILY_LINE_LENGTH_PARAM, &masterLength) != Err_Success) {
+        A_WARN("No FAMILY_LINE_LENGTH_PARAM in line-based family symbol");
+        return;
+    }
+    const OwnerArr<ControlIcon>& icons = *m_args.getControlIconArr();
+    if (master->getControlIcons().size() != icons.size()) {
+        A_WARN("Different number of control icons in master and slave");
+        return;
+    }
+    if (almostEqual(length.getDbl(), masterLength.getDbl()))
+        return;
+    for (ControlIcon* icon : icons)
+        icon->transform(Trf::translation({0.5 * (length.getDbl() - masterLength.getDbl()), 0.0, 0.0}));
+}
+
 void FamSymFinish::takeNotes() {
     m_type.m_controlIcons.swap(*m_args.getControlIconArr());
     m_type.m_hasParamDefValue = -1;
@@ -138,6 +202,21 @@ void FamSymFinish::takeNotes() {
     if (!m_type.m_tagNoteData.empty())
         m_type.setTagNoteDataHasParamDefValue();
     m_type.m_arrProfileLoops.swap(m_args.m_profileLoops);
+    m_type.m_labelParamTagInfo = m_args.m_labelTags;
+}
+
+// What the profiles of some usages are swept along takes one loop only.
+void FamSymFinish::warnOfProfiles() {
+    constexpr struct {
+        int warning, usages[2];
+    } rows[] = {{PostedWarningType::ProfileLoops6, {6, 6}},
+                {PostedWarningType::ProfileLoops7, {7, 7}},
+                {PostedWarningType::ProfileLoops11, {11, 12}}};
+    for (const auto& [warning, usages] : rows) {
+        const bool takesOne = m_family.getProfileUsage() == usages[0] || m_family.getProfileUsage() == usages[1];
+        BasicWarning(warning, m_type.getId())
+            .updateWarning(m_type.Element::getADocument(), takesOne && m_type.m_arrProfileLoops.size() != 1);
+    }
 }
 
 // ---- What there is to see ------------------------------------------------------------------------------------------
@@ -232,9 +311,9 @@ void FamSymFinish::findOrigin() {
     if (m_args.m_bender) {
         origin = m_bentOrigin;
     } else {
-        const bool isCentred = !m_type.isStandAlone() || isSymbolCurtainWallPanel(&m_type) ||
-                               (m_family.isWorkPlaneBased() &&
-                                m_family.hasBeenInitiallyLoadedAfter(workPlaneBasedOnesAreCentred));
+        const bool isCentred =
+            !m_type.isStandAlone() || isSymbolCurtainWallPanel(&m_type) ||
+            (m_family.isWorkPlaneBased() && m_family.hasBeenInitiallyLoadedAfter(workPlaneBasedOnesAreCentred));
         const Outline& box = m_type.m_outline;
         origin = XYZ();
         if (isCentred)
@@ -280,6 +359,22 @@ void FamSymFinish::findRotationCentre() {
     if (m_type.m_hasRotCenter)
         m_type.m_rotCenter = {0.5 * (left->getOrigin().x + right->getOrigin().x), middle->getOrigin().y, 0.0};
     else if (hasAny)
-        FYI::fyiComment(AString::format("FamSym id = %d: Not enough ref planes in section head.",
-                                        m_type.getId().getInt()));
+        FYI::fyiComment(
+            AString::format("FamSym id = %d: Not enough ref planes in section head.", m_type.getId().getInt()));
+}
+
+// Types of families that stand on a face have their origin in it.
+void FamSymFinish::takeHostFace() {
+    XYZ& origin = m_type.m_origin;
+    if (const Plane* plane = m_args.m_hostFacePlane.get())
+        origin -= plane->signedDistance(origin) * plane->getNorm();
+    m_type.setFaceBasedHostNormal(static_cast<FaceBasedHostNormal::Enum>(m_args.m_hostFaceOrientation));
+    m_type.setCantBeStretched(m_args.m_cantBeStretched);
+}
+
+// Only a type that was compared with its prototype can stand in for others.
+void FamSymFinish::judgeStretching() {
+    m_type.setConfirmedStretchable(false);
+    m_type.setMayBeStretchable(false);
+    m_type.setStretchPrototypeId(ElementId());
 }

@@ -94,6 +94,7 @@ public:
         args->m_visProcessed = true;
         Owner<Geometry> area = args->m_invisible ? Owner<Geometry>() : makeArea(m_region);
         if (area) {
+            area->setTag(args->m_memberIdx);  // for the time being
             area->addToBBox(&args->m_outline);
             area->addToBBox(&args->m_planarBox);
             args->m_filledRegions.append(Owner<GNode>(area.release()));

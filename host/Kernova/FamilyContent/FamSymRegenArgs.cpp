@@ -18,14 +18,15 @@ A_FIELDS(FamSymRegenArgs, 1, A_F(m_outline), A_F(m_modelBox), A_F(m_planarBox), 
          A_F(m_nothingVisible), A_F(m_materialMaps), A_F(m_planarNodes), A_F(m_planarVis), A_F(m_planarAxis),
          A_F(m_planarIdx), A_F(m_planarExtra), A_F(m_curves), A_F(m_markerNodes), A_F(m_stretchCurves),
          A_F(m_filledRegions), A_F(m_profileCurves), A_F(m_profileLoops), A_F(m_voids), A_F(m_voidCuts),
-         A_F(m_cutLoops), A_F(m_cutDirs), A_F(m_cutIdx), A_F(m_cutSide0), A_F(m_cutSide1), A_F(m_complexCuts),
-         A_F(m_complexCutIdx), A_F(m_dummyHosts), A_F(m_dummyHostIdx), A_F(m_dummyCutTags), A_F(m_dummyInsertTags),
-         A_F(m_refPlanes), A_F(m_refGrefs), A_F(m_refFaceIdx), A_F(m_refIsRef), A_F(m_refCode), A_F(m_handleMgr),
-         A_F(m_strongRefTags), A_F(m_strongRefs), A_F(m_flippedHandles), A_F(m_moveRestrictions), A_F(m_dirFlags),
-         A_F(m_labelTags), A_F(m_previewDims), A_F(m_lightIds), A_F(m_lightGReps), A_F(m_lightValues), A_F(m_lightTrfs),
-         A_F(m_pretagNodes), A_F(m_pretagTrans), A_F(m_pretagVis), A_F(m_closurePlanes), A_F(m_connectors),
-         A_F(m_regenData), A_F(m_params), A_F(m_defaultParams), A_F(m_bendTrf), A_F(m_unbent),
-         A_F(m_version), A_F(m_categoryId), A_F(m_mirrored), A_F(m_cuttable), A_F(m_titleBlock), A_F(m_standAlone3d),
+         A_F(m_voidMember), A_F(m_cutLoops), A_F(m_cutDirs), A_F(m_cutIdx), A_F(m_cutSide0), A_F(m_cutSide1),
+         A_F(m_complexCuts), A_F(m_complexCutIdx), A_F(m_complexCutMember), A_F(m_dummyHosts), A_F(m_dummyHostIdx),
+         A_F(m_dummyCutTags), A_F(m_dummyInsertTags), A_F(m_refPlanes), A_F(m_refGrefs), A_F(m_refFaceIdx),
+         A_F(m_refIsRef), A_F(m_refCode), A_F(m_handleMgr), A_F(m_strongRefTags), A_F(m_strongRefs),
+         A_F(m_flippedHandles), A_F(m_moveRestrictions), A_F(m_dirFlags), A_F(m_labelTags), A_F(m_previewDims),
+         A_F(m_lightIds), A_F(m_lightGReps), A_F(m_lightValues), A_F(m_lightTrfs), A_F(m_pretagNodes),
+         A_F(m_pretagTrans), A_F(m_pretagVis), A_F(m_pretagIdx), A_F(m_closurePlanes), A_F(m_connectors),
+         A_F(m_regenData), A_F(m_params), A_F(m_defaultParams), A_F(m_bendTrf), A_F(m_unbent), A_F(m_version),
+         A_F(m_categoryId), A_F(m_mirrored), A_F(m_cuttable), A_F(m_titleBlock), A_F(m_standAlone3d),
          A_F(m_loadedAfter1324), A_F(m_loadedAfter2060), A_F(m_preview), A_F(m_hostBased), A_F(m_nestedFamily),
          A_F(m_mayBeStretchable), A_F(m_mirrorTrf), A_F(m_direction), A_F(m_dummyCurveRefs), A_F(m_hostFaceOrientation),
          A_F(m_hostFacePlane), A_F(m_hostCentre), A_F(m_cantBeStretched), A_F(m_headOn), A_F(m_layerClosures),
@@ -64,6 +65,7 @@ void FamSymRegenArgs::appendPlanar(Owner<GNode> node, const FamElemVisibility& v
 void FamSymRegenArgs::appendVoid(Owner<Geometry> solid, bool cuts) {
     m_voids.append(std::move(solid));
     m_voidCuts.push_back(cuts);
+    m_voidMember.push_back(m_memberIdx);
 }
 
 void FamSymRegenArgs::appendCut(Owner<CurveLoop> loop, const XYZ& direction, int refIdx, bool side0, bool side1) {
@@ -74,9 +76,10 @@ void FamSymRegenArgs::appendCut(Owner<CurveLoop> loop, const XYZ& direction, int
     m_cutSide1.push_back(side1);
 }
 
-void FamSymRegenArgs::appendComplexCut(Owner<Geometry> solid, int refIdx) {
+void FamSymRegenArgs::appendComplexCut(Owner<Geometry> solid, int refIdx, int memberIdx) {
     m_complexCuts.append(std::move(solid));
     m_complexCutIdx.push_back(refIdx);
+    m_complexCutMember.push_back(memberIdx);
 }
 
 void FamSymRegenArgs::appendDummyHost(Owner<Geometry> solid, int refIdx, Owner<IntSetWrapper> cutFaces,
@@ -105,4 +108,5 @@ void FamSymRegenArgs::appendPretagged(Owner<GNode> node, const XYZ& translation,
     m_pretagNodes.append(std::move(node));
     m_pretagTrans.push_back(translation);
     m_pretagVis.push_back(visibility);
+    m_pretagIdx.push_back(FamSymMemberIdx(m_memberIdx, true));
 }

@@ -58,7 +58,7 @@ public:
     void appendPlanar(Owner<GNode> node, const FamElemVisibility& visibility, int axis, int extra = 0);
     void appendVoid(Owner<Geometry> solid, bool cuts);
     void appendCut(Owner<CurveLoop> loop, const XYZ& direction, int refIdx, bool side0, bool side1);
-    void appendComplexCut(Owner<Geometry> solid, int refIdx);
+    void appendComplexCut(Owner<Geometry> solid, int refIdx, int memberIdx);
     void appendDummyHost(Owner<Geometry> solid, int refIdx, Owner<IntSetWrapper> cutFaces,
                          const std::pair<int, int>& insertionFaces);
     void appendRefPlane(const Plane& plane, const GeomRef& ref, int faceIdx, bool isReference, int code);
@@ -107,6 +107,7 @@ public:
     // ---- Voids that are attached to nothing, and whether they cut what instances stand in
     OwnerArr<Geometry> m_voids;
     Arr<bool> m_voidCuts;
+    Arr<int> m_voidMember;
 
     // ---- Openings: the outline that a host loses along a direction
     OwnerArr<CurveLoop> m_cutLoops;
@@ -118,6 +119,7 @@ public:
     // ---- Solids that a host loses
     OwnerArr<Geometry> m_complexCuts;
     Arr<int> m_complexCutIdx;
+    Arr<int> m_complexCutMember;  // that the solid comes from
 
     // ---- The hosts of the family's own document
     OwnerArr<Geometry> m_dummyHosts;
@@ -154,6 +156,7 @@ public:
     OwnerArr<GNode> m_pretagNodes;
     Arr<XYZ> m_pretagTrans;
     Arr<FamElemVisibility> m_pretagVis;
+    Arr<FamSymMemberIdx> m_pretagIdx;
 
     OwnerArr<Plane> m_closurePlanes;
     Arr<ConnectorData> m_connectors;

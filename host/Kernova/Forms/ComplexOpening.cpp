@@ -54,8 +54,11 @@ Err ComplexOpeningFamilyHelper::generateModelGNodes4FamSym(FamSymRegenArgs* args
         return Err_Success;
     for (const auto& [number, id] : m_opening->getVoids()) {
         const Element* form = doc->getElement(id);
+        int memberIdx = args->m_memberIdx;
+        if (family)
+            family->getContents().lookupIndex(id, &memberIdx);
         if (form && form->getGeometry())
-            args->appendComplexCut(Owner<Geometry>(new Geometry(*form->getGeometry())), refIdx);
+            args->appendComplexCut(Owner<Geometry>(new Geometry(*form->getGeometry())), refIdx, memberIdx);
     }
     kvo::Set<int> cutFaces;
     FaceHist history;

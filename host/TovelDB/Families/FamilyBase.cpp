@@ -32,7 +32,7 @@ A_FIELDS(FamilyBase, 0, A_F(m_name), A_F(m_path), A_F(m_contents), A_F_OPT(m_oDe
          A_F(m_usesFamilyOrigin), A_F(m_exportAsGeometry), A_F(m_forceProperMirroring), A_F(m_hasCuts), A_F(m_hasComplexCuts), A_F(m_isHostBased),
          A_F(m_hasInstances), A_F(m_hasBaseArrays), A_F(m_isLightSource), A_F(m_isSavable),
          A_F(m_hasImproperTags), A_F(m_hasTypesFromCatalog),
-         A_F(m_hasLabeledDimensions), A_F(m_isPredefinedLimitFrozen), A_F(m_isLineLengthUsed), A_F(m_behaviorType),
+         A_F(m_hasLabeledDimensions), A_F(m_isPredefinedLimitFrozen), A_F(m_isLineLengthUsed), A_F(m_behaviorType), A_F(m_profileUsage),
          A_F(m_lightSourceDefBits), A_F(m_partType), A_F(m_roundConnectorDimType), A_F(m_textRotationMode),
          A_F(m_renderModelType), A_F(m_structMaterialType), A_F(m_sectionShape), A_F(m_structuralCodeName),
          A_F(m_structuralFamilyNameKey), A_F(m_dumpSymName))
@@ -103,6 +103,7 @@ void FamilyBase::setRebarShape(bool rebarShape) { store(&FamilyBase::m_isRebarSh
 void FamilyBase::setSpiralShape(bool spiralShape) { store(&FamilyBase::m_isSpiralShape, spiralShape); }
 void FamilyBase::setIsVertical(bool vertical) { store(&FamilyBase::m_isVertical, vertical); }
 void FamilyBase::setElevationMarkBody(bool body) { store(&FamilyBase::m_isElevationMarkBody, body); }
+void FamilyBase::setProfileUsage(int usage) { store(&FamilyBase::m_profileUsage, usage); }
 void FamilyBase::setCuttable(bool cuttable) { store(&FamilyBase::m_isCuttable, cuttable); }
 void FamilyBase::setCanCutWithUnattachedVoids(bool can) { store(&FamilyBase::m_canCutWithUnattachedVoids, can); }
 void FamilyBase::setHasRoomCalculationPoint(bool has) { store(&FamilyBase::m_hasRoomCalculationPoint, has); }
@@ -215,6 +216,7 @@ void FamilyBase::copyDataFromOwnerFam(const FamilyBase* other) {
         this->*flag = other->*flag;
     m_isLineLengthUsed = other->isLineLengthUsed();
     m_behaviorType = other->m_behaviorType;
+    m_profileUsage = other->m_profileUsage;
     m_partType = other->m_partType;
     m_roundConnectorDimType = other->m_roundConnectorDimType;
     m_textRotationMode = other->m_textRotationMode;

@@ -182,6 +182,8 @@ public:
     // Of elevation marks: the body, which holds the pointers, or else a pointer.
     bool isElevationMarkBody() const { return m_isElevationMarkBody; }
     void setElevationMarkBody(bool body);
+    int getProfileUsage() const { return m_profileUsage; }  // what a profile is for, see ProfileFamilyUsage
+    void setProfileUsage(int usage);
 
     // ---- Behaviour -----------------------------------------------------------------------------------------------
     bool isCuttable() const { return m_isCuttable; }
@@ -455,6 +457,7 @@ private:
     bool m_isPredefinedLimitFrozen = false;
     bool m_isLineLengthUsed = false;  // inside the document of its own that a loaded family keeps
     int m_behaviorType = 0;
+    int m_profileUsage = ProfileFamilyUsage::Any;
     int m_lightSourceDefBits = 0;
     PartType::Enum m_partType = PartType::None;
     RoundConnectorDimensionType::Enum m_roundConnectorDimType = RoundConnectorDimensionType::Radius;
