@@ -1,14 +1,29 @@
-// A part of another element. Not built yet: there are none, and nothing waits for one.
+// A part of another element: it shows one of the solids that its maker gets from there.
 #pragma once
 
 #include "TovelDB/Document/Element.h"
 
+class DPartData;
+class PartMaker;
+class RegenStepExecutionData;
+
 class DPart : public Element {
     A_CLASS(DPart)
-protected:
-    using Element::Element;
+public:
+    DPart(ADocument* doc, const PartMaker& maker);
+    const PartMaker* getPartMaker() const;
+    const DPartData* getData() const;  // null when its maker makes it no more
+
+    // Element
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                            kvo::Set<ElementId>* referenced) const override;
+
+private:
+    DPart() = default;
+    ElementId m_makerId;
 };
 
 struct PartUtils {
+    // The maker runs before what stands on its parts, so nothing has to wait for them.
     static bool isPartDeferredToNextRegenPass(const DPart*, const RegenStepExecutionData*) { return false; }
 };

@@ -1,21 +1,32 @@
-// What becomes one part: its key and its solid.
+// What becomes one part: its key, which of the bodies of that key it is, and its solid.
 #pragma once
 
 #include "Formex/Geometry.h"
+#include "Ostrel/AObject.h"
+#include "Ostrel/ElementId.h"
 #include "Ostrel/Owner.h"
 #include "Sectil/DPartKey.h"
 
-class DPartData {
+class DPartData : public AObject {
+    A_CLASS(DPartData)
 public:
-    DPartData(Owner<DPartKey> key, Owner<Geometry> solid) : m_key(std::move(key)), m_solid(std::move(solid)) {}
+    DPartData(Owner<DPartKey> key, Owner<Geometry> solid, int body = 0)
+        : m_key(std::move(key)), m_solid(std::move(solid)), m_body(body) {}
     const DPartKey& getKey() const { return *m_key; }
     const Geometry* getSolid() const { return m_solid.get(); }
+    bool isSamePart(const DPartData& other) const { return m_body == other.m_body && !m_key->compare(*other.m_key); }
 
-    // One for each body of the solid that hangs together. Not built yet: none.
+    // One for each body of the solid that hangs together.
     static OwnerArr<DPartData> createFromGeomComponents(const DPartKey& key, Owner<Geometry> solid,
                                                         const void* = nullptr);
 
 private:
+    friend class PartMaker;
+    DPartData() = default;
+
     Owner<DPartKey> m_key;
     Owner<Geometry> m_solid;
+    int m_body = 0;
+    ElementId m_partId;        // the element that shows it
+    bool m_isLeftOut = false;  // the user has deleted that element
 };

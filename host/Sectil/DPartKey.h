@@ -30,14 +30,15 @@ protected:
     virtual void transformInternals_(const Trf&) {}
 };
 
+// A part that is made from one element only.
 class DPartKeyWithUniqueSource : public DPartKey {
     A_CLASS(DPartKeyWithUniqueSource)
 public:
+    explicit DPartKeyWithUniqueSource(const HostOrLinkElementId& source = HostOrLinkElementId()) : m_sourceId(source) {}
     const HostOrLinkElementId& getSourceId() const { return m_sourceId; }
 
 protected:
-    DPartKeyWithUniqueSource() = default;
-    explicit DPartKeyWithUniqueSource(const HostOrLinkElementId& source) : m_sourceId(source) {}
+    Owner<DPartKey> clone_() const override { return Owner<DPartKey>(new DPartKeyWithUniqueSource(m_sourceId)); }
     void addDeletionParents_(kvo::Set<ElementId>* parents) const override { parents->insert(m_sourceId.hostId()); }
     int specializedCompare_(const DPartKey& other, bool flag) const override;
 

@@ -1,51 +1,148 @@
-#define A_SOURCE "Sectil\\PartMaker"
 #include "Sectil/PartMaker.h"
 
 #include "Ostrel/ADDTable.h"
-#include "Ostrel/NotBuilt.h"
 #include "Sectil/DPart.h"
 #include "Sectil/PartMakerMethod.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/CellList.h"
+#include "TovelDB/Regeneration/RegenStep.h"
+#include "TovelDB/Transactions/DeleteSeveralCallback.h"
 
-#include <cstring>
-
-A_CLASS_DEF(DPartKey, AObject, A_ABSTRACT)
-A_FIELDS(DPartKey, 1)
-A_CLASS_DEF(DPartKeyWithUniqueSource, DPartKey, A_ABSTRACT)
-A_FIELDS(DPartKeyWithUniqueSource, 1, A_F(m_sourceId))
-A_CLASS_DEF(PartMakerMethod, Cell, A_ABSTRACT)
-A_FIELDS(PartMakerMethod, 1)
 A_CLASS_DEF(PartMaker, Element, A_CREATE)
-A_FIELDS(PartMaker, 1, A_F(m_sources))
-A_CLASS_DEF(DPart, Element, A_KIND_ONLY)
+A_FIELDS(PartMaker, 1, A_F(m_sources), A_F(m_parts), A_F(m_oGenerator))
 
-int DPartKey::compare(const DPartKey& other, bool flag) const {
-    return getRuntimeClass() == other.getRuntimeClass() ? specializedCompare_(other, flag)
-                                                        : std::strcmp(getClassName(), other.getClassName());
-}
-
-int DPartKeyWithUniqueSource::specializedCompare_(const DPartKey& other, bool) const {
-    const HostOrLinkElementId& source = static_cast<const DPartKeyWithUniqueSource&>(other).m_sourceId;
-    return m_sourceId == source ? 0 : m_sourceId < source ? -1 : 1;
-}
-
-OwnerArr<DPartData> DPartData::createFromGeomComponents(const DPartKey&, Owner<Geometry>, const void*) {
-    return notBuilt<OwnerArr<DPartData>>("DPartData::createFromGeomComponents");
-}
-
-PartMakerMethod::~PartMakerMethod() = default;
-
-PartMaker::PartMaker(const ControlledDocAccess& doc, PartMakerMethod* method, ElementId) : Element(doc) {
+PartMaker::PartMaker() = default;
+PartMaker::PartMaker(const ControlledDocAccess& doc, PartMakerMethod* method, ElementId)
+    : Element(doc), m_oGenerator(new LocalGeomGenerator) {
     addCell(method);
 }
+PartMaker::~PartMaker() = default;
 
 void PartMaker::addToSourceElements_(const HostOrLinkElementId& source) {
     preTouch();
     m_sources.insert(source);
+    markAtomTouched(AtomType::DivisionProfiles);
+}
+
+const PartMakerMethod* PartMaker::getPartMakerMethod_() const { return getCells().getUniqueCell<PartMakerMethod>(); }
+PartMakerMethod* PartMaker::getPartMakerMethodForWrite_() {
+    preTouch();
+    return const_cast<PartMakerMethod*>(getPartMakerMethod_());
+}
+const GeomGenerator* PartMaker::getUpdateDPartsGenerator() const { return m_oGenerator.get(); }
+
+Arr<ElementId> PartMaker::getPartIds() const {
+    Arr<ElementId> ids;
+    for (const DPartData* data : m_parts)
+        if (data->m_partId.isValid())
+            ids.push_back(data->m_partId);
+    return ids;
+}
+
+const DPartData* PartMaker::findDataOfPart(ElementId partId) const {
+    for (const DPartData* data : m_parts)
+        if (data->m_partId == partId)
+            return data;
+    return nullptr;
+}
+
+// ---- Keeping the parts up to date
+// -------------------------------------------------------------------------------------
+
+class UpdateDPartsStep : public RegenStep {
+public:
+    explicit UpdateDPartsStep(ElementId maker) : RegenStep(AtomType::DivisionProfiles, maker) {}
+    Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override {
+        auto* maker = doc->getElementAs<PartMaker>(getElementId());
+        const PartMakerMethod* method = maker ? maker->getPartMakerMethod_() : nullptr;
+        if (method && parents)
+            method->getParentsForUpdateDPartsStep_(parents);
+        else if (method)
+            maker->updateParts();
+        return Err_Success;
+    }
+};
+
+class AddDPartsCallback : public AfterExecutionCallback {
+public:
+    explicit AddDPartsCallback(ElementId maker) : m_maker(maker) {}
+    Err operator()(ADocument* doc) const override {
+        if (auto* maker = doc->getElementAs<PartMaker>(m_maker))
+            maker->addMissingParts();
+        return Err_Success;
+    }
+    bool replaces(const AfterExecutionCallback& earlier) const override {
+        return static_cast<const AddDPartsCallback&>(earlier).m_maker == m_maker;
+    }
+
+private:
+    ElementId m_maker;
+};
+
+void PartMaker::updateParts() {
+    PartMakerMethod* method = getPartMakerMethodForWrite_();
+    if (method->beforeRegenAllDPartDataChecksImpl_())
+        return;
+    bool flag = false;
+    OwnerArr<DPartData> parts = method->regenerateAllDPartData_(*m_oGenerator, flag);
+    method->afterRegenAllDPartDataChecksImpl_();
+    kvo::Set<ElementId> gone;
+    for (const DPartData* old : m_parts) {
+        DPartData* same = nullptr;
+        for (DPartData* data : parts)
+            if (data->isSamePart(*old))
+                same = data;
+        if (same) {
+            same->m_partId = old->m_partId;
+            same->m_isLeftOut = old->m_isLeftOut;
+        } else if (old->m_partId.isValid()) {
+            gone.insert(old->m_partId);
+        }
+    }
+    m_parts = std::move(parts);
+    if (!gone.empty())
+        getADocument()->postAfterExecutionCallback(new DeleteSeveralCallback(gone), nullptr);
+    getADocument()->postAfterExecutionCallback(new AddDPartsCallback(getId()), nullptr);
+}
+
+void PartMaker::addMissingParts() {
+    for (DPartData* data : m_parts) {
+        if (data->m_partId.isValid() || data->m_isLeftOut)
+            continue;
+        preTouch();
+        data->m_partId = getADocument()->addElement(new DPart(getADocument(), *this));
+    }
+}
+
+// ---- Element ------------------------------------------------------------------------------------------------------
+
+void PartMaker::getAllAtoms(Arr<Atom>* atoms) const {
+    atoms->push_back(Atom(AtomType::DivisionProfiles, getId()));
+    Element::getAllAtoms(atoms);
+}
+
+void PartMaker::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
+    steps->push_back(new UpdateDPartsStep(getId()));
+    Element::getDetermRegenSteps(steps);
 }
 
 void PartMaker::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                    DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
     for (const HostOrLinkElementId& source : m_sources)
         parents->insert(source.hostId());
+    if (referenced)
+        for (const ElementId part : getPartIds())
+            referenced->insert(part);
     Element::addDeletionParents(args, parents, dependencies, referenced);
+}
+
+void PartMaker::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                                  ADocument* doc) {
+    for (DPartData* data : m_parts)
+        if (data->m_partId.isValid() && isDeleted(data->m_partId)) {
+            preTouch();
+            data->m_partId = ElementId();
+            data->m_isLeftOut = true;
+        }
+    Element::updateForDeletion(args, isDeleted, doc);
 }

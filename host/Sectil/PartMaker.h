@@ -1,11 +1,14 @@
-// Makes parts from other elements and keeps them up to date. Not built yet: it holds its sources and its method.
+// Makes parts from other elements and keeps them up to date. Its method says what becomes a part; a part stays the same
+// element for as long as its key comes back.
 #pragma once
 
 #include "Ostrel/HostOrLinkElementId.h"
+#include "Sectil/DPartData.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
 
 class GeomGenerator;
+class LocalGeomGenerator;
 class PartMakerMethod;
 
 class PartMaker : public Element {
@@ -13,17 +16,36 @@ class PartMaker : public Element {
 public:
     PartMaker(const ControlledDocAccess& doc, PartMakerMethod* method,
               ElementId = ElementId());  // takes the method over
+    ~PartMaker() override;
 
     void addToSourceElements_(const HostOrLinkElementId& source);
     const kvo::Set<HostOrLinkElementId>& getSourceElementIds_() const { return m_sources; }
-    const GeomGenerator* getUpdateDPartsGenerator() const { return nullptr; }
+    const PartMakerMethod* getPartMakerMethod_() const;
+    PartMakerMethod* getPartMakerMethodForWrite_();
+    // Names the faces of all parts.
+    const GeomGenerator* getUpdateDPartsGenerator() const;
 
+    Arr<ElementId> getPartIds() const;
+    const DPartData* findDataOfPart(ElementId partId) const;
+
+    // Element
+    void getAllAtoms(Arr<Atom>* atoms) const override;
+    void getDetermRegenSteps(Arr<RegenStep*>* steps) const override;
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                             kvo::Set<ElementId>* referenced) const override;
+    void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                           ADocument* doc) override;
 
 protected:
-    PartMaker() = default;
+    PartMaker();
 
 private:
+    friend class UpdateDPartsStep;
+    friend class AddDPartsCallback;
+    void updateParts();  // their data; elements are added and deleted afterwards
+    void addMissingParts();
+
     kvo::Set<HostOrLinkElementId> m_sources;
+    OwnerArr<DPartData> m_parts;
+    Owner<LocalGeomGenerator> m_oGenerator;
 };

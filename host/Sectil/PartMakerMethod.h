@@ -15,12 +15,13 @@ class PartMakerMethod : public Cell {
     A_CLASS(PartMakerMethod)
 public:
     struct AllowedSources {
-        enum Enum : int { Kind0 = 0, OneElement = 1 };
+        enum Enum : int { Any = 0, OneElement = 1 };
     };
     struct FaceOrigin {
         enum Enum : int { Unknown = 0, SourceFace = 2 };
     };
     ~PartMakerMethod() override;
+    const ARuntimeClass* getUniqueCellClassVirtual() const override { return s_GetARunTimeClass(); }
 
     virtual AllowedSources::Enum getAllowedSources_() const = 0;
     virtual bool canHandleMultipleSourceElements_() const { return false; }

@@ -1,0 +1,77 @@
+#include "Sectil/DPart.h"
+
+#include "Formex/Geometry.h"
+#include "Ostrel/ADDTable.h"
+#include "Pictal/GRep.h"
+#include "Sectil/DPartData.h"
+#include "Sectil/PartMaker.h"
+#include "Sectil/PartMakerMethod.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Regeneration/GStepType.h"
+#include "TovelDB/Regeneration/GeomStep.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
+
+// Copies the solid from the maker, and paints what has no material of its own.
+class DPartGStep : public GeomStep {
+    A_CLASS(DPartGStep)
+public:
+    explicit DPartGStep(DPart* part) : GeomStep(part) {}
+    int getGStepType() const override { return GStepType::Element; }
+    void getParents(Arr<Atom>* parents) const override {
+        const auto* part = static_cast<const DPart*>(getElement());
+        const PartMaker* maker = part->getPartMaker();
+        if (!maker)
+            return;
+        parents->push_back(Atom(AtomType::DivisionProfiles, maker->getId()));
+        if (const PartMakerMethod* method = part->getData() ? maker->getPartMakerMethod_() : nullptr)
+            for (const Atom& atom : method->getMaterialChangedAtomsOfDPart_(part->getData()->getKey()))
+                if (atom.getElementId().isValid())
+                    parents->push_back(atom);
+    }
+    Err regen(Element* element) override {
+        const auto* part = static_cast<const DPart*>(element);
+        const DPartData* data = part->getData();
+        if (!data || !data->getSolid())
+            return Err_Success;
+        Owner<Geometry> solid = data->getSolid()->copy(GeomCopyData(this));
+        const PartMakerMethod* method = part->getPartMaker()->getPartMakerMethod_();
+        const ElementId material = method ? method->getMaterialOfDPart_(data->getKey()).hostId() : ElementId();
+        for (int i = 0; i < solid->getNumFaces(); ++i)
+            if (!solid->getFace(i)->getRenderStyleId().isValid())
+                solid->getFace(i)->setRenderStyleId(material);
+        element->getOrCreateAndAddBaseGRep()->attachSubNode(solid.release(), -1);
+        return Err_Success;
+    }
+
+private:
+    DPartGStep() = default;
+};
+
+A_CLASS_DEF(DPart, Element, A_CREATE)
+A_FIELDS(DPart, 1, A_F(m_makerId))
+A_CLASS_DEF(DPartGStep, GeomStep, A_CREATE)
+A_FIELDS(DPartGStep, 1)
+
+DPart::DPart(ADocument* doc, const PartMaker& maker) : Element(doc), m_makerId(maker.getId()) {
+    setCategoryId(OST_Parts);
+    if (const PartMakerMethod* method = maker.getPartMakerMethod_())
+        setAssocLevelId_Internal(method->getDPartBaseLevelIdFromSourceImpl_(this));
+    getGeomStepsForWrite().addGStep(new DPartGStep(this));
+}
+
+const PartMaker* DPart::getPartMaker() const {
+    return getADocument() ? getADocument()->getElementAs<PartMaker>(m_makerId) : nullptr;
+}
+
+const DPartData* DPart::getData() const {
+    const PartMaker* maker = getPartMaker();
+    return maker ? maker->findDataOfPart(getId()) : nullptr;
+}
+
+void DPart::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                               kvo::Set<ElementId>* referenced) const {
+    parents->insert(m_makerId);
+    Element::addDeletionParents(args, parents, dependencies, referenced);
+}
