@@ -6,11 +6,14 @@
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Files/LinkRings.h"
 #include "TovelDB/Files/RegisterLoadRepair.h"
 #include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Search/ElemIter.h"
+#include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "Wallix/HostBodyGStep.h"
 #include "Wallix/HostObjAttr.h"
 #include "Wallix/WallCutoutGStep.h"
@@ -22,6 +25,14 @@ namespace {
 
 const WallCutoutGStepBase* findCut(const HostObj* host, ElementId insertId) {
     return WallCutoutGStepBase::findWallCutoutGStepBase(host, insertId, nullptr, true, true);
+}
+
+// An insert leaves something to fill when it goes before its host.
+bool needsInfill(const HostObj& host, const Element& insert) {
+    const ElementId gone = insert.getDemolishedPhaseId(), hostGone = host.getDemolishedPhaseId();
+    return gone.isValid() &&
+           (!hostGone.isValid() || !AllProjectPhases::isOrderCorrect(host.getADocument(), hostGone, gone)) &&
+           findCut(&host, insert.getId());
 }
 
 }  // namespace
@@ -55,22 +66,64 @@ HostInfill* HostInfill::find(const ADocument* doc, ElementId hostId, ElementId i
 Err checkAddRemoveInfillDoIfNeeded(HostObj* host, const Element* insert, ADocument* doc) {
     if (!host || !insert)
         return Err_InvalidInput;
-    const ElementId gone = insert->getDemolishedPhaseId(), hostGone = host->getDemolishedPhaseId();
-    const bool hostStays = !hostGone.isValid() || !AllProjectPhases::isOrderCorrect(doc, hostGone, gone);
-    const bool isNeeded = gone.isValid() && hostStays && findCut(host, insert->getId());
+    const bool isNeeded = needsInfill(*host, *insert);
     HostInfill* infill = HostInfill::find(doc, host->getId(), insert->getId());
     if (infill && !isNeeded)
         doc->deleteElementAndChildren(infill->getId());
     else if (!infill && isNeeded)
         infill = HostInfill::create(doc, host, insert->getId());
     if (infill && isNeeded) {
-        infill->setPhaseCreated_(gone);
-        infill->setPhaseDemolished_(hostGone);
+        infill->setPhaseCreated_(insert->getDemolishedPhaseId());
+        infill->setPhaseDemolished_(host->getDemolishedPhaseId());
     }
     return Err_Success;
 }
 
 namespace {
+
+class UpdateInfillsCallback : public AfterExecutionCallback {
+public:
+    explicit UpdateInfillsCallback(ElementId host) : m_host(host) {}
+    Err operator()(ADocument* doc) const override {
+        if (auto* host = doc->getElementAs<HostObj>(m_host))
+            for (const ElementId insert : host->findInserts())
+                checkAddRemoveInfillDoIfNeeded(host, doc->getElement(insert), doc);
+        return Err_Success;
+    }
+    bool replaces(const AfterExecutionCallback& earlier) const override {
+        return static_cast<const UpdateInfillsCallback&>(earlier).m_host == m_host;
+    }
+
+private:
+    ElementId m_host;
+};
+
+class InfillStep : public RegenStep {
+public:
+    explicit InfillStep(ElementId host) : RegenStep(AtomType::HostInfills, host) {}
+    Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override {
+        const auto* host = doc->getElementAs<HostObj>(getElementId());
+        Arr<ElementId> ids;
+        if (host)
+            ids = host->findInserts();
+        if (parents) {
+            for (const ElementId phase : {PHASE_CREATED, PHASE_DEMOLISHED}) {
+                parents->push_back(Atom(AtomType::Param, getElementId(), phase));
+                for (const ElementId id : ids)
+                    parents->push_back(Atom(AtomType::Param, id, phase));
+            }
+            return Err_Success;
+        }
+        setStepDidNothing();
+        const auto isToUpdate = [&](ElementId id) {
+            const Element* insert = doc->getElement(id);
+            return insert && (needsInfill(*host, *insert) || HostInfill::find(doc, host->getId(), id));
+        };
+        if (std::any_of(ids.begin(), ids.end(), isToUpdate))
+            doc->postAfterExecutionCallback(new UpdateInfillsCallback(host->getId()), nullptr);
+        return Err_Success;
+    }
+};
 
 // An infill that fills, over others, itself, fills nothing.
 bool repairInfills(ADocument* doc) {
@@ -92,6 +145,8 @@ void HostInfill::detach() {
     preTouch();
     m_hostId = ElementId();
 }
+
+RegenStep* createInfillStep(const HostObj& host) { return new InfillStep(host.getId()); }
 
 // ---- Hosts --------------------------------------------------------------------------------------------------------
 

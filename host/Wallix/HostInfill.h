@@ -42,3 +42,5 @@ private:
 
 // Gives the host an infill for the insert, or takes it away, as their phases ask for it.
 Err checkAddRemoveInfillDoIfNeeded(HostObj* host, const Element* insert, ADocument* doc);
+// Does so after every change of the phases of a host or its inserts.
+RegenStep* createInfillStep(const HostObj& host);

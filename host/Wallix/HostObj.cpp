@@ -9,6 +9,7 @@
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/RegenStep.h"
+#include "Wallix/HostInfill.h"
 #include "Wallix/HostObjAttr.h"
 
 A_CLASS_DEF(HostObj, Element, A_ABSTRACT)
@@ -58,7 +59,7 @@ FamilyHelper* HostObj::getFamilyHelper() { return SilentFamilyHelper::get(); }
 const FamilyHelper* HostObj::getFamilyHelper() const { return SilentFamilyHelper::get(); }
 
 void HostObj::getAllAtoms(Arr<Atom>* atoms) const {
-    for (int type : {AtomType::TypeInUse, AtomType::HostLayers, AtomType::JoinWidth})
+    for (int type : {AtomType::TypeInUse, AtomType::HostLayers, AtomType::JoinWidth, AtomType::HostInfills})
         atoms->push_back(Atom(type, getId()));
     Element::getAllAtoms(atoms);
 }
@@ -73,6 +74,7 @@ void HostObj::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
         step->addParent(Atom(AtomType::TypeInUse, getId()));
         steps->push_back(step.release());
     }
+    steps->push_back(createInfillStep(*this));
     Element::getDetermRegenSteps(steps);
 }
 

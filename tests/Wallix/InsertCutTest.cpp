@@ -182,14 +182,9 @@ TEST_F(InsertCutTest, AnInfillClosesTheHoleOfADemolishedInsert) {
         wall->setPhaseCreated_(phases[0]);
         insert = addInsert(InsertType::Door, wall, {5, 0, 0});
         insert->setPhaseCreated_(phases[0]);
-        EXPECT_EQ(checkAddRemoveInfillDoIfNeeded(wall, insert, &doc), Err_Success);
     });
     EXPECT_FALSE(HostInfill::find(&doc, wall->getId(), insert->getId()));
-    change([&] {
-        insert->setPhaseDemolished_(phases[1]);
-        checkAddRemoveInfillDoIfNeeded(wall, insert, &doc);
-        checkAddRemoveInfillDoIfNeeded(wall, insert, &doc);
-    });
+    change([&] { insert->setPhaseDemolished_(phases[1]); });
     const HostInfill* infill = HostInfill::find(&doc, wall->getId(), insert->getId());
     ASSERT_TRUE(infill);
     EXPECT_NEAR(volumeOf(infill), 10.5, 1e-9);
@@ -210,10 +205,7 @@ TEST_F(InsertCutTest, AnInfillClosesTheHoleOfADemolishedInsert) {
     ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
     const Owner<ADocument> read = DocumentFile::open(file.path).document;
     EXPECT_NEAR(volumeOf(HostInfill::find(read.get(), wall->getId(), insert->getId())), 7, 1e-9);
-    change([&] {
-        insert->setPhaseDemolished_(ElementId());
-        checkAddRemoveInfillDoIfNeeded(wall, insert, &doc);
-    });
+    change([&] { insert->setPhaseDemolished_(ElementId()); });
     EXPECT_FALSE(HostInfill::find(&doc, wall->getId(), insert->getId()));
     ASSERT_TRUE(doc.getTransactions().undo());
     EXPECT_NEAR(volumeOf(HostInfill::find(&doc, wall->getId(), insert->getId())), 7, 1e-9);
