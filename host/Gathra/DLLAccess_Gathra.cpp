@@ -2,6 +2,7 @@
 
 #include "Gathra/ElementGroup.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Search/ElemIter.h"
 
 DLLAccess_Gathra* DLLAccess_Gathra::s_pInstance = nullptr;
@@ -15,6 +16,15 @@ public:
     void addElementToCurrentGroup(ADocument* doc, ElementId id) override {
         if (auto* group = doc->getElementAs<ElementGroup>(getCurrentGroupId(doc)))
             group->addMember(id);
+    }
+    bool findCounterpart(const ADocument* doc, ElementId member, ElementId group, ElementId* found) const override {
+        const Element* element = doc->getElement(member);
+        const auto* own = element ? doc->getElementAs<ElementGroup>(element->getGroupId()) : nullptr;
+        const auto* other = doc->getElementAs<ElementGroup>(group);
+        if (!own || !other || own->getTypeId() != other->getTypeId())
+            return false;
+        *found = other->getGroupHelper()->getMemberIdFromIndex(own->getGroupHelper()->getMemberIndex(member));
+        return found->isValid();
     }
     Err dissolve(ADocument* doc, ElementId id) override {
         auto* group = doc->getElementAs<ElementGroup>(id);

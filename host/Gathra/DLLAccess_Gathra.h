@@ -26,6 +26,10 @@ public:
     virtual Err finishModification(ADocument*, bool, bool /*nested*/) { return Err_Success; }
     virtual ElementId getCurrentGroupId(const ADocument*) const { return ElementId(); }
     virtual void addElementToCurrentGroup(ADocument*, ElementId) {}
+    // What stands for a member in another group of the same type. False when nothing does.
+    virtual bool findCounterpart(const ADocument*, ElementId /*member*/, ElementId /*group*/, ElementId*) const {
+        return false;
+    }
     // Whether what the group holds must be told of changes to its members outside a modification.
     virtual bool followsMembers(const Element* /*group*/) const { return false; }
     virtual bool isPlacementKept(const ADocument*, ElementId /*group*/) const { return false; }

@@ -33,8 +33,9 @@ struct ElementGroupTest : World {
     // The member of the second group that stands for one of the first.
     template <class T>
     T* twinOf(const T* member) const {
-        return doc.getElementAs<T>(
-            second->getGroupHelper()->getMemberIdFromIndex(first->getGroupHelper()->getMemberIndex(member->getId())));
+        ElementId twin;
+        DLLAccess_Gathra::getInstance()->findCounterpart(&doc, member->getId(), second->getId(), &twin);
+        return doc.getElementAs<T>(twin);
     }
     template <class Work>
     Err modify(Work work) {
