@@ -22,8 +22,8 @@
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "Wallix/HostBodyGStep.h"
-#include "Wallix/HostPatternHelper.h"
 #include "Wallix/HostObjAttr.h"
+#include "Wallix/HostPatternHelper.h"
 
 #include <algorithm>
 #include <cmath>

@@ -256,6 +256,6 @@ struct AtomType {
         SketchPlaneModified = 5006,   // Sketch: The plane of a sketch moved (Sketch::getPlaneModifiedAtom)
         SketchResult = 5007,          // Sketch: The closed loops of a sketch (Sketch::getResultAtom)
         TotalLayersWidth = 5008,  // HostObjAttr: The total width of the layers (HostObjAttr::getTotalLayersWidthAtom)
-        HostInfills = 5009,  // HostObj: What demolished inserts leave behind is filled
+        HostInfills = 5009,       // HostObj: What demolished inserts leave behind is filled
     };
 };
