@@ -175,13 +175,10 @@ bool AfterExecutionQueue::runUnanswered() {
 }
 
 void AfterExecutionQueue::dropFrom(long numPosted) {
-    std::erase_if(m_waiting, [numPosted](const Posted& posted) { return posted.number > numPosted; });
-    std::erase_if(m_questions, [this, numPosted](const Question& question) {
-        if (question.number <= numPosted)
-            return false;
-        m_doc->getFailures()->setHasAnswer(question.failureKey, false);
-        return true;
-    });
+    while (!m_waiting.empty() && m_waiting.back().number > numPosted)
+        m_waiting.pop_back();
+    for (; !m_questions.empty() && m_questions.back().number > numPosted; m_questions.pop_back())
+        m_doc->getFailures()->setHasAnswer(m_questions.back().failureKey, false);
 }
 
 AString AfterExecutionQueue::getWaitingNames() const {
