@@ -80,6 +80,24 @@ TEST_F(RegenerationTest, StepsFollowTheAtomsThatTheyName) {
     }
 }
 
+// Listing parents is much of the work of a regeneration.
+TEST_F(RegenerationTest, AsksNoStepMoreThanTwiceForItsParents) {
+    StandIn* first = add();
+    StandIn* second = add();
+    const ElementId f = first->getId(), s = second->getId();
+    first->rows = {{{1001, f}, {{4, f, 0}}, [&] { first->change(); }}};
+    second->rows = {{{1001, s}, {{1001, f}}, [&] { second->change(); }}, {{1002, s}, {{1001, s}}, [&] { second->change(); }}};
+    for (int i = 0; i < 2; ++i) {
+        first->change();
+        second->change();
+        first->markAtomTouched(4, 0);
+        RegenLog log(&doc);
+        settle();
+        EXPECT_EQ(log.getExecuted().size(), 3u);
+        EXPECT_LE(log.getNumAsked(), 6);
+    }
+}
+
 TEST_F(RegenerationTest, AResultEndsTheRunAndTheNextOneGoesOn) {
     StandIn* e = add();
     const Atom a{1001, e->getId()}, b{1002, e->getId()};
