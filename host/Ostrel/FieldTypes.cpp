@@ -91,7 +91,7 @@ bool OwnedObjectField::visitInside(void* value, FieldVisit& visit) const {
     if (!visit.concerns(itsClass))
         return false;
     // What changes is a copy, since others share the object.
-    NewObject copy(copyOf(object, itsClass, Enclosing(nullptr)), DestroyObject{itsClass});
+    NewObject copy(copyOf(object, itsClass, visit.getSurroundings()), DestroyObject{itsClass});
     if (!visit.object(copy.get(), itsClass))
         return false;
     m_ops.set(value, copy.release());
@@ -138,7 +138,7 @@ bool OwnedValueField::visitInside(void* value, FieldVisit& visit) const {
         return false;
     if (!isShared(value) || visit.isReadOnly())
         return visit.value(inner, m_value());
-    std::unique_ptr<void, void (*)(void*)> copy(copyInner(value, Enclosing(nullptr)), m_destroy);
+    std::unique_ptr<void, void (*)(void*)> copy(copyInner(value, visit.getSurroundings()), m_destroy);
     if (!visit.value(copy.get(), m_value()))
         return false;
     m_ops.set(value, copy.release());

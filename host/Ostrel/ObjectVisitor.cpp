@@ -4,7 +4,8 @@
 
 bool visitModelInMemory(void* object, const ARuntimeClass* itsClass, StructureVisitor& visitor,
                         const StructureVisitingOptions& options) {
-    return FieldVisit(visitor, options).object(object, itsClass);
+    AObject* document = itsClass->isObject() ? static_cast<AObject*>(object)->getDocumentObject_() : nullptr;
+    return FieldVisit(visitor, options, document).object(object, itsClass);
 }
 
 bool visitModelInMemory(AObject& object, StructureVisitor& visitor, const StructureVisitingOptions& options) {

@@ -43,8 +43,9 @@ void visitModelInMemory(const AObject& object, StructureVisitor& visitor);  // o
 // One walk; field types hand what they hold to it.
 class FieldVisit {
 public:
-    FieldVisit(StructureVisitor& visitor, const StructureVisitingOptions& options)
-        : m_visitor(visitor), m_wanted(visitor.getVisitedType()), m_options(options) {}
+    // The document is the one that the visited object stands in, if any: shared content is copied for it.
+    FieldVisit(StructureVisitor& visitor, const StructureVisitingOptions& options, AObject* document)
+        : m_visitor(visitor), m_wanted(visitor.getVisitedType()), m_options(options), m_document(document) {}
 
     template <class T>
     bool value(T& value) {
@@ -58,6 +59,7 @@ public:
     }
     bool concerns(const ARuntimeClass* itsClass) const;
     bool isReadOnly() const { return m_options.readOnly; }
+    Enclosing getSurroundings() const { return Enclosing(m_document); }
 
 private:
     bool levels(void* object, const ARuntimeClass* level);
@@ -65,5 +67,6 @@ private:
     StructureVisitor& m_visitor;
     const FieldType* m_wanted;
     StructureVisitingOptions m_options;
+    AObject* m_document;
     int m_depth = 0;
 };

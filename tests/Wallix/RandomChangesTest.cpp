@@ -1,6 +1,7 @@
 // Draws, changes and takes back at random, and expects of every step what users expect of each: undo and redo bring back
 // exactly what was there, a refused change leaves nothing behind, and a file holds the same building, which also looks
-// the same when everything is regenerated. To widen it, add a row to `draw`; to look further, raise the numbers below.
+// the same when everything is regenerated. So does any part of it in another document. To widen it, add a row to `draw`;
+// to look further, raise the numbers below.
 #include "Formex/CurveLoop.h"
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/AutoJoin.h"
@@ -8,8 +9,10 @@
 #include "Pictal/GArc.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
+#include "TovelDB/Copying/XDocCopyFamElems.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Views/StyleSettings.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/CutPairGStep.h"
 #include "Wallix/SketchedHost.h"
@@ -172,13 +175,31 @@ struct RandomChangesTest : World, testing::WithParamInterface<unsigned> {
         return texts;
     }
     // The volume of each element, and the middle of its box.
-    static std::map<ElementId, std::pair<double, XYZ>> measure(const ADocument& document) {
-        std::map<ElementId, std::pair<double, XYZ>> measures;
+    using Measures = std::map<ElementId, std::pair<double, XYZ>>;
+    static Measures measure(const ADocument& document) {
+        Measures measures;
         for (ElementId id : document.getAllElementIds()) {
             const Element* element = document.getElement(id);
             measures[id] = {volumeOf(element), getBox(element).getCenter()};
         }
         return measures;
+    }
+    static void expectRegenerated(ADocument* document, const Measures& expected) {
+        changeIn(document, [&] { markAllAtomsTouched(document); }, true);
+        const Measures anew = measure(*document);
+        for (const auto& [id, measures] : expected) {
+            EXPECT_NEAR(anew.at(id).first, measures.first, 1e-6) << id.getInt();
+            EXPECT_TRUE(vecAlmostEqual(anew.at(id).second, measures.second, 1e-6)) << id.getInt();
+        }
+    }
+    void copyPartTo(ADocument* target) {
+        kvo::Set<ElementId> ids;
+        for (ElementId id : doc.getAllElementIds())
+            if (any(3) == 0 && !doc.getElementAs<BaseArray>(id))  // arrays make their copies anew there
+                ids.insert(id);
+        initStyleSettings(target, UnitSystem::Metric);
+        kvo::Map<ElementId, ElementId> map;
+        changeIn(target, [&] { XDocCopyFamElems::go(&doc, ids, ElementId(), &map, target, false, nullptr); }, true);
     }
 };
 
@@ -203,14 +224,15 @@ TEST_P(RandomChangesTest, NothingIsLostOrLeftBehind) {
         }
         ASSERT_TRUE(describe(doc) == history[now]);
     }
+    for (int i = 0; i < 3; ++i) {
+        ADocument other;
+        copyPartTo(&other);
+        expectRegenerated(&other, measure(other));
+        EXPECT_TRUE(describe(doc) == history[now]);
+    }
     const Owner<ADocument> opened = reopen();
     EXPECT_TRUE(describe(*opened) == history[now]);
-    changeIn(opened.get(), [&] { markAllAtomsTouched(opened.get()); }, true);
-    const auto anew = measure(*opened);
-    for (const auto& [id, measures] : measure(doc)) {
-        EXPECT_NEAR(anew.at(id).first, measures.first, 1e-6) << id.getInt();
-        EXPECT_TRUE(vecAlmostEqual(anew.at(id).second, measures.second, 1e-6)) << id.getInt();
-    }
+    expectRegenerated(opened.get(), measure(doc));
 }
 
 INSTANTIATE_TEST_SUITE_P(Seeds, RandomChangesTest, testing::Range(1u, 9u));
