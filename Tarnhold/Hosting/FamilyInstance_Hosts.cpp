@@ -1,10 +1,10 @@
 // What the instance stands in and cuts. Sub-instances of nested families follow each change.
 #define A_SOURCE "Elem\\FamInst"
+#include "Hosting/InplaceInsertionHelper.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Instances/RegenSplitterElem.h"
 #include "Ostrel/DbgWarn.h"
-#include "Ostrel/NotBuilt.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -252,16 +252,19 @@ void FamilyInstance::changeHost(ElementId hostId, double hostParam) {
                        [&](FamilyInstance* instance) { instance->changeHost(hostId, hostParam); });
 }
 
-// Inserts in a family drawn in place sit on one of its faces: where along it is not stored.
+// Inserts in a family drawn in place sit on one of its faces: their place along it follows from that.
 double FamilyInstance::getHostParam() const {
     const Element* host = getHostElem();
     if (!asKindOf<FaceWall>(host) && !isWallFamilyInstance(host))
         return m_hostParam;
-    if (!m_pInplaceInsertionHelper)
+    if (!m_pInplaceInsertionHelper) {
         A_WARN("InplaceInsertionHelper not initialized");
-    else
-        notBuilt<void>("FamilyInstance::getHostParam in a family drawn in place");
-    return 0.0;
+        return 0.0;
+    }
+    XYZ origin, normal;
+    if (m_pInplaceInsertionHelper->getInstanceOriginAndNormal(host, &origin, &normal))
+        return m_hostParam;
+    return vecDot(vecCross(normal, {0, 0, 1}), origin);
 }
 
 // ---- Which element is a host -----------------------------------------------------------------------------------

@@ -1,13 +1,203 @@
+#define A_SOURCE "Elem\\FamilyUtil"
 #include "Hosting/InplaceHosting.h"
 
-#include "Ostrel/ElementId.h"
-#include "Ostrel/NotBuilt.h"
-#include "TovelDB/Document/Atom.h"
+#include "Family/Family.h"
+#include "Hosting/HostQueries.h"
+#include "Hosting/InplaceInsertionHelper.h"
+#include "Hosting/InsertHostFaces.h"
+#include "Instances/FamilyInstance.h"
+#include "Instances/InstanceKinds.h"
+#include "Kernova/Datums/Level.h"
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Regeneration/GStepType.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/FaceWall.h"
 
-void computeFamInstTrf(const Element*, const FamilyInstance*, bool, bool, Trf*, Arr<Atom>*) {
-    notBuilt<void>("computeFamInstTrf");
+#include <cmath>
+
+namespace {
+
+// The transform of an insert, in three stages: its axes, the type's origin on the face, and the way into the host.
+class PlacementInShape {
+public:
+    PlacementInShape(const Element& host, const FamilyInstance& insert, bool flippedX, bool flippedY)
+        : m_host(host),
+          m_insert(insert),
+          m_type(*insert.getComputedSymbol()),
+          m_flippedX(flippedX),
+          m_flippedY(flippedY),
+          m_isInWall(isWallFamilyInstance(&host) ||
+                     (asKindOf<FaceWall>(&host) && m_type.getFamilyHostType(0) == FamHost::Wall)) {}
+
+    Trf compute() {
+        insertPoint();
+        if (m_isInWall)
+            standInWall();
+        else
+            lieOnFace();
+        XYZ typeOrigin;
+        m_type.getOrigin(&typeOrigin);
+        m_origin = m_point - getTrf().mapVector(typeOrigin);
+        moveIntoHost();
+        return getTrf();
+    }
+
+private:
+    void insertPoint() {
+        const InplaceInsertionHelper& place = *m_insert.getInplaceInsertionHelper();
+        if (place.getInstanceOriginAndNormal(&m_host, &m_point, &m_normal)) {
+            m_insert.getInstanceOrigin(&m_point, true);
+            m_normal = {0, 1, 0};
+        }
+        m_normal = -m_normal;
+    }
+
+    void flipAxes() {
+        if (m_flippedX)
+            m_x = -m_x;
+        if (m_flippedY)
+            m_y = -m_y;
+    }
+
+    void standInWall() {
+        m_z = {0, 0, 1};
+        m_x = vecCross(m_z, m_normal);
+        if (vecUnit(&m_x))
+            m_insert.getRefDir(&m_x);
+        m_y = vecCross(m_z, m_x);
+        flipAxes();
+        if (const Family* family = m_type.getSymbolFamily(); family && family->isElevationFixed()) {
+            const Level* level = m_insert.getAssocLevel();
+            m_point.z = family->getFixedElevation() + (level ? level->getElevation() : 0.0);
+        }
+    }
+
+    // The insert keeps its direction as seen along its own z axis.
+    void lieOnFace() {
+        XYZ up;
+        m_insert.getRefDir(&m_x);
+        m_insert.getZAxisForInstTrf(&up);
+        m_z = up;
+        m_y = vecCross(m_z, m_x);
+        flipAxes();
+        if (isVerticalInstance(&m_insert) || vecsAreParallel(m_normal, up))
+            return;
+        const XYZ normal = vecDot(up, m_normal) < 0.0 ? -m_normal : m_normal;
+        const double across = vecDot(m_x, normal), rise = vecDot(up, normal);
+        if (std::abs(rise) > 1e-9 && std::abs(across) > 1e-9) {
+            m_x = (m_x - (across / rise) * up).unit();
+            A_ASSERT(std::abs(vecDot(m_x, normal)) < 1e-9);
+            m_z = normal;
+            m_y = vecCross(m_z, m_x);
+            if (isMirrored())
+                m_y = -m_y;
+            return;
+        }
+        const XYZ axis = vecCross(up, normal).unit();
+        Trf turn;
+        turn.setToRotationAtPoint(m_point, axis, vecAngle(up, normal, axis));
+        m_x = turn.mapVector(m_x);
+        m_y = turn.mapVector(m_y);
+        m_z = turn.mapVector(m_z);
+    }
+
+    // The type was drawn in the middle of a wall, on top of a floor, and at the underside of ceilings and roofs.
+    void moveIntoHost() {
+        InsertHostWidths widths;
+        const Trf trf = getTrf();
+        if (getInsertHostWidths(&m_host, m_insert.getId(), &widths, &trf, isMirrored()))
+            return;
+        if (m_isInWall) {
+            m_origin = m_origin + (m_flippedX ? -widths.offset : widths.offset) * m_y;
+            return;
+        }
+        const bool sitsOnFace = isCeilingFamilyInstance(&m_host) || isFloorFamilyInstance(&m_host);
+        m_origin = m_origin - (widths.offset + (sitsOnFace ? -0.5 : 0.5) * widths.narrow) * m_z;
+    }
+
+    bool isMirrored() const { return m_flippedX != m_flippedY; }
+    // With one flip the type is drawn mirrored, in its own coordinates.
+    Trf getTrf() const {
+        const Trf trf(m_x, m_y, m_z, m_origin);
+        Trf mirror;
+        if (isMirrored())
+            FamilySymbol::getMirrorTrf(&mirror);
+        return trf * mirror;
+    }
+
+    const Element& m_host;
+    const FamilyInstance& m_insert;
+    const FamilySymbol& m_type;
+    const bool m_flippedX, m_flippedY, m_isInWall;
+    XYZ m_point, m_normal, m_x, m_y, m_z, m_origin;
+};
+
+void addParents(const Element& host, const FamilyInstance& insert, Arr<Atom>* parents) {
+    const FamilySymbol& type = *insert.getComputedSymbol();
+    const bool isInstance = asKindOf<FamilyInstance>(&host);
+    const ElementId id = insert.getId(), levelId = insert.getAssocLevelId();
+    auto add = [&](int atomType, ElementId element, int index = -1) {
+        parents->append(Atom(atomType, element, index));
+    };
+    auto addPlace = [&](ElementId element) {
+        add(AtomType::InstancePlacement, element);
+        for (int axis = 0; axis < 3; ++axis)
+            add(AtomType::OriginCoordinate, element, axis);
+        add(AtomType::RefDirection, element);
+    };
+    add(AtomType::TypeInUse, id);
+    add(AtomType::GeomStep, type.getId(), type.getGeomSteps().lastBRepGStep());
+    add(AtomType::AssocLevel, id);
+    addPlace(id);
+    if (levelId.isValid() &&
+        insertInInplaceHostUsesAssocLevel(isInstance ? getHostTypeForFamilyInstance(&host) : FamHost::Wall, &insert))
+        add(AtomType::DatumPlane, levelId);
+    if (const ElementId view = insert.getOwnerDBViewId(); view.isValid()) {
+        add(AtomType::ViewFrame, view);
+        add(AtomType::Param, view, ElementId(VIEW_SCALE).getInt());
+        const Family* family = type.getSymbolFamily();
+        if (family && family->isModel() && family->is2d())
+            add(AtomType::ViewDirection, view);
+    }
+    if (isInstance) {
+        addPlace(host.getId());
+        add(AtomType::SettledTypeAndTransform, host.getId());
+    }
+    parents->append(GeomStepList::snapshotAtom(host.getId(), GStepType::Join));
 }
 
-FamilyRef* makeInplaceFamHostSymRef(const Family*, ElementId, ElementId) {
-    return notBuilt<FamilyRef*>("makeInplaceFamHostSymRef");
+}  // namespace
+
+void computeFamInstTrf(const Element* host, const FamilyInstance* insert, bool flippedX, bool flippedY, Trf* trf,
+                       Arr<Atom>* parents) {
+    const auto* hostInstance = asKindOf<FamilyInstance>(host);
+    if (!insert->hasActiveSymbol() || (hostInstance && !hostInstance->hasActiveSymbol())) {
+        if (trf)
+            trf->setToIdentity();
+        return;
+    }
+    if (!insert->getInplaceInsertionHelper())
+        return;
+    if (trf)
+        *trf = PlacementInShape(*host, *insert, flippedX, flippedY).compute();
+    if (parents)
+        addParents(*host, *insert, parents);
+}
+
+void fixInsertFlipsInInplaceWall(FamilyInstance* insert) {
+    const auto* host = asKindOf<FamilyInstance>(insert->getHostElem());
+    if (!isWallFamilyInstance(host))
+        return;
+    Trf right;
+    computeFamInstTrf(host, insert, insert->flippedX(), insert->flippedY(), &right, nullptr);
+    const double x = vecDot(insert->getTrf().getX(), right.getX()), y = vecDot(insert->getTrf().getY(), right.getY());
+    if (x < 0.0 && y < 0.0) {
+        insert->setFlippedX(!insert->flippedX());
+        insert->setFlippedY(!insert->flippedY());
+    } else if (x < 0.999999999 || y < 0.999999999) {
+        A_WARN("Transforms not right in fixInsertFlipsInInplaceWall");
+    }
 }

@@ -1,18 +1,17 @@
-// Inserts in families that were drawn in place: a wall, floor or roof of its own shape holds doors and windows like any other.
+// Inserts in families that were drawn in place: a wall, floor or roof of its own shape holds doors and windows like any
+// other.
 #pragma once
 
 #include "Ostrel/Arr.h"
 
 class Atom;
 class Element;
-class ElementId;
-class Family;
 class FamilyInstance;
-class FamilyRef;
 class Trf;
 
-// The transform of an insert, or what it depends on.
+// The transform of an insert in such a host or in a face wall, and what it depends on. Each may be null.
 void computeFamInstTrf(const Element* host, const FamilyInstance* insert, bool flippedX, bool flippedY, Trf* trf,
                        Arr<Atom>* parents);
-// The reference to such a host that the type of an insert keeps; the caller's.
-FamilyRef* makeInplaceFamHostSymRef(const Family* family, ElementId hostId, ElementId insertId);
+
+// Inserts in walls drawn in place once were turned round without their flips being told. Gives them the flips that fit.
+void fixInsertFlipsInInplaceWall(FamilyInstance* insert);

@@ -1,6 +1,22 @@
+#define A_SOURCE "Elem\\InplaceInsertionHelper"
 #include "Hosting/InplaceInsertionHelper.h"
 
+#include "Formex/EdgeLoop.h"
+#include "Formex/FaceTools.h"
+#include "Formex/GeomGenerator.h"
+#include "Hosting/InsertHostFaces.h"
+#include "Instances/FamilyInstance.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/DbgWarn.h"
+#include "Pictal/GLine.h"
+#include "TovelDB/Regeneration/GStepType.h"
+#include "TovelDB/Regeneration/GeomStep.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/HostObj.h"
+
+#include <cmath>
+#include <limits>
 
 A_RECORD_DEF(InplaceInsertionHelper)
 A_FIELDS(InplaceInsertionHelper, 2, A_F(m_offset), A_F(m_placementOffset), A_F(m_faceId), A_F(m_edgeId), A_F(m_face2Id),
@@ -9,3 +25,242 @@ A_FIELDS(InplaceInsertionHelper, 2, A_F(m_offset), A_F(m_placementOffset), A_F(m
          A_UPGRADER(2, [](InplaceInsertionHelper& helper, const ClassUpgradeContext&) {
              helper.m_placementOffset = helper.m_offset;
          }))
+
+namespace {
+
+// ---- Faces and edges of a host ---------------------------------------------------------------------------------
+
+// Who has the faces of a host: an instance shows those of its type.
+const Element* getFaceOwner(const Element* host) {
+    const auto* instance = asKindOf<FamilyInstance>(host);
+    return instance ? instance->getComputedSymbol() : host;
+}
+
+template <class T>
+const T* findGeometry(const Element* owner, int tag) {
+    return owner && tag != -1 ? asKindOf<T>(owner->getGeometryFromId(tag)) : nullptr;
+}
+
+Trf getTrfOf(const FamilyInstance& instance) {
+    Trf trf;
+    instance.computeTrf(&trf, nullptr, false);
+    return trf;
+}
+
+// The face that a face was split off from, or that it replaced; -1 when it has always been itself.
+int getParentFaceId(const Element& owner, int faceId) {
+    const GeomStep* step = owner.getGeomSteps().findGStep(owner.getGeomGeneratorIdFromId(faceId));
+    FaceHist history;
+    return step && step->getFaceHistForId(faceId, &history) ? history.getKey(1) : -1;
+}
+
+bool comesFrom(const Element& owner, const Face* face, int ancestorId) {
+    constexpr int kMostGenerations = 100;
+    int id = face ? face->getTag() : -1;
+    for (int i = 0; i < kMostGenerations && id != -1; ++i) {
+        if (id == ancestorId)
+            return true;
+        id = getParentFaceId(owner, id);
+    }
+    if (id != -1)
+        A_WARN("Too many iterations when finding the parent face");
+    return false;
+}
+
+// The face on which the edge's parameters are read. When the type was made anew, another face may have taken the place
+// of the one that is remembered.
+const Face* findFaceAtEdge(const Element& owner, const Edge& edge, int faceId) {
+    const auto* face = findGeometry<Face>(&owner, faceId);
+    if (!face || edge.getSide(face) != -1)
+        return face;
+    for (int side : {0, 1})
+        if (comesFrom(owner, edge.getFace(side), faceId))
+            return edge.getFace(side);
+    return nullptr;
+}
+
+// ---- Between the parameters of a face and the distances from its edge ---------------------------------------------
+
+struct EdgeFrame {
+    UV start, along, across;
+};
+
+Err getEdgeFrame(const Edge& edge, const Face* face, bool mirrored, EdgeFrame* frame) {
+    const UV start = edge.getEndUV(mirrored ? 1 : 0, face), end = edge.getEndUV(mirrored ? 0 : 1, face);
+    const double length = std::hypot(end.u - start.u, end.v - start.v);
+    if (!(length > 1e-9))
+        return Err_Failure;
+    const UV along{(end.u - start.u) / length, (end.v - start.v) / length};
+    *frame = {start, along, mirrored ? UV{along.v, -along.u} : UV{-along.v, along.u}};
+    return Err_Success;
+}
+
+Err faceUVFromEdgeOffset(const Element* owner, int faceId, int edgeId, const UV& offset, bool mirrored, UV* uv) {
+    const auto* edge = findGeometry<Edge>(owner, edgeId);
+    const Face* face = edge ? findFaceAtEdge(*owner, *edge, faceId) : nullptr;
+    EdgeFrame frame;
+    if (!face || getEdgeFrame(*edge, face, mirrored, &frame))
+        return Err_Failure;
+    uv->u = frame.start.u + offset.u * frame.along.u + offset.v * frame.across.u;
+    uv->v = frame.start.v + offset.u * frame.along.v + offset.v * frame.across.v;
+    return Err_Success;
+}
+
+// Edges of the host's own solid keep their names best.
+const Edge* chooseReferenceEdge(const Element& owner, const Face& face) {
+    const EdgeLoop* loop = face.getFirstLoop();
+    const Edge* best = loop ? loop->getFirstEdge() : nullptr;
+    int bestType = GStepType::FaceSplit + 1;
+    for (int i = 0; loop && i < loop->getNumEdges() && bestType != GStepType::Element; ++i) {
+        const Edge* edge = loop->getEdge(i);
+        const int type = owner.getGeomSteps().findGStepType(owner.getGeomGeneratorIdFromId(edge->getTag()));
+        if (type >= GStepType::Element && type < bestType) {
+            bestType = type;
+            best = edge;
+        }
+    }
+    return best;
+}
+
+Err edgeOffsetFromFaceUV(const Element* owner, int faceId, const UV& uv, int* edgeId, UV* offset) {
+    const auto* face = findGeometry<Face>(owner, faceId);
+    const Edge* edge = face ? chooseReferenceEdge(*owner, *face) : nullptr;
+    EdgeFrame frame;
+    if (!edge || getEdgeFrame(*edge, face, false, &frame))
+        return Err_Failure;
+    const double u = uv.u - frame.start.u, v = uv.v - frame.start.v;
+    *offset = {u * frame.along.u + v * frame.along.v, u * frame.across.u + v * frame.across.v};
+    *edgeId = edge->getTag();
+    return Err_Success;
+}
+
+// Of several places where the ray meets the face, the one nearest to where it was met before.
+Err intersectRayWithFace(const Element* host, int faceId, const XYZ& point, const XYZ& direction, UV* uv) {
+    const auto* face = findGeometry<Face>(getFaceOwner(host), faceId);
+    if (!face)
+        return Err_Failure;
+    XYZ from = point, along = direction, near = point;
+    if (const auto* instance = asKindOf<FamilyInstance>(host)) {
+        const Trf toType = getTrfOf(*instance).invert();
+        from = toType.mapPoint(point);
+        along = toType.mapVector(direction);
+        face->evaluate(*uv, &near);
+    }
+    Arr<UV> hits;
+    if (vecUnit(&along) || !intersectFaceWithLine(*face, GLine::unbounded(from, along), &hits))
+        return Err_Failure;
+    double least = std::numeric_limits<double>::infinity();
+    for (const UV& hit : hits) {
+        XYZ at;
+        face->evaluate(hit, &at);
+        if (const double distance = std::abs(vecDot(at - near, along)); distance < least) {
+            least = distance;
+            *uv = hit;
+        }
+    }
+    return Err_Success;
+}
+
+}  // namespace
+
+// ---- The place on the host ---------------------------------------------------------------------------------------
+
+void InplaceInsertionHelper::setTargetRays(const XYZ* target, const XYZ* direction, const XYZ* insertPoint) {
+    if (target)
+        m_targetPoint = *target;
+    if (direction)
+        m_direction = *direction;
+    if (insertPoint)
+        m_insertPoint = *insertPoint;
+}
+
+void InplaceInsertionHelper::addToTargetRays(const XYZ& vector) {
+    m_targetPoint = m_targetPoint + vector;
+    m_insertPoint = m_insertPoint + vector;
+}
+
+Err InplaceInsertionHelper::computeInsertLocationFromRays(const Element* host, bool fullIntersection) {
+    const Element* owner = getFaceOwner(host);
+    UV uv;
+    int edgeId = -1;
+    m_faceId = -1;
+    if (asKindOf<FamilyInstance>(host))
+        m_faceId = getFaceIdForInsert(host, m_insertPoint, &m_direction, &uv, -1, fullIntersection);
+    else if (const auto* wall = asKindOf<HostObj>(host))
+        m_faceId = wall->getFaceIdForInsert(0, &m_insertPoint, &m_direction);
+    bool isFound =
+        m_faceId != -1 && edgeOffsetFromFaceUV(owner, m_faceId, uv, &edgeId, &m_placementOffset) == Err_Success;
+    if (isFound) {
+        makeDirHorizontalForWallInsert(host, &m_direction);
+        isFound = intersectRayWithFace(host, m_faceId, m_targetPoint, m_direction, &uv) == Err_Success &&
+                  edgeOffsetFromFaceUV(owner, m_faceId, uv, &m_edgeId, &m_offset) == Err_Success &&
+                  recomputeOtherFaceId(host, fullIntersection) == Err_Success;
+    }
+    if (isFound)
+        return Err_Success;
+    m_faceId = m_edgeId = m_face2Id = -1;
+    return Err_Failure;
+}
+
+Err InplaceInsertionHelper::recomputeOtherFaceId(const Element* host, bool fullIntersection) {
+    XYZ origin, normal, placement;
+    if (const Err err = getInstanceOriginAndNormal(host, &origin, &normal, &placement))
+        return err;
+    makeDirHorizontalForWallInsert(host, &normal);
+    if (asKindOf<FamilyInstance>(host))
+        m_face2Id = getFaceIdForInsert(host, placement, &normal, nullptr, m_faceId, fullIntersection);
+    else if (const auto* wall = asKindOf<HostObj>(host))
+        m_face2Id = wall->getFaceIdForInsert(1, &placement, &normal);
+    return m_face2Id == -1 ? Err_Failure : Err_Success;
+}
+
+Err InplaceInsertionHelper::getOriginUV(const Element* host, UV* uv) const {
+    return faceUVFromEdgeOffset(getFaceOwner(host), m_faceId, m_edgeId, m_offset, m_bMirrored, uv);
+}
+Err InplaceInsertionHelper::getPlacementOriginUV(const Element* host, UV* uv) const {
+    return faceUVFromEdgeOffset(getFaceOwner(host), m_faceId, m_edgeId, m_placementOffset, m_bMirrored, uv);
+}
+Err InplaceInsertionHelper::setOriginUV(const Element* host, const UV& uv) {
+    return edgeOffsetFromFaceUV(getFaceOwner(host), m_faceId, uv, &m_edgeId, &m_offset);
+}
+Err InplaceInsertionHelper::setPlacementOriginUV(const Element* host, const UV& uv) {
+    return edgeOffsetFromFaceUV(getFaceOwner(host), m_faceId, uv, &m_edgeId, &m_placementOffset);
+}
+
+bool InplaceInsertionHelper::projectPointToFace(const Element* host, const XYZ& point, UV* uv) const {
+    const auto* face = findGeometry<Face>(getFaceOwner(host), m_faceId);
+    const auto* instance = asKindOf<FamilyInstance>(host);
+    return face &&
+           face->projectPntToSurf(instance ? instance->getTrf().invert().mapPoint(point) : point, uv) == Err_Success;
+}
+
+Err InplaceInsertionHelper::getSymbolOriginAndNormal(const Element* host, XYZOut origin, XYZOut normal,
+                                                     XYZOut placementOrigin) const {
+    const Element* owner = getFaceOwner(host);
+    const auto* edge = findGeometry<Edge>(owner, m_edgeId);
+    const Face* face = edge ? findFaceAtEdge(*owner, *edge, m_faceId) : nullptr;
+    UV uv, placementUV;
+    if (!face || getOriginUV(host, &uv) || (placementOrigin && getPlacementOriginUV(host, &placementUV)))
+        return Err_Failure;
+    face->evaluate(uv, origin, normal);
+    if (placementOrigin)
+        face->evaluate(placementUV, placementOrigin);
+    return Err_Success;
+}
+
+Err InplaceInsertionHelper::getInstanceOriginAndNormal(const Element* host, XYZOut origin, XYZOut normal,
+                                                       XYZOut placementOrigin) const {
+    XYZ point, direction, placement;
+    if (const Err err =
+            getSymbolOriginAndNormal(host, &point, &direction, placementOrigin ? XYZOut(&placement) : nullptr))
+        return err;
+    const auto* instance = asKindOf<FamilyInstance>(host);
+    const Trf trf = instance ? getTrfOf(*instance) : Trf();
+    if (origin)
+        origin = trf.mapPoint(point);
+    if (normal)
+        normal = trf.mapVector(direction);
+    if (placementOrigin)
+        placementOrigin = trf.mapPoint(placement);
+    return Err_Success;
+}

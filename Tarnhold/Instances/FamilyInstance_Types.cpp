@@ -2,7 +2,7 @@
 // slave type that fits the instance's host, references, values and flips.
 #define A_SOURCE "Elem\\FamInst"
 #include "Family/Family.h"
-#include "Hosting/InplaceHosting.h"
+#include "Hosting/InplaceFamHostRef.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InappropriateFamSymWarning.h"
 #include "Instances/InstanceKinds.h"

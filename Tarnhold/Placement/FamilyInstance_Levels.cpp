@@ -3,13 +3,13 @@
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Family/Family.h"
 #include "Hosting/InplaceInsertionHelper.h"
+#include "Hosting/InsertHostFaces.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Matrix.h"
-#include "Ostrel/NotBuilt.h"
 #include "TovelDB/Document/ADocument.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/FaceWall.h"
@@ -20,6 +20,11 @@ namespace {
 bool isHostedInPlace(const FamilyInstance& instance) {
     const Element* host = instance.getHostElem();
     return asKindOf<FaceWall>(host) || isWallFamilyInstance(host);
+}
+
+double getLevelElevation(const FamilyInstance& instance) {
+    const Level* level = instance.getAssocLevel();
+    return level ? level->getElevation() : 0.0;
 }
 
 // Line-based components, without framing and columns.
@@ -49,20 +54,40 @@ ElementId FamilyInstance::getSketchPlaneAssocLevelId() const {
 double FamilyInstance::getElevation() const {
     if (!isHostedInPlace(*this))
         return m_elevation;
-    if (!m_pInplaceInsertionHelper)
+    if (!m_pInplaceInsertionHelper) {
         A_WARN("InplaceInsertionHelper not initialized");
-    else
-        notBuilt<void>("FamilyInstance::getElevation in a family drawn in place");
-    return 0.0;
+        return 0.0;
+    }
+    XYZ origin, normal;
+    if (m_pInplaceInsertionHelper->getInstanceOriginAndNormal(getHostElem(), &origin, &normal))
+        return m_elevation;
+    return origin.z - getLevelElevation(*this);
 }
 
 void FamilyInstance::setElevation(double elevation) {
     if (!isHostedInPlace(*this))
-        store<double>(&FamilyInstance::m_elevation, elevation);
-    else if (!m_pInplaceInsertionHelper)
+        return store<double>(&FamilyInstance::m_elevation, elevation);
+    if (!m_pInplaceInsertionHelper) {
         A_WARN("InplaceInsertionHelper not initialized");
-    else
-        notBuilt<void>("FamilyInstance::setElevation in a family drawn in place");
+        return;
+    }
+    // Above or below the host's face there is no place: then the insert stays where it is.
+    const Element* host = getHostElem();
+    InplaceInsertionHelper moved = *m_pInplaceInsertionHelper;
+    XYZ origin, normal, placement;
+    if (moved.getInstanceOriginAndNormal(host, &origin, &normal, &placement))
+        return;
+    const XYZ rise(0, 0, getLevelElevation(*this) + elevation - origin.z);
+    makeDirHorizontalForWallInsert(host, &normal);
+    const XYZ target = origin + rise, insertPoint = placement + rise;
+    moved.setTargetRays(&target, &normal, &insertPoint);
+    if (moved.computeInsertLocationFromRays(host, false))
+        return;
+    preTouch();
+    *m_pInplaceInsertionHelper = moved;
+    m_instOrigin = target;
+    if (touchesAtomInstanceParamsOnOriginChange())
+        touchPlacement();
 }
 
 double FamilyInstance::getHeightAboveLevel() const {

@@ -1,0 +1,306 @@
+#define A_SOURCE "Elem\\FamilyUtil"
+#include "Hosting/InsertHostFaces.h"
+
+#include "Formex/CurveLoop.h"
+#include "Formex/FaceTools.h"
+#include "Formex/Geometry.h"
+#include "Hosting/InplaceInsertionHelper.h"
+#include "Instances/FamilyInstance.h"
+#include "Instances/InstanceKinds.h"
+#include "Ostrel/DbgWarn.h"
+#include "Pictal/GFilterTestData.h"
+#include "Pictal/GLine.h"
+#include "Pictal/GNodeSearch.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Regeneration/GStepType.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/FaceWall.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <vector>
+
+namespace {
+
+constexpr double kInfinity = std::numeric_limits<double>::infinity();
+
+Arr<const Geometry*> getSolids(const Element& element) {
+    Arr<const Geometry*> solids;
+    const GFilterTestData in3d(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Detailed);
+    if (const GRep* graphics = element.getGRep())
+        parseForGeometry(graphics, in3d, &solids);
+    return solids;
+}
+
+// ---- The face of an insert -----------------------------------------------------------------------------------------
+
+// What cannot carry an insert, by the direction that the host itself looks in.
+struct FaceTest {
+    enum { Any, NotAlong, NotTowards } kind = Any;
+    XYZ direction;
+
+    bool rejects(const XYZ& normal) const {
+        constexpr double kCosOfFiveDegrees = 0.99619469809174555;
+        const double along = vecDot(normal, direction);
+        return kind == NotAlong ? std::abs(along) > kCosOfFiveDegrees : kind == NotTowards && along > 1e-9;
+    }
+};
+
+bool meetsFace(const Face& face, const XYZ& point, const XYZ* direction, bool fullIntersection, Arr<UV>* hits) {
+    if (direction) {
+        const GLine ray = GLine::unbounded(point, *direction);
+        return fullIntersection ? intersectFaceWithLine(face, ray, hits) : doesLineIntFaceInOuterBd(face, ray, hits);
+    }
+    UV uv;
+    if (face.projectPntToSurf(point, &uv))
+        return false;
+    hits->append(uv);
+    return true;
+}
+
+int chooseFaceForInsert(const std::vector<const Face*>& faces, const XYZ& point, const XYZ* direction,
+                        bool fullIntersection, const FaceTest& test, UV* uv) {
+    int best = -1;
+    double bestScore = -kInfinity;
+    for (const Face* face : faces) {
+        Arr<UV> hits;
+        if (!meetsFace(*face, point, direction, fullIntersection, &hits))
+            continue;
+        for (const UV& hit : hits) {
+            XYZ at, normal;
+            face->evaluate(hit, &at, &normal);
+            const double score = direction ? vecDot(at, *direction) : -vecLength(at - point);
+            if (score <= bestScore || test.rejects(normal))
+                continue;
+            bestScore = score;
+            best = face->getTag();
+            if (uv)
+                *uv = hit;
+        }
+    }
+    return best;
+}
+
+// Faces that the family itself has made, in the coordinates of the type.
+std::vector<const Face*> getFacesOfType(const Element& type, int excluded) {
+    std::vector<const Face*> faces;
+    for (const Geometry* solid : getSolids(type))
+        for (int i = 0; i < solid->getNumFaces(); ++i) {
+            const int id = solid->getFace(i)->getTag();
+            if (id != -1 && id != excluded &&
+                type.getGeomSteps().findGStepType(type.getGeomGeneratorIdFromId(id)) == GStepType::Element)
+                faces.push_back(solid->getFace(i));
+        }
+    return faces;
+}
+
+FaceTest getFaceTest(const FamilyInstance& host, const Trf& toType, bool isFirstFace) {
+    FaceTest test;
+    const ElementId category = host.getCategoryId();
+    if (category == OST_Walls)
+        test.kind = FaceTest::NotAlong;
+    else if (isFirstFace && (category == OST_Ceilings || category == OST_Floors))
+        test.kind = FaceTest::NotTowards;
+    else
+        return test;
+    host.getPlacementNormal(&test.direction);
+    test.direction = toType.mapVector(category == OST_Floors ? -test.direction : test.direction).unit();
+    return test;
+}
+
+}  // namespace
+
+int getFaceIdForInsert(const Element* host, const XYZ& point, const XYZ* direction, UV* uv, int excluded,
+                       bool fullIntersection) {
+    if (const auto* instance = asKindOf<FamilyInstance>(host)) {
+        const FamilySymbol* type = instance->getComputedSymbol();
+        if (!type)
+            return -1;
+        const Trf toType = instance->getTrf().invert();
+        XYZ ray = direction ? toType.mapVector(*direction) : XYZ();
+        if (direction && vecUnit(&ray))
+            return -1;
+        return chooseFaceForInsert(getFacesOfType(*type, excluded), toType.mapPoint(point), direction ? &ray : nullptr,
+                                   fullIntersection, getFaceTest(*instance, toType, excluded == -1), uv);
+    }
+    const auto* object = asKindOf<HostObj>(host);
+    if (!object)
+        return -1;
+    std::vector<const Face*> faces;
+    for (int side : {0, 1}) {
+        const int id = object->getFaceIdForInsert(side, &point, direction);
+        const auto* face = id != -1 && id != excluded ? asKindOf<Face>(object->getGeometryFromId(id)) : nullptr;
+        if (face)
+            faces.push_back(face);
+    }
+    const FaceTest test = asKindOf<FaceWall>(host) ? FaceTest{FaceTest::NotAlong, {0, 0, 1}} : FaceTest();
+    return chooseFaceForInsert(faces, point, direction, fullIntersection, test, uv);
+}
+
+const Geometry* getGeometryWithGivenFaceId(const Element* element, int faceId) {
+    for (const Geometry* solid : element ? getSolids(*element) : Arr<const Geometry*>())
+        if (solid->getFaceWithTag(faceId))
+            return solid;
+    return nullptr;
+}
+
+void makeDirHorizontalForWallInsert(const Element* host, XYZ* direction) {
+    if (!isWallFamilyInstance(host) && !asKindOf<FaceWall>(host))
+        return;
+    XYZ level(direction->x, direction->y, 0.0);
+    if (vecUnit(&level) == Err_Success)
+        *direction = level;
+}
+
+// ---- The thickness of the host
+// ---------------------------------------------------------------------------------------
+
+namespace {
+
+// Where a line through the point meets the face, as the place along it that is nearest to the point.
+bool findOnFace(const Face& face, const XYZ& point, const XYZ& direction, XYZ* hit) {
+    Arr<UV> hits;
+    if (!intersectFaceWithLine(face, GLine::unbounded(point, direction), &hits))
+        return false;
+    double least = kInfinity;
+    for (const UV& uv : hits) {
+        XYZ at;
+        face.evaluate(uv, &at);
+        if (const double distance = vecLength(at - point); distance < least) {
+            least = distance;
+            *hit = at;
+        }
+    }
+    return least < kInfinity;
+}
+
+// A point of the outline of a cut. Where a curve begins, the host must be there.
+struct OutlinePoint {
+    XYZ at;
+    bool isCorner;
+};
+std::vector<OutlinePoint> sampleCurveLoop(const CurveLoop& loop) {
+    constexpr int kPiecesOfCurve = 4, kPiecesOfRoundCurve = 16;
+    std::vector<OutlinePoint> points;
+    for (int i = 0; i < loop.getNumCurves(); ++i) {
+        const GCurve& curve = *loop.getCurve(i);
+        const int count = asKindOf<GLine>(&curve) ? kPiecesOfCurve : kPiecesOfRoundCurve;
+        for (int piece = 0; piece < count; ++piece) {
+            OutlinePoint point{{}, piece == 0};
+            curve.evaluate(double(piece) / count, true, &point.at);
+            points.push_back(point);
+        }
+    }
+    return points;
+}
+
+// Collects where the outlines of all cuts enter and leave the host, as heights along the normal.
+class HostBand {
+public:
+    HostBand(const Face& first, const Face& second, const XYZ& normal)
+        : m_first(first), m_second(second), m_normal(normal) {}
+
+    Err add(const std::vector<OutlinePoint>& outline, bool facesAgainstNormal) {
+        bool isFirst = true;
+        for (const OutlinePoint& point : outline) {
+            XYZ inFirst, inSecond;
+            if (!findOnFace(m_first, point.at, m_normal, &inFirst) ||
+                !findOnFace(m_second, point.at, m_normal, &inSecond)) {
+                if (point.isCorner)
+                    return Err_Failure;
+                continue;
+            }
+            const double a = vecDot(inFirst, m_normal), b = vecDot(inSecond, m_normal);
+            // The two faces may change places between the outlines of an insert, not along one.
+            const bool isReversed = a > b;
+            if (isReversed != m_isReversed && !(isReversed && isFirst))
+                return Err_Failure;
+            m_isReversed = isReversed;
+            isFirst = false;
+            m_depth = std::max(m_depth, std::abs(vecDot(point.at, m_normal) - (facesAgainstNormal ? b : a)));
+            m_lowest = std::min(m_lowest, std::min(a, b));
+            m_low = std::max(m_low, std::min(a, b));
+            m_high = std::min(m_high, std::max(a, b));
+            m_highest = std::max(m_highest, std::max(a, b));
+        }
+        return Err_Success;
+    }
+    bool isEmpty() const { return m_lowest == kInfinity; }
+    InsertHostWidths getWidths(double originHeight) const {
+        return {m_high - m_low, m_highest - m_lowest, originHeight - 0.5 * (m_high + m_low), m_depth};
+    }
+
+private:
+    const Face& m_first;
+    const Face& m_second;
+    const XYZ m_normal;
+    bool m_isReversed = false;
+    double m_lowest = kInfinity, m_low = -kInfinity, m_high = kInfinity, m_highest = -kInfinity, m_depth = 0.0;
+};
+
+}  // namespace
+
+Err getInsertHostWidths(const Element* host, ElementId insertId, InsertHostWidths* widths, const Trf* trf,
+                        bool flipped) {
+    const auto* hostInstance = asKindOf<FamilyInstance>(host);
+    if (!hostInstance && !asKindOf<FaceWall>(host))
+        return Err_InvalidInput;
+    const auto* insert = host->getADocument()->getElementAs<FamilyInstance>(insertId);
+    const FamilySymbol* type = insert ? insert->getComputedSymbol() : nullptr;
+    const Element* owner = hostInstance ? hostInstance->getComputedSymbol() : host;
+    if (!type || !insert->getInplaceInsertionHelper() || !owner)
+        return Err_Failure;
+    InplaceInsertionHelper place = *insert->getInplaceInsertionHelper();
+    XYZ origin, normal, placement;
+    if (place.getSymbolOriginAndNormal(host, &origin, &normal, &placement) ||
+        (place.getOtherFaceId() == -1 && place.recomputeOtherFaceId(host, false)))
+        return Err_Failure;
+    const auto* first = asKindOf<Face>(owner->getGeometryFromId(place.getFaceId()));
+    const auto* second = asKindOf<Face>(owner->getGeometryFromId(place.getOtherFaceId()));
+    if (!first || !second)
+        return Err_Failure;
+    if (isWallFamilyInstance(host) || (!hostInstance && type->getFamilyHostType(0) == FamHost::Wall)) {
+        XYZ along = vecCross({0, 0, 1}, normal);
+        if (vecUnit(&along) == Err_Success)
+            normal = flipped ? -vecCross({0, 0, 1}, along) : vecCross({0, 0, 1}, along);
+    }
+    const Trf inModel = trf ? *trf : insert->getTrf();
+    const Trf toHost = hostInstance ? hostInstance->getTrf().invert() * inModel : inModel;
+    XYZ typeOrigin;
+    type->getOrigin(&typeOrigin);
+    const double originHeight = vecDot(toHost.mapPoint(typeOrigin), normal);
+
+    if (type->getNumCuts() == 0) {
+        XYZ hit;
+        double width = 0.0, middle = originHeight;
+        for (const XYZ& from : {origin, placement}) {
+            if (width != 0.0 || !findOnFace(*second, from, normal, &hit))
+                continue;
+            width = vecLength(hit - from);
+            middle = 0.5 * (vecDot(hit, normal) + vecDot(from, normal));
+        }
+        if (width == 0.0)
+            A_WARN("Couldn't determine a width because the ray cast failed");
+        *widths = {width, width, originHeight - middle, 0.0};
+        return Err_Success;
+    }
+    HostBand band(*first, *second, normal);
+    for (int i = 0; i < type->getNumCuts(); ++i) {
+        const CurveLoop* loop = nullptr;
+        XYZ direction;
+        type->getCut(i, &loop, direction.data(), nullptr);
+        const Owner<CurveLoop> outline = loop ? loop->copy() : Owner<CurveLoop>();
+        if (!outline || outline->transform(toHost))
+            return Err_Failure;
+        if (const Err err = band.add(sampleCurveLoop(*outline), vecDot(toHost.mapVector(direction), normal) < 0.0))
+            return err;
+    }
+    if (band.isEmpty())
+        return Err_Failure;
+    *widths = band.getWidths(originHeight);
+    return Err_Success;
+}

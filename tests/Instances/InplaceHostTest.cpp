@@ -1,0 +1,103 @@
+// Inserts in walls and floors that were drawn as families of their own shape.
+#include "Family/FamilyMgr.h"
+#include "Hosting/InplaceInsertionHelper.h"
+#include "Hosting/InsertHostFaces.h"
+#include "Instances/FamilyInstance.h"
+#include "Regeneration/BaseFamilySymbolGStep.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Parameters/AUnits.h"
+#include "TovelDB/Parameters/UnitsElem.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
+#include "Types/FamilySymbol.h"
+#include "tests/Family/FurnitureFamily.h"
+
+namespace {
+
+// A box from the origin to the given corner, as a family of the category, stands at the given place.
+struct InplaceHostTest : FurnitureFamily {
+    FamilyInstance* host = nullptr;
+
+    void build(ElementId category, XYZ size, XYZ at) {
+        change([&] {
+            table->setFamilyCategoryId(category);
+            draw(new UnitsElem(&doc, AUnits(UnitSystem::Metric)));
+            VarSketch* outline = addSketch(addSketchPlane(addLevel(0)),
+                                           {{0, 0, 0}, {size.x, 0, 0}, {size.x, size.y, 0}, {0, size.y, 0}});
+            ExtrusionElem::create(&doc, outline, 0, size.z);
+        });
+        FamilySymbol* type = nullptr;
+        change([&] {
+            doc.setOwnerFamilyId(ElementId());
+            doc.setFamilyOwned(false);
+            family->releaseIntoHostADoc(table->getId());
+            doc.deleteElementAndChildren(family->getId());
+            getOrCreateFamilyMgr(&doc)->addLoadedFamily(table->getId());
+            table->setName("Host");
+            type = new FamilySymbol(table, ElementId(), false, false);
+            if (!type->getFamSymBaseGStep())
+                type->getGeomStepsForWrite().addGStep(new BaseFamilySymbolGStep(type));
+            draw(type);
+            type->setName("Own shape");
+        });
+        change([&] { host = draw(FamilyInstance::create(&doc, at.data(), type->getId())); });
+    }
+    FamilyInstance* insert(ElementId category, FamHost::FamilyHosts hostType, XYZ from, XYZ direction) {
+        FamilyInstance* instance = nullptr;
+        change([&] {
+            auto* kind = new Family(&doc);
+            draw(kind);
+            kind->setFamilyCategoryId(category);
+            kind->addDummyRefId(ElementId(5), ElementId());
+            kind->addDummyRefTypeId(hostType);
+            FamilySymbol* type = draw(kind->createSymbol());
+            type->setName("Insert");
+            instance = FamilyInstance::create(&doc, from.data(), type->getId(), nullptr, host->getId());
+            InplaceInsertionHelper* place = instance->initInplaceInsertionHelper();
+            place->setTargetRays(&from, &direction, &from);
+            EXPECT_EQ(place->computeInsertLocationFromRays(host, false), Err_Success);
+            doc.addElement(instance);
+        });
+        return instance;
+    }
+};
+
+TEST_F(InplaceHostTest, AWindowStandsInTheMiddleOfItsWallHoweverItIsFlipped) {
+    build(OST_Walls, {10, 0.5, 3}, {0, 0, 0});
+    FamilyInstance* window = insert(OST_Windows, FamHost::Wall, {4, -1, 1}, {0, 1, 0});
+    EXPECT_TRUE(vecAlmostEqual(window->getComputedInstOrigin(), XYZ(4, 0.25, 1)));
+    change([&] {  // drawn beside the coordinate origin of its family
+        window->getComputedSymbol()->setOrigin({0.5, 0.2, 0});
+        window->markAtomTouched(AtomType::InstancePlacement);
+    });
+    EXPECT_DOUBLE_EQ(window->getHostParam(), 4.0);
+    EXPECT_DOUBLE_EQ(window->getElevation(), 1.0);
+    for (int flips = 1; flips < 4; ++flips) {
+        change([&] {
+            window->flipX();
+            if (flips == 2)
+                window->flipY();
+        });
+        EXPECT_TRUE(vecAlmostEqual(window->getComputedInstOrigin(), XYZ(4, 0.25, 1))) << flips;
+    }
+    change([&] { window->setElevation(1.5); });
+    EXPECT_TRUE(vecAlmostEqual(window->getComputedInstOrigin(), XYZ(4, 0.25, 1.5)));
+    change([&] { window->setElevation(7.0); });
+    EXPECT_DOUBLE_EQ(window->getElevation(), 1.5) << "there is no wall up there";
+    change([&] { host->setInstanceOrigin({0, 2, 0}); });
+    EXPECT_TRUE(vecAlmostEqual(window->getComputedInstOrigin(), XYZ(4, 2.25, 1.5))) << "it goes with its wall";
+}
+
+TEST_F(InplaceHostTest, ADrainLiesOnTopOfItsFloor) {
+    build(OST_Floors, {8, 6, 0.4}, {0, 0, 1.6});
+    const FamilyInstance* drain = insert(OST_PlumbingFixtures, FamHost::Floor, {3, 2, 5}, {0, 0, -1});
+    EXPECT_TRUE(vecAlmostEqual(drain->getTrf().getOrigin(), XYZ(3, 2, 2)));
+    InsertHostWidths widths;
+    ASSERT_EQ(getInsertHostWidths(host, drain->getId(), &widths), Err_Success);
+    EXPECT_NEAR(widths.narrow, 0.4, 1e-9);
+    const std::unique_ptr<ADocument> opened(reopen().release());
+    const auto* read = opened->getElementAs<FamilyInstance>(drain->getId());
+    ASSERT_TRUE(read && read->getInplaceInsertionHelper());
+    EXPECT_TRUE(vecAlmostEqual(read->getTrf().getOrigin(), XYZ(3, 2, 2)));
+}
+
+}  // namespace
