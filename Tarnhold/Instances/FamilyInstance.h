@@ -621,6 +621,8 @@ private:
     void addPlacementParents(const Family* family, Arr<Atom>* parents) const;
     void storePlacement(const XYZ& refDir, const XYZ& zAxis, const XYZ& origin);
     bool followGrid();
+    Err moveToWorkPlane(ADocument* doc);
+    Err moveToLevel();
 
     // The choice of the computed type; the atom is that of the step that asks, or null.
     void makeSymbolConsistentMakeAdjustment(ADocument* doc, ElementId* oldId, ElementId* newId, const Atom* atom);

@@ -3,18 +3,22 @@
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Family/Family.h"
+#include "Formex/Plane.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Ostrel/DbgWarn.h"
-#include "Ostrel/NotBuilt.h"
+#include "Ostrel/Exceptions.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "Types/FamilySymbol.h"
+#include "Wallix/CutPairGStep.h"
+
+#include <cmath>
 
 namespace {
 const DbgWarnSuppressKeyAccess s_noSketchPlane("noSPinWPBinstance");
@@ -34,17 +38,46 @@ void FamilyInstance::setWorkPlaneBasedInst(bool workPlaneBased) {
         unsetPointOnFaceDriver();
 }
 
+namespace {
+
 // Detail components lie on the work plane inside a model family.
-bool FamilyInstance::shouldNextOneBeWorkPlaneBasedInst(const FamilyBase* family) {
-    if (family->isWorkPlaneBased())
-        return true;
-    if (family->getFamilyCategoryId() != OST_DetailComponents || family->isCurveBased())
+bool liesOnPlaneWithin(const FamilyBase& family, const FamilyBase* owner) {
+    if (family.getFamilyCategoryId() != OST_DetailComponents || family.isCurveBased())
         return false;
-    if (!family->is2d() || !family->isModel())
+    if (!family.is2d() || !family.isModel())
         A_WARN_SEVERITY(5, "Expected Detail Family to be 2d model.");
-    const ADocument* doc = family->Element::getADocument();
-    const FamilyBase* owner = doc ? doc->getOwnerFamilyBase() : nullptr;
     return owner && !owner->is2d();
+}
+
+}  // namespace
+
+bool FamilyInstance::shouldNextOneBeWorkPlaneBasedInst(const FamilyBase* family) {
+    const ADocument* doc = family->Element::getADocument();
+    return family->isWorkPlaneBased() || liesOnPlaneWithin(*family, doc ? doc->getOwnerFamilyBase() : nullptr);
+}
+
+bool FamilyInstance::shouldBeWorkPlaneBasedInst() const {
+    const FamilySymbol* type = getComputedSymbol();
+    const Family* family = type ? type->getSymbolFamily() : nullptr;
+    if (!family)
+        A_WARN("No family");
+    if (!family || family->isWorkPlaneBased())
+        return family;
+    const ADocument* doc = Element::getADocument();
+    const bool isAdded = getId().isValid() && !isTransient();
+    return liesOnPlaneWithin(*family,
+                             isAdded ? doc->getElementAs<FamilyBase>(getFamilyId()) : doc->getOwnerFamilyBase());
+}
+
+// Upright ones would stand below the plane.
+bool FamilyInstance::canFlipWorkPlane() const {
+    if (m_workPlaneBased)
+        return !isVerticalInstance(this);
+    const FamilySymbol* type = getComputedSymbol();
+    const Family* family = type ? type->getSymbolFamily() : nullptr;
+    if (!family)
+        A_WARN("No family");
+    return family && family->isCurveBased() && !family->is2d();
 }
 
 bool FamilyInstance::isFaceBasedInst() const {
@@ -103,10 +136,87 @@ ElementId FamilyInstance::getWorkPlaneRefId(bool* isLevel) const {
     return plane->getRefElemId_();
 }
 
+namespace {
+
+// The face as it was before inserts were cut out of it; null when there is none.
+Owner<Pick> getUncutFace(const ADocument* doc, const GeomRef& face) {
+    const Element* element = doc->getElement(face.getElementId());
+    Pick pick;
+    if (!element || !element->convertGeomRefToPick(face, &pick))
+        return Owner<Pick>();
+    return CutPairGStep::getOriginalPickBeforeCut(doc, pick);
+}
+
+}  // namespace
+
+// What stands on a face stays there when an opening takes that part of the face away.
+ElementId FamilyInstance::getBetterSketchPlaneForWPBInstance(ADocument* doc, const SketchPlane* plane) {
+    if (!plane)
+        throw ArgumentException(A_FUNCTION_ID, "pSP", "cannot be NULL");
+    const PlaneRef* ref = RestrictedSketchPlaneRefAccess(*plane).getPlaneRef();
+    const GeomRef* face = ref ? ref->getDefiningGeomRef() : nullptr;
+    const Owner<Pick> uncut = face ? getUncutFace(doc, *face) : Owner<Pick>();
+    GeomRef uncutRef;
+    if (!uncut || !doc->getElement(uncut->getElemId()) ||
+        !doc->getElement(uncut->getElemId())->convertPickToGeomRef(*uncut, &uncutRef))
+        return plane->getId();
+    Owner<SketchPlane> candidate(new SketchPlane(doc, newGeomOnPlaneRef(uncutRef), ElementId()));
+    const ElementId better = chooseSketchPlane(doc, 1, ElementId(), candidate);
+    return better.isValid() ? better : plane->getId();
+}
+
+ElementId FamilyInstance::getBetterSketchPlaneForWPBInstance(ADocument* doc, ElementId sketchPlaneId) {
+    const auto* plane = doc->getElementAs<SketchPlane>(sketchPlaneId);
+    return plane && !plane->isTransient() ? getBetterSketchPlaneForWPBInstance(doc, plane) : sketchPlaneId;
+}
+
+// On a plane that looks the other way the instance keeps its side.
+void FamilyInstance::setWorkPlaneId(ADocument* doc, ElementId id) {
+    auto getNormal = [&] {
+        Trf workPlane;
+        getWorkPlaneTrf(workPlane);
+        return workPlane.getZ();
+    };
+    const ElementId former = getFreeFamilyHostId();
+    if (id.isValid() && !m_superInstanceId.isValid() && isFaceBasedInst())
+        id = getBetterSketchPlaneForWPBInstance(doc, id);
+    const bool changesPlane = id.isValid() && former.isValid();
+    const XYZ formerNormal = changesPlane ? getNormal() : XYZ();
+    setFreeFamilyHostId(id);
+    if (!id.isValid())
+        return;
+    Owner<PointOnFaceDriver> none;
+    setPointOnFaceDriver(none);
+    if (!changesPlane)
+        return;
+    const double sense = vecDot(formerNormal, getNormal());
+    if (std::abs(sense + 1.0) < 1e-9)
+        setWorkPlaneFlipped(!m_workPlaneFlipped);
+    else if (std::abs(sense - 1.0) > 1e-9)
+        A_WARN_SEVERITY(5, "Strange work plane normal");
+}
+
+// From now on origin and direction are the model's.
+void FamilyInstance::detachFromWorkPlane(bool useInstanceOrigin) {
+    if (!m_workPlaneBasedAttached)
+        return;
+    XYZ origin = getComputedInstOrigin(), direction = m_RefDir, zAxis = m_zAxis;
+    if (useInstanceOrigin)
+        getInstanceOrigin(&origin);
+    getWPBRefDirAndZAxisFromInstTrf(&direction, &zAxis, useInstanceOrigin);
+    preTouch();
+    m_instOrigin = origin;
+    m_RefDir = direction;
+    m_zAxis = zAxis;
+    m_workPlaneBasedAttached = false;
+    touchPlacement();
+    markAtomTouched(AtomType::WorkPlaneOrigin);
+}
+
 // ---- The plane of a curve-driven instance ----------------------------------------------------------------------
 
 bool FamilyInstance::shouldHaveAssocSketchPlane() const {
-    const StructuralType::Enum type = getStructType();
+    const StructuralType::Enum type = getStructTypeFromSymbol_(getMasterFamilySymbol(), this);
     if (type == StructuralType::Beam || type == StructuralType::Brace)
         return type == StructuralType::Beam;
     return getGenFamInstCurveDriver() && !getStructColumnCurveDriver();
@@ -120,6 +230,10 @@ bool FamilyInstance::hasComputedSketchPlane() const {
 void FamilyInstance::setAssocSketchPlaneId(ElementId id, bool markAtom) {
     if (id.isValid() && !shouldHaveAssocSketchPlane()) {
         A_WARN("Trying to set assoc plane id in non-curve-driven instance");
+        return;
+    }
+    if (id.isValid() && m_assocSketchPlaneId.isValid() && getStructType() == StructuralType::Brace) {
+        A_WARN("It is not possible to set the sketch plane on braces");
         return;
     }
     if (id == m_assocSketchPlaneId)
@@ -159,6 +273,14 @@ Err FamilyInstance::setPointOnFaceDriver(Owner<PointOnFaceDriver>& driver) {
         A_WARN("Attempting to set PointOnFaceDriver in a non-WPB instance");
         return Err_Failure;
     }
+    const ADocument* doc = Element::getADocument();
+    if (driver && doc && !m_superInstanceId.isValid() && isFaceBasedInst())
+        if (const Owner<Pick> uncut = getUncutFace(doc, driver->getGeomRef())) {
+            Trf seat;
+            const Err err = driver->getData(doc, nullptr, nullptr, &seat);
+            if (const XYZ direction = seat.getX(); err == Err_Success)
+                driver->setData(doc, *uncut, seat.getOrigin(), &direction, false, nullptr);
+        }
     preTouch();
     m_oPOFDriver.reset(driver.release());
     if (m_oPOFDriver)
@@ -177,33 +299,30 @@ PointOnFaceDriver* FamilyInstance::getPointOnFaceDriverForWrite() {
     return m_oPOFDriver.get();
 }
 
-bool FamilyInstance::shouldBeWorkPlaneBasedInst() const {
-    return notBuilt<bool>("FamilyInstance::shouldBeWorkPlaneBasedInst");
-}
-
-void FamilyInstance::setWorkPlaneId(ADocument*, ElementId) { notBuilt<void>("FamilyInstance::setWorkPlaneId"); }
-
-ElementId FamilyInstance::getBetterSketchPlaneForWPBInstance(ADocument*, ElementId sketchPlaneId) {
-    return sketchPlaneId;
-}
-
-void FamilyInstance::detachFromWorkPlane(bool) { notBuilt<void>("FamilyInstance::detachFromWorkPlane"); }
-
-bool FamilyInstance::canFlipWorkPlane() const { return notBuilt<bool>("FamilyInstance::canFlipWorkPlane"); }
+// ---- What the instance was placed on ---------------------------------------------------------------------------
 
 const GeomRef* FamilyInstance::getPlacementGeomRef() const {
-    return notBuilt<const GeomRef*>("FamilyInstance::getPlacementGeomRef");
+    if (m_oPOFDriver)
+        return &m_oPOFDriver->getGeomRef();
+    const ADocument* doc = Element::getADocument();
+    const ElementId hostId = getFreeFamilyHostId();
+    const auto* plane =
+        doc ? doc->getElementAs<SketchPlane>(hostId.isValid() ? hostId : m_assocSketchPlaneId) : nullptr;
+    const PlaneRef* ref = plane ? RestrictedSketchPlaneRefAccess(*plane).getPlaneRef() : nullptr;
+    return ref ? ref->getDefiningGeomRef() : nullptr;
 }
 
 Owner<Pick> FamilyInstance::getPlacementPick() const {
-    return notBuilt<Owner<Pick>>("FamilyInstance::getPlacementPick");
+    const GeomRef* ref = getPlacementGeomRef();
+    const Element* element = ref ? Element::getADocument()->getElement(ref->getElementId()) : nullptr;
+    Owner<Pick> pick(new Pick);
+    return element && element->convertGeomRefToPick(*ref, pick.get()) ? std::move(pick) : Owner<Pick>();
 }
 
-Err FamilyInstance::getViewPlane(ViewType::Enum, Plane*) const {
-    notBuilt<void>("FamilyInstance::getViewPlane");
-    return Err_NotApplicable;
-}
-
-ElementId FamilyInstance::getBetterSketchPlaneForWPBInstance(ADocument*, const SketchPlane* plane) {
-    return plane ? plane->getId() : ElementId();
+Err FamilyInstance::getViewPlane(ViewType::Enum viewType, Plane* plane) const {
+    const FamilySymbol* type = getComputedSymbol();
+    const Err err = type ? type->getViewGraphicsPlane(viewType, plane) : Err_Failure;
+    if (err == Err_Success)
+        plane->transform(getTrf());
+    return err;
 }
