@@ -4,6 +4,7 @@
 #include "Kernova/Curves/CurveDriver.h"
 
 class FamilyInstance;
+class Pick;
 
 class GenFamInstCurveDriver : public CurveDriver {
     A_CLASS(GenFamInstCurveDriver)
@@ -12,6 +13,7 @@ public:
     double getLength() const;  // 0 without a curve
     // Whether the height above the level is the instance's own.
     virtual bool isOffsetVariable(const FamilyInstance*) const { return false; }
+    virtual bool isDriverPick(const FamilyInstance*, const Pick&, int* /*end*/) const { return false; }
     // The transform of the instance, or what it depends on.
     virtual void computeTrfFromLine(const FamilyInstance*, Trf*, Arr<Atom>* /*parents*/) const {}
 };

@@ -14,6 +14,11 @@ public:
     bool isVertical() const { return m_type == SlantedOrVericalColumnType::CT_Vertical; }
     ElementId getRefLevelId(int end) const { return end == 0 || end == 1 ? m_refLevels[end] : ElementId(); }
 
+    void setRefLevelId(int end, ElementId level) {  // no pre-touch
+        if (end == 0 || end == 1)
+            m_refLevels[end] = level;
+    }
+
     // A developers' switch: vertical columns are placed by two levels otherwise.
     static bool areCurveDrivenVerticalColumnsEnabled();
     // Gives a vertical column a driver; null when it cannot.

@@ -1,14 +1,55 @@
-// The surfaces at which the layers of a host end around an insert.
-#include "Formex/Surface.h"
+// The surfaces at which the layers of a host end around an insert. In a round wall they are coaxial with it.
+#define A_SOURCE "Elem\\FamInst"
+#include "Formex/Cylinder.h"
+#include "Formex/Plane.h"
 #include "Instances/FamilyInstance.h"
-#include "Ostrel/NotBuilt.h"
+#include "Ostrel/DbgWarn.h"
+#include "Pictal/GArc.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/VWall.h"
 
-Err FamilyInstance::getClosureSurface(Owner<Surface>*, const HostObj*) const {
-    notBuilt<void>("FamilyInstance::getClosureSurface");
-    return Err_NotApplicable;
+#include <algorithm>
+
+// Through the closure plane's line on the wall. Null when the wall has no axis.
+static Owner<Surface> makeArcWallClosureSurface(const ArcWall* wall, const Plane& plane) {
+    const GArc* circle = wall->getCircle();
+    double radius = 0.0;
+    UV uv;
+    if (!circle || plane.projectPntToSurf(circle->getCenter(), &uv, &radius))
+        return Owner<Surface>();
+    if (radius < -1e-9)
+        A_WARN("Negative radius for GArc.");
+    return Owner<Surface>(new Cylinder(circle->getCenter(), {0, 0, 1}, std::max(radius, 0.0)));
 }
 
-Err FamilyInstance::getClosureSurfaces(OwnerArr<Surface>*, const HostObj*) const {
-    notBuilt<void>("FamilyInstance::getClosureSurfaces");
-    return Err_NotApplicable;
+Err FamilyInstance::getClosureSurface(Owner<Surface>* surface, const HostObj* host) const {
+    const FamilySymbol* type = getComputedSymbol();
+    if (!type)
+        return Err_Failure;
+    Plane plane;
+    type->getWallClosurePlane(&plane);
+    plane.transform(getTrf());
+    const auto* round = asKindOf<ArcWall>(host ? host : getHost());
+    *surface = round ? makeArcWallClosureSurface(round, plane) : plane.copy();
+    return Err_Success;
+}
+
+Err FamilyInstance::getClosureSurfaces(OwnerArr<Surface>* surfaces, const HostObj* host) const {
+    if (!surfaces)
+        return Err_InvalidInput;
+    surfaces->clear();
+    const FamilySymbol* type = getComputedSymbol();
+    if (!type)
+        return Err_Failure;
+    const auto* round = asKindOf<ArcWall>(host ? host : getHost());
+    for (int i = 0; i < type->getNumWallClosurePlanes(); ++i) {
+        const Plane* ofType = type->getWallClosurePlane(i);
+        if (!ofType)
+            continue;
+        Plane plane = *ofType;
+        plane.transform(getTrf());
+        Owner<Surface> cylinder = round ? makeArcWallClosureSurface(round, plane) : Owner<Surface>();
+        surfaces->append(cylinder ? std::move(cylinder) : plane.copy());
+    }
+    return Err_Success;
 }

@@ -1,9 +1,20 @@
 // What the family's dummy references are for this instance.
 #define A_SOURCE "Elem\\FamInst"
 #include "CurveDrivers/StructColumnCurveDriver.h"
+#include "Family/Family.h"
+#include "Family/FamilyReferenceIdxMgr.h"
+#include "Formex/Plane.h"
+#include "Instances/FamInstUserData.h"
 #include "Instances/FamilyInstance.h"
-#include "Ostrel/NotBuilt.h"
+#include "Instances/InstanceKinds.h"
+#include "Kernova/Datums/Ref.h"
+#include "Kernova/FamilyContent/ContentSwitches.h"
+#include "Loadwise/DLLAccess_Loadwise.h"
+#include "Mullara/DLLAccess_Mullara.h"
+#include "Ostrel/DbgWarn.h"
 #include "Pictal/Pick.h"
+#include "TovelDB/Document/ADocument.h"
+#include "Types/FamilySymbol.h"
 
 FamilyRef* FamilyInstance::getFamilyRef(int index) const {
     return index >= 0 && index < m_refs.size() ? m_refs[index] : nullptr;
@@ -38,32 +49,154 @@ void FamilyInstance::getRefIds(Arr<ElementId>* ids) const {
         ids->append(getRefId(i));
 }
 
-void FamilyInstance::setRefId(int, ElementId) { notBuilt<void>("FamilyInstance::setRefId"); }
+namespace {
 
-void FamilyInstance::setRefIds(const Arr<ElementId>&) { notBuilt<void>("FamilyInstance::setRefIds"); }
-
-FamilyInstanceReferenceType::Enum FamilyInstance::getReferenceType(const Pick*) const {
-    return notBuilt<FamilyInstanceReferenceType::Enum>("FamilyInstance::getReferenceType");
+FamilyRef* makeRef(bool toLevel, ElementId id) {
+    return toLevel ? new FamilyLevelRef(id, 0.0, ElementId()) : new FamilyElemRef(id);
 }
 
-AString FamilyInstance::getReferenceName(const Pick*) const {
-    return notBuilt<AString>("FamilyInstance::getReferenceName");
+}  // namespace
+
+// The first level of a component between two levels is the one that it belongs to.
+void FamilyInstance::setRefId(int index, ElementId id) {
+    const bool toLevels = hasLevelRefs(this, true);
+    StructColumnCurveDriver* column = toLevels ? getStructColumnCurveDriverForWrite() : nullptr;
+    if (index < 0 || index >= (column ? 2 : m_refs.size())) {
+        A_WARN("No such reference");
+        return;
+    }
+    if (column) {
+        preTouch();
+        column->setRefLevelId(index, id);
+    } else {
+        setFamilyRef(index, makeRef(toLevels, id));
+    }
+    if (toLevels && index == 0)
+        setAssocLevelId(id);
 }
 
-OwnerArr<Pick> FamilyInstance::getReferences(FamilyInstanceReferenceType::Enum) const {
-    return notBuilt<OwnerArr<Pick>>("FamilyInstance::getReferences");
+void FamilyInstance::setRefIds(const Arr<ElementId>& ids) {
+    if (m_refs.empty() && ids.empty())
+        return;
+    const bool toLevels = hasLevelRefs(this, true);
+    StructColumnCurveDriver* column = toLevels ? getStructColumnCurveDriverForWrite() : nullptr;
+    preTouch();
+    if (!column)
+        m_refs.clear();
+    for (int i = 0; i < ids.size(); ++i) {
+        if (column)
+            column->setRefLevelId(i, ids[i]);
+        else
+            m_refs.append(makeRef(toLevels, ids[i]));
+        if (toLevels && i == 0)
+            setAssocLevelId(ids[0]);
+    }
 }
 
-Owner<Pick> FamilyInstance::getReferenceByName(const AString&) const {
-    return notBuilt<Owner<Pick>>("FamilyInstance::getReferenceByName");
+// ---- References that the family names ----------------------------------------------------------------------------
+
+namespace {
+
+// The family's list of them; null when it names none.
+const FamilyReferenceIdxMgr* getNamedRefs(const FamilySymbol* type) {
+    const Family* family = type ? type->getSymbolFamily() : nullptr;
+    if (!family)
+        A_WARN("No family");
+    return family ? family->getFamilyReferenceIdxMgr() : nullptr;
 }
+
+// -1 when the pick is nothing of the type.
+int getRefIndex(const FamilyInstance& instance, const Pick* pick) {
+    GeomRef ref;
+    const bool isInType = pick && instance.convertPickToGeomRef(*pick, &ref) && ref.isInSymbol();
+    const FamilySymbol* type = isInType ? instance.getComputedSymbol() : nullptr;
+    return type ? type->getRefIndexFromGeomTag(ref.getGeomTag()) : -1;
+}
+
+Owner<Pick> makePickOfRef(const FamilyInstance& instance, const FamilySymbol& type, int refIndex) {
+    const int tag = refIndex < 0 ? -1 : type.getRefGeomTagFromIndex(refIndex);
+    Owner<Pick> pick(new Pick);
+    const bool isFound = tag >= 0 && instance.convertGeomRefToPick(GeomRef(instance.getId(), tag, true), pick.get());
+    return isFound ? std::move(pick) : Owner<Pick>();
+}
+
+}  // namespace
+
+FamilyInstanceReferenceType::Enum FamilyInstance::getReferenceType(const Pick* reference) const {
+    const int index = getRefIndex(*this, reference);
+    const FamilyReferenceIdxMgr* refs = index < 0 ? nullptr : getNamedRefs(getComputedSymbol());
+    return refs ? refs->getReferenceType(index) : FamilyInstanceReferenceType::NotAReference;
+}
+
+AString FamilyInstance::getReferenceName(const Pick* reference) const {
+    const int index = getRefIndex(*this, reference);
+    const FamilyReferenceIdxMgr* refs = index < 0 ? nullptr : getNamedRefs(getComputedSymbol());
+    return refs ? refs->getReferenceName(index) : AString();
+}
+
+OwnerArr<Pick> FamilyInstance::getReferences(FamilyInstanceReferenceType::Enum referenceType) const {
+    OwnerArr<Pick> picks;
+    const FamilySymbol* type = getComputedSymbol();
+    Arr<int> indices;
+    if (const FamilyReferenceIdxMgr* refs = getNamedRefs(type))
+        refs->getIndicesOfType(referenceType, &indices);
+    for (int index : indices)
+        if (Owner<Pick> pick = makePickOfRef(*this, *type, index))
+            picks.append(std::move(pick));
+    return picks;
+}
+
+Owner<Pick> FamilyInstance::getReferenceByName(const AString& name) const {
+    const FamilySymbol* type = getComputedSymbol();
+    const FamilyReferenceIdxMgr* refs = getNamedRefs(type);
+    return refs ? makePickOfRef(*this, *type, refs->findIndexByName(name)) : Owner<Pick>();
+}
+
+// ---- Picks -------------------------------------------------------------------------------------------------------
 
 bool FamilyInstance::isPriorityReference(const Pick& pick) const {
-    A_NOT_BUILT("FamilyInstance::isPriorityReference");
-    return InsertableInst::isPriorityReference(pick);
+    GeomRef ref;
+    const FamilySymbol* type = getComputedSymbol();
+    if (!convertPickToGeomRef(pick, &ref) || !type || !ref.isInSymbol())
+        return true;
+    const GenFamInstCurveDriver* driver = getGenFamInstCurveDriver();
+    if (driver && driver->isDriverPick(this, pick, nullptr))
+        return true;
+    ref.setElementId(type->getId());
+    ref.setInSymbol(false);
+    if (!type->isStrongRef(ref))
+        return false;
+    if (!isStructFramingCategory(this) || allowLongHiPriorityReferences())
+        return true;
+    // The long sides of beams would hide what lies beside them.
+    const XYZ across(0, 1, 0);
+    const Plane ground;
+    return type->getUnderlyingRefPlane(GeomSegInPlaneRef(ref), across.data(), &ground, nullptr, nullptr) != Err_Success;
 }
 
-void FamilyInstance::addAssociatedPicks(const DBView& view, const Pick& pick, OwnerArr<Pick>* picks) const {
-    A_NOT_BUILT("FamilyInstance::addAssociatedPicks");
-    InsertableInst::addAssociatedPicks(view, pick, picks);
+namespace {
+
+void addPickOf(ElementId id, OwnerArr<Pick>* picks) {
+    if (id.isValid())
+        picks->append(new Pick(id));
+}
+
+}  // namespace
+
+// What is selected together with an instance: the panel's cell, the truss of a member, the analytical model.
+void FamilyInstance::addAssociatedPicks(const DBView&, const Pick&, OwnerArr<Pick>* picks) const {
+    const FamilyRef* first = getFamilyRef(0);
+    if (!first)
+        return;
+    const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
+    if (grids && (grids->isPanelRef(first) || grids->isMullionRef(first))) {
+        addPickOf(grids->getElementOfRef(first), picks);
+        if (grids->isPanelRef(first))
+            return;
+    }
+    if (m_oFamInstUserData && m_oFamInstUserData->isTrussMember(this, nullptr))
+        addPickOf(getHostId(), picks);
+    const DLLAccess_Loadwise* analysis = DLLAccess_Loadwise::getInstance();
+    if (analysis && !analysis->excludesDocument(Element::getADocument()) && analysis->isAnalyticalElement(this))
+        addPickOf(getAnalyticalModelId(), picks);
 }

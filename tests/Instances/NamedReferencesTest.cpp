@@ -1,0 +1,72 @@
+// References and closure surfaces that a type gives its instances.
+#include "Formex/Cylinder.h"
+#include "Formex/Plane.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Datums/Level.h"
+#include "Pictal/GArc.h"
+#include "Pictal/Pick.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/VWall.h"
+#include "tests/Regeneration/LoadedBoard.h"
+
+namespace {
+
+struct NamedReferencesTest : LoadedBoard {
+    FamilyInstance* board = nullptr;
+
+    NamedReferencesTest() {
+        change([&] {  // two sides of the board are its left and its right
+            const FamilyPredefRef::RefName names[] = {FamilyPredefRef::Left, FamilyPredefRef::Right};
+            int side = 0;
+            for (const auto& [id, index] : table->getContents())
+                if (auto* plane = doc.getElementAs<RefPlane>(id); plane && side < 2)
+                    plane->setReferenceName(names[side++]);
+            table->computeAndSetFamilyReferenceIdxMgr(table);
+            small->markTouchedAfterParamChange();
+        });
+        change([&] {
+            XYZ at(5, 0, 0);
+            board = draw(FamilyInstance::create(&doc, at.data(), small->getId()));
+        });
+    }
+};
+
+TEST_F(NamedReferencesTest, AreFoundByKindAndNameAndSayWhatTheyAre) {
+    using Type = FamilyInstanceReferenceType;
+    const Pick whole(board->getId());
+    EXPECT_EQ(board->getReferenceType(&whole), Type::NotAReference);
+    EXPECT_FALSE(board->getReferenceByName(""));
+    int found = 0;
+    for (int type = Type::Left; type < Type::NotAReference; ++type)
+        for (const Pick* reference : board->getReferences(Type::Enum(type))) {
+            ++found;
+            EXPECT_EQ(board->getReferenceType(reference), type);
+            const AString name = board->getReferenceName(reference);
+            if (!name.empty())
+                EXPECT_TRUE(board->getReferenceByName(name));
+        }
+    EXPECT_GT(found, 0);
+}
+
+// A type without closure planes closes in its own plane. In a round wall that becomes a cylinder about the wall's axis.
+TEST_F(NamedReferencesTest, LayersCloseInAPlaneOrRoundTheAxisOfTheWall) {
+    Owner<Surface> surface;
+    ASSERT_EQ(board->getClosureSurface(&surface, nullptr), Err_Success);
+    const auto* plane = asKindOf<Plane>(surface.get());
+    ASSERT_TRUE(plane);
+    EXPECT_TRUE(vecAlmostEqual(plane->getNorm(), XYZ(0, 1, 0)));
+    VWall* round = nullptr;
+    change([&] {
+        const ElementId wallType = draw(new BasicWallType(&doc, 0.5, WallFunction::Exterior))->getId();
+        round = makeNewWall(WallClass::Basic, &doc, GArc({0, 7, 0}, {1, 0, 0}, {0, 1, 0}, 5, 0, 1), wallType,
+                            addLevel(0)->getId(), 3.0);
+    });
+    ASSERT_EQ(board->getClosureSurface(&surface, round), Err_Success);
+    const auto* cylinder = asKindOf<Cylinder>(surface.get());
+    ASSERT_TRUE(cylinder);
+    EXPECT_DOUBLE_EQ(cylinder->getRadius(), 7.0);
+    EXPECT_EQ(board->getClosureSurfaces(nullptr, round), Err_InvalidInput);
+}
+
+}  // namespace
