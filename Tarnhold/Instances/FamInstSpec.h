@@ -3,7 +3,10 @@
 
 #include "Ostrel/AObject.h"
 #include "Ostrel/AString.h"
+#include "Ostrel/Arr.h"
+#include "Ostrel/Err.h"
 
+class Atom;
 class FamilyInstance;
 
 class FamInstSpec : public AObject {
@@ -12,6 +15,8 @@ public:
     explicit FamInstSpec(FamilyInstance* inst = nullptr) : m_pInst(inst) {}
     ~FamInstSpec() override;
     FamilyInstance* getInst() const { return m_pInst; }
+    // Asked first when the instance is finished, or names what that depends on. Non-zero ends the finish.
+    virtual Err finishOrGetParents(Arr<Atom>* /*parents*/) { return Err_Success; }
 
     // By the instance's category; the caller's. Null for other categories.
     static FamInstSpec* createForInstance(FamilyInstance* inst);

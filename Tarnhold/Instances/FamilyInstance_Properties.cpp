@@ -15,6 +15,7 @@
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Views/RejectedViewRules.h"
 #include "Types/FamilySymbol.h"
+#include "Zonara/DLLAccess_Zonara.h"
 
 ElementId FamilyInstance::getCategoryId() const {
     if (const FamilySymbol* type = getAnyFamilySymbol())
@@ -60,6 +61,14 @@ void FamilyInstance::setVisibility(const FamElemVisibility& visibility) {
     markAtomTouched(AtomType::Param, CURVE_VISIBILITY_PARAM);
     m_famElemVisibility = visibility;
 }
+
+static bool concernsRooms(const FamilyInstance* instance) {
+    const DLLAccess_Zonara* rooms = DLLAccess_Zonara::getInstance();
+    return rooms && (rooms->boundsRooms(instance) || rooms->mayBoundRooms(instance));
+}
+
+bool FamilyInstance::isRoomBounding() const { return m_roomBounding && concernsRooms(this); }
+bool FamilyInstance::isNotRoomBoundingFamInstance() const { return !m_roomBounding && !concernsRooms(this); }
 
 void FamilyInstance::setRoomBounding(bool roomBounding) {
     if (roomBounding == m_roomBounding)
@@ -179,8 +188,6 @@ bool FamilyInstance::touchesAtomInstanceParamsOnOriginChange() const {
     return !family || !family->hasGenericHost();
 }
 
-bool FamilyInstance::isRoomBounding() const { return m_roomBounding; }
-
 void FamilyInstance::setLeadersNumber(int, bool, bool) { notBuilt<void>("FamilyInstance::setLeadersNumber"); }
 
 bool FamilyInstance::familyInstanceIsVisible(const DBView*) const {
@@ -196,10 +203,6 @@ int FamilyInstance::getPresentationType() const {
 RejectedViewRules FamilyInstance::getRejectedViewRules(const ElemRecAccess* record) const {
     A_NOT_BUILT("FamilyInstance::getRejectedViewRules");
     return InsertableInst::getRejectedViewRules(record);
-}
-
-bool FamilyInstance::isNotRoomBoundingFamInstance() const {
-    return notBuilt<bool>("FamilyInstance::isNotRoomBoundingFamInstance");
 }
 
 void FamilyInstance::getMinClearances(double*, double*, double*, double*) const {

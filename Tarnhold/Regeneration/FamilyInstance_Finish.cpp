@@ -1,15 +1,195 @@
-// The atoms of an instance, and the last of its steps.
+// The last step of an instance: it completes its graphics and drops what served one regeneration only.
+#include "Annora/Leader.h"
+#include "Annora/NoteGraphics.h"
+#include "CurveDrivers/StructColumnCurveDriver.h"
+#include "Family/Family.h"
+#include "Formex/Edge.h"
+#include "Formex/Face.h"
+#include "Formex/Geometry.h"
+#include "Instances/FamInstSpec.h"
+#include "Instances/FamInstUserData.h"
 #include "Instances/FamilyInstance.h"
-#include "Ostrel/NotBuilt.h"
+#include "Instances/InstanceKinds.h"
+#include "Loadwise/DLLAccess_Loadwise.h"
+#include "Mullara/DLLAccess_Mullara.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Project/GeoLocation.h"
+#include "TovelDB/Project/ProjectInfo.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/WallCutoutGStep.h"
 
-void FamilyInstance::getAllAtoms(Arr<Atom>* atoms) const {
-    A_NOT_BUILT("FamilyInstance::getAllAtoms");
-    InsertableInst::getAllAtoms(atoms);
+namespace {
+
+// ---- Voids that cut only what the user chose ---------------------------------------------------------------------
+
+const FamilyInstance& getOutermost(const FamilyInstance& instance) {
+    const FamilyInstance* top = &instance;
+    kvo::Set<ElementId> seen;
+    while (const FamilyInstance* super = seen.insert(top->getId()).second ? top->getSuperInstance() : nullptr)
+        top = super;
+    return *top;
 }
+
+// The step by which an instance cuts an element that the user chose. A component may have its cuts in its type.
+struct ChosenCut {
+    const WallCutoutGStepBase* step = nullptr;
+    Atom atom;
+};
+ChosenCut findChosenCut(const FamilyInstance& top, ElementId hostId) {
+    const Element* host = top.Element::getADocument()->getElement(hostId);
+    const auto* component = asKindOf<FamilyInstance>(host);
+    const Element* holders[] = {host, component ? component->getSymbol() : nullptr};
+    for (const Element* holder : holders) {
+        int stepId = -1;
+        const WallCutoutGStepBase* step =
+            holder ? WallCutoutGStepBase::findWallCutoutGStepBase(holder, top.getId(), &stepId, true, true) : nullptr;
+        if (step)
+            return step->isExplicit() ? ChosenCut{step, Atom(AtomType::GeomStep, holder->getId(), stepId)}
+                                      : ChosenCut();
+    }
+    return ChosenCut();
+}
+
+bool isSeenOnlyByItsCuts(const FamilyInstance& instance) {
+    const FamilySymbol* type = instance.getComputedSymbol();
+    return type && type->hasNothingVisible();
+}
+
+// What has nothing else to show can still be found and selected until it cuts something.
+void addVoidGraphics(const FamilyInstance& instance, GRep* graphics) {
+    OwnerArr<Geometry> voids;
+    instance.getUnattachedCuttingVoids(&voids, false);
+    if (voids.empty())
+        return;
+    const FamilyInstance& top = getOutermost(instance);
+    bool isShown = isSeenOnlyByItsCuts(instance);
+    for (ElementId id : top.getExplicitHostIds())
+        if (const ChosenCut cut = findChosenCut(top, id); cut.step && cut.step->didCutSomething())
+            isShown = false;
+    Owner<GGroup> group(new GGroup);
+    group->setDisplayCode(isShown ? DisplayCode::Normal : DisplayCode::Mass);
+    while (!voids.empty()) {
+        Owner<Geometry> solid = voids.release(voids.size() - 1);
+        // Nothing refers to them: what is seen here comes and goes.
+        for (int i = 0; i < solid->getNumFaces(); ++i)
+            solid->getFace(i)->setTag(-1);
+        for (int i = 0; i < solid->getNumEdges(); ++i)
+            solid->getEdge(i)->setTag(-1);
+        group->attachSubNode(Owner<GNode>(solid.release()));
+    }
+    graphics->attachSubNode(Owner<GNode>(group.release()));
+}
+
+// ---- What the finish depends on ----------------------------------------------------------------------------------
+
+void addLevelNameParents(const FamilyInstance& instance, const Family& family, Arr<Atom>* parents) {
+    if (!hasLevelRefs(&instance, true) || family.isInPlace())
+        return;
+    const StructColumnCurveDriver* column = instance.getStructColumnCurveDriver();
+    const FamilyRef* top = instance.getFamilyRef(1);
+    const ElementId level = column ? column->getRefLevelId(0) : top ? top->getRefId() : ElementId();
+    if (level.isValid())
+        parents->append(Atom(AtomType::Param, level, DATUM_TEXT));
+}
+
+// Title blocks show values of their sheet and of the project, annotation those of its own type.
+void addLabelParents(const FamilyInstance& instance, const FamilySymbol& type, Arr<Atom>* parents) {
+    const ElementId category = instance.getCategoryId();
+    if (category != OST_TitleBlocks && category != OST_GenericAnnotation)
+        return;
+    const ADocument* doc = instance.Element::getADocument();
+    addTagLabelParents(doc, type.getTagNotes(), instance.getId(), parents);
+    if (category != OST_TitleBlocks)
+        return;
+    for (ElementId id : {instance.getOwnerDBViewId(), ProjectInfo::getProjectInfoId(doc)})
+        if (id.isValid())
+            parents->append(Atom(AtomType::Finish, id));
+}
+
+void addFinishParents(const FamilyInstance& instance, Arr<Atom>* parents) {
+    const ADocument* doc = instance.Element::getADocument();
+    parents->append(GeoLocation::getProjectCoordinatesAtom(doc));
+    parents->append(GeoLocation::getSharedCoordinatesAtom(doc));
+    if (const FamilySymbol* type = instance.getComputedSymbol()) {
+        parents->append(Atom(AtomType::ElemName, type->getSymbolFamilyId()));
+        if (const Family* family = type->getSymbolFamily())
+            addLevelNameParents(instance, *family, parents);
+        addLabelParents(instance, *type, parents);
+    }
+    if (const FamInstUserData* data = instance.getFamInstUserData())
+        data->getParents(&instance, parents);
+    for (const auto& [id, index] : instance.getSubInstTable())
+        parents->append(Atom(AtomType::Finish, id));
+    if (instance.instHasUnattachedCuttingVoids()) {
+        parents->append(Atom(AtomType::ExplicitHosts, instance.getId()));
+        const FamilyInstance& top = getOutermost(instance);
+        if (isSeenOnlyByItsCuts(top))
+            for (ElementId id : top.getExplicitHostIds())
+                if (const ChosenCut cut = findChosenCut(top, id); cut.step)
+                    parents->append(cut.atom);
+    }
+    const ElementId category = instance.getCategoryId();
+    const DLLAccess_Loadwise* analysis = DLLAccess_Loadwise::getInstance();
+    if (analysis && (category == OST_StructuralFraming || category == OST_StructuralColumns) &&
+        instance.getAnalyticalModelId().isValid())
+        analysis->addAnalyticalParents(&instance, parents);
+}
+
+// ---- Curtain grids -----------------------------------------------------------------------------------------------
+
+bool isHiddenByGrid(const FamilyInstance& instance, const DLLAccess_Mullara& grids) {
+    for (int i = 0; i < instance.getNumRefs(); ++i)
+        if (!grids.isHidden(instance.Element::getADocument(), instance.getFamilyRef(i)))
+            return false;
+    return instance.getNumRefs() > 0;
+}
+
+}  // namespace
 
 Err FamilyInstance::finishOrGetParents(Arr<Atom>* parents) {
-    A_NOT_BUILT("FamilyInstance::finishOrGetParents");
-    return InsertableInst::finishOrGetParents(parents);
+    if (const Err err = m_oFamInstSpec ? m_oFamInstSpec->finishOrGetParents(parents) : Err_Success)
+        return err;
+    if (parents) {
+        m_cachedCategoryId = ElementId();
+        addFinishParents(*this, parents);
+        return InsertableInst::finishOrGetParents(parents);
+    }
+    dropHandlePositions();
+    XYZ direction;
+    getRefDir(&direction, true);
+    if (!vecAlmostEqual(direction, m_RefDir)) {
+        preTouch();
+        m_RefDir = direction;
+        touchPlacement();
+    }
+    regenLeaders();
+    // What was asked for has been taken over, or refused.
+    if (const FamilyParams nothing; !m_pInputInstParams->areParamsEqual(Element::getADocument(), nothing, false))
+        getInputInstanceParamsForWrite()->assign(nothing);
+    DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
+    if (const FamilySymbol* type = grids && isCurtainPanel(this) ? getComputedSymbol() : nullptr)
+        if (grids->isCurtainPanelType(type))
+            grids->onTypeUsed(type, getId());
+
+    if (InsertableInst::finishOrGetParents(nullptr))
+        return Err_Failure;
+    if (GRep* graphics = getGRepForWrite()) {
+        if (grids && isHiddenByGrid(*this, *grids))
+            graphics->setDisplayCode(DisplayCode::Hidden);
+        addVoidGraphics(*this, graphics);
+    }
+    return Err_Success;
 }
 
-void FamilyInstance::regenLeaders() { notBuilt<void>("FamilyInstance::regenLeaders"); }
+void FamilyInstance::regenLeaders() {
+    if (m_leaders.empty())
+        return;
+    preTouch();
+    for (Leader* leader : m_leaders)
+        leader->regen(getOwnerDBView(), this, this);
+}

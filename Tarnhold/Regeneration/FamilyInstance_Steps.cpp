@@ -1,6 +1,7 @@
 // The steps that regenerate an instance, and what they depend on.
 #define A_SOURCE "Elem\\FamInst"
 #include "CurveDrivers/StructCurveDriverBase.h"
+#include "Ductory/DLLAccess_Ductory.h"
 #include "Family/Family.h"
 #include "Hosting/HostQueries.h"
 #include "Instances/FamInstUserData.h"
@@ -63,6 +64,18 @@ void addPhaseStep(const FamilyInstance& instance, Steps* steps) {
     steps->append(step);
 }
 
+void addFittingSteps(const FamilyInstance& instance, Steps* steps) {
+    const ElementId category = instance.getCategoryId();
+    const DLLAccess_Ductory* systems = DLLAccess_Ductory::getInstance();
+    if (systems && (category == OST_CableTrayFitting || category == OST_ConduitFitting))
+        systems->appendRegenSteps(&instance, steps);
+}
+
+void addFamilySteps(const FamilyInstance& instance, Steps* steps) {
+    steps->append(new FamilyInstanceUpdateForFamReloadStep(instance.getId()));
+    steps->append(new FamilyInstanceRoomBoundingUpdateStep(instance.getId()));
+}
+
 void addUserDataSteps(const FamilyInstance& instance, Steps* steps) {
     if (const FamInstUserData* data = instance.getFamInstUserData())
         data->getDetermRegenSteps(&instance, steps);
@@ -110,6 +123,8 @@ constexpr void (*s_steps[])(const FamilyInstance&, Steps*) = {
     &addTypeSteps,
     &addOffsetPositionSteps,
     &addPhaseStep,
+    &addFittingSteps,
+    &addFamilySteps,
     &addUserDataSteps,
     &addCutOrderStep,
     &addTransformStep,

@@ -9,12 +9,15 @@
 #include "Instances/InstanceKinds.h"
 #include "Module/FamilySwitches.h"
 #include "Mullara/DLLAccess_Mullara.h"
+#include "Ostrel/DbgWarn.h"
 #include "Pictal/GCurve.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "Trussel/DLLAccess_Trussel.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/VWall.h"
@@ -180,8 +183,12 @@ Err FamilyInstanceGoodSymbolStep::executeOrGetParents(const ControlledDocAccess&
     const bool isGridReady = !grids || grids->isReadyForTypeChoice(doc.getDocument(), instance, ElementId());
     const ElementId before = instance->getComputedSymbolId();
     instance->makeSymbolConsistentAddSteps(doc.getDocument(), &getAtom());
-    if (instance->getComputedSymbolId() == before && isDataReady && isGridReady && !DebugModes::GoodSymbolStepDidNothingOFF)
+    const bool changed = instance->getComputedSymbolId() != before;
+    if (!changed && isDataReady && isGridReady && !DebugModes::GoodSymbolStepDidNothingOFF)
         setStepDidNothing();
+    // In a host of its own shape the place comes before the type, which fits the host there: it is looked at once more.
+    if (changed && asKindOf<FamilyInstance>(instance->getHostElem()))
+        instance->markAtomTouched(AtomType::TypeInUse);
     return Err_Success;
 }
 
@@ -207,4 +214,88 @@ Err FamInstSymbolAndTrfStep::executeOrGetParents(const ControlledDocAccess& doc,
     for (const auto& [id, index] : instance->getSubInstTable())
         parents->append(Atom(AtomType::SettledTypeAndTransform, id));
     return Err_Success;
+}
+
+// ---- The family has changed ------------------------------------------------------------------------------------
+
+namespace {
+
+// An instance cannot go over to a work plane, or leave it, while its own steps run.
+class UpdateFamInstForChangedFamCB : public AfterExecutionCallback {
+public:
+    explicit UpdateFamInstForChangedFamCB(ElementId instance) : m_instanceId(instance) {}
+
+    Err operator()(ADocument* doc) const override {
+        auto* instance = doc->getElementAs<FamilyInstance>(m_instanceId);
+        if (!instance) {
+            A_WARN("pFamInst gone - nothing to do!");
+            return Err_Success;
+        }
+        if (instance->useOffsetPos())
+            instance->updateOffsetPos(doc, true, nullptr);
+        const FamilySymbol* type = instance->getComputedSymbol();
+        if (!type || !type->getSymbolFamily())
+            A_WARN("No family");
+        else if (const bool onPlane = instance->shouldBeWorkPlaneBasedInst(); onPlane != instance->isWorkPlaneBasedInst())
+            instance->updateForWorkPlaneBasedChange(doc, onPlane);
+        return Err_Success;
+    }
+    bool replaces(const AfterExecutionCallback& earlier) const override {
+        return static_cast<const UpdateFamInstForChangedFamCB&>(earlier).m_instanceId == m_instanceId;
+    }
+
+private:
+    ElementId m_instanceId;
+};
+
+bool isUntouchedByNewFamily(const FamilyInstance& instance) {
+    if (instance.useOffsetPos())
+        return false;
+    const FamilySymbol* type = instance.getComputedSymbol();
+    const Family* family = type ? type->getSymbolFamily() : nullptr;
+    return !family || (!family->shouldHaveGeomRefHandles() &&
+                       instance.isWorkPlaneBasedInst() == instance.shouldBeWorkPlaneBasedInst());
+}
+
+}  // namespace
+
+Err FamilyInstanceUpdateForFamReloadStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
+    auto* instance = doc->getElementAs<FamilyInstance>(getElementId());
+    if (!instance)
+        return Err_Success;
+    if (parents) {
+        if (const FamilySymbol* master = instance->getMasterFamilySymbol())
+            parents->append(Atom(AtomType::FamilyParamsChanged, master->getSymbolFamilyId()));
+        else
+            A_WARN("FamInst has no master?!");
+        return Err_Success;
+    }
+    if (isUntouchedByNewFamily(*instance))
+        instance->clearOffsetPos();
+    else
+        doc->postAfterExecutionCallback(new UpdateFamInstForChangedFamCB(getElementId()), nullptr);
+    FamilyHelper::onPossibleListParamChange(instance, true);
+    return Err_Success;
+}
+
+Err FamilyInstanceRoomBoundingUpdateStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
+    const auto* instance = doc->getElementAs<FamilyInstance>(getElementId());
+    const FamilySymbol* master = instance ? instance->getMasterFamilySymbol() : nullptr;
+    if (!master)
+        A_WARN(instance ? "FamInst has no master?!" : "Null pInst.");
+    else if (parents) {
+        parents->append(Atom(AtomType::FamilyParamsChanged, master->getSymbolFamilyId()));
+        parents->append(Atom(AtomType::Param, getElementId(), ElementId(WALL_ATTR_ROOM_BOUNDING).getInt()));
+    }
+    return Err_Success;
+}
+
+bool FamilyInstanceRoomBoundingUpdateStep::isAboutToDoNothing(const ControlledConstDocAccess& doc, const kvo::Set<Atom>*,
+                                                              Owner<IsAboutToDoNothingData>*) const {
+    const auto* instance = doc->getElementAs<FamilyInstance>(getElementId());
+    if (!instance) {
+        A_WARN("Null pInst.");
+        return true;
+    }
+    return instance->isNotRoomBoundingFamInstance();
 }

@@ -26,3 +26,21 @@ public:
         : DoNothingPropagationStep(AtomType::SettledTypeAndTransform, instance) {}
     Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override;
 };
+
+// The family was loaded again: what the instance keeps because of it, and whether it stands on a work plane, follow.
+class FamilyInstanceUpdateForFamReloadStep : public RegenStep {
+public:
+    explicit FamilyInstanceUpdateForFamReloadStep(ElementId instance) : RegenStep(AtomType::FamilyReload, instance) {}
+    Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override;
+    bool usePretouchAsStepDidNothingCriterion(const ControlledConstDocAccess&) const override { return false; }
+};
+
+// Whether the instance bounds rooms is settled. Only rooms follow it, so it is skipped where that cannot matter.
+class FamilyInstanceRoomBoundingUpdateStep : public DoNothingPropagationStep {
+public:
+    explicit FamilyInstanceRoomBoundingUpdateStep(ElementId instance)
+        : DoNothingPropagationStep(AtomType::RoomBounding, instance) {}
+    Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override;
+    bool isAboutToDoNothing(const ControlledConstDocAccess& doc, const kvo::Set<Atom>* regenerating,
+                            Owner<IsAboutToDoNothingData>* data) const override;
+};

@@ -11,10 +11,12 @@
 #include "Ostrel/ObjectText.h"
 #include "Ostrel/ReportSinks.h"
 #include "Pictal/GLine.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Regeneration/RegenStep.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
@@ -234,6 +236,34 @@ TEST_F(InstanceTest, WhatItOwnsKnowsItAfterReading) {
     const Owner<FamilyInstance> read = ObjectReader::readSingle<FamilyInstance>(textOf(*door));
     ASSERT_TRUE(read && read->getFamInstSpec());
     EXPECT_EQ(read->getFamInstSpec()->getInst(), read.get());
+}
+
+// Who touches the whole instance, or checks what a step may touch, asks for its atoms.
+TEST_F(InstanceTest, NamesTheAtomsOfAllItsSteps) {
+    const Level* level = addLevel(0.0);
+    for (const ElementId category : {OST_Furniture, OST_Doors, OST_Columns, OST_TitleBlocks}) {
+        makeType(category);
+        const FamilyInstance* instance = place({1, 2, 0}, ElementId(), level->getId());
+        Arr<Atom> atoms;
+        instance->getAllAtoms(&atoms);
+        Arr<RegenStep*> steps;
+        instance->getDetermRegenSteps(&steps);
+        EXPECT_GT(steps.size(), 5);
+        for (RegenStep* step : steps) {
+            EXPECT_TRUE(atoms.contains(step->getAtom())) << step->getAtom().asString().c_str();
+            delete step;
+        }
+    }
+}
+
+TEST_F(InstanceTest, ValuesThatWereAskedForAreGoneWhenItIsFinished) {
+    FamilyInstance* instance = place({1, 2, 0});
+    change([&] {
+        instance->getInputInstanceParamsForWrite()->addParam(&doc, FURNITURE_WIDTH, 2.0);
+        instance->markAtomTouched(AtomType::Appearance);
+        instance->markAtomTouched(AtomType::InstanceTransform);
+    });
+    EXPECT_EQ(instance->getInputInstanceParams().getNumNamedParams(), 0);
 }
 
 TEST_F(InstanceTest, GoesWithItsType) {
