@@ -63,7 +63,7 @@ bool isRefFixedForConstraint(const Dimension& dimension, const SegInPlaneRef& re
 bool isConstrainingDimension(ElementId id, const ADocument* doc, bool isNew2010, const RegenStepRepository* repository,
                              kvo::Set<std::pair<ElementId, int>>* knownRefs) {
     const auto* dimension = doc->getElementAs<DimWithSegRefs>(id);
-    if (!dimension)
+    if (!dimension || dimension->isRefDim())
         return false;
     ElementEvaluatorNested evaluator(ElementEvaluatorKind::Nested, dimension);
     const int numSegs = dimension->getDimInfo(evaluator).size();

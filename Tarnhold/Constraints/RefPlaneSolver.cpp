@@ -218,7 +218,7 @@ void RefPlaneSolver::collectPlanesAndDimensions() {
             m_columns[id] = column;
             if (isLevel)
                 m_levels.insert(id);
-        } else if (const auto* dimension = asKindOf<DimWithSegRefs>(element)) {
+        } else if (const auto* dimension = asKindOf<DimWithSegRefs>(element); dimension && !dimension->isRefDim()) {
             m_dimensions.append(dimension);
         }
     });

@@ -66,6 +66,21 @@ TEST_F(DirectManipulationTest, AnEditedDimensionChangesItsParameterAndThePlanesF
     EXPECT_NEAR(planes[1]->getOrigin().x - planes[0]->getOrigin().x, 2.0, 1e-9);
 }
 
+TEST_F(DirectManipulationTest, AnEditedDimensionChangesTheCurrentTypeAlone) {
+    const auto widthOf = [&](int row) {
+        ParamStorage value;
+        (*family->getFamilyTypeTable())[row].m_params.getParam_(FURNITURE_WIDTH, &value);
+        return value.getDbl();
+    };
+    change([&] {
+        EXPECT_EQ(family->addType("First"), Err_Success);
+        EXPECT_EQ(family->addType("Second"), Err_Success);
+    });
+    ASSERT_EQ(change([&] { EXPECT_EQ(width->editSegValue(0, 3.0), Err_Success); }), Err_Success);
+    EXPECT_DOUBLE_EQ(widthOf(0), 2.0);
+    EXPECT_DOUBLE_EQ(widthOf(1), 3.0);
+}
+
 TEST_F(DirectManipulationTest, OfSeveralNewValuesTheGreatestCountsUnlessTheUserHoldsAnother) {
     change([&] { height->setSegParamId(evaluator, 0, FURNITURE_WIDTH); });
     const auto editBoth = [&](double first, double second, bool holdsTheFirst) {

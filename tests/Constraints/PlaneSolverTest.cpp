@@ -166,6 +166,18 @@ TEST_F(PlaneSolverTest, SegmentsWithoutALockOnlyMeasure) {
     expectAt(0, 2, 9);
 }
 
+TEST_F(PlaneSolverTest, ADimensionThatOnlyMeasuresHoldsNothing) {
+    LinearConstraint* width = nullptr;
+    change([&] {
+        width = dimensionOver({0, 2});
+        width->setSegLocked(evaluator, 0, true);
+    });
+    change([&] { width->setRefDim(true); });
+    EXPECT_EQ(edit([&] { move(planes[2], {3, 0, 0}); }), Err_Success);
+    expectAt(0, 2, 7);
+    EXPECT_NEAR(valueOf(width), 7, 1e-9);
+}
+
 TEST_F(PlaneSolverTest, AReportingParameterTellsWhatTheUserMakesOfThePlanes) {
     LinearConstraint* width = nullptr;
     change([&] {

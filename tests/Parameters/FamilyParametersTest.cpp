@@ -3,6 +3,7 @@
 #include "Parameters/FamDocXCopy.h"
 #include "Parameters/FamParamAccess.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Parameters/Expression.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/FamilyTypeTable.h"
 #include "TovelDB/Parameters/ParamDef.h"
@@ -66,6 +67,26 @@ TEST_F(FamilyParametersTest, LoadingGivesEverySetTheParametersOfTheOthers) {
         EXPECT_EQ(set(row).getNamedParam(0), width) << "in the order of the set that had them";
     }
     EXPECT_EQ(ReportSinks::getDumpText(), "");
+}
+
+// Also what a parameter is goes along, or choosing the filled type would take it from the whole family.
+TEST_F(FamilyParametersTest, AFilledTypeTakesFlagsAndFormulasFromTheOthers) {
+    const ElementId width = addLength("W1"), half = addLength("W2"), open = addLength("W3");
+    addRow("A");
+    set(-1).addParam(&doc, width, 2.0);
+    set(-1).addParam(&doc, half, 1.0);
+    set(-1).addParam(&doc, open, ParamStorage());  // without a value yet
+    set(-1).setInstanceParam(width, true);
+    set(-1).setReportingParam(open, true);
+    const ParameterExpression formula(width);
+    EXPECT_EQ(set(-1).setExpression(half, &formula), Err_Success);
+    family->updateFamilyParams(false, true, nullptr, nullptr, nullptr);
+    EXPECT_TRUE(set(0).isInstanceParam(width));
+    EXPECT_TRUE(set(0).isReportingParam(open));
+    EXPECT_TRUE(set(0).getExpression(half));
+    change([&] { EXPECT_EQ(family->setCurrentType(0), Err_Success); });
+    const FamilyParams& defaults = *family->getDefaultParams();
+    EXPECT_TRUE(defaults.isInstanceParam(width) && defaults.isReportingParam(open) && defaults.getExpression(half));
 }
 
 TEST_F(FamilyParametersTest, UpgradesCopyValuesButNoTextsAndReportIt) {

@@ -220,6 +220,9 @@ TEST_P(RandomChangesTest, NothingIsLostOrLeftBehind) {
             if (change([&] { draw(); }, true) == Err_Success && transactions.getNumUndoSteps() != numBefore) {
                 history.resize(++now);
                 history.push_back(describe(doc));
+                ASSERT_TRUE(transactions.undo());
+                ASSERT_TRUE(describe(doc) == history[now - 1]);
+                ASSERT_TRUE(transactions.redo());
             }
         }
         ASSERT_TRUE(describe(doc) == history[now]);

@@ -7,6 +7,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ContentTable.h"
 #include "TovelDB/Document/DocumentFileState.h"
+#include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Families/FamilyMgrBase.h"
 #include "TovelDB/Files/DocumentTables.h"
 #include "TovelDB/Files/RegisterLoadRepair.h"
@@ -14,6 +15,7 @@
 #include "TovelDB/Parameters/FamilyFormulaUpgrade.h"
 #include "TovelDB/Regeneration/RegenDependencyIndex.h"
 #include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Transactions/Transaction.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -111,7 +113,20 @@ void setAllSaved(ADocument& doc) {
     doc.getTransactions().setSaved();
 }
 
+// What is saved is whole: no change is half made, and a family's content has the shape that its values ask for.
+Err settle(ADocument* doc, AString* message) {
+    if (doc->getTransactions().isOpen()) {
+        if (message)
+            *message = "The document can't be saved while a change is being made.";
+        return Err_Forbidden;
+    }
+    const FamilyBase* family = doc->getOwnerFamilyBase();
+    return family && family->isContentBehind() ? Transaction({}, doc, family->getName()).commit(message) : Err_Success;
+}
+
 Err saveTo(ADocument* doc, const AString& path, bool mayUpdate, AString* message) {
+    if (const Err err = settle(doc, message); err != Err_Success)
+        return err;
     DocumentFileState& state = *doc->getFileState();
     const std::string diskPath = FileUtil::toDiskPath(path);
     const std::string saveId = GUIDvalue::createNew().toString().str();
@@ -176,14 +191,6 @@ DocumentFile::Problem findProblem(const AString& path) {
     if (!file.read(head, sizeof head) && !file.eof())
         return DocumentFile::Problem::Unreadable;
     return std::string_view(head, 15) == "SQLite format 3" ? DocumentFile::Problem::Damaged : DocumentFile::Problem::Foreign;
-}
-
-bool isInTransaction(const ADocument& doc, AString* message) {
-    if (!doc.getTransactions().isOpen())
-        return false;
-    if (message)
-        *message = "The document can't be saved while a change is being made.";
-    return true;
 }
 
 }  // namespace
@@ -258,8 +265,6 @@ Owner<ADocument> DocumentFile::openContentDocument(ADocument* topLevelDoc, int i
 }
 
 Err DocumentFile::save(ADocument* doc, AString* message) {
-    if (isInTransaction(*doc, message))
-        return Err_Forbidden;
     const DocumentFileState& state = *doc->getFileState();
     // A document that was never saved may know where it is to go, but must not replace what stands there.
     const bool hasNoFile = state.path.isEmpty() || (!state.database && FileUtil::fileExists(state.path));
@@ -275,8 +280,6 @@ Err DocumentFile::save(ADocument* doc, AString* message) {
 Err DocumentFile::saveAs(ADocument* doc, const AString& path, AString* message) {
     if (doc->isContentDocument() || path.isEmpty())
         return Err_InvalidInput;
-    if (isInTransaction(*doc, message))
-        return Err_Forbidden;
     return saveTo(doc, path, false, message);
 }
 

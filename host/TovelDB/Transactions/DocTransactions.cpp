@@ -272,6 +272,8 @@ void DocTransactions::record(std::unique_ptr<UndoItem> item) {
 }
 
 bool DocTransactions::preTouch(Element* element) {
+    if (!element->isTransient())
+        checkMayWrite();
     if (!m_untouchable.empty() && std::count(m_untouchable.begin(), m_untouchable.end(), element->getId())) {
         A_WARN(AString::format("Element %d is changed while somebody relies on it", element->getId().getInt()));
         return false;
@@ -293,10 +295,8 @@ bool DocTransactions::preTouch(Element* element) {
             record(makeElementChangedItem(m_doc, *element));
         return true;
     }
-    if (m_doc->isLoading() || element->isTransient())
-        return true;
-    checkMayWrite();
-    noteChange();
+    if (!m_doc->isLoading() && !element->isTransient())
+        noteChange();
     return true;
 }
 
