@@ -105,6 +105,7 @@ public:
     void clearShown() { m_shown.clear(); }
     // Why the last transaction that was given up was; a line for each error.
     const AString& getRefusal() const { return m_refusal; }
+    void clearRefusal() { m_refusal = AString(); }
 
 private:
     friend class FailuresAccessor;

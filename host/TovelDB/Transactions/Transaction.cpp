@@ -1,6 +1,7 @@
 #include "TovelDB/Transactions/Transaction.h"
 
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/ErrText.h"
 #include "Ostrel/StdMessage.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ContentTable.h"
@@ -47,10 +48,12 @@ bool Transaction::end(AString* reason) {
 Err Transaction::commit(AString* reason) {
     if (!isOpen() || !end(reason))
         return Err_Failure;
-    DocTransactions& transactions = m_doc->getTransactions();
-    const Err result = transactions.commit(std::exchange(m_depth, -1), m_endOptions.getFailuresPreprocessor());
+    DocFailures& failures = *m_doc->getFailures();
+    failures.clearRefusal();
+    const Err result =
+        m_doc->getTransactions().commit(std::exchange(m_depth, -1), m_endOptions.getFailuresPreprocessor());
     if (result != Err_Success && reason)
-        *reason = m_doc->getFailures()->getRefusal();
+        *reason = failures.getRefusal().isEmpty() ? AString(getErrText(result)) : failures.getRefusal();
     return result;
 }
 
