@@ -17,6 +17,7 @@ public:
 
     // Dimension
     Err measureSeg(int seg, double* value) const override;
+    void followReferences() override;  // the centre stays where the references cross
     Err transformDimension(const Trf& trf, Arr<Atom>* atoms) override;
 
 private:

@@ -107,6 +107,8 @@ public:
 
     // Brings the stored value up to date without telling anybody that it changed.
     void writeMeasuredValue(int seg, double value);
+    // Goes along after what it measures has moved.
+    virtual void followReferences() {}
 
     static Atom valueAtom(ElementId dimension);
     static Atom refsAtom(ElementId dimension);

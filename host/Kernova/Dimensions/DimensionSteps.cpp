@@ -56,6 +56,7 @@ Err RefreshDimensionStep::executeOrGetParents(const ControlledDocAccess& doc, Ar
             dimension->getWitnessRef(evaluator, i)->addPositionAtoms(parents, doc);
         return Err_Success;
     }
+    dimension->followReferences();
     const FamilyBase* family = getFamilyOf(dimension);
     const bool labelLocks = dimension->quilletProtoLockedWhenLabeled();
     for (int seg = 0; seg < dimension->getNumSegs(evaluator); ++seg) {

@@ -14,6 +14,7 @@
 #include "TovelDB/Helpers/FamilyHelper.h"
 
 #include <algorithm>
+#include <cmath>
 #include <numbers>
 
 A_CLASS_DEF(LinearConstraint, DimWithSegRefs, A_CREATE)
@@ -134,6 +135,23 @@ Err AngularDim::measureSeg(int seg, double* value) const {
             return Err_Failure;
     *value = vecAngle(dirs[0], dirs[1], getDimPlaneNormal());
     return Err_Success;
+}
+
+void AngularDim::followReferences() {
+    Plane plane;
+    getDimPlane(&plane);
+    GLine lines[2];
+    for (int i = 0; i < 2; ++i)
+        if (!getRef(i) || getRef(i)->getSeg(plane, getADocument(), &lines[i], ElementId()) != Err_Success)
+            return;
+    const XYZ across = vecCross(getDimPlaneNormal(), lines[1].getDirection());
+    const double slope = vecDot(lines[0].getDirection(), across);
+    if (std::fabs(slope) < 1e-9)
+        return;  // parallel
+    const XYZ way = lines[1].getOrigin() - lines[0].getOrigin();
+    const XYZ crossing = lines[0].getOrigin() + vecDot(way, across) / slope * lines[0].getDirection();
+    if (vecDist(crossing, m_oArc->getCenter()) > 1e-9)
+        transformDimension(Trf::translation(crossing - m_oArc->getCenter()), nullptr);
 }
 
 Err AngularDim::transformDimension(const Trf& trf, Arr<Atom>* atoms) {
