@@ -34,7 +34,7 @@ void addParts(const TopoDS_Shape& shape, TopTools_ListOfShape* parts) {
             parts->Append(part.Value());
 }
 
-struct Cell {
+struct SpaceCell {
     TopoDS_Shape solid;
     bool isInBody;
     std::vector<bool> isInOther;
@@ -44,7 +44,7 @@ struct Cell {
 struct KernelSeries::Data {
     std::vector<std::unique_ptr<KernelModel>> models;  // the target, then the others
     BRepAlgoAPI_BuilderAlgo parted;
-    std::vector<Cell> cells;
+    std::vector<SpaceCell> cells;
     int next = 0;
     // What the body's faces and edges consist of.
     std::vector<std::pair<TopoDS_Shape, const Face*>> faces;
@@ -71,7 +71,7 @@ void KernelSeries::Data::findCells() {
                     known.Bind(piece, int(cells.size()));
                     cells.push_back({piece, false, std::vector<bool>(models.size() - 1)});
                 }
-                Cell& cell = cells[known.Find(piece)];
+                SpaceCell& cell = cells[known.Find(piece)];
                 if (operand == 0)
                     cell.isInBody = true;
                 else
@@ -152,7 +152,7 @@ KernelSeries::~KernelSeries() = default;
 SolidUpdate KernelSeries::takeNext(const Geometry& target, BooleanOperation::Enum operation) {
     Data& data = *m_data;
     const int number = data.next++;
-    for (Cell& cell : data.cells)
+    for (SpaceCell& cell : data.cells)
         cell.isInBody = operation == BooleanOperation::Union        ? cell.isInBody || cell.isInOther[number]
                         : operation == BooleanOperation::Difference ? cell.isInBody && !cell.isInOther[number]
                                                                     : cell.isInBody && cell.isInOther[number];
