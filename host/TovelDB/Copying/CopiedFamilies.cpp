@@ -8,6 +8,7 @@
 #include "TovelDB/Families/FamilyMgrBase.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 
+#include <algorithm>
 #include <optional>
 
 namespace {
@@ -57,6 +58,44 @@ std::vector<FamilyBase*> findFamiliesWithContentDoc(const ADocument& doc) {
         if (auto* family = doc.getElementAs<FamilyBase>(id); family->getFamilyDocument())
             families.push_back(family);
     return families;
+}
+
+std::vector<GUIDvalue> findOwnContentDocs(const ADocument& doc, const kvo::Set<ElementId>& ids) {
+    std::vector<GUIDvalue> guids;
+    if (doc.isContentDocument())
+        return guids;
+    for (ElementId id : ids)
+        if (const auto* family = doc.getElementAs<FamilyBase>(id);
+            family && family->getFamilyDocument() && !family->isShared())
+            guids.push_back(family->getFamilyDocument()->getGUID());
+    for (size_t i = 0; i < guids.size(); ++i)
+        if (const ADocument* contentDoc = doc.getContentTable()->getDocument(guids[i]))
+            for (const FamilyBase* nested : findFamiliesWithContentDoc(*contentDoc))
+                if (const GUIDvalue& guid = nested->getFamilyDocument()->getGUID();
+                    !nested->isShared() && std::ranges::find(guids, guid) == guids.end())
+                    guids.push_back(guid);
+    return guids;
+}
+
+// The family manager knows what is named inside of content documents that nobody has opened yet.
+void dropUnnamedContentDocs(ADocument* doc, const std::vector<GUIDvalue>& guids) {
+    if (guids.empty())
+        return;
+    kvo::Set<GUIDvalue> named;
+    const auto addNamed = [&](const ADocument& holder) {
+        for (const FamilyBase* family : findFamiliesWithContentDoc(holder))
+            named.insert(family->getFamilyDocument()->getGUID());
+    };
+    addNamed(*doc);
+    if (const FamilyMgrBase* manager = getFamilyMgrBase(doc))
+        for (const auto& [familyId, nested] : manager->getLoadedFamilyCorrespondence())
+            named.insert(nested.begin(), nested.end());
+    for (const auto& [guid, entry] : doc->getContentTable()->getEntries())
+        if (entry.document && std::ranges::find(guids, guid) == guids.end())
+            addNamed(*entry.document);
+    for (const GUIDvalue& guid : guids)
+        if (!named.count(guid))
+            doc->getContentTable()->remove(guid);
 }
 
 void enterLikeOriginal(const Element& original, ElementId copyId, FamilyBase* family) {

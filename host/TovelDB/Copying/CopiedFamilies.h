@@ -20,6 +20,12 @@ void dropForeignMembers(FamilyBase* family);
 // Ascending by id.
 std::vector<FamilyBase*> findFamiliesWithContentDoc(const ADocument& doc);
 
+// The content documents of the families among the elements, with those of the families nested in them. Shared families
+// are left out: any content document may name theirs.
+std::vector<GUIDvalue> findOwnContentDocs(const ADocument& doc, const kvo::Set<ElementId>& ids);
+// Takes out of the content table what no family of the document names any more.
+void dropUnnamedContentDocs(ADocument* doc, const std::vector<GUIDvalue>& guids);
+
 using ContentDocNames = kvo::Map<GUIDvalue, GUIDvalue>;  // old and new
 // Copies the family's content document under a new GUID, and those of the families nested in it. They are looked for in
 // the given table, then in the own one, which receives the copies. Shared families are nested under one GUID

@@ -2,6 +2,7 @@
 // themselves, and only then the elements are taken out of the document.
 #include "TovelDB/Document/ElementDeletion.h"
 
+#include "TovelDB/Copying/CopiedFamilies.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AppInfo.h"
 #include "TovelDB/Document/DeletionParentsArgs.h"
@@ -77,11 +78,13 @@ Err ElementDeletion::exec(const Arr<ElementId>& ids, kvo::Set<ElementId>* delete
         return Err_Success;
     if (!std::all_of(going.begin(), going.end(), [&](ElementId id) { return m_doc->getElement(id)->isTransient(); }))
         m_doc->getTransactions().checkMayWrite();
+    const std::vector<GUIDvalue> contentDocs = findOwnContentDocs(*m_doc, going);
     updateSurvivors(going);
     // The last first: an element can still reach those that it was made from.
     for (auto id = going.rbegin(); id != going.rend(); ++id)
         m_doc->removeElement_(*id);
     m_doc->getAppInfos()->onElementDeletion(Arr<ElementId>(going.begin(), going.end()));
+    dropUnnamedContentDocs(m_doc, contentDocs);
     m_doc->getDocWarnings()->removeOutdated();
     if (deleted)
         deleted->insert(going.begin(), going.end());
