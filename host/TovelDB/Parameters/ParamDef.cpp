@@ -9,6 +9,7 @@
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Families/NestedFamilyTypeReference.h"
 #include "TovelDB/Parameters/Expression.h"
 #include "TovelDB/Parameters/ParamElem.h"
 #include "TovelDB/Parameters/ParamTable.h"
@@ -360,11 +361,22 @@ void ParamDefFamType::addPossibleValues(const ADocument* doc, const FamilyBase* 
         if (typeFamily && typeFamily != family)  // a family can't contain itself
             values->insert(type->getId());
     }
+    if (!family || !family->getFamilyDocument())
+        return;
+    for (ElemIter it(*doc, NestedFamilyTypeReference::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
+        const auto* nested = static_cast<const NestedFamilyTypeReference*>(it.getElement());
+        if (nested->getFamilyId() == family->getId() && nested->getCatId() == categoryId)
+            values->insert(nested->getId());
+    }
 }
 
 bool ParamDefFamType::getValueText(const ADocument* doc, ElementId typeId, AString* text) const {
     if (typeId == ElementId()) {
         *text = AString();
+        return true;
+    }
+    if (const auto* nested = doc ? doc->getElementAs<NestedFamilyTypeReference>(typeId) : nullptr) {
+        *text = nested->getFamName() + " : " + nested->getSymName();
         return true;
     }
     const ElementType* type = doc ? asKindOf<const ElementType>(doc->getElement(typeId)) : nullptr;
@@ -399,7 +411,10 @@ bool ParamDefFamType::scanStringImpl(ADocument* doc, const AString& text, ParamS
 bool ParamDefFamType::isValidValueImpl(const ADocument* doc, const ParamStorage& value) const {
     if (value.getElemId().getInt() < 0 || !doc)  // also the marks of types that are not in this document
         return true;
-    const ElementType* type = asKindOf<const ElementType>(doc->getElement(value.getElemId()));
+    const Element* element = doc->getElement(value.getElemId());
+    if (const auto* nested = asKindOf<const NestedFamilyTypeReference>(element))
+        return nested->getCatId() == m_categoryId;
+    const auto* type = asKindOf<const ElementType>(element);
     return type && type->getCategoryId() == m_categoryId;
 }
 

@@ -302,7 +302,7 @@ public:
     // "Family : Type"; false when the id names no type. The empty text for -1.
     bool getValueText(const ADocument* doc, ElementId typeId, AString* text) const;
 
-    // The master types of the category in the family's document; -1 too with the flag.
+    // The master types of the category that the document or the family's own one has; -1 too with the flag.
     static void addPossibleValues(const ADocument* doc, const FamilyBase* family, ElementId categoryId,
                                   kvo::Set<ElementId>* values, bool withNone);
 
