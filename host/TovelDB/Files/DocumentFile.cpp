@@ -151,6 +151,7 @@ Err saveTo(ADocument* doc, const AString& path, bool mayUpdate, AString* message
     for (const auto& [guid, entry] : doc->getContentTable()->getEntries())
         if (entry.document)
             setAllSaved(*entry.document);
+    doc->endEpisode();  // what changes from now on is another version than the one in the file
     return Err_Success;
 }
 

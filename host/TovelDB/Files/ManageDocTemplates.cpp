@@ -5,9 +5,12 @@
 #include "TovelDB/DLLAccess_FamilySaveUtil.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Families/FamilyMgrBase.h"
 #include "TovelDB/Families/LoadFamAuxData.h"
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Project/DocTemplateScope.h"
+#include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/Transaction.h"
 #include "TovelDB/Views/StyleSettings.h"
@@ -19,6 +22,13 @@ namespace {
 // The name of the family is that of its file.
 AString nameOfFile(const AString& path) { return FileUtil::Split(path).name; }
 
+// For a version that was there already.
+ElementId findLoadedFamily(ADocument* doc, const AString& name) {
+    const FamilyMgrBase* manager = getFamilyMgrBase(doc);
+    const FamilyBase* family = manager ? manager->getLoadedFamilyBaseByName(doc, name) : nullptr;
+    return family ? family->getId() : ElementId();
+}
+
 // What the module refuses leaves no trace, also when the caller has a transaction open.
 Err loadIntoDocument(ADocument* doc, ADocument* familyDoc, const AString& name, const AString& path, LoadFamAuxData* data,
                      bool import, ElementId* familyId) {
@@ -29,18 +39,18 @@ Err loadIntoDocument(ADocument* doc, ADocument* familyDoc, const AString& name, 
         ElementId newFamilyId;
         const Err result = module->loadFamilyIntoDocument(doc, familyDoc, &name, &path, &newFamilyId, data, import);
         if (result == Err_Success && familyId)
-            *familyId = newFamilyId;
+            *familyId = newFamilyId.isValid() ? newFamilyId : findLoadedFamily(doc, name);
         return result;
     };
     if (doc->isLoading())  // an upgrade brings the family
         return doc->getTransactions().tryOrTakeBack(load);
     Transaction transaction({A_SOURCE, __LINE__}, doc, "Load Family");
     const Err result = load();
-    if (result != Err_Success) {
-        transaction.rollBack();
-        return result;
-    }
-    return transaction.commit();
+    if (result == Err_Success)
+        return transaction.commit();
+    doc->getFailures()->process(nullptr);  // shows the user why
+    transaction.rollBack();
+    return result;
 }
 
 }  // namespace
