@@ -1,14 +1,77 @@
-// The failures of loading families.
+// The failures and debug switches of loading, saving and separating families.
 #define A_SOURCE "Elem\\FamilyUI"
-#include "TovelDB/Transactions/FailureDefinition.h"
+#include "Loading/FamilyLoadFailures.h"
+#include "Module/FamilySwitches.h"
 #include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureResolution.h"
+
+namespace DebugModes {
+DebugMode DisableReloadWithChangedNumberOfPointRefs("DisableReloadWithChangedNumberOfPointRefs", 5,
+                                                    "Disable reload with changed number of Point refs.");
+DebugMode EnableVerboseMemUsageForVQTS("EnableVerboseMemUsageForVQTS", 5, "Verbose memory usage for VQTS.");
+DebugMode FamSepTimersOn("FamSepTimersOn", 5, "Turn on family separation timers.");
+DebugMode FamilyLoadActiveCheck("FamilyLoadActiveCheck", 5,
+                                "While loading families, refuse to delete Elements that belong to nested families - "
+                                "i.e. ones that should not exist.");
+DebugMode FamilySaveCorrupt("FamilySaveCorrupt", 5, "");
+DebugMode FamilySaveRegenAll("FamilySaveRegenAll", 5, "");
+DebugMode MakeFamilyFaceHostBased("MakeFamilyFaceHostBased", 5,
+                                  "Replace host in loaded file with extrusion, and make family face-host based.");
+DebugMode SafeFamilySaveOFF("SafeFamilySaveOFF", 5,
+                            "While saving a loaded family, try to not follow suspicious Delation Parents.");
+DebugMode UseFindCorrespondingFamSymIds("UseFindCorrespondingFamSymIds", 5, "Use findCorrespondingFamSymIds().");
+}  // namespace DebugModes
 
 namespace {
 
+constexpr ResourceId kName("IDS_NAME", 8335), kDeleteElements("IDS_DELETE_ELEMENTS", 38857),
+    kFamilyName("String_Tovel_FamilyName", 7370), kDescription("IDS_DESCRIPTION", 10873);
+
+FailureDefinition define(const FailureDefinitionId& id, FailureSeverity::Enum severity, const char* text, int number) {
+    return FailureDefinition::createFailureDefinition(id, severity, {text, number}, A_SOURCE, __LINE__);
+}
+
 const RegisterFailureDefinition s_failures[] = {
-    FailureDefinition::createFailureDefinition(FamilyFailures::FormulasFailedForType, FailureSeverity::Warning,
-                                               {"String_Family_FormulasFailedForType", 6173}, A_SOURCE, __LINE__)
+    define(FamilyLoadFailures::FamilyCannotBeUpgraded, FailureSeverity::Error, "String_Family_FamilyCannotBeUpgraded",
+           6007)
+        .addExtraString(kName)
+        .addExtraString(kName)
+        .addResolutionType(FailureResolutionType::DeleteElements, kDeleteElements,
+                           &DoNothingResolution::s_GetARunTimeClass),
+    define(FamilyLoadFailures::MembersReferToOutside, FailureSeverity::Warning,
+           "String_Family_FamilyMembersReferToOutsideFamily", 6397)
+        .addExtraString(kName)
+        .addResolutionType(FailureResolutionType::DeleteElements, kDeleteElements, &DeleteElements::s_GetARunTimeClass),
+    define(FamilyLoadFailures::UnreadableValue, FailureSeverity::Warning, "String_Family_WhileScanningParams4Type",
+           6111)
+        .addExtraString(kName)
+        .addExtraString(kName)
+        .addExtraString(kDescription),
+    define(FamilyLoadFailures::ImperialFamily, FailureSeverity::Fatal, "String_Family_FamBadImperial", 6171),
+    define(FamilyLoadFailures::MetricFamily, FailureSeverity::Fatal, "String_Family_FamBadMetric", 6207),
+    define(FamilyLoadFailures::DuplicateTypeName, FailureSeverity::Warning, "String_Family_DuplicateTypeName", 6417)
+        .addExtraString({"IDS_FAMILY_TYPE", 38528}),
+    define(FamilyLoadFailures::LooseLabelsNotUpdated, FailureSeverity::Error,
+           "String_Family_UpdateLooseLabelDimensionFailedWhenLoadingFamily", 6317),
+    define(FamilyLoadFailures::UnknownParameter, FailureSeverity::Warning,
+           "String_Family_ExternalFamilyParameterNoExist", 6148)
+        .addExtraString(kName),
+    define(FamilyFailures::FormulasFailedForType, FailureSeverity::Warning, "String_Family_FormulasFailedForType", 6173)
         .addExtraString({"IDS_FAMILY_SYMBOL", 11618}),
+    define(FamilyLoadFailures::NotAFamily, FailureSeverity::Fatal, "String_Family_NotAFamily", 6157),
+    define(FamilyLoadFailures::SizeTableMissing, FailureSeverity::Warning,
+           "String_Family_SizeLookupTableIsNotAvailableForType", 6426)
+        .addExtraString({"IDS_FAMILY_SYMBOL", 11618}),
+    define(FamilyLoadFailures::DoesNotFit, FailureSeverity::Fatal, "String_Family_WhileLoadingFam", 0)
+        .addExtraString(kFamilyName)
+        .addExtraString(kDescription),
+    define(FamilyLoadFailures::NestedDoesNotFit, FailureSeverity::Fatal, "String_Family_WhileLoadingFamShared", 0)
+        .addExtraString(kFamilyName)
+        .addExtraString(kFamilyName)
+        .addExtraString(kDescription),
+    define(FamilyLoadFailures::SharedFamilyOfSameName, FailureSeverity::Fatal, "String_Family_ContainsSharedSameName",
+           0)
+        .addExtraString(kFamilyName),
 };
 
 }  // namespace

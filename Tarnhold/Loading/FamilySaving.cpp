@@ -3,24 +3,22 @@
 #include "Loading/FamilySaving.h"
 
 #include "Family/Family.h"
-#include "Ostrel/DebugMode.h"
+#include "Loading/FamilyLoad.h"
+#include "Module/FamilySwitches.h"
 #include "Ostrel/Journal.h"
-#include "Ostrel/NotBuilt.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/ExtensibleStorage.h"
 #include "TovelDB/Families/SeparatedFamilies.h"
-
-namespace DebugModes {
-DebugMode FamSepTimersOn("FamSepTimersOn", 5, "Turn on family separation timers.");
-}
 
 namespace {
 DLLAccess_FamilySaveUtilImpl s_familySaveUtil;
 }
 
-Err DLLAccess_FamilySaveUtilImpl::loadFamilyIntoDocument(ADocument*, ADocument*, const AString*, const AString*,
-                                                         ElementId*, LoadFamAuxData*, bool) {
-    reportNotBuilt("DLLAccess_FamilySaveUtilImpl::loadFamilyIntoDocument");
-    return Err_NotImplemented;
+Err DLLAccess_FamilySaveUtilImpl::loadFamilyIntoDocument(ADocument* host, ADocument* familyDoc, const AString* name,
+                                                         const AString* path, ElementId* newFamilyId,
+                                                         LoadFamAuxData* data, bool import) {
+    ESSchemaStorage::propagateBlocksFlags(familyDoc, host);
+    return ::loadFamilyIntoDocument(host, familyDoc, name, path, newFamilyId, data, import);
 }
 
 Err DLLAccess_FamilySaveUtilImpl::saveFamilyToNewDoc(const ADocument* source, ADocument* target, ElementId familyId,

@@ -61,13 +61,6 @@ private:
     FamParamSwapper m_ownTypes;
 };
 
-// ---- Elements of a family that another document has as well (FamilySaving_Matching.cpp) ----------------------------
-// Enters the counterparts of shared elements in the map; settled elements have no place in the other document. All but
-// the first two arguments may be null.
-void computeHostEquivalentsOfFamilyElems(ADocument* host, const Arr<Element*>& elements, const AString* rebarShapeName,
-                                         kvo::Map<ElementId, ElementId>* small2Big, kvo::Set<ElementId>* settled,
-                                         const FamilyBase* family);
-
 // ---- Putting a family document right (FamilySaving_Finish.cpp) -----------------------------------------------------
 void prepareElementForNewDocument(ADocument* doc, Element* element, bool detach);
 void choosePreviewView(ADocument* target, ElementId previewViewId, const kvo::Map<ElementId, ElementId>& idMap,

@@ -4,13 +4,14 @@
 #include "Ferrox/DLLAccess_Ferrox.h"
 #include "Kernova/Sketches/TilePatternType.h"
 #include "Loading/CorruptFamilyDeletionPathStopper.h"
+#include "Loading/FamilyMatching.h"
 #include "Loading/FamilySaving.h"
+#include "Module/FamilySwitches.h"
 #include "Module/UserInterfaceHooks.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/APICallDepthManager.h"
 #include "Ostrel/ARuntimeClass.h"
 #include "Ostrel/DbgWarn.h"
-#include "Ostrel/DebugMode.h"
 #include "Ostrel/Journal.h"
 #include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Copying/CoreHelper.h"
@@ -30,19 +31,11 @@
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Views/DBView.h"
-#include "TovelDB/Views/DBViewType.h"
 #include "TovelDB/Views/StyleElements.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "Types/FamilySymbol.h"
 
 #include <optional>
-
-namespace DebugModes {
-DebugMode FamilySaveCorrupt("FamilySaveCorrupt", 5, "");
-DebugMode FamilySaveRegenAll("FamilySaveRegenAll", 5, "");
-DebugMode SafeFamilySaveOFF("SafeFamilySaveOFF", 5,
-                            "While saving a loaded family, try to not follow suspicious Delation Parents.");
-}  // namespace DebugModes
 
 namespace {
 
@@ -85,6 +78,7 @@ private:
     void addCategoryGraphicsStyles(DeletionParentsAdder& adder);
     void markIllegalCopies();
     void buildIdMap();
+    void dropCopiesWithoutMeaning();
     void reportFamiliesNestedInRebarShape() const;
     void addCopies();
     bool deleteIllegalCopies();
@@ -227,14 +221,11 @@ void FamilySave::buildIdMap() {
     for (Element* copy : m_copies)
         elements.append(copy);
     computeHostEquivalentsOfFamilyElems(m_target, elements, nullptr, &m_counterparts, nullptr, nullptr);
-    for (const Element* copy : m_copies) {
+    for (const Element* copy : m_copies)
         if (const Element* same = m_target->getUniqueElement(copy->getUniqueElementKey()))  // once in a document
             m_counterparts[copy->getId()] = same->getId();
-        else if (asKindOf<DBViewType>(copy))  // there is one for each kind of view
-            if (const ElementId type = findCounterpart(*m_target, *copy); type.isValid())
-                m_counterparts[copy->getId()] = type;
-    }
     A_ASSERT(!m_counterparts.count(m_family->getId()));
+    dropCopiesWithoutMeaning();
 
     for (ElementId id : m_toDrop)
         m_idMap[id] = ElementId();
@@ -262,6 +253,17 @@ void FamilySave::buildIdMap() {
                 m_idMap.emplace(id, ElementId());
     if (m_family->isRebarShape())
         reportFamiliesNestedInRebarShape();
+}
+
+void FamilySave::dropCopiesWithoutMeaning() {
+    for (int i = m_copies.size() - 1; i >= 0; --i) {
+        const auto found = m_counterparts.find(m_copies[i]->getId());
+        if (found == m_counterparts.end() || found->second.isValid())
+            continue;
+        m_toDrop.insert(found->first);
+        m_counterparts.erase(found);
+        m_copies.removeAt(i);
+    }
 }
 
 void FamilySave::reportFamiliesNestedInRebarShape() const {

@@ -3,6 +3,8 @@
 #define A_SOURCE "Elem\\FamilyUI"
 #include "Family/Family.h"
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
+#include "Loading/FamilyCapture.h"
+#include "Loading/FamilyMatching.h"
 #include "Loading/FamilySaving.h"
 #include "Loading/FamilySeparation.h"
 #include "Ostrel/DbgWarn.h"
@@ -15,7 +17,6 @@
 #include "TovelDB/Document/DeletionParentsAdder.h"
 #include "TovelDB/Document/DeletionParentsArgs.h"
 #include "TovelDB/Families/FamilyDocument.h"
-#include "TovelDB/Families/FamilyOwnedButExposedHelper.h"
 #include "TovelDB/Families/LoadedFamilySaver.h"
 #include "TovelDB/Families/NestedFamilyTypeReference.h"
 #include "TovelDB/Families/SeparatedFamilies.h"
@@ -30,20 +31,6 @@ namespace {
 
 using IdSet = kvo::Set<ElementId>;
 using IdMap = kvo::Map<ElementId, ElementId>;
-
-// An annotation family in a model family keeps what it brings to itself, unless it is a generic one.
-bool canMergeNestedFamilyContent(const FamilyBase* owner, const FamilyBase* nested) {
-    return nested->isModel() || !owner->isModel() || nested->getFamilyCategoryId() == OST_GenericAnnotation;
-}
-
-bool isFamilyOwnedButExposed(const Element* element, IdSet* exposedIds) {
-    const Owner<FamilyOwnedButExposedHelper> helper = FamilyOwnedButExposedHelper::createHelper(element);
-    if (!helper || !helper->isFamilyOwnedButExposed())
-        return false;
-    if (exposedIds)
-        helper->getExposedIds(exposedIds);
-    return true;
-}
 
 // What the project sees although the family owns it, with everything that it needs.
 void getFamilyOwnedButExposedIds(IdSet* ids, const FamilyBase* family, IdSet* reportedIds) {

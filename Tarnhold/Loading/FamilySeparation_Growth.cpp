@@ -2,14 +2,10 @@
 // than they should.
 #define A_SOURCE "Elem\\FamilyUI"
 #include "Loading/FamilySeparation.h"
+#include "Module/FamilySwitches.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
-#include "Ostrel/DebugMode.h"
 #include "TovelDB/Search/DebugDump.h"
-
-namespace DebugModes {
-DebugMode EnableVerboseMemUsageForVQTS("EnableVerboseMemUsageForVQTS", 5, "Verbose memory usage for VQTS.");
-}
 
 namespace {
 

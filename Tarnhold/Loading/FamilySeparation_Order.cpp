@@ -2,6 +2,7 @@
 // nested families of its own.
 #define A_SOURCE "Elem\\FamilyUI"
 #include "Family/Family.h"
+#include "Loading/FamilyLoadFailures.h"
 #include "Loading/FamilySeparation.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Journal.h"
@@ -13,21 +14,10 @@
 #include "TovelDB/Families/SeparatedFamilies.h"
 #include "TovelDB/Files/ManageDocTemplates.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
-#include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/FailureResolution.h"
 
 namespace {
-
-constexpr FailureDefinitionId kFamilyCannotBeUpgraded{"2F83A1FC-015C-4A3A-A1C4-D6598240FB3A"};
-
-const RegisterFailureDefinition s_familyCannotBeUpgraded =
-    FailureDefinition::createFailureDefinition(kFamilyCannotBeUpgraded, FailureSeverity::Error,
-                                               {"String_Family_FamilyCannotBeUpgraded", 6007}, A_SOURCE, __LINE__)
-        .addExtraString({"IDS_NAME", 8335})
-        .addExtraString({"IDS_NAME", 8335})
-        .addResolutionType(FailureResolutionType::DeleteElements, {"IDS_DELETE_ELEMENTS", 38857},
-                           &DoNothingResolution::s_GetARunTimeClass);
 
 // The latest family of the ring that is not shared, else the latest shared one.
 ElementId pickFamilyToReloadInCycle(const ADocument* doc, const Arr<ElementId>& cycle,
@@ -70,7 +60,7 @@ void deleteWithFailure(ADocument* doc, ElementId familyId, const Arr<ElementId>&
     AString members;
     for (ElementId id : cycle)
         members += "\n" + getNameOf(doc, id);
-    Owner<FailureMessage> message(new FailureMessage(kFamilyCannotBeUpgraded));
+    Owner<FailureMessage> message(new FailureMessage(FamilyLoadFailures::FamilyCannotBeUpgraded));
     message->setMessageStrings(getNameOf(doc, familyId), members);
     message->setRefsToShow(familyId);
     message->addResolution(FailureResolutionType::DeleteElements, new DoNothingResolution);

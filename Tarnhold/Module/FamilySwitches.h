@@ -1,4 +1,4 @@
-// The debug switches of the sources of families, their types and their instances.
+// The debug switches of families, their types and instances, and of loading and saving them.
 #pragma once
 
 #include "Ostrel/DebugMode.h"
@@ -34,4 +34,14 @@ extern DebugMode CeilingInsertsNotUseGrid;
 extern DebugMode ExtraHostsAreTDPs;
 extern DebugMode FamilyInstanceTracing;
 extern DebugMode GoodSymbolStepDidNothingOFF;
+
+extern DebugMode DisableReloadWithChangedNumberOfPointRefs;
+extern DebugMode EnableVerboseMemUsageForVQTS;
+extern DebugMode FamSepTimersOn;
+extern DebugMode FamilyLoadActiveCheck;
+extern DebugMode FamilySaveCorrupt;
+extern DebugMode FamilySaveRegenAll;
+extern DebugMode MakeFamilyFaceHostBased;
+extern DebugMode SafeFamilySaveOFF;
+extern DebugMode UseFindCorrespondingFamSymIds;
 }  // namespace DebugModes

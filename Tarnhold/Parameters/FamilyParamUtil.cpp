@@ -5,6 +5,7 @@
 #include "Kernova/Dimensions/Dimension.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/Journal.h"
 #include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Copying/CoreHelper.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
@@ -13,6 +14,7 @@
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Parameters/AUnits.h"
 #include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/LightParams.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamElem.h"
@@ -31,6 +33,83 @@ int countAllFamParamUses(const FamilyBase* family, ElementId paramId, bool onlyL
         }
     }
     return count;
+}
+
+void computeTrivialParamIds(const FamilyBase* family, kvo::Set<ElementId>* ids) {
+    const Arr<ElementId> params = family->getDefaultParams()->listFamParams(true, true);
+    kvo::Set<ElementId> used;
+    for (ElementId id : params)
+        if (isLumarinLightParam(id, nullptr, nullptr) || countAllFamParamUses(family, id, false) != 0)
+            used.insert(id);
+    FamilyParamsUtil::getRelatedParameters(family, used, &used);
+    for (ElementId id : params)
+        if (!used.count(id))
+            ids->insert(id);
+}
+
+// ---- Names that occur twice -----------------------------------------------------------------------------------------
+
+namespace {
+
+AString renameParamToUniqueName(const FamilyBase* family, ElementId paramId) {
+    const ADocument* doc = family->getADocument();
+    auto* element = doc->getElementAs<ParamElem>(paramId);
+    if (!element) {
+        A_WARN("Missing ParamElem");
+        return "---";
+    }
+    const AString base = element->getParamDef()->getName();
+    AString name;
+    int number = 2;
+    do
+        name = AString::format("%s_%d", base.c_str(), number++);
+    while (family->getDefaultParams()->lookup(doc, name));
+    element->getParamDefForWrite()->setName_(name);
+    return name;
+}
+
+void reportDuplicate(const FamilyBase* family, const AString& name, ElementId id, ElementId other, bool warn) {
+    const AString text =
+        AString::format("Family %d [", family->getId().getInt()) + family->getName() +
+        "] contains duplicate params named [" + name +
+        AString::format("]; ids = %d and %d. Renaming the user-created one!", id.getInt(), other.getInt());
+    if (warn)
+        A_WARN(text);
+    else
+        FYI::fyiComment(text);
+}
+
+}  // namespace
+
+void renameDuplicateFamParams(FamilyBase* family, bool warn) {
+    kvo::Map<AString, ElementId> byName;
+    const Arr<ElementId> params = family->getDefaultParams()->listFamParams(true, true);
+    for (ElementId id : params) {
+        const ParamDef* definition = getParamDef(family->getADocument(), id);
+        if (!definition) {
+            A_WARN("Missing ParamDef");
+            continue;
+        }
+        const AString name = definition->getName();
+        const auto [entry, isNew] = byName.emplace(name, id);
+        const ElementId other = entry->second;
+        const bool areBothBuiltIn = id.getInt() < 0 && other.getInt() < 0;
+        if (isNew || (areBothBuiltIn && family->getFamilyCategoryId() == OST_Truss))
+            continue;
+        reportDuplicate(family, name, id, other, warn);
+        if (areBothBuiltIn) {
+            A_WARN(AString::format("Two built-in params %d and %d share the same name: ", id.getInt(), other.getInt()) +
+                   name + "!");
+            continue;
+        }
+        const bool isThisRenamed = id.getInt() >= 0 && (other.getInt() < 0 || family->containsElementId(id));
+        const ElementId renamed = isThisRenamed ? id : other;
+        if (!family->containsElementId(renamed))
+            A_WARN("Forced to rename non-family owned params!");
+        if (!isThisRenamed)
+            entry->second = id;
+        byName[renameParamToUniqueName(family, renamed)] = renamed;
+    }
 }
 
 // The storage itself is asked: the reader of a type would answer what is in the set already.

@@ -13,6 +13,13 @@ class FamilyParams;
 // Dimension segments and arrays that the parameter labels, and, unless only labels count, element properties bound to it.
 int countAllFamParamUses(const FamilyBase* family, ElementId paramId, bool onlyLabels);
 
+// Adds the parameters of the family that nothing in it uses, neither by itself nor through a formula.
+void computeTrivialParamIds(const FamilyBase* family, kvo::Set<ElementId>* ids);
+
+// Gives parameters that share a name names of their own. The one that a user made gives way to a built-in one, and one
+// that the family owns to a shared one.
+void renameDuplicateFamParams(FamilyBase* family, bool warn);
+
 // Moves a value that a type keeps in its own storage into its parameter set. False: there was none, or it stays where it is.
 bool moveParamToFamilyParams(Element* element, FamilyParams* target, ElementId paramId);
 

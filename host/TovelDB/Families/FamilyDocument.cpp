@@ -67,12 +67,6 @@ void FamilyDocument::addBig2SmallElemIdMap(kvo::Map<ElementId, ElementId>* map) 
         map->emplace(big, small.id());
 }
 
-void FamilyDocument::clearSmall2BigMap() {
-    m_small2Big.clear();
-    m_big2Small.clear();
-    m_small2BigIds.clear();
-}
-
 Arr<ElementId> FamilyDocument::removePairs(const FamilyBase*, const kvo::Closure1<ElementId, bool>& isBigIdGone,
                                            const WriteAccess<FamilyDocument>& access) {
     Arr<ElementId> removed;

@@ -41,10 +41,13 @@ void recaptureStrayFamilyMembers(ADocument* doc, FamilyBase* family) {
 }
 
 bool isSharedFamRelated(const ADocument* doc, const Element* element) {
+    const auto isNestedAndShared = [doc](const FamilyBase* family) {
+        return family && family->isShared() && family->getId() != doc->getOwnerFamilyId();
+    };
     const auto* family = asKindOf<FamilyBase>(element);
     if (const auto* type = asKindOf<ElementType>(element))
         family = type->getSymbolFamilyBase();
-    return family && family->isShared() && family->getId() != doc->getOwnerFamilyId();
+    return isNestedAndShared(family) || isNestedAndShared(doc->getElementAs<FamilyBase>(element->getFamilyId()));
 }
 
 AString getFamDbgStr(const ADocument* doc, ElementId familyId, bool withName) {

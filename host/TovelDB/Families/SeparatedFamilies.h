@@ -28,7 +28,7 @@ bool hasSeparableNonSparatedFamilies(const ADocument* doc);
 // Members that know their family but are missing in its contents come back into them.
 void recaptureStrayFamilyMembers(ADocument* doc, FamilyBase* family);
 
-// A shared family that is not the document's own, or a type of one: it stands in the project for itself.
+// A shared family that is not the document's own, or a type or member of one: it stands in the project for itself.
 bool isSharedFamRelated(const ADocument* doc, const Element* element);
 
 // Id and name, for the journal.

@@ -1,25 +1,26 @@
 #define A_SOURCE "Elem\\FamilyUI"
+#include "Loading/FamilyMatching.h"
+
 #include "Ferrox/DLLAccess_Ferrox.h"
-#include "Loading/FamilySaving.h"
+#include "Module/FamilySwitches.h"
 #include "Ostrel/ARuntimeClass.h"
 #include "Ostrel/DbgWarn.h"
-#include "Ostrel/DebugMode.h"
 #include "TovelDB/Copying/CoreHelper.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Document/UniqueElement.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Families/SeparatedFamilies.h"
 #include "TovelDB/Project/GeoLocation.h"
+#include "TovelDB/Project/PrintSettings.h"
+#include "TovelDB/Project/ViewSheetSet.h"
 #include "TovelDB/Search/ElementTracking.h"
-
-namespace DebugModes {
-DebugMode FamilyLoadActiveCheck(
-    "FamilyLoadActiveCheck", 5,
-    "While loading families, refuse to delete Elements that belong to nested families - i.e. "
-    "ones that should not exist.");
-}
+#include "TovelDB/Views/DBDrawing.h"
+#include "TovelDB/Views/DBViewType.h"
+#include "TovelDB/Views/GStyleElem.h"
+#include "TovelDB/Views/Viewport.h"
 
 namespace {
 
@@ -47,11 +48,18 @@ public:
         if (matchCoreElement(element))
             return;
         const auto* unique = asKindOf<const UniqueElement>(&element);
-        if (asKindOf<const GeoLocation>(&element) ||
-            (unique && (unique->getUniqueElementKey() == UniqueElementKind::Kind16 ||
-                        unique->getUniqueElementKey() == UniqueElementKind::FamilySlaveTrackerGlobal)))
+        if (unique ? isSettled(*unique) : asKindOf<const GeoLocation>(&element) != nullptr)
             m_settled.insert(element.getId());
-        else if (!unique && asKindOf<const ElementType>(&element) && DLLAccess_Ferrox::getInstance() &&
+        else if (unique)
+            return;
+        else if (const auto* style = asKindOf<const GStyleElem>(&element))
+            matchStyle(*style);
+        else if (asKindOf<const DBViewType>(&element))
+            settleAs(element, findCounterpart(*m_host, element));
+        else if (isDrawingOfView(element) || asKindOf<const PrintSettings>(&element) ||
+                 asKindOf<const ViewSheetSet>(&element))
+            drop(element);
+        else if (asKindOf<const ElementType>(&element) && DLLAccess_Ferrox::getInstance() &&
                  DLLAccess_Ferrox::getInstance()->isRebarShape(&element))
             matchRebarShape(element);
     }
@@ -99,11 +107,41 @@ private:
             return nullptr;
         };
         ElementId same;
-        if (helper->findEquivalentElemInHost(m_host, elementFromId, &same, nullptr)) {
-            m_small2Big[element.getId()] = same;
-            m_settled.insert(element.getId());
-        }
+        helper->findEquivalentElemInHost(m_host, elementFromId, &same, nullptr);
+        settleAs(element, same);
         return true;
+    }
+
+    void settleAs(const Element& element, ElementId same) {
+        if (!same.isValid())
+            return;
+        m_small2Big[element.getId()] = same;
+        m_settled.insert(element.getId());
+    }
+
+    void drop(const Element& element) {
+        m_small2Big[element.getId()] = ElementId();
+        m_settled.insert(element.getId());
+    }
+
+    // The document's own: families whose contents stand in it may have brought others. Nobody names these elements, so
+    // there is nothing to map.
+    bool isSettled(const UniqueElement& element) const {
+        const int kind = element.getUniqueElementKey();
+        if (kind == UniqueElementKind::Kind16 || kind == UniqueElementKind::FamilySlaveTrackerGlobal)
+            return true;
+        const std::vector<ElementId> ids = m_host->getElementTable().getIds(element.getRuntimeClass());
+        return std::ranges::any_of(ids, [this](ElementId id) {
+            const ElementId familyId = m_host->getElement(id)->getFamilyId();
+            return !familyId.isValid() || familyId == m_host->getOwnerFamilyId();
+        });
+    }
+
+    // Categories that users made are other elements there, and were matched before.
+    void matchStyle(const GStyleElem& style) {
+        const ElementId categoryId = style.getStyledCategoryId();
+        if (categoryId.getInt() < 0 || m_small2Big.count(categoryId))
+            settleAs(style, findCounterpart(*m_host, style, &m_small2Big));
     }
 
     void matchRebarShape(const Element& type) {
@@ -134,6 +172,10 @@ private:
 
 }  // namespace
 
+bool isDrawingOfView(const Element& element) {
+    return asKindOf<const DBDrawing>(&element) || asKindOf<const Viewport>(&element);
+}
+
 void computeHostEquivalentsOfFamilyElems(ADocument* host, const Arr<Element*>& elements, const AString* rebarShapeName,
                                          kvo::Map<ElementId, ElementId>* small2Big, kvo::Set<ElementId>* settled,
                                          const FamilyBase* family) {
@@ -141,9 +183,10 @@ void computeHostEquivalentsOfFamilyElems(ADocument* host, const Arr<Element*>& e
     kvo::Set<ElementId> ownSettled;
     Matcher matcher(host, elements, rebarShapeName, family, small2Big ? small2Big : &ownMap,
                     settled ? settled : &ownSettled);
-    for (const Element* element : elements)
-        if (element)
-            matcher.match(*element);
+    for (const bool areStyles : {false, true})
+        for (const Element* element : elements)
+            if (element && (asKindOf<const GStyleElem>(element) != nullptr) == areStyles)
+                matcher.match(*element);
     if (family)
         matcher.checkSettled();
 }

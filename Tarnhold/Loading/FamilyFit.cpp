@@ -1,0 +1,66 @@
+#define A_SOURCE "Elem\\FamilyUI"
+#include "Loading/FamilyFit.h"
+
+#include "Family/Family.h"
+#include "Ferrox/DLLAccess_Ferrox.h"
+#include "Loading/FamilyLoadFailures.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/StdMessage.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Families/FamilyCategories.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+
+bool famCompatibleWithFamDoc(const Family* family, const ADocument* doc, Owner<FailureMessage>& failure,
+                             const FamilyBase* outerFamily, const AString* shownName) {
+    ResourceId reason;
+    if (isFamilyCompatibleWithDoc(doc, family, &reason))
+        return true;
+    if (!reason.isValid())
+        A_WARN("Where is the error message?");
+    const AString& name = shownName ? *shownName : family->getName();
+    const AString reasonText = StdMessage(reason).getText();
+    failure.reset(
+        new FailureMessage(outerFamily ? FamilyLoadFailures::NestedDoesNotFit : FamilyLoadFailures::DoesNotFit));
+    if (outerFamily)
+        failure->setMessageStrings(name, outerFamily->getName(), reasonText);
+    else
+        failure->setMessageStrings(name, reasonText);
+    return false;
+}
+
+bool checkFamilyCompatibleForLoad(const Family* family, ADocument* doc, const FamilyBase* outerFamily,
+                                  const AString* shownName) {
+    Owner<FailureMessage> failure;
+    if (famCompatibleWithFamDoc(family, doc, failure, outerFamily, shownName)) {
+        if (!outerFamily || !family->isShared() || outerFamily->getName().compareNoCase(family->getName()) != 0)
+            return true;
+        failure.reset(new FailureMessage(FamilyLoadFailures::SharedFamilyOfSameName));
+        failure->setMessageString(outerFamily->getName());
+    }
+    doc->postFailure(std::move(failure));
+    return false;
+}
+
+bool isFamInUse(const ADocument* doc, const FamilyBase* family) {
+    kvo::Set<ElementId> users;
+    for (ElementId typeId : ElemDepFunctions::getChildren(doc, family->getId()))
+        for (ElementId id : ElemDepFunctions::getChildren(doc, typeId))
+            users.insert(id);
+    const DLLAccess_Ferrox* rebar = DLLAccess_Ferrox::getInstance();
+    for (ElementId id : users) {
+        const Element* user = doc->getElement(id);
+        if (!user || user->isTransient() || asKindOf<const ElementType>(user))
+            continue;
+        kvo::Set<ElementId> typeIds;
+        user->getAllMasterIds(&typeIds);
+        for (ElementId typeId : typeIds) {
+            const auto* type = doc->getElementAs<ElementType>(typeId);
+            if (type && (type->getSymbolFamilyId() == family->getId() ||
+                         (rebar && rebar->getFamilyOfShape(type) == family->getId())))
+                return true;
+        }
+    }
+    return false;
+}

@@ -1,0 +1,208 @@
+// Types out of the catalog that stands beside a family file: each line names a type and gives some of its values, the
+// others are those of the family.
+#define A_SOURCE "Elem\\FamilyUI"
+#include "Family/Family.h"
+#include "Loading/FamilyLoad.h"
+#include "Loading/FamilyLoadFailures.h"
+#include "Module/UserInterfaceHooks.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/FileUtil.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Families/FileOpenFamilyData.h"
+#include "TovelDB/Parameters/AUnits.h"
+#include "TovelDB/Parameters/Expression.h"
+#include "TovelDB/Parameters/FamilySizeTableManager.h"
+#include "TovelDB/Parameters/FamilyTypeTable.h"
+#include "TovelDB/Parameters/FormulaHelper.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParamTypeSpec.h"
+#include "TovelDB/Project/Options.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+
+namespace {
+
+// ---- Size tables that a type names
+// -----------------------------------------------------------------------------------
+
+// The parameters that name the table of a lookup in some formula.
+kvo::Set<ElementId> collectSizeLookupTableParams(const FamilyParams& params) {
+    kvo::Set<ElementId> ids;
+    for (ElementId id : params.listFamParams(true, true)) {
+        const Expression* formula = params.getExpression(id);
+        if (!formula)
+            continue;
+        FormulaSizeLookupTableVisitor visitor;
+        visitor.visit(*formula);
+        for (const FunctionExpression* lookup : visitor.getLookups())
+            if (const auto* table = asKindOf<const ParameterExpression>(lookup->getSubexpression(0)))
+                ids.insert(table->getParamId());
+    }
+    return ids;
+}
+
+// The name may come from anywhere, so only plain file names reach the disk.
+bool importSizeTableIfNeeded(Family* family, const AString& name) {
+    ADocument* doc = family->getADocument();
+    const auto* tables = FamilySizeTableManager::getFamilySizeTableManager(doc, family->getId());
+    if (tables && tables->hasSizeTable(name))
+        return true;
+    if (!FileUtil::isPlainName(name))
+        return false;
+    for (const AString& folder : {getOptions().m_conduitSizeFolder, getOptions().m_lookupTableFolder}) {
+        const AString path = folder + "\\" + name + ".csv";
+        if (folder.isEmpty() || !FileUtil::fileExists(path))
+            continue;
+        if (!tables)
+            FamilySizeTableManager::createFamilySizeTableManager(doc, family->getId());
+        FamilySizeTableErrorInfo error;
+        return FamilySizeTableManager::getFamilySizeTableManagerForWrite(doc, family->getId())
+            ->importSizeTable(doc, path, &error);
+    }
+    return false;
+}
+
+void stripCsvAndImportSizeTables(Family* family, FamilyParams* params) {
+    constexpr int kSuffixLength = 4;
+    for (ElementId id : collectSizeLookupTableParams(*params)) {
+        ParamStorage value;
+        if (params->getParam(family->getADocument(), id, &value) != Err_Success ||
+            value.getStorageType() != StorageTypeEnum::STU_STRING) {
+            A_WARN("bad expression");
+            continue;
+        }
+        const AString text = value.getStr();
+        if (!text.foldCase().ends_with(".csv"))
+            continue;
+        const AString name = text.substr(0, text.size() - kSuffixLength);
+        importSizeTableIfNeeded(family, name);
+        params->setParam(id, name);
+    }
+}
+
+// ---- Cells
+// -------------------------------------------------------------------------------------------------------------
+
+// A type of a nested family is given as it is shown.
+bool scanFamilyType(const ADocument* doc, const Family* family, const ParamDefFamType& definition, const AString& text,
+                    ParamStorage* value, AString* error) {
+    kvo::Set<ElementId> candidates;
+    ParamDefFamType::addPossibleValues(doc, family, definition.getCategoryId(), &candidates, true);
+    for (ElementId id : candidates) {
+        AString shown;
+        if (!definition.getValueText(doc, id, &shown))
+            A_WARN("Failed to get text");
+        else if (shown == text) {
+            *value = ParamStorage(id);
+            return true;
+        }
+    }
+    *error = text.contains(":") ? AString::formatRes({"String_Family_NoSuchFamType", 6110}, text, family->getName())
+                                : AString::formatRes({"String_Family_IncompleteFamTypeNameSpec", 6109}, text);
+    return false;
+}
+
+struct Column {
+    ElementId m_paramId;
+    const ParamDef* m_definition = nullptr;  // null: the column is passed over
+    bool m_isPlainNumber = false;
+};
+
+class Catalog {
+public:
+    Catalog(ADocument* host, const FileOpenFamilyData& data, Family* family)
+        : m_host(host), m_data(data), m_family(family), m_defaults(*family->getDefaultParams()) {}
+
+    void readHeader(bool silent) {
+        m_columns.resize(m_data.getHeaderValues().size());
+        for (int i = 1; i < m_columns.size(); ++i)
+            m_columns[i] = readColumn(i, silent);
+    }
+    void makeTypes(FamilyTypeTable* types) const {
+        for (const Arr<AString>& cells : m_data.getDataValues()) {
+            FamilyTypePair row(cells.empty() ? AString() : cells[0], m_defaults);
+            for (int i = 1; i < std::min(cells.size(), m_columns.size()); ++i)
+                if (m_columns[i].m_definition)
+                    setValue(m_columns[i], cells[i], &row);
+            stripCsvAndImportSizeTables(m_family, &row.m_params);
+            if (row.m_params.updateParamsForFormulas(m_host, ElementId(), m_family->getId(), nullptr) == Err_Success)
+                types->appendOne(row);
+            else
+                post(FamilyFailures::FormulasFailedForType, row.m_name);
+        }
+    }
+
+private:
+    Column readColumn(int index, bool silent) const;
+    void setValue(const Column& column, const AString& text, FamilyTypePair* row) const;
+    bool scan(const Column& column, const AString& text, ParamStorage* value, AString* error) const;
+
+    template <class... Texts>
+    void post(const FailureDefinitionId& id, const Texts&... texts) const {
+        Owner<FailureMessage> failure(new FailureMessage(id));
+        failure->setMessageStrings(texts...);
+        m_host->postFailure(std::move(failure));
+    }
+
+    ADocument* m_host;
+    const FileOpenFamilyData& m_data;
+    Family* m_family;
+    const FamilyParams m_defaults;
+    Arr<Column> m_columns;
+};
+
+Column Catalog::readColumn(int index, bool silent) const {
+    Column column;
+    AString name;
+    int paramType = 0, unitType = 0;
+    if (parseColumnHeader(m_data.getHeaderValues()[index], &name, &paramType, &unitType, nullptr, false) != Err_Success)
+        A_WARN("unexpected error");
+    if (!m_defaults.lookup(m_host, name, &column.m_paramId)) {
+        post(FamilyLoadFailures::UnknownParameter, name);
+        return column;
+    }
+    column.m_definition = getParamDef(m_host, column.m_paramId);
+    column.m_isPlainNumber = paramType == 0;
+    const auto* number = asKindOf<const ParamDefValue>(column.m_definition);
+    if (column.m_isPlainNumber && number && number->getUnitType() != unitType)
+        getUIIFunInst_reportTypeGridNoMatch(silent)(AString::formatRes({"String_Family_TypeGridNoMatchInfo", 6063},
+                                                                       AString::fromInt(1), AString::fromInt(index)));
+    return column;
+}
+
+void Catalog::setValue(const Column& column, const AString& text, FamilyTypePair* row) const {
+    ParamStorage value(column.m_definition->getStorageType());
+    AString error;
+    if (scan(column, text, &value, &error))
+        row->m_params.setParam(column.m_paramId, value);
+    else
+        post(FamilyLoadFailures::UnreadableValue, row->m_name, column.m_definition->getName(), error);
+}
+
+bool Catalog::scan(const Column& column, const AString& text, ParamStorage* value, AString* error) const {
+    if (const auto* familyType = asKindOf<const ParamDefFamType>(column.m_definition))
+        return scanFamilyType(m_host, m_family, *familyType, text, value, error);
+    const bool isDouble = column.m_definition->getStorageType() == StorageTypeEnum::STU_DOUBLE;
+    if (column.m_isPlainNumber && isDouble) {
+        double number = 0;
+        if (!text.toDouble(&number))
+            return false;
+        *value = ParamStorage(number);
+        return true;
+    }
+    AString typed = text;  // catalogs have a point, whatever the document shows
+    if (isDouble)
+        typed.replaceAll(".", std::string(1, getAUnits(m_host)->getDecimalSymbol()));
+    return column.m_definition->scanString(m_host, typed, value, error, FormatOptions());
+}
+
+}  // namespace
+
+void makeTypeTableFromCatalog(ADocument* host, const FileOpenFamilyData& data, bool silent, Family* family,
+                              FamilyTypeTable* types) {
+    if (!data.getHeaderValues().empty())
+        family->setHasTypesFromCatalog(true);
+    Catalog catalog(host, data, family);
+    catalog.readHeader(silent);
+    catalog.makeTypes(types);
+}

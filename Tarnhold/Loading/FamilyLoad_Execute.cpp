@@ -1,0 +1,513 @@
+// The load itself: nothing to do for a version that is there already, a first load, or a reload, in which the types of
+// the project go over to the new version.
+#define A_SOURCE "Elem\\FamilyUI"
+#include "Checks/GhostSlaves.h"
+#include "Family/Family.h"
+#include "Family/FamilyMgr.h"
+#include "Family/FamilyVersionKey.h"
+#include "Ferrox/DLLAccess_Ferrox.h"
+#include "Kernova/DLLAccess_Kernova.h"
+#include "Kernova/FamilyContent/AdaptiveComponents.h"
+#include "Loading/FamilyFit.h"
+#include "Loading/FamilyLoad.h"
+#include "Loading/FamilyLoadFailures.h"
+#include "Loading/FamilyMerge.h"
+#include "Loading/FamilyMoveIn.h"
+#include "Loading/FamilyReload.h"
+#include "Loading/FamilySaving.h"
+#include "Loading/FamilyTransplant.h"
+#include "Loading/NestedSharedFamilies.h"
+#include "Module/FamilySwitches.h"
+#include "Module/UserInterfaceHooks.h"
+#include "Ostrel/APICallDepthManager.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/StdMessage.h"
+#include "Parameters/FamilyParamUtil.h"
+#include "TovelDB/Copying/CoreElementUtils.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElemRecAccess.h"
+#include "TovelDB/Families/FamilyCategories.h"
+#include "TovelDB/Families/FamilyDocument.h"
+#include "TovelDB/Families/FileOpenFamilyData.h"
+#include "TovelDB/Families/LoadFamAuxData.h"
+#include "TovelDB/Parameters/AUnits.h"
+#include "TovelDB/Parameters/FamilyTypeTable.h"
+#include "TovelDB/Parameters/PEP.h"
+#include "TovelDB/Project/SymbolIdMgr.h"
+#include "TovelDB/Regeneration/RegenerateOptions.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Views/CategoryTableInterface.h"
+#include "Types/FamilySymbol.h"
+
+#include <optional>
+
+namespace {
+
+// While a family is loaded into the document of an in-place family, that document is about no family.
+class InPlaceOwnerHidden {
+public:
+    explicit InPlaceOwnerHidden(ADocument* doc) {
+        const FamilyBase* owner = doc->getOwnerFamilyBase();
+        if (!owner || !(owner->isInPlace() || owner->isAdHoc()))
+            return;
+        m_doc = doc;
+        m_ownerId = owner->getId();
+        doc->setOwnerFamilyId(ElementId(), ElementId(), true);
+    }
+    ~InPlaceOwnerHidden() {
+        if (m_doc)
+            m_doc->setOwnerFamilyId(m_ownerId, ElementId(), true);
+    }
+    InPlaceOwnerHidden(const InPlaceOwnerHidden&) = delete;
+    InPlaceOwnerHidden& operator=(const InPlaceOwnerHidden&) = delete;
+
+private:
+    ADocument* m_doc = nullptr;
+    ElementId m_ownerId;
+};
+
+class FamilyLoad {
+public:
+    FamilyLoad(ADocument* host, ADocument* familyDoc, const AString* name, const AString* path, LoadFamAuxData* options,
+               bool import)
+        : m_host(host), m_familyDoc(familyDoc), m_givenName(name), m_path(path), m_options(options), m_import(import) {}
+
+    Err exec();
+    ElementId m_earlierId;  // results
+    ElementId m_newId;
+
+private:
+    bool canBegin();
+    bool chooseName();
+    void findEarlierFamily();
+    bool hasNothingToDo() const;
+    bool mayReplaceEarlierFamily();
+    Err moveContentIn();
+    bool chooseTypes();
+    bool matchExistingTypes();
+    bool unbindMasterTypesForSharedReload();
+    void replaceEarlierFamily();
+    void makeTypes();
+    void makeOnlyType();
+    void takeType(FamilySymbol* type);
+    void findDefaultTypeOfReload();
+    bool settleCategoryDefaults();
+    bool makeDefault();
+    Err settleInstances();
+
+    bool hasCatalog() const { return m_options && m_options->fileOpenData && m_options->fileOpenData->hasData(); }
+    const FamilyTypeTable& getTypes() const {
+        return m_areTypesChosen ? m_chosenTypes : *m_loaded->getFamilyTypeTable();
+    }
+    bool isOnlyPartRequested() const { return m_options && m_options->requestedTypesOnly; }
+    bool post(const FailureDefinitionId& failure) {
+        m_host->postFailure(new FailureMessage(failure));
+        return false;
+    }
+
+    ADocument* m_host;
+    ADocument* m_familyDoc;
+    const AString* m_givenName;
+    const AString* m_path;
+    LoadFamAuxData* m_options;
+    const bool m_import;
+    const bool m_isSilent = APICallDepthManager::isTovelInAPIMode();  // nobody is there to be asked
+
+    Family* m_incoming = nullptr;  // in its own document; gone once its content has moved
+    AString m_name;
+    ElementId m_incomingCategoryId;
+    bool m_isIncomingShared = false;
+    bool m_isUnchanged = false;  // the host has this version already
+    Family* m_earlier = nullptr;
+    ElementId m_oldCategoryId;
+    int m_oldBehavior = 0;
+    Family* m_loaded = nullptr;
+    Arr<ElementId> m_withInstances;  // families whose instances are to be looked at afterwards
+
+    bool m_areTypesChosen = false;  // by a catalog or the caller; else the family's are made
+    FamilyTypeTable m_chosenTypes;
+    Arr<ElementId> m_existingTypes;
+    kvo::Map<AString, ElementId> m_existingByName;
+    kvo::Set<AString> m_made;
+    bool m_isAnyGood = false;
+    FamilySymbol* m_goodType = nullptr;  // the first; becomes the default of its category
+};
+
+Err FamilyLoad::exec() {
+    if (!canBegin())
+        return Err_Failure;
+    const InPlaceOwnerHidden hidden(m_host);
+    findEarlierFamily();
+    if (hasNothingToDo())
+        return Err_Success;
+    if (!mayReplaceEarlierFamily())
+        return Err_Failure;
+    if (const Err result = m_isUnchanged ? Err_Success : moveContentIn())
+        return result;
+    m_newId = m_loaded->getId();
+    if (m_path)
+        m_loaded->setPath(*m_path);
+    if (!chooseTypes())
+        return Err_Failure;
+    renameDuplicateFamParams(m_loaded, false);
+    if (m_earlier && !matchExistingTypes())
+        return Err_Failure;
+    makeTypes();
+    if (!m_isAnyGood && !m_goodType)
+        return Err_Failure;
+    findDefaultTypeOfReload();
+    if (!settleCategoryDefaults())
+        return Err_Failure;
+    return settleInstances();
+}
+
+// ---- What may be loaded
+// ----------------------------------------------------------------------------------------------
+
+bool FamilyLoad::canBegin() {
+    const int hostUnits = getAUnits(m_host)->getUniversalUnitSystem_();
+    const int familyUnits = getAUnits(m_familyDoc)->getUniversalUnitSystem_();
+    if (hostUnits != familyUnits)
+        return post(hostUnits == UnitSystem::Imperial ? FamilyLoadFailures::MetricFamily
+                                                      : FamilyLoadFailures::ImperialFamily);
+    m_incoming = getOwnerFamily(m_familyDoc);
+    if (!m_incoming)
+        return post(FamilyLoadFailures::NotAFamily);
+    if (!m_incoming->getDumpSymName().isEmpty()) {
+        getUIIFunInst_reportUnfixedSymDumpFamily(m_isSilent)(m_givenName ? *m_givenName : AString(),
+                                                             m_incoming->getDumpSymName());
+        return false;
+    }
+    if (mustBeShared(m_incoming, m_host))
+        m_incoming->setShared(true);
+    m_incomingCategoryId = m_incoming->getFamilyCategoryId();
+    m_isIncomingShared = m_incoming->isShared();
+    return chooseName() && checkFamilyCompatibleForLoad(m_incoming, m_host, nullptr, &m_name);
+}
+
+bool FamilyLoad::chooseName() {
+    m_name = m_givenName ? *m_givenName : AString();
+    if (m_name.isEmpty())
+        m_name = m_incoming->getName();
+    if (m_name.isEmpty())
+        m_name = m_familyDoc->getTitle();
+    return !m_name.isEmpty() || post(FamilyLoadFailures::NotAFamily);
+}
+
+void FamilyLoad::findEarlierFamily() {
+    m_familyDoc->endEpisode();  // what was changed since the last load is another version
+    const FamilyMgr* manager = getFamilyMgr(m_host);
+    m_earlier = manager ? manager->getLoadedFamilyByName(m_host, m_name) : nullptr;
+    if (!m_earlier)
+        return;
+    m_earlierId = m_earlier->getId();
+    const GUIDvalue version =
+        m_options && m_options->version.isValid() ? m_options->version : getLatestFinishedEpisodeGUID(m_familyDoc);
+    m_isUnchanged =
+        version.isValid() && m_earlier->getFamDocGUID() == version && !m_earlier->isFamilyContentDocCorrupt();
+}
+
+bool FamilyLoad::hasNothingToDo() const {
+    return m_isUnchanged && !hasCatalog() && (!m_options || m_options->getNumRquestedTypes() == 0);
+}
+
+bool FamilyLoad::mayReplaceEarlierFamily() {
+    if (!m_earlier)
+        return true;
+    if (m_earlier->isInPlace() || m_earlier->isAdHoc()) {
+        getUIIFunInst_reportNoReloadOfInplaceFam(m_isSilent)();
+        return false;
+    }
+    m_oldCategoryId = m_earlier->getFamilyCategoryId();
+    m_oldBehavior = m_earlier->behaviorType();
+    if (m_isUnchanged) {
+        m_loaded = m_earlier;
+        return true;
+    }
+    // Tags take any other tag in their place.
+    const bool isTag =
+        isTagCategory(m_incomingCategoryId) && getCategoryInfo(m_host, getCategoryForTag(m_incomingCategoryId));
+    return canReloadFamily(m_host, m_earlier, !isTag && isFamInUse(m_host, m_earlier), m_incoming, m_options, nullptr);
+}
+
+// ---- The content
+// -----------------------------------------------------------------------------------------------------
+
+Err FamilyLoad::moveContentIn() {
+    const int initialVersion =
+        m_earlier ? m_earlier->getAppVersionAtInitialLoadFam() : int(FamilyVersionKey::FirstLoad);
+    FamilyMoveIn move{m_host, m_familyDoc,    m_options ? m_options->version : GUIDvalue(),
+                      m_name, initialVersion, m_import};
+    if (const Err result = moveFamilyContentIntoHost(&move))
+        return result;
+    m_loaded = m_host->getElementAs<Family>(move.m_familyId);
+    if (!A_ASSERT(m_loaded))
+        return Err_Failure;
+    m_loaded->setHasTypesFromCatalog(m_earlier && m_earlier->hasTypesFromCatalog());
+    m_loaded->setName(m_name);
+    m_withInstances.append(m_loaded->getId());
+    if (mergeNestedSharedFamilies(m_host, m_loaded, move.m_numElements, m_options, &m_withInstances) != Err_Success ||
+        !updateDimRelatedStuff(m_loaded))
+        return Err_Failure;
+    CoreElementUtils::checkCoreConsistency(m_host);
+    if (m_options)
+        m_options->isCopied = true;
+    return Err_Success;
+}
+
+// ---- Which types
+// -----------------------------------------------------------------------------------------------------
+
+// False when types were asked for that the family does not have.
+bool FamilyLoad::chooseTypes() {
+    if (hasCatalog()) {
+        makeTypeTableFromCatalog(m_host, *m_options->fileOpenData, m_isSilent, m_loaded, &m_chosenTypes);
+    } else if (isOnlyPartRequested()) {
+        const FamilyTypeTable& types = *m_loaded->getFamilyTypeTable();
+        for (int row = 0; row < types.size(); ++row)
+            if (m_options->isRequested(types[row].m_name))
+                m_chosenTypes.appendOne(types[row]);
+        if (m_options->getNumRquestedTypes() > 0 && m_options->getNumRquestedTypes() != m_chosenTypes.size())
+            return false;
+    } else {
+        return true;
+    }
+    m_areTypesChosen = true;
+    return true;
+}
+
+bool FamilyLoad::matchExistingTypes() {
+    renameDuplicateFamParams(m_earlier, false);
+    m_earlier->collectExistingMasterIds(&m_existingTypes, nullptr, &m_existingByName);
+    if (!unbindMasterTypesForSharedReload())
+        return false;
+    if (!m_isUnchanged) {
+        replaceEarlierFamily();
+    } else if (isOnlyPartRequested()) {
+        for (int row = m_chosenTypes.size() - 1; row >= 0; --row) {
+            const ElementId* id = kvo::find(m_existingByName, m_chosenTypes[row].m_name);
+            if (!id)
+                continue;
+            if (!m_goodType)
+                m_goodType = m_host->getElementAs<FamilySymbol>(*id);
+            m_chosenTypes.remove(row);
+        }
+    } else {
+        Arr<ElementId> ids;
+        for (const auto& [name, id] : m_existingByName)
+            if (getTypes().exists(name))
+                ids.append(id);
+        overwriteTypeParamsFromTable(m_host, ids, getTypes());
+    }
+    return true;
+}
+
+// A family that is shared from now on stands for itself: the family around it no longer drives its types.
+bool FamilyLoad::unbindMasterTypesForSharedReload() {
+    if (m_earlier->isShared() || !m_isIncomingShared || !m_host->getOwnerFamilyId().isValid())
+        return true;
+    bool isConfirmed = false;
+    for (int i = m_existingTypes.size() - 1; i >= 0; --i) {
+        auto* type = m_host->getElementAs<FamilySymbol>(m_existingTypes[i]);
+        if (!type) {
+            A_WARN("Master is gone");
+            continue;
+        }
+        if (!PEP::isBoundAny(type))
+            continue;
+        if (!isConfirmed && !getUIIFunInst_confirmFixSharedMasterSymsCannotBeDriven(m_isSilent)(m_earlier->getName()))
+            return false;
+        isConfirmed = true;
+        PEP::clearBindings(type);
+    }
+    return true;
+}
+
+void FamilyLoad::replaceEarlierFamily() {
+    Arr<ElementId> toDelete;
+    mergeFamilyTypesAndParams({m_host, m_loaded, m_earlier, m_existingTypes, &getTypes(), &m_chosenTypes, true,
+                               s_bOverwriteValuesOfLoadedFamily, &toDelete});
+    substituteFamilyAtRuntime(m_host, m_loaded, m_earlier);
+    if (m_loaded->getFamilyDocument())
+        m_loaded->getFamilyDocumentFW()->clearSmall2BigMap();
+    toDelete.append(m_earlierId);
+    m_host->deleteElementsAndChildren(toDelete);
+}
+
+// ---- Making types
+// ----------------------------------------------------------------------------------------------------
+
+void FamilyLoad::makeTypes() {
+    const AString defaultName = StdMessage(ResourceId("IDS_DEFAULT_FAM_TYPE_NAME", 38741)).getText();
+    const FamilyTypeTable& types = getTypes();
+    if (types.isEmpty() || (types.size() == 1 && types[0].m_name == defaultName)) {
+        makeOnlyType();
+        return;
+    }
+    for (int row = 0; row < types.size(); ++row) {
+        const FamilyTypePair& pair = types[row];
+        if (pair.m_name == defaultName)
+            continue;
+        if (m_existingByName.count(pair.m_name)) {
+            m_isAnyGood = true;
+        } else if (m_made.insert(pair.m_name).second) {
+            takeType(createNamedFamilySymbol(m_loaded, pair));
+        } else {
+            Owner<FailureMessage> failure(new FailureMessage(FamilyLoadFailures::DuplicateTypeName));
+            failure->setMessageString(m_loaded->getName() + " : " + pair.m_name);
+            m_host->postFailure(std::move(failure));
+        }
+    }
+}
+
+void FamilyLoad::makeOnlyType() {
+    if (isOnlyPartRequested() || m_existingByName.count(m_loaded->getName()))
+        return;
+    A_WARN("Obsolete path - how come we are here?");
+    FamilySymbol* type =
+        getTypes().isEmpty() ? m_loaded->createSymbol() : createNamedFamilySymbol(m_loaded, getTypes()[0]);
+    AString name;
+    m_loaded->getDefaultSymbolName(&name, m_host);
+    type->setName(name);
+    takeType(type);
+}
+
+void FamilyLoad::takeType(FamilySymbol* type) {
+    m_host->addSymbol(type, ElementId());
+    type->attachFamilySlaveTrackerIfNeeded(m_host);
+    if (type->canDeactivate())
+        type->setActive(false, nullptr);  // until somebody uses it
+    type->markTouchedAfterParamChange();
+    const DLLAccess_Ferrox* rebar = DLLAccess_Ferrox::getInstance();
+    if (rebar && !rebar->hasValidCouplerParams(m_host, type->getId(), true))
+        return;
+    m_isAnyGood = true;
+    if (!m_goodType)
+        m_goodType = type;
+}
+
+// ---- Defaults
+// --------------------------------------------------------------------------------------------------------
+
+// The first type by name; the merge may have made it anew.
+void FamilyLoad::findDefaultTypeOfReload() {
+    if (m_existingByName.empty())
+        return;
+    m_goodType = m_host->getElementAs<FamilySymbol>(m_existingByName.begin()->second);
+    if (!m_goodType)
+        A_WARN("Still failed to obtain a descent Symbol");
+}
+
+bool FamilyLoad::settleCategoryDefaults() {
+    SymbolIdMgr* defaults = getSymbolIdMgrForWrite(m_host);
+    const ElementId categoryId = m_loaded->getFamilyCategoryId();
+    if (categoryId.isValid()) {
+        const bool isFirstLoad = !m_earlierId.isValid();
+        bool isAdopted = false;
+        if (!isFirstLoad && m_oldCategoryId.isValid() && m_oldCategoryId != categoryId) {
+            const ElementId formerId = defaults->getDefFamilySymId(m_oldCategoryId);
+            if (formerId.isValid())
+                defaults->replaceDefSystemSymIds({formerId});
+            if (formerId.isValid() && !m_goodType) {
+                m_goodType = m_host->getElementAs<FamilySymbol>(formerId);
+                isAdopted = true;
+            }
+        }
+        const bool isWanted =
+            (isFirstLoad && m_goodType) || isAdopted || !defaults->getDefFamilySymId(categoryId).isValid();
+        if (isWanted && !isOnlyPartRequested() && !makeDefault())
+            return false;
+    }
+    if (m_options)
+        m_options->defaultTypeId = m_goodType ? m_goodType->getId() : defaults->getDefFamilySymId(categoryId);
+    return true;
+}
+
+bool FamilyLoad::makeDefault() {
+    if (!m_goodType) {
+        A_WARN("Should have had a valid symbol by now!");
+        return false;
+    }
+    SymbolIdMgr* defaults = getSymbolIdMgrForWrite(m_host);
+    defaults->clearUniqueParamSet();
+    const ElementId typeId = m_goodType->getId();
+    const ElementId categoryId = m_loaded->isCurtainPanel() ? OST_CurtainWallPanels : m_loaded->getFamilyCategoryId();
+    bool hasPoints = false;
+    if (isLoadedFamilyAdaptiveComponent(m_loaded, &hasPoints, nullptr) &&
+        !allowCategoryForNew2010Families(m_host, categoryId)) {
+        if (hasPoints && categoryId == OST_CurtainWallPanels)
+            defaults->setDefFamilySymId(categoryId, typeId);
+        return true;
+    }
+    const ElemRecAccess record(m_host, typeId);
+    const auto matches = [&](ElementId groupId) { return symbolMatchesFamCategory(m_host, groupId, record, false); };
+    defaults->setDefFamilySymId(categoryId, typeId);
+    defaults->setDefFamilySymId(OST_MatchAll, typeId);
+    for (ElementId groupId : {OST_MatchModel, OST_MatchDetail, OST_MatchAnnotation})
+        if (matches(groupId)) {
+            defaults->setDefFamilySymId(groupId, typeId);
+            break;
+        }
+    if (matches(OST_MatchSiteComponent))
+        defaults->setDefFamilySymId(OST_MatchSiteComponent, typeId);
+    return true;
+}
+
+// ---- Instances
+// -------------------------------------------------------------------------------------------------------
+
+Err FamilyLoad::settleInstances() {
+    m_loaded->makeConsistent(m_host);
+    Arr<ElementId> instances;
+    collectFamilyInstanceIds(m_host, m_newId, &instances);
+    kvo::Set<ElementId> dependants;
+    for (ElementId id : instances)
+        for (ElementId child : ElemDepFunctions::getChildren(m_host, id))
+            dependants.insert(child);
+    const Owner<AObject> kept = DLLAccess_Kernova::getInstance()->keepDependents(m_host, dependants);
+
+    Err result = Err_Success;
+    if (m_host->isLoading()) {  // the closing regeneration follows
+        if (!instances.empty() && !(m_options && m_options->instancesExpected))
+            A_WARN("Family loaded during upgrade has instances.");
+    } else {
+        result = m_host->regenerate(RegenerateOptions("AddFamilyToDocument::execute"));
+        if (result == Err_Success)
+            result = repairFamilyInstances(m_host, m_newId, m_oldCategoryId, m_incomingCategoryId, m_oldBehavior,
+                                           m_loaded->behaviorType());
+        for (int i = m_withInstances.size() - 1; i >= 0; --i)
+            checkAndRepairGhostSlavesInFamily(m_host, m_withInstances[i]);
+    }
+    if (m_import)
+        return Err_Success;
+    if (m_loaded->isRebarShape() && DLLAccess_Ferrox::getInstance())
+        DLLAccess_Ferrox::getInstance()->onRebarShapeFamilyLoaded(m_host, m_newId);
+    return result;
+}
+
+}  // namespace
+
+FamilySymbol* createNamedFamilySymbol(const Family* family, const FamilyTypePair& row) {
+    FamilySymbol* type = family->createSymbol();
+    type->setName(row.m_name);
+    type->setParams(row.m_params);
+    return type;
+}
+
+// The family document takes part in the load: it is written to without a transaction of its own.
+Err AddFamilyToDocument::execute(ADocument* host, ADocument* familyDoc, const AString* name, const AString* path,
+                                 ElementId* earlierFamilyId, ElementId* newFamilyId, LoadFamAuxData* options,
+                                 bool import) {
+    const ADocument::LoadingScope loading(familyDoc);
+    if (options)
+        options->isReset = false;
+    FamilyLoad load(host, familyDoc, name, path, options, import);
+    const Err result = load.exec();
+    if (earlierFamilyId)
+        *earlierFamilyId = load.m_earlierId;
+    if (newFamilyId && load.m_newId.isValid())
+        *newFamilyId = load.m_newId;
+    return result;
+}

@@ -1,0 +1,140 @@
+// What else must follow once a family has arrived: its driven dimensions, and the instances that it may have already.
+#define A_SOURCE "Elem\\FamilyUI"
+#include "Connectors/FamilyConnectorEnumerations.h"
+#include "Ductory/DLLAccess_Ductory.h"
+#include "Ductory/MEPServerGUIDUtils.h"
+#include "Family/Family.h"
+#include "Hosting/InstanceCuts.h"
+#include "Instances/FamilyInstance.h"
+#include "Loading/FamilyLoad.h"
+#include "Loading/FamilyLoadFailures.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Families/ContentDocAccessor.h"
+#include "TovelDB/Families/FamilyDocument.h"
+#include "TovelDB/Helpers/ConnectorManager.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Regeneration/RegenerateOptions.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "Types/FamilySymbol.h"
+
+bool updateDimRelatedStuff(Family* family) {
+    if (family->isFamilyContentDocCorrupt())
+        return false;
+    ADocument* host = family->getADocument();
+    Family* working = family;
+    if (const FamilyDocument* record = family->getFamilyDocument()) {
+        ADocument* contentDoc = ContentDocAccessorMutable(host, record->getGUID()).getContentDoc();
+        FamilyDocument::startDrivenTransactionIfNeeded(host, contentDoc, "FamilyLoad__updateDimRelatedStuff");
+        working = getOwnerFamily(contentDoc);
+    }
+    {
+        const FamIdSetter newElementsJoin(working->getADocument(), working->getId());
+        if (!family->isRebarShape() && allowDirectManipulationOfFamilyParamsForFamily(working) &&
+            working->updateForLooseLabeledDimensions(true, false) != Err_Success) {
+            host->postFailure(new FailureMessage(FamilyLoadFailures::LooseLabelsNotUpdated));  // where the user sees it
+            return false;
+        }
+    }
+    family->purgeDrivenDimDataInLoadedFamily();
+    if (family->getFamilyDocument())
+        family->markAtomTouched(AtomType::FamilyDocument);
+    return true;
+}
+
+void collectFamilyInstanceIds(const ADocument* doc, ElementId familyId, Arr<ElementId>* ids) {
+    kvo::Set<ElementId> users;
+    for (ElementId typeId : ElemDepFunctions::getChildren(doc, familyId))
+        for (ElementId id : ElemDepFunctions::getChildren(doc, typeId))
+            users.insert(id);
+    for (ElementId id : users) {
+        const auto* instance = doc->getElementAs<FamilyInstance>(id);
+        const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
+        if (type && type->getSymbolFamilyId() == familyId)
+            ids->append(id);
+    }
+}
+
+// ---- Instances -----------------------------------------------------------------------------------------------------
+
+namespace {
+
+bool isAnyOf(ElementId id, std::initializer_list<ElementId> ids) { return std::ranges::count(ids, id) != 0; }
+
+class InstanceRepair {
+public:
+    InstanceRepair(ADocument* doc, const Arr<ElementId>& ids, ElementId categoryId)
+        : m_doc(doc), m_ids(ids), m_categoryId(categoryId) {}
+
+    void followCategory(FamilyInstance* instance, int oldBehavior, int newBehavior) const {
+        setLossMethod(instance);
+        if (!instance->getConnectorManager())
+            return;
+        if (!(oldBehavior & MEPBehaviorBits::FixedPlacement) && (newBehavior & MEPBehaviorBits::FixedPlacement))
+            instance->createDefaultConnectorManager();
+        tellOfCategory(instance->getId());
+    }
+
+    void completeParts(FamilyInstance* instance) {
+        DLLAccess_Ductory::getInstance()->onConnectorsRebuilt(instance);
+        const FamilySymbol* type = instance->getComputedSymbol();
+        if (type && !type->getConnectorData().empty() && !instance->getConnectorManager()) {
+            instance->createDefaultConnectorManager();
+            if (instance->getId() == m_ids[0] && DLLAccess_Ductory::getInstance()->carriesConnectors(m_categoryId))
+                for (ElementId id : m_ids)
+                    tellOfCategory(id);
+        }
+        if (ConnectorManager* connectors = instance->getConnectorManagerForWrite()) {
+            connectors->createDefaultConnectors();
+            if (!instance->getFamInstSpec())
+                instance->initInstSpec();
+        }
+        instance->createDefaultDesignPropertyManager();
+        makeHosts2CutConsistent(m_doc, instance, {});
+    }
+
+private:
+    void setLossMethod(FamilyInstance* instance) const {
+        const bool isDuct = isAnyOf(m_categoryId, {OST_DuctFitting, OST_DuctAccessory});
+        if (!isDuct && !isAnyOf(m_categoryId, {OST_PipeFitting, OST_PipeAccessory}))
+            return;
+        const int method = instance->getConnectorManager() ? 1 : 0;
+        const StringParameterValue server(MEPServerGUIDUtils::getMEPServerId(m_categoryId, method).toString());
+        instance->setParameterValue(
+            isDuct ? HYL_DUCT_FITTING_LOSS_METHOD_SERVER_PARAM : HYL_PIPE_FITTING_LOSS_METHOD_SERVER_PARAM, &server);
+    }
+    // It leaves its systems, and enters those of the new category.
+    void tellOfCategory(ElementId instanceId) const {
+        DLLAccess_Ductory* systems = DLLAccess_Ductory::getInstance();
+        systems->onCategoryChanged(m_doc, instanceId, false);
+        if (systems->carriesConnectors(m_categoryId))
+            systems->onCategoryChanged(m_doc, instanceId, true);
+    }
+
+    ADocument* m_doc;
+    const Arr<ElementId>& m_ids;
+    ElementId m_categoryId;
+};
+
+}  // namespace
+
+Err repairFamilyInstances(ADocument* host, ElementId familyId, ElementId oldCategoryId, ElementId newCategoryId,
+                          int oldBehavior, int newBehavior) {
+    Arr<ElementId> ids;
+    collectFamilyInstanceIds(host, familyId, &ids);
+    if (ids.empty())
+        return Err_Success;
+    const UserChangeSetter byUser(host, 2);
+    InstanceRepair repair(host, ids, newCategoryId);
+    for (ElementId id : ids) {
+        auto* instance = host->getElementAs<FamilyInstance>(id);
+        if (!instance)
+            continue;
+        if (oldCategoryId.isValid() && oldCategoryId != newCategoryId)
+            repair.followCategory(instance, oldBehavior, newBehavior);
+        repair.completeParts(instance);
+    }
+    return host->regenerate(RegenerateOptions("`anonymous-namespace'::doThingsThatWillNotWorkWithWorkSets"));
+}

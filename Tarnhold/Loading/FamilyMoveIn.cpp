@@ -1,0 +1,139 @@
+#define A_SOURCE "Elem\\FamilyUI"
+#include "Loading/FamilyMoveIn.h"
+
+#include "Family/Family.h"
+#include "Family/FamilyVersionKey.h"
+#include "Gathra/DLLAccess_Gathra.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/FamilyContent/ImposterLight.h"
+#include "Kernova/Forms/ComplexOpening.h"
+#include "Kernova/Forms/Opening.h"
+#include "Loading/FamilyCapture.h"
+#include "Loading/FamilyTransplant.h"
+#include "Ostrel/StdMessage.h"
+#include "Replico/DLLAccess_Replico.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/DeletionParentsAdder.h"
+#include "TovelDB/Document/ScopesWithoutEffect.h"
+#include "TovelDB/Families/FamSymSurrogate.h"
+#include "TovelDB/Families/SeparatedFamilies.h"
+#include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Parameters/FamilyTypeTable.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/HostObj.h"
+
+bool sCreatingSeparateFamily = false;
+
+namespace {
+
+// A family without types has one that bears its name.
+void prepareTypeTableForLoad(FamilyTypeTable* table, const AString& familyName, const FamilyParams& defaults) {
+    const AString defaultName = StdMessage(ResourceId("IDS_DEFAULT_FAM_TYPE_NAME", 38741)).getText();
+    if (table->size() == 1 && (*table)[0].m_name == defaultName)
+        table->rename(0, familyName);
+    else if (table->isEmpty())
+        table->appendOne(FamilyTypePair(familyName, defaults));
+}
+
+// What the host wants to know about the content without opening it.
+struct ContentFacts {
+    bool m_hasCuts = false, m_hasComplexCuts = false, m_isHostBased = false, m_hasInstances = false,
+         m_hasBaseArrays = false;
+    int m_lightSourceBits = 0;
+
+    void add(const Element& element) {
+        const auto* instance = asKindOf<const FamilyInstance>(&element);
+        m_hasCuts |= asKindOf<const Opening>(&element) != nullptr;
+        m_hasComplexCuts |= asKindOf<const ComplexOpening>(&element) != nullptr;
+        if (const FamilySymbol* type = instance ? instance->getMasterFamilySymbol() : nullptr)
+            if (const Family* nested = type->getSymbolFamily()) {
+                m_hasCuts |= nested->hasAnyCuts();
+                m_hasComplexCuts |= nested->hasAnyComplexCuts();
+            }
+        m_isHostBased |= asKindOf<const HostObj>(&element) != nullptr;
+        m_hasInstances |= instance != nullptr;
+        m_hasBaseArrays = m_hasBaseArrays || DLLAccess_Replico::getInstance()->isArray(&element);
+        if (const auto* light = asKindOf<const ImposterLight>(&element))
+            m_lightSourceBits = light->getLightSourceDefBits();
+    }
+    void storeIn(FamilyBase* family) const {
+        family->setHasAnyCuts(m_hasCuts, m_hasComplexCuts);
+        family->setIsHostBased(m_isHostBased);
+        family->setHasInstances(m_hasInstances);
+        family->setHasBaseArrays(m_hasBaseArrays);
+        family->setLightSourceDefBits(m_lightSourceBits);
+    }
+};
+
+void markEmptyGroupMoribund(Element* element) {
+    const GroupHelper* helper = element->getGroupHelper();
+    if (!helper || !DLLAccess_Gathra::getInstance()->isGroupElement(element))
+        return;
+    kvo::Set<ElementId> members;
+    helper->insertMemberIds(&members);
+    if (members.empty())
+        element->setMoribund(true);
+}
+
+}  // namespace
+
+void inactivateUnusedNestedSymbols(ADocument* doc, const FamilyBase* family) {
+    DeletionParentsAdder adder(doc, false, false);
+    kvo::Set<ElementId> types, used, offeredCategories;
+    for (const auto& [id, index] : family->getContents()) {
+        const Element* element = doc->getElement(id);
+        if (asKindOf<const FamilySymbol>(element))
+            types.insert(id);
+        else if (element && !asKindOf<const FamSymSurrogate>(element))
+            adder.add(id, &used, nullptr);
+    }
+    const FamilyParams& params = *family->getDefaultParams();
+    for (int i = 0; i < params.getNumNamedParams(); ++i)
+        if (const auto* definition = asKindOf<const ParamDefFamType>(getParamDef(doc, params.getNamedParam(i))))
+            offeredCategories.insert(definition->getCategoryId());
+    for (ElementId id : types) {
+        auto* type = doc->getElementAs<FamilySymbol>(id);
+        if (!used.count(id) && !offeredCategories.count(type->getCategoryId()))
+            type->setActive(false, nullptr);
+    }
+}
+
+Err moveFamilyContentIntoHost(FamilyMoveIn* move) {
+    ADocument *host = move->m_host, *familyDoc = move->m_familyDoc;
+    const IgnoreNewElementsInGroupMode outsideGroups(host);
+    Family* incoming = getOwnerFamily(familyDoc);
+    prepareTypeTableForLoad(incoming->getFamilyTypeTableForWrite(), move->m_familyName, *incoming->getDefaultParams());
+
+    ContentFacts facts;
+    kvo::Set<ElementId> sharedFamilyIds;
+    for (ElementId id : familyDoc->getAllElementIds()) {
+        Element* element = familyDoc->getElement(id);
+        if (element->getFamilyId() == incoming->getId())
+            facts.add(*element);
+        if (isSharedFamRelated(familyDoc, element))
+            sharedFamilyIds.insert(id);
+        if (auto* type = asKindOf<FamilySymbol>(element))
+            type->clearReplayItems();
+        markEmptyGroupMoribund(element);
+    }
+    inactivateUnusedNestedSymbols(familyDoc, incoming);
+
+    const double fixedElevation = incoming->getFixedElevation();
+    const bool isElevationFixed = incoming->isElevationFixed();
+    const bool isSeparated = familySeparationON() && !host->isLoading() &&
+                             (!move->m_import || sCreatingSeparateFamily) && canFamilyBeSeparated(incoming);
+    Family* family = isSeparated ? captureFamilyADoc(move)
+                                 : transplantFamily(host, move->m_version, incoming, familyDoc, sharedFamilyIds,
+                                                    &move->m_numElements, move->m_familyName);
+    if (!family)
+        return Err_Failure;
+    move->m_familyId = family->getId();
+    family->setAppVersionAtLoadFam(FamilyVersionKey::Current);
+    family->setAppVersionAtInitialLoadFam(move->m_initialVersion);
+    family->setIsSavable(true);
+    facts.storeIn(family);
+    family->setFixedElevation(fixedElevation);
+    family->setElevationFixed(isElevationFixed);
+    return Err_Success;
+}

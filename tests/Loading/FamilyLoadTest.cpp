@@ -1,0 +1,223 @@
+// Family files are loaded into projects, through the host's own door.
+#include "Family/Family.h"
+#include "Family/FamilyMgr.h"
+#include "Ostrel/ReportSinks.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ContentTable.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Families/ContentDocAccessor.h"
+#include "TovelDB/Families/FamilyDocument.h"
+#include "TovelDB/Families/SeparatedFamilies.h"
+#include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Files/ManageDocTemplates.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/UnitsElem.h"
+#include "TovelDB/Transactions/DocFailures.h"
+#include "TovelDB/Views/MaterialElem.h"
+#include "TovelDB/Views/StyleSettings.h"
+#include "Types/FamilySymbol.h"
+#include "tests/Kernova/World.h"
+#include "tests/support/TempFile.h"
+
+namespace {
+
+// A family document of its own, as a user draws it: a bookcase of 800 x 300 mm, 900 or 1800 mm high, made of Oak. It
+// lies on its side, so that its height is the distance of two planes.
+struct Bookcase : Drawing {
+    static constexpr double mm = 1 / 304.8;
+    ADocument doc;
+    Family* family = nullptr;
+    ElementId height;
+
+    Bookcase() : Drawing(&doc) {
+        const auto change = [&](auto work) { EXPECT_EQ(Err_Success, World::changeIn(&doc, work)); };
+        change([&] {
+            initStyleSettings(&doc, UnitSystem::Metric);
+            family = new Family(&doc);
+            doc.addElement(family);
+            doc.setOwnerFamilyId(family->getId());
+            doc.setFamilyOwned(true);
+            family->setFamilyCategoryId(OST_Furniture);
+        });
+        change([&] { drawBoard(); });
+        change([&] {
+            EXPECT_EQ(Err_Success, addType("Low", {{height, 900 * mm}}));
+            EXPECT_EQ(Err_Success, addType("High", {{height, 1800 * mm}}));
+        });
+    }
+
+private:
+    void drawBoard() {
+        height = addParameter("Height", 900 * mm);
+        Owner<ParamDef> finish(new ParamDefMaterialBrowse);
+        finish->setName_("Finish");
+        family->createParam(std::move(finish), draw(new MaterialElem(&doc, "Oak"))->getId());
+
+        const double length = 900 * mm, depth = 300 * mm;
+        const RefPlane* ends[] = {addPlane(0, 0), addPlane(0, length)};
+        VarSketch* outline =
+            addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {length, 0, 0}, {length, depth, 0}, {0, depth, 0}});
+        addDimension(ends[0], outline->getCurveElem(3), {1, 0, 0}, outline, true);
+        addDimension(ends[1], outline->getCurveElem(1), {1, 0, 0}, outline, true);
+        addDimension(ends[0], ends[1], {1, 0, 0})->setSegParamId(evaluator, 0, height);
+        ExtrusionElem::create(&doc, outline, 0, 800 * mm);
+    }
+};
+
+// A project with materials of its own, one of them Oak, and the family as a file.
+struct Loading : testing::Test {
+    Bookcase bookcase;
+    TempFile file, projectFile;
+    ADocument project;
+    ElementId ownOak;
+
+    Loading() {
+        save();
+        World::changeIn(&project, [&] {
+            initStyleSettings(&project, UnitSystem::Metric);
+            for (int i = 0; i < 5; ++i)
+                project.addElement(new MaterialElem(&project, AString::format("Stone %d", i)));
+            ownOak = project.addElement(new MaterialElem(&project, "Oak"));
+        });
+    }
+    AString getPath() const { return (file.folder + "/Bookcase.zpk").c_str(); }
+    void save() { EXPECT_EQ(Err_Success, DocumentFile::saveAs(&bookcase.doc, getPath())); }
+    Err load(ElementId* familyId = nullptr, LoadFamAuxData* options = nullptr) {
+        const Err result =
+            ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&project, getPath(), familyId, options);
+        claimReport("Uugh - could not find a preview-worthy view");  // nobody has drawn a view
+        return result;
+    }
+    Owner<ADocument> reopenProject() {
+        EXPECT_EQ(Err_Success, DocumentFile::saveAs(&project, projectFile.path));
+        return DocumentFile::open(projectFile.path).document;
+    }
+    static std::map<std::string, int> countByClass(const ADocument& document) {
+        std::map<std::string, int> counts;
+        for (ElementId id : document.getAllElementIds())
+            ++counts[document.getElement(id)->debugGetClassName()];
+        return counts;
+    }
+    static FamilySymbol* findType(const ADocument& document, const char* name) {
+        for (ElementId id : document.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()))
+            if (AString typeName; document.getElement(id)->getName(&typeName) == name)
+                return document.getElementAs<FamilySymbol>(id);
+        return nullptr;
+    }
+    static ParamStorage getValue(const FamilySymbol* type, const char* param) {
+        ParamStorage value;
+        const ADocument* document = type->getADocument();
+        EXPECT_EQ(Err_Success,
+                  type->getParams().getParam(document, type->getParams().lookup_(document, param), &value));
+        return value;
+    }
+};
+
+}  // namespace
+
+TEST_F(Loading, BringsTheFamilyWithItsTypesAndNothingElse) {
+    const auto before = countByClass(project);
+    ElementId familyId;
+    ASSERT_EQ(Err_Success, load(&familyId));
+    auto expected = before;
+    expected["Family"] = 1;
+    expected["FamilySymbol"] = 2;
+    expected["ParamElemFamily"] = 2;
+    const auto check = [&](const ADocument& document) {
+        EXPECT_EQ(expected, countByClass(document));
+        const auto* family = document.getElementAs<Family>(familyId);
+        ASSERT_TRUE(family);
+        EXPECT_EQ("Bookcase", family->getName());
+        EXPECT_EQ(family,
+                  getFamilyMgr(&document)->getLoadedFamilyByName(const_cast<ADocument*>(&document), "BOOKCASE"));
+        EXPECT_FALSE(family->isFamilyContentDocCorrupt());
+        for (const auto& [name, height] : {std::pair("Low", 900.0), std::pair("High", 1800.0)}) {
+            const FamilySymbol* type = findType(document, name);
+            ASSERT_TRUE(type) << name;
+            EXPECT_NEAR(height, getValue(type, "Height").getDbl() * 304.8, 1e-9);
+            EXPECT_EQ(ownOak, getValue(type, "Finish").getElemId());
+        }
+    };
+    check(project);
+    project.getTransactions().undo();
+    EXPECT_EQ(before, countByClass(project));
+    EXPECT_TRUE(project.getContentTable()->getGUIDs().empty());
+    project.getTransactions().redo();
+    check(*reopenProject());
+}
+
+TEST_F(Loading, GivesAFamilyItsContentInTheProjectWhereItCannotHaveADocument) {
+    const auto before = countByClass(project);
+    const TempDisableFamilySeparation inProject;
+    ElementId familyId;
+    ASSERT_EQ(Err_Success, load(&familyId));
+    const auto* family = project.getElementAs<Family>(familyId);
+    ASSERT_TRUE(family);
+    EXPECT_FALSE(family->getFamilyDocument());
+    EXPECT_EQ(ownOak, getValue(findType(project, "Low"), "Finish").getElemId());
+    auto outside = countByClass(project);
+    for (const auto& [id, index] : family->getContents()) {
+        ASSERT_TRUE(project.getElement(id));
+        --outside[project.getElement(id)->debugGetClassName()];
+    }
+    std::erase_if(outside, [](const auto& entry) { return entry.second == 0; });
+    auto expected = before;
+    expected["Family"] = 1;
+    expected["FamilySymbol"] = 2;
+    EXPECT_EQ(expected, outside);
+}
+
+TEST_F(Loading, RefusesAFamilyOfOtherUnitsWithOneMessage) {
+    World::changeIn(&project, [&] { UnitsElem::find(&project)->setUnits(AUnits(UnitSystem::Imperial)); });
+    const auto before = countByClass(project);
+    EXPECT_EQ(Err_Failure, load());
+    EXPECT_EQ(before, countByClass(project));
+    EXPECT_TRUE(project.getContentTable()->getGUIDs().empty());
+    ASSERT_EQ(1u, project.getFailures()->getShown().size());
+    EXPECT_TRUE(project.getFailures()->getShown()[0].text.contains("metric units"));
+}
+
+TEST_F(Loading, PutsANewVersionInThePlaceOfTheOldOne) {
+    ElementId firstId, familyId;
+    ASSERT_EQ(Err_Success, load(&firstId));
+    const ElementId lowId = findType(project, "Low")->getId();
+    const ElementId heightId = project.getElementAs<Family>(firstId)->getDefaultParams()->lookup_(&project, "Height");
+    World::changeIn(&project, [&] { findType(project, "Low")->getParamsForWrite()->setParam(heightId, 3.0); });
+    const auto before = countByClass(project);
+    const int numSteps = project.getTransactions().getNumUndoSteps();
+    ASSERT_EQ(Err_Success, load(&familyId));  // the same version
+    EXPECT_EQ(firstId, familyId);
+    EXPECT_EQ(numSteps, project.getTransactions().getNumUndoSteps());
+
+    for (int version = 2; version < 5; ++version) {
+        World::changeIn(&bookcase.doc, [&] {
+            bookcase.addParameter(AString::format("Extra %d", version), version);
+            EXPECT_EQ(Err_Success, bookcase.addType(AString::format("Version %d", version), {}));
+        });
+        save();
+        ASSERT_EQ(Err_Success, load(&familyId));
+        EXPECT_FALSE(project.getElement(firstId));
+        EXPECT_EQ(1u, project.getContentTable()->getGUIDs().size());
+    }
+    const auto check = [&](const ADocument& document) {
+        auto expected = before;
+        expected["FamilySymbol"] += 3;
+        expected["ParamElemFamily"] += 3;
+        EXPECT_EQ(expected, countByClass(document));
+        const FamilySymbol* low = findType(document, "Low");
+        ASSERT_TRUE(low);
+        EXPECT_EQ(lowId, low->getId());
+        EXPECT_EQ(familyId, low->getSymbolFamilyId());
+        EXPECT_EQ(3.0, getValue(low, "Height").getDbl());  // the user's
+        EXPECT_EQ(4.0, getValue(low, "Extra 4").getDbl());
+        EXPECT_EQ(heightId, document.getElementAs<Family>(familyId)->getDefaultParams()->lookup_(&document, "Height"));
+        EXPECT_FALSE(document.getElementAs<Family>(familyId)->isFamilyContentDocCorrupt());
+    };
+    check(project);
+    check(*reopenProject());
+    for (int i = 0; i < 3; ++i)
+        project.getTransactions().undo();
+    EXPECT_EQ(before, countByClass(project));
+    EXPECT_FALSE(project.getElementAs<Family>(firstId)->isFamilyContentDocCorrupt());
+    EXPECT_EQ(1u, project.getContentTable()->getGUIDs().size());
+}
