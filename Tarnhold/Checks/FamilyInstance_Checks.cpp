@@ -1,19 +1,46 @@
 // Repairs of an instance, and what a document may hold of it.
 #define A_SOURCE "Elem\\FamInst"
+#include "Family/Family.h"
 #include "Hosting/InstanceCuts.h"
 #include "Instances/FamilyInstance.h"
+#include "Kernova/Forms/Opening.h"
 #include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
-#include "Ostrel/NotBuilt.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 #include "Types/FamilySymbol.h"
 
+namespace {
+
+// An instance goes on or off work planes with its family. If it cannot, the user is told why.
+Err followWorkPlaneOfFamily(ADocument* doc, FamilyInstance* instance) {
+    const bool onPlane = instance->isWorkPlaneBasedInst();
+    if (onPlane == instance->shouldBeWorkPlaneBasedInst())
+        return Err_Success;
+    const Err err = instance->updateForWorkPlaneBasedChange(doc, !onPlane);
+    if (err == Err_Success)
+        return err;
+    const Family* family = instance->getFamInstFamily();
+    Owner<FailureMessage> message(new FailureMessage(family && family->hasGenericHost()
+                                                         ? FamilyFailures::CannotChangeInstFam
+                                                     : onPlane ? FamilyFailures::CannotConvertInstWorkPlaneToHost
+                                                               : FamilyFailures::CannotConvertInstHostToWorkPlane));
+    message->setRefsToShow(instance->getId());
+    doc->postError(std::move(message));
+    return err;
+}
+
+}  // namespace
+
 Err FamilyInstance::makeConsistentGivenSet(ADocument* doc, const kvo::Set<ElementId>& ids) {
-    if (!m_useOffsetPos)
+    if (m_useOffsetPos)
+        updateOffsetPos(doc, false, nullptr);
+    else
         clearOffsetPos();
     if (InsertableInst::makeConsistentGivenSet(doc, ids))
         return Err_Failure;
-    const FamilySymbol* type = getMasterFamilySymbol();
-    if (!type) {
+    if (!getMasterFamilySymbol()) {
         A_WARN("Where is the Master Symbol?");
         return Err_Failure;
     }
@@ -22,17 +49,32 @@ Err FamilyInstance::makeConsistentGivenSet(ADocument* doc, const kvo::Set<Elemen
     DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
     if (const Err err = grids ? grids->makeConsistent(doc, this) : Err_Success)
         return err;
-    return Err_Success;
+    return followWorkPlaneOfFamily(doc, this);
 }
 
 bool FamilyInstance::existingElemIsValidInDocumentProtectedVirtual() const {
-    A_NOT_BUILT("FamilyInstance::existingElemIsValidInDocumentProtectedVirtual");
-    return InsertableInst::existingElemIsValidInDocumentProtectedVirtual();
+    const FamilySymbol* master = getMasterFamilySymbol();
+    return !master || master->existingElemIsValidInDocument();
 }
 
+// An opening may lie in another option than the beam or the column that it goes through.
 bool FamilyInstance::confusingButLegalDesignOptionReference_(const ADocument* doc, ElementId referenced,
                                                              FailureDefinitionId* failure,
                                                              FailureSeverity::Enum severity, RefType::Enum type) const {
-    A_NOT_BUILT("FamilyInstance::confusingButLegalDesignOptionReference_");
-    return InsertableInst::confusingButLegalDesignOptionReference_(doc, referenced, failure, severity, type);
+    const StructuralType::Enum use = getStructTypeFromSymbol_(getMasterFamilySymbol(), this);
+    const bool isFraming = use == StructuralType::Beam || use == StructuralType::Brace;
+    const auto* opening =
+        isFraming || getStructType() == StructuralType::Column ? doc->getElementAs<OpeningBase>(referenced) : nullptr;
+    if (!opening || opening->getHostId() != getId())
+        return InsertableInst::confusingButLegalDesignOptionReference_(doc, referenced, failure, severity, type);
+    using Failures = DesignOptionFailures;
+    const FailureDefinitionId failures[][2] = {
+        {Failures::ConfusingHostByElementsInMainModelWarn, Failures::ConfusingHostByElementsInMainModel},
+        {Failures::ConfusingHostByElementsInDesignOptionWarn, Failures::ConfusingHostByElementsInDesignOption},
+        {Failures::ConfusingHostByElementsInAnotherDesignOptionWarn,
+         Failures::ConfusingHostByElementsInAnotherDesignOption},
+    };
+    if (failure && type >= RefType::MainModel && type <= RefType::OtherOption)
+        *failure = failures[type][severity == FailureSeverity::Error];
+    return true;
 }

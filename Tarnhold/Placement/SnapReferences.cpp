@@ -1,8 +1,13 @@
+#define A_SOURCE "Elem\\FamilyUtil"
 #include "Placement/SnapReferences.h"
 
 #include "Formex/Face.h"
 #include "Formex/Plane.h"
 #include "Instances/FamilyInstance.h"
+#include "Kernova/Instances/CopyGeomToInstGStep.h"
+#include "Ostrel/DbgWarn.h"
+#include "Pictal/Pick.h"
+#include "TovelDB/Parameters/FamilyParams.h"
 #include "Types/FamilySymbol.h"
 
 #include <cmath>
@@ -37,4 +42,106 @@ void getClosurePlane(const FamilyInstance* instance, Plane* plane) {
     if (const FamilySymbol* type = instance->getComputedSymbol())
         type->getWallClosurePlane(plane);
     plane->transform(instance->getTrf());
+}
+
+// ---- Snapping to slanted columns -----------------------------------------------------------------------------------
+
+// The references of a column that leans have no geometry of their own: a tag tells them from others, and the geometry
+// tag numbers them, two ends each.
+int getSlantedColumnSnapRefTag() { return 200000; }
+
+static bool isTaggedForSlantedColumn(const GeomRef& ref) {
+    return ref.getIntermediateTags().size() == 1 && ref.getIntermediateTags()[0] == getSlantedColumnSnapRefTag();
+}
+
+Err getSlantedColumnSnapRefInfo(const GeomRef& ref, int* number, int* end, bool warn) {
+    const int tag = isTaggedForSlantedColumn(ref) ? ref.getGeomTag() : -1;
+    if (number)
+        *number = tag < 0 ? 0 : tag / 2;
+    if (end)
+        *end = tag < 0 ? 0 : tag % 2;
+    if (tag >= 0)
+        return Err_Success;
+    if (warn && isTaggedForSlantedColumn(ref))
+        A_WARN("Bad GGroup tag for Slanted Column Snapping References.");
+    return Err_Failure;
+}
+
+bool isASlantedColumnSnapReference(const GeomRef& ref) {
+    return getSlantedColumnSnapRefInfo(ref, nullptr, nullptr, false) == Err_Success;
+}
+
+// ---- Handles
+// ---------------------------------------------------------------------------------------------------------
+
+namespace {
+
+// An instance with solids of its own has copies of what its type shows; the copy step knows which is which.
+bool leadToType(const FamilyInstance& instance, GeomRef* ref) {
+    if (ref->isInSymbol())
+        return true;
+    const CopyGeomToInstGStep* step = CopyGeomToInstGStep::getCopyStep(&instance);
+    FaceHist face;
+    if (!step || !step->getFaceHistForIdAndType(ref->getGeomTag(), FaceHistoryKind::CopiedFace, &face))
+        return false;
+    ref->setInSymbol(true);
+    ref->setGeomTag(face.getKey(1));
+    CurveHist solid;
+    const Arr<int>& path = ref->getIntermediateTags();
+    if (path.size() == 1 && step->getCurveHistForIdAndType(path[0], CurveHistoryKind::FamilySymbolGeometry, &solid))
+        ref->setIntermediateTags({solid.getKey(1)});
+    return true;
+}
+
+}  // namespace
+
+bool isGeomRefHandlePick(const FamilyInstance* instance, const Pick& pick, GeomRef* ref, GeomRef* famRef,
+                         double* offset, int* flip) {
+    const FamilySymbol* type = instance->getComputedSymbol();
+    GeomRef picked;
+    if (pick.isElement() || !type || !instance->getInstanceParams().hasGeomRefHandles() ||
+        !instance->convertPickToGeomRef(pick, &picked))
+        return false;
+    if (ref)
+        *ref = picked;
+    if (!leadToType(*instance, &picked))
+        return false;
+    picked.setElementId(type->getId());
+    picked.setInSymbol(false);
+    GeomRef inFamily;
+    if (type->convertFaceGrefToFam(picked, &inFamily))
+        return false;
+    if (famRef)
+        *famRef = inFamily;
+    double value = 0.0;
+    if (!instance->getInstanceParams().getGeomRefHandle(inFamily, &value))
+        return false;
+    if (offset)
+        *offset = value;
+    const auto* face = asKindOf<Face>(type->getGeometryFromId(picked.getGeomTag()));
+    if (face && !face->isPlanar())
+        return false;
+    if (flip)
+        *flip = type->getGeomRefHandleFlip(inFamily);
+    return true;
+}
+
+bool isHandlePick(const FamilyInstance* instance, const Pick& pick, int* handle) {
+    if (handle)
+        *handle = -1;
+    const FamilySymbol* type = instance->getComputedSymbol();
+    GeomRef ref;
+    if (pick.isElement() || instance->getSuperInstanceId().isValid() || !type ||
+        !instance->convertPickToGeomRef(pick, &ref))
+        return false;
+    ref.setElementId(type->getId());
+    ref.setInSymbol(false);
+    const Arr<int>* dims = nullptr;
+    const int index = type->findHandle(ref, &dims);
+    if (index < 0 || instance->getHandle(index, nullptr, nullptr, nullptr, nullptr) ||
+        !instance->allowShapeHandle(index, dims))
+        return false;
+    if (handle)
+        *handle = index;
+    return true;
 }

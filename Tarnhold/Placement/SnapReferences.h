@@ -1,10 +1,12 @@
-// The planes of a type that its instances are measured by. The first reference faces of a type stand across its width:
-// left, middle and right.
+// What is picked on an instance, and the planes of a type that its instances are measured by. The first reference faces
+// of a type stand across its width: left, middle and right.
 #pragma once
 
 #include "Ostrel/Err.h"
 
 class FamilyInstance;
+class GeomRef;
+class Pick;
 class Plane;
 
 // 1, and null, when the type lacks the face or it is not plane. The plane is the type's.
@@ -13,3 +15,15 @@ Err getNthRefFacePlane(const FamilyInstance* instance, int index, const Plane** 
 bool areInstXRefsSymmAboutY(const FamilyInstance* instance, double* width = nullptr);
 // The plane in which a wall's layers close round the instance, in the model.
 void getClosurePlane(const FamilyInstance* instance, Plane* plane);
+
+// The references of a column that leans: its lines are numbered, and have the ends 0 and 1. Outputs may be null.
+int getSlantedColumnSnapRefTag();
+bool isASlantedColumnSnapReference(const GeomRef& ref);
+Err getSlantedColumnSnapRefInfo(const GeomRef& ref, int* number, int* end, bool warn);
+
+// A face that keeps its distance from where the family has it. Outputs may be null: the reference, as picked and in the
+// family; the distance; -1 when it counts the other way in the type.
+bool isGeomRefHandlePick(const FamilyInstance* instance, const Pick& pick, GeomRef* ref = nullptr,
+                         GeomRef* famRef = nullptr, double* offset = nullptr, int* flip = nullptr);
+// A side that can be dragged, and its number in the type.
+bool isHandlePick(const FamilyInstance* instance, const Pick& pick, int* handle = nullptr);

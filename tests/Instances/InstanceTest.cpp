@@ -8,6 +8,7 @@
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/RefPlane.h"
 #include "Kernova/Datums/SketchPlane.h"
+#include "Ostrel/ADumpContext.h"
 #include "Ostrel/ObjectText.h"
 #include "Ostrel/ReportSinks.h"
 #include "Pictal/GLine.h"
@@ -264,6 +265,17 @@ TEST_F(InstanceTest, ValuesThatWereAskedForAreGoneWhenItIsFinished) {
         instance->markAtomTouched(AtomType::InstanceTransform);
     });
     EXPECT_EQ(instance->getInputInstanceParams().getNumNamedParams(), 0);
+}
+
+TEST_F(InstanceTest, IsDumpedWithItsTypesAndFlips) {
+    FamilyInstance* instance = place({1, 2, 0});
+    change([&] { instance->flipX(); });
+    ReportSinks::clear();
+    instance->dumpElem(dbgOut(), true);
+    const std::string text = ReportSinks::getDumpText().c_str();
+    EXPECT_NE(text.find("flippedX:1, flippedY:0, isWorkPlaneFlipped:0"), std::string::npos) << text;
+    EXPECT_NE(text.find(", Small"), std::string::npos);
+    EXPECT_NE(text.find("StructType: NonStructural"), std::string::npos);
 }
 
 TEST_F(InstanceTest, GoesWithItsType) {

@@ -117,4 +117,16 @@ TEST_F(WorkPlaneTest, AReloadedFamilyTakesItsInstancesToAWorkPlaneAndBack) {
     expectAt(socket, {1, 2, 3.5}, {0, 0, 1});
 }
 
+TEST_F(WorkPlaneTest, AnInstanceWithoutGroundCannotLeaveItsPlaneAndTheUserIsTold) {
+    change([&] { family->setWorkPlaneBased(true); });
+    ElementId plane;
+    change([&] { plane = addPlane(Owner<PlaneRef>(new DummyPlaneRef(Trf()))); });
+    FamilyInstance* socket = place({3, 1, 0}, plane);
+    change([&] { family->setWorkPlaneBased(false); });
+    Err err = Err_Success;
+    change([&] { err = socket->makeConsistent(&doc); });
+    EXPECT_NE(err, Err_Success);
+    EXPECT_TRUE(socket->isWorkPlaneBasedInst());
+}
+
 }  // namespace
