@@ -196,7 +196,7 @@ int ProfileRoof::getFaceIdForInsertImpl(int side, const XYZ* point, const Arr<XY
     return step->getFaceId(FaceHist(FaceHistoryKind::SweepSide, side == 0 ? upperTag(tag) : lowerTag(tag)));
 }
 
-// Straight up or down onto the highest face there. All points to test must lie over the same one.
+// Straight up or down to the underside of the highest slope there. All points to test must lie over the same one.
 Err ProfileRoof::projectInsertPosition(const XYZ& position, XYZOut point, XYZOut normal,
                                        const Arr<XYZ>* testPoints) const {
     double height = 0.0;
@@ -210,13 +210,13 @@ Err ProfileRoof::projectInsertPosition(const XYZ& position, XYZOut point, XYZOut
         return Err_Failure;
     double param = 0.0;
     XYZ crossing;
-    const int below = findCurveBelow(profile.upper, along, position, testPoints, &param, &crossing);
+    const int below = findCurveBelow(profile.lower, along, position, testPoints, &param, &crossing);
     if (below < 0)
         return Err_Failure;
     if (point)
         point = XYZ(position.x, position.y, crossing.z);
     if (normal) {
-        const XYZ outwards = vecCross(profile.upper[below]->getTangent(param, false), along);
+        const XYZ outwards = vecCross(profile.lower[below]->getTangent(param, false), along);
         normal = outwards.z < 0.0 ? -outwards : outwards;
     }
     return Err_Success;

@@ -222,7 +222,7 @@ Err SketchedHost::projectInsertPosition(const XYZ& position, XYZOut point, XYZOu
     if (up.z <= c_vecTolerance)
         return Err_Failure;
     const double upperSide = hangsFromHeight() ? 0.0 : getThickness();
-    const double side = takesInsertsFromBelow() ? upperSide - getThickness() : upperSide;
+    const double side = holdsInsertsAtUnderside() ? upperSide - getThickness() : upperSide;
     const XYZ onSide =
         sketch->getCurveLoops()[0]->getCurve(0)->getEnd(0) + XYZ(0.0, 0.0, m_heightAboveLevel) + side * up;
     if (point)

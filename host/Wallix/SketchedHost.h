@@ -48,6 +48,8 @@ protected:
     // Whether the height is that of the upper side. Inserts stand on the side that is seen from the room.
     virtual bool hangsFromHeight() const { return false; }
     virtual bool takesInsertsFromBelow() const { return false; }
+    // Inserts were drawn with their zero at this side of the host.
+    virtual bool holdsInsertsAtUnderside() const { return takesInsertsFromBelow(); }
 
     // Enters the document and takes the sketch. Null when the sketch has a user, or there is no such type.
     template <class Host>
@@ -150,6 +152,7 @@ class RoofBase : public SketchedHost {
     A_CLASS(RoofBase)
 protected:
     using SketchedHost::SketchedHost;
+    bool holdsInsertsAtUnderside() const override { return true; }
 };
 
 class Roof : public RoofBase {

@@ -311,7 +311,7 @@ TEST_F(HostShapeTest, ACeilingShowsTheGridOfItsTypeBelow) {
 // Two slopes that meet in a ridge at x = 4.
 TEST_F(HostShapeTest, ARoofDrawnFromTheSideHasItsLayersOnTop) {
     ProfileRoof* roof = nullptr;
-    const double unit = 1 / std::sqrt(2), lift = 0.5 * std::sqrt(2);
+    const double unit = 1 / std::sqrt(2);
     change([&] {
         auto* profile = draw(new Sketch(&doc, addSketchPlane(addPlane(1, 0))->getId()));
         profile->addCurve(Owner<GCurve>(new GLine({0, 0, 0}, {4, 0, 4})));
@@ -323,8 +323,8 @@ TEST_F(HostShapeTest, ARoofDrawnFromTheSideHasItsLayersOnTop) {
     const double length = 4 * std::sqrt(2);
     EXPECT_NEAR(volumeOf(roof), 10 * 2 * (0.5 * length + 0.125), 1e-9) << "the ridge is mitred";
     const double y = roof->getSketch()->getNorm().y * 5;
-    expectStands(roof, {2, y, 50}, {2, y, 2 + lift}, {-unit, 0, unit});
-    expectStands(roof, {7, y, -50}, {7, y, 1 + lift}, {unit, 0, unit});
+    expectStands(roof, {2, y, 50}, {2, y, 2}, {-unit, 0, unit});
+    expectStands(roof, {7, y, -50}, {7, y, 1}, {unit, 0, unit});
     const Arr<XYZ> acrossTheRidge{{3, y, 0}, {5, y, 0}};
     EXPECT_NE(roof->projectInsertPosition({3, y, 0}, nullptr, nullptr, &acrossTheRidge), Err_Success);
     const XYZ left(2, y, 0), right(7, y, 0);

@@ -1,0 +1,141 @@
+// Components on ramps and roofs, in the grid of a ceiling, and between two walls.
+#include "Family/Family.h"
+#include "Formex/CurveLoop.h"
+#include "Hosting/HostQueries.h"
+#include "Instances/FamilyInstance.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Views/StyleSettings.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/SketchedHost.h"
+#include "Wallix/VWall.h"
+#include "tests/Kernova/World.h"
+
+namespace {
+
+struct HostedPlacementTest : World {
+    Level* floor = nullptr;
+    ElementId layers;  // 0.5 thick
+
+    HostedPlacementTest() {
+        change([&] {
+            initStyleSettings(&doc, UnitSystem::Metric);
+            doc.setOwnerFamilyId(ElementId());
+            floor = addLevel(0);
+            layers = draw(new BasicWallType(&doc, 0.5, WallFunction::Exterior))->getId();
+        });
+    }
+    ElementId makeType(ElementId category, FamHost::FamilyHosts hostType) {
+        ElementId id;
+        change([&] {
+            auto* kind = draw(new Family(&doc));
+            kind->setFamilyCategoryId(category);
+            if (hostType != FamHost::None) {
+                kind->addDummyRefId(ElementId(5), ElementId());
+                kind->addDummyRefTypeId(hostType);
+            }
+            FamilySymbol* type = draw(kind->createSymbol());
+            type->setName("Type");
+            id = type->getId();
+        });
+        return id;
+    }
+    FamilyInstance* place(ElementId type, XYZ at, const Element* host) {
+        FamilyInstance* instance = nullptr;
+        change([&] {
+            instance = draw(FamilyInstance::create(&doc, at.data(), type, nullptr, host->getId(), floor->getId()));
+        });
+        return instance;
+    }
+    // A rectangle from the origin in a plane through the two directions.
+    VarSketch* addSlope(const XYZ& through, const XYZ& x, const XYZ& y) {
+        auto* plane = draw(new RefPlane(&doc, ElementId(), ElementId(), y, through, through + x));
+        return addSketch(addSketchPlane(plane), {through, through + x, through + x + y, through + y});
+    }
+    static void expectTrf(const FamilyInstance* instance, const XYZ& origin, const XYZ& x, const XYZ& y) {
+        const Trf& trf = instance->getTrf();
+        const auto expectNear = [](const char* what, const XYZ& a, const XYZ& b) {
+            EXPECT_LT(vecDist(a, b), 1e-4) << what << " " << a.x << " " << a.y << " " << a.z;
+        };
+        expectNear("origin", trf.getOrigin(), origin);
+        expectNear("x", trf.getX(), x);
+        expectNear("y", trf.getY(), y);
+    }
+};
+
+TEST_F(HostedPlacementTest, ADeskStandsAtRightAnglesToItsRamp) {
+    const ElementId type = makeType(OST_Furniture, FamHost::None);
+    Floor* ramp = nullptr;
+    change([&] {
+        ramp = Floor::create(&doc, layers, addSlope({0, 0, 3}, {20, 0, 2}, {0, 8, 0}));
+        ramp->setAssocLevelId_Internal(floor->getId());
+    });
+    const FamilyInstance* desk = place(type, {10, 2, 0.5}, ramp);
+    expectTrf(desk, {10, 2, 4.5}, {0.9950, 0, 0.0995}, {0, 1, 0});
+}
+
+TEST_F(HostedPlacementTest, ARoofWindowLiesAtTheUndersideOfItsRoof) {
+    const ElementId type = makeType(OST_Windows, FamHost::Roof);
+    Roof* roof = nullptr;
+    change([&] { roof = Roof::create(&doc, layers, addSlope({0, 0, 0}, {10, 0, 0}, {0, 8, 6})); });
+    const FamilyInstance* window = place(type, {4, 4, 0}, roof);
+    expectTrf(window, {4, 4, 3}, {1, 0, 0}, {0, 0.8, 0.6});
+}
+
+TEST_F(HostedPlacementTest, ALampKeepsItsPlaceInTheGridOfItsCeiling) {
+    const ElementId type = makeType(OST_LightingFixtures, FamHost::Ceiling);
+    CeilingType* grid = nullptr;
+    Ceiling* ceiling = nullptr;
+    SurfacePattern pattern;
+    pattern.m_patternId = layers;  // any element will do
+    change([&] {
+        grid = draw(new CeilingType(&doc));
+        grid->setCompoundStructure(doc.getElementAs<HostObjAttr>(layers)->getCompoundStructure());
+        EXPECT_EQ(grid->setSurfacePattern(pattern), Err_Success);
+        ceiling = Ceiling::create(&doc, grid->getId(), addSlope({-9, -9, 8}, {18, 0, 0}, {0, 18, 0}));
+    });
+    const FamilyInstance* lamp = place(type, {3, 1, 8}, ceiling);
+    expectTrf(lamp, {3, 1, 8}, {1, 0, 0}, {0, 1, 0});
+    pattern.m_origin = {0.5, 0.25, 0};
+    pattern.m_angle = std::acos(0.0);
+    change([&] { EXPECT_EQ(grid->setSurfacePattern(pattern), Err_Success); });
+    expectTrf(lamp, {-0.5, 3.25, 8}, {0, 1, 0}, {-1, 0, 0});
+    pattern.m_patternId = floor->getId();
+    pattern.m_origin = {5, 5, 0};
+    change([&] { EXPECT_EQ(grid->setSurfacePattern(pattern), Err_Success); });
+    expectTrf(lamp, {-0.5, 3.25, 8}, {0, 1, 0}, {-1, 0, 0});
+    ASSERT_TRUE(doc.getTransactions().undo());
+    ASSERT_TRUE(doc.getTransactions().undo());
+    expectTrf(lamp, {3, 1, 8}, {1, 0, 0}, {0, 1, 0});
+}
+
+TEST_F(HostedPlacementTest, AWindowThatComesIntoTheNextWallBelongsToIt) {
+    const ElementId type = makeType(OST_Windows, FamHost::Wall);
+    VWall* first = nullptr;
+    VWall* second = nullptr;
+    change([&] {
+        first = makeNewWall(WallClass::Basic, &doc, GLine({0, 0, 0}, {10, 0, 0}), layers, floor->getId(), 3);
+        second = makeNewWall(WallClass::Basic, &doc, GLine({20, 0, 0}, {10, 0, 0}), layers, floor->getId(), 3);
+        Owner<CurveLoop> opening(new CurveLoop);
+        const XYZ corners[] = {{-1, 0, 0}, {1, 0, 0}, {1, 0, 1}, {-1, 0, 1}};
+        for (int i = 0; i < 4; ++i)
+            opening->append(Owner<GCurve>(new GLine(corners[i], corners[(i + 1) % 4])));
+        auto* made = doc.getElementAs<FamilySymbol>(type);
+        made->addCut(std::move(opening), XYZ(0, 1, 0), 0);
+        made->getRefsForWrite()->append(new FamilyElemRef(layers));  // it fits walls of this type
+    });
+    FamilyInstance* window = place(type, {8, 0, 1}, first);
+    change([&] {
+        window->addExtraHostId(second->getId());
+        window->setHostParam(13);
+    });
+    const Trf before = window->getTrf();
+    change([&] { updateMultiHostData(&doc, window); });
+    EXPECT_EQ(window->getHostId(), second->getId());
+    EXPECT_EQ(window->getExtraHostIds(), Arr<ElementId>{first->getId()});
+    EXPECT_DOUBLE_EQ(window->getHostParam(), 7);
+    EXPECT_TRUE(window->flippedX() && window->flippedY());
+    EXPECT_TRUE(window->getTrf().isEqual(before));
+}
+
+}  // namespace
