@@ -8,6 +8,10 @@ class FamilyInstanceConnectorManager : public ConnectorManager {
 public:
     explicit FamilyInstanceConnectorManager(Element* owner) : ConnectorManager(owner) {}
     ~FamilyInstanceConnectorManager() override;
+    // Takes the connectors over to another type. Non-zero when what is connected cannot follow; then nothing has changed.
+    virtual Err changeSymbolId(ElementId /*newTypeId*/) { return Err_Success; }
+    // Values of the connectors that tell types apart.
+    virtual void getAdditionalParamsToMatch(Arr<ElementId>*) const {}
 
 private:
     FamilyInstanceConnectorManager() = default;

@@ -45,7 +45,7 @@ bool insertInInplaceHostUsesAssocLevel(FamHost::FamilyHosts hostType, const Fami
 }
 
 bool levelOffsetChangeIsValid(const FamilyInstance* instance, int end, double offset) {
-    const ADocument* doc = instance->getADocument();
+    ADocument* doc = instance->Element::getADocument();
     double elevations[2];
     for (int i = 0; i < 2; ++i) {
         const auto* level = doc->getElementAs<Level>(instance->getRefId(i));
@@ -57,7 +57,7 @@ bool levelOffsetChangeIsValid(const FamilyInstance* instance, int end, double of
         return true;
     Owner<FailureMessage> message(new FailureMessage(kInvalidColumnOffsets));
     message->setRefsToShow(instance->getId());
-    instance->getADocument()->postError(std::move(message));
+    doc->postError(std::move(message));
     return false;
 }
 

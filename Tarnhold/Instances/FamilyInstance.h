@@ -164,7 +164,7 @@ public:
     bool useOffsetPos() const { return m_useOffsetPos; }
     void setUseOffsetPos(bool use);
     int getNumOffsetPos() const { return m_offsetPosArr.size(); }
-    const OffsetPosInfo* getOffsetPos(int index) const;
+    const OffsetPosInfo* getOffsetPos(int index) const;  // null, with a warning, when there is none
     OffsetPosInfo* getOffsetPosForWrite(int index);
     void addOffsetPos(OffsetPosInfo* position);  // takes it over
     void removeOffsetPos(int index);
@@ -621,6 +621,8 @@ private:
     void addPlacementParents(const Family* family, Arr<Atom>* parents) const;
     void storePlacement(const XYZ& refDir, const XYZ& zAxis, const XYZ& origin);
     bool followGrid();
+    bool hasOffsetPos(int index) const;  // warns
+    bool adaptConnectors(ElementId newTypeId, bool hasConnectors);
     Err moveToWorkPlane(ADocument* doc);
     Err moveToLevel();
 

@@ -14,6 +14,7 @@
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Views/RejectedViewRules.h"
+#include "Trussel/DLLAccess_Trussel.h"
 #include "Types/FamilySymbol.h"
 #include "Zonara/DLLAccess_Zonara.h"
 
@@ -94,18 +95,31 @@ void FamilyInstance::transformLeaders(const Trf& trf) {
 // ---- Offset positions ------------------------------------------------------------------------------------------
 
 void FamilyInstance::setUseOffsetPos(bool use) {
-    if (use == m_useOffsetPos)
-        return;
-    preTouch();
-    m_useOffsetPos = use;
-    if (hasMoveWithGridParam())
-        markAtomTouched(AtomType::Param, INSTANCE_MOVES_WITH_GRID_PARAM);
-    clearOffsetPos();
+    if (use != m_useOffsetPos) {
+        preTouch();
+        m_useOffsetPos = use;
+        if (hasMoveWithGridParam())
+            markAtomTouched(AtomType::Param, INSTANCE_MOVES_WITH_GRID_PARAM);
+        clearOffsetPos();
+    }
+    DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
+    if (!use && structure && structure->isMemberOfSystem(this))
+        structure->releaseFromSystem(this, -1);
 }
 
-const OffsetPosInfo* FamilyInstance::getOffsetPos(int index) const { return m_offsetPosArr[index]; }
+bool FamilyInstance::hasOffsetPos(int index) const {
+    if (index < 0 || index >= m_offsetPosArr.size())
+        A_WARN("No such offset position");
+    return index >= 0 && index < m_offsetPosArr.size();
+}
+
+const OffsetPosInfo* FamilyInstance::getOffsetPos(int index) const {
+    return hasOffsetPos(index) ? m_offsetPosArr[index] : nullptr;
+}
 
 OffsetPosInfo* FamilyInstance::getOffsetPosForWrite(int index) {
+    if (!hasOffsetPos(index))
+        return nullptr;
     preTouch();
     return m_offsetPosArr[index];
 }
@@ -116,7 +130,7 @@ void FamilyInstance::addOffsetPos(OffsetPosInfo* position) {
 }
 
 void FamilyInstance::removeOffsetPos(int index) {
-    if (!A_ASSERT(index >= 0))
+    if (!hasOffsetPos(index))
         return;
     preTouch();
     m_offsetPosArr.removeAt(index);

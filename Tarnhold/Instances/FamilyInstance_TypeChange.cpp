@@ -67,6 +67,20 @@ bool belongsToFamily(const Family& family, const FamilyParams& values, ElementId
 
 }  // namespace
 
+// What ducts and wires are connected to may have no place in the new type. Then nothing has changed.
+bool FamilyInstance::adaptConnectors(ElementId newTypeId, bool hasConnectors) {
+    const bool isNew = hasConnectors && !m_pConnectorManager;
+    if (isNew) {
+        preTouch();
+        createDefaultConnectorManager()->createDefaultConnectors();
+    }
+    if (!m_pConnectorManager || m_pConnectorManager->changeSymbolId(newTypeId) == Err_Success)
+        return true;
+    if (isNew)
+        m_pConnectorManager.reset();
+    return false;
+}
+
 // Also switches between the slave types of one master, which changes nothing that the user chose.
 Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool resetDoorFlip) {
     ADocument* doc = Element::getADocument();
@@ -97,6 +111,9 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
         if (oldFamily && !mayChangeFamily(*this, *oldFamily, *newType))
             return Err_Success;
     }
+    const bool hasConnectors = newType && !newType->getConnectorData().empty();
+    if (!adaptConnectors(target->getId(), hasConnectors))
+        return Err_Success;
     const ElementId oldCategory = oldType ? oldType->getCategoryId() : ElementId();
     preTouch();
     markAtomTouched(AtomType::TypeChangeRequest);
@@ -118,6 +135,8 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
         m_pInstParams->deleteParamsIfPredicated([&](ElementId id) { return foreign.count(id) > 0; });
         FamilyHelper::onPossibleListParamChange(this, true);
     }
+    if (m_pConnectorManager && hasConnectors)
+        m_pConnectorManager->createDefaultConnectors();
     if (grids && gridId.isValid())
         const_cast<DLLAccess_Mullara*>(grids)->onTypeChanged(this, hostObject ? hostObject->getId() : gridId, out);
     return Err_Success;
@@ -133,11 +152,13 @@ void FamilyInstance::addInstParamIdsToMatch(Arr<ElementId>* ids) const {
         for (ElementId id : type->getParams().listFamParams(false, true))
             if (isParameterModifiable(id))
                 ids->append(id);
+    if (m_pConnectorManager)
+        m_pConnectorManager->getAdditionalParamsToMatch(ids);
 }
 
 bool FamilyInstance::paramNeedsRegenToUpdateOtherParams(ElementId paramId) const {
     for (const FamilyRef* ref : m_refs)
-        if (ref->paramNeedsRegenToUpdateOtherParams(paramId))
+        if (ref && ref->paramNeedsRegenToUpdateOtherParams(paramId))
             return true;
     const FamilySymbol* type = getComputedSymbol();
     return (type && type->getParams().isInstanceParam(paramId)) || paramId == ELEM_TYPE_LABEL ||

@@ -113,6 +113,8 @@ bool FamilyInstance::cookRefs(ADocument* doc, const Family* family, OwnerArr<Fam
     bool dormant = false, mayChoose = true;
     const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
     for (FamilyRef* ref : m_refs) {
+        if (!ref)
+            continue;
         if (ref->forceKeepCurrentSymbol(family)) {
             mayChoose = false;
             break;

@@ -115,7 +115,7 @@ Err FamilyInstance::performFlipX(ADocument* doc) {
     flipX();
     OwnerArr<FamilyRef> refs;
     for (const FamilyRef* ref : m_refs)
-        if (FamilyRef* cooked = ref->getCookedRef(type->getSymbolFamily(), getId()))
+        if (FamilyRef* cooked = ref ? ref->getCookedRef(type->getSymbolFamily(), getId()) : nullptr)
             refs.append(Owner<FamilyRef>(cooked));
     const ElementId mirrored = type->getOrCreateMirroredSymbol(doc, refs, isFlippedAgainstCurtainHost(flippedY()));
     if (!mirrored.isValid())
