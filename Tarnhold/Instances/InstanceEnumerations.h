@@ -52,13 +52,6 @@ struct RoomRelationType {
     };
 };
 
-struct SpotElevationLocation {
-    enum Enum : int {
-        Location0 = 0,  // first spot elevation of category user data
-        Location1 = 1,  // second spot elevation of category user data
-    };
-};
-
 struct StructuralFramingJoinStatus {
     enum Enum : int {
         BothJoinsEnabled = 0,     // joins allowed at both ends

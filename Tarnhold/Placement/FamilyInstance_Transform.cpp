@@ -1,15 +1,15 @@
-// Where an instance stands: the transform of its type, computed from its origin, hosts, levels and flips. The same function
-// names what the result depends on, in the same branches, so that neither can forget what the other reads.
+// Where an instance stands: the transform of its type, computed from its origin, hosts, levels and flips. The same
+// function names what the result depends on, in the same branches, so that neither can forget what the other reads.
 #define A_SOURCE "Elem\\FamInst"
 #include "CurveDrivers/GenFamInstCurveDriver.h"
 #include "Family/Family.h"
 #include "Hosting/InplaceHosting.h"
-#include "Instances/FamInstUserData.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Instances/RelToGridPosInfo.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Instances/FamInstUserData.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
@@ -65,8 +65,12 @@ const FamilyRef* getPlacingRef(const FamilyInstance& instance, const Family* fam
 class OwnPlacement {
 public:
     OwnPlacement(const FamilyInstance& instance, const Family* family, bool postFailure)
-        : m_instance(instance), m_family(family), m_host(instance.getHost()), m_postFailure(postFailure),
-          m_isInCell(getCurtainGrids().placesInGridCell(&instance)), m_typeOrigin(getTypeOrigin(instance)) {}
+        : m_instance(instance),
+          m_family(family),
+          m_host(instance.getHost()),
+          m_postFailure(postFailure),
+          m_isInCell(getCurtainGrids().placesInGridCell(&instance)),
+          m_typeOrigin(getTypeOrigin(instance)) {}
 
     Trf compute() {
         setAxes();
@@ -111,7 +115,8 @@ private:
     void placeInWall() {
         if (const auto* wall = asKindOf<VWall>(m_host)) {
             Trf correction;
-            computeArcWallInsertTrf(&m_instance, wall, m_typeOrigin.x, m_instance.flippedX(), &m_axes.origin, &correction);
+            computeArcWallInsertTrf(&m_instance, wall, m_typeOrigin.x, m_instance.flippedX(), &m_axes.origin,
+                                    &correction);
             if (!correction.isIdentity(1e-9)) {
                 m_axes.x = correction.mapVector(m_axes.x);
                 m_axes.y = correction.mapVector(m_axes.y);
@@ -162,7 +167,8 @@ private:
         m_instance.getZAxisForInstTrf(&up);
         if (projectOntoHost(&foot, &normal))
             normal = m_instance.getTrf().getZ();
-        alignAxesToHostNormal(up, m_family->isVertical() ? up : normal, m_typeOrigin, foot, m_instance.isMirrored(), &m_axes);
+        alignAxesToHostNormal(up, m_family->isVertical() ? up : normal, m_typeOrigin, foot, m_instance.isMirrored(),
+                              &m_axes);
     }
 
     // On roofs and infills all of what the insert cuts out should find a face below it.
@@ -291,7 +297,9 @@ void FamilyInstance::addTrfParents(Arr<Atom>* parents) const {
     const ElementId id = getId();
     const FamilySymbol* type = getComputedSymbol();
     const Family* family = type ? type->getSymbolFamily() : nullptr;
-    auto add = [&](int atomType, ElementId element, int index = -1) { parents->append(Atom(atomType, element, index)); };
+    auto add = [&](int atomType, ElementId element, int index = -1) {
+        parents->append(Atom(atomType, element, index));
+    };
 
     add(AtomType::TypeInUse, id);
     add(AtomType::CurveSketchPlane, id);
@@ -325,7 +333,9 @@ void FamilyInstance::addTrfParents(Arr<Atom>* parents) const {
 }
 
 void FamilyInstance::addPlacementParents(const Family* family, Arr<Atom>* parents) const {
-    auto add = [&](int atomType, ElementId element, int index = -1) { parents->append(Atom(atomType, element, index)); };
+    auto add = [&](int atomType, ElementId element, int index = -1) {
+        parents->append(Atom(atomType, element, index));
+    };
     const DLLAccess_Mullara& grids = getCurtainGrids();
     if (grids.placesInGridCell(this)) {
         grids.getGridCellAxis(this, nullptr, nullptr, parents);
