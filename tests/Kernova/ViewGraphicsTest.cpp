@@ -61,9 +61,9 @@ TEST_F(ViewGraphicsTest, PlansCutWhatTheirPlaneMeetsAndDrawWhatLiesBelow) {
         int condition;
         double volume;
     };
-    for (const Row& row :
-         {Row{1, 0, 0, PlanViewCondition::Cut, 4}, Row{3, 0, 0, PlanViewCondition::Projection, 8},
-          Row{-1, -2, -2, 0, 0}, Row{6, 4, 1, PlanViewCondition::BelowOrAbove, 8}, Row{6, 4, 3, 0, 8}}) {
+    for (const Row& row : {Row{1, 0, 0, PlanViewCondition::Cut, 4}, Row{3, 0, 0, PlanViewCondition::Projection, 8},
+                           Row{-1, -2, -2, PlanViewCondition::BelowOrAbove, 0},
+                           Row{6, 4, 1, PlanViewCondition::BelowOrAbove, 8}, Row{6, 4, 3, 0, 8}}) {
         SCOPED_TRACE(row.cut);
         change([&] {
             plan->setCutPlaneOffset(row.cut);

@@ -26,7 +26,7 @@ A_FIELDS(DBView, 0, A_F(m_name), A_F(m_viewTypeId), A_F(m_scale), A_F(m_origin),
          A_F(m_detailLevel), A_F(m_detailLevels), A_F(m_hiddenCategories), A_F(m_phaseId), A_F(m_viewer),
          A_F(m_display), A_F(m_overrides))
 A_CLASS_DEF(DBViewPlan, DBView, A_CREATE)
-A_FIELDS(DBViewPlan, 0, A_F(m_levelId), A_F(m_isCeilingPlan), A_F(m_cutPlaneOffset),
+A_FIELDS(DBViewPlan, 0, A_F(m_levelId), A_F(m_isCeilingPlan), A_F(m_cutPlaneOffset), A_F(m_topOffset),
          A_F(m_bottomOffset), A_F(m_depthOffset))
 A_CLASS_DEF(DBViewSection, DBView, A_CREATE)
 A_FIELDS(DBViewSection, 0, A_F(m_kind), A_F(m_direction))
@@ -44,7 +44,8 @@ A_FIELDS(DBViewInfoForPreview, 0, A_F(m_name), A_F(m_viewType), A_F(m_viewFamily
 
 // ---- View types ------------------------------------------------------------------------------------------------
 
-DBViewType::DBViewType(ADocument* doc, const AString& name, ViewFamily::Enum family) : ElementType(doc), m_family(family) {
+DBViewType::DBViewType(ADocument* doc, const AString& name, ViewFamily::Enum family)
+    : ElementType(doc), m_family(family) {
     setName(name);
 }
 
@@ -131,7 +132,7 @@ void DBView::getViewDirections(XYZ* right, XYZ* up, XYZ* view) const {
 }
 
 void DBView::getViewDirections(double (&right)[3], double (&up)[3], double (&view)[3]) const {
-    auto copy = [](const XYZ& from, double (&to)[3]) {
+    auto copy = [](const XYZ& from, double(&to)[3]) {
         to[0] = from.x;
         to[1] = from.y;
         to[2] = from.z;
@@ -245,6 +246,7 @@ DBViewPlan::DBViewPlan(ADocument* doc, ElementId viewTypeId, ElementId levelId, 
     if (!isCeilingPlan)
         return;
     setDirections(XYZ(1.0, 0.0, 0.0), XYZ(0.0, 1.0, 0.0), XYZ(0.0, 0.0, -1.0));  // up, shown as mirrored in the floor
+    m_topOffset = 0.0;
     m_bottomOffset = m_depthOffset = 10.0;
 }
 
@@ -328,4 +330,6 @@ ViewType::Enum DBViewDrafting::getViewType() const {
     return m_isSheet ? ViewType::Sheet : m_isLegend ? ViewType::Legend : ViewType::Drafting;
 }
 
-DBView* Pick::getOwnerDBView(const ADocument* doc) const { return doc ? doc->getElementAs<DBView>(m_ownerViewId) : nullptr; }
+DBView* Pick::getOwnerDBView(const ADocument* doc) const {
+    return doc ? doc->getElementAs<DBView>(m_ownerViewId) : nullptr;
+}

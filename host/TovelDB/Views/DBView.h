@@ -1,4 +1,5 @@
-// A view of the model: a plan, a section, a sheet. It is an element with a direction and a scale; nothing is drawn here.
+// A view of the model: a plan, a section, a sheet. It is an element with a direction and a scale; nothing is drawn
+// here.
 #pragma once
 
 #include "Formex/GeometryEnumerations.h"
@@ -30,7 +31,7 @@ public:
     static bool isDuplicateFormattedName(const ADocument* doc, const AString& name);
 
     virtual ViewType::Enum getViewType() const = 0;
-    const DBViewType* getDBViewType() const;  // null when the view has none
+    const DBViewType* getDBViewType() const;                    // null when the view has none
     virtual Element* getGenElement() const { return nullptr; }  // what the view was made from, such as a level
     const Viewer* getViewer() const { return m_viewer.get(); }
     Viewer* getViewerForWrite();
@@ -64,6 +65,8 @@ public:
     // What takes away the parts of the model that the view does not show; null for a view that cuts nothing.
     Owner<GenericCutterBase> getConstCutter() const;
     ExclusionMgr getExclusionMgr(int = 0) const;
+    // Where a schedule that draws its elements puts this one. Fails in all other views.
+    virtual Err getElementTrf(ElementId, Trf*) const { return Err_NotApplicable; }
     // The element as it is drawn here; null when it is not.
     using Element::getGRep;
     Owner<GRep> getGRep(const Element* element) const;
@@ -121,6 +124,9 @@ public:
     void setCutPlaneOffset(double aboveLevel);
     // The range lies on the visible side of the cut plane, between its bottom (the top of a ceiling plan) and the depth
     // that some categories show beyond it. Both from the level.
+    // On the other side some categories show too, up to the top (the bottom of a ceiling plan).
+    double getTopOffset() const { return m_topOffset; }
+    void setTopOffset(double aboveLevel);
     double getBottomOffset() const { return m_bottomOffset; }
     double getDepthOffset() const { return m_depthOffset; }
     void setRangeOffsets(double bottom, double depth);
@@ -147,6 +153,7 @@ private:
     ElementId m_levelId;
     bool m_isCeilingPlan = false;
     double m_cutPlaneOffset = 4.0;
+    double m_topOffset = 7.5;
     double m_bottomOffset = 0.0;
     double m_depthOffset = 0.0;
 };

@@ -105,6 +105,11 @@ void DBViewPlan::setRangeOffsets(double bottom, double depth) {
     m_depthOffset = depth;
 }
 
+void DBViewPlan::setTopOffset(double aboveLevel) {
+    preTouch();
+    m_topOffset = aboveLevel;
+}
+
 // Heights are measured away from the eye, so that a ceiling plan is a floor plan upside down.
 int DBViewPlan::getViewCondition(const Element* element) const {
     Outline box;
@@ -118,7 +123,7 @@ int DBViewPlan::getViewCondition(const Element* element) const {
     if (nearest < cut && farthest > cut)
         return PlanViewCondition::Cut;
     if (nearest < cut)
-        return 0;  // behind the eye
+        return farthest >= away * (level + m_topOffset) ? PlanViewCondition::BelowOrAbove : 0;
     return nearest <= bottom ? PlanViewCondition::Projection : nearest <= depth ? PlanViewCondition::BelowOrAbove : 0;
 }
 
