@@ -3,6 +3,10 @@
 
 #include "TovelDB/Helpers/ConnectorManager.h"
 
+class DBView;
+class GGroup;
+class GRep;
+
 class FamilyInstanceConnectorManager : public ConnectorManager {
     A_CLASS(FamilyInstanceConnectorManager)
 public:
@@ -12,6 +16,10 @@ public:
     virtual Err changeSymbolId(ElementId /*newTypeId*/) { return Err_Success; }
     // Values of the connectors that tell types apart.
     virtual void getAdditionalParamsToMatch(Arr<ElementId>*) const {}
+
+    // Connectors have no graphics yet. Null when there is nothing to draw.
+    Owner<GGroup> generateGGroupConnectorPoints() const;
+    void generateGRep(const DBView*, bool* /*visible*/, GRep*) const {}
 
 private:
     FamilyInstanceConnectorManager() = default;

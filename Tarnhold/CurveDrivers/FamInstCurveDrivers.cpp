@@ -2,6 +2,8 @@
 #include "CurveDrivers/CurveBasedFamInstCurveDriver.h"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
+#include "Formex/GeomTable.h"
+#include "Instances/FamilyInstance.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/NotBuilt.h"
@@ -16,7 +18,7 @@ A_FIELDS(StructCurveDriverBase, 4, A_F(m_rotation), A_F(m_oInsertionCurve), A_F(
 A_CLASS_DEF(FamInstCurveDriver, StructCurveDriverBase, A_CREATE)
 A_FIELDS(FamInstCurveDriver, 7, A_F(m_structRefs), A_F(m_version))
 A_CLASS_DEF(StructColumnCurveDriver, StructCurveDriverBase, A_CREATE)
-A_FIELDS(StructColumnCurveDriver, 6, A_F(m_refLevels), A_F(m_type))
+A_FIELDS(StructColumnCurveDriver, 6, A_F(m_refLevels), A_F(m_type), A_F(m_tagBottomDragCtrl), A_F(m_tagTopDragCtrl))
 
 namespace {
 DebugModes::DebugMode s_verticalColumns("EnableCurveDrivenVerticalColumns", 5,
@@ -34,4 +36,13 @@ StructCurveDriverBase::~StructCurveDriverBase() = default;
 bool StructColumnCurveDriver::areCurveDrivenVerticalColumnsEnabled() { return s_verticalColumns; }
 StructColumnCurveDriver* StructColumnCurveDriver::create(FamilyInstance*) {
     return notBuilt<StructColumnCurveDriver*>("StructColumnCurveDriver::create");
+}
+
+void StructColumnCurveDriver::reserveTagsIfNecessary(FamilyInstance* column) {
+    for (int* tag : {&m_tagBottomDragCtrl, &m_tagTopDragCtrl}) {
+        if (*tag != -1)
+            continue;
+        column->preTouch();
+        *tag = column->getGeomTableForWrite().reserveId();
+    }
 }

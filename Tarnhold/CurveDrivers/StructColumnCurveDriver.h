@@ -19,6 +19,10 @@ public:
             m_refLevels[end] = level;
     }
 
+    // The tags of the lines by which the ends are dragged; -1 until they are reserved.
+    int getDragCtrlTag(int end) const { return end == 0 ? m_tagBottomDragCtrl : m_tagTopDragCtrl; }
+    void reserveTagsIfNecessary(FamilyInstance* column);
+
     // A developers' switch: vertical columns are placed by two levels otherwise.
     static bool areCurveDrivenVerticalColumnsEnabled();
     // Gives a vertical column a driver; null when it cannot.
@@ -27,4 +31,6 @@ public:
 private:
     ElementId m_refLevels[2];
     SlantedOrVericalColumnType::Enum m_type;
+    int m_tagBottomDragCtrl = -1;
+    int m_tagTopDragCtrl = -1;
 };

@@ -1,16 +1,112 @@
-// Tags and notes that an instance draws of itself.
+// Tags that are drawn in the types of model families and show with each of their instances, as large as on paper.
+#define A_SOURCE "Elem\\FamInstGRepUtil"
+#include "Annora/NoteGraphics.h"
+#include "Annora/TextNoteData.h"
+#include "Family/Family.h"
+#include "Graphics/CommonFamInstGRepUtil.h"
+#include "Graphics/FittingGraphics.h"
 #include "Instances/FamilyInstance.h"
-#include "Ostrel/NotBuilt.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/HostOrLinkElementId.h"
+#include "Pictal/GElement.h"
+#include "Pictal/GGTag.h"
+#include "Pictal/GInstance.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/StyleSettings.h"
+#include "Types/FamilySymbol.h"
 
-bool FamilyInstance::isPretagging() const { return notBuilt<bool>("FamilyInstance::isPretagging"); }
-
-void FamilyInstance::addGNodesForPretagging(const DBView*, const InstanceInfo&, GGroup*) const {
-    notBuilt<void>("FamilyInstance::addGNodesForPretagging");
+// A generic annotation in the content of a model family.
+bool FamilyInstance::isPretagging() const {
+    if (getCategoryId() != OST_GenericAnnotation)
+        return false;
+    const ADocument* doc = Element::getADocument();
+    const auto* family =
+        doc ? doc->getElementAs<FamilyBase>(isTransient() ? doc->getOwnerFamilyId() : getFamilyId()) : nullptr;
+    return family && family->isModel();
 }
 
-void FamilyInstance::pretagGRep(const DBView*, GRep*) const { notBuilt<void>("FamilyInstance::pretagGRep"); }
+namespace {
+void warnOfUnsuitedRotation(TextRotationMode::Enum mode) {
+    switch (int(mode)) {
+        case 1:
+        case 3:
+            A_WARN(
+                "TRM_RotateAndMirror and TRM_RotateAndMirrorKeepReadable should not be used with annotation families "
+                "that "
+                "use true mirrored FamilySymbols.");
+            break;
+        case 4:
+            A_WARN("TRM_NoRotate not supported");
+            break;
+        case 5:
+            A_WARN("TRM_NoRotateFixedOrigin not supported");
+            break;
+        default:
+            break;
+    }
+}
+}  // namespace
 
-GRep* FamilyInstance::pretagOrCreateGRep(const DBView*, bool, bool, Owner<GRep> graphics) {
-    notBuilt<void>("FamilyInstance::pretagOrCreateGRep");
+void FamilyInstance::addGNodesForPretagging(const DBView* view, const InstanceInfo& info, GGroup* group) const {
+    Owner<GInstance> node(new GInstance(info));
+    node->setTag(getGInstanceId());
+    group->attachSubNode(std::move(node));
+    const FamilySymbol* type = getComputedSymbol();
+    const Family* family = type ? type->getSymbolFamily() : nullptr;
+    if (!family)
+        return;
+    warnOfUnsuitedRotation(family->getTextRotationMode());
+    const OwnerArr<TagNoteData>& labels = type->getTagNotes();
+    for (int i = 0; i < labels.size(); ++i)
+        if (addTagNoteToGGroup(Element::getADocument(), labels[i], i, view, info.getTrf(), HostOrLinkElementId(getId()),
+                               group, true) != Err_Success)
+            A_WARN("addTagNoteToGGroup failed");
+}
+
+namespace {
+// Behind everything that belongs to the model, before what is drawn over it.
+int findPlaceForTag(const GRep& graphics) {
+    int place = graphics.numSubNodes();
+    while (place > 0) {
+        const GNode& node = *graphics.getSubNode(place - 1);
+        if (node.hasFlag(0x4000) || !node.getGStyleId().getInt())
+            break;
+        --place;
+    }
+    return place;
+}
+}  // namespace
+
+void FamilyInstance::pretagGRep(const DBView* view, GRep* graphics) const {
+    const FamilySymbol* type = getComputedSymbol();
+    if (!graphics || !type || type->getNumPretaggingGNodes() == 0)
+        return;
+    Owner<GElement> element(new GElement);
+    element->setObjectType(2);
+    element->setGStyleId(Element::getADocument()->getStyleSettings()->getCategoryTable()->getGStyleId(
+        OST_GenericAnnotation, GStyleType::Projection));
+    Trf fromPaper;
+    fromPaper.scaleRight(1.0 / view->getViewScale_());
+    for (int i = type->getNumPretaggingGNodes() - 1; i >= 0; --i) {
+        Trf place = getTrf() * fromPaper;
+        maintainElectricalAnnotationOrientation(view, this, &place);
+        place.setOrigin(getTrf().mapPoint(type->getPretaggingTranslation(i)));
+        type->attachPretaggedGNodeToGGroup(i, place, element.get());
+    }
+    Owner<GGTag> tag(new GGTag(false));
+    tag->attachSubNode(std::move(element));
+    graphics->attachSubNode(std::move(tag), findPlaceForTag(*graphics));
+}
+
+GRep* FamilyInstance::pretagOrCreateGRep(const DBView* view, bool visible, bool skipFabricationShape,
+                                         Owner<GRep> graphics) {
+    const FamilySymbol* type = getComputedSymbol();
+    if (visible && type && type->getNumPretaggingGNodes() > 0) {
+        if (!graphics)
+            graphics = CommonFamInstGRepUtil::generateInstanceGRepBase(this, view, skipFabricationShape);
+        pretagGRep(view, graphics.get());
+    }
     return graphics.release();
 }

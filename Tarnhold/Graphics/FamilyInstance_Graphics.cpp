@@ -1,41 +1,254 @@
-// What an instance shows in a view.
+// What an instance shows in a view: nothing, its stored representation, or graphics made for the view.
+#define A_SOURCE "Elem\\FamInstGRepUtil"
+#include "Family/Family.h"
+#include "Formex/Edge.h"
+#include "Formex/Face.h"
+#include "Formex/Geometry.h"
+#include "Graphics/CommonFamInstGRepUtil.h"
+#include "Graphics/FittingGraphics.h"
+#include "Graphics/MassInstDisplayGRep.h"
 #include "Instances/FamilyInstance.h"
-#include "Ostrel/NotBuilt.h"
+#include "Instances/InstanceKinds.h"
+#include "Kernova/Instances/FamInstUserData.h"
+#include "Mullara/DLLAccess_Mullara.h"
+#include "Ostrel/DbgWarn.h"
+#include "Pictal/GCopyTrfVisitor.h"
+#include "Pictal/GFilterTestData.h"
+#include "Pictal/GNodeSearch.h"
+#include "Selvo/GenericCutterBase.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Project/InEditModeInfoMgr.h"
+#include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/StyleSettings.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/CleanPairGStep.h"
 
-GRep* FamilyInstance::generateGRep(const DBView* view, bool* visible) {
-    A_NOT_BUILT("FamilyInstance::generateGRep");
-    return InsertableInst::generateGRep(view, visible);
+using CommonFamInstGRepUtil::generateInstanceGRepBase;
+
+GRep* FamilyInstance::generateGRep(const DBView* view, bool* visible) { return generateGRepImpl(view, visible, false); }
+
+// ---- Whether the instance shows at all -------------------------------------------------------------------------
+
+namespace {
+
+// Whether every reference belongs to something that is hidden, or was lost.
+bool areAllRefsHidden(const FamilyInstance& instance) {
+    const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
+    const ADocument* doc = instance.Element::getADocument();
+    for (int i = 0; i < instance.getNumRefs(); ++i) {
+        const FamilyRef* ref = instance.getFamilyRef(i);
+        if (ref && !(grids && grids->isHidden(doc, ref)) && !ref->wasSuspendedOnFail())
+            return false;
+    }
+    return instance.getNumRefs() > 0;
 }
 
-GRep* FamilyInstance::generateGRepImpl(const DBView* view, bool* visible, bool) {
-    return InsertableInst::generateGRep(view, visible);
+bool isBeingEdited(const FamilyInstance& instance) {
+    const auto* edited = static_cast<const InEditModeInfoMgr*>(
+        AppInfo::getAppInfo(instance.Element::getADocument(), AppInfoType::InEditMode));
+    return edited && edited->getEditedInstanceId() == instance.getId();
 }
 
-GRep* FamilyInstance::generate3dGRep(const DBView*, bool*, bool) {
-    return notBuilt<GRep*>("FamilyInstance::generate3dGRep");
+bool letsTypeShow(const FamilyInstance& instance, const FamilySymbol& type) {
+    const Family* family = type.getSymbolFamily();
+    if (family && family->isSelfOrienting()) {
+        A_WARN("Can't generate Family instance GRep for self orienting families");
+        return false;
+    }
+    return family && family->isInPlace() ? !isBeingEdited(instance) : type.isActive();
 }
 
-GRep* FamilyInstance::generate3dGRepInternal(const DBView*, bool*, bool) {
-    return notBuilt<GRep*>("FamilyInstance::generate3dGRepInternal");
+bool canShow(const FamilyInstance& instance, const DBView* view) {
+    if (!instance.familyInstanceIsVisible(view) || (view && areAllRefsHidden(instance)))
+        return false;
+    const FamilySymbol* type = instance.getComputedSymbol();
+    if (!type) {
+        if (!instance.isTransient())
+            A_WARN(AString::format("Non-transient instance id=%d member of family id=%d without slave symbol id=%d",
+                                   instance.getId().getInt(), instance.getFamilyId().getInt(),
+                                   instance.getComputedSymbolId().getInt()));
+        return false;
+    }
+    if (!letsTypeShow(instance, *type))
+        return false;
+    if (view && FamilyUtil::isRailingSupport(&instance) && instance.getOwnerElemId().isValid() &&
+        !view->isElementVisible(instance.Element::getADocument()->getElement(instance.getOwnerElemId())))
+        return false;
+    if (view && !isSubInstanceVisibleInView(&instance, view))
+        return false;
+    const bool isLoose = instance.isWorkPlaneBasedInst() && !instance.getPointOnFaceDriver() && instance.isTransient();
+    return !isLoose || instance.getFreeFamilyHostId().isValid();
 }
 
-GRep* FamilyInstance::generateGraphSchedGRep(const DBView*, bool*, bool) {
-    return notBuilt<GRep*>("FamilyInstance::generateGraphSchedGRep");
+void setVisible(bool* visible, bool value) {
+    if (visible)
+        *visible = value;
 }
 
-GRep* FamilyInstance::generateInstanceModelGRep(const DBView* view, bool* visible) {
-    A_NOT_BUILT("FamilyInstance::generateInstanceModelGRep");
-    return InsertableInst::generateInstanceModelGRep(view, visible);
+bool isFabricatedIn(const FamilyInstance& instance, const DBView* view) {
+    const FamInstUserData* data = instance.getFamInstUserData();
+    return data && data->getBuildFabricationShapeForViewFn(view, &instance);
 }
 
-Err FamilyInstance::cutPlanGrepAtViewBottom(const DBView* view, GRep* graphics) const {
-    A_NOT_BUILT("FamilyInstance::cutPlanGrepAtViewBottom");
-    return InsertableInst::cutPlanGrepAtViewBottom(view, graphics);
+}  // namespace
+
+GRep* FamilyInstance::generateGRepImpl(const DBView* view, bool* visible, bool skipFabricationShape) {
+    if (!canShow(*this, view)) {
+        setVisible(visible, false);
+        return nullptr;
+    }
+    switch (view ? view->getViewType() : ViewType::None) {
+        case ViewType::FloorPlan:
+        case ViewType::CeilingPlan:
+            return generatePlanGRep(view, visible, skipFabricationShape);
+        case ViewType::Section:
+            return generateSectionGRep(view, visible, skipFabricationShape);
+        case ViewType::ThreeD:
+            return generate3dGRep(view, visible, skipFabricationShape);
+        case ViewType::GraphicalColumnSchedule:
+            return generateGraphSchedGRep(view, visible, skipFabricationShape);
+        case ViewType::Sheet:
+        case ViewType::Drafting:
+        case ViewType::Legend: {
+            if (!isElementViewSpecificToDBView(view))
+                return nullptr;
+            setVisible(visible, true);
+            Owner<GRep> graphics = generateInstanceGRepBase(this, view, skipFabricationShape);
+            pretagGRep(view, graphics.get());
+            return graphics.release();
+        }
+        default:
+            setVisible(visible, true);
+            return isFabricatedIn(*this, view) ? generateInstanceGRepBase(this, view, skipFabricationShape).release()
+                                               : nullptr;
+    }
+}
+
+// ---- 3D views --------------------------------------------------------------------------------------------------
+
+GRep* FamilyInstance::generate3dGRep(const DBView* view, bool* visible, bool skipFabricationShape) {
+    Owner<GRep> graphics(generate3dGRepInternal(view, visible, skipFabricationShape));
+    if (getCategoryId() == OST_Mass)
+        MassInstDisplayGRep::processMassInst(this, view, &graphics);
+    return graphics.release();
+}
+
+namespace {
+
+// The stored representation is what the view shows.
+bool isPlainIn3d(const FamilyInstance& instance, const DBView* view) {
+    const FamilySymbol& type = *instance.getComputedSymbol();
+    const bool isCleaned = type.isStandAlone() && type.getOwnerInstanceId() != instance.getId() &&
+                           CleanPairGStep::getCleanPairStep(&instance, ElementId());
+    return (!isCleaned || instanceHasOwnGeometry(&instance)) && !isFabricatedIn(instance, view) &&
+           !fittingDrawsOwn3dGraphics(view, &instance);
+}
+
+Owner<GRep> makeSolidsFor3dView(const FamilyInstance& instance, const DBView* view, bool* visible) {
+    Owner<GRep> graphics(instance.createBaseGRep());
+    Arr<const Geometry*> solids;
+    Arr<Trf> trfs;
+    if (const GRep* ofType = instance.getGRepFromSymbol())
+        parseForGeometry(ofType, view->initGFilterTestData(&instance), &solids, &trfs, instance.getTrf());
+    for (int i = 0; i < solids.size(); ++i) {
+        Owner<Geometry> solid = solids[i]->copy();
+        if (solid->transform(trfs[i]) != Err_Success)
+            continue;
+        setVisible(visible, true);
+        solid->setGStyleId(solids[i]->getGStyleId());
+        adjustFittingGeometryByConnectors(view, &instance, solid.get());
+        graphics->attachSubNode(std::move(solid));
+    }
+    if (instance.isCurveDrivenColumn())
+        addColumnEndDragControlLines(&instance, graphics.get());
+    return graphics;
+}
+
+}  // namespace
+
+GRep* FamilyInstance::generate3dGRepInternal(const DBView* givenView, bool* visible, bool skipFabricationShape) {
+    setVisible(visible, false);
+    const auto* view = asKindOf<DBView3d>(givenView);
+    if (!view)
+        return nullptr;
+    if (const Owner<GenericCutterBase> cutter = view->getConstCutter())
+        return generateCutGRep(view, cutter.get(), visible, skipFabricationShape);
+    const bool isCoarse = view->getViewDetailLevel(getCategoryId()) == ViewDetailLevel::Coarse;
+    Owner<GGroup> ofCategory(m_oFamInstUserData && isCoarse ? m_oFamInstUserData->generate3dGRep(this, view, visible)
+                                                            : nullptr);
+    if (isPlainIn3d(*this, view) && !ofCategory) {
+        setVisible(visible, true);
+        return nullptr;
+    }
+    Owner<GRep> graphics;
+    if (isFabricatedIn(*this, view)) {
+        graphics = generateInstanceGRepBase(this, view, skipFabricationShape);
+        setVisible(visible, bool(graphics));
+    } else {
+        graphics = makeSolidsFor3dView(*this, view, visible);
+    }
+    if (ofCategory && graphics)
+        graphics->attachSubNode(std::move(ofCategory));
+    return graphics.release();
+}
+
+// ---- Graphical column schedules --------------------------------------------------------------------------------
+
+namespace {
+// Lines that only the model hides are drawn as invisible ones.
+void restyleHiddenEdges(const ADocument& doc, GRep* graphics) {
+    const ElementId invisible =
+        doc.getStyleSettings()->getCategoryTable()->getGStyleId(OST_InvisibleLines, GStyleType::Projection);
+    for (int i = 0; i < graphics->numSubNodes(); ++i) {
+        auto* solid = asKindOf<Geometry>(graphics->getSubNode(i));
+        if (!solid) {
+            A_WARN("Not a Geom");
+            continue;
+        }
+        Arr<Edge*> edges;
+        solid->getEdges(&edges);
+        for (Edge* edge : edges)
+            if (edge->isHidden()) {
+                edge->setDisplayCode(DisplayCode::Normal);
+                edge->setGStyleId(invisible);
+            }
+    }
+}
+}  // namespace
+
+GRep* FamilyInstance::generateGraphSchedGRep(const DBView* view, bool* visible, bool skipFabricationShape) {
+    setVisible(visible, false);
+    Trf toView;
+    if (!m_oFamInstUserData || view->getElementTrf(getId(), &toView) != Err_Success)
+        return nullptr;
+    Owner<GRep> graphics = generateInstanceGRepBase(this, view, skipFabricationShape);
+    if (graphics && m_oFamInstUserData->fromProjectSettings(this))
+        if (Owner<GGroup> cut{m_oFamInstUserData->generateCutGRep(this, view, nullptr, visible)})
+            graphics->attachSubNode(std::move(cut));
+    if (!graphics || GCopyTrfVisitor(toView).modify(graphics.get()) != Err_Success) {
+        A_WARN("Failed to created GraphSchedColumn GRep");
+        return nullptr;
+    }
+    if (instanceHasOwnGeometry(this))
+        restyleHiddenEdges(*Element::getADocument(), graphics.get());
+    setVisible(visible, true);
+    return pretagOrCreateGRep(view, true, skipFabricationShape, std::move(graphics));
+}
+
+// ---- The stored representation ---------------------------------------------------------------------------------
+
+GRep* FamilyInstance::generateInstanceModelGRep() {
+    return isElementViewSpecific() ? nullptr : CommonFamInstGRepUtil::generateStoredGRepBase(this);
+}
+
+bool FamilyInstance::cutPlanGrepAtViewBottom() const {
+    return m_oFamInstUserData && m_oFamInstUserData->cutPlanGrepAtViewBottom();
 }
 
 bool FamilyInstance::hasViewDependentGeometry_(ElementId viewId) const {
-    A_NOT_BUILT("FamilyInstance::hasViewDependentGeometry_");
-    return InsertableInst::hasViewDependentGeometry_(viewId);
+    const auto* view = Element::getADocument()->getElementAs<DBView>(viewId);
+    return view ? isFabricatedIn(*this, view) : InsertableInst::hasViewDependentGeometry_(viewId);
 }
 
 bool FamilyInstance::hasLazyGeneratedGeometryOld_(ElementId viewId) const { return hasViewDependentGeometry_(viewId); }

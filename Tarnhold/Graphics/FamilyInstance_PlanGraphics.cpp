@@ -1,27 +1,320 @@
-// How plans show an instance.
+// How plans show an instance: as seen from above, cut by the view's plane, or not at all.
+#define A_SOURCE "Elem\\FamInstGRepUtil"
+#include "Annora/AnnotationFamilyToGGroupOptions.h"
+#include "Connectors/FamilyInstanceConnectorManager.h"
+#include "Family/Family.h"
+#include "Formex/Plane.h"
+#include "Graphics/AnnotationContent.h"
+#include "Graphics/CommonFamInstGRepUtil.h"
+#include "Graphics/FamInstFaceFinisher.h"
+#include "Graphics/FittingGraphics.h"
+#include "Graphics/MassInstDisplayGRep.h"
+#include "Graphics/PlanCuts.h"
+#include "Graphics/SlantedColumnSymbol.h"
 #include "Instances/FamilyInstance.h"
-#include "Ostrel/NotBuilt.h"
+#include "Instances/InstanceKinds.h"
+#include "Kernova/FamilyContent/FamGeomCommon.h"
+#include "Kernova/Instances/FamInstUserData.h"
+#include "Ostrel/DbgWarn.h"
+#include "Pictal/GElement.h"
+#include "Selvo/GenericCutterBase.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/DetailrepHelper.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Views/CategoryTableInterface.h"
+#include "TovelDB/Views/DBView.h"
+#include "Types/FamilySymbol.h"
 
-bool FamilyInstance::shouldCutInstanceInPlan(const DBView*) const {
-    return notBuilt<bool>("FamilyInstance::shouldCutInstanceInPlan");
+#include <algorithm>
+#include <iterator>
+
+using CommonFamInstGRepUtil::generateInstanceGRepBase;
+
+namespace {
+
+void setVisible(bool* visible, bool value) {
+    if (visible)
+        *visible = value;
 }
 
-GRep* FamilyInstance::generatePlanGRep(const DBView*, bool*, bool) {
-    return notBuilt<GRep*>("FamilyInstance::generatePlanGRep");
+bool isCoarse(const FamilyInstance& instance, const DBView* view) {
+    return view->getViewDetailLevel(instance.getCategoryId()) == ViewDetailLevel::Coarse;
 }
 
-GRep* FamilyInstance::generatePlanGRepInternal(const DBView*, bool*, bool) {
-    return notBuilt<GRep*>("FamilyInstance::generatePlanGRepInternal");
+bool isFabricatedIn(const FamilyInstance& instance, const DBView* view) {
+    const FamInstUserData* data = instance.getFamInstUserData();
+    return data && data->getBuildFabricationShapeForViewFn(view, &instance);
 }
 
-GRep* FamilyInstance::createdGRepForViewSpecOrHeadOnInst(const DBView*, bool*, bool* handled, bool) {
-    notBuilt<void>("FamilyInstance::createdGRepForViewSpecOrHeadOnInst");
-    *handled = false;
-    return nullptr;
+}  // namespace
+
+GRep* FamilyInstance::generatePlanGRep(const DBView* view, bool* visible, bool skipFabricationShape) {
+    Owner<GRep> graphics(generatePlanGRepInternal(view, visible, skipFabricationShape));
+    if (getCategoryId() == OST_Mass)
+        MassInstDisplayGRep::processMassInst(this, view, &graphics);
+    if (const DetailrepHelper* details = getDetailrepHelper())
+        details->addDetailForCustomProfile(view, graphics.get(), this);
+    const auto* connectors = asKindOf<FamilyInstanceConnectorManager>(getConnectorManager());
+    if (!connectors || connectors->numConnectors() == 0)
+        return graphics.release();
+    if (!graphics)
+        graphics = generateInstanceGRepBase(this, view, skipFabricationShape);
+    if (!graphics)
+        return nullptr;
+    connectors->generateGRep(view, visible, graphics.get());
+    if (shouldDrawFittingCenterLine(view, this)) {
+        Owner<GGroup> lines(new GGroup);
+        addFittingCenterLineCurves(view, this, lines.get());
+        if (lines->numSubNodes() > 0)
+            graphics->attachSubNode(std::move(lines));
+    }
+    return graphics.release();
 }
 
-Err FamilyInstance::getEffectiveSegInPlane_(const SegInPlaneRef& ref, const Plane& plane, ElementId viewId, GLine* line,
-                                            GArc* arc, Owner<GCurve>* curve, Arr<Atom>* atoms) const {
-    A_NOT_BUILT("FamilyInstance::getEffectiveSegInPlane_");
-    return InsertableInst::getEffectiveSegInPlane_(ref, plane, viewId, line, arc, curve, atoms);
+// ---- The way into the view -------------------------------------------------------------------------------------
+
+namespace {
+
+bool belongsInPlan(const FamilyInstance& instance, const DBView* view) {
+    const FamilySymbol& type = *instance.getComputedSymbol();
+    return instance.Element::getADocument()->getOwnerFamilyId() != type.getSymbolFamilyId() &&
+           (type.isStandAlone() || instance.getHostElem()) &&
+           !(view->getViewDetailLevel(OST_StructuralFraming) == ViewDetailLevel::Coarse && instance.isTrussMember());
+}
+
+GRep* drawPreviewOfTag(const FamilyInstance& instance, const DBView* view) {
+    Owner<GElement> graphics(new GElement);
+    AnnotationFamilyToGGroupOptions options;
+    options.m_view = view;
+    if (addAnnotationFamilyToGGroup(instance.Element::getADocument(), instance.getComputedSymbolId(), options,
+                                    graphics.get()) != Err_Success)
+        A_WARN("addAnnotationFamilyToGGroup failed");
+    return graphics.release();
+}
+
+// Beyond the range of a floor plan only some kinds of components are drawn.
+bool showsBeyondRange(const FamilyInstance& instance, const DBView* view) {
+    if (view->getViewType() != ViewType::FloorPlan || instance.isElementViewSpecificToDBView(view))
+        return true;
+    const ElementId category = instance.getCategoryId();
+    return category == OST_GenericModel || category == OST_Windows || category == OST_Casework ||
+           isMEPCategoryInMEPDisciplineView(view, category) ||
+           (category == OST_StructuralFraming && instance.getStructType() == StructuralType::Brace);
+}
+
+bool isMEPFitting(ElementId category) {
+    const ElementId fittings[] = {OST_DuctFitting,   OST_PipeFitting,      OST_DuctAccessory,
+                                  OST_PipeAccessory, OST_CableTrayFitting, OST_ConduitFitting};
+    return std::find(std::begin(fittings), std::end(fittings), category) != std::end(fittings);
+}
+
+// Columns that are drawn whole come up to the cut plane, so that nothing below hides them.
+bool computePlanCutOffsetTrf(const FamilyInstance& instance, const DBViewPlan* view, const Plane& cutPlane,
+                             int condition, Trf* offset) {
+    const FamilySymbol& type = *instance.getComputedSymbol();
+    if (type.getVisibilityIsOld()) {
+        if (!instance.getFreeFamilyHostId().isValid() &&
+            (type.getOwnerInstanceId().isValid() || !instance.getHostElem() ||
+             view->getViewCondition(instance.getHostElem()) != PlanViewCondition::Cut))
+            return false;
+    } else if (condition != PlanViewCondition::Cut || !hasLevelRefs(&instance, false)) {
+        return false;
+    }
+    Plane ofInstance;
+    if (instance.getViewPlane(view->getViewType(), &ofInstance) != Err_Success)
+        return false;
+    constexpr double kClearance = 0.25;
+    const double rise = cutPlane.getOrigin().z - ofInstance.getOrigin().z;
+    *offset = Trf::translation({0, 0, rise + (view->getViewType() == ViewType::FloorPlan ? kClearance : -kClearance)});
+    return true;
+}
+
+}  // namespace
+
+GRep* FamilyInstance::generatePlanGRepInternal(const DBView* givenView, bool* visible, bool skipFabricationShape) {
+    const auto* view = asKindOf<DBViewPlan>(givenView);
+    if (!view || !belongsInPlan(*this, view)) {
+        setVisible(visible, false);
+        return nullptr;
+    }
+    if (getComputedSymbol()->isPreview() && isTagCategory(getCategoryId()))
+        return drawPreviewOfTag(*this, view);
+    bool isHandled = false;
+    Owner<GRep> ofView(createdGRepForViewSpecOrHeadOnInst(view, visible, &isHandled, skipFabricationShape));
+    if (isHandled)
+        return ofView.release();
+
+    const int condition = view->getViewCondition(this);
+    switch (condition) {
+        case PlanViewCondition::Cut:
+            if (shouldCutInstanceInPlan(view))
+                return generateCutPlanGRep(view, visible, skipFabricationShape);
+            break;
+        case PlanViewCondition::Projection:
+            break;
+        case PlanViewCondition::BelowOrAbove:
+            if (showsBeyondRange(*this, view))
+                break;
+            [[fallthrough]];
+        default:
+            setVisible(visible, false);
+            return nullptr;
+    }
+    setVisible(visible, true);
+    return generateProjectedPlanGRep(view, condition, visible, skipFabricationShape);
+}
+
+// ---- Seen from above -------------------------------------------------------------------------------------------
+
+namespace {
+
+void addSymbols(const FamilyInstance& instance, const DBViewPlan* view, bool* visible, GGroup* symbols) {
+    if (const FamInstUserData* data = instance.getFamInstUserData())
+        if (Owner<GGroup> ofCategory{data->generatePlanGRep(&instance, view, visible)})
+            symbols->attachSubNode(std::move(ofCategory));
+    addSlantedColumnCoarseSymbol(&instance, symbols, view);
+    if (generateFittingPlanSymbol(view, &instance, symbols) == Err_NotApplicable)
+        generateAnnotationScaledFittingSymbol(view, &instance, symbols);
+}
+
+}  // namespace
+
+// Without graphics of its own the instance shows its stored representation.
+GRep* FamilyInstance::generateProjectedPlanGRep(const DBViewPlan* view, int condition, bool* visible,
+                                                bool skipFabricationShape) {
+    const FamilySymbol& type = *getComputedSymbol();
+    const bool isFitting = isMEPFitting(getCategoryId());
+    const Family* family = type.getSymbolFamily();
+    if (type.isStandAlone() && !getFreeFamilyHostId().isValid() && !isFitting && family && !family->isCuttable())
+        return pretagOrCreateGRep(view, true, skipFabricationShape, nullptr);
+
+    Owner<GGroup> symbols(new GGroup);
+    addSymbols(*this, view, visible, symbols.get());
+    Plane cutPlane;
+    view->getPlanViewCutPlane_(getGRep(), true, &cutPlane);
+    Trf offset;
+    const bool isMoved = computePlanCutOffsetTrf(*this, view, cutPlane, condition, &offset);
+    if (!isFabricatedIn(*this, view) && !isMoved && symbols->numSubNodes() == 0)
+        return pretagOrCreateGRep(view, true, skipFabricationShape, nullptr);
+
+    Owner<GRep> graphics;
+    if (isFitting) {
+        graphics.reset(createBaseGRep());
+        addSubInstanceRefsToGRep(this, graphics.get());
+        if (symbols->numSubNodes() > 0)
+            addAnnotationContentToGRep(this, symbols.get(), view);
+    } else if (isSlantedColumnThatIsActuallySlanted() && isCoarse(*this, view) &&
+               hasSlantedColumnCoarseSymbol(this, view)) {
+        graphics.reset(createBaseGRep());
+        addColumnEndDragControlLines(this, graphics.get());
+    } else {
+        graphics = generateInstanceGRepBase(this, view, skipFabricationShape, isMoved ? &offset : nullptr);
+    }
+    if (!graphics) {
+        A_WARN("Failed to created Plan GRep");
+        return nullptr;
+    }
+    if (symbols->numSubNodes() > 0)
+        graphics->attachSubNode(std::move(symbols));
+    return pretagOrCreateGRep(view, true, skipFabricationShape, std::move(graphics));
+}
+
+// ---- Cut -------------------------------------------------------------------------------------------------------
+
+bool FamilyInstance::shouldCutInstanceInPlan(const DBView* view) const {
+    const StructuralType::Enum use = getStructType();
+    if ((use == StructuralType::Beam || use == StructuralType::Brace) && isCoarse(*this, view))
+        return false;
+    const FamilySymbol* type = getComputedSymbol();
+    const Family* family = type ? type->getSymbolFamily() : nullptr;
+    return (family && family->isCuttableInInst()) || instanceHasOwnGeometry(this);
+}
+
+Owner<GRep> cutInstanceGRepByViewCutter(FamilyInstance* instance, const DBView* view, bool* visible,
+                                        bool skipFabricationShape) {
+    const Owner<GenericCutterBase> cutter = view->getConstCutter();
+    if (!cutter)
+        return nullptr;
+    Owner<GRep> fabricated;
+    if (isFabricatedIn(*instance, view))
+        fabricated = generateInstanceGRepBase(instance, view, skipFabricationShape);
+    Owner<GRep> cut =
+        cutGRepWithFaceFinisher(*instance, view, *cutter, fabricated ? fabricated.get() : instance->getGRep());
+    setVisible(visible, bool(cut));
+    return cut;
+}
+
+GRep* FamilyInstance::generateCutPlanGRep(const DBViewPlan* view, bool* givenVisible, bool skipFabricationShape) {
+    bool isVisible = false;
+    Owner<GRep> graphics = cutInstanceGRepByViewCutter(this, view, &isVisible, skipFabricationShape);
+    graphics.reset(pretagOrCreateGRep(view, isVisible, skipFabricationShape, std::move(graphics)));
+    if (getCategoryId() == OST_StructuralColumns) {
+        Owner<GGroup> symbol(new GGroup);
+        addSlantedColumnCoarseSymbol(this, symbol.get(), view);
+        if (symbol->numSubNodes() > 0) {
+            if (!graphics)
+                graphics.reset(createBaseGRep());
+            graphics->attachSubNode(std::move(symbol));
+            isVisible = true;
+        }
+    }
+    setVisible(givenVisible, isVisible);
+    return graphics.release();
+}
+
+// ---- Instances that belong to one view, and flat ones ----------------------------------------------------------
+
+GRep* FamilyInstance::createdGRepForViewSpecOrHeadOnInst(const DBView* view, bool* visible, bool* handled,
+                                                         bool skipFabricationShape) {
+    *handled = true;
+    bool pretags = false;
+    const bool isFlat = getVisTypeOfFamInst(this, &pretags) == FamElemVisType::Planar;
+    if (isFlat) {
+        Owner<GRep> unexpected;
+        bool isVisible = false;
+        if (FamGeomCommon::generateGRep(this, view, m_famElemVisibility, false, &unexpected, &isVisible) !=
+                Err_Success ||
+            unexpected)
+            A_WARN("Unexpected outcome");
+        if (!isVisible || pretags) {
+            Owner<GRep> graphics;
+            if (isVisible) {
+                graphics.reset(createBaseGRep());
+                InstanceInfo info = getInstanceInfo();
+                if (!isElementViewSpecific())
+                    info.getTrfForWrite()->scaleRight(1.0 / view->getViewScale_());
+                addGNodesForPretagging(nullptr, info, graphics.get());
+            }
+            setVisible(visible, bool(graphics));
+            return graphics.release();
+        }
+    } else if (!isElementViewSpecificToDBView(view)) {
+        *handled = false;
+        return nullptr;
+    }
+    setVisible(visible, true);
+    Owner<GRep> graphics = generateInstanceGRepBase(this, view, skipFabricationShape);
+    pretagGRep(view, graphics.get());
+    return graphics.release();
+}
+
+// ---- Disciplines -----------------------------------------------------------------------------------------------
+
+bool isMEPCategoryInMEPDisciplineView(const DBView* view, ElementId categoryId) {
+    if (!view) {
+        A_WARN("Bad arguments.");
+        return false;
+    }
+    const ElementId categories[] = {
+        OST_DuctFitting,          OST_DuctTerminal,        OST_DuctAccessory,          OST_MechanicalEquipment,
+        OST_LightingFixtures,     OST_ElectricalEquipment, OST_ElectricalFixtures,     OST_PipeFitting,
+        OST_PipeAccessory,        OST_TelephoneDevices,    OST_NurseCallDevices,       OST_SecurityDevices,
+        OST_CommunicationDevices, OST_DataDevices,         OST_FireAlarmDevices,       OST_LightingDevices,
+        OST_Sprinklers,           OST_LayoutPath_Bases,    OST_LayoutPathBase_Pipings, OST_CableTrayFitting,
+        OST_ConduitFitting};
+    constexpr int kMEP = ViewDiscipline::Bit4 | ViewDiscipline::Bit8 | ViewDiscipline::Bit16;
+    const Owner<ParameterValue> discipline = view->getParameterValue(VIEW_DISCIPLINE);
+    return discipline && discipline->isInteger() && (discipline->asInteger() & kMEP) &&
+           std::find(std::begin(categories), std::end(categories), categoryId) != std::end(categories);
 }

@@ -22,6 +22,7 @@
 
 class CurveDriver;
 class CurvedBeamGStep;
+class DBViewPlan;
 class DirFlags;
 class Face;
 class FamInstCurveDriver;
@@ -574,8 +575,8 @@ protected:
     bool useCoarseModelGRepInNonCoarseViews_(ViewDetailLevel::Enum level) const override;
     bool hasViewDependentGeometry_(ElementId viewId) const override;
     bool hasLazyGeneratedGeometryOld_(ElementId viewId) const override;
-    GRep* generateInstanceModelGRep(const DBView* view, bool* visible) override;
-    Err cutPlanGrepAtViewBottom(const DBView* view, GRep* graphics) const override;
+    GRep* generateInstanceModelGRep() override;
+    bool cutPlanGrepAtViewBottom() const override;
     Err getEffectiveSegInPlane_(const SegInPlaneRef& ref, const Plane& plane, ElementId viewId, GLine* line, GArc* arc,
                                 Owner<GCurve>* curve, Arr<Atom>* atoms) const override;
     Pick getWholeElementPick_() const override;
@@ -638,6 +639,8 @@ private:
     GRep* generate3dGRep(const DBView* view, bool* visible, bool skipFabricationShape);
     GRep* generateGraphSchedGRep(const DBView* view, bool* visible, bool skipFabricationShape);
     GRep* generatePlanGRep(const DBView* view, bool* visible, bool skipFabricationShape);
+    GRep* generateProjectedPlanGRep(const DBViewPlan* view, int condition, bool* visible, bool skipFabricationShape);
+    GRep* generateCutPlanGRep(const DBViewPlan* view, bool* visible, bool skipFabricationShape);
     GRep* generateSectionGRep(const DBView* view, bool* visible, bool skipFabricationShape);
     GRep* generateCutGRep(const DBView* view, const GenericCutterBase* cutter, bool* visible,
                           bool skipFabricationShape);

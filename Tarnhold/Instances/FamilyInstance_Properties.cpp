@@ -4,15 +4,19 @@
 #include "CurveDrivers/GenFamInstCurveDriver.h"
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
+#include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Instances/OffsetPosInfo.h"
+#include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/NotBuilt.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/PEP.h"
+#include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/RejectedViewRules.h"
 #include "Trussel/DLLAccess_Trussel.h"
 #include "Types/FamilySymbol.h"
@@ -78,6 +82,73 @@ void FamilyInstance::setRoomBounding(bool roomBounding) {
     m_roomBounding = roomBounding;
     if (!isDummy())
         markAtomTouched(AtomType::Param, WALL_ATTR_ROOM_BOUNDING);
+}
+
+// ---- Views -----------------------------------------------------------------------------------------------------
+
+namespace {
+
+// Flat instances of families show where one looks at them, tags of families in plans.
+bool showsFlat(const FamilyInstance& instance, const DBView* view, bool pretags) {
+    const int viewType = view->getViewType();
+    const bool isPlan = viewType == ViewType::FloorPlan || viewType == ViewType::CeilingPlan;
+    if (pretags || !(isPlan || viewType == ViewType::Section))
+        return pretags && isPlan;
+    XYZ eye;
+    view->getViewDirections(nullptr, nullptr, &eye);
+    return vecIsNull(vecCross(instance.getTrf().getZ(), eye));
+}
+
+// Whether the instance hangs in a curtain grid, and all that it hangs on is hidden.
+bool isHiddenByGrid(const FamilyInstance& instance) {
+    const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
+    for (int i = 0; i < instance.getNumRefs(); ++i)
+        if (!grids || !grids->isHidden(instance.Element::getADocument(), instance.getFamilyRef(i)))
+            return false;
+    return instance.getNumRefs() > 0;
+}
+
+}  // namespace
+
+bool FamilyInstance::familyInstanceIsVisible(const DBView* view) const {
+    if (view && view->getViewType() == ViewType::GraphicalColumnSchedule)
+        return getCategoryId() == OST_StructuralColumns;
+    if (isInvisible())
+        return false;
+    if (asKindOf<DBViewDrafting>(view)) {
+        const FamilySymbol* type = getComputedSymbol();
+        return type && type->isForDrafting();
+    }
+    bool pretags = false;
+    if (view && getVisTypeOfFamInst(this, &pretags) == FamElemVisType::Planar)
+        return showsFlat(*this, view, pretags);
+    return !isHiddenByGrid(*this);
+}
+
+int FamilyInstance::getPresentationType() const {
+    const FamilySymbol* type = getAnyFamilySymbol();
+    if (!type && !isTransient())
+        A_WARN_SEVERITY(5, "Non-transient inst without symbol");
+    const Family* family = type ? type->getSymbolFamily() : nullptr;
+    return family && family->is2d() ? 1 : InsertableInst::getPresentationType();
+}
+
+RejectedViewRules FamilyInstance::getRejectedViewRules(const ElemRecAccess* record) const {
+    RejectedViewRules rules;
+    const FamilyInstance* outer = getSuperInstance();
+    const FamilyInstance& shown = outer ? *outer : *this;
+    const FamilySymbol* type = shown.getAnyFamilySymbol();
+    const Family* family = type ? type->getSymbolFamily() : nullptr;
+    const ADocument* doc = Element::getADocument();
+    const bool isEdited = family && family->isInPlace() && doc && doc->getOwnerFamilyId() == family->getId();
+    if (isInvisible() || isHiddenByGrid(shown) || isEdited) {
+        rules.rejectAllViewTypes();
+        return rules;
+    }
+    rules = InsertableInst::getRejectedViewRules(record);
+    if ((record ? *record : ElemRecAccess(this)).grepObjectTypeIsModel())
+        rules.setBit(ViewType::Sheet, true);
+    return rules;
 }
 
 // ---- Leaders ---------------------------------------------------------------------------------------------------
@@ -203,21 +274,6 @@ bool FamilyInstance::touchesAtomInstanceParamsOnOriginChange() const {
 }
 
 void FamilyInstance::setLeadersNumber(int, bool, bool) { notBuilt<void>("FamilyInstance::setLeadersNumber"); }
-
-bool FamilyInstance::familyInstanceIsVisible(const DBView*) const {
-    notBuilt<void>("FamilyInstance::familyInstanceIsVisible");
-    return true;
-}
-
-int FamilyInstance::getPresentationType() const {
-    A_NOT_BUILT("FamilyInstance::getPresentationType");
-    return InsertableInst::getPresentationType();
-}
-
-RejectedViewRules FamilyInstance::getRejectedViewRules(const ElemRecAccess* record) const {
-    A_NOT_BUILT("FamilyInstance::getRejectedViewRules");
-    return InsertableInst::getRejectedViewRules(record);
-}
 
 void FamilyInstance::getMinClearances(double*, double*, double*, double*) const {
     notBuilt<void>("FamilyInstance::getMinClearances");

@@ -48,8 +48,12 @@ bool isHostingFamilyInstance(const Element* element, const Element*, const Famil
     return asKindOf<FamilyInstance>(element) && family && family->isInPlace() && family->isModel() && !family->is2d();
 }
 
-bool isStructFramingCategory(const Element* element) { return element && element->getCategoryId() == OST_StructuralFraming; }
-bool isMullion(const FamilyInstance* instance) { return instance && instance->getCategoryId() == OST_CurtainWallMullions; }
+bool isStructFramingCategory(const Element* element) {
+    return element && element->getCategoryId() == OST_StructuralFraming;
+}
+bool isMullion(const FamilyInstance* instance) {
+    return instance && instance->getCategoryId() == OST_CurtainWallMullions;
+}
 
 bool FamilyUtil::isRailingSupport(const FamilyInstance* instance) {
     return instance && instance->getCategoryId() == OST_RailingSupport;
@@ -146,7 +150,9 @@ bool isFreeFamilySymbolElement(const Element* element) {
     return host == FamHost::None || host == FamHost::WorkPlane;
 }
 
-bool isFreeFamilySymbol(const ADocument* doc, ElementId typeId) { return isFreeFamilySymbolElement(doc->getElement(typeId)); }
+bool isFreeFamilySymbol(const ADocument* doc, ElementId typeId) {
+    return isFreeFamilySymbolElement(doc->getElement(typeId));
+}
 
 // ---- How instances stand ---------------------------------------------------------------------------------------
 
@@ -168,6 +174,22 @@ bool hasLevelRefs(const FamilyInstance* instance, bool curveDrivenColumnsToo) {
 
 bool useOffsetPosForSymbol(const FamilySymbol* type) {
     return type->isColumn() || type->getCategoryId() == OST_StructuralFoundation;
+}
+
+// ---- How instances show ----------------------------------------------------------------------------------------
+
+FamElemVisType::Enum getVisTypeOfFamInst(const FamilyInstance* instance, bool* isPretagging) {
+    const bool pretags = instance->isPretagging();
+    if (isPretagging)
+        *isPretagging = pretags;
+    if (pretags)
+        return FamElemVisType::Planar;
+    const ADocument* doc = instance->Element::getADocument();
+    const ElementId owner = instance->isTransient() && doc ? doc->getOwnerFamilyId() : instance->getFamilyId();
+    const Family* family = doc && doc->getElementAs<FamilyBase>(owner) ? instance->getFamInstFamily() : nullptr;
+    if (!family || !family->isModel())
+        return FamElemVisType::None;
+    return family->is2d() ? FamElemVisType::Planar : FamElemVisType::Model;
 }
 
 void getRefPntTrf(const FamilyInstance* instance, Trf* trf) {

@@ -1,6 +1,7 @@
 // Short questions about elements, types and instances that many ask. Null and elements of other kinds answer no.
 #pragma once
 
+#include "Formex/GeometryEnumerations.h"
 #include "Ostrel/ElementId.h"
 
 class ADocument;
@@ -61,6 +62,11 @@ bool isVerticalInstance(const FamilyInstance* instance);  // stays upright on a 
 bool hasLevelRefs(const FamilyInstance* instance, bool curveDrivenColumnsToo);
 // Columns and foundations keep their distance to what they were placed beside.
 bool useOffsetPosForSymbol(const FamilySymbol* type);
+
+// ---- How instances show ----------------------------------------------------------------------------------------
+// As a member of a family; None in a project. The flag, which may be null, tells whether the instance is a tag that the
+// family carries along.
+FamElemVisType::Enum getVisTypeOfFamInst(const FamilyInstance* instance, bool* isPretagging = nullptr);
 
 // Of the point by which the instance was placed.
 void getRefPntTrf(const FamilyInstance* instance, Trf* trf);

@@ -1,5 +1,6 @@
 // Structural references and reference levels of instances; what kind of structural member one is.
 #include "Instances/FamilyInstance.h"
+#include "Kernova/Instances/FamInstUserData.h"
 #include "Ostrel/NotBuilt.h"
 
 void FamilyInstance::addStructRef(ElementId, int) { notBuilt<void>("FamilyInstance::addStructRef"); }
@@ -16,14 +17,17 @@ int FamilyInstance::getRigidLinks() const { return notBuilt<int>("FamilyInstance
 void FamilyInstance::setRigidLinks(int, bool) { notBuilt<void>("FamilyInstance::setRigidLinks"); }
 
 bool FamilyInstance::isSlantedColumnThatIsActuallySlanted() const {
-    return notBuilt<bool>("FamilyInstance::isSlantedColumnThatIsActuallySlanted");
+    XYZ bottom, top;
+    return isSlantedColumn() && getEnds(&bottom, &top) == Err_Success && !vecIsNull(vecCross(top - bottom, {0, 0, 1}));
 }
 
 bool FamilyInstance::isInPlaceStructuralFraming() const {
     return notBuilt<bool>("FamilyInstance::isInPlaceStructuralFraming");
 }
 
-bool FamilyInstance::isTrussMember(bool*) const { return notBuilt<bool>("FamilyInstance::isTrussMember"); }
+bool FamilyInstance::isTrussMember(bool* flag) const {
+    return m_oFamInstUserData && m_oFamInstUserData->isTrussMember(this, flag);
+}
 
 bool FamilyInstance::isJoistSystemBeam(bool*) const { return notBuilt<bool>("FamilyInstance::isJoistSystemBeam"); }
 

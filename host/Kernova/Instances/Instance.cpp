@@ -170,11 +170,11 @@ bool Instance::getInstanceTrf(Trf* trf) const {
 GRep* Instance::generateGRep(const DBView* view, bool* visible) { return generateGRepUseModelGRep(view, visible); }
 
 // The type's graphics through the transform, unless the instance has solids of its own.
-GRep* Instance::generateInstanceModelGRep(const DBView* view, bool* visible) {
-    if (instanceHasOwnGeometry(this))
-        return generateGRepUseModelGRep(view, visible);
-    GRep* grep = createBaseGRep();
-    grep->attachSubNode(new GInstance(m_info), -1);
+GRep* Instance::generateInstanceModelGRep() {
+    const bool isDrawn = getGRep() != nullptr;
+    GRep* grep = getOrCreateAndAddBaseGRep();
+    if (!isDrawn)
+        grep->attachSubNode(new GInstance(m_info), -1);
     return grep;
 }
 
@@ -211,8 +211,8 @@ void Instance::getAllAtoms(Arr<Atom>* atoms) const {
 Err Instance::finishOrGetParents(Arr<Atom>* parents) {
     if (parents && m_info.getSymbolId().isValid())
         parents->append(Atom(AtomType::Finish, m_info.getSymbolId()));
-    else if (!parents && !getGRep() && getSymbol())
-        addGRep(Owner<GRep>(generateInstanceModelGRep(nullptr, nullptr)));
+    else if (!parents && getSymbol())
+        generateInstanceModelGRep();
     return Element::finishOrGetParents(parents);
 }
 

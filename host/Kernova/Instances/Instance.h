@@ -62,8 +62,10 @@ protected:
     virtual Trf getTotalTrf_() const { return getTrf(); }
     virtual void setTrf_(const Trf& trf);
     virtual Trf* getTrfForWrite_();
-    virtual GRep* generateInstanceModelGRep(const DBView* view, bool* visible);
-    virtual Err cutPlanGrepAtViewBottom(const DBView*, GRep*) const { return Err_Success; }
+    // Completes the representation that the element keeps, which is the answer; null when there is none to keep. Solids
+    // that geometry steps have made are in it already.
+    virtual GRep* generateInstanceModelGRep();
+    virtual bool cutPlanGrepAtViewBottom() const { return false; }
     virtual bool hasActiveSymbolImpl() const { return getSymbol() != nullptr; }
     virtual const GRep* getGRepFromSymbolImpl() const;
     virtual int getNumCutsFromSymbolImpl() const;
