@@ -141,6 +141,8 @@ GRep* CommonFamInstGRepUtil::generateStoredGRepBase(FamilyInstance* instance) {
     if (instanceHasOwnGeometry(instance)) {
         GRep* graphics = instance->getGRepForWrite();
         if (graphics) {
+            embedCopiedSymbolGRep(instance, graphics);
+            adjustGRepCurvesByGeomSteps(instance, graphics);
             addSubInstanceRefsToGRep(instance, graphics);
             addEndControls(*instance, graphics);
         }

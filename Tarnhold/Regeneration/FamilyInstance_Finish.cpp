@@ -181,6 +181,12 @@ Err FamilyInstance::finishOrGetParents(Arr<Atom>* parents) {
     if (GRep* graphics = getGRepForWrite()) {
         if (grids && isHiddenByGrid(*this, *grids))
             graphics->setDisplayCode(DisplayCode::Hidden);
+        if (m_oFamInstUserData) {
+            OwnerArr<GGroup> groups;
+            m_oFamInstUserData->onFinish(this, groups, {this, m_oFamInstUserData});
+            for (int i = 0; i < groups.size(); ++i)
+                graphics->attachSubNode(std::move(groups.ownerAt(i)));
+        }
         addVoidGraphics(*this, graphics);
     }
     return Err_Success;
