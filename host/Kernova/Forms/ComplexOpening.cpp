@@ -3,6 +3,7 @@
 
 #include "Formex/Geometry.h"
 #include "Formex/Solids.h"
+#include "Kernova/FamilyContent/ArrMembHistMaker.h"
 #include "Kernova/FamilyContent/FamSymRegenArgs.h"
 #include "Kernova/Forms/FormSolid.h"
 #include "Kernova/Forms/GenSweep.h"
@@ -54,9 +55,7 @@ Err ComplexOpeningFamilyHelper::generateModelGNodes4FamSym(FamSymRegenArgs* args
         return Err_Success;
     for (const auto& [number, id] : m_opening->getVoids()) {
         const Element* form = doc->getElement(id);
-        int memberIdx = args->m_memberIdx;
-        if (family)
-            family->getContents().lookupIndex(id, &memberIdx);
+        const int memberIdx = args->m_histMaker ? args->m_histMaker->getEffectiveIdx(id) : args->m_memberIdx;
         if (form && form->getGeometry())
             args->appendComplexCut(Owner<Geometry>(new Geometry(*form->getGeometry())), refIdx, memberIdx);
     }
