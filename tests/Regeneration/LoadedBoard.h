@@ -1,7 +1,9 @@
-// A project with a loaded family: a board 20 mm thick, its depth a third of its width. Small is 600 mm wide, Large 1200.
+// Projects with a loaded family.
 #pragma once
 #include "Family/FamilyMgr.h"
+#include "Ostrel/ReportSinks.h"
 #include "Regeneration/BaseFamilySymbolGStep.h"
+#include "TovelDB/DLLAccess_SeparateAllLoadedFamilies.h"
 #include "TovelDB/Parameters/AUnits.h"
 #include "TovelDB/Parameters/Expression.h"
 #include "TovelDB/Parameters/FormulaHelper.h"
@@ -13,21 +15,25 @@
 #include "Types/FamilySymbol.h"
 #include "tests/Family/FurnitureFamily.h"
 
-struct LoadedBoard : FurnitureFamily {
+struct ProjectWithFamily : FurnitureFamily {
     static constexpr double mm = 1 / 304.8;
-    ElementId depth;
-    ElementId boardId;
-    FamilySymbol* small = nullptr;
-    FamilySymbol* large = nullptr;
 
-    LoadedBoard() {
-        change([&] { draw(new UnitsElem(&doc, AUnits(UnitSystem::Metric))); });
-        change([&] { drawBoard(); });
-        change([&] { load(); });
+    // Makes the family document a project that has loaded the family.
+    void load(const char* name) {
+        draw(new UnitsElem(&doc, AUnits(UnitSystem::Metric)));
+        doc.setOwnerFamilyId(ElementId());
+        doc.setFamilyOwned(false);
+        family->releaseIntoHostADoc(table->getId());
+        doc.deleteElementAndChildren(family->getId());
+        getOrCreateFamilyMgr(&doc)->addLoadedFamily(table->getId());
+        table->setName(name);
+        table->setFamDocGUID(GUIDvalue::createNew());
     }
-    static Err setWidth(FamilySymbol* type, double width) {
-        const DoubleParameterValue value(width);
-        return type->setParameterValue(FURNITURE_WIDTH, &value);
+    void separate() {
+        DLLAccess_SeparateAllLoadedFamilies* separation = DLLAccess_SeparateAllLoadedFamilies::getInstance();
+        ASSERT_EQ(separation->separateAllLoadedFamilies(&doc, false), Err_Success);
+        ASSERT_TRUE(table->getFamilyDocument());
+        EXPECT_TRUE(claimReport("Uugh - could not find a preview-worthy view"));
     }
     FamilySymbol* addType(const char* name, double width, ElementId masterId = ElementId()) {
         auto* type = new FamilySymbol(table, masterId, false, false);
@@ -37,6 +43,32 @@ struct LoadedBoard : FurnitureFamily {
         type->setName(name);
         EXPECT_EQ(setWidth(type, width), Err_Success);
         return type;
+    }
+    static Err setWidth(FamilySymbol* type, double width) {
+        const DoubleParameterValue value(width);
+        return type->setParameterValue(FURNITURE_WIDTH, &value);
+    }
+    // The distance of two planes is what the parameter says.
+    void label(const RefPlane* first, const RefPlane* second, ElementId param) {
+        LinearConstraint::create(&doc, {refTo(first), refTo(second)}, first->getNrmVec(), {0, 0, 1}, ElementId())
+            ->setSegParamId(evaluator, 0, param);
+    }
+};
+
+// A board 20 mm thick, its depth a third of its width. Small is 600 mm wide, Large 1200.
+struct LoadedBoard : ProjectWithFamily {
+    ElementId depth;
+    ElementId boardId;
+    FamilySymbol* small = nullptr;
+    FamilySymbol* large = nullptr;
+
+    LoadedBoard() {
+        change([&] { drawBoard(); });
+        change([&] {
+            load("Board");
+            small = addType("Small", 600 * mm);
+            large = addType("Large", 1200 * mm);
+        });
     }
 
 private:
@@ -62,21 +94,7 @@ private:
         for (int side = 0; side < 4; ++side)
             addDimension(sides[side], outline->getCurveElem(lines[side]), vecGetBasis(side / 2), outline, true);
         boardId = ExtrusionElem::create(&doc, outline, 0, 20 * mm)->getId();
-        for (int axis = 0; axis < 2; ++axis) {
-            LinearConstraint* size = LinearConstraint::create(&doc, {refTo(sides[2 * axis]), refTo(sides[2 * axis + 1])},
-                                                              vecGetBasis(axis), {0, 0, 1}, ElementId());
-            size->setSegParamId(evaluator, 0, axis ? depth : FURNITURE_WIDTH);
-        }
-    }
-    void load() {
-        doc.setOwnerFamilyId(ElementId());
-        doc.setFamilyOwned(false);
-        family->releaseIntoHostADoc(table->getId());
-        doc.deleteElementAndChildren(family->getId());
-        getOrCreateFamilyMgr(&doc)->addLoadedFamily(table->getId());
-        table->setName("Board");
-        table->setFamDocGUID(GUIDvalue::createNew());
-        small = addType("Small", 600 * mm);
-        large = addType("Large", 1200 * mm);
+        label(sides[0], sides[1], FURNITURE_WIDTH);
+        label(sides[2], sides[3], depth);
     }
 };

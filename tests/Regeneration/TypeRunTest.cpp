@@ -9,7 +9,6 @@
 #include "Regeneration/FamSymParExecResultImpl.h"
 #include "Regeneration/FamSymRegenArgsHiData.h"
 #include "Regeneration/ReplayItemsHolder.h"
-#include "TovelDB/DLLAccess_SeparateAllLoadedFamilies.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/ContentTable.h"
 #include "TovelDB/Document/ElementTable.h"
@@ -54,12 +53,6 @@ struct TypeRunTest : LoadedBoard {
             text += ObjectWriter().write(*document.getElement(id));
         return text;
     }
-    void separate() {
-        DLLAccess_SeparateAllLoadedFamilies* separation = DLLAccess_SeparateAllLoadedFamilies::getInstance();
-        ASSERT_EQ(separation->separateAllLoadedFamilies(&doc, false), Err_Success);
-        ASSERT_TRUE(table->getFamilyDocument());
-        EXPECT_TRUE(claimReport("Uugh - could not find a preview-worthy view"));
-    }
     ADocument* getContentDoc() {
         return doc.getContentTable()->getDocument(table->getFamilyDocument()->getGUID());
     }
@@ -95,6 +88,16 @@ TEST_F(TypeRunTest, AChangedTypeIsMadeAnewAndNoOther) {
             EXPECT_NE(atom.getElementId(), large->getId());
         ASSERT_TRUE(doc.getTransactions().undo());
         EXPECT_NEAR(volumeOf(small), 600 * 200 * 20 * mm * mm * mm, 1e-9);
+    }
+}
+
+TEST_F(TypeRunTest, ItDoesNotMatterHowTheContentIsReached) {
+    separate();
+    change([&] { EXPECT_EQ(setWidth(small, 900 * mm), Err_Success); });
+    for (const char* way : {"FamSymRegenMultiProcess", "FamSymRegenUseTransientAccessor", "FamSymRegenIncrementalOff",
+                            "ElemDepsForceRedo4SeparatedFams"}) {
+        const DebugModes::ScopedDebugMode on(way);
+        expectBoard(small, 900 * mm);
     }
 }
 
