@@ -12,6 +12,7 @@
 #include "Ostrel/Journal.h"
 #include "Regeneration/BaseFamilySymbolGStep.h"
 #include "Regeneration/FamilySymbolSteps.h"
+#include "Regeneration/ReinforcementCouplerFamilyUtils.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -277,6 +278,8 @@ void FamilySymbol::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
         anyParam->setParents(params);
         steps->append(anyParam);
     }
+    if (getCategoryId() == OST_Coupler)
+        steps->append(new RegenStepFamilySymbolRebarCouplerParamsValidation(getId()));
     InsertableObj::getDetermRegenSteps(steps);
 }
 
