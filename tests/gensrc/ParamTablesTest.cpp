@@ -1,5 +1,6 @@
 #include "Ostrel/AString.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Parameters/LightParams.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamTable.h"
 
@@ -41,4 +42,25 @@ TEST(ParamTables, JoinStatusOffersTwoChoices) {
     EXPECT_TRUE(status->getChoiceText(nullptr, 1, &text));
     EXPECT_EQ("Not both ends can join", text);
     EXPECT_FALSE(status->getChoiceText(nullptr, 2, &text));
+}
+
+TEST(ParamTables, LampsOfferTheirColours) {
+    const struct {
+        ElementId id;
+        int value;
+        const char* text;  // null: no such choice
+    } rows[] = {{QRZ_LIGHT_DIMMING_LIGHT_COLOR, 0, "None"},
+                {QRZ_LIGHT_DIMMING_LIGHT_COLOR, 1, "By Lamp"},
+                {QRZ_LIGHT_DIMMING_LIGHT_COLOR, 2, nullptr},
+                {QRZ_LIGHT_INITIAL_COLOR_NAME, 0, LightInitialColors::getPresetColors()[0].first.c_str()}};
+    for (const auto& row : rows) {
+        const auto* definition = asKindOf<ParamDefCombo>(ParamTable::get().getParamDef(row.id));
+        ASSERT_TRUE(definition);
+        ComboChoiceList choices;
+        definition->getChoiceList(nullptr, nullptr, &choices);
+        EXPECT_EQ(choices.contains(ParamStorage(row.value)), row.text != nullptr);
+        AString text;
+        EXPECT_EQ(definition->getChoiceText(nullptr, row.value, &text), row.text != nullptr);
+        EXPECT_EQ(text, row.text ? row.text : "");
+    }
 }
