@@ -14,6 +14,7 @@
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "Types/FamilySymbol.h"
+#include "Types/PartTypeFamily.h"
 #include "Types/StructuralSection.h"
 #include "tests/Family/FamilyWorld.h"
 
@@ -270,6 +271,22 @@ TEST_F(TypeTest, FittingsTakeTheLossValueThatTheirMethodUses) {
 }
 
 // Of a photometric file the type keeps the content and the name, never the path.
+TEST_F(TypeTest, PartsOfPipesHaveTheirValuesInOrderAndConnectorTextsThatNobodyTypes) {
+    makeType(OST_PipeFitting);
+    const auto* part = type->getCells().getUniqueCell<PartTypeBaseCell>();
+    ASSERT_TRUE(part);
+    EXPECT_EQ(part->getCategory(), OST_PipeFitting);
+    EXPECT_EQ(part->getPartType(), family->partType());
+    Arr<ElementId> params{ElementId(7), PIPING_GENDER_TYPE, HYL_PART_TYPE};
+    PartTypeFamily::orderParameters_(OST_Doors, &params);
+    EXPECT_EQ(params[0], ElementId(7));
+    PartTypeFamily::orderParameters_(OST_PipeFitting, &params);
+    EXPECT_EQ(params, (Arr<ElementId>{HYL_PART_TYPE, PIPING_GENDER_TYPE, ElementId(7)}));
+    for (const ElementId id : {PIPING_CONNECTION_TYPE, PIPING_GENDER_TYPE})
+        addParam(id, ParamStorage(AString("Flanged")));
+    EXPECT_FALSE(type->isParameterModifiable(PIPING_GENDER_TYPE));
+}
+
 TEST_F(TypeTest, APhotometricFileIsTakenInOrEmptied) {
     makeType(OST_LightingFixtures);
     addParam(QRZ_LIGHT_PHOTOMETRIC_FILE, AString());
