@@ -29,6 +29,7 @@ extern DebugMode FamSymRegenUseTransientAccessor;
 extern DebugMode NestedFamErrorPostProcessingOff;
 extern DebugMode DumpFailingFamilies;
 extern DebugMode FamSymStretchingOff;
+extern DebugMode FamSymStretchingVerbose;
 
 extern DebugMode CeilingInsertsNotUseGrid;
 extern DebugMode ExtraHostsAreTDPs;

@@ -9,6 +9,7 @@
 class FamSymParExecDataImpl;
 class FamSymParExecResultImpl;
 class FamSymRegenArgsHiData;
+class FamSymStretchDescriptor;
 class Family;
 class FamilySymbol;
 
@@ -36,6 +37,7 @@ private:
     void moveProfileToOrigin();
     void findRotationCentre();
     void takeHostFace();
+    void reportUnbent();
 
     // ---- Graphics (FamSymFinish_Graphics.cpp) --------------------------------------------------------------------
     void correctTags();
@@ -52,7 +54,6 @@ private:
     void addOrderedMembers();
     void separateLineStyle();
     void finishGraphics();
-    void judgeStretching();
 
     // ---- References (FamSymFinish_References.cpp) ----------------------------------------------------------------
     void addReferenceFaces();
@@ -68,6 +69,10 @@ private:
     void takeDummyHosts();
     void addDummyHost(int index, int place);
     void takeOpenings();
+
+    // ---- Stretching (FamSymFinish_Stretching.cpp) ----------------------------------------------------------------
+    void judgeStretching();
+    bool isLikePrototype(const FamSymStretchDescriptor& own) const;
 
     FamilySymbol& m_type;
     Family& m_family;

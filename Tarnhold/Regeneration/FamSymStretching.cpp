@@ -1,24 +1,176 @@
-// Types along a line: one is made by stretching another, as long as that gives what the family would give.
+// Hidden types that differ from one another only in their length need not ask their family: they are made by stretching
+// one that did. Whether that gives the same is found out first, on a type that was made both ways.
+#define A_SOURCE "Elem\\FamSymStretching"
+#include "Family/Family.h"
+#include "Formex/TessEpsCntrl.h"
 #include "Module/FamilySwitches.h"
-#include "Ostrel/NotBuilt.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/Journal.h"
+#include "Pictal/GLine.h"
+#include "Regeneration/RegenTimer.h"
+#include "Regeneration/StretchableSymMgr.h"
+#include "TovelDB/Document/ADocument.h"
 #include "Types/FamilySymbol.h"
+
+#include <algorithm>
 
 namespace DebugModes {
 DebugMode FamSymStretchingOff("FamSymStretchingOff", 5, "Disable family symbol stretching");
+DebugMode FamSymStretchingVerbose("FamSymStretchingVerbose", 5, "Verbose family symbol stretching");
+static DebugMode JournalFamSymStretching("JournalFamSymStretching", 5,
+                                         "Check family symbol stretching in journal playback");
+}  // namespace DebugModes
+
+namespace {
+// The id of a type that was stretched, for comparing two runs.
+class JDFamSymStretched : public JournalDataAttribute {
+public:
+    JDFamSymStretched() = default;
+    explicit JDFamSymStretched(ElementId typeId) : JournalDataAttribute(AString::format("%d", typeId.getInt())) {}
+    const JournalDataClass* getClass() const override { return &s_class; }
+
+private:
+    static void create() { s_current = std::make_unique<JDFamSymStretched>(); }
+    static inline std::unique_ptr<JDFamSymStretched> s_current;
+    static const JournalDataClass s_class;
+};
+const JournalDataClass JDFamSymStretched::s_class(&create, "FamSymStretched", "1.795", true, false, true);
+
+void comment(const char* format, ElementId type, ElementId other) {
+    FYI::fyiComment(AString::format(format, type.getInt(), other.getInt()));
 }
 
-Err FamilySymbol::getSymStretchLine(GLine*) const {
-    notBuilt<void>("FamilySymbol::getSymStretchLine");
-    return Err_NotApplicable;
+StretchVerdict::Enum getVerdict(const ADocument* doc, ElementId masterId) {
+    const StretchableSymMgr* verdicts = StretchableSymMgr::find(doc);
+    return verdicts ? verdicts->getStretchVerification(masterId) : StretchVerdict::Undecided;
 }
 
-Err FamilySymbol::regenerateByStretchingIfPossible(GLine*, const kvo::Set<Atom>*, bool* mayBeStretchable,
+bool hasConfirmedSlave(const FamilySymbol& master) {
+    Arr<ElementId> slaves;
+    master.getSlaveIds(&slaves);
+    return std::any_of(slaves.begin(), slaves.end(), [&](ElementId id) {
+        const auto* slave = master.Element::getADocument()->getElementAs<FamilySymbol>(id);
+        if (!slave)
+            A_WARN("bad slave symbol");
+        return slave && slave->getConfirmedStretchable();
+    });
+}
+}  // namespace
+
+// ---- The line that a type is stretched along -----------------------------------------------------------------------
+
+Err FamilySymbol::getSymStretchLine(GLine* line) const {
+    const Family* family = getSymbolFamily();
+    if (!family || !family->famMayBeStretchable() || isPreview())
+        return Err_NotApplicable;
+    const bool isOfReference = std::any_of(m_refs.begin(), m_refs.end(), [&](const FamilyRef* ref) {
+        return ref && ref->getStretchLine(line) == Err_Success;
+    });
+    if (!isOfReference) {
+        if (isASlave()) {
+            A_WARN_SEVERITY(5, "Stretcheable slave without FamilyRefs");
+            return Err_NotApplicable;
+        }
+        if (family->getDefaultStretchLine(line))
+            return Err_NotApplicable;
+    }
+    if (line->isDegenerate()) {
+        A_WARN_SEVERITY(5, "degenerate stretch line");
+        return Err_NotApplicable;
+    }
+    if (vecGetBaseIndex(line->getDirection()) < 0) {
+        A_WARN("bad stretch line direction");
+        return Err_NotApplicable;
+    }
+    if (isMirrored()) {
+        Trf mirror;
+        getMirrorTrf(&mirror);
+        line->transform(mirror);
+    }
+    return Err_Success;
+}
+
+// ---- The attempt ---------------------------------------------------------------------------------------------------
+
+namespace {
+// The prototype may have been given other values since it was chosen.
+bool differsInLengthOnly(const FamilySymbol& type, const FamilySymbol& prototype) {
+    bool isStretchable = false;
+    return prototype.isAppropriate(type.getFamilyRefs(), type.getParams(), type.isMirrored(),
+                                   type.isHostLayersFlippedY(), true, nullptr, &isStretchable) ||
+           isStretchable;
+}
+}  // namespace
+
+Err FamilySymbol::regenerateByStretchingIfPossible(GLine* line, const kvo::Set<Atom>* changed, bool* mayBeStretchable,
                                                    const FamilySymbol** prototype, bool* stretchingFailed) {
-    notBuilt<void>("FamilySymbol::regenerateByStretchingIfPossible");
-    for (bool* flag : {mayBeStretchable, stretchingFailed})
-        if (flag)
-            *flag = false;
-    if (prototype)
-        *prototype = nullptr;
+    GLine ownLine;
+    bool flags[2];
+    const FamilySymbol* noSource;
+    GLine& stretchLine = line ? *line : ownLine;
+    bool& mayBe = mayBeStretchable ? *mayBeStretchable : flags[0];
+    bool& hasFailed = stretchingFailed ? *stretchingFailed : flags[1];
+    const FamilySymbol*& source = prototype ? *prototype : noSource;
+    mayBe = hasFailed = false;
+    source = nullptr;
+
+    const Family* family = getSymbolFamily();
+    if (DebugModes::FamSymStretchingOff || getSymStretchLine(&stretchLine) ||
+        stretchLine.isTooShort(TessEpsCntrl(family->isModel() ? 0 : 1).getVertexEps()))
+        return Err_NotApplicable;
+    const FamilySymbol* master = getMasterSymbol();
+    if (!isASlave()) {
+        mayBe = true;
+        return Err_NotApplicable;
+    }
+    if (!master || !master->getMayBeStretchable())
+        return Err_NotApplicable;
+    const ADocument* doc = Element::getADocument();
+    StretchVerdict::Enum verdict = getVerdict(doc, master->getId());
+    if (changed && changed->contains(master->getFirstGStepAtom()))
+        verdict = StretchVerdict::Undecided;  // it was about what the master has been
+    else if (verdict == StretchVerdict::NotStretchable)
+        return Err_NotApplicable;
+
+    const auto* candidate = doc->getElementAs<FamilySymbol>(m_stretchPrototypeId);
+    if (candidate && !candidate->isActive()) {
+        A_WARN("Inactive stretch prototype; ignoring");
+        return Err_NotApplicable;
+    }
+    if (candidate && !candidate->getMayBeStretchable())
+        return Err_NotApplicable;
+    if (candidate && differsInLengthOnly(*this, *candidate))
+        source = candidate;
+    if (!source || (verdict == StretchVerdict::Undecided && !hasConfirmedSlave(*master))) {
+        mayBe = true;  // which its family will tell
+        return Err_NotApplicable;
+    }
+
+    comment("FamSymStretching: stretching %d from %d", getId(), source->getId());
+    GLine sourceLine;
+    if (source->getSymStretchLine(&sourceLine)) {
+        if (DebugModes::FamSymStretchingVerbose)
+            comment("FamSymStretching: non-stretchable prototype %d of stretchable master %d", source->getId(),
+                    master->getId());
+        source = nullptr;
+        return Err_NotApplicable;
+    }
+    RegenTimer timer(AString::format("FSRT:FamSym::regenerateFromStretchDescriptor of [%s]: id = %d",
+                                     getFullName().c_str(), getId().getInt()));
+    if (regenerateFromStretchDescriptor(stretchLine, sourceLine, source) == Err_Success) {
+        timer.report();
+        setStretchCount(source->getStretchCount() + 1);
+        setMayBeStretchable(true);
+        setConfirmedStretchable(true);
+        if (DebugModes::JournalFamSymStretching && JournalData::peekAhead(false))
+            JDFamSymStretched(getId()).lookAhead(4);
+        return Err_Success;
+    }
+    A_WARN_SEVERITY(5, "Failed to stretch a stretchable symbol");
+    if (DebugModes::FamSymStretchingVerbose)
+        comment("FamSymStretching: Failed to stretch %d from prototype %d", getId(), source->getId());
+    hasFailed = true;
+    setConfirmedStretchable(false);
+    source = nullptr;
     return Err_NotApplicable;
 }

@@ -20,6 +20,7 @@
 #include "Regeneration/FamSymRegenFailures.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElementNames.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/PostedWarning.h"
 #include "Types/FamilySymbol.h"
@@ -87,6 +88,7 @@ void FamSymFinish::run() {
     addReferenceEnvelopes();
     takeOpenings();
     finishGraphics();
+    reportUnbent();
     judgeStretching();
 }
 
@@ -372,9 +374,19 @@ void FamSymFinish::takeHostFace() {
     m_type.setCantBeStretched(m_args.m_cantBeStretched);
 }
 
-// Only a type that was compared with its prototype can stand in for others.
-void FamSymFinish::judgeStretching() {
-    m_type.setConfirmedStretchable(false);
-    m_type.setMayBeStretchable(false);
-    m_type.setStretchPrototypeId(ElementId());
+// Members that keep their shape in a bent type are missing from it.
+void FamSymFinish::reportUnbent() {
+    ADocument* doc = m_type.Element::getADocument();
+    kvo::Set<FailureDefinitionId> failures;
+    for (const auto& [member, failure] : m_args.m_unbent)
+        if (failure != FailureDefinitionId())
+            failures.insert(failure);
+    AString name;
+    if (!failures.empty())
+        makeSymbolName(doc, ElemRecAccess(&m_type), true, &name);
+    for (const FailureDefinitionId& failure : failures) {
+        Owner<FailureMessage> message(new FailureMessage(failure, {m_type.getId()}));
+        message->setMessageString(name);
+        doc->postFailure(std::move(message));
+    }
 }

@@ -223,6 +223,14 @@ Err FamilySymbol::regenPrep(GeomGenerator* step, unsigned* version, bool* didPos
         return Err_Success;
     ADocument* doc = family->Element::getADocument();
 
+    // A slave whose master is gone stands for itself.
+    FamilySymbol* master = getMasterSymbol() ? getMasterSymbol() : this;
+    if (master != this) {
+        if (!step)
+            A_WARN("Unexpectedly modifying a slave");
+        assignParams(master->getParams(), false);
+    }
+
     GLine stretchLine;
     bool mayBeStretchable = false, stretchingFailed = false;
     const FamilySymbol* prototype = nullptr;
@@ -231,14 +239,6 @@ Err FamilySymbol::regenPrep(GeomGenerator* step, unsigned* version, bool* didPos
             regenerateByStretchingIfPossible(&stretchLine, changed, &mayBeStretchable, &prototype, &stretchingFailed);
         if (stretched != Err_NotApplicable)
             return stretched;
-    }
-
-    // A slave whose master is gone stands for itself.
-    FamilySymbol* master = getMasterSymbol() ? getMasterSymbol() : this;
-    if (master != this) {
-        if (!step)
-            A_WARN("Unexpectedly modifying a slave");
-        assignParams(master->getParams(), false);
     }
 
     Owner<FamSymRegenArgsHiData> args = makeArgs(*this, *family, *version);

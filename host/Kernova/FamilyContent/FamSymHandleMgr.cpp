@@ -105,6 +105,8 @@ void FamSymHandleMgr::setHandleRef(int handle, const GeomRef& ref) {
     resetMap();
 }
 
+void FamSymHandleMgr::setHandlePlane(int handle, const Plane& plane) { m_handles[handle].m_plane = plane; }
+
 void FamSymHandleMgr::setIsReference(int handle, bool isReference) { m_handles[handle].m_isReference = isReference; }
 
 void FamSymHandleMgr::assign(const FamSymHandleMgr& from, ElementId typeId, bool renameType) {

@@ -48,6 +48,7 @@ public:
     int addHandle(const GeomRef& ref, const Plane& plane, bool isReference, bool alongCurve = false);
     int addHandleDim(ElementId paramId, int first, int second, const XYZ& dir);
     void setHandleRef(int handle, const GeomRef& ref);
+    void setHandlePlane(int handle, const Plane& plane);
     void setIsReference(int handle, bool isReference);
 
     // Takes over all handles; those in `from` that name the other type name this one afterwards when asked for.

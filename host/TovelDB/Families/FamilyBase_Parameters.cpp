@@ -248,7 +248,10 @@ bool FamilyBase::isLineLengthUsed() const {
     return false;
 }
 
-bool FamilyBase::famMayBeStretchable() const { return isCrvDriven() && !isLineLengthUsed(); }
+// Nor is anything measured in a type that is stretched.
+bool FamilyBase::famMayBeStretchable() const {
+    return (isCrvDriven() || isCurveBased()) && !m_oDefaultParams->existReportingParam() && !isLineLengthUsed();
+}
 
 // ---- Order -----------------------------------------------------------------------------------------------------
 

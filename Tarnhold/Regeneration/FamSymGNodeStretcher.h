@@ -1,0 +1,46 @@
+// Copies graphics of a type so that they fit a type along another line. What goes with one end of the line is moved,
+// what reaches from one to the other is stretched between them. All pieces keep their ids.
+#pragma once
+
+#include "Formex/TessEpsCntrl.h"
+#include "Pictal/GLine.h"
+#include "Regeneration/FamSymStretchDescriptor.h"
+
+class Face;
+class FillPatternTable;
+class GGroup;
+class GeomGenerator;
+class Geometry;
+class GeometryBender;
+
+class FamSymGNodeStretcher {
+public:
+    struct Context {
+        const GLine& m_prototypeLine;
+        const GLine& m_line;
+        const FamSymStretchDescriptor& m_descriptor;  // of the prototype
+        GeomGenerator* m_generator;                   // of the stretched type; it knows all ids of the prototype's
+        TessEpsCntrl m_eps;
+        const FillPatternTable* m_patterns;
+        const kvo::Set<int>* m_refFaceTags;  // of the prototype's reference faces
+    };
+    explicit FamSymGNodeStretcher(const Context& context) : m_context(context) {}
+
+    // Null when a piece cannot be stretched. Each tree must be passed in the order in which it was described.
+    Owner<GNode> stretchNode(const GNode& source);
+    // The way of an end of the line.
+    XYZ getDisplacement(int endIdx) const;
+
+private:
+    Owner<GNode> stretch(const GNode& source, int filterConditions);
+    Owner<GNode> stretchSolid(const Geometry& source) const;
+    Owner<GNode> stretchCurve(const GCurve& source, int filterConditions);
+    Owner<GNode> stretchFace(const Face& source) const;
+    Owner<GNode> stretchGroup(const GGroup& source, int filterConditions);
+    Owner<GeometryBender> getStretchingBender(const StretchOffset& first, const StretchOffset& second) const;
+
+    Context m_context;
+    int m_refGroupTag = -1;  // see StretchDescriptorGNodeAdder::Context
+    int m_refGroupCount = 0;
+    int m_nextFilterOffset = 0;
+};

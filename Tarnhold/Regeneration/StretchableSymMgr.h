@@ -1,0 +1,32 @@
+// Remembers of which master types the hidden ones may be made by stretching.
+#pragma once
+
+#include "TovelDB/Document/AppInfo.h"
+#include "Types/TypeEnumerations.h"
+
+class FamilySymbol;
+
+class StretchableSymMgr : public AppInfo {
+    A_CLASS(StretchableSymMgr)
+public:
+    StretchableSymMgr() = default;
+    explicit StretchableSymMgr(ADocument* doc) : AppInfo(doc) {}
+    static StretchableSymMgr* getOrCreate(ADocument* doc);       // null where no such information can be had
+    static const StretchableSymMgr* find(const ADocument* doc);  // null when there is none yet
+
+    StretchVerdict::Enum getStretchVerification(ElementId masterId) const;
+    void setStretchVerification(ElementId masterId, StretchVerdict::Enum verdict);
+
+    // AppInfo
+    int getInfoType() const override;
+    void mergeIntoSelf(const kvo::Set<ElementId>& replaced, const AppInfo* other,
+                       const kvo::Set<ElementId>& leftOut) override;
+    Err onElementDeletion(const Arr<ElementId>& ids, ADocument* doc) override;
+    Err onElementSetTransient(ElementId id, ADocument* doc) override;
+
+private:
+    kvo::Map<ElementId, bool> m_verificationMap;  // nothing: undecided
+};
+
+// The verdict on a type holds for all hidden types of its master, from the end of the document's current work on.
+void registerMasterStretchVerification(const FamilySymbol* type, StretchVerdict::Enum verdict);

@@ -1,0 +1,155 @@
+// Types of a family along a line that differ only in their length are made from one another, and are the same as if the
+// family had made each.
+#include "CurveDrivers/FamilyCurveRef.h"
+#include "LoadedBoard.h"
+#include "Ostrel/DebugMode.h"
+#include "Ostrel/ObjectText.h"
+#include "Pictal/GRep.h"
+#include "Regeneration/StretchableSymMgr.h"
+
+#include <regex>
+
+namespace {
+
+// A bar along the x axis, 2000 x 40 x 40 mm, with a line drawn across each end. A stub of fixed length may stand on it.
+struct Handrail : ProjectWithFamily {
+    FamilySymbol* master = nullptr;
+
+    explicit Handrail(bool hasStub = false) {
+        change([&] { drawRail(hasStub); });
+        change([&] {
+            load("Handrail");
+            table->computeAndSetDefaultStretchLine(table);
+            master = addType("40 mm", 40 * mm);
+        });
+    }
+    void drawRail(bool hasStub) {
+        const double length = 2000 * mm, half = 20 * mm;
+        table->setCurveBased(true);
+        table->setIsModel(true);
+        table->addUserParam(FURNITURE_WIDTH, 2 * half);
+        table->addUserParam(FAMILY_LINE_LENGTH_PARAM, length);
+        table->getDefaultParamsForWrite()->setInstanceParam(FAMILY_LINE_LENGTH_PARAM, true);
+        const auto addCurve = [&](const SketchPlane* plane, const XYZ& from, const XYZ& to,
+                                  CurveElem::Type::Enum type) {
+            return CurveElem::create(&doc, Owner<GCurve>(new GLine(from, to)), plane->getId(), type);
+        };
+        const SketchPlane* plane = addSketchPlane(addLevel(0));
+        const CurveElem* axis = addCurve(plane, {0, 0, 0}, {length, 0, 0}, CurveElem::Type::Reference);
+        table->updateDummyRefId(axis->getId());
+        table->setDummyRef(0, new FamilyCurveRef(axis->getId()));
+
+        RefPlane* sides[] = {addPlane(0, 0), addPlane(0, length), addPlane(1, -half), addPlane(1, half)};
+        VarSketch* outline = addSketch(plane, {{0, -half, 0}, {length, -half, 0}, {length, half, 0}, {0, half, 0}});
+        const int lines[] = {3, 1, 0, 2};
+        for (int side = 0; side < 4; ++side)
+            addDimension(sides[side], outline->getCurveElem(lines[side]), vecGetBasis(side / 2), outline, true);
+        ExtrusionElem::create(&doc, outline, 0, 40 * mm);
+        for (int end = 0; end < 2; ++end)
+            addCurve(addSketchPlane(sides[end]), {end * length, -half, 0}, {end * length, half, 0},
+                     CurveElem::Type::Symbolic);
+        if (hasStub)
+            ExtrusionElem::create(&doc, addSketch(plane, {{0, 0, 0}, {half, 0, 0}, {half, half, 0}, {0, half, 0}}), 0,
+                                  1);
+        label(sides[0], sides[1], FAMILY_LINE_LENGTH_PARAM);
+        label(sides[2], sides[3], FURNITURE_WIDTH);
+    }
+    // The hidden type for a rail of some length.
+    FamilySymbol* addRail(double length, bool mirrored = false) {
+        const GLine line({0, 0, 0}, {length, 0, 0});
+        OwnerArr<FamilyRef> refs;
+        refs.append(FamilySymCurveRef::create(&line, 0, 0));
+        FamilyParams params;
+        params.addParam(&doc, FAMILY_LINE_LENGTH_PARAM, ParamStorage(length));
+        auto* rail = doc.getElementAs<FamilySymbol>(
+            master->getAppropriateSymbolId(refs, params, mirrored, false, &doc, nullptr));
+        if (!rail->getFamSymBaseGStep()) {
+            rail->getGeomStepsForWrite().addGStep(new BaseFamilySymbolGStep(rail));
+            rail->markTouchedAfterParamChange();
+        }
+        return rail;
+    }
+    StretchVerdict::Enum getVerdict() const {
+        const StretchableSymMgr* verdicts = StretchableSymMgr::find(&doc);
+        return verdicts ? verdicts->getStretchVerification(master->getId()) : StretchVerdict::Undecided;
+    }
+    void expectRails(const std::vector<FamilySymbol*>& rails, double width, int numStretched) {
+        for (size_t i = 0; i < rails.size(); ++i) {
+            ASSERT_TRUE(rails[i]->getGeometry());
+            EXPECT_NEAR(volumeOf(rails[i]), (2100 + 100 * int(i)) * width * 40 * mm * mm * mm, 1e-9);
+            numStretched -= rails[i]->getStretchCount() > 0;
+        }
+        EXPECT_EQ(numStretched, 0);
+    }
+};
+
+TEST_F(Handrail, OnlyTwoOfManyLengthsNeedTheFamily) {
+    std::vector<FamilySymbol*> rails;
+    const auto addRails = [&] {
+        for (int length = 2100; length <= 8000; length += 100)
+            rails.push_back(addRail(length * mm));
+    };
+    EXPECT_EQ(change(addRails), Err_Success);
+    expectRails(rails, 40, 58);
+    EXPECT_EQ(getVerdict(), StretchVerdict::Stretchable);
+
+    // Wider, all of them must be made anew.
+    EXPECT_EQ(change([&] { setWidth(master, 60 * mm); }), Err_Success);
+    expectRails(rails, 60, 58);
+    const Owner<ADocument> opened = reopen();
+    EXPECT_EQ(StretchableSymMgr::find(opened.get())->getStretchVerification(master->getId()),
+              StretchVerdict::Stretchable);
+    ASSERT_TRUE(doc.getTransactions().undo());
+    expectRails(rails, 40, 58);
+    change([&] { doc.deleteElementAndChildren(master->getId()); });
+    EXPECT_EQ(StretchableSymMgr::find(&doc)->getStretchVerification(master->getId()), StretchVerdict::Undecided);
+}
+
+// Everything that is stored of the type, but for how it was made. Numbers may differ in their last digits.
+std::string describe(const FamilySymbol& type) {
+    std::string text = std::regex_replace(std::string(ObjectWriter().write(type)), std::regex(","), ",\n");
+    text = std::regex_replace(
+        text, std::regex(R"_("m_(stretchPrototypeId|stretchCount|bMayBeStretchable|bConfirmedStretchable)":[-\w]+)_"),
+        "");
+    std::string rounded;
+    const std::regex number(R"(-?\d+(\.\d+)?(e-?\d+)?)");
+    auto rest = text.cbegin();
+    for (std::sregex_iterator it(text.begin(), text.end(), number), end; it != end; ++it) {
+        rounded.append(rest, text.cbegin() + it->position());
+        rounded += AString::format("%.7f", std::stod(it->str()) + 1e-9).c_str();
+        rest = text.cbegin() + it->position() + it->length();
+    }
+    return rounded.append(rest, text.cend());
+}
+
+TEST_F(Handrail, AStretchedTypeIsWhatItsFamilyWouldMake) {
+    for (const bool mirrored : {false, true}) {
+        FamilySymbol* rail = nullptr;
+        change([&] {
+            for (const double length : {2100 * mm, 2200 * mm, 5000 * mm})
+                rail = addRail(length, mirrored);
+        });
+        EXPECT_EQ(rail->getStretchCount(), 1u);
+        const std::string stretched = describe(*rail);
+        const DebugModes::ScopedDebugMode off("FamSymStretchingOff");
+        change([&] { rail->markTouchedAfterParamChange(); });
+        EXPECT_EQ(stretched, describe(*rail));
+    }
+}
+
+struct HandrailWithStub : Handrail {
+    HandrailWithStub() : Handrail(true) {}
+};
+
+TEST_F(HandrailWithStub, WhatKeepsItsLengthIsNotStretched) {
+    std::vector<FamilySymbol*> rails;
+    change([&] {
+        for (const double length : {2100 * mm, 2200 * mm, 2300 * mm})
+            rails.push_back(addRail(length));
+    });
+    for (const FamilySymbol* rail : rails)
+        EXPECT_EQ(rail->getStretchCount(), 0u);
+    EXPECT_EQ(getVerdict(), StretchVerdict::NotStretchable);
+}
+
+}  // namespace
