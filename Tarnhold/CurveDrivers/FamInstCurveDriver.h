@@ -1,6 +1,7 @@
 // The curve driver of beams and braces.
 #pragma once
 
+#include "CurveDrivers/CurveDriverEnumerations.h"
 #include "CurveDrivers/StructCurveDriverBase.h"
 
 class FamInstCurveDriver : public StructCurveDriverBase {
@@ -9,6 +10,7 @@ public:
     FamInstCurveDriver() = default;
     // What the ends refer to: slots `end` and `end + 2` belong to an end.
     ElementId getStructRef(int slot) const { return slot >= 0 && slot < 4 ? m_structRefs[slot] : ElementId(); }
+    BeamOrientation::Enum getBeamOrientation() const { return BeamOrientation::Flush; }  // beams are not turned yet
 
 private:
     ElementId m_structRefs[4];

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "CurveDrivers/GenFamInstCurveDriver.h"
+#include "Ostrel/VecOps.h"
 
 class StructCurveDriverBase : public GenFamInstCurveDriver {
     A_CLASS(StructCurveDriverBase)
@@ -10,6 +11,9 @@ public:
     ~StructCurveDriverBase() override = 0;
     // Whether the driver works out the sketch plane itself instead of using a real one.
     virtual bool hasComputedSketchPlane(const FamilyInstance*) const { return false; }
+    virtual Err getComputedSketchPlaneParams(const FamilyInstance*, XYZOut /*origin*/, XYZOut /*normal*/) const {
+        return Err_NotApplicable;
+    }
 
 protected:
     StructCurveDriverBase();
