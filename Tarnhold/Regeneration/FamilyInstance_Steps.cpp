@@ -3,7 +3,9 @@
 #include "CurveDrivers/StructCurveDriverBase.h"
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Family/Family.h"
+#include "Hosting/HostCheckSteps.h"
 #include "Hosting/HostQueries.h"
+#include "Hosting/InstanceCuts.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/SketchPlane.h"
@@ -116,6 +118,16 @@ void addTransformStep(const FamilyInstance& instance, Steps* steps) {
     steps->append(new InsertableInstTrfRegenStep(instance.getId()));
 }
 
+// Who cuts its host stands in its own hole.
+void addHostCheckSteps(const FamilyInstance& instance, Steps* steps) {
+    steps->append(new CheckMultiHostCutStep(instance.getId()));
+    const FamilyBase* family = instance.getFamInstFamilyBase();
+    const bool mayCut = family && (family->hasAnyCuts() || family->hasAnyComplexCuts());
+    if (needsPositionCheckWRTHost(&instance, false) &&
+        !(mayCut && canInstanceCutHost(&instance, instance.Element::getADocument()->getElement(instance.getHostId2Cut()))))
+        steps->append(new CheckPositionWRTHostStep(instance.getId()));
+}
+
 // In the order in which they are listed. Where steps do not depend on each other, they also run in it.
 constexpr void (*s_steps[])(const FamilyInstance&, Steps*) = {
     &addCurtainGridStep,
@@ -128,6 +140,7 @@ constexpr void (*s_steps[])(const FamilyInstance&, Steps*) = {
     &addUserDataSteps,
     &addCutOrderStep,
     &addTransformStep,
+    &addHostCheckSteps,
 };
 
 }  // namespace

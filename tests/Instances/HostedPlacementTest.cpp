@@ -3,6 +3,7 @@
 #include "Formex/CurveLoop.h"
 #include "Hosting/HostQueries.h"
 #include "Instances/FamilyInstance.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "Types/FamilySymbol.h"
@@ -107,6 +108,34 @@ TEST_F(HostedPlacementTest, ALampKeepsItsPlaceInTheGridOfItsCeiling) {
     ASSERT_TRUE(doc.getTransactions().undo());
     ASSERT_TRUE(doc.getTransactions().undo());
     expectTrf(lamp, {3, 1, 8}, {1, 0, 0}, {0, 1, 0});
+}
+
+// Two floors side by side, and nothing beyond them.
+TEST_F(HostedPlacementTest, WhatSlidesOffItsFaceGoesOverToTheNextOrStandsFreely) {
+    const ElementId type = makeType(OST_ElectricalFixtures, FamHost::WorkPlane);
+    Floor* floors[2] = {};
+    ElementId plane;
+    change([&] {
+        doc.getElementAs<FamilySymbol>(type)->getSymbolFamily()->setWorkPlaneBased(true);
+        for (int i : {0, 1})
+            floors[i] = Floor::create(&doc, layers, addSlope({10.0 * i, 0, 3}, {10, 0, 0}, {0, 8, 0}));
+    });
+    change([&] {
+        Arr<int> top;
+        EXPECT_EQ(floors[0]->getTopOrBottomFaces(true, &top), Err_Success);
+        const GeomRef face = floors[0]->getGeomRefForGeomTag(top[0]);
+        plane = draw(new SketchPlane(&doc, newGeomOnPlaneRef(face), ElementId()))->getId();
+    });
+    FamilyInstance* socket = place(type, {4, 2, 3}, doc.getElement(plane));
+    EXPECT_EQ(socket->getWorkPlaneRefId(), floors[0]->getId());
+    for (const auto& [x, host] : {std::pair{14.0, floors[1]->getId()}, std::pair{44.0, ElementId()}}) {
+        change([&] {
+            socket->setInstanceOrigin({x, 2, 3});
+            socket->markAtomTouched(AtomType::WorkPlaneOrigin);
+        });
+        EXPECT_EQ(socket->getWorkPlaneRefId(), host) << x;
+        expectTrf(socket, {x, 2, 3}, {1, 0, 0}, {0, 1, 0});
+    }
 }
 
 TEST_F(HostedPlacementTest, AWindowThatComesIntoTheNextWallBelongsToIt) {
