@@ -1,0 +1,74 @@
+#include "Instances/ElementKinds.h"
+
+#include "Annora/FilledRegion.h"
+#include "Annora/TextNote.h"
+#include "Family/Family.h"
+#include "Gathra/DLLAccess_Gathra.h"
+#include "Kernova/Datums/DatumPlane.h"
+#include "Kernova/Datums/ProfileRefPlane.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Dimensions/Dimension.h"
+#include "Kernova/Forms/Text3dAttrSymbol.h"
+#include "Kernova/Instances/ImageSymbol.h"
+#include "Kernova/Instances/ImportSymbol.h"
+#include "Kernova/Sketches/Sketch.h"
+#include "Ostrel/DebugMode.h"
+#include "Replico/DLLAccess_Replico.h"
+#include "Stepwell/DLLAccess_Stepwell.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Helpers/FamilyHelper.h"
+#include "Types/FamilySymbol.h"
+
+namespace DebugModes {
+DebugMode RadialArrayParam("RadialArrayParam", 5, "");  // arrays can be repeated by arrays
+}
+
+namespace {
+
+const FamilyBase* getOwner(const Element& element) {
+    const ADocument* doc = element.getADocument();
+    return doc ? doc->getElementAs<FamilyBase>(element.getFamilyId()) : nullptr;
+}
+
+bool isArrayableType(const ElementType& type) {
+    if (const auto* symbol = asKindOf<FamilySymbol>(&type)) {
+        const Family* family = symbol->getSymbolFamily();
+        return family && !family->isAdHoc();
+    }
+    return asKindOf<FilledRegionAttributes>(&type) || asKindOf<ImageSymbol>(&type) || asKindOf<ImportSymbol>(&type) ||
+           asKindOf<Text3dAttrSymbol>(&type);
+}
+
+}  // namespace
+
+bool isArrayableElement(const Element* element) {
+    const FamilyBase* owner = element ? getOwner(*element) : nullptr;
+    if (!owner)
+        return false;
+    if (const auto* type = asKindOf<ElementType>(element))
+        return isArrayableType(*type);
+    const DLLAccess_Replico* arrays = DLLAccess_Replico::getInstance();
+    if (arrays && arrays->isArray(element))
+        return DebugModes::RadialArrayParam;
+    const FamilyHelper* helper = element->getFamilyHelper();
+    return !asKindOf<DatumPlane>(element) && !asKindOf<Dimension>(element) && helper && helper->isUserCreated() &&
+           !(asKindOf<TextNote>(element) && owner->isModel());
+}
+
+bool isTypeOrSketchElement(const Element* element) {
+    return asKindOf<ElementType>(element) || asKindOf<SketchBase>(element) || asKindOf<ProfileRefPlane>(element) ||
+           asKindOf<SketchPlane>(element);
+}
+
+bool isUncopyableElementType(const Element* element) {
+    const auto* type = asKindOf<ElementType>(element);
+    const DLLAccess_Stepwell* stairs = DLLAccess_Stepwell::getInstance();
+    if (!type || (stairs && stairs->ownsType(type)))
+        return false;
+    const auto* symbol = asKindOf<FamilySymbol>(type);
+    if (symbol && symbol->getOwnerInstanceId().isValid())
+        return false;
+    const DLLAccess_Gathra* groups = DLLAccess_Gathra::getInstance();
+    const FamilyBase* owner = groups && groups->isGroupType(type) ? getOwner(*type) : nullptr;
+    return !(owner && owner->isInPlace());
+}
