@@ -138,7 +138,7 @@ TEST_F(DocumentFileTest, AFullDiskLeavesTheOldFile) {
 
     EXPECT_NE(Err_Success, result);
     EXPECT_NE(Err_Success, resultElsewhere);
-    EXPECT_FALSE(message.isEmpty());
+    EXPECT_STREQ(message.c_str(), "The disk can't be read or written.");
     EXPECT_TRUE(doc.isModified());
     EXPECT_FALSE(std::filesystem::exists(path + "2"));
     EXPECT_EQ(1u, DocumentFile::open(path).document->getAllElementIds().size());
@@ -166,6 +166,7 @@ TEST_F(DocumentFileTest, DamagedAndForeignFilesAreRefusedUntouched) {
         {"CREATE TRIGGER t AFTER INSERT ON elements BEGIN DELETE FROM elements; END", Problem::Foreign, "does not belong"},
         {"UPDATE meta SET value = 2661 WHERE key = 'document number'", Problem::Newer, "newer version"},
         {"INSERT INTO upgrades VALUES ('00000000-0000-0000-0000-000000000001')", Problem::Newer, "newer version"},
+        {"CREATE INDEX sqlites ON elements (class)", Problem::Foreign, "does not belong"},
         {"PRAGMA application_id = 7", Problem::Foreign, "no document"},
     };
     for (const Case& row : cases) {

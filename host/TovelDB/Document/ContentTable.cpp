@@ -70,7 +70,7 @@ ADocument* ContentTable::getDocument(const GUIDvalue& guid) {
     Entry& entry = found->second;
     if (!entry.document) {
         AString message;
-        entry.document = DocumentFile::openContentDocument(m_topLevelDoc, entry.index, &message);
+        entry.document = DocumentFile::openContentDocument(m_topLevelDoc, guid, entry.index, &message);
         entry.isDamaged = !entry.document;
         if (entry.isDamaged)
             A_WARN(AString("A family's own document can't be read: ") + message);

@@ -4,6 +4,7 @@
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Owner.h"
 
+#include <algorithm>
 #include <array>
 #include <memory>
 #include <set>
@@ -39,9 +40,11 @@ public:
 
     ElementId reserveIds(int count);  // the first one
     ElementId getNextId() const { return ElementId(m_nextId); }
-    void setNextIdAtLeast(int nextId) { m_nextId = std::max(m_nextId, nextId); }
+    // Nothing counts on after an id that only a damaged file can have: soon there would be none left.
+    void setNextIdAtLeast(int nextId) { m_nextId = std::max(m_nextId, nextId <= s_largestNextId ? nextId : 1); }
 
 private:
+    static constexpr int s_largestNextId = 1'000'000'000;
     static constexpr int s_pageSize = 1024;
     using Page = std::array<Element*, s_pageSize>;
 

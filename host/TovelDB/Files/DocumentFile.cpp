@@ -7,9 +7,12 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ContentTable.h"
 #include "TovelDB/Document/DocumentFileState.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Families/FamilyDocument.h"
 #include "TovelDB/Families/FamilyMgrBase.h"
 #include "TovelDB/Files/DocumentTables.h"
+#include "TovelDB/Files/FileBeside.h"
 #include "TovelDB/Files/RegisterLoadRepair.h"
 #include "TovelDB/Files/RegisterPreDocLoadCallback.h"
 #include "TovelDB/Parameters/FamilyFormulaUpgrade.h"
@@ -17,95 +20,98 @@
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/Transaction.h"
 
-#include <fcntl.h>
-#include <sys/stat.h>
-#include <unistd.h>
-
 #include <fstream>
 #include <set>
 #include <string_view>
 
 namespace {
 
-// A new file beside the target, on the same disk; it goes unless it was put in the target's place.
-class FileBeside {
-public:
-    explicit FileBeside(const std::string& target) : m_path(target + ".XXXXXX") {
-        const int file = mkstemp(m_path.data());
-        if (file < 0)
-            throw SqlError("Cannot write to the folder of " + target);
-        struct stat old;
-        fchmod(file, stat(target.c_str(), &old) == 0 ? old.st_mode & 0777 : 0644);
-        close(file);
-    }
-    ~FileBeside() {
-        if (!m_path.empty())
-            unlink(m_path.c_str());
-    }
-    FileBeside(const FileBeside&) = delete;
-    FileBeside& operator=(const FileBeside&) = delete;
-
-    const std::string& getPath() const { return m_path; }
-    void replace(const std::string& target) {
-        if (rename(m_path.c_str(), target.c_str()) != 0)
-            throw SqlError("Cannot replace " + target);
-        m_path.clear();
-        // The new name is on the disk only when its folder is.
-        const std::string folder = target.substr(0, target.rfind('/') + 1);
-        const int file = ::open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY);
-        if (file >= 0) {
-            fsync(file);
-            close(file);
-        }
-    }
-
-private:
-    std::string m_path;
-};
-
-// Whether the file at the path is still the one that the document was read from or last written to. Somebody else may
-// have replaced or changed it meanwhile.
-bool isOwnFile(const DocumentFileState& state, const std::string& path) {
-    if (!state.database || access(path.c_str(), F_OK) != 0)
+// Updates the file that the document was read from or last written to. False, and nothing is written, when that is no
+// longer at the path, somebody else has changed it or it is damaged.
+bool writeChanges(ADocument& doc, const std::string& path, const std::string& saveId) {
+    const DocumentFileState& state = *doc.getFileState();
+    if (!state.database || !state.database->isStillAt(path))
         return false;
+    SqlDatabase& db = *state.database;
     try {
-        SqlDatabase file(path, SqlDatabase::OpenExisting);
-        return DocumentTables(file).readSaveId() == state.saveId;
-    } catch (const SqlError&) {
+        SqlTransaction transaction(db);
+        DocumentTables tables(db);
+        // Asked again, since from here on nobody replaces it.
+        if (!db.isStillAt(path) || tables.readSaveId() != state.saveId)
+            return false;
+        tables.writeHeader(saveId);
+        tables.writeDocument(doc, 0, false);
+        std::set<int> indices{0};
+        for (const auto& [guid, entry] : doc.getContentTable()->getEntries()) {
+            indices.insert(entry.index);
+            if (entry.document)
+                tables.writeDocument(*entry.document, entry.index, false);
+        }
+        tables.deleteOtherDocuments(indices);
+        transaction.commit();
+        return true;
+    } catch (const SqlError& error) {
+        if (error.getKind() != SqlError::Damaged)
+            throw;
         return false;
     }
 }
 
-void writeChanges(ADocument& doc, const std::string& saveId) {
-    SqlDatabase& db = *doc.getFileState()->database;
-    SqlTransaction transaction(db);
-    DocumentTables tables(db);
-    tables.writeHeader(saveId);
-    tables.writeDocument(doc, 0, false);
-    std::set<int> indices{0};
-    for (const auto& [guid, entry] : doc.getContentTable()->getEntries()) {
-        indices.insert(entry.index);
-        if (entry.document)
-            tables.writeDocument(*entry.document, entry.index, false);
-    }
-    tables.deleteOtherDocuments(indices);
-    transaction.commit();
-}
-
-// Content documents that nobody has opened are copied as they stand, so that a damaged one is not lost.
-void writeNewFile(ADocument& doc, const std::string& path, const std::string& saveId) {
+// Content documents that nobody has opened are copied as they stand, so that a damaged one is not lost. Answers which could
+// not be read at all.
+std::vector<GUIDvalue> writeNewFile(ADocument& doc, const std::string& path, const std::string& saveId) {
+    const DocumentFileState& state = *doc.getFileState();
     SqlDatabase db(path, SqlDatabase::OpenExisting);
+    db.exec("PRAGMA journal_mode = MEMORY");  // a file that is not finished is of no use to anybody
     SqlTransaction transaction(db);
     DocumentTables tables(db);
     tables.create();
     tables.writeHeader(saveId);
     tables.writeDocument(doc, 0, true);
-    for (const auto& [guid, entry] : doc.getContentTable()->getEntries())
+    std::vector<GUIDvalue> missing;
+    for (const auto& [guid, entry] : doc.getContentTable()->getEntries()) {
         if (entry.document)
             tables.writeDocument(*entry.document, entry.index, true);
-        else
-            tables.copyDocument(*doc.getFileState()->database, entry.index, guid);
+        else if (!state.database || !tables.copyDocument(*state.database, entry.index, guid, state.saveId))
+            missing.push_back(guid);
+    }
     transaction.commit();
+    return missing;
+}
+
+AString getFamilyNames(const ADocument& doc, const std::vector<GUIDvalue>& contentDocs) {
+    AString names;
+    int numNested = 0;
+    for (const GUIDvalue& guid : contentDocs) {
+        const FamilyBase* owner = nullptr;
+        for (ElementId id : doc.getElementTable().getIds(FamilyBase::s_GetARunTimeClass()))
+            if (const auto* family = doc.getElementAs<FamilyBase>(id))
+                if (family->getFamilyDocument() && family->getFamilyDocument()->getGUID() == guid)
+                    owner = family;
+        if (owner)
+            names += (names.isEmpty() ? "" : ", ") + owner->getName();
+        else
+            ++numNested;
+    }
+    if (numNested > 0)
+        names += AString::format(names.isEmpty() ? "%d" : ", and %d", numNested) + " within other families";
+    return names;
+}
+
+// Puts a new file at the path. A file in which the missing documents may still be found one day is left alone.
+void replaceFile(ADocument& doc, const std::string& path, const std::string& saveId, AString* message) {
+    DocumentFileState& state = *doc.getFileState();
+    FileBeside file(path);
+    const std::vector<GUIDvalue> missing = writeNewFile(doc, file.getPath(), saveId);
+    const AString names = getFamilyNames(doc, missing);
+    if (!missing.empty() && state.database && state.database->isStillAt(path))
+        throw SqlError("These families can't be read: " + names.str() + ". Save the document under another name.");
+    file.takePlace();
+    state.database = std::make_shared<SqlDatabase>(path, SqlDatabase::OpenExisting);
+    for (const GUIDvalue& guid : missing)
+        doc.getContentTable()->exchange(guid, ContentTable::Entry{0, nullptr});
+    if (!missing.empty() && message)
+        *message = "The document is saved, but without these families, which can't be read: " + names + ".";
 }
 
 void setAllSaved(ADocument& doc) {
@@ -128,17 +134,11 @@ Err saveTo(ADocument* doc, const AString& path, bool mayUpdate, AString* message
     if (const Err err = settle(doc, message); err != Err_Success)
         return err;
     DocumentFileState& state = *doc->getFileState();
-    const std::string diskPath = FileUtil::toDiskPath(path);
     const std::string saveId = GUIDvalue::createNew().toString().str();
     try {
-        if (mayUpdate && !state.mustWriteAll && isOwnFile(state, diskPath)) {
-            writeChanges(*doc, saveId);
-        } else {
-            FileBeside file(diskPath);
-            writeNewFile(*doc, file.getPath(), saveId);
-            file.replace(diskPath);
-            state.database = std::make_shared<SqlDatabase>(diskPath, SqlDatabase::OpenExisting);
-        }
+        const std::string diskPath = FileBeside::findTarget(FileUtil::toDiskPath(path));
+        if (!mayUpdate || state.mustWriteAll || !writeChanges(*doc, diskPath, saveId))
+            replaceFile(*doc, diskPath, saveId, message);
     } catch (const std::exception& error) {
         if (message)
             *message = DocumentTables::describe(error);
@@ -194,6 +194,19 @@ DocumentFile::Problem findProblem(const AString& path) {
     return std::string_view(head, 15) == "SQLite format 3" ? DocumentFile::Problem::Damaged : DocumentFile::Problem::Foreign;
 }
 
+// The document itself is whole, but the file is damaged somewhere.
+void markDamagedFamilies(ADocument& doc, const DocumentTables& tables, std::vector<AString>* leftOut) {
+    ContentTable& contents = *doc.getContentTable();
+    std::vector<GUIDvalue> damaged;
+    for (const auto& [guid, entry] : contents.getEntries())
+        if (!tables.isWhole(entry.index))
+            damaged.push_back(guid);
+    for (const GUIDvalue& guid : damaged)
+        contents.exchange(guid, {contents.getEntries().at(guid).index, nullptr, true});
+    if (!damaged.empty())
+        leftOut->push_back("The file is damaged. These families can't be edited: " + getFamilyNames(doc, damaged) + ".");
+}
+
 }  // namespace
 
 DocumentFile::OpenResult DocumentFile::open(const AString& path) {
@@ -203,6 +216,9 @@ DocumentFile::OpenResult DocumentFile::open(const AString& path) {
         auto database = std::make_shared<SqlDatabase>(FileUtil::toDiskPath(path), SqlDatabase::OpenExisting);
         const DocumentTables tables(*database);
         tables.check();
+        const bool isSound = tables.isSound();
+        if (!isSound && !tables.isWhole(0) && !DebugModes::LoadCorruptFiles)
+            throw FileRefused(Problem::Damaged, "The file is damaged.");
 
         Owner<ADocument> doc(new ADocument);
         DocumentFileState& state = *doc->getFileState();
@@ -218,6 +234,10 @@ DocumentFile::OpenResult DocumentFile::open(const AString& path) {
             const bool leaveOut = DebugModes::LoadCorruptFiles;
             tables.readDocument(*doc, 0, leaveOut ? &result.leftOut : nullptr);
             state.allSaved();
+            if (!isSound) {
+                state.mustWriteAll = true;
+                markDamagedFamilies(*doc, tables, &result.leftOut);
+            }
             state.onlySaveAs = !result.leftOut.empty();
             if (run.isAnythingDue())
                 upgrade(*doc, run);
@@ -242,11 +262,14 @@ DocumentFile::OpenResult DocumentFile::open(const AString& path) {
     return result;
 }
 
-Owner<ADocument> DocumentFile::openContentDocument(ADocument* topLevelDoc, int index, AString* message) {
+Owner<ADocument> DocumentFile::openContentDocument(ADocument* topLevelDoc, const GUIDvalue& guid, int index,
+                                                   AString* message) {
     try {
         const std::shared_ptr<SqlDatabase> database = topLevelDoc->getFileState()->database;
         if (!database)
             throw SqlError("The document has no file.");
+        if (!DocumentTables(*database).isStill(index, guid, topLevelDoc->getFileState()->saveId))
+            throw SqlError("Another program has changed the file.");
         Owner<ADocument> doc(new ADocument);
         doc->setMainDocument(topLevelDoc);
         const ADocument::LoadingScope loading(doc.get());

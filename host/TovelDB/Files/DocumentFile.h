@@ -10,6 +10,7 @@
 #include <vector>
 
 class ADocument;
+class GUIDvalue;
 
 class DocumentFile {
 public:
@@ -29,17 +30,20 @@ public:
         Owner<ADocument> document;      // null when the file could not be opened
         Problem problem = Problem::None;
         AString message;                // what was wrong with it
-        std::vector<AString> leftOut;   // damaged elements that were left out, with the switch LoadCorruptFiles
+        // What is damaged and could not be read: families' own documents, and with the switch LoadCorruptFiles elements.
+        // Such a document is saved under another name only.
+        std::vector<AString> leftOut;
     };
 
     // Opens, upgrades and regenerates. The file is untouched until the document is saved.
     static OpenResult open(const AString& path);
     // Writes to the file that the document came from or was last saved to; 5 when there is none. Both ways of saving are
-    // refused while a transaction is open.
+    // refused while a transaction is open. A document that was saved without families that can't be read any more is saved,
+    // and the message names them.
     static Err save(ADocument* doc, AString* message = nullptr);
     static Err saveAs(ADocument* doc, const AString& path, AString* message = nullptr);
     // Reads one of the content documents of a top-level document; null when it is damaged.
-    static Owner<ADocument> openContentDocument(ADocument* topLevelDoc, int index, AString* message);
+    static Owner<ADocument> openContentDocument(ADocument* topLevelDoc, const GUIDvalue& guid, int index, AString* message);
     // Empty for a document that was never saved.
     static AString getPath(const ADocument* doc);
 };

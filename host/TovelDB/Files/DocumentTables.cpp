@@ -14,6 +14,7 @@
 #include "TovelDB/Regeneration/RegenDependencyIndex.h"
 #include "TovelDB/Transactions/ADocWarnings.h"
 
+#include <optional>
 
 namespace {
 
@@ -50,6 +51,14 @@ int64_t readNumber(SqlDatabase& db, const char* sql) {
     return statement.start().next() ? statement.getInt(0) : 0;
 }
 
+std::string readText(SqlDatabase& db, const char* sql) {
+    SqlStatement statement(db, sql);
+    return statement.start().next() ? std::string(statement.getText(0)) : std::string();
+}
+
+// The save after which the numbers of rows were written.
+constexpr const char* s_countedBySql = "SELECT value FROM meta WHERE key = 'rows counted by'";
+
 // Ids and the like. A damaged one must neither become another by losing digits nor leave no room for new elements.
 int readId(const SqlStatement& row, int column) {
     constexpr int64_t largest = 2'000'000'000;
@@ -74,7 +83,7 @@ void DocumentTables::check() const {
     if (readNumber(m_db, "PRAGMA application_id") != s_applicationId)
         throw FileRefused(Problem::Foreign, "The file is no document.");
     std::set<std::string> expected(std::begin(s_tables), std::end(s_tables));
-    SqlStatement schema(m_db, "SELECT sql FROM sqlite_schema WHERE name NOT LIKE 'sqlite_%'");
+    SqlStatement schema(m_db, "SELECT sql FROM sqlite_schema WHERE sql IS NOT NULL");  // only indexes of keys have none
     schema.start();
     while (schema.next())
         if (!expected.erase(std::string(schema.getText(0))))
@@ -97,6 +106,11 @@ void DocumentTables::check() const {
     }
 }
 
+bool DocumentTables::isSound() const {
+    SqlStatement check(m_db, "PRAGMA quick_check(1)");
+    return check.start().next() && check.getText(0) == "ok";
+}
+
 DocumentUpgradeState DocumentTables::readUpgradeState() const {
     DocumentUpgradeState state;
     state.documentNumber = static_cast<int>(readNumber(m_db, "SELECT value FROM meta WHERE key = 'document number'"));
@@ -108,12 +122,15 @@ DocumentUpgradeState DocumentTables::readUpgradeState() const {
 }
 
 std::string DocumentTables::readSaveId() const {
-    SqlStatement saveId(m_db, "SELECT value FROM meta WHERE key = 'save id'");
-    return saveId.start().next() ? std::string(saveId.getText(0)) : std::string();
+    return readText(m_db, "SELECT value FROM meta WHERE key = 'save id'");
 }
 
+// The numbers of rows hold only as long as whoever writes the file keeps them.
 void DocumentTables::writeHeader(const std::string& saveId) {
+    if (readText(m_db, s_countedBySql) != readSaveId())
+        m_db.exec("DELETE FROM meta WHERE key GLOB 'rows of *'");
     SqlStatement meta(m_db, "INSERT OR REPLACE INTO meta VALUES (?, ?)");
+    meta.run("rows counted by", saveId);
     meta.run("format", s_format);
     meta.run("document number", DocumentFile::s_documentNumber);
     meta.run("save id", saveId);
@@ -139,6 +156,40 @@ std::map<GUIDvalue, int> DocumentTables::readContentDocuments() const {
     while (rows.next())
         documents.emplace(GUIDvalue(rows.getText(0)), readId(rows, 1));
     return documents;
+}
+
+bool DocumentTables::isStill(int index, const GUIDvalue& guid, const std::string& saveId) const {
+    SqlStatement row(m_db, "SELECT guid FROM documents WHERE document = ?");
+    return row.start(index).next() && (GUIDvalue(row.getText(0)) == guid || readSaveId() == saveId);
+}
+
+int64_t DocumentTables::readNumRows(int index) const {
+    if (readText(m_db, s_countedBySql) != readSaveId())
+        return -1;
+    SqlStatement row(m_db, "SELECT value FROM meta WHERE key = ?");
+    return row.start("rows of " + std::to_string(index)).next() ? row.getInt(0) : -1;
+}
+
+int64_t DocumentTables::countRows(int index, const char* way) const {
+    int64_t numRows = 0;
+    for (const DocumentTable& table : s_documentTables) {
+        SqlStatement count(m_db, ("SELECT count(*) FROM " + std::string(table.name) + way + " WHERE document = ?").c_str());
+        numRows += count.start(index).next() ? count.getInt(0) : 0;
+    }
+    return numRows;
+}
+
+void DocumentTables::writeNumRows(int index, int64_t numRows) {
+    SqlStatement(m_db, "INSERT OR REPLACE INTO meta VALUES (?, ?)").run("rows of " + std::to_string(index), numRows);
+}
+
+bool DocumentTables::isWhole(int index) const {
+    try {
+        const int64_t expected = readNumRows(index);
+        return expected >= 0 && countRows(index) >= expected && countRows(index, " NOT INDEXED") >= expected;
+    } catch (const SqlError&) {
+        return false;
+    }
 }
 
 void DocumentTables::readDocument(ADocument& doc, int index, std::vector<AString>* leftOut) const {
@@ -249,35 +300,39 @@ void DocumentTables::readWarnings(ADocument& doc, int index, ObjectReader& reade
 void DocumentTables::writeDocument(ADocument& doc, int index, bool all) {
     const DocumentFileState& state = *doc.getFileState();
     all = all || state.mustWriteAll;
+    const int64_t numRowsBefore = all ? 0 : readNumRows(index);
+    m_numRowsGained = 0;
     if (all)
         deleteDocument(index);
-    SqlStatement row(m_db, "INSERT OR REPLACE INTO documents VALUES (?, ?, ?, ?, ?, ?)");
-    row.run(index, doc.getGUID().toString().str(), doc.getElementTable().getNextId().getInt(),
-            doc.getOwnerFamilyId().getInt(), doc.isFamilyOwned() ? 1 : 0, doc.getTitle().str());
+    else
+        m_numRowsGained -= SqlStatement(m_db, "DELETE FROM documents WHERE document = ?").run(index);
+    SqlStatement row(m_db, "INSERT INTO documents VALUES (?, ?, ?, ?, ?, ?)");
+    m_numRowsGained += row.run(index, doc.getGUID().toString().str(), doc.getElementTable().getNextId().getInt(),
+                               doc.getOwnerFamilyId().getInt(), doc.isFamilyOwned() ? 1 : 0, doc.getTitle().str());
     SqlStatement episodes(m_db, "INSERT OR IGNORE INTO episodes VALUES (?, ?, ?)");
     for (const Episode& episode : doc.getHistory()->getEpisodes())
-        episodes.run(index, episode.id(), episode.guid().toString().str());
+        m_numRowsGained += episodes.run(index, episode.id(), episode.guid().toString().str());
     writeElements(doc, index, all);
     writeDependencies(doc, index, all);
     writeAppInfos(doc, index, all);
     if (all || state.warningsUnsaved)
         writeWarnings(doc, index);
+    writeNumRows(index, numRowsBefore < 0 ? countRows(index) : numRowsBefore + m_numRowsGained);
 }
 
 void DocumentTables::writeElements(ADocument& doc, int index, bool all) {
     ObjectWriter writer;
-    SqlStatement put(m_db, "INSERT OR REPLACE INTO elements VALUES (?, ?, ?, ?, ?, ?)");
+    SqlStatement put(m_db, "INSERT INTO elements VALUES (?, ?, ?, ?, ?, ?)");
     SqlStatement remove(m_db, "DELETE FROM elements WHERE document = ? AND id = ?");
     auto write = [&](ElementId id) {
+        if (!all)
+            m_numRowsGained -= remove.run(index, id.getInt());
         const Element* element = doc.getElement(id);
-        if (!element || element->isTransient()) {
-            if (!all)
-                remove.run(index, id.getInt());
+        if (!element || element->isTransient())
             return;
-        }
         const ARuntimeClass* itsClass = element->getRuntimeClass();
-        put.run(index, id.getInt(), itsClass->getPersistentName(), itsClass->getFields()->getVersion(),
-                doc.getHistory()->getElementEpisodeId(id), writer.write(*element));
+        m_numRowsGained += put.run(index, id.getInt(), itsClass->getPersistentName(), itsClass->getFields()->getVersion(),
+                                   doc.getHistory()->getElementEpisodeId(id), writer.write(*element));
     };
     if (all) {
         for (ElementId id : doc.getAllElementIds())
@@ -298,16 +353,16 @@ void DocumentTables::writeDependencies(ADocument& doc, int index, bool all) {
         unsaved.insert(id.getInt());
     unsaved.insert(stale.begin(), stale.end());
 
-    SqlStatement put(m_db, "INSERT OR REPLACE INTO dependencies VALUES (?, ?, ?, ?)");
+    SqlStatement put(m_db, "INSERT INTO dependencies VALUES (?, ?, ?, ?)");
     SqlStatement remove(m_db, "DELETE FROM dependencies WHERE document = ? AND id = ?");
     auto write = [&](ElementId id) {
         const Element* element = doc.getElement(id);
         const bool isStored = element && !element->isTransient();
         const AString text = isStored ? dependencies.getText(id) : AString();
+        if (!all)
+            m_numRowsGained -= remove.run(index, id.getInt());
         if (isStored && (stale.count(id.getInt()) || !text.isEmpty()))
-            put.run(index, id.getInt(), stale.count(id.getInt()) ? 1 : 0, text.str());
-        else if (!all)
-            remove.run(index, id.getInt());
+            m_numRowsGained += put.run(index, id.getInt(), stale.count(id.getInt()) ? 1 : 0, text.str());
     };
     if (all) {
         for (ElementId id : doc.getAllElementIds())
@@ -320,44 +375,83 @@ void DocumentTables::writeDependencies(ADocument& doc, int index, bool all) {
 
 void DocumentTables::writeAppInfos(ADocument& doc, int index, bool all) {
     ObjectWriter writer;
-    SqlStatement put(m_db, "INSERT OR REPLACE INTO app_infos VALUES (?, ?, ?)");
+    SqlStatement put(m_db, "INSERT INTO app_infos VALUES (?, ?, ?)");
     SqlStatement remove(m_db, "DELETE FROM app_infos WHERE document = ? AND type = ?");
     const std::unordered_set<int>& unsaved = doc.getFileState()->unsavedAppInfos;
+    for (int type : unsaved)
+        if (!all)
+            m_numRowsGained -= remove.run(index, type);
     for (const auto& [type, info] : doc.getAppInfos()->getAll())
         if (all || unsaved.count(type))
-            put.run(index, type, writer.write(*info));
-    for (int type : unsaved)
-        if (!doc.getAppInfos()->get(type))
-            remove.run(index, type);
+            m_numRowsGained += put.run(index, type, writer.write(*info));
 }
 
 void DocumentTables::writeWarnings(ADocument& doc, int index) {
     ObjectWriter writer;
-    SqlStatement(m_db, "DELETE FROM warnings WHERE document = ?").run(index);
+    m_numRowsGained -= SqlStatement(m_db, "DELETE FROM warnings WHERE document = ?").run(index);
     SqlStatement put(m_db, "INSERT INTO warnings VALUES (?, ?, ?)");
     int position = 0;
     for (const auto& warning : doc.getDocWarnings()->getWarnings())
-        put.run(index, position++, writer.write(*warning));
+        m_numRowsGained += put.run(index, position++, writer.write(*warning));
 }
 
-void DocumentTables::copyDocument(SqlDatabase& source, int index, const GUIDvalue& guid) {
+namespace {
+
+// False when it answers so, or when what it reads can't be read. A file that another program is using can be read later.
+template <class Read>
+bool tryToRead(Read&& read) {
+    try {
+        return read();
+    } catch (const SqlError& error) {
+        if (error.getKind() == SqlError::InUse)
+            throw;
+        return false;
+    }
+}
+
+}  // namespace
+
+// Of a damaged document the copy remembers how many rows there should be.
+bool DocumentTables::copyDocument(SqlDatabase& source, int index, const GUIDvalue& guid, const std::string& saveId) {
+    int64_t numRows = 0, numExpected = 0;
+    bool isReadable = tryToRead([&] {
+        const DocumentTables from(source);
+        numExpected = from.readNumRows(index);
+        return from.isStill(index, guid, saveId);
+    });
     for (const DocumentTable& table : s_documentTables) {
-        const std::string name = table.name;
+        if (!isReadable)
+            break;
         std::string places = "?";
         for (int i = 1; i < table.numColumns; ++i)
             places += ", ?";
-        SqlStatement rows(source, ("SELECT * FROM " + name + " WHERE document = ?").c_str());
-        SqlStatement put(m_db, ("INSERT INTO " + name + " VALUES (" + places + ")").c_str());
-        rows.start(index);
-        while (rows.next())
-            put.runWithRowOf(rows);
+        SqlStatement put(m_db, ("INSERT INTO " + std::string(table.name) + " VALUES (" + places + ")").c_str());
+        std::optional<SqlStatement> rows;
+        isReadable = tryToRead([&] {
+            rows.emplace(source, ("SELECT * FROM " + std::string(table.name) + " WHERE document = ?").c_str());
+            rows->start(index);
+            return true;
+        });
+        bool hasRow = true;
+        while (isReadable && hasRow) {
+            isReadable = tryToRead([&] { hasRow = rows->next(); return true; });
+            if (isReadable && hasRow)
+                numRows += put.runWithRowOf(*rows);
+        }
     }
+    if (!isReadable) {
+        deleteDocument(index);
+        return false;
+    }
+    writeNumRows(index, std::max(numRows, numExpected));
     SqlStatement(m_db, "UPDATE documents SET guid = ? WHERE document = ?").run(guid.toString().str(), index);
+    return true;
 }
 
 void DocumentTables::deleteDocument(int index) {
     for (const DocumentTable& table : s_documentTables)
         SqlStatement(m_db, ("DELETE FROM " + std::string(table.name) + " WHERE document = ?").c_str()).run(index);
+    SqlStatement(m_db, "DELETE FROM meta WHERE key = ?").run("rows of " + std::to_string(index));
 }
 
 void DocumentTables::deleteOtherDocuments(const std::set<int>& indicesToKeep) {

@@ -1,6 +1,6 @@
 // The tables of a document file, and what one document reads from and writes to them. DocumentFile decides when.
 //
-//   meta            format, document number, save id
+//   meta            format, document number, save id, how many rows each document has
 //   upgrades        GUIDs of the upgrades that are done
 //   documents       the host document (0) and its content documents, each with its GUID and next id
 //   episodes        the history of each document
@@ -42,6 +42,8 @@ public:
     void create();
     // Throws FileRefused for anything that is not a document file, or was written by a newer program.
     void check() const;
+    // One wrong bit in the order of the rows can hide most of them, and reading them meets no error.
+    bool isSound() const;
     DocumentUpgradeState readUpgradeState() const;
     std::string readSaveId() const;
     // Everything but the documents: the file now counts as written by this program.
@@ -49,13 +51,19 @@ public:
 
     // ---- Documents
     std::map<GUIDvalue, int> readContentDocuments() const;  // their numbers within the file
+    // Whether the number still belongs to the document: another program may have saved the file meanwhile.
+    bool isStill(int index, const GUIDvalue& guid, const std::string& saveId) const;
+    // In a file that is not sound: whether all rows are there, and the ways to them. False when the file does not say how
+    // many there were.
+    bool isWhole(int index) const;
     // Fills an empty document. With a list, damaged elements are left out and named there; else they throw. The elements
     // are brought up to date by their classes, not by document upgrades.
     void readDocument(ADocument& doc, int index, std::vector<AString>* leftOut) const;
     // Writes what changed since the document was last written, or all of it.
     void writeDocument(ADocument& doc, int index, bool all);
-    // Copies a document as it stands, damaged or not.
-    void copyDocument(SqlDatabase& source, int index, const GUIDvalue& guid);  // under the GUID that it has now
+    // Copies a document as it stands, damaged or not, under the GUID that it has now. False, and nothing is copied, when the
+    // source can't be read, or another program has saved it since the save that is named and the document is gone.
+    bool copyDocument(SqlDatabase& source, int index, const GUIDvalue& guid, const std::string& saveId);
     void deleteDocument(int index);
     void deleteOtherDocuments(const std::set<int>& indicesToKeep);
 
@@ -71,6 +79,10 @@ private:
     void writeDependencies(ADocument& doc, int index, bool all);
     void writeAppInfos(ADocument& doc, int index, bool all);
     void writeWarnings(ADocument& doc, int index);
+    int64_t readNumRows(int index) const;  // -1: not known
+    int64_t countRows(int index, const char* way = "") const;
+    void writeNumRows(int index, int64_t numRows);
 
     SqlDatabase& m_db;
+    int64_t m_numRowsGained = 0;  // by the document that is being written
 };

@@ -1,13 +1,49 @@
 #include "TovelDB/Files/SqlDatabase.h"
 
+#include "Ostrel/Journal.h"
+
 #include <sqlite3.h>
+#include <sys/stat.h>
+
+#include <memory>
+
+namespace {
+
+SqlError makeError(int code) {
+    switch (code) {
+        case SQLITE_BUSY:
+        case SQLITE_LOCKED: return SqlError("Another program is using the file.", SqlError::InUse);
+        case SQLITE_READONLY:
+        case SQLITE_PERM:
+        case SQLITE_AUTH: return SqlError("The file may not be written.");
+        case SQLITE_CANTOPEN: return SqlError("The file can't be opened, or its folder may not be written.");
+        case SQLITE_FULL: return SqlError("The disk is full.");
+        case SQLITE_IOERR: return SqlError("The disk can't be read or written.");
+        case SQLITE_NOMEM: return SqlError("There is not enough memory.");
+        case SQLITE_ERROR:  // a table or column is missing
+        case SQLITE_CORRUPT:
+        case SQLITE_FORMAT:
+        case SQLITE_NOTADB: return SqlError("The file is damaged.", SqlError::Damaged);
+        default: return SqlError("The file can't be read or written.");
+    }
+}
+
+[[noreturn]] void throwError(sqlite3* db, const std::string& what) {
+    const int code = db ? sqlite3_errcode(db) & 0xff : SQLITE_NOMEM;
+    const char* message = db ? sqlite3_errmsg(db) : "";
+    FYI::fyiComment(AString("Database: ") + message + " (" + what.c_str() + ")");
+    throw makeError(code);
+}
+
+}  // namespace
 
 SqlDatabase::SqlDatabase(const std::string& path, Mode mode) {
     const int flags = SQLITE_OPEN_READWRITE | (mode == CreateNew ? SQLITE_OPEN_CREATE : 0);
-    if (sqlite3_open_v2(path.c_str(), &m_db, flags, nullptr) != SQLITE_OK) {
-        const std::string message = m_db ? sqlite3_errmsg(m_db) : "out of memory";
-        sqlite3_close(m_db);
-        throw SqlError(message);
+    // Names such as "file:a?mode=memory" and ":memory:" have a meaning of their own unless they begin with a folder.
+    const std::string plainPath = path.starts_with('/') ? path : "./" + path;
+    if (sqlite3_open_v2(plainPath.c_str(), &m_db, flags, nullptr) != SQLITE_OK) {
+        const std::unique_ptr<sqlite3, int (*)(sqlite3*)> opened(m_db, sqlite3_close);
+        throwError(m_db, path);
     }
     // Files come from anywhere: nothing in their schema may run code or reach other files.
     sqlite3_db_config(m_db, SQLITE_DBCONFIG_DEFENSIVE, 1, nullptr);
@@ -27,7 +63,15 @@ void SqlDatabase::exec(const char* sql) {
 
 int64_t SqlDatabase::getNumChangedRows() const { return sqlite3_total_changes(m_db); }
 
-void SqlDatabase::fail(const char* what) const { throw SqlError(std::string(sqlite3_errmsg(m_db)) + " (" + what + ")"); }
+bool SqlDatabase::isStillAt(const std::string& path) const {
+    int hasMoved = 1;
+    sqlite3_file_control(m_db, "main", SQLITE_FCNTL_HAS_MOVED, &hasMoved);
+    struct stat own, there;
+    return !hasMoved && stat(sqlite3_db_filename(m_db, "main"), &own) == 0 && stat(path.c_str(), &there) == 0 &&
+           own.st_dev == there.st_dev && own.st_ino == there.st_ino;
+}
+
+void SqlDatabase::fail(const char* what) const { throwError(m_db, what); }
 
 // --- Statements
 
@@ -48,11 +92,13 @@ bool SqlStatement::next() {
     return false;
 }
 
-void SqlStatement::runWithRowOf(const SqlStatement& row) {
+int64_t SqlStatement::runWithRowOf(const SqlStatement& row) {
+    const int64_t numBefore = m_db.getNumChangedRows();
     reset();
     for (int column = 0; column < sqlite3_column_count(row.m_statement); ++column)
         check(sqlite3_bind_value(m_statement, column + 1, sqlite3_column_value(row.m_statement, column)));
     while (next()) {}
+    return m_db.getNumChangedRows() - numBefore;
 }
 
 int64_t SqlStatement::getInt(int column) const { return sqlite3_column_int64(m_statement, column); }

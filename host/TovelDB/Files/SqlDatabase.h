@@ -1,5 +1,6 @@
 // A SQLite file with prepared statements: values are always bound, never written into the text of a statement.
-// Every failure throws SqlError, so that callers read like the road that works.
+// Every failure throws SqlError, so that callers read like the road that works. Its text is for the user; the journal has
+// the statement.
 #pragma once
 
 #include <cstdint>
@@ -12,7 +13,12 @@ struct sqlite3_stmt;
 
 class SqlError : public std::runtime_error {
 public:
-    using std::runtime_error::runtime_error;
+    enum Kind { InUse, Damaged, Other };  // in use: another program writes to the file
+    explicit SqlError(const std::string& text, Kind kind = Other) : std::runtime_error(text), m_kind(kind) {}
+    Kind getKind() const { return m_kind; }
+
+private:
+    Kind m_kind;
 };
 
 class SqlDatabase {
@@ -27,6 +33,8 @@ public:
     void exec(const char* sql);
     // Rows inserted, changed or deleted so far.
     int64_t getNumChangedRows() const;
+    // Whether the path still leads to the file that was opened: it may have been replaced or deleted since.
+    bool isStillAt(const std::string& path) const;
     [[noreturn]] void fail(const char* what) const;
 
 private:
@@ -42,11 +50,14 @@ public:
     SqlStatement(const SqlStatement&) = delete;
     SqlStatement& operator=(const SqlStatement&) = delete;
 
-    // Binds all values, runs the statement to its end and leaves it ready for the next values.
+    // Binds all values, runs the statement to its end and leaves it ready for the next values. Answers how many rows were
+    // inserted, changed or deleted.
     template <class... Values>
-    void run(const Values&... values) {
+    int64_t run(const Values&... values) {
+        const int64_t numBefore = m_db.getNumChangedRows();
         start(values...);
         while (next()) {}
+        return m_db.getNumChangedRows() - numBefore;
     }
     // Binds all values; next() then answers whether there is another row.
     template <class... Values>
@@ -58,7 +69,7 @@ public:
     }
     bool next();
     // Takes over all values of another statement's present row, whatever their types.
-    void runWithRowOf(const SqlStatement& row);
+    int64_t runWithRowOf(const SqlStatement& row);
 
     int64_t getInt(int column) const;
     // Valid until the next row.

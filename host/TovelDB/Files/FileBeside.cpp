@@ -1,0 +1,107 @@
+#include "TovelDB/Files/FileBeside.h"
+
+#include "TovelDB/Files/SqlDatabase.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <filesystem>
+#include <memory>
+#include <string_view>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr std::string_view s_pattern = "~XXXXXX.saving", s_suffix = ".saving";
+
+std::string getFolder(const std::string& path) {
+    const std::string folder = path.substr(0, path.rfind('/') + 1);
+    return folder.empty() ? "./" : folder;
+}
+
+// Files that a program left when it ended during a save. Younger ones may be of a program that is at it.
+void removeAbandoned(const std::string& folder) {
+    std::error_code error;
+    for (const fs::directory_entry& entry : fs::directory_iterator(folder, error)) {
+        const std::string name = entry.path().filename().string();
+        if (name.size() != s_pattern.size() || name[0] != '~' || !name.ends_with(s_suffix))
+            continue;
+        const auto age = fs::file_time_type::clock::now() - entry.last_write_time(error);
+        if (!error && age > std::chrono::hours(24))
+            fs::remove(entry.path(), error);
+    }
+}
+
+// A save that was killed leaves a journal beside the file. Whoever opens the file next plays it back, and would do so with
+// a new file of that name too: it is worked off first, and nobody begins another one while this lives.
+class LockedFile {
+public:
+    explicit LockedFile(const std::string& path) {
+        try {
+            m_file = std::make_unique<SqlDatabase>(path, SqlDatabase::OpenExisting);
+            m_file->exec("PRAGMA journal_mode = DELETE");
+            m_lock = std::make_unique<SqlTransaction>(*m_file);
+            unlink((path + "-journal").c_str());  // one that had not yet begun to count
+            return;
+        } catch (const SqlError& error) {
+            if (error.getKind() == SqlError::InUse)
+                throw;
+        }
+        // There is no file, or it is none of ours: nobody needs what lies beside it.
+        m_file = nullptr;
+        for (const char* suffix : {"-journal", "-wal", "-shm"})
+            unlink((path + suffix).c_str());
+    }
+
+private:
+    std::unique_ptr<SqlDatabase> m_file;
+    std::unique_ptr<SqlTransaction> m_lock;
+};
+
+}  // namespace
+
+std::string FileBeside::findTarget(std::string path) {
+    std::error_code error;
+    for (int i = 0; i < 40 && fs::is_symlink(path, error); ++i) {
+        const std::string next = fs::read_symlink(path, error).string();
+        path = next.starts_with('/') ? next : getFolder(path) + next;
+    }
+    if (path.find("\xEF\xBF\xBD") != path.npos)  // it stands for a byte that is no text: the file would get another name
+        throw SqlError("The name of the file has letters that are not valid.");
+    // The database needs names that are a little longer.
+    constexpr size_t longestName = 240, longestPath = 500;
+    if (path.size() - path.rfind('/') - 1 > longestName || fs::absolute(path, error).native().size() > longestPath)
+        throw SqlError("The name of the file is too long.");
+    return path;
+}
+
+FileBeside::FileBeside(const std::string& target) : m_target(target), m_path(getFolder(target).append(s_pattern)) {
+    removeAbandoned(getFolder(target));
+    const int file = mkostemps(m_path.data(), s_suffix.size(), O_CLOEXEC);
+    if (file < 0)
+        throw SqlError("The folder of the file may not be written.");
+    struct stat old;
+    fchmod(file, stat(target.c_str(), &old) == 0 ? old.st_mode & 0777 : 0644);
+    close(file);
+}
+
+FileBeside::~FileBeside() {
+    if (!m_path.empty())
+        unlink(m_path.c_str());
+}
+
+void FileBeside::takePlace() {
+    const LockedFile nobodyWrites(m_target);
+    if (rename(m_path.c_str(), m_target.c_str()) != 0)
+        throw SqlError("The file can't be replaced.");
+    m_path.clear();
+    // The new name is on the disk only when its folder is.
+    const int folder = open(getFolder(m_target).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (folder >= 0) {
+        fsync(folder);
+        close(folder);
+    }
+}

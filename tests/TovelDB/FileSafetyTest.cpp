@@ -1,0 +1,340 @@
+// What befalls files: programs that are killed while they save, wrong bits, other programs, names of all kinds. A file
+// holds a document as it was saved or is refused, and nothing that can be saved is lost.
+#include "DependentElement.h"
+#include "FamilyStandIns.h"
+#include "Ostrel/ReportSinks.h"
+#include "TovelDB/Document/ContentTable.h"
+#include "TovelDB/Families/FamilyDocument.h"
+#include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Files/SqlDatabase.h"
+#include "tests/support/TempFile.h"
+
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <csignal>
+#include <filesystem>
+#include <fstream>
+#include <random>
+#include <thread>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+struct FileSafetyTest : testing::Test, DependentElements {
+    TempFile file;
+    const std::string& path = file.path;
+    std::mt19937 random{11};
+
+    // Elements of one elevation.
+    static void fill(ADocument& doc, int size, double elevation) {
+        change(doc, [&] {
+            for (int i = 0; i < size; ++i)
+                add(doc, elevation);
+        });
+    }
+    static void raise(ADocument& doc) {
+        change(doc, [&] {
+            for (ElementId id : doc.getAllElementIds()) {
+                doc.getElement(id)->preTouch();
+                doc.getElementAs<DependentElement>(id)->m_elevation += 1;
+            }
+        });
+    }
+    // A family with a document of its own.
+    static GUIDvalue addFamily(ADocument& doc, const char* name, int size) {
+        const GUIDvalue guid = GUIDvalue::createNew();
+        Owner<ADocument> content(new ADocument);
+        fill(*content, size, 1);
+        change(doc, [&] {
+            auto* family = new FamilyStandIn(&doc);
+            doc.addElement(family);
+            family->setName(name);
+            family->acquireFamilyDocument(new FamilyDocument(guid));
+            doc.getContentTable()->add(guid, std::move(content));
+        });
+        return guid;
+    }
+    // The elevation of all elements of the file; -1 when they differ in number or elevation.
+    double readElevation(size_t size) const {
+        const DocumentFile::OpenResult opened = DocumentFile::open(path);
+        EXPECT_TRUE(opened.document) << opened.message.c_str();
+        if (!opened.document || opened.document->getAllElementIds().size() != size)
+            return -1;
+        const double first = elevation(*opened.document, opened.document->getAllElementIds()[0]);
+        for (ElementId id : opened.document->getAllElementIds())
+            if (elevation(*opened.document, id) != first)
+                return -1;
+        return first;
+    }
+    // Runs it in a process of its own, which is killed a while after it has said that it begins.
+    static void runAndKill(const std::function<void(const std::function<void()>& begins)>& work,
+                           std::chrono::microseconds after) {
+        int ends[2];
+        ASSERT_EQ(pipe(ends), 0);
+        const pid_t process = fork();
+        if (process == 0) {
+            work([&] { EXPECT_EQ(write(ends[1], "x", 1), 1); });
+            _exit(0);
+        }
+        close(ends[1]);
+        char said;
+        EXPECT_LE(read(ends[0], &said, 1), 1);
+        close(ends[0]);
+        std::this_thread::sleep_for(after);
+        kill(process, SIGKILL);
+        waitpid(process, nullptr, 0);
+    }
+};
+
+TEST_F(FileSafetyTest, AKilledSaveLeavesOneStateOrTheOther) {
+    ADocument doc;
+    fill(doc, 100, 1);
+    ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
+    double last = 1;
+    for (int i = 0; i < 24; ++i) {
+        runAndKill([&](const auto& begins) {
+            const DocumentFile::OpenResult opened = DocumentFile::open(path);
+            raise(*opened.document);
+            begins();
+            while (DocumentFile::save(opened.document.get()) == Err_Success)
+                raise(*opened.document);
+        }, std::chrono::microseconds(random() % 20000));
+        if (i % 4 == 3) {  // what stands there is replaced without a look at it
+            ADocument other;
+            fill(other, 150 + i, last = 1000 * i);
+            ASSERT_EQ(DocumentFile::saveAs(&other, path), Err_Success);
+            ASSERT_EQ(readElevation(150 + i), last);
+            ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
+            last = 1;
+        }
+        const double now = readElevation(100);
+        ASSERT_GE(now, last) << i;
+        last = now;
+    }
+    EXPECT_EQ(std::distance(fs::directory_iterator(file.folder), {}), 1);
+}
+
+// The journal of the killed save must not be played into the new file, also when the old one is gone.
+TEST_F(FileSafetyTest, AnAbandonedJournalDoesNotReachTheNextFile) {
+    for (const bool isDeletedBefore : {false, true}) {
+        ADocument doc, other;
+        fill(doc, 1000, 1);
+        ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
+        runAndKill([&](const auto&) {
+            SqlDatabase db(path, SqlDatabase::OpenExisting);
+            db.exec("PRAGMA cache_size = 5");  // so that changes reach the file before the end
+            db.exec("BEGIN");
+            db.exec("UPDATE elements SET class = 'Ghost', fields = fields || fields");
+            ::raise(SIGKILL);
+        }, std::chrono::seconds(0));
+        ASSERT_GT(fs::file_size(path + "-journal"), 10000u);
+        if (isDeletedBefore)
+            fs::remove(path);
+        fill(other, 500, 2);
+        ASSERT_EQ(DocumentFile::saveAs(&other, path), Err_Success);
+        EXPECT_EQ(readElevation(500), 2);
+    }
+}
+
+// ---- Damage ------------------------------------------------------------------------------------------------------
+
+struct DamagedFileTest : FileSafetyTest {
+    static constexpr int Size = 200, PageSize = 4096;
+    ADocument doc;
+    GUIDvalue guid;
+    std::string bytes;  // of the file
+
+    DamagedFileTest() {
+        guid = addFamily(doc, "Door", Size);
+        fill(doc, Size, 7.25);
+        EXPECT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
+        bytes.resize(fs::file_size(path));
+        std::ifstream(path, std::ios::binary).read(bytes.data(), bytes.size());
+    }
+    DocumentFile::OpenResult open(const std::string& damaged) const {
+        std::ofstream(path, std::ios::binary) << damaged;
+        return DocumentFile::open(path);
+    }
+    // A page that holds the text tells that it has one row only.
+    std::string hideRows(const char* text) const {
+        size_t at = bytes.find(text);
+        for (int i = 0; i < Size / 2; ++i)
+            at = bytes.find(text, at + 1);
+        std::string damaged = bytes;
+        damaged[at / PageSize * PageSize + 3] = 0;
+        damaged[at / PageSize * PageSize + 4] = 1;
+        return damaged;
+    }
+};
+
+TEST_F(DamagedFileTest, NoWrongBitHidesAnElement) {
+    int numWhole = 0;
+    for (int i = 0; i < 60; ++i) {
+        // Mostly in the heads of pages, where the order of the rows stands.
+        const size_t at = random() % (bytes.size() / PageSize) * PageSize + random() % (i % 4 ? 16 : PageSize);
+        std::string damaged = bytes;
+        damaged[at] ^= 1 << random() % 8;
+        const DocumentFile::OpenResult opened = open(damaged);
+        if (!opened.document)
+            continue;
+        ++numWhole;
+        EXPECT_EQ(opened.document->getAllElementIds().size(), size_t(Size + 1)) << at;
+        const ADocument* content = opened.document->getContentTable()->getDocument(guid);
+        EXPECT_TRUE(!content || content->getAllElementIds().size() == size_t(Size)) << at;
+    }
+    EXPECT_GT(numWhole, 10);
+    ReportSinks::clear();  // they say which families can't be read
+}
+
+TEST_F(DamagedFileTest, OpensWhenOnlyAFamilyIsHit) {
+    EXPECT_EQ(open(hideRows("\"m_elevation\":7.25")).problem, DocumentFile::Problem::Damaged);
+    const DocumentFile::OpenResult opened = open(hideRows("\"m_elevation\":1"));
+    ASSERT_TRUE(opened.document) << opened.message.c_str();
+    EXPECT_EQ(opened.document->getAllElementIds().size(), size_t(Size + 1));
+    ASSERT_EQ(opened.leftOut.size(), 1u);
+    EXPECT_TRUE(opened.leftOut[0].contains("Door"));
+    EXPECT_EQ(opened.document->getContentTable()->getDocument(guid), nullptr);
+    EXPECT_NE(DocumentFile::save(opened.document.get()), Err_Success);  // somebody may find it there
+    EXPECT_EQ(DocumentFile::saveAs(opened.document.get(), path + "2"), Err_Success);
+}
+
+TEST_F(FileSafetyTest, TheRestIsSavedWhenTheOldFileCanNoLongerBeRead) {
+    {
+        ADocument doc;
+        addFamily(doc, "Door", 3);
+        ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
+    }
+    const DocumentFile::OpenResult opened = DocumentFile::open(path);
+    ASSERT_TRUE(opened.document);
+    fs::resize_file(path, 100);
+    change(*opened.document, [&] { add(*opened.document, 1); });
+    AString message;
+    EXPECT_NE(DocumentFile::save(opened.document.get(), &message), Err_Success);  // somebody may repair the file
+    EXPECT_TRUE(message.contains("Door")) << message.c_str();
+    message = "";
+    EXPECT_EQ(DocumentFile::saveAs(opened.document.get(), path + "2", &message), Err_Success);
+    EXPECT_TRUE(message.contains("Door")) << message.c_str();
+    EXPECT_EQ(DocumentFile::save(opened.document.get()), Err_Success);
+    const DocumentFile::OpenResult again = DocumentFile::open(path + "2");
+    ASSERT_TRUE(again.document) << again.message.c_str();
+    EXPECT_EQ(again.document->getAllElementIds().size(), 2u);
+}
+
+TEST_F(FileSafetyTest, ADamagedNextIdLeavesRoomForNewElements) {
+    ADocument doc;
+    fill(doc, 3, 1);
+    ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
+    SqlDatabase(path, SqlDatabase::OpenExisting).exec("UPDATE documents SET next_id = 1999999999");
+    for (size_t size : {4, 5, 6}) {
+        const DocumentFile::OpenResult opened = DocumentFile::open(path);
+        ASSERT_TRUE(opened.document) << opened.message.c_str();
+        fill(*opened.document, 1, 1);
+        EXPECT_EQ(opened.document->getAllElementIds().size(), size);
+        ASSERT_EQ(DocumentFile::save(opened.document.get()), Err_Success);
+    }
+}
+
+// ---- Other programs ----------------------------------------------------------------------------------------------
+
+TEST_F(FileSafetyTest, AFamilyIsNotTakenForOneThatAnotherProgramSaved) {
+    GUIDvalue door;
+    {
+        ADocument doc;
+        door = addFamily(doc, "Door", 3);
+        ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
+    }
+    const DocumentFile::OpenResult ours = DocumentFile::open(path);
+    ASSERT_TRUE(ours.document);
+    for (const bool isFirst : {true, false}) {
+        const DocumentFile::OpenResult theirs = DocumentFile::open(path);
+        ASSERT_TRUE(theirs.document);
+        if (isFirst)
+            change(*theirs.document, [&] { theirs.document->getContentTable()->remove(door); });
+        else
+            addFamily(*theirs.document, "Window", 5);  // it gets the number of the door
+        ASSERT_EQ(DocumentFile::save(theirs.document.get()), Err_Success);
+    }
+    EXPECT_EQ(ours.document->getContentTable()->getDocument(door), nullptr);
+    EXPECT_TRUE(claimReport("Another program has changed the file"));
+}
+
+TEST_F(FileSafetyTest, SavesWhenTheFileWasReplacedByACopyOfItself) {
+    ADocument doc;
+    fill(doc, 3, 1);
+    ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
+    fs::copy_file(path, path + "2");
+    fs::rename(path + "2", path);
+    raise(doc);
+    AString message;
+    EXPECT_EQ(DocumentFile::save(&doc, &message), Err_Success) << message.c_str();
+    EXPECT_EQ(readElevation(3), 2);
+}
+
+TEST_F(FileSafetyTest, WaitsForNobodyWhoIsJustSaving) {
+    ADocument doc, other;
+    fill(doc, 3, 1);
+    ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
+    {
+        SqlDatabase db(path, SqlDatabase::OpenExisting);
+        SqlTransaction saving(db);
+        AString message;
+        EXPECT_NE(DocumentFile::saveAs(&other, path, &message), Err_Success);
+        EXPECT_STREQ(message.c_str(), "Another program is using the file.");
+    }
+    EXPECT_EQ(readElevation(3), 1);
+}
+
+// ---- Names -------------------------------------------------------------------------------------------------------
+
+TEST_F(FileSafetyTest, FilesOfAnyNameComeBack) {
+    ADocument doc;
+    fill(doc, 3, 1);
+    const fs::path before = fs::current_path();
+    fs::current_path(file.folder);
+    for (const std::string& name : {std::string("file:a?mode=memory"), std::string(":memory:"), std::string("a'b\"%s"), std::string(240, 'x')}) {
+        AString message;
+        EXPECT_EQ(DocumentFile::saveAs(&doc, name.c_str(), &message), Err_Success) << name << ": " << message.c_str();
+        raise(doc);
+        EXPECT_EQ(DocumentFile::save(&doc, &message), Err_Success) << name << ": " << message.c_str();
+        EXPECT_TRUE(fs::exists(fs::path(name))) << name;
+        EXPECT_TRUE(DocumentFile::open(name.c_str()).document) << name;
+    }
+    const size_t numFiles = std::distance(fs::directory_iterator(file.folder), {});
+    for (const auto& [name, reason] : {std::pair(std::string(241, 'x'), "too long"), {std::string(300, 'x'), "too long"},
+                                       {std::string("\xff\xfe.doc"), "letters"}}) {
+        AString message;
+        EXPECT_NE(DocumentFile::saveAs(&doc, name.c_str(), &message), Err_Success) << name;
+        EXPECT_TRUE(message.contains(reason)) << message.c_str();
+    }
+    EXPECT_EQ(std::distance(fs::directory_iterator(file.folder), {}), numFiles);
+    fs::current_path(before);
+}
+
+TEST_F(FileSafetyTest, ALinkStaysAndItsDocumentIsWritten) {
+    ADocument doc;
+    fill(doc, 3, 1);
+    fs::create_symlink("document", path + ".link");  // leads nowhere yet
+    for (int i = 0; i < 2; ++i) {
+        ASSERT_EQ(DocumentFile::saveAs(&doc, path + ".link"), Err_Success);
+        EXPECT_TRUE(fs::is_symlink(path + ".link"));
+        EXPECT_EQ(readElevation(3), 1);
+    }
+}
+
+TEST_F(FileSafetyTest, WhatAKilledSaveAsLeftGoesOneDay) {
+    const fs::path old = file.folder + "/~abcdef.saving", young = file.folder + "/~ghijkl.saving", other = file.folder + "/~a.saving";
+    for (const fs::path& each : {old, young, other})
+        std::ofstream(each) << "part of a document";
+    for (const fs::path& each : {old, other})
+        fs::last_write_time(each, fs::file_time_type::clock::now() - std::chrono::hours(30));
+    ADocument doc;
+    ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
+    EXPECT_FALSE(fs::exists(old));
+    EXPECT_TRUE(fs::exists(young) && fs::exists(other));
+}
+
+}  // namespace
