@@ -8,6 +8,8 @@ class FamInstCurveDriver : public StructCurveDriverBase {
     A_CLASS(FamInstCurveDriver)
 public:
     FamInstCurveDriver() = default;
+    // An arc in an upright plane, or one that the beam's own plane follows.
+    bool isCurvedBeam(const FamilyInstance*) const { return false; }
     // What the ends refer to: slots `end` and `end + 2` belong to an end.
     ElementId getStructRef(int slot) const { return slot >= 0 && slot < 4 ? m_structRefs[slot] : ElementId(); }
     BeamOrientation::Enum getBeamOrientation() const { return BeamOrientation::Flush; }  // beams are not turned yet

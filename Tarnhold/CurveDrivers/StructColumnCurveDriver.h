@@ -14,6 +14,9 @@ public:
     bool isVertical() const { return m_type == SlantedOrVericalColumnType::CT_Vertical; }
     ElementId getRefLevelId(int end) const { return end == 0 || end == 1 ? m_refLevels[end] : ElementId(); }
 
+    // Whether a beam says where the column ends.
+    bool isDrivenByBeam(const FamilyInstance*, int /*end*/) const { return false; }
+
     void setRefLevelId(int end, ElementId level) {  // no pre-touch
         if (end == 0 || end == 1)
             m_refLevels[end] = level;

@@ -2,7 +2,15 @@
 
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/Outline.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Views/DBView.h"
+#include "Types/FamilySymbol.h"
+
+#include <algorithm>
 
 A_CLASS_DEF(FamInstSpec, AObject, A_CREATE)
 A_FIELDS(FamInstSpec, 1, A_F(m_pInst))
@@ -22,4 +30,80 @@ FamInstSpec* FamInstSpec::createForInstance(FamilyInstance* inst) {
     if (category == OST_Windows)
         return new FamInstWindow(inst);
     return category == OST_TitleBlocks ? new FamInstTitleBlock(inst) : nullptr;
+}
+
+Owner<ParameterValue> FamInstSpec::getParameterValue(ElementId) const {
+    return Owner<ParameterValue>(new SpecialParameterValue(Err_NotFound));
+}
+
+// ---- Doors -------------------------------------------------------------------------------------------------------
+
+Owner<ParameterValue> FamInstDoor::getParameterValue(ElementId paramId) const {
+    return paramId == DOOR_NUMBER ? Owner<ParameterValue>(new StringParameterValue(m_doorNumber))
+                                  : FamInstSpec::getParameterValue(paramId);
+}
+
+Err FamInstDoor::setParameterValue(ElementId paramId, const ParameterValue* value) {
+    if (paramId != DOOR_NUMBER)
+        return Err_NotFound;
+    const AString number = value->asString();
+    if (number == m_doorNumber)
+        return Err_Success;
+    getInst()->preTouch();
+    m_doorNumber = number;
+    getInst()->markAtomTouched(AtomType::Param, DOOR_NUMBER);
+    return Err_Success;
+}
+
+// ---- Title blocks ------------------------------------------------------------------------------------------------
+
+namespace {
+
+constexpr ElementId s_writableOfSheet[] = {SHEET_NAME,     SHEET_NUMBER,     SHEET_DATE,
+                                           SHEET_FILE_PATH, SHEET_ISSUE_DATE, SHEET_DRAWN_BY,
+                                           SHEET_CHECKED_BY, SHEET_DESIGNED_BY, SHEET_APPROVED_BY};
+
+bool isWritableOfSheet(ElementId id) {
+    return std::find(std::begin(s_writableOfSheet), std::end(s_writableOfSheet), id) != std::end(s_writableOfSheet);
+}
+
+}  // namespace
+
+void FamInstTitleBlock::listParams(Arr<ElementId>* ids) const {
+    for (ElementId id : s_writableOfSheet)
+        ids->append(id);
+    for (ElementId id : {SHEET_SCALE, SHEET_WIDTH, SHEET_HEIGHT})
+        ids->append(id);
+}
+
+Owner<ParameterValue> FamInstTitleBlock::getParameterValue(ElementId paramId) const {
+    if (isWritableOfSheet(paramId) || paramId == SHEET_SCALE) {
+        const DBView* sheet = getInst()->getOwnerDBView();
+        const Owner<ParameterValue> value = sheet ? sheet->getParameterValue(paramId) : Owner<ParameterValue>();
+        if (const Err err = getErrFromParameterValue(value))
+            return Owner<ParameterValue>(new SpecialParameterValue(err));
+        return Owner<ParameterValue>(new StringParameterValue(value->asString()));
+    }
+    const Element* type = getInst()->getComputedSymbol();
+    Outline box;
+    if ((paramId != SHEET_WIDTH && paramId != SHEET_HEIGHT) || !type || !type->getBBox(&box))
+        return FamInstSpec::getParameterValue(paramId);
+    const XYZ size = box.getMax() - box.getMin();
+    return Owner<ParameterValue>(new DoubleParameterValue(paramId == SHEET_WIDTH ? size.x : size.y));
+}
+
+Err FamInstTitleBlock::setParameterValue(ElementId paramId, const ParameterValue* value) {
+    DBView* sheet = getInst()->getOwnerDBView();
+    if (!sheet || !isWritableOfSheet(paramId))
+        return Err_NotFound;
+    if (const Err err = sheet->setParameterValue(paramId, value))
+        return err;
+    getInst()->markAtomTouched(AtomType::Param, paramId);
+    return Err_Success;
+}
+
+Err FamInstTitleBlock::finishOrGetParents(Arr<Atom>* parents) {
+    if (parents)
+        parents->append(Atom(AtomType::Finish, getInst()->getOwnerDBViewId()));
+    return Err_Success;
 }

@@ -4,10 +4,13 @@
 #include "Ostrel/AObject.h"
 #include "Ostrel/AString.h"
 #include "Ostrel/Arr.h"
+#include "Ostrel/ElementId.h"
 #include "Ostrel/Err.h"
+#include "Ostrel/Owner.h"
 
 class Atom;
 class FamilyInstance;
+class ParameterValue;
 
 class FamInstSpec : public AObject {
     A_CLASS(FamInstSpec)
@@ -15,6 +18,11 @@ public:
     explicit FamInstSpec(FamilyInstance* inst = nullptr) : m_pInst(inst) {}
     ~FamInstSpec() override;
     FamilyInstance* getInst() const { return m_pInst; }
+
+    // 11: not one of its parameters.
+    virtual void listParams(Arr<ElementId>* /*ids*/) const {}
+    virtual Owner<ParameterValue> getParameterValue(ElementId paramId) const;
+    virtual Err setParameterValue(ElementId /*paramId*/, const ParameterValue*) { return Err_NotFound; }
     // Asked first when the instance is finished, or names what that depends on. Non-zero ends the finish.
     virtual Err finishOrGetParents(Arr<Atom>* /*parents*/) { return Err_Success; }
 
@@ -29,6 +37,8 @@ class FamInstDoor : public FamInstSpec {
     A_CLASS(FamInstDoor)
 public:
     using FamInstSpec::FamInstSpec;
+    Owner<ParameterValue> getParameterValue(ElementId paramId) const override;
+    Err setParameterValue(ElementId paramId, const ParameterValue* value) override;
 
 private:
     AString m_doorNumber;
@@ -40,8 +50,13 @@ public:
     using FamInstSpec::FamInstSpec;
 };
 
+// Shows the values of the sheet on which it stands, and changes them there.
 class FamInstTitleBlock : public FamInstSpec {
     A_CLASS(FamInstTitleBlock)
 public:
     using FamInstSpec::FamInstSpec;
+    void listParams(Arr<ElementId>* ids) const override;
+    Owner<ParameterValue> getParameterValue(ElementId paramId) const override;
+    Err setParameterValue(ElementId paramId, const ParameterValue* value) override;
+    Err finishOrGetParents(Arr<Atom>* parents) override;
 };

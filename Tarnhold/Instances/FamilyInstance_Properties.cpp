@@ -262,17 +262,6 @@ bool FamilyInstance::hasMoveWithGridParam() const {
     return category == OST_StructuralFoundation || category == OST_StructuralColumns || category == OST_Columns;
 }
 
-// Face-based instances have a step that makes their values follow the origin.
-bool FamilyInstance::touchesAtomInstanceParamsOnOriginChange() const {
-    if (!m_workPlaneBased)
-        return true;
-    const FamilySymbol* type = getComputedSymbol();
-    const Family* family = type ? type->getSymbolFamily() : nullptr;
-    if (!family)
-        A_WARN("No family");
-    return !family || !family->hasGenericHost();
-}
-
 void FamilyInstance::setLeadersNumber(int, bool, bool) { notBuilt<void>("FamilyInstance::setLeadersNumber"); }
 
 void FamilyInstance::getMinClearances(double*, double*, double*, double*) const {

@@ -1,34 +1,173 @@
-// The rooms in which an instance stands, or between which it leads.
+// The rooms in which an instance stands, or between which it leads. Which room a point lies in is the rooms' own business;
+// here it is decided which point of the instance is meant.
+#define A_SOURCE "Elem\\FamInstHelpers\\FamInstRoom"
+#include "Family/Family.h"
+#include "Formex/Face.h"
+#include "Formex/Surface.h"
 #include "Instances/FamilyInstance.h"
-#include "Ostrel/NotBuilt.h"
+#include "Instances/InstanceKinds.h"
+#include "Kernova/Datums/Level.h"
+#include "Kernova/FamilyContent/SpatialElementCalculationPointRegenData.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/Trf.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Project/DesignOptionRules.h"
+#include "TovelDB/Project/ElemsCoexist.h"
+#include "TovelDB/Views/CategoryTableInterface.h"
+#include "TovelDB/Views/DBView.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/HostObj.h"
+#include "Zonara/DLLAccess_Zonara.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr ElementId s_allPotentialOptions(-2);
+
+constexpr ElementId s_categoriesInRooms[] = {
+    OST_Casework,           OST_Columns,            OST_Doors,              OST_ElectricalEquipment,
+    OST_ElectricalFixtures, OST_Furniture,          OST_FurnitureSystems,   OST_GenericModel,
+    OST_LightingFixtures,   OST_MechanicalEquipment, OST_Parking,           OST_PlumbingFixtures,
+    OST_Site,               OST_SpecialityEquipment, OST_StructuralColumns, OST_StructuralFoundation,
+    OST_Windows,            OST_Planting,           OST_DuctFitting,        OST_DuctTerminal,
+    OST_DuctAccessory,      OST_PipeAccessory,      OST_PipeFitting,        OST_TelephoneDevices,
+    OST_NurseCallDevices,   OST_SecurityDevices,    OST_CommunicationDevices, OST_DataDevices,
+    OST_FireAlarmDevices,   OST_LightingDevices,    OST_Sprinklers,
+};
+
+bool canStandInRoom(const FamilyInstance& instance) {
+    const ElementId category = instance.getCategoryId();
+    return getCategoryInfo(instance.Element::getADocument(), category) &&
+           std::find(std::begin(s_categoriesInRooms), std::end(s_categoriesInRooms), category) !=
+               std::end(s_categoriesInRooms);
+}
+
+// What the family's own point became for the type.
+template <class Data>
+const Data* getPointData(const FamilyInstance& instance) {
+    const FamilySymbol* type = instance.getComputedSymbol();
+    const Family* family = type ? type->getSymbolFamily() : nullptr;
+    if (!family || !family->hasRoomCalculationPoint())
+        return nullptr;
+    Arr<const FamSymRegenData*> data;
+    type->getFamSymRegenDataImpl(Data::s_GetARunTimeClass(), &data);
+    return data.empty() ? nullptr : static_cast<const Data*>(data[0]);
+}
+
+Trf getTypeTrf(const FamilyInstance& instance) {
+    Trf trf = instance.getTrf();
+    instance.mirrorIfNeeded(&trf);
+    return trf;
+}
+
+// One unit off the face at which the host holds the instance.
+bool getPointBeforeHost(const FamilyInstance& instance, XYZOut point) {
+    Element* host = const_cast<Element*>(instance.getHostElem());
+    Arr<const Face*> faces;
+    if (!host || instance.getInsertionFacesForHost(host, nullptr, &faces, nullptr) || faces.empty())
+        return false;
+    XYZ onFace;
+    if (faces[0]->projectPntToSurf(instance.getComputedInstOrigin(), nullptr, nullptr, &onFace))
+        return false;
+    point = onFace + faces[0]->getNormal(onFace);
+    return true;
+}
+
+}  // namespace
 
 bool FamilyInstance::hasRoomCalculationPoint() const {
-    return notBuilt<bool>("FamilyInstance::hasRoomCalculationPoint");
+    return getPointData<SpatialElementCalculationPointRegenData>(*this) != nullptr;
 }
 
 bool FamilyInstance::hasRoomFromToCalculationPoints() const {
-    return notBuilt<bool>("FamilyInstance::hasRoomFromToCalculationPoints");
+    return getPointData<SpatialElementFromToCalculationPointsRegenData>(*this) != nullptr;
 }
 
-ElementId FamilyInstance::getRoomId(RoomRelationType::Enum, ElementId, ElementId, ElementId, ElementId,
-                                    const kvo::Set<ElementId>*, ElementId*) const {
-    return notBuilt<ElementId>("FamilyInstance::getRoomId");
+Err FamilyInstance::getRoomCalculationPoint(XYZOut point) const {
+    const auto* data = getPointData<SpatialElementCalculationPointRegenData>(*this);
+    if (!data)
+        return Err_NotApplicable;
+    point = getTypeTrf(*this).mapPoint(data->getPosition());
+    return Err_Success;
 }
 
-Err FamilyInstance::getRoomCalculationPoint(XYZOut) const {
-    notBuilt<void>("FamilyInstance::getRoomCalculationPoint");
-    return Err_NotApplicable;
+Err FamilyInstance::getRoomFromToCalculationPoints(XYZOut from, XYZOut to) const {
+    const auto* data = getPointData<SpatialElementFromToCalculationPointsRegenData>(*this);
+    if (!data)
+        return Err_NotApplicable;
+    const Trf trf = getTypeTrf(*this);
+    from = trf.mapPoint(data->getFromPosition());
+    to = trf.mapPoint(data->getToPosition());
+    return Err_Success;
 }
 
-Err FamilyInstance::getRoomFromToCalculationPoints(XYZOut, XYZOut) const {
-    notBuilt<void>("FamilyInstance::getRoomFromToCalculationPoints");
-    return Err_NotApplicable;
+void FamilyInstance::getTestPointForRoomRelationChecks(RoomRelationType::Enum relation, XYZOut point) const {
+    constexpr double furthestDrop = 0.5;
+    if (relation != RoomRelationType::Containing) {
+        A_WARN("Someday I will support the remaining room relation types here, but not today");
+        return;
+    }
+    if (!getRoomCalculationPoint(point) || getPointBeforeHost(*this, point))
+        return;
+    if (m_workPlaneBased) {
+        point = getComputedInstOrigin() + getTrf().getZ();
+        return;
+    }
+    XYZ center;
+    getAproxCenter(&center);
+    XYZ tested = getTrf().mapPoint(center);
+    if (const Level* level = getAssocLevel()) {
+        const double drop = tested.z - level->getElevation();
+        tested.z = tested.z - std::copysign(std::min(furthestDrop, std::abs(drop)), drop);
+    }
+    point = tested;
 }
 
-void FamilyInstance::getTestPointForRoomRelationChecks(RoomRelationType::Enum, XYZOut) const {
-    notBuilt<void>("FamilyInstance::getTestPointForRoomRelationChecks");
+ElementId FamilyInstance::getRoomId(RoomRelationType::Enum relation, ElementId /*option*/, ElementId phaseId,
+                                    ElementId viewId, ElementId designOptionId, const kvo::Set<ElementId>* /*rooms*/,
+                                    ElementId* /*other*/) const {
+    const ADocument* doc = Element::getADocument();
+    const DLLAccess_Zonara* rooms = DLLAccess_Zonara::getInstance();
+    if (!rooms)
+        return ElementId();
+    if (relation == RoomRelationType::Side1 || relation == RoomRelationType::Side2) {
+        if (!isDoorOrWindow(this))
+            return ElementId();
+        ElementId beside[2];
+        rooms->findRoomsBeside(this, phaseId, beside);
+        return beside[(relation == RoomRelationType::Side1) != flippedFromToRoom() ? 1 : 0];
+    }
+    if (relation != RoomRelationType::Containing) {
+        A_WARN("Unknown RoomRelationType");
+        return ElementId();
+    }
+    if (designOptionId != s_allPotentialOptions && viewId.isValid())
+        A_WARN("Not both viewId and optionToConsider parameters must be valid");
+    if (!canStandInRoom(*this))
+        return ElementId();
+    XYZ point;
+    getTestPointForRoomRelationChecks(relation, &point);
+    return rooms->findRoomAt(doc, point, phaseId);
 }
 
-bool FamilyInstance::isInRoom(ElementId, bool) const { return notBuilt<bool>("FamilyInstance::isInRoom"); }
+bool FamilyInstance::isInRoom(ElementId roomId, bool byOptionOfRoom) const {
+    const ADocument* doc = Element::getADocument();
+    const DLLAccess_Zonara* rooms = DLLAccess_Zonara::getInstance();
+    const Element* room = doc->getElement(roomId);
+    const Element* inPhases = rooms && room ? doc->getElement(rooms->getPhaseElementId(doc, roomId)) : nullptr;
+    if (!inPhases || !elemsCoexist(this, inPhases))
+        return false;
+    const ElemRecAccess own(this), ofRoom(room);
+    return (byOptionOfRoom ? canReferenceOneWayGivenDesignOptionRules(doc, own, ofRoom)
+                           : canReferenceOneWayGivenDesignOptionRules(doc, ofRoom, own)) &&
+           isInRoomInternal(roomId);
+}
 
-bool FamilyInstance::isInRoomInternal(ElementId) const { return notBuilt<bool>("FamilyInstance::isInRoomInternal"); }
+bool FamilyInstance::isInRoomInternal(ElementId roomId) const {
+    XYZ point;
+    getTestPointForRoomRelationChecks(RoomRelationType::Containing, &point);
+    return DLLAccess_Zonara::getInstance()->isPointInRoom(Element::getADocument(), roomId, point);
+}

@@ -10,6 +10,8 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElemRecAccess.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "Types/FamilySymbol.h"
 
 namespace {
@@ -196,4 +198,23 @@ void getRefPntTrf(const FamilyInstance* instance, Trf* trf) {
     XYZ origin;
     instance->getInsertionPointInSym(&origin);
     *trf = instance->getTrf() * Trf::translation(origin);
+}
+
+bool isDoorOrWindow(const Element* element) {
+    const ElementId category = element->getCategoryId();
+    return category == OST_Doors || category == OST_Windows;
+}
+
+double getSymbolWindowHeight(const FamilyInstance* instance) {
+    const FamilySymbol* type = instance->getComputedSymbol();
+    if (!type) {
+        A_WARN("No pFamSym");
+        return 0.0;
+    }
+    ParamStorage height;
+    if (!type->getParams().getParam_(WINDOW_HEIGHT, &height))
+        return height.getDbl();
+    const FamilySymbol* master = instance->getMasterFamilySymbol();
+    const Owner<ParameterValue> ofMaster = master ? master->getParameterValue(WINDOW_HEIGHT) : Owner<ParameterValue>();
+    return ofMaster ? ofMaster->asDouble() : 0.0;
 }

@@ -25,6 +25,8 @@ bool isInPlace(const Element* element);
 bool isHostingFamilyInstance(const Element* element, const Element*, const FamilyBase* family);
 bool isStructFramingCategory(const Element* element);
 bool isMullion(const FamilyInstance* instance);
+bool isDoorOrWindow(const Element* element);
+double getSymbolWindowHeight(const FamilyInstance* instance);  // of its type; 0 for types without one
 namespace FamilyUtil {
 bool isRailingSupport(const FamilyInstance* instance);
 }

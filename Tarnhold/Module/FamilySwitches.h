@@ -31,7 +31,9 @@ extern DebugMode DumpFailingFamilies;
 extern DebugMode FamSymStretchingOff;
 extern DebugMode FamSymStretchingVerbose;
 
+extern DebugMode Beams_AddFamilyOriginAsVerticalOffset;
 extern DebugMode CeilingInsertsNotUseGrid;
+extern DebugMode CurtainPanelsHaveEditableLevelParameter;
 extern DebugMode ExtraHostsAreTDPs;
 extern DebugMode FamilyInstanceTracing;
 extern DebugMode GoodSymbolStepDidNothingOFF;

@@ -1,39 +1,325 @@
-// Which parameters an instance has.
+// Which parameters an instance has, and in which order they are shown.
+#define A_SOURCE "Elem\\FamInstHelpers\\FamInstParams"
+#include "Adaptive/AdaptiveInstParamUtils.h"
+#include "CurveDrivers/FamInstCurveDriver.h"
+#include "CurveDrivers/StructColumnCurveDriver.h"
+#include "Family/Family.h"
+#include "Instances/FamInstSpec.h"
+#include "Kernova/Instances/FamInstUserData.h"
 #include "Instances/FamilyInstance.h"
-#include "Ostrel/NotBuilt.h"
+#include "Instances/InstanceKinds.h"
+#include "Module/FamilySwitches.h"
+#include "Ostrel/DbgWarn.h"
+#include "Parameters/FamInstParams.h"
+#include "Positioning/GeomPosUtil.h"
+#include "Structure/ColumnAttachment.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "Types/FamilySymbol.h"
+#include "Zonara/DLLAccess_Zonara.h"
 
-void FamilyInstance::getBuiltInInstanceParamIds(kvo::Set<ElementId>*) const {
-    notBuilt<void>("FamilyInstance::getBuiltInInstanceParamIds");
+namespace {
+
+void remove(Arr<ElementId>* ids, std::initializer_list<ElementId> unwanted) {
+    for (int i = ids->size() - 1; i >= 0; --i)
+        for (ElementId id : unwanted)
+            if ((*ids)[i] == id) {
+                ids->removeAt(i);
+                break;
+            }
 }
 
-bool FamilyInstance::isBuiltInInstanceParam(ElementId) const {
-    return notBuilt<bool>("FamilyInstance::isBuiltInInstanceParam");
+// The parameters that follow from the kind of the instance and from where it stands.
+class ParamsOfInstance {
+public:
+    ParamsOfInstance(const FamilyInstance& instance, const FamilySymbol& type, const Family& family,
+                     Arr<ElementId>* ids)
+        : m_instance(instance),
+          m_type(type),
+          m_family(family),
+          m_ids(ids),
+          m_use(FamilyInstance::getStructTypeFromSymbol_(instance.getMasterFamilySymbol(), &instance)) {}
+
+    void addPlacement() {
+        if (isOf(OST_GenericModel))
+            add({HOST_VOLUME_COMPUTED});
+        if ((m_instance.isWorkPlaneBasedInst() && !m_family.is2d()) || adaptiveInstBehavesLikeWPB(&m_instance))
+            add({INSTANCE_SCHEDULE_ONLY_LEVEL_PARAM});
+        if (hasLevelRefs(&m_instance, true) && !m_family.isInPlace()) {
+            if (!m_instance.isDummy() || !isOf(OST_Columns, OST_StructuralColumns))
+                add({FAMILY_BASE_LEVEL_PARAM, FAMILY_BASE_LEVEL_OFFSET_PARAM, FAMILY_TOP_LEVEL_PARAM,
+                     FAMILY_TOP_LEVEL_OFFSET_PARAM});
+        } else if (m_instance.getCurveDriver() || isMullion(&m_instance) || isOf(OST_TitleBlocks)) {
+            const GenFamInstCurveDriver* driver = m_instance.getGenFamInstCurveDriver();
+            if (driver && driver->isOffsetVariable(&m_instance))
+                add({INSTANCE_FREE_HOST_OFFSET_PARAM});
+        } else {
+            addLevelAndHost();
+            addElevation();
+        }
+    }
+
+    void addBehaviour() {
+        if (m_use == StructuralType::Column && !m_instance.isDummy() &&
+            (!m_family.isInPlace() || m_instance.isCurveDrivenColumn()))
+            add({SLANTED_COLUMN_TYPE_PARAM});
+        if (m_instance.isSlantedColumn() && !m_instance.isDummy() && m_instance.hasMoveWithGridParam())
+            add({INSTANCE_MOVE_TOP_WITH_GRIDS, INSTANCE_MOVE_BASE_WITH_GRIDS});
+        else if (m_instance.hasMoveWithGridParam())
+            add({INSTANCE_MOVES_WITH_GRID_PARAM});
+        const FamElemVisType::Enum visibility = getVisTypeOfFamInst(&m_instance, nullptr);
+        if (visibility == FamElemVisType::Model)
+            add({GEOM_VISIBILITY_PARAM});
+        else if (visibility == FamElemVisType::Planar)
+            add({CURVE_VISIBILITY_PARAM});
+        const DLLAccess_Zonara* rooms = DLLAccess_Zonara::getInstance();
+        if (rooms && (rooms->boundsRooms(&m_instance, false) || rooms->mayBoundRooms(&m_instance)))
+            add({WALL_ATTR_ROOM_BOUNDING});
+    }
+
+    void addStructure() {
+        addColumnEnd(FamInstBaseOrTop::Base);
+        addColumnEnd(FamInstBaseOrTop::Top);
+        const bool isFraming = isOf(OST_StructuralFraming);
+        if (!m_instance.getCurveDriver() || (!isFraming && !isOf(OST_StructuralColumns)))
+            return;
+        if (isFraming)
+            addFraming();
+        if (!m_instance.isDummy())
+            add({STRUCTURAL_BEND_DIR_ANGLE});
+    }
+
+    template <class... Categories>
+    bool isOf(Categories... categories) const {
+        const ElementId category = m_instance.getCategoryId();
+        return ((category == categories) || ...);
+    }
+
+private:
+    void add(std::initializer_list<ElementId> ids) {
+        for (ElementId id : ids)
+            m_ids->append(id);
+    }
+
+    void addLevelAndHost() {
+        const bool isPanel = isCurtainPanel(&m_instance);
+        if (m_instance.getAssocLevelId().isValid() &&
+            (!isPanel || DebugModes::CurtainPanelsHaveEditableLevelParameter)) {
+            if (m_instance.isWorkPlaneBasedInst())
+                A_WARN("Workplane-based instance shouldn't have assoc level");
+            else
+                add({FAMILY_LEVEL_PARAM});
+        }
+        if (!isPanel && mayHaveFreeHost(&m_instance) &&
+            (!m_instance.isWorkPlaneBasedInst() || m_family.hasGenericHost()))
+            add({INSTANCE_FREE_HOST_PARAM});
+    }
+
+    void addElevation() {
+        const bool isMovable = m_instance.canMoveElevation();
+        if (!isCurtainPanel(&m_instance)) {
+            if (!m_type.isStandAlone()) {
+                if (isMovable && isDoorOrWindow(&m_instance))
+                    add({INSTANCE_SILL_HEIGHT_PARAM, INSTANCE_HEAD_HEIGHT_PARAM});
+                else if (isMovable)
+                    add({INSTANCE_ELEVATION_PARAM});
+                return;
+            }
+            const bool isOnPlane = showsWorkPlaneElevation(&m_instance);
+            if (isOnPlane)
+                add({INSTANCE_ELEVATION_PARAM});
+            if (isMovable && !m_instance.getHost() && !m_family.is2d())
+                addFreeHeight(isOnPlane);
+        }
+        if (m_family.isModel() && !m_instance.getConnectorManager() && !m_family.is2d() &&
+            !m_instance.isWorkPlaneBasedInst() && !isOf(OST_StructuralFoundation, OST_StructuralColumns))
+            add({INSTANCE_OFFSET_POS_PARAM});
+    }
+
+    void addFreeHeight(bool isListed) {
+        if (mayHaveFreeHost(&m_instance))
+            add({isOf(OST_StructuralFoundation) ? FLOOR_HEIGHTABOVELEVEL_PARAM : INSTANCE_FREE_HOST_OFFSET_PARAM});
+        else if (isListed)
+            A_WARN("Listing elevation twice");
+        else if (!m_instance.hasComputedSketchPlane() || m_use != StructuralType::Beam)
+            add({INSTANCE_ELEVATION_PARAM});
+    }
+
+    void addColumnEnd(FamInstBaseOrTop::Enum end) {
+        const StructColumnCurveDriver* driver = m_instance.getStructColumnCurveDriver();
+        const ColumnAttachment* attachment = ColumnAttachment::getColumnAttachment(&m_instance, end);
+        const bool isDrivenByBeam = driver && driver->isDrivenByBeam(&m_instance, end);
+        const bool isBase = end == FamInstBaseOrTop::Base;
+        if (attachment ? !driver || !attachment->isDormant() : isDrivenByBeam) {
+            if (isDrivenByBeam)
+                add({isBase ? SLANTED_COLUMN_GEOMETRY_TREATMENT_BASE : SLANTED_COLUMN_GEOMETRY_TREATMENT_TOP});
+            if (isBase)
+                add({COLUMN_BASE_ATTACHED_PARAM, COLUMN_BASE_ATTACH_JUSTIFICATION_PARAM,
+                     COLUMN_BASE_ATTACHMENT_OFFSET_PARAM});
+            else
+                add({COLUMN_TOP_ATTACHED_PARAM, COLUMN_TOP_ATTACH_JUSTIFICATION_PARAM,
+                     COLUMN_TOP_ATTACHMENT_OFFSET_PARAM});
+        } else if (driver && isBase) {
+            add({SLANTED_COLUMN_BASE_CUT_STYLE, SLANTED_COLUMN_BASE_EXTENSION});
+        } else if (driver) {
+            add({SLANTED_COLUMN_TOP_CUT_STYLE, SLANTED_COLUMN_TOP_EXTENSION});
+        }
+    }
+
+    void addFraming() {
+        const bool isBeamInstance = isBeam(&m_instance);
+        if (isBeamInstance && !m_instance.isDummy())
+            add({STRUCTURAL_BEAM_END0_ELEVATION, STRUCTURAL_BEAM_END1_ELEVATION});
+        if (!m_instance.isDummy() && !m_family.isInPlace())
+            add({STRUCTURAL_ELEVATION_AT_TOP, STRUCTURAL_ELEVATION_AT_BOTTOM});
+        if (!isBeamInstance)
+            return;
+        if (!GeomPosUtil::isGeomJustificationEnabledForElement(&m_instance))
+            add({BEAM_V_JUSTIFICATION, BEAM_V_JUSTIFICATION_OTHER_VALUE, BEAM_H_JUSTIFICATION});
+        const FamInstCurveDriver* driver = m_instance.getFamInstCurveDriver();
+        if (!driver || (!driver->hasComputedSketchPlane(&m_instance) && !driver->isCurvedBeam(&m_instance)))
+            add({STRUCTURAL_BEAM_ORIENTATION});
+    }
+
+    const FamilyInstance& m_instance;
+    const FamilySymbol& m_type;
+    const Family& m_family;
+    Arr<ElementId>* m_ids;
+    const StructuralType::Enum m_use;
+};
+
+// What every element has. Parameters that the type has too stand where the host lists them, and only once.
+void mergeElementParams(const FamilyParams& typeParams, const Arr<ElementId>& ofElement, Arr<ElementId>* ids) {
+    for (ElementId id : ofElement) {
+        if (typeParams.lookup(id)) {
+            const int index = ids->find(id);
+            if (index < 0)
+                continue;
+            ids->removeAt(index);
+        }
+        ids->append(id);
+    }
 }
 
-void FamilyInstance::getAtomsDrivingBuiltInInstanceParam(ElementId, Arr<Atom>*) const {
-    notBuilt<void>("FamilyInstance::getAtomsDrivingBuiltInInstanceParam");
-}
-
-bool FamilyInstance::hasBeamJustificationParams() const {
-    return notBuilt<bool>("FamilyInstance::hasBeamJustificationParams");
-}
+}  // namespace
 
 Err FamilyInstance::listParams(Arr<ElementId>* ids) const {
-    A_NOT_BUILT("FamilyInstance::listParams");
-    return InsertableInst::listParams(ids);
+    const FamilySymbol* type = getComputedSymbol();
+    if (!type) {
+        A_WARN("Inst has no FamSym");
+        return Err_Failure;
+    }
+    const Family* family = type->getSymbolFamily();
+    if (!family) {
+        A_WARN("Inst has no Family");
+        return Err_Failure;
+    }
+    if (isInAFamily())
+        ids->append(ELEM_TYPE_LABEL);
+    for (ElementId id : type->getParams().listFamParams(false, true, 1, 0))
+        ids->append(id);
+    if (m_oFamInstSpec && !family->isInPlace())
+        m_oFamInstSpec->listParams(ids);
+    else if (family->isInPlace() && isRoofFamilyInstance(this))
+        ids->append(ROOF_SLOPE);
+    if (m_oFamInstUserData)
+        if (const Err err = m_oFamInstUserData->listParams(this, ids))
+            return err;
+
+    ParamsOfInstance params(*this, *type, *family, ids);
+    params.addPlacement();
+    params.addBehaviour();
+    for (const FamilyRef* ref : m_refs)
+        if (ref)
+            ref->listParams(this, ids);
+    Arr<ElementId> ofElement;
+    if (const Err err = InsertableInst::listParams(&ofElement))
+        return err;
+    if (m_oFamInstUserData)
+        m_oFamInstUserData->filterParams(this, &ofElement);
+    mergeElementParams(type->getParams(), ofElement, ids);
+    params.addStructure();
+
+    if (family->isCurtainPanel()) {
+        ids->append(CURTAIN_WALL_PANELS_WIDTH);
+        ids->append(CURTAIN_WALL_PANELS_HEIGHT);
+    }
+    if (params.isOf(OST_PlumbingFixtures))
+        remove(ids, {PLUMBING_FIXTURES_TRAP, PLUMBING_FIXTURES_DRAIN, PLUMBING_FIXTURES_SUPPLY_PIPE,
+                     PLUMBING_FIXTURES_SUPPLY_FITTING, PLUMBING_FIXTURES_VENT_CONNECTION,
+                     PLUMBING_FIXTURES_WASTE_CONNECTION, PLUMBING_FIXTURES_CW_CONNECTION,
+                     PLUMBING_FIXTURES_HW_CONNECTION});
+    if (isDummy() && params.isOf(OST_DuctFitting, OST_DuctAccessory, OST_PipeAccessory, OST_PipeFitting,
+                                 OST_CableTrayFitting, OST_ConduitFitting))
+        remove(ids, {HYL_FAMILY_CONTENT_ANNOTATION_DISPLAY});
+    return Err_Success;
 }
 
 void FamilyInstance::listAllParams(Arr<ElementId>* ids) const {
-    A_NOT_BUILT("FamilyInstance::listAllParams");
+    const ElementId category = getCategoryId();
+    auto add = [ids](std::initializer_list<ElementId> more) {
+        for (ElementId id : more)
+            ids->append(id);
+    };
+    const bool isStructuralColumn = category == OST_StructuralColumns, isFraming = category == OST_StructuralFraming;
+    const bool isAnyColumn = category == OST_Columns || isStructuralColumn;
+    if (isCurtainPanel(this))
+        add({FAMILY_WIDTH_PARAM, FAMILY_HEIGHT_PARAM, CURTAIN_WALL_PANEL_HOST_ID});
+    add({HOST_AREA_COMPUTED});
+    if (!isStructuralColumn && !isFraming)
+        add({HOST_VOLUME_COMPUTED});
+    add({SCHEDULE_LEVEL_PARAM, HOST_ID_PARAM});
+    if (isFraming)
+        add({STRUCTURAL_REFERENCE_LEVEL_ELEVATION, STRUCT_FRAM_JOIN_STATUS});
+    if (isAnyColumn || category == OST_Mass)
+        add({SCHEDULE_BASE_LEVEL_PARAM});
+    if (isAnyColumn)
+        add({SCHEDULE_TOP_LEVEL_PARAM, SCHEDULE_BASE_LEVEL_OFFSET_PARAM, SCHEDULE_TOP_LEVEL_OFFSET_PARAM});
+    if (isStructuralColumn)
+        add({INSTANCE_LENGTH_PARAM});
+    if (category == OST_StructuralFoundation)
+        add({CONTINUOUS_FOOTING_WIDTH, CONTINUOUS_FOOTING_LENGTH, STRUCTURAL_ELEVATION_AT_TOP_SURVEY,
+             STRUCTURAL_ELEVATION_AT_BOTTOM_SURVEY});
+    for (const FamilyRef* ref : m_refs)
+        if (ref)
+            ref->listAllParams(this, ids);
     InsertableInst::listAllParams(ids);
 }
 
 Err FamilyInstance::listAdditionalParamsToCopy(Arr<ElementId>* ids) const {
-    A_NOT_BUILT("FamilyInstance::listAdditionalParamsToCopy");
+    for (const FamilyRef* ref : m_refs)
+        if (ref)
+            ref->listAdditionalParamsToCopy(this, ids);
     return InsertableInst::listAdditionalParamsToCopy(ids);
 }
 
 void FamilyInstance::sortParams_(Arr<ElementId>* ids) const {
-    A_NOT_BUILT("FamilyInstance::sortParams_");
-    InsertableInst::sortParams_(ids);
+    const FamilySymbol* type = getComputedSymbol();
+    if (!type)
+        A_WARN("Inst has no FamSym");
+    else if (const Family* family = type->getSymbolFamily())
+        family->sortParams(ids);
+}
+
+// ---- Parameters whose values the instance itself makes ------------------------------------------------------------
+
+void FamilyInstance::getBuiltInInstanceParamIds(kvo::Set<ElementId>* ids) const {
+    const Family* family = ids ? getFamInstFamily() : nullptr;
+    if (!ids)
+        A_WARN("Bad call to getBuiltInInstanceParamIds");
+    else if (!family)
+        A_WARN("No family");
+    else if (!family->isCurveBased())
+        ids->insert(INSTANCE_LENGTH_PARAM);
+}
+
+bool FamilyInstance::isBuiltInInstanceParam(ElementId id) const {
+    kvo::Set<ElementId> ids;
+    getBuiltInInstanceParamIds(&ids);
+    return ids.contains(id);
+}
+
+bool FamilyInstance::hasBeamJustificationParams() const {
+    return getCategoryId() == OST_StructuralFraming && m_pCurveDriver && isBeam(this);
 }

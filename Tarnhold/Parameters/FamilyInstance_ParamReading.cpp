@@ -1,9 +1,386 @@
-// What the parameters of an instance say.
+// What the parameters of an instance say. Most built-in ones are worked out from where it stands and from its shape.
+#define A_SOURCE "Elem\\FamInstHelpers\\FamInstParams"
+#include "CurveDrivers/StructColumnCurveDriver.h"
+#include "Family/Family.h"
+#include "Formex/Face.h"
+#include "Formex/Geometry.h"
+#include "Formex/Plane.h"
+#include "Instances/FamInstSpec.h"
+#include "Kernova/Instances/FamInstUserData.h"
 #include "Instances/FamilyInstance.h"
-#include "Ostrel/NotBuilt.h"
+#include "Instances/InstanceKinds.h"
+#include "Kernova/Datums/Level.h"
+#include "Kernova/Instances/InstanceParams.h"
+#include "Kernova/Instances/PointOnFaceDriver.h"
+#include "Mullara/DLLAccess_Mullara.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/ResourceId.h"
+#include "Parameters/FamInstParams.h"
+#include "Pictal/GBRep.h"
+#include "Pictal/GCurve.h"
+#include "Pictal/GFilterTestData.h"
+#include "Structure/ColumnAttachment.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElementNames.h"
+#include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Project/AllProjectPhases.h"
+#include "TovelDB/Regeneration/GRepAccessSetter.h"
+#include "TovelDB/Views/DBView.h"
+#include "Types/FamilySymbol.h"
 
-Owner<ParameterValue> FamilyInstance::getParameterValueImpl(ElementId paramId) const {
-    A_NOT_BUILT("FamilyInstance::getParameterValueImpl");
-    return InsertableInst::getParameterValueImpl(paramId);
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+using Value = Owner<ParameterValue>;  // null: not this source's parameter
+
+constexpr double s_tolerance = 1e-9;
+constexpr int s_viewType3d = 4;
+
+template <class T>
+Value give(const T& value) {
+    return ParameterValue::create(ParamStorage(value));
+}
+Value give(bool value) { return give(value ? 1 : 0); }
+Value refuse(Err err) { return Value(new SpecialParameterValue(err)); }
+template <class T>
+Value giveUnless(Err err, const T& value) {
+    return err ? refuse(err) : give(value);
+}
+
+bool isOneOf(ElementId id, std::initializer_list<ElementId> ids) {
+    for (ElementId other : ids)
+        if (id == other)
+            return true;
+    return false;
+}
+
+ElementId readId(const FamilyInstance& instance, ElementId param) {
+    const Value value = instance.getParameterValue(param);
+    return getErrFromParameterValue(value) ? ElementId() : value->asElementId();
+}
+
+bool isBetweenLevels(const FamilyInstance& instance) {
+    const Family* family = instance.getFamInstFamily();
+    return hasLevelRefs(&instance, true) && !(family && family->isInPlace());
+}
+
+// ---- Shape -------------------------------------------------------------------------------------------------------
+
+const Element* getShapeOwner(const FamilyInstance& instance) {
+    return instanceHasOwnGeometry(&instance) ? static_cast<const Element*>(&instance) : instance.getComputedSymbol();
+}
+
+template <class Visit>
+void visitSolids(const Element& owner, int detailLevel, Visit&& visit) {
+    const GFilterTestData view(s_viewType3d, nullptr, nullptr, false, detailLevel);
+    Arr<const GBRep*> solids;
+    GRepAccessSetter::parseForGeometries(&owner, &solids, &view);
+    for (const GBRep* solid : solids)
+        if (const auto* geometry = asKindOf<const Geometry>(solid); geometry && !geometry->getDisplayCode())
+            visit(*geometry);
+}
+
+// The coarser views may leave out solids; the first that shows any counts.
+Value readVolume(const FamilyInstance& instance) {
+    const Element* owner = getShapeOwner(instance);
+    for (int detailLevel = 1; owner && owner->getGRep() && detailLevel <= 3; ++detailLevel) {
+        double total = 0.0;
+        visitSolids(*owner, detailLevel, [&](const Geometry& solid) {
+            const double volume = solid.computeVolume();
+            if (volume >= s_tolerance)
+                total += volume;
+        });
+        if (total >= s_tolerance)
+            return give(total);
+    }
+    return refuse(Err_Failure);
+}
+
+// Footings count the faces on which they stand; everything else is seen from both sides, and counts half.
+Value readFaceArea(const FamilyInstance& instance) {
+    constexpr double cosFlatEnough = 0.86512;  // 30.1 degrees
+    const Element* owner = getShapeOwner(instance);
+    if (!owner)
+        return refuse(Err_Failure);
+    if (!owner->getGRep())
+        return Value();
+    const bool isFooting = instance.getStructType() == StructuralType::Footing;
+    double total = 0.0;
+    visitSolids(*owner, 1, [&](const Geometry& solid) {
+        for (int i = 0; i < solid.getNumFaces(); ++i) {
+            const Face& face = *solid.getFace(i);
+            if (!isFooting)
+                total += 0.5 * face.getArea();
+            else if (const auto* plane = asKindOf<const Plane>(face.getSurface()))
+                if (-(face.isReversed() ? -1.0 : 1.0) * plane->getNorm().z > cosFlatEnough)
+                    total += face.getArea();
+        }
+    });
+    return total > s_tolerance ? give(total) : refuse(Err_Failure);
+}
+
+Value readArea(const FamilyInstance& instance, const Value& ofElement) {
+    if (instance.getSuperInstanceId().isValid() && ofElement && ofElement->isDouble())
+        return give(ofElement->asDouble());
+    const Value width = instance.getParameterValue(CURTAIN_WALL_PANELS_WIDTH);
+    const Value height = instance.getParameterValue(CURTAIN_WALL_PANELS_HEIGHT);
+    if (width && height && width->asDouble() > s_tolerance && height->asDouble() > s_tolerance)
+        return give(width->asDouble() * height->asDouble());
+    return readFaceArea(instance);
+}
+
+// All faces that are not upright must slope alike.
+Err getInPlaceRoofSlope(const FamilyInstance& instance, double* slope) {
+    const Family* family = instance.getFamInstFamily();
+    const Element* owner = getShapeOwner(instance);
+    if (!family || !family->isInPlace() || !isRoofFamilyInstance(&instance) || !owner)
+        return Err_NotFound;
+    double common = -1.0;
+    bool isEqual = true;
+    visitSolids(*owner, 3, [&](const Geometry& solid) {
+        for (int i = 0; i < solid.getNumFaces(); ++i) {
+            const Face& face = *solid.getFace(i);
+            const auto* plane = asKindOf<const Plane>(face.getSurface());
+            if (!plane) {
+                isEqual = false;
+                continue;
+            }
+            const double angle = std::acos(std::clamp((face.isReversed() ? -1.0 : 1.0) * plane->getNorm().z, -1.0, 1.0));
+            if (angle > M_PI_2 - 1e-9)
+                continue;
+            isEqual = isEqual && (common < 0.0 || almostEqual(common, angle));
+            common = angle;
+        }
+    });
+    if (!isEqual || common < 0.0)
+        return Err_NotFound;
+    *slope = std::tan(common);
+    return Err_Success;
+}
+
+// ---- Place -------------------------------------------------------------------------------------------------------
+
+AString getText(const ResourceId& id) {
+    AString text;
+    text.loadString(id);
+    return text;
+}
+
+AString getFreeHostName(const FamilyInstance& instance) {
+    if (OrphanedElementUtil::isOrphanedElement(&instance))
+        return getText({"String_Essentials_Orphaned", 0});
+    const PointOnFaceDriver* driver = instance.getPointOnFaceDriver();
+    const ElementId id = driver ? driver->getGeomRef().getElementId() : instance.getFreeFamilyHostId();
+    const Element* host = instance.Element::getADocument()->getElement(id);
+    if (!host)
+        host = instance.getAssocLevel();
+    return host ? getShortDescriptiveName(host) : getText({"IDS_NONE", 0});
+}
+
+Value readHeight(const FamilyInstance& instance, ElementId id) {
+    if (id == INSTANCE_ELEVATION_PARAM && showsWorkPlaneElevation(&instance)) {
+        double elevation = 0.0;
+        calcWorkPlaneElevation(&instance, &elevation, nullptr);
+        return give(elevation);
+    }
+    if (isOneOf(id, {INSTANCE_ELEVATION_PARAM, INSTANCE_SILL_HEIGHT_PARAM, FLOOR_HEIGHTABOVELEVEL_PARAM,
+                     INSTANCE_FREE_HOST_OFFSET_PARAM}))
+        return give(instance.getHeightAboveLevel());
+    if (id == INSTANCE_HEAD_HEIGHT_PARAM)
+        return give(instance.getHeightAboveLevel() + getSymbolWindowHeight(&instance));
+    return Value();
+}
+
+Value readLevel(const FamilyInstance& instance, ElementId id) {
+    const bool isBase = isOneOf(id, {FAMILY_BASE_LEVEL_PARAM, SCHEDULE_BASE_LEVEL_PARAM,
+                                     FAMILY_BASE_LEVEL_OFFSET_PARAM, SCHEDULE_BASE_LEVEL_OFFSET_PARAM});
+    if (isOneOf(id, {FAMILY_BASE_LEVEL_PARAM, SCHEDULE_BASE_LEVEL_PARAM, FAMILY_TOP_LEVEL_PARAM,
+                     SCHEDULE_TOP_LEVEL_PARAM}))
+        return isBetweenLevels(instance) ? give(instance.getRefId(isBase ? 0 : 1)) : refuse(Err_NotFound);
+    if (isOneOf(id, {FAMILY_BASE_LEVEL_OFFSET_PARAM, SCHEDULE_BASE_LEVEL_OFFSET_PARAM, FAMILY_TOP_LEVEL_OFFSET_PARAM,
+                     SCHEDULE_TOP_LEVEL_OFFSET_PARAM}))
+        return isBetweenLevels(instance) ? give(instance.getRefLevelOffset(isBase ? 0 : 1)) : refuse(Err_NotFound);
+    if (id == FAMILY_LEVEL_PARAM)
+        return give(instance.getAssocLevelId());
+    if (id == SCHEDULE_LEVEL_PARAM)
+        return give(instance.isWorkPlaneBasedInst() ? readId(instance, INSTANCE_SCHEDULE_ONLY_LEVEL_PARAM)
+                                                    : instance.getAssocLevelId());
+    if (id == INSTANCE_SCHEDULE_ONLY_LEVEL_PARAM) {
+        if (!instance.isWorkPlaneBasedInst())
+            return refuse(Err_NotApplicable);
+        bool isLevel = false;
+        const ElementId plane = instance.getWorkPlaneRefId(&isLevel);
+        return give(isLevel ? plane : instance.getScheduleOnlyLevelId());
+    }
+    return Value();
+}
+
+Value readLength(const FamilyInstance& instance) {
+    const ADocument* doc = instance.Element::getADocument();
+    if (isBetweenLevels(instance) && !instance.isCurveDrivenColumn()) {
+        const auto* base = doc->getElementAs<Level>(instance.getRefId(0));
+        const auto* top = doc->getElementAs<Level>(instance.getRefId(1));
+        if (!base || !top)
+            return refuse(Err_Failure);
+        return give(std::abs(top->getElevation() + instance.getRefLevelOffset(1) - base->getElevation() -
+                             instance.getRefLevelOffset(0)));
+    }
+    const GenFamInstCurveDriver* driver = instance.getGenFamInstCurveDriver();
+    return driver && driver->getCurve() ? give(driver->getLength()) : refuse(Err_Failure);
+}
+
+Value readColumnEnd(const FamilyInstance& instance, ElementId id) {
+    if (id == COLUMN_TOP_ATTACHED_PARAM)
+        return give(instance.topIsAttached(true));
+    if (id == COLUMN_BASE_ATTACHED_PARAM)
+        return give(instance.bottomIsAttached(true));
+    return Value();
+}
+
+Value readStructure(const FamilyInstance& instance, ElementId id) {
+    if (id == INSTANCE_STRUCT_USAGE_PARAM)
+        return give(static_cast<int>(getAllowedUsage(&instance, instance.getStructUsage())));
+    if (id == SLANTED_COLUMN_TYPE_PARAM) {
+        const StructColumnCurveDriver* driver = instance.getStructColumnCurveDriver();
+        const int type = driver ? driver->getColumnType() : 0;
+        return give(type == 1 || type == 2 ? type : 0);
+    }
+    return Value();
+}
+
+// ---- Rooms -------------------------------------------------------------------------------------------------------
+
+Value readRoom(const FamilyInstance& instance, ElementId id) {
+    constexpr ElementId allPotentialOptions(-2);
+    const ADocument* doc = instance.Element::getADocument();
+    if (id == ELEM_ROOM_ID) {
+        const DBView* view = instance.getOwnerDBView();
+        const ElementId phase = view ? view->getViewPhaseId() : AllProjectPhases::getLastPhaseId(doc);
+        return give(instance.getRoomId(RoomRelationType::Containing, ElementId(), phase, instance.getOwnerDBViewId(),
+                                       allPotentialOptions, nullptr, nullptr));
+    }
+    if (id != INSTANCE_ROOM_NUMBER && id != INSTANCE_ROOM_NAME)
+        return Value();
+    const Value roomId = instance.getParameterValue(ELEM_ROOM_ID);
+    if (const Err err = getErrFromParameterValue(roomId))
+        return refuse(err);
+    const Element* room = doc->getElement(roomId->asElementId());
+    if (!room)
+        return give(AString());
+    const Value text = room->getParameterValue(id == INSTANCE_ROOM_NUMBER ? ROOM_NUMBER : ROOM_NAME);
+    return giveUnless(getErrFromParameterValue(text), text ? text->asString() : AString());
+}
+
+// ---- Lights ------------------------------------------------------------------------------------------------------
+
+// Whether the coefficient comes from the type's photometric file: a plain name in the folder of such files.
+Value readIsUtilizationComputed(const FamilyInstance& instance) {
+    const FamilySymbol* type = instance.getComputedSymbol();
+    if (!type)
+        return Value();
+    const Value cache = type->getParameterValue(QRZ_LIGHT_PHOTOMETRIC_FILE_CACHE);
+    if (!getErrFromParameterValue(cache) && !cache->asString().empty())
+        return Value();
+    const Value name = type->getParameterValue(QRZ_LIGHT_PHOTOMETRIC_FILE);
+    return !getErrFromParameterValue(name) && hasPhotometricFile(name->asString()) ? Value() : give(0);
+}
+
+// In the order in which they are asked; the first that knows the parameter answers.
+constexpr Value (*s_readers[])(const FamilyInstance&, ElementId) = {
+    &readRoom, &readColumnEnd, &readStructure, &readHeight, &readLevel,
+};
+
+Value readBuiltIn(const FamilyInstance& instance, ElementId id) {
+    for (auto read : s_readers)
+        if (Value value = read(instance, id))
+            return value;
+    if (id == INSTANCE_FREE_HOST_PARAM)
+        return give(getFreeHostName(instance));
+    if (id == INSTANCE_OFFSET_POS_PARAM || id == INSTANCE_MOVES_WITH_GRID_PARAM)
+        return give(instance.useOffsetPos());
+    if (id == CURVE_VISIBILITY_PARAM || id == GEOM_VISIBILITY_PARAM)
+        return give(static_cast<int>(instance.getVisibility().getBits()));
+    if (id == WALL_ATTR_ROOM_BOUNDING)
+        return give(instance.isRoomBounding());
+    if (id == LIGHT_UTILIZATION_COEFFICIENT_COMPUTED)
+        return readIsUtilizationComputed(instance);
+    if (id == HOST_VOLUME_COMPUTED)
+        return readVolume(instance);
+    if (id == INSTANCE_LENGTH_PARAM)
+        return readLength(instance);
+    if (id == ROOF_SLOPE) {
+        double slope = 0.0;
+        const Err err = getInPlaceRoofSlope(instance, &slope);
+        return giveUnless(err, slope);
+    }
+    if (id == ELEM_TYPE_LABEL)
+        return ElemTypeLabelUtil::getParameterValue(&instance);
+    if (id == HOST_ID_PARAM || id == CURTAIN_WALL_PANEL_HOST_ID)
+        return give(instance.getHostId());
+    return Value();
+}
+
+Value readPanelSize(const FamilyInstance& instance, ElementId id) {
+    const bool isWidth = id == CURTAIN_WALL_PANELS_WIDTH || id == FAMILY_WIDTH_PARAM;
+    const bool isPanelParam = id == CURTAIN_WALL_PANELS_WIDTH || id == CURTAIN_WALL_PANELS_HEIGHT;
+    const bool isFamilyParam = id == FAMILY_WIDTH_PARAM || id == FAMILY_HEIGHT_PARAM;
+    if (!isPanelParam && !(isFamilyParam && isCurtainPanel(&instance)))
+        return Value();
+    double width = 0.0, height = 0.0;
+    const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
+    return grids && grids->getPanelSize(&instance, &width, &height) ? give(isWidth ? width : height)
+                                                                    : refuse(Err_Failure);
+}
+
+}  // namespace
+
+Owner<ParameterValue> FamilyInstance::getParameterValueImpl(ElementId id) const {
+    if (m_oFamInstSpec) {
+        Value value = m_oFamInstSpec->getParameterValue(id);
+        const Err err = getErrFromParameterValue(value);
+        if (!err || err == Err_NotApplicable)
+            return value;
+    }
+    if (m_oFamInstUserData) {
+        Value value = m_oFamInstUserData->getParameterValue(this, id);
+        const Err err = getErrFromParameterValue(value);
+        if (!err || err == Err_NotAvailableNow)
+            return value;
+    }
+    const bool isTop = id == COLUMN_TOP_ATTACH_JUSTIFICATION_PARAM || id == COLUMN_TOP_ATTACHMENT_OFFSET_PARAM;
+    const FamInstBaseOrTop::Enum end = isTop ? FamInstBaseOrTop::Top : FamInstBaseOrTop::Base;
+    if (isOneOf(id, {COLUMN_TOP_ATTACH_JUSTIFICATION_PARAM, COLUMN_BASE_ATTACH_JUSTIFICATION_PARAM})) {
+        int justification = -1;
+        const Err err = isAttached(end, true) ? getColAttachJustification(&justification, end) : Err_Failure;
+        return giveUnless(err, justification);
+    }
+    if (isOneOf(id, {COLUMN_TOP_ATTACHMENT_OFFSET_PARAM, COLUMN_BASE_ATTACHMENT_OFFSET_PARAM}) && isAttached(end, true)) {
+        double offset = 0.0;
+        const Err err = getAttachOffset(&offset, end);
+        return giveUnless(err, offset);
+    }
+    if (Value value = readBuiltIn(*this, id))
+        return value;
+    if (Value value = readPanelSize(*this, id))
+        return value;
+    if (id == HOST_AREA_COMPUTED)
+        if (Value value = readArea(*this, InsertableInst::getParameterValueImpl(id)))
+            return value;
+
+    ParamStorage stored;
+    const Err err = getInstanceParam(this, id, &stored);
+    if (!err)
+        return ParameterValue::create(stored);
+    if (err != Err_NotApplicable)
+        return refuse(err);
+    for (const FamilyRef* ref : m_refs) {
+        Value value = ref ? ref->getParameterValue(this, id) : Value();
+        if (getErrFromParameterValue(value) != Err_NotFound)
+            return value;
+    }
+    return InsertableInst::getParameterValueImpl(id);
 }

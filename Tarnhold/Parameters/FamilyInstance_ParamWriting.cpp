@@ -1,19 +1,514 @@
-// Which parameters of an instance can be changed, and to what.
+// Which parameters of an instance can be changed, and what a change does.
+#define A_SOURCE "Elem\\FamInstHelpers\\FamInstParams"
+#include "CurveDrivers/FamInstCurveDriver.h"
+#include "CurveDrivers/StructColumnCurveDriver.h"
+#include "Ductory/DLLAccess_Ductory.h"
+#include "Family/Family.h"
+#include "Hosting/HostQueries.h"
+#include "Instances/FamInstSpec.h"
+#include "Kernova/Instances/FamInstUserData.h"
 #include "Instances/FamilyInstance.h"
-#include "Ostrel/NotBuilt.h"
+#include "Instances/InstanceKinds.h"
+#include "Kernova/Datums/Level.h"
+#include "Kernova/Instances/InstanceParams.h"
+#include "Kernova/Instances/PointOnFaceDriver.h"
+#include "Mullara/DLLAccess_Mullara.h"
+#include "Module/FamilySwitches.h"
+#include "Ostrel/DbgWarn.h"
+#include "Parameters/FamInstParams.h"
+#include "Parameters/FamInstValueSteps.h"
+#include "Structure/ColumnAttachment.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "Pictal/Pick.h"
+#include "TovelDB/Document/WriteAccess.h"
+#include "TovelDB/Parameters/AUnits.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/PEP.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Parameters/ValueTexts.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "Trussel/DLLAccess_Trussel.h"
+#include "Types/FamilySymbol.h"
+#include "Zonara/DLLAccess_Zonara.h"
 
-Err FamilyInstance::setParameterValueImpl(ElementId paramId, const ParameterValue* value) {
-    A_NOT_BUILT("FamilyInstance::setParameterValueImpl");
-    return InsertableInst::setParameterValueImpl(paramId, value);
+#include <cmath>
+
+namespace {
+
+using End = FamInstBaseOrTop;
+
+constexpr double s_tolerance = 1e-9;
+
+FailureDefinition defineError(const FailureDefinitionId& id, const char* text) {
+    return FailureDefinition::createFailureDefinition(id, FailureSeverity::Error, {text, 0}, A_SOURCE, __LINE__);
+}
+const RegisterFailureDefinition s_failures[] = {
+    defineError(FamilyFailures::CantEditWhileGrouped, "String_Family_CantEditWhileGrouped"),
+    defineError(AutoRouteFailures::DistributionTypeInvalid, "IDS_HYL_INVALID_DISTRIBUTIONSYS_ONPANEL"),
+    defineError(AutoRouteFailures::UtilizationCoefficientOutOfRange, "IDS_HYL_INVALID_COEFFICIENT_UTILIZATION"),
+};
+
+bool isOneOf(ElementId id, std::initializer_list<ElementId> ids) {
+    for (ElementId other : ids)
+        if (id == other)
+            return true;
+    return false;
 }
 
-bool FamilyInstance::isParameterModifiableImpl(ElementId paramId) const {
-    A_NOT_BUILT("FamilyInstance::isParameterModifiableImpl");
-    return InsertableInst::isParameterModifiableImpl(paramId);
+// The end of a column that a parameter is about.
+struct EndParam {
+    End::Enum end;
+    enum Kind { None, Justification, AttachOffset, Level, LevelOffset } kind = None;
+    explicit operator bool() const { return kind != None; }
+};
+EndParam getEndParam(ElementId id) {
+    struct Row {
+        ElementId id;
+        EndParam param;
+    };
+    static constexpr Row s_rows[] = {
+        {COLUMN_BASE_ATTACH_JUSTIFICATION_PARAM, {End::Base, EndParam::Justification}},
+        {COLUMN_TOP_ATTACH_JUSTIFICATION_PARAM, {End::Top, EndParam::Justification}},
+        {COLUMN_BASE_ATTACHMENT_OFFSET_PARAM, {End::Base, EndParam::AttachOffset}},
+        {COLUMN_TOP_ATTACHMENT_OFFSET_PARAM, {End::Top, EndParam::AttachOffset}},
+        {FAMILY_BASE_LEVEL_PARAM, {End::Base, EndParam::Level}},
+        {SCHEDULE_BASE_LEVEL_PARAM, {End::Base, EndParam::Level}},
+        {FAMILY_TOP_LEVEL_PARAM, {End::Top, EndParam::Level}},
+        {SCHEDULE_TOP_LEVEL_PARAM, {End::Top, EndParam::Level}},
+        {FAMILY_BASE_LEVEL_OFFSET_PARAM, {End::Base, EndParam::LevelOffset}},
+        {SCHEDULE_BASE_LEVEL_OFFSET_PARAM, {End::Base, EndParam::LevelOffset}},
+        {FAMILY_TOP_LEVEL_OFFSET_PARAM, {End::Top, EndParam::LevelOffset}},
+        {SCHEDULE_TOP_LEVEL_OFFSET_PARAM, {End::Top, EndParam::LevelOffset}},
+    };
+    for (const Row& row : s_rows)
+        if (row.id == id)
+            return row.param;
+    return {End::Base, EndParam::None};
 }
 
-bool FamilyInstance::isValidParameterValueImpl(ElementId paramId, const ParameterValue* value,
+bool isBetweenLevels(const FamilyInstance& instance) {
+    const Family* family = instance.getFamInstFamily();
+    return hasLevelRefs(&instance, true) && !(family && family->isInPlace());
+}
+
+bool isLevelPlane(const FamilyInstance& instance) {
+    bool isLevel = false;
+    instance.getWorkPlaneRefId(&isLevel);
+    return isLevel;
+}
+
+bool isUtilizationComputed(const FamilyInstance& instance) {
+    const Owner<ParameterValue> value = instance.getParameterValue(LIGHT_UTILIZATION_COEFFICIENT_COMPUTED);
+    return value && value->isInteger() && value->asInteger() == 1;
+}
+
+// ---- Writing -----------------------------------------------------------------------------------------------------
+// Each writer takes the parameters that are its own; Err_NotFound passes them on.
+
+class ParamWriter {
+public:
+    ParamWriter(FamilyInstance& instance, ElementId id, const ParameterValue& value)
+        : m_instance(instance), m_id(id), m_value(value), m_doc(instance.Element::getADocument()) {}
+
+    Err writePlace() {
+        if (const EndParam param = getEndParam(m_id))
+            return writeEnd(param);
+        if (m_id == FAMILY_LEVEL_PARAM) {
+            m_instance.setAssocLevelId(m_value.asElementId());
+            return Err_Success;
+        }
+        return m_id == INSTANCE_SCHEDULE_ONLY_LEVEL_PARAM ? writeScheduleLevel() : Err_NotFound;
+    }
+
+    Err writeKind() {
+        if (m_id == INSTANCE_OFFSET_POS_PARAM || m_id == INSTANCE_MOVES_WITH_GRID_PARAM) {
+            m_instance.setUseOffsetPos(m_value.asInteger() != 0);
+            return Err_Success;
+        }
+        if (m_id == INSTANCE_STRUCT_USAGE_PARAM) {
+            const auto usage = static_cast<StructuralInstanceUsage::Enum>(m_value.asInteger());
+            m_instance.setStructUsage(getAllowedUsage(&m_instance, usage));
+            return Err_Success;
+        }
+        return Err_NotFound;
+    }
+
+    Err writeHeight() {
+        const double value = m_value.asDouble();
+        if (m_id == INSTANCE_ELEVATION_PARAM && showsWorkPlaneElevation(&m_instance))
+            return writeWorkPlaneElevation(value);
+        if (m_id == INSTANCE_HEAD_HEIGHT_PARAM)
+            return setHeight(value - getSymbolWindowHeight(&m_instance));
+        return isOneOf(m_id, {INSTANCE_ELEVATION_PARAM, INSTANCE_SILL_HEIGHT_PARAM, FLOOR_HEIGHTABOVELEVEL_PARAM,
+                              INSTANCE_FREE_HOST_OFFSET_PARAM})
+                   ? setHeight(value)
+                   : Err_NotFound;
+    }
+
+    Err writeLength() {
+        const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
+        if (m_id == CURVE_ELEM_LENGTH && isMullion(&m_instance) && grids)
+            return Err_Success;  // the grid's
+        if (m_id != INSTANCE_LENGTH_PARAM)
+            return Err_NotFound;
+        const GenFamInstCurveDriver* driver = m_instance.getGenFamInstCurveDriver();
+        const Family* family = m_instance.getFamInstFamily();
+        if (!driver || (hasLevelRefs(&m_instance, false) && !(family && family->isInPlace()))) {
+            A_WARN("Setting length for non-curve-driven family");
+            return Err_Failure;
+        }
+        m_doc->preTouchElement(&m_instance);
+        changeCurveInElem(m_value.asDouble() - driver->getLength(), &m_instance);
+        return Err_Success;
+    }
+
+    // What the family defines. Its formulas see the new value first.
+    Err writeFamilyParam() {
+        Err err = Err_InvalidInput;
+        if (m_value.isString())
+            err = setInputInstanceParam(&m_instance, m_id, m_value.asString());
+        else if (m_value.isInteger())
+            err = setInputInstanceParam(&m_instance, m_id, m_value.asInteger());
+        else if (m_value.isDouble())
+            err = setInputInstanceParam(&m_instance, m_id, m_value.asDouble());
+        else if (m_value.isElementId())
+            err = setInputInstanceParam(&m_instance, m_id, m_value.asElementId());
+        return err == Err_NotApplicable ? Err_NotFound : err;
+    }
+
+    Err writeAppearance() {
+        if (m_id == CURVE_VISIBILITY_PARAM || m_id == GEOM_VISIBILITY_PARAM) {
+            FamElemVisibility visibility(m_value.asInteger());
+            if (visibility.isUndefined())
+                return Err_Success;
+            const bool isModel = m_id == GEOM_VISIBILITY_PARAM;
+            if (visibility.has(FamElemVisibility::Bit::Model) != isModel) {
+                A_WARN("They are asking me to set the wrong type visibility - fixing!");
+                visibility.set(FamElemVisibility::Bit::Model, isModel);
+            }
+            m_instance.setVisibility(visibility);
+            return Err_Success;
+        }
+        const DLLAccess_Zonara* rooms = DLLAccess_Zonara::getInstance();
+        if (m_id == WALL_ATTR_ROOM_BOUNDING && rooms &&
+            (rooms->boundsRooms(&m_instance, false) || rooms->mayBoundRooms(&m_instance))) {
+            m_instance.setRoomBounding(m_value.asInteger() != 0);
+            return Err_Success;
+        }
+        return m_id == ELEM_TYPE_LABEL ? ElemTypeLabelUtil::setParameterValue(&m_instance, &m_value) : Err_NotFound;
+    }
+
+    // Refusals that the user hears of; anything else goes on.
+    Err check() {
+        if (isOneOf(m_id, {SCHEDULE_BASE_LEVEL_PARAM, SCHEDULE_TOP_LEVEL_PARAM}) && m_instance.isElementGroupMember())
+            return post(FamilyFailures::CantEditWhileGrouped, true);
+        if (isOneOf(m_id, {HYL_FAMILY_CONTENT_DISTRIBUTION_SYSTEM, HYL_FAMILY_CONTENT_SECONDARY_DISTRIBSYS})) {
+            const Owner<ParameterValue> current = m_instance.getParameterValue(m_id);
+            const DLLAccess_Ductory* systems = DLLAccess_Ductory::getInstance();
+            if (systems && current && current->isElementId() &&
+                !systems->canChangeDistributionSystem(&m_instance, current->asElementId(), m_value.asElementId()))
+                return post(AutoRouteFailures::DistributionTypeInvalid, false);
+        }
+        if (m_id == LIGHT_UTILIZATION_COEFFICIENT && !isUtilizationComputed(m_instance) &&
+            (m_value.asDouble() < 0.001 || m_value.asDouble() > 1.0))
+            return post(AutoRouteFailures::UtilizationCoefficientOutOfRange, true);
+        return Err_Success;
+    }
+
+private:
+    Err post(const FailureDefinitionId& id, bool showsInstance) {
+        Owner<FailureMessage> message(new FailureMessage(id));
+        if (showsInstance)
+            message->setRefsToShow(m_instance.getId());
+        m_doc->postError(std::move(message));
+        return Err_Failure;
+    }
+
+    void touch() { m_instance.markAtomTouched(AtomType::Param, m_id); }
+
+    Err writeEnd(const EndParam& param) {
+        switch (param.kind) {
+            case EndParam::Justification:
+                return m_instance.setColAttachJustification(m_value.asInteger(), param.end);
+            case EndParam::AttachOffset:
+                touch();
+                return m_instance.setAttachOffset(m_value.asDouble(), param.end);
+            case EndParam::Level: return writeEndLevel(param.end);
+            default: return writeLevelOffset(param.end);
+        }
+    }
+
+    bool hasRef(End::Enum end) const {
+        if (m_instance.getNumRefs() > end)
+            return true;
+        A_WARN(end == End::Base ? "Instance has no refs" : "Instance has no other ref");
+        return false;
+    }
+
+    void replaceLevelRef(End::Enum end, ElementId level, double offset) {
+        const auto* old = asKindOf<const FamilyLevelRef>(m_instance.getFamilyRef(end));
+        m_instance.setFamilyRef(end, new FamilyLevelRef(level, offset, old ? old->getAttachedElem() : ElementId()));
+    }
+
+    Err writeEndLevel(End::Enum end) {
+        if (!hasRef(end))
+            return Err_Failure;
+        const ElementId level = m_value.asElementId();
+        if (m_instance.getStructType() == StructuralType::Column)
+            moveAnalyticalPlane(end, level);
+        if (m_instance.isCurveDrivenColumn())
+            m_instance.setRefId(end, level);
+        else
+            replaceLevelRef(end, level, m_instance.getRefLevelOffset(end));
+        if (end == End::Base && hasLevelRefs(&m_instance, true))
+            m_instance.setAssocLevelId(level);
+        m_instance.markAtomTouched(AtomType::Param, end == End::Base ? FAMILY_BASE_LEVEL_PARAM : FAMILY_TOP_LEVEL_PARAM);
+        return Err_Success;
+    }
+
+    // The analytical model ended at the same level, so it goes along.
+    void moveAnalyticalPlane(End::Enum end, ElementId level) {
+        const ElementId old = m_instance.getRefId(end);
+        if (end == End::Top) {
+            if (old == m_instance.getTopAnalyticalPlane() && m_instance.setTopAnalyticalPlane(level, true))
+                A_WARN("Unable to set Top Analytical Plane when Top Level changed");
+        } else if (const ElementId bottom = m_instance.getBottomAnalyticalPlane(); old == bottom || !bottom.isValid()) {
+            if (m_instance.setBottomAnalyticalPlane(level, true))
+                A_WARN("Unable to set Bottom Analytical Plane when Base Level changed");
+        }
+    }
+
+    Err writeLevelOffset(End::Enum end) {
+        const double offset = m_value.asDouble();
+        if (!hasRef(end) || !levelOffsetChangeIsValid(&m_instance, end, offset))
+            return Err_Failure;
+        m_doc->preTouchElement(&m_instance);
+        replaceLevelRef(end, m_instance.getRefId(end), offset);
+        touch();
+        return Err_Success;
+    }
+
+    Err writeScheduleLevel() {
+        if (!m_instance.isWorkPlaneBasedInst()) {
+            A_WARN("Asking for Schedule Level in a non-workplane-based instance");
+            return Err_NotApplicable;
+        }
+        if (isLevelPlane(m_instance)) {
+            A_WARN("Setting Schedule Level in an instance with a level-based work plane");
+            return Err_NotApplicable;
+        }
+        m_instance.setScheduleOnlyLevelId(m_value.asElementId(), false);
+        return Err_Success;
+    }
+
+    Err setHeight(double height) {
+        if (std::abs(height - m_instance.getHeightAboveLevel()) <= s_tolerance)
+            return Err_Success;
+        m_instance.setHeightAboveLevel(height);
+        m_instance.markAtomTouched(m_instance.canMoveElevation() ? AtomType::Elevation : AtomType::InstanceTransform);
+        touch();
+        return Err_Success;
+    }
+
+    // Only an upright plane lets the instance be moved up and down.
+    Err writeWorkPlaneElevation(double value) {
+        double current = 0.0;
+        bool isVertical = false;
+        if (calcWorkPlaneElevation(&m_instance, &current, &isVertical))
+            return Err_Failure;
+        if (std::abs(value - current) <= s_tolerance || !isVertical)
+            return Err_Success;
+        XYZ origin;
+        m_instance.getInstanceOrigin(&origin);
+        origin.z = origin.z + value - current;
+        if (!m_instance.getPointOnFaceDriver())
+            m_instance.setInstanceOrigin(origin);
+        else if (moveOnFace(origin))
+            return Err_Failure;
+        touch();
+        return Err_Success;
+    }
+
+    Err moveOnFace(const XYZ& origin) {
+        PointOnFaceDriver* driver = m_instance.getPointOnFaceDriverForWrite();
+        XYZ direction;
+        m_instance.getRefDir(&direction);
+        if (driver->isFree()) {
+            XYZ normal;
+            m_instance.getPlacementNormal(&normal);
+            return driver->setData(m_doc, Pick(), origin, &direction, true, &normal);
+        }
+        const Element* host = m_doc->getElement(driver->getGeomRef().getElementId());
+        Pick pick;
+        if (!host) {
+            A_WARN("No element");
+            return Err_Failure;
+        }
+        if (!host->convertGeomRefToPick(driver->getGeomRef(), &pick)) {
+            A_WARN("Can't convert GeomRef to Pick");
+            return Err_Failure;
+        }
+        return driver->setData(m_doc, pick, origin, &direction, false, nullptr);
+    }
+
+    FamilyInstance& m_instance;
+    const ElementId m_id;
+    const ParameterValue& m_value;
+    ADocument* m_doc;
+};
+
+}  // namespace
+
+Err FamilyInstance::setParameterValueImpl(ElementId id, const ParameterValue* value) {
+    for (int i = 0; i < m_refs.size(); ++i)
+        if (FamilyRef* ref = m_refs[i])
+            if (const Err err = ref->setParameterValue(this, id, value); err != Err_NotFound)
+                return err;
+    ParamWriter writer(*this, id, *value);
+    if (const Err err = writer.check())
+        return err;
+    if (const Err err = writer.writePlace(); err != Err_NotFound)
+        return err;
+    if (m_oFamInstUserData) {
+        const FamInstUserData::Access access(this, m_oFamInstUserData);
+        if (!m_oFamInstUserData->setParameterValue(this, id, value, access))
+            return Err_Success;
+    }
+    if (const Err err = writer.writeKind(); err != Err_NotFound)
+        return err;
+    if (m_oFamInstSpec)
+        if (const Err err = m_oFamInstSpec->setParameterValue(id, value); err != Err_NotFound)
+            return err;
+    for (const auto write : {&ParamWriter::writeHeight, &ParamWriter::writeLength, &ParamWriter::writeFamilyParam,
+                             &ParamWriter::writeAppearance})
+        if (const Err err = (writer.*write)(); err != Err_NotFound)
+            return err;
+    return InsertableInst::setParameterValueImpl(id, value);
+}
+
+// ---- What can be changed -----------------------------------------------------------------------------------------
+
+namespace {
+
+TrueFalseMaybe is(bool answer) { return answer ? TrueFalseMaybe::True : TrueFalseMaybe::False; }
+constexpr TrueFalseMaybe s_goOn = TrueFalseMaybe::Maybe;
+
+TrueFalseMaybe canChangeFamilyParam(const FamilyInstance& instance, ElementId id) {
+    const FamilySymbol* type = instance.getComputedSymbol();
+    const Family* family = type ? type->getSymbolFamily() : nullptr;
+    if (!family)
+        return s_goOn;
+    // The parts of a component take their values from it.
+    if (instance.getSuperInstanceId().isValid() && family->getDefaultParams()->lookup(id))
+        return TrueFalseMaybe::False;
+    if (id == INSTANCE_LENGTH_PARAM || id == FAMILY_LINE_LENGTH_PARAM || family->isReportingParam(id))
+        return TrueFalseMaybe::False;
+    return type->getParams().isInstanceParam(id) ? is(!type->getParams().getExpression(id)) : s_goOn;
+}
+
+TrueFalseMaybe canChangeEnd(const FamilyInstance& instance, const EndParam& param) {
+    const ColumnAttachment* attachment = ColumnAttachment::getColumnAttachment(&instance, param.end);
+    switch (param.kind) {
+        case EndParam::Justification:
+        case EndParam::AttachOffset:
+            return is(attachment ? !attachment->isDormant() : instance.isAttached(param.end, true));
+        case EndParam::Level: return is(isBetweenLevels(instance) && !instance.isElementGroupMember());
+        case EndParam::LevelOffset:
+            return is(isBetweenLevels(instance) && instance.getRefId(param.end).isValid() &&
+                      !instance.isAttachedAndActive(param.end, true));
+        default: return s_goOn;
+    }
+}
+
+TrueFalseMaybe canChangeLevel(const FamilyInstance& instance, ElementId id) {
+    if (id == INSTANCE_SCHEDULE_ONLY_LEVEL_PARAM)
+        return is(!instance.isWorkPlaneBasedInst() || !isLevelPlane(instance));
+    if (id == INSTANCE_REFERENCE_LEVEL_PARAM)
+        return instance.getSketchPlaneAssocLevelId().isValid() ? TrueFalseMaybe::False : s_goOn;
+    if (id != FAMILY_LEVEL_PARAM)
+        return s_goOn;
+    if (isDoorOrWindow(&instance))
+        return TrueFalseMaybe::True;
+    const FamilySymbol* type = instance.getComputedSymbol();
+    const bool isPanel = isCurtainPanel(&instance);
+    return is(!isBetweenLevels(instance) && !instance.getCurveDriver() && !isMullion(&instance) &&
+              (!isPanel || DebugModes::CurtainPanelsHaveEditableLevelParameter) &&
+              (isPanel || (type && type->isStandAlone())) && instance.getCategoryId() != OST_TitleBlocks &&
+              instance.getAssocLevelId().isValid() && !instance.isElementGroupMember());
+}
+
+TrueFalseMaybe canChangeHeight(const FamilyInstance& instance, ElementId id) {
+    if (id == INSTANCE_ELEVATION_PARAM && showsWorkPlaneElevation(&instance)) {
+        bool isVertical = false;
+        return is(!calcWorkPlaneElevation(&instance, nullptr, &isVertical) && isVertical);
+    }
+    // One height follows from the other.
+    if (id == INSTANCE_SILL_HEIGHT_PARAM && PEP::isBoundProp(&instance, INSTANCE_HEAD_HEIGHT_PARAM))
+        return TrueFalseMaybe::False;
+    if (id == INSTANCE_HEAD_HEIGHT_PARAM && PEP::isBoundProp(&instance, INSTANCE_SILL_HEIGHT_PARAM))
+        return TrueFalseMaybe::False;
+    return s_goOn;
+}
+
+TrueFalseMaybe canChangeByKind(const FamilyInstance& instance, ElementId id) {
+    if (isOneOf(id, {FAMILY_WIDTH_PARAM, FAMILY_HEIGHT_PARAM}) && isCurtainPanel(&instance))
+        return TrueFalseMaybe::False;
+    bool withJoists = true;
+    if (isOneOf(id, {PHASE_CREATED, PHASE_DEMOLISHED}) &&
+        (isCurtainPanel(&instance) || isMullion(&instance) || instance.isTrussMember() ||
+         instance.isJoistSystemBeam(&withJoists)))
+        return TrueFalseMaybe::False;
+    const DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
+    if (isOneOf(id, {BEAM_V_JUSTIFICATION, BEAM_H_JUSTIFICATION, STRUCTURAL_BEAM_END0_ELEVATION,
+                     STRUCTURAL_BEAM_END1_ELEVATION}) &&
+        structure && structure->fixesJustification(&instance))
+        return TrueFalseMaybe::False;
+    if (id == LIGHT_UTILIZATION_COEFFICIENT)
+        return isUtilizationComputed(instance) ? TrueFalseMaybe::False : s_goOn;
+    if (id == LIGHT_UTILIZATION_COEFFICIENT_COMPUTED) {
+        const FamilySymbol* type = instance.getComputedSymbol();
+        const Owner<ParameterValue> cache = type->getParameterValue(QRZ_LIGHT_PHOTOMETRIC_FILE_CACHE);
+        const Owner<ParameterValue> file = type->getParameterValue(QRZ_LIGHT_PHOTOMETRIC_FILE);
+        return is((cache && !cache->asString().empty()) || (file && hasPhotometricFile(file->asString())));
+    }
+    return id == ROOF_SLOPE ? TrueFalseMaybe::False : s_goOn;
+}
+
+}  // namespace
+
+bool FamilyInstance::isParameterModifiableImpl(ElementId id) const {
+    for (const FamilyRef* ref : m_refs)
+        if (const TrueFalseMaybe answer = ref ? ref->isParameterModifiable(this, id) : s_goOn; answer != s_goOn)
+            return answer == TrueFalseMaybe::True;
+    if (const EndParam param = getEndParam(id))
+        return canChangeEnd(*this, param) == TrueFalseMaybe::True;
+    for (const auto ask : {&canChangeFamilyParam, &canChangeByKind, &canChangeLevel, &canChangeHeight})
+        if (const TrueFalseMaybe answer = ask(*this, id); answer != s_goOn)
+            return answer == TrueFalseMaybe::True;
+    if (m_oFamInstUserData && !m_oFamInstUserData->isParameterModifiable(this, id))
+        return false;
+    // What the instance works out by itself can be changed where it can be read: the definition says if it is for show.
+    return InsertableInst::isParameterModifiableImpl(id) || !getErrFromParameterValue(getParameterValue(id));
+}
+
+bool FamilyInstance::isValidParameterValueImpl(ElementId id, const ParameterValue* value,
                                                Owner<FailureMessage>* failure) const {
-    A_NOT_BUILT("FamilyInstance::isValidParameterValueImpl");
-    return InsertableInst::isValidParameterValueImpl(paramId, value, failure);
+    constexpr int degrees = 15;
+    if (id != STRUCTURAL_BEND_DIR_ANGLE)
+        return InsertableInst::isValidParameterValueImpl(id, value, failure);
+    const double full = AUnits::getUniversalUnits(degrees, 360.0);
+    if (value->asDouble() - -full > s_tolerance && full - value->asDouble() > s_tolerance)
+        return true;
+    if (failure) {
+        const ADocument* doc = Element::getADocument();
+        failure->reset(new FailureMessage(GeneralFailures::EnterValueBetween));
+        (*failure)->setMessageStrings(formatAngle(doc, -full), formatAngle(doc, full));
+        (*failure)->setFailingElement(getId());
+    }
+    return false;
 }

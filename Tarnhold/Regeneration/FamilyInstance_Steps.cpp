@@ -14,6 +14,8 @@
 #include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/NotBuilt.h"
+#include "Parameters/CircularInstParams.h"
+#include "Parameters/FamInstValueSteps.h"
 #include "Placement/InsertableInstTrfRegenStep.h"
 #include "Regeneration/InstanceTypeSteps.h"
 #include "TovelDB/Document/ADocument.h"
@@ -78,6 +80,11 @@ void addFamilySteps(const FamilyInstance& instance, Steps* steps) {
     steps->append(new FamilyInstanceRoomBoundingUpdateStep(instance.getId()));
 }
 
+void addValueSteps(const FamilyInstance& instance, Steps* steps) {
+    createFamilyInstanceUpdateFormulasStep(&instance, steps);
+    createFamilyInstanceSetParamsFromInputSteps(&instance, steps);
+}
+
 void addUserDataSteps(const FamilyInstance& instance, Steps* steps) {
     if (const FamInstUserData* data = instance.getFamInstUserData())
         data->getDetermRegenSteps(&instance, steps);
@@ -128,6 +135,11 @@ void addHostCheckSteps(const FamilyInstance& instance, Steps* steps) {
         steps->append(new CheckPositionWRTHostStep(instance.getId()));
 }
 
+void addValueCheckSteps(const FamilyInstance& instance, Steps* steps) {
+    for (ElementId param : getElementTypeInstanceParamIds(&instance))
+        steps->append(new ValidateInstanceParamChangeForElementTypeStep(instance.getId(), param));
+}
+
 // In the order in which they are listed. Where steps do not depend on each other, they also run in it.
 constexpr void (*s_steps[])(const FamilyInstance&, Steps*) = {
     &addCurtainGridStep,
@@ -137,10 +149,12 @@ constexpr void (*s_steps[])(const FamilyInstance&, Steps*) = {
     &addPhaseStep,
     &addFittingSteps,
     &addFamilySteps,
+    &addValueSteps,
     &addUserDataSteps,
     &addCutOrderStep,
     &addTransformStep,
     &addHostCheckSteps,
+    &addValueCheckSteps,
 };
 
 }  // namespace
@@ -153,6 +167,8 @@ void FamilyInstance::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
     }
     for (auto addSteps : s_steps)
         addSteps(*this, steps);
+    if (Owner<RegenStep> step = createFamInstanceParamsStep())
+        steps->append(step.release());
     InsertableInst::getDetermRegenSteps(steps);
 }
 

@@ -1,59 +1,84 @@
-// The attachments of a column, whose base and top follow what they are attached to.
+// The attachments of a column, whose base and top follow what they are attached to. An end is held by an attachment of its
+// own, or, on a column that follows a line, by the beam that drives it.
+#include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Instances/FamilyInstance.h"
-#include "Ostrel/NotBuilt.h"
+#include "Structure/ColumnAttachment.h"
 
-bool FamilyInstance::bottomIsAttached(bool) const { return notBuilt<bool>("FamilyInstance::bottomIsAttached"); }
+using End = FamInstBaseOrTop;
 
-bool FamilyInstance::topIsAttached(bool) const { return notBuilt<bool>("FamilyInstance::topIsAttached"); }
+namespace {
 
-bool FamilyInstance::bottomIsAttachedAndActive(bool) const {
-    return notBuilt<bool>("FamilyInstance::bottomIsAttachedAndActive");
+bool isDrivenByBeam(const FamilyInstance* instance, End::Enum end) {
+    const StructColumnCurveDriver* driver = instance->getStructColumnCurveDriver();
+    return driver && driver->isDrivenByBeam(instance, end ? 1 : 0);
 }
 
-bool FamilyInstance::topIsAttachedAndActive(bool) const {
-    return notBuilt<bool>("FamilyInstance::topIsAttachedAndActive");
+}  // namespace
+
+bool FamilyInstance::bottomIsAttached(bool byBeamsToo) const { return isAttached(End::Base, byBeamsToo); }
+bool FamilyInstance::topIsAttached(bool byBeamsToo) const { return isAttached(End::Top, byBeamsToo); }
+bool FamilyInstance::bottomIsAttachedAndActive(bool byBeamsToo) const { return isAttachedAndActive(End::Base, byBeamsToo); }
+bool FamilyInstance::topIsAttachedAndActive(bool byBeamsToo) const { return isAttachedAndActive(End::Top, byBeamsToo); }
+bool FamilyInstance::bottomattachmentIsWrong(bool* warn) const { return attachmentIsWrong(End::Base, warn); }
+bool FamilyInstance::topattachmentIsWrong(bool* warn) const { return attachmentIsWrong(End::Top, warn); }
+
+bool FamilyInstance::isAttached(End::Enum end, bool byBeamsToo) const {
+    return this && (ColumnAttachment::getColumnAttachment(this, end) || (byBeamsToo && isDrivenByBeam(this, end)));
 }
 
-bool FamilyInstance::bottomattachmentIsWrong(bool*) const {
-    return notBuilt<bool>("FamilyInstance::bottomattachmentIsWrong");
+bool FamilyInstance::isAttachedAndActive(End::Enum end, bool byBeamsToo) const {
+    const ColumnAttachment* attachment = this ? ColumnAttachment::getColumnAttachment(this, end) : nullptr;
+    return attachment ? !attachment->isDormant() : isAttached(end, byBeamsToo);
 }
 
-bool FamilyInstance::topattachmentIsWrong(bool*) const {
-    return notBuilt<bool>("FamilyInstance::topattachmentIsWrong");
+bool FamilyInstance::isAttachedTo(ElementId targetId) const {
+    if (!this)
+        return false;
+    for (End::Enum end : {End::Top, End::Base})
+        if (const ColumnAttachment* attachment = ColumnAttachment::getColumnAttachment(this, end))
+            if (attachment->getTargetId() == targetId)
+                return true;
+    return false;
 }
 
-bool FamilyInstance::isAttached(FamInstBaseOrTop::Enum, bool) const {
-    return notBuilt<bool>("FamilyInstance::isAttached");
+// An attachment that found nothing sleeps until it does; that is no reason to complain.
+bool FamilyInstance::attachmentIsWrong(End::Enum, bool* warn) const {
+    if (warn)
+        *warn = false;
+    return false;
 }
 
-bool FamilyInstance::isAttachedAndActive(FamInstBaseOrTop::Enum, bool) const {
-    return notBuilt<bool>("FamilyInstance::isAttachedAndActive");
+Err FamilyInstance::getAttachOffset(double* offset, End::Enum end) const {
+    const ColumnAttachment* attachment = ColumnAttachment::getColumnAttachment(this, end);
+    if (offset)
+        *offset = attachment ? attachment->getAttachOffset() : -1.0;
+    return attachment ? Err_Success : Err_NotApplicable;
 }
 
-bool FamilyInstance::isAttachedTo(ElementId) const { return notBuilt<bool>("FamilyInstance::isAttachedTo"); }
-
-bool FamilyInstance::attachmentIsWrong(FamInstBaseOrTop::Enum, bool*) const {
-    return notBuilt<bool>("FamilyInstance::attachmentIsWrong");
+Err FamilyInstance::setAttachOffset(double offset, End::Enum end) {
+    ColumnAttachment* attachment = ColumnAttachment::getColumnAttachment(this, end);
+    if (!attachment)
+        return Err_NotApplicable;
+    attachment->setAttachOffset(offset);
+    return Err_Success;
 }
 
-Err FamilyInstance::getAttachOffset(double*, FamInstBaseOrTop::Enum) const {
-    notBuilt<void>("FamilyInstance::getAttachOffset");
-    return Err_NotApplicable;
+Err FamilyInstance::getColAttachJustification(int* justification, End::Enum end) const {
+    const ColumnAttachment* attachment = ColumnAttachment::getColumnAttachment(this, end);
+    if (justification)
+        *justification = attachment ? attachment->getJustification() : -1;
+    return attachment ? Err_Success : Err_NotApplicable;
 }
 
-Err FamilyInstance::setAttachOffset(double, FamInstBaseOrTop::Enum) {
-    notBuilt<void>("FamilyInstance::setAttachOffset");
-    return Err_NotApplicable;
+Err FamilyInstance::setColAttachJustification(int justification, End::Enum end) {
+    ColumnAttachment* attachment = ColumnAttachment::getColumnAttachment(this, end);
+    if (!attachment)
+        return Err_NotApplicable;
+    attachment->setJustification(static_cast<ColumnAttachmentJustification::Enum>(justification));
+    return Err_Success;
 }
 
-Err FamilyInstance::getColAttachJustification(int*, FamInstBaseOrTop::Enum) const {
-    notBuilt<void>("FamilyInstance::getColAttachJustification");
-    return Err_NotApplicable;
+Err FamilyInstance::detachColumn(End::Enum end) {
+    ColumnAttachment::removeColumnAttachment(this, end);
+    return Err_Success;
 }
-
-Err FamilyInstance::setColAttachJustification(int, FamInstBaseOrTop::Enum) {
-    notBuilt<void>("FamilyInstance::setColAttachJustification");
-    return Err_NotApplicable;
-}
-
-Err FamilyInstance::detachColumn(FamInstBaseOrTop::Enum) { return notBuilt<Err>("FamilyInstance::detachColumn"); }

@@ -16,6 +16,7 @@ struct FailureCallbackType {
         ResetSlantedColumnOffsets = 74,  // Resets the end offsets of a slanted column (ResetSlantedColumnOffsets)
         RemoveExpression = 76,           // Removes formulas (RemoveExpression)
         RemoveEndReference = 82,         // Removes an end reference (RemoveEndReference)
+        ResetInstParamToDefault = 83,    // Gives an instance the value of its type (ResetInstParamToDefault)
     };
 };
 

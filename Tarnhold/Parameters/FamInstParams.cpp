@@ -1,0 +1,115 @@
+#define A_SOURCE "Elem\\FamInstHelpers\\FamInstParams"
+#include "Parameters/FamInstParams.h"
+
+#include "Family/Family.h"
+#include "Formex/Face.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Datums/Level.h"
+#include "Kernova/Instances/PointOnFaceDriver.h"
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Project/Options.h"
+#include "Types/FamilySymbol.h"
+
+#include <cmath>
+#include <filesystem>
+
+namespace {
+
+constexpr double s_tolerance = 1e-9;
+
+// Upright planes let an instance be moved up and down, as far as the face goes along.
+bool isWorkPlaneVertical(const FamilyInstance& instance) {
+    XYZ normal, origin;
+    if (instance.getSketchPlaneParams(&origin, &normal))
+        instance.getInstZAxis(&normal);
+    if (std::abs(normal.z) >= s_tolerance)
+        return false;
+    const PointOnFaceDriver* driver = instance.getPointOnFaceDriver();
+    if (!driver || driver->isFree())
+        return true;
+    const Face* face = nullptr;
+    Trf frame;
+    if (driver->getData(instance.Element::getADocument(), &face, nullptr, &frame) || !face) {
+        A_WARN("Bad PointOnFaceDriver");
+        return false;
+    }
+    return std::abs(vecDot(frame.getZ(), XYZ(0, 0, 1))) < s_tolerance;
+}
+
+}  // namespace
+
+Err getInstanceParam(const FamilyInstance* instance, ElementId paramId, ParamStorage* value) {
+    const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
+    if (!type || !type->getParams().lookup(paramId))
+        return Err_NotApplicable;
+    const FamilyParams& params = type->getParams();
+    if (!params.isInstanceParam(paramId))
+        return Err_NotInstanceParameter;
+    const bool isMeasured = params.isReportingParam(paramId) || params.isReportingParamRelated(paramId);
+    if (!isMeasured && !instance->getInstanceParams().getParam_(paramId, value))
+        return Err_Success;
+    return params.getParam_(paramId, value) ? Err_NotApplicable : Err_Success;
+}
+
+bool showsWorkPlaneElevation(const FamilyInstance* instance) {
+    if (!instance->isWorkPlaneBasedInst())
+        return false;
+    const Family* family = instance->getFamInstFamily();
+    if (!family)
+        A_WARN("No family");
+    return family && family->hasGenericHost();
+}
+
+Err calcWorkPlaneElevation(const FamilyInstance* instance, double* elevation, bool* isVertical) {
+    if (elevation)
+        *elevation = 0.0;
+    if (isVertical)
+        *isVertical = false;
+    if (!instance->isWorkPlaneBasedInst()) {
+        A_WARN("Not a workplane-based instance");
+        return Err_Failure;
+    }
+    const Owner<ParameterValue> levelId = instance->getParameterValue(INSTANCE_SCHEDULE_ONLY_LEVEL_PARAM);
+    const Level* level = getErrFromParameterValue(levelId)
+                             ? nullptr
+                             : instance->Element::getADocument()->getElementAs<Level>(levelId->asElementId());
+    if (!level)
+        return Err_NotApplicable;
+    if (elevation) {
+        XYZ origin;
+        instance->getInstanceOrigin(&origin);
+        *elevation = origin.z - level->getElevation();
+    }
+    if (isVertical)
+        *isVertical = isWorkPlaneVertical(*instance);
+    return Err_Success;
+}
+
+StructuralInstanceUsage::Enum getAllowedUsage(const FamilyInstance* instance, StructuralInstanceUsage::Enum usage) {
+    using Usage = StructuralInstanceUsage;
+    switch (instance->getStructType()) {
+        case StructuralType::Beam:
+            return (usage >= Usage::Rank3 && usage <= Usage::Other) || usage == Usage::Dominant ||
+                           (usage == Usage::TrussBeam && instance->isTrussMember())
+                       ? usage
+                       : Usage::Other;
+        case StructuralType::Brace:
+            return usage == Usage::Other || usage == Usage::Brace || usage == Usage::BraceOther ||
+                           (usage == Usage::TrussBrace && instance->isTrussMember())
+                       ? usage
+                       : Usage::Other;
+        default: return usage;
+    }
+}
+
+bool hasPhotometricFile(const AString& name) {
+    const std::filesystem::path file(std::string(name.c_str()) + ".ies");
+    const AString& folder = getOptions().m_photometricFolder;
+    std::error_code ignored;
+    return !name.empty() && !folder.empty() && !file.has_parent_path() && !name.contains("\\") &&
+           std::filesystem::is_regular_file(std::filesystem::path(folder.c_str()) / file, ignored);
+}

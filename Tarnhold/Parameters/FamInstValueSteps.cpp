@@ -1,0 +1,271 @@
+#define A_SOURCE "Elem\\FamInstParamsRegen"
+#include "Parameters/FamInstValueSteps.h"
+
+#include "Instances/FamilyInstance.h"
+#include "Loading/FamilyLoadFailures.h"
+#include "Ostrel/DbgWarn.h"
+#include "Parameters/CircularInstParams.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParamValues.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/PostedWarning.h"
+#include "Types/FamilySymbol.h"
+
+namespace {
+
+constexpr int s_pipeFittingWarning = 57;
+
+const FamilyInstance* getInstance(const ControlledConstDocAccess& access, ElementId id) {
+    return access.getDocument()->getElementAs<FamilyInstance>(id);
+}
+
+bool hasInstanceParam(const FamilyParams& params) { return !params.listFamParams(false, true).empty(); }
+
+// Trusses have members whose parameters are called alike.
+int getDuplicateMode(const FamilyInstance& instance) {
+    return instance.getCategoryId() == OST_Truss ? enIgnoreDuplicateNamesWarning::IgnoreForTruss
+                                                 : enIgnoreDuplicateNamesWarning::Warn;
+}
+
+void setOrAdd(const FamilyInstance& instance, FamilyParams* params, ElementId id, const ParamStorage& value) {
+    if (params->lookup(id))
+        params->setParam(id, value);
+    else
+        params->addParam(instance.Element::getADocument(), id, value, getDuplicateMode(instance));
+}
+
+// ---- The formulas of one instance --------------------------------------------------------------------------------
+
+class FormulaRun {
+public:
+    FormulaRun(FamilyInstance& instance, const FamilySymbol& type)
+        : m_instance(instance), m_type(type), m_doc(instance.Element::getADocument()), m_values(type.getParams()) {}
+
+    void execute() {
+        collectValues();
+        const Err err =
+            m_values.updateParamsForFormulas(m_doc, ElementId(), m_type.getSymbolFamilyId(), nullptr);
+        if (err == Err_LookupTableFailed && !m_doc->isLoading())
+            postMissingTable();
+        if (!isAnythingNew())
+            return;
+        fillInput();
+        if (m_instance.getCategoryId() == OST_PipeFitting)
+            updateFittingWarning();
+    }
+
+private:
+    // What the instance is says more than what its type says; what is asked for, most.
+    void collectValues() {
+        m_values.setOrAddParams(m_doc, m_instance.getInstanceParams());
+        kvo::Set<ElementId> builtIn;
+        m_instance.getBuiltInInstanceParamIds(&builtIn);
+        for (ElementId id : builtIn) {
+            ParamStorage value;
+            if (getParamDef(m_doc, id) && !getParamValue(&m_instance, id, &value))
+                setOrAdd(m_instance, &m_values, id, value);
+        }
+        m_values.setOrAddParams(m_doc, m_instance.getInputInstanceParams());
+    }
+
+    template <class Visit>
+    bool visitOwnParams(Visit&& visit) const {  // until the visit answers true
+        for (int i = 0; i < m_values.getNumNamedParams(); ++i) {
+            const FamilyParam& param = m_values[i];
+            if (m_type.getParams().isInstanceParam(param.m_id) && !m_instance.isBuiltInInstanceParam(param.m_id) &&
+                visit(param))
+                return true;
+        }
+        return false;
+    }
+
+    bool isAnythingNew() const {
+        return visitOwnParams([&](const FamilyParam& param) {
+            ParamStorage value;
+            return m_instance.getInstanceParams().getParam_(param.m_id, &value) || !(value == param.m_value);
+        });
+    }
+
+    void fillInput() {
+        FamilyParams& input = *m_instance.getInputInstanceParamsForWrite();
+        input.assign(FamilyParams());
+        visitOwnParams([&](const FamilyParam& param) {
+            if (getParamDef(m_doc, param.m_id))
+                input.addParam(m_doc, param.m_id, param.m_value, getDuplicateMode(m_instance));
+            else
+                A_WARN("missing ParamDef");
+            return false;
+        });
+    }
+
+    void postMissingTable() const {
+        Owner<FailureMessage> message(new FailureMessage(FamilyLoadFailures::SizeTableMissing));
+        message->setMessageString(m_type.getFullName());
+        message->setRefsToShow(m_instance.getId());
+        m_doc->postFailure(std::move(message));
+    }
+
+    void updateFittingWarning() {
+        FamilyParams& input = *m_instance.getInputInstanceParamsForWrite();
+        input.updateParamsForFormulas(m_doc, ElementId(), m_type.getSymbolFamilyId(), nullptr);
+        ParamStorage flag;
+        const Err err = input.getParam_(PIPE_FITTING_WARNING_FLAG, &flag);
+        if (err == Err_Success || err == Err_NoValue)
+            BasicWarning(s_pipeFittingWarning, m_instance.getId()).updateWarning(m_doc, flag.getInt() != 0);
+    }
+
+    FamilyInstance& m_instance;
+    const FamilySymbol& m_type;
+    ADocument* m_doc;
+    FamilyParams m_values;
+};
+
+template <class T>
+Err setInput(FamilyInstance* instance, ElementId param, const T& value) {
+    if (!instance) {
+        A_WARN("Where is the FamilyInstance?");
+        return Err_Failure;
+    }
+    const FamilySymbol* type = instance->getComputedSymbol();
+    if (!type) {
+        A_WARN("Where is the FamilySymbol?");
+        return Err_Failure;
+    }
+    if (!type->getParams().isInstanceParam(param))
+        return Err_NotApplicable;
+    setOrAdd(*instance, instance->getInputInstanceParamsForWrite(), param, ParamStorage(value));
+    instance->markAtomTouched(AtomType::InstanceParamInput, param);
+    return Err_Success;
+}
+
+}  // namespace
+
+void createFamilyInstanceUpdateFormulasStep(const FamilyInstance* instance, Arr<RegenStep*>* steps) {
+    const FamilySymbol* type = instance->getComputedSymbol();
+    if (type && hasInstanceParam(type->getParams()))
+        steps->append(new FamilyInstanceUpdateFormulasStep(instance->getId()));
+}
+
+void createFamilyInstanceSetParamsFromInputSteps(const FamilyInstance* instance, Arr<RegenStep*>* steps) {
+    if (const FamilySymbol* type = instance->getComputedSymbol())
+        for (ElementId param : type->getParams().listFamParams(false, true))
+            steps->append(new FamilyInstanceSetParamsFromInputStep(instance->getId(), param));
+}
+
+// ---- The formulas ------------------------------------------------------------------------------------------------
+
+Err FamilyInstanceUpdateFormulasStep::executeOrGetParents(const ControlledDocAccess& access, Arr<Atom>* parents) {
+    auto* instance = access.getDocument()->getElementAs<FamilyInstance>(getElementId());
+    const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
+    if (!type)
+        return Err_Success;
+    if (!parents) {
+        if (!isAboutToDoNothing(access, nullptr, nullptr))
+            FormulaRun(*instance, *type).execute();
+        return Err_Success;
+    }
+    bool hasTypeParam = false;
+    const FamilyParams& params = type->getParams();
+    for (int i = 0; i < params.getNumNamedParams(); ++i) {
+        const ElementId param = params[i].m_id;
+        if (params[i].m_isInstance) {
+            parents->append(Atom(AtomType::InstanceParamInput, instance->getId(), param.getInt()));
+            instance->getAtomsDrivingBuiltInInstanceParam(param, parents);
+        } else {
+            parents->append(Atom(AtomType::Param, type->getId(), param.getInt()));
+            hasTypeParam = true;
+        }
+    }
+    parents->append(Atom(AtomType::TypeInUse, instance->getId()));
+    parents->append(Atom(AtomType::FamilyReload, instance->getId()));
+    if (hasTypeParam)
+        parents->append(Atom(AtomType::TypeParams, type->getId()));
+    return Err_Success;
+}
+
+bool FamilyInstanceUpdateFormulasStep::isAboutToDoNothing(const ControlledConstDocAccess& access, const kvo::Set<Atom>*,
+                                                          Owner<IsAboutToDoNothingData>*) const {
+    const FamilyInstance* instance = getInstance(access, getElementId());
+    const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
+    if (!type)
+        return true;
+    if (instance->getInputInstanceParams().getNumNamedParams() > 0)
+        return false;
+    const FamilyParams& params = type->getParams();
+    for (int i = 0; i < params.getNumNamedParams(); ++i) {
+        bool isInstance = false, isDrivenByFormula = false;
+        params.getNamedParam(access.getDocument(), i, nullptr, &isInstance, &isDrivenByFormula);
+        if (isInstance && isDrivenByFormula)
+            return false;
+    }
+    return true;
+}
+
+// ---- One value ---------------------------------------------------------------------------------------------------
+
+Err FamilyInstanceSetParamsFromInputStep::executeOrGetParents(const ControlledDocAccess& access, Arr<Atom>* parents) {
+    const ElementId param(getAtom().getOtherData());
+    if (!parents)
+        return setInstanceParamFromInput(access, getElementId(), param, false);
+    parents->append(Atom(AtomType::InstanceFormulas, getElementId()));
+    parents->append(Atom(AtomType::InstanceParamCheck, getElementId(), param.getInt()));
+    return Err_Success;
+}
+
+bool FamilyInstanceSetParamsFromInputStep::isAboutToDoNothing(const ControlledConstDocAccess& access,
+                                                              const kvo::Set<Atom>*,
+                                                              Owner<IsAboutToDoNothingData>*) const {
+    const ElementId param(getAtom().getOtherData());
+    const FamilyInstance* instance = getInstance(access, getElementId());
+    const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
+    ParamStorage asked, current;
+    if (!type || !type->getParams().isInstanceParam(param) || instance->getInputInstanceParams().getParam_(param, &asked))
+        return true;
+    return !instance->getInstanceParams().getParam_(param, &current) && current == asked;
+}
+
+Err setInstanceParamFromInput(const ControlledDocAccess& access, ElementId instanceId, ElementId param, bool recompute) {
+    auto* instance = access.getDocument()->getElementAs<FamilyInstance>(instanceId);
+    if (!instance) {
+        A_WARN("Where is the FamilyInstance?");
+        return Err_Failure;
+    }
+    const FamilySymbol* type = instance->getComputedSymbol();
+    if (!type) {
+        A_WARN("Where is the FamilySymbol?");
+        return Err_Failure;
+    }
+    ParamStorage asked, current;
+    if (!type->getParams().isInstanceParam(param) || instParamHasCircularRefs(instance, param, recompute) ||
+        instance->getInputInstanceParams().getParam_(param, &asked))
+        return Err_Success;
+    if (instance->getInstanceParams().getParam_(param, &current) || !(current == asked))
+        setOrAdd(*instance, instance->getInstanceParamsForWrite(), param, asked);
+    return Err_Success;
+}
+
+void forceSetInstanceParamsFromInput(FamilyInstance* instance) {
+    const FamilySymbol* type = instance->getComputedSymbol();
+    if (!type)
+        return;
+    for (ElementId param : type->getParams().listFamParams(false, true))
+        setInstanceParamFromInput(instance->Element::getADocument(), instance->getId(), param, true);
+}
+
+Err setInputInstanceParam(FamilyInstance* instance, ElementId param, int value) {
+    return setInput(instance, param, value);
+}
+Err setInputInstanceParam(FamilyInstance* instance, ElementId param, double value) {
+    return setInput(instance, param, value);
+}
+Err setInputInstanceParam(FamilyInstance* instance, ElementId param, ElementId value) {
+    return setInput(instance, param, value);
+}
+Err setInputInstanceParam(FamilyInstance* instance, ElementId param, const AString& value) {
+    return setInput(instance, param, value);
+}
