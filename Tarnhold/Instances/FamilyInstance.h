@@ -19,6 +19,7 @@
 #include "Types/TypeEnumerations.h"
 
 #include <memory>
+#include <optional>
 
 class CurveDriver;
 class CurvedBeamGStep;
@@ -51,6 +52,7 @@ class StructColumnCurveDriver;
 class StructCurveDriverBase;
 class Surface;
 class SweptProfile;
+class VWall;
 
 class FamilyInstance : public InsertableInst {
     A_CLASS(FamilyInstance)
@@ -626,6 +628,18 @@ private:
     bool adaptConnectors(ElementId newTypeId, bool hasConnectors);
     Err moveToWorkPlane(ADocument* doc);
     Err moveToLevel();
+
+    // Moving, by what is moved and by how the instance stands. Nothing: not a handle.
+    bool moveLeaders(const XYZ& step, const Pick& pick);
+    std::optional<Err> moveHandle(const XYZ& step, const Pick& pick, Arr<Atom>* atoms);
+    bool dragHandle(int handle, const XYZ& step);
+    void moveInHost(const XYZ& step, const DirFlags& directions, Arr<Atom>* atoms);
+    void slideAlongWall(const VWall& wall, const XYZ& step);
+    void moveFreely(const XYZ& step, const DirFlags& directions, Arr<Atom>* atoms);
+    bool moveOnHostFace(const XYZ& step);
+    void moveOnWorkPlane(const XYZ& step, const DirFlags& directions, Arr<Atom>* atoms);
+    void moveDrivingCurve(const XYZ& step, Arr<Atom>* atoms);
+    void trfPlaceMarks(const Trf& trf);  // the reference point and the place in a grid
 
     // The choice of the computed type; the atom is that of the step that asks, or null.
     void makeSymbolConsistentMakeAdjustment(ADocument* doc, ElementId* oldId, ElementId* newId, const Atom* atom);

@@ -1,10 +1,395 @@
-// Moving, turning and mirroring an instance together with others.
+#define A_SOURCE "Elem\\FamInstHelpers\\FamInstMoveHelper"
+#include "Placement/FamInstMoveHelper.h"
+
+#include "Annora/Leader.h"
+#include "CurveDrivers/FamInstCurveDriver.h"
+#include "Family/Family.h"
+#include "Hosting/InplaceInsertionHelper.h"
 #include "Instances/FamilyInstance.h"
-#include "Ostrel/NotBuilt.h"
+#include "Instances/InstanceKinds.h"
+#include "Instances/RelToGridPosInfo.h"
+#include "Kernova/Curves/CDUtil.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Instances/FamInstUserData.h"
+#include "Kernova/Instances/PointOnFaceDriver.h"
+#include "Mullara/DLLAccess_Mullara.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/MakeOnce.h"
+#include "Pictal/GCurve.h"
+#include "Pictal/Pick.h"
+#include "Placement/SnapReferences.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/WriteAccess.h"
+#include "TovelDB/Views/DBView.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/FaceWall.h"
+#include "Wallix/HostObj.h"
+#include "Wallix/VWall.h"
+
+#include <cmath>
+
+namespace {
+
+bool contains(const kvo::Set<ElementId>& ids, ElementId id) { return id.isValid() && ids.contains(id); }
+
+}  // namespace
+
+FamilyInstanceMoveHelper::FamilyInstanceMoveHelper(FamilyInstance* instance)
+    : InstanceMoveHelper(instance), m_instance(instance) {}
 
 MoveHelper* FamilyInstance::getMoveHelper() {
-    A_NOT_BUILT("FamilyInstance::getMoveHelper");
-    return InsertableInst::getMoveHelper();
+    return makeOnce<FamilyInstanceMoveHelper>(m_oMoveHelper, this);
 }
 
 const MoveHelper* FamilyInstance::getMoveHelper() const { return const_cast<FamilyInstance*>(this)->getMoveHelper(); }
+
+// ---- Questions ---------------------------------------------------------------------------------------------------
+
+bool FamilyInstanceMoveHelper::isHostedInsert() const {
+    const FamilySymbol* type = m_instance->getComputedSymbol();
+    const Element* host = m_instance->getHostElem();
+    return (!type || !type->isStandAlone()) && !asKindOf<const FamilyInstance>(host) && !asKindOf<const FaceWall>(host);
+}
+
+bool FamilyInstanceMoveHelper::movesWithLevel() const { return !m_instance || !m_instance->isCurveDrivenColumn(); }
+
+bool FamilyInstanceMoveHelper::getReferencePointTrf(Trf* trf) const {
+    if (m_instance)
+        getRefPntTrf(m_instance, trf);
+    return m_instance;
+}
+
+void FamilyInstanceMoveHelper::touchPlace() const {
+    m_instance->markAtomTouched(AtomType::RefDirection);
+    for (int axis = 0; axis < 3; ++axis)
+        m_instance->markAtomTouched(AtomType::OriginCoordinate, axis);
+}
+
+// ---- What follows something that is moved with it ----------------------------------------------------------------
+
+namespace {
+
+// The element that says where the instance is; -1 for one that stands by itself.
+ElementId getCarrierId(const FamilyInstance& instance, const Family& family) {
+    const Element* host = instance.getHostElem();
+    const bool isInGrid = instance.shouldUsePosRelToGrid(nullptr, nullptr, nullptr, nullptr);
+    const bool isCarried = !family.isStandAlone() || asKindOf<const FamilyInstance>(host) ||
+                           asKindOf<const FaceWall>(host) || instance.isJoistSystemBeam() || instance.isTrussMember() ||
+                           isInGrid;
+    return isCarried ? instance.getHostId() : ElementId();
+}
+
+bool isCarrierMoved(const FamilyInstance& instance, ElementId carrierId, const MovePickPredicate& moved) {
+    if (moved.isMoved(carrierId))
+        return true;
+    const Element* carrier = instance.Element::getADocument()->getElement(carrierId);
+    ElementId group;
+    if (!carrier)
+        return false;
+    if (carrier->isElementGroupMember(false, &group) && moved.isMoved(group))
+        return true;
+    const auto* host = asKindOf<const HostObj>(carrier);
+    const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
+    const ElementId panelCarrier = host && host->isHostPanel_() && grids ? grids->getPanelCarrierId(host) : ElementId();
+    return panelCarrier.isValid() && moved.isMoved(panelCarrier);
+}
+
+// A level lifts the instance; in plan it goes its own way.
+void keepInPlan(SuppressGenTrfArgs* args) { args->moveVector[2] = 0.0; }
+
+}  // namespace
+
+bool FamilyInstanceMoveHelper::shouldSuppressGenTrfImpl(const Pick* pick, const MovePickPredicate& moved,
+                                                        SuppressGenTrfArgs* args) const {
+    const bool isMirror = args && args->isMirror;
+    const bool hasVector = args && args->moveVector;
+    const ADocument* doc = m_instance->Element::getADocument();
+    const Family* family = m_instance->getFamInstFamily();
+    if (!family) {
+        A_WARN("No family");
+        return true;
+    }
+    const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
+    if (grids && isMullion(m_instance)) {
+        const Pick whole = m_instance->getWholeElementPick();
+        Arr<Pick> picks;
+        if (const Arr<const Pick*>* all = moved.getMovedPicks())
+            for (const Pick* other : *all)
+                picks.append(*other);
+        if (grids->shouldSuppressMullionTrf(m_instance, picks, pick ? *pick : whole))
+            return true;
+    }
+    if (m_instance->getSuperInstanceId().isValid() && moved.isMoved(m_instance->getSuperInstanceId()))
+        return true;
+    const ElementId carrier = getCarrierId(*m_instance, *family);
+    if (carrier.isValid() && !isMirror && isCarrierMoved(*m_instance, carrier, moved))
+        return true;
+    if (family->isInPlace() && moved.isMoved(family->getId()))
+        return !isMirror;
+    if (const PointOnFaceDriver* driver = m_instance->getPointOnFaceDriver())
+        return !isMirror && moved.isMoved(driver->getGeomRef().getElementId());
+
+    ElementId below = m_instance->isWorkPlaneBasedInst() ? ElementId() : m_instance->getFreeFamilyHostId();
+    if (!below.isValid() && movesWithLevel())
+        below = m_instance->getAssocLevelId();
+    if (!isMirror && hasVector && below.isValid() && moved.isMoved(below))
+        keepInPlan(args);
+    if (!isMirror) {
+        const GenFamInstCurveDriver* driver = m_instance->getGenFamInstCurveDriver();
+        ElementId plane;
+        if (driver && !m_instance->hasComputedSketchPlane())
+            plane = m_instance->getAssocSketchPlaneId();
+        else if (m_instance->isWorkPlaneBasedInst() && args && !hasVector)
+            plane = m_instance->getFreeFamilyHostId();
+        if (plane.isValid() && moved.isMoved(plane))
+            return true;
+        const auto* sketchPlane = doc->getElementAs<SketchPlane>(plane);
+        const ElementId reference = sketchPlane ? sketchPlane->getRefElemId_() : ElementId();
+        if (reference.isValid() && moved.isMoved(reference)) {
+            const Element* element = doc->getElement(reference);
+            if (!hasVector || !element || element->getCategoryId() != OST_Levels)
+                return true;
+            keepInPlan(args);
+        }
+    }
+    if (FamilyUtil::isRailingSupport(m_instance) && moved.isMoved(m_instance->getOwnerElemId()))
+        return true;
+    return InstanceMoveHelper::shouldSuppressGenTrfImpl(pick, moved, args);
+}
+
+// ---- Transforming ------------------------------------------------------------------------------------------------
+
+template <class Ids>
+FamilyInstanceMoveHelper::MirrorTest FamilyInstanceMoveHelper::testMirror(const Ids& ids, Trf* trf) const {
+    MirrorTest test;
+    bool mirrored = false;
+    test.isReflection = trf->isConformal(nullptr, &mirrored) && mirrored;
+    const Family* family = m_instance->getFamInstFamily();
+    if (!test.isReflection || !family)
+        return test;
+    if (!family->isInPlace()) {
+        test.flips = m_instance->getCategoryId() != OST_Truss;
+    } else if (ids.contains(family->getId())) {
+        const Trf own = m_instance->getTrf();
+        *trf = *trf * own * trf->invert() * own.invert();
+    } else {
+        test.flips = true;
+    }
+    return test;
+}
+template FamilyInstanceMoveHelper::MirrorTest FamilyInstanceMoveHelper::testMirror(const kvo::Set<ElementId>&, Trf*) const;
+
+Err FamilyInstanceMoveHelper::transformWithIds(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) {
+    if (!m_instance || m_instance->isImmobile() || contains(ids, m_instance->getSuperInstanceId()))
+        return Err_Success;
+    if (m_instance->getCurveDriver())
+        return transformWithCurve(trf, ids, atoms);
+    const Err err = isHostedInsert() ? transformInHost(trf, ids, atoms) : transformFree(trf, ids, atoms);
+    if (!atoms && m_instance->hasLeaders())
+        m_instance->transformLeaders(trf);
+    return err;
+}
+
+Err FamilyInstanceMoveHelper::transformInHost(Trf trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) {
+    if (atoms) {
+        atoms->append(Atom(AtomType::HostParam, m_instance->getId()));
+        if (m_instance->canMoveElevation())
+            atoms->append(Atom(AtomType::Elevation, m_instance->getId()));
+        return Err_Success;
+    }
+    const MirrorTest mirror = testMirror(ids, &trf);
+    Trf done;
+    bool follows = true;
+    const auto* wall = asKindOf<const VWall>(m_instance->getHostElem());
+    if (const GCurve* curve = wall ? wall->getCurve_() : nullptr) {
+        XYZ from;
+        curve->evaluate(m_instance->getHostParam(), false, &from);
+        XYZ step = trf.mapPoint(from) - from;
+        SuppressGenTrfArgs args;
+        args.moveVector = step.data();
+        follows = shouldSuppressGenTrf(nullptr, PickIsMemberOfElementIdSet(ids), &args);
+        double param = 0.0;
+        XYZ to;
+        if (!follows && !curve->projectPoint(from + step, &to, &param)) {
+            m_instance->setHostParam(param);
+            if (m_instance->canMoveElevation() && step.z != 0.0)
+                m_instance->setElevation(m_instance->getElevation() + step.z);
+            const XYZ x(1, 0, 0), up(0, 0, 1);
+            Trf::findRigidBodyTrf(from, x, up, to, x, up, &done);
+        }
+    }
+    if (mirror.flips) {
+        m_instance->flipY();
+        if (follows)
+            done = trf;
+    }
+    m_instance->trfRefPnt(done);
+    m_instance->trfPosRelToGrid(done);
+    return Err_Success;
+}
+
+// The instance leaves its work plane, and finds it again when it comes to rest there.
+void FamilyInstanceMoveHelper::detachAndTransform(const Trf& trf) {
+    m_instance->detachFromWorkPlane(false);
+    XYZ origin, direction, axis;
+    m_instance->getInstanceOrigin(&origin, true);
+    m_instance->getRefDir(&direction);
+    m_instance->getZAxis(&axis);
+    m_instance->setInstanceOrigin(trf.mapPoint(origin), true);
+    m_instance->setRefDir(trf.mapVector(direction).unit(), true);
+    if (!isVerticalInstance(m_instance))
+        m_instance->setZAxis(trf.mapVector(axis).unit());
+}
+
+Err FamilyInstanceMoveHelper::transformFree(Trf trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) {
+    if (atoms) {
+        if (m_instance->touchesAtomInstanceParamsOnOriginChange())
+            atoms->append(Atom(AtomType::InstancePlacement, m_instance->getId()));
+        atoms->append(Atom(AtomType::RefDirection, m_instance->getId()));
+        for (int axis = 0; axis < 3; ++axis)
+            atoms->append(Atom(AtomType::OriginCoordinate, m_instance->getId(), axis));
+        return Err_Success;
+    }
+    const bool isHostMoved = contains(ids, m_instance->getHostId());
+    const bool isOnPlane = m_instance->isWorkPlaneBasedInst();
+    m_instance->trfRefPnt(trf);
+    const MirrorTest mirror = testMirror(ids, &trf);
+    if (mirror.flips)
+        m_instance->clearPosRelToGrid(false, nullptr);
+    else if (!isHostMoved)
+        m_instance->trfPosRelToGrid(trf);
+
+    XYZ origin;
+    m_instance->getInstanceOrigin(&origin, !isOnPlane);
+    XYZ step = trf.mapPoint(origin) - origin;
+    SuppressGenTrfArgs args;
+    args.moveVector = step.data();
+    args.isMirror = mirror.isReflection;
+    const bool follows = shouldSuppressGenTrf(nullptr, PickIsMemberOfElementIdSet(ids), &args);
+    if (follows && !mirror.isReflection)
+        step = XYZ();
+    const bool isTransformed = !follows || mirror.isReflection;
+    if (isOnPlane && isTransformed) {
+        detachAndTransform(trf);
+    } else if (!isOnPlane) {
+        if (vecLength(step) > 0.0)
+            m_instance->setInstanceOrigin(origin + step, true);
+        XYZ direction, axis;
+        m_instance->getNonModifiedRefDir(&direction);
+        m_instance->getZAxis(&axis);
+        if (isTransformed && !trf.isTranslation()) {
+            m_instance->setRefDir(trf.mapVector(direction).unit(), false);
+            m_instance->setZAxis(trf.mapVector(axis).unit());
+        }
+    }
+    touchPlace();
+    if (mirror.flips)
+        m_instance->flipY();
+    if (mirror.isReflection && isHostMoved && m_instance->getInplaceInsertionHelperForWrite()) {
+        m_instance->preTouch();
+        m_instance->getInplaceInsertionHelperForWrite()->flipMirrored();
+    }
+    return Err_Success;
+}
+
+Err FamilyInstanceMoveHelper::transformWithCurve(Trf trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) {
+    bool isMirror = false;
+    isMirror = trf.isConformal(nullptr, &isMirror) && isMirror;
+    const bool isPlaneMoved = contains(ids, m_instance->getAssocSketchPlaneId());
+    const bool hasOwnPlane = m_instance->hasComputedSketchPlane();
+    if (m_instance->isJoistSystemBeam() && contains(ids, m_instance->getHostId())) {
+        if (!isMirror)
+            return Err_Success;
+    } else if (isPlaneMoved) {
+        if (!isMirror && !hasOwnPlane)
+            return Err_Success;
+        if (isMirror && !atoms)
+            m_instance->flipY();
+    } else if (isMirror && !atoms && !m_instance->isCurveDrivenColumn()) {
+        m_instance->flipY();
+    }
+    return transform(trf, atoms);
+}
+
+Err FamilyInstanceMoveHelper::transform(const Trf& trf, Arr<Atom>* atoms) {
+    if (!m_instance->getCurveDriver()) {
+        A_WARN("Caller should use transformWithIds instead of transform.");
+        return Err_Success;
+    }
+    if (atoms) {
+        atoms->append(Atom(AtomType::Curve, m_instance->getId()));
+        return Err_Success;
+    }
+    m_instance->trfRefPnt(trf);
+    m_instance->trfPosRelToGrid(trf);
+    CDUtil::transformCurve(m_instance, trf);
+    bool isMirror = false;
+    if (trf.isConformal(nullptr, &isMirror) && isMirror) {
+        m_instance->preTouch();
+        m_instance->getCurveDriverForWrite()->flipSideJoinSides(m_instance, nullptr);
+    }
+    if (m_instance->hasLeaders())
+        m_instance->transformLeaders(trf);
+    return Err_Success;
+}
+
+// ---- Around a move -----------------------------------------------------------------------------------------------
+
+void FamilyInstanceMoveHelper::addMoveAtoms(const Pick& pick, Arr<Atom>* atoms) const {
+    const Family* family = m_instance->getFamInstFamily();
+    if (!family) {
+        A_WARN("No family");
+        return;
+    }
+    const ElementId id = m_instance->getId();
+    const CurveDriver* driver = m_instance->getCurveDriver();
+    const Element* host = m_instance->getHostElem();
+    atoms->append(Atom(AtomType::TypeInUse, id));
+    if (!family->isInPlace() && !driver && !isHandlePick(m_instance, pick))
+        atoms->append(Atom(AtomType::SettledType, id));
+    if (driver)
+        atoms->append(Atom(AtomType::CurveSketchPlane, id));
+    else if (host && isHostedInsert() && !isStandaloneCurtainPanel(m_instance))
+        m_instance->applyPosRelToGrid(nullptr, atoms);
+    if (m_instance->getPointOnFaceDriver())
+        atoms->append(Atom(AtomType::PointOnFace, id));
+    else if (m_instance->isWorkPlaneBasedInst() && m_instance->getFreeFamilyHostId().isValid())
+        atoms->append(Atom(AtomType::SketchPlane, m_instance->getFreeFamilyHostId()));
+}
+
+void FamilyInstanceMoveHelper::preMoveUpdate(ADocument* doc, const Arr<Pick*>& picks, const kvo::Set<ElementId>* ids,
+                                             const Pick& pick) {
+    if (!pick.isElement())
+        return;
+    if (m_instance->useOffsetPos())
+        m_instance->clearOffsetPos();
+    if (FamInstUserData* data = m_instance->getFamInstUserData()) {
+        Arr<const Pick*> all;
+        for (const Pick* other : picks)
+            all.append(other);
+        kvo::Set<ElementId> moved = ids ? *ids : kvo::Set<ElementId>();
+        data->preMoveUpdateIfNeeded(doc, all, &moved, pick, FamInstUserData::Access(m_instance, data));
+    }
+}
+
+Err FamilyInstanceMoveHelper::updateAfterMove(ADocument* doc, const void*, ElementId viewId, bool* changed) {
+    if (m_instance->getCurveDriver()) {
+        *changed = true;
+        return Err_Success;
+    }
+    if (m_instance->useOffsetPos()) {
+        *changed = true;
+        m_instance->clearOffsetPos();
+        m_instance->updateOffsetPos(doc, false, nullptr);
+    }
+    if (!m_instance->hasLeaders())
+        return Err_Success;
+    for (Leader* leader : *m_instance->getLeadersFW())
+        if (leader->adjustLeader(doc->getElementAs<DBView>(viewId))) {
+            m_instance->markAtomTouched(AtomType::Finish);
+            *changed = true;
+        }
+    return Err_Success;
+}

@@ -1,25 +1,467 @@
-// Moving an instance as far as its hosts and its family allow.
+// Moving an instance as far as its hosts and its family allow. Each operation has two modes: with an array it names the atoms
+// that a move would touch and changes nothing, without one it moves.
+#define A_SOURCE "Elem\\FamInst"
+#include "Annora/Leader.h"
+#include "CurveDrivers/CurveBasedFamInstCurveDriver.h"
+#include "CurveDrivers/StructColumnCurveDriver.h"
+#include "Family/Family.h"
+#include "Hosting/InplaceInsertionHelper.h"
 #include "Instances/FamilyInstance.h"
-#include "Ostrel/NotBuilt.h"
+#include "Instances/InstanceKinds.h"
+#include "Kernova/Curves/CDUtil.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/FamilyContent/DirFlags.h"
+#include "Kernova/Instances/PointOnFaceDriver.h"
+#include "Mullara/DLLAccess_Mullara.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/Matrix.h"
+#include "Ostrel/Trf.h"
+#include "Pictal/GLine.h"
+#include "Pictal/Pick.h"
+#include "Placement/SnapReferences.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/ConnectorManager.h"
+#include "Kernova/Forms/ExtrusionHelper.h"
+#include "TovelDB/Parameters/FamGeomRefHandles.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/FaceWall.h"
+#include "Wallix/SketchedHost.h"
+#include "Wallix/VWall.h"
 
-Err FamilyInstance::moveWithKnownDirFlags(const double*, const Pick&, const DirFlags&, Arr<Atom>*) {
-    notBuilt<void>("FamilyInstance::moveWithKnownDirFlags");
-    return Err_NotApplicable;
+#include <cmath>
+
+namespace {
+
+constexpr double s_tolerance = 1e-9;
+
+XYZ getWorkPlaneNormal(const FamilyInstance& instance) {
+    Trf workPlane;
+    instance.getWorkPlaneTrf(workPlane);
+    return workPlane.getZ();
 }
 
-bool FamilyInstance::isImmobile() const { return notBuilt<bool>("FamilyInstance::isImmobile"); }
+bool isHostedOnFace(const FamilyInstance& instance) {
+    const Element* host = instance.getHostElem();
+    return asKindOf<const FamilyInstance>(host) || asKindOf<const FaceWall>(host);
+}
+
+const Family* getFixedFamily(const FamilyInstance& instance) {
+    const Family* family = instance.getFamInstFamily();
+    return family && family->isElevationFixed() ? family : nullptr;
+}
+
+// Names atoms of the instance, or touches them.
+class MovedAtoms {
+public:
+    MovedAtoms(const FamilyInstance& instance, Arr<Atom>* reported) : m_instance(instance), m_reported(reported) {}
+    bool isReport() const { return m_reported; }
+    void add(int type, int index = -1) const {
+        if (m_reported)
+            m_reported->append(Atom(type, m_instance.getId(), index));
+        else
+            m_instance.markAtomTouched(type, index);
+    }
+    void addPlace(int type, const DirFlags& directions) const {
+        for (int axis = 0; axis < 3; ++axis)
+            if (directions[axis])
+                add(type, axis);
+    }
+
+private:
+    const FamilyInstance& m_instance;
+    Arr<Atom>* m_reported;
+};
+
+// A column's handles at its ends lift them.
+ElementId getColumnControlParam(const FamilyInstance& instance, const Pick& pick) {
+    const StructColumnCurveDriver* driver = instance.getStructColumnCurveDriver();
+    if (!driver || pick.numElements() != 1 || pick.getElemId() != instance.getId() ||
+        pick.numTags() != 1)
+        return ElementId();
+    if (pick.getTag(0) == driver->getDragCtrlTag(0))
+        return FAMILY_BASE_LEVEL_OFFSET_PARAM;
+    return pick.getTag(0) == driver->getDragCtrlTag(1) ? FAMILY_TOP_LEVEL_OFFSET_PARAM : ElementId();
+}
+
+void raiseColumnEnd(FamilyInstance* instance, ElementId param, double by) {
+    const Owner<ParameterValue> current = instance->getParameterValue(param);
+    const DoubleParameterValue raised((current ? current->asDouble() : 0.0) + by);
+    instance->setParameterValue(param, &raised);
+}
+
+// What stays of the vector when the family says how high its instances stand.
+XYZ keepElevation(const FamilyInstance& instance, const XYZ& vector) {
+    if (!instance.isWorkPlaneBasedInst())
+        return {vector.x, vector.y, 0.0};
+    const PointOnFaceDriver* driver = instance.getPointOnFaceDriver();
+    if (driver && driver->isFree())
+        return vector;
+    const XYZ normal = getWorkPlaneNormal(instance);
+    return vector - vecDot(vector, normal) * normal;
+}
+
+}  // namespace
+
+bool FamilyInstance::isImmobile() const { return isCurtainPanel(this); }
 
 Err FamilyInstance::move(const double* vector, Arr<Atom>* atoms) {
-    A_NOT_BUILT("FamilyInstance::move");
-    return InsertableInst::move(vector, atoms);
+    if (isImmobile())
+        return Err_Success;
+    DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
+    if (!isMullion(this) || !grids)
+        return movePick(vector, getWholeElementPick(), atoms);
+    if (!atoms && vector) {
+        trfRefPnt(Trf::translation(vector));
+        trfPosRelToGrid(Trf::translation(vector));
+    }
+    return grids->moveMullion(this, vector, atoms);
 }
 
 Err FamilyInstance::movePick(const double* vector, const Pick& pick, Arr<Atom>* atoms) {
-    A_NOT_BUILT("FamilyInstance::movePick");
-    return InsertableInst::movePick(vector, pick, atoms);
+    if (isImmobile())
+        return Err_Success;
+    XYZ step = vector ? XYZ(vector[0], vector[1], vector[2]) : XYZ();
+    if (atoms && getConnectorManager() && !isLockedByGroupMembership())
+        getConnectorManager()->getComputeTrfParents(atoms);
+    if (const ElementId param = getColumnControlParam(*this, pick); param != ElementId()) {
+        if (!atoms) {
+            if (vecLength(step) > s_tolerance)
+                raiseColumnEnd(this, param, step.z);
+            return Err_Success;
+        }
+        atoms->append(Atom(AtomType::Param, getId(), param.getInt()));
+    }
+    if (isMullion(this) && DLLAccess_Mullara::getInstance())
+        return DLLAccess_Mullara::getInstance()->moveMullion(this, vector, atoms);
+    const bool isWhole = pick.isElement();
+    if (isWhole && getFixedFamily(*this))
+        step = keepElevation(*this, step);
+    if (!atoms && !m_leaders.empty() && moveLeaders(step, pick))
+        return Err_Success;
+
+    DirFlags directions;
+    GeomRef ref;
+    if (!isWhole && convertPickToGeomRef(pick, &ref) && ref.isInSymbol()) {
+        if (const FamilySymbol* type = getComputedSymbol())
+            directions = type->getMoveDirFlags(ref.getGeomTag());
+        else
+            A_WARN("Picked inst without symbol");
+    }
+    return moveWithKnownDirFlags(step.data(), pick, directions, atoms);
 }
 
+// Leaders go along with the instance; a part of one can be moved by itself. True when that was all.
+bool FamilyInstance::moveLeaders(const XYZ& step, const Pick& pick) {
+    constexpr int firstLeaderTag = 100, originTag = 10;
+    if (pick.isElement()) {
+        for (Leader* leader : *getLeadersFW())
+            leader->move(step);
+        markAtomTouched(AtomType::Finish);
+        return false;
+    }
+    const int numTags = pick.numTags();
+    const int index = numTags == 2 ? pick.getTag(0) - firstLeaderTag : -1;
+    if (index >= 0 && index < m_leaders.size()) {
+        (*getLeadersFW())[index]->movePick(step, pick.getTag(1));
+        markAtomTouched(AtomType::Finish);
+        return true;
+    }
+    if (numTags == 0 || pick.getTag(numTags - 1) != originTag)
+        return false;
+    preTouch();
+    m_instOrigin = m_instOrigin + step;
+    if (touchesAtomInstanceParamsOnOriginChange())
+        markAtomTouched(AtomType::InstancePlacement);
+    for (Leader* leader : *getLeadersFW())
+        if (leader->getHasElbow_())
+            leader->setElbow(leader->getElbow() + step);
+    markAtomTouched(AtomType::Finish);
+    return true;
+}
+
+Err FamilyInstance::moveWithKnownDirFlags(const double* vector, const Pick& pick, const DirFlags& directions,
+                                          Arr<Atom>* atoms) {
+    const XYZ step = vector ? XYZ(vector[0], vector[1], vector[2]) : XYZ();
+    const FamilySymbol* type = getComputedSymbol();
+    if (!type || !type->getSymbolFamily()) {
+        if (!atoms)
+            A_WARN("No family");
+        return Err_Success;
+    }
+    if (const std::optional<Err> done = moveHandle(step, pick, atoms))
+        return *done;
+    if (m_superInstanceId.isValid()) {
+        FamilyInstance* super = getSuperInstance();
+        return super && vecLength(step) > s_tolerance ? super->move(vector, atoms) : Err_Success;
+    }
+    if (getGenFamInstCurveDriver())
+        moveDrivingCurve(step, atoms);
+    else if (!type->isStandAlone() && !isHostedOnFace(*this))
+        moveInHost(step, directions, atoms);
+    else if (m_workPlaneBased)
+        moveOnWorkPlane(step, directions, atoms);
+    else
+        moveFreely(step, directions, atoms);
+    return Err_Success;
+}
+
+// ---- Ends and handles --------------------------------------------------------------------------------------------
+
+std::optional<Err> FamilyInstance::moveHandle(const XYZ& step, const Pick& pick, Arr<Atom>* atoms) {
+    const MovedAtoms moved(*this, atoms);
+    int end = -1, handle = -1;
+    const GenFamInstCurveDriver* driver = getGenFamInstCurveDriver();
+    if (driver && driver->isDriverPick(this, pick, &end) && (end == 0 || end == 1)) {
+        if (!atoms) {
+            XYZ ends[2];
+            driver->getEnds(&ends[0], &ends[1]);
+            const XYZ along = (ends[1] - ends[0]).unit();
+            CDUtil::setLineEnd(this, end, ends[end] + vecDot(step, along) * along);
+        }
+        moved.add(AtomType::CurveEnd, end);
+        return Err_Success;
+    }
+    if (isHandlePick(this, pick, &handle)) {
+        if (!atoms && !dragHandle(handle, step))
+            return Err_Success;
+        moved.add(AtomType::ShapeHandle, handle);
+        return Err_Success;
+    }
+    GeomRef ref, paramRef;
+    double base = 0.0;
+    int sign = 1;
+    if (!isGeomRefHandlePick(this, pick, &ref, &paramRef, &base, &sign))
+        return std::nullopt;
+    if (!atoms) {
+        XYZ direction;
+        if (FamGeomRefHandles::evalGeomRefHandle(Element::getADocument(), ref, &direction)) {
+            A_WARN("FamGeomRefHandles::evalGeomRefHandle failure");
+            return Err_Success;
+        }
+        const double by = vecDot(step, direction);
+        if (std::abs(by) <= s_tolerance)
+            return Err_Success;
+        getInstanceParamsForWrite()->setGeomRefHandle(paramRef, sign * by + base);
+    }
+    moved.add(AtomType::GeomRefHandles);
+    return Err_Success;
+}
+
+bool FamilyInstance::dragHandle(int handle, const XYZ& step) {
+    Plane plane;
+    bool isAlongCurve = false;
+    double from = 0.0, to = 0.0;
+    if (getHandlePosition(handle, &plane, &isAlongCurve, &from, &to))
+        return false;
+    if (!isAlongCurve) {
+        plane.transform(Trf::translation(step));
+        storeHandlePosition(handle, plane, false, 0.0, 0.0);
+        return true;
+    }
+    XYZ derivative;
+    double param = 0.0;
+    if (getDriverParamForShapeHandle(handle, &param, derivative.data()) ||
+        vecDot(derivative, derivative) <= s_tolerance) {
+        A_WARN_SEVERITY(5, "Zero driver curve derivative");
+        return false;
+    }
+    storeHandlePosition(handle, plane, true, param, param + vecDot(derivative, step) / vecDot(derivative, derivative));
+    return true;
+}
+
+// ---- Whole instances, by how they stand --------------------------------------------------------------------------
+
+void FamilyInstance::trfPlaceMarks(const Trf& trf) {
+    trfRefPnt(trf);
+    trfPosRelToGrid(trf);
+}
+
+// An insert slides along its wall; in other hosts it can only be raised.
+void FamilyInstance::moveInHost(const XYZ& step, const DirFlags& directions, Arr<Atom>* atoms) {
+    const MovedAtoms moved(*this, atoms);
+    const bool isRaised = canMoveElevation() && directions[2];
+    const auto* wall = asKindOf<const VWall>(getHostElem());
+    if (directions[0] && (atoms || wall)) {
+        if (!atoms)
+            slideAlongWall(*wall, step);
+        moved.add(AtomType::HostParam);
+    }
+    if (!isRaised)
+        return;
+    if (!atoms) {
+        setElevation(getElevation() + step.z);
+        trfPlaceMarks(Trf::translation(XYZ(0, 0, step.z)));
+    }
+    moved.add(AtomType::Elevation);
+}
+
+void FamilyInstance::slideAlongWall(const VWall& wall, const XYZ& step) {
+    const GCurve* curve = wall.getCurve_();
+    XYZ from, fromTangent, to, toTangent;
+    double param = getHostParam();
+    if (!curve)
+        return;
+    curve->evaluate(param, false, &from, nullptr, &fromTangent);
+    if (curve->projectPoint(from + step, nullptr, &param)) {
+        A_WARN("is projectErr handled properly?");
+        return;
+    }
+    curve->evaluate(param, false, &to, nullptr, &toTangent);
+    Trf slide;
+    const XYZ up(0, 0, 1);
+    if (!Trf::findRigidBodyTrf(from, fromTangent, up, to, toTangent, up, &slide))
+        trfPlaceMarks(slide);
+    setHostParam(param);
+}
+
+void FamilyInstance::moveFreely(const XYZ& step, const DirFlags& directions, Arr<Atom>* atoms) {
+    const MovedAtoms moved(*this, atoms);
+    const bool isOnFace = isHostedOnFace(*this);
+    moved.addPlace(AtomType::OriginCoordinate, directions);
+    if (isOnFace)
+        moved.add(AtomType::TypeInUse);
+    if (atoms)
+        return;
+    XYZ allowed = step;
+    if (getFixedFamily(*this))
+        allowed = allowed - vecDot(allowed, getTrf().getZ()) * getTrf().getZ();
+    if (!isOnFace) {
+        Matrix restrictions;
+        getMoveRestrictionBasis(&restrictions);
+        allowed = projectPerpToBasis(restrictions, allowed);
+    }
+    XYZ origin;
+    getInstanceOrigin(&origin, true);
+    setInstanceOrigin(origin + allowed, true);
+    if (isOnFace && !moveOnHostFace(allowed))
+        return;
+    trfPlaceMarks(Trf::translation(step));
+}
+
+bool FamilyInstance::moveOnHostFace(const XYZ& step) {
+    if (!m_pInplaceInsertionHelper) {
+        A_WARN("InplaceInsertionHelper not initialized");
+        return false;
+    }
+    const Element* host = getHostElem();
+    InplaceInsertionHelper& place = *m_pInplaceInsertionHelper;
+    XYZ origin, normal, placement;
+    if (place.getInstanceOriginAndNormal(host, &origin, &normal, &placement))
+        return true;
+    preTouch();
+    UV uv;
+    if (place.projectPointToFace(host, origin + step, &uv))
+        place.setOriginUV(host, uv);
+    if (place.projectPointToFace(host, placement + step, &uv))
+        place.setPlacementOriginUV(host, uv);
+    return true;
+}
+
+void FamilyInstance::moveOnWorkPlane(const XYZ& step, const DirFlags& directions, Arr<Atom>* atoms) {
+    const MovedAtoms moved(*this, atoms);
+    moved.addPlace(AtomType::WorkPlaneOrigin, directions);
+    moved.addPlace(AtomType::OriginCoordinate, directions);
+    if (atoms)
+        return;
+    detachFromWorkPlane(true);
+    preTouch();
+    m_instOrigin = m_instOrigin + step;
+    if (touchesAtomInstanceParamsOnOriginChange())
+        markAtomTouched(AtomType::InstancePlacement);
+}
+
+void FamilyInstance::moveDrivingCurve(const XYZ& step, Arr<Atom>* atoms) {
+    const MovedAtoms moved(*this, atoms);
+    const GenFamInstCurveDriver* driver = getGenFamInstCurveDriver();
+    const bool isVerticalColumn = isCurveDrivenColumnVertical();
+    moved.add(AtomType::Curve);
+    if (atoms) {
+        if (driver->isOffsetVariable(this))
+            moved.add(AtomType::Elevation);
+        if (isVerticalColumn)
+            moved.addPlace(AtomType::OriginCoordinate, DirFlags());
+        return;
+    }
+    XYZ allowed = step, normal;
+    const bool isHeldByPlane = !hasComputedSketchPlane() && !driver->getNormal(this, &normal);
+    const double away = isHeldByPlane ? vecDot(step, normal) : 0.0;
+    allowed = allowed - away * normal;
+    trfPlaceMarks(Trf::translation(step));
+    CDUtil::moveCurve(this, allowed);
+    if (isVerticalColumn)
+        setInstanceOrigin(m_instOrigin + allowed, true);
+    if (std::abs(away) > s_tolerance && driver->isOffsetVariable(this))
+        setElevation(getElevation() + away);
+}
+
+// ---- The plane in which an instance is dragged -------------------------------------------------------------------
+
+namespace {
+
+Err giveNormal(const XYZ& normal, bool staysInPlane, double* out, bool* flag) {
+    std::copy_n(normal.data(), 3, out);
+    if (flag)
+        *flag = staysInPlane;
+    return Err_Success;
+}
+
+Err getNormalInHost(const HostObj& host, double* out, bool* flag) {
+    const XYZ up(0, 0, 1);
+    if (const auto* wall = asKindOf<const VWall>(&host)) {
+        const auto* line = asKindOf<const GLine>(wall->getCurve_());
+        return line ? giveNormal(vecCross(up, line->getDirection()), true, out, flag) : giveNormal(up, false, out, flag);
+    }
+    const auto* slab = asKindOf<const SketchedHost>(&host);
+    const ExtrusionHelper* extrusion = slab ? slab->getExtrusionHelper() : nullptr;
+    const Owner<Surface> surface = extrusion ? extrusion->getSketchSurface() : Owner<Surface>();
+    const auto* plane = asKindOf<const Plane>(surface.get());
+    return plane ? giveNormal(plane->getNorm(), true, out, flag) : Err_Failure;
+}
+
+}  // namespace
+
 Err FamilyInstance::getPreferredMoveNormVector(const Pick* pick, double* normal, bool* found) const {
-    A_NOT_BUILT("FamilyInstance::getPreferredMoveNormVector");
-    return InsertableInst::getPreferredMoveNormVector(pick, normal, found);
+    if (pick && getColumnControlParam(*this, *pick) != ElementId()) {
+        std::copy_n(XYZ(1, 0, 0).data(), 3, normal);
+        return Err_Success;
+    }
+    const GenFamInstCurveDriver* driver = getGenFamInstCurveDriver();
+    const bool isFixed = getFixedFamily(*this);
+    int end = -1;
+    XYZ ofDriver;
+    if (driver && pick && driver->isDriverPick(this, *pick, &end) && (end == 0 || end == 1))
+        return Err_NotApplicable;
+    if (asKindOf<const CurveBasedFamInstCurveDriver>(driver))
+        return driver->getNormal(this, &ofDriver) ? Err_Success : giveNormal(ofDriver, isFixed, normal, found);
+    if (pick && (isHandlePick(this, *pick) || isGeomRefHandlePick(this, *pick)))
+        return Err_NotApplicable;
+    if (const HostObj* host = getHost())
+        return getNormalInHost(*host, normal, found);
+    if (isWallFamilyInstance(getHostElem()))
+        return Err_Failure;
+    if (driver && !driver->isOffsetVariable(this)) {
+        if (hasComputedSketchPlane())
+            return giveNormal({0, 0, 1}, false, normal, found);
+        return driver->getNormal(this, &ofDriver) ? Err_Failure : giveNormal(ofDriver, true, normal, found);
+    }
+
+    Matrix restrictions;
+    getMoveRestrictionBasis(&restrictions);
+    const XYZ workPlane = m_workPlaneBased ? getWorkPlaneNormal(*this) : XYZ();
+    if (m_workPlaneBased && isVerticalInstance(this) && std::abs(workPlane.z) < s_tolerance)
+        addToBasis(workPlane.data(), &restrictions);
+    if (restrictions.numRows() == 1)
+        return giveNormal({restrictions[0][0], restrictions[0][1], restrictions[0][2]}, true, normal, found);
+    if (restrictions.numRows() > 1)
+        return Err_Failure;
+    if (!m_workPlaneBased) {
+        XYZ axis;
+        getZAxis(&axis);
+        return giveNormal(axis, isFixed, normal, found);
+    }
+    return m_oPOFDriver && m_oPOFDriver->isFree() ? Err_NotApplicable : giveNormal(workPlane, isFixed, normal, found);
 }

@@ -1,0 +1,77 @@
+// An instance's side of being moved, turned, mirrored, dragged and locked. Most instances follow something: their host, their
+// work plane, their level, the component whose part they are. When that is moved with them, they are not moved by themselves.
+//
+// The sources: FamInstMoveHelper.cpp moves, _Turning.cpp turns and mirrors, _Dragging.cpp says where a drag leads, _Locking.cpp
+// speaks with the systems that place their members.
+#pragma once
+
+#include "Kernova/Instances/InstanceHelpers.h"
+#include "Ostrel/Trf.h"
+
+class FamilyInstance;
+class GLine;
+
+class FamilyInstanceMoveHelper : public InstanceMoveHelper {
+public:
+    explicit FamilyInstanceMoveHelper(FamilyInstance* instance);
+
+    // ---- Moving
+    Err transform(const Trf& trf, Arr<Atom>* atoms) override;  // for instances with a curve
+    Err transformWithIds(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) override;
+    void addMoveAtoms(const Pick& pick, Arr<Atom>* atoms) const override;
+    void preMoveUpdate(ADocument* doc, const Arr<Pick*>& picks, const kvo::Set<ElementId>* ids, const Pick& pick) override;
+    Err updateAfterMove(ADocument* doc, const void* args, ElementId viewId, bool* changed) override;
+    bool movesWithLevel() const override;
+    bool getReferencePointTrf(Trf* trf) const override;
+
+    // ---- Turning and mirroring
+    Err rotate(const GLine* axis, double angle, Arr<Atom>* atoms) override;
+    Err rotateWithIds(const GLine* axis, double angle, const Arr<ElementId>& ids, Arr<Atom>* atoms) override;
+    Err mirror(const Plane* plane, const Arr<ElementId>& ids, Arr<Atom>* atoms) override;
+    bool allowMirrorOrRotateZ() const override;
+    bool getRotationPlane(const Pick* pick, double* normal, double* origin) const override;
+
+    // ---- Dragging
+    Err getElementMoveDir(const Pick* pick, double* direction, bool* isDoor) const override;
+    Err getActualMoveDir(const Pick* pick, double* direction) const override;
+    bool getMoveConstraintGeometry(const Pick* pick, Owner<AObject>* geometry, double* centre, bool* centreSet) const override;
+
+    // ---- Locking
+    bool setLocked(bool lock) override;
+    bool usesElementLock() const override;
+    bool queryCurtainGridLock(bool* flag) const override;
+    void notifyOnLock(ADocument* doc, Element* element, bool lock, bool* out) override;
+    bool isSystemControlled() const override;
+    bool isSystemOrGridControlled() const override;
+
+protected:
+    bool shouldSuppressGenTrfImpl(const Pick* pick, const MovePickPredicate& moved, SuppressGenTrfArgs* args) const override;
+
+private:
+    // Whether a reflection turns the instance's facing. The transform may change: an instance of a family drawn in place that
+    // is mirrored itself only shifts.
+    struct MirrorTest {
+        bool flips = false;
+        bool isReflection = false;
+    };
+    template <class Ids>
+    MirrorTest testMirror(const Ids& ids, Trf* trf) const;
+    Err transformInHost(Trf trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms);
+    Err transformFree(Trf trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms);
+    Err transformWithCurve(Trf trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms);
+    void detachAndTransform(const Trf& trf);
+
+    void reportTurn(Arr<Atom>* atoms) const;
+    void turnInHost(const GLine& axis, double angle);
+    bool turnFreely(XYZ axis, double angle, const XYZ& centre);
+    void turnCurve(const XYZ& axis, const Trf& turn);
+    void reportMirror(bool isInHost, Arr<Atom>* atoms) const;
+    Err mirrorWithCurve(const Plane& plane, const kvo::Set<ElementId>& ids, const Trf& mirrored);
+    bool mirrorFreely(const Plane& plane, const kvo::Set<ElementId>& ids, Trf mirrored);
+
+    bool isHostedInsert() const;  // in a wall or another host object, which says where it can be
+    bool turnsAllAxes() const;    // fittings lie as their pipes do
+    void touchPlace() const;
+
+    FamilyInstance* m_instance;
+};

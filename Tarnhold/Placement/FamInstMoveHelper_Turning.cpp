@@ -1,0 +1,358 @@
+// Turning and mirroring. A door does not become its mirror image: its facing flips. An upright component stays upright, also
+// when the axis leans. What an instance cannot follow is a failure, with the offer to delete it.
+#define A_SOURCE "Elem\\FamInstHelpers\\FamInstMoveHelper"
+#include "CurveDrivers/FamInstCurveDriver.h"
+#include "Ductory/DLLAccess_Ductory.h"
+#include "Family/Family.h"
+#include "Formex/Plane.h"
+#include "Hosting/InplaceInsertionHelper.h"
+#include "Instances/FamilyInstance.h"
+#include "Instances/InstanceKinds.h"
+#include "Kernova/Curves/CDUtil.h"
+#include "Ostrel/DbgWarn.h"
+#include "Pictal/GArc.h"
+#include "Pictal/GLine.h"
+#include "Placement/FamInstMoveHelper.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/FailureResolution.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/VWall.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr double s_tolerance = 1e-9, s_tenthDegree = 0.0017453292519943279;
+
+FailureDefinition defineError(const FailureDefinitionId& id, const ResourceId& text) {
+    return FailureDefinition::createFailureDefinition(id, FailureSeverity::Error, text, A_SOURCE, __LINE__)
+        .addResolutionType(FailureResolutionType::DeleteElements, {"IDS_DELETE_INSTANCE", 10539},
+                           &DeleteElements::s_GetARunTimeClass);
+}
+const RegisterFailureDefinition s_failures[] = {
+    defineError(FamilyFailures::CannotRotateElement, {"String_Family_BadRotate", 6165}),
+    defineError(FamilyFailures::CantMirrorInstWoHost, {"String_Family_CantMirrorInstWoHost", 6181}),
+};
+
+void refuse(const FamilyInstance& instance, const FailureDefinitionId& id) {
+    ADocument* doc = instance.Element::getADocument();
+    if (!doc)
+        return;
+    Owner<FailureMessage> message(new FailureMessage(id));
+    message->setFailingElement(instance.getId());
+    message->addResolution(FailureResolutionType::DeleteElements, new DeleteElements(instance.getId()));
+    doc->postError(std::move(message));
+}
+
+kvo::Set<ElementId> toSet(const Arr<ElementId>& ids) { return kvo::Set<ElementId>(ids.begin(), ids.end()); }
+
+Trf makeTurn(const XYZ& centre, const XYZ& axis, double angle) {
+    Trf turn;
+    turn.setToRotationAtPoint(centre, axis, angle);
+    return turn;
+}
+
+// The angle that is meant, within half a turn of the middle.
+double putInRange(double angle, double middle) { return middle + std::remainder(angle - middle, 2 * M_PI); }
+
+}  // namespace
+
+bool FamilyInstanceMoveHelper::turnsAllAxes() const {
+    const ElementId category = m_instance->getCategoryId();
+    constexpr ElementId fittings[] = {OST_DuctFitting,   OST_DuctAccessory, OST_DuctTerminal,
+                                      OST_MechanicalEquipment, OST_PipeFitting, OST_PipeAccessory,
+                                      OST_Sprinklers,    OST_CableTrayFitting, OST_ConduitFitting};
+    return std::find(std::begin(fittings), std::end(fittings), category) != std::end(fittings);
+}
+
+bool FamilyInstanceMoveHelper::allowMirrorOrRotateZ() const {
+    if (!InstanceMoveHelper::allowMirrorOrRotateZ())
+        return false;
+    if (!m_instance || m_instance->isImmobile() || m_instance->getCurveDriver() || m_instance->isWorkPlaneBasedInst() ||
+        m_instance->isElementViewSpecific())
+        return true;
+    const Element* host = m_instance->getHostElem();
+    if (asKindOf<const HostObj>(host) && isHostedInsert())
+        return host->getMoveHelper()->allowMirrorOrRotateZ();
+    return !host || turnsAllAxes();
+}
+
+bool FamilyInstanceMoveHelper::getRotationPlane(const Pick* pick, double* normal, double* origin) const {
+    if (!m_instance) {
+        A_WARN("Where is the FamilyInstance?");
+        return false;
+    }
+    const DLLAccess_Ductory* systems = DLLAccess_Ductory::getInstance();
+    return (systems && systems->getInstanceRotationPlane(m_instance, normal, origin)) ||
+           InstanceMoveHelper::getRotationPlane(pick, normal, origin);
+}
+
+// ---- Turning -----------------------------------------------------------------------------------------------------
+
+void FamilyInstanceMoveHelper::reportTurn(Arr<Atom>* atoms) const {
+    const ElementId id = m_instance->getId();
+    if (m_instance->getCurveDriver())
+        atoms->append(Atom(AtomType::Curve, id));
+    const FamilySymbol* type = m_instance->getComputedSymbol();
+    if (!type)
+        return;
+    if (!type->isStandAlone()) {
+        if (asKindOf<const ArcWall>(m_instance->getHostElem()))
+            atoms->append(Atom(AtomType::HostParam, id));
+        return;
+    }
+    if (m_instance->touchesAtomInstanceParamsOnOriginChange())
+        atoms->append(Atom(AtomType::InstancePlacement, id));
+    atoms->append(Atom(AtomType::RefDirection, id));
+}
+
+Err FamilyInstanceMoveHelper::rotate(const GLine* axis, double angle, Arr<Atom>* atoms) {
+    if (!std::isfinite(angle))
+        return Err_InvalidInput;
+    if (m_instance->isImmobile())
+        return Err_Success;
+    if (FamilyInstance* super = m_instance->getSuperInstance())
+        return super->getMoveHelper()->rotate(axis, angle, atoms);
+    if (atoms) {
+        reportTurn(atoms);
+        return Err_Success;
+    }
+    const XYZ direction = axis->getDirection();
+    XYZ centre = axis->getOrigin();
+    if (m_instance->getPointOnFaceDriver() && m_instance->isWorkPlaneBasedAttached())
+        m_instance->getInstanceOrigin(&centre);
+    const Trf turn = makeTurn(centre, direction, angle);
+    m_instance->trfRefPnt(turn);
+    m_instance->trfPosRelToGrid(turn);
+    if (m_instance->getCurveDriver())
+        turnCurve(direction, turn);
+    else if (isHostedInsert())
+        turnInHost(*axis, angle);
+    else if (!turnFreely(direction, angle, centre))
+        return Err_Success;
+    if (m_instance->hasLeaders())
+        m_instance->transformLeaders(turn);
+    return Err_Success;
+}
+
+// Only a round wall lets its inserts go round, as far as it reaches.
+void FamilyInstanceMoveHelper::turnInHost(const GLine& axis, double angle) {
+    const auto* wall = asKindOf<const ArcWall>(m_instance->getHostElem());
+    const GArc* circle = wall ? wall->getCircle() : nullptr;
+    const int sense = circle ? vecsAreParallel(axis.getDirection(), circle->getNorm()) : 0;
+    if (!sense)
+        return;
+    const XYZ away = axis.getOrigin() - circle->getCenter();
+    if (vecLength(vecCross(away, axis.getDirection())) > s_tolerance)
+        return;
+    double start = 0.0, end = 0.0;
+    circle->getEndParams(&start, &end);
+    const double middle = 0.5 * (start + end);
+    const double param = putInRange(sense * angle + putInRange(m_instance->getHostParam(), middle), middle);
+    if ((start + s_tenthDegree < param && param < end - s_tenthDegree) || m_instance->isMultiHost())
+        m_instance->setHostParam(param);
+}
+
+void FamilyInstanceMoveHelper::turnCurve(const XYZ& axis, const Trf& turn) {
+    XYZ normal;
+    const GenFamInstCurveDriver* driver = m_instance->getGenFamInstCurveDriver();
+    const bool staysInPlane = driver && !m_instance->hasComputedSketchPlane();
+    if (!staysInPlane || driver->getNormal(m_instance, &normal) || vecsAreParallel(axis, normal))
+        CDUtil::transformCurve(m_instance, turn);
+}
+
+// False: refused. All is decided before anything changes.
+bool FamilyInstanceMoveHelper::turnFreely(XYZ axis, double angle, const XYZ& centre) {
+    const Family* family = m_instance->getFamInstFamily();
+    const bool isUpright = family && family->isVertical(), isOnPlane = m_instance->isWorkPlaneBasedInst();
+    const bool turnsAll = turnsAllAxes();
+    XYZ own, origin, direction;
+    m_instance->getRotationAxis(&own);
+    m_instance->getInstanceOrigin(&origin);
+    m_instance->getRefDir(&direction);
+    const bool isTilted = isUpright && !isOnPlane && !turnsAll && !vecsAreParallelExact(axis, own);
+    const bool isAccepted = isUpright || turnsAll || vecsAreParallel(axis, own) ||
+                            (isOnPlane && !m_instance->isWorkPlaneBasedAttached());
+    const double along = vecDot(axis, own);
+    if (!isAccepted || (isTilted && std::abs(along) < s_tenthDegree)) {
+        refuse(*m_instance, FamilyFailures::CannotRotateElement);
+        return false;
+    }
+    const Trf turn = makeTurn(centre, axis, angle);
+    // An upright instance turns in plan, about the point of the axis at its own height.
+    XYZ from = origin;
+    if (isTilted)
+        from.z += (vecDot(centre, axis) - vecDot(origin, axis)) / along;
+    XYZ to = turn.mapPoint(from);
+    XYZ turned = turn.mapVector(direction);
+    if (isTilted) {
+        to.z = origin.z;
+        turned = turned - vecDot(turned, own) * own;
+        if (vecUnit(&turned)) {
+            refuse(*m_instance, FamilyFailures::CannotRotateElement);
+            return false;
+        }
+    }
+    m_instance->setInstanceOrigin(to);
+    m_instance->setRefDir(turned);
+    if (turnsAll)
+        m_instance->setZAxis(turn.mapVector(own));
+    touchPlace();
+    m_instance->dropHandlePositions();
+    return true;
+}
+
+Err FamilyInstanceMoveHelper::rotateWithIds(const GLine* axis, double angle, const Arr<ElementId>& ids, Arr<Atom>* atoms) {
+    if (!std::isfinite(angle))
+        return Err_InvalidInput;
+    const Family* family = m_instance->getFamInstFamily();
+    if (family && family->isInPlace() && ids.contains(family->getId())) {
+        const Trf turn = makeTurn(axis->getOrigin(), axis->getDirection(), angle), own = m_instance->getTrf();
+        const XYZ shift = (turn * own * turn.invert() * own.invert()).getOrigin();
+        const Err err = m_instance->move(shift.data(), atoms);
+        if (!atoms)
+            for (const Trf& trf : {turn, Trf::translation(-shift)}) {
+                m_instance->trfRefPnt(trf);
+                m_instance->trfPosRelToGrid(trf);
+            }
+        return err;
+    }
+    if (m_instance->isWorkPlaneBasedInst() && m_instance->isWorkPlaneBasedAttached() &&
+        ids.contains(m_instance->getWorkPlaneRefId()))
+        return Err_Success;
+    return InstanceMoveHelper::rotateWithIds(axis, angle, ids, atoms);
+}
+
+// ---- Mirroring ---------------------------------------------------------------------------------------------------
+
+void FamilyInstanceMoveHelper::reportMirror(bool isInHost, Arr<Atom>* atoms) const {
+    const ElementId id = m_instance->getId();
+    const bool hasCurve = m_instance->getCurveDriver();
+    if (hasCurve) {
+        atoms->append(Atom(AtomType::Curve, id));
+        if (m_instance->hasBeamJustificationParams())
+            atoms->append(Atom(AtomType::Param, id, ElementId(BEAM_H_JUSTIFICATION).getInt()));
+    } else if (isInHost) {
+        atoms->append(Atom(AtomType::HostParam, id));
+    } else {
+        if (m_instance->touchesAtomInstanceParamsOnOriginChange())
+            atoms->append(Atom(AtomType::InstancePlacement, id));
+        atoms->append(Atom(AtomType::RefDirection, id));
+        for (int axis = 0; axis < 3; ++axis)
+            atoms->append(Atom(AtomType::OriginCoordinate, id, axis));
+        if (m_instance->isWorkPlaneBasedInst())
+            atoms->append(Atom(AtomType::WorkPlaneOrigin, id));
+    }
+    atoms->append(Atom(AtomType::InstanceFlips, id));
+}
+
+Err FamilyInstanceMoveHelper::mirror(const Plane* plane, const Arr<ElementId>& idList, Arr<Atom>* atoms) {
+    if (!m_instance) {
+        A_WARN("Where is the FamilyInstance?");
+        return Err_Success;
+    }
+    const kvo::Set<ElementId> ids = toSet(idList);
+    const FamilySymbol* type = m_instance->getComputedSymbol();
+    const bool isInHost = !type || !type->isStandAlone();
+    if (atoms) {
+        if (m_instance->getCurveDriver() || !m_instance->isImmobile())
+            reportMirror(isInHost, atoms);
+        return Err_Success;
+    }
+    if (FamilyUtil::isRailingSupport(m_instance) && ids.contains(m_instance->getOwnerElemId()))
+        return Err_Success;
+
+    XYZ normal = plane->getNorm(), placement;
+    Trf mirrored;
+    if (m_instance->getCurveDriver()) {
+        mirrored.setMirrorTrf(plane->getOrigin(), normal);
+        return mirrorWithCurve(*plane, ids, mirrored);
+    }
+    if (m_instance->isImmobile())
+        return Err_Success;
+    // Small errors of the plane would tilt what stands on a face.
+    m_instance->getPlacementNormal(&placement);
+    if (vecsAreParallel(normal, placement) && !vecsAreParallelExact(normal, placement))
+        normal = placement;
+    else if (std::abs(vecDot(normal, placement)) < 1e-6)
+        normal = (normal - vecDot(normal, placement) * placement).unit();
+    mirrored.setMirrorTrf(plane->getOrigin(), normal);
+
+    const bool isHostMirrored = m_instance->getHostId().isValid() && ids.contains(m_instance->getHostId());
+    if (isInHost) {
+        if (!m_instance->isElementGroupMember(true) && !isHostMirrored) {
+            refuse(*m_instance, FamilyFailures::CantMirrorInstWoHost);
+            return Err_Success;
+        }
+        m_instance->clearPosRelToGrid(false, nullptr);
+        m_instance->makeRefPnt();
+        m_instance->trfRefPnt(mirrored);
+        m_instance->flipY();
+    } else if (!mirrorFreely(*plane, ids, mirrored)) {
+        refuse(*m_instance, MirrorFailures::BadMirror);
+        return Err_Success;
+    }
+    if (m_instance->hasLeaders())
+        m_instance->transformLeaders(mirrored);
+    if (isHostMirrored && m_instance->getInplaceInsertionHelperForWrite()) {
+        m_instance->preTouch();
+        m_instance->getInplaceInsertionHelperForWrite()->flipMirrored();
+    }
+    return Err_Success;
+}
+
+bool FamilyInstanceMoveHelper::mirrorFreely(const Plane&, const kvo::Set<ElementId>& ids, Trf mirrored) {
+    const MirrorTest test = testMirror(ids, &mirrored);
+    XYZ own;
+    m_instance->getRotationAxis(&own);
+    const XYZ axis = mirrored.mapVector(own);
+    const ElementId view = m_instance->getOwnerDBViewId();
+    const bool isCarried = (view.isValid() && ids.contains(view)) ||
+                           (m_instance->isWorkPlaneBasedInst() && ids.contains(m_instance->getWorkPlaneRefId()));
+    if (!turnsAllAxes() && !isCarried && vecsAreParallelExact(axis, own) != 1)
+        return false;
+    m_instance->clearPosRelToGrid(false, nullptr);
+    m_instance->makeRefPnt();
+    m_instance->trfRefPnt(mirrored);
+    if (m_instance->isWorkPlaneBasedInst()) {
+        detachAndTransform(mirrored);
+    } else {
+        XYZ origin, direction;
+        m_instance->getInstanceOrigin(&origin);
+        m_instance->getRefDir(&direction);
+        m_instance->setInstanceOrigin(mirrored.mapPoint(origin));
+        m_instance->setRefDir(mirrored.mapVector(direction));
+    }
+    if (turnsAllAxes())
+        m_instance->setZAxis(axis);
+    touchPlace();
+    if (test.flips)
+        m_instance->flipY();
+    return true;
+}
+
+Err FamilyInstanceMoveHelper::mirrorWithCurve(const Plane& plane, const kvo::Set<ElementId>& ids, const Trf& mirrored) {
+    const GenFamInstCurveDriver* driver = m_instance->getGenFamInstCurveDriver();
+    XYZ normal;
+    const bool isSquare = driver && !driver->getNormal(m_instance, &normal) &&
+                          std::abs(vecDot(normal, plane.getNorm())) <= s_tolerance;
+    if (!isSquare && driver && !m_instance->hasComputedSketchPlane() && !ids.contains(m_instance->getAssocSketchPlaneId())) {
+        refuse(*m_instance, MirrorFailures::BadMirror);
+        return Err_Success;
+    }
+    m_instance->clearPosRelToGrid(false, nullptr);
+    CDUtil::transformCurve(m_instance, mirrored);
+    m_instance->makeRefPnt();
+    m_instance->trfRefPnt(mirrored);
+    m_instance->preTouch();
+    m_instance->getCurveDriverForWrite()->flipSideJoinSides(m_instance, &ids);
+    if (!m_instance->isCurveDrivenColumn())
+        m_instance->flipY();
+    return Err_Success;
+}

@@ -1,0 +1,96 @@
+// Components are moved, turned and mirrored by themselves, with what they stand in, and undone.
+#include "Formex/Plane.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Datums/Level.h"
+#include "Pictal/GLine.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/VWall.h"
+#include "tests/Family/FamilyWorld.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+namespace {
+
+// A wall from (0, 0) to (8, 0) with a window at (3, 0), and a table at (2, 4).
+struct MovingTest : testing::Test, FamilyWorld {
+    Family* tables = nullptr;
+    Level* level = nullptr;
+    VWall* wall = nullptr;
+    FamilyInstance *window = nullptr, *table = nullptr;
+
+    MovingTest() {
+        FamilySymbol *windowType = nullptr, *tableType = nullptr;
+        change([&] {
+            family->setFamilyCategoryId(OST_Windows);
+            family->addDummyRefId(ElementId(5), ElementId());
+            family->addDummyRefTypeId(FamHost::Wall);
+            tables = add(new Family(&doc));
+            tables->setName("Table");
+            tables->setFamilyCategoryId(OST_Furniture);
+            level = Level::create(&doc, ElementId(), ElementId(), {0, 1, 0}, {0, 0, 0}, {1, 0, 0}, "Level", 0.0, false);
+            const ElementId wallType = add(new BasicWallType(&doc, 0.3, WallFunction::Exterior))->getId();
+            wall = makeNewWall(WallClass::Basic, &doc, GLine(XYZ(0, 0, 0), XYZ(8, 0, 0)), wallType, level->getId(), 3.0);
+            windowType = add(family->createSymbol());
+            windowType->getRefsForWrite()->append(new FamilyElemRef(wallType));
+            tableType = add(tables->createSymbol());
+        });
+        change([&] {
+            window = place(windowType, {3, 0, 0}, wall->getId());
+            table = place(tableType, {2, 4, 0}, ElementId());
+        });
+    }
+    FamilyInstance* place(const FamilySymbol* type, XYZ at, ElementId host) {
+        auto* instance = FamilyInstance::create(&doc, at.data(), type->getId(), nullptr, host, level->getId());
+        doc.addElement(instance);
+        return instance;
+    }
+    kvo::Set<ElementId> all() const { return {wall->getId(), window->getId(), table->getId()}; }
+    static XYZ at(const FamilyInstance* instance) { return instance->getTrf().getOrigin(); }
+};
+
+TEST_F(MovingTest, ARoomIsTurnedAndMovedWithAllThatStandsInIt) {
+    change([&] { EXPECT_EQ(rotateElements(&doc, all(), GLine(XYZ(0, 0, 0), XYZ(0, 0, 1)), M_PI / 2), Err_Success); });
+    EXPECT_TRUE(vecAlmostEqual(at(window), XYZ(0, 3, 0)));
+    EXPECT_TRUE(vecAlmostEqual(at(table), XYZ(-4, 2, 0)));
+    EXPECT_TRUE(vecAlmostEqual(window->getTrf().getX(), XYZ(0, 1, 0)));
+    EXPECT_TRUE(vecAlmostEqual(table->getTrf().getX(), XYZ(0, 1, 0)));
+    change([&] { EXPECT_EQ(transformElements(&doc, all(), Trf::translation({10, 0, 0})), Err_Success); });
+    EXPECT_TRUE(vecAlmostEqual(at(window), XYZ(10, 3, 0)));
+    EXPECT_TRUE(vecAlmostEqual(at(table), XYZ(6, 2, 0)));
+    ASSERT_TRUE(undo() && undo());
+    EXPECT_TRUE(vecAlmostEqual(at(window), XYZ(3, 0, 0)));
+    EXPECT_TRUE(vecAlmostEqual(at(table), XYZ(2, 4, 0)));
+}
+
+TEST_F(MovingTest, AWindowSlidesAlongItsWall) {
+    Arr<Atom> atoms;
+    const XYZ step(2, 5, 0.5);
+    EXPECT_EQ(window->move(step.data(), &atoms), Err_Success);
+    EXPECT_FALSE(atoms.empty());
+    EXPECT_TRUE(vecAlmostEqual(at(window), XYZ(3, 0, 0))) << "it was only asked";
+    change([&] { window->move(step.data(), nullptr); });
+    EXPECT_TRUE(vecAlmostEqual(at(window), XYZ(5, 0, 0.5)));
+}
+
+TEST_F(MovingTest, WhatIsMirroredTwiceIsAsItWas) {
+    const Plane middle(XYZ(1, 0, 0), XYZ(6, 0, 0));
+    const Trf before = table->getTrf();
+    const kvo::Set<ElementId> ids{table->getId()};
+    change([&] { EXPECT_EQ(mirrorElements(&doc, ids, middle), Err_Success); });
+    EXPECT_TRUE(vecAlmostEqual(at(table), XYZ(10, 4, 0)));
+    EXPECT_TRUE(table->isMirrored());
+    change([&] { EXPECT_EQ(mirrorElements(&doc, ids, middle), Err_Success); });
+    EXPECT_TRUE(vecAlmostEqual(at(table), XYZ(2, 4, 0)));
+    EXPECT_TRUE(vecAlmostEqual(table->getTrf().getX(), before.getX()));
+    EXPECT_FALSE(table->isMirrored());
+    const int steps = numUndoSteps();
+    EXPECT_NE(change([&] { mirrorElements(&doc, {window->getId()}, middle); }), Err_Success) << "its wall stays";
+    EXPECT_EQ(numUndoSteps(), steps);
+}
+
+}  // namespace
