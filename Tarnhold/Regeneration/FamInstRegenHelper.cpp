@@ -1,11 +1,144 @@
 // What the host asks of an instance around a regeneration.
+#define A_SOURCE "Elem\\FamInstHelpers\\FamInstRegenHelper"
+#include "CurveDrivers/GenFamInstCurveDriver.h"
+#include "Family/Family.h"
+#include "Formex/Geometry.h"
+#include "Hosting/ExtraHosts.h"
 #include "Instances/FamilyInstance.h"
-#include "Ostrel/NotBuilt.h"
+#include "Instances/InstanceKinds.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Instances/FamInstUserData.h"
+#include "Kernova/Instances/InstanceHelpers.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/DebugMode.h"
+#include "Ostrel/MakeOnce.h"
+#include "Pictal/GFilter.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/WriteAccess.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Regeneration/ElemGeometry.h"
+#include "Types/FamilySymbol.h"
 
-RegenHelper* FamilyInstance::getRegenHelper() {
-    A_NOT_BUILT("FamilyInstance::getRegenHelper");
-    return InsertableInst::getRegenHelper();
-}
+#include <algorithm>
+
+namespace {
+
+DebugModes::DebugMode s_regenerateDummies("RegenerateDummyFamilyInstances", 5, "");
+
+// Atoms that may change on a member of a group although the other groups stay as they are.
+constexpr int s_ownInGroups[] = {
+    AtomType::InstancePasted,     AtomType::ConnectorInit,      AtomType::StructEndAttachment, AtomType::StructEnd541,
+    AtomType::GroupedInstance676, AtomType::ColumnOptionChange, AtomType::GroupedInstance393, AtomType::GroupedInstance394,
+    AtomType::GroupedInstance395, AtomType::DesignProperty1,
+};
+
+class FamilyInstanceRegenHelper : public InstanceRegenHelper {
+public:
+    explicit FamilyInstanceRegenHelper(FamilyInstance* instance) : InstanceRegenHelper(instance), m_instance(instance) {}
+
+    // ---- Around a regeneration
+    void postRegenUpdate(ADocument* doc, const kvo::Set<ElementId>& changed) override {
+        InstanceRegenHelper::postRegenUpdate(doc, changed);
+        if (FamInstUserData* data = m_instance->getFamInstUserData())
+            data->postRegenUpdateIfNeeded(doc, m_instance, changed, FamInstUserData::Access(m_instance, data));
+        const Arr<ElementId>& extra = m_instance->getExtraHostIds();
+        if (!changed.contains(m_instance->getHostId()) &&
+            std::none_of(extra.begin(), extra.end(), [&](ElementId id) { return changed.contains(id); }))
+            return;
+        const FamilySymbol* type = m_instance->getComputedSymbol();
+        if (!A_ASSERT(type))
+            return;
+        const FamilyBase* family = type->getSymbolFamilyBase();
+        if (family && (family->hasAnyCuts() || family->hasAnyComplexCuts()))
+            adjustExtraHosts(doc, m_instance);
+    }
+
+    // ---- Which steps run, and after what
+    void addAppearanceParents(Arr<Atom>* parents) const override {
+        auto add = [parents](int type, ElementId id) {
+            if (id.isValid())
+                parents->append(Atom(type, id));
+        };
+        add(AtomType::Appearance, m_instance->getComputedSymbolId());
+        add(AtomType::Finish, m_instance->getComputedSymbolId());
+        for (const auto& [id, index] : m_instance->getSubInstTable())
+            add(AtomType::Appearance, id);
+        if (const FamilyInstance* super = m_instance->getSuperInstance())
+            add(AtomType::FamilyParamsChanged, super->getFamInstFamilyId());
+        if (isCurtainPanel(m_instance) || isMullion(m_instance))
+            add(AtomType::Appearance, m_instance->getHostId());
+        if (const FamInstUserData* data = m_instance->getFamInstUserData())
+            data->addAppearanceParents(m_instance, parents);
+        InstanceRegenHelper::addAppearanceParents(parents);
+    }
+
+    bool shouldNotExecuteStep(const Atom& atom) const override {
+        constexpr int alwaysRuns = 1113;
+        const FamInstUserData* data = m_instance->getFamInstUserData();
+        return atom.getType() != alwaysRuns && !s_regenerateDummies &&
+               m_instance->getInputInstanceParams().getNumNamedParams() == 0 && !(data && data->regenerateEvenIfIsDummy()) &&
+               InstanceRegenHelper::shouldNotExecuteStep(atom);
+    }
+
+    bool allowAtomToBeTouched(const ADocument* doc, const Atom& atom, const CollectedAtoms& atoms) const override {
+        if (InstanceRegenHelper::allowAtomToBeTouched(doc, atom, atoms))
+            return true;
+        if (!m_instance->isElementGroupMember()) {
+            A_WARN("This function should only only be called for group members");
+            return false;
+        }
+        if (m_instance->isTrussMember() && (atom.getType() == AtomType::TrussMember || atom.getType() == AtomType::CurveEnd))
+            return true;
+        return std::find(std::begin(s_ownInGroups), std::end(s_ownInGroups), atom.getType()) != std::end(s_ownInGroups);
+    }
+
+    // ---- Offset positions
+    OffsetPosInfo* getOffsetPosInfoForWrite(int index) override { return m_instance->getOffsetPosForWrite(index); }
+    const OffsetPosInfo* getOffsetPosInfo(int index) const override { return m_instance->getOffsetPos(index); }
+    int getNumOffsetPos() const override { return m_instance->getNumOffsetPos(); }
+
+    // ---- Geometry
+    Err getControlParamTolerance(double* tolerance) const override {
+        const GenFamInstCurveDriver* driver = m_instance->getGenFamInstCurveDriver();
+        *tolerance = driver ? 0.1 * driver->getLength() : 0.0;
+        return Err_Success;
+    }
+    bool canTakeSnapshot() const override { return instanceHasOwnGeometry(m_instance); }
+    void extractGeometryForSteal(const GRep& graphics, Arr<const GNode*>& nodes) const override {
+        const bool isOwn = instanceHasOwnGeometry(m_instance);
+        for (int i = 0; i < graphics.numSubNodes(); ++i) {
+            const GNode* node = graphics.getSubNode(i);
+            if (asKindOf<const Geometry>(node) || (isOwn && asKindOf<const GFilter>(node)))
+                nodes.append(node);
+        }
+    }
+    Err getElemGeometryData(GStepType::Enum stepType, OwnerArr<ElemGeometry>& geometries, Arr<const Face*>& faces,
+                            ElementId& typeId) const override {
+        geometries.clear();
+        faces.clear();
+        const FamilySymbol* type = m_instance->getComputedSymbol();
+        if (!type || type->isSymbolInvalid())
+            return Err_NotApplicable;
+        ElemGeometry::makeElemGeometries(m_instance, &geometries, stepType);
+        if (geometries.empty())
+            return Err_NotFound;
+        typeId = type->getId();
+        return Err_Success;
+    }
+
+    bool isRoomBounding() const override { return m_instance->isRoomBounding(); }
+    bool canChangeCategory() const override { return true; }
+
+private:
+    FamilyInstance* m_instance;
+};
+
+}  // namespace
+
+RegenHelper* FamilyInstance::getRegenHelper() { return makeOnce<FamilyInstanceRegenHelper>(m_oRegenHelper, this); }
 
 const RegenHelper* FamilyInstance::getRegenHelper() const {
     return const_cast<FamilyInstance*>(this)->getRegenHelper();

@@ -1,0 +1,181 @@
+#define A_SOURCE "Elem\\FamInstHelpers\\FamInstRegenHelper"
+#include "Hosting/ExtraHosts.h"
+
+#include "Family/Family.h"
+#include "Formex/Face.h"
+#include "Formex/FaceTools.h"
+#include "Formex/Geometry.h"
+#include "Hosting/HostQueries.h"
+#include "Instances/FamilyInstance.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/Outline.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Project/ElemsCoexist.h"
+#include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "Wallix/CleanPairGStep.h"
+#include "Wallix/HostInfill.h"
+#include "Wallix/InsertHosts.h"
+#include "Wallix/VWall.h"
+#include "Wallix/WallCutoutGStep.h"
+#include "Wallix/WallEmbedWallGStep.h"
+#include "Wallix/WallNeighbors.h"
+
+namespace {
+
+const RegisterFailureDefinition s_mayCutOthers =
+    FailureDefinition::createFailureDefinition(FamilyFailures::InstMayCutMoreOrFewerHosts, FailureSeverity::Warning,
+                                               {"String_Family_InstMayCutMoreOrFewerHosts", 6185}, A_SOURCE, __LINE__);
+
+class AdjustExtraHostsCB : public AfterExecutionCallback {
+public:
+    AdjustExtraHostsCB(ElementId instance, const kvo::Set<ElementId>& added, const kvo::Set<ElementId>& dropped, bool cutsHost)
+        : m_instance(instance), m_added(added), m_dropped(dropped), m_cutsHost(cutsHost) {}
+
+    Err operator()(ADocument* doc) const override {
+        auto* instance = doc->getElementAs<FamilyInstance>(m_instance);
+        if (!instance) {
+            A_WARN("FamInst is gone");
+            return Err_Success;
+        }
+        for (ElementId id : m_dropped)
+            instance->removeExtraHostId(id);
+        for (ElementId id : m_added)
+            if (const Element* host = doc->getElement(id); host && elemsCoexist(instance, host))
+                instance->addExtraHostId(id);
+        updateMultiHostData(doc, instance, m_cutsHost ? instance->getHostId() : ElementId());
+        return Err_Success;
+    }
+    bool replaces(const AfterExecutionCallback& earlier) const override {
+        return static_cast<const AdjustExtraHostsCB&>(earlier).m_instance == m_instance;
+    }
+
+private:
+    ElementId m_instance;
+    kvo::Set<ElementId> m_added;
+    kvo::Set<ElementId> m_dropped;
+    bool m_cutsHost;
+};
+
+class HostSearch {
+public:
+    HostSearch(ADocument* doc, FamilyInstance& instance, const Outline& box)
+        : m_doc(doc), m_instance(instance), m_box(box), m_known{instance.getHostId()} {
+        for (ElementId id : instance.getExtraHostIds())
+            m_known.insert(id);
+    }
+
+    void execute() {
+        const ElementId hostId = m_instance.getHostId();
+        for (ElementId id : m_known) {
+            const Element* host = m_doc->getElement(id);
+            const auto* cutout = host ? WallCutoutGStepBase::findWallCutoutGStepBase(host, m_instance.getId(), nullptr, true)
+                                      : nullptr;
+            const bool isCut = cutout && collectBeside(*host, *cutout);
+            if (id == hostId)
+                m_cutsHost = isCut;
+            // Openings run through the whole element, so a wall that was moved away would keep its hole.
+            else if (!host || (!isInReach(*host) && !isEliminatedInfill(host)))
+                m_dropped.insert(id);
+        }
+        decide();
+    }
+
+private:
+    bool isInReach(const Element& host) const {
+        Outline box;
+        return elemsCoexist(&m_instance, &host) && host.getBBox(&box) && box.intersects(m_box);
+    }
+    bool isEliminatedInfill(const Element* host) const {
+        const auto* infill = asKindOf<const HostInfill>(host);
+        return infill && cutoutEliminatesInfill(infill, m_instance.getId());
+    }
+    void offer(const Element* candidate) {
+        if (candidate && !m_known.contains(candidate->getId()) && isInReach(*candidate))
+            m_added.insert(candidate->getId());
+    }
+    void offer(ElementId id) { offer(m_doc->getElement(id)); }
+
+    // What goes on beside a host; answers whether the host is cut at all.
+    bool collectBeside(const Element& element, const WallCutoutGStepBase& cutout) {
+        const auto* host = asKindOf<const HostObj>(&element);
+        const auto* solid = element.getGeometry();
+        const bool isCut = solid && cutout.didCutSomethingExt(&element, solid);
+        if (!host || isThinCeiling(host))
+            return isCut;
+        kvo::Set<ElementId> infills;
+        addInfillToInsertHostsIfNeeded(host, &m_instance, &infills);
+        for (ElementId id : infills)
+            offer(id);
+        const auto* wall = asKindOf<const VWall>(host);
+        if (!wall) {
+            collectJoined(*host, cutout);
+            return isCut;
+        }
+        if (!familyLoadedBefore1053(&m_instance)) {
+            Arr<ElementId> around;
+            wall->getEmbeddedTo_(&around);
+            for (ElementId id : around)
+                offer(id);
+        }
+        for (const VWall* neighbor : findNeighborWalls(m_doc, wall))
+            offer(neighbor);
+        return isCut;
+    }
+
+    // A floor that is joined to the host and goes on in the plane of a face of the hole.
+    void collectJoined(const HostObj& host, const WallCutoutGStepBase& cutout) {
+        kvo::Set<ElementId> joined;
+        CleanPairGStep::getAllCleaningWithIds(&host, &joined);
+        if (joined.empty() || !host.getGeometry() || !cutout.hasTrueBoolean())
+            return;
+        for (ElementId id : joined) {
+            const auto* other = m_doc->getElementAs<HostObj>(id);
+            if (other && other->getCategoryId() == host.getCategoryId() && other->getGeometry() &&
+                touch(*host.getGeometry(), *other->getGeometry()))
+                offer(other);
+        }
+    }
+    static bool touch(const Geometry& a, const Geometry& b) {
+        for (int i = 0; i < a.getNumFaces(); ++i)
+            for (int j = 0; j < b.getNumFaces(); ++j)
+                if (facesAreCoincident(*a.getFace(i), *b.getFace(j)))
+                    return true;
+        return false;
+    }
+
+    void decide() {
+        bool wouldChange = false;
+        if (m_added.empty() && m_dropped.empty()) {
+            if (!m_cutsHost)
+                updateMultiHostData(m_doc, &m_instance, ElementId(), &wouldChange);
+            if (!wouldChange) {
+                const HostObj* host = m_instance.getHost();
+                if (host && !asKindOf<const VWall>(host) && !isThinCeiling(host))
+                    updateInsertHostWarning(m_doc, host->getId(), m_instance.getId(), !m_cutsHost);
+                return;
+            }
+        }
+        Owner<FailureMessage> message(new FailureMessage(FamilyFailures::InstMayCutMoreOrFewerHosts));
+        message->setRefsToShow(m_instance.getId());
+        m_doc->postFailure(std::move(message));
+        m_doc->postAfterExecutionCallback(new AdjustExtraHostsCB(m_instance.getId(), m_added, m_dropped, m_cutsHost), nullptr);
+    }
+
+    ADocument* m_doc;
+    FamilyInstance& m_instance;
+    const Outline& m_box;
+    kvo::Set<ElementId> m_known, m_added, m_dropped;
+    bool m_cutsHost = false;
+};
+
+}  // namespace
+
+void adjustExtraHosts(ADocument* doc, FamilyInstance* instance) {
+    const Family* family = instance->getFamInstFamily();
+    Outline box;
+    if (family && !family->isInPlace() && instance->getHost() && instance->getBBox(&box) && !box.isEmpty())
+        HostSearch(doc, *instance, box).execute();
+}
