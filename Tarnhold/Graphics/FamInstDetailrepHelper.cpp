@@ -1,8 +1,113 @@
-// The detail that is drawn for the profile of a mullion.
+// The detail that is drawn for the profile of a mullion. One helper serves all instances: it has nothing of its own.
+#define A_SOURCE "Elem\\FamInstHelpers\\FamInstDetailrepHelper"
+#include "Family/Family.h"
+#include "Formex/CurveLoop.h"
 #include "Instances/FamilyInstance.h"
-#include "Ostrel/NotBuilt.h"
+#include "Instances/InstanceKinds.h"
+#include "Mullara/DLLAccess_Mullara.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/Trf.h"
+#include "Pictal/GCurve.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Helpers/DetailrepHelper.h"
+#include "TovelDB/Views/DBView.h"
+#include "Types/FamilySymbol.h"
 
-const DetailrepHelper* FamilyInstance::getDetailrepHelper() const {
-    A_NOT_BUILT("FamilyInstance::getDetailrepHelper");
-    return InsertableInst::getDetailrepHelper();
+#include <cmath>
+
+namespace {
+
+bool showsProfiles(const DBView* view) {
+    return view && view->getViewType() >= ViewType::FloorPlan && view->getViewType() <= ViewType::Section;
 }
+
+bool hasProfile(const DLLAccess_Mullara& grids, const Element* type) {
+    return grids.isMullionType(type) && !grids.isCornerMullionType(type) && !grids.isMullionTypeWithoutProfile(type) &&
+           grids.getProfileTypeId(type).isValid();
+}
+
+Trf turnAbout(const XYZ& axis, double angle) {
+    Trf turn;
+    turn.setToRotationAtPoint(XYZ(), axis, angle);
+    return turn;
+}
+
+class FamilyInstanceDetailrepHelper : public DetailrepHelper {
+public:
+    bool hasCustomProfile(const Element* element, const DBView* view) const override {
+        const auto* instance = asKindOf<const FamilyInstance>(element);
+        const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
+        return showsProfiles(view) && instance && grids && isMullion(instance) &&
+               hasProfile(*grids, instance->getMasterFamilySymbol());
+    }
+    bool replacesOwnGeometry() const override { return true; }
+
+    Err getCustomProfilePlacement(const Element* element, const DBView* view, OwnerArr<CurveLoop>* loops, Trf* trf,
+                                  const Element** source) const override {
+        const auto* instance = asKindOf<const FamilyInstance>(element);
+        const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
+        const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
+        if (!type || !grids || !grids->isMullionType(type))
+            return Err_Failure;
+        if (!isMullion(instance) || !hasProfile(*grids, type))
+            return Err_Success;
+        const auto* profile = element->getADocument()->getElementAs<FamilySymbol>(grids->getProfileTypeId(type));
+        if (!profile) {
+            A_WARN("No family symbol for profile id. how'd that happen?");
+            return Err_Success;
+        }
+        const Family* family = profile->getSymbolFamily();
+        if (!family) {
+            A_WARN("can't find family of profile.");
+            return Err_Success;
+        }
+        const bool wantsType = *source == element;
+        *source = family;
+        const FamilyRef* ref = type->getFamilyRef(0);
+        if (!grids->isMullionRef(ref) || !showsProfiles(view))
+            return Err_Failure;
+        const GCurve* curve = grids->getProfileCurve(ref);
+        if (!curve) {
+            A_WARN("Wasn't able to handle this mullion - has to find what's wtong with it");
+            return Err_Success;
+        }
+        const bool isFlipped = grids->isFlipped(instance), isMirrored = grids->hasMirroredHand(instance);
+        double across = 0.0, along = 0.0;
+        Owner<GCurve> moved = curve->copy();
+        if (grids->getProfileOffset(type, &across, &along))
+            moved->transform(Trf::translation(XYZ(across, 0, 0)));
+        const Trf place = Trf::translation(XYZ(0, isMirrored ? along : -along, 0)) * instance->getTrf();
+        Owner<CurveLoop> loop(new CurveLoop);
+        loop->append(std::move(moved));
+        loop->transform(place);
+        loops->append(std::move(loop));
+
+        *trf = turnAbout({0, 0, 1}, getAngle(*grids, *ref, *view, place, isFlipped, isMirrored)) * place;
+        trf->setOrigin(XYZ());
+        if (wantsType) {
+            *source = profile;
+            profile->correctTrfForProfileGRep(trf);
+        }
+        return Err_Success;
+    }
+
+private:
+    static double getAngle(const DLLAccess_Mullara& grids, const FamilyRef& ref, const DBView& view, const Trf& place,
+                           bool isFlipped, bool isMirrored) {
+        bool isNegated = (isFlipped != isMirrored) != isFlipped;
+        if (view.getViewType() == ViewType::CeilingPlan)
+            isNegated = !isNegated;
+        if (view.getViewType() == ViewType::Section) {
+            XYZ towards;
+            view.getViewDirections(nullptr, nullptr, &towards);
+            isNegated = isNegated != ((vecDot(place.getZ(), towards) < 0.0) != isFlipped);
+        }
+        return (isNegated ? -1.0 : 1.0) * grids.getProfileAngle(&ref);
+    }
+};
+
+const FamilyInstanceDetailrepHelper s_helper;
+
+}  // namespace
+
+const DetailrepHelper* FamilyInstance::getDetailrepHelper() const { return &s_helper; }

@@ -1,10 +1,134 @@
-// Leaders of an instance.
+// Where tags and leaders attach to an instance, and what they depend on.
+#define A_SOURCE "Elem\\FamInstHelpers\\FamInstLeaderHelper"
+#include "Annora/Leader.h"
+#include "Ductory/DLLAccess_Ductory.h"
+#include "Graphics/LeaderHelper.h"
 #include "Instances/FamilyInstance.h"
-#include "Ostrel/NotBuilt.h"
+#include "Instances/InstanceKinds.h"
+#include "Kernova/Instances/FamInstUserData.h"
+#include "Ostrel/Trf.h"
+#include "Pictal/GCurve.h"
+#include "Pictal/Pick.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Views/CategoryTableInterface.h"
+#include "TovelDB/Views/DBView.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/VWall.h"
+
+LeaderHelper::~LeaderHelper() = default;
+Owner<GCurve> LeaderHelper::getCurveForLeader(const DBView*, double*, bool) const { return Owner<GCurve>(); }
+
+namespace {
+
+constexpr int s_elbowTag = 51;
+constexpr ElementId s_analyticalParams[] = {ElementId(-1060013), ElementId(-1060014)};
+
+// The settings of building systems that tags of a category show.
+struct SettingsOfCategory {
+    ElementId category;
+    std::initializer_list<int> settings;
+};
+const SettingsOfCategory s_settings[] = {
+    {OST_DuctFitting, {0, 1, 2, 3, 4, 8, 59, 60, 61, 62, 63}},
+    {OST_PipeFitting, {12, 13, 19, 64, 65, 66, 67, 68}},
+    {OST_CableTrayFitting, {27, 28, 29}},
+    {OST_ConduitFitting, {31, 32}},
+    {OST_LightingFixtures, {22, 23, 26}},
+};
+
+class FamilyInstanceLeaderHelper : public LeaderHelper {
+public:
+    explicit FamilyInstanceLeaderHelper(FamilyInstance* instance) : m_instance(instance) {}
+
+    Owner<GCurve> getCurveForLeader(const DBView* view, double* point, bool flag) const override {
+        Owner<GCurve> curve;
+        const FamInstUserData* data = m_instance->getFamInstUserData();
+        if (data && m_instance->getCategoryId() == OST_StructuralFraming)
+            data->getCurveForLeaderHelper(m_instance, view, curve, point, flag);
+        return curve;
+    }
+
+    Err getTagAnchorPoint(XYZOut point, ElementId viewId) const override {
+        const auto* view = m_instance->Element::getADocument()->getElementAs<DBView>(viewId);
+        const FamilySymbol* type = m_instance->getComputedSymbol();
+        const bool isInSection = view && view->getViewType() == ViewType::Section;
+        XYZ anchor, low, high;
+        if (type) {
+            type->getOrigin(&anchor);
+            if ((m_instance->getCategoryId() == OST_DetailComponents || (isDoorOrWindow() && isInSection)) &&
+                type->getBBox(&low, &high))
+                anchor = 0.5 * (low + high);
+        }
+        XYZ inModel = m_instance->getTrf().mapPoint(anchor);
+        const auto* wall = asKindOf<const VWall>(m_instance->getHostElem());
+        if (isDoorOrWindowInPlan(view) && isCurtainPanel(m_instance) && wall && wall->getCurve_())
+            wall->getCurve_()->projectPoint(inModel, &inModel);
+        point = inModel;
+        return Err_Success;
+    }
+
+    ElementId getLeaderLineStyle() const override {
+        constexpr int projection = 1;
+        return CategoryTableInterface(m_instance->Element::getADocument())
+            .getGStyleId(m_instance->getCategoryId(), projection);
+    }
+    Element* getArrowhead() const override {
+        const FamilySymbol* type = m_instance->getComputedSymbol();
+        const Owner<ParameterValue> value = type ? type->getParameterValue(LEADER_ARROWHEAD) : Owner<ParameterValue>();
+        return value && value->isElementId() ? m_instance->Element::getADocument()->getElement(value->asElementId()) : nullptr;
+    }
+
+    void collectElbowPoints(Arr<XYZ>* points, const Pick& pick) const override {
+        if (pick.numTags() == 0 || pick.getTag() != s_elbowTag)
+            return;
+        for (const Leader* leader : m_instance->getLeaders())
+            if (leader->getHasElbow_())
+                points->append(leader->getElbow());
+    }
+    void moveElbows(const XYZ& vector) override {
+        if (m_instance->hasLeaders())
+            for (Leader* leader : *m_instance->getLeadersFW())
+                if (leader->getHasElbow_())
+                    leader->setElbow(leader->getElbow() + vector);
+    }
+
+    Err getTagParentAtoms(const kvo::Set<ElementId>& params, Arr<Atom>* atoms) const override {
+        const ElementId category = m_instance->getCategoryId(), model = m_instance->getAnalyticalModelId();
+        const bool showsModel = params.contains(s_analyticalParams[0]) || params.contains(s_analyticalParams[1]);
+        if (model.isValid() &&
+            (category == OST_StructuralFraming || (category == OST_StructuralColumns && showsModel)))
+            for (ElementId param : s_analyticalParams)
+                atoms->append(Atom(AtomType::Param, model, param.getInt()));
+        const DLLAccess_Ductory* systems = DLLAccess_Ductory::getInstance();
+        for (const SettingsOfCategory& row : s_settings) {
+            const ElementId id = systems && row.category == category
+                                     ? systems->getSettingsId(m_instance->Element::getADocument(), category)
+                                     : ElementId();
+            if (id.isValid())
+                for (int setting : row.settings)
+                    atoms->append(Atom(AtomType::SystemsSetting, id, setting));
+        }
+        return Err_Success;
+    }
+
+    bool isDoorOrWindow() const override { return ::isDoorOrWindow(m_instance); }
+    bool isDoorOrWindowInPlan(const DBView* view) const override {
+        return isDoorOrWindow() && view && view->getViewType() == ViewType::FloorPlan;
+    }
+
+private:
+    FamilyInstance* m_instance;
+};
+
+}  // namespace
 
 LeaderHelper* FamilyInstance::getLeaderHelper() {
-    A_NOT_BUILT("FamilyInstance::getLeaderHelper");
-    return InsertableInst::getLeaderHelper();
+    if (!m_leaderHelper)
+        m_leaderHelper = std::make_shared<FamilyInstanceLeaderHelper>(this);
+    return m_leaderHelper.get();
 }
 
 const LeaderHelper* FamilyInstance::getLeaderHelper() const {

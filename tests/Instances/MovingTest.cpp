@@ -4,6 +4,7 @@
 #include "Kernova/Datums/Level.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/HeightHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/BasicWallType.h"
@@ -91,6 +92,19 @@ TEST_F(MovingTest, WhatIsMirroredTwiceIsAsItWas) {
     const int steps = numUndoSteps();
     EXPECT_NE(change([&] { mirrorElements(&doc, {window->getId()}, middle); }), Err_Success) << "its wall stays";
     EXPECT_EQ(numUndoSteps(), steps);
+}
+
+TEST_F(MovingTest, AnInstanceKeepsItsHeightOnAnotherLevel) {
+    Level* upper = nullptr;
+    change([&] {
+        upper = Level::create(&doc, ElementId(), ElementId(), {0, 1, 0}, {0, 0, 3}, {1, 0, 3}, "Upper", 3.0, false);
+    });
+    const Owner<HeightHelper> heights = HeightHelper::createHelper(table);
+    ASSERT_TRUE(heights);
+    EXPECT_EQ(heights->getNumLevels(), 1);
+    change([&] { EXPECT_EQ(heights->setLevelId(&doc, 0, upper->getId()), Err_Success); });
+    EXPECT_TRUE(vecAlmostEqual(at(table), XYZ(2, 4, 0)));
+    EXPECT_DOUBLE_EQ(table->getHeightAboveLevel(), -3.0);
 }
 
 }  // namespace

@@ -1,0 +1,88 @@
+// The levels of an instance, for commands that move elements between levels: two for what stands between them, else one.
+#define A_SOURCE "Elem\\FamInstHelpers\\FamInstHeightHelper"
+#include "CurveDrivers/StructColumnCurveDriver.h"
+#include "Instances/FamilyInstance.h"
+#include "Instances/InstanceKinds.h"
+#include "Kernova/Datums/Level.h"
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/HeightHelper.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+
+#include <cmath>
+
+namespace {
+
+class FamilyInstanceHeightHelper : public HeightHelper {
+public:
+    using HeightHelper::HeightHelper;
+
+    Err getHeightParams(bool, ElementId* levelParam, ElementId* offsetParam, double* value) const override {
+        *levelParam = *offsetParam = ElementId();
+        *value = 0.0;
+        return Err_Success;
+    }
+
+    // Between levels the offset is set; on one level the elevation grows by it.
+    Err changeOffset(ADocument*, bool base, double offset) override {
+        FamilyInstance& own = instance();
+        if (standsBetweenLevels()) {
+            const DoubleParameterValue value(offset);
+            return own.setParameterValue(base ? FAMILY_BASE_LEVEL_OFFSET_PARAM : FAMILY_TOP_LEVEL_OFFSET_PARAM, &value);
+        }
+        if (!base || own.getFreeFamilyHostId().isValid())
+            return Err_Success;
+        Arr<ElementId> ids;
+        own.publicListParams(&ids);
+        const ElementId param = ids.contains(INSTANCE_ELEVATION_PARAM) ? INSTANCE_ELEVATION_PARAM
+                                                                       : INSTANCE_FREE_HOST_OFFSET_PARAM;
+        if (!ids.contains(param))
+            return Err_Success;
+        const Owner<ParameterValue> current = own.getParameterValue(param);
+        if (getErrFromParameterValue(current)) {
+            A_WARN("getParamDouble() failed");
+            return Err_Failure;
+        }
+        const DoubleParameterValue value(current->asDouble() + offset);
+        const Err err = own.setParameterValue(param, &value);
+        if (err)
+            A_WARN("setParameterValue(doubleParameterValue) failed");
+        return err;
+    }
+
+    double getLevelOffset(bool base) const override { return instance().getRefLevelOffset(base ? 0 : 1); }
+    bool hasLevels() const override { return standsBetweenLevels() || getNumLevels() > 0; }
+    int getNumLevels() const override { return standsBetweenLevels() ? 2 : instance().getAssocLevelId().isValid() ? 1 : 0; }
+    ElementId getLevelId(int index) const override {
+        if (standsBetweenLevels())
+            return instance().getRefId(index);
+        return index == 0 ? instance().getAssocLevelId() : ElementId();
+    }
+
+    // An instance on one level stays where it is and counts its height anew.
+    Err setLevelId(ADocument* doc, int index, ElementId levelId) override {
+        FamilyInstance& own = instance();
+        if (standsBetweenLevels())
+            own.setRefId(index, levelId);
+        if (index != 0)
+            return Err_Success;
+        const Level* old = own.getAssocLevel();
+        const auto* level = doc->getElementAs<Level>(levelId);
+        const double rise = old && level ? level->getElevation() - old->getElevation() : 0.0;
+        const double height = own.getHeightAboveLevel();
+        own.setAssocLevelId(levelId);
+        if (!standsBetweenLevels() && std::abs(rise) > 1e-9)
+            own.setHeightAboveLevel(height - rise);
+        return Err_Success;
+    }
+
+private:
+    FamilyInstance& instance() const { return *static_cast<FamilyInstance*>(getElement()); }
+    bool standsBetweenLevels() const { return hasLevelRefs(&instance(), true); }
+};
+
+const HelperImpl::HelperFactory<FamilyInstanceHeightHelper, HeightHelper::FactorySlot> s_factory(
+    FamilyInstance::s_GetARunTimeClass());
+
+}  // namespace
