@@ -30,8 +30,9 @@ VarSketch* Drawing::addSketch(const SketchPlane* plane, const std::vector<XYZ>& 
 
 LinearConstraint* Drawing::addDimension(const Element* first, const Element* second, const XYZ& dir,
                                         const Sketch* sketch, bool locked) {
-    LinearConstraint* dimension = LinearConstraint::create(paper, {refTo(first), refTo(second)}, dir, {0, 0, 1},
-                                                           sketch ? sketch->getId() : ElementId());
+    LinearConstraint* dimension =
+        LinearConstraint::create(paper, {refTo(first), refTo(second)}, dir, sketch ? sketch->getNorm() : XYZ(0, 0, 1),
+                                 sketch ? sketch->getId() : ElementId());
     if (dimension && locked)
         dimension->setSegLocked(evaluator, 0, true);
     return dimension;
