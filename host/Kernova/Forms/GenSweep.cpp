@@ -83,7 +83,8 @@ protected:
 GenSweep::GenSweep() = default;
 GenSweep::~GenSweep() = default;
 
-GenSweep::GenSweep(ADocument* doc, ElementId sketch, bool isVoid) : Element(doc), m_sketchId(sketch), m_void(isVoid) {
+GenSweep::GenSweep(ADocument* doc, ElementId sketch, bool isVoid)
+    : Element(doc), m_sketchId(sketch), m_visibility(true), m_void(isVoid) {
     setCategoryId(OST_GenericModel);
     getGeomStepsForWrite().addGStep(new SweepGStep(this));
 }
