@@ -7,6 +7,7 @@
 #include "TovelDB/Families/RestrictedSymbolAccess.h"
 #include "TovelDB/Views/MaterialElem.h"
 #include "Types/FamilySymbol.h"
+#include "Types/FamilySymbolPredicate.h"
 #include "tests/Family/FamilyWorld.h"
 
 #include <gtest/gtest.h>
@@ -69,6 +70,25 @@ TEST_F(TypeCategoriesTest, GroupsOfCategoriesTakeTheirTypes) {
             EXPECT_EQ(matches(group), std::count(row.groups.begin(), row.groups.end(), group) == 1)
                 << row.category.getInt() << " in " << group.getInt();
     }
+}
+
+TEST_F(TypeCategoriesTest, ListsOfferTheMastersOfACategory) {
+    makeType(OST_Furniture);
+    FamilySymbol* slave = nullptr;
+    change([&] { slave = add(new FamilySymbol(family, type->getId(), true, false)); });
+    EXPECT_TRUE(slave->isASlave());
+    const auto offeredBy = [&](const SymbolPredicate& predicate) {
+        kvo::Set<ElementId> types;
+        predicate.getAllSymbols(doc, &types);
+        return types;
+    };
+    const FamilySymbolPredicate furniture(OST_Furniture, false, true), curveDriven(OST_Furniture, true, true);
+    EXPECT_EQ(offeredBy(furniture), (kvo::Set<ElementId>{type->getId()}));
+    EXPECT_TRUE(offeredBy(curveDriven).empty());
+    EXPECT_EQ(offeredBy(*curveDriven.copy()), offeredBy(furniture));
+    EXPECT_TRUE(offeredBy(FamilySymbolPredicate(OST_Doors, false, true)).empty());
+    EXPECT_TRUE(offeredBy(HylFamilySymbolPredicate(OST_Furniture, {})) == offeredBy(furniture));
+    EXPECT_TRUE(type->isSimilarType(ElemRecAccess(slave)));
 }
 
 TEST_F(TypeCategoriesTest, FamiliesHaveTheCategoriesOfThingsThatArePlaced) {
