@@ -6,6 +6,7 @@
 #include "Formex/Plane.h"
 #include "Formex/Solids.h"
 #include "Module/FamilySwitches.h"
+#include "Ostrel/DbgWarn.h"
 #include "Ostrel/Journal.h"
 #include "Pictal/GCurveDisplayOffset.h"
 #include "Pictal/GFilter.h"
@@ -132,8 +133,10 @@ Owner<GNode> FamSymGNodeStretcher::stretchSolid(const Geometry& source) const {
     }
     const Owner<GeometryBender> bender = getStretchingBender(ends[0], ends[1]);
     const GNodeAttributeSurfacePatternBender patterns(m_context.m_patterns);
-    if (!bender || bender->bendGeometry(copy.get(), nullptr, &patterns)) {
-        comment("can't bend geometry");
+    if (!bender)
+        return nullptr;
+    if (bender->bendGeometry(copy.get(), nullptr, &patterns)) {
+        A_WARN("can't bend geometry");
         return nullptr;
     }
     hideEdgesBetweenTangentFaces(copy.get(), kTangentAngle);
@@ -148,8 +151,10 @@ Owner<GNode> FamSymGNodeStretcher::stretchCurve(const GCurve& source, int filter
     }
     StretchOffset start, end;
     bool isAlong = false;
-    if (!m_context.m_descriptor.getOffset(key, &isAlong, &start))
+    if (!m_context.m_descriptor.getOffset(key, &isAlong, &start)) {
+        A_WARN("missing GCurve offsets");
         return nullptr;
+    }
     Owner<GCurve> curve;
     if (isAlong) {
         curve = source.copy();
@@ -158,8 +163,10 @@ Owner<GNode> FamSymGNodeStretcher::stretchCurve(const GCurve& source, int filter
     }
     const Owner<GeometryBender> bender =
         findEnds(m_context.m_descriptor, key, &start, &end) ? getStretchingBender(start, end) : nullptr;
-    if (!bender || bender->bendCurve(source, &curve)) {
-        comment("can't bend curve");
+    if (!bender)
+        return nullptr;
+    if (bender->bendCurve(source, &curve)) {
+        A_WARN("can't bend curve");
         return nullptr;
     }
     return curve;

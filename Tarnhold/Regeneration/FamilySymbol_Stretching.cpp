@@ -95,36 +95,33 @@ Err FamilySymbol::generateStretchDescriptor(const GLine& line, Owner<FamSymStret
         return Err_Failure;
     if (isPreview())
         return Err_NotApplicable;
-    const auto comment = [this](const char* text) {
+    const auto comment = [this](const char* format) {
         if (DebugModes::FamSymStretchingVerbose)
-            FYI::fyiComment(AString::format("FamSymStretching: %s, symbol %d", text, getId().getInt()));
-    };
-    const auto refuse = [&](const char* reason) {
-        comment(reason);
+            FYI::fyiComment(AString::format(format, getId().getInt()));
         return Err_Failure;
     };
-    comment("generating stretch descriptor");
+    comment("FamSymStretching: generating stretch descriptor for %d");
     if (!descriptor)
         descriptor.reset(new FamSymStretchDescriptor);
     if (descriptor->setLineDirIdx(line))
-        return refuse("no stretch descriptor: line along no axis");
+        return comment("FamSymStretching: no stretch descriptor for %d: setLineDirIdx failed");
     descriptor->processSymOrigin(line, m_origin);
     descriptor->processSymOutline(line, m_outline);
     if (descriptor->processMoveRestrictions(line, m_oFamMoveRestrictions.get()))
-        return refuse("no stretch descriptor: restricted askew to the line");
+        return comment("FamSymStretching: no stretch descriptor for %d: processMoveRestrictions failed");
     descriptor->processControlIcons(line, m_controlIcons);
 
     for (const GNode* node : m_nonBRepGeomPtrs)
         if (descriptor->addGNodes(line, node, false))
-            return refuse("no stretch descriptor: non-brep ptrs not stretchable");
+            return comment("FamSymStretching: no stretch descriptor for %d: non-brep ptrs not stretchable");
     const RefFacePartners partners(*this, line);
     for (const Face* face : m_refFaces)
         if (face && !partners.isLeftOut(*face) && descriptor->addGNodes(line, face, false, partners.findPartner(*face)))
-            return refuse("no stretch descriptor: ref faces not stretchable");
+            return comment("FamSymStretching: no stretch descriptor for %d: ref faces not stretchable");
     const kvo::Set<int> tags = collectRefFaceTags(*this);
     if (getGRep() && descriptor->addGNodes(line, getGRep(), true, nullptr, &tags))
-        return refuse("no stretch descriptor: GRep not stretchable");
-    comment("stretch descriptor generated successfully");
+        return comment("FamSymStretching: no stretch descriptor for %d: GRep not stretchable");
+    comment("FamSymStretching: stretch descriptor for %d generated successfully");
     return Err_Success;
 }
 
@@ -231,8 +228,11 @@ Err FamilySymbol::regenerateFromStretchDescriptor(const GLine& line, const GLine
     if (!takeOverIds(step, *prototypeStep) ||
         descriptor->getControlIcons(*prototype, prototypeLine, line, &parts.m_icons) ||
         regenerateFromStretchDescriptorImpl(stretcher, *prototype, &parts)) {
-        if (DebugModes::FamSymStretchingVerbose)
+        if (DebugModes::FamSymStretchingVerbose) {
+            dbgOut().printf("FamSymStretching: Failed to stretch %d from prototype %d\n", getId().getInt(),
+                            prototype->getId().getInt());
             descriptor->dump(*prototype, dbgOut());
+        }
         return Err_Failure;
     }
 

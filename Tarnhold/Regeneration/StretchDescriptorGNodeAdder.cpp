@@ -13,9 +13,9 @@
 #include <utility>
 
 namespace {
-Err refuse(const char* what, int tag) {
+Err refuse(const char* format, int tag = 0) {
     if (DebugModes::FamSymStretchingVerbose)
-        FYI::fyiComment(AString::format("FamSymStretching: %s %d", what, tag));
+        FYI::fyiComment("FamSymStretching: " + AString::format(format, tag));
     return Err_Failure;
 }
 }  // namespace
@@ -32,7 +32,7 @@ const GVisitorActionMap StretchDescriptorGNodeAdder::s_actions([](GVisitorAction
     });
     map.set(GNodeType::Face, [](GVisitor& self, const GNode* node) -> int {
         const Face* face = asKindOf<Face>(node);
-        return face ? static_cast<Self&>(self).addFace(*face) : refuse("unsupported face", node->getTag());
+        return face ? static_cast<Self&>(self).addFace(*face) : refuse("unsupported face %d", node->getTag());
     });
     map.set(GNodeType::GFilter, [](GVisitor& visitor, const GNode* node) -> int {
         auto& self = static_cast<Self&>(visitor);
@@ -45,9 +45,11 @@ const GVisitorActionMap StretchDescriptorGNodeAdder::s_actions([](GVisitorAction
             [](GVisitor& self, const GNode* node) -> int { return static_cast<Self&>(self).addGroup(*node); });
     map.set(GNodeType::GCurveDisplayOffset,
             [](GVisitor& self, const GNode* node) -> int { return node->traverseSubnodes(self); });
-    // Placed types, imposters, texts and whatever else has no part along a line.
+    map.set(GNodeType::GInstance, [](GVisitor&, const GNode*) -> int { return refuse("GInstances not supported"); });
+    map.set(GNodeType::GImposter, [](GVisitor&, const GNode*) -> int { return refuse("GImposters not supported"); });
+    // Texts and whatever else has no length.
     map.set(GNodeType::Kind27,
-            [](GVisitor&, const GNode* node) -> int { return refuse("unsupported GNode", node->getTag()); });
+            [](GVisitor&, const GNode* node) -> int { return refuse("unsupported GNode %d", node->getTag()); });
 });
 
 Err StretchDescriptorGNodeAdder::exec(const GNode* node) {
@@ -112,24 +114,24 @@ Err StretchDescriptorGNodeAdder::addFace(const Face& face) {
     const int tag = face.getTag();
     const Plane* plane = asKindOf<Plane>(face.getSurface());
     if (!plane)
-        return refuse("unsupported face", tag);
+        return refuse("unsupported face %d", tag);
     const Standing standing = getStanding(*plane);
     if (standing == Oblique)
-        return refuse("can't classify face", tag);
+        return refuse("can't classify face %d", tag);
     if (standing == Square)
         return descriptor().addOffsetAlong({tag, StretchRefKey::Whole}, measure(plane->getOrigin()))
-                   ? refuse("can't add offset for face", tag)
+                   ? refuse("can't add offset for face %d", tag)
                    : Err_Success;
     XYZ across;
     getOffsetAcross(*plane, &across);
     if (descriptor().addOffsetAcross({tag, StretchRefKey::Whole}, across))
-        return refuse("can't add offset for face", tag);
+        return refuse("can't add offset for face %d", tag);
     Envelope envelope;
     if (plane->getEnvelope(&envelope))
         return Err_Success;
     for (int corner : {0, 1})
         if (descriptor().addOffsetAlong({tag, corner}, measure(plane->toPoint(envelope[corner]))))
-            return refuse("can't add offset for face", tag);
+            return refuse("can't add offset for face %d", tag);
     return Err_Success;
 }
 
@@ -155,16 +157,16 @@ Err StretchDescriptorGNodeAdder::addCurve(const GCurve& curve, int tag, EndSlots
         return !takeEnd(offset, ends) && !descriptor().addOffsetAlong(key.with(type), offset);
     };
     if (isInSection)
-        return add(StretchRefKey::Whole, point) ? Err_Success : refuse("can't add offset for curve", tag);
+        return add(StretchRefKey::Whole, point) ? Err_Success : refuse("can't add offset for curve %d", tag);
     if (dimension != 1 || !vecsAreParallelExact(first, along))
-        return refuse("unsupported curve", tag);
+        return refuse(dimension > 2 ? "unsupported 3D curve %d" : "unsupported curve %d", tag);
     XYZ across;
     vecDecompose(point - line().getEnd(0), along, nullptr, &across);
     // What one draws in a section stands in the graphics twice, for both sides that it is seen from.
     const bool isAdded = add(StretchRefKey::StartPoint, curve.getEnd(0)) &&
                          !descriptor().addOffsetAcross(key, across, m_context->m_isRepresentation) &&
                          add(StretchRefKey::EndPoint, curve.getEnd(1));
-    return isAdded ? Err_Success : refuse("can't add offset for curve", tag);
+    return isAdded ? Err_Success : refuse("can't add offset for curve %d", tag);
 }
 
 // ---- Solids --------------------------------------------------------------------------------------------------------
@@ -174,7 +176,7 @@ Err StretchDescriptorGNodeAdder::takeEnd(const StretchOffset& offset, EndSlots* 
         return Err_Success;
     for (const StretchOffset& known : ends->m_offsets)
         if (known.m_endIdx == offset.m_endIdx)
-            return known.isEqual(offset) ? Err_Success : refuse("multiple end offsets in geometry at", offset.m_endIdx);
+            return known.isEqual(offset) ? Err_Success : refuse("multiple end offsets in geometry");
     ends->m_offsets.push_back(offset);
     return Err_Success;
 }
@@ -182,14 +184,13 @@ Err StretchDescriptorGNodeAdder::takeEnd(const StretchOffset& offset, EndSlots* 
 Err StretchDescriptorGNodeAdder::addSolid(const GNode& node) {
     const Geometry* solid = asKindOf<Geometry>(&node);
     if (!solid)
-        return refuse("unsupported GNode", node.getTag());
+        return refuse("unsupported GNode %d", node.getTag());
     EndSlots ends;
     for (int i = 0; i < solid->getNumFaces(); ++i)
         if (Err err = addSolidFace(*solid->getFace(i), &ends))
             return err;
     const int numEnds = ends.m_offsets.size();
-    return numEnds == 0 || numEnds == 2 ? Err_Success
-                                        : refuse("multiple or undefined end offsets in geometry", numEnds);
+    return numEnds == 0 || numEnds == 2 ? Err_Success : refuse("multiple or undefined end offsets in geometry");
 }
 
 Err StretchDescriptorGNodeAdder::addSolidFace(const Face& face, EndSlots* ends) {
@@ -198,17 +199,17 @@ Err StretchDescriptorGNodeAdder::addSolidFace(const Face& face, EndSlots* ends) 
     if (!face.isParallelToVec(line().getDirection())) {
         const Plane* plane = asKindOf<Plane>(face.getSurface());
         if (!plane || getStanding(*plane) != Square)
-            return refuse(plane ? "can't classify surface" : "unsupported surface", tag);
+            return refuse(plane ? "can't classify surface %d" : "unsupported surface %d", tag);
         const StretchOffset offset = measure(plane->getOrigin());
         if (Err err = takeEnd(offset, ends))
             return err;
-        return descriptor().addOffsetAlong(key, offset) ? refuse("can't add offset for surface", tag) : Err_Success;
+        return descriptor().addOffsetAlong(key, offset) ? refuse("can't add offset for surface %d", tag) : Err_Success;
     }
     XYZ across;
     if (getOffsetAcross(*face.getSurface(), &across))
-        return refuse("bad parallel surface", tag);
+        return refuse("bad parallel surface %d", tag);
     if (descriptor().addOffsetAcross(key, across))
-        return refuse("can't add offset for surface", tag);
+        return refuse("can't add offset for surface %d", tag);
     if (!face.hasFlag(NodeFlag::ReferenceFace))
         return Err_Success;
     Arr<Edge*> edges;
@@ -216,7 +217,7 @@ Err StretchDescriptorGNodeAdder::addSolidFace(const Face& face, EndSlots* ends) 
     for (const Edge* edge : edges) {
         const Owner<GCurve> curve = edge->convertToCrv();
         if (!curve)
-            return refuse("can't convert edge to curve", edge->getTag());
+            return refuse("can't convert edge %d to curve", edge->getTag());
         if (Err err = addCurve(*curve, edge->getTag() >= 0 ? edge->getTag() : tag, ends))
             return err;
     }
