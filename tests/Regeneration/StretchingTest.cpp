@@ -55,14 +55,16 @@ struct Handrail : ProjectWithFamily {
         label(sides[2], sides[3], FURNITURE_WIDTH);
     }
     // The hidden type for a rail of some length.
-    FamilySymbol* addRail(double length, bool mirrored = false) {
+    FamilySymbol* addRail(double length, bool mirrored = false) { return addRailTo(&doc, length, mirrored); }
+    FamilySymbol* addRailTo(ADocument* project, double length, bool mirrored = false) {
         const GLine line({0, 0, 0}, {length, 0, 0});
         OwnerArr<FamilyRef> refs;
         refs.append(FamilySymCurveRef::create(&line, 0, 0));
         FamilyParams params;
-        params.addParam(&doc, FAMILY_LINE_LENGTH_PARAM, ParamStorage(length));
-        auto* rail = doc.getElementAs<FamilySymbol>(
-            master->getAppropriateSymbolId(refs, params, mirrored, false, &doc, nullptr));
+        params.addParam(project, FAMILY_LINE_LENGTH_PARAM, ParamStorage(length));
+        auto* type = project->getElementAs<FamilySymbol>(master->getId());
+        auto* rail = project->getElementAs<FamilySymbol>(
+            type->getAppropriateSymbolId(refs, params, mirrored, false, project, nullptr));
         if (!rail->getFamSymBaseGStep()) {
             rail->getGeomStepsForWrite().addGStep(new BaseFamilySymbolGStep(rail));
             rail->markTouchedAfterParamChange();
@@ -97,8 +99,11 @@ TEST_F(Handrail, OnlyTwoOfManyLengthsNeedTheFamily) {
     EXPECT_EQ(change([&] { setWidth(master, 60 * mm); }), Err_Success);
     expectRails(rails, 60, 58);
     const Owner<ADocument> opened = reopen();
-    EXPECT_EQ(StretchableSymMgr::find(opened.get())->getStretchVerification(master->getId()),
-              StretchVerdict::Stretchable);
+    FamilySymbol* longer = nullptr;
+    changeIn(opened.get(), [&] { longer = addRailTo(opened.get(), 9000 * mm); });
+    EXPECT_GT(longer->getStretchCount(), 0u);
+    EXPECT_NEAR(volumeOf(longer), 9000 * 60 * 40 * mm * mm * mm, 1e-9);
+
     ASSERT_TRUE(doc.getTransactions().undo());
     expectRails(rails, 40, 58);
     change([&] { doc.deleteElementAndChildren(master->getId()); });

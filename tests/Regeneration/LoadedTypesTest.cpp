@@ -1,0 +1,187 @@
+// From what the author of a family draws to what its types are in a project that has loaded it.
+#include "Annora/TagNote.h"
+#include "Annora/TextNote.h"
+#include "Annora/TextNoteData.h"
+#include "Authoring/NewFamily.h"
+#include "Family/Family.h"
+#include "Formex/CurveTools.h"
+#include "Kernova/FamilyContent/ImposterLight.h"
+#include "Kernova/Forms/Opening.h"
+#include "Ostrel/ReportSinks.h"
+#include "Pictal/GFilterTestData.h"
+#include "Pictal/GNodeSearch.h"
+#include "Pictal/GRep.h"
+#include "Regeneration/BaseFamilySymbolGStep.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Files/ManageDocTemplates.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Transactions/DocFailures.h"
+#include "TovelDB/Views/StyleSettings.h"
+#include "Types/FamilySymbol.h"
+#include "tests/Kernova/World.h"
+
+namespace {
+
+constexpr double mm = 1 / 304.8;
+
+struct LoadedTypesTest : testing::Test {
+    ADocument familyDoc, project;
+    Drawing author{&familyDoc};
+    Family* family = nullptr;  // as it is drawn
+    TempFile file;
+
+    LoadedTypesTest() {
+        initStyleSettings(&familyDoc, UnitSystem::Metric);
+        change(&project, [&] { initStyleSettings(&project, UnitSystem::Metric); });
+    }
+    template <class Work>
+    static Err change(ADocument* doc, Work work) {
+        return World::changeIn(doc, work);
+    }
+    template <class Draw>
+    void drawFamily(ElementId category, Draw draw) {
+        family = createFamilyOfCategory(&familyDoc, category, false);
+        ASSERT_TRUE(family);
+        ASSERT_EQ(change(&familyDoc, draw), Err_Success);
+    }
+    // The only type, as if somebody were about to place it.
+    FamilySymbol* load() {
+        const AString path = (file.folder + "/Family.zpk").c_str();
+        EXPECT_EQ(DocumentFile::saveAs(&familyDoc, path), Err_Success);
+        EXPECT_EQ(ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&project, path, nullptr, nullptr),
+                  Err_Success);
+        claimReport("Uugh - could not find a preview-worthy view");
+        const auto& types = project.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass());
+        EXPECT_EQ(types.size(), 1u);
+        auto* type = project.getElementAs<FamilySymbol>(types[0]);
+        EXPECT_EQ(change(&project,
+                         [&] {
+                             if (!type->getFamSymBaseGStep())
+                                 type->getGeomStepsForWrite().addGStep(new BaseFamilySymbolGStep(type));
+                             type->activateForAPI();
+                             type->markTouchedAfterParamChange();
+                         }),
+                  Err_Success);
+        return type;
+    }
+    Err setLength(FamilySymbol* type, const char* param, double length) {
+        const ElementId id = type->getParams().lookup_(&project, param);
+        const DoubleParameterValue value(length);
+        return change(&project, [&] { EXPECT_EQ(type->setParameterValue(id, &value), Err_Success); });
+    }
+    static int countSolids(const FamilySymbol* type, int detailLevel) {
+        const XYZ viewer(1, 1, 1);
+        Arr<const Geometry*> solids;
+        parseForGeometry(type->getGRep(), GFilterTestData(ViewType::ThreeD, &viewer, nullptr, false, detailLevel),
+                         &solids);
+        return solids.size();
+    }
+};
+
+// A pane of 1200 x 1500 mm in the wall that windows are drawn in.
+TEST_F(LoadedTypesTest, AWindowBringsItsPaneAndOneOpeningAndNothingOfTheWall) {
+    drawFamily(OST_Windows, [&] {
+        const double half = 600 * mm, sill = 900 * mm, head = 2400 * mm;
+        const RefPlane *front = author.addPlane(1, 0), *sides[] = {author.addPlane(0, -half), author.addPlane(0, half)};
+        author.addDimension(sides[0], sides[1], {1, 0, 0})
+            ->setSegParamId(author.evaluator, 0, author.addParameter("Opening", 2 * half));
+        const auto drawOutline = [&] {
+            VarSketch* outline = author.addSketch(
+                author.addSketchPlane(front), {{-half, 0, sill}, {half, 0, sill}, {half, 0, head}, {-half, 0, head}});
+            author.addDimension(sides[0], outline->getCurveElem(3), {1, 0, 0}, outline, true);
+            author.addDimension(sides[1], outline->getCurveElem(1), {1, 0, 0}, outline, true);
+            return outline;
+        };
+        ExtrusionElem::create(&familyDoc, drawOutline(), 0, 20 * mm);
+        EXPECT_TRUE(Opening::create(&familyDoc, family->getDummyRefId(0), drawOutline()));
+    });
+    FamilySymbol* type = load();
+    for (const double width : {1200 * mm, 900 * mm}) {
+        ASSERT_EQ(setLength(type, "Opening", width), Err_Success);
+        EXPECT_EQ(countSolids(type, 3), 1);
+        EXPECT_NEAR(Drawing::volumeOf(type), width * 1500 * 20 * mm * mm, 1e-9);
+        ASSERT_EQ(type->getNumCuts(), 1);
+        const CurveLoop* loop = nullptr;
+        XYZ direction;
+        type->getCut(0, &loop, direction.data(), nullptr);
+        Outline box;
+        estimateCurveLoopBBox(*loop, &box);
+        EXPECT_NEAR(box.getSize().x, width, 1e-9);
+        EXPECT_NEAR(box.getSize().z, 1500 * mm, 1e-9);
+        EXPECT_TRUE(vecsAreParallel(direction, {0, 1, 0}));
+    }
+}
+
+TEST_F(LoadedTypesTest, ALampShinesAndShowsItsScrewsFromNear) {
+    drawFamily(OST_LightingFixtures, [&] {
+        const SketchPlane* plane = author.addSketchPlane(author.addLevel(0));
+        const auto drawBox = [&](double x, double size) {
+            return ExtrusionElem::create(
+                &familyDoc, author.addSketch(plane, {{x, 0, 0}, {x + size, 0, 0}, {x + size, size, 0}, {x, size, 0}}),
+                0, size);
+        };
+        drawBox(0, 1);
+        FamElemVisibility fine(true);
+        fine.setCoarse(false);
+        fine.setMedium(false);
+        for (int screw = 0; screw < 4; ++screw)
+            drawBox(2 + screw, 0.1)->setVisibility(fine);
+        author.draw(new ImposterLight(&familyDoc, 3, Trf::translation({0.5, 0.5, 1})));
+    });
+    const FamilySymbol* type = load();
+    EXPECT_EQ(countSolids(type, 1), 1);
+    EXPECT_EQ(countSolids(type, 2), 1);
+    EXPECT_EQ(countSolids(type, 3), 5);
+    ASSERT_EQ(type->getImposterLightTrfs().size(), 1);
+    EXPECT_EQ(type->getImposterLightTrfs()[0].getOrigin(), XYZ(0.5, 0.5, 1));
+}
+
+TEST_F(LoadedTypesTest, ASymbolHasItsTextsAndLabels) {
+    ElementId height;
+    drawFamily(OST_GenericAnnotation, [&] {
+        height = author.addParameter("Height", 3);
+        author.draw(new TextNote(&familyDoc, ElementId(), "Up", {1, 2, 0}));
+        auto* label = author.draw(new TagNote(&familyDoc, ElementId(), {0, 1, 0}));
+        ParamFormatting shown;
+        shown.m_paramId = height;
+        label->setParamFormattingArr({shown});
+    });
+    const FamilySymbol* type = load();
+    ASSERT_EQ(type->getTextNotes().size(), 1);
+    EXPECT_EQ(type->getTextNotes()[0]->m_text, "Up");
+    ASSERT_EQ(type->getTagNotes().size(), 1);
+    EXPECT_EQ(type->getTagNotes()[0]->getParamFormattingArr()[0].m_paramId,
+              type->getParams().lookup_(&project, "Height"));
+    EXPECT_FALSE(type->getOutline().isEmpty());
+}
+
+// Thickness = Width / 20 - 30 mm: from 600 mm down there is nothing left.
+TEST_F(LoadedTypesTest, ATypeThatCannotBeIsNamedAndOffersToGo) {
+    drawFamily(OST_Furniture, [&] {
+        const ElementId width = author.addParameter("Width", 1200 * mm),
+                        thickness = author.addParameter("Thickness", 30 * mm);
+        EXPECT_EQ(family->setFormula(thickness, "Width / 20 - 30 mm"), Err_Success);
+        const RefPlane* sides[] = {author.addPlane(0, 0), author.addPlane(0, 30 * mm)};
+        VarSketch* outline = author.addSketch(author.addSketchPlane(author.addLevel(0)),
+                                              {{0, 0, 0}, {30 * mm, 0, 0}, {30 * mm, 1, 0}, {0, 1, 0}});
+        author.addDimension(sides[0], outline->getCurveElem(3), {1, 0, 0}, outline, true);
+        author.addDimension(sides[1], outline->getCurveElem(1), {1, 0, 0}, outline, true);
+        author.addDimension(sides[0], sides[1], {1, 0, 0})->setSegParamId(author.evaluator, 0, thickness);
+        ExtrusionElem::create(&familyDoc, outline, 0, 1);
+        EXPECT_TRUE(width.isValid());
+    });
+    FamilySymbol* type = load();
+    EXPECT_NEAR(Drawing::volumeOf(type), 30 * mm, 1e-9);
+    project.getFailures()->clearShown();
+    EXPECT_EQ(setLength(type, "Width", 600 * mm), Err_Failure);
+    EXPECT_NEAR(Drawing::volumeOf(type), 30 * mm, 1e-9);
+    bool isNamed = false;
+    for (const auto& failure : project.getFailures()->getShown())
+        isNamed = isNamed || failure.text.contains(type->getFullName());
+    EXPECT_TRUE(isNamed);
+}
+
+}  // namespace
