@@ -37,7 +37,7 @@ public:
 
     void openChangeCommit() {
         const ContentTable::Entry& entry = m_doc.getContentTable()->getEntries().at(m_record.getGUID());
-        benchmark::DoNotOptimize(DocumentFile::openContentDocument(&m_doc, entry.index, nullptr));
+        benchmark::DoNotOptimize(DocumentFile::openContentDocument(&m_doc, m_record.getGUID(), entry.index, nullptr));
         Transaction transaction({}, &m_doc, "Change");
         FamilyDocument::startDrivenTransactionIfNeeded(&m_doc, entry.document.get(), "Change");
         entry.document->getElementAs<MaterialElem>(ElementId(50))->setColor(++m_color);
