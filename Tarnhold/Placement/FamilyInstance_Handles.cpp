@@ -1,35 +1,194 @@
-// Shape handles of an instance, and its ends.
+// Shape handles: sides of an instance that can be dragged. While one is dragged the instance remembers where it is; from that
+// its values are worked out, and the next finish forgets it.
+#define A_SOURCE "Elem\\FamInst"
+#include "CurveDrivers/GenFamInstCurveDriver.h"
+#include "Family/Family.h"
+#include "Formex/CurveTools.h"
+#include "Formex/Plane.h"
 #include "Instances/FamilyInstance.h"
-#include "Ostrel/NotBuilt.h"
+#include "Kernova/Datums/Ref.h"
+#include "Ostrel/DbgWarn.h"
+#include "Pictal/GCurve.h"
+#include "Pictal/GLine.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/PEP.h"
+#include "Types/FamilySymbol.h"
 
-Err FamilyInstance::getHandle(int, GeomRef*, Plane*, bool*, bool*) const {
-    notBuilt<void>("FamilyInstance::getHandle");
-    return Err_NotApplicable;
+#include <algorithm>
+
+struct FamilyInstance::HandlePosition {
+    Plane plane;  // in the model
+    bool isAlongCurve = false;
+    double from = 0.0;  // on the driving curve
+    double to = 0.0;
+};
+
+namespace {
+
+template <class T>
+void give(T* out, const T& value) {
+    if (out)
+        *out = value;
 }
 
-bool FamilyInstance::allowShapeHandle(int, const Arr<int>*) const {
-    return notBuilt<bool>("FamilyInstance::allowShapeHandle");
+}  // namespace
+
+Err FamilyInstance::getHandle(int index, GeomRef* ref, Plane* plane, bool* isReference, bool* alongCurve) const {
+    const FamilySymbol* type = getComputedSymbol();
+    if (!type || index < 0 || index >= type->getNumHandles())
+        return Err_Failure;
+    Plane inType;
+    GeomRef placed = type->getHandle(index, &inType, isReference, alongCurve);
+    placed.setInSymbol(true);
+    const bool isThere = placed.getElementId().isValid();
+    if (isThere)
+        placed.setElementId(getId());
+    if (plane) {
+        Trf trf;
+        computeTrf(&trf, nullptr, false);
+        *plane = inType;
+        plane->transform(trf);
+    }
+    give(ref, placed);
+    return isThere ? Err_Success : Err_Failure;
 }
 
-Err FamilyInstance::getEnds(XYZOut, XYZOut) const {
-    notBuilt<void>("FamilyInstance::getEnds");
-    return Err_NotApplicable;
+Err FamilyInstance::getHandlePosition(int index, Plane* plane, bool* alongCurve, double* from, double* to) const {
+    GeomRef ref;
+    Plane hint, found;
+    bool isAlongCurve = false;
+    if (getHandle(index, &ref, &hint, nullptr, &isAlongCurve))
+        return Err_Failure;
+    const HandlePosition* stored = m_handlePositions ? kvo::find(*m_handlePositions, index) : nullptr;
+    if (stored) {
+        give(plane, stored->plane);
+        give(alongCurve, stored->isAlongCurve);
+        give(from, stored->from);
+        give(to, stored->to);
+        return Err_Success;
+    }
+    give(alongCurve, isAlongCurve);
+    if (plane) {
+        if (getUnderlyingRefPlane(GeomSegInPlaneRef(ref), nullptr, &hint, &found, nullptr) == Err_Failure)
+            return Err_Failure;
+        *plane = found;
+    }
+    double param = 0.0;
+    if (isAlongCurve && (from || to)) {
+        if (getDriverParamForShapeHandle(index, &param, nullptr))
+            return Err_Failure;
+        give(from, param);
+        give(to, param);
+    }
+    return Err_Success;
 }
 
-Err FamilyInstance::getHandlePosition(int, Plane*, bool*, double*, double*) const {
-    notBuilt<void>("FamilyInstance::getHandlePosition");
-    return Err_NotFound;
+void FamilyInstance::storeHandlePosition(int index, const Plane& plane, bool alongCurve, double from, double to) {
+    preTouch();
+    if (!m_handlePositions)
+        m_handlePositions = std::make_shared<kvo::Map<int, HandlePosition>>();
+    (*m_handlePositions)[index] = {plane, alongCurve, from, to};
 }
 
-void FamilyInstance::storeHandlePosition(int, const Plane&, bool, double, double) {
-    notBuilt<void>("FamilyInstance::storeHandlePosition");
+void FamilyInstance::setHandlePosition(int index, const Plane& plane, bool alongCurve, double from, double to) {
+    storeHandlePosition(index, plane, alongCurve, from, to);
+    markAtomTouched(AtomType::ShapeHandle, index);
 }
 
-void FamilyInstance::setHandlePosition(int, const Plane&, bool, double, double) {
-    notBuilt<void>("FamilyInstance::setHandlePosition");
+// Where the handle meets the driving curve. Of several places the one that its own segment ends at.
+Err FamilyInstance::getDriverParamForShapeHandle(int index, double* param, double* derivative) const {
+    const GenFamInstCurveDriver* driver = getGenFamInstCurveDriver();
+    const GCurve* curve = driver ? driver->getCurve() : nullptr;
+    if (!curve) {
+        A_WARN("No curve driver in getDriverParamForShapeHandle");
+        return Err_Failure;
+    }
+    Plane plane;
+    bool isAlongCurve = false;
+    if (getHandlePosition(index, &plane, &isAlongCurve, nullptr, nullptr))
+        return Err_NotFound;
+    if (!isAlongCurve) {
+        A_WARN("Wrong handle in getDriverParamForShapeHandle");
+        return Err_Failure;
+    }
+    Arr<double> params;
+    Arr<XYZ> points;
+    intersectSurfWithCurve(plane, *curve, false, true, &params, &points);
+    if (params.empty() || params.size() != points.size()) {
+        A_WARN("Bad intersection in getDriverParamForShapeHandle");
+        return Err_Failure;
+    }
+    int nearest = 0;
+    if (params.size() > 1) {
+        GeomRef ref;
+        Plane placed;
+        GLine segment;
+        if (getHandle(index, &ref, &placed, nullptr, nullptr) ||
+            GeomSegInPlaneRef(ref).getSeg(placed, Element::getADocument(), &segment, ElementId())) {
+            A_WARN("Bad handle in FamilyInstance::moveWithKnownDirFlags");
+            return Err_Failure;
+        }
+        double best = 1e30;
+        for (int i = 0; i < points.size(); ++i) {
+            const double distance =
+                std::min(vecLength(points[i] - segment.getEnd(0)), vecLength(points[i] - segment.getEnd(1)));
+            if (distance < best) {
+                best = distance;
+                nearest = i;
+            }
+        }
+    }
+    give(param, params[nearest]);
+    if (derivative) {
+        XYZ point, along;
+        curve->evaluate(params[nearest], false, &point, &along);
+        std::copy_n(along.data(), 3, derivative);
+    }
+    return Err_Success;
 }
 
-Err FamilyInstance::getDriverParamForShapeHandle(int, double*, double*) const {
-    notBuilt<void>("FamilyInstance::getDriverParamForShapeHandle");
-    return Err_NotFound;
+// Handles whose values come from somewhere else cannot be dragged.
+bool FamilyInstance::allowShapeHandle(int, const Arr<int>* dims) const {
+    if (!dims || dims->empty())
+        return false;
+    const FamilySymbol* type = getComputedSymbol();
+    const Family* family = type ? type->getSymbolFamily() : nullptr;
+    if (!family) {
+        A_WARN("No family");
+        return false;
+    }
+    kvo::Set<ElementId> params, related;
+    for (int dim : *dims) {
+        ElementId param;
+        type->getHandleDim(dim, &param, nullptr, nullptr, nullptr);
+        if (param.isValid() || param.getInt() < -1)
+            params.insert(param);
+    }
+    related = params;
+    FamilyParamsUtil::getRelatedParameters(family, params, &related);
+    return std::none_of(related.begin(), related.end(), [this](ElementId param) { return PEP::isBoundProp(this, param); });
+}
+
+Err FamilyInstance::getEnds(XYZOut start, XYZOut end) const {
+    constexpr Err noEnds = Err_NoEnds;
+    if (getStructTypeFromSymbol_(getMasterFamilySymbol(), this) == StructuralType::NonStructural &&
+        getCategoryId() != OST_Columns)
+        return noEnds;
+    XYZ ends[2], low, high, origin;
+    if (const GenFamInstCurveDriver* driver = getGenFamInstCurveDriver()) {
+        driver->getEnds(&ends[0], &ends[1]);
+    } else {
+        const FamilySymbol* type = getComputedSymbol();
+        if (!type || !type->getBBox(&low, &high))
+            return Err_InvalidInput;
+        type->getOrigin(&origin);
+        ends[0] = getTrf().mapPoint({origin.x, origin.y, low.z});
+        ends[1] = getTrf().mapPoint({origin.x, origin.y, high.z});
+    }
+    start = ends[0];
+    end = ends[1];
+    return Err_Success;
 }

@@ -1,10 +1,37 @@
 // Splitting an instance that runs along a line or between levels.
+#define A_SOURCE "Elem\\FamInst"
+#include "Formex/TessEpsCntrl.h"
 #include "Instances/FamilyInstance.h"
-#include "Ostrel/NotBuilt.h"
+#include "Kernova/Curves/CurveDriver.h"
+#include "Ostrel/DbgWarn.h"
+#include "Pictal/GLine.h"
+#include "TovelDB/Helpers/SplitHelper.h"
+#include "TovelDB/Helpers/SplitInfo.h"
 
-bool FamilyInstance::canSplit() const { return notBuilt<bool>("FamilyInstance::canSplit"); }
+bool FamilyInstance::canSplit() const {
+    const Owner<SplitHelper> helper = SplitHelper::createHelper(const_cast<FamilyInstance*>(this));
+    return helper && helper->allowElement(false);
+}
 
-Err FamilyInstance::split(ADocument*, double, ElementId*) {
-    notBuilt<void>("FamilyInstance::split");
-    return Err_NotApplicable;
+Err FamilyInstance::split(ADocument* doc, double place, ElementId* newId) {
+    const double tolerance = TessEpsCntrl().getVertexEps();
+    if (!(place >= tolerance && place <= 1.0 - tolerance)) {
+        A_WARN("Parameter should be greater than 0 and less than 1.");
+        return Err_Failure;
+    }
+    Owner<GCurve> curve;
+    XYZ ends[2], point;
+    if (m_pCurveDriver) {
+        if (const GCurve* driving = m_pCurveDriver->getGeomCurve())
+            curve = driving->copy();
+    } else if (!getEnds(&ends[0], &ends[1])) {
+        curve.reset(new GLine(ends[0], ends[1]));
+    }
+    const Owner<SplitHelper> helper = SplitHelper::createHelper(this);
+    if (!curve || !helper)
+        return Err_Failure;
+    curve->evaluate(place, true, &point);
+    SplitInfo info;
+    // Seen from the side: from above no column could be split.
+    return helper->splitElem(doc, point, XYZ(1, 0, 0), tolerance, &info, newId);
 }

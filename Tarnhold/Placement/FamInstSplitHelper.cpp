@@ -1,0 +1,188 @@
+// Dividing a member along its line, or a column between its levels. The instance keeps the first part, a copy takes the rest
+// with what was joined there, and dimensions to the far end go over to the copy.
+#define A_SOURCE "Elem\\FamInstHelpers\\FamInstSplitHelper"
+#include "Formex/TessEpsCntrl.h"
+#include "Instances/FamilyInstance.h"
+#include "Instances/InstanceKinds.h"
+#include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Curves/Joins.h"
+#include "Kernova/Curves/SplitCurve.h"
+#include "Kernova/Datums/Level.h"
+#include "Kernova/Dimensions/SelfDims.h"
+#include "Kernova/Dimensions/TempDimData.h"
+#include "Loadwise/AnalyticalModel.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/Outline.h"
+#include "Pictal/GLine.h"
+#include "TovelDB/Copying/ElementIdRemap.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/SplitHelper.h"
+#include "TovelDB/Helpers/SplitInfo.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Project/SymbolIdMgr.h"
+#include "Trussel/DLLAccess_Trussel.h"
+#include "Types/FamilySymbol.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr int s_bottomFace = 6, s_topFace = 8;  // of the type, by which dimensions hold a column
+
+bool isColumnBetweenLevels(const FamilyInstance& instance) {
+    const ElementId category = instance.getCategoryId();
+    return !instance.getCurveDriver() && (category == OST_StructuralColumns || category == OST_Columns) &&
+           hasLevelRefs(&instance, true);
+}
+
+class FamilyInstanceSplitHelper : public SplitHelper {
+public:
+    using SplitHelper::SplitHelper;
+
+    // Beams that curve in a plane of their own stay whole.
+    bool canSplit(bool) const override {
+        const CurveDriver* driver = instance().getCurveDriver();
+        if (!driver)
+            return isColumnBetweenLevels(instance());
+        return !driver->getGeomCurve() || instance().getStructType() != StructuralType::Beam ||
+               asKindOf<const GLine>(driver->getGeomCurve());
+    }
+
+    bool canSplitAt(ADocument* doc, const XYZ& point, const XYZ& view, double tolerance, const SplitInfo*,
+                    bool* flag) const override {
+        if (flag)
+            *flag = true;
+        double place = 0.0;
+        return findPlace(doc, point, view, tolerance, &place);
+    }
+
+    void getTempDims(OwnerArr<TempDimData>* dims, XYZ* direction) const override {
+        const CurveDriver* driver = instance().getCurveDriver();
+        const auto* line = driver ? asKindOf<const GLine>(driver->getCurve()) : nullptr;
+        const FamilySymbol* type = instance().getComputedSymbol();
+        if (!type || (driver && !line))
+            return;
+        const XYZ along = line ? line->getDirection() : XYZ(0, 0, 1);
+        if (direction)
+            *direction = along;
+        const bool isBeam = instance().getStructType() == StructuralType::Beam;
+        for (int face : {isBeam ? 0 : s_bottomFace, isBeam ? 2 : s_topFace})
+            if (const int id = type->getRefFaceId(face); id != -1)
+                dims->append(Owner<TempDimData>(new TempDimData(
+                    Owner<SegInPlaneRef>(new GeomSegInPlaneRef(GeomRef(instance().getId(), id, true))), along, false,
+                    dimOffsetSetting(5) + 1.0)));
+    }
+
+protected:
+    Err splitElem_(ADocument* doc, const XYZ& point, const XYZ& view, double tolerance, SplitInfo*, ElementId* newId) override {
+        double place = 0.0;
+        if (!canSplit(false) || !findPlace(doc, point, view, tolerance, &place))
+            return Err_InvalidInput;
+        FamilyInstance& own = instance();
+        DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
+        structure->onMemberAboutToSplit(doc, &own);
+        FamilyInstance* copy = addCopy(doc);
+        if (!copy)
+            return Err_Failure;
+        *newId = copy->getId();
+        const Err err = own.getCurveDriver() ? splitHorizAtRuntime(doc, &own, copy, place, ElementId(), ElementId(), curveRefs(*copy))
+                                             : splitColumn(doc, copy, place);
+        if (err) {
+            doc->deleteElementAndChildren(copy->getId());
+            *newId = ElementId();
+            return err;
+        }
+        structure->onMemberSplit(doc, &own, copy);
+        if (own.getCategoryId() != OST_Columns) {
+            own.markAtomTouched(AtomType::CurveEnd, 1);
+            copy->markAtomTouched(AtomType::CurveEnd, 0);
+        }
+        return autoJoin(doc, false, {own.getId(), copy->getId()}, false);
+    }
+
+private:
+    FamilyInstance& instance() const { return *static_cast<FamilyInstance*>(getElement()); }
+
+    // Along the curve from 0 to 1, or the height of the cut.
+    bool findPlace(const ADocument* doc, const XYZ& point, const XYZ& view, double tolerance, double* place) const {
+        if (const CurveDriver* driver = instance().getCurveDriver())
+            return driver->canSplit(&instance(), point, place);
+        Outline box;
+        if (!isColumnBetweenLevels(instance()) || vecsAreParallel(view, {0, 0, 1}))
+            return false;
+        *place = point.z;
+        if (!instance().getBBox(&box))
+            return true;
+        if (point.z <= box.getMin().z + tolerance || point.z >= box.getMax().z - tolerance)
+            return false;
+        Arr<ElementId> levels;
+        findAllLevels(doc, &levels, ElementId(-2), ElementId());
+        for (ElementId id : levels)
+            if (const double height = doc->getElementAs<Level>(id)->getElevation(); std::abs(height - point.z) <= tolerance) {
+                *place = height;
+                break;
+            }
+        return true;
+    }
+
+    FamilyInstance* addCopy(ADocument* doc) const {
+        auto* copy = asKindOf<FamilyInstance>(doc->copyElement(instance().getId()).release());
+        if (!copy)
+            return nullptr;
+        doc->addElement(copy);
+        remapElementIds(copy, {{instance().getId(), copy->getId()}});
+        if (instance().getAnalyticalModelId().isValid()) {
+            copy->setAnalyticalModelId(ElementId());
+            copy->createAnalyticalModelElement();
+        }
+        copyParams(&instance(), copy);
+        return copy;
+    }
+
+    kvo::Map<GeomRef, GeomRef> curveRefs(const FamilyInstance& copy) const {
+        const auto refTo = [](const FamilyInstance& part) {
+            return GeomRef(part.getId(), part.getCurveDriver()->getCurve()->getTag());
+        };
+        return {{refTo(instance()), refTo(copy)}};
+    }
+
+    // The two parts meet at the nearest level, with one offset from it.
+    Err splitColumn(ADocument* doc, FamilyInstance* copy, double height) {
+        Arr<ElementId> levels;
+        findAllLevels(doc, &levels, ElementId(-2), ElementId());
+        ElementId nearest;
+        double offset = 1e30;
+        for (ElementId id : levels)
+            if (const double away = height - doc->getElementAs<Level>(id)->getElevation(); std::abs(away) < std::abs(offset)) {
+                nearest = id;
+                offset = away;
+            }
+        if (!nearest.isValid())
+            return Err_Failure;
+        const ElementIdParameterValue level(nearest);
+        const DoubleParameterValue away(offset);
+        struct Part {
+            FamilyInstance* column;
+            ElementId level, offset;
+        };
+        for (const Part& part : {Part{&instance(), FAMILY_TOP_LEVEL_PARAM, FAMILY_TOP_LEVEL_OFFSET_PARAM},
+                                 Part{copy, FAMILY_BASE_LEVEL_PARAM, FAMILY_BASE_LEVEL_OFFSET_PARAM}}) {
+            if (const Err err = part.column->setParameterValue(part.level, &level))
+                return err;
+            if (const Err err = part.column->setParameterValue(part.offset, &away))
+                return err;
+        }
+        if (const FamilySymbol* type = instance().getComputedSymbol(); type && type->getRefFaceId(s_topFace) != -1)
+            remapDimRefs(doc, {{GeomRef(instance().getId(), type->getRefFaceId(s_topFace), true),
+                                GeomRef(copy->getId(), type->getRefFaceId(s_topFace), true)}});
+        return Err_Success;
+    }
+};
+
+const HelperImpl::HelperFactory<FamilyInstanceSplitHelper, SplitHelper::FactorySlot> s_factory(
+    FamilyInstance::s_GetARunTimeClass());
+
+}  // namespace
