@@ -1,15 +1,22 @@
 #define A_SOURCE "Elem\\FamilyUtil"
 #include "Placement/SnapReferences.h"
 
+#include "Family/Family.h"
 #include "Formex/Face.h"
 #include "Formex/Plane.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Instances/CopyGeomToInstGStep.h"
+#include "Kernova/Instances/FamInstUserData.h"
+#include "Module/DLLAccess_TarnholdImpl.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/ResourceId.h"
 #include "Pictal/Pick.h"
+#include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "Types/FamilySymbol.h"
 
+#include <algorithm>
 #include <cmath>
 
 Err getNthRefFacePlane(const FamilyInstance* instance, int index, const Plane** plane) {
@@ -143,5 +150,30 @@ bool isHandlePick(const FamilyInstance* instance, const Pick& pick, int* handle)
         return false;
     if (handle)
         *handle = index;
+    return true;
+}
+
+// ---- The height behind a dimension
+// -------------------------------------------------------------------------------------
+
+// Between two references of an instance the dimension may be that of its height. With further references only when
+// these are both on the instance, or both elsewhere.
+bool DLLAccess_TarnholdImpl::getInstanceHeightParam(const ADocument* doc, const GeomRef& first, const GeomRef& second,
+                                                    const GeomRef* third, const GeomRef* fourth, double* height) {
+    const ElementId id = first.getElementId();
+    const auto* instance = second.getElementId() == id ? doc->getElementAs<FamilyInstance>(id) : nullptr;
+    const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
+    const Family* family = type ? type->getSymbolFamily() : nullptr;
+    if (!family || (third && third->getElementId() == id) != (fourth && fourth->getElementId() == id))
+        return false;
+    ElementId param;
+    if (!family->getDefaultParams()->lookup(family->Element::getADocument(), AString::loadStr({"IDS_HEIGHT"}), &param))
+        return false;
+    const Element* holder =
+        family->getDefaultParams()->isInstanceParam(param) ? static_cast<const Element*>(instance) : type;
+    const Owner<ParameterValue> value = holder->getParameterValue(param);
+    if (!value || !value->isDouble())
+        return false;
+    *height = value->asDouble();
     return true;
 }

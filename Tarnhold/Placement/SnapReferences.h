@@ -4,6 +4,7 @@
 
 #include "Ostrel/Err.h"
 
+class Element;
 class FamilyInstance;
 class GeomRef;
 class Pick;
@@ -20,6 +21,9 @@ void getClosurePlane(const FamilyInstance* instance, Plane* plane);
 int getSlantedColumnSnapRefTag();
 bool isASlantedColumnSnapReference(const GeomRef& ref);
 Err getSlantedColumnSnapRefInfo(const GeomRef& ref, int* number, int* end, bool warn);
+
+// The references by which structural members are found in space.
+bool isStruct3DSnappingPick(const Element* element, const Pick& pick);
 
 // A face that keeps its distance from where the family has it. Outputs may be null: the reference, as picked and in the
 // family; the distance; -1 when it counts the other way in the type.

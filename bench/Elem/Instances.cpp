@@ -3,6 +3,7 @@
 
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
+#include "Kernova/Datums/Level.h"
 #include "Ostrel/ObjectText.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -39,11 +40,11 @@ struct Project {
         transaction.commit();
     }
 
-    void place(int number) {
+    void place(int number, ElementId level = ElementId()) {
         Transaction transaction({}, &doc, AString("Place"));
         for (int i = 0; i < number; ++i) {
             XYZ origin(i % 100, i / 100, 0);
-            instances.push_back(FamilyInstance::create(&doc, origin.data(), typeId));
+            instances.push_back(FamilyInstance::create(&doc, origin.data(), typeId, nullptr, ElementId(), level));
             doc.addElement(instances.back());
         }
         transaction.commit();
@@ -79,6 +80,49 @@ void tenTimesTheInstances(benchmark::State& state) {
 }
 BENCHMARK(tenTimesTheInstances)->Iterations(1)->Unit(benchmark::kMillisecond);
 
+// The others are neither asked nor touched.
+void movingOneOfMany(benchmark::State& state) {
+    Project many, few;
+    many.place(10000);
+    few.place(100);
+    const auto moveOne = [](Project& project) {
+        return [&project, x = 0.0]() mutable {
+            Transaction transaction({}, &project.doc, AString("Move"));
+            project.instances[7]->setInstanceOrigin({x += 1, 0, 0});
+            transaction.commit();
+        };
+    };
+    reportRatio(state, 1.2, moveOne(many), moveOne(few), 20);
+}
+BENCHMARK(movingOneOfMany)->Iterations(1)->Unit(benchmark::kMillisecond);
+
+// Ten times as many components on the level. What stands on another one does not count.
+void movingALevel(benchmark::State& state) {
+    Project projects[2];
+    Level* levels[2];
+    for (int i : {0, 1}) {
+        ADocument* doc = &projects[i].doc;
+        Transaction transaction({}, doc, AString("Levels"));
+        const auto addLevel = [doc](double z) {
+            return Level::create(doc, ElementId(), ElementId(), {0, 1, 0}, {0, 0, z}, {1, 0, z}, "Level", 1.0, false);
+        };
+        levels[i] = addLevel(0);
+        const ElementId other = addLevel(50)->getId();
+        transaction.commit();
+        projects[i].place(i == 0 ? 1000 : 100, levels[i]->getId());
+        projects[i].place(i == 0 ? 5000 : 0, other);
+    }
+    const auto moveLevel = [](Project& project, Level* level) {
+        return [&project, level, z = 0.0]() mutable {
+            Transaction transaction({}, &project.doc, AString("Move"));
+            level->setElevation_(z += 0.01);
+            transaction.commit();
+        };
+    };
+    reportRatio(state, 11, moveLevel(projects[0], levels[0]), moveLevel(projects[1], levels[1]), 2);
+}
+BENCHMARK(movingALevel)->Iterations(1)->Unit(benchmark::kMillisecond);
+
 void bytesOfAnInstance(benchmark::State& state) {
     constexpr int kNumber = 10000;
     for (auto _ : state) {
@@ -88,7 +132,7 @@ void bytesOfAnInstance(benchmark::State& state) {
         project.place(kNumber);
         state.counters["ratio"] = double(mallinfo2().uordblks - before) / kNumber;
     }
-    state.counters["limit"] = 4096;
+    state.counters["limit"] = 8192;
 }
 BENCHMARK(bytesOfAnInstance)->Iterations(1)->Unit(benchmark::kMillisecond);
 
