@@ -258,8 +258,19 @@ Err FamilyRegenRun::regenerateGroup(int index, Element* group) {
 }
 
 Err FamilyRegenRun::runFinalPass() {
-    return m_params ? regenerateForParams(m_affectedMembers, false)
-                    : regenerate(AString::format("applyParamsAndRegen-%d-3", m_family.getId().getInt()));
+    const Err result = m_params ? regenerateForParams(m_affectedMembers, false)
+                                : regenerate(AString::format("applyParamsAndRegen-%d-3", m_family.getId().getInt()));
+    return result == Err_Success && !m_groups.empty() ? passOnMoves() : result;
+}
+
+// Members of groups that the planes have moved take their twins along.
+Err FamilyRegenRun::passOnMoves() {
+    bool hasMoved = false;
+    const FamIdSetter familyOfNewElements(m_doc, m_family.getId());
+    const auto accessible = m_doc->setContentTemporarilyAccessible();
+    if (Err result = DLLAccess_Gathra::getInstance()->passOnMoves(m_doc, m_groups, &hasMoved))
+        return result;
+    return hasMoved ? regenerateForParams({}, false) : Err_Success;
 }
 
 Err FamilyRegenRun::runArrayPass() { return updateArrays(ElementId()) ? regenerateForParams({}, false) : Err_Success; }

@@ -47,6 +47,7 @@ private:
     Err runGroupPass(int index);
     Err regenerateGroup(int index, Element* group);
     Err runFinalPass();
+    Err passOnMoves();
     Err runArrayPass();
     Err runHandlePass();
     Err regenerate(const AString& label, bool checkForced = false);

@@ -47,6 +47,13 @@ public:
         auto* group = doc->getElementAs<ElementGroup>(getCurrentGroupId(doc));
         return group ? group->finishModification() : Err_Failure;
     }
+    Err passOnMoves(ADocument* doc, const Arr<ElementId>& groups, bool* changed) override {
+        for (ElementId id : groups)
+            if (auto* group = doc->getElementAs<ElementGroup>(id))
+                if (const Err err = group->passOnMoves(changed))
+                    return err;
+        return Err_Success;
+    }
     ElementId getCurrentGroupId(const ADocument* doc) const override {
         for (ElemIter it(*doc, ElementGroup::s_GetARunTimeClass()); !it.isDone(); it.increment())
             if (static_cast<const ElementGroup*>(it.getElement())->isBeingModified())

@@ -1,6 +1,7 @@
 // Groups, as other modules reach them. The last object made answers; its end brings the one before it back.
 #pragma once
 
+#include "Ostrel/Arr.h"
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Err.h"
 #include "Ostrel/Kvo.h"
@@ -24,6 +25,8 @@ public:
     // Members may change between the two; then the other groups of the type follow.
     virtual Err beginModification(ADocument*, Element* /*group*/, bool* /*started*/) { return Err_Success; }
     virtual Err finishModification(ADocument*, bool, bool /*nested*/) { return Err_Success; }
+    // Members that the planes of a family have moved take those of the type's other groups along. Whether any had moved.
+    virtual Err passOnMoves(ADocument*, const Arr<ElementId>& /*groups*/, bool* /*hasMoved*/) { return Err_Success; }
     virtual ElementId getCurrentGroupId(const ADocument*) const { return ElementId(); }
     virtual void addElementToCurrentGroup(ADocument*, ElementId) {}
     // What stands for a member in another group of the same type. False when nothing does.

@@ -2,12 +2,17 @@
 #include "Gathra/ElementGroup.h"
 
 #include "Ostrel/ADDTable.h"
+#include "Kernova/Datums/ElementEvaluator.h"
+#include "Kernova/Datums/Ref.h"
+#include "Kernova/Dimensions/Dimension.h"
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/MakeOnce.h"
 #include "Ostrel/ObjectText.h"
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Files/LinkRings.h"
 #include "TovelDB/Files/MissingElements.h"
 #include "TovelDB/Files/RegisterLoadRepair.h"
@@ -15,11 +20,13 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/Placement.h"
 #include "TovelDB/Search/ElemIter.h"
+#include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 
 A_CLASS_DEF(GroupType, ElementType, A_CREATE)
 A_FIELDS(GroupType, 1, A_F(m_nextIndex))
 A_CLASS_DEF(ElementGroup, Element, A_CREATE)
-A_FIELDS(ElementGroup, 1, A_F(m_members), A_F(m_drawn), A_F(m_trf))
+A_FIELDS(ElementGroup, 1, A_F(m_members), A_F(m_drawn), A_F(m_trf), A_F(m_lastMembers))
 
 int GroupType::takeNextIndex() {
     preTouch();
@@ -183,16 +190,82 @@ Err ElementGroup::finishModification() {
     m_isBeingModified = false;
     const std::map<int, std::string> before = std::move(m_before);
     m_before.clear();
-    if (before == describeMembers())
-        return Err_Success;
+    return before == describeMembers() ? Err_Success : letOthersFollow(true);
+}
+
+Err ElementGroup::letOthersFollow(bool alsoHeld) {
     for (ElemIter it(*getADocument(), s_GetARunTimeClass()); !it.isDone(); it.increment()) {
         auto* other = static_cast<ElementGroup*>(it.getElement());
-        if (other == this || other->getTypeId() != getTypeId())
+        if (other == this || other->getTypeId() != getTypeId() || (!alsoHeld && other->isHeldFromOutside()))
             continue;
         if (const Err err = other->follow(*this))
             return err;
     }
     return Err_Success;
+}
+
+// Whether a dimension ties a member to something else.
+bool ElementGroup::isHeldFromOutside() const {
+    const ADocument* doc = getADocument();
+    const auto* family = doc->getElementAs<FamilyBase>(getFamilyId());
+    kvo::Set<ElementId> members;
+    getGroupHelper()->insertMemberIds(&members);
+    for (ElementId id : family ? family->getContents().getIds() : Arr<ElementId>()) {
+        const auto* dimension = doc->getElementAs<Dimension>(id);
+        if (!dimension || !dimension->isConstraint() || members.count(id))
+            continue;
+        ElementEvaluator evaluator;
+        const int numRefs = dimension->getNumWitnessRefs(evaluator);
+        int numInside = 0;
+        for (int i = 0; i < numRefs; ++i) {
+            const GeomRef* ref = dimension->getWitnessRef(evaluator, i)->getDefiningGeomRef();
+            numInside += ref && members.count(ref->getElementId());
+        }
+        if (numInside > 0 && numInside < numRefs)
+            return true;
+    }
+    return false;
+}
+
+Err ElementGroup::passOnMoves(bool* hasMoved) {
+    if (m_isBeingModified || !isHeldFromOutside())
+        return Err_Success;
+    std::uint64_t sum = 14695981039346656037u;  // stored, so it must be the same on every machine
+    for (const auto& [index, text] : describeMembers())
+        for (const char letter : text)
+            sum = (sum ^ static_cast<unsigned char>(letter)) * 1099511628211u;
+    const auto now = static_cast<std::int64_t>(sum);
+    if (now == m_lastMembers)
+        return Err_Success;
+    preTouch();
+    m_lastMembers = now;
+    if (hasMoved)
+        *hasMoved = true;
+    return letOthersFollow(false);
+}
+
+namespace {
+class PassOnMovesCallback : public AfterExecutionCallback {
+public:
+    explicit PassOnMovesCallback(ElementId group) : m_groupId(group) {}
+    Err operator()(ADocument* doc) const override {
+        auto* group = doc->getElementAs<ElementGroup>(m_groupId);
+        return group ? group->passOnMoves() : Err_Success;
+    }
+
+private:
+    ElementId m_groupId;
+};
+}  // namespace
+
+// Other groups cannot be changed while the document regenerates.
+Err ElementGroup::finishOrGetParents(Arr<Atom>* parents) {
+    if (getFamilyId().isValid() && parents)
+        for (const auto& [index, id] : m_members)
+            parents->push_back(Atom(AtomType::Finish, id));
+    else if (getFamilyId().isValid())
+        getADocument()->postAfterExecutionCallback(new PassOnMovesCallback(getId()), nullptr);
+    return Element::finishOrGetParents(parents);
 }
 
 // Takes over the other group's members: those that are here keep their ids.

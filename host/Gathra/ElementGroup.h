@@ -50,6 +50,9 @@ public:
     Err beginModification();
     Err finishModification();
     bool isBeingModified() const { return m_isBeingModified; }
+    // The planes of a family hold members by dimensions and move them without a modification. Groups of the type that
+    // nothing holds follow this one, if its members are not what they were the last time.
+    Err passOnMoves(bool* hasMoved = nullptr);
 
     Err transformGroup(const Trf& trf, Arr<Atom>* atoms);
 
@@ -66,6 +69,7 @@ public:
                             kvo::Set<ElementId>* referenced) const override;
     void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                            ADocument* doc) override;
+    Err finishOrGetParents(Arr<Atom>* parents) override;
 
 protected:
     ElementGroup();
@@ -74,6 +78,8 @@ protected:
 
 private:
     std::map<int, std::string> describeMembers() const;
+    bool isHeldFromOutside() const;
+    Err letOthersFollow(bool alsoHeld);
     Err follow(const ElementGroup& source);
     Err followInnerGroups(const ElementGroup& source, const Trf& toHere);
     Err copyMembers(const ElementGroup& source);
@@ -82,6 +88,7 @@ private:
     kvo::Map<int, ElementId> m_members;  // by index
     kvo::Set<int> m_drawn;               // those that take the others along when they are moved
     Trf m_trf;
+    std::int64_t m_lastMembers = 0;      // a sum of what they were when the others followed
     mutable Owner<GroupHelper> m_oGroupHelper;
 
     // Not stored

@@ -2,7 +2,7 @@
 #include "Gathra/ElementGroup.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Parameters/PEP.h"
-#include "tests/Family/FurnitureFamily.h"
+#include "tests/Family/BoardFamily.h"
 
 #include <cmath>
 
@@ -72,6 +72,44 @@ TEST_F(GroupedContentTest, GroupsWithinGroupsFollowWhenATypeRegenerates) {
     }
     doc.getTransactions().undo();
     EXPECT_EQ(heightsOf(nextRoom), (std::vector<double>{3.0, 3.0}));
+}
+
+// One board lies between the planes, its twin beside it.
+TEST_F(BoardFamily, WhatThePlanesMoveInOneGroupReachesTheOthers) {
+    ElementGroup* groups[2] = {};
+    label(refTo(left), refTo(right), {1, 0, 0}, {0, 0, 1}, FURNITURE_WIDTH);
+    change([&] {
+        groups[0] = ElementGroup::create(&doc, {board->getId()}, "Board");
+        groups[1] = groups[0]->place(Trf::translation(XYZ(0, 5, 0)));
+    });
+    const auto expectWidth = [&](double width) {
+        for (const ElementGroup* group : groups)
+            for (const auto& [index, id] : group->getMembers())
+                if (const auto* member = doc.getElementAs<ExtrusionElem>(id)) {
+                    Outline bounds;
+                    member->getBBox(&bounds);
+                    EXPECT_LT(vecDist(bounds.getMin(), {0, group == groups[0] ? 0.0 : 5.0, 0}), 1e-9);
+                    EXPECT_NEAR(bounds.getMax().x, width, 1e-9);
+                    EXPECT_NEAR(volumeOf(member), 2 * width, 1e-9);
+                }
+    };
+    EXPECT_EQ(set(FURNITURE_WIDTH, 5), Err_Success);
+    expectWidth(5);
+    ASSERT_TRUE(doc.getTransactions().undo());
+    expectWidth(3);
+    ASSERT_TRUE(doc.getTransactions().redo());
+    EXPECT_EQ(change([&] { move(right, {1, 0, 0}); }), Err_Success);  // by hand
+    expectWidth(6);
+    change([&] {  // who changes the twin does not free the board from its planes
+        groups[1]->beginModification();
+        for (const auto& [index, id] : groups[1]->getMembers())
+            if (auto* twin = doc.getElementAs<ExtrusionElem>(id))
+                EXPECT_EQ(twin->setEndParam(1, 1), Err_Success);
+        groups[1]->finishModification();
+    });
+    EXPECT_EQ(set(FURNITURE_WIDTH, 4), Err_Success);
+    expectWidth(4);
+    EXPECT_NEAR(volumeOf(board), 8, 1e-9);
 }
 
 }  // namespace

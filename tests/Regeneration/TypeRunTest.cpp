@@ -1,6 +1,7 @@
 // The family of a type regenerates with the type's values, and hands over what its members look like then. The type
 // itself takes that over elsewhere.
 #include "LoadedBoard.h"
+#include "Gathra/ElementGroup.h"
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/ObjectText.h"
 #include "Ostrel/ReportSinks.h"
@@ -64,6 +65,17 @@ TEST_F(TypeRunTest, TheFamilyTakesTheShapeOfEachTypeAndKeepsItsOwn) {
     expectBoard(small, 900 * mm);
     expectBoard(large, 1200 * mm);
     EXPECT_EQ(textOf(doc), before);
+}
+
+TEST_F(TypeRunTest, GroupsOfOneKindAreAlikeInEachType) {
+    change([&] {
+        const FamIdSetter family(&doc, table->getId());
+        ElementGroup::create(&doc, {boardId}, "Board")->place(Trf::translation({0, 5, 0}));
+    });
+    const Owner<FamSymParExecResultImpl> result = run(large);
+    ASSERT_EQ(result->m_oHiData->m_geoms.size(), 2);
+    for (const auto& geometry : result->m_oHiData->m_geoms)
+        EXPECT_NEAR(geometry->computeVolume(), 1200 * 400 * 20 * mm * mm * mm, 1e-9);
 }
 
 TEST_F(TypeRunTest, AFamilyWithADocumentOfItsOwnDoesItThere) {
