@@ -1,10 +1,13 @@
 // A family's solids follow its parameters: a label moves a plane, the plane a line, the line a solid; a label also
 // holds the height of a solid.
+#include "Family/FamilyMgr.h"
+#include "Instances/FamilyInstance.h"
 #include "Kernova/Forms/Text3dElem.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamElem.h"
+#include "Types/FamilySymbol.h"
 #include "tests/Family/BoardFamily.h"
 
 namespace {
@@ -74,6 +77,37 @@ TEST_F(ParametricContentTest, ASketchWhosePlaneWasTurnedStillFollowsItsLabel) {
     EXPECT_NEAR(volumeOf(panel), 6, 1e-9);
     EXPECT_EQ(set(FURNITURE_WIDTH, 5), Err_Success);
     EXPECT_NEAR(volumeOf(panel), 10, 1e-9);
+}
+
+TEST_F(ParametricContentTest, AParameterChoosesTheTypeOfANestedInstanceToAndFro) {
+    ElementId handle;
+    FamilyInstance* instance = nullptr;
+    FamilySymbol* types[2] = {};
+    change([&] {
+        for (int i = 0; i < 2; ++i) {
+            auto* nested = draw(new Family(&doc));
+            nested->setFamilyCategoryId(OST_Furniture);
+            nested->setName(i ? "Knob" : "Bar");
+            getOrCreateFamilyMgr(&doc)->addLoadedFamily(nested->getId());
+            types[i] = draw(nested->createSymbol());
+        }
+        auto* param = draw(new ParamElemFamily(&doc, table->getId(), false));
+        auto* definition = new ParamDefFamType(handle = param->getId(), OST_Furniture);
+        definition->setName_("Handle");
+        param->acquireParamDef(definition);
+        table->addUserParam(handle, types[0]->getId());
+        XYZ at(1, 1, 0);
+        instance = draw(FamilyInstance::create(&doc, at.data(), types[0]->getId()));
+        PEP::bindSymbol(instance, handle);
+    });
+    EXPECT_EQ(instance->getCategoryId(), OST_Furniture);
+    for (int i : {1, 0, 1}) {
+        EXPECT_EQ(change([&] { EXPECT_EQ(table->setValue(handle, types[i]->getId()), Err_Success); }), Err_Success);
+        EXPECT_EQ(instance->getComputedSymbol(), types[i]);
+        EXPECT_EQ(instance->getMasterFamilySymbol(), types[i]);
+    }
+    EXPECT_EQ(change([&] { types[1]->getSymbolFamily()->setFamilyCategoryId(OST_GenericModel); }), Err_Success);
+    EXPECT_EQ(instance->getCategoryId(), OST_GenericModel);
 }
 
 TEST_F(ParametricContentTest, DimensionLosesTheLabelOfADeletedParameter) {
