@@ -181,10 +181,11 @@ Owner<FamSymParExecDataImpl> makeRequestForContentDoc(const FamilySymbol& type, 
 
 bool isIncremental(const Family& family, const FamilySymbol& master, const ArrMembHistTable& history) {
     const ADocument* doc = family.Element::getADocument();
-    // Storing a type changes the project, which outdates what was recorded there. To another process nothing travels.
-    return family.getFamilyDocument() && family.useIncrementalRegen() && !master.isInUserInaccessibleFamily() &&
-           doc->getMainDocument() == doc && !history.isEmpty() && !DebugModes::FamSymRegenIncrementalOff &&
-           !DebugModes::FamSymRegenMultiProcess;
+    // Storing a type changes the project, which outdates what was recorded there. To another process nothing travels,
+    // and a master that is not in use records nothing.
+    return master.isActive() && family.getFamilyDocument() && family.useIncrementalRegen() &&
+           !master.isInUserInaccessibleFamily() && doc->getMainDocument() == doc && !history.isEmpty() &&
+           !DebugModes::FamSymRegenIncrementalOff && !DebugModes::FamSymRegenMultiProcess;
 }
 
 bool hasRecording(const FamilySymbol& master) { return master.getReplayItems() && !master.getReplayItems()->isEmpty(); }
@@ -269,7 +270,8 @@ Err FamilySymbol::regenPrep(GeomGenerator* step, unsigned* version, bool* didPos
 
     Owner<FamSymParExecDataImpl> request =
         family->getFamilyDocument()
-            ? makeRequestForContentDoc(*this, *family, master != this && incremental ? &master->getReplayIdMap() : nullptr)
+            ? makeRequestForContentDoc(*this, *family,
+                                       master != this && incremental ? &master->getReplayIdMap() : nullptr)
             : makeRequestInProject(*this, *family, callback);
     request->m_geomStepVersion = *version;
     request->m_bUseArrMembHist = family->hasBeenLoadedAfter(1881);

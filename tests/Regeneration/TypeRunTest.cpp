@@ -137,6 +137,10 @@ TEST_F(TypeRunTest, ASlaveStartsFromWhatItsMasterHasDone) {
     EXPECT_EQ(countMovedPlanes(FURNITURE_WIDTH, 900 * mm), 2);
     EXPECT_NEAR(volumeOf(slave), 900 * 300 * 20 * mm * mm * mm, 1e-9);
     EXPECT_NEAR(volumeOf(small), 600 * 200 * 20 * mm * mm * mm, 1e-9);
+
+    change([&] { small->setActive(false, &doc); });  // only the slave is used
+    EXPECT_EQ(change([&] { setWidth(slave, 600 * mm); }), Err_Success);
+    EXPECT_NEAR(volumeOf(slave), 600 * 200 * 20 * mm * mm * mm, 1e-9);
 }
 
 // The family's document has no such handle: for the run it gets one.
