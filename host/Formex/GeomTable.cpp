@@ -9,6 +9,7 @@ A_FIELDS(GeomTable, 1, A_F(m_generators), A_F(m_faceTypes))
 namespace {
 constexpr int c_reserved = -2;
 constexpr int c_idLimit = 0x10000000;
+constexpr int c_largestGap = 100000;
 
 // Faces that are no longer part of their solid come last, for ids that no other has.
 class NodeCollector {
@@ -71,8 +72,9 @@ int GeomTable::addId(int generatorId, int faceType) {
     return m_generators.size() - 1;
 }
 
+// An id far beyond those in use comes from a damaged file. The table has a place for each, so it would fill the memory.
 void GeomTable::takeId(int id, int generatorId, int faceType) {
-    if (!canHold(id))
+    if (!canHold(id) || id > m_generators.size() + c_largestGap)
         return;
     if (id >= m_generators.size())
         m_generators.resize(id + 1, -1);

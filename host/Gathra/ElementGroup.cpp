@@ -181,6 +181,7 @@ Err ElementGroup::beginModification() {
 void ElementGroup::fieldsReplaced_() {
     m_isBeingModified = false;
     m_before.clear();
+    std::erase_if(m_drawn, [this](int index) { return m_members.count(index) == 0; });  // of a damaged file
     Element::fieldsReplaced_();
 }
 
@@ -335,8 +336,9 @@ Err ElementGroup::transformEach(ADocument* doc, const kvo::Set<ElementId>& ids, 
     for (ElementId id : ids) {
         SuppressGenTrfArgs args;
         args.trf = &trf;
-        MoveHelper* helper = doc->getElement(id)->getMoveHelper();
-        if (helper->shouldSuppressGenTrf(nullptr, moved, &args))
+        Element* element = doc->getElement(id);
+        MoveHelper* helper = element ? element->getMoveHelper() : nullptr;
+        if (!helper || helper->shouldSuppressGenTrf(nullptr, moved, &args))
             continue;
         if (const Err err = helper->transformWithIds(trf, ids, atoms))
             return err;

@@ -49,7 +49,7 @@ const Arr<ElementId>& BaseArray::getMember(int index) const {
 }
 
 BaseArray* BaseArray::create(ADocument* doc, const Arr<ElementId>& ids, const Trf& step, int count) {
-    if (count < MinCount || ids.empty() || !isUsablePlacement(step))
+    if (count < MinCount || count > MaxCount || ids.empty() || !isUsablePlacement(step))
         return nullptr;
     auto* array = new BaseArray(doc, ids, step);
     doc->addElement(array);
@@ -170,7 +170,7 @@ Err BaseArray::setCount(int count) {
 }
 
 Err BaseArray::applyCount(int count) {
-    if (count < MinCount)
+    if (count < MinCount || count > MaxCount)
         return Err_InvalidInput;
     const int before = getCount();
     if (count == before)

@@ -19,8 +19,9 @@ class BaseArray : public Element {
     A_CLASS(BaseArray)
 public:
     static constexpr int MinCount = 2;
+    static constexpr int MaxCount = 5000;  // more would take minutes
 
-    // Null when the elements cannot be copied or the count is too small.
+    // Null when the elements cannot be copied, or the count is too small or too large.
     static BaseArray* create(ADocument* doc, const Arr<ElementId>& ids, const Trf& step, int count);
 
     int getCount() const { return m_members.size(); }
@@ -28,8 +29,8 @@ public:
     const Trf& getStep() const { return m_step; }
     bool hasCopy(ElementId id) const;  // made from something of member 0
 
-    // Refuses with 5 a count below two. Fails without change when the copies cannot be made. With a label the parameter
-    // changes, and all that follows it.
+    // Refuses with 5 a count below two or above the largest. Fails without change when the copies cannot be made. With a
+    // label the parameter changes, and all that follows it.
     Err setCount(int count);
     Err applyCount(int count);  // as the parameter says
 

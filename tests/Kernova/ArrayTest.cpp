@@ -33,7 +33,8 @@ TEST_F(World, ArrayKeepsTheMembersThatStay) {
     change([&] { EXPECT_EQ(array->setCount(3), Err_Success); });
     EXPECT_EQ((Arr<ElementId>{memberId(0), memberId(1), memberId(2)}), first);
     EXPECT_FALSE(doc.getElement(last));
-    change([&] { EXPECT_NE(array->setCount(1), Err_Success); });
+    for (const int count : {1, 20000})
+        change([&] { EXPECT_NE(array->setCount(count), Err_Success); });
     EXPECT_EQ(array->getCount(), 3);
     for (int i = 0; i < 3; ++i)
         EXPECT_NEAR(left(i), 2 * i, 1e-9);

@@ -1,12 +1,18 @@
 // A damaged file is refused with a reason, or opens and can be used, saved and opened again. It never ends the program.
+#include "Gathra/ElementGroup.h"
+#include "Kernova/Datums/Ref.h"
+#include "Kernova/Dimensions/AngularDim.h"
+#include "Kernova/Forms/SweepElem.h"
 #include "Ostrel/ReportSinks.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Files/SqlDatabase.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "World.h"
 #include "tests/support/TempFile.h"
 
+#include <functional>
 #include <random>
 #include <string>
 #include <vector>
@@ -37,10 +43,29 @@ struct DamagedFilesTest : World {
         for (size_t i = 1; i < text.size(); ++i)
             if (text[i - 1] == ':' || text[i - 1] == '[')
                 values.push_back(i);
-        static constexpr const char* others[] = {"null",  "-1", "0",  "3",     "2147483647", "1e308",
-                                                 "\"x\"", "[]", "{}", "false", "99999",      "-0.5"};
+        static constexpr const char* others[] = {"null",  "-1", "0",  "3",     "2147483647", "1e308",    "\"x\"",
+                                                 "[]",    "{}", "false", "99999", "-0.5",       "200000000"};
         const size_t at = values[any(values.size())];
         return text.replace(at, findEnd(text, at) - at, others[any(std::size(others))]);
+    }
+    // Puts a large id into one of the tables of geometry ids, which have a place for each.
+    std::string damageGeometryId(std::string text) {
+        const std::string rows = "\"m_rows\":[";
+        std::vector<size_t> tables;
+        for (size_t at = text.find(rows); at != text.npos; at = text.find(rows, at + 1))
+            if (text[at + rows.size()] != ']')
+                tables.push_back(at + rows.size());
+        if (tables.empty())
+            return damage(text);
+        const size_t at = tables[any(tables.size())];
+        return text.replace(at, findEnd(text, at) - at, "200000000");
+    }
+    static void rewrite(const std::string& path, ElementId id, const std::function<std::string(std::string)>& change) {
+        SqlDatabase db(path, SqlDatabase::OpenExisting);
+        SqlStatement read(db, "SELECT fields FROM elements WHERE id = ?");
+        ASSERT_TRUE(read.start(id.getInt()).next());
+        const std::string text = change(std::string(read.getText(0)));
+        SqlStatement(db, "UPDATE elements SET fields = ? WHERE id = ?").run(text, id.getInt());
     }
 };
 
@@ -57,14 +82,8 @@ TEST_F(DamagedFilesTest, AreRefusedOrCanBeUsed) {
     for (int file = 0; file < 150; ++file) {
         const TempFile damaged, again;
         ASSERT_EQ(DocumentFile::saveAs(&doc, damaged.path), Err_Success);
-        const int id = ids[any(ids.size())].getInt();
-        {
-            SqlDatabase db(damaged.path, SqlDatabase::OpenExisting);
-            SqlStatement read(db, "SELECT fields FROM elements WHERE id = ?");
-            ASSERT_TRUE(read.start(id).next());
-            const std::string text = damage(std::string(read.getText(0)));
-            SqlStatement(db, "UPDATE elements SET fields = ? WHERE id = ?").run(text, id);
-        }
+        const ElementId id = ids[any(ids.size())];
+        rewrite(damaged.path, id, [&](std::string text) { return file % 5 ? damage(text) : damageGeometryId(text); });
         const DocumentFile::OpenResult opened = DocumentFile::open(damaged.path);
         EXPECT_NE(bool(opened.document), !opened.message.isEmpty());
         if (!opened.document)
@@ -76,10 +95,56 @@ TEST_F(DamagedFilesTest, AreRefusedOrCanBeUsed) {
             transaction.commit();
         }
         EXPECT_EQ(DocumentFile::saveAs(opened.document.get(), again.path), Err_Success);
-        EXPECT_TRUE(DocumentFile::open(again.path).document) << "element " << id << " of file " << file;
+        EXPECT_TRUE(DocumentFile::open(again.path).document) << "element " << id.getInt() << " of file " << file;
     }
     EXPECT_GT(numOpened, 10);
     ReportSinks::clear();  // they say what was put right
+}
+
+// Whoever relies on a part asks whether it is there.
+TEST_F(DamagedFilesTest, MayLackWhatAnElementNeeds) {
+    ElementId sketch, angle, group;
+    change([&] {
+        VarSketch* path = draw(new VarSketch(&doc, addSketchPlane(addLevel(0))->getId()));
+        path->addCurve(Owner<GCurve>(new GLine({0, 0, 0}, {6, 0, 0})));
+        const RefPlane *across = addPlane(0, 3), *along = addPlane(1, 0);
+        VarSketch* profile = addSketch(addSketchPlane(across), {{3, 0, 0}, {3, 1, 0}, {3, 1, 2}, {3, 0, 2}});
+        const SweepElem* rail = SweepElem::create(&doc, path, profile);
+        OwnerArr<SegInPlaneRef> refs;
+        refs.append(new GeomSegInPlaneRef(refTo(across)));
+        refs.append(new GeomSegInPlaneRef(refTo(along)));
+        angle = draw(new AngularDim(&doc, std::move(refs), {3, 0, 0}, 1, {0, 0, 1}, {1, 0, 0}))->getId();
+        group = ElementGroup::create(&doc, {rail->getId()}, "Rail")->getId();
+        sketch = profile->getId();
+        EXPECT_EQ(addType("Long", {}), Err_Success);
+    });
+    struct Case {
+        ElementId id;
+        const char* field;
+        const char* value;
+    };
+    for (const Case& row : {Case{sketch, "m_sketchPlaneId", "9999"}, {angle, "m_oArc", "null"}, {group, "m_drawn", "[0,7]"},
+                            {family->getId(), "m_index", "7"}}) {
+        const TempFile damaged;
+        ASSERT_EQ(DocumentFile::saveAs(&doc, damaged.path), Err_Success);
+        rewrite(damaged.path, row.id, [&](std::string text) {
+            const std::string key = "\"" + std::string(row.field) + "\":";
+            const size_t at = text.find(key) + key.size();
+            EXPECT_GE(at, key.size()) << text;
+            return text.replace(at, findEnd(text, at) - at, row.value);
+        });
+        const DocumentFile::OpenResult opened = DocumentFile::open(damaged.path);
+        ASSERT_TRUE(opened.document) << opened.message.c_str();
+        changeIn(opened.document.get(), [&] { markAllAtomsTouched(opened.document.get()); }, true);
+        changeIn(opened.document.get(), [&] {
+            if (Element* rail = opened.document->getElement(group))
+                rail->getMoveHelper()->transform(Trf::translation({1, 0, 0}), nullptr);
+            if (auto* types = opened.document->getElementAs<FamilyBase>(family->getId()))
+                types->setValue(ElementId(), ParamStorage(1.0));
+        }, true);
+        EXPECT_EQ(DocumentFile::saveAs(opened.document.get(), damaged.path), Err_Success);
+    }
+    ReportSinks::clear();
 }
 
 }  // namespace

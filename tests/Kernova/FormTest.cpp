@@ -234,6 +234,7 @@ TEST_F(World, LetteringStandsOutOfItsPlane) {
         wall = addPlane(1, 2);
         const SketchPlane* plane = addSketchPlane(wall);
         EXPECT_FALSE(Text3dElem::create(&doc, plane, {0, 2, 0}, " ", 10, 1)) << "nothing to see";
+        EXPECT_FALSE(Text3dElem::create(&doc, plane, {0, 2, 0}, std::string(5000, 'I').c_str(), 10, 1)) << "too long";
         text = Text3dElem::create(&doc, plane, {0, 2, 0}, "I", 10, 2);
     });
     EXPECT_NEAR(volumeOf(text), 2 * 15.2, 1e-9);

@@ -20,7 +20,7 @@
 A_CLASS_DEF(LinearConstraint, DimWithSegRefs, A_CREATE)
 A_FIELDS(LinearConstraint, 1, A_F(m_kind), A_F(m_directionType))
 A_CLASS_DEF(AngularDim, DimWithSegRefs, A_CREATE)
-A_FIELDS(AngularDim, 1, A_F(m_oArc))
+A_FIELDS(AngularDim, 1, A_F_OPT(m_oArc, 1, 0, 0))
 A_CLASS_DEF(ArcLengthDim, AngularDim, A_CREATE)
 A_FIELDS(ArcLengthDim, 1)
 
@@ -94,7 +94,7 @@ Err LinearConstraint::measureSeg(int seg, double* value) const {
 
 // ---- Angles ---------------------------------------------------------------------------------------------------------
 
-AngularDim::AngularDim() = default;
+AngularDim::AngularDim() : m_oArc(new GArc) {}
 
 AngularDim::AngularDim(ADocument* doc, OwnerArr<SegInPlaneRef> refs, const XYZ& center, double radius,
                        const XYZ& planeNormal, const XYZ& startDir)

@@ -103,7 +103,10 @@ void ExtrusionElem::getDrivableParams(Arr<ElementId>* params) const {
 }
 
 void ExtrusionElem::getEndPlane(int end, Plane* plane) const {
-    getSketch()->getSketchPlane()->getPlane(plane);
+    const Sketch* sketch = getSketch();
+    if (!sketch || !sketch->getSketchPlane())
+        return;  // of a damaged file
+    sketch->getSketchPlane()->getPlane(plane);
     const XYZ origin = plane->getOrigin() + m_endParams[end] * plane->getNorm();
     plane->setVecs(nullptr, nullptr, nullptr, &origin);
 }

@@ -65,7 +65,8 @@ Sketch* SweepElem::getPathSketch() const {
 Err SweepElem::createGeometry(GeomGenerator* generator, Owner<Geometry>* out) const {
     const Sketch* path = getPathSketch();
     const Sketch* profile = getSketch();
-    if (!path || !profile || path->getCurveLoops().size() != 1 || profile->getCurveLoops().empty())
+    if (!path || !profile || path->getCurveLoops().size() != 1 || profile->getCurveLoops().empty() ||
+        !profile->getSketchPlane())
         return Err_Failure;
     const CurveLoop& way = *path->getCurveLoops()[0];
     Arr<const GCurve*> curves;

@@ -51,7 +51,8 @@ namespace {
 
 constexpr double MinSize = 1e-3;
 bool isSize(double value) { return DoubleValidation::isLength_(value) && value >= MinSize; }
-bool hasLetters(const AString& text) { return !makeLetterOutlines(text, 1).empty(); }
+constexpr size_t MaxLetters = 1000;  // more would take minutes
+bool hasLetters(const AString& text) { return text.size() <= MaxLetters && !makeLetterOutlines(text, 1).empty(); }
 
 class TextMoveHelper : public MoveHelper {
 public:

@@ -7,6 +7,8 @@
 #include "Ostrel/Owner.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 
+#include <algorithm>
+
 class FamilyTypePair : public AObject {
     A_CLASS(FamilyTypePair)
 public:
@@ -49,6 +51,9 @@ public:
     bool rename(int index, const AString& name);
     void remove(int index, int count = 1);
     void clear();
+
+    // AObject
+    void fieldsReplaced_() override { m_index = std::clamp(m_index, -1, size() - 1); }  // a damaged file may go beyond
 
 private:
     void setCurrent(int index);
