@@ -7,6 +7,7 @@
 #include "Kernova/Dimensions/GeomRefExpr.h"
 #include "Kernova/Sketches/CurveElem.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/PerThread.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GEdge.h"
 #include "Pictal/Pick.h"
@@ -17,8 +18,8 @@
 #define A_SOURCE "Elem\\FamDimConstrImpl"
 
 GrefAndDirRegistry& GrefAndDirRegistry::get() {
-    static GrefAndDirRegistry registry;
-    return registry;
+    static PerThread<GrefAndDirRegistry> s_registries;
+    return s_registries.get();
 }
 
 void GrefAndDirRegistry::clear() {
@@ -49,9 +50,9 @@ class EquivalenceSearch {
 public:
     EquivalenceSearch(const GrefAndDir& reference, const Element& element, const ADocument* doc)
         : m_reference(reference), m_element(element), m_doc(doc) {
-        s_running.append(&m_reference);
+        getRunning().append(&m_reference);
     }
-    ~EquivalenceSearch() { s_running.pop_back(); }
+    ~EquivalenceSearch() { getRunning().pop_back(); }
 
     const GrefAndDir* run() {
         const GrefAndDir* found = findRelatedInternal();
@@ -64,7 +65,7 @@ public:
 private:
     const GrefAndDir* tryCandidate(const GeomRef& gref) const {
         GrefAndDir candidate(gref, m_reference.m_dimDir, m_reference.m_groupId, m_doc);
-        for (const GrefAndDir* running : s_running) {
+        for (const GrefAndDir* running : getRunning()) {
             if (compareGrefAndDir(*running, candidate) == 0)
                 return nullptr;
         }
@@ -110,7 +111,10 @@ private:
         return found;
     }
 
-    static inline Arr<const GrefAndDir*> s_running;
+    static Arr<const GrefAndDir*>& getRunning() {
+        static PerThread<Arr<const GrefAndDir*>> s_running;
+        return s_running.get();
+    }
     const GrefAndDir& m_reference;
     const Element& m_element;
     const ADocument* m_doc;

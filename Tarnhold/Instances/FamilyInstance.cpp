@@ -16,6 +16,7 @@
 #include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ObjectText.h"
+#include "Ostrel/PerThread.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Files/RegisterPreDocLoadCallback.h"
@@ -122,8 +123,8 @@ void FamilyInstance::fieldsReplaced_() {
 }
 
 kvo::Map<ElementId, FamInstTagOrigins>& FamInstTagOrigins::getAll() {
-    static kvo::Map<ElementId, FamInstTagOrigins> origins;
-    return origins;
+    static PerThread<kvo::Map<ElementId, FamInstTagOrigins>> s_origins;
+    return s_origins.get();
 }
 
 namespace {

@@ -16,6 +16,7 @@
 #include <gp_Trsf.hxx>
 
 #include <algorithm>
+#include <mutex>
 #include <sstream>
 
 using KernelHandle = opencascade::handle<Geom_Surface>;
@@ -48,15 +49,23 @@ KernelHandle surfaceOf(const AString& text) {
 }
 }  // namespace
 
-KernelSurface::KernelSurface() : m_twin(std::make_shared<KernelTwin>()) {}
-KernelSurface::KernelSurface(const KernelHandle& surface)
-    : m_text(textOf(surface).c_str()), m_surface(std::make_shared<const KernelHandle>(surface)), m_twin(std::make_shared<KernelTwin>()) {}
+struct KernelSurface::Kernel {
+    std::once_flag isRead;
+    KernelHandle surface;
+};
+
+KernelSurface::KernelSurface() : m_kernel(std::make_shared<Kernel>()), m_twin(std::make_shared<KernelTwin>()) {}
+KernelSurface::KernelSurface(const KernelHandle& surface) : KernelSurface() {
+    m_text = textOf(surface).c_str();
+    std::call_once(m_kernel->isRead, [&] { m_kernel->surface = surface; });
+}
 
 const KernelHandle& KernelSurface::getKernelSurface() const {
-    if (!m_surface)
-        m_surface = std::make_shared<const KernelHandle>(surfaceOf(m_text));
-    return *m_surface;
+    std::call_once(m_kernel->isRead, [&] { m_kernel->surface = surfaceOf(m_text); });
+    return m_kernel->surface;
 }
+
+void KernelSurface::fieldsReplaced_() { m_kernel = std::make_shared<Kernel>(); }
 
 int KernelSurface::surfaceType() const { return SurfaceType::Other; }
 

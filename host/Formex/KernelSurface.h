@@ -37,12 +37,13 @@ public:
     void findTurns(std::span<const XYZ> directions, std::vector<XYZ>* points) const override;
 
     // AObject
-    void fieldsReplaced_() override { m_surface.reset(); }
+    void fieldsReplaced_() override;
 
 private:
     Surface* copy_() const override { return new KernelSurface(*this); }
     AString m_text;
     bool m_isFlipped = false;
-    mutable std::shared_ptr<const opencascade::handle<Geom_Surface>> m_surface;  // read from the text when first needed
+    struct Kernel;
+    std::shared_ptr<Kernel> m_kernel;  // read from the text when first needed, by whatever thread
     std::shared_ptr<KernelTwin> m_twin;
 };

@@ -1,6 +1,7 @@
 #include "Ostrel/ADDTable.h"
 
 #include <algorithm>
+#include <utility>
 
 ADDTable::ADDTable(int version, std::initializer_list<Item> items) : m_version(version) {
     for (const Item& item : items) {
@@ -30,19 +31,49 @@ void ADDTable::prepare() {
                      [](const ADDUpgrader& a, const ADDUpgrader& b) { return a.version < b.version; });
 }
 
+ADDTable::~ADDTable() {
+    for (const Holding* holding = m_holding; holding;)
+        delete std::exchange(holding, holding->next);
+}
+
+const ADDTable::Holding* ADDTable::findHolding(const FieldType* type, unsigned generation) const {
+    const Holding* known = m_holding.load(std::memory_order_acquire);
+    while (known && (known->type != type || known->generation != generation))
+        known = known->next;
+    return known;
+}
+
+namespace {
+// The tables that this thread is just asking, from the innermost outwards.
+struct Search {
+    const ADDTable* table;
+    const std::vector<const ADDEntry*>* entries;
+    const Search* outer;
+};
+thread_local const Search* s_innermostSearch = nullptr;
+}  // namespace
+
 const std::vector<const ADDEntry*>& ADDTable::getEntriesHolding(const FieldType* type) const {
     const unsigned generation = ARuntimeClass::getGeneration();
-    for (const auto& known : m_holding)
-        if (known->type == type && known->generation == generation)
-            return known->entries;
-    std::erase_if(m_holding, [&](const auto& known) { return known->generation != generation; });
+    if (const Holding* known = findHolding(type, generation))
+        return known->entries;
     // All entries until the answer is known, so that a class which may hold itself ends the search.
-    Holding& holding = *m_holding.emplace_back(std::make_unique<Holding>(Holding{type, generation, {}}));
+    for (const Search* search = s_innermostSearch; search; search = search->outer)
+        if (search->table == this)
+            return *search->entries;
+    std::vector<const ADDEntry*> all;
     for (const ADDEntry& entry : m_entries)
-        holding.entries.push_back(&entry);
-    if (type)
-        std::erase_if(holding.entries, [&](const ADDEntry* entry) {
+        all.push_back(&entry);
+    auto holding = std::make_unique<Holding>(Holding{type, generation, all, nullptr});
+    if (type) {
+        const Search search{this, &all, s_innermostSearch};
+        s_innermostSearch = &search;
+        std::erase_if(holding->entries, [&](const ADDEntry* entry) {
             return !entry->type->isSameAs(*type) && !entry->type->mayHold(*type);
         });
-    return holding.entries;
+        s_innermostSearch = search.outer;
+    }
+    holding->next = m_holding.load(std::memory_order_relaxed);
+    while (!m_holding.compare_exchange_weak(holding->next, holding.get(), std::memory_order_release, std::memory_order_relaxed)) {}
+    return holding.release()->entries;
 }

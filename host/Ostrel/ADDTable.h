@@ -16,6 +16,7 @@
 #include "Ostrel/ARuntimeClass.h"
 #include "Ostrel/FieldTypes.h"
 
+#include <atomic>
 #include <bit>
 #include <initializer_list>
 #include <memory>
@@ -81,6 +82,7 @@ public:
     // Of a class that is written out by hand, with as many entries and then a last one without a name.
     ADDTable(std::size_t alignment, const ADDEntry* entries, int count, int version,
              const std::vector<ADetached>& detached = {}, const std::vector<ADDUpgrader>& upgraders = {});
+    ~ADDTable();
     ADDTable(const ADDTable&) = delete;
 
     int getVersion() const { return m_version; }
@@ -95,18 +97,21 @@ public:
 
 private:
     void prepare();
+    // Answers that were found before. Threads read the list while others lead it on, so nothing in it changes.
     struct Holding {
         const FieldType* type;
         unsigned generation;  // of the registered classes: types may leave with their module
         std::vector<const ADDEntry*> entries;
+        const Holding* next;
     };
+    const Holding* findHolding(const FieldType* type, unsigned generation) const;
     int m_version;
     std::vector<ADDEntry> m_entries;
     std::vector<ADDUpgrader> m_upgraders;
     std::vector<ADetached> m_detached;
     std::vector<ADDObsolete> m_obsolete;
     std::vector<const ADDEntry*> m_toSettle;
-    mutable std::vector<std::unique_ptr<Holding>> m_holding;
+    mutable std::atomic<const Holding*> m_holding = nullptr;
 };
 
 // A new object of the same class with the same stored fields; its other members are as the default constructor made

@@ -6,20 +6,32 @@
 #include "Ostrel/DbgWarn.h"
 
 #include <algorithm>
+#include <atomic>
+#include <mutex>
 
 namespace {
-bool s_isFilled = false;
+std::atomic<bool> s_isFilled = false;
+std::recursive_mutex& getMutex() {
+    static std::recursive_mutex& mutex = *new std::recursive_mutex;
+    return mutex;
 }
+}  // namespace
 
+// Filled when somebody asks first, and again after modules came or went.
 DD& DD::get() {
     static DD& dictionary = *new DD;  // modules may leave at any time
-    if (!s_isFilled) {
-        s_isFilled = true;
-        dictionary.m_guids.clear();
-        dictionary.m_upgrades.clear();
-        for (const DDInit* init : DDInit::s_initCallbacks())
-            init->m_callback(dictionary);
-    }
+    if (s_isFilled)
+        return dictionary;
+    const std::lock_guard lock(getMutex());
+    if (s_isFilled || dictionary.m_isFilling)
+        return dictionary;
+    dictionary.m_isFilling = true;
+    dictionary.m_guids.clear();
+    dictionary.m_upgrades.clear();
+    for (const DDInit* init : DDInit::s_initCallbacks())
+        init->m_callback(dictionary);
+    dictionary.m_isFilling = false;
+    s_isFilled = true;
     return dictionary;
 }
 
@@ -53,11 +65,13 @@ std::vector<const DDInit*>& DDInit::s_initCallbacks() {
 }
 
 DDInit::DDInit(Callback callback) : m_callback(std::move(callback)) {
+    const std::lock_guard lock(getMutex());
     s_initCallbacks().push_back(this);
     s_isFilled = false;
 }
 
 DDInit::~DDInit() {
+    const std::lock_guard lock(getMutex());
     std::erase(s_initCallbacks(), this);
     s_isFilled = false;
 }

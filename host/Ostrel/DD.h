@@ -55,6 +55,7 @@ private:
     friend class DDInit;
     kvo::Set<GUIDvalue> m_guids;
     std::vector<std::unique_ptr<ClassUpgrade>> m_upgrades;
+    bool m_isFilling = false;
 };
 
 // Fills the dictionary while the object lives.

@@ -17,20 +17,42 @@
 #include "TovelDB/Transactions/DocTransactions.h"
 
 #include <algorithm>
+#include <mutex>
 #include <set>
 
 A_CLASS_DEF(ADocument, AObject, A_KIND_ONLY)
 
 namespace {
 
-std::set<const ADocument*>& openDocuments() {
-    static auto* documents = new std::set<const ADocument*>;
-    return *documents;
-}
+// Documents are made and used in several threads, each in one at a time.
+class OpenDocuments {
+public:
+    static OpenDocuments& get() {
+        static auto* s_documents = new OpenDocuments;
+        return *s_documents;
+    }
+    void add(const ADocument* doc) {
+        const std::lock_guard lock(m_mutex);
+        m_all.insert(doc);
+    }
+    void remove(const ADocument* doc) {
+        const std::lock_guard lock(m_mutex);
+        m_all.erase(doc);
+    }
+    template <class Test>
+    bool hasAny(Test&& test) {
+        const std::lock_guard lock(m_mutex);
+        return std::any_of(m_all.begin(), m_all.end(), test);
+    }
+
+private:
+    std::mutex m_mutex;
+    std::set<const ADocument*> m_all;
+};
 
 // Elements of a module's classes need the module to be there, also those that undo would bring back.
 bool doesAnyDocumentHoldElements() {
-    return std::any_of(openDocuments().begin(), openDocuments().end(), [](const ADocument* doc) {
+    return OpenDocuments::get().hasAny([](const ADocument* doc) {
         return doc->getElementTable().size() > 0 || doc->getTransactions().getNumUndoSteps() > 0 ||
                doc->getTransactions().getNumRedoSteps() > 0;
     });
@@ -47,7 +69,7 @@ ADocument::ADocument()
       m_dependencies(std::make_unique<ElementDependencies>(this)), m_appInfos(std::make_unique<AppInfoManager>(this)),
       m_history(std::make_unique<DocumentHistory>()), m_fileState(std::make_unique<DocumentFileState>()),
       m_transactions(std::make_unique<DocTransactions>(this)), m_callbacks(std::make_unique<AfterExecutionQueue>(this)) {
-    openDocuments().insert(this);
+    OpenDocuments::get().add(this);
     m_warnings->setChangeListener([this] { m_transactions->aboutToChangeWarnings(); });
     m_appInfos->setChangeListener([this](int infoType) { m_transactions->aboutToChangeAppInfo(infoType); });
 }
@@ -59,7 +81,7 @@ ADocument::~ADocument() {
     m_transactions->clearHistory();
     m_contentTable = nullptr;
     m_elements = nullptr;
-    openDocuments().erase(this);
+    OpenDocuments::get().remove(this);
 }
 
 void ADocument::setOwnerFamilyId(ElementId familyId, ElementId groupId, bool) {

@@ -5,6 +5,7 @@
 #include "Ostrel/ElementId.h"
 
 #include <algorithm>
+#include <atomic>
 #include <utility>
 #include <vector>
 
@@ -34,7 +35,7 @@ public:
 
     // Grows whenever any list is taken. As long as it stays the same, an element that was added to the lists of its
     // document is still in them.
-    static long getNumTaken() { return s_numTaken; }
+    static long getNumTaken() { return s_numTaken.load(std::memory_order_relaxed); }
 
 private:
     static void putInOrder(std::vector<int>* ids) {
@@ -48,6 +49,6 @@ private:
         m_ids.reserve(2 * m_ids.size() + 8);
     }
 
-    inline static long s_numTaken = 1;
+    inline static std::atomic<long> s_numTaken = 1;
     std::vector<int> m_ids;
 };

@@ -38,7 +38,7 @@ void setFamily(ADocument* doc, Element* element, FamilyBase* family) {
     }
 }
 
-const FamIdSetter* s_innermostFamIdSetter = nullptr;
+thread_local const FamIdSetter* s_innermostFamIdSetter = nullptr;
 
 }  // namespace
 

@@ -95,6 +95,8 @@ void FamilyMgrBase::setLoadedFamilyGUIDs(ElementId familyId, const Arr<GUIDvalue
 // A short list is looked at again each time. Taking it would have all elements reported anew to everybody.
 void FamilyMgrBase::updateIndex() const {
     constexpr size_t kFew = 100;
+    const ADocument* doc = getADocument();
+    const long numTouches = doc ? doc->getTransactions().getNumTouches() : 0;
     if (!m_isIndexed) {
         m_byId.clear();
         m_names.clear();
@@ -102,10 +104,10 @@ void FamilyMgrBase::updateIndex() const {
         for (int i = 0; i < m_loadedFamilies.size(); ++i)
             enterInIndex(i);
         m_isIndexed = true;
-    } else if (m_lastLook == DocTransactions::changeCount()) {
+    } else if (m_lastLook == numTouches) {
         return;
     }
-    m_lastLook = DocTransactions::changeCount();
+    m_lastLook = numTouches;
     const std::vector<int> changed = m_changed.get();
     for (int id : changed)
         if (auto it = m_byId.find(id); it != m_byId.end())

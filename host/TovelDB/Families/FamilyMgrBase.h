@@ -68,7 +68,7 @@ private:
     // Families are renamed, also by undo, so the index looks again at those that changed.
     mutable bool m_isIndexed = false;
     mutable ChangedElements m_changed;
-    mutable long m_lastLook = -1;  // the count of changes then
+    mutable long m_lastLook = -1;  // the number of touches in the document then
     mutable std::unordered_map<int, int> m_byId;                 // of the family and of its surrogate
     mutable std::vector<std::string> m_names;                    // folded, by position
     mutable std::unordered_multimap<std::string, int> m_byName;  // folded name to position

@@ -8,7 +8,7 @@
 
 namespace {
 
-int s_numDisabled = 0;
+thread_local int s_numDisabled = 0;
 
 }  // namespace
 

@@ -37,8 +37,8 @@ void takeOut(const Registration* registration) {
 
 // Runs currently going on, the innermost last: an upgrade may open another document that needs upgrades too.
 std::vector<DocumentUpgradeRun*>& currentRuns() {
-    static auto* runs = new std::vector<DocumentUpgradeRun*>;
-    return *runs;
+    static thread_local std::vector<DocumentUpgradeRun*> s_runs;
+    return s_runs;
 }
 
 // --- Order: prerequisites first, else the order given. The first upgrades that wait for each other go to the cycle.

@@ -103,8 +103,8 @@ namespace {
 using RecordedFormulas = std::map<ElementId, std::map<ElementId, AString>>;  // by element, by parameter
 
 RecordedFormulas& getRecorded() {
-    static auto* s_recorded = new RecordedFormulas;
-    return *s_recorded;
+    static thread_local RecordedFormulas s_recorded;
+    return s_recorded;
 }
 
 }  // namespace

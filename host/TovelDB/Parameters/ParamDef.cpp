@@ -288,9 +288,7 @@ bool ParamDefMaterialBrowse::isValidValueImpl(const ADocument* doc, const ParamS
 namespace {
 
 bool isLevel(const Element* element) {
-    static const ARuntimeClass* s_levelClass = nullptr;
-    if (!s_levelClass)
-        s_levelClass = findDatumClass("Level");
+    static const ARuntimeClass* const s_levelClass = findDatumClass("Level");
     return element && s_levelClass && element->isKindOf(s_levelClass);
 }
 

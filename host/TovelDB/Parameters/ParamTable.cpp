@@ -7,9 +7,11 @@
 #include "TovelDB/Parameters/ParamDef.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cctype>
 #include <map>
 #include <memory>
+#include <mutex>
 #include <string>
 #include <vector>
 
@@ -24,6 +26,8 @@ struct Registration {
 };
 
 struct Tables {
+    std::recursive_mutex m_mutex;  // of whoever fills them; after that they are only read
+    std::atomic<bool> m_isFilled = false;
     std::vector<Registration> m_registrations;
     std::map<ElementId, std::pair<std::unique_ptr<ParamDef>, const void*>> m_definitions;
     const void* m_filling = nullptr;
@@ -132,6 +136,10 @@ int ParamTable::getNumDefinitions() const { return static_cast<int>(getTables().
 const ParamTable& ParamTable::get() {
     static ParamTable s_table;
     Tables& tables = getTables();
+    if (tables.m_isFilled)
+        return s_table;
+    const std::lock_guard lock(tables.m_mutex);
+    const void* const outer = tables.m_filling;  // one that fills the table looks something up
     for (size_t i = 0; i < tables.m_registrations.size(); ++i) {
         if (tables.m_registrations[i].m_isCalled)
             continue;
@@ -142,18 +150,27 @@ const ParamTable& ParamTable::get() {
             registration.m_function(&s_table);
         else
             registration.m_procedure(&s_table);
-        tables.m_filling = nullptr;
+        tables.m_filling = outer;
     }
+    tables.m_isFilled = !outer;
     return s_table;
 }
 
-ParamTableInit::ParamTableInit(FillFunction fill, bool) { getTables().m_registrations.push_back({this, fill, nullptr}); }
-ParamTableInit::ParamTableInit(FillProcedure fill, bool) {
-    getTables().m_registrations.push_back({this, nullptr, fill});
+namespace {
+void enter(const Registration& registration) {
+    Tables& tables = getTables();
+    const std::lock_guard lock(tables.m_mutex);
+    tables.m_registrations.push_back(registration);
+    tables.m_isFilled = false;
 }
+}  // namespace
+
+ParamTableInit::ParamTableInit(FillFunction fill, bool) { enter({this, fill, nullptr}); }
+ParamTableInit::ParamTableInit(FillProcedure fill, bool) { enter({this, nullptr, fill}); }
 
 ParamTableInit::~ParamTableInit() {
     Tables& tables = getTables();
+    const std::lock_guard lock(tables.m_mutex);
     std::erase_if(tables.m_registrations, [this](const Registration& entry) { return entry.m_owner == this; });
     std::erase_if(tables.m_definitions, [this](const auto& entry) { return entry.second.second == this; });
 }

@@ -16,7 +16,7 @@ ElementSteps& ElementSteps::operator=(ElementSteps&&) = default;
 ElementSteps::~ElementSteps() = default;
 
 long& ElementSteps::askCount() {
-    static long s_count = 0;
+    static thread_local long s_count = 0;
     return s_count;
 }
 

@@ -114,7 +114,7 @@ void RegenStepRepository::clear() {
 // ---- Touched atoms -----------------------------------------------------------------------------------------------
 
 void RegenStepRepository::markAtomTouched(const Atom& atom) {
-    ++DocTransactions::changeCount();
+    m_doc->getTransactions().noteTouch();
     if (areStepsSuppressed())
         return;
     m_isSettled = false;

@@ -38,8 +38,13 @@ DocTransactions::DocTransactions(ADocument* doc) : m_doc(doc) {}
 DocTransactions::~DocTransactions() = default;
 
 long& DocTransactions::changeCount() {
-    static long s_count = 0;
+    static thread_local long s_count = 0;
     return s_count;
+}
+
+void DocTransactions::noteTouch() {
+    ++changeCount();
+    ++m_numTouches;
 }
 
 // ---- Beginning and ending ----------------------------------------------------------------------------------------
@@ -251,12 +256,14 @@ UndoItemList::Items DocTransactions::takeLastStep() {
 void DocTransactions::undoItems(UndoItemList::Items& items) {
     m_isExchanging = true;
     exchangeBackwards(items, m_doc);
+    ++m_numTouches;
     m_isExchanging = false;
 }
 
 void DocTransactions::redoItems(UndoItemList::Items& items) {
     m_isExchanging = true;
     exchangeForwards(items, m_doc);
+    ++m_numTouches;
     m_isExchanging = false;
 }
 
@@ -278,7 +285,7 @@ bool DocTransactions::preTouch(Element* element) {
         A_WARN(AString::format("Element %d is changed while somebody relies on it", element->getId().getInt()));
         return false;
     }
-    ++changeCount();
+    noteTouch();
     if (element->m_listedAt != ChangedElements::getNumTaken()) {
         m_doc->onElementChanged(element->getId());
         element->m_listedAt = ChangedElements::getNumTaken();
@@ -306,7 +313,7 @@ void DocTransactions::checkMayWrite() const {
 }
 
 void DocTransactions::elementAdded(ElementId id) {
-    ++changeCount();
+    noteTouch();
     if (!isRecording() || m_doc->getElement(id)->isTransient())
         return;
     m_doc->getElement(id)->m_preTouchStamp = m_lastStamp;
@@ -314,7 +321,7 @@ void DocTransactions::elementAdded(ElementId id) {
 }
 
 void DocTransactions::elementRemoved(ElementId id, Owner<Element> element) {
-    ++changeCount();
+    noteTouch();
     if (isRecording() && !element->isTransient())
         record(makeElementPresenceItem(m_doc, id, std::move(element)));
     else
@@ -322,7 +329,7 @@ void DocTransactions::elementRemoved(ElementId id, Owner<Element> element) {
 }
 
 void DocTransactions::elementReplaced(ElementId id, Owner<Element> previous) {
-    ++changeCount();
+    noteTouch();
     if (isRecording())
         record(makeElementReplacedItem(m_doc, id, std::move(previous)));
     else
@@ -352,7 +359,7 @@ void DocTransactions::releaseUntouchable(ElementId id) {
 }
 
 void DocTransactions::aboutToChangeAppInfo(int infoType) {
-    ++changeCount();
+    noteTouch();
     if (!isRecording())
         return;
     if (m_open.back().savedAppInfos.insert(infoType).second)

@@ -91,8 +91,10 @@ public:
     bool isModified() const { return m_state != m_savedState; }
     void setSaved() { m_savedState = m_state; }
     void setOpened() { m_hadTransaction = true; }  // from a file: it changes in transactions only
-    // All pre-touches and touches in all documents so far. A step during which it stands still did nothing.
+    // All pre-touches and touches in all documents so far, by this thread. A step during which it stands still did nothing.
     static long& changeCount();
+    void noteTouch();
+    long getNumTouches() const { return m_numTouches; }  // of this document, by whatever thread
 
     // What waits for regeneration carries the number of the transaction in which it began to wait.
     long getLastStamp() const { return m_lastStamp; }
@@ -135,6 +137,7 @@ private:
     std::vector<ElementId> m_untouchable;
     kvo::Set<ElementId> m_withoutSteps;  // transient elements whose steps a rollback forgot before they ran
     long m_lastStamp = 0;
+    long m_numTouches = 0;
     long m_state = 0;
     long m_lastState = 0;
     long m_savedState = 0;

@@ -1,0 +1,68 @@
+// Documents in several threads, one each: families are drawn, loaded, shaped, saved and opened side by side, and copies of
+// one document, which share their solids, change in different threads.
+#include "LoadedBoard.h"
+#include "Ostrel/ReportSinks.h"
+#include "TovelDB/DLLAccess_SeparateAllLoadedFamilies.h"
+#include "TovelDB/Document/ContentTable.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+
+#include <functional>
+#include <thread>
+
+namespace {
+
+void runSideBySide(int numThreads, const std::function<void(int)>& work) {
+    std::vector<std::thread> threads;
+    for (int i = 0; i < numThreads; ++i)
+        threads.emplace_back(work, i);
+    for (std::thread& thread : threads)
+        thread.join();
+}
+
+struct Carpenter : LoadedBoard {
+    void TestBody() override {}
+    void expectWidth(const Element* board, double width) const {
+        EXPECT_NEAR(volumeOf(board), width * width / 3 * 20 * mm, 1e-9);
+    }
+    void work(int first) {
+        if (first % 2)
+            DLLAccess_SeparateAllLoadedFamilies::getInstance()->separateAllLoadedFamilies(&doc, false);
+        for (int i = 1; i <= 3; ++i) {
+            const double width = (700 + 10 * first + 100 * i) * mm;
+            EXPECT_EQ(change([&] { EXPECT_EQ(setWidth(small, width), Err_Success); }), Err_Success);
+            expectWidth(small, width);
+            EXPECT_TRUE(doc.getTransactions().undo() && doc.getTransactions().redo());
+            const Owner<ADocument> opened = reopen();
+            ASSERT_TRUE(opened);
+            expectWidth(opened->getElement(small->getId()), width);
+            changeIn(opened.get(), [&] { markAllAtomsTouched(opened.get()); });
+            expectWidth(opened->getElement(small->getId()), width);
+        }
+    }
+};
+
+TEST(ThreadsTest, ADocumentEachIsNothingToTheOthers) {
+    runSideBySide(4, [](int first) {
+        for (int i = 0; i < 2; ++i)
+            Carpenter().work(first);
+    });
+    while (claimReport("Uugh - could not find a preview-worthy view")) {}
+}
+
+TEST(ThreadsTest, CopiesThatShareTheirSolidsGoTheirWays) {
+    Carpenter original;
+    std::vector<Owner<ADocument>> copies;
+    for (int i = 0; i < 4; ++i)
+        copies.push_back(ContentTable::copyDoc(&original.doc));
+    runSideBySide(4, [&](int i) {
+        ADocument* doc = copies[i].get();
+        auto* type = doc->getElementAs<FamilySymbol>(original.small->getId());
+        const double width = (700 + 100 * i) * LoadedBoard::mm;
+        original.expectWidth(doc->getElement(original.large->getId()), 1200 * LoadedBoard::mm);
+        EXPECT_EQ(World::changeIn(doc, [&] { EXPECT_EQ(LoadedBoard::setWidth(type, width), Err_Success); }), Err_Success);
+        original.expectWidth(type, width);
+    });
+    original.expectWidth(original.small, 600 * LoadedBoard::mm);
+}
+
+}  // namespace
