@@ -76,13 +76,13 @@ public:
         Owner<GCurve> moved = curve->copy();
         if (grids->getProfileOffset(type, &across, &along))
             moved->transform(Trf::translation(XYZ(across, 0, 0)));
-        const Trf place = Trf::translation(XYZ(0, isMirrored ? along : -along, 0)) * instance->getTrf();
+        const Trf place = instance->getTrf() * Trf::translation(XYZ(0, isMirrored ? along : -along, 0));
         Owner<CurveLoop> loop(new CurveLoop);
         loop->append(std::move(moved));
         loop->transform(place);
         loops->append(std::move(loop));
 
-        *trf = turnAbout({0, 0, 1}, getAngle(*grids, *ref, *view, place, isFlipped, isMirrored)) * place;
+        *trf = place * turnAbout({0, 0, 1}, getAngle(*grids, *ref, *view, place, isFlipped, isMirrored));
         trf->setOrigin(XYZ());
         if (wantsType) {
             *source = profile;

@@ -8,6 +8,7 @@
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
+#include "Module/DLLAccess_TarnholdImpl.h"
 #include "Module/FamilySwitches.h"
 #include "Ostrel/DbgWarn.h"
 #include "Parameters/FamInstParams.h"
@@ -322,4 +323,13 @@ bool FamilyInstance::isBuiltInInstanceParam(ElementId id) const {
 
 bool FamilyInstance::hasBeamJustificationParams() const {
     return getCategoryId() == OST_StructuralFraming && m_pCurveDriver && isBeam(this);
+}
+
+void DLLAccess_TarnholdImpl::listInstanceFamParams(const Element* element, Arr<ElementId>* ids) {
+    const auto* instance = asKindOf<const FamilyInstance>(element);
+    const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
+    if (instance && !type)
+        A_WARN("Inst has no FamSym");
+    if (type)
+        ids->append(type->getParams().listFamParams(false, true, 32, 0));
 }

@@ -9,7 +9,9 @@
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Curves/CDUtil.h"
+#include "Module/DLLAccess_TarnholdImpl.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/DebugMode.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "Placement/FamInstMoveHelper.h"
@@ -27,6 +29,9 @@
 #include <cmath>
 
 namespace {
+
+DebugModes::DebugMode s_turnAboutOrigin("RotateFamilyInstanceAboutOrigin", 5,
+                                        "Rotate single FamilyInstance about its origin not about bbox center");
 
 constexpr double s_tolerance = 1e-9, s_tenthDegree = 0.0017453292519943279;
 
@@ -355,4 +360,22 @@ Err FamilyInstanceMoveHelper::mirrorWithCurve(const Plane& plane, const kvo::Set
     if (!m_instance->isCurveDrivenColumn())
         m_instance->flipY();
     return Err_Success;
+}
+
+bool DLLAccess_TarnholdImpl::getInstanceRotationAxisAndCenter(const Element* element, double* axis, double* centre) {
+    const auto* instance = asKindOf<const FamilyInstance>(element);
+    if (!instance)
+        return false;
+    XYZ direction, point, low, high;
+    instance->getRotationAxis(&direction);
+    const FamilySymbol* type = instance->getComputedSymbol();
+    if (s_turnAboutOrigin)
+        instance->getInstanceOrigin(&point, true);
+    else if (type && type->getBBox(&low, &high))
+        point = instance->getTrf().mapPoint(0.5 * (low + high));
+    else
+        return false;
+    std::copy_n(direction.data(), 3, axis);
+    std::copy_n(point.data(), 3, centre);
+    return true;
 }
