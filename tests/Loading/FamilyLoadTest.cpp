@@ -1,17 +1,23 @@
 // Family files are loaded into projects, through the host's own door.
 #include "Family/Family.h"
 #include "Family/FamilyMgr.h"
+#include "Loading/EmptyFamily.h"
 #include "Ostrel/ReportSinks.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ContentTable.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/ContentDocAccessor.h"
 #include "TovelDB/Families/FamilyDocument.h"
+#include "TovelDB/Families/FileOpenFamilyData.h"
+#include "TovelDB/Families/LoadFamAuxData.h"
 #include "TovelDB/Families/SeparatedFamilies.h"
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Files/ManageDocTemplates.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/UnitsElem.h"
+#include "TovelDB/Project/DocTemplateScope.h"
+#include "TovelDB/Project/TovelAPIEventArgs.h"
+#include "TovelDB/Project/TovelApplication.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Views/MaterialElem.h"
 #include "TovelDB/Views/StyleSettings.h"
@@ -220,4 +226,86 @@ TEST_F(Loading, PutsANewVersionInThePlaceOfTheOldOne) {
     EXPECT_EQ(before, countByClass(project));
     EXPECT_FALSE(project.getElementAs<Family>(firstId)->isFamilyContentDocCorrupt());
     EXPECT_EQ(1u, project.getContentTable()->getGUIDs().size());
+}
+
+TEST_F(Loading, IsToldToObserversWhoCanCancelIt) {
+    struct Event {
+        TovelAPIEventStatus::Enum status;
+        ElementId earlierId, newId;
+    };
+    std::vector<Event> events;
+    bool isCancelled = true;
+    const int key = TovelApplication::getApplication_()->addObserver([&](TovelAPIEventArgs& args) {
+        if (auto* before = dynamic_cast<FamilyLoadingIntoDocumentEventArgs*>(&args); before && isCancelled)
+            before->cancel();
+        if (auto* after = dynamic_cast<FamilyLoadedIntoDocumentEventArgs*>(&args))
+            events.push_back({after->getStatus(), after->getEarlierFamilyId(), after->getNewFamilyId()});
+    });
+    const auto before = countByClass(project);
+    ElementId familyId;
+    EXPECT_EQ(Err_LoadCancelled, load(&familyId));
+    EXPECT_EQ(before, countByClass(project));
+    EXPECT_FALSE(familyId.isValid());
+    isCancelled = false;
+    EXPECT_EQ(Err_Success, load(&familyId));
+    TovelApplication::getApplication_()->removeObserver(key);
+    ASSERT_EQ(2u, events.size());
+    EXPECT_EQ(TovelAPIEventStatus::Cancelled, events[0].status);
+    EXPECT_FALSE(events[0].newId.isValid());
+    EXPECT_EQ(TovelAPIEventStatus::Succeeded, events[1].status);
+    EXPECT_FALSE(events[1].earlierId.isValid());
+    EXPECT_EQ(familyId, events[1].newId);
+}
+
+// One type now, another one later out of the same file, and then one that the file does not have.
+TEST_F(Loading, BringsOnlyTheTypesThatWereAskedFor) {
+    const auto loadType = [&](const char* name) {
+        LoadFamAuxData options;
+        options.requestedTypesOnly = true;
+        options.addRequestedType(name);
+        return load(nullptr, &options);
+    };
+    ASSERT_EQ(Err_Success, loadType("Low"));
+    EXPECT_FALSE(findType(project, "High"));
+    FamilySymbol* low = findType(project, "Low");
+    World::changeIn(&project, [&] {
+        low->getParamsForWrite()->setParam(low->getParams().lookup_(&project, "Height"), 3.0);
+    });
+    ASSERT_EQ(Err_Success, loadType("High"));
+    EXPECT_TRUE(findType(project, "High"));
+    EXPECT_EQ(3.0, getValue(findType(project, "Low"), "Height").getDbl());
+    EXPECT_EQ(1u, project.getContentTable()->getGUIDs().size());
+    const auto before = countByClass(project);
+    EXPECT_EQ(Err_Failure, loadType("Middle"));
+    EXPECT_EQ(before, countByClass(project));
+}
+
+TEST_F(Loading, MakesTheTypesOfACatalog) {
+    FileOpenFamilyData catalog;
+    catalog.setData({"", "Height", "Weight"}, {{"Tiny", "1.5", "7"}, {"Huge", "9", "7"}, {"Odd", "tall", "7"}});
+    LoadFamAuxData options;
+    options.fileOpenData = &catalog;
+    ASSERT_EQ(Err_Success, load(nullptr, &options));
+    EXPECT_FALSE(findType(project, "Low"));
+    for (const auto& [name, height] : {std::pair("Tiny", 1.5), std::pair("Huge", 9.0), std::pair("Odd", 1800 / 304.8)}) {
+        ASSERT_TRUE(findType(project, name)) << name;
+        EXPECT_NEAR(height, getValue(findType(project, name), "Height").getDbl(), 1e-9) << name;
+    }
+    kvo::Set<AString> shown;
+    for (const ShownFailure& failure : project.getFailures()->getShown())
+        shown.insert(failure.text);
+    EXPECT_EQ(2u, shown.size());  // a column for nothing, and a value that is none
+}
+
+TEST_F(Loading, StartsFromAnEmptyFamilyOfACategory) {
+    for (const char* name : {"Import", "Import:2"}) {
+        ElementId familyId;
+        World::changeIn(&project, [&] {
+            EXPECT_EQ(Err_Success, old_createEmptyFamilyOfCategoryInDocument(&project, OST_Furniture, "Import", &familyId, false));
+        });
+        ASSERT_TRUE(project.getElementAs<Family>(familyId));
+        EXPECT_EQ(name, project.getElementAs<Family>(familyId)->getName());
+        EXPECT_EQ(OST_Furniture, project.getElementAs<Family>(familyId)->getFamilyCategoryId());
+    }
+    EXPECT_FALSE(docTemplateScope()->getFamCatToUse().isValid());
 }
