@@ -8,6 +8,7 @@ class ADocument;
 class Element;
 class Family;
 class FamilyBase;
+class SubstitutionManager;
 
 bool hasLevelRefs(const Family* family);  // placed between a base and a top level
 bool isFamilyElemUserCreated(const Element* element);
@@ -17,3 +18,6 @@ bool isFamilyUserCreated(const FamilyBase* family);  // some of its content was 
 // family itself is asked: title blocks and masses stay what they are.
 void getAppropriateFamilyCategories(const ADocument* doc, const FamilyBase* family, ElementId categoryId,
                                     Arr<ElementId>* categories, bool ownTest);
+
+// Puts one element of the document in the place of another.
+SubstitutionManager* getOrCreateSubstitutionManager(ADocument* doc);

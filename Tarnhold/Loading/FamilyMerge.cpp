@@ -2,6 +2,7 @@
 #include "Loading/FamilyMerge.h"
 
 #include "Family/Family.h"
+#include "Family/FamilyUtil.h"
 #include "Kernova/Views/DBViewSchedule.h"
 #include "Loading/NestedTypeMatching.h"
 #include "Ostrel/ARuntimeClass.h"
@@ -331,9 +332,7 @@ void overwriteTypeParamsFromTable(ADocument* doc, const Arr<ElementId>& typeIds,
 }
 
 void substituteFamilyAtRuntime(ADocument* doc, const Family* winner, Family* loser) {
-    if (!AppInfo::getAppInfo(doc, AppInfoType::SubstitutionManager))
-        AppInfo::addAppInfo(doc, new SubstitutionManager(doc));
-    auto* manager = asKindOf<SubstitutionManager>(AppInfo::getAppInfoFW(doc, AppInfoType::SubstitutionManager));
+    SubstitutionManager* manager = getOrCreateSubstitutionManager(doc);
     const auto substitute = [&](ElementId from, ElementId to) {
         SubstitutionData& data =
             manager->getSubstitutionDataForEditor(SubstitutionStrategy::Editor, SubstitutionNodeType::Substituted);

@@ -5,6 +5,7 @@
 #include "Kernova/Dimensions/Dimension.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/ForeignElemRef.h"
 #include "Ostrel/Journal.h"
 #include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Copying/CoreHelper.h"
@@ -172,4 +173,24 @@ void xCopyExcessFamParams(const ControlledConstDocAccess& source, const FamilyPa
         remapElementIdsStrict(definition.get(), ParamDef::s_GetARunTimeClass(), *idMap, options);
         copy->acquireParamDef(std::move(definition));
     }
+}
+
+void famParamsAddDeletionParentsForSync(const kvo::Map<ElementId, ForeignElemRef>& known,
+                                        const kvo::Map<ElementId, ElementId>& idMap, const FamilyParams& params,
+                                        const ADocument* doc, kvo::Map<ElementId, ForeignElemRef>* newPairs,
+                                        kvo::Set<ElementId>* coreParents) {
+    kvo::Set<ElementId> parents;
+    for (const auto& [sourceId, id] : idMap) {
+        if (known.count(sourceId))
+            continue;
+        newPairs->emplace(sourceId, id);
+        if (const Element* element = doc->getElement(id))
+            element->addDeletionParentsToSets(nullptr, &parents, nullptr, &parents);
+        else
+            A_WARN("Where did this Small Elem disappear?");
+    }
+    params.addDeletionParentsOrCheck(&parents);
+    for (ElementId id : parents)
+        if (CoreHelper::isCoreId_(doc, id))
+            coreParents->insert(id);
 }

@@ -9,6 +9,7 @@ class ControlledConstDocAccess;
 class Element;
 class FamilyBase;
 class FamilyParams;
+class ForeignElemRef;
 
 // Dimension segments and arrays that the parameter labels, and, unless only labels count, element properties bound to it.
 int countAllFamParamUses(const FamilyBase* family, ElementId paramId, bool onlyLabels);
@@ -26,6 +27,13 @@ bool moveParamToFamilyParams(Element* element, FamilyParams* target, ElementId p
 // Copies the family parameters of the set that the destination lacks, and enters them in the map.
 void xCopyExcessFamParams(const ControlledConstDocAccess& source, const FamilyParams& params, ADocument* destination,
                           kvo::Map<ElementId, ElementId>* idMap, ElementId categoryId);
+
+// After the map was extended: what is new in it, beyond the known pairs, and which elements that are the same everywhere the
+// new elements and the parameters need.
+void famParamsAddDeletionParentsForSync(const kvo::Map<ElementId, ForeignElemRef>& known,
+                                        const kvo::Map<ElementId, ElementId>& idMap, const FamilyParams& params,
+                                        const ADocument* doc, kvo::Map<ElementId, ForeignElemRef>* newPairs,
+                                        kvo::Set<ElementId>* coreParents);
 
 // One metre or four feet, by the document's units.
 double getDefaultElevParamVal2WPBFams(const ControlledConstDocAccess& doc);

@@ -6,10 +6,12 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ContentTable.h"
 #include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Families/ConfirmFamilyReload.h"
 #include "TovelDB/Families/ContentDocAccessor.h"
 #include "TovelDB/Families/FamilyDocument.h"
 #include "TovelDB/Families/FileOpenFamilyData.h"
 #include "TovelDB/Families/LoadFamAuxData.h"
+#include "TovelDB/Families/LoadedFamilySaver.h"
 #include "TovelDB/Families/SeparatedFamilies.h"
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Files/ManageDocTemplates.h"
@@ -27,16 +29,13 @@
 
 namespace {
 
-// A family document of its own, as a user draws it: a bookcase of 800 x 300 mm, 900 or 1800 mm high, made of Oak. It
-// lies on its side, so that its height is the distance of two planes.
-struct Bookcase : Drawing {
+// A family document of its own, as a user draws it.
+struct FamilyFile : Drawing {
     static constexpr double mm = 1 / 304.8;
     ADocument doc;
     Family* family = nullptr;
-    ElementId height;
 
-    Bookcase() : Drawing(&doc) {
-        const auto change = [&](auto work) { EXPECT_EQ(Err_Success, World::changeIn(&doc, work)); };
+    FamilyFile() : Drawing(&doc) {
         change([&] {
             initStyleSettings(&doc, UnitSystem::Metric);
             family = new Family(&doc);
@@ -45,6 +44,19 @@ struct Bookcase : Drawing {
             doc.setFamilyOwned(true);
             family->setFamilyCategoryId(OST_Furniture);
         });
+    }
+    template <class Work>
+    void change(Work work) {
+        EXPECT_EQ(Err_Success, World::changeIn(&doc, work));
+    }
+};
+
+// A bookcase of 800 x 300 mm, 900 or 1800 mm high, made of Oak. It
+// lies on its side, so that its height is the distance of two planes.
+struct Bookcase : FamilyFile {
+    ElementId height;
+
+    Bookcase() {
         change([&] { drawBoard(); });
         change([&] {
             EXPECT_EQ(Err_Success, addType("Low", {{height, 900 * mm}}));
@@ -70,6 +82,12 @@ private:
     }
 };
 
+AString getTypeText(const ADocument& document, ElementId typeId) {
+    AString text;
+    EXPECT_TRUE(ParamDefFamType().getValueText(&document, typeId, &text));
+    return text;
+}
+
 // A project with materials of its own, one of them Oak, and the family as a file.
 struct Loading : testing::Test {
     Bookcase bookcase;
@@ -89,8 +107,12 @@ struct Loading : testing::Test {
     AString getPath() const { return (file.folder + "/Bookcase.zpk").c_str(); }
     void save() { EXPECT_EQ(Err_Success, DocumentFile::saveAs(&bookcase.doc, getPath())); }
     Err load(ElementId* familyId = nullptr, LoadFamAuxData* options = nullptr) {
+        return loadInto(&project, getPath(), familyId, options);
+    }
+    static Err loadInto(ADocument* host, const AString& path, ElementId* familyId = nullptr,
+                        LoadFamAuxData* options = nullptr) {
         const Err result =
-            ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&project, getPath(), familyId, options);
+            ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(host, path, familyId, options);
         claimReport("Uugh - could not find a preview-worthy view");  // nobody has drawn a view
         return result;
     }
@@ -268,9 +290,8 @@ TEST_F(Loading, BringsOnlyTheTypesThatWereAskedFor) {
     ASSERT_EQ(Err_Success, loadType("Low"));
     EXPECT_FALSE(findType(project, "High"));
     FamilySymbol* low = findType(project, "Low");
-    World::changeIn(&project, [&] {
-        low->getParamsForWrite()->setParam(low->getParams().lookup_(&project, "Height"), 3.0);
-    });
+    World::changeIn(&project,
+                    [&] { low->getParamsForWrite()->setParam(low->getParams().lookup_(&project, "Height"), 3.0); });
     ASSERT_EQ(Err_Success, loadType("High"));
     EXPECT_TRUE(findType(project, "High"));
     EXPECT_EQ(3.0, getValue(findType(project, "Low"), "Height").getDbl());
@@ -287,7 +308,8 @@ TEST_F(Loading, MakesTheTypesOfACatalog) {
     options.fileOpenData = &catalog;
     ASSERT_EQ(Err_Success, load(nullptr, &options));
     EXPECT_FALSE(findType(project, "Low"));
-    for (const auto& [name, height] : {std::pair("Tiny", 1.5), std::pair("Huge", 9.0), std::pair("Odd", 1800 / 304.8)}) {
+    for (const auto& [name, height] :
+         {std::pair("Tiny", 1.5), std::pair("Huge", 9.0), std::pair("Odd", 1800 / 304.8)}) {
         ASSERT_TRUE(findType(project, name)) << name;
         EXPECT_NEAR(height, getValue(findType(project, name), "Height").getDbl(), 1e-9) << name;
     }
@@ -301,11 +323,111 @@ TEST_F(Loading, StartsFromAnEmptyFamilyOfACategory) {
     for (const char* name : {"Import", "Import:2"}) {
         ElementId familyId;
         World::changeIn(&project, [&] {
-            EXPECT_EQ(Err_Success, old_createEmptyFamilyOfCategoryInDocument(&project, OST_Furniture, "Import", &familyId, false));
+            EXPECT_EQ(Err_Success,
+                      old_createEmptyFamilyOfCategoryInDocument(&project, OST_Furniture, "Import", &familyId, false));
         });
         ASSERT_TRUE(project.getElementAs<Family>(familyId));
         EXPECT_EQ(name, project.getElementAs<Family>(familyId)->getName());
         EXPECT_EQ(OST_Furniture, project.getElementAs<Family>(familyId)->getFamilyCategoryId());
     }
     EXPECT_FALSE(docTemplateScope()->getFamCatToUse().isValid());
+}
+
+// A wall unit has a bookcase in it, whose type is one of its parameters.
+TEST_F(Loading, OffersTheNestedTypesThatAParameterTakes) {
+    FamilyFile unit;
+    ASSERT_EQ(Err_Success, loadInto(&unit.doc, getPath()));
+    unit.change([&] {
+        Owner<ParamDef> inside(new ParamDefFamType(ElementId(), OST_Furniture));
+        inside->setName_("Inside");
+        unit.family->createParam(std::move(inside), findType(unit.doc, "Low")->getId());
+        EXPECT_EQ(Err_Success, unit.addType("Unit", {}));
+    });
+    const AString path = (file.folder + "/Unit.zpk").c_str();
+    const auto loadUnit = [&](ElementId* familyId) {
+        EXPECT_EQ(Err_Success, DocumentFile::saveAs(&unit.doc, path));
+        EXPECT_EQ(Err_Success, loadInto(&project, path, familyId));
+    };
+    ElementId unitId;
+    loadUnit(&unitId);
+    const auto getInside = [&](const ADocument& document) {
+        return getTypeText(document, getValue(findType(document, "Unit"), "Inside").getElemId());
+    };
+    const auto getOffered = [&](const ADocument& document) {
+        kvo::Set<ElementId> ids;
+        ParamDefFamType::addPossibleValues(&document, document.getElementAs<Family>(unitId), OST_Furniture, &ids,
+                                           false);
+        kvo::Map<AString, ElementId> offered;
+        for (ElementId id : ids)
+            offered.emplace(getTypeText(document, id), id);
+        return offered;
+    };
+    EXPECT_EQ("Bookcase : Low", getInside(project));
+    EXPECT_EQ(2u, getOffered(project).size());
+    EXPECT_EQ(2u, project.getContentTable()->getGUIDs().size());
+
+    World::changeIn(&project, [&] {
+        FamilyParams* params = findType(project, "Unit")->getParamsForWrite();
+        EXPECT_EQ(Err_Success,
+                  params->setParam(params->lookup_(&project, "Inside"), getOffered(project)["Bookcase : High"]));
+    });
+    const auto before = countByClass(project);
+    unit.change([&] { unit.addLevel(7); });
+    loadUnit(&unitId);
+    EXPECT_EQ(before, countByClass(project));
+    EXPECT_EQ("Bookcase : High", getInside(project));
+    EXPECT_EQ(2u, getOffered(project).size());
+    EXPECT_EQ(2u, project.getContentTable()->getGUIDs().size());
+    EXPECT_EQ("Bookcase : High", getInside(*reopenProject()));
+}
+
+// A door and a gate share the family of their locks. The gate brings a newer one.
+TEST_F(Loading, MakesOneOfSharedNestedFamiliesOfOneName) {
+    bookcase.change([&] { bookcase.family->setShared(true); });
+    save();
+    FamilyFile door, gate;
+    ASSERT_EQ(Err_Success, loadInto(&door.doc, getPath()));
+    bookcase.change([&] { EXPECT_EQ(Err_Success, bookcase.family->setValue(bookcase.height, 5.0)); });
+    save();
+    ASSERT_EQ(Err_Success, loadInto(&gate.doc, getPath()));
+
+    const auto loadOuter = [&](FamilyFile& outer, const char* name) {
+        outer.change([&] { outer.addType(name, {}); });
+        const AString path = AString(file.folder.c_str()) + "/" + name + ".zpk";
+        EXPECT_EQ(Err_Success, DocumentFile::saveAs(&outer.doc, path));
+        ElementId id;
+        EXPECT_EQ(Err_Success, loadInto(&project, path, &id));
+        return id;
+    };
+    const auto getLocks = [](const ADocument& document) {
+        std::vector<Family*> locks;
+        for (ElementId id : document.getElementTable().getIds(Family::s_GetARunTimeClass()))
+            if (document.getElementAs<Family>(id)->getName() == "Bookcase")
+                locks.push_back(document.getElementAs<Family>(id));
+        return locks;
+    };
+    const ElementId doorId = loadOuter(door, "Door");
+    ASSERT_EQ(1u, getLocks(project).size());
+    EXPECT_EQ(getLocks(project)[0], getFamilyMgr(&project)->getLoadedFamilyByName(&project, "Bookcase"));
+    const ElementId lowId = findType(project, "Low")->getId();
+    EXPECT_NEAR(1800 * FamilyFile::mm, getValue(findType(project, "High"), "Height").getDbl(), 1e-9);
+    const auto before = countByClass(project);
+
+    setFamilyReloadAnswer({true, true, false});
+    loadOuter(gate, "Gate");
+    setFamilyReloadAnswer({});
+    ASSERT_EQ(1u, getLocks(project).size());
+    EXPECT_EQ(lowId, findType(project, "Low")->getId());
+    EXPECT_EQ(5.0, getValue(findType(project, "High"), "Height").getDbl());
+    auto expected = before;
+    expected["Family"] += 1;
+    expected["FamilySymbol"] += 1;
+    EXPECT_EQ(expected, countByClass(project));
+
+    // The door has the new lock as well.
+    Owner<ADocument> saved;
+    ProjectRef scratch;
+    ASSERT_EQ(Err_Success, LoadedFamilySaver(&project, doorId).exec(scratch, true, &saved, nullptr));
+    ASSERT_EQ(1u, getLocks(*saved).size());
+    EXPECT_EQ(5.0, getValue(findType(*saved, "High"), "Height").getDbl());
 }
