@@ -294,7 +294,7 @@ Err FamSymGathering::generate(Element& element) {
     }
     if (m_args.m_userCreated != isFamilyElemUserCreated(&element))
         A_WARN("Inconsistent isFamilyElementUserCreated()!");
-    if (!m_args.m_visProcessed)
+    if (!m_args.m_visProcessed && result != Err_NotApplicable)  // nested families and types are not seen themselves
         A_WARN("An element's 'Visible' property was not processed.");
     return Err_Success;
 }
