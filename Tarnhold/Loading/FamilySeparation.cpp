@@ -4,6 +4,7 @@
 #include "Family/Family.h"
 #include "Family/FamilyMgr.h"
 #include "Loading/CorruptFamilyFailure.h"
+#include "Loading/FamilyLoadFailures.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/ARuntimeClass.h"
 #include "Ostrel/DbgWarn.h"
@@ -34,15 +35,15 @@ namespace {
 
 DLLAccess_SeparateAllLoadedFamiliesImpl s_separation;
 
-// The family after the families nested in it.
-void addNestedFamilies(Family* family, Arr<ElementId>* toSeparate) {
+// The family after the families nested in it. Damaged ones can contain themselves.
+void addNestedFamilies(Family* family, Arr<ElementId>* toSeparate, kvo::Set<ElementId>* visited) {
     if (isFamilySeparated(family)) {
         dbgOut().printf("Skipping family separation of already separated %s", dbgFamilyInfoStrForVQTS(family).c_str());
         return;
     }
     if (!canFamilyBeSeparated(family, true))
         return;
-    if (toSeparate->contains(family->getId())) {
+    if (!visited->insert(family->getId()).second) {
         A_WARN("Family id already exists?");
         return;
     }
@@ -59,7 +60,7 @@ void addNestedFamilies(Family* family, Arr<ElementId>* toSeparate) {
             A_WARN("Unexpected owner family");
         } else if (nested) {
             const ADumpContext::Indent indent = dbgOut().addIndent(3);
-            addNestedFamilies(nested, toSeparate);
+            addNestedFamilies(nested, toSeparate, visited);
         }
     }
     toSeparate->append(family->getId());
@@ -116,9 +117,10 @@ private:
             sorted = Arr<ElementId>(importedIds.begin(), importedIds.end());
         else if (FamilySorter::sort(m_doc, &sorted, false, true, nullptr) != Err_Success)
             A_WARN("Can't sort families: this should have been resolved in fixFamilyDependencyCycles");
+        kvo::Set<ElementId> visited;
         for (ElementId id : sorted) {
             if (auto* family = m_doc->getElementAs<Family>(id))
-                addNestedFamilies(family, &toSeparate);
+                addNestedFamilies(family, &toSeparate, &visited);
             else
                 A_WARN(m_isForImport ? "Invalid family" : "Family has evaporated!");
         }
@@ -150,6 +152,10 @@ private:
         if (!isFamilySeparated(family)) {
             // Its contents stay where they are, so nothing is lost.
             A_WARN("Failed to separate " + dbgFamilyInfoStrForVQTS(family));
+            Owner<FailureMessage> failure(new FailureMessage(FamilyLoadFailures::MembersReferToOutside));
+            failure->setMessageString(family->getName());
+            failure->setRefsToShow(family->getId());
+            m_doc->postFailure(std::move(failure));
             if (isTopLevel)
                 m_pendingGuids.clear();  // they are of families nested in this one, and of no use to the next
             return;

@@ -7,6 +7,8 @@
 #include "Loading/FamilyMatching.h"
 #include "Loading/FamilySaving.h"
 #include "Loading/FamilySeparation.h"
+#include "Loading/NestedTypeMatching.h"
+#include "Module/FamilySwitches.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Journal.h"
 #include "TovelDB/Copying/CoreElementUtils.h"
@@ -63,6 +65,8 @@ public:
     Attachment(Family* family, const LoadedFamilySaver& saver, ADocument* smallDoc)
         : m_family(family), m_big(family->getADocument()), m_small(smallDoc), m_big2Small(saver.getIdMap()) {}
 
+    // Whether the family document has the family's parameters. Otherwise they could not be told apart later.
+    bool hasSameParams() const;
     void settleExposedElements();
     void computeMaps();
     void clearFamilyContents();
@@ -70,7 +74,8 @@ public:
 private:
     void mapSharedFamilyElementIds();
     void mapNestedFamilyTypeIds();
-    void mapFamilyTypes(ElementId categoryId, const FamilyBase* smallFamily, const IdMap& small2Saved);
+    void mapFamilyTypes(ElementId categoryId, const FamilyBase* smallFamily);
+    IdMap findSavedTypes(const IdSet& candidates) const;
     void replaceByReference(const ElementType& smallType, ElementId bigId);
     void mapParameter(ElementId smallId, ElementId bigId);
     void mapFamilyOwnedButExposedIds();
@@ -163,38 +168,43 @@ void Attachment::mapSharedFamilyElementIds() {
     }
 }
 
+bool Attachment::hasSameParams() const {
+    const FamilyParams& smallParams = *m_small->getOwnerFamilyBase()->getDefaultParams();
+    const FamilyParams& bigParams = *m_family->getDefaultParams();
+    if (smallParams.getNumNamedParams() != bigParams.getNumNamedParams()) {
+        A_WARN("Unequal number of params!");
+        return false;
+    }
+    for (int i = 0; i < smallParams.getNumNamedParams(); ++i) {
+        const ParamDef* smallDefinition = getParamDef(m_small, smallParams.getNamedParam(i));
+        const ParamDef* bigDefinition = getParamDef(m_big, bigParams.getNamedParam(i));
+        if (paramDefToParamType(smallDefinition) != paramDefToParamType(bigDefinition)) {
+            A_WARN("Param Type mismatch");
+            return false;
+        }
+    }
+    return true;
+}
+
 void Attachment::mapNestedFamilyTypeIds() {
     const FamilyBase* smallFamily = m_small->getOwnerFamilyBase();
     const FamilyParams& smallParams = *smallFamily->getDefaultParams();
     const FamilyParams& bigParams = *m_family->getDefaultParams();
-    if (smallParams.getNumNamedParams() != bigParams.getNumNamedParams()) {
-        A_WARN("Unequal number of params!");
-        return;
-    }
-    IdMap small2Saved;
-    for (const auto& [bigId, smallId] : m_big2Small)
-        if (smallId.getInt() >= 0)
-            small2Saved.emplace(smallId, bigId);
     IdSet categories;
     for (int i = 0; i < smallParams.getNumNamedParams(); ++i) {
         const ElementId smallId = smallParams.getNamedParam(i), bigId = bigParams.getNamedParam(i);
-        const ParamDef* smallDefinition = getParamDef(m_small, smallId);
-        const ParamDef* bigDefinition = getParamDef(m_big, bigId);
-        if (!(paramDefToParamType(smallDefinition) == paramDefToParamType(bigDefinition))) {
-            A_WARN("Param Type mismatch");
-            return;
-        }
-        if (const auto* familyType = asKindOf<const ParamDefFamType>(smallDefinition);
+        if (const auto* familyType = asKindOf<const ParamDefFamType>(getParamDef(m_small, smallId));
             familyType && categories.insert(familyType->getCategoryId()).second)
-            mapFamilyTypes(familyType->getCategoryId(), smallFamily, small2Saved);
+            mapFamilyTypes(familyType->getCategoryId(), smallFamily);
         mapParameter(smallId, bigId);
     }
 }
 
 // The types that a parameter can take live in the family document from now on; a reference stands in the project.
-void Attachment::mapFamilyTypes(ElementId categoryId, const FamilyBase* smallFamily, const IdMap& small2Saved) {
+void Attachment::mapFamilyTypes(ElementId categoryId, const FamilyBase* smallFamily) {
     IdSet candidates;
     ParamDefFamType::addPossibleValues(m_small, smallFamily, categoryId, &candidates, false);
+    const IdMap small2Saved = findSavedTypes(candidates);
     for (ElementId smallId : candidates) {
         if (m_small2Big.count(smallId))
             continue;
@@ -207,6 +217,22 @@ void Attachment::mapFamilyTypes(ElementId categoryId, const FamilyBase* smallFam
         else
             replaceByReference(*type, *bigId);
     }
+}
+
+IdMap Attachment::findSavedTypes(const IdSet& candidates) const {
+    IdMap found, inverse;
+    if (DebugModes::UseFindCorrespondingFamSymIds) {
+        IdSet unmatched;
+        matchNestedFamilyTypes(m_small, candidates, m_family, &inverse, &unmatched);
+        if (!unmatched.empty())
+            A_WARN("Failed to match some nested FamSym ids.");
+    } else {
+        inverse = m_big2Small;
+    }
+    for (const auto& [bigId, smallId] : inverse)
+        if (smallId.getInt() >= 0)
+            found.emplace(smallId, bigId);
+    return found;
 }
 
 void Attachment::replaceByReference(const ElementType& smallType, ElementId bigId) {
@@ -282,7 +308,7 @@ void clearIncrementalRegenData(const Family* family) {
 void attachFamilyDocument(Family* family, LoadedFamilySaver& saver, Owner<ADocument>& smallDoc) {
     const BlockTimerToJournal timer("attachFamilyDocument");
     Attachment attachment(family, saver, smallDoc.get());
-    if (saver.attachToBigDoc(smallDoc) != Err_Success)
+    if (!attachment.hasSameParams() || saver.attachToBigDoc(smallDoc) != Err_Success)
         return;
     family->acquireFamilyDocument(new FamilyDocument(saver.getGUID()));
     attachment.settleExposedElements();

@@ -19,13 +19,15 @@
 
 namespace {
 
-// The latest family of the ring that is not shared, else the latest shared one.
+// The latest family of the ring that is not shared, else the latest shared one. A family inside another one could not be
+// put in its place again.
 ElementId pickFamilyToReloadInCycle(const ADocument* doc, const Arr<ElementId>& cycle,
                                     const kvo::Set<ElementId>* skipped) {
     ElementId picked[2];  // not shared, shared
     for (ElementId id : cycle) {
         const auto* family = skipped && skipped->count(id) ? nullptr : doc->getElementAs<Family>(id);
-        if (family && !isOwnerFamilyBase(family))
+        if (family && !isOwnerFamilyBase(family) &&
+            (!family->isInAFamily() || family->getFamilyId() == doc->getOwnerFamilyId()))
             picked[family->isShared()] = std::max(picked[family->isShared()], id);
     }
     return picked[0].isValid() ? picked[0] : picked[1];
@@ -77,7 +79,7 @@ Err fixFamilyDependencyCycles(ADocument* doc, Arr<ElementId>* sorted) {
     }
     constexpr int kMaxPasses = 10000;
     kvo::Set<ElementId> reloaded;
-    bool isChanged = false;
+    bool isChanged = false, isResolved = true;
     for (int pass = 0;; ++pass) {
         Arr<ElementId> cycle;
         sorted->clear();
@@ -97,14 +99,15 @@ Err fixFamilyDependencyCycles(ADocument* doc, Arr<ElementId>* sorted) {
         } else {
             picked = pickFamilyToReloadInCycle(doc, cycle, nullptr);
         }
-        // A family is given up only when loading it again was tried.
-        if (!picked.isValid() || result == Err_NotImplemented || pass == kMaxPasses) {
+        if (!picked.isValid() || pass == kMaxPasses) {
             A_WARN("Could not resolve family dependency cycle");
+            isResolved = false;
             break;
         }
         if (result != Err_Success)
             deleteWithFailure(doc, picked, cycle);
         isChanged = true;
     }
-    return isChanged ? doc->regenerate(RegenerateOptions("fixFamilyDependencyCycles")) : Err_Success;
+    const Err result = isChanged ? doc->regenerate(RegenerateOptions("fixFamilyDependencyCycles")) : Err_Success;
+    return isResolved ? result : Err_Failure;
 }

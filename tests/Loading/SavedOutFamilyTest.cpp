@@ -1,4 +1,5 @@
 // A loaded family whose contents stand in a project is saved out of it as a family document.
+#include "Checks/FamilyMemberRefs.h"
 #include "Family/FamilyMgr.h"
 #include "Loading/FamilySaving.h"
 #include "Loading/FamilySeparation.h"
@@ -10,6 +11,7 @@
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/ContentDocAccessor.h"
 #include "TovelDB/Families/FamilyDocument.h"
+#include "TovelDB/Families/FamilySorter.h"
 #include "TovelDB/Families/LoadedFamilySaver.h"
 #include "TovelDB/Families/NestedFamilyTypeReference.h"
 #include "TovelDB/Families/SeparatedFamilies.h"
@@ -20,6 +22,7 @@
 #include "TovelDB/Project/ProgressNotifier.h"
 #include "TovelDB/Search/DebugDump.h"
 #include "TovelDB/Search/ElemIter.h"
+#include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/DBViewType.h"
 #include "TovelDB/Views/DocumentPreviewSettings.h"
@@ -202,6 +205,52 @@ TEST_F(SavedOutFamily, LeavesBehindWhatDoesNotBelongToIt) {
     ASSERT_EQ(Err_Success, LoadedFamilySaver(&doc, table->getId()).exec(scratch, true, &saved, nullptr));
     EXPECT_EQ(2u, saved->getElementTable().getIds(Level::s_GetARunTimeClass()).size());  // the family's own
     getOnly<ExtrusionElem>(*saved);
+}
+
+// Damage: the defaults have lost a parameter that every family of the category has. The new document would have it again.
+TEST_F(SavedOutFamily, KeepsItsContentsWhenItCannotBeSeparated) {
+    change([&] { table->getDefaultParamsForWrite()->deleteParamRaw(FURNITURE_HEIGHT); });
+    const Arr<ElementId> members = table->getContents().getIds();
+    doc.getFailures()->clearShown();
+    EXPECT_EQ(Err_Success, separateAllLoadedFamilies(&doc, false));
+    expectReportsOfKnob();
+    for (const char* text : {"Unequal number of params!", "Failed to separate", "that are not separated?"})
+        EXPECT_TRUE(claimReport(text)) << text;
+    EXPECT_FALSE(isFamilySeparated(table));
+    EXPECT_EQ(members, table->getContents().getIds());
+    ASSERT_EQ(1u, doc.getFailures()->getShown().size());
+    EXPECT_TRUE(doc.getFailures()->getShown()[0].text.contains("Board"));
+}
+
+TEST_F(SavedOutFamily, IsNamedWhenItsMembersReferToOutside) {
+    change([&] { table->setIsSavable(true); });
+    doc.getFailures()->clearShown();
+    change([&] { EXPECT_EQ(0, fixIllegalMemberRefsInAllFams(&doc, false, true)); });
+    const ElementId sketchId = sketch->getId();
+    change([&] {
+        Level* outside =
+            Level::create(&doc, ElementId(), ElementId(), {0, 1, 0}, {0, 0, 9}, {1, 0, 9}, "Roof", 1, false);
+        VarSketch* stray = addSketch(addSketchPlane(outside), {{0, 0, 9}, {1, 0, 9}, {1, 1, 9}, {0, 1, 9}});
+        addNewElementToFamily(&doc, table, stray->getId());
+        EXPECT_EQ(1, fixIllegalMemberRefsInAllFams(&doc, false, false));
+    });
+    ASSERT_EQ(1u, doc.getFailures()->getShown().size());
+    EXPECT_FALSE(doc.getFailures()->getShown()[0].elements.count(sketchId));
+}
+
+// Damage: the board contains its knob, and the knob a type of the board.
+TEST_F(SavedOutFamily, IsLoadedAgainWhenItAndAnotherContainEachOther) {
+    change([&] {
+        addNewElementToFamily(&doc, knob, doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass())[1]);
+    });
+    Arr<ElementId> sorted;
+    EXPECT_NE(Err_Success, FamilySorter::sort(&doc, &sorted, false, true, nullptr));
+    Err result = Err_Failure;
+    change([&] { result = fixFamilyDependencyCycles(&doc, &sorted); });
+    EXPECT_EQ(Err_Success, result);
+    for (const Report& r : ReportSinks::getUnclaimed()) printf("R %s\n", r.text.c_str());
+    for (auto& f : doc.getFailures()->getShown()) printf("F %s\n", f.text.c_str());
+    for (ElementId id : doc.getElementTable().getIds(Family::s_GetARunTimeClass())) printf("fam %d %s in %d\n", id.getInt(), doc.getElementAs<Family>(id)->getName().c_str(), doc.getElement(id)->getFamilyId().getInt());
 }
 
 TEST_F(SavedOutFamily, StaysAsItWasWhenTheUserCancels) {

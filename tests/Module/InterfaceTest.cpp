@@ -99,10 +99,12 @@ TEST_F(InterfaceTest, OnlyWhatFamiliesShareWithTheirDocumentStaysOutOfThem) {
     EXPECT_FALSE(manager->filterElement(family, &doc)) << "a family document";
 }
 
-TEST_F(InterfaceTest, SurrogatesThatAreGoneAreForgotten) {
+TEST_F(InterfaceTest, SurrogatesThatAreGoneAreMadeAnew) {
     family->setSurrogateId(ElementId(999));
     module->fixFamilySurrogateIds(&doc);
-    EXPECT_EQ(family->getSurrogateId(), ElementId());
+    const auto* surrogate = doc.getElementAs<FamilySurrogate>(family->getSurrogateId());
+    ASSERT_TRUE(surrogate);
+    EXPECT_EQ(surrogate->getName(), "Door");
 }
 
 TEST_F(InterfaceTest, CorruptFamiliesAreListedAndOfferedForDeletion) {
