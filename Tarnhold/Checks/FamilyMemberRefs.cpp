@@ -49,9 +49,10 @@ void pullSketchPlanesIntoFamilies(ADocument* doc) {
         const SketchPlane* plane = family && isInLoadedFamily(doc, sketch) ? sketch->getSketchPlane() : nullptr;
         if (!plane || plane->getFamilyId() == family->getId() || plane->getSketchId_() != sketch->getId())
             continue;
-        FYI::fyiComment(AString::format("SketchPlane id = %d will be pulled into the family of its Sketch --  [Family {%s}, "
-                                        "id = %d]",
-                                        plane->getId().getInt(), family->getName().c_str(), family->getId().getInt()));
+        FYI::fyiComment(
+            AString::format("SketchPlane id = %d will be pulled into the family of its Sketch --  [Family {%s}, "
+                            "id = %d]",
+                            plane->getId().getInt(), family->getName().c_str(), family->getId().getInt()));
         addNewElementToFamily(doc, family, plane->getId());
     }
 }

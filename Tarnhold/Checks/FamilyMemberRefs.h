@@ -6,8 +6,8 @@
 
 class ADocument;
 
-// Repairs what can be repaired and posts one failure for each family that is left. Bits: 1 when there is such a family, 2
-// when views in families still stood in a phase of the project. With a flag all members regenerate, or only those with
-// geometry.
+// Repairs what can be repaired and posts one failure for each family that is left. Bits: 1 when there is such a family,
+// 2 when views in families still stood in a phase of the project. With a flag all members regenerate, or only those
+// with geometry.
 int fixIllegalMemberRefsInAllFams(ADocument* doc, bool touchAllAtoms, bool touchGeometryAtoms);
 void collectIllegalMemberRefs(const ADocument* doc, ElementId familyId, kvo::Set<ElementId>* memberIds);

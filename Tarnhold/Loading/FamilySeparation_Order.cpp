@@ -65,6 +65,7 @@ void deleteWithFailure(ADocument* doc, ElementId familyId, const Arr<ElementId>&
     Owner<FailureMessage> message(new FailureMessage(FamilyLoadFailures::FamilyCannotBeUpgraded));
     message->setMessageStrings(getNameOf(doc, familyId), members);
     message->setRefsToShow(familyId);
+    message->setShouldIgnoreAtoms(true);  // the family is gone when it is shown
     message->addResolution(FailureResolutionType::DeleteElements, new DoNothingResolution);
     doc->postError(std::move(message));
     doc->deleteElementAndChildren(familyId);

@@ -207,7 +207,8 @@ TEST_F(SavedOutFamily, LeavesBehindWhatDoesNotBelongToIt) {
     getOnly<ExtrusionElem>(*saved);
 }
 
-// Damage: the defaults have lost a parameter that every family of the category has. The new document would have it again.
+// Damage: the defaults have lost a parameter that every family of the category has. The new document would have it
+// again.
 TEST_F(SavedOutFamily, KeepsItsContentsWhenItCannotBeSeparated) {
     change([&] { table->getDefaultParamsForWrite()->deleteParamRaw(FURNITURE_HEIGHT); });
     const Arr<ElementId> members = table->getContents().getIds();
@@ -238,19 +239,22 @@ TEST_F(SavedOutFamily, IsNamedWhenItsMembersReferToOutside) {
     EXPECT_FALSE(doc.getFailures()->getShown()[0].elements.count(sketchId));
 }
 
-// Damage: the board contains its knob, and the knob a type of the board.
-TEST_F(SavedOutFamily, IsLoadedAgainWhenItAndAnotherContainEachOther) {
+// Damage: the board contains its knob, and the knob a type of the board. Loading the board again does not help.
+TEST_F(SavedOutFamily, IsGivenUpWhenItContainsItself) {
+    const ElementId tableId = table->getId();
     change([&] {
+        for (ElementId id : doc.getElementTable().getIds(UnitsElem::s_GetARunTimeClass()))
+            doc.getElementAs<UnitsElem>(id)->setUnits(AUnits(UnitSystem::Metric));
         addNewElementToFamily(&doc, knob, doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass())[1]);
     });
     Arr<ElementId> sorted;
     EXPECT_NE(Err_Success, FamilySorter::sort(&doc, &sorted, false, true, nullptr));
+    doc.getFailures()->clearShown();
     Err result = Err_Failure;
-    change([&] { result = fixFamilyDependencyCycles(&doc, &sorted); });
+    change([&] { result = fixFamilyDependencyCycles(&doc, &sorted); }, true);
     EXPECT_EQ(Err_Success, result);
-    for (const Report& r : ReportSinks::getUnclaimed()) printf("R %s\n", r.text.c_str());
-    for (auto& f : doc.getFailures()->getShown()) printf("F %s\n", f.text.c_str());
-    for (ElementId id : doc.getElementTable().getIds(Family::s_GetARunTimeClass())) printf("fam %d %s in %d\n", id.getInt(), doc.getElementAs<Family>(id)->getName().c_str(), doc.getElement(id)->getFamilyId().getInt());
+    EXPECT_EQ(Err_Success, FamilySorter::sort(&doc, &sorted, false, true, nullptr));
+    EXPECT_FALSE(doc.getElement(tableId));
 }
 
 TEST_F(SavedOutFamily, StaysAsItWasWhenTheUserCancels) {
@@ -316,8 +320,9 @@ TEST(SeparationGrowth, IsToldInSteps) {
     } cases[] = {
         {3, 110, ""},
         {2, 140, "TotalSizeIncrease_35: Size increased from 100 to 140\n"},
-        {2, 160, "HeadSizeIncrease_55:Wall: Size increased oldCount = 2, oldHeadSize = 100, oldElemSize = 0, "
-                 "oldGRepSize = 0 ||--|| newCount = 2, newHeadSize = 160, newElemSize = 0, newGRepSize = 0\n"},
+        {2, 160,
+         "HeadSizeIncrease_55:Wall: Size increased oldCount = 2, oldHeadSize = 100, oldElemSize = 0, "
+         "oldGRepSize = 0 ||--|| newCount = 2, newHeadSize = 160, newElemSize = 0, newGRepSize = 0\n"},
         {4, 100, "VQTS_CompareElemCountData:CountIncrease_50:Wall: Element count increased oldCount = 2, "},
     };
     for (const auto& row : cases) {
