@@ -17,12 +17,14 @@
 #include "Ostrel/ObjectText.h"
 #include "Pictal/GCurve.h"
 #include "Pictal/GRep.h"
+#include "Regeneration/BaseFamilySymbolGStep.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Families/FamSymRegenData.h"
 #include "TovelDB/Parameters/FamilyFormulaUpgrade.h"
 #include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Transactions/UndoItemList.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "Trussel/DLLAccess_Trussel.h"
@@ -49,6 +51,7 @@ FamilySymbol::FamilySymbol(const Family* family, ElementId masterId, bool mirror
     if (const FamilyParams* defaults = family->getDefaultParams())
         m_pParams->assign(*defaults);
     m_bMayBeStretchable = family->famMayBeStretchable();
+    getGeomStepsForWrite().addGStep(new BaseFamilySymbolGStep(this));  // the first of all
     addCategoryParams(getCategoryId());
     getOrCreatePatternHelper();
     copyOverHistoryTablesFromMaster(Element::getADocument());

@@ -1,13 +1,17 @@
 #include "Authoring/ProfilePreviewElem.h"
 #include "Formex/CurveLoop.h"
 #include "Pictal/GRep.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "Types/FamilySymbol.h"
 #include "tests/Family/FamilyWorld.h"
 #include "tests/Formex/Samples.h"
 
 #include <gtest/gtest.h>
 
-struct ProfilePreviewTest : testing::Test, FamilyWorld {};
+// The family is empty: its type gets its loops by hand.
+struct ProfilePreviewTest : testing::Test, FamilyWorld {
+    const RegenStepRepository::NoSteps isDrawnByHand{doc.getRegenStepRepository()};
+};
 
 TEST_F(ProfilePreviewTest, ShowsAllLoopsOfItsTypeAndGoesWithIt) {
     FamilySymbol* type = nullptr;

@@ -32,7 +32,7 @@ struct HostedPlacementTest : World {
             auto* kind = draw(new Family(&doc));
             kind->setFamilyCategoryId(category);
             if (hostType != FamHost::None) {
-                kind->addDummyRefId(ElementId(5), ElementId());
+                kind->addDummyRefId(layers, ElementId());
                 kind->addDummyRefTypeId(hostType);
             }
             FamilySymbol* type = draw(kind->createSymbol());

@@ -3,12 +3,11 @@
 #include "Hosting/InplaceInsertionHelper.h"
 #include "Hosting/InsertHostFaces.h"
 #include "Instances/FamilyInstance.h"
-#include "Regeneration/BaseFamilySymbolGStep.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Parameters/AUnits.h"
 #include "TovelDB/Parameters/UnitsElem.h"
-#include "TovelDB/Regeneration/GeomStepList.h"
 #include "Types/FamilySymbol.h"
+#include "Wallix/BasicWallType.h"
 #include "tests/Family/FurnitureFamily.h"
 
 namespace {
@@ -34,8 +33,6 @@ struct InplaceHostTest : FurnitureFamily {
             getOrCreateFamilyMgr(&doc)->addLoadedFamily(table->getId());
             table->setName("Host");
             type = new FamilySymbol(table, ElementId(), false, false);
-            if (!type->getFamSymBaseGStep())
-                type->getGeomStepsForWrite().addGStep(new BaseFamilySymbolGStep(type));
             draw(type);
             type->setName("Own shape");
         });
@@ -47,7 +44,7 @@ struct InplaceHostTest : FurnitureFamily {
             auto* kind = new Family(&doc);
             draw(kind);
             kind->setFamilyCategoryId(category);
-            kind->addDummyRefId(ElementId(5), ElementId());
+            kind->addDummyRefId(draw(new BasicWallType(&doc, 0.2, WallFunction::Exterior))->getId(), ElementId());
             kind->addDummyRefTypeId(hostType);
             FamilySymbol* type = draw(kind->createSymbol());
             type->setName("Insert");

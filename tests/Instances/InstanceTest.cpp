@@ -141,6 +141,7 @@ TEST_F(InstanceTest, StandsInAWallAtItsParameterAndHeight) {
     EXPECT_DOUBLE_EQ(instance->getHostParam(), 3.0);
     EXPECT_DOUBLE_EQ(instance->getElevation(), 3.0);
     EXPECT_EQ(instance->getAssocLevel(), level);
+    EXPECT_TRUE(claimReport("FamilyElemRef failed to updateRef")) << "the family has no wall in the place of the host";
 }
 
 // Origin and direction are stored in the frame of the placement, and come back in that of the model.

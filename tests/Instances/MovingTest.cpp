@@ -28,13 +28,13 @@ struct MovingTest : testing::Test, FamilyWorld {
         FamilySymbol *windowType = nullptr, *tableType = nullptr;
         change([&] {
             family->setFamilyCategoryId(OST_Windows);
-            family->addDummyRefId(ElementId(5), ElementId());
             family->addDummyRefTypeId(FamHost::Wall);
             tables = add(new Family(&doc));
             tables->setName("Table");
             tables->setFamilyCategoryId(OST_Furniture);
             level = Level::create(&doc, ElementId(), ElementId(), {0, 1, 0}, {0, 0, 0}, {1, 0, 0}, "Level", 0.0, false);
             const ElementId wallType = add(new BasicWallType(&doc, 0.3, WallFunction::Exterior))->getId();
+            family->addDummyRefId(wallType, ElementId());
             wall = makeNewWall(WallClass::Basic, &doc, GLine(XYZ(0, 0, 0), XYZ(8, 0, 0)), wallType, level->getId(), 3.0);
             windowType = add(family->createSymbol());
             windowType->getRefsForWrite()->append(new FamilyElemRef(wallType));

@@ -255,6 +255,8 @@ TEST_F(SavedOutFamily, IsGivenUpWhenItContainsItself) {
     EXPECT_EQ(Err_Success, result);
     EXPECT_EQ(Err_Success, FamilySorter::sort(&doc, &sorted, false, true, nullptr));
     EXPECT_FALSE(doc.getElement(tableId));
+    while (claimReport("Why are we copying symbol family?")) {  // asks each type that was made meanwhile
+    }
 }
 
 TEST_F(SavedOutFamily, StaysAsItWasWhenTheUserCancels) {

@@ -2,7 +2,6 @@
 #pragma once
 #include "Family/FamilyMgr.h"
 #include "Ostrel/ReportSinks.h"
-#include "Regeneration/BaseFamilySymbolGStep.h"
 #include "TovelDB/DLLAccess_SeparateAllLoadedFamilies.h"
 #include "TovelDB/Parameters/AUnits.h"
 #include "TovelDB/Parameters/Expression.h"
@@ -11,7 +10,6 @@
 #include "TovelDB/Parameters/ParamElem.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Parameters/UnitsElem.h"
-#include "TovelDB/Regeneration/GeomStepList.h"
 #include "Types/FamilySymbol.h"
 #include "tests/Family/FurnitureFamily.h"
 
@@ -37,8 +35,6 @@ struct ProjectWithFamily : FurnitureFamily {
     }
     FamilySymbol* addType(const char* name, double width, ElementId masterId = ElementId()) {
         auto* type = new FamilySymbol(table, masterId, false, false);
-        if (!type->getFamSymBaseGStep())
-            type->getGeomStepsForWrite().addGStep(new BaseFamilySymbolGStep(type));
         draw(type);
         type->setName(name);
         EXPECT_EQ(setWidth(type, width), Err_Success);

@@ -11,13 +11,11 @@
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
-#include "Regeneration/BaseFamilySymbolGStep.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Files/ManageDocTemplates.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParameterValue.h"
-#include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "Types/FamilySymbol.h"
@@ -59,8 +57,6 @@ struct LoadedTypesTest : testing::Test {
         auto* type = project.getElementAs<FamilySymbol>(types[0]);
         EXPECT_EQ(change(&project,
                          [&] {
-                             if (!type->getFamSymBaseGStep())
-                                 type->getGeomStepsForWrite().addGStep(new BaseFamilySymbolGStep(type));
                              type->activateForAPI();
                              type->markTouchedAfterParamChange();
                          }),

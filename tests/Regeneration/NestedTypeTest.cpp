@@ -7,6 +7,7 @@
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamElem.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "Types/FamilySymbol.h"
 #include "tests/Family/FamilyWorld.h"
 
@@ -36,6 +37,7 @@ A_FIELDS(NestedThing, 1, A_F(m_typeId))
 namespace {
 
 struct NestedTypeTest : testing::Test, FamilyWorld {
+    const RegenStepRepository::NoSteps isOnlyAsked{doc.getRegenStepRepository()};
     Family* handle = nullptr;
     FamilySymbol* round = nullptr;
     FamilySymbol* square = nullptr;

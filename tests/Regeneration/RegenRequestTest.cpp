@@ -14,6 +14,7 @@
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/ParamStorage.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "Types/FamilySymbol.h"
 #include "tests/Family/FamilyWorld.h"
 
@@ -22,7 +23,9 @@
 
 namespace {
 
-struct RegenRequestTest : testing::Test, FamilyWorld {};
+struct RegenRequestTest : testing::Test, FamilyWorld {
+    const RegenStepRepository::NoSteps isOnlyAsked{doc.getRegenStepRepository()};
+};
 
 TEST_F(RegenRequestTest, TravelsToAnotherProcessWhole) {
     FamSymParExecDataMP request;

@@ -65,10 +65,6 @@ struct Handrail : ProjectWithFamily {
         auto* type = project->getElementAs<FamilySymbol>(master->getId());
         auto* rail = project->getElementAs<FamilySymbol>(
             type->getAppropriateSymbolId(refs, params, mirrored, false, project, nullptr));
-        if (!rail->getFamSymBaseGStep()) {
-            rail->getGeomStepsForWrite().addGStep(new BaseFamilySymbolGStep(rail));
-            rail->markTouchedAfterParamChange();
-        }
         return rail;
     }
     StretchVerdict::Enum getVerdict() const {

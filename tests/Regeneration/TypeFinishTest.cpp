@@ -40,8 +40,6 @@ struct TypeFinishTest : BoardFamily {
     FamilySymbol* addType(bool mirrored, ElementId master = ElementId()) {
         auto* added = new FamilySymbol(table, master, mirrored, false);
         doc.addSymbol(added, ElementId());
-        if (added->getGeomSteps().getGList(GStepType::Element).empty())
-            added->getGeomStepsForWrite().addGStep(new BaseFamilySymbolGStep(added));
         return added;
     }
     void startRun() {

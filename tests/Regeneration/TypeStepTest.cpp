@@ -7,7 +7,6 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/Expression.h"
 #include "TovelDB/Parameters/FamilyParams.h"
-#include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/RegenLog.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Transactions/DocFailures.h"
@@ -49,8 +48,6 @@ struct TypeStepTest : testing::Test, FamilyWorld {
             family->addUserParam(FURNITURE_WIDTH, 2.0);
             type = add(new DecidedType(family, ElementId(), false, false));
             type->setName("Small");
-            if (!type->getFamSymBaseGStep())
-                type->getGeomStepsForWrite().addGStep(new BaseFamilySymbolGStep(type));
         });
         type->numRuns = 0;
     }

@@ -5,6 +5,7 @@
 #include "TovelDB/Families/CategorySetSymbolPredicate.h"
 #include "TovelDB/Families/FamilyCategories.h"
 #include "TovelDB/Families/RestrictedSymbolAccess.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Views/MaterialElem.h"
 #include "Types/FamilySymbol.h"
 #include "Types/FamilySymbolPredicate.h"
@@ -15,6 +16,7 @@
 namespace {
 
 struct TypeCategoriesTest : testing::Test, FamilyWorld {
+    const RegenStepRepository::NoSteps isOnlyAsked{doc.getRegenStepRepository()};
     FamilySymbol* type = nullptr;
 
     void makeType(ElementId category) {

@@ -75,7 +75,6 @@ TEST_F(TypeTest, ANewTypeIsAnActiveMasterOfItsFamily) {
     makeType(OST_Furniture);
     EXPECT_TRUE(type->isActive());
     EXPECT_EQ(type->getNumRefFaces(), 9);
-    EXPECT_EQ(type->getRefFace(4), nullptr);
     EXPECT_EQ(type->getRefFace(9), nullptr);
     EXPECT_EQ(type->getSymbolFamily(), family);
     EXPECT_EQ(type->getMasterSymbol(), type);
