@@ -8,7 +8,6 @@
 #include "TovelDB/Copying/CoreHelper.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Document/UniqueElement.h"
 #include "TovelDB/Families/FamilyBase.h"
@@ -47,11 +46,8 @@ public:
     void match(const Element& element) {
         if (matchCoreElement(element))
             return;
-        const auto* unique = asKindOf<const UniqueElement>(&element);
-        if (unique ? isSettled(*unique) : asKindOf<const GeoLocation>(&element) != nullptr)
-            m_settled.insert(element.getId());
-        else if (unique)
-            return;
+        if (asKindOf<const UniqueElement>(&element) || asKindOf<const GeoLocation>(&element))
+            m_settled.insert(element.getId());  // each document makes its own when it needs it
         else if (const auto* style = asKindOf<const GStyleElem>(&element))
             matchStyle(*style);
         else if (asKindOf<const DBViewType>(&element))
@@ -122,19 +118,6 @@ private:
     void drop(const Element& element) {
         m_small2Big[element.getId()] = ElementId();
         m_settled.insert(element.getId());
-    }
-
-    // The document's own: families whose contents stand in it may have brought others. Nobody names these elements, so
-    // there is nothing to map.
-    bool isSettled(const UniqueElement& element) const {
-        const int kind = element.getUniqueElementKey();
-        if (kind == UniqueElementKind::Kind16 || kind == UniqueElementKind::FamilySlaveTrackerGlobal)
-            return true;
-        const std::vector<ElementId> ids = m_host->getElementTable().getIds(element.getRuntimeClass());
-        return std::ranges::any_of(ids, [this](ElementId id) {
-            const ElementId familyId = m_host->getElement(id)->getFamilyId();
-            return !familyId.isValid() || familyId == m_host->getOwnerFamilyId();
-        });
     }
 
     // Categories that users made are other elements there, and were matched before.

@@ -431,3 +431,34 @@ TEST_F(Loading, MakesOneOfSharedNestedFamiliesOfOneName) {
     ASSERT_EQ(1u, getLocks(*saved).size());
     EXPECT_EQ(5.0, getValue(findType(*saved, "High"), "Height").getDbl());
 }
+
+TEST_F(Loading, TakesAFamilyToAnotherProjectWithTheTypesOfThisOne) {
+    ElementId familyId;
+    ASSERT_EQ(Err_Success, load(&familyId));
+    World::changeIn(&project, [&] {
+        project.deleteElementAndChildren(findType(project, "Low")->getId());
+        project.deleteElementAndChildren(findType(project, "High")->getId());
+        FamilySymbol* floor = project.getElementAs<Family>(familyId)->createSymbol();
+        project.addSymbol(floor, ElementId());
+        floor->setName("Floor");
+        floor->getParamsForWrite()->setParam(floor->getParams().lookup_(&project, "Height"), 1600 * FamilyFile::mm);
+    });
+    const auto before = countByClass(project);
+    Owner<ADocument> saved;
+    ProjectRef scratch;
+    ASSERT_EQ(Err_Success, LoadedFamilySaver(&project, familyId).exec(scratch, true, &saved, nullptr));
+    const AString path = (file.folder + "/Lamp.zpk").c_str();
+    ASSERT_EQ(Err_Success, DocumentFile::saveAs(saved.get(), path));
+    EXPECT_EQ(before, countByClass(project));
+
+    ADocument other;
+    World::changeIn(&other, [&] { initStyleSettings(&other, UnitSystem::Metric); });
+    ASSERT_EQ(Err_Success, loadInto(&other, path));
+    EXPECT_EQ(1u, other.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()).size());
+    ASSERT_TRUE(findType(other, "Floor"));
+    EXPECT_NEAR(1600, getValue(findType(other, "Floor"), "Height").getDbl() * 304.8, 1e-9);
+    auto expected = countByClass(other);
+    EXPECT_EQ(213, expected["GStyleElem"]);
+    EXPECT_EQ(8, expected["DBViewType"]);
+    EXPECT_EQ(0, expected["KeynoteTable"] + expected["AssemblyCodeTable"]);
+}
