@@ -1,0 +1,126 @@
+// Speed targets of loading: what the project holds besides does not count, and a version that is there already costs
+// next to nothing.
+#include "Loading/FamilyLoad.h"
+#include "Family/Family.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Drawing.h"
+#include "Kernova/Forms/ExtrusionElem.h"
+#include "Ostrel/GUIDvalue.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Families/LoadFamAuxData.h"
+#include "TovelDB/Transactions/Transaction.h"
+#include "TovelDB/Views/StyleSettings.h"
+#include "Types/FamilySymbol.h"
+#include "bench/Ratio.h"
+
+#include <cstdlib>
+
+namespace {
+
+template <class Work>
+void change(ADocument* doc, Work work) {
+    Transaction transaction({}, doc, AString("Change"));
+    work();
+    if (transaction.commit() != Err_Success)
+        std::abort();
+}
+
+struct ChairFile {
+    ADocument doc;
+
+    ChairFile() {
+        change(&doc, [&] {
+            initStyleSettings(&doc, UnitSystem::Metric);
+            auto* family = new Family(&doc);
+            doc.addElement(family);
+            doc.setOwnerFamilyId(family->getId());
+            doc.setFamilyOwned(true);
+            family->setFamilyCategoryId(OST_Furniture);
+        });
+        change(&doc, [&] {
+            Drawing drawing(&doc);
+            const ElementId width = drawing.addParameter("Width", 2);
+            const RefPlane *left = drawing.addPlane(0, 0), *right = drawing.addPlane(0, 2);
+            drawing.addDimension(left, right, {1, 0, 0})->setSegParamId(drawing.evaluator, 0, width);
+            const SketchPlane* plane = drawing.addSketchPlane(drawing.addLevel(0));
+            for (double y = 0; y < 20; ++y)  // as many parts as furniture has
+                ExtrusionElem::create(
+                    &doc, drawing.addSketch(plane, {{0, y, 0}, {2, y, 0}, {2, y + 0.5, 0}, {0, y + 0.5, 0}}), 0, 1);
+        });
+    }
+};
+
+struct Project {
+    ADocument doc;
+
+    Project() {
+        change(&doc, [&] { initStyleSettings(&doc, UnitSystem::Metric); });
+    }
+    void fill(ChairFile& file, int numFamilies, int numElements) {
+        for (int i = 0; i < numFamilies; ++i)
+            change(&doc, [&] { load(file, AString::format("Family %d", i)); });
+        change(&doc, [&] {
+            Drawing drawing(&doc);
+            for (int i = 0; i < numElements; ++i)
+                drawing.addPlane(0, i);
+        });
+    }
+    // With a new version the family is another one than before.
+    ElementId load(ChairFile& file, const AString& name, bool isNewVersion = false) {
+        LoadFamAuxData options;
+        if (isNewVersion)
+            options.version = GUIDvalue::createNew();
+        ElementId id;
+        if (loadFamilyIntoDocument(&doc, &file.doc, &name, nullptr, &id, &options, false) != Err_Success)
+            std::abort();
+        return id;
+    }
+    void tryToLoad(ChairFile& file, bool isNewVersion = false) {
+        Transaction transaction({}, &doc, AString("Load"));
+        load(file, "Chair", isNewVersion);
+        transaction.rollBack();
+    }
+    void placeChairs(ChairFile& file, int count) {
+        change(&doc, [&] { load(file, "Chair"); });
+        change(&doc, [&] {
+            const ElementId typeId = doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass())[0];
+            const ElementId levelId = Drawing(&doc).addLevel(0)->getId();
+            for (int i = 0; i < count; ++i) {
+                double origin[] = {3.0 * i, 0, 0};
+                doc.addElement(FamilyInstance::create(&doc, origin, typeId, nullptr, ElementId(), levelId));
+            }
+        });
+    }
+};
+
+void LoadIntoLargeProject(benchmark::State& state) {
+    ChairFile file;
+    Project large, small;
+    large.fill(file, 1000, 100000);
+    small.fill(file, 10, 1000);
+    reportRatio(
+        state, 1.2, [&] { large.tryToLoad(file); }, [&] { small.tryToLoad(file); }, 3);
+}
+BENCHMARK(LoadIntoLargeProject)->Iterations(1);
+
+void ReloadWithInstances(benchmark::State& state) {
+    ChairFile file;
+    Project many, few;
+    many.placeChairs(file, 10000);
+    few.placeChairs(file, 1000);
+    reportRatio(
+        state, 11, [&] { many.tryToLoad(file, true); }, [&] { few.tryToLoad(file, true); }, 1);
+}
+BENCHMARK(ReloadWithInstances)->Iterations(1);
+
+void LoadSameVersionAgain(benchmark::State& state) {
+    ChairFile file;
+    Project with, without;
+    change(&with.doc, [&] { with.load(file, "Chair"); });
+    reportRatio(
+        state, 0.01, [&] { with.tryToLoad(file); }, [&] { without.tryToLoad(file); }, 5);
+}
+BENCHMARK(LoadSameVersionAgain)->Iterations(1);
+
+}  // namespace
