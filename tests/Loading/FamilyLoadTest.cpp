@@ -1,6 +1,7 @@
 // Family files are loaded into projects, through the host's own door.
 #include "Family/Family.h"
 #include "Family/FamilyMgr.h"
+#include "Instances/FamilyInstance.h"
 #include "Loading/EmptyFamily.h"
 #include "Ostrel/ReportSinks.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -26,6 +27,8 @@
 #include "Types/FamilySymbol.h"
 #include "tests/Kernova/World.h"
 #include "tests/support/TempFile.h"
+
+#include <cmath>
 
 namespace {
 
@@ -55,6 +58,7 @@ struct FamilyFile : Drawing {
 // lies on its side, so that its height is the distance of two planes.
 struct Bookcase : FamilyFile {
     ElementId height;
+    Level* floor = nullptr;
 
     Bookcase() {
         change([&] { drawBoard(); });
@@ -73,8 +77,9 @@ private:
 
         const double length = 900 * mm, depth = 300 * mm;
         const RefPlane* ends[] = {addPlane(0, 0), addPlane(0, length)};
+        floor = addLevel(0);
         VarSketch* outline =
-            addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {length, 0, 0}, {length, depth, 0}, {0, depth, 0}});
+            addSketch(addSketchPlane(floor), {{0, 0, 0}, {length, 0, 0}, {length, depth, 0}, {0, depth, 0}});
         addDimension(ends[0], outline->getCurveElem(3), {1, 0, 0}, outline, true);
         addDimension(ends[1], outline->getCurveElem(1), {1, 0, 0}, outline, true);
         addDimension(ends[0], ends[1], {1, 0, 0})->setSegParamId(evaluator, 0, height);
@@ -167,6 +172,13 @@ TEST_F(Loading, BringsTheFamilyWithItsTypesAndNothingElse) {
         }
     };
     check(project);
+    World::changeIn(&project, [&] {  // as when somebody places them
+        findType(project, "Low")->activateForAPI();
+        findType(project, "High")->activateForAPI();
+    });
+    for (const auto& [name, volume] : {std::pair("Low", 0.216), std::pair("High", 0.432)})
+        EXPECT_NEAR(volume, Drawing::volumeOf(findType(project, name)) * std::pow(0.3048, 3), 1e-9) << name;
+    project.getTransactions().undo();
     project.getTransactions().undo();
     EXPECT_EQ(before, countByClass(project));
     EXPECT_TRUE(project.getContentTable()->getGUIDs().empty());
@@ -461,4 +473,40 @@ TEST_F(Loading, TakesAFamilyToAnotherProjectWithTheTypesOfThisOne) {
     EXPECT_EQ(213, expected["GStyleElem"]);
     EXPECT_EQ(8, expected["DBViewType"]);
     EXPECT_EQ(0, expected["KeynoteTable"] + expected["AssemblyCodeTable"]);
+}
+
+// Each version stands higher than the last.
+TEST_F(Loading, LetsInstancesFollowEveryNewVersion) {
+    constexpr int kNumInstances = 20, kNumVersions = 4;
+    constexpr double rise = 10 * FamilyFile::mm;
+    ASSERT_EQ(Err_Success, load());
+    std::vector<ElementId> ids;
+    World::changeIn(&project, [&] {
+        const ElementId levelId = Drawing(&project).addLevel(1)->getId();
+        for (int i = 0; i < kNumInstances; ++i) {
+            double origin[] = {5.0 * i, 0, 1};
+            ids.push_back(project.addElement(FamilyInstance::create(&project, origin, findType(project, "Low")->getId(),
+                                                                    nullptr, ElementId(), levelId)));
+        }
+    });
+    const auto getHeight = [](const ADocument& document, ElementId id) {
+        const auto* instance = document.getElementAs<FamilyInstance>(id);
+        return instance->getTrf().getOrigin().z + instance->getComputedSymbol()->getOutline().getMin().z;
+    };
+    const double before = getHeight(project, ids[0]);
+    const auto counts = countByClass(project);
+    for (int version = 1; version <= kNumVersions; ++version) {
+        bookcase.change([&] { Drawing::move(bookcase.floor, {0, 0, rise}); });
+        save();
+        ASSERT_EQ(Err_Success, load());
+        for (ElementId id : ids)
+            ASSERT_NEAR(before + version * rise, getHeight(project, id), 1e-9) << version;
+    }
+    EXPECT_EQ(counts, countByClass(project));
+    const Owner<ADocument> reopened = reopenProject();
+    EXPECT_EQ(1u, reopened->getContentTable()->getGUIDs().size());
+    EXPECT_NEAR(before + kNumVersions * rise, getHeight(*reopened, ids.back()), 1e-9);
+    for (int i = 0; i < kNumVersions; ++i)
+        project.getTransactions().undo();
+    EXPECT_NEAR(before, getHeight(project, ids[0]), 1e-9);
 }
