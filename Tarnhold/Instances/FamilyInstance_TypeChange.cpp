@@ -1,12 +1,13 @@
 // Which types an instance may take, and how it takes one.
 #define A_SOURCE "Elem\\FamInst"
 #include "Connectors/FamilyInstanceConnectorManager.h"
+#include "Ductory/DLLAccess_Ductory.h"
+#include "Family/FamRef.h"
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
-#include "Ostrel/NotBuilt.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -16,7 +17,10 @@
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Types/FamilySymbol.h"
+#include "Types/FamilySymbolPredicate.h"
 #include "Wallix/HostObj.h"
+#include "Wallix/VWall.h"
+#include "Wallix/WallSymbolPredicate.h"
 
 namespace {
 
@@ -117,8 +121,8 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
     const ElementId oldCategory = oldType ? oldType->getCategoryId() : ElementId();
     preTouch();
     markAtomTouched(AtomType::TypeChangeRequest);
-    if (resetDoorFlip && newType && oldCategory == OST_Doors && newType->getCategoryId() == OST_CurtainWallPanels && grids &&
-        grids->isGridHeldPanel(this))
+    if (resetDoorFlip && newType && oldCategory == OST_Doors && newType->getCategoryId() == OST_CurtainWallPanels &&
+        grids && grids->isGridHeldPanel(this))
         setFlippedX(false);
     InsertableInst::changeTypeIdImpl(target->getId(), nullptr, true);
 
@@ -130,7 +134,8 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
     if (newFamily && oldType && oldType->getSymbolFamily() != newFamily) {
         kvo::Set<ElementId> foreign;
         for (int i = 0; i < m_pInstParams->getNumNamedParams(); ++i)
-            if (const ElementId id = m_pInstParams->getNamedParam_(i, nullptr); !belongsToFamily(*newFamily, *m_pInstParams, id))
+            if (const ElementId id = m_pInstParams->getNamedParam_(i, nullptr);
+                !belongsToFamily(*newFamily, *m_pInstParams, id))
                 foreign.insert(id);
         m_pInstParams->deleteParamsIfPredicated([&](ElementId id) { return foreign.count(id) > 0; });
         FamilyHelper::onPossibleListParamChange(this, true);
@@ -143,8 +148,28 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
 }
 
 bool FamilyInstance::isValidTypeImpl(const ElemRecAccess& candidate) const {
-    A_NOT_BUILT("FamilyInstance::isValidTypeImpl");
-    return InsertableInst::isValidTypeImpl(candidate);
+    const ControlledConstDocAccess doc(Element::getADocument());
+    const FamilySymbol* type = getComputedSymbol();
+    if (const Family* family = type ? type->getSymbolFamily() : nullptr; family && family->isInPlace())
+        return false;
+    for (const FamilyRef* ref : m_refs)
+        if (const Owner<SymbolPredicate> accepts = ref ? ref->getSymbolPredicate(this) : nullptr)
+            return (*accepts)(candidate, doc);
+    if (isCurtainPanel(this)) {
+        if (asKindOf<VWall>(getHostElem()))
+            return WallSymbolPredicate()(candidate, doc);
+        return FamilySymbolPredicate(OST_CurtainWallPanels, false, true)(candidate, doc);
+    }
+    const ElementId category = getCategoryId();
+    if (!category.isValid())
+        return false;
+    const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
+    if (grids && isMullion(this) && !grids->isCornerMullionType(type))
+        return NonCornerMullionSymbolPredicate(category)(candidate, doc);
+    const DLLAccess_Ductory* systems = DLLAccess_Ductory::getInstance();
+    if (systems && systems->choosesTypes(this))
+        return HylFamilySymbolPredicate(category, {getId()})(candidate, doc);
+    return FamilySymbolPredicate(category, false, false)(candidate, doc);
 }
 
 void FamilyInstance::addInstParamIdsToMatch(Arr<ElementId>* ids) const {

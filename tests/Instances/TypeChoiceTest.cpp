@@ -2,6 +2,7 @@
 #include "Instances/FamilyInstance.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "Types/FamilySymbol.h"
 #include "tests/Family/FamilyWorld.h"
@@ -71,6 +72,25 @@ TEST_F(TypeChoiceTest, AHiddenTypeHasTheNameOfItsMaster) {
     change([&] { small->setName("Narrow"); });
     AString name;
     EXPECT_EQ(cupboard->getComputedSymbol()->ElementType::getName(&name), "Narrow");
+}
+
+TEST_F(TypeChoiceTest, ACupboardBecomesOtherFurnitureAndWhatIsDrawnInPlaceNothing) {
+    FamilyInstance* cupboard = place(0);
+    FamilySymbol *table = nullptr, *door = nullptr;
+    change([&] {
+        for (auto [category, type] : {std::pair(OST_Furniture, &table), std::pair(OST_Doors, &door)}) {
+            Family* other = add(new Family(&doc));
+            other->setFamilyCategoryId(category);
+            *type = add(other->createSymbol());
+        }
+    });
+    const auto accepts = [&](const Element* type) { return cupboard->isValidType(ElemRecAccess(type)); };
+    EXPECT_TRUE(accepts(small));
+    EXPECT_TRUE(accepts(table));
+    EXPECT_FALSE(accepts(door));
+    EXPECT_FALSE(accepts(cupboard));
+    change([&] { family->setInPlace(true); });
+    EXPECT_FALSE(accepts(small));
 }
 
 }  // namespace

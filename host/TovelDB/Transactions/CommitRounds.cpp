@@ -5,6 +5,8 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Regeneration/GStepType.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Transactions/ADocWarnings.h"
@@ -17,6 +19,10 @@
 namespace {
 
 constexpr int s_maxRounds = 20;
+
+bool isCut(const Element* element) {
+    return element && element->hasGeomSteps() && element->getGeomSteps().getGList(GStepType::Cut).size() > 0;
+}
 
 }  // namespace
 
@@ -31,9 +37,12 @@ bool CommitRounds::exec() {
                 continue;
         }
         switch (judgeFailures()) {
-            case Next::AnotherRound: break;
-            case Next::Stands: return true;
-            case Next::RollBack: return false;
+            case Next::AnotherRound:
+                break;
+            case Next::Stands:
+                return true;
+            case Next::RollBack:
+                return false;
         }
     }
     // What the last callbacks changed is followed, and then what answers to the last questions did.
@@ -90,10 +99,15 @@ void CommitRounds::execInner() {
 
 void CommitRounds::makeConsistent() {
     const kvo::Set<ElementId> ids = m_doc->takeIdsToMakeConsistent();
-    for (ElementId id : ids) {
+    // Elements look for their cuts in all the others: for those without any that would cost the square of the number.
+    kvo::Set<ElementId> cut;
+    for (ElementId id : ids)
+        if (const Element* element = m_doc->getElement(id);
+            isCut(element) || (element && isCut(m_doc->getElement(element->getTypeId()))))
+            cut.insert(id);
+    for (ElementId id : ids)
         if (Element* element = m_doc->getElement(id))
-            element->makeConsistentGivenSet(m_doc, ids);
-    }
+            element->makeConsistentGivenSet(m_doc, cut);
     if (FamilyBase* family = m_doc->getOwnerFamilyBase(); family && !m_doc->isLoading())
         family->catchUpContent();
 }
@@ -108,9 +122,12 @@ void CommitRounds::deleteDeferred() {
 
 CommitRounds::Next CommitRounds::judgeFailures() {
     switch (m_doc->getFailures()->process(m_preprocessor)) {
-        case FailureProcessingResult::RollBack: return Next::RollBack;
-        case FailureProcessingResult::Resolved: return Next::AnotherRound;
-        case FailureProcessingResult::Continue: break;
+        case FailureProcessingResult::RollBack:
+            return Next::RollBack;
+        case FailureProcessingResult::Resolved:
+            return Next::AnotherRound;
+        case FailureProcessingResult::Continue:
+            break;
     }
     const bool hasRun = m_doc->getAfterExecutionQueue().runUnanswered();
     return hasRun || isAnythingWaiting() ? Next::AnotherRound : Next::Stands;
