@@ -14,6 +14,7 @@
 #include "Ostrel/MakeOnce.h"
 #include "Pictal/GFilter.h"
 #include "Pictal/GRep.h"
+#include "Regeneration/GroupMemberTrf.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -21,8 +22,10 @@
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Regeneration/ElemGeometry.h"
 #include "Types/FamilySymbol.h"
+#include "Wallix/SketchedHost.h"
 
 #include <algorithm>
+#include <tuple>
 
 namespace {
 
@@ -30,16 +33,26 @@ DebugModes::DebugMode s_regenerateDummies("RegenerateDummyFamilyInstances", 5, "
 
 // Atoms that may change on a member of a group although the other groups stay as they are.
 constexpr int s_ownInGroups[] = {
-    AtomType::InstancePasted,     AtomType::ConnectorInit,      AtomType::StructEndAttachment, AtomType::StructEnd541,
-    AtomType::GroupedInstance676, AtomType::ColumnOptionChange, AtomType::GroupedInstance393, AtomType::GroupedInstance394,
-    AtomType::GroupedInstance395, AtomType::DesignProperty1,
+    AtomType::InstancePasted,     AtomType::ConnectorInit,      AtomType::StructEndAttachment,
+    AtomType::StructEnd541,       AtomType::GroupedInstance676, AtomType::ColumnOptionChange,
+    AtomType::GroupedInstance393, AtomType::GroupedInstance394, AtomType::GroupedInstance395,
+    AtomType::DesignProperty1,
 };
 
 class FamilyInstanceRegenHelper : public InstanceRegenHelper {
 public:
-    explicit FamilyInstanceRegenHelper(FamilyInstance* instance) : InstanceRegenHelper(instance), m_instance(instance) {}
+    explicit FamilyInstanceRegenHelper(FamilyInstance* instance)
+        : InstanceRegenHelper(instance), m_instance(instance) {}
 
     // ---- Around a regeneration
+    Err preRegenUpdate(ADocument* doc) override {
+        const auto* plane = doc->getElementAs<SketchPlane>(m_instance->getSketchPlaneIdAny());
+        if (const ElementId shared = plane ? chooseSharedPlane(doc, *plane) : ElementId();
+            shared.isValid() && shared != plane->getId())
+            changePlane(shared);
+        return InstanceRegenHelper::preRegenUpdate(doc);
+    }
+
     void postRegenUpdate(ADocument* doc, const kvo::Set<ElementId>& changed) override {
         InstanceRegenHelper::postRegenUpdate(doc, changed);
         if (FamInstUserData* data = m_instance->getFamInstUserData())
@@ -79,8 +92,8 @@ public:
         constexpr int alwaysRuns = 1113;
         const FamInstUserData* data = m_instance->getFamInstUserData();
         return atom.getType() != alwaysRuns && !s_regenerateDummies &&
-               m_instance->getInputInstanceParams().getNumNamedParams() == 0 && !(data && data->regenerateEvenIfIsDummy()) &&
-               InstanceRegenHelper::shouldNotExecuteStep(atom);
+               m_instance->getInputInstanceParams().getNumNamedParams() == 0 &&
+               !(data && data->regenerateEvenIfIsDummy()) && InstanceRegenHelper::shouldNotExecuteStep(atom);
     }
 
     bool allowAtomToBeTouched(const ADocument* doc, const Atom& atom, const CollectedAtoms& atoms) const override {
@@ -90,9 +103,25 @@ public:
             A_WARN("This function should only only be called for group members");
             return false;
         }
-        if (m_instance->isTrussMember() && (atom.getType() == AtomType::TrussMember || atom.getType() == AtomType::CurveEnd))
+        if (m_instance->isTrussMember() &&
+            (atom.getType() == AtomType::TrussMember || atom.getType() == AtomType::CurveEnd))
             return true;
         return std::find(std::begin(s_ownInGroups), std::end(s_ownInGroups), atom.getType()) != std::end(s_ownInGroups);
+    }
+
+    // What stands on a floor that carries loads follows it after all else.
+    void getDeferredPropagationParents(kvo::Set<ElementId>* ids) const override {
+        const ADocument* doc = m_instance->Element::getADocument();
+        if (!doc) {
+            A_WARN("Where is the ADocument?");
+            return;
+        }
+        kvo::Set<ElementId> parents, referenced;
+        m_instance->addDeletionParentsToSets(nullptr, &parents, nullptr, &referenced);
+        for (ElementId id : parents)
+            if (const auto* floor = doc->getElementAs<Floor>(id);
+                floor && !floor->isElementGroupMember() && floor->isStructuralFloor())
+                ids->insert(id);
     }
 
     // ---- Offset positions
@@ -105,6 +134,17 @@ public:
         const GenFamInstCurveDriver* driver = m_instance->getGenFamInstCurveDriver();
         *tolerance = driver ? 0.1 * driver->getLength() : 0.0;
         return Err_Success;
+    }
+    bool getTrf(Trf* trf, double* x, double* y, double* z, bool* isHostLike) const override {
+        *isHostLike = isColumn(m_instance) || isWallFamilyInstance(m_instance);
+        GroupMemberTrf place;
+        if (!getGroupMemberTrf(*m_instance, &place))
+            return false;
+        if (trf) {
+            *trf = place.m_trf;
+            std::tie(*x, *y, *z) = std::tie(place.m_tolerance.x, place.m_tolerance.y, place.m_tolerance.z);
+        }
+        return true;
     }
     bool canTakeSnapshot() const override { return instanceHasOwnGeometry(m_instance); }
     void extractGeometryForSteal(const GRep& graphics, Arr<const GNode*>& nodes) const override {
@@ -133,6 +173,18 @@ public:
     bool canChangeCategory() const override { return true; }
 
 private:
+    // Members along a curve share the planes that stand alone, and keep none that goes with what else lies in it.
+    ElementId chooseSharedPlane(ADocument* doc, const SketchPlane& plane) const {
+        if (!m_instance->getGenFamInstCurveDriver() || m_instance->getHostId().isValid() || !plane.isUsed_())
+            return ElementId();
+        Owner<SketchPlane> candidate = cloneSketchPlane(&plane);
+        return chooseSketchPlane(doc, 1, ElementId(), candidate, true, m_instance);
+    }
+    void changePlane(ElementId id) {
+        if (m_instance->getStructType() != StructuralType::Brace)
+            m_instance->setAssocSketchPlaneId(id, false);
+    }
+
     FamilyInstance* m_instance;
 };
 

@@ -17,6 +17,7 @@
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Regeneration/RegenHelper.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/BasicWallType.h"
@@ -142,6 +143,15 @@ TEST_F(InstanceTest, StandsInAWallAtItsParameterAndHeight) {
     EXPECT_DOUBLE_EQ(instance->getElevation(), 3.0);
     EXPECT_EQ(instance->getAssocLevel(), level);
     EXPECT_TRUE(claimReport("FamilyElemRef failed to updateRef")) << "the family has no wall in the place of the host";
+
+    // Its counterpart in another group may be off by the thickness of the wall, but not in height.
+    Trf trf;
+    XYZ tolerance;
+    bool isHostLike = true;
+    ASSERT_TRUE(instance->getRegenHelper()->getTrf(&trf, &tolerance.x, &tolerance.y, &tolerance.z, &isHostLike));
+    EXPECT_FALSE(isHostLike);
+    EXPECT_NEAR(tolerance.y, 0.3, 1e-4);
+    EXPECT_LT(tolerance.z, 1e-8);
 }
 
 // Origin and direction are stored in the frame of the placement, and come back in that of the model.

@@ -1,0 +1,122 @@
+#include "Regeneration/GroupMemberTrf.h"
+
+#include "Family/FamRef.h"
+#include "Family/Family.h"
+#include "Formex/TessEpsCntrl.h"
+#include "Instances/FamilyInstance.h"
+#include "Instances/InstanceKinds.h"
+#include "Mullara/DLLAccess_Mullara.h"
+#include "Ostrel/DebugMode.h"
+#include "Ostrel/Outline.h"
+#include "Pictal/GArc.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/SketchedHost.h"
+#include "Wallix/VWall.h"
+
+namespace {
+
+constexpr double s_same = 1e-9;
+constexpr double s_unbounded = 1e30;
+constexpr double s_gridTolerance = 2.0;
+
+DebugModes::DebugMode s_strictInGroups("UseDoubleEPSForGroupFamInstCheck", 5, "");
+
+bool isInGrid(const FamilyInstance& instance) {
+    const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
+    return grids && grids->isGridMember(&instance);
+}
+
+// Curtain grids place their members anew in each group.
+bool doesGridAnswer(const FamilyInstance& instance) {
+    if (!isInGrid(instance))
+        return false;
+    const auto* host = asKindOf<HostObj>(instance.getHostElem());
+    return !instance.getComputedSymbol() || DLLAccess_Mullara::getInstance()->isPanelRef(instance.getFamilyRef(0)) ||
+           (host && host->isStackedWall());
+}
+
+bool isPlaceComparable(const FamilyInstance& instance) {
+    if (instance.isElementViewSpecific() || isInPlace(&instance) || doesGridAnswer(instance))
+        return false;
+    for (int i = 0; i < instance.getNumRefs(); ++i)
+        if (const FamilyRef* ref = instance.getFamilyRef(i); ref && (ref->wasSuspendedOnFail() || ref->isRefDormant()))
+            return false;
+    return true;
+}
+
+// Hosts differ a little from group to group, and what stands in them with them.
+class ToleranceOfHost {
+public:
+    ToleranceOfHost(const FamilyInstance& instance, const Element& host, GroupMemberTrf* result)
+        : m_instance(instance), m_host(host), m_result(*result) {
+        m_hasBox = instance.getBBox(&m_box) && !m_box.isEmpty();
+        m_size = m_hasBox ? m_box.getSize() : XYZ();
+    }
+
+    void add() {
+        const bool isInGrid_ = isInGrid(m_instance);
+        if (isInGrid_ || isMullion(&m_instance))
+            widen(s_gridTolerance);
+        if (isInGrid_ && vecLength(m_size) > s_gridTolerance + s_same)
+            widen(vecLength(m_size));
+        if (const auto* wall = asKindOf<VWall>(&m_host))
+            addForWall(*wall);
+        else if (const auto* roof = asKindOf<RoofBase>(&m_host))
+            addForRoof(*roof);
+        else if (asKindOf<CeilingAndFloor>(&m_host))
+            addForFloor();
+        if (m_hasBox)
+            m_result.m_tolerance += m_share * XYZ(m_size.x, m_size.y, m_countsHeight ? m_size.z : 0);
+    }
+
+private:
+    void widen(double by) { m_result.m_tolerance += XYZ(by, by, by); }
+
+    void addForWall(const VWall& wall) {
+        const bool isCurved = asKindOf<GArc>(wall.getCurve()) != nullptr;
+        const double across = wall.getWidth() + (isCurved ? vecLength(m_size) : 0);
+        m_result.m_tolerance += XYZ(across, across, 0);
+        m_countsHeight = false;
+    }
+    void addForRoof(const RoofBase& roof) {
+        widen(roof.getThickness());
+        if (m_hasBox)
+            m_result.m_trf.setOrigin(m_box.getCenter());
+        m_share = 0.2;
+    }
+    void addForFloor() {
+        if (m_hasBox)
+            m_result.m_trf.setOrigin({m_box.getCenter().x, m_box.getCenter().y, m_result.m_trf.getOrigin().z});
+        m_share = 0.5;
+        m_countsHeight = false;
+    }
+
+    const FamilyInstance& m_instance;
+    const Element& m_host;
+    GroupMemberTrf& m_result;
+    Outline m_box;
+    XYZ m_size;
+    bool m_hasBox = false;
+    bool m_countsHeight = true;
+    double m_share = 0.05;  // of the box
+};
+
+}  // namespace
+
+bool getGroupMemberTrf(const FamilyInstance& instance, GroupMemberTrf* result) {
+    if (!isPlaceComparable(instance))
+        return false;
+    const double inPlan = s_strictInGroups ? s_same : TessEpsCntrl().getVertexEps();
+    result->m_trf = instance.getTrf();
+    result->m_tolerance = {inPlan, inPlan, s_same};
+    const Family* family = instance.getFamInstFamily();
+    if (const Element* host = instance.getHostElem()) {
+        if (isMullion(&instance) && asKindOf<RoofBase>(host))
+            result->m_tolerance += XYZ(s_unbounded, s_unbounded, s_unbounded);
+        else
+            ToleranceOfHost(instance, *host, result).add();
+    } else if (family && family->isStandAlone()) {
+        result->m_tolerance.z = s_unbounded;
+    }
+    return true;
+}
