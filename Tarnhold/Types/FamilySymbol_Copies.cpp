@@ -1,18 +1,80 @@
-// Copies of a type: duplicates, slaves, and what they take over.
-#include "Ostrel/NotBuilt.h"
+// Copies of a type: duplicates that the user makes, and what a new slave takes over from its master.
+#define A_SOURCE "Elem\\FamilySymbol"
+#include "Family/Family.h"
+#include "Family/FamilySubstitutionMarkerCell.h"
+#include "Kernova/FamilyContent/ArrMembHistTable.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Regeneration/GeomStep.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
 #include "Types/FamilySymbol.h"
 
-void FamilySymbol::copyOverHistoryTablesFromMaster(const ControlledConstDocAccess&) {
-    if (isASlave())
-        notBuilt<void>("FamilySymbol::copyOverHistoryTablesFromMaster");
-}
-
-ElementType* FamilySymbol::createIdenticalSymbol(ADocument* doc) const {
-    A_NOT_BUILT("FamilySymbol::createIdenticalSymbol");
-    return InsertableObj::createIdenticalSymbol(doc);
-}
+// ---- Duplicates ----------------------------------------------------------------------------------------------------
 
 bool FamilySymbol::canBeCopied_() const {
-    A_NOT_BUILT("FamilySymbol::canBeCopied_");
-    return InsertableObj::canBeCopied_();
+    const Family* family = getSymbolFamily();
+    if (!family)
+        A_WARN("No family");
+    return family && !family->isInPlace() && !family->isAdHoc() && InsertableObj::canBeCopied_();
+}
+
+// A new master, not yet in any document.
+ElementType* FamilySymbol::createIdenticalSymbol(ADocument*) const {
+    if (isASlave())
+        A_WARN("Calling createIdenticalSymbol with a slave");
+    const Family* family = getSymbolFamily();
+    if (!family) {
+        A_WARN("No family");
+        return nullptr;
+    }
+    FamilySymbol* copy = createFamilySymbol(family, ElementId(), m_mirrored, m_bHostLayersFlippedY);
+    copy->m_pParams->assign(*m_pParams);
+
+    // Cost, mark, codes and the like, which are no parameters of the family.
+    Arr<ElementId> ids;
+    listAllParams(&ids);
+    for (ElementId id : ids)
+        if (ParamStorage value; !m_pParams->lookup(id) && getParameterStorage(id, &value))
+            copy->setParameterStorage(id, value);
+    ElementId pattern;
+    unsigned colour = 0;
+    if (getCategoryId() == OST_Columns && getCoarseScaleParams(&pattern, &colour) == Err_Success) {
+        copy->setParameterStorage(COARSE_SCALE_FILL_PATTERN_ID_PARAM, ParamStorage(pattern));
+        copy->setParameterStorage(COARSE_SCALE_FILL_PATTERN_COLOR, ParamStorage(static_cast<int>(colour)));
+    }
+    // Structural sections, texts of pipe connectors.
+    const Cell* marker = getFamilySubstitutionMarkerCell(this);
+    for (int i = 0; i < getCells().size(); ++i)
+        if (const Cell* cell = getCells().getCellByIndex(i); cell != marker && cell->getUniqueCellClassVirtual())
+            copy->addCell(copyObject(cell).release());
+    return copy;
+}
+
+// ---- History -------------------------------------------------------------------------------------------------------
+
+// A slave numbers its faces as its master does, so that references to them hold when an instance changes between both.
+void FamilySymbol::copyOverHistoryTablesFromMaster(const ControlledConstDocAccess& doc) {
+    if (getId().isValid())
+        A_WARN("This symbol is already alive!");
+    const ElementId masterId = getMasterSymbolId();
+    if (!masterId.isValid())
+        return;
+    const auto* master = doc->getElementAs<FamilySymbol>(masterId);
+    if (!master) {
+        A_WARN("Master ElementType gone");
+        return;
+    }
+    const GeomStep* source = master->getFamSymBaseGStep();
+    GeomStep* target = getFamSymBaseGStep();
+    if (!source || !target) {
+        A_WARN("Could not find GSteps");
+        return;
+    }
+    GeomGenerator::copyHistory(target, source);
+    if (const ArrMembHistTable* members = master->getArrMembHistTable())
+        getOrCreateArrMembHistTableFW()->assign(*members);
 }

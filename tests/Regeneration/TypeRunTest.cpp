@@ -132,8 +132,7 @@ TEST_F(TypeRunTest, ASlaveStartsFromWhatItsMasterHasDone) {
         return std::count_if(log.getExecuted().begin(), log.getExecuted().end(),
                              [](const Atom& atom) { return atom.getType() == AtomType::DatumPlane; });
     };
-    EXPECT_EQ(countMovedPlanes(FURNITURE_HEIGHT, 1), 2) << "those of the master, once";
-    EXPECT_EQ(countMovedPlanes(FURNITURE_HEIGHT, 2), 0);
+    EXPECT_EQ(countMovedPlanes(FURNITURE_HEIGHT, 1), 0);
     EXPECT_EQ(countMovedPlanes(FURNITURE_WIDTH, 900 * mm), 2);
     EXPECT_NEAR(volumeOf(slave), 900 * 300 * 20 * mm * mm * mm, 1e-9);
     EXPECT_NEAR(volumeOf(small), 600 * 200 * 20 * mm * mm * mm, 1e-9);
