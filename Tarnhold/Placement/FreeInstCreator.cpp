@@ -3,6 +3,7 @@
 #include "Family/Family.h"
 #include "Family/FamilyUtil.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "Types/FamilySymbol.h"
 
 FamilyPlacementType::Enum FreeInstCreator::getFamilyPlacementType(const Family* family) {
     using Type = FamilyPlacementType;
@@ -21,4 +22,15 @@ FamilyPlacementType::Enum FreeInstCreator::getFamilyPlacementType(const Family* 
     if (hasLevelRefs(family))
         return Type::TwoLevelsBased;
     return family->getHostType(0) >= FamHost::Wall ? Type::OneLevelBasedHosted : Type::OneLevelBased;
+}
+
+bool FreeInstCreator::canShareInstParamsBetweenTypes(const FamilySymbol* type) {
+    switch (getFamilyPlacementType(type ? type->getSymbolFamily() : nullptr)) {
+        case FamilyPlacementType::OneLevelBased:
+        case FamilyPlacementType::OneLevelBasedHosted: return type->getCategoryId() == OST_StructuralFoundation;
+        case FamilyPlacementType::TwoLevelsBased:
+        case FamilyPlacementType::ViewBased:
+        case FamilyPlacementType::CurveDrivenStructural: return true;
+        default: return false;
+    }
 }
