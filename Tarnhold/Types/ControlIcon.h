@@ -2,8 +2,12 @@
 #pragma once
 
 #include "Ostrel/AObject.h"
+#include "Ostrel/Owner.h"
 #include "Ostrel/XYZ.h"
 
+class ADocument;
+class GNode;
+class Outline;
 class Trf;
 
 class ControlIcon : public AObject {
@@ -23,6 +27,8 @@ public:
     const XYZ& getBaseDir() const { return m_base; }  // of the arrow
     int getCommandId() const { return m_commandId; }
     void transform(const Trf& trf);
+    // The arrow, for the views that it belongs to. Seen from above it lies on top of the box. Null for an unknown kind.
+    Owner<GNode> newGControl(const ADocument* doc, bool isSelectable, int tag, const Outline& box) const;
 
 private:
     XYZ m_origin;

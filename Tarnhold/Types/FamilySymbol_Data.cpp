@@ -7,20 +7,27 @@
 #include "Formex/Face.h"
 #include "Formex/Geometry.h"
 #include "Formex/Plane.h"
+#include "Instances/FamilyInstance.h"
+#include "Instances/InstanceKinds.h"
 #include "Kernova/FamilyContent/ArrMembHistTable.h"
 #include "Kernova/FamilyContent/FamMoveRestrictions.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/IntSetWrapper.h"
 #include "Ostrel/Matrix.h"
-#include "Ostrel/NotBuilt.h"
 #include "Pictal/GLine.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "Types/ControlIcon.h"
+#include "TovelDB/Regeneration/GeomStep.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
 #include "Types/FamilySymbol.h"
+
+#include <algorithm>
+#include <iterator>
 
 namespace {
 // An inactive type keeps its last geometry, which may not fit its values.
@@ -171,7 +178,10 @@ DirFlags FamilySymbol::getMoveDirFlags(int geomTag) const {
 }
 
 bool FamilySymbol::hasControl(int commandId) const {
-    for (const ControlIcon* icon : m_controlIcons)
+    const FamilySymbol* master = getMasterSymbol();
+    if (!master)
+        return false;
+    for (const ControlIcon* icon : master->m_controlIcons)
         if (icon && icon->getCommandId() == commandId)
             return true;
     return false;
@@ -256,6 +266,10 @@ void FamilySymbol::getComplexCutInfo(int index, int* refIdx, const Geometry** ge
 }
 
 void FamilySymbol::setComplexCutReferenceIdx(int index, int refIdx) {
+    if (index < 0 || index >= m_complexCutRefIds.size()) {
+        A_WARN("FamSym::setComplexCutReferenceIdx() idx out of range");
+        return;
+    }
     if (m_complexCutRefIds[index] == refIdx)
         return;
     preTouch();
@@ -349,26 +363,91 @@ StructuralMaterialType::Enum FamilySymbol::structMaterial() const {
     return family ? family->getStructMaterialType() : StructuralMaterialType::Undefined;
 }
 
-void FamilySymbol::setTagNoteDataHasParamDefValue() { notBuilt<void>("FamilySymbol::setTagNoteDataHasParamDefValue"); }
-
-void FamilySymbol::getTempDimRefs(Arr<GeomRef>*) const { notBuilt<void>("FamilySymbol::getTempDimRefs"); }
-
-Err FamilySymbol::convertFaceGrefToFam(const GeomRef&, GeomRef*) const {
-    notBuilt<void>("FamilySymbol::convertFaceGrefToFam");
-    return Err_Failure;
+void FamilySymbol::setTagNoteDataHasParamDefValue() {
+    const ADocument* doc = Element::getADocument();
+    if (!m_tagNoteData.empty())
+        preTouch();
+    m_hasParamDefValue = std::any_of(m_tagNoteData.begin(), m_tagNoteData.end(), [doc](const TagNoteData* label) {
+        return label && label->hasParamDefValue(doc);
+    });
 }
 
+// ---- Dimensions and directions -------------------------------------------------------------------------------------
+
+void FamilySymbol::getTempDimRefs(Arr<GeomRef>* refs) const {
+    for (int i = 0; i < std::min(NumRefFaces, m_refFaces.size()); ++i)
+        if (const Face* face = m_refFaces[i]; face && !face->isHidden() && face->hasFlag(NodeFlag::Reference))
+            refs->append(GeomRef(getId(), face->getTag()));
+}
+
+Err FamilySymbol::convertFaceGrefToFam(const GeomRef& ref, GeomRef* famRef) const {
+    const int tag = ref.getGeomTag();
+    const GeomStep* step = hasGeomSteps() ? getGeomSteps().findGStep(getGeomGeneratorIdFromId(tag)) : nullptr;
+    FaceHist face;
+    if (!step || !step->getFaceHistForIdAndType(tag, FaceHistoryKind::CopiedFace, &face) || !getSymbolFamily())
+        return Err_Failure;
+    if (!famRef)
+        return Err_Success;
+    GeomRef inFamily = ref;
+    inFamily.setInSymbol(false);
+    inFamily.setElementId(ElementId(~face.getKey(2)));
+    inFamily.setGeomTag(face.getKey(1));
+    if (inFamily.getIntermediateTags().size() == 1) {  // the solid that the type has made of the family's
+        CurveHist solid;
+        if (step->getCurveHistForId(inFamily.getIntermediateTags()[0], &solid) &&
+            (solid.getType() == GeometryHistoryKind::CopiedGeometry ||
+             solid.getType() == GeometryHistoryKind::FamilySymbolGeometry))
+            inFamily.setIntermediateTags({});
+    }
+    *famRef = inFamily;
+    return Err_Success;
+}
+
+// The direction that all texts share.
 Err FamilySymbol::getCommonTextBaseVec(double (*vector)[3]) const {
-    A_NOT_BUILT("FamilySymbol::getCommonTextBaseVec");
-    return InsertableObj::getCommonTextBaseVec(vector);
+    if (!vector)
+        return Err_Failure;
+    XYZ common(1, 0, 0);
+    int count = 0;
+    const auto agrees = [&](const TextData* text) {
+        if (!text || (count && vecsAreParallel(text->getBaseVec(), common) != 1))
+            return false;
+        if (!count++)
+            common = text->getBaseVec();
+        return true;
+    };
+    const bool agree = std::all_of(m_textNoteData.begin(), m_textNoteData.end(), agrees) &&
+                       std::all_of(m_tagNoteData.begin(), m_tagNoteData.end(), agrees);
+    for (int axis = 0; axis < 3; ++axis)
+        (*vector)[axis] = common[axis];
+    return agree && count ? Err_Success : Err_Failure;
 }
 
-Err FamilySymbol::move(const double* vector, Arr<Atom>* atoms) {
-    A_NOT_BUILT("FamilySymbol::move");
-    return InsertableObj::move(vector, atoms);
+// ---- Moving --------------------------------------------------------------------------------------------------------
+
+// Only the type of an in-place family moves: with the instance that owns it.
+Err FamilySymbol::move(const double*, Arr<Atom>* atoms) {
+    if (!isInplaceFamSym() || isLockedForRegen())
+        return Err_Success;
+    const auto* owner = Element::getADocument()->getElementAs<FamilyInstance>(m_ownerInstanceId);
+    if (owner && owner->isLockedForRegen() && !owner->isLockedByGroupMembership())
+        return Err_Success;
+    if (atoms)
+        atoms->append(Atom(AtomType::InPlaceTypeMove, getId()));
+    else
+        markAtomTouched(AtomType::InPlaceTypeMove);
+    return Err_Success;
 }
 
 bool FamilySymbol::allowMirrorOrRotateZforInstance() const {
-    A_NOT_BUILT("FamilySymbol::allowMirrorOrRotateZforInstance");
-    return InsertableObj::allowMirrorOrRotateZforInstance();
+    static constexpr ElementId kFittings[] = {OST_DuctFitting,   OST_DuctAccessory,    OST_DuctTerminal,
+                                              OST_PipeFitting,   OST_PipeAccessory,    OST_MechanicalEquipment,
+                                              OST_ConduitFitting, OST_CableTrayFitting};
+    const Family* family = getSymbolFamily();
+    if (!family || isSymbolCurtainWallPanel(this))
+        return true;
+    if (family->isVertical())
+        return false;
+    return family->isCrvDriven() || family->isWorkPlaneBased() || !isStandAlone() ||
+           std::find(std::begin(kFittings), std::end(kFittings), getCategoryId()) != std::end(kFittings);
 }

@@ -1,25 +1,155 @@
-// The graphics of a type, which its instances show.
-#include "Ostrel/NotBuilt.h"
+// The graphics of a type, which its instances show. Solids and lines come from its family; the type adds its texts and its
+// controls.
+#define A_SOURCE "Elem\\FamilySymbol"
+#include "Annora/NoteGraphics.h"
+#include "Annora/TextNoteData.h"
+#include "Family/Family.h"
+#include "Formex/Edge.h"
+#include "Formex/Face.h"
+#include "Formex/GeomTable.h"
+#include "Formex/Geometry.h"
+#include "Ostrel/DbgWarn.h"
+#include "Pictal/GCopyTrfVisitor.h"
+#include "Pictal/GControl.h"
+#include "Pictal/GFilter.h"
+#include "Pictal/GRep.h"
+#include "Pictal/GText.h"
+#include "TovelDB/Copying/ElementIdRemap.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Views/StyleSettings.h"
+#include "Types/ControlIcon.h"
 #include "Types/FamilySymbol.h"
 
-void FamilySymbol::attachPretaggedGNodeToGGroup(int, const Trf&, GGroup*) const {
-    notBuilt<void>("FamilySymbol::attachPretaggedGNodeToGGroup");
+// ---- The model graphics --------------------------------------------------------------------------------------------
+
+GRep* FamilySymbol::generateGRep(const DBView* view, bool* visible) { return generateGRepUseModelGRep(view, visible); }
+
+namespace {
+
+constexpr int kModel = 3;
+
+// The group for what is drawn like the category itself, else the whole.
+GGroup* findCategoryGroup(GRep* grep, ElementId styleId) {
+    for (int i = grep->numSubNodes() - 1; i >= 0; --i) {
+        auto* group = asKindOf<GGroup>(grep->getSubNode(i));
+        if (group && group->getGStyleId() == styleId && group->getTag() == -1)
+            return group;
+    }
+    grep->setGStyleId(styleId);
+    return grep;
 }
+
+bool isControl(const GNode* node) {
+    const auto* filter = asKindOf<const GFilter>(node);
+    return filter && filter->numSubNodes() == 1 && asKindOf<const GControl>(filter->getSubNode(0));
+}
+
+// The type may be finished again while its solids and lines stay.
+void removeTextsAndControls(GGroup* group) {
+    for (int i = group->numSubNodes() - 1; i >= 0; --i)
+        if (const GNode* node = group->getSubNode(i); asKindOf<const GText>(node) || isControl(node))
+            group->detachSubNode(i);
+}
+
+// In the other modes each instance draws the texts, as they do not simply turn with it.
+void addTexts(const ControlledConstDocAccess& doc, const OwnerArr<TextNoteData>& notes, TextRotationMode::Enum mode,
+              GGroup* group) {
+    const bool isPerNote = mode == TextRotationMode::PerNote;
+    if (mode != TextRotationMode::Rotate && mode != TextRotationMode::RotateKeepReadable && !isPerNote)
+        return;
+    const bool keepReadable = mode != TextRotationMode::Rotate;
+    for (const TextNoteData* note : notes)
+        if (!(isPerNote && note && note->m_keepUnrotated) &&
+            addTextNoteToGGroup(doc, note, nullptr, Trf(), group, keepReadable) != Err_Success)
+            A_WARN("Couldn't add text note to ggroup");
+}
+
+}  // namespace
 
 GRep* FamilySymbol::generateFamilySymbolModelGRep() {
-    return notBuilt<GRep*>("FamilySymbol::generateFamilySymbolModelGRep");
+    if (!isActive()) {
+        getOrCreateAndAddBaseGRep();
+        return nullptr;
+    }
+    const Family* family = getSymbolFamily();
+    GRep* grep = getOrCreateAndAddBaseGRep();
+    ADocument* doc = Element::getADocument();
+    GGroup* group = findCategoryGroup(
+        grep, doc->getStyleSettings()->getCategoryTable()->getGStyleId(getCategoryId(), GStyleType::Projection));
+    if (!family) {
+        A_WARN("No family");
+        return nullptr;
+    }
+    removeTextsAndControls(group);
+    if (!family->isModel())
+        addTexts(doc, m_textNoteData, family->getTextRotationMode(), group);
+    grep->setObjectType(family->isModel() ? kModel : GraphicsObjectType::Annotation);
+
+    for (int i = 0; i < m_controlIcons.size(); ++i) {
+        if (i == m_controlIconTags.size())
+            m_controlIconTags.append(getGeomTableForWrite().reserveId(1, false));
+        if (const ControlIcon* icon = m_controlIcons[i])
+            if (Owner<GNode> control = icon->newGControl(doc, true, m_controlIconTags[i], m_outline))
+                group->attachSubNode(std::move(control));
+    }
+    grep->forgetBBox();
+    return grep;
 }
 
-GRep* FamilySymbol::generateGRep(const DBView* view, bool* visible) {
-    A_NOT_BUILT("FamilySymbol::generateGRep");
-    return InsertableObj::generateGRep(view, visible);
+// ---- Graphics that instances copy ----------------------------------------------------------------------------------
+
+void FamilySymbol::attachPretaggedGNodeToGGroup(int index, const Trf& trf, GGroup* group) const {
+    const GNode* root = m_pretaggingGNodes[index];
+    if (!root) {
+        A_WARN("pRoot == NULL");
+        return;
+    }
+    const auto copyMoved = [&trf](const GNode* node) { return GCopyTrfVisitor(trf).copy(node); };
+    const auto* filter = asKindOf<GFilter>(root);
+    if (!filter) {
+        group->attachSubNode(copyMoved(root));
+        return;
+    }
+    Owner<GFilter> copy(new GFilter);
+    copy->assignGConditions(*filter);
+    for (int i = filter->numSubNodes() - 1; i >= 0; --i)
+        if (Owner<GNode> node = copyMoved(filter->getSubNode(i)))
+            copy->attachSubNode(std::move(node));
+    // Directions turn with the instance, but keep their length.
+    Trf turned = trf;
+    double scale = 1.0;
+    if (turned.isConformal(&scale) && !almostEqual(scale, 1.0))
+        turned.scaleRight(1.0 / scale);
+    copy->transformConditions(turned);
+    group->attachSubNode(std::move(copy));
 }
 
-void FamilySymbol::getAllNonBRepGeomPtrs(Arr<const GNode*>*) const {
-    notBuilt<void>("FamilySymbol::getAllNonBRepGeomPtrs");
+void FamilySymbol::getAllNonBRepGeomPtrs(Arr<const GNode*>* nodes) const {
+    for (const GNode* node : m_nonBRepGeomPtrs)
+        nodes->append(node);
+    for (const Face* face : m_refFaces)
+        nodes->append(face);
+    for (const Geometry* cut : m_complexCutGeoms) {
+        if (!cut)
+            continue;
+        for (int i = 0; i < cut->getNumFaces(); ++i)
+            nodes->append(cut->getFace(i));
+        for (int i = 0; i < cut->getNumEdges(); ++i)
+            nodes->append(cut->getEdge(i));
+    }
 }
 
 const kvo::Set<ElementId>& FamilySymbol::getNonBRepGeomIds() const {
-    notBuilt<void>("FamilySymbol::getNonBRepGeomIds");
+    if (m_areNonBRepGeomIdsKnown)
+        return m_nonBRepGeomIds;
+    m_nonBRepGeomIds.clear();
+    Arr<const GNode*> nodes;
+    getAllNonBRepGeomPtrs(&nodes);
+    for (const GNode* node : m_pretaggingGNodes)
+        nodes.append(node);
+    for (const GNode* node : nodes)
+        if (node)
+            collectElementIds(*node, &m_nonBRepGeomIds);
+    m_areNonBRepGeomIdsKnown = true;
     return m_nonBRepGeomIds;
 }
