@@ -1,0 +1,91 @@
+// Columns reach from one level to another.
+#include "Authoring/NewFamily.h"
+#include "Family/FamRef.h"
+#include "Family/Family.h"
+#include "Instances/FamilyInstance.h"
+#include "Ostrel/Outline.h"
+#include "Ostrel/ReportSinks.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Files/ManageDocTemplates.h"
+#include "TovelDB/Views/StyleSettings.h"
+#include "Types/FamilySymbol.h"
+#include "tests/Kernova/World.h"
+
+namespace {
+
+struct ColumnTest : testing::Test {
+    ADocument project;
+    TempFile file;
+    Drawing building{&project};
+    FamilySymbol* type = nullptr;
+    Level *base = nullptr, *top = nullptr;
+
+    ColumnTest() {
+        drawFamily();
+        change([&] {
+            initStyleSettings(&project, UnitSystem::Metric);
+            base = building.addLevel(10);
+            top = building.addLevel(13);
+        });
+        EXPECT_EQ(
+            ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&project, file.path, nullptr, nullptr),
+            Err_Success);
+        claimReport("Uugh - could not find a preview-worthy view");
+        type =
+            project.getElementAs<FamilySymbol>(project.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass())[0]);
+    }
+    // A shaft that reaches from the lower to the upper level of its document.
+    void drawFamily() {
+        ADocument doc;
+        initStyleSettings(&doc, UnitSystem::Metric);
+        const Family* family = createFamilyOfCategory(&doc, OST_Columns, false);
+        ASSERT_TRUE(family);
+        World::changeIn(&doc, [&] {
+            Drawing author(&doc);
+            const auto* lower = doc.getElementAs<Level>(family->getDummyRefId(0));
+            const auto* upper = doc.getElementAs<Level>(family->getDummyRefId(1));
+            const double height = upper->getElevation();
+            VarSketch* side = author.addSketch(author.addSketchPlane(author.addPlane(1, 0)),
+                                               {{0, 0, 0}, {1, 0, 0}, {1, 0, height}, {0, 0, height}});
+            author.addDimension(lower, side->getCurveElem(0), {0, 0, 1}, side, true);
+            author.addDimension(upper, side->getCurveElem(2), {0, 0, 1}, side, true);
+            ExtrusionElem::create(&doc, side, 0, 1);
+        });
+        ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
+    }
+    template <class Work>
+    void change(Work work) {
+        EXPECT_EQ(World::changeIn(&project, work), Err_Success);
+    }
+    static void expectHeights(const FamilyInstance* column, double from, double to) {
+        Outline box;
+        ASSERT_TRUE(column->getBBox(&box));
+        EXPECT_NEAR(box.getMin().z, from, 1e-6);
+        EXPECT_NEAR(box.getMax().z, to, 1e-6);
+    }
+};
+
+TEST_F(ColumnTest, FollowsBothItsLevels) {
+    FamilyInstance* column = nullptr;
+    change([&] {
+        XYZ at(3, 4, 0);
+        column = FamilyInstance::create(&project, at.data(), type->getId());
+        column->addRef(new FamilyLevelRef(base->getId(), 0, ElementId()));
+        column->addRef(new FamilyLevelRef(top->getId(), 0.5, ElementId()));
+        building.draw(column);
+    });
+    expectHeights(column, 10, 13.5);
+    change([&] { base->setElevation_(9); });
+    expectHeights(column, 9, 13.5);
+    ASSERT_TRUE(project.getTransactions().undo());
+    expectHeights(column, 10, 13.5);
+
+    ASSERT_EQ(DocumentFile::saveAs(&project, file.path), Err_Success);
+    const Owner<ADocument> opened = DocumentFile::open(file.path).document;
+    ASSERT_TRUE(opened);
+    World::changeIn(opened.get(), [&] { opened->getElementAs<Level>(top->getId())->setElevation_(14); });
+    expectHeights(opened->getElementAs<FamilyInstance>(column->getId()), 10, 14.5);
+}
+
+}  // namespace
