@@ -10,6 +10,7 @@
 #include "Wallix/BasicWallType.h"
 #include "Wallix/SketchedHost.h"
 #include "Wallix/VWall.h"
+#include "tests/Instances/SamePlaces.h"
 #include "tests/Kernova/World.h"
 
 namespace {
@@ -62,6 +63,7 @@ struct HostedPlacementTest : World {
         expectNear("x", trf.getX(), x);
         expectNear("y", trf.getY(), y);
     }
+    void TearDown() override { expectSamePlacesInFile(doc); }
 };
 
 TEST_F(HostedPlacementTest, ADeskStandsAtRightAnglesToItsRamp) {

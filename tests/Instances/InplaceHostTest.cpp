@@ -9,6 +9,7 @@
 #include "Types/FamilySymbol.h"
 #include "Wallix/BasicWallType.h"
 #include "tests/Family/FurnitureFamily.h"
+#include "tests/Instances/SamePlaces.h"
 
 namespace {
 
@@ -56,6 +57,7 @@ struct InplaceHostTest : FurnitureFamily {
         });
         return instance;
     }
+    void TearDown() override { expectSamePlacesInFile(doc); }
 };
 
 TEST_F(InplaceHostTest, AWindowStandsInTheMiddleOfItsWallHoweverItIsFlipped) {

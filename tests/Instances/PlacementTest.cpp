@@ -5,6 +5,7 @@
 #include "TovelDB/Regeneration/RegenLog.h"
 #include "Types/FamilySymbol.h"
 #include "tests/Family/FamilyWorld.h"
+#include "tests/Instances/SamePlaces.h"
 
 #include <gtest/gtest.h>
 
@@ -23,7 +24,8 @@ struct PlacementTest : testing::Test, FamilyWorld {
     Level* addLevel(double z) {
         Level* level = nullptr;
         change([&] {
-            level = Level::create(&doc, ElementId(), ElementId(), XYZ(0, 1, 0), XYZ(0, 0, z), XYZ(1, 0, z), "Level", 1.0, false);
+            level = Level::create(&doc, ElementId(), ElementId(), XYZ(0, 1, 0), XYZ(0, 0, z), XYZ(1, 0, z), "Level",
+                                  1.0, false);
         });
         return level;
     }
@@ -35,6 +37,7 @@ struct PlacementTest : testing::Test, FamilyWorld {
         });
         return instance;
     }
+    void TearDown() override { expectSamePlacesInFile(doc); }
 };
 
 TEST_F(PlacementTest, ADeskStandsOnItsLevelAndFollowsIt) {

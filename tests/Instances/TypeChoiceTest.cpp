@@ -6,6 +6,7 @@
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "Types/FamilySymbol.h"
 #include "tests/Family/FamilyWorld.h"
+#include "tests/Instances/SamePlaces.h"
 
 #include <gtest/gtest.h>
 
@@ -45,6 +46,7 @@ struct TypeChoiceTest : testing::Test, FamilyWorld {
             count += doc.getElementAs<FamilySymbol>(id) != nullptr;
         return count;
     }
+    void TearDown() override { expectSamePlacesInFile(doc); }
 };
 
 TEST_F(TypeChoiceTest, CupboardsOfOneHeightShareAHiddenType) {

@@ -4,6 +4,7 @@
 #include "Kernova/Forms/Opening.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
+#include "tests/Instances/SamePlaces.h"
 #include "tests/Regeneration/LoadedBoard.h"
 
 namespace {
@@ -44,6 +45,7 @@ struct WallInsertTest : ProjectWithFamily {
         });
         return instance;
     }
+    void TearDown() override { expectSamePlacesInFile(doc); }
 };
 
 TEST_F(WallInsertTest, ADoorOpensItsWallAndGoesWithIt) {

@@ -10,6 +10,7 @@
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
 #include "tests/Family/FamilyWorld.h"
+#include "tests/Instances/SamePlaces.h"
 
 #include <gtest/gtest.h>
 
@@ -55,6 +56,7 @@ struct WorkPlaneTest : testing::Test, FamilyWorld {
             << trf.getOrigin().x << " " << trf.getOrigin().y << " " << trf.getOrigin().z;
         EXPECT_TRUE(vecAlmostEqual(trf.getZ(), z)) << trf.getZ().x << " " << trf.getZ().y << " " << trf.getZ().z;
     }
+    void TearDown() override { expectSamePlacesInFile(doc); }
 };
 
 TEST_F(WorkPlaneTest, ASocketFacesAwayFromItsWallAndGoesWithIt) {

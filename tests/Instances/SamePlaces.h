@@ -1,0 +1,36 @@
+// What the instances of a document are after saving and reopening it.
+#pragma once
+#include "Instances/FamilyInstance.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Transactions/Transaction.h"
+#include "tests/support/TempFile.h"
+
+#include <gtest/gtest.h>
+
+// All stand where they stood, and stay there when their places are computed again.
+inline void expectSamePlacesInFile(ADocument& doc) {
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
+    const Owner<ADocument> opened = DocumentFile::open(file.path).document;
+    ASSERT_TRUE(opened);
+    const auto& ids = doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass());
+    const auto expectSame = [&](const char* when) {
+        for (ElementId id : ids) {
+            const auto *before = doc.getElementAs<FamilyInstance>(id), *now = opened->getElementAs<FamilyInstance>(id);
+            ASSERT_TRUE(now) << when;
+            for (int i = 0; i < 12; ++i)
+                EXPECT_NEAR(before->getTrf().data()[i], now->getTrf().data()[i], 1e-9) << when << ", value " << i;
+            EXPECT_EQ(before->getHostId(), now->getHostId()) << when;
+            EXPECT_EQ(before->getComputedSymbolId(), now->getComputedSymbolId()) << when;
+        }
+    };
+    expectSame("as read");
+    Transaction transaction({}, opened.get(), AString("Regenerate"));
+    for (ElementId id : ids)
+        opened->markAtomTouched(AtomType::InstanceTransform, id);
+    EXPECT_EQ(transaction.commit(), Err_Success);
+    expectSame("as computed");
+}
