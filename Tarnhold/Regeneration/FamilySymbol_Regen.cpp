@@ -25,6 +25,7 @@
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "Types/FamilySlaveTrackerElem.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/HostObj.h"
 
@@ -163,10 +164,9 @@ void FamilySymbol::addOrderAtoms(Arr<Atom>* atoms, bool skipOwnerInstance) const
         if (ref)
             ref->addFamSymOrderAtoms(family, atoms);
 
-    const ARuntimeClass* tracker = ARuntimeClass::findClassByPersistentName("FamilySlaveTrackerElem");
     for (const auto& [id, index] : family->getContents()) {
         const Element* member = doc->getElement(id);
-        if (member && !(tracker && member->isKindOf(tracker)))
+        if (member && !asKindOf<const FamilySlaveTrackerElem>(member))
             atoms->append(Atom(AtomType::Finish, id));
     }
     atoms->append(Atom(AtomType::Finish, m_familyId));

@@ -2,7 +2,6 @@
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
-#include "Ostrel/ARuntimeClass.h"
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -12,6 +11,7 @@
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/FailureResolution.h"
+#include "Types/FamilySlaveTrackerElem.h"
 #include "Types/FamilySymbol.h"
 
 // The type goes with its family, its master, its owner instance and what its references stand for. An in-place family's
@@ -73,12 +73,11 @@ void addWithSuperInstances(const ADocument* doc, ElementId id, kvo::Set<ElementI
 void FamilySymbol::getChildrenToDeleteWithThisSymbol(const ADocument* doc, kvo::Set<ElementId>* ids) const {
     if (!ids || !doc || isInplaceFamSym())
         return;
-    const ARuntimeClass* tracker = ARuntimeClass::findClassByPersistentName("FamilySlaveTrackerElem");
     const Arr<ElementId> children = ElemDepFunctions::getChildren(doc, getId());
     for (int i = children.size() - 1; i >= 0; --i) {
         const Element* child = doc->getElement(children[i]);
         if (child && !asKindOf<const ElementType>(child) && child->getUniqueElementKey() < 0 &&
-            !(tracker && child->isKindOf(tracker)) && child->getId() != m_familyId &&
+            !asKindOf<const FamilySlaveTrackerElem>(child) && child->getId() != m_familyId &&
             child->getId() != doc->getOwnerFamilyId())
             addWithSuperInstances(doc, child->getId(), ids);
     }

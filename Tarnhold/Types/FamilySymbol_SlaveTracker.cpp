@@ -1,6 +1,32 @@
-// The tracker of a type, which knows its slaves.
+// The tracker of a master type, which knows its slaves.
+#define A_SOURCE "Elem\\FamilySymbol"
+#include "Family/Family.h"
+#include "Module/FamilySwitches.h"
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "Types/FamilySlaveTrackerElem.h"
+#include "Types/FamilySlaveTrackerGlobal.h"
 #include "Types/FamilySymbol.h"
 
-bool FamilySymbol::needsFamilySlaveTracker() const { return false; }
+// What was drawn in place is adapted itself, and has no slaves.
+bool FamilySymbol::needsFamilySlaveTracker() const {
+    const FamilyBase* family = DebugModes::FamilySlaveTrackersOn && !isASlave() ? getSymbolFamilyBase() : nullptr;
+    return family && !family->isInPlace() && !family->isAdHoc();
+}
 
-ElementId FamilySymbol::attachFamilySlaveTrackerIfNeeded(ADocument*) { return ElementId(); }
+ElementId FamilySymbol::attachFamilySlaveTrackerIfNeeded(ADocument* doc) {
+    if (!needsFamilySlaveTracker() || m_slaveTrackerId.isValid())
+        return ElementId();
+    if (!getId().isValid()) {
+        A_WARN("Trying to attach a slave tracker to a symbol with invalid id");
+        return ElementId();
+    }
+    if (FamilySlaveTrackerGlobal::createFamilySlaveTrackerGlobal(doc) != Err_Success)
+        return ElementId();
+    const ElementId id = doc->addElement(FamilySlaveTrackerElem::createFamilySlaveTrackerElem(doc, getId()));
+    if (auto* owner = doc->getElementAs<FamilyBase>(getFamilyId()))
+        addNewElementToFamily(doc, owner, id);
+    store(&FamilySymbol::m_slaveTrackerId, id);
+    return id;
+}

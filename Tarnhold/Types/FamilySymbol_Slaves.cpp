@@ -16,6 +16,7 @@
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "Types/FamilySlaveTrackerElem.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/HostObjAttr.h"
 
@@ -265,7 +266,7 @@ struct SlaveSearch {
 }  // namespace
 
 ElementId FamilySymbol::getAppropriateSymbolId(OwnerArr<FamilyRef>& refs, const FamilyParams& params, bool mirrored,
-                                               bool hostLayersFlippedY, ADocument* doc, const Atom*) {
+                                               bool hostLayersFlippedY, ADocument* doc, const Atom* atom) {
     const Family* family = getSymbolFamily();
     if (!family) {
         A_WARN("No family");
@@ -318,7 +319,10 @@ ElementId FamilySymbol::getAppropriateSymbolId(OwnerArr<FamilyRef>& refs, const 
     for (ElementId id : slaves)
         if (failsAlready(doc->getElementAs<FamilySymbol>(id)))
             return id;
-    return createSlave(refs, params, mirrored, hostLayersFlippedY, search.prototype, doc);
+    const ElementId slaveId = createSlave(refs, params, mirrored, hostLayersFlippedY, search.prototype, doc);
+    if (atom && slaveId.isValid())
+        FamilySlaveTrackerElem::registerNewSlaveInRegeneration(doc, master->getId(), slaveId, *atom);
+    return slaveId;
 }
 
 ElementId FamilySymbol::createSlave(OwnerArr<FamilyRef>& refs, const FamilyParams& params, bool mirrored,

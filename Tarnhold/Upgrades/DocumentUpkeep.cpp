@@ -7,6 +7,7 @@
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Dimensions/Dimension.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
+#include "Module/FamilySwitches.h"
 #include "Ostrel/DebugMode.h"
 #include "Regeneration/FamilySymbolTracking.h"
 #include "TovelDB/Document/ADocument.h"
@@ -15,6 +16,7 @@
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParamElem.h"
 #include "TovelDB/Search/ElemIter.h"
+#include "Types/FamilySlaveTrackerGlobal.h"
 #include "Types/FamilySymbol.h"
 
 namespace {
@@ -24,6 +26,8 @@ DebugModes::DebugMode s_repairGhostSlaves("GhostSlavesRepairOnFileOpen", 5, "Fix
 void DLLAccess_TarnholdImpl::getOrCreateFamilySlaveTrackerGlobal(ADocument* doc) {
     getOrCreateFamilyMgr(doc);
     FamilySymbolTracking::getOrCreate(doc);
+    if (DebugModes::FamilySlaveTrackersOn)
+        FamilySlaveTrackerGlobal::createFamilySlaveTrackerGlobal(doc);
 }
 
 void DLLAccess_TarnholdImpl::updateInvalidFamilyContents(ADocument* doc) {
