@@ -131,7 +131,7 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
         setMasterSymbolId(newType->getMasterSymbolId());
     if (newType && m_cachedCategoryId != oldCategory)
         markAtomTouched(AtomType::InstanceCategory);
-    if (newFamily && oldType && oldType->getSymbolFamily() != newFamily) {
+    if (newFamily) {
         kvo::Set<ElementId> foreign;
         for (int i = 0; i < m_pInstParams->getNumNamedParams(); ++i)
             if (const ElementId id = m_pInstParams->getNamedParam_(i, nullptr);
