@@ -1,13 +1,19 @@
 // The curve drivers of instances: their classes and stored data.
+#define A_SOURCE "Elem\\StructColumnCurveDriver"
 #include "CurveDrivers/CurveBasedFamInstCurveDriver.h"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Formex/GeomTable.h"
 #include "Instances/FamilyInstance.h"
+#include "Kernova/Datums/Level.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/NotBuilt.h"
 #include "Pictal/GCurve.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
 
 A_CLASS_DEF(GenFamInstCurveDriver, CurveDriver, A_CREATE)
 A_FIELDS(GenFamInstCurveDriver, 1)
@@ -32,6 +38,41 @@ double GenFamInstCurveDriver::getLength() const {
 
 StructCurveDriverBase::StructCurveDriverBase() = default;
 StructCurveDriverBase::~StructCurveDriverBase() = default;
+
+void FamInstCurveDriver::setStructRef(FamilyInstance* instance, ElementId id, int slot) {
+    if (!A_ASSERT(slot >= 0 && slot < 4) ||
+        (id.isValid() && (id == instance->getSuperInstanceId() || instance->getSubInstTable().count(id) > 0)))
+        return;
+    instance->preTouch();
+    m_structRefs[slot] = id;
+    const ElementId setback = slot % 2 == 0 ? INSTANCE_STRUCT_SETBACK0_PARAM : INSTANCE_STRUCT_SETBACK1_PARAM;
+    instance->markAtomTouched(AtomType::Param, setback.getInt());
+}
+
+Err FamInstCurveDriver::structRefContains(ElementId id, int* end) const {
+    for (int i = 0; i < 2; ++i) {
+        if (m_structRefs[i] != id)
+            continue;
+        if (end)
+            *end = i;
+        return Err_Success;
+    }
+    return Err_NotFound;
+}
+
+double StructColumnCurveDriver::getRefLevelOffset(const FamilyInstance* column, int end) const {
+    if (end != 0 && end != 1) {
+        A_WARN("Bad input to getRefLevelOffset");
+        return 0.0;
+    }
+    const ADocument* doc = column->Element::getADocument();
+    const auto* level = doc ? doc->getElementAs<Level>(m_refLevels[end]) : nullptr;
+    if (!level || !getCurve()) {
+        A_WARN("Can't find ref level or curve in Slanted Column");
+        return 0.0;
+    }
+    return getCurve()->getEnd(end).z - level->getElevation();
+}
 
 bool StructColumnCurveDriver::areCurveDrivenVerticalColumnsEnabled() { return s_verticalColumns; }
 StructColumnCurveDriver* StructColumnCurveDriver::create(FamilyInstance*) {

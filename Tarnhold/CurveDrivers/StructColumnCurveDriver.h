@@ -15,7 +15,8 @@ public:
     ElementId getRefLevelId(int end) const { return end == 0 || end == 1 ? m_refLevels[end] : ElementId(); }
 
     // Whether a beam says where the column ends.
-    bool isDrivenByBeam(const FamilyInstance*, int /*end*/) const { return false; }
+    bool isDrivenByBeam(const FamilyInstance*, int /*end*/, ElementId* /*beam*/ = nullptr) const { return false; }
+    double getRefLevelOffset(const FamilyInstance* column, int end) const;  // from the level to the end of the curve
 
     void setRefLevelId(int end, ElementId level) {  // no pre-touch
         if (end == 0 || end == 1)

@@ -8,6 +8,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Files/ManageDocTemplates.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "Types/FamilySymbol.h"
 #include "tests/Kernova/World.h"
@@ -80,12 +81,18 @@ TEST_F(ColumnTest, FollowsBothItsLevels) {
     expectHeights(column, 9, 13.5);
     ASSERT_TRUE(project.getTransactions().undo());
     expectHeights(column, 10, 13.5);
+    change([&] {
+        const DoubleParameterValue offset(1.25);
+        EXPECT_EQ(column->setParameterValue(FAMILY_TOP_LEVEL_OFFSET_PARAM, &offset), Err_Success);
+    });
+    EXPECT_EQ(column->getRefLevelOffset(1), 1.25);
+    expectHeights(column, 10, 14.25);
 
     ASSERT_EQ(DocumentFile::saveAs(&project, file.path), Err_Success);
     const Owner<ADocument> opened = DocumentFile::open(file.path).document;
     ASSERT_TRUE(opened);
     World::changeIn(opened.get(), [&] { opened->getElementAs<Level>(top->getId())->setElevation_(14); });
-    expectHeights(opened->getElementAs<FamilyInstance>(column->getId()), 10, 14.5);
+    expectHeights(opened->getElementAs<FamilyInstance>(column->getId()), 10, 15.25);
 }
 
 }  // namespace

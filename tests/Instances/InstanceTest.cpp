@@ -213,6 +213,28 @@ TEST_F(InstanceTest, FollowsACurveWhenItsFamilyDoes) {
     EXPECT_EQ(read->getCurveDriver()->getElement_(), read.get());
 }
 
+TEST_F(InstanceTest, ABeamKnowsWhatItsEndsAreJoinedTo) {
+    const FamilyInstance *post = place({0, 0, 0}), *other = place({4, 0, 0});
+    change([&] { family->setCrvDriven(true); });
+    makeType(OST_StructuralFraming);
+    FamilyInstance* beam = nullptr;
+    change([&] {
+        beam = add(
+            FamilyInstance::create(&doc, new GLine(XYZ(0, 0, 0), XYZ(4, 0, 0)), type->getId(), StructuralType::Beam));
+        beam->addStructRef(post->getId(), 0);
+        beam->addStructRef(other->getId(), 2);
+    });
+    int end = -1;
+    EXPECT_EQ(beam->structRefContains(post->getId(), &end), Err_Success);
+    EXPECT_EQ(end, 0);
+    EXPECT_EQ(beam->structRefContains(other->getId(), &end), Err_NotFound) << "that is only the second at this end";
+    change([&] { beam->addStructRef(ElementId(), 0); });
+    EXPECT_EQ(beam->getStructRef(2), other->getId());
+    change([&] { beam->addStructRef(ElementId(), 0); });
+    EXPECT_FALSE(beam->getStructRef(2).isValid());
+    EXPECT_EQ(post->structRefContains(post->getId(), &end), Err_NotApplicable);
+}
+
 TEST_F(InstanceTest, ComesBackFromUndoAndFromTheFile) {
     FamilyInstance* instance = place({1, 2, 0});
     const std::string placed = textOf(*instance);
