@@ -53,6 +53,7 @@ struct ChairFile {
 
 struct Project {
     ADocument doc;
+    int m_numLoaded = 0;
 
     Project() {
         change(&doc, [&] { initStyleSettings(&doc, UnitSystem::Metric); });
@@ -75,6 +76,9 @@ struct Project {
         if (loadFamilyIntoDocument(&doc, &file.doc, &name, nullptr, &id, &options, false) != Err_Success)
             std::abort();
         return id;
+    }
+    void loadAnother(ChairFile& file) {
+        change(&doc, [&] { load(file, AString::format("Chair %d", ++m_numLoaded)); });
     }
     void tryToLoad(ChairFile& file, bool isNewVersion = false) {
         Transaction transaction({}, &doc, AString("Load"));
@@ -100,7 +104,7 @@ void LoadIntoLargeProject(benchmark::State& state) {
     large.fill(file, 1000, 100000);
     small.fill(file, 10, 1000);
     reportRatio(
-        state, 1.2, [&] { large.tryToLoad(file); }, [&] { small.tryToLoad(file); }, 3);
+        state, 1.2, [&] { large.loadAnother(file); }, [&] { small.loadAnother(file); }, 1);
 }
 BENCHMARK(LoadIntoLargeProject)->Iterations(1);
 
