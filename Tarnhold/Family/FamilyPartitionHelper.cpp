@@ -181,6 +181,8 @@ public:
     }
     Err updateForSubstitution(ADocument* doc, ElementId oldId, const Arr<ElementId>& newIds,
                               SubstitutionData* data) override {
+        if (newIds.size() == 1 && m_family->containsElementId(oldId) && m_family->containsElementId(newIds[0]))
+            m_family->getContentsForWrite()->erase(oldId);  // both are members: there would be one entry for two
         if (const Err result = FamilyBasePartitionHelper::updateForSubstitution(doc, oldId, newIds, data)) {
             A_WARN("FamilySymbolPartitionHelper - base class call failed.");
             return result;

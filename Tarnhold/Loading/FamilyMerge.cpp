@@ -82,6 +82,10 @@ public:
         if (m_newWins)
             adoptOldElements();
         overwriteTypeParamsFromTable(m_doc, toOverwrite, *m_types);
+        // What the loser still has goes with it, also when its members name the winner by then.
+        for (const auto& [id, index] : m_loser->getContents())
+            if (const Element* member = m_doc->getElement(id); member && member->getFamilyId() == m_loser->getId())
+                m_toDelete->append(id);
     }
     const IdMap& getNewToOld() const { return m_newToOld; }
 

@@ -29,6 +29,7 @@
 #include "tests/support/TempFile.h"
 
 #include <cmath>
+#include <optional>
 
 namespace {
 
@@ -509,4 +510,66 @@ TEST_F(Loading, LetsInstancesFollowEveryNewVersion) {
     for (int i = 0; i < kNumVersions; ++i)
         project.getTransactions().undo();
     EXPECT_NEAR(before, getHeight(project, ids[0]), 1e-9);
+}
+
+// What the user changed stays, or gives way to the new version, as he answers.
+TEST_F(Loading, AsksWhoseValuesCount) {
+    ASSERT_EQ(Err_Success, load());
+    const auto getLow = [&] { return getValue(findType(project, "Low"), "Height").getDbl(); };
+    const double loaded = getLow();
+    for (const bool overwrites : {false, true}) {
+        World::changeIn(&project, [&] {
+            FamilyParams* params = findType(project, "Low")->getParamsForWrite();
+            params->setParam(params->lookup_(&project, "Height"), 7.0);
+        });
+        bookcase.change([&] { bookcase.addLevel(4); });
+        save();
+        setFamilyReloadAnswer({true, overwrites, std::nullopt});
+        EXPECT_EQ(Err_Success, load());
+        EXPECT_EQ(overwrites ? loaded : 7.0, getLow());
+    }
+    setFamilyReloadAnswer({false, false, std::nullopt});
+    bookcase.change([&] { bookcase.addLevel(5); });
+    save();
+    const auto before = countByClass(project);
+    EXPECT_EQ(Err_Failure, load());
+    EXPECT_EQ(before, countByClass(project));
+    setFamilyReloadAnswer({true, false, std::nullopt});
+    setFamilyReloadAnswer({});
+}
+
+// In a family document the nested family is a member of the outer one, and its types are values of that one's
+// parameters.
+TEST_F(Loading, ReplacesFamiliesNestedInAFamilyDocument) {
+    for (const bool isSeparated : {true, false}) {
+        std::optional<TempDisableFamilySeparation> inDocument;
+        if (!isSeparated)
+            inDocument.emplace();
+        FamilyFile unit;
+        ElementId nestedId, insideId;
+        ASSERT_EQ(Err_Success, loadInto(&unit.doc, getPath(), &nestedId));
+        const ElementId lowId = findType(unit.doc, "Low")->getId();
+        unit.change([&] {
+            Owner<ParamDef> inside(new ParamDefFamType(ElementId(), OST_Furniture));
+            inside->setName_("Inside");
+            insideId = unit.family->createParam(std::move(inside), lowId);
+        });
+        const auto before = countByClass(unit.doc);
+        for (int i = 0; i < 2; ++i) {
+            bookcase.change([&] { bookcase.addParameter(AString::format("Extra %d%d", isSeparated, i), i); });
+            save();
+            ASSERT_EQ(Err_Success, loadInto(&unit.doc, getPath(), &nestedId));
+            EXPECT_TRUE(unit.family->containsElementId(nestedId));
+        }
+        ParamStorage value;
+        EXPECT_EQ(Err_Success, unit.family->getDefaultParams()->getParam(&unit.doc, insideId, &value));
+        EXPECT_EQ(lowId, value.getElemId());
+        EXPECT_EQ(nestedId, findType(unit.doc, "Low")->getSymbolFamilyId());
+        auto expected = before;
+        expected["ParamElemFamily"] += 2;
+        EXPECT_EQ(expected, countByClass(unit.doc)) << isSeparated;
+        for (int i = 0; i < 2; ++i)
+            unit.doc.getTransactions().undo();
+        EXPECT_EQ(before, countByClass(unit.doc));
+    }
 }
