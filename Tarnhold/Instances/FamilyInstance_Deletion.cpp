@@ -1,27 +1,222 @@
 // What an instance goes with, what it does without, and what it takes along when it is copied.
+#define A_SOURCE "Elem\\FamInst"
+#include "CurveDrivers/StructColumnCurveDriver.h"
+#include "Family/FamRef.h"
+#include "Family/Family.h"
+#include "Hosting/HostQueries.h"
 #include "Instances/FamilyInstance.h"
-#include "Ostrel/NotBuilt.h"
+#include "Instances/InstanceKinds.h"
+#include "Instances/RelToGridPosInfo.h"
+#include "Kernova/FamilyContent/FamMoveRestrictions.h"
+#include "Kernova/Forms/Opening.h"
+#include "Kernova/Instances/FamInstUserData.h"
+#include "Kernova/Instances/OffsetPosInfo.h"
+#include "Kernova/Instances/PointOnFaceDriver.h"
+#include "Kernova/Sketches/Sketch.h"
+#include "Module/FamilySwitches.h"
+#include "Mullara/DLLAccess_Mullara.h"
+#include "Ostrel/DbgWarn.h"
+#include "Pictal/Pick.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/DeletionParentsArgs.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Regeneration/GStepType.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
+#include "Types/FamilySymbol.h"
+
+namespace {
+
+// Collects what an instance goes with, and what it only refers to.
+class InstanceParents {
+public:
+    InstanceParents(const FamilyInstance& instance, DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                    DependencySets* dependencies, kvo::Set<ElementId>* referenced)
+        : m_instance(instance),
+          m_doc(instance.Element::getADocument()),
+          m_args(args),
+          m_parents(parents),
+          m_dependencies(dependencies),
+          m_referenced(referenced),
+          m_isForCopy(args && args->areRequiredElementsAsked()) {}
+
+    void addHosts() {
+        const ElementId hostId = m_instance.getHostId(), storedId = m_instance.getRawHostId();
+        if (hostId.isValid())
+            add(hostId, !(m_isForCopy && m_instance.isJoistSystemBeam()));
+        if (isFreeFamilySymbolElement(m_instance.getSymbol()))
+            add(storedId, m_instance.isWorkPlaneBasedInst());
+        if (const PointOnFaceDriver* driver = m_instance.getPointOnFaceDriver())
+            driver->addDeletionParents(&m_instance, m_args, m_doc, m_parents, m_referenced);
+        for (ElementId id : m_instance.getExtraHostIds())
+            add(id, DebugModes::ExtraHostsAreTDPs);
+        for (ElementId id : m_instance.getExplicitHostIds())
+            add(id, false);
+        // Its inserts fit the shape of a host that was drawn in place.
+        if (const auto* host = asKindOf<FamilyInstance>(m_instance.getHostElem()); host && hostId.isValid())
+            add(host->getComputedSymbolId(), true);
+    }
+
+    void addLevels() {
+        add(m_instance.getAssocLevelId(), goesWithItsLevel());
+        add(m_instance.getScheduleOnlyLevelId(), false);
+        if (m_instance.getCategoryId() != OST_StructuralFraming)
+            return;
+        const Owner<ParameterValue> level = m_instance.getParameterValue(INSTANCE_REFERENCE_LEVEL_PARAM);
+        if (level && level->isElementId())
+            add(level->asElementId(), false);
+    }
+
+    void addReferences() {
+        const Family* family = m_instance.getFamInstFamily();
+        const bool isInPlace = family && family->isInPlaceForAPI_();
+        if (isInPlace && !m_referenced)
+            return;
+        for (int i = 0; i < m_instance.getNumRefs(); ++i) {
+            const FamilyRef* ref = m_instance.getFamilyRef(i);
+            const bool isTopLevel = i == 1 && asKindOf<FamilyLevelRef>(ref);
+            if (kvo::Set<ElementId>* ids = isInPlace || isTopLevel ? m_referenced : m_parents; ref && ids)
+                ref->addDeletionParents(m_args, m_doc, ids, m_dependencies, m_referenced);
+        }
+        if (const StructColumnCurveDriver* column = m_instance.getStructColumnCurveDriver();
+            column && hasLevelRefs(&m_instance, true))
+            add(column->getRefLevelId(1), false);
+    }
+
+    // The variant that the instance is built from can be made again.
+    void addTypes() {
+        const ElementId masterId = m_instance.getTypeId(), computedId = m_instance.getComputedSymbolId();
+        if (masterId == computedId)
+            return;
+        m_parents->erase(computedId);
+        add(computedId, false);
+        add(masterId, true);
+    }
+
+    void addValues() {
+        kvo::Set<ElementId>* ids = m_referenced;
+        if (m_isForCopy && hasLevelRefs(&m_instance, true)) {
+            const ElementId topId = m_instance.getRefId(1);
+            add(topId, true);
+            if (!topId.isValid())
+                ids = m_parents;
+        }
+        if (!ids)
+            return;
+        m_instance.getInstanceParams().addDeletionParentsOrCheck(ids);
+        m_instance.getInputInstanceParams().addDeletionParentsOrCheck(ids);
+    }
+
+    void addOthers() {
+        for (int i = 0; m_referenced && i < m_instance.getNumOffsetPos(); ++i)
+            m_instance.getOffsetPos(i)->addDeletionParents(m_args, m_doc, m_referenced);
+        add(m_instance.getOwnerElemId(), true);
+        if (m_instance.getCurveDriver())
+            add(m_instance.getAssocSketchPlaneId(), true);
+        if (const RelToGridPosInfo* place = m_instance.getPosRelToGrid())
+            add(place->m_patternId, false);
+        if (const FamInstUserData* data = m_instance.getFamInstUserData())
+            data->addDeletionParents(m_args, &m_instance, m_parents, m_referenced);
+        add(m_instance.getSuperInstanceId(), true);
+        for (const auto& [id, index] : m_instance.getSubInstTable())
+            add(id, m_isForCopy);
+        add(m_instance.getTopAnalyticalPlane(), false);
+        add(m_instance.getBottomAnalyticalPlane(), false);
+    }
+
+private:
+    void add(ElementId id, bool isParent) {
+        if (kvo::Set<ElementId>* ids = isParent ? m_parents : m_referenced; ids && id.isValid())
+            ids->insert(id);
+    }
+    bool goesWithItsLevel() const {
+        if (m_isForCopy && !m_instance.getHost())
+            return true;
+        const FamilySymbol* type = m_instance.getComputedSymbol();
+        if (!type)
+            type = m_instance.getMasterFamilySymbol();
+        return !type || type->isDefaultElevationForced() || !m_instance.getHostId().isValid();
+    }
+
+    const FamilyInstance& m_instance;
+    ADocument* m_doc;
+    DeletionParentsArgs* m_args;
+    kvo::Set<ElementId>* m_parents;
+    DependencySets* m_dependencies;
+    kvo::Set<ElementId>* m_referenced;  // may be null
+    bool m_isForCopy;
+};
+
+}  // namespace
 
 void FamilyInstance::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                         DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
-    A_NOT_BUILT("FamilyInstance::addDeletionParents");
     InsertableInst::addDeletionParents(args, parents, dependencies, referenced);
-}
-
-void FamilyInstance::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
-                                       ADocument* doc) {
-    A_NOT_BUILT("FamilyInstance::updateForDeletion");
-    InsertableInst::updateForDeletion(args, isDeleted, doc);
-}
-
-bool FamilyInstance::canDeletePick(const Pick& pick, const PickPredicate& isDeleted, const PickPredicate& isAsked,
-                                   AString* reason, ADocument* doc, bool* flag) const {
-    A_NOT_BUILT("FamilyInstance::canDeletePick");
-    return InsertableInst::canDeletePick(pick, isDeleted, isAsked, reason, doc, flag);
+    InstanceParents all(*this, args, parents, dependencies, referenced);
+    all.addHosts();
+    all.addLevels();
+    all.addReferences();
+    all.addTypes();
+    all.addValues();
+    all.addOthers();
 }
 
 void FamilyInstance::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
                                      const kvo::Set<ElementId>& copied) const {
-    A_NOT_BUILT("FamilyInstance::addCopyChildren");
     InsertableInst::addCopyChildren(args, children, copied);
+    if (const Family* family = getFamInstFamily(); family && family->isInPlace()) {
+        children->insert(getComputedSymbolId());
+        children->insert(family->getId());
+    }
+    const StructuralType::Enum use = getStructTypeFromSymbol_(getMasterFamilySymbol(), this);
+    const bool mayBeOpened =
+        use == StructuralType::Beam || use == StructuralType::Brace || getStructType() == StructuralType::Column;
+    if (mayBeOpened && hasGeomSteps())
+        for (const GeomStep* step : getGeomSteps().getGList(GStepType::Cut)) {
+            const auto* cutout = asKindOf<CutoutSketchGStep>(step);
+            const auto* sketch =
+                cutout ? Element::getADocument()->getElementAs<Sketch>(cutout->getSketchId()) : nullptr;
+            if (sketch && asKindOf<Opening>(sketch->getUser()))
+                children->insert(sketch->getUserId());
+        }
+    if (const ElementId modelId = getAnalyticalModelId(); modelId.isValid())
+        children->insert(modelId);
+}
+
+// ---- What the user may delete ------------------------------------------------------------------------------------
+
+namespace {
+
+// A panel goes with its grid, or with the lines that bound it.
+bool goesWithGrid(const FamilyInstance& panel, const DLLAccess_Mullara& grids, const PickPredicate& isDeleted) {
+    bool isFirst = true;
+    for (int i = 0; i < panel.getNumRefs(); ++i) {
+        const FamilyRef* ref = panel.getFamilyRef(i);
+        if (!ref || !grids.isPanelRef(ref))
+            continue;
+        if ((isFirst && isDeleted(Pick(grids.getHostOfRef(ref)))) || isDeleted(Pick(grids.getElementOfRef(ref))))
+            return true;
+        isFirst = false;
+    }
+    return false;
+}
+
+}  // namespace
+
+bool FamilyInstance::canDeletePick(const Pick& pick, const PickPredicate& isDeleted, const PickPredicate& isAsked,
+                                   AString* reason, ADocument* doc, bool* flag) const {
+    if (!InsertableInst::canDeletePick(pick, isDeleted, isAsked, reason, doc, flag))
+        return false;
+    if (m_superInstanceId.isValid() && !isDeleted(m_superInstanceId))
+        return false;
+    A_ASSERT(pick.getElemId() == getId());
+    if (!pick.isElement())
+        return true;
+    const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
+    if (grids && isCurtainPanel(this) && (grids->isGridMember(this) || grids->isGridHeldPanel(this)))
+        return goesWithGrid(*this, *grids, isDeleted);
+    if (FamilyUtil::isRailingSupport(this))
+        return isDeleted(m_ownerElemId) || !isLocked();
+    return true;
 }

@@ -59,6 +59,17 @@ struct ColumnTest : testing::Test {
     void change(Work work) {
         EXPECT_EQ(World::changeIn(&project, work), Err_Success);
     }
+    FamilyInstance* place() {
+        FamilyInstance* column = nullptr;
+        change([&] {
+            XYZ at(3, 4, 0);
+            column = FamilyInstance::create(&project, at.data(), type->getId());
+            column->addRef(new FamilyLevelRef(base->getId(), 0, ElementId()));
+            column->addRef(new FamilyLevelRef(top->getId(), 0.5, ElementId()));
+            building.draw(column);
+        });
+        return column;
+    }
     static void expectHeights(const FamilyInstance* column, double from, double to) {
         Outline box;
         ASSERT_TRUE(column->getBBox(&box));
@@ -68,14 +79,7 @@ struct ColumnTest : testing::Test {
 };
 
 TEST_F(ColumnTest, FollowsBothItsLevels) {
-    FamilyInstance* column = nullptr;
-    change([&] {
-        XYZ at(3, 4, 0);
-        column = FamilyInstance::create(&project, at.data(), type->getId());
-        column->addRef(new FamilyLevelRef(base->getId(), 0, ElementId()));
-        column->addRef(new FamilyLevelRef(top->getId(), 0.5, ElementId()));
-        building.draw(column);
-    });
+    FamilyInstance* column = place();
     expectHeights(column, 10, 13.5);
     change([&] { base->setElevation_(9); });
     expectHeights(column, 9, 13.5);
@@ -93,6 +97,15 @@ TEST_F(ColumnTest, FollowsBothItsLevels) {
     ASSERT_TRUE(opened);
     World::changeIn(opened.get(), [&] { opened->getElementAs<Level>(top->getId())->setElevation_(14); });
     expectHeights(opened->getElementAs<FamilyInstance>(column->getId()), 10, 15.25);
+}
+
+TEST_F(ColumnTest, KeepsItsHeightWithoutTheLevelAtItsTop) {
+    FamilyInstance* column = place();
+    change([&] { project.deleteElementAndChildren(top->getId()); });
+    EXPECT_EQ(column->getRefId(1), base->getId());
+    expectHeights(column, 10, 13.5);
+    change([&] { project.deleteElementAndChildren(base->getId()); });
+    EXPECT_TRUE(project.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()).empty());
 }
 
 }  // namespace

@@ -78,4 +78,36 @@ TEST_F(WallInsertTest, ADoorThatChangesItsWallClosesTheOldOne) {
     EXPECT_TRUE(vecAlmostEqual(door->getTrf().getOrigin(), XYZ(7, 5, 0)));
 }
 
+TEST_F(WallInsertTest, ADoorGoesWithItsWallAndWithNothingElse) {
+    VWall *wall = nullptr, *behind = nullptr;
+    const Level* upper = nullptr;
+    change([&] {
+        wall = addWall({0, 0, 0}, {10, 0, 0});
+        behind = addWall({0, 0.3, 0}, {10, 0.3, 0});
+        upper = addLevel(1);
+    });
+    const double whole = wall->getGeometry()->computeVolume();
+    FamilyInstance* door = place({4, 0, 0}, wall);
+    const ElementId doorId = door->getId(), wallId = wall->getId();
+    change([&] {
+        door->addExtraHostId(behind->getId());
+        door->setAssocLevelId(upper->getId());
+        door->setElevation(-1);
+    });
+    const Trf place = door->getTrf();
+    EXPECT_NEAR(place.getOrigin().z, 0, 1e-9);
+    change([&] { doc.deleteElementsAndChildren(Arr<ElementId>{behind->getId(), upper->getId()}); });
+    ASSERT_EQ(doc.getElement(doorId), door);
+    EXPECT_TRUE(door->getExtraHostIds().empty());
+    EXPECT_EQ(door->getAssocLevelId(), level->getId());
+    EXPECT_TRUE(door->getTrf().isEqual(place));
+
+    change([&] { doc.deleteElementAndChildren(wallId); });
+    EXPECT_FALSE(doc.getElement(doorId));
+    ASSERT_TRUE(doc.getTransactions().undo());
+    ASSERT_TRUE(doc.getElement(doorId));
+    change([&] { doc.deleteElementAndChildren(doorId); });
+    EXPECT_NEAR(doc.getElement(wallId)->getGeometry()->computeVolume(), whole, 1e-9);
+}
+
 }  // namespace

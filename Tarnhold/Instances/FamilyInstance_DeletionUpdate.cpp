@@ -1,0 +1,249 @@
+// How an instance does without what was deleted.
+#define A_SOURCE "Elem\\FamInst"
+#include "CurveDrivers/FamInstCurveDriver.h"
+#include "CurveDrivers/StructColumnCurveDriver.h"
+#include "Family/FamRef.h"
+#include "Family/Family.h"
+#include "FramingEnds/StructSetbackFamRef.h"
+#include "Hosting/HostQueries.h"
+#include "Instances/FamilyInstance.h"
+#include "Instances/InstanceKinds.h"
+#include "Instances/RelToGridPosInfo.h"
+#include "Kernova/Datums/Level.h"
+#include "Kernova/Instances/FamInstUserData.h"
+#include "Kernova/Instances/OffsetPosInfo.h"
+#include "Kernova/Instances/PointOnFaceDriver.h"
+#include "Mullara/DLLAccess_Mullara.h"
+#include "Ostrel/DbgWarn.h"
+#include "Terrane/DLLAccess_Terrane.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/DeletionParentsArgs.h"
+#include "TovelDB/Parameters/FamGeomRefHandles.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/PEP.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParamTypeSpec.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "Trussel/DLLAccess_Trussel.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/HostObj.h"
+
+namespace {
+
+using IsDeleted = kvo::Closure1<ElementId, bool>;
+
+bool isGone(ElementId id, const IsDeleted& isDeleted) { return id.getInt() >= 0 && isDeleted(id); }
+
+// Of two that are as near the upper one.
+ElementId findNearestSurvivingLevel(const ADocument* doc, const IsDeleted& isDeleted, const XYZ& point) {
+    if (!doc) {
+        A_WARN("Bad arguments");
+        return ElementId();
+    }
+    Arr<ElementId> ids;
+    findAllLevels(doc, &ids, ElementId(-2), ElementId());
+    const Level* nearest = nullptr;
+    double least = 1e30;
+    for (ElementId id : ids) {
+        const auto* level = doc->getElementAs<Level>(id);
+        if (!level || isDeleted(id))
+            continue;
+        const double distance = std::abs(level->getElevation() - point.z);
+        const bool isNearer = least - distance > c_vecTolerance;
+        if (isNearer || (std::abs(least - distance) <= c_vecTolerance &&
+                         level->getElevation() - nearest->getElevation() > c_vecTolerance))
+            nearest = level;
+        if (isNearer)
+            least = distance;
+    }
+    return nearest ? nearest->getId() : ElementId();
+}
+
+// The top stays where it is, now measured from the base level.
+void leaveTopLevel(FamilyInstance* instance, const IsDeleted& isDeleted, const ADocument* doc) {
+    const ElementId topId = instance->getRefId(1);
+    if (!hasLevelRefs(instance, true) || !isGone(topId, isDeleted))
+        return;
+    if (instance->getStructColumnCurveDriver()) {
+        XYZ base, top;
+        instance->getEnds(&base, &top);
+        instance->setRefId(1, findNearestSurvivingLevel(doc, isDeleted, top));
+        return;
+    }
+    const ElementId baseId = instance->getRefId(0);
+    const auto *top = doc->getElementAs<Level>(topId), *base = doc->getElementAs<Level>(baseId);
+    const double offset =
+        top && base ? top->getElevation() + instance->getRefLevelOffset(1) - base->getElevation() : 0.0;
+    instance->setFamilyRef(1, new FamilyLevelRef(baseId, offset, ElementId()));
+}
+
+void leaveFramingEnds(FamilyInstance* instance, const IsDeleted& isDeleted) {
+    if (!instance->getFamInstCurveDriver())
+        return;
+    for (int end = 0; end < 2; ++end)
+        if (isGone(instance->getRefId(end), isDeleted))
+            instance->setFamilyRef(end, new StructSetbackFamRef(ElementId(), end));
+    if ((instance->isJoistSystemBeam() || instance->isTrussMember()) && isGone(instance->getHostId(), isDeleted)) {
+        instance->setHostId(ElementId());
+        instance->markAtomTouched(AtomType::CurveSketchPlane);
+    }
+}
+
+void leaveReferences(FamilyInstance* instance, UpdateForDeletionArgs* args, const IsDeleted& isDeleted,
+                     ADocument* doc) {
+    DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
+    if (FamilyRef* ref = instance->getFamilyRef(0); ref && grids && isMullion(instance))
+        grids->updateForDeletion(ref, isDeleted, doc, instance->getId());
+    const Family* family = instance->getFamInstFamily();
+    for (int i = instance->getNumRefs() - 1; i >= 0; --i) {
+        if (!instance->getFamilyRef(i) || instance->getRefId(i).getInt() < 0)
+            continue;
+        instance->preTouch();
+        if (!instance->getFamilyRef(i)->updateForDeletion(args, instance->getId(), isDeleted, doc))
+            continue;
+        instance->getRefsForWrite()->removeAt(i);
+        if (family && !family->isInPlace())
+            A_WARN("Not an in-place family");
+    }
+}
+
+void leaveOffsetPositions(FamilyInstance* instance, UpdateForDeletionArgs* args, const IsDeleted& isDeleted,
+                          const ADocument* doc) {
+    for (int i = instance->getNumOffsetPos() - 1; i >= 0; --i) {
+        kvo::Set<ElementId> parents;
+        instance->getOffsetPos(i)->addDeletionParents(args ? args->getDeletionParentsArgs() : nullptr, doc, &parents);
+        if (std::any_of(parents.begin(), parents.end(), [&](ElementId id) { return isGone(id, isDeleted); }))
+            instance->removeOffsetPos(i);
+    }
+}
+
+// Parameters that choose a type go with it; the others name nothing from now on.
+void leaveValues(FamilyInstance* instance, UpdateForDeletionArgs* args, const IsDeleted& isDeleted,
+                 const ADocument* doc) {
+    kvo::Set<ElementId> meaningless;
+    const auto forget = [&](const FamilyParams& values, auto getForWrite) {
+        for (int i = 0; i < values.getNumNamedParams(); ++i) {
+            ParamStorage value;
+            const ElementId id = values.getNamedParam_(i, &value);
+            if (value.getStorageType() != StorageTypeEnum::STU_ELEMENTID || !isGone(value.getElemId(), isDeleted))
+                continue;
+            if (paramDefToParamType(getParamDef(doc, id)).m_type == ParamType::FamilyType)
+                meaningless.insert(id);
+            else
+                A_ASSERT((instance->*getForWrite)()->setParam(id, ParamStorage(ElementId())) == Err_Success);
+        }
+        if (values.getGeomRefHandles().addDeletionParentsOrCheck(nullptr, &isDeleted))
+            (instance->*getForWrite)()->getGeomRefHandlesForWrite().updateForDeletion(isDeleted);
+    };
+    forget(instance->getInstanceParams(), &FamilyInstance::getInstanceParamsForWrite);
+    forget(instance->getInputInstanceParams(), &FamilyInstance::getInputInstanceParamsForWrite);
+    const FamilyParams& values = instance->getInstanceParams();
+    bool isAnyGone = !meaningless.empty();
+    for (int i = 0; i < values.getNumNamedParams() && !isAnyGone; ++i)
+        isAnyGone = isGone(values.getNamedParam(i), isDeleted);
+    if (!isAnyGone)
+        return;
+    instance->getInstanceParamsForWrite()->deleteParamsIfPredicated(
+        [&](ElementId id) { return meaningless.contains(id) || isGone(id, isDeleted); });
+    PEP::updateForDeletion(args, instance, kvo::IsMemberOf<ElementId>(meaningless));
+}
+
+// What stands in a host stays there, on the host's level.
+void leaveLevels(FamilyInstance* instance, const IsDeleted& isDeleted, const ADocument* doc) {
+    if (isGone(instance->getScheduleOnlyLevelId(), isDeleted))
+        instance->setScheduleOnlyLevelId(ElementId());
+    if (instance->getCategoryId() == OST_StructuralFraming) {
+        const Owner<ParameterValue> level = instance->getParameterValue(INSTANCE_REFERENCE_LEVEL_PARAM);
+        if (level && level->isElementId() && isGone(level->asElementId(), isDeleted)) {
+            const ElementIdParameterValue none{ElementId()};
+            instance->setParameterValue(INSTANCE_REFERENCE_LEVEL_PARAM, &none);
+            instance->markAtomTouched(AtomType::Param, ElementId(INSTANCE_REFERENCE_LEVEL_PARAM).getInt());
+        }
+    }
+    if (!isGone(instance->getAssocLevelId(), isDeleted))
+        return;
+    const HostObj* host = instance->getHost();
+    const FamilySymbol* type = instance->getComputedSymbol();
+    if (!host || !type) {
+        A_WARN("Deleting level of hostless instance");
+        instance->invalidateAssocLevelId();
+        return;
+    }
+    const ElementId hostLevelId = host->getAssocLevelId();
+    const auto* level = isGone(hostLevelId, isDeleted) ? nullptr : doc->getElementAs<Level>(hostLevelId);
+    XYZ origin;
+    type->getOrigin(&origin);
+    instance->setElevation(instance->getTrf().getOrigin().z - (level ? level->getElevation() : 0.0) + origin.z);
+    instance->setAssocLevelId(level ? hostLevelId : ElementId());
+}
+
+// The next regeneration makes them anew.
+void leaveSubInstances(FamilyInstance* instance, const IsDeleted& isDeleted) {
+    Arr<ElementId> gone;
+    for (const auto& [id, index] : instance->getSubInstTable())
+        if (isGone(id, isDeleted))
+            gone.append(id);
+    for (ElementId id : gone) {
+        instance->getSubInstTableFW().erase(id);
+        instance->markAtomTouched(AtomType::SubInstanceTable);
+    }
+}
+
+bool leaveHosts(FamilyInstance* instance, Arr<ElementId>* hosts, const IsDeleted& isDeleted) {
+    bool hasLeft = false;
+    for (int i = hosts->size() - 1; i >= 0; --i) {
+        if (!isGone((*hosts)[i], isDeleted))
+            continue;
+        instance->preTouch();
+        hosts->removeAt(i);
+        hasLeft = true;
+    }
+    return hasLeft;
+}
+
+}  // namespace
+
+void FamilyInstance::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                                       ADocument* doc) {
+    leaveTopLevel(this, isDeleted, doc);
+    if (m_oPOFDriver)
+        m_oPOFDriver->updateForDeletion(this, isDeleted, doc);
+    leaveFramingEnds(this, isDeleted);
+    if (isGone(m_analyticalTopPlaneId, isDeleted))
+        setTopAnalyticalPlane(ElementId(-11), true);
+    if (isGone(m_analyticalBottomPlaneId, isDeleted))
+        setBottomAnalyticalPlane(ElementId(-11), true);
+    leaveReferences(this, args, isDeleted, doc);
+    if (isGone(getComputedSymbolId(), isDeleted) && !isGone(getTypeId(), isDeleted)) {
+        InsertableInst::changeTypeIdImpl(getTypeId(), nullptr, true);
+        m_cachedCategoryId = ElementId();
+    }
+    leaveOffsetPositions(this, args, isDeleted, doc);
+    leaveValues(this, args, isDeleted, doc);
+    leaveLevels(this, isDeleted, doc);
+    if (m_posRelToGrid && isGone(m_posRelToGrid->m_patternId, isDeleted))
+        clearPosRelToGrid(true, nullptr);
+    if (m_oFamInstUserData &&
+        m_oFamInstUserData->updateForDeletionIfNeeded(args, this, isDeleted, doc,
+                                                      FamInstUserData::Access(this, m_oFamInstUserData.get()))) {
+        preTouch();
+        m_oFamInstUserData.reset();
+    }
+    leaveSubInstances(this, isDeleted);
+    if (isGone(m_hostId, isDeleted) && isFreeFamilySymbolElement(getComputedSymbol())) {
+        const DLLAccess_Terrane* site = DLLAccess_Terrane::getInstance();
+        if (site && site->isSurface(doc->getElement(m_hostId)))
+            setRehostFlag(true);
+        preTouch();
+        m_hostId = ElementId();
+        markAtomTouched(AtomType::InstanceTransform);
+    }
+    leaveHosts(this, &m_extraHostIds, isDeleted);
+    if (leaveHosts(this, &m_explicitHostIds, isDeleted))
+        markAtomTouched(AtomType::Finish);
+    if (DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance(); structure && getFamInstCurveDriver())
+        structure->updateForDeletion(this, isDeleted);
+    InsertableInst::updateForDeletion(args, isDeleted, doc);
+}
