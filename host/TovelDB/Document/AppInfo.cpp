@@ -17,12 +17,32 @@ A_FIELDS(FilteredAppInfo, 1)
 
 AppInfo::~AppInfo() = default;
 
+namespace {
+
+std::map<int, RegisterAppInfo::Make>& makers() {
+    static auto* all = new std::map<int, RegisterAppInfo::Make>;
+    return *all;
+}
+
+}  // namespace
+
+RegisterAppInfo::RegisterAppInfo(int infoType, Make make) : m_infoType(infoType) { makers()[infoType] = make; }
+RegisterAppInfo::~RegisterAppInfo() { makers().erase(m_infoType); }
+
 const AppInfo* AppInfo::getAppInfo(const ADocument* doc, int infoType) {
-    return doc ? doc->getAppInfos()->get(infoType) : nullptr;
+    return getAppInfoFW(const_cast<ADocument*>(doc), infoType);
 }
 
 AppInfo* AppInfo::getAppInfoFW(ADocument* doc, int infoType) {
-    return doc ? doc->getAppInfos()->get(infoType) : nullptr;
+    AppInfo* info = doc ? doc->getAppInfos()->get(infoType) : nullptr;
+    if (!doc || info)
+        return info;
+    const auto maker = makers().find(infoType);
+    if (maker == makers().end())
+        return nullptr;
+    addAppInfo(doc, info = maker->second(doc));
+    info->makeConsistent(doc);
+    return info;
 }
 
 bool AppInfo::isAppInfoTypeAccessible(const ADocument* doc, int, bool) { return doc != nullptr; }

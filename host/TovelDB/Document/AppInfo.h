@@ -54,6 +54,19 @@ private:
     ADocument* m_pADoc = nullptr;
 };
 
+// What can be made from the elements comes into being when somebody asks for it.
+class RegisterAppInfo {
+public:
+    using Make = AppInfo* (*)(ADocument* doc);
+    RegisterAppInfo(int infoType, Make make);
+    ~RegisterAppInfo();
+    RegisterAppInfo(const RegisterAppInfo&) = delete;
+    RegisterAppInfo& operator=(const RegisterAppInfo&) = delete;
+
+private:
+    int m_infoType;
+};
+
 // Application information that also decides which elements join the document's owner family.
 class FilteredAppInfo : public AppInfo {
     A_CLASS(FilteredAppInfo)

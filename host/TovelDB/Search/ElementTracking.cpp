@@ -29,6 +29,8 @@ bool ElementTracking::trackingElementType(ElementId categoryId, int) const { ret
 
 void ElementTracking::getOpenedElemsOfType(ElementId categoryId, int elemOrSymbol, kvo::Set<ElementId>* ids, ElementId,
                                            int) const {
+    if (!m_isComplete)
+        const_cast<ElementTracking*>(this)->makeConsistent(getADocument());
     if (auto it = m_elements.find(Place{categoryId, elemOrSymbol}); it != m_elements.end())
         ids->insert(it->second.begin(), it->second.end());
 }
@@ -93,6 +95,7 @@ void ElementTracking::rebuildAppInfoAfterUndo(const kvo::Set<ElementId>* back, c
 void ElementTracking::makeConsistent(ADocument* doc) {
     m_elements.clear();
     m_places.clear();
+    m_isComplete = true;
     if (doc)
         for (ElementId id : doc->getAllElementIds())
             enter(id);

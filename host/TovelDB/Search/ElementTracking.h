@@ -55,4 +55,5 @@ private:
     std::map<ElementId, Place> m_places;
     kvo::Set<ElementId> m_changedCategory;
     bool m_suppressTransientWarning = false;
+    bool m_isComplete = false;  // not when it was read from a file
 };
