@@ -44,6 +44,8 @@ Owner<Surface> createSurfaceFromCurves(const GCurve& first, const GCurve& second
 // The surface of the straight lines between two curves: two lines, or two arcs about one axis that begin and end side by
 // side. Its normal is the first curve's direction x the way to the second. Null for any others.
 Owner<Surface> createRuledSurf_DEPRECATED(const GCurve& first, const GCurve& second, Err* err = nullptr);
+// The parameters on the line between which the curve lies, square to the line. Fails on an unbounded curve.
+Err projectCurveOnLine(const GCurve& curve, const GLine& line, double* start, double* end);
 Err computeBestFitPlane(const Arr<XYZ>& points, Plane* plane, bool = false);
 
 // ---- Comparisons (CurveTools_Compare.cpp) -------------------------------------------------------------------------
@@ -51,6 +53,7 @@ Err computeBestFitPlane(const Arr<XYZ>& points, Plane* plane, bool = false);
 // Whether they share a part of some length, seen along the direction when there is one.
 bool curvesOverlap(const GCurve& a, const GCurve& b, const XYZ* direction = nullptr, bool* sameSense = nullptr,
                    double eps = 1e-9);
+bool curvesAreCoincident(const GCurve& a, const GCurve& b);  // they lie on each other, whatever their ends
 bool arcsOrLinesAreTheSame(const GCurve& a, const GCurve& b, double eps = 1e-9);
 // The plane is one that holds both; the flags tell whether the curves are parallel and whether they are collinear.
 bool curvesAreCoplanar(const GCurve& a, const GCurve& b, bool* areParallel, bool* areCollinear, Plane* plane);

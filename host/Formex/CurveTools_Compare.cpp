@@ -47,6 +47,8 @@ bool curvesOverlap(const GCurve& a, const GCurve& b, const XYZ* direction, bool*
     return false;
 }
 
+bool curvesAreCoincident(const GCurve& a, const GCurve& b) { return curvesOverlap(a, b); }
+
 bool arcsOrLinesAreTheSame(const GCurve& a, const GCurve& b, double eps) {
     if (a.curveType() != b.curveType() || (a.curveType() != CurveType::Line && a.curveType() != CurveType::Arc))
         return false;

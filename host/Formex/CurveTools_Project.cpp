@@ -151,6 +151,16 @@ Owner<Surface> createSurfaceFromCurves(const GCurve& first, const GCurve& second
     return cylinder;
 }
 
+Err projectCurveOnLine(const GCurve& curve, const GLine& line, double* start, double* end) {
+    const Reach reach = curve.getReach(line.getDirection());
+    if (reach.isEmpty())
+        return Err_Failure;
+    const double origin = vecDot(line.getOrigin(), line.getDirection());
+    *start = reach.low - origin;
+    *end = reach.high - origin;
+    return Err_Success;
+}
+
 Err computeBestFitPlane(const Arr<XYZ>& points, Plane* plane, bool) {
     if (!plane || !std::all_of(points.begin(), points.end(), [](const XYZ& point) { return isFinite(point); }))
         return badInput("computeBestFitPlane");

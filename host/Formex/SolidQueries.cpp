@@ -114,6 +114,15 @@ bool standOnEachOther(const Geometry& a, const Geometry& b) {
 }
 }  // namespace
 
+bool geomIsEmpty(const Geometry* solid) { return !solid || !solid->hasFaces(); }
+
+Err findGeomComponents(const Geometry& solid, OwnerArr<Geometry>* components) {
+    if (geomIsEmpty(&solid))
+        return Err_Failure;
+    solid.getComponents(components);
+    return Err_Success;
+}
+
 Err getSolidDistance(const Geometry& a, const Geometry& b, double* distance) {
     if (!distance)
         return badInput("getSolidDistance");

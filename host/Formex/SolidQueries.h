@@ -4,6 +4,7 @@
 #include "Ostrel/Envelope.h"
 #include "Ostrel/Err.h"
 #include "Ostrel/Kvo.h"
+#include "Ostrel/Owner.h"
 
 class Edge;
 class Face;
@@ -23,6 +24,10 @@ Err rayHitsTarget(const XYZ& start, const XYZ& direction, const Geometry& target
 
 // 0: outside, 1: inside, 2: on a face.
 int classifyPointInSolid(const Geometry& solid, const XYZ& point, double eps = 1e-7);
+
+bool geomIsEmpty(const Geometry* solid);  // nothing, or without faces
+// Copies of the bodies that hang together, each by itself. Fails on an empty solid.
+Err findGeomComponents(const Geometry& solid, OwnerArr<Geometry>* components);
 
 // The least distance between two solids, 0 when they touch or overlap.
 Err getSolidDistance(const Geometry& a, const Geometry& b, double* distance);

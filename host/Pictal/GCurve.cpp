@@ -32,6 +32,16 @@ Err GCurve::boundCurve(double start, double end) {
     return Err_Success;
 }
 
+void GCurve::unBoundCurve() {
+    double period = 0;
+    if (isParamCyclic(&period)) {
+        m_params[1] = m_params[0] + period;
+    } else if (curveType() == CurveType::Line) {
+        m_params[0] = -Infinite;
+        m_params[1] = Infinite;
+    }
+}
+
 bool GCurve::isBounded() const { return std::fabs(m_params[0]) < Infinite / 2 && std::fabs(m_params[1]) < Infinite / 2; }
 
 bool GCurve::isClosed() const { return isBounded() && curveType() != CurveType::Line && vecAlmostEqual(getEnd(0), getEnd(1)); }

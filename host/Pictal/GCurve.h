@@ -22,6 +22,7 @@ public:
     void setEndParam(int end, double param) { m_params[end != 0] = param; }
     Err boundCurve(double start, double end);  // refuses a part without length
     Err trim(double start, double end) { return boundCurve(start, end); }
+    void unBoundCurve();  // a line goes on without end, an arc all round; others have nothing beyond their ends
     bool isBounded() const;
     bool isClosed() const;                                       // ends where it starts
     virtual bool isParamCyclic(double* /*period*/ = nullptr) const { return false; }

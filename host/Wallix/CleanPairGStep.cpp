@@ -5,6 +5,8 @@
 #include "Formex/Solids.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Outline.h"
+#include "Pictal/GNodeSearch.h"
+#include "Pictal/GRep.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/CellInterface.h"
 #include "TovelDB/Document/Element.h"
@@ -81,6 +83,18 @@ Err CleanPairGStep::getConstGeomForCleaning(const Element* element, OwnerArr<Ele
         if (solid->getGeometry()->hasFaces() && !solid->getGeometry()->isGeometryOpen())
             solids->append(new ElemGeometry(*solid));
     return solids->size() > numBefore ? Err_Success : Err_Failure;
+}
+
+Err CleanPairGStep::getNonConstGeomForCleaning(Element* element, Arr<Geometry*>* solids, bool, bool) {
+    const kvo::Closure1<const GNode*, int> isSolid = [](const GNode* node) -> int {
+        return asKindOf<const Geometry>(node) ? GNodeSearchAnswer::Take : GNodeSearchAnswer::Pass;
+    };
+    Arr<GNode*> nodes;
+    if (element->getGRep())
+        parseForGNodes_(element->getGRepForWrite(), isSolid, &nodes);
+    for (GNode* node : nodes)
+        solids->push_back(static_cast<Geometry*>(node));
+    return nodes.empty() ? Err_Failure : Err_Success;
 }
 
 Err CleanPairGStep::areGRepsDisjoint(const Element* a, const Element* b, bool* disjoint) {

@@ -25,6 +25,8 @@ public:
 
     // The solids by which joined elements are cleaned, and where they stand: as the element has them now. Fails without.
     static Err getConstGeomForCleaning(const Element* element, OwnerArr<ElemGeometry>* solids, bool = false, bool = false);
+    // For changing them: those of the element's own graphics.
+    static Err getNonConstGeomForCleaning(Element* element, Arr<Geometry*>* solids, bool = false, bool = false);
     // Whether two elements have no place in common. Fails when one has no solid.
     static Err areGRepsDisjoint(const Element* a, const Element* b, bool* disjoint);
 

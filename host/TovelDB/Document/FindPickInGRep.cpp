@@ -4,6 +4,8 @@
 #include "Pictal/GInstance.h"
 #include "Pictal/GInstanceWalk.h"
 #include "Pictal/Pick.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/GeomRef.h"
 
 namespace {
 
@@ -65,4 +67,9 @@ bool findPickInGRep(const GRep* grep, const Pick& pick, bool insideInstances, co
     if (trf)
         *trf = placed;
     return true;
+}
+
+const GNode* getGNodeFromPick(const ADocument* doc, const Pick& pick, const GeomRef& ref, ElementId, Trf* trf) {
+    const Element* element = doc->getElement(pick.getElemId());
+    return element ? getGNodeFromGeomRef(element, ref, trf) : nullptr;
 }

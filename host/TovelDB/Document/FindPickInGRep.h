@@ -2,9 +2,12 @@
 #pragma once
 
 #include "Ostrel/Arr.h"
+#include "Ostrel/ElementId.h"
 
+class ADocument;
 class GNode;
 class GRep;
+class GeomRef;
 class GView;
 class DBView;
 class Pick;
@@ -15,3 +18,7 @@ class Trf;
 // found.
 bool findPickInGRep(const GRep* grep, const Pick& pick, bool insideInstances, const DBView* view, const GView*,
                     Arr<const GNode*>* path, Trf* trf);
+
+// The picked face, edge or curve, by the reference that the element has made of the pick; see getGNodeFromGeomRef.
+const GNode* getGNodeFromPick(const ADocument* doc, const Pick& pick, const GeomRef& ref, ElementId = ElementId(),
+                              Trf* trf = nullptr);

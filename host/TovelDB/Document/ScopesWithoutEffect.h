@@ -9,6 +9,10 @@ struct AllowExpansionSpecificFamilysElements {
     explicit AllowExpansionSpecificFamilysElements(ElementId /*family*/, const ADocument* = nullptr) {}
     ~AllowExpansionSpecificFamilysElements() {}
 };
+struct TempSuspendCheckOnChangeSetter {
+    explicit TempSuspendCheckOnChangeSetter(const ADocument*) {}
+    ~TempSuspendCheckOnChangeSetter() {}
+};
 struct ThrowOnCancelScope {
     explicit ThrowOnCancelScope(int) {}
     ~ThrowOnCancelScope() {}

@@ -1,0 +1,34 @@
+// What a family or its document is, for those who treat kinds differently.
+#pragma once
+
+#include "TovelDB/Families/FamilyBase.h"
+
+class ADocument;
+
+// The document of a detail, a tag or a title block.
+bool is2dFamilyDoc(const ADocument* doc);
+
+// Families of free forms: masses, adaptive components and the panels of divided surfaces. The first output is not in
+// use.
+bool isNew2010FamilyElem(const FamilyBase* family, bool* = nullptr, bool* isCurtainPanel = nullptr);
+
+// Where an element is or comes to be, as far as that depends on the kind of family. Everything may stand everywhere.
+struct New2010FamilyContext {
+    static New2010FamilyContext getContextForOldElements() { return {}; }
+};
+class New2010ElemDebugModesChecker {
+public:
+    void setCheckForAdaptiveInProjectDebug(bool) {}
+    New2010FamilyContext getNew2010FamilyContext() const { return {}; }
+};
+inline bool isNew2010FamilyElementClassContextValid(const Element*, const New2010FamilyContext&) { return true; }
+inline bool isNew2010FamilyElementCreationContextValid(const ADocument*, const New2010FamilyContext&) { return true; }
+
+// Whether a family allows a change of some kind. They allow all.
+struct FamilyOperationValidation {
+    static bool canPerformFamilyOperation(const FamilyBase*, int /*kind*/) { return true; }
+};
+
+// The element of a family that stands for an element outside, when the family is not the one that is edited. There is
+// none.
+inline ElementId getNonOwnerDummyRefCounterpart(const Element*) { return ElementId(); }
