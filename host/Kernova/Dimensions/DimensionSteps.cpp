@@ -52,8 +52,15 @@ Err RefreshDimensionStep::executeOrGetParents(const ControlledDocAccess& doc, Ar
     ElementEvaluator evaluator(dimension);
     if (parents) {
         parents->push_back(Dimension::valueAtom(getElementId()));
-        for (int i = 0; i < dimension->getNumWitnessRefs(evaluator); ++i)
-            dimension->getWitnessRef(evaluator, i)->addPositionAtoms(parents, doc);
+        for (int i = 0; i < dimension->getNumWitnessRefs(evaluator); ++i) {
+            const Ref* ref = dimension->getWitnessRef(evaluator, i);
+            ref->addPositionAtoms(parents, doc);
+            // What it only measures on a wall or a beam is read from the finished solid.
+            const Element* element = doc->getElement(ref->getDefiningGeomRef()->getElementId());
+            if (element && element->getCurveDriver() && element->hasGeomSteps() &&
+                !dimension->getSketchAnyId().isValid())
+                parents->push_back(Atom(AtomType::Finish, element->getId()));
+        }
         return Err_Success;
     }
     dimension->followReferences();

@@ -90,6 +90,16 @@ public:
     virtual bool removeDegenFacesOnCompletion() const { return false; }
     virtual bool guessEdgeVisibility() const { return false; }
     virtual Err postLoopIntersectError() const { return Err_Success; }
+    // Whether its cuts and joins may leave bodies that touch along an edge only.
+    virtual bool booleansHandleNonManifoldConditions() const { return false; }
+    // What a history came from; nobody here needs more than the history itself.
+    virtual void getParentNodes(const CurveHist&, Arr<const GNode*>* nodes) const { nodes->clear(); }
+    virtual void getParentNodes(const EdgeHist&, Arr<const GNode*>* nodes) const { nodes->clear(); }
+    virtual void getParentNodes(const FaceHist&, Arr<const GNode*>* nodes) const { nodes->clear(); }
+    virtual bool oldCutWithPlaneHistoryKeys() const { return false; }
+    virtual bool flipEdgeHistoriesForMirror() const { return false; }
+    virtual bool usesReverseEdgeLookup() const { return false; }
+    virtual void onDegenerateEdgesDetected() {}
     virtual bool nothingToHeal() const { return true; }
     virtual bool willHeal() const { return false; }
     virtual void getHealingParents(Arr<Atom>*) const {}

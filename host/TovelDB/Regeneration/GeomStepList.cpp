@@ -1,10 +1,12 @@
 #include "TovelDB/Regeneration/GeomStepList.h"
 
 #include "Ostrel/ADDTable.h"
+#include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/InternalSteps.h"
+#include "TovelDB/Transactions/AfterExecutionCallback.h"
 
 #include <algorithm>
 
@@ -53,11 +55,43 @@ bool GeomStepList::removeGStep(int stepId) {
     if (!step)
         return false;
     step->markMyAtomTouched();
-    // Those that came after it must work without it.
+    // Those that came after it must work without it. Without any, the last one that is left makes the solid anew.
     GeomStepListIter next(*this, number, index);
     if (!next.isDone())
         next.getGStep()->markMyAtomTouched();
+    else if (const GeomStep* last = findGStep(lastBRepGStep()))
+        last->markMyAtomTouched();
     return true;
+}
+
+namespace {
+
+class RemoveStepCallback : public AfterExecutionCallback {
+public:
+    RemoveStepCallback(ElementId element, int stepId) : m_elementId(element), m_stepId(stepId) {}
+    Err operator()(ADocument* doc) const override {
+        if (Element* element = doc->getElement(m_elementId); element && element->getGeomSteps().findGStep(m_stepId))
+            element->getGeomStepsForWrite().removeGStep(m_stepId);
+        return Err_Success;
+    }
+    bool replaces(const AfterExecutionCallback& earlier) const override {
+        const auto& other = static_cast<const RemoveStepCallback&>(earlier);
+        return other.m_elementId == m_elementId && other.m_stepId == m_stepId;
+    }
+
+private:
+    ElementId m_elementId;
+    int m_stepId;
+};
+
+}  // namespace
+
+void GeomStepList::removeGeomStepDeferred(int stepId) {
+    ADocument* doc = m_pElement ? m_pElement->getADocument() : nullptr;
+    if (doc && m_pElement->getId().isValid())
+        doc->postAfterExecutionCallback(new RemoveStepCallback(m_pElement->getId(), stepId), nullptr);
+    else
+        removeGStep(stepId);
 }
 
 bool GeomStepList::removeGStepByIdx(int number, int index) {

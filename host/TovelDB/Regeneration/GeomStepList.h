@@ -24,6 +24,8 @@ public:
     int addGStep(GeomStep* step);  // takes over; answers the id
     int addGStep(Owner<GeomStep> step);
     bool removeGStep(int stepId);  // false when there is no such step
+    // When the regeneration is done: a step may take away itself, or one that is still to run.
+    void removeGeomStepDeferred(int stepId);
     bool removeGStepByIdx(int list, int index);
     Owner<GeomStep> nukeGStep(int stepId);  // takes it out without touching anything
     bool replaceGStep(int stepId, GeomStep* step);  // the new one takes over the id and the place
