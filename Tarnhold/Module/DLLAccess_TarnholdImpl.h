@@ -3,6 +3,7 @@
 
 #include "Ostrel/NotBuilt.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/Pasting/CuttingEnvironment.h"
 
 class DLLAccess_TarnholdImpl final : public DLLAccess_Tarnhold {
 public:

@@ -41,10 +41,10 @@ protected:
     int getNumComplexCutsFromSymbolImpl() const override { return getNumCutsFromSymbol() > 0 ? 0 : 1; }
     void getComplexCutInfoFromSymbolImpl(int, int* reference, const Geometry** geometry, const Geometry**,
                                          const kvo::Set<int>**, Arr<int>*) const override;
+    Insert() = default;
 
 private:
     friend class InsertTrfStep;
-    Insert() = default;
     bool m_followsWall = false;
     Owner<PointOnFaceDriver> m_seat;
 };

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/Pasting/CuttingEnvironment.h"
 
 #pragma GCC diagnostic push
 #pragma GCC diagnostic ignored "-Wunused-parameter"

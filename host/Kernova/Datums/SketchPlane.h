@@ -121,3 +121,6 @@ Owner<SketchPlane> cloneSketchPlane(const SketchPlane* plane);
 
 // Same reference and frame (option 0) or only the same plane in space (option 1).
 bool sketchPlanesAreSame(const SketchPlane* first, const SketchPlane* second, int option, bool* sameSense = nullptr);
+inline bool sketchPlanesPlanesAreSame(const SketchPlane* first, const SketchPlane* second, int = 1) {
+    return sketchPlanesAreSame(first, second, 1);
+}

@@ -7,9 +7,56 @@
 #include "TovelDB/Helpers/PlaneValidator.h"
 #include "TovelDB/Helpers/SketchHelper.h"
 
+#include <algorithm>
+
 bool WorkPlaneInterface::hasWorkPlaneParam(const Element* element, ElementId* workPlane, bool) {
     const SketchHelper* helper = element ? element->getSketchHelper() : nullptr;
     return helper && helper->hasWorkPlaneParam(workPlane);
+}
+
+namespace {
+
+class AllOfValidators : public PlaneValidator {
+public:
+    void add(Owner<PlaneValidator> validator) { m_validators.append(std::move(validator)); }
+    bool validForRehost() const override {
+        return std::all_of(m_validators.begin(), m_validators.end(),
+                           [](const auto* one) { return one->validForRehost(); });
+    }
+    bool isValid(const Plane& plane, const DBView* view) const override {
+        return std::all_of(m_validators.begin(), m_validators.end(),
+                           [&](const auto* one) { return one->isValid(plane, view); });
+    }
+
+private:
+    OwnerArr<PlaneValidator> m_validators;
+};
+
+}  // namespace
+
+Err WorkPlaneInterface::getAllowSketchPlaneChangeInfo(const ADocument* doc, const Sketch* sketch,
+                                                      const kvo::Set<ElementId>& ids, bool* all, bool* allowed, bool,
+                                                      Owner<PlaneValidator>* validator, bool) {
+    Owner<AllOfValidators> together(new AllOfValidators);
+    *all = *allowed = !ids.empty();
+    for (const ElementId id : ids) {
+        const Element* element = doc->getElement(id);
+        const SketchHelper* helper = element ? element->getSketchHelper() : nullptr;
+        if (!helper) {
+            *all = *allowed = false;
+            return Err_NotApplicable;
+        }
+        ElementId plane;
+        Owner<PlaneValidator> own;
+        *all = *all && helper->hasWorkPlaneParam(&plane);
+        *allowed = *allowed &&
+                   helper->allowSketchPlane(SketchHelper::ASPType::Rehost, sketch ? sketch : helper->getSketch(), &own);
+        if (own)
+            together->add(std::move(own));
+    }
+    if (validator)
+        *validator = std::move(together);
+    return Err_Success;
 }
 
 Err WorkPlaneInterface::setWorkPlaneParam(Element* element, ADocument* doc, ElementId workPlane, const void*) {

@@ -6,21 +6,14 @@
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Kvo.h"
 #include "Ostrel/XYZ.h"
+#include "TovelDB/Helpers/PickPredicate.h"
 
 class ADumpContext;
 class ControlledConstDocAccess;
 class DeletionParentsArgs;
 class DependencySets;
 class Matrix;
-class Pick;
 class UpdateForDeletionArgs;
-
-// Accepts some picks, or elements as a whole.
-class PickPredicate : public kvo::Closure1<const Pick&, bool> {
-public:
-    virtual bool operator()(ElementId element) const = 0;
-    using kvo::Closure1<const Pick&, bool>::operator();
-};
 
 class FamMoveRestrictions : public AObject {
     A_CLASS(FamMoveRestrictions)

@@ -3,6 +3,7 @@
 
 struct ClipboardType {
     enum Enum : int {
+        Elements = 1,             // what the user copies
         TransferStandards = 2,    // transfer of project standards, with progress
         ElementsToNewFamily = 6,  // elements copied into a new family document
     };

@@ -92,6 +92,7 @@ public:
     // here. With a predicate the copy forgets the elements for which it holds, as if they had been deleted.
     Owner<Element> copyElement(ElementId id) const;
     Owner<Element> copyElement_(ElementId id, const kvo::Closure1<ElementId, bool>& isGone) const;
+    static Owner<Element> copyOfCopy(const Element& copy);  // of the same kind
     Owner<ElementAndGRep> copyElemAndGRep(const ElemRecAccess& record, const kvo::Closure1<ElementId, bool>* isGone = nullptr,
                                           UpdateForDeletionArgs* args = nullptr) const;
 

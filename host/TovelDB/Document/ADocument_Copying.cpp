@@ -16,6 +16,13 @@ Owner<Element> ADocument::copyElement(ElementId id) const {
     return copy;
 }
 
+Owner<Element> ADocument::copyOfCopy(const Element& copy) {
+    Owner<Element> another = copyObject(&copy);
+    another->m_id = copy.m_id;
+    another->m_document = copy.m_document;
+    return another;
+}
+
 Owner<Element> ADocument::copyElement_(ElementId id, const kvo::Closure1<ElementId, bool>& isGone) const {
     Owner<Element> copy = copyElement(id);
     UpdateForDeletionArgs args;

@@ -120,6 +120,10 @@ void Element::setFlag(Flag flag, bool on) {
 }
 
 void Element::setDummy(bool dummy) { setFlag(Dummy, dummy); }
+void Element::setPlaceholder(bool placeholder) {
+    setFlag(Placeholder, placeholder);
+    setFlag(Dummy, placeholder);
+}
 void Element::setLocked_(bool locked) { setFlag(Locked, locked); }
 
 void Element::setMoribund(bool moribund) {

@@ -157,6 +157,9 @@ public:
     // Dummies stand in for something, such as a preview; their steps are skipped unless the regeneration helper objects.
     bool isDummy() const { return m_flags & Dummy; }
     void setDummy(bool dummy);
+    // A dummy that came along with copies, in the place of something that did not, until they have found another.
+    bool isPlaceholder() const { return m_flags & Placeholder; }
+    void setPlaceholder(bool placeholder);
     // Moribund elements go with the next deferred deletion.
     bool isMoribund() const { return m_flags & Moribund; }
     void setMoribund(bool moribund);
@@ -454,7 +457,7 @@ private:
     void onRestored();  // undo exchanged the stored fields
     void adoptId(ElementId id) { m_id = id; }
 
-    enum Flag : int { Dummy = 1, Moribund = 2, Locked = 4 };
+    enum Flag : int { Dummy = 1, Moribund = 2, Locked = 4, Placeholder = 8 };
     void setFlag(Flag flag, bool on);
     void setStoredId(ElementId Element::*member, ElementId value);
 

@@ -24,3 +24,23 @@ Owner<ViewUpdateHelper> ViewUpdateHelper::createHelper(Element* element) {
 }
 
 Owner<GRep> ViewUpdateHelper::generateSimplifiedGRep(const DBView*, bool*) const { return nullptr; }
+
+// The first level is the one at the base, the others stand above it.
+Err HeightHelper::remapLevelsForPaste(ADocument* doc, const LevelMap& levels, kvo::Set<ElementId>* needed) {
+    for (int i = 0; i < getNumLevels(); ++i) {
+        const ElementId levelId = getLevelId(i);
+        const auto* target = kvo::find(levels, levelId);
+        if (!target)
+            continue;
+        if (getElement()->isUnplaced_()) {
+            needed->insert(levelId);
+            continue;
+        }
+        const double offset = getLevelOffset(i == 0);
+        if (const Err err = setLevelId(doc, i, target->first))
+            return err;
+        if (const Err err = changeOffset(doc, i == 0, offset + target->second); err && err != Err_NotApplicable)
+            return err;
+    }
+    return Err_Success;
+}

@@ -3,6 +3,7 @@
 
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Err.h"
+#include "Ostrel/Kvo.h"
 #include "TovelDB/Document/HelperFactory.h"
 
 class ADocument;
@@ -25,4 +26,10 @@ public:
     virtual ElementId getLevelId(int index) const = 0;
     virtual ElementId getSketchLevelId() const { return ElementId(); }
     virtual Err setLevelId(ADocument* doc, int index, ElementId levelId) = 0;
+
+    // Copies that stand on placeholders of levels go over to the levels that these mean, at the same height. The map
+    // tells which, and how far the placeholder lies above it. What stands nowhere keeps its level, which is then
+    // needed.
+    using LevelMap = kvo::Map<ElementId, std::pair<ElementId, double>>;
+    virtual Err remapLevelsForPaste(ADocument* doc, const LevelMap& levels, kvo::Set<ElementId>* needed);
 };

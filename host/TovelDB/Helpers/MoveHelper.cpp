@@ -87,11 +87,12 @@ void markMovedSketches(ADocument* doc, const kvo::Set<ElementId>& ids) {
 
 template <class Transform>
 Err transformEach(ADocument* doc, const kvo::Set<ElementId>& ids, SuppressGenTrfArgs args, const Trf& trf,
-                  const Arr<Atom>* atoms, const Transform& transform) {
+                  const Arr<Atom>* atoms, const Transform& transform, const MovePickPredicate* alsoMoved = nullptr) {
     if (!std::isfinite(trf.det()) || !std::isfinite(vecLength(trf.getOrigin())))
         return Err_InvalidInput;
     args.trf = &trf;
-    const PickIsMemberOfElementIdSet moved(ids);
+    const PickIsMemberOfElementIdSet areIds(ids);
+    const MovePickPredicate& moved = alsoMoved ? *alsoMoved : areIds;
     bool isAnyMoved = false, isAnyLeftOut = false;
     OwnerArr<Pick> owned;
     Arr<Pick*> picks;
@@ -180,4 +181,40 @@ Err mirrorElements(ADocument* doc, const kvo::Set<ElementId>& ids, const Plane& 
     return transformEach(doc, ids, args, mirrored, atoms, [&](Element& element, const SuppressGenTrfArgs&) {
         return element.getMoveHelper()->mirror(&plane, all, atoms);
     });
+}
+
+// ---- What moves in one command -----------------------------------------------------------------------------------
+
+Err MoveHelper::genericTrf(Element* element, const Pick* pick, const MovePickPredicate& moved, const TrfInfo& trf,
+                           Arr<Atom>* atoms, const GenTrfArgs*) {
+    if (!pick || pick->isElement())
+        return _transformWithIdsInternal(element, trf.getTrf(), moved, atoms);
+    if (!trf.getTrf().isTranslation())
+        return Err_NotApplicable;
+    const XYZ shift = trf.getTrf().getOrigin();
+    return element->movePick(shift.data(), *pick, atoms);
+}
+
+Err MoveHelper::genericTrfPicks(ADocument* doc, const Arr<const Pick*>& picks, const XYZ& shift, Arr<Atom>* atoms,
+                                const GenTrfArgs& args) {
+    kvo::Set<ElementId> ids;
+    for (const Pick* pick : picks)
+        ids.insert(pick->getElemId());
+    const PickIsMemberOfElementIdSet areIds(ids);
+    const MovePickPredicate& moved = args.predicate ? *args.predicate : areIds;
+    SuppressGenTrfArgs suppress;
+    double vector[3] = {shift.x, shift.y, shift.z};
+    suppress.moveVector = vector;
+    suppress.viewId = args.viewId;
+    const auto move = [&](Element& element, const SuppressGenTrfArgs& own) {
+        return _transformWithIdsInternal(&element, Trf::translation(XYZ(own.moveVector)), moved, atoms);
+    };
+    return transformEach(doc, ids, suppress, Trf::translation(shift), atoms, move, &moved);
+}
+
+kvo::Set<Atom> MoveHelper::getAllMoveAtoms() const {
+    Arr<Atom> atoms;
+    if (m_element)
+        addMoveAtoms(m_element->getWholeElementPick(), &atoms);
+    return kvo::Set<Atom>(atoms.begin(), atoms.end());
 }

@@ -19,6 +19,7 @@ class Pick;
 class Plane;
 class ShapeHandleControlData;
 class Trf;
+struct XYZ;
 
 // Which elements take part in a transformation.
 class MovePickPredicate {
@@ -45,6 +46,20 @@ struct SuppressGenTrfArgs {
     const Trf* trf = nullptr;  // of the whole selection; null when only the vector is known
 };
 
+// What moves, in one command.
+struct GenTrfArgs {
+    ElementId viewId;
+    const MovePickPredicate* predicate = nullptr;  // null: just what is picked
+};
+class TrfInfo {
+public:
+    explicit TrfInfo(const Trf& trf) : m_trf(trf) {}
+    const Trf& getTrf() const { return m_trf; }
+
+private:
+    const Trf& m_trf;
+};
+
 class MoveHelper {
 public:
     explicit MoveHelper(Element* element = nullptr) : m_element(element) {}
@@ -63,6 +78,13 @@ public:
     virtual Err rotateWithIds(const GLine* axis, double angle, const Arr<ElementId>& ids, Arr<Atom>* atoms);
     virtual Err mirror(const Plane* plane, const Arr<ElementId>& ids, Arr<Atom>* atoms);
     virtual Err scaleInPlane(const Plane&, double /*factor*/, Arr<Atom>*) { return static_cast<Err>(7); }
+    // From outside, for one element or part of it (null: as a whole), or for many that are shifted together. The
+    // predicate tells what else moves: an instance whose level goes along keeps its height above it.
+    static Err genericTrf(Element* element, const Pick* pick, const MovePickPredicate& moved, const TrfInfo& trf,
+                          Arr<Atom>* atoms = nullptr, const GenTrfArgs* args = nullptr);
+    static Err genericTrfPicks(ADocument* doc, const Arr<const Pick*>& picks, const XYZ& shift, Arr<Atom>* atoms,
+                               const GenTrfArgs& args);
+    kvo::Set<Atom> getAllMoveAtoms() const;  // of the element as a whole
     virtual void addMoveAtoms(const Pick& pick, Arr<Atom>* atoms) const;
     virtual void preMoveUpdate(ADocument*, const Arr<Pick*>& /*picks*/, const kvo::Set<ElementId>* /*ids*/, const Pick&) {}
     virtual Err updateAfterMove(ADocument*, const void* /*args*/, ElementId /*viewId*/, bool* /*changed*/) { return Err_Success; }

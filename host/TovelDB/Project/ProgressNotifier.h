@@ -3,6 +3,7 @@
 #pragma once
 
 #include "Ostrel/AString.h"
+#include "Ostrel/Owner.h"
 
 class ProgressNotifier {
 public:
@@ -10,7 +11,15 @@ public:
     virtual void setTitle(const AString&) {}
     virtual void setRange(int /*from*/, int /*to*/) {}
     // False when the user wants the work to end.
-    virtual bool setPosition(int) { return true; }
+    virtual bool setPosition(int position) {
+        m_position = position;
+        return true;
+    }
+    bool advance(int steps = 1) { return setPosition(m_position += steps); }
+    int getPosition() const { return m_position; }
+
+private:
+    int m_position = 0;
 };
 
 // Null uninstalls.
@@ -20,9 +29,19 @@ void installProgressNotifier(ProgressNotifier* notifier);
 class ProgressNotifierScope {
 public:
     explicit ProgressNotifierScope(const AString& title);
+    ProgressNotifierScope(const AString& title, int from, int to);
+    ~ProgressNotifierScope();
     ProgressNotifierScope(const ProgressNotifierScope&) = delete;
-    ProgressNotifier* getProgressNotifier_() const { return m_notifier; }  // never null
+    ProgressNotifier* getProgressNotifier_(int = -1) const { return m_notifier; }  // never null
 
 private:
     ProgressNotifier* m_notifier;
+};
+
+Owner<ProgressNotifierScope> newProgressNotifierScope(const AString& title, int from, int to, const AString& = {},
+                                                      double = 0, bool = false, bool = false);
+// For pastes that have no other: its title says that elements are pasted.
+Owner<ProgressNotifierScope> createPasteProgressNotifierScopeContainer();
+struct ProgressNotifierManager {
+    static bool isEmptyPIStack_();  // nobody tells of any progress
 };

@@ -1,0 +1,200 @@
+#define A_SOURCE "CopyPaste\\KrnCuttingEnvironment"
+#include "Kernova/Pasting/KrnCuttingEnvironment.h"
+
+#include "Formex/Plane.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Sketches/Sketch.h"
+#include "Ostrel/ADumpContext.h"
+#include "Ostrel/ARuntimeClass.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/PasteHelper.h"
+#include "TovelDB/Pasting/ParentMappingForPaste.h"
+#include "TovelDB/Pasting/ProjectStandardsUtils.h"
+#include "TovelDB/Regeneration/RegenerateOptions.h"
+#include "TovelDB/Search/DebugTexts.h"
+#include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/ViewEnvironment.h"
+
+A_CLASS_DEF(KrnCuttingEnvironment, CuttingEnvironment, A_KIND_ONLY)
+
+KrnCuttingEnvironment::KrnCuttingEnvironment(ADocument* doc, const DBView*, ElementCutting* cutting)
+    : m_cutting(cutting) {
+    for (const ElementId id : cutting->totalParents()) {
+        const Element* parent = doc->getElement(id);
+        if (parent && (asKindOf<const FamilyBase>(parent) || parent->getUniqueElementKey() >= 0 ||
+                       ProjectStandardsUtils::isProjectStandardsElementForPaste(parent)))
+            m_genericParents.insert(id);
+    }
+}
+
+void KrnCuttingEnvironment::setOldSketchPlane(const SketchPlane* plane, const Arr<ElementId>* samePlanes,
+                                              bool isFixed) {
+    m_oldPlanes.clear();
+    m_oldPlaneId = plane ? plane->getId() : ElementId();
+    if (plane)
+        m_oldPlanes.insert(plane->getId());
+    if (samePlanes)
+        m_oldPlanes.insert(samePlanes->begin(), samePlanes->end());
+    m_isPlaneFixed = isFixed;
+}
+
+void KrnCuttingEnvironment::processSketchPlaneAndSketchParents(
+    ADocument* doc, const ElementCutting* cutting, kvo::Map<ElementId, kvo::Set<ElementId>>* planesOfElements,
+    bool isFixed) {
+    const SketchPlane* first = doc->getElementAs<SketchPlane>(m_oldPlaneId);
+    Arr<ElementId> same;
+    for (const ElementId id : cutting->totalParents()) {
+        if (cutting->cutParents().count(id))
+            continue;
+        if (doc->getElementAs<Sketch>(id))
+            m_oldSketches.insert(id);
+        const auto* plane = doc->getElementAs<SketchPlane>(id);
+        if (!plane)
+            continue;
+        if (!first)
+            first = plane;
+        else if (sketchPlanesPlanesAreSame(first, plane))
+            same.push_back(id);
+    }
+    setOldSketchPlane(first, &same, isFixed);
+    if (!planesOfElements)
+        return;
+    for (const ElementId id : cutting->cutElements()) {
+        kvo::Set<ElementId> parents;
+        doc->getElement(id)->addDeletionParentsToSets(nullptr, &parents, nullptr, nullptr);
+        for (const ElementId parent : parents)
+            if (doc->getElementAs<SketchPlane>(parent))
+                (*planesOfElements)[id].insert(parent);
+    }
+}
+
+void KrnCuttingEnvironment::clearArrays() {
+    m_ids.clear();
+    m_requestedIds.clear();
+}
+
+void KrnCuttingEnvironment::dump(ADumpContext& out) const {
+    out.printf("%s\n", getClassName());
+    if (m_cutting)
+        m_cutting->dumpTemporaries(out);
+}
+
+// ---- Parents -----------------------------------------------------------------------------------------------------
+
+ElementId KrnCuttingEnvironment::getSketchPlaneIdForPaste(ADocument* doc, const DBView* view) const {
+    if (doc == getDocument() && doc->getElement(m_oldPlaneId) && (m_isPlaneFixed || !view))
+        return m_oldPlaneId;
+    const ElementId ofView = view ? getCurOrDefaultSketchPlaneIdInEnv(doc, view) : ElementId();
+    const auto* old = getDocument() ? getDocument()->getElementAs<SketchPlane>(m_oldPlaneId) : nullptr;
+    if (ofView.isValid() || !old)
+        return ofView;
+    return doc->addElement(
+        new SketchPlane(doc, Owner<PlaneRef>(new DummyPlaneRef(old->getFrame())), ElementId(), &old->getFrame()));
+}
+
+Err KrnCuttingEnvironment::mapParents(ADocument* doc, const DBView* view, bool, ElementId sketchPlaneId,
+                                      const kvo::Set<ElementId>& parents, ParentMappingForPaste* mapping) {
+    ADocument* source = getDocument();
+    if (!source)
+        return Err_Failure;
+    for (const ElementId id : parents) {
+        if (mapping->getState(id) == ParentMappingForPaste::State::Mapped)
+            continue;
+        ElementId target;
+        if (isOldSketchPlaneId(id)) {
+            if (!m_newPlaneId.isValid())
+                m_newPlaneId = sketchPlaneId.isValid() ? sketchPlaneId : getSketchPlaneIdForPaste(doc, view);
+            target = m_newPlaneId;
+        } else if (!isOldSketchId(id) && !isOldGenericParent(id)) {
+            continue;
+        } else if (doc == source) {
+            target = id;
+        } else if (Element* parent = source->getElement(id)) {
+            PasteHelper::MatchType::Enum match{};
+            target = parent->getPasteHelper()->getMatchingElementInOtherDocument(doc, nullptr, &match);
+            const Element* unique =
+                parent->getUniqueElementKey() >= 0 ? doc->getUniqueElement(parent->getUniqueElementKey()) : nullptr;
+            if (!target.isValid() && unique)
+                target = unique->getId();
+        }
+        if (target.isValid())
+            mapping->addMapping(id, target);
+    }
+    return Err_Success;
+}
+
+Err KrnCuttingEnvironment::updateGenericParents(ADocument* doc, const DBView*) {
+    const auto* from = getDocument() ? getDocument()->getElementAs<SketchPlane>(m_oldPlaneId) : nullptr;
+    const auto* to = doc->getElementAs<SketchPlane>(m_newPlaneId);
+    if (!from || !to || from == to)
+        return Err_Success;
+    // What was drawn in one plane lies in the same way in the other.
+    Trf between;
+    if (const Err err = Trf::findTrf(from->getFrame(), to->getFrame(), &between))
+        return err;
+    if (between.isIdentity())
+        return Err_Success;
+    kvo::Set<ElementId> inPlane;
+    for (const ElementId id : m_ids) {
+        Element* element = doc->getElement(id);
+        if (element && !element->getPasteHelper()->updateGenericParentsOverride() &&
+            element->getPasteHelper()->getSketchPlaneParentId() == m_newPlaneId)
+            inPlane.insert(id);
+    }
+    const Err err = inPlane.empty() ? Err_Success : transformElements(doc, inPlane, between);
+    return err == Err_NotApplicable ? Err_Success : err;
+}
+
+// ---- Pasting -----------------------------------------------------------------------------------------------------
+
+Err KrnCuttingEnvironment::doInitialPasteWithTrf(ADocument* doc, WeakPointer<DBView> view, double*, ClipboardType::Enum,
+                                                 bool mayCreateLevels, const kvo::Map<ElementId, ElementId>* initialIds,
+                                                 const PreservationFlags& flags, const Trf& trf, const Trf&,
+                                                 ElementId sketchPlaneId, const CopyPasteOptions& options,
+                                                 Arr<ElementId>* pastedIds, kvo::Map<ElementId, ElementId>* newToOld) {
+    if (!getDocument())
+        return Err_Failure;
+    m_newPlaneId = ElementId();
+    ParentMappingForPaste mapping(getDocument(), doc, initialIds);
+    mapping.addParents(m_cutting->totalParents());
+    if (const Err err =
+            mapParents(doc, view.get(), mayCreateLevels, sketchPlaneId, m_cutting->totalParents(), &mapping))
+        return err;
+    kvo::Map<ElementId, ElementId> newIds;
+    if (const Err err = m_cutting->pasteInto(doc, view ? view->getId() : ElementId(), mapping, options, &newIds, flags))
+        return err;
+    clearArrays();
+    for (const auto& [original, copy] : newIds) {
+        m_ids.push_back(copy);
+        if (m_cutting->cutRequest().count(original))
+            addRequestedId(copy);
+        const bool isParent = m_cutting->cutParents().count(original);
+        if (pastedIds && !isParent)
+            pastedIds->push_back(copy);
+        if (newToOld && (!isParent || options.areParentsMapped()))
+            newToOld->emplace(copy, original);
+    }
+    if (const Err err = moveToNewPlane(doc, view.get(), trf))
+        return err;
+    if (const Err err = doTranslationIfAny(doc, view.get(), false))
+        return err;
+    return finishPaste(doc, view.get());
+}
+
+Err KrnCuttingEnvironment::moveToNewPlane(ADocument* doc, const DBView* view, const Trf& trf) {
+    if (const Err err = updateGenericParents(doc, view))
+        return err;
+    const Err err =
+        trf.isIdentity() ? Err_Success : transformElements(doc, kvo::Set<ElementId>(m_ids.begin(), m_ids.end()), trf);
+    return err == Err_NotApplicable ? Err_Success : err;
+}
+
+Err KrnCuttingEnvironment::finishPaste(ADocument* doc, const DBView*) {
+    return doc->regenerate(RegenerateOptions("finishPaste"));
+}
+
+Err KrnCuttingEnvironment::transformElement(Element* element, const Trf& trf) {
+    return MoveHelper::genericTrf(element, nullptr, PickIsMemberOfElementIdSet({element->getId()}), TrfInfo(trf));
+}

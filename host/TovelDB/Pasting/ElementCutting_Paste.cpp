@@ -1,0 +1,208 @@
+// How copies enter a document: they get new ids, name what stands there for what they named before, and forget the
+// rest.
+#include "Ostrel/ARuntimeClass.h"
+#include "TovelDB/Copying/CopiedFamilies.h"
+#include "TovelDB/Copying/CopyRelatedContentDocs.h"
+#include "TovelDB/Copying/CoreHelper.h"
+#include "TovelDB/Copying/DetachedCopyScope.h"
+#include "TovelDB/Copying/ElementIdRemap.h"
+#include "TovelDB/Copying/RegisterCopyRepair.h"
+#include "TovelDB/Copying/XDocCopyFamElems.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/DeletionParentsArgs.h"
+#include "TovelDB/Document/Element.h"
+#include "TovelDB/Document/ElementAndGRep.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Families/FamilyMgrBase.h"
+#include "TovelDB/Helpers/NamingHelper.h"
+#include "TovelDB/Helpers/PasteHelper.h"
+#include "TovelDB/Pasting/ElementCutting.h"
+#include "TovelDB/Pasting/ParentMappingForPaste.h"
+#include "TovelDB/Pasting/ProjectStandardsUtils.h"
+#include "TovelDB/Project/AllProjectPhases.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace {
+
+using IdSet = ElementCutting::IdSet;
+using IdMap = ElementCutting::IdMap;
+
+bool isStandard(const Element* element) {
+    const auto* family = asKindOf<const FamilyBase>(element);
+    return family ? !family->isInPlace() : ProjectStandardsUtils::isProjectStandardsElementForPaste(element);
+}
+
+// Types and the like that the target has already, by name; the others are brought there with what they need.
+Err bringStandards(ADocument* source, ADocument* destination, const IdSet& ids, const IdSet& leftBehind,
+                   const CopyPasteOptions& options, IdMap* counterparts) {
+    const DuplicateTypeNamesHandler* handler = options.getDuplicateTypeNamesHandler();
+    const bool mayUseExisting = !handler || handler->onDuplicateTypeNames() == 1;
+    IdSet missing;
+    for (const ElementId id : ids) {
+        const Element* element = source->getElement(id);
+        if (!element || counterparts->count(id))
+            continue;
+        PasteHelper::MatchType::Enum match{};
+        ElementId found = element->getPasteHelper()->getMatchingElementInOtherDocument(destination, nullptr, &match);
+        if (!found.isValid() && mayUseExisting)
+            found = findCounterpart(*destination, *element, counterparts);
+        if (found.isValid())
+            counterparts->emplace(id, found);
+        else
+            missing.insert(id);
+    }
+    if (missing.empty())
+        return Err_Success;
+    if (const Err err =
+            XDocCopyFamElems::go(source, missing, ElementId(), counterparts, destination, true, &leftBehind))
+        return err;
+    FamilyMgrBase* families = getFamilyMgrBaseForWrite(destination);
+    for (const ElementId id : missing)
+        if (const ElementId* copy = kvo::find(*counterparts, id);
+            copy && families && destination->getElementAs<FamilyBase>(*copy))
+            families->addLoadedFamily(*copy);
+    return CopyRelatedContentDocs(destination, source, true).exec();
+}
+
+// Readies copies for a document.
+struct Paster {
+    ADocument* source;
+    ADocument* destination;
+    const IdMap& counterparts;  // of what does not come along; -1 for what the target lacks
+    const IdMap& newIds;
+    const IdSet originals;
+
+    ElementId find(ElementId id) const {
+        if (id.getInt() < 0)
+            return id;
+        for (const IdMap* map : {&newIds, &counterparts})
+            if (const ElementId* other = kvo::find(*map, id))
+                return *other;
+        return source == destination && destination->getElement(id) ? id : ElementId();
+    }
+
+    Owner<Element> makeCopy(const Element& held, ElementId viewId) const {
+        Owner<Element> copy = ADocument::copyOfCopy(held);
+        RegisterCopyRepair::prepare(copy.get(), originals);
+        const kvo::Closure1<ElementId, bool> isGone = [this](ElementId id) { return !find(id).isValid(); };
+        IdSet named;
+        collectElementIds(*copy, &named);
+        named.erase(ElementId());
+        if (std::any_of(named.begin(), named.end(), isGone)) {
+            const DetachedCopyScope detached(source);
+            UpdateForDeletionArgs args;
+            copy->updateForDeletion(&args, isGone, source);
+        }
+        IdMap references;
+        for (const ElementId id : named)
+            references.emplace(id, find(id));
+        remapElementIds(copy.get(), references);
+        remapDocumentPointers(copy.get(), Element::s_GetARunTimeClass(), source, destination);
+        if (viewId.isValid() && held.isElementViewSpecific() && !newIds.count(held.getOwnerDBViewId()) &&
+            !counterparts.count(held.getOwnerDBViewId()))
+            copy->setOwnerDBViewId(viewId);
+        return copy;
+    }
+};
+
+// Its family, its group, its phase and a name of its own.
+void settleCopy(ADocument* doc, Element* copy, const Element& held, const ADocument* source, const IdSet& copies) {
+    FamilyBase* family = doc->getElementAs<FamilyBase>(copy->getFamilyId());
+    if (!family || held.getFamilyId() == source->getOwnerFamilyId())
+        family = doc->getOwnerFamilyBase();
+    if (!family)
+        copy->setFamilyId(ElementId());
+    else if (standsInContents(copy, family) && !family->containsElementId(copy->getId()))
+        addNewElementToFamily(doc, family, copy->getId());
+    if (auto* copiedFamily = asKindOf<FamilyBase>(copy)) {
+        dropForeignMembers(copiedFamily);
+        if (doc == source && copiedFamily->getFamilyDocument())
+            giveOwnContentDoc(copiedFamily, *doc->getContentTable());
+    }
+    if (copy->getGroupId().isValid() && !copies.count(copy->getGroupId()))
+        copy->setGroupId(ElementId());
+    if (held.getCreatedPhaseId().isValid() && !copy->getCreatedPhaseId().isValid())
+        copy->setPhaseCreated_(AllProjectPhases::getLastPhaseId(doc));
+    if (!copy->isPlaceholder() && copy->getPasteHelper()->needsUniqueNameOnPaste(doc)) {
+        AString name;
+        copy->getName(&name);
+        NamingHelper::createHelper(copy)->setNameUnique(doc, name);
+    }
+}
+
+}  // namespace
+
+Err ElementCutting::pasteInto(ADocument* destination, ElementId viewId, const ParentMappingForPaste& parents,
+                              const CopyPasteOptions& options, IdMap* newIds, const PreservationFlags&) {
+    ADocument* source = m_source.get();
+    if (!source || !destination)
+        return Err_InvalidInput;
+    IdMap copyOf, brought;
+    const auto work = [&] {
+        IdMap counterparts = parents.getMappedParents();
+        for (const ElementId parent : parents.getUnmappedParents())
+            if (parents.getState(parent) == ParentMappingForPaste::State::NoCounterpart)
+                counterparts.emplace(parent, ElementId());
+        if (source != destination) {
+            if (source->getOwnerFamilyId().isValid())
+                counterparts.emplace(source->getOwnerFamilyId(), destination->getOwnerFamilyId());
+            IdSet standards = m_retainedParents, leftBehind;
+            for (const ElementId id : m_elements)
+                if (isStandard(getCopy(id)))
+                    standards.insert(id);
+            std::set_difference(m_elements.begin(), m_elements.end(), standards.begin(), standards.end(),
+                                std::inserter(leftBehind, leftBehind.end()));
+            if (const Err err = bringStandards(source, destination, standards, leftBehind, options, &counterparts))
+                return err;
+            for (const ElementId id : m_request)
+                if (standards.count(id))
+                    brought.emplace(id, counterparts[id]);
+        }
+
+        Arr<ElementId> toPaste;
+        for (const ElementId id : m_elements)
+            if (!m_retainedParents.count(id) && !counterparts.count(id))
+                toPaste.push_back(id);
+        const ElementId base = destination->reserveSequentialIds(toPaste.size());
+        IdSet copies;
+        for (int i = 0; i < toPaste.size(); ++i)
+            copies.insert(copyOf[toPaste[i]] = ElementId(base.getInt() + i));
+        const Paster paster{source, destination, counterparts, copyOf, IdSet(toPaste.begin(), toPaste.end())};
+        Arr<Element*> elements;
+        for (const ElementId id : toPaste) {
+            Owner<Element> copy = paster.makeCopy(*getCopy(id), viewId);
+            if (m_cutParents.count(id))
+                copy->setPlaceholder(true);
+            elements.push_back(copy.release());
+        }
+        if (const Err err = destination->addElements(elements, base, nullptr))
+            return err;
+        for (const ElementId id : toPaste)
+            settleCopy(destination, destination->getElement(copyOf[id]), *getCopy(id), source, copies);
+        RegisterCopyRepair::callAll(destination, copies);
+        UpdateAfterPasteArgs args;
+        args.m_cutting = this;
+        for (const ElementId id : copies)
+            if (Element* copy = destination->getElement(id)) {
+                if (const Err err = copy->getPasteHelper()->updateAfterPasteInto(destination, copies, copies, &args))
+                    return err;
+                addDetermStepsToRegen(copy, destination, nullptr);
+            }
+        return Err_Success;
+    };
+    if (const Err err = destination->getTransactions().tryOrTakeBack(work))
+        return err;
+    m_destination = destination;
+    m_pastedToOriginal.clear();
+    for (const auto& [original, copy] : copyOf)
+        m_pastedToOriginal.emplace(copy, original);
+    if (newIds) {
+        newIds->insert(copyOf.begin(), copyOf.end());
+        newIds->insert(brought.begin(), brought.end());
+    }
+    return Err_Success;
+}

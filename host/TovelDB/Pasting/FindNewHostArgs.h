@@ -1,0 +1,73 @@
+// How a pasted element finds its new hosts (PasteHelper::replaceDummyParents): what already stands for the placeholders
+// around it, what it may do, and what came of it.
+#pragma once
+
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Err.h"
+#include "Ostrel/Kvo.h"
+#include "TovelDB/Project/RefIterTest.h"
+
+#include <utility>
+
+class ADocument;
+class Element;
+class ElementCutting;
+class LevelCutLevelInfoSet;
+class RemapHostObjsContext;
+
+class FindNewHostArgs {
+public:
+    using IdMap = kvo::Map<ElementId, ElementId>;
+    using LevelMap = kvo::Map<ElementId, std::pair<ElementId, double>>;
+
+    FindNewHostArgs(ADocument* doc, const Element* element, IdMap* dummyToHostIds, ElementCutting* cutting,
+                    RemapHostObjsContext* context);
+
+    // From a placeholder or a copied parent to what stands for it in the target.
+    const IdMap& getDummyToHostIdMap() const { return *m_dummyToHostIds; }
+    ElementId getMappedId(ElementId id) const;  // -1 when the map lacks it
+    ElementCutting* getCutting() const { return m_cutting; }
+    RemapHostObjsContext* getContext() const { return m_context; }
+    // From new elements to those that they were copied from; null unless these are in the same document.
+    const IdMap* getPastedToOriginalMap(const ADocument* doc) const;
+    // What the placeholder was copied from, when that is in the same document and the element may refer to it.
+    ElementId getSameDocOriginalParentId(ElementId id, bool oneWay) const;
+    const RefIterTest* getRefIterTest(bool oneWay) const {
+        return oneWay ? static_cast<const RefIterTest*>(&m_oneWay) : &m_twoWay;
+    }
+
+    // ---- What it may do -----------------------------------------------------------------------------------------
+    void setPasteAlignedToLevelId(ElementId levelId) { m_pasteAlignedToLevelId = levelId; }
+    ElementId getPasteAlignedToLevelId() const { return m_pasteAlignedToLevelId; }
+    void setLevelInfo(const LevelCutLevelInfoSet* levels) { m_levels = levels; }  // that the target has
+    const LevelCutLevelInfoSet* getLevelInfo() const { return m_levels; }
+    void setLevelMap(const LevelMap* map) { m_levelMap = map; }  // placeholders of levels: the level, and how far above
+    const LevelMap* getLevelMap() const { return m_levelMap; }
+    void setCanKeepDummyHost(bool can) { m_canKeepDummyHost = can; }
+    bool canKeepDummyHost() const { return m_canKeepDummyHost; }
+    void setModifyElementsIfNoHostFound(bool modify) { m_modifiesElements = modify; }
+    bool modifyElementsIfNoHostFound() const { return m_modifiesElements; }
+    void bringAllNecessaryDummyParentsToLife(ADocument* doc, const kvo::Set<ElementId>& ids) const;
+
+    // ---- What came of it ----------------------------------------------------------------------------------------
+    void setFailedToFindNewHost(bool failed = true) { m_hasFailed = failed; }
+    bool failedToFindNewHost() const { return m_hasFailed; }
+    void setRequestMoribund_deprecated(bool request = true) { m_requestsDeletion = request; }
+    bool requestMoribund_deprecated() const { return m_requestsDeletion; }
+
+private:
+    ADocument* m_doc;
+    IdMap m_ownMap;
+    IdMap* m_dummyToHostIds;
+    ElementCutting* m_cutting;
+    RemapHostObjsContext* m_context;
+    OneWayRefIterTest m_oneWay;
+    TwoWayRefIterTest m_twoWay;
+    ElementId m_pasteAlignedToLevelId;
+    const LevelCutLevelInfoSet* m_levels = nullptr;
+    const LevelMap* m_levelMap = nullptr;
+    bool m_canKeepDummyHost = false;
+    bool m_modifiesElements = true;
+    bool m_hasFailed = false;
+    bool m_requestsDeletion = false;
+};

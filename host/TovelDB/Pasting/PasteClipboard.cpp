@@ -1,0 +1,147 @@
+#define A_SOURCE "CopyPaste\\PasteClipboard"
+#include "TovelDB/Pasting/PasteClipboard.h"
+
+#include "Ostrel/ARuntimeClass.h"
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Pasting/CuttingEnvironment.h"
+#include "TovelDB/Pasting/ElementCutting.h"
+#include "TovelDB/Pasting/RemapHostObjs.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Views/DBView.h"
+
+#include <algorithm>
+#include <map>
+
+A_CLASS_DEF(CuttingEnvironment, AObject, A_KIND_ONLY)
+
+namespace {
+
+struct Clipboard {
+    Owner<ElementCutting> cutting;
+    Owner<CuttingEnvironment> environment;  // refers to the cutting, so it goes first
+};
+std::map<int, Clipboard>& clipboards() {
+    static auto* all = new std::map<int, Clipboard>;  // they end with the program, after the documents
+    return *all;
+}
+ClipboardType::Enum s_current = ClipboardType::Elements;
+int s_dummySketchPlaneCopy = DummySketchPlaneCopyMode::Kind1;
+
+// Whoever makes the environment may ask once for more elements to be cut.
+Owner<CuttingEnvironment> makeEnvironment(ADocument* doc, const DBView* view, ElementCutting* cutting,
+                                          ClipboardType::Enum clipboard, CuttingEnvOptionsOut* messages) {
+    DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
+    if (!module)
+        return nullptr;
+    CuttingEnvRequest request;
+    request.symbolCut = clipboard == ClipboardType::TransferStandards;
+    CuttingEnvOptionsOut ownMessages;
+    Arr<ElementId> ids(cutting->cutRequest().begin(), cutting->cutRequest().end());
+    const int numBefore = ids.size();
+    for (;; request.retryPass = 1) {
+        Owner<CuttingEnvironment> environment =
+            module->newCuttingEnvironment(doc, view, cutting, &ids, &request, messages ? messages : &ownMessages);
+        if (environment || request.retryPass || ids.size() == numBefore)
+            return environment;
+        cutting->widen(kvo::Set<ElementId>(ids.begin(), ids.end()));
+    }
+}
+
+// What is still a placeholder found nobody who needs it any more, or takes along who does.
+void removePlaceholders(ADocument* doc, const ElementCutting& cutting) {
+    const kvo::Set<ElementId> left = cutting.pastedTotalParentSet();
+    if (left.empty())
+        return;
+    const RemapHostObjsContext context;
+    RemapHostObjsContext::DeletionReport report;
+    context.computeDeletionReport(doc, left, {}, &report);
+    context.postDeletionWarning(doc, report);
+    doc->deleteElementsAndChildren(left);
+}
+
+}  // namespace
+
+Err copyToClipboard(ADocument* doc, const DBView* view, const Arr<ElementId>& ids, CuttingEnvOptionsOut* messages,
+                    ClipboardType::Enum clipboard) {
+    const SetPasteClipboard current(doc, clipboard);
+    Owner<ElementCutting> cutting(
+        new ElementCutting(doc, kvo::Set<ElementId>(ids.begin(), ids.end()), ElementCuttingOptions(), messages));
+    if (cutting->cutRequest().empty())
+        return Err_InvalidInput;
+    Owner<CuttingEnvironment> environment = makeEnvironment(doc, view, cutting.get(), clipboard, messages);
+    if (!environment)
+        return Err_Failure;
+    setClipboard(clipboard, std::move(cutting), std::move(environment));
+    return Err_Success;
+}
+
+Err pasteFromClipboard(ADocument* doc, DBView* view, const PasteOptions& options, Arr<ElementId>* pastedIds,
+                       ClipboardType::Enum clipboard) {
+    const SetPasteClipboard current(doc, clipboard);
+    if (!current || !getClipboard(doc, clipboard))
+        return Err_NotFound;
+    ElementCutting* cutting = clipboards()[clipboard].cutting.get();
+    CuttingEnvironment* environment = clipboards()[clipboard].environment.get();
+    Arr<ElementId> ids;
+    const Err err = doc->getTransactions().tryOrTakeBack([&] {
+        environment->setLevelId(options.levelId);
+        Trf trf = options.trf;
+        if (trf.isIdentity() && environment->suggestedOrigin(&trf))
+            trf = options.trf;
+        kvo::Map<ElementId, ElementId> newToOld;
+        double point[3] = {0, 0, 0};
+        if (const Err err = environment->doInitialPasteWithTrf(doc, view, point, clipboard, options.mayCreateLevels,
+                                                               nullptr, PreservationFlags(), trf, Trf(), ElementId(),
+                                                               options.copying, &ids, &newToOld))
+            return err;
+        RemapHostObjsOptions remapping;
+        remapping.m_pasteAlignedToLevelId = options.levelId;
+        if (DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance())
+            if (const Err err = module->remapHostObjsAfterPaste(doc, cutting, &remapping, view))
+                return err;
+        removePlaceholders(doc, *cutting);
+        return Err_Success;
+    });
+    if (err || !pastedIds)
+        return err;
+    std::copy_if(ids.begin(), ids.end(), std::back_inserter(*pastedIds),
+                 [&](ElementId id) { return doc->getElement(id); });
+    return Err_Success;
+}
+
+// ---- State -------------------------------------------------------------------------------------------------------
+
+ElementCutting* getClipboardCutting(ClipboardType::Enum clipboard) {
+    const auto at = clipboards().find(clipboard);
+    return at == clipboards().end() ? nullptr : at->second.cutting.get();
+}
+
+ADocument* getClipboard(const ADocument*, ClipboardType::Enum clipboard) {
+    const ElementCutting* cutting = getClipboardCutting(clipboard);
+    return cutting ? cutting->getDocument() : nullptr;
+}
+
+void setClipboard(ClipboardType::Enum clipboard, Owner<ElementCutting> cutting, Owner<CuttingEnvironment> environment) {
+    Clipboard& target = clipboards()[clipboard];
+    target.environment = std::move(environment);
+    target.cutting = std::move(cutting);
+}
+
+void clearClipboards() { clipboards().clear(); }
+
+ClipboardType::Enum getPasteClipboardType(const ADocument*) { return s_current; }
+
+SetPasteClipboard::SetPasteClipboard(const ADocument*, ClipboardType::Enum clipboard)
+    : m_previous(std::exchange(s_current, clipboard)) {}
+SetPasteClipboard::SetPasteClipboard(const ADocument*, const ElementCutting* cutting, bool) : m_previous(s_current) {
+    for (const auto& [type, clipboard] : clipboards())
+        if (clipboard.cutting.get() == cutting)
+            s_current = static_cast<ClipboardType::Enum>(type);
+}
+SetPasteClipboard::~SetPasteClipboard() { s_current = m_previous; }
+SetPasteClipboard::operator bool() const { return getClipboardCutting(s_current) != nullptr; }
+
+int enableDummySketchPlaneCopy() { return s_dummySketchPlaneCopy; }
+void setDummySketchPlaneCopy(int mode) { s_dummySketchPlaneCopy = mode; }

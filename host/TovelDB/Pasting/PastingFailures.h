@@ -1,0 +1,8 @@
+// The failures that copying and pasting post.
+#pragma once
+
+#include "TovelDB/Transactions/FailureDefinition.h"
+
+struct PastingFailures {
+    static constexpr FailureDefinitionId CopiesWithoutHost{"88A663CE-6E12-4D65-A0C5-EAF11026FEE3"};
+};

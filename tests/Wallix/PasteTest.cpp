@@ -1,0 +1,232 @@
+// What was copied can be pasted many times, and each copy has what belongs to it.
+#include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Forms/Opening.h"
+#include "Kernova/Pasting/KrnCuttingEnvironment.h"
+#include "Ostrel/ADDTable.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Helpers/PasteHelper.h"
+#include "TovelDB/Pasting/FindNewHostArgs.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
+#include "TovelDB/Pasting/PastingFailures.h"
+#include "TovelDB/Transactions/FailuresAccessor.h"
+#include "TovelDB/Views/StyleSettings.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/VWall.h"
+#include "Wallix/WallOpening.h"
+#include "tests/Kernova/World.h"
+#include "tests/Wallix/Inserts.h"
+#include "tests/support/NeutralModule.h"
+
+#include <set>
+
+namespace {
+
+// Stands in its host and goes with it.
+class HostedInsert : public Insert {
+    A_CLASS(HostedInsert)
+public:
+    HostedInsert(ADocument* doc, ElementId type, ElementId host) : Insert(doc, type, host) {}
+    void setHostId(ElementId host) {
+        preTouch();
+        m_hostId = host;
+        markAtomTouched(AtomType::InstanceTransform);
+    }
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                            kvo::Set<ElementId>* referenced) const override {
+        parents->insert(m_hostId);
+        Insert::addDeletionParents(args, parents, dependencies, referenced);
+    }
+    PasteHelper* getPasteHelper() override {
+        struct Helper : PasteHelper {
+            using PasteHelper::PasteHelper;
+            void addDummyParents(kvo::Set<ElementId>* ids, const AddDummyParentsArgs&) const override {
+                ids->insert(static_cast<HostedInsert*>(getElement())->getHostId());
+            }
+        };
+        if (!m_oPasteHelper)
+            m_oPasteHelper.reset(new Helper(this));
+        return m_oPasteHelper.get();
+    }
+    const PasteHelper* getPasteHelper() const override { return const_cast<HostedInsert*>(this)->getPasteHelper(); }
+
+private:
+    HostedInsert() = default;
+};
+A_CLASS_DEF(HostedInsert, Insert, A_CREATE)
+A_FIELDS(HostedInsert, 1)
+
+struct Recorder : IFailuresPreprocessor {
+    explicit Recorder(std::set<FailureDefinitionId>* seen) : m_seen(seen) {}
+    FailureProcessingResult::Enum preprocessFailures_(FailuresAccessor* accessor) override {
+        for (const FailureMessageAccessor& message : accessor->getFailureMessages())
+            m_seen->insert(message.getFailureDefinitionId());
+        return FailureProcessingResult::Continue;
+    }
+    std::set<FailureDefinitionId>* m_seen;
+};
+
+// Every cut may be pasted; placeholders that were hosts find the originals, unless a test forbids it.
+struct PastingModule : NeutralModule {
+    bool findsHosts = true;
+    Err fails = Err_Success;
+    Owner<CuttingEnvironment> newCuttingEnvironment(ADocument* doc, const DBView* view, ElementCutting* cutting,
+                                                    Arr<ElementId>*, const CuttingEnvRequest*,
+                                                    CuttingEnvOptionsOut*) override {
+        return Owner<CuttingEnvironment>(new KrnCuttingEnvironment(doc, view, cutting));
+    }
+    Err remapHostObjsAfterPaste(ADocument* doc, ElementCutting* cutting, RemapHostObjsOptions*,
+                                const DBView*) override {
+        for (const ElementId id : cutting->pastedElements()) {
+            auto* insert = doc->getElementAs<HostedInsert>(id);
+            if (!insert || !findsHosts)
+                continue;
+            const FindNewHostArgs args(doc, insert, nullptr, cutting, nullptr);
+            insert->setHostId(args.getSameDocOriginalParentId(insert->getHostId(), true));
+        }
+        return fails;
+    }
+};
+
+struct PasteTest : World {
+    PastingModule module;
+    Level* floor = nullptr;
+    VWall* wall = nullptr;
+    Opening* opening = nullptr;
+    LinearConstraint* length = nullptr;
+
+    PasteTest() {
+        change([&] {
+            floor = addLevel(0);
+            auto* type = draw(new BasicWallType(&doc, 0.5, WallFunction::Exterior));
+            type->setName("Masonry");
+            wall = makeNewWall(WallClass::Basic, &doc, GLine({0, 0, 0}, {20, 0, 0}), type->getId(), floor->getId(), 10);
+        });
+        change([&] {
+            opening = createWallOpening(wall, {4, 0, 2}, {6, 0, 6});
+            length =
+                LinearConstraint::create(&doc, {endOf(wall, 0), endOf(wall, 1)}, {1, 0, 0}, {0, 0, 1}, ElementId());
+        });
+    }
+    ~PasteTest() override { clearClipboards(); }
+
+    static GeomRef endOf(const VWall* wall, int end) {
+        return GeomRef(wall->getId(), wall->getEndFace_(end)->getTag());
+    }
+    Err paste(ADocument* target, const XYZ& shift, Arr<ElementId>* pasted = nullptr) {
+        PasteOptions options;
+        options.trf = Trf::translation(shift);
+        return pasteFromClipboard(target, nullptr, options, pasted);
+    }
+    template <class T>
+    static T* findAmong(const ADocument& in, const Arr<ElementId>& ids) {
+        for (const ElementId id : ids)
+            if (T* found = in.getElementAs<T>(id))
+                return found;
+        return nullptr;
+    }
+};
+
+TEST_F(PasteTest, EachCopyHasItsOwnOpeningAndDimension) {
+    ASSERT_EQ(copyToClipboard(&doc, nullptr, {wall->getId(), length->getId()}), Err_Success);
+    const std::size_t before = doc.getAllElementIds().size();
+    Arr<ElementId> pasted[2];
+    for (int i : {0, 1})
+        EXPECT_EQ(change([&] {
+                      EXPECT_EQ(paste(&doc, {0, 10.0 * (i + 1), 0}, &pasted[i]), Err_Success);
+                  }),
+                  Err_Success);
+
+    VWall* copies[2] = {findAmong<VWall>(doc, pasted[0]), findAmong<VWall>(doc, pasted[1])};
+    auto* secondLength = findAmong<LinearConstraint>(doc, pasted[1]);
+    auto* firstOpening = findAmong<Opening>(doc, pasted[0]);
+    ASSERT_TRUE(copies[0] && copies[1] && secondLength && firstOpening);
+    EXPECT_TRUE(vecAlmostEqual(copies[1]->getCurve()->getEnd(1), {20, 20, 0}));
+    for (const VWall* each : {wall, copies[0], copies[1]})
+        EXPECT_NEAR(volumeOf(each), 96, 1e-6);
+    EXPECT_EQ(copies[0]->getTypeId(), wall->getTypeId());
+
+    EXPECT_EQ(change([&] { doc.deleteElementAndChildren(firstOpening->getId()); }), Err_Success);
+    EXPECT_EQ(change([&] { copies[1]->getCurveDriverForWrite()->setLineEnd(copies[1], 1, {30, 20, 0}); }), Err_Success);
+    EXPECT_NEAR(volumeOf(copies[0]), 100, 1e-6);
+    EXPECT_NEAR(volumeOf(wall), 96, 1e-6);
+    EXPECT_NEAR(valueOf(secondLength), 30, 1e-6);
+    EXPECT_NEAR(valueOf(length), 20, 1e-6);
+
+    for (int i = 0; i < 4; ++i)
+        ASSERT_TRUE(doc.getTransactions().undo());
+    EXPECT_EQ(doc.getAllElementIds().size(), before) << "one undo takes back one paste";
+}
+
+TEST_F(PasteTest, AFailureLeavesTheTargetAsItWas) {
+    ASSERT_EQ(copyToClipboard(&doc, nullptr, {wall->getId()}), Err_Success);
+    const std::vector<ElementId> before = doc.getAllElementIds();
+    module.fails = Err_Cancelled;
+    change([&] { EXPECT_EQ(paste(&doc, {0, 10, 0}), Err_Cancelled); });
+    EXPECT_EQ(doc.getAllElementIds(), before);
+    change([&] { doc.deleteElementAndChildren(wall->getId()); });
+    module.fails = Err_Success;
+    Arr<ElementId> pasted;
+    change([&] { EXPECT_EQ(paste(&doc, {0, 0, 0}, &pasted), Err_Success); });
+    EXPECT_NEAR(volumeOf(findAmong<VWall>(doc, pasted)), 96, 1e-6) << "what was copied outlives its original";
+}
+
+TEST_F(PasteTest, AnInsertThatComesWithoutItsWallFindsOneOrIsReported) {
+    HostedInsert* insert = nullptr;
+    change([&] {
+        const ElementId type = draw(new InsertType(&doc, InsertType::Door))->getId();
+        insert = draw(new HostedInsert(&doc, type, wall->getId()));
+        insert->followWall(10);
+    });
+    ASSERT_EQ(copyToClipboard(&doc, nullptr, {insert->getId()}), Err_Success);
+    Arr<ElementId> pasted;
+    change([&] { EXPECT_EQ(paste(&doc, {0, 0, 0}, &pasted), Err_Success); });
+    auto* copy = findAmong<HostedInsert>(doc, pasted);
+    ASSERT_TRUE(copy);
+    EXPECT_EQ(copy->getHostId(), wall->getId());
+    change([&] { copy->followWall(15); });
+    EXPECT_NEAR(copy->getTrf().getOrigin().x, 15, 1e-6) << "it follows the wall itself, not a placeholder";
+
+    const std::vector<ElementId> before = doc.getAllElementIds();
+    module.findsHosts = false;
+    pasted.clear();
+    std::set<FailureDefinitionId> reported;
+    Transaction transaction({"Wallix\\PasteTest", __LINE__}, &doc, AString("Paste"));
+    EndUndoTransactionOptions options;
+    options.setFailuresPreprocessor(Owner<IFailuresPreprocessor>(new Recorder(&reported)));
+    transaction.setEndOptions(options);
+    EXPECT_EQ(paste(&doc, {0, 0, 0}, &pasted), Err_Success);
+    EXPECT_EQ(transaction.commit(), Err_Success);
+    EXPECT_TRUE(pasted.empty());
+    EXPECT_EQ(doc.getAllElementIds(), before);
+    EXPECT_TRUE(reported.count(PastingFailures::CopiesWithoutHost));
+}
+
+TEST_F(PasteTest, AnotherDocumentGetsTheTypesThatItLacks) {
+    ADocument target;
+    initStyleSettings(&target, UnitSystem::Metric);
+    ElementId level;
+    changeIn(&target, [&] { level = Drawing(&target).addLevel(3)->getId(); });
+    ASSERT_EQ(copyToClipboard(&doc, nullptr, {wall->getId()}), Err_Success);
+    const kvo::Map<ElementId, ElementId> levels{{floor->getId(), level}};
+    for (int i = 0; i < 2; ++i) {
+        ElementCutting* cutting = getClipboardCutting(ClipboardType::Elements);
+        KrnCuttingEnvironment environment(&doc, nullptr, cutting);
+        Arr<ElementId> pasted;
+        changeIn(&target, [&] {
+            EXPECT_EQ(
+                environment.doInitialPasteWithTrf(&target, nullptr, nullptr, ClipboardType::Elements, false, &levels,
+                                                  PreservationFlags(), Trf(), Trf(), ElementId(), {}, &pasted, nullptr),
+                Err_Success);
+        });
+        const auto* copy = findAmong<VWall>(target, pasted);
+        ASSERT_TRUE(copy);
+        EXPECT_NEAR(volumeOf(copy), 96, 1e-6);
+        EXPECT_TRUE(target.getElementAs<BasicWallType>(copy->getTypeId()));
+        int found = 0;
+        for (const ElementId id : target.getAllElementIds())
+            found += target.getElementAs<BasicWallType>(id) != nullptr;
+        EXPECT_EQ(found, 1) << "the second paste uses what the first one brought";
+    }
+}
+
+}  // namespace
