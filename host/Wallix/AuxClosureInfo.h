@@ -21,5 +21,6 @@ struct DBViewAccess4ROC {
     const DBView* m_view;
 };
 
-// Closes the layers in the wall's graphics at the planes of the information. Not built yet: fails, and changes nothing.
+// Takes the shell layers in the wall's graphics round its openings, as far as the planes of the information: the first
+// for the exterior, the last for the interior. 7, and no change, for curved walls.
 Err resolveOpeningsCaps(const DBViewAccess4ROC& view, const VWall* wall, GRep* grep, const AuxClosureInfo& closures);

@@ -2,7 +2,6 @@
 #include "Wallix/CompoundStructure.h"
 
 #include "Ostrel/ADDTable.h"
-#include "Ostrel/NotBuilt.h"
 
 A_RECORD_DEF(CompoundLayer)
 A_FIELDS(CompoundLayer, 1, A_F(m_width), A_F(m_materialId), A_F(m_isCore), A_F(m_wraps), A_F(m_function), A_F(m_tag))
@@ -26,6 +25,9 @@ int CompoundStructure::getNumberOfShellLayers(ShellLayerType::Enum side) const {
 }
 
 int CompoundStructure::getLayerIdxFromTag_(int tag) const {
+    constexpr int firstCutFace = -99998, lastCutFace = -9999;
+    if (tag >= firstCutFace && tag <= lastCutFace)
+        tag -= firstCutFace;
     for (int i = 0; tag >= 0 && i < m_layers.size(); ++i)
         if (m_layers[i].m_tag == tag)
             return i;
@@ -49,14 +51,22 @@ void CompoundStructure::setCoarseScaleFill(ElementId patternId, int color) {
     m_coarseColor = color;
 }
 
-void CompoundStructure::initByShellLayers(const CompoundStructure&, ShellLayerType::Enum, bool) {
+void CompoundStructure::initByShellLayers(const CompoundStructure& from, ShellLayerType::Enum side, bool) {
+    const Arr<CompoundLayer> all = from.m_layers;  // it may be this one
+    const int count = from.getNumberOfShellLayers(side),
+              first = side == ShellLayerType::Exterior ? 0 : all.size() - count;
     m_layers.clear();
-    reportNotBuilt("CompoundStructure::initByShellLayers");
+    for (int i = first; i < first + count; ++i)
+        m_layers.push_back(all[i]);
 }
 
-void CompoundStructure::initByFirstBulkLayer(const CompoundStructure&, ShellLayerType::Enum) {
+void CompoundStructure::initByFirstBulkLayer(const CompoundStructure& from, ShellLayerType::Enum side) {
+    const Arr<CompoundLayer> all = from.m_layers;
     m_layers.clear();
-    reportNotBuilt("CompoundStructure::initByFirstBulkLayer");
+    for (int i = 0; i < all.size() && m_layers.empty(); ++i)
+        if (const CompoundLayer& layer = all[side == ShellLayerType::Exterior ? i : all.size() - 1 - i];
+            layer.m_width > 0)
+            m_layers.push_back(layer);
 }
 
 bool operator==(const CompoundStructure& a, const CompoundStructure& b) {

@@ -41,8 +41,9 @@ public:
     double getTotalWidth() const;
     bool isCoreLayer(int index) const { return m_layers[index].m_isCore; }
     int getNumberOfShellLayers(ShellLayerType::Enum side) const;
-    // The layer that a face of the layered solid belongs to; -1 for other faces.
+    // The layer that a face belongs to, of the layered solid or where a view cuts it; -1 for other faces.
     int getLayerIdxFromTag_(int tag) const;
+    static int getCutFaceTag(const CompoundLayer& layer) { return -99998 + layer.m_tag; }
     // Names the layers that have no tag yet, or that of another.
     void nameLayers();
 

@@ -1,11 +1,8 @@
 // The layers of hosts as they are drawn where a view cuts them.
 #define A_SOURCE "Wallix\\HostObj_Layers"
 #include "Ostrel/NotBuilt.h"
-#include "Ostrel/Owner.h"
-#include "Pictal/GRep.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/FillPatterns.h"
-#include "Wallix/AuxClosureInfo.h"
 #include "Wallix/GeomJoinData.h"
 #include "Wallix/ShellInfo.h"
 #include "Wallix/VWall.h"
@@ -18,20 +15,9 @@ bool HostObj::shouldShowCompoundHostStructure_(const DBView* view) const {
     return view && getCompoundStructure_() && view->getViewDetailLevel(getCategoryId()) != ViewDetailLevel::Coarse;
 }
 
-Owner<GRep> VWall::generateGRepExt_(const DBView*, const AuxClosureInfo*, bool* visible) const {
-    if (visible)
-        *visible = false;
-    return notBuilt<Owner<GRep>>("VWall::generateGRepExt_");
-}
-
 Err getShellInfo(const Element*, kvo::Map<int, ShellInfo>* faces) {
     faces->clear();
     return notBuilt<Err>("getShellInfo");
-}
-
-Err resolveOpeningsCaps(const DBViewAccess4ROC&, const VWall*, GRep*, const AuxClosureInfo&) {
-    reportNotBuilt("resolveOpeningsCaps");
-    return Err_Failure;
 }
 
 GeomJoinData::GeomJoinData(const ControlledDocAccess&, ElementId, bool, bool, int, double) {}

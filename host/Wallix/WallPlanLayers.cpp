@@ -1,0 +1,232 @@
+// A wall where a plan cuts it: a face for each layer, and shell layers that go round its openings. Places in the cut
+// are counted along the wall and to the right of its driving curve.
+#define A_SOURCE "Wallix\\WallPlanLayers"
+#include "Formex/CurveLoop.h"
+#include "Formex/Edge.h"
+#include "Formex/FaceBooleans.h"
+#include "Formex/Geometry.h"
+#include "Formex/Plane.h"
+#include "Pictal/GArc.h"
+#include "Pictal/GLine.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/Views/DBView.h"
+#include "Wallix/AuxClosureInfo.h"
+#include "Wallix/CompoundStructure.h"
+#include "Wallix/VWall.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+namespace {
+
+constexpr XYZ s_up(0, 0, 1);
+constexpr double s_tolerance = 1e-6;
+constexpr int s_unnamed = -1;  // edges that go across the wall
+
+// From which side of the driving curve to which a layer goes.
+struct Strip {
+    int layer;
+    double outer, inner;
+};
+
+std::vector<Strip> findStrips(const CompoundStructure& layers, const VWall& wall) {
+    // The exterior stands on the left, unless the wall is flipped.
+    const double inwards = wall.isFlipped_() ? -1.0 : 1.0;
+    double at = -0.5 * inwards * layers.getTotalWidth();
+    std::vector<Strip> strips;
+    for (int i = 0; i < layers.getLayers().size(); ++i) {
+        const double next = at + inwards * layers.getLayers()[i].m_width;
+        if (std::abs(next - at) > s_tolerance)
+            strips.push_back({i, at, next});
+        at = next;
+    }
+    return strips;
+}
+
+Owner<Face> makeFace(const Arr<XYZ>& corners) {
+    CurveLoop outline;
+    for (int i = 0; i < corners.size(); ++i)
+        outline.append(Owner<GCurve>(new GLine(corners[i], corners[(i + 1) % corners.size()])));
+    Geometry holder;
+    const Face* face = holder.addFace(Plane(s_up, corners[0]), outline);
+    return face ? face->standAloneCopy() : nullptr;
+}
+
+// Beyond both ends, where the wall may go on into a corner.
+Owner<GCurve> makeLongCurve(const VWall& wall, double beside, double z) {
+    Owner<GCurve> curve = wall.makeCurveBeside(beside);
+    if (!curve)
+        return curve;
+    const auto* arc = asKindOf<GArc>(curve.get());
+    const double start = curve->getEndParam(0), end = curve->getEndParam(1), corner = 20 * wall.getWidth();
+    const double reach = arc ? std::min(corner / arc->getRadius(), 0.45 * (2 * M_PI - (end - start))) : corner;
+    curve->boundCurve(start - reach, end + reach);
+    curve->move({0, 0, z - curve->getEnd(0).z});
+    return curve;
+}
+
+Owner<Face> makeStripFace(const VWall& wall, const Strip& strip, double z) {
+    Owner<GCurve> outer = makeLongCurve(wall, strip.outer, z), inner = makeLongCurve(wall, strip.inner, z);
+    if (!outer || !inner)
+        return nullptr;
+    inner->flip();
+    const XYZ corners[] = {outer->getEnd(0), outer->getEnd(1), inner->getEnd(0), inner->getEnd(1)};
+    CurveLoop outline;
+    outline.append(std::move(outer));
+    outline.append(Owner<GCurve>(new GLine(corners[1], corners[2])));
+    outline.append(std::move(inner));
+    outline.append(Owner<GCurve>(new GLine(corners[3], corners[0])));
+    Geometry holder;
+    const Face* face = holder.addFace(Plane(s_up, corners[0]), outline);
+    return face ? face->standAloneCopy() : nullptr;
+}
+
+// Edges along the wall get a name, those across it none.
+void nameEdges(Face* face, const GCurve& wallCurve) {
+    const auto distance = [&](XYZ point) {
+        XYZ foot;
+        point.z = wallCurve.getEnd(0).z;
+        return wallCurve.projectPoint(point, &foot) ? 0.0 : vecDist(point, foot);
+    };
+    Arr<Edge*> edges;
+    face->getEdges(&edges);
+    int name = 0;
+    for (Edge* edge : edges) {
+        const bool isAlong = almostEqual(distance(edge->getVertex(0)), distance(edge->getVertex(1)));
+        edge->setTag(isAlong ? name++ : s_unnamed);
+    }
+}
+
+// ---- Openings ------------------------------------------------------------------------------------------------------
+
+// Where an opening ends the wall: how far along it, and in which direction the wall goes on from there.
+struct Jamb {
+    double place, inwards;
+    friend bool operator==(const Jamb& a, const Jamb& b) {
+        return std::abs(a.place - b.place) <= s_tolerance && a.inwards == b.inwards;
+    }
+};
+
+std::vector<Jamb> findJambs(const std::vector<Owner<Face>>& faces, const GLine& line) {
+    std::vector<Jamb> jambs;
+    const auto along = [&](const XYZ& point) { return vecDot(point - line.getEnd(0), line.getDirection()); };
+    for (const Owner<Face>& face : faces)
+        for (const EdgeLoop* loop = face->getFirstLoop(); loop; loop = loop->nextLoop())
+            for (int i = 0; i < loop->getNumEdges(); ++i) {
+                const EdgeUse &use = loop->getUses()[i], &next = loop->getUses()[(i + 1) % loop->getNumEdges()];
+                const double place = along(use.start());
+                const bool isSquare = std::abs(place - along(use.end())) <= s_tolerance;
+                if (!isSquare || place <= s_tolerance || place >= line.approxLength() - s_tolerance)
+                    continue;
+                const Jamb jamb{place, along(next.end()) > place ? 1.0 : -1.0};
+                if (std::find(jambs.begin(), jambs.end(), jamb) == jambs.end())
+                    jambs.push_back(jamb);
+            }
+    return jambs;
+}
+
+// The band belongs to one layer from now on, and to no other.
+void giveToLayer(std::vector<Owner<Face>>& faces, const Face& band, int tag) {
+    bool isGiven = false;
+    for (Owner<Face>& face : faces) {
+        const bool isOwn = face->getTag() == tag;
+        if (isOwn) {
+            Owner<Face> common = face->standAloneCopy();
+            if (!isGiven && !replaceByBoolean(common.get(), band, BooleanOperation::Intersection))
+                isGiven = !replaceByBoolean(face.get(), band, BooleanOperation::Union);
+        } else {
+            if (replaceByBoolean(face.get(), band, BooleanOperation::Difference) == Err_Failure)
+                face = nullptr;  // nothing is left of it
+        }
+    }
+    std::erase_if(faces, [](const Owner<Face>& face) { return !face; });
+}
+
+}  // namespace
+
+Owner<GRep> VWall::generateGRepExt_(const DBView* view, const AuxClosureInfo*, bool* visible) const {
+    if (visible)
+        *visible = false;
+    const auto* plan = asKindOf<const DBViewPlan>(view);
+    const CompoundStructure* layers = getCompoundStructure_();
+    OwnerArr<Face> sections;
+    if (!plan || !layers || !getGeometry() ||
+        getGeometry()->cutWithPlane(Plane(s_up, XYZ(0, 0, plan->getCutPlaneElev_())), &sections))
+        return nullptr;
+    Owner<Geometry> cut(new Geometry);
+    for (const Strip& strip : findStrips(*layers, *this)) {
+        const CompoundLayer& layer = layers->getLayers()[strip.layer];
+        const Owner<Face> whole = makeStripFace(*this, strip, plan->getCutPlaneElev_());
+        for (const Face* section : sections) {
+            Owner<Face> part = section->standAloneCopy();
+            if (!whole || replaceByBoolean(part.get(), *whole, BooleanOperation::Intersection))
+                continue;
+            nameEdges(part.get(), *getCurve());
+            part->setTag(CompoundStructure::getCutFaceTag(layer));
+            part->setRenderStyleId(layer.m_materialId);
+            cut->acquireFace(std::move(part));
+        }
+    }
+    if (!cut->hasFaces())
+        return nullptr;
+    if (visible)
+        *visible = true;
+    Owner<GRep> graphics(createBaseGRep());
+    graphics->attachSubNode(std::move(cut));
+    return graphics;
+}
+
+Err resolveOpeningsCaps(const DBViewAccess4ROC& view, const VWall* wall, GRep* grep, const AuxClosureInfo& closures) {
+    const auto* line = asKindOf<const GLine>(wall->getCurve());
+    const auto* plan = asKindOf<const DBViewPlan>(view.m_view);
+    Geometry* cut = grep ? grep->getGeometry() : nullptr;
+    CompoundStructure layers;
+    if (!line || !plan || !cut || closures.m_planes.empty() ||
+        wall->getSimpleCompoundStructure_(plan->getCutPlaneElev_(), &layers))
+        return Err_NotApplicable;
+    std::vector<Owner<Face>> faces;
+    for (int i = 0; i < cut->getNumFaces(); ++i) {
+        faces.push_back(cut->getFace(i)->standAloneCopy());
+        faces.back()->setTag(cut->getFace(i)->getTag());
+    }
+    const std::vector<Jamb> jambs = findJambs(faces, *line);
+    const XYZ right = vecCross(line->getDirection(), s_up);
+    const auto toPoint = [&](double along, double beside) {
+        const XYZ point = line->getEnd(0) + along * line->getDirection() + beside * right;
+        return XYZ(point.x, point.y, plan->getCutPlaneElev_());
+    };
+
+    std::vector<Strip> strips = findStrips(layers, *wall);
+    for (const bool isExterior : {true, false}) {
+        const int wrapping = isExterior ? LayerWrapping::Exterior : LayerWrapping::Interior;
+        if (closures.m_closureByHost ? !(layers.getOpeningWrapping() & wrapping)
+                                     : !(isExterior ? closures.m_exteriorClosure : closures.m_interiorClosure))
+            continue;
+        const Plane& plane = isExterior ? closures.m_planes[0] : closures.m_planes[closures.m_planes.size() - 1];
+        const double closure = vecDot(plane.getOrigin() - line->getEnd(0), right);
+        double depth = 0.0;
+        for (std::size_t i = 0; i < strips.size(); ++i) {
+            Strip strip = strips[isExterior ? i : strips.size() - 1 - i];
+            const CompoundLayer& layer = layers.getLayers()[strip.layer];
+            if (layer.m_isCore)
+                break;
+            if (!layer.m_wraps)
+                continue;
+            const double outer = isExterior ? strip.outer : strip.inner;
+            for (const Jamb& jamb : jambs) {
+                const double from = jamb.place + jamb.inwards * depth, to = from + jamb.inwards * layer.m_width;
+                if (const Owner<Face> band = makeFace(
+                        {toPoint(from, outer), toPoint(to, outer), toPoint(to, closure), toPoint(from, closure)}))
+                    giveToLayer(faces, *band, CompoundStructure::getCutFaceTag(layer));
+            }
+            depth += layer.m_width;
+        }
+    }
+    cut->removeAll();
+    for (Owner<Face>& face : faces) {
+        nameEdges(face.get(), *line);
+        cut->acquireFace(std::move(face));
+    }
+    return Err_Success;
+}

@@ -1,0 +1,71 @@
+// A plan shows a wall layer by layer.
+#include "Formex/Geometry.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/Views/DBView.h"
+#include "Wallix/AuxClosureInfo.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/CompoundStructure.h"
+#include "Wallix/VWall.h"
+#include "Wallix/WallOpening.h"
+#include "tests/Kernova/World.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+struct WallInPlanTest : World {
+    VWall* wall = nullptr;
+    DBViewPlan* plan = nullptr;
+    CompoundStructure layers;
+
+    // 10 long with an opening from 4 to 6; outside a finish of 0.1 that goes round it, 0.4 of masonry inside.
+    WallInPlanTest() {
+        change([&] {
+            Level* floor = addLevel(0);
+            auto* type = draw(new BasicWallType(&doc, 0.5, WallFunction::Exterior));
+            CompoundLayer finish, masonry;
+            finish.m_width = 0.1;
+            finish.m_isCore = false;
+            finish.m_wraps = true;
+            masonry.m_width = 0.4;
+            layers.getLayersForWrite() = {finish, masonry};
+            layers.nameLayers();
+            type->setCompoundStructure(layers);
+            wall = makeNewWall(WallClass::Basic, &doc, GLine({0, 0, 0}, {10, 0, 0}), type->getId(), floor->getId(), 10);
+            plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId()));
+        });
+        change([&] { createWallOpening(wall, {4, 0, 0}, {6, 0, 8}); });
+    }
+    // By layer.
+    std::vector<double> measure(const GRep& graphics) const {
+        std::vector<double> areas(2);
+        const Geometry& cut = *graphics.getGeometry();
+        for (int i = 0; i < cut.getNumFaces(); ++i)
+            areas.at(layers.getLayerIdxFromTag_(cut.getFace(i)->getTag())) += cut.getFace(i)->getArea();
+        return areas;
+    }
+};
+
+TEST_F(WallInPlanTest, ShellLayersGoRoundItsOpeningsUpToAPlane) {
+    using testing::DoubleNear;
+    using testing::ElementsAre;
+    for (const bool isFlipped : {false, true}) {
+        change([&] { wall->setFlipped(isFlipped); });
+        AuxClosureInfo closures;
+        bool isVisible = false;
+        const Owner<GRep> graphics = wall->generateGRepExt_(plan, &closures, &isVisible);
+        ASSERT_TRUE(isVisible);
+        EXPECT_THAT(measure(*graphics), ElementsAre(DoubleNear(0.8, 1e-6), DoubleNear(3.2, 1e-6)));
+
+        closures.m_exteriorClosure = true;
+        closures.m_planes.push_back(Plane({0, 1, 0}, {0, 0, 0}));
+        ASSERT_EQ(resolveOpeningsCaps({plan}, wall, graphics.get(), closures), Err_Success);
+        EXPECT_THAT(measure(*graphics), ElementsAre(DoubleNear(0.83, 1e-6), DoubleNear(3.17, 1e-6)));
+    }
+    change([&] { plan->setCutPlaneOffset(12); });
+    bool isVisible = true;
+    EXPECT_FALSE(wall->generateGRepExt_(plan, nullptr, &isVisible));
+    EXPECT_FALSE(isVisible);
+}
+
+}  // namespace
