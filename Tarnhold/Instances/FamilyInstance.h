@@ -85,7 +85,7 @@ public:
     void initInstSpec();
     FamInstSpec* getFamInstSpec() const { return m_oFamInstSpec.get(); }  // may be null, as all that follow
     FamInstUserData* getFamInstUserData() const { return m_oFamInstUserData.get(); }
-    void setFamInstUserData(FamInstUserData* data);  // takes it over
+    void setFamInstUserData(FamInstUserData* data) override;  // takes it over
     const InplaceInsertionHelper* getInplaceInsertionHelper() const { return m_pInplaceInsertionHelper.get(); }
     InplaceInsertionHelper* getInplaceInsertionHelperForWrite() { return m_pInplaceInsertionHelper.get(); }
     InplaceInsertionHelper* initInplaceInsertionHelper();

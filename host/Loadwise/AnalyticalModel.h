@@ -20,12 +20,14 @@ public:
     // The planes into which the model is moved, by direction: a datum plane, or a value of AnalyticalPlaneCode.
     ElementId getProjectionDatumPlane(int direction) const;
     void setProjectionDatumPlane(int direction, ElementId plane);
-    // What an older document stored for a direction, as a plane; with the second a datum plane that is gone is replaced.
+    // What an older document stored for a direction, as a plane; with the second -1 for a datum plane that is gone.
     ElementId translateAnalyticalProjection(int kind) const;
     ElementId translateAndMigrateAnalyticalProjection(int kind, ElementId stored);
     void setOffset(int end, const XYZ& offset);  // from the end of the physical element
     XYZ getOffset(int end) const { return end ? m_endOffset : m_startOffset; }
     bool isModified() const { return m_isModified; }  // adjusted by hand
+    // The driving curve of the physical element between the offset ends; null for one without a curve.
+    Owner<GCurve> makeCurve() const;
     bool hasExtension() const { return false; }
     void disconnect(int /*end*/) {}  // ends are not connected with anything
 
@@ -35,6 +37,8 @@ public:
 
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                             kvo::Set<ElementId>* referenced) const override;
+    void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                           ADocument* doc) override;
 
 protected:
     AnalyticalModel() = default;

@@ -5,18 +5,54 @@
 #include "Kernova/Curves/TrimExtendAdapter.h"
 #include "Kernova/Instances/CopyGeomToInstGStep.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "Trussel/ColumnEndGStep.h"
 #include "Trussel/StructuralSectionCell.h"
+#include "Trussel/StructuralUserData.h"
+
+#include <algorithm>
 
 DLLAccess_Trussel* DLLAccess_Trussel::s_pInstance = nullptr;
 
 namespace {
 
+// A column stands or leans. Leaning, it needs an end of its own: one that hangs between two beams goes where they go.
+bool isHeldByFraming(const Element* column, int end) {
+    Arr<EndInfo> members;
+    column->getCurveDriver()->getElemsAtControlJoin(end, &members);
+    return std::any_of(members.begin(), members.end(), [&](const EndInfo& member) {
+        const Element* other = column->getADocument()->getElement(member.getElementId());
+        return other && other->getCategoryId() == OST_StructuralFraming;
+    });
+}
+
 // Members lead where they stand first in the order of the join; columns really end at their planes.
 class StructureInterface : public DLLAccess_Trussel {
 public:
+    FamInstUserData* createFramingUserData(Element*) override { return new FramingUserData; }
+    FamInstUserData* createColumnUserData(Element*) override { return new ColumnUserData; }
+    FamInstUserData* createFoundationUserData(Element*) override { return new FoundationUserData; }
+    bool isFramingUserData(const FamInstUserData* data) const override { return asKindOf<const FramingUserData>(data); }
+    bool isColumnUserData(const FamInstUserData* data) const override { return asKindOf<const ColumnUserData>(data); }
+    bool isFoundationUserData(const FamInstUserData* data) const override {
+        return asKindOf<const FoundationUserData>(data);
+    }
+
+    bool isMiterCandidate(const Element* member, int end, bool flag) const override {
+        return isPrimaryAtEnd(member, end, flag);
+    }
+    Err isColumnStyleAllowed(const Element* column, int* answer) const override {
+        if (!column)
+            return Err_InvalidInput;
+        const CurveDriver* driver = column->getCurveDriver();
+        XYZ start, end;
+        const bool isUpright = !driver || driver->getEnds(&start, &end) || vecAlmostEqual2d(start, end);
+        *answer = !isUpright && isHeldByFraming(column, 0) && isHeldByFraming(column, 1) ? -1 : 0;
+        return Err_Success;
+    }
+
     bool isPrimaryAtEnd(const Element* member, int end, bool) const override {
         const CurveDriver* driver = member ? member->getCurveDriver() : nullptr;
         return driver && driver->isJoinedAtEnd(end) && driver->isEndJoinFirst(member, end);

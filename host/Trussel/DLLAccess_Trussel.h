@@ -74,7 +74,10 @@ public:
     }
 
     // ---- Slanted columns
-    virtual Err isColumnStyleAllowed(const Element*, int* /*answer*/) const { return Err_Success; }  // -1: not
+    virtual Err isColumnStyleAllowed(const Element*, int* answer) const {  // whether it may lean; -1: not
+        *answer = -1;
+        return Err_NotApplicable;
+    }
     virtual bool isEndCutSquare(const Element*, int /*end*/) const { return false; }
     virtual void onColumnConverted(Element*, int /*end*/) {}  // -1: both
     virtual void notifyColumnAttached(Element*) {}

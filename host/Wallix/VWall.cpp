@@ -86,6 +86,16 @@ Err VWall::getZSpan(double (&span)[2], double extension) const {
     return Err_Success;
 }
 
+bool VWall::isValid_(bool, AString* message) const {
+    const char* missing = !getCurve() || !getCurve()->isValid()                     ? "curve"
+                          : !(m_height > 0.0) || !std::isfinite(m_height)           ? "height"
+                          : !getADocument()->getElementAs<HostObjAttr>(getTypeId()) ? "type"
+                                                                                    : nullptr;
+    if (missing && message)
+        *message = missing;
+    return !missing;
+}
+
 Err VWall::setHeight(double height) {
     if (!DoubleValidation::isLength_(height) || height <= 0.0)
         return Err_InvalidInput;

@@ -38,6 +38,8 @@ public:
     double getBaseElevation_() const;
     // From its bottom to its top, and further by the extension at both.
     Err getZSpan(double (&span)[2], double extension = 0.0) const;
+    // Whether it has a curve, a height and a type. The message (may be null) says what is missing.
+    bool isValid_(bool = true, AString* message = nullptr) const;
     double getHeight() const { return m_height; }
     Err setHeight(double height);  // 5, and no change, for what is no height
     bool isFlipped_(bool = true) const { return m_isFlipped; }
@@ -82,7 +84,8 @@ public:
     // The same at a distance to the right of the driving curve, in its direction.
     Owner<GCurve> makeCurveBeside(double distance) const;
 
-    // The wall in a plan, its layers closed round openings as the information says; null without a shape.
+    // The wall where a plan cuts it, as a face for each layer (see CompoundStructure::getCutFaceTag); null when it does
+    // not. The layers end at openings: resolveOpeningsCaps takes them round.
     Owner<GRep> generateGRepExt_(const DBView* view, const AuxClosureInfo* closures, bool* visible) const;
 
     // HostObj

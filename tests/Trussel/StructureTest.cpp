@@ -1,5 +1,8 @@
 // What the structure module answers about members and their ends.
 #include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/Curves/JoinFailures.h"
+#include "Kernova/Curves/Joins.h"
+#include "Kernova/Instances/FamInstUserData.h"
 #include "Loadwise/AnalyticalModel.h"
 #include "Loadwise/DLLAccess_Loadwise.h"
 #include "Pictal/GRep.h"
@@ -92,4 +95,76 @@ TEST_F(World, AnAnalyticalModelGoesWithItsMember) {
     EXPECT_EQ(doc.getElementAs<AnalyticalModel>(model)->getAnalyticalModelParent_(), beam);
     change([&] { doc.deleteElementAndChildren(beam->getId()); });
     EXPECT_FALSE(doc.getElement(model));
+}
+
+TEST_F(World, MembersThatCannotStayJoinedAreTakenApartWhenTheUserAgrees) {
+    Beam* beams[3] = {};
+    change([&] {
+        for (int i = 0; i < 3; ++i)
+            beams[i] = draw(new Beam(&doc, {0, 0, 0}, {5.0 - i, 3.0 * i, 0}));
+        autoJoin(&doc, true, {});
+    });
+    const EndInfo leaving(beams[0]->getId(), 0), staying(beams[1]->getId(), 0);
+    const auto getNumJoined = [&] {
+        Arr<EndInfo> members;
+        beams[1]->getCurveDriver()->getElemsAtControlJoin(0, &members);
+        return members.size();
+    };
+    const auto report = [&] {
+        for (int i = 0; i < 2; ++i)
+            reportJoinError(&doc, leaving, true, false, {beams[0]->getId(), beams[1]->getId()},
+                            new UnjoinWalls(leaving, staying, true, false, false));
+    };
+    EXPECT_EQ(getNumJoined(), 3);
+    EXPECT_NE(change(report), Err_Success) << "an error that nobody resolves";
+    EXPECT_EQ(getNumJoined(), 3);
+    EXPECT_EQ(change(report, true), Err_Success);
+    EXPECT_EQ(getNumJoined(), 2);
+    EXPECT_FALSE(beams[0]->getCurveDriver()->isJoinedAtEnd(0));
+    ASSERT_TRUE(doc.getTransactions().undo());
+    EXPECT_EQ(getNumJoined(), 3);
+
+    change([&] {
+        postUnjoinCallback(&doc, leaving, true, false, {beams[0]->getId()}, {"IDS_UNJOIN", 10540},
+                           new SilentUnjoin(leaving), new UnjoinWalls(leaving, staying, true, false, false));
+        EXPECT_EQ(getNumJoined(), 3) << "the user comes first";
+    });
+    EXPECT_EQ(getNumJoined(), 2);
+}
+
+TEST_F(World, ColumnsLeanUnlessTheyHangBetweenBeams) {
+    const DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
+    const struct {
+        double tilt;
+        int numBeams;
+        int answer;
+    } rows[] = {{0, 2, 0}, {3, 0, 0}, {3, 1, 0}, {3, 2, -1}};
+    for (const auto& row : rows) {
+        Beam* column = nullptr;
+        const double y = 20.0 * (&row - rows);
+        change([&] {
+            column = draw(new Beam(&doc, {0, y, 0}, {row.tilt, y, 10}, OST_StructuralColumns));
+            for (int end = 0; end < row.numBeams; ++end) {
+                const XYZ at = column->getCurveDriver()->getCurve()->getEnd(end);
+                const Beam* beam = draw(new Beam(&doc, at, at + XYZ(0, 8, 0)));
+                setJoin(&doc, {EndInfo(column->getId(), end), EndInfo(beam->getId(), 0)});
+            }
+        });
+        int answer = 99;
+        EXPECT_EQ(structure->isColumnStyleAllowed(column, &answer), Err_Success);
+        EXPECT_EQ(answer, row.answer) << "row " << &row - rows;
+    }
+}
+
+TEST_F(World, EachCategoryKnowsItsOwnData) {
+    DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
+    const Owner<FamInstUserData> framing(structure->createFramingUserData(nullptr)),
+        column(structure->createColumnUserData(nullptr)), foundation(structure->createFoundationUserData(nullptr));
+    for (const FamInstUserData* data : {framing.get(), column.get(), foundation.get()}) {
+        EXPECT_EQ(structure->isFramingUserData(data), data == framing.get());
+        EXPECT_EQ(structure->isColumnUserData(data), data == column.get());
+        EXPECT_EQ(structure->isFoundationUserData(data), data == foundation.get());
+    }
+    framing->setAnalyticalModelId(ElementId(7));
+    EXPECT_EQ(copyObject(*framing)->getAnalyticalModelId(), ElementId(7));
 }

@@ -282,6 +282,17 @@ bool CurveDriver::canSplit(const Element*, const XYZ& point, double* param) cons
 
 // ---- Joins, read ----------------------------------------------------------------------------------------------------
 
+void CurveDriver::getElemJoinsAtEndForJoinDragControl(ADocument*, const Element* element, int end, Arr<EndInfo>* ends,
+                                                      bool) const {
+    const EndInfo self(element->getId(), end);
+    *ends = {self};
+    Arr<EndInfo> members;
+    getElemsAtControlJoin(end, &members);
+    for (const EndInfo& member : members)
+        if (!(member == self) && !member.isSide())
+            ends->push_back(member);
+}
+
 bool CurveDriver::isJoinedAtControl(int control) const {
     const auto join = m_controlJoins.find(control);
     return join != m_controlJoins.end() && join->second.numElemsAtJoin() > 1;

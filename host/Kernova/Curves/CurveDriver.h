@@ -86,6 +86,10 @@ public:
     virtual void appendEndParamByIntStepParents(const ControlledConstDocAccess& doc, ElementId element, int end,
                                                 const Arr<ElementId>& neighbors, Arr<Atom>* parents) const;
 
+    // The ends, this one first, that are dragged together because they are joined. With the flag braces stay.
+    virtual void getElemJoinsAtEndForJoinDragControl(ADocument* doc, const Element* element, int end,
+                                                     Arr<EndInfo>* ends, bool withoutBraces) const;
+
     // Geometric joins: solids cleaned up against each other without moving an end
     bool addGeomJoined(Element* element, int end, ElementId other, int otherEnd, bool joinGeometry, bool skip,
                        kvo::Map<EndInfo, kvo::Set<EndInfo>>* removed) const;

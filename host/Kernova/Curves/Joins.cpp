@@ -394,6 +394,10 @@ bool isInsideIntersectingWidth(const XYZ& pointA, const XYZ& directionA, double 
            distanceFromLine(pointB, pointA, directionA) <= reach;
 }
 
+bool endIntersectsJoin(const Element* member, int end, const Element* other, int otherEnd) {
+    return joinIntersectsElem(other, otherEnd, member, end, TessEpsCntrl().getVertexEps());
+}
+
 bool joinIntersectsElem(const Element* element, int end, const Element* member, int memberEnd, double tolerance,
                         Arr<XYZ>* points, double width) {
     const CurveDriver* drivers[] = {element ? element->getCurveDriver() : nullptr,

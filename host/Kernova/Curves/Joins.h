@@ -48,6 +48,8 @@ Err getJoinAngle(const Element* member, const CurveDriver* driver, int end, cons
 // Whether each point lies within both half widths together of the line through the other.
 bool isInsideIntersectingWidth(const XYZ& pointA, const XYZ& directionA, double halfWidthA, const XYZ& pointB,
                                const XYZ& directionB, double halfWidthB, bool = false);
+// Whether the end reaches the other's end, or lies beside it within both half widths.
+bool endIntersectsJoin(const Element* member, int end, const Element* other, int otherEnd);
 // The same for the ends of two members. The width is the member's; negative: the one that its driver knows.
 bool joinIntersectsElem(const Element* element, int end, const Element* member, int memberEnd, double tolerance,
                         Arr<XYZ>* points = nullptr, double width = -1.0);

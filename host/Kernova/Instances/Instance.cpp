@@ -2,6 +2,7 @@
 #include "Kernova/Instances/Instance.h"
 
 #include "Kernova/Instances/CopyGeomToInstGStep.h"
+#include "Kernova/Instances/FamInstUserData.h"
 #include "Kernova/Instances/InsertableInst.h"
 #include "Kernova/Instances/InsertableObj.h"
 #include "Kernova/Instances/InstanceHelpers.h"
@@ -56,6 +57,8 @@ InstanceInfo& Instance::getInstanceInfoForWrite() {
     preTouch();
     return m_info;
 }
+
+void Instance::setFamInstUserData(FamInstUserData* data) { delete data; }
 
 ElementType* Instance::getSymbol() const {
     return getADocument() ? getADocument()->getElementAs<ElementType>(m_info.getSymbolId()) : nullptr;

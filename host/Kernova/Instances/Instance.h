@@ -6,6 +6,7 @@
 
 class CurveLoop;
 class ElementType;
+class FamInstUserData;
 class Geometry;
 
 class Instance : public Element {
@@ -40,6 +41,9 @@ public:
     // The tag of the node that stands for the type's graphics in the instance's own.
     static constexpr int GInstanceId = 0;
     int getGInstanceId() const { return GInstanceId; }
+
+    // What its category adds to it; it takes the data over, or deletes it when it has no use for any.
+    virtual void setFamInstUserData(FamInstUserData* data);
 
     // Element
     Err move(const double* vector, Arr<Atom>* atoms) override;

@@ -36,7 +36,7 @@ A_FIELDS(CurveElemData, 1, A_F(m_allowRotate), A_F(m_parentIds))
 A_CLASS_DEF(CurveElem, Element, A_CREATE)
 A_FIELDS(CurveElem, 1, A_F_OPT(m_oDriver, 1, 0, 0), A_F(m_sketchPlaneId), A_F(m_planeFrame), A_F(m_type),
          A_F(m_strength), A_F(m_flags), A_F(m_data), A_F(m_tangentLocks), A_F(m_oUserData), A_F(m_noDims),
-         A_F(m_useOffsetPos))
+         A_F(m_useOffsetPos), A_F(m_joinKey))
 
 namespace {
 // The tags of the two planes along a reference line: square to its sketch plane, and that plane itself.
@@ -200,6 +200,12 @@ void CurveElem::followPlane() {
     Owner<GCurve> moved = getCurve()->copy();
     moved->transform(motion);
     setCurve(std::move(moved));
+}
+
+void CurveElem::setJoinKey(int key) {
+    preTouch();
+    m_joinKey = key;
+    m_flags |= Flag::Keyed;
 }
 
 void CurveElem::setFlags(int flags) {

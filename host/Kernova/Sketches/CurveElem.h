@@ -60,6 +60,10 @@ public:
     struct Flag {
         enum Enum : int {
             FollowsSketch = 0x2,
+            RoomBoundary = 0x100,  // bounds rooms on its level
+            AreaBoundary = 0x200,
+            Keyed = 0x400,            // joined only to curves with the same key
+            LevelLine = 0x800,        // stands for a level
             Picked = 0x10000,         // made by picking an edge
             PickedOutside = 0x400000  // of an element outside the family
         };
@@ -80,6 +84,12 @@ public:
     Type::Enum getCurveElementType() const { return m_type; }
     int getFlags() const { return m_flags; }
     void setFlags(int flags);
+    bool isRoomBoundary() const { return m_flags & Flag::RoomBoundary; }
+    bool isAreaBoundary() const { return m_flags & Flag::AreaBoundary; }
+    bool isKeyed() const { return m_flags & Flag::Keyed; }
+    bool isLevelLine() const { return m_flags & Flag::LevelLine; }
+    int getJoinKey() const { return m_joinKey; }
+    void setJoinKey(int key);  // it is keyed from now on
     const CurveElemData& getData() const { return m_data; }
     void setAllowRotate(bool allow);
 
@@ -145,6 +155,7 @@ private:
     Type::Enum m_type = Type::Model;
     ReferenceLineStrength::Enum m_strength = ReferenceLineStrength::Weak;
     int m_flags = 0;
+    int m_joinKey = 0;
     CurveElemData m_data;
     kvo::Map<int, ElementId> m_tangentLocks;  // end to neighbour
     Owner<UserElemCurveData> m_oUserData;

@@ -1,0 +1,39 @@
+// What structure adds to its instances. It keeps the id of the element by which analysis knows the member.
+#pragma once
+
+#include "Kernova/Instances/FamInstUserData.h"
+
+class StructuralUserData : public FamInstUserData {
+    A_CLASS(StructuralUserData)
+public:
+    ElementId getAnalyticalModelId() const override { return m_analyticalModelId; }
+    void setAnalyticalModelId(ElementId id) override { m_analyticalModelId = id; }
+    void addDeletionParents(DeletionParentsArgs* args, const FamilyInstance* instance, kvo::Set<ElementId>* parents,
+                            kvo::Set<ElementId>* referenced) const override;
+    bool updateForDeletionIfNeeded(UpdateForDeletionArgs* args, FamilyInstance* instance,
+                                   const kvo::Closure1<ElementId, bool>& isDeleted, ADocument* doc,
+                                   const Access& access) override;
+
+protected:
+    StructuralUserData() = default;
+    ~StructuralUserData() override = 0;
+
+private:
+    ElementId m_analyticalModelId;
+};
+
+class FramingUserData : public StructuralUserData {
+    A_CLASS(FramingUserData)
+public:
+    FramingUserData() = default;
+};
+class ColumnUserData : public StructuralUserData {
+    A_CLASS(ColumnUserData)
+public:
+    ColumnUserData() = default;
+};
+class FoundationUserData : public StructuralUserData {
+    A_CLASS(FoundationUserData)
+public:
+    FoundationUserData() = default;
+};

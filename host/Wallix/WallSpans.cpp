@@ -1,0 +1,45 @@
+#include "Wallix/WallSpans.h"
+
+#include "Kernova/Curves/CurveDriver.h"
+#include "Pictal/GCurve.h"
+#include "Wallix/VWall.h"
+
+#include <algorithm>
+
+void WideCurveDriver::set(const VWall* wall) { set(wall, wall->getCurveDriver(), wall->getWidth()); }
+
+void WideCurveDriver::set(const Element* element, const CurveDriver* driver, double width) {
+    m_element = element;
+    m_driver = driver;
+    m_width = width;
+}
+
+Err findJoinTargetZSpans(const WideCurveDriver& other, int otherEnd, const VWall* wall, int position, bool flag,
+                         Arr<ZSpan>* spans, bool first, bool second) {
+    const GCurve* curve = other.getDriver() ? other.getDriver()->getCurve() : nullptr;
+    if (!curve || !wall->getCurve() || otherEnd < 0 || otherEnd > 1)
+        return Err_InvalidInput;
+    // The wall is upright: seen from above, its curve says how far it goes.
+    XYZ end = curve->getEnd(otherEnd), nearest;
+    end.z = wall->getCurve()->getEnd(0).z;
+    if (wall->getCurve()->closestPoint(end, &nearest) ||
+        vecDist2d(end, nearest) > 0.5 * (wall->getWidth() + other.getWidth()) + c_vecTolerance)
+        return Err_Failure;
+    return computeZSpansFromControlId(wall, position, flag, spans, first, second, false);
+}
+
+Err computeZSpansFromControlId(const VWall* wall, int, bool, Arr<ZSpan>* spans, bool, bool, bool) {
+    double span[2];
+    spans->clear();
+    if (const Err err = wall->getZSpan(span))
+        return err;
+    spans->push_back({span[0], span[1]});
+    return Err_Success;
+}
+
+// Walls are not attached to anything above or below: each is as high as it says.
+bool wallDoNotOverlapWithAttachedWall(const VWall* wall, int, const VWall* other) {
+    double span[2], otherSpan[2];
+    return !wall->getZSpan(span) && !other->getZSpan(otherSpan) &&
+           std::min(span[1], otherSpan[1]) <= std::max(span[0], otherSpan[0]);
+}
