@@ -1,7 +1,11 @@
+#include "Formex/Plane.h"
+#include "Kernova/Datums/WorkPlaneInterface.h"
+#include "Ostrel/Outline.h"
 #include "Ostrel/ReportSinks.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Files/SqlDatabase.h"
+#include "TovelDB/Helpers/PlaneValidator.h"
 #include "World.h"
 #include "tests/support/TempFile.h"
 
@@ -141,4 +145,37 @@ TEST_F(World, SketchPlanesCannotLieOnThemselves) {
     EXPECT_TRUE(claimReport("sketch planes that lie on each other"));
     EXPECT_TRUE(read->getElementAs<SketchPlane>(top->getId())->planeRefCanMoveAlongNorm_());
     EXPECT_FALSE(read->getElementAs<SketchPlane>(ground->getId())->planeRefCanMoveAlongNorm_());
+}
+
+TEST_F(World, FormsGoToPlanesThatWillDo) {
+    ExtrusionElem* form = nullptr;
+    const SketchPlane *upper = nullptr, *upright = nullptr;
+    change([&] {
+        form = ExtrusionElem::create(&doc, addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {2, 0, 0}, {2, 3, 0}}), 0,
+                                     1);
+        upper = addSketchPlane(addLevel(7));
+        upright = addSketchPlane(addPlane(0, 4));
+    });
+    ElementId plane;
+    ASSERT_TRUE(WorkPlaneInterface::hasWorkPlaneParam(form, &plane));
+    bool all = false, allowed = false;
+    Owner<PlaneValidator> validator;
+    EXPECT_EQ(WorkPlaneInterface::getAllowSketchPlaneChangeInfo(&doc, nullptr, {form->getId()}, &all, &allowed, true,
+                                                                &validator, false),
+              Err_Success);
+    EXPECT_TRUE(all && allowed && validator->validForRehost());
+    change([&] { EXPECT_EQ(WorkPlaneInterface::setWorkPlaneParam(form, &doc, upper->getId()), Err_Success); });
+    Outline box;
+    ASSERT_TRUE(form->getBBox(&box));
+    EXPECT_NEAR(box.getMin().z, 7, 1e-9);
+    EXPECT_NEAR(volumeOf(form), 3, 1e-9);
+    EXPECT_EQ(WorkPlaneInterface::setWorkPlaneParam(form, &doc, form->getId()), Err_InvalidInput);
+
+    Plane level, wall;
+    upper->getPlane(&level);
+    upright->getPlane(&wall);
+    EXPECT_TRUE(NonVerticalPlaneValidator().isValid(level));
+    EXPECT_FALSE(NonVerticalPlaneValidator().isValid(wall));
+    EXPECT_TRUE(FixedNormPlaneValidator({0, 0, -1}).isValid(level));
+    EXPECT_FALSE(FixedNormPlaneValidator({0, 0, 1}).isValid(wall));
 }

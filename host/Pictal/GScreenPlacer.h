@@ -1,0 +1,23 @@
+// Holds nodes that keep their size on the screen, at a point of the model. Their coordinates count from there.
+#pragma once
+
+#include "Ostrel/VecOps.h"
+#include "Pictal/GGroup.h"
+
+class GScreenPlacer : public GGroup {
+    A_CLASS(GScreenPlacer)
+public:
+    explicit GScreenPlacer(const XYZ& anchor = XYZ(), int mode = 2) : m_anchor(anchor), m_mode(mode) {}
+    const XYZ& getAnchor() const { return m_anchor; }
+    int getMode() const { return m_mode; }
+
+    // GNode
+    Err transform(const Trf& trf) override;
+
+protected:
+    GNode* deepCopy_() const override { return new GScreenPlacer(*this); }
+
+private:
+    XYZ m_anchor;
+    int m_mode;
+};
