@@ -2,6 +2,7 @@
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Forms/Opening.h"
 #include "Kernova/Pasting/KrnCuttingEnvironment.h"
+#include "Kernova/Pasting/SketchPlaneHosts.h"
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Helpers/PasteHelper.h"
@@ -199,6 +200,27 @@ TEST_F(PasteTest, AnInsertThatComesWithoutItsWallFindsOneOrIsReported) {
     EXPECT_TRUE(pasted.empty());
     EXPECT_EQ(doc.getAllElementIds(), before);
     EXPECT_TRUE(reported.count(PastingFailures::CopiesWithoutHost));
+}
+
+TEST_F(PasteTest, PlanesGoOverFromAPlaceholderToWhatStandsForIt) {
+    change([&] {
+        const ElementId dummy = doc.addElement(doc.copyElement(wall->getId()).release());
+        doc.getElement(dummy)->setPlaceholder(true);
+        SketchPlane* planes[2];
+        for (SketchPlane*& plane : planes)
+            plane = draw(
+                new SketchPlane(&doc, newGeomOnPlaneRef(GeomRef(dummy, wall->getSideFaceId(0, false))), ElementId()));
+        for (const bool isMapped : {true, false}) {
+            const Trf frame = planes[isMapped]->getFrame();
+            kvo::Map<ElementId, ElementId> map;
+            if (isMapped)
+                map.emplace(dummy, wall->getId());
+            FindNewHostArgs args(&doc, planes[isMapped], &map, nullptr, nullptr);
+            EXPECT_EQ(findNewHostForSketchPlane(planes[isMapped], &doc, {dummy}, &args), Err_Success);
+            EXPECT_EQ(planes[isMapped]->getRefElemId_(), isMapped ? wall->getId() : ElementId());
+            EXPECT_TRUE(planes[isMapped]->getFrame().isEqual(frame));
+        }
+    });
 }
 
 TEST_F(PasteTest, AnotherDocumentGetsTheTypesThatItLacks) {

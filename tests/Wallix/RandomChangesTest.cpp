@@ -1,10 +1,11 @@
-// Draws, changes and takes back at random, and expects of every step what users expect of each: undo and redo bring back
-// exactly what was there, a refused change leaves nothing behind, and a file holds the same building, which also looks
-// the same when everything is regenerated. So does any part of it in another document. To widen it, add a row to `draw`;
-// to look further, raise the numbers below.
+// Draws, changes and takes back at random, and expects of every step what users expect of each: undo and redo bring
+// back exactly what was there, a refused change leaves nothing behind, and a file holds the same building, which also
+// looks the same when everything is regenerated. So does any part of it in another document. To widen it, add a row to
+// `draw`; to look further, raise the numbers below.
 #include "Formex/CurveLoop.h"
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/Pasting/KrnCuttingEnvironment.h"
 #include "Ostrel/ObjectText.h"
 #include "Pictal/GArc.h"
 #include "Replico/BaseArray.h"
@@ -121,7 +122,7 @@ struct RandomChangesTest : World, testing::WithParamInterface<unsigned> {
         auto* host = anyOf<HostObj>();
         auto* element = anyOf<Element>();
         auto* door = anyOf<Insert>();
-        switch (wall ? any(22) : 0) {
+        switch (wall ? any(23) : 0) {
             case 0: case 1: drawWall(); break;
             case 2: drawWall(), autoJoin(&doc, true, {}); break;
             case 3: Floor::create(&doc, type, drawOutline()); break;
@@ -165,7 +166,20 @@ struct RandomChangesTest : World, testing::WithParamInterface<unsigned> {
             case 21:
                 makeNewWall(WallClass::Basic, &doc,
                             GArc({9, 9, 0}, {1, 0, 0}, {0, 1, 0}, 5 + any(3), any(3), 4 + any(2)), type, level, 8);
+                break;
+            case 22:
+                paste(host);
         }
+    }
+    void paste(const Element* element) {
+        ElementCutting cutting(&doc, {element->getId()});
+        KrnCuttingEnvironment environment(&doc, nullptr, &cutting);
+        const Trf shift = Trf::translation({0, 3.0 * any(5), 0});
+        EXPECT_EQ(environment.doInitialPasteWithTrf(&doc, nullptr, nullptr, ClipboardType::Elements, false, nullptr,
+                                                    PreservationFlags(), shift, Trf(), ElementId(), {}, nullptr,
+                                                    nullptr),
+                  Err_Success);
+        doc.deleteElementsAndChildren(cutting.pastedTotalParentSet());
     }
 
     static Texts describe(const ADocument& document) {
