@@ -19,6 +19,18 @@ void runSideBySide(int numThreads, const std::function<void(int)>& work) {
         thread.join();
 }
 
+void drawBox() {
+    ADocument doc;
+    Drawing drawing(&doc);
+    const Element* box = nullptr;
+    World::changeIn(&doc, [&] {
+        const SketchPlane* ground = drawing.addSketchPlane(drawing.addLevel(0));
+        VarSketch* outline = drawing.addSketch(ground, {{0, 0, 0}, {3, 0, 0}, {3, 2, 0}, {0, 2, 0}});
+        box = ExtrusionElem::create(&doc, outline, 0, 1);
+    });
+    EXPECT_NEAR(Drawing::volumeOf(box), 6, 1e-9);
+}
+
 struct Carpenter : LoadedBoard {
     void TestBody() override {}
     void expectWidth(const Element* board, double width) const {
@@ -42,9 +54,10 @@ struct Carpenter : LoadedBoard {
 };
 
 TEST(ThreadsTest, ADocumentEachIsNothingToTheOthers) {
-    runSideBySide(4, [](int first) {
-        for (int i = 0; i < 2; ++i)
-            Carpenter().work(first);
+    Carpenter carpenters[4];  // a test object is made and destroyed in the main thread only
+    runSideBySide(4, [&](int i) {
+        drawBox();
+        carpenters[i].work(i);
     });
     while (claimReport("Uugh - could not find a preview-worthy view")) {}
 }
