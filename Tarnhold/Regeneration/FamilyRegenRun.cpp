@@ -14,6 +14,7 @@
 #include "Regeneration/FamilyRegenRun.h"
 #include "Regeneration/MoveRestrictionCollector.h"
 #include "Regeneration/RegenTimer.h"
+#include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Helpers/GroupHelper.h"
@@ -273,7 +274,30 @@ Err FamilyRegenRun::passOnMoves() {
     return hasMoved ? regenerateForParams({}, false) : Err_Success;
 }
 
-Err FamilyRegenRun::runArrayPass() { return updateArrays(ElementId()) ? regenerateForParams({}, false) : Err_Success; }
+Err FamilyRegenRun::runArrayPass() {
+    if (updateArrays(ElementId()))
+        if (Err result = regenerateForParams({}, false))
+            return result;
+    constexpr int maxDepth = 5;  // of arrays that repeat arrays
+    for (int pass = 0; m_options.isNested && pass < maxDepth && updateCopiesInArrays(); ++pass)
+        if (Err result = regenerateForParams({}, false))
+            return result;
+    return Err_Success;
+}
+
+bool FamilyRegenRun::updateCopiesInArrays() {
+    DLLAccess_Replico* arrays = DLLAccess_Replico::getInstance();
+    Arr<ElementId> ids;
+    forEachMemberOfKind(
+        m_family, [&](const Element* element) { return arrays->isArray(element); },
+        [&](const Element* element) { ids.push_back(element->getId()); });
+    const FamIdSetter familyOfNewElements(m_doc, m_family.getId());
+    const auto accessible = m_doc->setContentTemporarilyAccessible();
+    bool hasChanged = false;
+    for (ElementId id : ids)
+        hasChanged = arrays->updateCopies(m_doc->getElement(id)) || hasChanged;
+    return hasChanged;
+}
 
 Err FamilyRegenRun::runHandlePass() {
     if (!m_params)

@@ -66,6 +66,7 @@ private:
     void activateTypeOf(const FamilyInstance& instance);
     void leaveForeignWorkPlane(FamilyInstance* instance);
     bool updateArrays(ElementId groupId);  // whether a count was changed
+    bool updateCopiesInArrays();
 
     // Handles: faces that a type shifts (FamilyRegenRun_Prepare.cpp)
     bool resolveMember(GeomRef* ref);

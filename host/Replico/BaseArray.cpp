@@ -16,6 +16,7 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/Placement.h"
 #include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 
@@ -114,6 +115,8 @@ Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& originals) {
         doc->deleteElementsAndChildren(gone);  // the array is told, and forgets them
     if (const Err err = updateTwins(doc, originals, &twins))
         return err;
+    for (const auto& [original, twin] : twins)
+        PEP::clearBindings(doc->getElement(twin));  // they follow the original, also where they stand higher
     preTouch();  // anew: making and deleting elements asked the array what it refers to
     m_members[index].clear();
     for (ElementId id : m_members[0])

@@ -40,6 +40,7 @@ public:
 
     // Makes the copies like member 0 if that changed since they were.
     Err updateCopies();
+    bool areCopiesBehind() const { return describeFirstMember() != m_firstMember; }
 
     // Element
     bool constrainsFamily() const override { return true; }

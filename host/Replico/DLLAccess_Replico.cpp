@@ -22,6 +22,12 @@ public:
     Err setCount(Element* array, ADocument*, int count) override {
         return isArray(array) ? const_cast<BaseArray*>(of(array))->applyCount(count) : Err_InvalidInput;
     }
+    bool updateCopies(Element* array) override {
+        if (!isArray(array) || !of(array)->areCopiesBehind())
+            return false;
+        const_cast<BaseArray*>(of(array))->updateCopies();
+        return true;
+    }
     AString getBadCountText(const Element*) const override {
         return StdMessage(ResourceId("String_Replico_BadCount", 60310)).getText();
     }

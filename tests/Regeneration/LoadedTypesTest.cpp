@@ -3,70 +3,31 @@
 #include "Annora/TextNote.h"
 #include "Annora/TextNoteData.h"
 #include "Authoring/NewFamily.h"
-#include "Family/Family.h"
 #include "Formex/CurveTools.h"
 #include "Kernova/FamilyContent/ImposterLight.h"
 #include "Kernova/Forms/Opening.h"
-#include "Ostrel/ReportSinks.h"
+#include "LoadedFamily.h"
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Document/ElementTable.h"
-#include "TovelDB/Files/ManageDocTemplates.h"
-#include "TovelDB/Parameters/FamilyParams.h"
-#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Transactions/DocFailures.h"
-#include "TovelDB/Views/StyleSettings.h"
-#include "Types/FamilySymbol.h"
-#include "tests/Kernova/World.h"
 
 namespace {
 
 constexpr double mm = 1 / 304.8;
 
-struct LoadedTypesTest : testing::Test {
-    ADocument familyDoc, project;
-    Drawing author{&familyDoc};
-    Family* family = nullptr;  // as it is drawn
-    TempFile file;
-
-    LoadedTypesTest() {
-        initStyleSettings(&familyDoc, UnitSystem::Metric);
-        change(&project, [&] { initStyleSettings(&project, UnitSystem::Metric); });
-    }
-    template <class Work>
-    static Err change(ADocument* doc, Work work) {
-        return World::changeIn(doc, work);
-    }
+struct LoadedTypesTest : LoadedFamily {
     template <class Draw>
     void drawFamily(ElementId category, Draw draw) {
         family = createFamilyOfCategory(&familyDoc, category, false);
         ASSERT_TRUE(family);
         ASSERT_EQ(change(&familyDoc, draw), Err_Success);
     }
-    // The only type, as if somebody were about to place it.
-    FamilySymbol* load() {
-        const AString path = (file.folder + "/Family.zpk").c_str();
-        EXPECT_EQ(DocumentFile::saveAs(&familyDoc, path), Err_Success);
-        EXPECT_EQ(ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&project, path, nullptr, nullptr),
-                  Err_Success);
-        claimReport("Uugh - could not find a preview-worthy view");
-        const auto& types = project.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass());
+    FamilySymbol* loadOnlyType() {
+        const auto types = load();
         EXPECT_EQ(types.size(), 1u);
-        auto* type = project.getElementAs<FamilySymbol>(types[0]);
-        EXPECT_EQ(change(&project,
-                         [&] {
-                             type->activateForAPI();
-                             type->markTouchedAfterParamChange();
-                         }),
-                  Err_Success);
-        return type;
-    }
-    Err setLength(FamilySymbol* type, const char* param, double length) {
-        const ElementId id = type->getParams().lookup_(&project, param);
-        const DoubleParameterValue value(length);
-        return change(&project, [&] { EXPECT_EQ(type->setParameterValue(id, &value), Err_Success); });
+        return types.begin()->second;
     }
     static int countSolids(const FamilySymbol* type, int detailLevel) {
         const XYZ viewer(1, 1, 1);
@@ -94,7 +55,7 @@ TEST_F(LoadedTypesTest, AWindowBringsItsPaneAndOneOpeningAndNothingOfTheWall) {
         ExtrusionElem::create(&familyDoc, drawOutline(), 0, 20 * mm);
         EXPECT_TRUE(Opening::create(&familyDoc, family->getDummyRefId(0), drawOutline()));
     });
-    FamilySymbol* type = load();
+    FamilySymbol* type = loadOnlyType();
     for (const double width : {1200 * mm, 900 * mm}) {
         ASSERT_EQ(setLength(type, "Opening", width), Err_Success);
         EXPECT_EQ(countSolids(type, 3), 1);
@@ -127,7 +88,7 @@ TEST_F(LoadedTypesTest, ALampShinesAndShowsItsScrewsFromNear) {
             drawBox(2 + screw, 0.1)->setVisibility(fine);
         author.draw(new ImposterLight(&familyDoc, 3, Trf::translation({0.5, 0.5, 1})));
     });
-    const FamilySymbol* type = load();
+    const FamilySymbol* type = loadOnlyType();
     EXPECT_EQ(countSolids(type, 1), 1);
     EXPECT_EQ(countSolids(type, 2), 1);
     EXPECT_EQ(countSolids(type, 3), 5);
@@ -145,7 +106,7 @@ TEST_F(LoadedTypesTest, ASymbolHasItsTextsAndLabels) {
         shown.m_paramId = height;
         label->setParamFormattingArr({shown});
     });
-    const FamilySymbol* type = load();
+    const FamilySymbol* type = loadOnlyType();
     ASSERT_EQ(type->getTextNotes().size(), 1);
     EXPECT_EQ(type->getTextNotes()[0]->m_text, "Up");
     ASSERT_EQ(type->getTagNotes().size(), 1);
@@ -169,7 +130,7 @@ TEST_F(LoadedTypesTest, ATypeThatCannotBeIsNamedAndOffersToGo) {
         ExtrusionElem::create(&familyDoc, outline, 0, 1);
         EXPECT_TRUE(width.isValid());
     });
-    FamilySymbol* type = load();
+    FamilySymbol* type = loadOnlyType();
     EXPECT_NEAR(Drawing::volumeOf(type), 30 * mm, 1e-9);
     project.getFailures()->clearShown();
     EXPECT_EQ(setLength(type, "Width", 600 * mm), Err_Failure);

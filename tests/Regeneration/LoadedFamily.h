@@ -1,0 +1,56 @@
+// A family in a document of its own, which a project loads from a file.
+#pragma once
+#include "Family/Family.h"
+#include "Ostrel/ReportSinks.h"
+#include "Regeneration/BaseFamilySymbolGStep.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Files/ManageDocTemplates.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Views/StyleSettings.h"
+#include "Types/FamilySymbol.h"
+#include "tests/Kernova/World.h"
+
+struct LoadedFamily : testing::Test {
+    ADocument familyDoc, project;
+    Drawing author{&familyDoc};
+    Family* family = nullptr;  // as it is drawn
+    TempFile file;
+
+    LoadedFamily() {
+        initStyleSettings(&familyDoc, UnitSystem::Metric);
+        change(&project, [&] { initStyleSettings(&project, UnitSystem::Metric); });
+    }
+    template <class Work>
+    static Err change(ADocument* doc, Work work) {
+        return World::changeIn(doc, work);
+    }
+    // All its types, by name, as if somebody were about to place them.
+    std::map<std::string, FamilySymbol*> load() {
+        const AString path = (file.folder + "/Family.zpk").c_str();
+        EXPECT_EQ(DocumentFile::saveAs(&familyDoc, path), Err_Success);
+        EXPECT_EQ(ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&project, path, nullptr, nullptr),
+                  Err_Success);
+        claimReport("Uugh - could not find a preview-worthy view");
+        std::map<std::string, FamilySymbol*> types;
+        const Err result = change(&project, [&] {
+            for (ElementId id : project.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass())) {
+                auto* type = project.getElementAs<FamilySymbol>(id);
+                if (!type->getFamSymBaseGStep())
+                    type->getGeomStepsForWrite().addGStep(new BaseFamilySymbolGStep(type));
+                type->activateForAPI();
+                type->markTouchedAfterParamChange();
+                AString name;
+                types[type->getName(&name).c_str()] = type;
+            }
+        });
+        EXPECT_EQ(result, Err_Success);
+        return types;
+    }
+    Err setLength(FamilySymbol* type, const AString& param, double length) {
+        const ElementId id = type->getParams().lookup_(&project, param);
+        const DoubleParameterValue value(length);
+        return change(&project, [&] { EXPECT_EQ(type->setParameterValue(id, &value), Err_Success); });
+    }
+};
