@@ -2,12 +2,10 @@
 #pragma once
 #include "Family/Family.h"
 #include "Ostrel/ReportSinks.h"
-#include "Regeneration/BaseFamilySymbolGStep.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Files/ManageDocTemplates.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParameterValue.h"
-#include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "Types/FamilySymbol.h"
 #include "tests/Kernova/World.h"
@@ -37,10 +35,7 @@ struct LoadedFamily : testing::Test {
         const Err result = change(&project, [&] {
             for (ElementId id : project.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass())) {
                 auto* type = project.getElementAs<FamilySymbol>(id);
-                if (!type->getFamSymBaseGStep())
-                    type->getGeomStepsForWrite().addGStep(new BaseFamilySymbolGStep(type));
                 type->activateForAPI();
-                type->markTouchedAfterParamChange();
                 AString name;
                 types[type->getName(&name).c_str()] = type;
             }

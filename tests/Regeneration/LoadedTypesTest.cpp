@@ -115,6 +115,38 @@ TEST_F(LoadedTypesTest, ASymbolHasItsTextsAndLabels) {
     EXPECT_FALSE(type->getOutline().isEmpty());
 }
 
+// A top of 1600 x 700 mm with a return of 400 x 800 behind it, 25 thick.
+TEST_F(LoadedTypesTest, TheOtherHandOfACornerDeskHasTheSameFaces) {
+    drawFamily(OST_Furniture, [&] {
+        std::vector<XYZ> corners = {{0, 0, 0},     {1600, 0, 0},   {1600, 700, 0},
+                                    {400, 700, 0}, {400, 1500, 0}, {0, 1500, 0}};
+        for (XYZ& corner : corners)
+            corner *= mm;
+        ExtrusionElem::create(&familyDoc, author.addSketch(author.addSketchPlane(author.addLevel(0)), corners), 0,
+                              25 * mm);
+    });
+    FamilySymbol *type = loadOnlyType(), *mirrored = nullptr;
+    OwnerArr<FamilyRef> noRefs;
+    EXPECT_EQ(change(&project,
+                     [&] {
+                         mirrored = project.getElementAs<FamilySymbol>(
+                             type->getAppropriateSymbolId(noRefs, FamilyParams(), true, false, &project, nullptr));
+                     }),
+              Err_Success);
+    ASSERT_TRUE(mirrored && mirrored != type && mirrored->getGeometry());
+    std::map<int, double> faces[2];
+    for (const FamilySymbol* hand : {type, mirrored}) {
+        EXPECT_NEAR(Drawing::volumeOf(hand), 0.036 / 0.028316846592, 1e-9);
+        EXPECT_NEAR(hand->getOutline().getMin().y, hand == type ? 0 : -1500 * mm, 1e-9);
+        EXPECT_NEAR(hand->getOutline().getMax().y, hand == type ? 1500 * mm : 0, 1e-9);
+        for (int i = 0; i < hand->getGeometry()->getNumFaces(); ++i) {
+            const Face* face = hand->getGeometry()->getFace(i);
+            faces[hand == mirrored][face->getTag()] = std::round(face->getArea() * 1e6);
+        }
+    }
+    EXPECT_EQ(faces[0], faces[1]);
+}
+
 // Thickness = Width / 20 - 30 mm: from 600 mm down there is nothing left.
 TEST_F(LoadedTypesTest, ATypeThatCannotBeIsNamedAndOffersToGo) {
     drawFamily(OST_Furniture, [&] {
