@@ -7,11 +7,9 @@
 #include "Loading/FamilyLoad.h"
 #include "Ostrel/DebugMode.h"
 #include "Pictal/GLine.h"
-#include "Regeneration/BaseFamilySymbolGStep.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Parameters/FamilyParams.h"
-#include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/Transaction.h"
 #include "TovelDB/Views/StyleSettings.h"
@@ -53,10 +51,7 @@ struct Fence {
         });
         master =
             project.getElementAs<FamilySymbol>(project.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass())[0]);
-        change(&project, [&] {
-            addStep(master);
-            master->activateForAPI();
-        });
+        change(&project, [&] { master->activateForAPI(); });
     }
     void draw() {
         constexpr double length = 10;
@@ -79,21 +74,14 @@ struct Fence {
         }
         author.addDimension(ends[0], ends[1], {1, 0, 0})->setSegParamId(author.evaluator, 0, FAMILY_LINE_LENGTH_PARAM);
     }
-    static void addStep(FamilySymbol* type) {
-        if (!type->getFamSymBaseGStep())
-            type->getGeomStepsForWrite().addGStep(new BaseFamilySymbolGStep(type));
-        type->markTouchedAfterParamChange();
-    }
     FamilySymbol* add(double length) {
         const GLine line({0, 0, 0}, {length, 0, 0});
         OwnerArr<FamilyRef> refs;
         refs.append(FamilySymCurveRef::create(&line, 0, 0));
         FamilyParams params;
         params.addParam(&project, FAMILY_LINE_LENGTH_PARAM, ParamStorage(length));
-        auto* type = project.getElementAs<FamilySymbol>(
+        return project.getElementAs<FamilySymbol>(
             master->getAppropriateSymbolId(refs, params, false, false, &project, nullptr));
-        addStep(type);
-        return type;
     }
     // The last one is stretched, unless that is switched off.
     FamilySymbol* addThree() {
