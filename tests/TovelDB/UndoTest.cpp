@@ -360,6 +360,36 @@ TEST_F(TwoDocuments, ContentChangedWhileTheProjectRegeneratesIsKept) {
     EXPECT_FALSE(content.doc.getTransactions().isOpen());
 }
 
+// The oldest steps go, but never a part of what the user did at once.
+TEST_F(UndoTest, KeepsABoundedMemoryOfWholeSteps) {
+    StandIn* element = add();
+    settle();
+    int value = 0;
+    const auto changeOnce = [&] { commit([&] { element->setValue(++value); }); };
+    changeOnce();
+    undo().setMaxHistoryMemory(1);
+    changeOnce();
+    changeOnce();
+    EXPECT_EQ(undo().getNumUndoSteps(), 1);
+    {
+        TransactionGroup group({}, &doc, "Group");
+        for (int i = 0; i < 3; ++i)
+            changeOnce();
+        EXPECT_EQ(undo().getNumUndoSteps(), 4);
+        EXPECT_EQ(group.commit(), 0);
+    }
+    EXPECT_EQ(undo().getNumUndoSteps(), 1);
+    EXPECT_TRUE(undo().undo());
+    EXPECT_EQ(element->getValue(), 3);
+    EXPECT_FALSE(undo().undo());
+    EXPECT_TRUE(undo().redo());
+    EXPECT_EQ(element->getValue(), 6);
+    undo().setMaxHistoryMemory(1 << 20);
+    for (int i = 0; i < 100; ++i)
+        changeOnce();
+    EXPECT_EQ(undo().getNumUndoSteps(), 101);
+}
+
 TEST_F(UndoTest, AGroupIsOneStep) {
     StandIn* element = add();
     commit([&] { element->setValue(1); });

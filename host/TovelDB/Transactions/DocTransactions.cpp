@@ -198,7 +198,26 @@ void DocTransactions::finishCommit() {
     }
     m_doc->getHistory()->elementsChanged(changed);
     m_redo.clear();
-    m_undo.push_back({transaction.name, std::move(transaction.items), transaction.stateBefore});
+    std::size_t memory = 0;
+    for (const auto& item : transaction.items)
+        memory += item->estimateMemory();
+    m_undo.push_back({transaction.name, std::move(transaction.items), transaction.stateBefore, memory});
+    trimHistory();
+}
+
+void DocTransactions::trimHistory() {
+    if (m_numHistoryHolds > 0)
+        return;
+    std::size_t memory = 0;
+    size_t numKept = 0;
+    while (numKept < m_undo.size() && (numKept == 0 || memory + m_undo.rbegin()[numKept].memory <= m_maxHistoryMemory))
+        memory += m_undo.rbegin()[numKept++].memory;
+    m_undo.erase(m_undo.begin(), m_undo.end() - numKept);
+}
+
+void DocTransactions::releaseHistory() {
+    --m_numHistoryHolds;
+    trimHistory();
 }
 
 // ---- Undo and redo -----------------------------------------------------------------------------------------------
@@ -232,7 +251,7 @@ void DocTransactions::joinUndoSteps(int first, const AString& name) {
         return;
     Step& joined = m_undo[first];
     for (size_t i = first + 1; i < m_undo.size(); ++i)
-        append(joined.items, m_undo[i].items);
+        append(joined.items, m_undo[i].items), joined.memory += m_undo[i].memory;
     joined.name = name;
     m_undo.resize(first + 1);
 }

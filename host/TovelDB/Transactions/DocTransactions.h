@@ -58,6 +58,11 @@ public:
     AString getUndoName() const;
     void joinUndoSteps(int first, const AString& name);  // all from this one on become one
     void clearHistory();
+    // The oldest steps go when all take more than this, in bytes; the last one stays. Within a group that is still open none
+    // goes, or undo would leave half of it.
+    void setMaxHistoryMemory(std::size_t bytes) { m_maxHistoryMemory = bytes; }
+    void holdHistory() { ++m_numHistoryHolds; }
+    void releaseHistory();
     void dropRedoStep();
     UndoItemList::Items takeLastStep();  // another document's undo carries it from now on
 
@@ -120,8 +125,10 @@ private:
         AString name;
         UndoItemList::Items items;
         long stateBefore;
+        std::size_t memory;
     };
 
+    void trimHistory();
     void noteChange() { m_state = ++m_lastState; }
     void undoItems(UndoItemList::Items& items);
     void redoItems(UndoItemList::Items& items);
@@ -134,6 +141,8 @@ private:
     std::vector<Open> m_open;
     std::vector<Step> m_undo;
     std::vector<Step> m_redo;
+    std::size_t m_maxHistoryMemory = 256u << 20;
+    int m_numHistoryHolds = 0;
     std::vector<ElementId> m_untouchable;
     kvo::Set<ElementId> m_withoutSteps;  // transient elements whose steps a rollback forgot before they ran
     long m_lastStamp = 0;

@@ -67,7 +67,10 @@ void Transaction::rollBack() {
 // ---- Groups ------------------------------------------------------------------------------------------------------
 
 TransactionGroup::TransactionGroup(const TransactionIdentity&, ADocument* doc, const AString& name, bool)
-    : m_doc(doc), m_start(doc ? doc->getTransactions().getNumUndoSteps() : -1), m_name(name) {}
+    : m_doc(doc), m_start(doc ? doc->getTransactions().getNumUndoSteps() : -1), m_name(name) {
+    if (doc)
+        doc->getTransactions().holdHistory();
+}
 
 TransactionGroup::~TransactionGroup() { rollBack(); }
 
@@ -75,6 +78,7 @@ Err TransactionGroup::commit() {
     if (m_start < 0)
         return Err_Failure;
     m_doc->getTransactions().joinUndoSteps(std::exchange(m_start, -1), m_name);
+    m_doc->getTransactions().releaseHistory();
     return Err_Success;
 }
 
@@ -85,6 +89,7 @@ void TransactionGroup::rollBack() {
     while (transactions.getNumUndoSteps() > m_start && transactions.undo())
         transactions.dropRedoStep();
     m_start = -1;
+    transactions.releaseHistory();
 }
 
 // ---- Transactions of content documents ---------------------------------------------------------------------------
@@ -107,6 +112,7 @@ Err DrivenTransaction::commit() {
         return Err_Failure;
     DocTransactions& content = m_contentDoc->getTransactions();
     const int numStepsBefore = content.getNumUndoSteps();
+    content.holdHistory();
     m_transaction->setEndOptions(m_endOptions);
     const Owner<CollectedAtoms> touched = m_contentDoc->getRegenStepRepository()->stopCollectingTouchedAtoms();
     const Err result = m_transaction->commit();
@@ -117,6 +123,7 @@ Err DrivenTransaction::commit() {
     const bool isCarried = m_project && m_project != m_contentDoc && m_project->getTransactions().isRecording();
     if (isCarried && content.getNumUndoSteps() > numStepsBefore)
         m_project->getTransactions().contentDocumentChanged(m_contentDoc, content.takeLastStep());
+    content.releaseHistory();
     return result;
 }
 

@@ -34,6 +34,7 @@ public:
     virtual void repoint(ADocument* from, ADocument* to) = 0;
     // Ids that are in the document now and will be gone after the exchange, and the other way round.
     virtual void getIdsComingAndGoing(std::vector<ElementId>* /*coming*/, std::vector<ElementId>* /*going*/) const {}
+    virtual std::size_t estimateMemory() const { return 64; }  // in bytes
 };
 
 class UndoItemList {

@@ -1,6 +1,7 @@
 #include "TovelDB/Transactions/UndoItems.h"
 
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/ObjectText.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AppInfo.h"
 #include "TovelDB/Document/Element.h"
@@ -9,7 +10,26 @@
 #include "TovelDB/Transactions/ADocWarnings.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 
+#include <unordered_map>
+
 namespace {
+
+// About what an element takes: twice its text. Texts are made of a few elements of a class only, of large ones more often.
+std::size_t estimateMemoryOf(const Element* element) {
+    struct Sample {
+        std::size_t size = 0;
+        std::size_t numToSkip = 0;
+    };
+    static thread_local std::unordered_map<const ARuntimeClass*, Sample> samples;
+    if (!element)
+        return 0;
+    Sample& sample = samples[element->getRuntimeClass()];
+    if (sample.size == 0 || sample.numToSkip-- == 0) {
+        sample.size = 2 * ObjectWriter().write(*element).size();
+        sample.numToSkip = 100000 / sample.size;
+    }
+    return sample.size;
+}
 
 // The stored fields of an element as they were; the element itself stays where it is.
 class ElementChangedItem : public UndoItem, public UndoElement {
@@ -32,6 +52,7 @@ public:
         if (m_doc == from)
             m_doc = to;
     }
+    std::size_t estimateMemory() const override { return estimateMemoryOf(m_image.get()); }
     Element* getElement() const override { return m_image.get(); }
     ElementId getElementId() const override { return m_id; }
     ADocument* getDocument() const override { return m_doc; }
@@ -65,6 +86,7 @@ public:
     void getIdsComingAndGoing(std::vector<ElementId>* coming, std::vector<ElementId>* going) const override {
         (m_removed ? coming : going)->push_back(m_id);
     }
+    std::size_t estimateMemory() const override { return 64 + estimateMemoryOf(m_removed.get()); }
     Element* getElement() const override { return m_removed.get(); }
     ElementId getElementId() const override { return m_id; }
     ADocument* getDocument() const override { return m_doc; }
@@ -156,6 +178,12 @@ public:
         doc->getTransactions().changedByUndoOfProject();
     }
     void repoint(ADocument*, ADocument*) override {}
+    std::size_t estimateMemory() const override {
+        std::size_t memory = 0;
+        for (const auto& item : m_items)
+            memory += item->estimateMemory();
+        return memory;
+    }
 
 private:
     WeakPointer<ADocument> m_contentDoc;
