@@ -70,6 +70,7 @@ struct PlaneGroup {
     };
     std::vector<Solved> solved;
     kvo::Map<int, int> byPivot;  // place in solved
+    size_t numPlanes = 0;
 };
 
 class RefPlaneSolver {
@@ -259,6 +260,8 @@ void RefPlaneSolver::classifyDimensions() {
 
 void RefPlaneSolver::formGroups() {
     m_groups.resize(m_columns.size());
+    for (const auto& [id, column] : m_columns)
+        ++groupOf(column).numPlanes;
     for (const PlaneRow& row : m_rows)
         extendBasis(row);
 }
@@ -268,6 +271,8 @@ Err RefPlaneSolver::extendBasis(const PlaneRow& row) {
     if (row.terms.empty())
         return Err_Dependent;
     PlaneGroup& group = groupOf(row.terms[0].first);
+    if (group.solved.size() == group.numPlanes)
+        return Err_Dependent;  // all of them are known
     std::map<int, double> rest;
     for (const auto& [column, coefficient] : row.terms)
         rest[column] += coefficient;
