@@ -7,6 +7,7 @@
 #include "Kernova/Datums/RefPlane.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
 #include "Kernova/Dimensions/UnlockConstraints.h"
+#include "Kernova/Forms/GenSweep.h"
 #include "Ostrel/DD.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
@@ -285,6 +286,20 @@ public:
             return true;
         const auto rule = rules.find(changed.getType());
         return rule != rules.end() && (rule->second.empty() || isDerivedFromAny(dependantClass, rule->second));
+    }
+
+    // Of all dimensions and forms, only those that are driven wait for the driven values.
+    bool concerns(const Atom& changed, const Element& dependant) const override {
+        const auto* family = changed.getType() == AtomType::DrivenDims
+                                 ? dependant.getADocument()->getElementAs<Family>(changed.getElementId())
+                                 : nullptr;
+        if (!family)
+            return true;
+        ElementEvaluator evaluator;
+        return asKindOf<Dimension>(&dependant) ? family->isDimDriven(evaluator, dependant.getId(), nullptr)
+               : asKindOf<GenSweep>(&dependant)
+                   ? family->areElemParamsDriven(dependant.getId(), nullptr, nullptr, nullptr)
+                   : true;
     }
 
 private:

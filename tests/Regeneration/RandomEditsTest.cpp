@@ -180,7 +180,8 @@ TEST_P(RandomEditsTest, KeepTheFamilySound) {
     EXPECT_TRUE(textOf(*opened.document) == textOf(doc));
     Transaction transaction({}, opened.document.get(), AString("Everything"));
     markAllAtomsTouched(opened.document.get());
-    EXPECT_EQ(transaction.commit(), Err_Success);
+    AString why;
+    EXPECT_EQ(transaction.commit(&why), Err_Success) << why.c_str();
     EXPECT_EQ(volumesOf(*opened.document), volumesOf(doc));
 }
 INSTANTIATE_TEST_SUITE_P(Seeds, RandomEditsTest, testing::Range(1, 7));

@@ -12,6 +12,7 @@
 #include "Kernova/Sketches/CurveElem.h"
 #include "Kernova/Sketches/SketchSteps.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/ObjectText.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GCurve.h"
 #include "TovelDB/Copying/RegisterCopyRepair.h"
@@ -334,9 +335,20 @@ Err Sketch::placeCurves(const kvo::Set<Atom>&) {
     return Err_Success;
 }
 
+static bool areSameLoops(const OwnerArr<CurveLoop>& some, const OwnerArr<CurveLoop>& others) {
+    ObjectWriter one, other;
+    bool areSame = some.size() == others.size();
+    for (int i = 0; i < some.size() && areSame; ++i)
+        areSame = one.write(*some[i]) == other.write(*others[i]);
+    return areSame;
+}
+
+// Loops that come out as they were leave the forms alone that stand on them.
 Err Sketch::updateResult() {
     OwnerArr<CurveLoop> loops;
     const Err err = computeCurveLoops(&loops);
+    if (err == Err_Success && m_resultGood && vecDist(m_resultNorm, getNorm()) == 0 && areSameLoops(m_loops, loops))
+        return Err_Success;
     preTouch();
     m_resultGood = err == Err_Success;
     if (!m_resultGood)

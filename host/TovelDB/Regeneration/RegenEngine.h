@@ -97,6 +97,7 @@ private:
     void addOwnStep(RegenNode& node, ElementInRun& element);
     void propagate(const RegenNode& node, const ElementInRun& element, bool secondPass);
     void offerToConstrainers(const RegenNode& node);
+    static bool joinsFollowersLater(const RegenNode& node);
     void addFollowers(RegenNode& node, ElementInRun& element);
     void addFollower(const RegenNode& node, const Atom& atom);
     Followers getFollowers(const RegenNode& node, ElementInRun& element);

@@ -8,6 +8,7 @@
 #include "TovelDB/Regeneration/RegenHelper.h"
 #include "TovelDB/Regeneration/RegenLog.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/FailureIds.h"
@@ -134,6 +135,9 @@ void RegenEngine::stepEnded(RegenNode& node, bool didNothing) {
     if (!didNothing) {
         ++m_now;
         setChanged(node);
+        const bool hasNewFollowers = joinsFollowersLater(node) && !m_options.isPropagationSuppressed();
+        if (ElementInRun* element = hasNewFollowers ? joinElement(node.atom.getElementId()) : nullptr)
+            addFollowers(node, *element);
     } else if (!node.isTouched) {
         m_regenerating.erase(node.atom);
     }

@@ -225,9 +225,17 @@ void RegenEngine::offerToConstrainers(const RegenNode& node) {
 
 // ---- Steps that depend on an atom --------------------------------------------------------------------------------
 
+// Constraints bring in a step for each plane that they hold, and move few of them: who follows a plane joins once it has
+// moved. Whoever is in the run already waits for it in any case.
+bool RegenEngine::joinsFollowersLater(const RegenNode& node) {
+    return node.atom.getType() == AtomType::DatumPlane && !node.isOwn && !node.isTouched;
+}
+
 void RegenEngine::addFollowers(RegenNode& node, ElementInRun& element) {
     if (node.hasStep() && !element.steps->find(node.atom))
         askParents(node);  // a step from elsewhere: the finish must know whether to wait for it
+    if (node.hasStep() && joinsFollowersLater(node))
+        return;
     const Followers followers = getFollowers(node, element);
     for (const Atom& atom : followers.steps)
         addFollower(node, atom);
@@ -274,7 +282,8 @@ RegenEngine::Followers RegenEngine::getFollowers(const RegenNode& node, ElementI
             index.collectNaming(named, &followers.steps);
         std::erase_if(followers.steps, [&](const Atom& follower) {
             const Element* dependant = m_doc->getElement(follower.getElementId());
-            return dependant && !filter->allowsPropagation(atom, dependant->getRuntimeClass());
+            return dependant && (!filter->allowsPropagation(atom, dependant->getRuntimeClass()) ||
+                                 !filter->concerns(atom, *dependant));
         });
     }
 
