@@ -2,8 +2,12 @@
 // instance is given its own type anew.
 #pragma once
 
+#include "Ostrel/Arr.h"
 #include "Ostrel/ElementId.h"
+#include "Ostrel/Kvo.h"
+#include "Ostrel/Owner.h"
 
+class ADocument;
 class ControlledConstDocAccess;
 class ControlledDocAccess;
 class FamilyInstance;
@@ -12,3 +16,10 @@ class FamilyInstance;
 bool hasGhostSlave(const ControlledConstDocAccess& doc, const FamilyInstance* instance);
 // Looks at the instances in the contents of one family. True when some were repaired, and when the id is no family's.
 bool checkAndRepairGhostSlavesInFamily(const ControlledDocAccess& doc, ElementId familyId);
+
+// Looks at every instance of the document, and tells the journal and the dump. True when there was nothing to repair.
+bool checkAndRepairGhostSlaves(ADocument* doc);
+// Only the given instances; all of the document for null. True when some were repaired.
+bool repairGhostSlavesOfInstances(ADocument* doc, const Arr<ElementId>* ids);
+// For merges of what others have changed: looks before them, when it is made, and after them, when it goes.
+Owner<kvo::Closure0<void>> makeGhostSlaveFamSymChecker(ADocument* doc);

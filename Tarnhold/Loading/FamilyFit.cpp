@@ -4,6 +4,7 @@
 #include "Family/Family.h"
 #include "Ferrox/DLLAccess_Ferrox.h"
 #include "Loading/FamilyLoadFailures.h"
+#include "Module/DLLAccess_TarnholdImpl.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/StdMessage.h"
 #include "TovelDB/Document/ADocument.h"
@@ -64,3 +65,5 @@ bool isFamInUse(const ADocument* doc, const FamilyBase* family) {
     }
     return false;
 }
+
+bool DLLAccess_TarnholdImpl::isFamInUse(ADocument* doc, FamilyBase* family) { return ::isFamInUse(doc, family); }

@@ -26,6 +26,7 @@ Err DLLAccess_FamilySaveUtilImpl::saveFamilyToNewDoc(const ADocument* source, AD
                                                      kvo::Map<ElementId, ElementId>* idMap, bool fullDocument) {
     const BlockTimerToJournal timer("saveFamilyToNewDoc( " + getFamDbgStr(source, familyId, false) + " ) ",
                                     DebugModes::FamSepTimersOn);
+    ESSchemaStorage::propagateBlocksFlags(source, target);
     return ::saveFamilyToNewDoc(source, target, familyId, previewViewId, dumpTypeId, idMap, fullDocument);
 }
 

@@ -21,6 +21,7 @@
 #include "TovelDB/Families/LoadedFamilySaver.h"
 #include "TovelDB/Families/SeparatedFamilies.h"
 #include "TovelDB/Files/ManageDocTemplates.h"
+#include "TovelDB/Project/DocTemplateScope.h"
 #include "TovelDB/Project/ProgressNotifier.h"
 #include "TovelDB/Search/DebugDump.h"
 #include "TovelDB/Transactions/FailureIds.h"
@@ -93,6 +94,7 @@ public:
 
     // 42 when the user cancelled.
     Err exec(const kvo::Set<ElementId>& importedIds) {
+        const DocTemplateScope::SavingScope saving = docTemplateScope()->setSavingLoadedFamily();
         const Arr<ElementId> toSeparate = collect(importedIds);
         const ProgressNotifierScope progress(StdMessage(ResourceId("String_Family_UpgradingFamilies", 6431)).getText());
         progress.getProgressNotifier_()->setRange(0, toSeparate.size());

@@ -1,5 +1,6 @@
 // Maintenance of whole documents, which the host asks for when it opens or upgrades one.
 #define A_SOURCE "Standard\\Export"
+#include "Checks/GhostSlaves.h"
 #include "Family/FamilyMgr.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/ElementEvaluator.h"
@@ -35,9 +36,9 @@ void DLLAccess_TarnholdImpl::updateInvalidFamilyContents(ADocument* doc) {
         manager->updateInvalidFamilyContents(doc);
 }
 
-void DLLAccess_TarnholdImpl::checkAndRepairGhostSlaves(ADocument* /*doc*/, bool onOpen) {
+void DLLAccess_TarnholdImpl::checkAndRepairGhostSlaves(ADocument* doc, bool onOpen) {
     if (onOpen && s_repairGhostSlaves)
-        reportNotBuilt("checkAndRepairGhostSlaves");
+        ::checkAndRepairGhostSlaves(doc);
 }
 
 // ---- References into types -------------------------------------------------------------------------------------

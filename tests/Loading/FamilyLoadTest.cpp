@@ -3,7 +3,11 @@
 #include "Family/FamilyMgr.h"
 #include "Instances/FamilyInstance.h"
 #include "Loading/EmptyFamily.h"
+#include "Loading/FamilyReload.h"
 #include "Ostrel/ReportSinks.h"
+#include "Pictal/Pick.h"
+#include "TovelDB/Copying/ElementIdRemap.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ContentTable.h"
 #include "TovelDB/Document/ElementTable.h"
@@ -22,6 +26,7 @@
 #include "TovelDB/Project/TovelAPIEventArgs.h"
 #include "TovelDB/Project/TovelApplication.h"
 #include "TovelDB/Transactions/DocFailures.h"
+#include "TovelDB/Views/GStyleElem.h"
 #include "TovelDB/Views/MaterialElem.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "Types/FamilySymbol.h"
@@ -30,6 +35,7 @@
 
 #include <cmath>
 #include <optional>
+#include <random>
 
 namespace {
 
@@ -77,7 +83,9 @@ private:
         family->createParam(std::move(finish), draw(new MaterialElem(&doc, "Oak"))->getId());
 
         const double length = 900 * mm, depth = 300 * mm;
-        const RefPlane* ends[] = {addPlane(0, 0), addPlane(0, length)};
+        RefPlane* ends[] = {addPlane(0, 0), addPlane(0, length)};
+        ends[0]->setReferenceName(FamilyPredefRef::Left);
+        ends[1]->setReferenceName(FamilyPredefRef::Right);
         floor = addLevel(0);
         VarSketch* outline =
             addSketch(addSketchPlane(floor), {{0, 0, 0}, {length, 0, 0}, {length, depth, 0}, {0, depth, 0}});
@@ -102,6 +110,7 @@ struct Loading : testing::Test {
     ElementId ownOak;
 
     Loading() {
+        s_bOverwriteValuesOfLoadedFamily = s_bOverwriteValuesOfNestedFamilies = s_bKeepExistingNestedFamilies = false;
         save();
         World::changeIn(&project, [&] {
             initStyleSettings(&project, UnitSystem::Metric);
@@ -110,6 +119,7 @@ struct Loading : testing::Test {
             ownOak = project.addElement(new MaterialElem(&project, "Oak"));
         });
     }
+    ~Loading() override { setFamilyReloadAnswer({}); }
     AString getPath() const { return (file.folder + "/Bookcase.zpk").c_str(); }
     void save() { EXPECT_EQ(Err_Success, DocumentFile::saveAs(&bookcase.doc, getPath())); }
     Err load(ElementId* familyId = nullptr, LoadFamAuxData* options = nullptr) {
@@ -428,7 +438,6 @@ TEST_F(Loading, MakesOneOfSharedNestedFamiliesOfOneName) {
 
     setFamilyReloadAnswer({true, true, false});
     loadOuter(gate, "Gate");
-    setFamilyReloadAnswer({});
     ASSERT_EQ(1u, getLocks(project).size());
     EXPECT_EQ(lowId, findType(project, "Low")->getId());
     EXPECT_EQ(5.0, getValue(findType(project, "High"), "Height").getDbl());
@@ -534,8 +543,6 @@ TEST_F(Loading, AsksWhoseValuesCount) {
     const auto before = countByClass(project);
     EXPECT_EQ(Err_Failure, load());
     EXPECT_EQ(before, countByClass(project));
-    setFamilyReloadAnswer({true, false, std::nullopt});
-    setFamilyReloadAnswer({});
 }
 
 // In a family document the nested family is a member of the outer one, and its types are values of that one's
@@ -572,4 +579,91 @@ TEST_F(Loading, ReplacesFamiliesNestedInAFamilyDocument) {
             unit.doc.getTransactions().undo();
         EXPECT_EQ(before, countByClass(unit.doc));
     }
+}
+
+// The far end of a bookcase, which is longer in the next version: whoever refers to it finds it again.
+TEST_F(Loading, KeepsTheReferencesOfInstances) {
+    ASSERT_EQ(Err_Success, load());
+    FamilyInstance* instance = nullptr;
+    World::changeIn(&project, [&] {
+        double origin[] = {5, 0, 0};
+        instance = FamilyInstance::create(&project, origin, findType(project, "Low")->getId(), nullptr, ElementId(),
+                                          Drawing(&project).addLevel(0)->getId());
+        project.addElement(instance);
+    });
+    const auto getEnd = [&] {
+        const OwnerArr<Pick> ends = instance->getReferences(FamilyInstanceReferenceType::Right);
+        GeomRef end;
+        EXPECT_TRUE(ends.size() == 1 && instance->convertPickToGeomRef(*ends[0], &end));
+        return end;
+    };
+    const auto getLength = [&] { return instance->getComputedSymbol()->getOutline().getMax().x / FamilyFile::mm; };
+    const GeomRef before = getEnd();
+    EXPECT_NEAR(900, getLength(), 1e-6);
+    bookcase.change([&] {
+        EXPECT_EQ(Err_Success, bookcase.family->setCurrentType(0));
+        EXPECT_EQ(Err_Success, bookcase.family->setValue(bookcase.height, 1300 * FamilyFile::mm));
+    });
+    save();
+    setFamilyReloadAnswer({true, true, std::nullopt});
+    EXPECT_EQ(Err_Success, load());
+    EXPECT_NEAR(1300, getLength(), 1e-6);
+    EXPECT_EQ(before, getEnd());
+}
+
+// Damage: elements have gone that others need. Whatever becomes of the load, the project stays whole.
+TEST_F(Loading, LeavesAProjectWholeWhateverTheFileHolds) {
+    for (int seed = 0; seed < 4; ++seed) {
+        std::mt19937 random(seed);
+        const Owner<ADocument> damaged = ContentTable::copyDoc(&bookcase.doc);
+        {
+            const ADocument::LoadingScope loading(damaged.get());
+            for (ElementId id : damaged->getAllElementIds())
+                if (!damaged->getElementAs<GStyleElem>(id) && id != damaged->getOwnerFamilyId() && random() % 6 == 0)
+                    damaged->removeElement_(id);
+        }
+        const AString path = (file.folder + "/Damaged.zpk").c_str();
+        ASSERT_EQ(Err_Success, DocumentFile::saveAs(damaged.get(), path));
+        const auto before = countByClass(project);
+        std::optional<TempDisableFamilySeparation> inDocument;
+        if (seed % 2)
+            inDocument.emplace();
+        const int numSteps = project.getTransactions().getNumUndoSteps();
+        const Err result = loadInto(&project, path);
+        int numMissing = 0;
+        for (ElementId id : project.getAllElementIds()) {
+            kvo::Set<ElementId> named;
+            collectElementIds(*project.getElement(id), &named);
+            for (ElementId other : named)
+                numMissing += other.getInt() >= 0 && !project.getElement(other);
+        }
+        EXPECT_EQ(0, numMissing) << seed;
+        EXPECT_TRUE(result == Err_Success || before == countByClass(project)) << seed;
+        while (project.getTransactions().getNumUndoSteps() > numSteps)
+            project.getTransactions().undo();
+        EXPECT_EQ(before, countByClass(project)) << seed;
+    }
+    ReportSinks::clear();  // of the damage
+}
+
+TEST_F(Loading, GivesInstancesTheirOwnTypeBack) {
+    ASSERT_EQ(Err_Success, load());
+    const ElementId ids[] = {findType(project, "Low")->getId(), findType(project, "High")->getId()};
+    FamilyInstance* instance = nullptr;
+    World::changeIn(&project, [&] {
+        double origin[] = {5, 0, 0};
+        instance = FamilyInstance::create(&project, origin, ids[0], nullptr, ElementId(),
+                                          Drawing(&project).addLevel(0)->getId());
+        project.addElement(instance);
+    });
+    DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
+    EXPECT_TRUE(
+        module->isFamInUse(&project, project.getElementAs<Family>(findType(project, "Low")->getSymbolFamilyId())));
+    World::changeIn(&project, [&] {
+        EXPECT_FALSE(module->repairGhostSlavesOfInstances(&project, nullptr));
+        instance->getInstanceInfoForWrite().setSymbolId(ids[1]);  // damage
+        { const Owner<kvo::Closure0<void>> merge = module->newGhostSlaveFamSymChecker(&project); }
+        EXPECT_EQ(ids[0], instance->getComputedSymbolId());
+    });
+    EXPECT_TRUE(claimReport("Found ghost slave symbols BEFORE merge!"));
 }
