@@ -229,6 +229,9 @@ TEST_F(PasteTest, AnotherDocumentGetsTheTypesThatItLacks) {
     ElementId level;
     changeIn(&target, [&] { level = Drawing(&target).addLevel(3)->getId(); });
     ASSERT_EQ(copyToClipboard(&doc, nullptr, {wall->getId()}), Err_Success);
+    const std::vector<ElementId> before = target.getAllElementIds();
+    changeIn(&target, [&] { EXPECT_NE(paste(&target, {0, 0, 0}), Err_Success); });
+    EXPECT_EQ(target.getAllElementIds(), before) << "a wall needs a level";
     const kvo::Map<ElementId, ElementId> levels{{floor->getId(), level}};
     for (int i = 0; i < 2; ++i) {
         ElementCutting* cutting = getClipboardCutting(ClipboardType::Elements);
@@ -249,6 +252,19 @@ TEST_F(PasteTest, AnotherDocumentGetsTheTypesThatItLacks) {
             found += target.getElementAs<BasicWallType>(id) != nullptr;
         EXPECT_EQ(found, 1) << "the second paste uses what the first one brought";
     }
+}
+
+TEST_F(PasteTest, TheClipboardIsEmptyWhenItsDocumentIsClosed) {
+    {
+        ADocument closed;
+        initStyleSettings(&closed, UnitSystem::Metric);
+        changeIn(&closed, [&] {
+            const Level* level = Drawing(&closed).addLevel(3);
+            EXPECT_EQ(copyToClipboard(&closed, nullptr, {level->getId()}), Err_Success);
+        });
+        EXPECT_EQ(getClipboard(&doc, ClipboardType::Elements), &closed);
+    }
+    change([&] { EXPECT_EQ(paste(&doc, {0, 0, 0}), Err_NotFound); });
 }
 
 }  // namespace

@@ -48,7 +48,8 @@ public:
 
     // ---- Pasting ------------------------------------------------------------------------------------------------
     // Adds new elements where the old ones stood, entered with their originals in the map, and tells each of them. What
-    // the mapping lacks is the same element in the same document, and forgotten in another. All or nothing.
+    // the mapping lacks is the same element in the same document, and forgotten in another. Fails when something cannot
+    // live there without it. All or nothing.
     Err pasteInto(ADocument* destination, ElementId viewId, const ParentMappingForPaste& parents,
                   const CopyPasteOptions& options, IdMap* newIds, const PreservationFlags& flags = PreservationFlags());
     // Of the last paste, as they are now: the new elements, and those of them that are still placeholders.

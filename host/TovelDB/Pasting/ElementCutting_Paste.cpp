@@ -85,6 +85,14 @@ struct Paster {
         return source == destination && destination->getElement(id) ? id : ElementId();
     }
 
+    // Placeholders stand there whatever they lack.
+    bool canLive(const Element& held) const {
+        IdSet parents;
+        held.addDeletionParentsToSets(nullptr, &parents, nullptr, nullptr);
+        parents.erase(ElementId());
+        return std::all_of(parents.begin(), parents.end(), [this](ElementId id) { return find(id).isValid(); });
+    }
+
     Owner<Element> makeCopy(const Element& held, ElementId viewId) const {
         Owner<Element> copy = ADocument::copyOfCopy(held);
         RegisterCopyRepair::prepare(copy.get(), originals);
@@ -172,6 +180,9 @@ Err ElementCutting::pasteInto(ADocument* destination, ElementId viewId, const Pa
         for (int i = 0; i < toPaste.size(); ++i)
             copies.insert(copyOf[toPaste[i]] = ElementId(base.getInt() + i));
         const Paster paster{source, destination, counterparts, copyOf, IdSet(toPaste.begin(), toPaste.end())};
+        for (const ElementId id : toPaste)
+            if (!m_cutParents.count(id) && !paster.canLive(*getCopy(id)))
+                return Err_Failure;
         Arr<Element*> elements;
         for (const ElementId id : toPaste) {
             Owner<Element> copy = paster.makeCopy(*getCopy(id), viewId);
