@@ -1,8 +1,22 @@
 // The instances that make up a component with nested shared families.
+#define A_SOURCE "Elem\\FamInst"
+#include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
-#include "Ostrel/NotBuilt.h"
+#include "Instances/InstanceKinds.h"
+#include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Instances/FamInstUserData.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/StdMessage.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/CleanPairGStep.h"
+#include "Wallix/CutPairGStep.h"
+#include "Wallix/HostObjAttr.h"
+#include "Wallix/VWall.h"
 
 namespace {
 
@@ -27,27 +41,110 @@ void FamilyInstance::addAllInstances(Arr<ElementId>* ids, Arr<const FamilyInstan
     addWithSubInstances(*this, &seen, ids, instances);
 }
 
+// Members of a family that was drawn in place need types of their own.
 void FamilyInstance::getAllMasterIds(kvo::Set<ElementId>* ids) const {
-    A_NOT_BUILT("FamilyInstance::getAllMasterIds");
+    if (m_ownerElemId.isValid() && isInvisible())
+        return;
+    if (m_oFamInstUserData)
+        m_oFamInstUserData->add2AllMasterIds(this, ids);
     InsertableInst::getAllMasterIds(ids);
+    const Family* family = getFamInstFamily();
+    if (!family) {
+        A_WARN("No Family");
+        return;
+    }
+    if (!family->isInPlace() || Element::getADocument()->getOwnerFamilyId() == family->getId())
+        return;
+    const ADocument* doc = family->Element::getADocument();
+    for (const auto& [id, index] : family->getContents())
+        if (const Element* member = doc->getElement(id))
+            member->getAllMasterIds(ids);
 }
 
+// ---- Views -------------------------------------------------------------------------------------------------------
+
+namespace {
+
+// Columns show the coarse pattern of the walls that they stand in.
+void addWallsCutByColumn(const FamilyInstance& column, Arr<ElementId>* ids) {
+    Arr<ElementId> patterns;
+    const ADocument* doc = column.Element::getADocument();
+    for (const CutPairGStep* step : CutPairGStep::getAllCutPairSteps(&column)) {
+        const auto* wall = doc->getElementAs<VWall>(step->getWithId());
+        if (!wall)
+            continue;
+        ids->append(wall->getId());
+        if (const auto* type = doc->getElementAs<HostObjAttr>(wall->getTypeId()))
+            patterns.append(type->getCompoundStructure().getCoarseScaleFillPatternId_());
+    }
+    ids->append(patterns.begin(), patterns.end());
+}
+
+}  // namespace
+
 void FamilyInstance::addParentsToTweak(const DBView* view, Arr<ElementId>* parents) const {
-    A_NOT_BUILT("FamilyInstance::addParentsToTweak");
+    parents->append(getId());
+    if (isArchColumn(this))
+        addWallsCutByColumn(*this, parents);
     InsertableInst::addParentsToTweak(view, parents);
 }
 
 Err FamilyInstance::tweakGRepsInView(const DBView* view, const Arr<ElementId>& tweaked) const {
-    A_NOT_BUILT("FamilyInstance::tweakGRepsInView");
-    return InsertableInst::tweakGRepsInView(view, tweaked);
+    if (tweaked.contains(getId()))
+        CleanPairGStep::cleanViewSpecific(this, view, kvo::Set<ElementId>(tweaked.begin(), tweaked.end()));
+    return Err_Success;
 }
 
+// ---- Selecting ---------------------------------------------------------------------------------------------------
+
+namespace {
+
+// The line that stands for a beam: its type has three faces for each of its directions.
+Pick getRefFacePick(const FamilyInstance& instance, const FamilySymbol& type, int direction) {
+    const int face = type.getRefFaceId(3 * direction + 1);
+    if (face == -1)
+        return Pick();
+    Pick pick(instance.getId());
+    pick.setInstance();
+    pick.pushTag(face);
+    pick.setLinear();
+    return pick;
+}
+
+}  // namespace
+
 Pick FamilyInstance::getWholeElementPick_() const {
-    A_NOT_BUILT("FamilyInstance::getWholeElementPick_");
+    const FamilySymbol* type = getComputedSymbol();
+    const FamilyBase* family = type ? type->getSymbolFamilyBase() : nullptr;
+    if (!family) {
+        A_WARN("No family");
+        return Pick();
+    }
+    const StructuralType::Enum use = getStructTypeFromSymbol_(getMasterFamilySymbol(), this);
+    if (use == StructuralType::Beam || use == StructuralType::Brace)
+        return getRefFacePick(*this, *type, 1);
+    Owner<Pick> end;
+    if (family->isCurveBased() && m_pCurveDriver &&
+        m_pCurveDriver->getAppropriateEndPick(this, -1, &end) == Err_Success && end)
+        return *end;
     return InsertableInst::getWholeElementPick_();
 }
 
+// Framing is listed by its use.
 void FamilyInstance::getSelectionFilterPath_(Arr<AString>* path) const {
-    A_NOT_BUILT("FamilyInstance::getSelectionFilterPath_");
     InsertableInst::getSelectionFilterPath_(path);
+    if (getCategoryId() != OST_StructuralFraming)
+        return;
+    const Owner<ParameterValue> usage = getParameterValue(INSTANCE_STRUCT_USAGE_PARAM);
+    const bool isKnown = usage && usage->isInteger();
+    if (!isKnown)
+        A_WARN("Unexpected error getting structural usage parameter");
+    const ADocument* doc = Element::getADocument();
+    const auto* definition = asKindOf<ParamDefCombo>(getParamDef(doc, INSTANCE_STRUCT_USAGE_PARAM));
+    AString text;
+    if (!definition)
+        A_WARN("Missing structural usage ParamDef");
+    else if (!definition->getChoiceText(doc, isKnown ? usage->asInteger() : int(StructuralInstanceUsage::Other), &text))
+        A_WARN("Error getting structural usage parameter choice text");
+    path->append(text.isEmpty() ? StdMessage(ResourceId("IDS_OTHER", 10918)).getText() : text);
 }

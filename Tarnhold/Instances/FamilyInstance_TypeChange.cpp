@@ -8,6 +8,7 @@
 #include "Instances/InstanceKinds.h"
 #include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
+#include "Parameters/FamilyParamSetUtil.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -118,6 +119,8 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
     const bool hasConnectors = newType && !newType->getConnectorData().empty();
     if (!adaptConnectors(target->getId(), hasConnectors))
         return Err_Success;
+    if (oldType && newType)
+        updateStructMaterialForTypeChange(this, oldType, newType);
     const ElementId oldCategory = oldType ? oldType->getCategoryId() : ElementId();
     preTouch();
     markAtomTouched(AtomType::TypeChangeRequest);

@@ -233,6 +233,12 @@ TEST_F(InstanceTest, ABeamKnowsWhatItsEndsAreJoinedTo) {
     change([&] { beam->addStructRef(ElementId(), 0); });
     EXPECT_FALSE(beam->getStructRef(2).isValid());
     EXPECT_EQ(post->structRefContains(post->getId(), &end), Err_NotApplicable);
+
+    Arr<AString> path;
+    beam->getSelectionFilterPath(&path);
+    ASSERT_EQ(path.size(), 1) << "framing is listed by its use";
+    EXPECT_EQ(path[0], "Other");
+    EXPECT_TRUE(claimReport("Missing structural usage ParamDef")) << "the structure module names the uses";
 }
 
 TEST_F(InstanceTest, ComesBackFromUndoAndFromTheFile) {
