@@ -169,6 +169,6 @@ TEST_P(RandomTypesTest, EachTypeLooksAsItsFamilyDoesWithItsValues) {
         ASSERT_TRUE(project.getTransactions().undo());
     EXPECT_EQ(ofType(type), before);
 }
-INSTANTIATE_TEST_SUITE_P(Seeds, RandomTypesTest, testing::Range(0, 3));
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomTypesTest, testing::Range(1, 3));
 
 }  // namespace

@@ -3,11 +3,9 @@
 #include "CurveDrivers/FamilyCurveRef.h"
 #include "LoadedBoard.h"
 #include "Ostrel/DebugMode.h"
-#include "Ostrel/ObjectText.h"
 #include "Pictal/GRep.h"
 #include "Regeneration/StretchableSymMgr.h"
-
-#include <regex>
+#include "TypeText.h"
 
 namespace {
 
@@ -63,9 +61,8 @@ struct Handrail : ProjectWithFamily {
         FamilyParams params;
         params.addParam(project, FAMILY_LINE_LENGTH_PARAM, ParamStorage(length));
         auto* type = project->getElementAs<FamilySymbol>(master->getId());
-        auto* rail = project->getElementAs<FamilySymbol>(
+        return project->getElementAs<FamilySymbol>(
             type->getAppropriateSymbolId(refs, params, mirrored, false, project, nullptr));
-        return rail;
     }
     StretchVerdict::Enum getVerdict() const {
         const StretchableSymMgr* verdicts = StretchableSymMgr::find(&doc);
@@ -104,23 +101,6 @@ TEST_F(Handrail, OnlyTwoOfManyLengthsNeedTheFamily) {
     expectRails(rails, 40, 58);
     change([&] { doc.deleteElementAndChildren(master->getId()); });
     EXPECT_EQ(StretchableSymMgr::find(&doc)->getStretchVerification(master->getId()), StretchVerdict::Undecided);
-}
-
-// Everything that is stored of the type, but for how it was made. Numbers may differ in their last digits.
-std::string describe(const FamilySymbol& type) {
-    std::string text = std::regex_replace(std::string(ObjectWriter().write(type)), std::regex(","), ",\n");
-    text = std::regex_replace(
-        text, std::regex(R"_("m_(stretchPrototypeId|stretchCount|bMayBeStretchable|bConfirmedStretchable)":[-\w]+)_"),
-        "");
-    std::string rounded;
-    const std::regex number(R"(-?\d+(\.\d+)?(e-?\d+)?)");
-    auto rest = text.cbegin();
-    for (std::sregex_iterator it(text.begin(), text.end(), number), end; it != end; ++it) {
-        rounded.append(rest, text.cbegin() + it->position());
-        rounded += AString::format("%.7f", std::stod(it->str()) + 1e-9).c_str();
-        rest = text.cbegin() + it->position() + it->length();
-    }
-    return rounded.append(rest, text.cend());
 }
 
 TEST_F(Handrail, AStretchedTypeIsWhatItsFamilyWouldMake) {
