@@ -41,6 +41,16 @@ public:
 #undef A_OP
 #undef A_OP_LATER
 
+    // Asked before elements are joined by themselves: whether they may be at all, and whether where they meet. Ends are 0
+    // and 1, the sides 2 and 3. A module that has no opinion leaves it to the curve drivers.
+    virtual bool canAttachElements(const Element* /*first*/, const Element* /*second*/, bool /*ignoreDummyState*/) {
+        return true;
+    }
+    virtual bool canAttachElementsAtEnds(const Element* /*first*/, int /*firstPosition*/, const Element* /*second*/,
+                                         int /*secondPosition*/) {
+        return true;
+    }
+
 private:
     static DLLAccess_Tarnhold* s_pInstance;
     DLLAccess_Tarnhold* m_previous;  // comes back when this one goes

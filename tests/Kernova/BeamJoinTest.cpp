@@ -177,4 +177,47 @@ TEST_F(BeamJoinTest, JoiningAsksTheFamilyModuleAboutTheStructureNearby) {
     EXPECT_TRUE(module.calls.empty());
 }
 
+// Refuses a pair of elements, or of positions.
+struct RefusingModule : NeutralModule {
+    Arr<ElementId> pair;
+    Arr<EndInfo> positions;
+    bool canAttachElements(const Element* first, const Element* second, bool) override {
+        return Arr<ElementId>{first->getId(), second->getId()} != pair;
+    }
+    bool canAttachElementsAtEnds(const Element* first, int position, const Element* second, int other) override {
+        return Arr<EndInfo>{EndInfo(first->getId(), position), EndInfo(second->getId(), other)} != positions;
+    }
+};
+
+TEST_F(BeamJoinTest, TheFamilyModuleMayRefuseAJoin) {
+    Beam *through = nullptr, *ending = nullptr, *next = nullptr;
+    change([&] {
+        through = draw(new Beam(&doc, {20, 0, 0}, {30, 0, 0}));
+        ending = draw(new Beam(&doc, {25, 5, 0}, {25, 0, 0}));
+        next = draw(new Beam(&doc, {30, 0, 0}, {40, 0, 0}));
+    });
+    const ElementId a = through->getId(), b = ending->getId(), c = next->getId();
+    const struct {
+        Arr<ElementId> pair;
+        Arr<EndInfo> positions;
+        bool joinsSide, joinsEnd;
+    } cases[] = {
+        {{a, b}, {}, false, true},
+        {{a, c}, {}, true, false},
+        {{}, {EndInfo(a, 2), EndInfo(b, 1)}, false, true},
+        {{}, {EndInfo(a, 1), EndInfo(c, 0)}, true, false},
+        {{}, {EndInfo(a, 0), EndInfo(c, 0)}, true, true},
+    };
+    for (const auto& test : cases)
+        for (ElementId asking : {a, ElementId()}) {  // one of them, or all
+            RefusingModule module;
+            module.pair = test.pair;
+            module.positions = test.positions;
+            change([&] { autoJoin(&doc, !asking.isValid(), {asking}); });
+            EXPECT_EQ(ending->getMembersAt(1).size() > 1, test.joinsSide);
+            EXPECT_EQ(next->getMembersAt(0).size() > 1, test.joinsEnd);
+            ASSERT_TRUE(doc.getTransactions().undo());
+        }
+}
+
 }  // namespace

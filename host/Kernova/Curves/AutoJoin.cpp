@@ -7,6 +7,7 @@
 #include "Ostrel/Outline.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GCurve.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Project/ElemsCoexist.h"
@@ -97,6 +98,14 @@ private:
                !member.driver->shouldUnjoinEndInAutojoin(member.element, end, other.element) &&
                elemsCoexist(member.element, other.element);
     }
+    // The lower id is named first, so that it doesn't matter which of them asks.
+    static bool moduleAllows(const Member& member, int position, const Member& other, int otherPosition) {
+        if (other.element->getId() < member.element->getId())
+            return moduleAllows(other, otherPosition, member, position);
+        DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
+        return !module || (module->canAttachElements(member.element, other.element, false) &&
+                           module->canAttachElementsAtEnds(member.element, position, other.element, otherPosition));
+    }
 
     Err joinEnd(const Member& member, int end) {
         const XYZ point = member.driver->getCurve()->getEnd(end);
@@ -117,7 +126,8 @@ private:
             for (int otherEnd = 0; otherEnd < 2; ++otherEnd)
                 if (!meets && vecDist(other.driver->getCurve()->getEnd(otherEnd), point) <= tolerance) {
                     meets = true;
-                    if (member.isAsking && !other.driver->noJoinAtEnd(otherEnd) && canJoin(other, otherEnd, member))
+                    if (member.isAsking && !other.driver->noJoinAtEnd(otherEnd) && canJoin(other, otherEnd, member) &&
+                        moduleAllows(member, end, other, otherEnd))
                         meeting.push_back(EndInfo(other.element->getId(), otherEnd));
                 }
             if (!meets && endsOnSide(member, end, other) && (!through || isPreferred(member, other, *through)))
@@ -152,13 +162,14 @@ private:
 
     // Lines without a width only meet by their ends.
     static bool endsOnSide(const Member& member, int end, const Member& other) {
-        XYZ point;
-        if (other.driver->getJoinWidth(other.element) <= 0.0 ||
-            whichSideIsJoinOn(member.element, end, other.element, &point) < 0)
+        if (other.driver->getJoinWidth(other.element) <= 0.0)
             return false;
+        XYZ point;
+        const int side = whichSideIsJoinOn(member.element, end, other.element, &point);
         const GCurve& curve = *other.driver->getCurve();
         const double tolerance = TessEpsCntrl().getVertexEps();
-        return vecDist(point, curve.getEnd(0)) > tolerance && vecDist(point, curve.getEnd(1)) > tolerance;
+        return side >= 0 && vecDist(point, curve.getEnd(0)) > tolerance &&
+               vecDist(point, curve.getEnd(1)) > tolerance && moduleAllows(member, end, other, 2 + side);
     }
     static bool isPreferred(const Member& member, const Member& a, const Member& b) {
         const int priorityA = getPriority(member, a), priorityB = getPriority(member, b);

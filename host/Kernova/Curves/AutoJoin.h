@@ -14,5 +14,5 @@ Err autoJoin(ADocument* doc, bool all, const Arr<ElementId>& ids, bool = false);
 // The part of it that joins driving curves. Ends within the vertex tolerance of each other become one join; an end that
 // lies on another curve, within half its width, is joined to that curve's side. Who is joined to is decided by the
 // drivers: the higher priority first, then the lower id. Joins that exist keep their order; new members stand behind,
-// lower ids first, but a curve stands before those that end on its side.
+// lower ids first, but a curve stands before those that end on its side. The family module may refuse new pairs.
 Err joinCurves(ADocument* doc, const Arr<ElementId>& ids, Arr<CDAutoJoin>* made);
