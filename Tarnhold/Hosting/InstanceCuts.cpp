@@ -8,6 +8,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Helpers/HostHelper.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/WallCutoutGStep.h"
 
@@ -15,7 +16,8 @@
 
 namespace {
 
-bool addWallCutoutStepIfNeeded(Element* host, const FamilyInstance* instance, bool chosenByUser) {
+// Answers whether the step is missing. A trial adds none.
+bool addWallCutoutStepIfNeeded(Element* host, const FamilyInstance* instance, bool chosenByUser, bool isTrial) {
     const Owner<HostHelper> helper = HostHelper::createHelper(host);
     ElementId targetId = host->getId();
     bool allLevels = false;
@@ -24,6 +26,8 @@ bool addWallCutoutStepIfNeeded(Element* host, const FamilyInstance* instance, bo
     Element* target = host->getADocument()->getElement(targetId);
     if (!target || WallCutoutGStepBase::findWallCutoutGStepBase(target, instance->getId(), nullptr, !chosenByUser, chosenByUser))
         return false;
+    if (isTrial)
+        return true;
     if (allLevels)
         addCopyStepWithAllDetailLevelsOrPromoteExistingCopyStep(host, true);
     target->preTouch();
@@ -68,8 +72,18 @@ std::set<int, std::greater<>> getCutReferences(const FamilySymbol& type) {
 // The steps for the cuts of one instance, all in the name of the outermost one.
 class CutAdder {
 public:
-    CutAdder(ADocument* doc, FamilyInstance* top) : m_doc(doc), m_top(top) {}
+    CutAdder(ADocument* doc, const FamilyInstance* top, bool isTrial) : m_doc(doc), m_top(top), m_isTrial(isTrial) {}
 
+    // For the instance and its parts. Answers whether a step was missing.
+    bool addForAll() {
+        Arr<const FamilyInstance*> parts;
+        m_top->addAllInstances(nullptr, &parts);
+        for (int i = parts.size() - 1; i >= 0; --i)
+            addFor(*parts[i]);
+        return m_wasMissing;
+    }
+
+private:
     void addFor(const FamilyInstance& part) {
         const FamilySymbol* type = part.getComputedSymbol();
         if (!type) {
@@ -99,21 +113,21 @@ public:
             return;
         for (ElementId id : part.getExplicitHostIds())
             if (Element* element = m_doc->getElement(id))
-                addWallCutoutStepIfNeeded(element, m_top, true);
+                m_wasMissing |= addWallCutoutStepIfNeeded(element, m_top, true, m_isTrial);
             else
                 A_WARN_SEVERITY(5, "No host for cut");
     }
-
-private:
     void addImplicit(Element* element) {
         if (!element)
             A_WARN_SEVERITY(5, "No host for cut");
         else if (m_handled.insert(element->getId()).second)
-            addWallCutoutStepIfNeeded(element, m_top, false);
+            m_wasMissing |= addWallCutoutStepIfNeeded(element, m_top, false, m_isTrial);
     }
 
     ADocument* m_doc;
-    FamilyInstance* m_top;
+    const FamilyInstance* m_top;
+    bool m_isTrial;
+    bool m_wasMissing = false;
     kvo::Set<ElementId> m_handled;
 };
 
@@ -128,12 +142,34 @@ Err makeHosts2CutConsistent(ADocument* doc, FamilyInstance* instance, const kvo:
             removeStaleSteps(doc, instance, id);
     if (removalOnly)
         return Err_Success;
-    Arr<const FamilyInstance*> parts;
-    instance->addAllInstances(nullptr, &parts);
-    CutAdder adder(doc, instance);
-    for (int i = parts.size() - 1; i >= 0; --i)
-        adder.addFor(*parts[i]);
+    CutAdder(doc, instance, false).addForAll();
     return Err_Success;
+}
+
+namespace {
+
+class AddNewCutsCB : public AfterExecutionCallback {
+public:
+    explicit AddNewCutsCB(ElementId instance) : m_instanceId(instance) {}
+    Err operator()(ADocument* doc) const override {
+        auto* instance = doc->getElementAs<FamilyInstance>(m_instanceId);
+        return instance ? makeHosts2CutConsistent(doc, instance, {}) : Err_Success;
+    }
+    bool replaces(const AfterExecutionCallback& earlier) const override {
+        return static_cast<const AddNewCutsCB&>(earlier).m_instanceId == m_instanceId;
+    }
+
+private:
+    ElementId m_instanceId;
+};
+
+}  // namespace
+
+void followNewCutsOfType(const FamilyInstance* instance) {
+    ADocument* doc = instance->Element::getADocument();
+    if (!instance->getSuperInstanceId().isValid() && instance->getComputedSymbol() &&
+        CutAdder(doc, instance, true).addForAll())
+        doc->postAfterExecutionCallback(new AddNewCutsCB(instance->getId()), nullptr);
 }
 
 bool canInstanceCutHost(const FamilyInstance* instance, const Element* host) {

@@ -13,4 +13,7 @@ class FamilyInstance;
 // hosts among them, have without a reason. For a part of another instance nothing is done: the outermost one cuts for all.
 Err makeHosts2CutConsistent(ADocument* doc, FamilyInstance* instance, const kvo::Set<ElementId>& elements,
                             bool removalOnly = false);
+// For a finished instance: its type may have got cuts by the same regeneration, or be one that was made by it. The steps
+// for them are added when the regeneration is over.
+void followNewCutsOfType(const FamilyInstance* instance);
 bool canInstanceCutHost(const FamilyInstance* instance, const Element* host);

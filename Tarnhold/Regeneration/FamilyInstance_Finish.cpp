@@ -6,6 +6,7 @@
 #include "Formex/Edge.h"
 #include "Formex/Face.h"
 #include "Formex/Geometry.h"
+#include "Hosting/InstanceCuts.h"
 #include "Instances/FamInstSpec.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
@@ -189,6 +190,7 @@ Err FamilyInstance::finishOrGetParents(Arr<Atom>* parents) {
         }
         addVoidGraphics(*this, graphics);
     }
+    followNewCutsOfType(this);
     return Err_Success;
 }
 
