@@ -254,7 +254,8 @@ void FamilySymbol::fieldsReplaced_() {
     InsertableObj::fieldsReplaced_();
     m_controlIconTags.resize(std::min(m_controlIconTags.size(), m_controlIcons.size()));
     fitTo(m_pretaggingGNodes.size(), false, m_pretaggingTranslations);
-    fitTo(NumRefFaces, false, m_refFaces);
+    if (m_refFaces.size() < NumRefFaces)
+        m_refFaces.resize(NumRefFaces);
     const int cuts = m_complexCutGeoms.size();
     if (m_complexCutRefIds.size() != cuts)
         m_complexCutRefIds.resize(cuts, -1);

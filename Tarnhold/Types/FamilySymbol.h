@@ -439,7 +439,7 @@ private:
     OwnerArr<TextNoteData> m_textNoteData;
     OwnerArr<TagNoteData> m_tagNoteData;
     OwnerArr<FamilyRef> m_refs;
-    OwnerArr<Face> m_refFaces;  // always NumRefFaces, also without faces
+    OwnerArr<Face> m_refFaces;  // NumRefFaces, also without faces; then those of other planes
     FamSymHandleMgr m_handleMgr;
     Owner<Matrix> m_pMoveRestrictions;  // never null
     OwnerArr<Plane> m_closurePlanes;
