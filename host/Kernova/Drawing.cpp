@@ -11,7 +11,8 @@ Level* Drawing::addLevel(double elevation) {
 
 RefPlane* Drawing::addPlane(int axis, double position, const AString& name) {
     const XYZ along = axis == 0 ? XYZ(0, 5, 0) : XYZ(5, 0, 0), at = position * vecGetBasis(axis);
-    auto* plane = new RefPlane(paper, ElementId(), ElementId(), {0, 0, 1}, at - along, at + along);
+    const XYZ across = vecGetBasis(axis == 2 ? 1 : 2);
+    auto* plane = new RefPlane(paper, ElementId(), ElementId(), across, at - along, at + along);
     if (!name.isEmpty())
         plane->setDatumName(name);
     return draw(plane);
@@ -30,8 +31,9 @@ VarSketch* Drawing::addSketch(const SketchPlane* plane, const std::vector<XYZ>& 
 
 LinearConstraint* Drawing::addDimension(const Element* first, const Element* second, const XYZ& dir,
                                         const Sketch* sketch, bool locked) {
+    const XYZ norm = sketch ? sketch->getNorm() : vecGetBasis(dir.z ? 1 : 2);
     LinearConstraint* dimension =
-        LinearConstraint::create(paper, {refTo(first), refTo(second)}, dir, sketch ? sketch->getNorm() : XYZ(0, 0, 1),
+        LinearConstraint::create(paper, {refTo(first), refTo(second)}, dir, norm,
                                  sketch ? sketch->getId() : ElementId());
     if (dimension && locked)
         dimension->setSegLocked(evaluator, 0, true);

@@ -32,7 +32,7 @@ struct Drawing {
     }
 
     Level* addLevel(double elevation);
-    // The plane x = position (axis 0) or y = position (axis 1).
+    // The plane x = position (axis 0), y = position (axis 1) or z = position (axis 2).
     RefPlane* addPlane(int axis, double position, const AString& name = AString());
     SketchPlane* addSketchPlane(const DatumPlane* plane);
     // A closed outline of lines. The first goes from the first point to the second.

@@ -42,7 +42,9 @@ Err HostBodyGStep::regen(Element* element) {
     }
     GRep* graphics = element->getOrCreateAndAddBaseGRep();
     graphics->attachSubNode(solid.release(), -1);
-    if (hidden)
+    if (hidden) {
+        hidden->setDisplayCode(DisplayCode::Hidden);
         graphics->attachSubNode(hidden.release(), -1);
+    }
     return Err_Success;
 }

@@ -1,11 +1,28 @@
 // The layers of hosts as they are drawn where a view cuts them.
 #define A_SOURCE "Wallix\\HostObj_Layers"
+#include "Formex/GenericFaceFinisherBase.h"
 #include "Ostrel/NotBuilt.h"
+#include "Ostrel/Owner.h"
+#include "Pictal/GRep.h"
+#include "Selvo/GRepCutVisitor.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/FillPatterns.h"
 #include "Wallix/GeomJoinData.h"
 #include "Wallix/ShellInfo.h"
 #include "Wallix/VWall.h"
+
+GRep* HostObj::generateGRep(const DBView* view, bool* visible) {
+    const auto* plan = asKindOf<DBViewPlan>(view);
+    const int condition = plan ? plan->getViewCondition(this) : PlanViewCondition::Cut;
+    *visible = condition == PlanViewCondition::Projection || condition == PlanViewCondition::Cut;
+    const Owner<GenericCutterBase> cutter = view && *visible ? view->getConstCutter() : nullptr;
+    if (!cutter || !getGRep() || cutter->isAllKept(*getGRep()))
+        return nullptr;
+    DummyFaceFinisher asItIs;
+    Owner<GRep> rest = GRepCutVisitor::cutGRep(this, *cutter, asItIs, getGRep(), view);
+    *visible = bool(rest);
+    return rest.release();
+}
 
 Err HostObj::createCutPatternPlacer_(const Face*, const DBView*, Owner<FillPatternPlacerBase>*) const {
     return Err_Success;

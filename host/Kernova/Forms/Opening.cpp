@@ -47,7 +47,7 @@ public:
         if (sketch && family)
             for (const CurveLoop* loop : sketch->getCurveLoops())
                 args->appendCut(loop->copy(), sketch->getResultNorm(), family->getDummyRefIdx(m_opening->getHostId()),
-                                true, true);
+                                false, false);  // one sees through it
         return Err_Success;
     }
 

@@ -7,6 +7,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElemRecAccess.h"
+#include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/ExclusionMgr.h"
@@ -36,8 +37,8 @@ bool isOfPhase(const Element& element, ElementId phaseId) {
 }  // namespace
 
 bool DBView::isElementVisible(const Element* element) const {
-    if (!element)
-        return false;
+    if (!element || asKindOf<ElementType>(element))
+        return false;  // a type is seen where it is placed
     const ElemRecAccess record(element);
     return !isCategoryHidden(element->getCategoryId()) && element->isVisible(this) &&
            (!element->isElementViewSpecific() || element->getOwnerDBViewId() == getId()) &&

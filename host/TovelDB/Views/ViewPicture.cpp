@@ -1,0 +1,200 @@
+#include "TovelDB/Views/ViewPicture.h"
+
+#include "Formex/CurveTools.h"
+#include "Formex/Geometry.h"
+#include "Ostrel/VecOps.h"
+#include "Pictal/GFilter.h"
+#include "Pictal/GFilterTestData.h"
+#include "Pictal/GNodeSearch.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/ViewGraphics.h"
+
+#include <algorithm>
+#include <cmath>
+#include <fstream>
+
+namespace {
+
+constexpr int FirstCutTag = -9999;  // faces made by a cut have this tag or a lower one
+
+struct Frame {
+    XYZ origin, right, up, towardsEye;
+    UV project(const XYZ& point) const { return UV(vecDot(point - origin, right), vecDot(point - origin, up)); }
+};
+
+double areaOf(const std::vector<UV>& outline) {
+    double twice = 0.0;
+    for (size_t i = 0; i < outline.size(); ++i) {
+        const UV &a = outline[i], &b = outline[(i + 1) % outline.size()];
+        twice += a.u * b.v - a.v * b.u;
+    }
+    return twice / 2;
+}
+
+double areaOf(const ViewPicture::Shape& shape) {  // outlines of holes run the other way round
+    double sum = 0.0;
+    for (const std::vector<UV>& outline : shape.outlines)
+        sum += areaOf(outline);
+    return std::fabs(sum);
+}
+
+class Painter {
+public:
+    Painter(const Frame& frame, std::vector<ViewPicture::Shape>* shapes) : m_frame(frame), m_shapes(shapes) {}
+
+    void paint(ElementId element, const Geometry& solid, const Trf& trf) {
+        for (int i = 0; i < solid.getNumFaces(); ++i) {
+            const Face* face = solid.getFace(i);
+            const bool isCut = face->getTag() <= FirstCutTag;
+            if (!isCut && face->isPlanar() && face->getNumLoops()) {
+                XYZ normal = trf.mapVector(face->getNormal(face->getLoop(0)->getUses()[0].start()));
+                if (vecDot(normal, m_frame.towardsEye) < 1e-6)
+                    continue;  // it looks away
+            }
+            begin(element, isCut ? ViewPicture::Kind::Cut : ViewPicture::Kind::Face);
+            for (int loop = 0; loop < face->getNumLoops(); ++loop) {
+                m_points.clear();
+                for (const EdgeUse& use : face->getLoop(loop)->getUses())
+                    addCurve(*use.edge->convertToCrv(face));
+                endOutline(trf);
+            }
+            if (areaOf(m_shape) > 1e-9)
+                end();
+        }
+    }
+    void paint(ElementId element, const GCurve& curve, const Trf& trf) {
+        begin(element, ViewPicture::Kind::Line);
+        m_points.clear();
+        addCurve(curve);
+        endOutline(trf);
+        end();
+    }
+
+private:
+    void begin(ElementId element, ViewPicture::Kind kind) {
+        m_shape = ViewPicture::Shape();
+        m_shape.elementId = element;
+        m_shape.kind = kind;
+        m_nearest = -1e30;
+        m_farthest = 1e30;
+    }
+    void addCurve(const GCurve& curve) {
+        Arr<XYZ> points;
+        if (!curve.isBounded() || tessellateCurve(curve, TessellationTols(), &points))
+            return;
+        for (const XYZ& point : points)
+            if (m_points.empty() || vecDist(m_points.back(), point) > 1e-9)
+                m_points.push_back(point);
+    }
+    void endOutline(const Trf& trf) {
+        std::vector<UV> outline;
+        for (const XYZ& point : m_points) {
+            const XYZ moved = trf.mapPoint(point);
+            const double distance = vecDot(moved - m_frame.origin, m_frame.towardsEye);
+            m_nearest = std::max(m_nearest, distance);
+            m_farthest = std::min(m_farthest, distance);
+            outline.push_back(m_frame.project(moved));
+        }
+        if (outline.size() > 1)
+            m_shape.outlines.push_back(std::move(outline));
+    }
+    void end() {
+        if (m_shape.outlines.empty())
+            return;
+        m_shape.distance = (m_nearest + m_farthest) / 2;
+        m_shapes->push_back(std::move(m_shape));
+    }
+
+    const Frame& m_frame;
+    std::vector<ViewPicture::Shape>* m_shapes;
+    ViewPicture::Shape m_shape;
+    std::vector<XYZ> m_points;
+    double m_nearest = 0.0, m_farthest = 0.0;
+};
+
+}  // namespace
+
+ViewPicture::ViewPicture(const DBView* view) {
+    Frame frame;
+    view->getProjectionPlane(&frame.origin, &frame.right, &frame.up, &frame.towardsEye);
+    Painter painter(frame, &m_shapes);
+    for (const ViewGraphics& drawn : collectViewGraphics(view)) {
+        const GFilterTestData shown = view->initGFilterTestData(view->getADocument()->getElement(drawn.m_elementId));
+        Arr<const GNode*> nodes;
+        Arr<Trf> trfs;
+        parseForGNodes(
+            drawn.m_grep.get(),
+            [&shown](const GNode* node) -> int {
+                if (node->getDisplayCode() != DisplayCode::Normal ||
+                    (node->getNodeType() == GNodeType::GFilter &&
+                     !static_cast<const GFilter*>(node)->isGoodView(shown)))
+                    return GNodeSearchAnswer::Skip;
+                return asKindOf<Geometry>(node) || asKindOf<GCurve>(node) ? GNodeSearchAnswer::Take
+                                                                          : GNodeSearchAnswer::Pass;
+            },
+            &nodes, &trfs);
+        for (int i = 0; i < nodes.size(); ++i) {
+            if (const auto* solid = asKindOf<Geometry>(nodes[i]))
+                painter.paint(drawn.m_elementId, *solid, trfs[i]);
+            else
+                painter.paint(drawn.m_elementId, *asKindOf<GCurve>(nodes[i]), trfs[i]);
+        }
+    }
+    // What is cut lies in front of all else, and lines lie on the faces that they belong to.
+    const auto key = [](const Shape& shape) {
+        return std::pair(shape.kind == Kind::Cut, shape.distance + (shape.kind == Kind::Line ? 1e-3 : 0.0));
+    };
+    std::stable_sort(m_shapes.begin(), m_shapes.end(),
+                     [&key](const Shape& a, const Shape& b) { return key(a) < key(b); });
+}
+
+void ViewPicture::getBox(UV* min, UV* max) const {
+    *min = *max = UV();
+    bool isFirst = true;
+    for (const Shape& shape : m_shapes)
+        for (const std::vector<UV>& outline : shape.outlines)
+            for (const UV& point : outline) {
+                *min = isFirst ? point : UV(std::min(min->u, point.u), std::min(min->v, point.v));
+                *max = isFirst ? point : UV(std::max(max->u, point.u), std::max(max->v, point.v));
+                isFirst = false;
+            }
+}
+
+double ViewPicture::getCutArea() const {
+    double sum = 0.0;
+    for (const Shape& shape : m_shapes)
+        if (shape.kind == Kind::Cut)
+            sum += areaOf(shape);
+    return sum;
+}
+
+Err ViewPicture::writeSvg(const AString& path) const {
+    UV min, max;
+    getBox(&min, &max);
+    const double pixels = 40.0;  // for a foot
+    const double margin = 1.0, width = max.u - min.u + 2 * margin, height = max.v - min.v + 2 * margin;
+    std::ofstream file(path.c_str());
+    file.precision(7);
+    file << "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"" << width * pixels << "\" height=\"" << height * pixels
+         << "\" viewBox=\"0 0 " << width * pixels << ' ' << height * pixels << "\">\n"
+         << "<style>path{stroke:#333;stroke-linejoin:round;fill-rule:evenodd}.face{fill:#fff;stroke-width:1}"
+            ".cut{fill:#8a8f98;stroke-width:2.5}.line{fill:none;stroke-width:1}</style>\n"
+            "<rect width=\"100%\" height=\"100%\" fill=\"#fff\"/>\n";
+    for (const Shape& shape : m_shapes) {
+        const bool isLine = shape.kind == Kind::Line;
+        file << "<path class=\"" << (isLine ? "line" : shape.kind == Kind::Cut ? "cut" : "face") << "\" d=\"";
+        for (const std::vector<UV>& outline : shape.outlines) {
+            char command = 'M';
+            for (const UV& point : outline) {
+                file << command << (point.u - min.u + margin) * pixels << ' ' << (max.v - point.v + margin) * pixels;
+                command = 'L';
+            }
+            if (!isLine)
+                file << 'Z';
+        }
+        file << "\"/>\n";
+    }
+    file << "</svg>\n";
+    return file.flush() ? Err_Success : Err_Failure;
+}
