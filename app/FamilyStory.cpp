@@ -1,7 +1,6 @@
 #include "FamilyStory.h"
 
 #include "Kernova/Forms/ExtrusionElem.h"
-#include "Ostrel/ObjectText.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/StdMessage.h"
 #include "Ostrel/VecOps.h"
@@ -12,45 +11,11 @@
 #include "TovelDB/Parameters/FamilyTypeTable.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Regeneration/RegenLog.h"
-#include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/DocTransactions.h"
-#include "TovelDB/Transactions/FailuresAccessor.h"
-#include "TovelDB/Transactions/Transaction.h"
 
-#include <cmath>
-#include <cstdarg>
-#include <cstdio>
 #include <filesystem>
-#include <fstream>
 
-namespace {
-
-constexpr double Millimetre = 1 / 304.8;  // in feet, the unit of all stored lengths
-constexpr double CubicMetre = 1e9 * Millimetre * Millimetre * Millimetre;
-
-bool isAbout(double a, double b, double tolerance = 1e-6) { return std::fabs(a - b) <= tolerance; }
-
-}  // namespace
-
-FamilyStory::FamilyStory(const std::string& folder) : m_folder(folder), m_drawing(&m_doc) {
-    m_doc.getFailures()->setHandler([this](FailuresAccessor& failures) {
-        m_failures.clear();
-        for (const FailureMessageAccessor& message : failures.getFailureMessages()) {
-            std::string text = message.getDescriptionText().str();
-            for (ElementId id : message.getFailingElementIds())
-                text += " [element " + std::to_string(id.getInt()) + "]";
-            if (message.hasResolutions())
-                text += " -> " + message.getDefaultResolutionCaption().str();
-            m_failures.push_back(text);
-            if (m_resolvesFailures && message.hasResolutions())
-                failures.resolveFailure(message);
-        }
-        const bool isBad = failures.getSeverity() > FailureSeverity::Warning;
-        return m_resolvesFailures && isBad ? FailureProcessingResult::Resolved
-               : isBad                     ? FailureProcessingResult::RollBack
-                                           : FailureProcessingResult::Continue;
-    });
-}
+FamilyStory::FamilyStory(const std::string& folder) : Story(folder), m_drawing(&m_doc) { listenTo(m_doc); }
 
 FamilyStory::~FamilyStory() = default;
 
@@ -66,10 +31,11 @@ bool FamilyStory::play() {
     return m_isRight;
 }
 
-// ---- The chapters -------------------------------------------------------------------------------------------------------------
+// ---- The chapters
+// -------------------------------------------------------------------------------------------------------------
 
 void FamilyStory::makeFamily() {
-    const int result = change("New family", [this] {
+    const int result = change(m_doc, "New family", [this] {
         DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&m_doc, AString(), OST_Furniture);
     });
     expect(!result && m_doc.getOwnerFamilyBase(), "a new furniture family");
@@ -77,24 +43,25 @@ void FamilyStory::makeFamily() {
         return;
     tell("New family document of the category Furniture: %d elements to start with.", family().getContents().size());
 
-    expect(!change("Board",
-                   [this] {
-                       m_width = m_drawing.addParameter("Width", 600 * Millimetre);
-                       m_depth = m_drawing.addParameter("Depth", 200 * Millimetre);
-                       m_thickness = m_drawing.addParameter("Thickness", 20 * Millimetre);
-                       m_planes[0] = m_drawing.addPlane(0, -300 * Millimetre, "Left");
-                       m_planes[1] = m_drawing.addPlane(0, 300 * Millimetre, "Right");
-                       m_planes[2] = m_drawing.addPlane(1, -100 * Millimetre, "Front");
-                       m_planes[3] = m_drawing.addPlane(1, 100 * Millimetre, "Back");
-                       ElementEvaluator& evaluator = m_drawing.evaluator;
-                       m_drawing.addDimension(m_planes[0], m_planes[1], {1, 0, 0})->setSegParamId(evaluator, 0, m_width);
-                       m_drawing.addDimension(m_planes[2], m_planes[3], {0, 1, 0})->setSegParamId(evaluator, 0, m_depth);
-                       addBoard();
-                   }),
-           "planes, dimensions and the board");
+    expect(
+        !change(m_doc, "Board",
+                [this] {
+                    m_width = m_drawing.addParameter("Width", 600 * Millimetre);
+                    m_depth = m_drawing.addParameter("Depth", 200 * Millimetre);
+                    m_thickness = m_drawing.addParameter("Thickness", 20 * Millimetre);
+                    m_planes[0] = m_drawing.addPlane(0, -300 * Millimetre, "Left");
+                    m_planes[1] = m_drawing.addPlane(0, 300 * Millimetre, "Right");
+                    m_planes[2] = m_drawing.addPlane(1, -100 * Millimetre, "Front");
+                    m_planes[3] = m_drawing.addPlane(1, 100 * Millimetre, "Back");
+                    ElementEvaluator& evaluator = m_drawing.evaluator;
+                    m_drawing.addDimension(m_planes[0], m_planes[1], {1, 0, 0})->setSegParamId(evaluator, 0, m_width);
+                    m_drawing.addDimension(m_planes[2], m_planes[3], {0, 1, 0})->setSegParamId(evaluator, 0, m_depth);
+                    addBoard();
+                }),
+        "planes, dimensions and the board");
     tell("Four reference planes, two labelled dimensions (Width, Depth) and a board drawn to the planes.");
 
-    expect(!change("Types",
+    expect(!change(m_doc, "Types",
                    [this] {
                        expect(!family().setFormula(m_depth, "Width / 3"), "the formula of Depth");
                        addType("Small", 600, 20);
@@ -108,7 +75,7 @@ void FamilyStory::showTypes() {
     const double sizes[2][3] = {{600, 200, 20}, {1200, 400, 30}};
     for (int i = 1; i >= 0; --i) {  // the small one last: it stays the current type
         RegenLog log(&m_doc);
-        const int result = change("Type", [&] { expect(!family().setCurrentType(i), "the type's values"); });
+        const int result = change(m_doc, "Type", [&] { expect(!family().setCurrentType(i), "the type's values"); });
         expect(!result, "a type's values in the document");
         const std::string name = (*family().getFamilyTypeTable())[i].m_name.str();
         showBoard(("Type " + name).c_str(), sizes[i][0], sizes[i][1], sizes[i][2]);
@@ -117,7 +84,7 @@ void FamilyStory::showTypes() {
 }
 
 void FamilyStory::widenSmall() {
-    expect(!change("Width", [this] { expect(!family().setValue(m_width, 900 * Millimetre), "the new width"); }),
+    expect(!change(m_doc, "Width", [this] { expect(!family().setValue(m_width, 900 * Millimetre), "the new width"); }),
            "a wider board");
     showBoard("Width of Small set to 900 mm", 900, 300, 20);
     expect(m_doc.getTransactions().undo(), "undo");
@@ -129,7 +96,7 @@ void FamilyStory::widenSmall() {
 void FamilyStory::contradictWidth() {
     m_resolvesFailures = true;
     LinearConstraint* contradiction = nullptr;
-    const int result = change("Contradiction", [&] {
+    const int result = change(m_doc, "Contradiction", [&] {
         contradiction = m_drawing.addDimension(m_planes[0], m_planes[1], {1, 0, 0});
         contradiction->setSegValue(m_drawing.evaluator, 0, 500 * Millimetre);
         contradiction->setSegLocked(m_drawing.evaluator, 0, true);
@@ -164,13 +131,13 @@ void FamilyStory::refuseBadInput() {
     const std::string before = contentAsText(m_doc);
 
     StdMessage reason;
-    change("Negative width", [&] {
+    change(m_doc, "Negative width", [&] {
         expect(family().setValue(m_width, -100 * Millimetre, &reason) && !reason.isEmpty(), "the refused width");
     });
     tell("Width -100 mm is refused: %s", reason.getText().c_str());
 
     reason = StdMessage();
-    change("Circular formula", [&] { expect(family().setFormula(m_width, "Depth * 3", &reason), "a refusal"); });
+    change(m_doc, "Circular formula", [&] { expect(family().setFormula(m_width, "Depth * 3", &reason), "a refusal"); });
     tell("Width = Depth * 3 is refused: %s", reason.getText().c_str());
     expect(!reason.isEmpty(), "the refused formula");
 
@@ -184,7 +151,8 @@ void FamilyStory::refuseBadInput() {
     expect(contentAsText(m_doc) == before, "an unchanged document");
 }
 
-// ---- Making things --------------------------------------------------------------------------------------------------------------
+// ---- Making things
+// --------------------------------------------------------------------------------------------------------------
 
 // An outline whose lines are locked to the planes, drawn on the level and given a thickness.
 void FamilyStory::addBoard() {
@@ -199,7 +167,8 @@ void FamilyStory::addBoard() {
         m_drawing.addSketch(m_drawing.addSketchPlane(level), {{-x, -y, 0}, {x, -y, 0}, {x, y, 0}, {-x, y, 0}});
     const int planeOfLine[] = {2, 1, 3, 0};
     for (int i = 0; i < 4; ++i)
-        m_drawing.addDimension(m_planes[planeOfLine[i]], sketch->getCurveElem(i), vecGetBasis(i % 2 ? 0 : 1), sketch, true);
+        m_drawing.addDimension(m_planes[planeOfLine[i]], sketch->getCurveElem(i), vecGetBasis(i % 2 ? 0 : 1), sketch,
+                               true);
     m_board = ExtrusionElem::create(&m_doc, sketch, 0, 20 * Millimetre);
     expect(!PEP::bindProp(m_board, ExtrusionElem::getEndParamId(1), m_thickness), "the board's thickness");
 }
@@ -208,15 +177,8 @@ void FamilyStory::addType(const char* name, double width, double thickness) {
     expect(!m_drawing.addType(name, {{m_width, width * Millimetre}, {m_thickness, thickness * Millimetre}}), name);
 }
 
-// ---- Changing and showing -------------------------------------------------------------------------------------------------------
-
-template <class Work>
-int FamilyStory::change(const char* what, const Work& work) {
-    m_failures.clear();
-    Transaction transaction({"FamilyStory", 0}, &m_doc, AString(what));
-    work();
-    return transaction.commit();
-}
+// ---- Changing and showing
+// -------------------------------------------------------------------------------------------------------
 
 FamilyBase& FamilyStory::family() const { return *m_doc.getOwnerFamilyBase(); }
 
@@ -239,29 +201,4 @@ void FamilyStory::showBoard(const char* when, double width, double depth, double
     expect(isAbout(size.x, width) && isAbout(size.y, depth) && isAbout(size.z, thickness) &&
                isAbout(volume, width * depth * thickness * 1e-9, 1e-9),
            "the size of the board");
-}
-
-std::string FamilyStory::contentAsText(const ADocument& doc) const {
-    std::string text;
-    ObjectWriter writer;
-    for (ElementId id : doc.getAllElementIds())
-        text.append(std::to_string(id.getInt())).append(writer.write(*doc.getElement(id))).append("\n");
-    return text;
-}
-
-void FamilyStory::tell(const char* format, ...) {
-    va_list arguments;
-    va_start(arguments, format);
-    std::vprintf(format, arguments);
-    va_end(arguments);
-    std::putchar('\n');
-}
-
-void FamilyStory::expect(bool isRight, const char* what) {
-    if (isRight)
-        return;
-    m_isRight = false;
-    std::printf("  WRONG: %s\n", what);
-    for (const std::string& failure : m_failures)
-        std::printf("    %s\n", failure.c_str());
 }

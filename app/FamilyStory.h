@@ -1,18 +1,15 @@
-// The life of a small family, told as it happens: a shelf board that follows its parameters. All that is shown comes from
-// the family module and its documents; each value is compared with what the story says it must be.
+// The life of a small family, told as it happens: a shelf board that follows its parameters. All that is shown comes
+// from the family module and its documents; each value is compared with what the story says it must be.
 #pragma once
 
 #include "Kernova/Drawing.h"
-
-#include <string>
-#include <vector>
+#include "Story.h"
 
 class ExtrusionElem;
 class FamilyBase;
 
-class FamilyStory {
+class FamilyStory : public Story {
 public:
-    // Files are written to the folder.
     explicit FamilyStory(const std::string& folder);
     ~FamilyStory();
     bool play();  // whether every value was right
@@ -28,23 +25,13 @@ private:
     void addBoard();
     void addType(const char* name, double width, double thickness);
 
-    template <class Work>
-    int change(const char* what, const Work& work);  // 0 when the change stands
-
     FamilyBase& family() const;
     double valueOf(ElementId parameter) const;  // in millimetres
     void showBoard(const char* when, double width, double depth, double thickness);
-    std::string contentAsText(const ADocument& doc) const;
-    void tell(const char* format, ...) __attribute__((format(printf, 2, 3)));
-    void expect(bool isRight, const char* what);
 
-    std::string m_folder;
     ADocument m_doc;
     Drawing m_drawing;
     ElementId m_width, m_depth, m_thickness;
     RefPlane* m_planes[4];  // left, right, front, back
     ExtrusionElem* m_board = nullptr;
-    std::vector<std::string> m_failures;  // what the last change was told
-    bool m_resolvesFailures = false;
-    bool m_isRight = true;
 };

@@ -1,9 +1,12 @@
-// The host program: loads the family module, tells the story of a family, and unloads the module again.
+// The host program: loads the family module, tells the stories of a family and of a house, and unloads the module
+// again.
 #include "FamilyStory.h"
 #include "Ostrel/DD.h"
 #include "Ostrel/ModuleLoader.h"
 #include "TovelDB/Parameters/ParamTable.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
+
+#include <dlfcn.h>
 
 #include <cstdio>
 #include <filesystem>
@@ -17,6 +20,18 @@ struct Registered {
     int upgrades = static_cast<int>(DD::get().getUpgradeGuids().size());
 };
 
+// A module of its own, as the application's tools are, which builds with what the family module offers.
+bool playHouse(const std::filesystem::path& folder) {
+    void* house = dlopen((folder / HOUSE_FILE).c_str(), RTLD_NOW | RTLD_LOCAL);
+    const auto play = house ? reinterpret_cast<bool (*)(const char*)>(dlsym(house, "playHouseStory")) : nullptr;
+    if (!play)
+        std::fprintf(stderr, "The house does not load: %s\n", dlerror());
+    const bool isRight = play && play(folder.c_str());
+    if (house)
+        dlclose(house);
+    return isRight;
+}
+
 }  // namespace
 
 int main(int, char** argv) {
@@ -29,14 +44,17 @@ int main(int, char** argv) {
         return 1;
     }
     const Registered after;
-    std::printf("The family module is loaded. It registered %d stored classes, %d failures, %d parameters, %d upgrades.\n",
-                after.classes - before.classes, after.failures - before.failures, after.params - before.params,
-                after.upgrades - before.upgrades);
+    std::printf(
+        "The family module is loaded. It registered %d stored classes, %d failures, %d parameters, %d upgrades.\n",
+        after.classes - before.classes, after.failures - before.failures, after.params - before.params,
+        after.upgrades - before.upgrades);
     bool isRight = false;
     {
         FamilyStory story(folder.string());
         isRight = story.play();
     }
+    std::putchar('\n');
+    isRight = playHouse(folder) && isRight;
     if (loader.unload()) {
         std::fputs("The module does not unload.\n", stderr);
         return 1;

@@ -1,0 +1,382 @@
+#include "HouseStory.h"
+
+#include "Family/Family.h"
+#include "Formex/Geometry.h"
+#include "InsertFamily.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Curves/AutoJoin.h"
+#include "Ostrel/Outline.h"
+#include "Pictal/GFilterTestData.h"
+#include "Pictal/GLine.h"
+#include "Pictal/GNodeSearch.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Families/LoadedFamilySaver.h"
+#include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Files/ManageDocTemplates.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Regeneration/RegenLog.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/StyleSettings.h"
+#include "TovelDB/Views/ViewPicture.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/CompoundStructure.h"
+#include "Wallix/SketchedHost.h"
+#include "Wallix/VWall.h"
+
+#include <set>
+
+namespace {
+
+constexpr double Length = 10000, Depth = 8000, StoreyHeight = 2800, Thickness = 300;  // of the house, in millimetres
+
+}  // namespace
+
+HouseStory::HouseStory(const std::string& folder) : Story(folder), m_drawing(&m_doc) { listenTo(m_doc); }
+
+HouseStory::~HouseStory() = default;
+
+bool HouseStory::play() {
+    void (HouseStory::*const chapters[])() = {
+        &HouseStory::build,          &HouseStory::drawFamilies, &HouseStory::loadFamilies,   &HouseStory::placeInserts,
+        &HouseStory::changeValues,   &HouseStory::moveWalls,    &HouseStory::loadNewVersion, &HouseStory::deleteWall,
+        &HouseStory::refuseBadInput, &HouseStory::drawPictures, &HouseStory::saveAndReopen};
+    for (const auto chapter : chapters)
+        if (m_isRight)
+            (this->*chapter)();  // each builds on those before it
+    return m_isRight;
+}
+
+// ---- The chapters ------------------------------------------------------------------------------------------------
+
+void HouseStory::build() {
+    const double x = Length * Millimetre, y = Depth * Millimetre;
+    const XYZ corners[] = {{0, 0, 0}, {x, 0, 0}, {x, y, 0}, {0, y, 0}};
+    const int result = change(m_doc, "House", [&] {
+        initStyleSettings(&m_doc, UnitSystem::Metric);
+        for (int i = 0; i < 3; ++i)
+            m_floors[i] = m_drawing.addLevel(i * StoreyHeight * Millimetre);
+        const ElementId wallType =
+            m_drawing.draw(new BasicWallType(&m_doc, Thickness * Millimetre, WallFunction::Exterior))->getId();
+        const ElementId slabType =
+            m_drawing.draw(new BasicWallType(&m_doc, 200 * Millimetre, WallFunction::Exterior))->getId();
+        Arr<ElementId> ids;
+        for (int storey = 0; storey < 2; ++storey)
+            for (int i = 0; i < 4; ++i) {
+                const XYZ up(0, 0, storey * StoreyHeight * Millimetre);
+                m_walls.push_back(makeNewWall(WallClass::Basic, &m_doc,
+                                              GLine(corners[i] + up, corners[(i + 1) % 4] + up), wallType,
+                                              m_floors[storey]->getId(), StoreyHeight * Millimetre));
+                ids.push_back(m_walls.back()->getId());
+            }
+        autoJoin(&m_doc, false, ids);
+        for (int i = 0; i < 3; ++i) {
+            std::vector<XYZ> outline;
+            for (const XYZ& corner : corners)
+                outline.push_back(corner + i * StoreyHeight * Millimetre * vecGetBasis(2));
+            VarSketch* sketch = m_drawing.addSketch(m_drawing.addSketchPlane(m_floors[i]), outline);
+            SketchedHost* slab = nullptr;
+            if (i < 2)
+                slab = Floor::create(&m_doc, slabType, sketch);
+            else
+                slab = Roof::create(&m_doc, slabType, sketch);
+            slab->setAssocLevelId_Internal(m_floors[i]->getId());
+        }
+    });
+    expect(!result, "the house");
+    if (!m_isRight)
+        return;
+    m_solidWalls = volumeOfWalls();
+    tell("A house of 10 x 8 m: two storeys of 2800 mm, eight walls of %.2f m3, two floors and a roof.", m_solidWalls);
+    expect(isAbout(m_solidWalls, 2 * 36 * 0.3 * 2.8, 1e-6), "the volume of its walls");
+}
+
+void HouseStory::drawFamilies() {
+    saveFamily("Door", OST_Doors, {{"900 x 2100", 900}, {"1200 x 2100", 1200}}, 2100, 0, 50);
+    saveFamily("Window", OST_Windows, {{"1500 x 1200", 1500}}, 1200, 900, 50);
+    tell("Two families are drawn, each in a piece of wall: a door with a frame in two widths, and a window.");
+}
+
+void HouseStory::loadFamilies() {
+    loadFamily("Door");
+    loadFamily("Window");
+    std::string types;
+    for (ElementId id : m_doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass())) {
+        AString name;
+        types += (types.empty() ? "" : ", ") + m_doc.getElement(id)->getName(&name).str();
+    }
+    tell("They are loaded into the house. It offers the types %s.", types.c_str());
+}
+
+void HouseStory::placeInserts() {
+    struct Spot {
+        const char* type;
+        int wall;
+        double along, sill, width, height;  // along the wall's line, which begins at the side of its neighbour
+    };
+    const Spot spots[] = {{"900 x 2100", 0, 2000, 0, 900, 2100},
+                          {"1200 x 2100", 1, 3850, 0, 1200, 2100},
+                          {"1500 x 1200", 0, 6000, 900, 1500, 1200},
+                          {"1500 x 1200", 4, 8000, 900, 1500, 1200}};
+    double opened = 0;
+    for (const Spot& spot : spots) {
+        m_inserts.push_back(place(spot.type, spot.wall, spot.along, spot.sill));
+        opened += spot.width * spot.height * Thickness * 1e-9;
+        showInsert(spot.type, m_inserts.back(), spot.width, spot.height);
+    }
+    const double taken = m_solidWalls - volumeOfWalls();
+    tell("They open their walls by %.3f m3.", taken);
+    expect(isAbout(taken, opened), "the openings");
+}
+
+void HouseStory::changeValues() {
+    FamilySymbol* type = findType("900 x 2100");
+    const auto set = [this](Element* element, const char* name, double value) {
+        ElementId id;
+        m_inserts[0]->getFamInstFamilyBase()->getDefaultParams()->lookup(&m_doc, name, &id);
+        return element->setParameterValue(id, ParameterValue::create(ParamStorage(value * Millimetre)).get());
+    };
+    expect(!change(m_doc, "Width", [&] { expect(!set(type, "Width", 1000), "the new width"); }), "a wider type");
+    tell("The narrow door becomes 1000 mm wide, for all that are of this type:");
+    showInsert("900 x 2100", m_inserts[0], 1000, 2100);
+
+    const int offered = countOfferedTypes();
+    expect(!change(m_doc, "Height", [&] { expect(!set(m_inserts[1], "Height", 2300), "a height of its own"); }),
+           "a higher door");
+    tell("The wide one gets a height of its own. The list of types stays as it was, with %d:", countOfferedTypes());
+    showInsert("1200 x 2100", m_inserts[1], 1200, 2300);
+    expect(countOfferedTypes() == offered, "the same types");
+}
+
+void HouseStory::moveWalls() {
+    const double opened = m_solidWalls - volumeOfWalls();
+    const RegenLog log(&m_doc);
+    expect(!change(m_doc, "Move",
+                   [&] {
+                       for (int wall : {0, 4})
+                           Drawing::move(m_walls[wall], {0, -1000 * Millimetre, 0});
+                   }),
+           "moved walls");
+    std::set<ElementId> regenerated;
+    for (const Atom& atom : log.getExecuted())
+        regenerated.insert(atom.getElementId());
+    tell("The front moves out by 1000 mm, and all that stands in it: %d steps ran, in %d of %d elements.",
+         static_cast<int>(log.getExecuted().size()), static_cast<int>(regenerated.size()),
+         static_cast<int>(m_doc.getAllElementIds().size()));
+    m_solidWalls += 4 * 1.0 * Thickness * StoreyHeight * 1e-6;
+    expect(isAbout(m_solidWalls - volumeOfWalls(), opened), "the same openings");
+    showInsert("900 x 2100", m_inserts[0], 1000, 2100);
+    expect(isAbout(m_inserts[0]->getTrf().getOrigin().y, -1000 * Millimetre), "the door in its wall");
+
+    expect(!change(m_doc, "Thickness",
+                   [&] {
+                       auto* type = m_doc.getElementAs<BasicWallType>(m_walls[0]->getTypeId());
+                       CompoundStructure layers = type->getCompoundStructure();
+                       layers.getLayersForWrite()[0].m_width = 400 * Millimetre;
+                       expect(!type->setCompoundStructure(layers), "thicker layers");
+                   }),
+           "thicker walls");
+    const double whole = m_solidWalls * 400 / Thickness;
+    tell("The walls become 400 mm thick. Doors and windows still open them, now by %.3f m3.", whole - volumeOfWalls());
+    expect(isAbout(whole - volumeOfWalls(), opened * 400 / Thickness), "openings right through");
+    m_solidWalls = whole;
+}
+
+void HouseStory::loadNewVersion() {
+    const double before = volumeOfInsert(m_inserts[0]);
+    const XYZ origin = m_inserts[0]->getTrf().getOrigin();
+    saveFamily("Door", OST_Doors, {{"900 x 2100", 900}, {"1200 x 2100", 1200}}, 2100, 0, 100);
+    loadFamily("Door");
+    const double after = volumeOfInsert(m_inserts[0]);
+    tell("A new version of the door, with a frame of 100 instead of 50 mm, takes the place of the old one:");
+    tell("  the door in the front had %.4f m3 and has %.4f m3.", before, after);
+    expect(isAbout(before, (1.0 * 2.1 - 0.9 * 2.0) * 0.15 + 0.9 * 2.0 * 0.04) &&
+               isAbout(after, (1.0 * 2.1 - 0.8 * 1.9) * 0.15 + 0.8 * 1.9 * 0.04),
+           "the new frame");
+    expect(vecAlmostEqual(m_inserts[0]->getTrf().getOrigin(), origin), "the same place");
+}
+
+void HouseStory::deleteWall() {
+    const std::string before = contentAsText(m_doc);
+    const ElementId wall = m_walls[4]->getId(), window = m_inserts[3]->getId();
+    expect(!change(m_doc, "Delete", [&] { m_doc.deleteElementsAndChildren(Arr<ElementId>{wall}); }), "a deletion");
+    expect(!m_doc.getElement(wall) && !m_doc.getElement(window), "neither wall nor window");
+    expect(m_doc.getTransactions().undo(), "undo");
+    const bool isSame = contentAsText(m_doc) == before;
+    tell("The upper wall is deleted, and its window with it. One undo brings back both: %s.",
+         isSame ? "all is as it was" : "not all is as it was");
+    expect(isSame, "the same content");
+}
+
+void HouseStory::refuseBadInput() {
+    const std::string before = contentAsText(m_doc);
+    const int result = change(m_doc, "No width", [&] {
+        FamilySymbol* type = findType("1500 x 1200");
+        ElementId id;
+        m_inserts[2]->getFamInstFamilyBase()->getDefaultParams()->lookup(&m_doc, "Width", &id);
+        type->setParameterValue(id, ParameterValue::create(ParamStorage(0.0)).get());
+    });
+    tell("A window without width is refused: %s", m_failures.empty() ? "(no reason)" : m_failures[0].c_str());
+    expect(result && contentAsText(m_doc) == before, "an unchanged house");
+}
+
+void HouseStory::drawPictures() {
+    DBViewPlan* plan = nullptr;
+    DBViewSection* section = nullptr;
+    DBViewSection* front = nullptr;
+    expect(!change(m_doc, "Views",
+                   [&] {
+                       plan = m_drawing.draw(new DBViewPlan(&m_doc, ElementId(), m_floors[0]->getId()));
+                       plan->setCutPlaneOffset(1200 * Millimetre);
+                       const XYZ right(1, 0, 0), up(0, 0, 1);
+                       using Kind = DBViewSection::SectionOrElevation;
+                       section = m_drawing.draw(new DBViewSection(ElementId(), &m_doc, ElementId(), Kind::Section));
+                       const XYZ middle(0, Depth / 2 * Millimetre, 0);
+                       section->setViewFrameInfo(0.01, &middle, &right, &up, nullptr);
+                       front = m_drawing.draw(new DBViewSection(ElementId(), &m_doc, ElementId(), Kind::Elevation));
+                       const XYZ before(0, -Depth * Millimetre, 0);
+                       front->setViewFrameInfo(0.01, &before, &right, &up, nullptr);
+                   }),
+           "the views");
+    showPicture("Plan.svg", "The plan of the ground floor", *plan, 10400, 9400);
+    showPicture("Section.svg", "A section through the middle", *section, 10400, 6000);
+    showPicture("Front.svg", "The front", *front, 10400, 6000);
+}
+
+void HouseStory::saveAndReopen() {
+    const std::string path = m_folder + "/House.project";
+    AString message;
+    expect(!DocumentFile::saveAs(&m_doc, path.c_str(), &message), "the saved file");
+    const DocumentFile::OpenResult opened = DocumentFile::open(path.c_str());
+    expect(opened.document.get(), opened.message.c_str());
+    if (!opened.document)
+        return;
+    const bool isSame = contentAsText(*opened.document) == contentAsText(m_doc);
+    tell("The house is saved and opened again: %d elements, %s, %s.",
+         static_cast<int>(opened.document->getAllElementIds().size()), isSame ? "all the same" : "not the same",
+         opened.document->isModified() ? "modified" : "nothing regenerated");
+    expect(isSame && !opened.document->isModified(), "the same content");
+
+    Owner<ADocument> family;
+    ProjectRef scratch;
+    const ElementId familyId = m_inserts[0]->getFamInstFamilyId();
+    expect(!LoadedFamilySaver(&m_doc, familyId).exec(scratch, true, &family, nullptr), "the door as a document");
+    const AString file = (m_folder + "/SavedDoor.family").c_str();
+    expect(family && !DocumentFile::saveAs(family.get(), file), "the door's file");
+    ADocument project;
+    listenTo(project);
+    expect(!change(project, "New", [&] { initStyleSettings(&project, UnitSystem::Metric); }), "an empty project");
+    ElementId id;
+    expect(!ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&project, file, &id), "the loaded door");
+    const auto* loaded = project.getElementAs<Family>(id);
+    tell("The door is saved out of it as a file of its own. An empty project takes it, with %d types.",
+         static_cast<int>(project.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()).size()));
+    expect(loaded, "the door's family");
+}
+
+// ---- Families -----------------------------------------------------------------------------------------------------
+
+void HouseStory::saveFamily(const char* name, ElementId category,
+                            const std::vector<std::pair<const char*, double>>& types, double height, double sill,
+                            double frameWidth) {
+    ADocument doc;
+    listenTo(doc);
+    const int result = change(doc, name, [&] {
+        InsertFamily family(&doc, category, types[0].second * Millimetre, height * Millimetre, sill * Millimetre,
+                            frameWidth * Millimetre);
+        for (const auto& [type, width] : types)
+            expect(!family.addType(type, {{family.width, width * Millimetre}}), type);
+    });
+    expect(!result, name);
+    expect(!DocumentFile::saveAs(&doc, (m_folder + "/" + name + ".family").c_str()), "the family's file");
+}
+
+void HouseStory::loadFamily(const char* name) {
+    ElementId id;
+    const AString path = (m_folder + "/" + name + ".family").c_str();
+    expect(!ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&m_doc, path, &id), name);
+    expect(m_doc.getElementAs<Family>(id), name);
+}
+
+int HouseStory::countOfferedTypes() const {
+    int count = 0;
+    for (ElementId id : m_doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()))
+        count += !m_doc.getElementAs<FamilySymbol>(id)->isASlave();
+    return count;
+}
+
+// ---- Placing and measuring ----------------------------------------------------------------------------------------
+
+FamilyInstance* HouseStory::place(const char* typeName, int wallIndex, double along, double sill) {
+    const VWall* wall = m_walls[wallIndex];
+    const FamilySymbol* type = findType(typeName);
+    FamilyInstance* insert = nullptr;
+    expect(type, typeName);
+    if (!type)
+        return nullptr;
+    const int result = change(m_doc, typeName, [&] {
+        XYZ at = wall->getCurve()->getEnd(0) + along * Millimetre * wall->getCurve()->getTangent(0);
+        at.z += sill * Millimetre;
+        insert =
+            FamilyInstance::create(&m_doc, at.data(), type->getId(), nullptr, wall->getId(), wall->getBaseLevelId());
+        m_doc.addElement(insert);
+    });
+    expect(!result, typeName);
+
+    return insert;
+}
+
+FamilySymbol* HouseStory::findType(const char* name) const {
+    for (ElementId id : m_doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()))
+        if (AString typeName; m_doc.getElement(id)->getName(&typeName) == name)
+            return const_cast<ADocument&>(m_doc).getElementAs<FamilySymbol>(id);
+    return nullptr;
+}
+
+double HouseStory::volumeOfWalls() const {
+    double sum = 0;
+    for (const VWall* wall : m_walls)
+        sum += Drawing::volumeOf(wall) / CubicMetre;
+    return sum;
+}
+
+double HouseStory::volumeOfInsert(const FamilyInstance* insert) const {
+    Arr<const Geometry*> solids;
+    parseForGeometry(insert->getGRep(), GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false, 3), &solids);
+    double sum = 0;
+    for (const Geometry* solid : solids)
+        sum += solid->computeVolume() / CubicMetre;
+    return sum;
+}
+
+void HouseStory::showInsert(const char* what, const FamilyInstance* insert, double width, double height) {
+    Outline box;
+    if (!insert || !insert->getBBox(&box)) {
+        expect(false, "something to see of it");
+        return;
+    }
+    const XYZ size = box.getSize() / Millimetre, at = box.getCenter() / Millimetre;
+    const double across = std::max(size.x, size.y);
+    tell("  %s at (%.0f, %.0f, %.0f): %.0f x %.0f mm.", what, at.x, at.y, box.getMin().z / Millimetre, across, size.z);
+    expect(isAbout(across, width, 1e-4) && isAbout(size.z, height, 1e-4), "its size");
+}
+
+void HouseStory::showPicture(const char* file, const char* what, const DBView& view, double width, double height) {
+    const ViewPicture picture(&view);
+    UV min, max;
+    picture.getBox(&min, &max);
+    const UV size = (1 / Millimetre) * (max - min);
+    tell("%s, %.0f x %.0f mm with %.2f m2 cut, is in %s.", what, size.u, size.v,
+         picture.getCutArea() / (1e6 * Millimetre * Millimetre), file);
+    expect(isAbout(size.u, width, 1) && isAbout(size.v, height, 1), "the size of the picture");
+    expect(!picture.writeSvg((m_folder + "/" + file).c_str()), "the picture's file");
+}
+
+// What the host program calls.
+extern "C" __attribute__((visibility("default"))) bool playHouseStory(const char* folder) {
+    return HouseStory(folder).play();
+}

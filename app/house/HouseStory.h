@@ -1,0 +1,48 @@
+// A small house, told as it is built: walls, floors and a roof, and doors and windows whose families the program draws,
+// saves and loads. All that is shown comes from the documents; each value is compared with what it must be.
+#pragma once
+
+#include "Kernova/Drawing.h"
+#include "Story.h"
+
+class FamilyInstance;
+class FamilySymbol;
+class VWall;
+
+class HouseStory : public Story {
+public:
+    explicit HouseStory(const std::string& folder);
+    ~HouseStory();
+    bool play();  // whether every value was right
+
+private:
+    void build();
+    void drawFamilies();
+    void loadFamilies();
+    void placeInserts();
+    void changeValues();
+    void moveWalls();
+    void loadNewVersion();
+    void deleteWall();
+    void refuseBadInput();
+    void drawPictures();
+    void saveAndReopen();
+
+    void saveFamily(const char* name, ElementId category, const std::vector<std::pair<const char*, double>>& types,
+                    double height, double sill, double frameWidth);
+    void loadFamily(const char* name);
+    FamilyInstance* place(const char* type, int wall, double along, double sill);
+    FamilySymbol* findType(const char* name) const;
+    int countOfferedTypes() const;
+    double volumeOfWalls() const;  // in cubic metres, as all volumes
+    double volumeOfInsert(const FamilyInstance* insert) const;
+    void showInsert(const char* what, const FamilyInstance* insert, double width, double height);
+    void showPicture(const char* file, const char* what, const DBView& view, double width, double height);
+
+    ADocument m_doc;
+    Drawing m_drawing;
+    Level* m_floors[3] = {};                 // the last carries the roof
+    std::vector<VWall*> m_walls;             // south, east, north, west; first the ground floor's
+    std::vector<FamilyInstance*> m_inserts;  // door, wide door, window, window upstairs
+    double m_solidWalls = 0;                 // before anything opened them
+};
