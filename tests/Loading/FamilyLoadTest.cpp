@@ -435,9 +435,11 @@ TEST_F(Loading, MakesOneOfSharedNestedFamiliesOfOneName) {
     const ElementId lowId = findType(project, "Low")->getId();
     EXPECT_NEAR(1800 * FamilyFile::mm, getValue(findType(project, "High"), "Height").getDbl(), 1e-9);
     const auto before = countByClass(project);
+    EXPECT_EQ(2u, project.getContentTable()->getGUIDs().size());
 
     setFamilyReloadAnswer({true, true, false});
     loadOuter(gate, "Gate");
+    EXPECT_EQ(3u, project.getContentTable()->getGUIDs().size());
     ASSERT_EQ(1u, getLocks(project).size());
     EXPECT_EQ(lowId, findType(project, "Low")->getId());
     EXPECT_EQ(5.0, getValue(findType(project, "High"), "Height").getDbl());
@@ -487,6 +489,8 @@ TEST_F(Loading, TakesAFamilyToAnotherProjectWithTheTypesOfThisOne) {
 
 // Each version stands higher than the last.
 TEST_F(Loading, LetsInstancesFollowEveryNewVersion) {
+    bookcase.change([&] { bookcase.family->setShared(true); });
+    save();
     constexpr int kNumInstances = 20, kNumVersions = 4;
     constexpr double rise = 10 * FamilyFile::mm;
     ASSERT_EQ(Err_Success, load());

@@ -60,13 +60,21 @@ std::vector<FamilyBase*> findFamiliesWithContentDoc(const ADocument& doc) {
     return families;
 }
 
+// A family that nests a shared one keeps a copy of it, which names the same document.
+static bool isNestedElsewhere(const ADocument& doc, ElementId familyId, const kvo::Set<ElementId>& going) {
+    const std::vector<FamilyBase*> families = findFamiliesWithContentDoc(doc);
+    return std::ranges::any_of(families, [&](const FamilyBase* family) {
+        return !going.count(family->getId()) && family->getFamilyDocument()->getBig2SmallMap().count(familyId);
+    });
+}
+
 std::vector<GUIDvalue> findOwnContentDocs(const ADocument& doc, const kvo::Set<ElementId>& ids) {
     std::vector<GUIDvalue> guids;
     if (doc.isContentDocument())
         return guids;
     for (ElementId id : ids)
         if (const auto* family = doc.getElementAs<FamilyBase>(id);
-            family && family->getFamilyDocument() && !family->isShared())
+            family && family->getFamilyDocument() && !(family->isShared() && isNestedElsewhere(doc, id, ids)))
             guids.push_back(family->getFamilyDocument()->getGUID());
     for (size_t i = 0; i < guids.size(); ++i)
         if (const ADocument* contentDoc = doc.getContentTable()->getDocument(guids[i]))

@@ -20,8 +20,8 @@ void dropForeignMembers(FamilyBase* family);
 // Ascending by id.
 std::vector<FamilyBase*> findFamiliesWithContentDoc(const ADocument& doc);
 
-// The content documents of the families among the elements, with those of the families nested in them. Shared families
-// are left out: any content document may name theirs.
+// The content documents of the families among the elements, with those of the families nested in them. Shared families that
+// others nest are left out: the documents of these name theirs.
 std::vector<GUIDvalue> findOwnContentDocs(const ADocument& doc, const kvo::Set<ElementId>& ids);
 // Takes out of the content table what no family of the document names any more.
 void dropUnnamedContentDocs(ADocument* doc, const std::vector<GUIDvalue>& guids);
