@@ -8,12 +8,15 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/GeomRef.h"
+#include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Views/DBViewType.h"
 #include "TovelDB/Views/Viewer.h"
 
+#include <algorithm>
 #include <cmath>
+#include <iterator>
 
 A_CLASS_DEF(Viewer, AObject, A_CREATE)
 A_FIELDS(Viewer, 0, A_F(m_targetPos), A_F(m_bounds))
@@ -188,7 +191,32 @@ Err DBView::listParams(Arr<ElementId>* ids) const {
     return Element::listParams(ids);
 }
 
+namespace {
+
+bool isSheet(const DBView* view) {
+    const auto* drafting = asKindOf<DBViewDrafting>(view);
+    return drafting && drafting->isSheet();
+}
+
+// What title blocks show of their sheet, besides its name: texts that the user gives.
+bool isSheetText(const DBView* view, ElementId paramId) {
+    const ElementId texts[] = {SHEET_NUMBER,     SHEET_DATE,        SHEET_FILE_PATH,   SHEET_ISSUE_DATE,
+                               SHEET_DRAWN_BY,   SHEET_CHECKED_BY,  SHEET_DESIGNED_BY, SHEET_APPROVED_BY};
+    return isSheet(view) && std::find(std::begin(texts), std::end(texts), paramId) != std::end(texts);
+}
+
+}  // namespace
+
 Owner<ParameterValue> DBView::getParameterValueImpl(ElementId paramId) const {
+    if (paramId == SHEET_NAME && isSheet(this))
+        return Owner<ParameterValue>(new StringParameterValue(m_name));
+    if (paramId == SHEET_SCALE && isSheet(this))
+        return Owner<ParameterValue>(new StringParameterValue(AString::format("1 : %ld", std::lround(1.0 / m_scale))));
+    if (isSheetText(this, paramId)) {
+        ParamStorage text;
+        getParameterStorage(paramId, &text);
+        return Owner<ParameterValue>(new StringParameterValue(text.getStr()));
+    }
     if (paramId == VIEW_SCALE)
         return Owner<ParameterValue>(new IntegerParameterValue(static_cast<int>(std::lround(1.0 / m_scale))));
     if (paramId == VIEW_DETAIL_LEVEL)
@@ -197,6 +225,16 @@ Owner<ParameterValue> DBView::getParameterValueImpl(ElementId paramId) const {
 }
 
 Err DBView::setParameterValueImpl(ElementId paramId, const ParameterValue* value) {
+    if ((paramId == SHEET_NAME && isSheet(this)) || isSheetText(this, paramId)) {
+        if (!value->isString())
+            return Err_InvalidInput;
+        if (paramId == SHEET_NAME)
+            setName_(value->asString());
+        else
+            addParamAString(paramId, value->asString());
+        markAtomTouched(AtomType::Param, paramId);
+        return Err_Success;
+    }
     if (!(paramId == VIEW_SCALE) && !(paramId == VIEW_DETAIL_LEVEL))
         return Element::setParameterValueImpl(paramId, value);
     const int number = value->asInteger();
