@@ -1,27 +1,231 @@
-// What dimensions hold on to at an instance.
+// What dimensions hold on to at an instance: the references of its type, where the instance stands.
+#define A_SOURCE "Elem\\FamInst"
+#include "CurveDrivers/FamInstCurveDriver.h"
+#include "Family/Family.h"
+#include "Formex/Face.h"
+#include "Formex/Plane.h"
 #include "Instances/FamilyInstance.h"
+#include "Instances/InstanceKinds.h"
+#include "Kernova/Datums/Ref.h"
+#include "Kernova/Dimensions/TempDimData.h"
+#include "Ostrel/DbgWarn.h"
 #include "Ostrel/NotBuilt.h"
+#include "Ostrel/Trf.h"
+#include "Pictal/GLine.h"
+#include "Pictal/Pick.h"
+#include "TovelDB/Document/ADocument.h"
+#include "Types/FamilySymbol.h"
+
+#include <cmath>
 
 Err FamilyInstance::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* parents) const {
-    A_NOT_BUILT("FamilyInstance::getPlaneFromGeomRef");
     return InsertableInst::getPlaneFromGeomRef(ref, plane, parents);
 }
 
+// The type answers in its own coordinates.
 Err FamilyInstance::getUnderlyingRefPlane(const SegInPlaneRef& ref, const double* direction, const Plane* sketchPlane,
                                           Plane* plane, Arr<Atom>* parents) const {
-    A_NOT_BUILT("FamilyInstance::getUnderlyingRefPlane");
-    return InsertableInst::getUnderlyingRefPlane(ref, direction, sketchPlane, plane, parents);
+    const GeomRef* geomRef = ref.getGeomRef(0);
+    if (!geomRef || !geomRef->isInSymbol())
+        return InsertableInst::getUnderlyingRefPlane(ref, direction, sketchPlane, plane, parents);
+    const FamilySymbol* type = getComputedSymbol();
+    if (!type) {
+        A_WARN("Where is the FamilySymbol?");
+        return Err_Failure;
+    }
+    GeomRef ofType = *geomRef;
+    ofType.setElementId(type->getId());
+    ofType.setInSymbol(false);
+    Trf trf = getTrf();
+    if (plane)
+        computeTrf(&trf, nullptr, false);
+    const Trf inward = trf.invert();
+    const XYZ inType = direction ? inward.mapVector(XYZ(direction)) : XYZ();
+    Plane sketch;
+    if (sketchPlane) {
+        sketch = *sketchPlane;
+        sketch.transform(inward);
+    }
+    Err err = type->getUnderlyingRefPlane(GeomSegInPlaneRef(ofType), direction ? inType.data() : nullptr,
+                                          sketchPlane ? &sketch : nullptr, plane, parents);
+    if (err && (direction || sketchPlane))
+        err = type->getPlaneFromGeomRef(ofType, plane, parents);
+    if (!err && plane)
+        plane->transform(trf);
+    if (parents)
+        getTrfParents(parents);
+    return err;
 }
 
-Err FamilyInstance::toggleRef(const CurveSegInPlaneRef* ref, Owner<CurveSegInPlaneRef>* toggled, const ADocument* doc,
-                              const XYZ& point) const {
-    A_NOT_BUILT("FamilyInstance::toggleRef");
-    return InsertableInst::toggleRef(ref, toggled, doc, point);
+// From the left to the middle, to the right, and to the left again.
+Err FamilyInstance::toggleRef(const CurveSegInPlaneRef* ref, Owner<CurveSegInPlaneRef>* toggled, const ADocument*,
+                              const XYZ&) const {
+    const GeomRef* present = ref->getGeomRef(0);
+    const FamilySymbol* type = getComputedSymbol();
+    if (!type || !present || !present->isInSymbol())
+        return Err_Failure;
+    const auto getPlane = [type](int position) {
+        const Face* face = type->getRefFace(position);
+        return face ? asKindOf<Plane>(face->getSurface()) : nullptr;
+    };
+    for (int position = 0; position < FamilySymbol::NumRefFaces; ++position) {
+        if (type->getRefFaceId(position) != present->getGeomTag())
+            continue;
+        const int next = (position + 1) % 3;
+        const Plane *from = getPlane(position), *to = getPlane(next);
+        if (!from || !to || !vecIsNull(vecCross(from->getNorm(), to->getNorm())))
+            return Err_Failure;
+        toggled->reset(new CurveSegInPlaneRef(GeomRef(getId(), type->getRefFaceId(next), true)));
+        return Err_Success;
+    }
+    return Err_Failure;
 }
+
+// ---- Dimensions that are offered while the instance is selected --------------------------------------------------
+
+namespace {
+
+constexpr double kHostedDistance = 143.0 / 15, kHeightDistance = 4.2, kFreeDistance = 79.0 / 15;
+constexpr int kLeft = 0, kMiddle = 1, kRight = 2, kMiddleOfDepth = 4;
+
+class OfferedRefs {
+public:
+    OfferedRefs(const FamilyInstance& instance, const FamilySymbol& type, Arr<TempDimData>* refs)
+        : m_instance(instance), m_type(type), m_refs(refs) {}
+
+    void addHosted(bool bothSides) {
+        addTopAndBottom();
+        const XYZ x = m_instance.getTrf().getX();
+        addFace(bothSides ? kLeft : kMiddle, -x, kHostedDistance);
+        addFace(bothSides ? kRight : kMiddle, x, kHostedDistance);
+    }
+
+    void addColumn() {
+        const XYZ x = m_instance.getTrf().getX(), y = m_instance.getTrf().getY();
+        for (const XYZ& direction : {x, -x})
+            addFace(kMiddle, direction, kFreeDistance);
+        for (const XYZ& direction : {y, -y})
+            addFace(kMiddleOfDepth, direction, kFreeDistance);
+    }
+
+    // The outermost strong reference on each side, and those that run askew, with both of theirs.
+    void addStrongRefs() {
+        const Trf& trf = m_instance.getTrf();
+        const Plane ground(trf.getZ(), XYZ());
+        const XYZ directions[] = {trf.getX(), -trf.getX(), trf.getY(), -trf.getY()};
+        struct {
+            double position = -1e30;
+            GeomRef ref;
+        } best[4];
+        Arr<std::pair<GeomRef, XYZ>> askew;
+        for (GeomRef ref : m_type.getStrongRefs()) {
+            ref.setElementId(m_instance.getId());
+            ref.setInSymbol(true);
+            GLine line;
+            if (GeomSegInPlaneRef(ref).getSeg(ground, m_instance.Element::getADocument(), &line, ElementId()) != Err_Success)
+                continue;
+            bool isStraight = false;
+            for (int i = 0; i < 4; ++i) {
+                if (std::abs(vecDot(directions[i], line.getDirection())) > c_vecTolerance)
+                    continue;
+                isStraight = true;
+                const double position = vecDot(directions[i], line.getOrigin());
+                if (position > best[i].position)
+                    best[i] = {position, ref};
+            }
+            XYZ across;
+            if (!isStraight && vecCrossUnit(ground.getNorm(), line.getDirection(), &across) == Err_Success)
+                askew.push_back({ref, across});
+        }
+        for (int i = 0; i < 4; ++i)
+            if (best[i].position > -1e30)
+                add(best[i].ref, directions[i], false, kFreeDistance);
+        for (const auto& [ref, across] : askew)
+            for (const XYZ& direction : {across, -across})
+                add(ref, direction, false, kFreeDistance);
+    }
+
+    // Framing has its faces and ends by fixed tags.
+    void addFraming() {
+        const XYZ x = m_instance.getTrf().getX(), y = m_instance.getTrf().getY();
+        const auto isJoined = [&](int end) { return m_instance.getCurveDriver() && m_instance.getCurveDriver()->isJoinedAtEnd(end); };
+        addTag(4, y, kFreeDistance);
+        addTag(4, -y, kFreeDistance);
+        if (!isJoined(0))
+            addTag(0, -x, kFreeDistance);
+        if (!isJoined(1))
+            addTag(2, x, kFreeDistance);
+    }
+
+private:
+    void add(const GeomRef& ref, const XYZ& direction, bool flag, double distance) {
+        m_refs->push_back(TempDimData(Owner<SegInPlaneRef>(new GeomSegInPlaneRef(ref)), direction, flag, distance));
+    }
+    void addTag(int tag, const XYZ& direction, double distance) {
+        if (asKindOf<Face>(m_type.getGeometryFromId(tag)))
+            add(GeomRef(m_instance.getId(), tag, true), direction, false, distance);
+    }
+    void addFace(int position, const XYZ& direction, double distance) {
+        if (m_type.getRefFaceId(position) != -1)
+            addTag(m_type.getRefFaceId(position), direction, distance);
+    }
+
+    void addTopAndBottom() {
+        const XYZ up = m_instance.getTrf().invert().mapVector({0, 0, 1}).unit();
+        Arr<GeomRef> refs;
+        m_type.getTempDimRefs(&refs);
+        const GeomRef *top = nullptr, *bottom = nullptr;
+        double highest = 0.0, lowest = 0.0;
+        for (const GeomRef& ref : refs) {
+            const auto* face = asKindOf<Face>(m_type.getGeometryFromId(ref.getGeomTag()));
+            const auto* plane = face ? asKindOf<Plane>(face->getSurface()) : nullptr;
+            if (!plane || !m_type.isRefFaceVisible(ref.getGeomTag()) || !vecIsNull(vecCross(plane->getNorm(), up)))
+                continue;
+            const double height = vecDot(up, plane->getOrigin());
+            if (!top || height > highest) {
+                top = &ref;
+                highest = height;
+            }
+            if (!bottom || height < lowest) {
+                bottom = &ref;
+                lowest = height;
+            }
+        }
+        if (!top)
+            return;
+        add(GeomRef(m_instance.getId(), top->getGeomTag(), true), {0, 0, 1}, true, kHeightDistance);
+        add(GeomRef(m_instance.getId(), bottom->getGeomTag(), true), {0, 0, -1}, true, kHeightDistance);
+    }
+
+    const FamilyInstance& m_instance;
+    const FamilySymbol& m_type;
+    Arr<TempDimData>* m_refs;
+};
+
+}  // namespace
 
 Err FamilyInstance::getRefsToDimensionFrom(bool bothSides, const Pick* pick, Arr<TempDimData>* refs) const {
-    A_NOT_BUILT("FamilyInstance::getRefsToDimensionFrom");
-    return InsertableInst::getRefsToDimensionFrom(bothSides, pick, refs);
+    if (m_superInstanceId.isValid())
+        return Err_Success;
+    if (isCurtainPanel(this) || isMullion(this))
+        return Err_Failure;
+    const FamilySymbol* type = getComputedSymbol();
+    const Family* family = type ? type->getSymbolFamily() : nullptr;
+    if (!family || !family->isModel())
+        return Err_Success;
+    OfferedRefs offered(*this, *type, refs);
+    const StructuralType::Enum use = getStructType();
+    if (!type->isStandAlone())
+        offered.addHosted(bothSides);
+    else if (!pick || !pick->isElement())
+        return Err_Failure;
+    else if (use == StructuralType::Beam || use == StructuralType::Brace)
+        offered.addFraming();
+    else if (type->isColumn())
+        offered.addColumn();
+    else
+        offered.addStrongRefs();
+    return Err_Success;
 }
 
 Err FamilyInstance::createSelfDims(ADocument* doc, const Pick* pick, ElementId viewId, int viewType, const GView* view,

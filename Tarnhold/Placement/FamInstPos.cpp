@@ -1,7 +1,187 @@
-// The distances that an instance keeps from walls, grids and edges near it.
+// The distances that an instance keeps from walls, grids and edges near it: one along each of its axes.
+#define A_SOURCE "Elem\\FamInstPos"
+#include "Family/Family.h"
+#include "Formex/Edge.h"
+#include "Formex/Geometry.h"
+#include "Formex/Plane.h"
 #include "Instances/FamilyInstance.h"
-#include "Ostrel/NotBuilt.h"
+#include "Instances/InstanceKinds.h"
+#include "Kernova/Datums/Grid.h"
+#include "Kernova/Datums/Level.h"
+#include "Kernova/Dimensions/TempDimData.h"
+#include "Kernova/Instances/OffsetPosInfo.h"
+#include "Ostrel/Trf.h"
+#include "Pictal/GLine.h"
+#include "Pictal/Pick.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/ElemRecAccess.h"
+#include "TovelDB/Project/DesignOptionRules.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
+#include "Trussel/DLLAccess_Trussel.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/InsertHosts.h"
+#include "Wallix/SketchedHost.h"
 
-bool FamilyInstance::updateOffsetPos(ADocument*, bool, OffsetPosCache*) {
-    return notBuilt<bool>("FamilyInstance::updateOffsetPos");
+#include <cmath>
+
+namespace {
+
+class OffsetPositionFinder {
+public:
+    OffsetPositionFinder(ADocument* doc, FamilyInstance* instance)
+        : m_doc(doc), m_instance(instance), m_plane(instance->getTrf().getZ(), instance->getTrf().getOrigin()) {}
+
+    // True when something changed.
+    bool update(bool onlyWhenInvalidated) {
+        const Level* level = findLevel();
+        if (!level)
+            return false;
+        bool isInvalidated = false;
+        for (int i = m_instance->getNumOffsetPos() - 1; i >= 0; --i) {
+            const OffsetPosInfo& record = *m_instance->getOffsetPos(i);
+            const Element* parent = m_doc->getElement(record.getParentRef()->getElementId());
+            if (parent && stillMeasures(record, *parent)) {
+                markTaken(record);
+                continue;
+            }
+            isInvalidated = isInvalidated || parent;
+            m_instance->removeOffsetPos(i);
+            m_changed = true;
+        }
+        if ((onlyWhenInvalidated && !isInvalidated) || (m_taken[0] && m_taken[1]))
+            return m_changed;
+        findNew(findCandidates(level->getId()));
+        return m_changed;
+    }
+
+private:
+    const Level* findLevel() const {
+        if (const Level* level = m_instance->getAssocLevel())
+            return level;
+        for (int i = 0; i < m_instance->getNumRefs(); ++i)
+            if (const auto* level = m_doc->getElementAs<Level>(m_instance->getRefId(i)))
+                return level;
+        return nullptr;
+    }
+
+    // ---- Records that are there
+    // Both references still run across the direction.
+    bool stillMeasures(const OffsetPosInfo& record, const Element& parent) const {
+        const XYZ direction = record.getOffsetDir().unit();
+        Plane own, other;
+        return m_instance->getUnderlyingRefPlane(*record.getChildRef(), direction.data(), &m_plane, &own, nullptr) ==
+                   Err_Success &&
+               parent.getUnderlyingRefPlane(*record.getParentRef(), direction.data(), &m_plane, &other, nullptr) ==
+                   Err_Success &&
+               vecIsNull(vecCross(own.getNorm(), other.getNorm())) && vecIsNull(vecCross(own.getNorm(), direction));
+    }
+
+    void markTaken(const OffsetPosInfo& record) {
+        for (int axis = 0; axis < 2; ++axis)
+            if (vecIsNull(vecCross(record.getOffsetDir(), m_instance->getTrf().getVec(axis))))
+                m_taken[axis] = true;
+    }
+
+    // ---- What may be kept at a distance
+    Arr<GeomRef> findCandidates(ElementId levelId) const {
+        Arr<GeomRef> candidates;
+        if (isArchColumn(m_instance)) {
+            Arr<const Grid*> grids;
+            getAllGrids(m_doc, 35, &grids);
+            for (const Grid* grid : grids)
+                candidates.push_back(grid->getWholeElementGeomRef());
+            return candidates;
+        }
+        getRefsToWalls(m_doc, ElementId(), levelId, &candidates);
+        const HostObj* host = m_instance->getHost();
+        const Geometry* solid = asKindOf<SketchedHost>(host) ? host->getGeometry() : nullptr;
+        Arr<Edge*> edges;
+        if (solid)
+            solid->getEdges(&edges);
+        for (const Edge* edge : edges)
+            if (edge->getTag() != -1 &&
+                host->getGeomGeneratorIdFromId(edge->getTag()) == host->getGeomSteps().firstBRepGStep())
+                for (const int end : {-1, 0, 1})
+                    candidates.push_back(GeomRef(host->getId(), edge->getTag(), false, end));
+        return candidates;
+    }
+
+    // ---- New records: the nearest candidate in front of a reference, for columns the grid that goes through it
+    struct Best {
+        double distance;
+        const SegInPlaneRef* child = nullptr;
+        GeomRef parent;
+        XYZ direction;
+    };
+
+    void findNew(const Arr<GeomRef>& candidates) {
+        Arr<TempDimData> refs;
+        const Pick whole(m_instance->getId());
+        m_instance->getRefsToDimensionFrom(true, &whole, &refs);
+        for (int axis = 0; axis < 2; ++axis) {
+            if (m_taken[axis])
+                continue;
+            const XYZ along = m_instance->getTrf().getVec(axis);
+            Best best{isArchColumn(m_instance) ? c_vecTolerance : 1e30};
+            for (const TempDimData& ref : refs)
+                if (vecIsNull(vecCross(ref.m_direction, along)))
+                    for (const GeomRef& candidate : candidates)
+                        consider(ref, along, candidate, &best);
+            if (!best.child)
+                continue;
+            Owner<OffsetPosInfo> record(new OffsetPosInfo(new GeomSegInPlaneRef(*best.child->getGeomRef(0)),
+                                                          new GeomSegInPlaneRef(best.parent), best.direction.data(),
+                                                          best.distance));
+            record->setPlane(m_plane);
+            m_instance->addOffsetPos(record.release());
+            m_changed = true;
+        }
+    }
+
+    void consider(const TempDimData& ref, const XYZ& along, const GeomRef& candidate, Best* best) const {
+        const Element* parent = m_doc->getElement(candidate.getElementId());
+        if (!parent || !canReferenceOneWayGivenDesignOptionRules(m_doc, ElemRecAccess(m_instance), ElemRecAccess(parent)))
+            return;
+        GLine line;
+        Plane own;
+        if (GeomSegInPlaneRef(candidate).getSeg(m_plane, m_doc, &line, ElementId()) != Err_Success ||
+            line.approxLength() < c_vecTolerance || std::abs(vecDot(line.getDirection(), along)) > c_vecTolerance ||
+            m_instance->getUnderlyingRefPlane(*ref.m_ref, along.data(), &m_plane, &own, nullptr) != Err_Success)
+            return;
+        if (!isArchColumn(m_instance)) {
+            XYZ foot;
+            double param = 0.0;
+            if (line.projectPoint(m_instance->getComputedInstOrigin(), &foot, &param) != Err_Success ||
+                param < line.getEndParam(0) - c_vecTolerance || param > line.getEndParam(1) + c_vecTolerance)
+                return;
+        }
+        const double distance = vecDot(line.getOrigin() - own.getOrigin(), ref.m_direction);
+        if (distance > -c_vecTolerance && distance < best->distance)
+            *best = {distance, ref.m_ref.get(), candidate, -ref.m_direction};
+    }
+
+    ADocument* m_doc;
+    FamilyInstance* m_instance;
+    const Plane m_plane;
+    bool m_taken[2] = {};
+    bool m_changed = false;
+};
+
+}  // namespace
+
+bool FamilyInstance::updateOffsetPos(ADocument* doc, bool onlyWhenInvalidated, OffsetPosCache*) {
+    const FamilySymbol* type = getComputedSymbol();
+    const Family* family = type ? type->getSymbolFamily() : nullptr;
+    if (!family || !type->isStandAlone() || m_workPlaneBased)
+        return false;
+    if (isElementGroupMember()) {
+        for (int i = getNumOffsetPos() - 1; i >= 0; --i)
+            removeOffsetPos(i);
+        return false;
+    }
+    const DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
+    if (family->is2d() || (structure && structure->placesItself(this)))
+        return false;
+    return OffsetPositionFinder(doc, this).update(onlyWhenInvalidated);
 }
