@@ -67,7 +67,7 @@ void FamilyInstance::setVisibility(const FamElemVisibility& visibility) {
     m_famElemVisibility = visibility;
 }
 
-static bool concernsRooms(const FamilyInstance* instance) {
+bool concernsRooms(const FamilyInstance* instance) {
     const DLLAccess_Zonara* rooms = DLLAccess_Zonara::getInstance();
     return rooms && (rooms->boundsRooms(instance) || rooms->mayBoundRooms(instance));
 }

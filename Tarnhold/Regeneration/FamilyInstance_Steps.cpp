@@ -7,6 +7,7 @@
 #include "Hosting/HostQueries.h"
 #include "Hosting/InstanceCuts.h"
 #include "Instances/FamilyInstance.h"
+#include "Instances/HandleSteps.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Instances/FamInstUserData.h"
@@ -17,6 +18,7 @@
 #include "Parameters/CircularInstParams.h"
 #include "Parameters/FamInstValueSteps.h"
 #include "Placement/InsertableInstTrfRegenStep.h"
+#include "Placement/PlacementSteps.h"
 #include "Regeneration/InstanceTypeSteps.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -125,6 +127,11 @@ void addTransformStep(const FamilyInstance& instance, Steps* steps) {
     steps->append(new InsertableInstTrfRegenStep(instance.getId()));
 }
 
+void addFaceSteps(const FamilyInstance& instance, Steps* steps) {
+    if (instance.getPointOnFaceDriver())
+        steps->append(new PointOnFaceDriverRegenStep(instance.getId()));
+}
+
 // Who cuts its host stands in its own hole.
 void addHostCheckSteps(const FamilyInstance& instance, Steps* steps) {
     steps->append(new CheckMultiHostCutStep(instance.getId()));
@@ -153,7 +160,9 @@ constexpr void (*s_steps[])(const FamilyInstance&, Steps*) = {
     &addUserDataSteps,
     &addCutOrderStep,
     &addTransformStep,
+    &addFaceSteps,
     &addHostCheckSteps,
+    &addTypeFollowUpSteps,
     &addValueCheckSteps,
 };
 
@@ -173,10 +182,11 @@ void FamilyInstance::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
 }
 
 bool FamilyInstance::propagateStep(const Atom& atom, RegenStepRepository* repository, bool secondPass, int mode) const {
-    bool added = false;
+    bool added = propagateHandleSteps(this, atom, repository, secondPass);
+    added = propagatePlacementSteps(this, atom, repository, secondPass) || added;
     if (!secondPass) {
         if (!isTransient())
-            added = propagateOffsetPosSteps(this, atom, repository);
+            added = propagateOffsetPosSteps(this, atom, repository) || added;
         const StructuralType::Enum use = getStructTypeFromSymbol_(getMasterFamilySymbol(), this);
         if (m_oFamInstUserData && use >= StructuralType::Beam && use <= StructuralType::Footing)
             added = m_oFamInstUserData->propagateStep(this, atom, repository, false, mode) || added;

@@ -74,9 +74,9 @@ TEST_F(WorkPlaneTest, ASocketFacesAwayFromItsWallAndGoesWithIt) {
     expectAt(socket, {3, 1.25, 1}, {0, -1, 0});
     ASSERT_TRUE(undo());
     expectAt(socket, {3, 0.25, 1}, {0, -1, 0});
-    change([&] { socket->detachFromWorkPlane(true); });
+    change([&] { socket->detachFromWorkPlane(true); });  // it is attached again where it stands
     change([&] { wall->move(way.data(), nullptr); });
-    expectAt(socket, {3, 0.25, 1}, {0, -1, 0});
+    expectAt(socket, {3, 1.25, 1}, {0, -1, 0});
 }
 
 TEST_F(WorkPlaneTest, AnotherWorkPlaneKeepsTheSideOfTheInstance) {

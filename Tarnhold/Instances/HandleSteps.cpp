@@ -1,0 +1,264 @@
+#define A_SOURCE "Elem\\FamInstRegen"
+#include "Instances/HandleSteps.h"
+
+#include "Connectors/FamilyInstanceConnectorManager.h"
+#include "Family/Family.h"
+#include "Formex/Plane.h"
+#include "Instances/FamilyInstance.h"
+#include "Instances/InstanceKinds.h"
+#include "Kernova/Datums/Ref.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/Trf.h"
+#include "Pictal/Pick.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Families/ElementIdIndexPairSet.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "Types/FamilySymbol.h"
+
+#include <cmath>
+
+namespace {
+
+// ---- The distance of two handles is a value of the instance -------------------------------------------------------
+
+struct HandlePlace {
+    Plane plane;
+    bool isAlongCurve = false;
+    double from = 0.0, to = 0.0;  // along the curve, as it was and as it is
+
+    bool read(const FamilyInstance& instance, int handle) {
+        return instance.getHandlePosition(handle, &plane, &isAlongCurve, &from, &to) == Err_Success;
+    }
+};
+
+class FamInstParamRegenStep : public RegenStep {
+public:
+    FamInstParamRegenStep(ElementId instance, ElementId param, int dimension)
+        : RegenStep(AtomType::InstanceParamInput, instance, param.getInt()), m_dimension(dimension) {}
+
+    Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override {
+        auto* instance = doc->getElementAs<FamilyInstance>(getElementId());
+        const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
+        ElementId param;
+        int handles[2] = {-1, -1};
+        XYZ direction;
+        if (!type || type->getHandleDim(m_dimension, &param, &handles[0], &handles[1], direction.data()) != Err_Success)
+            return Err_Success;
+        if (parents) {
+            for (int handle : handles)
+                parents->append(Atom(AtomType::ShapeHandle, getElementId(), handle));
+            return Err_Success;
+        }
+        HandlePlace places[2];
+        if (!places[0].read(*instance, handles[0]) || !places[1].read(*instance, handles[1]))
+            return Err_Success;
+        if (places[0].isAlongCurve != places[1].isAlongCurve)
+            A_WARN("Incompatible handles in FamInstParamRegenStep");
+        else if (places[0].isAlongCurve)
+            scaleValue(instance, places);
+        else
+            measureValue(instance, places, handles, direction);
+        return Err_Success;
+    }
+
+private:
+    void setValue(FamilyInstance* instance, double value) const {
+        const DoubleParameterValue wanted(value);
+        instance->setParameterValue(ElementId(getAtom().getOtherData()), &wanted);
+    }
+
+    void measureValue(FamilyInstance* instance, const HandlePlace (&places)[2], const int (&handles)[2],
+                      const XYZ& direction) const {
+        Trf trf;
+        instance->computeTrf(&trf, nullptr, false);
+        setValue(instance,
+                 vecDot(places[1].plane.getOrigin() - places[0].plane.getOrigin(), trf.mapVector(direction)));
+        for (int i = 0; i < 2; ++i)
+            instance->storeHandlePosition(handles[i], places[i].plane, false, 0.0, 0.0);
+    }
+
+    void scaleValue(FamilyInstance* instance, const HandlePlace (&places)[2]) const {
+        const double before = places[1].from - places[0].from;
+        if (std::abs(before) <= c_vecTolerance) {
+            A_WARN_SEVERITY(5, "0-length dimension in FamInstParamRegenStep");
+            return;
+        }
+        const Owner<ParameterValue> value = instance->getParameterValue(ElementId(getAtom().getOtherData()));
+        if (!value || !value->isDouble()) {
+            A_WARN("Invalid parameter in FamInstParamRegenStep");
+            return;
+        }
+        setValue(instance, (places[1].to - places[0].to) / before * value->asDouble());
+    }
+
+    int m_dimension;
+};
+
+// ---- With its new values the instance moves to where the dragged handle was left -------------------------------------
+
+bool isAlongCurve(const FamilyInstance& instance, int handle, GeomRef* ref, Plane* plane = nullptr) {
+    bool along = false;
+    return instance.getHandle(handle, ref, plane, nullptr, &along) != Err_Success || along;
+}
+
+class AlignInstWithHandleStep : public RegenStep {
+public:
+    AlignInstWithHandleStep(const Atom& atom, ElementId instance, int handle)
+        : RegenStep(atom), m_instanceId(instance), m_handle(handle) {}
+
+    Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override {
+        if (parents) {
+            parents->append(Atom(AtomType::SettledType, m_instanceId));
+            parents->append(Atom(AtomType::ShapeHandle, m_instanceId, m_handle));
+            return Err_Success;
+        }
+        auto* instance = doc->getElementAs<FamilyInstance>(m_instanceId);
+        const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
+        GeomRef ref;
+        Plane hint, present;
+        HandlePlace wanted;
+        if (!type || m_handle >= type->getNumHandles() || isAlongCurve(*instance, m_handle, &ref, &hint) ||
+            !wanted.read(*instance, m_handle) ||
+            instance->getUnderlyingRefPlane(GeomSegInPlaneRef(ref), nullptr, &hint, &present, nullptr) != Err_Success)
+            return Err_Success;
+        XYZ along, across;
+        vecDecompose(wanted.plane.getOrigin() - present.getOrigin(), present.getNorm(), &along, &across);
+        if (!vecIsNull(along))
+            instance->move(along.data(), nullptr);
+        return Err_Success;
+    }
+
+private:
+    ElementId m_instanceId;
+    int m_handle;
+};
+
+bool propagateAlignInstWithHandleSteps(const FamilyInstance* instance, int handle, RegenStepRepository* repository) {
+    GeomRef ref;
+    const FamilySymbol* type = instance->getComputedSymbol();
+    if (!type || isAlongCurve(*instance, handle, &ref))
+        return false;
+    const double still[3] = {0.0, 0.0, 0.0};
+    Arr<Atom> moved;
+    const_cast<FamilyInstance*>(instance)->moveWithKnownDirFlags(
+        still, Pick(instance->getId()), type->getMoveDirFlags(ref.getGeomTag()), &moved);
+    if (moved.empty())
+        return false;
+    OwnerArr<RegenStep> steps;
+    steps.append(new AlignInstWithHandleStep(moved[0], instance->getId(), handle));
+    for (int i = 1; i < moved.size(); ++i) {
+        auto* follower = new DoNothingStep(moved[i]);
+        follower->addParent(moved[0]);
+        steps.append(follower);
+    }
+    return repository->addSteps(steps, instance->Element::getADocument()) == Err_Success;
+}
+
+// ---- After a new type --------------------------------------------------------------------------------------------
+
+class FamInstInitConnectorStep : public RegenStep {
+public:
+    explicit FamInstInitConnectorStep(ElementId instance) : RegenStep(AtomType::ConnectorInit, instance) {}
+    Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override {
+        if (parents) {
+            parents->append(Atom(AtomType::SettledType, getElementId()));
+            return Err_Success;
+        }
+        auto* instance = doc->getElementAs<FamilyInstance>(getElementId());
+        const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
+        if (!type) {
+            A_WARN(instance ? "No symbol" : "No instance");
+        } else if (!type->getConnectorData().empty() && !instance->getConnectorManager()) {
+            instance->preTouch();
+            instance->createDefaultConnectorManager()->createDefaultConnectors();
+        }
+        return Err_Success;
+    }
+};
+
+// Forgets handles on faces that the in-place family does not have any more. The type is chosen anew then.
+class UpdateFamGeomRefHandlesRegenStep : public RegenStep {
+public:
+    explicit UpdateFamGeomRefHandlesRegenStep(ElementId instance) : RegenStep(AtomType::GeomRefHandleUpdate, instance) {}
+
+    Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override {
+        auto* instance = doc->getElementAs<FamilyInstance>(getElementId());
+        if (!instance || !instance->getComputedSymbol()) {
+            A_WARN(instance ? "Family instance's master symbol is gone." : "Family instance is gone.");
+            return Err_Success;
+        }
+        if (parents) {
+            parents->append(Atom(AtomType::SettledType, getElementId()));
+            return Err_Success;
+        }
+        const Family* family = instance->getFamInstFamily();
+        if (!family || !family->isInPlace()) {
+            A_WARN("Family is gone or is not an inplace one.");
+            return Err_Success;
+        }
+        if (!instance->getInstanceParams().hasGeomRefHandles())
+            return Err_Success;
+        kvo::Set<int> members;
+        family->getContents().getIndices(&members);
+        const FamilyParams before = instance->getInstanceParams();
+        instance->getInstanceParamsForWrite()->cleanUpStaleGeomRefs(kvo::IsMemberOf<int>(members));
+        if (!instance->getInstanceParams().areGeomRefHandlesEqual(before))
+            doc->postAfterExecutionCallback(new TouchAtomCallback(Atom(AtomType::TypeChoice, getElementId())), nullptr);
+        return Err_Success;
+    }
+
+    bool isAboutToDoNothing(const ControlledConstDocAccess& doc, const kvo::Set<Atom>*,
+                            Owner<IsAboutToDoNothingData>*) const override {
+        const auto* instance = doc->getElementAs<FamilyInstance>(getElementId());
+        const Family* family = instance ? instance->getFamInstFamily() : nullptr;
+        return !family || !family->isInPlace() || !instance->getInstanceParams().hasGeomRefHandles();
+    }
+};
+
+// Rooms see the instance change with its place and its shape.
+RegenStep* makeRoomBoundsStep(const FamilyInstance& instance) {
+    auto* step = new DoNothingStep(AtomType::RoomBoundsChange, instance.getId());
+    step->addParent(Atom(AtomType::SettledTypeAndTransform, instance.getId()));
+    if (const FamilySymbol* type = instance.getComputedSymbol())
+        step->addParent(GeomStepList::snapshotAtom(type->getId(), 3));
+    return step;
+}
+
+}  // namespace
+
+void addTypeFollowUpSteps(const FamilyInstance& instance, Arr<RegenStep*>* steps) {
+    if (concernsRooms(&instance))
+        steps->append(makeRoomBoundsStep(instance));
+    const FamilyBase* family = instance.getFamInstFamilyBase();
+    if (family && family->isInPlace())
+        steps->append(new UpdateFamGeomRefHandlesRegenStep(instance.getId()));
+    steps->append(new FamInstInitConnectorStep(instance.getId()));
+}
+
+bool propagateHandleSteps(const FamilyInstance* instance, const Atom& atom, RegenStepRepository* repository,
+                          bool secondPass) {
+    const FamilySymbol* type = instance->getComputedSymbol();
+    if (atom.getType() != AtomType::ShapeHandle || atom.getElementId() != instance->getId() || !type ||
+        instance->getSuperInstanceId().isValid())
+        return false;
+    if (secondPass)
+        return propagateAlignInstWithHandleSteps(instance, atom.getOtherData(), repository);
+    const Arr<int>* dimensions = nullptr;
+    type->getHandleDims(atom.getOtherData(), &dimensions);
+    bool added = false;
+    for (int i = 0; dimensions && i < dimensions->size(); ++i) {
+        ElementId param;
+        int first, second;
+        XYZ direction;
+        if (type->getHandleDim((*dimensions)[i], &param, &first, &second, direction.data()) == Err_Success)
+            added = repository->addStep(new FamInstParamRegenStep(instance->getId(), param, (*dimensions)[i]),
+                                        instance->Element::getADocument()) == Err_Success ||
+                    added;
+    }
+    return added;
+}

@@ -1,0 +1,258 @@
+#define A_SOURCE "Elem\\FamInstRegen"
+#include "Placement/PlacementSteps.h"
+
+#include "Family/Family.h"
+#include "Instances/FamilyInstance.h"
+#include "Instances/InstanceKinds.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Instances/PointOnFaceDriver.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/Trf.h"
+#include "Pictal/Pick.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Project/AllProjectPhases.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/FailureResolution.h"
+#include "Trussel/DLLAccess_Trussel.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/HostObj.h"
+
+// ---- Failures: the user may delete the instance ------------------------------------------------------------------
+
+namespace {
+
+FailureDefinition define(const FailureDefinitionId& id, FailureSeverity::Enum severity, const ResourceId& message, int line,
+                         const ResourceId& caption = {"IDS_DELETE_INSTANCE", 10539}) {
+    return FailureDefinition::createFailureDefinition(id, severity, message, A_SOURCE, line)
+        .addResolutionType(FailureResolutionType::DeleteElements, caption, &DeleteElements::s_GetARunTimeClass);
+}
+constexpr ResourceId kTypeName{"IDS_SYMBOL", 8368}, kCantPlace{"String_Family_CantPlaceInstance", 6208};
+
+const RegisterFailureDefinition s_failures[] = {
+    define(FamilyFailures::CantMoveFrozenInstance, FailureSeverity::Error, {"String_Family_CantMoveFrozenInstance", 6139},
+           __LINE__),
+    define(FamilyFailures::FrozenBecauseMonitorRelationshipGone, FailureSeverity::Error,
+           {"String_Family_FrozenBecauseMonitorRelationshipGone", 6012}, __LINE__),
+    define(FamilyFailures::FrozenBecauseFaceGone, FailureSeverity::Error, {"String_Family_FrozenBecauseFaceGone", 6010},
+           __LINE__),
+    define(FamilyFailures::CantPlaceInstanceWarning, FailureSeverity::Warning, kCantPlace, __LINE__, {"", 0})
+        .addExtraString(kTypeName),
+    define(FamilyFailures::CantPlaceInstanceError, FailureSeverity::Error, kCantPlace, __LINE__).addExtraString(kTypeName),
+};
+
+void post(const FailureDefinitionId& id, const FamilyInstance& instance, ElementId hostId = ElementId(),
+          bool namesType = false) {
+    kvo::Set<ElementId> shown{instance.getId()};
+    if (hostId.isValid())
+        shown.insert(hostId);
+    Owner<FailureMessage> message(new FailureMessage(id));
+    message->setRefsToShow(shown);
+    message->addResolution(FailureResolutionType::DeleteElements, new DeleteElements(instance.getId()));
+    AString name;
+    if (const FamilySymbol* type = instance.getComputedSymbol(); type && namesType)
+        message->setMessageString(type->getName(&name));
+    instance.Element::getADocument()->postError(std::move(message));
+}
+
+void postCantPlace(const FamilyInstance& instance) {
+    post(FamilyFailures::CantPlaceInstanceError, instance, ElementId(), true);
+}
+
+}  // namespace
+
+// ---- On a face -------------------------------------------------------------------------------------------------
+
+Err PointOnFaceDriverRegenStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
+    auto* instance = doc->getElementAs<FamilyInstance>(getElementId());
+    if (!instance) {
+        A_WARN("No instance");
+        return Err_Success;
+    }
+    if (parents) {
+        if (const PointOnFaceDriver* driver = instance->getPointOnFaceDriver())
+            driver->addParentAtoms(doc, parents);
+        return Err_Success;
+    }
+    PointOnFaceDriver* driver = instance->getPointOnFaceDriverForWrite();
+    if (!driver)
+        A_WARN("No PointOnFaceDriver");
+    else if (driver->regen(doc, false) != Err_Success)
+        postCantPlace(*instance);
+    return Err_Success;
+}
+
+// ---- On a work plane: an instance that was moved off is attached again -----------------------------------------------
+
+namespace {
+
+class WPBInstanceAttachToSketchPlaneStep : public RegenStep {
+public:
+    explicit WPBInstanceAttachToSketchPlaneStep(ElementId instance) : RegenStep(AtomType::WorkPlaneAttach, instance) {}
+
+    Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override {
+        auto* instance = doc->getElementAs<FamilyInstance>(getElementId());
+        if (!instance)
+            return Err_Success;
+        if (parents) {
+            for (const int index : {-1, 0, 1, 2})
+                parents->append(Atom(AtomType::WorkPlaneOrigin, getElementId(), index));
+            parents->append(instance->getPointOnFaceDriver() ? Atom(AtomType::PointOnFace, getElementId())
+                                                             : SketchPlane::atom_(instance->getFreeFamilyHostId()));
+            return Err_Success;
+        }
+        if (!instance->isWorkPlaneBasedInst())
+            A_WARN("Not workplane-based");
+        else if (!instance->isWorkPlaneBasedAttached() && !reportFrozen(*instance))
+            attach(doc, instance);
+        return Err_Success;
+    }
+
+private:
+    static bool reportFrozen(const FamilyInstance& instance) {
+        const PointOnFaceDriver* driver = instance.getPointOnFaceDriver();
+        if (!driver || !driver->isFrozen())
+            return false;
+        switch (driver->getFrozenReason()) {
+            case 1: post(FamilyFailures::CantMoveFrozenInstance, instance); break;
+            case 2: post(FamilyFailures::FrozenBecauseFaceGone, instance); break;
+            case 3: post(FamilyFailures::FrozenBecauseMonitorRelationshipGone, instance); break;
+            default: A_WARN("I don't know why this point on face driver is frozen; could not post a warning");
+        }
+        return true;
+    }
+
+    // Origin and direction stand in the model until now, and on the plane from now on.
+    static void attach(const ControlledDocAccess& doc, FamilyInstance* instance) {
+        XYZ origin, direction;
+        instance->getInstanceOrigin(&origin, true);
+        instance->getRefDir(&direction, true);
+        if (instance->getPointOnFaceDriver() && !moveDriver(doc, instance, origin, direction))
+            return;
+        instance->setWorkPlaneBasedAttached(true);
+        if (!isVerticalInstance(instance)) {
+            Trf plane;
+            XYZ up;
+            instance->getWorkPlaneTrf(plane);
+            instance->getZAxis(&up);
+            if (vecDot(plane.getZ(), up) < c_vecTolerance)
+                instance->setWorkPlaneFlipped(!instance->isWorkPlaneFlipped());
+        }
+        instance->setInstanceOrigin(origin);
+        instance->setRefDir(direction);
+    }
+
+    static bool moveDriver(const ControlledDocAccess& doc, FamilyInstance* instance, const XYZ& origin,
+                           const XYZ& direction) {
+        PointOnFaceDriver* driver = instance->getPointOnFaceDriverForWrite();
+        Err err;
+        if (driver->isFree()) {
+            XYZ normal;
+            instance->getPlacementNormal(&normal);
+            err = driver->setData(doc, Pick(), origin, &direction, true, &normal);
+        } else {
+            const Element* plane = doc->getElement(instance->getWorkPlaneRefId());
+            Pick pick;
+            if (!plane || !plane->convertGeomRefToPick(driver->getGeomRef(), &pick)) {
+                A_WARN(plane ? "Can't convert GeomRef to Pick" : "No element");
+                return false;
+            }
+            err = driver->setData(doc, pick, origin, &direction, false, nullptr);
+        }
+        if (err)
+            postCantPlace(*instance);
+        return !err;
+    }
+};
+
+// ---- In the phases of the host ---------------------------------------------------------------------------------
+
+const Element* findPhasedHost(const FamilyInstance& instance) {
+    if (const Element* host = instance.getHostElem())
+        return host;
+    const DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
+    const Element* named = instance.Element::getADocument()->getElement(instance.getHostId());
+    return structure && named && (structure->isStructuralHost(named) || structure->isTrussOwner(named)) ? named : nullptr;
+}
+
+class ReconcilePhasesWithHostStep : public RegenStep {
+public:
+    ReconcilePhasesWithHostStep(ElementId instance, ElementId phaseParam)
+        : RegenStep(AtomType::Param, instance, phaseParam.getInt()) {}
+
+    Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override {
+        if (parents) {
+            parents->append(Atom(AtomType::HostPhases, getElementId()));
+            return Err_Success;
+        }
+        auto* instance = doc->getElementAs<FamilyInstance>(getElementId());
+        if (!instance || !AllProjectPhases::get(doc))
+            return Err_Success;
+        if (const Element* host = findPhasedHost(*instance))
+            reconcile(doc, *host, instance);
+        else
+            A_WARN(AString::format("No host for FamilyInstance %d", getElementId().getInt()));
+        return Err_Success;
+    }
+
+private:
+    static void reconcile(const ADocument* doc, const Element& host, FamilyInstance* instance, bool created) {
+        const auto isBefore = [doc](ElementId first, ElementId second) {
+            return AllProjectPhases::isOrderCorrect(doc, first, second);
+        };
+        const ElementId from = host.getCreatedPhaseId(), until = host.getDemolishedPhaseId();
+        const ElementId value = created ? instance->getCreatedPhaseId() : instance->getDemolishedPhaseId();
+        ElementId wanted = value;
+        if (value.isValid() && !isBefore(from, value))
+            wanted = from;
+        if (!created && until.isValid() && !isBefore(value, until))
+            wanted = until;
+        if (wanted == value)
+            return;
+        created ? instance->setPhaseCreated_(wanted) : instance->setPhaseDemolished_(wanted);
+    }
+
+    // Both steps of an instance make both tests before they change anything, so that it does not matter which comes first.
+    void reconcile(const ADocument* doc, const Element& host, FamilyInstance* instance) const {
+        const bool isOfCreation = getAtom().getOtherData() == PHASE_CREATED.getInt();
+        bool isOfSystem = false;
+        if (isCurtainPanel(instance) || isMullion(instance) || instance->isTrussMember() ||
+            (instance->isJoistSystemBeam(&isOfSystem) && isOfSystem)) {
+            instance->setPhaseCreated_(host.getCreatedPhaseId());
+            instance->setPhaseDemolished_(host.getDemolishedPhaseId());
+        }
+        const ElementId until = host.getDemolishedPhaseId(), ownEnd = instance->getDemolishedPhaseId();
+        const bool comesTooLate =
+            until.isValid() && !AllProjectPhases::isOrderCorrect(doc, instance->getCreatedPhaseId(), until);
+        const bool goesTooEarly =
+            ownEnd.isValid() && !AllProjectPhases::isOrderCorrect(doc, host.getCreatedPhaseId(), ownEnd);
+        if (isOfCreation ? goesTooEarly : comesTooLate)
+            post(CutFailures::CannotCutInstanceOutWarn, *instance, host.getId(), true);
+        if (!comesTooLate && !goesTooEarly)
+            reconcile(doc, host, instance, isOfCreation);
+    }
+};
+
+bool followsPhasesOfHost(const FamilyInstance& instance) {
+    return instance.getHostId().isValid() && instance.allowsPhases_() && !instance.getAssemblyInstanceId().isValid() &&
+           !instance.getSuperInstanceId().isValid();
+}
+
+}  // namespace
+
+bool propagatePlacementSteps(const FamilyInstance* instance, const Atom& atom, RegenStepRepository* repository,
+                             bool secondPass) {
+    const ADocument* doc = instance->Element::getADocument();
+    const ElementId id = instance->getId();
+    if (secondPass && atom.getType() == AtomType::HostPhases && followsPhasesOfHost(*instance)) {
+        bool added = false;
+        for (const ElementId param : {ElementId(PHASE_CREATED), ElementId(PHASE_DEMOLISHED)})
+            added = repository->addStep(new ReconcilePhasesWithHostStep(id, param), doc) == Err_Success || added;
+        return added;
+    }
+    return !secondPass && atom.getType() == AtomType::WorkPlaneOrigin && instance->isWorkPlaneBasedInst() &&
+           repository->addStep(new WPBInstanceAttachToSketchPlaneStep(id), doc) == Err_Success;
+}
