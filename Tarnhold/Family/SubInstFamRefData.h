@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Ostrel/Kvo.h"
-#include "Ostrel/Owner.h"
+#include "Ostrel/Arr.h"
 
 class ADocument;
 class Family;
@@ -10,8 +10,8 @@ class FamilyRef;
 
 struct SubInstFamRefData {
     ADocument* m_doc = nullptr;
-    const OwnerArr<FamilyRef>* m_refs = nullptr;       // the nested instance's references; the first one is asked
-    const OwnerArr<FamilyRef>* m_dummyRefs = nullptr;  // those of its family
+    const Arr<const FamilyRef*>* m_refs = nullptr;       // the nested instance's references; the first one is asked
+    const Arr<const FamilyRef*>* m_dummyRefs = nullptr;  // those of its family
     const kvo::Closure1<int, bool>* m_hasBeenLoadedAfter = nullptr;  // given a FamilyVersionKey
     const Family* m_family = nullptr;
 };

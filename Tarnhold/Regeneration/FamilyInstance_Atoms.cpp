@@ -4,6 +4,7 @@
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
+#include "Instances/SubInstances.h"
 #include "Kernova/Instances/FamInstUserData.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -282,5 +283,6 @@ private:
 
 void FamilyInstance::getAllAtoms(Arr<Atom>* atoms) const {
     AtomsOfInstance(*this, getComputedSymbol(), atoms).addAll();
+    getSubInstAtoms(this, atoms);
     InsertableInst::getAllAtoms(atoms);
 }

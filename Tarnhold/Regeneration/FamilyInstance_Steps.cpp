@@ -9,6 +9,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Instances/HandleSteps.h"
 #include "Instances/InstanceKinds.h"
+#include "Instances/SubInstances.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Kernova/Instances/OffsetPositions.h"
@@ -123,6 +124,11 @@ void addCutOrderStep(const FamilyInstance& instance, Steps* steps) {
     steps->append(step);
 }
 
+void addSubInstanceSteps(const FamilyInstance& instance, Steps* steps) {
+    steps->append(makeCreateSubInstsStep(&instance));
+    getSubInstRegenSteps(&instance, steps);
+}
+
 void addTransformStep(const FamilyInstance& instance, Steps* steps) {
     steps->append(new InsertableInstTrfRegenStep(instance.getId()));
 }
@@ -157,6 +163,7 @@ constexpr void (*s_steps[])(const FamilyInstance&, Steps*) = {
     &addFittingSteps,
     &addFamilySteps,
     &addValueSteps,
+    &addSubInstanceSteps,
     &addUserDataSteps,
     &addCutOrderStep,
     &addTransformStep,

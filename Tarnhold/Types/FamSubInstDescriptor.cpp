@@ -2,6 +2,8 @@
 
 #include "Ostrel/ADDTable.h"
 #include "Pictal/GCurve.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/Atom.h"
 
 A_CLASS_DEF(FamSubInstGStepAdder, AObject, A_ABSTRACT)
 A_FIELDS(FamSubInstGStepAdder, 1)
@@ -15,6 +17,34 @@ FamSubInstDescriptor::FamSubInstDescriptor() = default;
 FamSubInstDescriptor::FamSubInstDescriptor(FamSubInstDescriptor&&) noexcept = default;
 FamSubInstDescriptor& FamSubInstDescriptor::operator=(FamSubInstDescriptor&&) = default;
 FamSubInstDescriptor::~FamSubInstDescriptor() = default;
+
+void FamSubInstDescriptor::addParents(DeletionParentsArgs* args, const ControlledDocAccess& doc,
+                                      kvo::Set<ElementId>* parents) const {
+    if (m_masterSymId.isValid())
+        parents->insert(m_masterSymId);
+    m_instParams.addDeletionParentsOrCheck(parents);
+    for (const FamilyRef* ref : m_refs)
+        if (ref)
+            ref->addDeletionParents(args, doc, parents, nullptr, parents);
+}
+
+bool FamSubInstDescriptor::namesDeleted(const kvo::Closure1<ElementId, bool>& isDeleted) const {
+    return m_instParams.addDeletionParentsOrCheck(nullptr, &isDeleted);
+}
+
+void FamSubInstDescriptor::updateForDeletion(UpdateForDeletionArgs* args, const ControlledDocAccess& doc,
+                                             ElementId ownerId, const kvo::Closure1<ElementId, bool>& isDeleted) {
+    m_instParams.updateForDeletionAndTouch(doc, isDeleted, Atom(), nullptr);
+    for (int i = m_refs.size() - 1; i >= 0; --i) {
+        kvo::Set<ElementId> parents;
+        m_refs[i]->addDeletionParents(nullptr, doc, &parents, nullptr, nullptr);
+        bool isLost = false;
+        for (ElementId id : parents)
+            isLost = isLost || isDeleted(id);
+        if (isLost || m_refs[i]->updateForDeletion(args, ownerId, isDeleted, doc))
+            m_refs.removeAt(i);
+    }
+}
 
 void FamSubInstDescriptor::mirror(const Trf& trf) {
     m_relTrf = trf * m_relTrf * trf;  // stays free of mirroring: the flip says it instead

@@ -31,6 +31,12 @@ public:
     FamSubInstDescriptor& operator=(FamSubInstDescriptor&&);
     ~FamSubInstDescriptor();
 
+    // What the description names: the type of the part, what its values name, and its references.
+    void addParents(DeletionParentsArgs* args, const ControlledDocAccess& doc, kvo::Set<ElementId>* parents) const;
+    bool namesDeleted(const kvo::Closure1<ElementId, bool>& isDeleted) const;  // in its values
+    void updateForDeletion(UpdateForDeletionArgs* args, const ControlledDocAccess& doc, ElementId ownerId,
+                           const kvo::Closure1<ElementId, bool>& isDeleted);
+
     // For a type that mirrors the outer one. Doing it twice changes nothing.
     void mirror(const Trf& trf);
 

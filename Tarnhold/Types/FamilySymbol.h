@@ -419,6 +419,7 @@ private:
     ElementId createSlave(OwnerArr<FamilyRef>& refs, const FamilyParams& params, bool mirrored, bool hostLayersFlippedY,
                           const FamilySymbol* prototype, ADocument* doc);
     void tellSlaves();
+    void updateSubInstDataForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted);
     void addCategoryParams(ElementId categoryId);
     bool isValidThermalProperty() const;
     Owner<ParameterValue> getComputedParameterValue(ElementId paramId) const;

@@ -31,8 +31,11 @@ void FamilySymbol::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Elemen
         else if (referenced)
             ref->addDeletionParents(args, doc, referenced, dependencies, referenced);
     }
-    if (referenced)
-        m_pParams->addDeletionParentsOrCheck(referenced);
+    if (!referenced)
+        return;
+    m_pParams->addDeletionParentsOrCheck(referenced);
+    for (const auto& [index, descriptor] : m_subInstData)
+        descriptor.addParents(args, doc, referenced);
 }
 
 void FamilySymbol::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
@@ -53,7 +56,28 @@ void FamilySymbol::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Clo
         if (!m_ownerInstanceId.isValid())
             A_WARN("Not an in-place family");
     }
+    updateSubInstDataForDeletion(args, isDeleted);
     InsertableObj::updateForDeletion(args, isDeleted, doc);
+}
+
+// Components lose the parts whose type is gone.
+void FamilySymbol::updateSubInstDataForDeletion(UpdateForDeletionArgs* args,
+                                                const kvo::Closure1<ElementId, bool>& isDeleted) {
+    Arr<int> gone;
+    for (auto& [index, descriptor] : m_subInstData) {
+        if (isDeleted(descriptor.m_masterSymId)) {
+            gone.push_back(index);
+        } else if (descriptor.namesDeleted(isDeleted)) {
+            preTouch();
+            descriptor.updateForDeletion(args, Element::getADocument(), getId(), isDeleted);
+        }
+    }
+    if (gone.empty())
+        return;
+    preTouch();
+    for (int index : gone)
+        m_subInstData.erase(index);
+    markAtomTouched(AtomType::Finish);
 }
 
 // ---- What goes with a type that cannot be made -------------------------------------------------------------------

@@ -106,8 +106,9 @@ TEST_F(FamRefTest, OnlyTheFirstReferenceMakesThoseOfSubInstances) {
     OwnerArr<FamilyRef> refs, made;
     refs.append(new FamilyElemRef(ElementId(1)));
     refs.append(new FamilyElemRef(ElementId(2)));
+    const Arr<const FamilyRef*> given{refs[0], refs[1]};
     SubInstFamRefData data;
-    data.m_refs = &refs;
+    data.m_refs = &given;
     refs[0]->cookupSubInstRefs(data, &made);
     EXPECT_EQ(made.size(), 0);
     refs[1]->cookupSubInstRefs(data, &made);

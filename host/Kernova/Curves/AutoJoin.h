@@ -16,3 +16,13 @@ Err autoJoin(ADocument* doc, bool all, const Arr<ElementId>& ids, bool = false);
 // drivers: the higher priority first, then the lower id. Joins that exist keep their order; new members stand behind,
 // lower ids first, but a curve stands before those that end on its side. The family module may refuse new pairs.
 Err joinCurves(ADocument* doc, const Arr<ElementId>& ids, Arr<CDAutoJoin>* made);
+
+// Asks an element whether it is joined by the regeneration itself, for all kinds of joins or for none in particular.
+class NeedAutoJoinData {
+public:
+    bool needsAllAutoJoins() const { return m_all; }
+    void setNeedAllAutoJoins() { m_all = true; }
+
+private:
+    bool m_all = false;
+};

@@ -1,0 +1,103 @@
+#define A_SOURCE "Elem\\FamInstUtil"
+#include "Instances/InstanceCategories.h"
+
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Curves/CurveDriver.h"
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElemRecAccess.h"
+#include "TovelDB/Views/CategoryTableInterface.h"
+#include "Wallix/SketchedHost.h"
+#include "Wallix/WallFoundation.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace {
+template <size_t N>
+bool isOneOf(ElementId category, const ElementId (&categories)[N]) {
+    return std::find(std::begin(categories), std::end(categories), category) != std::end(categories);
+}
+}  // namespace
+
+// ---- Rooms and spaces ------------------------------------------------------------------------------------------
+
+bool needsRoomTracking(const FamilyInstance* instance) {
+    const ElementId categories[] = {
+        OST_ElectricalEquipment, OST_ElectricalFixtures,   OST_LightingFixtures, OST_MechanicalEquipment, OST_PlumbingFixtures,
+        OST_SpecialityEquipment, OST_DuctFitting,          OST_DuctTerminal,     OST_DuctAccessory,       OST_PipeAccessory,
+        OST_PipeFitting,         OST_TelephoneDevices,     OST_NurseCallDevices, OST_SecurityDevices,     OST_CommunicationDevices,
+        OST_DataDevices,         OST_FireAlarmDevices,     OST_LightingDevices,  OST_Sprinklers};
+    return instance && !instance->isInAFamily() && isOneOf(instance->getCategoryId(), categories);
+}
+
+// Connectors of other categories would count too if they were electrical; there are none yet.
+bool needsSpaceTracking(const FamilyInstance* instance) {
+    if (!instance || instance->isInAFamily())
+        return false;
+    const ElementId always[] = {OST_LightingFixtures, OST_MechanicalEquipment, OST_ElectricalEquipment};
+    const ElementId connected[] = {OST_DuctTerminal,     OST_ElectricalFixtures,   OST_SpecialityEquipment, OST_TelephoneDevices,
+                                   OST_NurseCallDevices, OST_SecurityDevices,      OST_CommunicationDevices, OST_DataDevices,
+                                   OST_FireAlarmDevices, OST_LightingDevices};
+    const ElementId category = instance->getCategoryId();
+    return isOneOf(category, always) || (instance->getConnectorManager() && isOneOf(category, connected));
+}
+
+// ---- Analysis --------------------------------------------------------------------------------------------------
+
+Err mapPhysicalToAnalyticalCategory(ElementId physical, ElementId* analytical, ElementId* analyticalGeometry) {
+    const struct {
+        ElementId physical, analytical, geometry;
+    } rows[] = {{OST_Floors, OST_FloorAnalytical, OST_FloorsAnalyticalGeometry},
+                {OST_StructuralColumns, OST_ColumnAnalytical, OST_ColumnAnalyticalGeometry},
+                {OST_StructuralFoundation, OST_IsolatedFoundationAnalytical, OST_FootingAnalyticalGeometry},
+                {OST_StructuralFraming, OST_BeamAnalytical, OST_FramingAnalyticalGeometry},
+                {OST_Walls, OST_WallAnalytical, OST_WallsAnalyticalGeometry}};
+    for (const auto& row : rows) {
+        if (row.physical != physical)
+            continue;
+        if (analytical)
+            *analytical = row.analytical;
+        if (analyticalGeometry)
+            *analyticalGeometry = row.geometry;
+        return Err_Success;
+    }
+    A_WARN("Unexpected category for mapping from Physical to Analytical");
+    return Err_NotApplicable;
+}
+
+void getAnalyticalCategoryStyleIds(const CategoryTableInterface& categories, ElementId physical, ElementId* projection,
+                                   ElementId* cut, ElementId* curves) {
+    ElementId analytical, geometry;
+    if (mapPhysicalToAnalyticalCategory(physical, &analytical, &geometry) != Err_Success)
+        return;
+    *projection = categories.getGStyleId(geometry, GStyleType::Projection);
+    *cut = categories.getGStyleId(geometry, GStyleType::Cut);
+    *curves = categories.getGStyleId(analytical, GStyleType::Projection);
+}
+
+// ---- Structure -------------------------------------------------------------------------------------------------
+
+StructuralType::Enum getStructuralTypeOfRecord(const ElemRecAccess& record) {
+    if (!record.isElementKindOf(FamilyInstance::s_GetARunTimeClass()))
+        return StructuralType::NonStructural;
+    if (record.categoryId() == OST_StructuralColumns)
+        return StructuralType::Column;
+    if (record.categoryId() == OST_StructuralFoundation)
+        return StructuralType::Footing;
+    const auto* instance = static_cast<const FamilyInstance*>(record.getElement());
+    if (record.categoryId() != OST_StructuralFraming || !instance->getCurveDriver())
+        return StructuralType::NonStructural;
+    return instance->getStructType() == StructuralType::Beam ? StructuralType::Beam : StructuralType::Brace;
+}
+
+bool elementCanAutoJoinGeometry(const ElemRecAccess& record) {
+    const bool isInstance = record.isElementKindOf(FamilyInstance::s_GetARunTimeClass());
+    const ElementId category = record.categoryId();
+    if (category == OST_Columns || category == OST_Mass)
+        return isInstance;
+    const ElementId concrete[] = {OST_StructuralFoundation, OST_StructuralFraming, OST_StructuralColumns,
+                                  OST_Walls,                OST_Floors,            OST_StructConnections};
+    return isOneOf(category, concrete) && (isInstance || record.isElementKindOf(WallFoundation::s_GetARunTimeClass()) ||
+                                           record.isElementKindOf(Floor::s_GetARunTimeClass()));
+}
