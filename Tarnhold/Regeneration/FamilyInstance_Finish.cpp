@@ -74,13 +74,13 @@ void addVoidGraphics(const FamilyInstance& instance, GRep* graphics) {
             isShown = false;
     Owner<GGroup> group(new GGroup);
     group->setDisplayCode(isShown ? DisplayCode::Normal : DisplayCode::Mass);
-    while (!voids.empty()) {
-        Owner<Geometry> solid = voids.release(voids.size() - 1);
+    for (int i = voids.size() - 1; i >= 0; --i) {
+        Owner<Geometry> solid = voids.release(i);
         // Nothing refers to them: what is seen here comes and goes.
-        for (int i = 0; i < solid->getNumFaces(); ++i)
-            solid->getFace(i)->setTag(-1);
-        for (int i = 0; i < solid->getNumEdges(); ++i)
-            solid->getEdge(i)->setTag(-1);
+        for (int face = 0; face < solid->getNumFaces(); ++face)
+            solid->getFace(face)->setTag(-1);
+        for (int edge = 0; edge < solid->getNumEdges(); ++edge)
+            solid->getEdge(edge)->setTag(-1);
         group->attachSubNode(Owner<GNode>(solid.release()));
     }
     graphics->attachSubNode(Owner<GNode>(group.release()));
