@@ -41,8 +41,8 @@ public:
 #undef A_OP
 #undef A_OP_LATER
 
-    // Asked before elements are joined by themselves: whether they may be at all, and whether where they meet. Ends are 0
-    // and 1, the sides 2 and 3. A module that has no opinion leaves it to the curve drivers.
+    // Asked before elements are joined by themselves: whether they may be at all, and whether where they meet. Ends are
+    // 0 and 1, the sides 2 and 3. A module that has no opinion leaves it to the curve drivers.
     virtual bool canAttachElements(const Element* /*first*/, const Element* /*second*/, bool /*ignoreDummyState*/) {
         return true;
     }
