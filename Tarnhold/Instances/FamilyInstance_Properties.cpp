@@ -3,13 +3,13 @@
 #include "Annora/Leader.h"
 #include "CurveDrivers/GenFamInstCurveDriver.h"
 #include "Family/Family.h"
+#include "Graphics/AnnotationContent.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Instances/OffsetPosInfo.h"
 #include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
-#include "Ostrel/NotBuilt.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -159,6 +159,9 @@ OwnerArr<Leader>* FamilyInstance::getLeadersFW() {
 }
 
 void FamilyInstance::transformLeaders(const Trf& trf) {
+    if (m_leaders.empty())
+        return;
+    preTouch();
     for (Leader* leader : m_leaders)
         leader->transform(trf);
 }
@@ -262,8 +265,42 @@ bool FamilyInstance::hasMoveWithGridParam() const {
     return category == OST_StructuralFoundation || category == OST_StructuralColumns || category == OST_Columns;
 }
 
-void FamilyInstance::setLeadersNumber(int, bool, bool) { notBuilt<void>("FamilyInstance::setLeadersNumber"); }
+// New leaders lie one below the other at the left of the annotation, until somebody takes them somewhere.
+void FamilyInstance::setLeadersNumber(int number, bool regenerate, bool place) {
+    const DBView* view = getOwnerDBView();
+    if (!view)
+        return;
+    XYZ right, up;
+    view->getViewDirections(&right, &up, nullptr);
+    BoxMiddlePoints box;
+    if (getGenericAnnotationBoxMiddlePoints(this, &box, view) == Err_Success) {
+        XYZ across = box[1] - box[0], upwards = box[3] - box[2];
+        if (vecUnit(&across) == Err_Success && vecUnit(&upwards) == Err_Success) {
+            right = across;
+            up = upwards;
+        }
+    }
+    OwnerArr<Leader>& leaders = *getLeadersFW();
+    while (leaders.size() > std::max(number, 0))
+        leaders.removeAt(leaders.size() - 1);
+    const double step = 1.0 / 6.0 / view->getViewScale_();
+    while (leaders.size() < number)
+        leaders.append(new Leader(place ? -step * right - 0.1 * step * leaders.size() * up : XYZ()));
+    if (regenerate)
+        regenLeaders();
+    markAtomTouched(AtomType::Finish);
+}
 
-void FamilyInstance::getMinClearances(double*, double*, double*, double*) const {
-    notBuilt<void>("FamilyInstance::getMinClearances");
+// What is free of the type's box around its origin.
+void FamilyInstance::getMinClearances(double* left, double* right, double* above, double* below) const {
+    XYZ low, high, origin;
+    const FamilySymbol* type = getComputedSymbol();
+    if (!type || !type->getBBox(&low, &high))
+        return;
+    type->getOrigin(&origin);
+    const std::pair<double*, double> clearances[] = {
+        {left, origin.x - low.x}, {right, high.x - origin.x}, {above, high.z - origin.z}, {below, origin.z - low.z}};
+    for (auto [clearance, value] : clearances)
+        if (clearance)
+            *clearance = value;
 }

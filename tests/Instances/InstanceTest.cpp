@@ -1,4 +1,5 @@
 // Placed components as elements of a project: where they stand, what they start with, and how they come back.
+#include "Annora/Leader.h"
 #include "CurveDrivers/CurveBasedFamInstCurveDriver.h"
 #include "CurveDrivers/FamilyCurveRef.h"
 #include "FramingEnds/StructSetbackFamRef.h"
@@ -19,6 +20,7 @@
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/RegenHelper.h"
 #include "TovelDB/Regeneration/RegenStep.h"
+#include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
@@ -58,12 +60,13 @@ struct InstanceTest : testing::Test, FamilyWorld {
         instance->getInstanceOrigin(&origin);
         return origin;
     }
+    Level* addLevelHere(double z) {
+        return Level::create(&doc, ElementId(), ElementId(), XYZ(0, 1, 0), XYZ(0, 0, z), XYZ(1, 0, z), "Level", 1.0,
+                             false);
+    }
     Level* addLevel(double z) {
         Level* level = nullptr;
-        change([&] {
-            level = Level::create(&doc, ElementId(), ElementId(), XYZ(0, 1, 0), XYZ(0, 0, z), XYZ(1, 0, z), "Level",
-                                  1.0, false);
-        });
+        change([&] { level = addLevelHere(z); });
         return level;
     }
 };
@@ -239,6 +242,23 @@ TEST_F(InstanceTest, ABeamKnowsWhatItsEndsAreJoinedTo) {
     ASSERT_EQ(path.size(), 1) << "framing is listed by its use";
     EXPECT_EQ(path[0], "Other");
     EXPECT_TRUE(claimReport("Missing structural usage ParamDef")) << "the structure module names the uses";
+}
+
+TEST_F(InstanceTest, ASymbolGetsItsLeadersInItsViewOnly) {
+    makeType(OST_GenericAnnotation);
+    FamilyInstance* symbol = place({0, 0, 0});
+    change([&] { symbol->setLeadersNumber(2, true, true); });
+    EXPECT_FALSE(symbol->hasLeaders());
+    change([&] {
+        symbol->setOwnerDBView(add(new DBViewPlan(&doc, ElementId(), addLevelHere(0)->getId())));
+        symbol->setLeadersNumber(2, false, true);
+    });
+    ASSERT_EQ(symbol->getLeaders().size(), 2);
+    const XYZ way = symbol->getLeaders()[1]->getHead() - symbol->getLeaders()[0]->getHead();
+    EXPECT_LT(way.y, 0) << "the second lies below the first";
+    EXPECT_LT(symbol->getLeaders()[0]->getHead().x, 0);
+    change([&] { symbol->setLeadersNumber(-1, false, false); });
+    EXPECT_FALSE(symbol->hasLeaders());
 }
 
 TEST_F(InstanceTest, ComesBackFromUndoAndFromTheFile) {
