@@ -419,7 +419,15 @@ private:
     ElementId createSlave(OwnerArr<FamilyRef>& refs, const FamilyParams& params, bool mirrored, bool hostLayersFlippedY,
                           const FamilySymbol* prototype, ADocument* doc);
     void tellSlaves();
-    void updateSubInstDataForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted);
+    void addRefParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                       kvo::Set<ElementId>* referenced) const;
+    void addNamedElements(DeletionParentsArgs* args, kvo::Set<ElementId>* ids) const;
+    void dropRef(int index);
+    void removeComplexCut(int index);
+    bool updateTextsForDeletion(const kvo::Closure1<ElementId, bool>& isDeleted);
+    void updateGraphicsForDeletion(const kvo::Closure1<ElementId, bool>& isDeleted);
+    void updateLightsForDeletion(const kvo::Closure1<ElementId, bool>& isDeleted);
+    bool updateNestedForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted);
     void addCategoryParams(ElementId categoryId);
     bool isValidThermalProperty() const;
     Owner<ParameterValue> getComputedParameterValue(ElementId paramId) const;

@@ -1,11 +1,21 @@
 // What a type lives with, and what it does when something that it names is deleted.
 #define A_SOURCE "Elem\\FamilySymbol"
+#include "Annora/TextNoteData.h"
 #include "Family/Family.h"
+#include "Formex/Face.h"
+#include "Formex/Geometry.h"
 #include "Instances/FamilyInstance.h"
+#include "Kernova/FamilyContent/FamMoveRestrictions.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/IntSetWrapper.h"
+#include "Ostrel/Matrix.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementDependencies.h"
+#include "TovelDB/Families/FamSymRegenData.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/FailureIds.h"
@@ -14,29 +24,102 @@
 #include "Types/FamilySlaveTrackerElem.h"
 #include "Types/FamilySymbol.h"
 
-// The type goes with its family, its master, its owner instance and what its references stand for. An in-place family's
-// type only loses the reference.
+#include <algorithm>
+
+// ---- Whom the type needs, and whom it only names ------------------------------------------------------------------
+
+namespace {
+
+bool intersects(const kvo::Set<ElementId>& a, const kvo::Set<ElementId>& b) {
+    return std::any_of(a.begin(), a.end(), [&b](ElementId id) { return b.contains(id); });
+}
+
+void addIfValid(ElementId id, kvo::Set<ElementId>* ids) {
+    if (id.getInt() >= 0)
+        ids->insert(id);
+}
+
+bool isElementValue(const ParamStorage& value) {
+    return value.getStorageType() == StorageTypeEnum::STU_ELEMENTID && value.getElemId().getInt() >= 0;
+}
+
+}  // namespace
+
+// The type goes with its family, its master, its owner instance, its companions, and what its references stand for.
 void FamilySymbol::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                       DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
     InsertableObj::addDeletionParents(args, parents, dependencies, referenced);
     for (ElementId id : {m_familyId, m_masterId, m_ownerInstanceId, m_partitionSurrogateId, m_slaveTrackerId})
         if (id.isValid())
             parents->insert(id);
+    parents->insert(m_setOfInPlaceTotalParentIds.begin(), m_setOfInPlaceTotalParentIds.end());
+    addRefParents(args, parents, dependencies, referenced);
+    for (ElementId id : {COUPLER_REFERENCED_ELEMENT_1, COUPLER_REFERENCED_ELEMENT_2})
+        if (ParamStorage value; m_pParams->getParam_(id, &value) == Err_Success && isElementValue(value))
+            parents->insert(value.getElemId());
+    if (referenced)
+        addNamedElements(args, referenced);
+}
+
+// What was drawn in place only loses such a reference, unless its contents cannot do without the element.
+void FamilySymbol::addRefParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                                 kvo::Set<ElementId>* referenced) const {
     ADocument* doc = Element::getADocument();
     for (const FamilyRef* ref : m_refs) {
         if (!ref)
             continue;
-        if (!m_ownerInstanceId.isValid())
+        bool isVital = !m_ownerInstanceId.isValid();
+        if (!isVital) {
+            kvo::Set<ElementId> own, others;
+            ref->addDeletionParents(args, doc, &own, dependencies, &others);
+            isVital = intersects(own, m_setOfInPlaceTotalParentIds);
+        }
+        if (isVital)
             ref->addDeletionParents(args, doc, parents, dependencies, referenced);
         else if (referenced)
             ref->addDeletionParents(args, doc, referenced, dependencies, referenced);
     }
-    if (!referenced)
-        return;
-    m_pParams->addDeletionParentsOrCheck(referenced);
-    for (const auto& [index, descriptor] : m_subInstData)
-        descriptor.addParents(args, doc, referenced);
 }
+
+void FamilySymbol::addNamedElements(DeletionParentsArgs* args, kvo::Set<ElementId>* ids) const {
+    for (const TextNoteData* text : m_textNoteData)
+        if (text)
+            addIfValid(text->m_attributesId, ids);
+    for (const TagNoteData* label : m_tagNoteData) {
+        if (!label)
+            continue;
+        addIfValid(label->m_attributesId, ids);
+        Arr<ElementId> params;
+        label->getParamIds(&params);
+        for (ElementId id : params)
+            addIfValid(id, ids);
+    }
+    m_pParams->addDeletionParentsOrCheck(ids);
+    const kvo::Set<ElementId>& inGraphics = getNonBRepGeomIds();
+    ids->insert(inGraphics.begin(), inGraphics.end());
+    for (ElementId id : m_labelParamTagInfo)
+        addIfValid(id, ids);
+    for (ElementId id : m_lightSrcParamIds)
+        addIfValid(id, ids);
+    for (const ParamStorage& value : m_lightSrcValues)
+        if (isElementValue(value))
+            ids->insert(value.getElemId());
+    for (const FamSymRegenData* data : m_arrFamSymRegenData)
+        if (data)
+            collectElementIds(*data, ids);
+    for (const auto& [key, nested] : m_subInstData)
+        nested.addParents(args, Element::getADocument(), ids);
+    if (m_oFamMoveRestrictions)
+        m_oFamMoveRestrictions->addDeletionParents(args, ids);
+    m_handleMgr.addDeletionParents(ids);
+    for (const GeomRef& ref : m_flippedGeomRefHandlesSet)
+        addIfValid(ref.getElementIdIgnoreProtection(), ids);
+    addIfValid(m_stretchPrototypeId, ids);
+    for (const auto& [tag, material] : m_geomTag2MaterialId)
+        addIfValid(material, ids);
+}
+
+// ---- When one of them is deleted -----------------------------------------------------------------------------------
 
 void FamilySymbol::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                                      ADocument* doc) {
@@ -48,36 +131,176 @@ void FamilySymbol::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Clo
         m_pParams->updateForDeletionAndTouch(doc, isDeleted, Atom(AtomType::TypeParams, getId(), -1),
                                              family ? family->getDefaultParams() : nullptr);
     }
-    for (int i = m_refs.size() - 1; i >= 0; --i) {
-        if (m_refs[i] && !m_refs[i]->updateForDeletion(args, getId(), isDeleted, Element::getADocument()))
-            continue;
+    for (int i = m_refs.size() - 1; i >= 0; --i)
+        if (!m_refs[i] || m_refs[i]->updateForDeletion(args, getId(), isDeleted, Element::getADocument()))
+            dropRef(i);
+
+    bool needsNewGeometry = updateTextsForDeletion(isDeleted);
+    updateGraphicsForDeletion(isDeleted);
+    updateLightsForDeletion(isDeleted);
+    needsNewGeometry |= updateNestedForDeletion(args, isDeleted);
+    if (m_oFamMoveRestrictions) {
         preTouch();
-        m_refs.removeAt(i);
-        if (!m_ownerInstanceId.isValid())
-            A_WARN("Not an in-place family");
+        m_oFamMoveRestrictions->updateForDeletion(isDeleted);
+        m_oFamMoveRestrictions->computeBasis(m_pMoveRestrictions.get());
     }
-    updateSubInstDataForDeletion(args, isDeleted);
+    needsNewGeometry |= m_handleMgr.updateForDeletion(isDeleted);
+    if (needsNewGeometry)
+        markAtomTouched(getFirstGStepAtom().getType(), getFirstGStepAtom().getOtherData());
     InsertableObj::updateForDeletion(args, isDeleted, doc);
 }
 
-// Components lose the parts whose type is gone.
-void FamilySymbol::updateSubInstDataForDeletion(UpdateForDeletionArgs* args,
-                                                const kvo::Closure1<ElementId, bool>& isDeleted) {
-    Arr<int> gone;
-    for (auto& [index, descriptor] : m_subInstData) {
-        if (isDeleted(descriptor.m_masterSymId)) {
-            gone.push_back(index);
-        } else if (descriptor.namesDeleted(isDeleted)) {
+// Cuts name their reference by its index. One of the reference that is gone goes too: its index means the next one now.
+void FamilySymbol::dropRef(int index) {
+    preTouch();
+    m_refs.removeAt(index);
+    if (!m_ownerInstanceId.isValid()) {
+        A_WARN("Not an in-place family");
+        return;
+    }
+    for (int i = getNumCuts() - 1; i >= 0; --i) {
+        int refIndex = -1;
+        getCut(i, nullptr, nullptr, &refIndex);
+        if (refIndex == index) {
+            A_WARN("A cut has lost its reference");
+            removeCut(i);
+        } else if (refIndex > index) {
+            setCutReferenceIdx(i, refIndex - 1);
+        }
+    }
+    for (int i = m_complexCutRefIds.size() - 1; i >= 0; --i) {
+        if (m_complexCutRefIds[i] == index) {
+            A_WARN("A cut has lost its reference");
+            removeComplexCut(i);
+        } else if (m_complexCutRefIds[i] > index) {
+            --m_complexCutRefIds[i];
+        }
+    }
+}
+
+void FamilySymbol::removeComplexCut(int index) {
+    m_complexCutRefIds.removeAt(index);
+    m_complexCutGeoms.removeAt(index);
+    if (index < m_dummyHostGeoms.size())
+        m_dummyHostGeoms.removeAt(index);
+    if (index < m_dummyHostCutFaceTags.size())
+        m_dummyHostCutFaceTags.removeAt(index);
+    if (index < m_dummyHostInsertionFaceTags.size())
+        m_dummyHostInsertionFaceTags.removeAt(index);
+    invalidateNonBRepGeomIdsCache();
+}
+
+// True when a text or a label looks different now.
+bool FamilySymbol::updateTextsForDeletion(const kvo::Closure1<ElementId, bool>& isDeleted) {
+    bool changed = false;
+    const auto dropStyle = [&](TextData* text) {
+        if (text->m_attributesId.getInt() < 0 || !isDeleted(text->m_attributesId))
+            return;
+        preTouch();
+        text->m_attributesId = ElementId();
+        changed = true;
+    };
+    for (TextNoteData* text : m_textNoteData)
+        if (text)
+            dropStyle(text);
+    for (TagNoteData* label : m_tagNoteData) {
+        if (!label)
+            continue;
+        dropStyle(label);
+        Arr<ElementId> params;
+        label->getParamIds(&params);
+        for (ElementId id : params)
+            if (id.getInt() >= 0 && isDeleted(id)) {
+                preTouch();
+                label->removeFromParamFormattingArr(id);
+                changed = true;
+            }
+    }
+    const auto isGone = [&](ElementId id) { return id.getInt() >= 0 && isDeleted(id); };
+    return changed | std::any_of(m_labelParamTagInfo.begin(), m_labelParamTagInfo.end(), isGone);
+}
+
+void FamilySymbol::updateGraphicsForDeletion(const kvo::Closure1<ElementId, bool>& isDeleted) {
+    const kvo::Set<ElementId>& inGraphics = getNonBRepGeomIds();
+    if (std::any_of(inGraphics.begin(), inGraphics.end(), [&](ElementId id) { return isDeleted(id); })) {
+        preTouch();
+        const auto clean = [&](auto& nodes) {
+            for (auto* node : nodes)
+                if (node)
+                    invalidateElementIds(node, GNode::s_GetARunTimeClass(), isDeleted);
+        };
+        clean(m_nonBRepGeomPtrs);
+        clean(m_refFaces);
+        clean(m_complexCutGeoms);
+        clean(m_pretaggingGNodes);
+        invalidateNonBRepGeomIdsCache();
+    }
+    Arr<GeomRef> lostHandles;
+    for (const GeomRef& ref : m_flippedGeomRefHandlesSet)
+        if (isDeleted(ref.getElementIdIgnoreProtection()))
+            lostHandles.append(ref);
+    for (const GeomRef& ref : lostHandles)
+        getFlippedGeomRefHandlesForWrite().erase(ref);
+
+    if (m_stretchPrototypeId.isValid() && isDeleted(m_stretchPrototypeId))
+        setStretchPrototypeId(ElementId());
+    Arr<int> bare;
+    for (const auto& [tag, material] : m_geomTag2MaterialId)
+        if (material.isValid() && isDeleted(material))
+            bare.append(tag);
+    if (bare.empty())
+        return;
+    preTouch();
+    for (int tag : bare)
+        m_geomTag2MaterialId.erase(tag);
+    markAtomTouched(AtomType::Finish);
+}
+
+void FamilySymbol::updateLightsForDeletion(const kvo::Closure1<ElementId, bool>& isDeleted) {
+    for (int i = m_lightSrcParamIds.size() - 1; i >= 0; --i)
+        if (m_lightSrcParamIds[i].getInt() >= 0 && isDeleted(m_lightSrcParamIds[i])) {
+            A_WARN("Slightly unexpected deletion of light a source");
             preTouch();
-            descriptor.updateForDeletion(args, Element::getADocument(), getId(), isDeleted);
+            m_lightSrcParamIds.removeAt(i);
+            m_lightSrcGReps.removeAt(i);
+            m_lightSrcValues.removeAt(i);
+        }
+    for (ParamStorage& value : m_lightSrcValues)
+        if (isElementValue(value) && isDeleted(value.getElemId())) {
+            A_WARN("Slightly unexpected deletion of light a source value");
+            preTouch();
+            value = ParamStorage(ElementId());
+        }
+}
+
+// True when a nested instance has gone.
+bool FamilySymbol::updateNestedForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted) {
+    for (FamSymRegenData* data : m_arrFamSymRegenData) {
+        kvo::Set<ElementId> named;
+        if (data)
+            collectElementIds(*data, &named);
+        if (std::none_of(named.begin(), named.end(), [&](ElementId id) { return isDeleted(id); }))
+            continue;
+        preTouch();
+        invalidateElementIds(data, FamSymRegenData::s_GetARunTimeClass(), isDeleted);
+    }
+    Arr<int> gone;
+    for (auto& [key, nested] : m_subInstData) {
+        if (isDeleted(nested.m_masterSymId)) {
+            gone.append(key);
+            continue;
+        }
+        if (nested.namesDeleted(isDeleted)) {
+            preTouch();
+            nested.updateForDeletion(args, Element::getADocument(), getId(), isDeleted);
         }
     }
     if (gone.empty())
-        return;
+        return false;
     preTouch();
-    for (int index : gone)
-        m_subInstData.erase(index);
-    markAtomTouched(AtomType::Finish);
+    for (int key : gone)
+        m_subInstData.erase(key);
+    return true;
 }
 
 // ---- What goes with a type that cannot be made -------------------------------------------------------------------

@@ -1,0 +1,85 @@
+// What becomes of a type when something that it names is deleted.
+#include "Instances/FamilyInstance.h"
+#include "Ostrel/ReportSinks.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Views/MaterialElem.h"
+#include "tests/Regeneration/LoadedBoard.h"
+
+namespace {
+
+struct TypeDeletionTest : LoadedBoard {
+    ElementId oak, finish;
+
+    TypeDeletionTest() {
+        change([&] {
+            oak = draw(new MaterialElem(&doc, "Oak"))->getId();
+            auto* param = draw(new ParamElemFamily(&doc, table->getId(), false));
+            finish = param->getId();
+            auto* definition = new ParamDefMaterialBrowse(finish);
+            definition->setName_("Finish");
+            param->acquireParamDef(definition);
+            table->addUserParam(finish, ElementId());
+        });
+        change([&] { small->getParamsForWrite()->setParam(finish, oak); });
+    }
+    ElementId finishOf(const FamilySymbol* type) const {
+        ParamStorage value;
+        EXPECT_EQ(type->getParams().getParam(&doc, finish, &value), Err_Success);
+        return value.getElemId();
+    }
+};
+
+TEST_F(TypeDeletionTest, ATopThatWasOakIsBareWithoutIt) {
+    change([&] {
+        doc.getElementAs<ExtrusionElem>(boardId)->setMaterialId(oak);
+        small->markTouchedAfterParamChange();
+    });
+    const auto countOak = [&] {
+        const auto& materials = small->getGeomTag2MaterialIdMap();
+        return std::count_if(materials.begin(), materials.end(), [&](const auto& entry) { return entry.second == oak; });
+    };
+    EXPECT_EQ(countOak(), 1);
+    change([&] { doc.deleteElementAndChildren(oak); });
+    ASSERT_TRUE(doc.isElementValid(small->getId()));
+    EXPECT_EQ(countOak(), 0);
+    EXPECT_TRUE(small->getGeometry());
+    ASSERT_TRUE(doc.getTransactions().undo());
+    EXPECT_EQ(countOak(), 1);
+}
+
+TEST_F(TypeDeletionTest, AValueThatIsDeletedLeavesTheTypeWithoutIt) {
+    ASSERT_EQ(finishOf(small), oak);
+    change([&] { doc.deleteElementAndChildren(oak); });
+    ASSERT_TRUE(doc.isElementValid(small->getId()));
+    EXPECT_FALSE(finishOf(small).isValid());
+    ASSERT_TRUE(doc.getTransactions().undo());
+    EXPECT_EQ(finishOf(small), oak);
+}
+
+TEST_F(TypeDeletionTest, HiddenTypesGoWithTheirMasterAndAllWithTheFamily) {
+    FamilySymbol* hidden = nullptr;
+    FamilyInstance* instance = nullptr;
+    change([&] {
+        hidden = addType("", 900 * mm, small->getId());
+        XYZ at;
+        instance = draw(FamilyInstance::create(&doc, at.data(), small->getId()));
+    });
+    const ElementId ids[] = {small->getId(), hidden->getId(), instance->getId(), large->getId()};
+    const auto expectLeft = [&](const char* left) {
+        for (int i = 0; i < 4; ++i)
+            EXPECT_EQ(doc.isElementValid(ids[i]), left[i] == '1') << i;
+    };
+    change([&] { doc.deleteElementAndChildren(ids[1]); });
+    expectLeft("1011");
+    ASSERT_TRUE(doc.getTransactions().undo());
+    expectLeft("1111");
+    change([&] { doc.deleteElementAndChildren(ids[0]); });
+    expectLeft("0001");
+    ASSERT_TRUE(doc.getTransactions().undo());
+    expectLeft("1111");
+    change([&] { doc.deleteElementAndChildren(table->getId()); });
+    expectLeft("0000");
+}
+
+}  // namespace
