@@ -55,6 +55,17 @@ TEST_F(WallInsertTest, ADoorOpensItsWallAndGoesWithIt) {
     const FamilyInstance* door = place({4, 0, 0}, wall);
     EXPECT_NEAR(whole - wall->getGeometry()->computeVolume(), 0.567, 1e-9);
     EXPECT_TRUE(vecAlmostEqual(door->getTrf().getOrigin(), XYZ(4, 0, 0)));
+    const auto getFaceIds = [&] {
+        Arr<const Face*> faces;
+        EXPECT_EQ(door->getInsertionFacesForHost(wall, nullptr, &faces, nullptr), Err_Success);
+        return std::pair(faces[0]->getIndex(), faces[1]->getIndex());
+    };
+    const auto [front, back] = getFaceIds();
+    EXPECT_NE(front, back);
+    change([&] { const_cast<FamilyInstance*>(door)->flipY(); });
+    EXPECT_EQ(getFaceIds(), std::pair(back, front));
+    ASSERT_TRUE(doc.getTransactions().undo());
+
     const XYZ step(0, 2, 0);
     change([&] { wall->move(step.data(), nullptr); });
     EXPECT_TRUE(vecAlmostEqual(door->getTrf().getOrigin(), XYZ(4, 2, 0)));
