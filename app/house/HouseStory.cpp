@@ -231,7 +231,6 @@ void HouseStory::drawPictures() {
     expect(!change(m_doc, "Views",
                    [&] {
                        plan = m_drawing.draw(new DBViewPlan(&m_doc, ElementId(), m_floors[0]->getId()));
-                       plan->setCutPlaneOffset(1200 * Millimetre);
                        const XYZ right(1, 0, 0), up(0, 0, 1);
                        using Kind = DBViewSection::SectionOrElevation;
                        section = m_drawing.draw(new DBViewSection(ElementId(), &m_doc, ElementId(), Kind::Section));

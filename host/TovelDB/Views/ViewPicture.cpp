@@ -6,6 +6,7 @@
 #include "Pictal/GFilter.h"
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GNodeSearch.h"
+#include "Selvo/GenericCutterBase.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/ViewGraphics.h"
@@ -20,6 +21,7 @@ constexpr int FirstCutTag = -9999;  // faces made by a cut have this tag or a lo
 
 struct Frame {
     XYZ origin, right, up, towardsEye;
+    double cut = 1e30;  // distance of the cut plane: nothing is seen before it
     UV project(const XYZ& point) const { return UV(vecDot(point - origin, right), vecDot(point - origin, up)); }
 };
 
@@ -59,7 +61,10 @@ public:
                     addCurve(*use.edge->convertToCrv(face));
                 endOutline(trf);
             }
-            if (areaOf(m_shape) > 1e-9)
+            // A type may have a part of its own for plans, which ends at the cut plane.
+            if (m_farthest > m_frame.cut - 1e-6 && m_nearest < m_frame.cut + 1e-6)
+                m_shape.kind = ViewPicture::Kind::Cut;
+            if (m_farthest < m_frame.cut + 1e-6 && areaOf(m_shape) > 1e-9)
                 end();
         }
     }
@@ -118,6 +123,8 @@ private:
 ViewPicture::ViewPicture(const DBView* view) {
     Frame frame;
     view->getProjectionPlane(&frame.origin, &frame.right, &frame.up, &frame.towardsEye);
+    if (const Owner<GenericCutterBase> cutter = asKindOf<DBViewPlan>(view) ? view->getConstCutter() : nullptr)
+        frame.cut = vecDot(cutter->getPlanes()[0].getOrigin() - frame.origin, frame.towardsEye);
     Painter painter(frame, &m_shapes);
     for (const ViewGraphics& drawn : collectViewGraphics(view)) {
         const GFilterTestData shown = view->initGFilterTestData(view->getADocument()->getElement(drawn.m_elementId));
