@@ -269,8 +269,7 @@ void Capture::addTypeReference(ElementId typeId) {
     addNewElementToFamily(m_host, m_family, reference->getId());
 }
 
-// ---- Data of the family as a whole
-// -----------------------------------------------------------------------------------
+// ---- Data of the family as a whole ---------------------------------------------------------------------------------
 
 void Capture::takeOverFamilyData() {
     const Family* source = getContentFamily();

@@ -22,8 +22,7 @@
 
 namespace {
 
-// ---- Size tables that a type names
-// -----------------------------------------------------------------------------------
+// ---- Size tables that a type names ---------------------------------------------------------------------------------
 
 // The parameters that name the table of a lookup in some formula.
 kvo::Set<ElementId> collectSizeLookupTableParams(const FamilyParams& params) {
@@ -80,8 +79,7 @@ void stripCsvAndImportSizeTables(Family* family, FamilyParams* params) {
     }
 }
 
-// ---- Cells
-// -------------------------------------------------------------------------------------------------------------
+// ---- Cells ---------------------------------------------------------------------------------------------------------
 
 // A type of a nested family is given as it is shown.
 bool scanFamilyType(const ADocument* doc, const Family* family, const ParamDefFamType& definition, const AString& text,

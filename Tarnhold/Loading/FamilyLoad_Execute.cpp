@@ -163,8 +163,7 @@ Err FamilyLoad::exec() {
     return settleInstances();
 }
 
-// ---- What may be loaded
-// ----------------------------------------------------------------------------------------------
+// ---- What may be loaded --------------------------------------------------------------------------------------------
 
 bool FamilyLoad::canBegin() {
     const int hostUnits = getAUnits(m_host)->getUniversalUnitSystem_();
@@ -232,8 +231,7 @@ bool FamilyLoad::mayReplaceEarlierFamily() {
     return canReloadFamily(m_host, m_earlier, !isTag && isFamInUse(m_host, m_earlier), m_incoming, m_options, nullptr);
 }
 
-// ---- The content
-// -----------------------------------------------------------------------------------------------------
+// ---- The content ---------------------------------------------------------------------------------------------------
 
 Err FamilyLoad::moveContentIn() {
     const int initialVersion =
@@ -257,8 +255,7 @@ Err FamilyLoad::moveContentIn() {
     return Err_Success;
 }
 
-// ---- Which types
-// -----------------------------------------------------------------------------------------------------
+// ---- Which types ---------------------------------------------------------------------------------------------------
 
 // False when types were asked for that the family does not have.
 bool FamilyLoad::chooseTypes() {
@@ -336,8 +333,7 @@ void FamilyLoad::replaceEarlierFamily() {
     m_host->deleteElementsAndChildren(toDelete);
 }
 
-// ---- Making types
-// ----------------------------------------------------------------------------------------------------
+// ---- Making types --------------------------------------------------------------------------------------------------
 
 void FamilyLoad::makeTypes() {
     const AString defaultName = StdMessage(ResourceId("IDS_DEFAULT_FAM_TYPE_NAME", 38741)).getText();
@@ -388,8 +384,7 @@ void FamilyLoad::takeType(FamilySymbol* type) {
         m_goodType = type;
 }
 
-// ---- Defaults
-// --------------------------------------------------------------------------------------------------------
+// ---- Defaults ------------------------------------------------------------------------------------------------------
 
 // The first type by name; the merge may have made it anew.
 void FamilyLoad::findDefaultTypeOfReload() {
@@ -455,8 +450,7 @@ bool FamilyLoad::makeDefault() {
     return true;
 }
 
-// ---- Instances
-// -------------------------------------------------------------------------------------------------------
+// ---- Instances -----------------------------------------------------------------------------------------------------
 
 Err FamilyLoad::settleInstances() {
     m_loaded->makeConsistent(m_host);

@@ -276,8 +276,7 @@ void Merge::takeOverRecords(FamilySymbol* type, FamilyParams* params) {
             A_WARN("FamilyParams::setFormula() failed");
 }
 
-// ---- Elements that stay
-// ----------------------------------------------------------------------------------------------
+// ---- Elements that stay --------------------------------------------------------------------------------------------
 
 void Merge::adoptOldElements() {
     DBViewSchedule::updateAllNoteblocksOnFamilyReloaded_(m_doc, m_oldFamily->getId(), m_newFamily->getId());
