@@ -20,6 +20,7 @@
 #include "TovelDB/Transactions/Transaction.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/StyleSettings.h"
+#include "tests/support/TempFile.h"
 
 #include <gtest/gtest.h>
 
@@ -67,10 +68,9 @@ TEST_F(NewFamilyTest, FurnitureStartsWithALevelViewsAndPlanesAndComesBackFromThe
     vetteFamilyContents(&doc);
     EXPECT_EQ(doc.getTransactions().getNumUndoSteps(), 0);
 
-    const std::string path = (std::filesystem::temp_directory_path() / "NewFamilyTest.doc").string();
-    ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
-    const DocumentFile::OpenResult opened = DocumentFile::open(path);
-    std::filesystem::remove(path);
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
+    const DocumentFile::OpenResult opened = DocumentFile::open(file.path);
     ASSERT_TRUE(opened.document) << opened.message.c_str();
     ASSERT_TRUE(getOwnerFamily(opened.document.get()));
     EXPECT_EQ(planeNames(*opened.document), planeNames(doc));

@@ -25,6 +25,7 @@
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
 #include "tests/Family/FamilyWorld.h"
+#include "tests/support/TempFile.h"
 
 #include <gtest/gtest.h>
 
@@ -276,10 +277,9 @@ TEST_F(InstanceTest, ComesBackFromUndoAndFromTheFile) {
     ASSERT_TRUE(redo());
     EXPECT_EQ(textOf(*instance), changed);
 
-    const std::string path = (std::filesystem::temp_directory_path() / "InstanceTest.doc").string();
-    ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
-    const DocumentFile::OpenResult opened = DocumentFile::open(path);
-    std::filesystem::remove(path);
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
+    const DocumentFile::OpenResult opened = DocumentFile::open(file.path);
     ASSERT_TRUE(opened.document) << opened.message.c_str();
     const FamilyInstance* read = opened.document->getElementAs<FamilyInstance>(instance->getId());
     ASSERT_TRUE(read);

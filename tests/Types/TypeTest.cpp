@@ -17,6 +17,7 @@
 #include "Types/PartTypeFamily.h"
 #include "Types/StructuralSection.h"
 #include "tests/Family/FamilyWorld.h"
+#include "tests/support/TempFile.h"
 
 #include <gtest/gtest.h>
 
@@ -120,10 +121,9 @@ TEST_F(TypeTest, ValuesAreWrittenReadUndoneAndSaved) {
     EXPECT_DOUBLE_EQ(number(FURNITURE_WIDTH), 2.0);
     ASSERT_TRUE(redo());
 
-    const std::string path = (std::filesystem::temp_directory_path() / "TypeTest.doc").string();
-    ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
-    const DocumentFile::OpenResult opened = DocumentFile::open(path);
-    std::filesystem::remove(path);
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
+    const DocumentFile::OpenResult opened = DocumentFile::open(file.path);
     ASSERT_TRUE(opened.document) << opened.message.c_str();
     type = opened.document->getElementAs<FamilySymbol>(type->getId());
     ASSERT_TRUE(type);
@@ -290,7 +290,8 @@ TEST_F(TypeTest, APhotometricFileIsTakenInOrEmptied) {
     makeType(OST_LightingFixtures);
     addParam(QRZ_LIGHT_PHOTOMETRIC_FILE, AString());
     addParam(QRZ_LIGHT_PHOTOMETRIC_FILE_CACHE, AString("old"));
-    const std::filesystem::path path = std::filesystem::temp_directory_path() / "TypeTest.ies";
+    const TempFile file;
+    const std::filesystem::path path = std::filesystem::path(file.folder) / "TypeTest.ies";
     std::ofstream(path) << "IESNA91";
     write(QRZ_LIGHT_PHOTOMETRIC_FILE, StringParameterValue(AString(path.string())));
     EXPECT_EQ(text(QRZ_LIGHT_PHOTOMETRIC_FILE), "TypeTest.ies");
