@@ -108,7 +108,19 @@ void DocumentTables::check() const {
 
 bool DocumentTables::isSound() const {
     SqlStatement check(m_db, "PRAGMA quick_check(1)");
-    return check.start().next() && check.getText(0) == "ok";
+    if (!check.start().next() || check.getText(0) != "ok")
+        return false;
+    // It does not look whether the indices lead to all rows.
+    for (const DocumentTable& table : s_documentTables) {
+        const std::string count = "SELECT count(*), document FROM " + std::string(table.name);
+        SqlStatement there(m_db, (count + " NOT INDEXED GROUP BY document").c_str());
+        SqlStatement found(m_db, (count + " WHERE document = ?").c_str());
+        there.start();
+        while (there.next())
+            if (!found.start(there.getInt(1)).next() || found.getInt(0) != there.getInt(0))
+                return false;
+    }
+    return true;
 }
 
 DocumentUpgradeState DocumentTables::readUpgradeState() const {
