@@ -56,10 +56,30 @@ void ObjectWriter::end(char bracket) {
 }
 
 void ObjectWriter::writeObject(const void* object, const ARuntimeClass* itsClass, bool withClass) {
-    writeLevel(object, nextLevelWithFields(itsClass), withClass ? itsClass : nullptr);
+    // What has no class of its own is read into a part that its holder has made, in a way of its own perhaps.
+    const bool isMadeAnew = withClass && m_defaults == Defaults::LeftOut;
+    writeLevel(object, nextLevelWithFields(itsClass), withClass ? itsClass : nullptr, isMadeAnew ? itsClass : nullptr);
 }
 
-void ObjectWriter::writeLevel(const void* object, const ARuntimeClass* level, const ARuntimeClass* named) {
+// How the fields of one level read in an object that was just made.
+const std::vector<std::string>& ObjectWriter::getDefaultTexts(const ARuntimeClass* made, const ARuntimeClass* level) {
+    const auto found = m_defaultTexts.find({made, level});
+    if (found != m_defaultTexts.end())
+        return found->second;
+    std::vector<std::string> texts;
+    const NewObject object(made->createObject(), DestroyObject{made});
+    for (const ADDEntry& entry : level->getFields()->getEntries()) {
+        ObjectWriter writer(Defaults::LeftOut);
+        if (object && entry.type->isWritten())
+            entry.type->write(static_cast<const char*>(object.get()) + entry.offset, writer);
+        texts.push_back(std::move(writer.m_text));
+    }
+    return m_defaultTexts[{made, level}] = std::move(texts);
+}
+
+// `made` is the class of an object whose defaults are left out.
+void ObjectWriter::writeLevel(const void* object, const ARuntimeClass* level, const ARuntimeClass* named,
+                              const ARuntimeClass* made) {
     begin('{');
     if (named) {
         m_text += "\"@class\":\"";
@@ -70,15 +90,21 @@ void ObjectWriter::writeLevel(const void* object, const ARuntimeClass* level, co
         const ADDTable& table = *level->getFields();
         m_text += "\"@v\":";
         writeInteger(table.getVersion());
-        for (const ADDEntry& entry : table.getEntries()) {
+        const std::vector<std::string>* defaults = made ? &getDefaultTexts(made, level) : nullptr;
+        for (std::size_t i = 0; i < table.getEntries().size(); ++i) {
+            const ADDEntry& entry = table.getEntries()[i];
             if (!entry.type->isWritten())
                 continue;
+            const std::size_t start = m_text.size();
             m_text += entry.key;
+            const std::size_t value = m_text.size();
             entry.type->write(static_cast<const char*>(object) + entry.offset, *this);
+            if (defaults && std::string_view(m_text).substr(value) == (*defaults)[i])
+                m_text.resize(start);
         }
         if (const ARuntimeClass* base = nextLevelWithFields(level->getBaseClass())) {
             m_text += "\"@base\":";
-            writeLevel(object, base, base);
+            writeLevel(object, base, base, made);
         }
     }
     end('}');

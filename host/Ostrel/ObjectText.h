@@ -13,8 +13,10 @@
 #include "Ostrel/Owner.h"
 
 #include <cstdint>
+#include <map>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 class ADDTable;
@@ -28,6 +30,11 @@ struct ClassUpgrade;
 
 class ObjectWriter {
 public:
+    // Left out are fields that a new object of the class has anyway; the reader makes one first. So a constructor that
+    // begins to make something else changes what is stored: that takes a new data version.
+    enum class Defaults { Written, LeftOut };
+    explicit ObjectWriter(Defaults defaults = Defaults::Written) : m_defaults(defaults) {}
+
     // The text stays valid until the next call. Throws InternalException for an object whose class is not registered,
     // and for objects nested too deep or in a cycle.
     std::string_view write(const AObject& object);
@@ -47,10 +54,13 @@ public:
 private:
     void begin(char bracket);
     void end(char bracket);
-    void writeLevel(const void* object, const ARuntimeClass* level, const ARuntimeClass* named);
+    void writeLevel(const void* object, const ARuntimeClass* level, const ARuntimeClass* named, const ARuntimeClass* made);
+    const std::vector<std::string>& getDefaultTexts(const ARuntimeClass* made, const ARuntimeClass* level);
 
     std::string m_text;  // each value is followed by a comma, which the end of what holds it replaces
     int m_depth = 0;
+    Defaults m_defaults;
+    std::map<std::pair<const ARuntimeClass*, const ARuntimeClass*>, std::vector<std::string>> m_defaultTexts;
 };
 
 // What an upgrader may ask about the object that it brings up to date.

@@ -333,7 +333,7 @@ void DocumentTables::writeDocument(ADocument& doc, int index, bool all) {
 }
 
 void DocumentTables::writeElements(ADocument& doc, int index, bool all) {
-    ObjectWriter writer;
+    ObjectWriter writer(ObjectWriter::Defaults::LeftOut);
     SqlStatement put(m_db, "INSERT INTO elements VALUES (?, ?, ?, ?, ?, ?)");
     SqlStatement remove(m_db, "DELETE FROM elements WHERE document = ? AND id = ?");
     auto write = [&](ElementId id) {
