@@ -77,6 +77,13 @@ TEST_F(HostedPlacementTest, ADeskStandsAtRightAnglesToItsRamp) {
     expectTrf(desk, {10, 2, 4.5}, {0.9950, 0, 0.0995}, {0, 1, 0});
 }
 
+TEST_F(HostedPlacementTest, ADrainLiesOnTopOfItsFloor) {
+    const ElementId type = makeType(OST_PlumbingFixtures, FamHost::Floor);
+    Floor* slab = nullptr;
+    change([&] { slab = Floor::create(&doc, layers, addSlope({0, 0, 2}, {8, 0, 0}, {0, 6, 0})); });
+    expectTrf(place(type, {3, 2, 0}, slab), {3, 2, 2}, {1, 0, 0}, {0, 1, 0});
+}
+
 TEST_F(HostedPlacementTest, ARoofWindowLiesAtTheUndersideOfItsRoof) {
     const ElementId type = makeType(OST_Windows, FamHost::Roof);
     Roof* roof = nullptr;
