@@ -1,16 +1,22 @@
 // Small services around whole instances: with all their parts, and with the plane that they lie in.
 #pragma once
 
+#include "Family/FamilyEnumerations.h"
 #include "Ostrel/Err.h"
 #include "Ostrel/Kvo.h"
 #include "Ostrel/VecOps.h"
+#include "Wallix/HostEnumerations.h"
 
 class ADocument;
 class CurveElem;
+class DBView;
 class Element;
 class ElementId;
+class ElementSlowFilter;
 class FamilyInstance;
+class Outline;
 class Trf;
+class VWall;
 
 struct FamInstUtil {
     // The instance with all its parts and their analytical models.
@@ -29,6 +35,33 @@ struct FamInstUtil {
     // planes below the point.
     static Err projectVerticalyOntoPlane(const XYZ& planeOrigin, const XYZ& planeNormal, const XYZ& point,
                                          XYZOut result, double* distance = nullptr);
+
+    // How near things must come to count as touching.
+    static double getSmallOverlap() { return 1.0 / 384; }
+
+    // ---- Choosing a host (HostChoice.cpp) ------------------------------------------------------------------------
+
+    // Whether the element is a host of that kind, and how high its inserts stand then. Of a stacked wall, the part that
+    // the view (may be null) shows is the host. Outputs may be null; they are written only when it can.
+    static bool canPlaceInHostElem(const ADocument* doc, const DBView* view, FamHost::FamilyHosts kind,
+                                   bool allowCurvedWalls, bool flag, ElementId hostId, Element** host,
+                                   double* elevation, InsertHeightCondition::Enum* condition, int* surface);
+    // The preferred host if it is at the point, else the best of all that pass the filter. The filter, the box of what is
+    // pasted, and the outputs may be null. Without a host the outputs stay.
+    static void findHostForPaste(const ADocument& doc, const DBView* view, bool allowCurvedWalls, bool flag,
+                                 const ElementSlowFilter* filter, const double* point, FamHost::FamilyHosts kind,
+                                 const Outline* pastedBox, ElementId preferredId, ElementId* hostId, double* elevation);
+};
+
+// Curtain walls take no inserts, and curved ones only some.
+class CanHostAcceptInserts : public kvo::Closure1<const VWall&, bool> {
+public:
+    CanHostAcceptInserts(bool allowCurvedWalls, bool flag) : m_allowCurvedWalls(allowCurvedWalls), m_flag(flag) {}
+    bool operator()(const VWall& wall) const override;
+
+private:
+    bool m_allowCurvedWalls;
+    bool m_flag;  // nobody reads it yet
 };
 
 // What keeps its distance from things near it: instances and drawn curves alike.
