@@ -317,6 +317,7 @@ void FamilyInstance::getWorkPlaneTrf(Trf& trf) const {
 bool FamilyInstance::makeRefPnt() {
     if (m_refPnt)
         return false;
+    preTouch();
     m_refPnt = Owner<Trf>(new Trf);
     getRefPntTrf(this, m_refPnt.get());
     return true;

@@ -82,10 +82,14 @@ TEST_F(MovingTest, WhatIsMirroredTwiceIsAsItWas) {
     const Plane middle(XYZ(1, 0, 0), XYZ(6, 0, 0));
     const Trf before = table->getTrf();
     const kvo::Set<ElementId> ids{table->getId()};
-    change([&] { EXPECT_EQ(mirrorElements(&doc, ids, middle), Err_Success); });
+    const auto mirror = [&] { EXPECT_EQ(mirrorElements(&doc, ids, middle), Err_Success); };
+    change(mirror);
+    ASSERT_TRUE(undo());
+    EXPECT_FALSE(table->getRefPnt()) << "as before it was first mirrored";
+    change(mirror);
     EXPECT_TRUE(vecAlmostEqual(at(table), XYZ(10, 4, 0)));
     EXPECT_TRUE(table->isMirrored());
-    change([&] { EXPECT_EQ(mirrorElements(&doc, ids, middle), Err_Success); });
+    change(mirror);
     EXPECT_TRUE(vecAlmostEqual(at(table), XYZ(2, 4, 0)));
     EXPECT_TRUE(vecAlmostEqual(table->getTrf().getX(), before.getX()));
     EXPECT_FALSE(table->isMirrored());
