@@ -122,6 +122,7 @@ Family* addOwnerFamily(ADocument* doc, const CategoryInfo& category, Form::Enum 
     family->setAppVersionAtLoadFam(FamilyBase::NeverLoaded);
     family->setAppVersionAtInitialLoadFam(FamilyBase::NeverLoaded);
     family->setIsModel(category.m_type == CategoryType::Model);
+    family->setUseFamilyOrigin(family->isModel());  // types of all sizes stand where they are placed
     takeOverContents(doc, family);
     if (isAlwaysFlat(*family))
         family->setIs2d(true);
