@@ -12,12 +12,12 @@
 #include "Ostrel/Journal.h"
 #include "Regeneration/BaseFamilySymbolGStep.h"
 #include "Regeneration/FamilySymbolSteps.h"
+#include "Regeneration/RefToFamSymFSDO.h"
 #include "Regeneration/ReinforcementCouplerFamilyUtils.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ScopesWithoutEffect.h"
-#include "TovelDB/Families/FamSymDepObj.h"
 #include "TovelDB/Families/FamSymRegenData.h"
 #include "TovelDB/Families/SeparatedFamilies.h"
 #include "TovelDB/Helpers/PatternHelper.h"
@@ -32,16 +32,6 @@
 namespace {
 
 bool isPlacedWithItsContents(const FamilyBase* family) { return family && (family->isInPlace() || family->isAdHoc()); }
-
-template <class Use>
-void forEachDependency(const Family& family, const char* warning, const Use& use) {
-    for (int i = family.getNumFamSymDepObjs() - 1; i >= 0; --i) {
-        if (const FamSymDepObj* dependency = family.getFamSymDepObj(i))
-            use(*dependency);
-        else
-            A_WARN(warning);
-    }
-}
 
 }  // namespace
 
@@ -142,10 +132,7 @@ void FamilySymbol::addParentAtoms(Arr<Atom>* parents) const {
     addNamedElement(*this, COARSE_SCALE_FILL_PATTERN_ID_PARAM, parents);
 
     const ADocument* doc = Element::getADocument();
-    forEachDependency(*family, "Where is this FSDO?", [&](const FamSymDepObj& dependency) {
-        kvo::Set<const FamilyBase*> path;
-        dependency.addParentAtoms(doc, *m_pParams, parents, nullptr, &path);
-    });
+    addParentAtomsOfContents(*family, doc, *m_pParams, parents, nullptr);
     if (const PatternHelper* patterns = getPatternHelper())
         patterns->addParentAtoms(parents);
     getFamilyParametersAtoms(false, parents);
@@ -184,10 +171,7 @@ void FamilySymbol::addOrderAtoms(Arr<Atom>* atoms, bool skipOwnerInstance) const
 
     if (familySeparationON() && family->getFamilyDocument())
         return;  // what is nested stands there
-    forEachDependency(*family, "Where is this FSDO?", [&](const FamSymDepObj& dependency) {
-        kvo::Set<const FamilyBase*> path;
-        dependency.addParentAtoms(doc, *m_pParams, nullptr, atoms, &path);
-    });
+    addParentAtomsOfContents(*family, doc, *m_pParams, nullptr, atoms);
 }
 
 // One for each parameter of the type. What nothing in the family uses changes no geometry.
@@ -213,10 +197,7 @@ Err FamilySymbol::finishOrGetParents(Arr<Atom>* parents) {
             return Err_Failure;
         }
         const AllowExpansionSpecificFamilysElements expansion(m_familyId);
-        forEachDependency(*family, "Where did this FSDO go?", [&](const FamSymDepObj& dependency) {
-            kvo::Set<const FamilyBase*> path;
-            dependency.addFinishParentAtoms(doc, *m_pParams, parents, &path);
-        });
+        addFinishParentAtomsOfContents(*family, doc, *m_pParams, parents);
         parents->append(Atom(AtomType::FamilyTypesFinish, m_familyId));
         return InsertableObj::finishOrGetParents(parents);
     }

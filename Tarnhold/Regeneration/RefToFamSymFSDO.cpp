@@ -70,6 +70,7 @@ struct AddParentsFuncArguments {
     Arr<Atom>* parents;
     Arr<Atom>* orderOnly;
     Path* path;
+    ElementId familyId = ElementId();  // of the asking type; -1 deeper down
 };
 using AddParentsFunc = bool (*)(const FamSymDepObj& object, const AddParentsFuncArguments& arguments);
 
@@ -147,7 +148,8 @@ void askInContentDoc(const FamilyDocument& content, const AddParentsFuncArgument
     }
     for (const auto& [from, to] : {std::pair(&parents, arguments.parents), std::pair(&orderOnly, arguments.orderOnly)})
         if (to)
-            remapAtomsToBigADoc(arguments.doc, *from, content.getSmall2BigMap(), to, ElementId(), nullptr);
+            remapAtomsToBigADoc(arguments.doc, *from, content.getSmall2BigMap(), to, arguments.familyId,
+                                arguments.familyId.isValid() ? &content.getCollectedAtoms(arguments.doc) : nullptr);
 }
 
 void addParentAtoms4FamSym(const FamilyBase& family, AddParentsFuncArguments arguments, AddParentsFunc ask) {
@@ -161,6 +163,19 @@ void addParentAtoms4FamSym(const FamilyBase& family, AddParentsFuncArguments arg
 }
 
 }  // namespace
+
+void addParentAtomsOfContents(const FamilyBase& family, const ADocument* doc, const FamilyParams& params,
+                              Arr<Atom>* parents, Arr<Atom>* orderOnly) {
+    if (!family.isFamilyContentDocCorrupt())
+        addParentAtoms4FamSym(family, {doc, params, parents, orderOnly, nullptr, family.getId()}, callAddParentAtoms);
+}
+
+void addFinishParentAtomsOfContents(const FamilyBase& family, const ADocument* doc, const FamilyParams& params,
+                                    Arr<Atom>* parents) {
+    if (!family.isFamilyContentDocCorrupt())
+        addParentAtoms4FamSym(family, {doc, params, parents, nullptr, nullptr, family.getId()},
+                              callAddFinishParentAtoms);
+}
 
 RefToFamSymFSDO::RefToFamSymFSDO(ElementId typeId, const FamilyParams& instanceParams, const ParamMap& small2BigParams)
     : m_famSymId(typeId), m_instParams(instanceParams), m_small2BigFamParamIds(small2BigParams) {

@@ -42,3 +42,10 @@ private:
     FamilyParams m_instParams;
     ParamMap m_small2BigFamParamIds;
 };
+
+// All that a type with these parameters waits for because of what its family contains, in terms of its document. A family
+// with a document of its own is asked there.
+void addParentAtomsOfContents(const FamilyBase& family, const ADocument* doc, const FamilyParams& params,
+                              Arr<Atom>* parents, Arr<Atom>* orderOnly);
+void addFinishParentAtomsOfContents(const FamilyBase& family, const ADocument* doc, const FamilyParams& params,
+                                    Arr<Atom>* parents);

@@ -10,6 +10,7 @@
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "Types/FamilySymbol.h"
 #include "tests/Family/FamilyWorld.h"
+#include "tests/Regeneration/LoadedBoard.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -110,6 +111,34 @@ TEST_F(NestedTypeTest, FamiliesThatContainEachOtherComeToAnEnd) {
     dependency.addParentAtoms(&doc, FamilyParams(), &parents, nullptr, nullptr);
     EXPECT_THAT(parents, testing::ElementsAre(round->getFirstGStepAtom(), cupboardType->getFirstGStepAtom(),
                                               round->getFirstGStepAtom()));
+}
+
+// A family that has moved into a document of its own still tells what its types wait for.
+TEST_F(LoadedBoard, WaitsForNestedTypesAlsoWhenItsContentIsElsewhere) {
+    FamilySymbol* round = nullptr;
+    change([&] {
+        auto* handle = draw(new Family(&doc));
+        handle->setName("Handle");
+        handle->setFamilyCategoryId(OST_Furniture);
+        handle->setFamDocGUID(GUIDvalue::createNew());
+        handle->setShared(true);
+        getOrCreateFamilyMgr(&doc)->addLoadedFamily(handle->getId());
+        round = draw(handle->createSymbol());
+        round->setName("Round");
+        addNewElementToFamily(&doc, table, draw(new NestedThing(&doc, round->getId()))->getId());
+        table->computeFamSymDepObjs();
+    });
+    const auto expectNamed = [&] {
+        Arr<Atom> parents;
+        small->addParentAtoms(&parents);
+        EXPECT_THAT(parents, testing::Contains(round->getFirstGStepAtom()));
+    };
+    expectNamed();
+    separate();
+    for (const char* report : {"should have been separated by now", "No UnitsElem in family!",
+                               "Uugh - could not find a preview-worthy view"})
+        EXPECT_TRUE(claimReport(report)) << "the handle is an empty family";
+    expectNamed();
 }
 
 }  // namespace
