@@ -1,12 +1,187 @@
-// What an instance needs and becomes when it is copied and pasted.
+#define A_SOURCE "Elem\\FamInstHelpers\\FamInstPasteHelper"
+#include "Copying/FamInstPasteHelper.h"
+
+#include "CurveDrivers/StructColumnCurveDriver.h"
+#include "Family/Family.h"
+#include "Gathra/DLLAccess_Gathra.h"
 #include "Instances/FamilyInstance.h"
-#include "Ostrel/NotBuilt.h"
+#include "Instances/InstanceKinds.h"
+#include "Kernova/Datums/Level.h"
+#include "Kernova/Instances/FamInstUserData.h"
+#include "Kernova/Instances/PointOnFaceDriver.h"
+#include "Mullara/DLLAccess_Mullara.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/MakeOnce.h"
+#include "Ostrel/ResourceId.h"
+#include "Structure/ColumnAttachment.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/PickPredicate.h"
+#include "TovelDB/Pasting/PasteArguments.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/CleanPairGStep.h"
 
-PasteHelper* FamilyInstance::getPasteHelper() {
-    A_NOT_BUILT("FamilyInstance::getPasteHelper");
-    return InsertableInst::getPasteHelper();
-}
-
+PasteHelper* FamilyInstance::getPasteHelper() { return makeOnce<FamilyInstancePasteHelper>(m_oPasteHelper, this); }
 const PasteHelper* FamilyInstance::getPasteHelper() const {
     return const_cast<FamilyInstance*>(this)->getPasteHelper();
+}
+
+FamilyInstancePasteHelper::FamilyInstancePasteHelper(FamilyInstance* instance)
+    : PasteHelper(instance), m_instance(instance) {}
+
+// ---- What goes along ------------------------------------------------------------------------------------------------
+
+namespace {
+
+constexpr int kEnds[] = {FamInstBaseOrTop::Base, FamInstBaseOrTop::Top};
+
+void addValid(ElementId id, kvo::Set<ElementId>* ids) {
+    if (id.isValid())
+        ids->insert(id);
+}
+
+void addAttachmentTargets(const FamilyInstance& instance, kvo::Set<ElementId>* ids) {
+    for (int end : kEnds)
+        if (const ColumnAttachment* attachment = ColumnAttachment::getColumnAttachment(&instance, end))
+            addValid(attachment->getTargetId(), ids);
+}
+
+}  // namespace
+
+bool FamilyInstancePasteHelper::canCopyInternal(const PickPredicate& picked, ResourceId* message,
+                                                const ElementCuttingOptions&, CanCopyArgs*) const {
+    const ElementId host = m_instance->getHostId();
+    if ((isCurtainPanel(m_instance) || m_instance->getCategoryId() == OST_CurtainWallMullions) && !picked(host)) {
+        *message = ResourceId("IDS_CANT_COPY_MULLIONS", 190);
+        return false;
+    }
+    if (const PointOnFaceDriver* driver = m_instance->getPointOnFaceDriver(); driver && driver->isFree()) {
+        *message = ResourceId("String_Family_CantCopyFaceHostedMonitoringElements", 6011);
+        return false;
+    }
+    return true;
+}
+
+void FamilyInstancePasteHelper::addDesiredRefs(kvo::Set<ElementId>* ids) {
+    if (m_instance->getHost())
+        addValid(m_instance->getAssocLevelId(), ids);
+    addValid(m_instance->getFreeFamilyHostId(), ids);
+    if (const FamInstUserData* data = m_instance->getFamInstUserData())
+        data->addDesiredRefsOrDummyParentsForPasteHelper(ids, false);
+    const FamilyBase* family = m_instance->getFamInstFamilyBase();
+    for (int i = 0; family && family->isInPlace() && i < m_instance->getNumRefs(); ++i)
+        if (const FamilyRef* ref = m_instance->getFamilyRef(i); ref && ref->getRefId().isValid())
+            ref->addDeletionParents(nullptr, m_instance->getADocument(), ids, nullptr, ids);
+}
+
+bool FamilyInstancePasteHelper::addRequiredElementsForPropagation(const ADocument* doc, ElementId propagation,
+                                                                  const kvo::Set<ElementId>& first,
+                                                                  const kvo::Set<ElementId>* second,
+                                                                  const kvo::Set<Atom>* atoms,
+                                                                  kvo::Set<ElementId>* out) const {
+    bool hasAdded = PasteHelper::addRequiredElementsForPropagation(doc, propagation, first, second, atoms, out);
+    const DLLAccess_Gathra* groups = DLLAccess_Gathra::getInstance();
+    ElementId own;
+    if (!groups || !groups->findCounterpart(doc, m_instance->getId(), propagation, &own))
+        return hasAdded;
+    const auto add = [&](ElementId id) {
+        ElementId counterpart;
+        if (!groups->findCounterpart(doc, id, propagation, &counterpart))
+            return false;
+        out->insert(counterpart);
+        return true;
+    };
+    const ElementId id = m_instance->getId();
+    if (second && m_instance->partType() != -1 && (first.count(id) || second->count(id)))
+        for (ElementId other : *second)
+            hasAdded |= add(other);
+    if (!isColumn(m_instance))
+        return hasAdded;
+    kvo::Set<ElementId> joined;
+    CleanPairGStep::getAllCleaningWithIds(m_instance, &joined);
+    addAttachmentTargets(*m_instance, &joined);
+    bool isJoined = false;
+    for (ElementId other : joined)
+        if (!second || second->count(other))
+            isJoined |= add(other);
+    if (isJoined)
+        out->insert(own);
+    return hasAdded || isJoined;
+}
+
+bool FamilyInstancePasteHelper::canParticipateInDBViewBasedCutting() const {
+    const FamilyBase* family = m_instance->getFamInstFamilyBase();
+    return family && family->is2d();
+}
+
+ElementId FamilyInstancePasteHelper::getSymbolIdToBeReplacedWithMasterOnPasteImpl() const {
+    const FamilySymbol* type = m_instance->getComputedSymbol();
+    return !type ? m_instance->getComputedSymbolId() : type->isASlave() ? type->getId() : ElementId();
+}
+
+// The highest level that the column refers to; the first reference when none is a level.
+void FamilyInstancePasteHelper::getCopyPointAndInsertionLevel(CopyPointAndInsertionLevelInfo* info) const {
+    const FamilySymbol* type = m_instance->getMasterFamilySymbol();
+    if (m_instance->getCategoryId() != OST_StructuralColumns || !hasLevelRefs(m_instance, true) || !type ||
+        !type->getSymbolFamily())
+        return;
+    int i = m_instance->getNumRefIds() - 1;
+    while (i > 0 && !type->Element::getADocument()->getElementAs<Level>(m_instance->getRefId(i)))
+        --i;
+    info->m_insertionLevelId = m_instance->getRefId(std::max(i, 0));
+}
+
+// ---- What the target supplies ---------------------------------------------------------------------------------------
+
+ElementId FamilyInstancePasteHelper::getSketchPlaneParentId() const { return m_instance->getAssocSketchPlaneId(); }
+Err FamilyInstancePasteHelper::setSketchPlaneParentId(ElementId id) {
+    m_instance->setAssocSketchPlaneId(id, true);
+    return Err_Success;
+}
+
+void FamilyInstancePasteHelper::addDummyParents(kvo::Set<ElementId>* ids, const AddDummyParentsArgs& args) const {
+    const PointOnFaceDriver* driver = m_instance->getPointOnFaceDriver();
+    if (!driver || driver->isFree()) {
+        addValid(m_instance->getFreeFamilyHostId(), ids);
+        addValid(m_instance->getRawHostId(), ids);
+    } else {
+        addValid(m_instance->getWorkPlaneRefId(), ids);
+    }
+    if (m_instance->isCurveDrivenFramer() && !m_instance->isJoistSystemBeam() && !m_instance->isTrussMember())
+        addValid(m_instance->getAssocSketchPlaneId(), ids);
+    for (const auto& [part, index] : m_instance->getSubInstTable())
+        addValid(part, ids);
+    if (hasLevelRefs(m_instance, true))
+        for (int i = 0; i < std::min(3, m_instance->getNumRefIds()); ++i)
+            if (m_instance->getRefId(i) != m_instance->getAssocLevelId())
+                addValid(m_instance->getRefId(i), ids);
+    addAttachmentTargets(*m_instance, ids);
+    if (const FamInstUserData* data = m_instance->getFamInstUserData())
+        data->addDesiredRefsOrDummyParentsForPasteHelper(ids, true);
+
+    const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
+    if (grids && grids->isGridMember(m_instance))
+        addValid(grids->getPanelCarrierId(m_instance), ids);
+    if (args.m_withHostsOfPanels && (isCurtainPanel(m_instance) || isMullion(m_instance))) {
+        addValid(m_instance->getHostId(), ids);
+        const FamilyRef* ref = m_instance->getFamilyRef(0);
+        if (grids && ref && (grids->isPanelRef(ref) || grids->isMullionRef(ref))) {
+            addValid(grids->getHostOfRef(ref), ids);
+            addValid(grids->getElementOfRef(ref), ids);
+        }
+    }
+    addValid(m_instance->getAnalyticalModelId(), ids);
+    PasteHelper::addDummyParents(ids, args);
+
+    const FamilySymbol* type = m_instance->getComputedSymbol();
+    const Family* family = type ? type->getSymbolFamily() : nullptr;
+    const Element* host = m_instance->getHostElem();
+    if (!family || !host || isFreeFamilySymbolElement(type))
+        return;
+    ids->insert(host->getId());
+    for (ElementId extra : m_instance->getExtraHostIds())
+        if (host->getADocument()->getElement(extra))
+            ids->insert(extra);
+        else
+            A_WARN("Missing extra host!");
 }

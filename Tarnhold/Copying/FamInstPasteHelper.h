@@ -1,0 +1,55 @@
+// What goes along with a copied instance, what the target must have for it, and what is put right afterwards.
+#pragma once
+
+#include "TovelDB/Helpers/PasteHelper.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
+
+class FamilyInstance;
+
+class FamilyInstancePasteHelper : public PasteHelper {
+public:
+    explicit FamilyInstancePasteHelper(FamilyInstance* instance);
+
+    // What goes along, and what the target supplies (FamInstPasteHelper.cpp)
+    void addDesiredRefs(kvo::Set<ElementId>* ids) override;
+    void addDummyParents(kvo::Set<ElementId>* ids, const AddDummyParentsArgs& args) const override;
+    bool addRequiredElementsForPropagation(const ADocument* doc, ElementId propagation,
+                                           const kvo::Set<ElementId>& first, const kvo::Set<ElementId>* second,
+                                           const kvo::Set<Atom>* atoms, kvo::Set<ElementId>* out) const override;
+    bool canParticipateInDBViewBasedCutting() const override;
+    void getCopyPointAndInsertionLevel(CopyPointAndInsertionLevelInfo* info) const override;
+    ElementId getSketchPlaneParentId() const override;
+    Err setSketchPlaneParentId(ElementId id) override;
+
+    // New hosts in the place of placeholders (FamInstPasteHelper_Hosts.cpp)
+    Err replaceDummyParents(ADocument* doc, const kvo::Set<ElementId>& dummies, FindNewHostArgs* args) override;
+
+    // Afterwards (FamInstPasteHelper_Afterwards.cpp)
+    Err updateAfterPasteInto(ADocument* doc, const kvo::Set<ElementId>& copied, const kvo::Set<ElementId>& others,
+                             UpdateAfterPasteArgs* args) override;
+    Err updateForPasteInView(ADocument* doc, const DBView* view, ElementCutting* cutting,
+                             const kvo::Set<ElementId>& pasted, const Trf* trf,
+                             const UpdateForPasteArgs* args) override;
+    void preserveDataOnReplace(const Element* replaced, const kvo::Map<ElementId, ElementId>& newIds) override;
+
+protected:
+    bool canCopyInternal(const PickPredicate& picked, ResourceId* message, const ElementCuttingOptions& options,
+                         CanCopyArgs* args) const override;
+    ElementId getSymbolIdToBeReplacedWithMasterOnPasteImpl() const override;
+
+private:
+    const FamilyInstance* getSource(const ADocument* doc, const FindNewHostArgs& args) const;
+    void findFreeHost(ADocument* doc, FindNewHostArgs* args);
+    void findWorkPlane(ADocument* doc, FindNewHostArgs* args);
+    void findFace(ADocument* doc, const FamilyInstance& source);
+    void findHost(ADocument* doc, FindNewHostArgs* args);
+    void reportLost(ADocument* doc, FindNewHostArgs* args);
+
+    FamilyInstance* m_instance;
+};
+
+// Whether the host refers back to the instance, as it does when the instance cuts it.
+bool instanceNeedsTwoWayRef(const ADocument* doc, const FamilyInstance* instance);
+// The height above the level, when the new host lies otherwise than the old one did.
+void updateElevationAfterPaste(ADocument* doc, FamilyInstance* instance, ElementId newHost,
+                               const FindNewHostArgs* args);

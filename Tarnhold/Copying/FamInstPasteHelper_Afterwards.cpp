@@ -1,0 +1,197 @@
+#define A_SOURCE "Elem\\FamInstHelpers\\FamInstPasteHelper"
+#include "Copying/FamInstPasteHelper.h"
+#include "Family/Family.h"
+#include "Instances/FamilyInstance.h"
+#include "Instances/InstanceKinds.h"
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Pasting/ElementCutting.h"
+#include "TovelDB/Pasting/FindNewHostArgs.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/FailureResolution.h"
+#include "TovelDB/Views/CategoryTableInterface.h"
+#include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/ViewEnvironment.h"
+#include "Trussel/DLLAccess_Trussel.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/PairBaseGStep.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+FailureDefinition define(const FailureDefinitionId& id, FailureSeverity::Enum severity, const ResourceId& message,
+                         int line) {
+    return FailureDefinition::createFailureDefinition(id, severity, message, A_SOURCE, line);
+}
+FailureDefinition defineForInsert(const FailureDefinitionId& id, FailureSeverity::Enum severity,
+                                  const ResourceId& message, int line, const ResourceId& caption = {"", 0}) {
+    return define(id, severity, message, line)
+        .addResolutionType(FailureResolutionType::DeleteElements, caption, &DeleteElements::s_GetARunTimeClass);
+}
+constexpr ResourceId kCantPlace{"String_Family_CantPlaceInserts", 6206};
+
+const RegisterFailureDefinition s_failures[] = {
+    defineForInsert(FamilyFailures::CantPlaceInsertsError, FailureSeverity::Error, kCantPlace, __LINE__,
+                    {"IDS_DELETE_INSTANCE", 10539}),
+    defineForInsert(FamilyFailures::CantPlaceInsertsWarning, FailureSeverity::Warning, kCantPlace, __LINE__),
+    defineForInsert(FamilyFailures::MightntPlaceInsertsWarning, FailureSeverity::Warning,
+                    {"String_Family_MightntPlaceInserts", 6439}, __LINE__),
+    define(FamilyFailures::NonGenericAnnotationsOutsideLegend, FailureSeverity::Fatal,
+           {"String_Family_NonGenericAnnotationsOutsideLegend", 6151}, __LINE__),
+    define(FamilyFailures::TitleblockBadViewType, FailureSeverity::Fatal, {"String_Family_TitleblockBadViewType", 6180},
+           __LINE__),
+};
+
+// Marks that show how an element spans; they may stand on one another.
+bool isSpanSymbol(const Element* element) {
+    constexpr ElementId categories[] = {OST_SpanDirectionSymbol, OST_BeamSystemTags, OST_AreaReinSpanSymbol,
+                                        OST_FabricReinSpanSymbol, OST_PathReinSpanSymbol};
+    return element &&
+           std::find(std::begin(categories), std::end(categories), element->getCategoryId()) != std::end(categories);
+}
+
+// What a panel has added up belongs to the circuits of the old one.
+void clearPanelLoads(FamilyInstance* instance) {
+    const int part = instance->partType();
+    if (instance->getCategoryId() != OST_ElectricalEquipment || part < 14 || part > 16)
+        return;
+    for (ElementId load : {HYL_ELEC_PANEL_TOTALLOAD_OTHER_PARAM, HYL_ELEC_PANEL_TOTALESTLOAD_OTHER_PARAM,
+                           HYL_ELEC_PANEL_TOTALLOAD_POWER_PARAM, HYL_ELEC_PANEL_TOTALESTLOAD_POWER_PARAM,
+                           HYL_ELEC_PANEL_TOTALLOAD_PARAM, HYL_ELEC_PANEL_TOTALESTLOAD_PARAM,
+                           HYL_ELEC_PANEL_TOTALLOAD_LIGHT_PARAM, HYL_ELEC_PANEL_TOTALESTLOAD_LIGHT_PARAM,
+                           HYL_ELEC_PANEL_TOTALLOAD_HVAC_PARAM, HYL_ELEC_PANEL_TOTALESTLOAD_HVAC_PARAM})
+        instance->addParamDouble(load, 0.0);
+}
+
+}  // namespace
+
+Err FamilyInstancePasteHelper::updateAfterPasteInto(ADocument* doc, const kvo::Set<ElementId>& copied,
+                                                    const kvo::Set<ElementId>& others, UpdateAfterPasteArgs* args) {
+    if (const Element* host = m_instance->getHostElem())
+        m_instance->setHostId(host->getId());
+    const ElementId category = m_instance->getCategoryId();
+    const DBView* view = m_instance->getOwnerDBView();
+    const auto refuse = [&](const FailureDefinitionId& reason, bool shows) {
+        Owner<FailureMessage> message(new FailureMessage(reason));
+        if (shows)
+            message->setRefsToShow(m_instance->getId());
+        doc->postError(std::move(message));
+        return Err_Failure;
+    };
+    if (category == OST_TitleBlocks && view) {
+        if (view->getViewType() != ViewType::Sheet)
+            return refuse(FamilyFailures::TitleblockBadViewType, false);
+        m_instance->markAtomTouched(AtomType::TitleBlockSchedules);
+    }
+    if (hasLevelRefs(m_instance, false))
+        m_instance->markAtomTouched(AtomType::TypeChoice);
+
+    const FamilySymbol* type = m_instance->getComputedSymbol();
+    const bool isOnSheet = view && view->getViewType() == ViewType::Sheet && type && type->isTitleblock();
+    const bool isOnSpan = isSpanSymbol(m_instance) && isSpanSymbol(doc->getElement(m_instance->getOwnerElemId()));
+    if (view && category != OST_GenericAnnotation && category != OST_ElevationMarks && !isOnSpan && !isOnSheet) {
+        const CategoryInfo* info = getCategoryInfo(doc, category);
+        if (info && info->m_type == CategoryType::Annotation && view->getViewType() != ViewType::Legend &&
+            !copied.count(m_instance->getOwnerDBViewId()))
+            return refuse(FamilyFailures::NonGenericAnnotationsOutsideLegend, true);
+    }
+    clearPanelLoads(m_instance);
+    m_instance->markAtomTouched(AtomType::InstancePasted);
+    m_instance->markAtomTouched(AtomType::SubInstanceTable);
+    return PasteHelper::updateAfterPasteInto(doc, copied, others, args);
+}
+
+Err FamilyInstancePasteHelper::updateForPasteInView(ADocument* doc, const DBView* view, ElementCutting* cutting,
+                                                    const kvo::Set<ElementId>& pasted, const Trf* trf,
+                                                    const UpdateForPasteArgs*) {
+    constexpr Err isNotMoved = static_cast<Err>(7);
+    if (!trf)
+        return Err_Success;
+    const FamilySymbol* type = m_instance->getComputedSymbol();
+    const Family* family = type ? type->getSymbolFamily() : nullptr;
+    if (const auto* copy = cutting && type ? asKindOf<FamilySymbol>(cutting->getCopy(type->getId())) : nullptr)
+        if (const auto* copied = asKindOf<Family>(cutting->getCopy(copy->getSymbolFamilyId())))
+            family = copied;
+    if (!family)
+        return isNotMoved;
+    if (view && family->is2d() && m_instance->getGenFamInstCurveDriver()) {
+        const bool isInGroup = m_instance->getGroupId().isValid();
+        if (!isInGroup)
+            getCurOrDefaultSketchPlaneIdInEnv(doc, view);
+        const FamilyBase* owner = doc->getOwnerFamilyBase();
+        const ElementId plane = getCurSketchPlaneIdInEnv(doc, view, !(owner && owner->is2d()));
+        if (plane.isValid()) {
+            m_instance->setAssocSketchPlaneId(plane, true);
+        } else {
+            XYZ origin, normal, direction;
+            view->getViewDirections(nullptr, nullptr, &direction);
+            if (!isInGroup || m_instance->getSketchPlaneParams(&origin, &normal) ||
+                !vecsAreParallel(normal, direction)) {
+                A_WARN("updateForPasteInView didn't find a good sp for line-based instance");
+                return Err_Failure;
+            }
+        }
+    }
+    // A component of the model keeps upright: only a shift is passed on here.
+    if (!family->is2d() &&
+        !(vecAlmostEqual(trf->getX(), vecGetBasis(0)) && vecAlmostEqual(trf->getY(), vecGetBasis(1)) &&
+          vecAlmostEqual(trf->getZ(), vecGetBasis(2))))
+        return isNotMoved;
+    m_instance->getMoveHelper()->transformWithIds(*trf, pasted, nullptr);
+    return Err_Success;
+}
+
+void FamilyInstancePasteHelper::preserveDataOnReplace(const Element* replaced,
+                                                      const kvo::Map<ElementId, ElementId>& newIds) {
+    PasteHelper::preserveDataOnReplace(replaced, newIds);
+    const auto* old = asKindOf<FamilyInstance>(replaced);
+    if (!old)
+        return;
+    if (!m_instance->getFreeFamilyHostId().isValid() && !m_instance->getHostId().isValid())
+        if (const ElementId* host = kvo::find(newIds, old->getFreeFamilyHostId()); host && host->isValid())
+            m_instance->setFreeFamilyHostId(*host);
+    PairBaseGStep::preserveDataOnReplaceHelper(m_instance, replaced);
+    DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
+    if (structure && isBeam(old) && isBeam(m_instance))
+        structure->onMemberReplaced(const_cast<FamilyInstance*>(old), m_instance);
+}
+
+// ---- Hosts ----------------------------------------------------------------------------------------------------------
+
+bool instanceNeedsTwoWayRef(const ADocument* doc, const FamilyInstance* instance) {
+    return !instance->getHostId().isValid() ||
+           ElemDepFunctions::getChildren(doc, instance->getId()).contains(instance->getHostId());
+}
+
+void updateElevationAfterPaste(ADocument* doc, FamilyInstance* instance, ElementId newHost,
+                               const FindNewHostArgs* args) {
+    constexpr double tolerance = 1e-9;
+    const ElementId category = instance->getCategoryId();
+    const Family* family = instance->getFamInstFamily();
+    if (((category == OST_Planting || category == OST_Parking) && doc->getElement(newHost)) ||
+        (family && family->isElevationFixed()))
+        return;
+    const FindNewHostArgs::IdMap* originals = args->getPastedToOriginalMap(doc);
+    const ElementId* sourceId = originals ? kvo::find(*originals, instance->getId()) : nullptr;
+    if (const auto* source = sourceId ? doc->getElementAs<FamilyInstance>(*sourceId) : nullptr) {
+        const Trf &before = source->getTrf(), &now = instance->getTrf();
+        if (std::fabs(now.getOrigin().z - before.getOrigin().z) <= tolerance &&
+            vecAlmostEqual(now.getX(), before.getX()) && vecAlmostEqual(now.getY(), before.getY()))
+            return;
+    }
+    const XYZ origin = instance->getTrf().getOrigin();
+    XYZ foot = origin, normal;
+    if (getHostElevationAtPoint(instance, newHost, false, &foot, nullptr))
+        return;
+    instance->getPlacementNormal(&normal);
+    const double height = vecDot(origin - foot, normal);
+    if (std::fabs(instance->getHeightAboveLevel() - height) >= tolerance)
+        instance->setHeightAboveLevel(height);
+}
