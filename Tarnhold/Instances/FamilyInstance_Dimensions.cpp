@@ -14,12 +14,37 @@
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "Types/FamilySymbol.h"
 
 #include <cmath>
 
+// The plane of a face of the type, in the type's own coordinates.
+static Err getPlaneOfFace(const FamilySymbol& type, int tag, Plane* plane, Arr<Atom>* parents) {
+    const auto* face = asKindOf<Face>(type.getGeometryFromId(tag));
+    if (!face || !face->isPlanar())
+        return Err_Failure;
+    if (parents)
+        parents->push_back(Atom(AtomType::Finish, type.getId()));
+    if (plane) {
+        XYZ point, normal;
+        face->evaluate({0.0, 0.0}, &point, &normal);
+        *plane = Plane(normal, point);
+    }
+    return Err_Success;
+}
+
 Err FamilyInstance::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* parents) const {
-    return InsertableInst::getPlaneFromGeomRef(ref, plane, parents);
+    const FamilySymbol* type = getComputedSymbol();
+    if (!type || !ref.isInSymbol())
+        return InsertableInst::getPlaneFromGeomRef(ref, plane, parents);
+    if (const Err err = getPlaneOfFace(*type, ref.getGeomTag(), plane, parents))
+        return err;
+    if (plane)
+        plane->transform(getTrf());
+    if (parents)
+        getTrfParents(parents);
+    return Err_Success;
 }
 
 // The type answers in its own coordinates.
@@ -49,7 +74,7 @@ Err FamilyInstance::getUnderlyingRefPlane(const SegInPlaneRef& ref, const double
     Err err = type->getUnderlyingRefPlane(GeomSegInPlaneRef(ofType), direction ? inType.data() : nullptr,
                                           sketchPlane ? &sketch : nullptr, plane, parents);
     if (err && (direction || sketchPlane))
-        err = type->getPlaneFromGeomRef(ofType, plane, parents);
+        err = getPlaneOfFace(*type, ofType.getGeomTag(), plane, parents);
     if (!err && plane)
         plane->transform(trf);
     if (parents)
