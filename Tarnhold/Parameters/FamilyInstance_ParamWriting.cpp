@@ -120,6 +120,7 @@ public:
             return writeEnd(param);
         if (m_id == FAMILY_LEVEL_PARAM) {
             m_instance.setAssocLevelId(m_value.asElementId());
+            m_instance.markAtomTouched(AtomType::AssocLevel);  // it goes there at once
             return Err_Success;
         }
         return m_id == INSTANCE_SCHEDULE_ONLY_LEVEL_PARAM ? writeScheduleLevel() : Err_NotFound;

@@ -6,6 +6,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Helpers/HeightHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
@@ -109,6 +110,9 @@ TEST_F(MovingTest, AnInstanceKeepsItsHeightOnAnotherLevel) {
     change([&] { EXPECT_EQ(heights->setLevelId(&doc, 0, upper->getId()), Err_Success); });
     EXPECT_TRUE(vecAlmostEqual(at(table), XYZ(2, 4, 0)));
     EXPECT_DOUBLE_EQ(table->getHeightAboveLevel(), -3.0);
+    const ElementIdParameterValue ground(level->getId());
+    change([&] { EXPECT_EQ(table->setParameterValue(FAMILY_LEVEL_PARAM, &ground), Err_Success); });
+    EXPECT_TRUE(vecAlmostEqual(at(table), XYZ(2, 4, -3))) << "the parameter keeps what it is above its level";
 }
 
 }  // namespace
