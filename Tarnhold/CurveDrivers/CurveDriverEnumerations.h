@@ -26,6 +26,23 @@ struct BeamVJustification {
     };
 };
 
+struct ColumnAttachmentCutStyle {
+    enum Enum : int {
+        CutColumn = 0,  // the target cuts the column
+        CutTarget = 1,  // the column cuts the target
+        None = 2,       // no cut
+    };
+};
+
+struct ColumnAttachmentJustification {
+    enum Enum : int {
+        Minimum = 0,   // lowest meeting of column and target
+        Midpoint = 1,  // middle of the column
+        Maximum = 2,   // highest meeting of column and target
+        Tangent = 3,   // tangent to the target
+    };
+};
+
 struct SCEndGeometryAlignment {
     enum Enum : int {
         Top = 0,           // top of the beam

@@ -1,7 +1,6 @@
 // The curve drivers of instances: their classes and stored data.
 #define A_SOURCE "Elem\\StructColumnCurveDriver"
 #include "CurveDrivers/CurveBasedFamInstCurveDriver.h"
-#include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Formex/GeomTable.h"
 #include "Instances/FamilyInstance.h"
@@ -12,8 +11,6 @@
 #include "Ostrel/NotBuilt.h"
 #include "Pictal/GCurve.h"
 #include "TovelDB/Document/ADocument.h"
-#include "TovelDB/Document/AtomType.h"
-#include "TovelDB/Document/BuiltInIds.h"
 
 A_CLASS_DEF(GenFamInstCurveDriver, CurveDriver, A_CREATE)
 A_FIELDS(GenFamInstCurveDriver, 1)
@@ -21,10 +18,10 @@ A_CLASS_DEF(CurveBasedFamInstCurveDriver, GenFamInstCurveDriver, A_CREATE)
 A_FIELDS(CurveBasedFamInstCurveDriver, 1)
 A_CLASS_DEF(StructCurveDriverBase, GenFamInstCurveDriver, A_ABSTRACT)
 A_FIELDS(StructCurveDriverBase, 4, A_F(m_rotation), A_F(m_oInsertionCurve), A_F(m_oLocationCurve))
-A_CLASS_DEF(FamInstCurveDriver, StructCurveDriverBase, A_CREATE)
-A_FIELDS(FamInstCurveDriver, 7, A_F(m_structRefs), A_F(m_version))
 A_CLASS_DEF(StructColumnCurveDriver, StructCurveDriverBase, A_CREATE)
-A_FIELDS(StructColumnCurveDriver, 6, A_F(m_refLevels), A_F(m_type), A_F(m_tagBottomDragCtrl), A_F(m_tagTopDragCtrl))
+A_FIELDS(StructColumnCurveDriver, 6, A_F(m_endPlanes), A_F(m_attachmentData), A_F(m_refLevelOffsets),
+         A_F(m_orientationAngle), A_F(m_refLevels), A_F(m_type), A_F(m_tagBottomDragCtrl), A_F(m_tagTopDragCtrl),
+         A_F(m_version))
 
 namespace {
 DebugModes::DebugMode s_verticalColumns("EnableCurveDrivenVerticalColumns", 5,
@@ -38,27 +35,6 @@ double GenFamInstCurveDriver::getLength() const {
 
 StructCurveDriverBase::StructCurveDriverBase() = default;
 StructCurveDriverBase::~StructCurveDriverBase() = default;
-
-void FamInstCurveDriver::setStructRef(FamilyInstance* instance, ElementId id, int slot) {
-    if (!A_ASSERT(slot >= 0 && slot < 4) ||
-        (id.isValid() && (id == instance->getSuperInstanceId() || instance->getSubInstTable().count(id) > 0)))
-        return;
-    instance->preTouch();
-    m_structRefs[slot] = id;
-    const ElementId setback = slot % 2 == 0 ? INSTANCE_STRUCT_SETBACK0_PARAM : INSTANCE_STRUCT_SETBACK1_PARAM;
-    instance->markAtomTouched(AtomType::Param, setback.getInt());
-}
-
-Err FamInstCurveDriver::structRefContains(ElementId id, int* end) const {
-    for (int i = 0; i < 2; ++i) {
-        if (m_structRefs[i] != id)
-            continue;
-        if (end)
-            *end = i;
-        return Err_Success;
-    }
-    return Err_NotFound;
-}
 
 double StructColumnCurveDriver::getRefLevelOffset(const FamilyInstance* column, int end) const {
     if (end != 0 && end != 1) {

@@ -1,8 +1,9 @@
 // The curve driver of columns that follow a line, from the base (end 0) to the top (end 1).
 #pragma once
 
-#include "CurveDrivers/CurveDriverEnumerations.h"
+#include "CurveDrivers/FamInstStructuralAttachment.h"
 #include "CurveDrivers/StructCurveDriverBase.h"
+#include "Formex/Plane.h"
 
 class StructColumnCurveDriver : public StructCurveDriverBase {
     A_CLASS(StructColumnCurveDriver)
@@ -13,6 +14,9 @@ public:
     SlantedOrVericalColumnType::Enum getColumnType() const { return m_type; }
     bool isVertical() const { return m_type == SlantedOrVericalColumnType::CT_Vertical; }
     ElementId getRefLevelId(int end) const { return end == 0 || end == 1 ? m_refLevels[end] : ElementId(); }
+
+    const ColumnStructuralAttachment* attachmentDataPtr() const override { return &m_attachmentData; }
+    ColumnStructuralAttachment* attachmentDataPtrFW() override { return &m_attachmentData; }
 
     // Whether a beam says where the column ends.
     bool isDrivenByBeam(const FamilyInstance*, int /*end*/, ElementId* /*beam*/ = nullptr) const { return false; }
@@ -33,8 +37,13 @@ public:
     static StructColumnCurveDriver* create(FamilyInstance* column);
 
 private:
+    Plane m_endPlanes[2];  // in which the geometry ends
+    ColumnStructuralAttachment m_attachmentData;
+    double m_refLevelOffsets[2] = {0.0, 0.0};  // from the levels to the ends
+    double m_orientationAngle = 1.570796326794895;
     ElementId m_refLevels[2];
     SlantedOrVericalColumnType::Enum m_type;
     int m_tagBottomDragCtrl = -1;
     int m_tagTopDragCtrl = -1;
+    int m_version = 1;  // of the driver's behaviour: older documents keep theirs
 };

@@ -5,6 +5,8 @@
 #include "CurveDrivers/GenFamInstCurveDriver.h"
 #include "Ostrel/VecOps.h"
 
+class FamInstStructuralAttachment;
+
 class StructCurveDriverBase : public GenFamInstCurveDriver {
     A_CLASS(StructCurveDriverBase)
 public:
@@ -14,6 +16,9 @@ public:
     virtual Err getComputedSketchPlaneParams(const FamilyInstance*, XYZOut /*origin*/, XYZOut /*normal*/) const {
         return Err_NotApplicable;
     }
+    // What the ends are attached to, and where along it.
+    virtual const FamInstStructuralAttachment* attachmentDataPtr() const = 0;
+    virtual FamInstStructuralAttachment* attachmentDataPtrFW() = 0;
 
 protected:
     StructCurveDriverBase();

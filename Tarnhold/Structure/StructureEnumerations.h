@@ -1,6 +1,8 @@
 // Attachment of columns, and the analytical model of structural members.
 #pragma once
 
+#include "CurveDrivers/CurveDriverEnumerations.h"  // how columns are cut at what they are attached to
+
 struct AnalyticalCurveType {
     enum Enum : int {
         Kind1 = 1,  // no curves for a non-structural instance
@@ -64,23 +66,6 @@ struct AnalyticalRigidLinksOption {
         Enabled = 0,     // rigid links on
         Disabled = 1,    // rigid links off
         FromColumn = 2,  // a beam takes the setting from its column
-    };
-};
-
-struct ColumnAttachmentCutStyle {
-    enum Enum : int {
-        CutColumn = 0,  // the target cuts the column
-        CutTarget = 1,  // the column cuts the target
-        None = 2,       // no cut
-    };
-};
-
-struct ColumnAttachmentJustification {
-    enum Enum : int {
-        Minimum = 0,   // lowest meeting of column and target
-        Midpoint = 1,  // middle of the column
-        Maximum = 2,   // highest meeting of column and target
-        Tangent = 3,   // tangent to the target
     };
 };
 

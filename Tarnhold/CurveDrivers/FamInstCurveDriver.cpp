@@ -1,0 +1,143 @@
+// The stored data of beams and braces. Whoever changes it marks what is computed from it.
+#define A_SOURCE "Elem\\FamInstDrvr"
+#include "CurveDrivers/FamInstCurveDriver.h"
+
+#include "Instances/FamilyInstance.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/DbgWarn.h"
+#include "Pictal/GCurve.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+
+A_CLASS_DEF(FamInstCurveDriver, StructCurveDriverBase, A_CREATE)
+A_FIELDS(FamInstCurveDriver, 7, A_F(m_attachmentData), A_F(m_setbacks), A_F(m_stickSetbacks), A_F(m_insertionZ),
+         A_F(m_insertionS), A_F(m_insertElevAdjZ), A_F(m_refLevelElev), A_F(m_support), A_F(m_structRefs),
+         A_F(m_refLevelId), A_F(m_version), A_F(m_vJustification), A_F(m_hJustification), A_F(m_orientation),
+         A_F(m_bAddCutback), A_F(m_noJoinAtEnd), A_F(m_endRefPicks), A_F(m_endRefTypeId))
+
+namespace {
+bool isEnd(int end) {
+    if (end == 0 || end == 1)
+        return true;
+    A_WARN("Unexpected argument value");
+    return false;
+}
+
+void markParamTouched(Element* element, ElementId param) { element->markAtomTouched(AtomType::Param, param.getInt()); }
+}  // namespace
+
+int FamInstCurveDriver::checkEnd(int end) { return A_ASSERT(end == 0 || end == 1) ? end : 0; }
+
+void FamInstCurveDriver::setStructRef(FamilyInstance* instance, ElementId id, int slot) {
+    if (!A_ASSERT(slot >= 0 && slot < 4) ||
+        (id.isValid() && (id == instance->getSuperInstanceId() || instance->getSubInstTable().count(id) > 0)))
+        return;
+    instance->preTouch();
+    m_structRefs[slot] = id;
+    const ElementId setback = slot % 2 == 0 ? INSTANCE_STRUCT_SETBACK0_PARAM : INSTANCE_STRUCT_SETBACK1_PARAM;
+    instance->markAtomTouched(AtomType::Param, setback.getInt());
+}
+
+Err FamInstCurveDriver::structRefContains(ElementId id, int* end) const {
+    for (int i = 0; i < 2; ++i) {
+        if (m_structRefs[i] != id)
+            continue;
+        if (end)
+            *end = i;
+        return Err_Success;
+    }
+    return Err_NotFound;
+}
+
+// ---- The face at which an end is cut off
+
+const Pick* FamInstCurveDriver::getEndRef(int end) const { return isEnd(end) ? &m_endRefPicks[end] : nullptr; }
+
+void FamInstCurveDriver::setEndRef(FamilyInstance* instance, int end, const Pick& pick) {
+    if (!instance || !isEnd(end))
+        return;
+    instance->preTouch();
+    m_endRefPicks[end] = pick;
+    const ADocument* doc = instance->Element::getADocument();
+    if (const auto* other = doc && !pick.isNull() ? doc->getElementAs<FamilyInstance>(pick.getElemId()) : nullptr)
+        m_endRefTypeId[end] = other->getTypeId();
+    instance->markAtomTouched(AtomType::EndReference, end);
+}
+
+void FamInstCurveDriver::setEndRefTypeId(int end, ElementId typeId) {
+    if (!isEnd(end) || m_endRefTypeId[end] == typeId)
+        return;
+    preTouchElement();
+    m_endRefTypeId[end] = typeId;
+    if (Element* element = getElement_())
+        element->markAtomTouched(AtomType::EndReference, end);
+}
+
+void FamInstCurveDriver::removeEndRef(int end) {
+    if (!isEnd(end) || m_endRefPicks[end].isNull())
+        return;
+    preTouchElement();
+    m_endRefPicks[end].clear();
+    m_endRefTypeId[end] = ElementId();
+    if (Element* element = getElement_())
+        element->markAtomTouched(AtomType::EndReference, end);
+}
+
+void FamInstCurveDriver::initAddCutback(int end, bool addsCutback) {
+    if (end != 0 && end != 1) {
+        A_WARN("Invalid parameter value");
+        return;
+    }
+    if (m_bAddCutback[end] == addsCutback)
+        return;
+    preTouchElement();
+    m_bAddCutback[end] = addsCutback;
+}
+
+// ---- How the member lies beside the curve
+
+Err FamInstCurveDriver::setBeamHJustification(FamilyInstance* instance, BeamHJustification::Enum justification) {
+    if (m_hJustification == justification)
+        return Err_Success;
+    instance->preTouch();
+    markParamTouched(instance, INSTANCE_STRUCT_INSERTION_PARAM);
+    markParamTouched(instance, BEAM_H_JUSTIFICATION);
+    touchWholeCurveAtoms(instance);
+    m_hJustification = justification;
+    return Err_Success;
+}
+
+Err FamInstCurveDriver::setBeamVJustification(FamilyInstance* instance, BeamVJustification::Enum justification) {
+    if (m_vJustification == justification)
+        return Err_Success;
+    instance->preTouch();
+    markParamTouched(instance, INSTANCE_STRUCT_INSERTION_PARAM);
+    markParamTouched(instance, BEAM_V_JUSTIFICATION);
+    touchWholeCurveAtoms(instance);
+    m_vJustification = justification;
+    return Err_Success;
+}
+
+Err FamInstCurveDriver::setBeamOrientation(FamilyInstance* instance, BeamOrientation::Enum orientation) {
+    if (isCurvedBeam(instance))
+        return Err_NotApplicable;
+    if (m_orientation == orientation)
+        return Err_Success;
+    instance->preTouch();
+    markParamTouched(instance, STRUCTURAL_BEAM_ORIENTATION);
+    m_orientation = orientation;
+    touchWholeCurveAtoms(instance);
+    return Err_Success;
+}
+
+Err FamInstCurveDriver::setSupport(FamilyInstance* instance, int end, int support) {
+    if (!A_ASSERT(end == 0 || end == 1))
+        return Err_InvalidInput;
+    if (m_support[end] == support)
+        return Err_Success;
+    instance->preTouch();
+    m_support[end] = support;
+    markParamTouched(instance, end == 0 ? STRUCTURAL_BEAM_START_SUPPORT : STRUCTURAL_BEAM_END_SUPPORT);
+    return Err_Success;
+}

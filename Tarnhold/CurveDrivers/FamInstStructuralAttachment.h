@@ -1,0 +1,60 @@
+// How the ends of structural members are attached to others: where along the other member an end sits. The curve
+// driver of the instance keeps the record. End 0 is the start of a beam or brace and the base of a column.
+#pragma once
+
+#include "CurveDrivers/CurveDriverEnumerations.h"
+#include "Instances/InstanceEnumerations.h"
+#include "TovelDB/Document/CellInterface.h"
+
+class FamInstStructuralAttachment : public CellInterface {
+    A_CLASS(FamInstStructuralAttachment)
+public:
+    struct AttachmentType {
+        enum Enum : int {
+            None = 0,
+            Distance = 1,      // at a distance from an end of the other member
+            Ratio = 2,         // at a part of the other member's length
+            EndElevation = 4,  // beams: the end keeps its own height
+        };
+    };
+
+    FamInstStructuralAttachment() = default;
+    AttachmentType::Enum getAttachmentType(int end) const { return m_attachmentType[checkEnd(end)]; }
+    double getAttachmentDistance(int end) const { return m_attachmentDistance[checkEnd(end)]; }
+    double getAttachmentRatio(int end) const { return m_attachmentRatio[checkEnd(end)]; }
+    int getEndOfReferencedElement(int end) const { return m_endOfReferencedElement[checkEnd(end)]; }  // -1: none
+    // The level that is stored; the null id stands for the level of the instance.
+    ElementId getStoredLevelReference(int end) const { return m_levelReferenceId[checkEnd(end)]; }
+
+protected:
+    static int checkEnd(int end);  // reports what is no end, and answers 0 for it
+
+private:
+    double m_attachmentRatio[2] = {0.0, 0.0};
+    double m_attachmentDistance[2] = {0.0, 0.0};
+    int m_endOfReferencedElement[2] = {-1, -1};
+    AttachmentType::Enum m_attachmentType[2] = {AttachmentType::None, AttachmentType::None};
+    ElementId m_levelReferenceId[2];
+};
+
+// Columns also say how they are cut where they meet the beam.
+class ColumnStructuralAttachment : public FamInstStructuralAttachment {
+    A_CLASS(ColumnStructuralAttachment)
+public:
+    ColumnStructuralAttachment() = default;
+    double getAttachmentOffset(FamInstBaseOrTop::Enum end) const { return m_attachOffset[checkEnd(end)]; }
+    ColumnAttachmentJustification::Enum getJustification(FamInstBaseOrTop::Enum end) const {
+        return m_justification[checkEnd(end)];
+    }
+    SCEndGeometryAlignment::Enum getEndGeometryAlignment(FamInstBaseOrTop::Enum end) const {
+        return m_geometryAlignment[checkEnd(end)];
+    }
+
+private:
+    double m_attachOffset[2] = {1.0 / 24.0, 1.0 / 24.0};
+    ColumnAttachmentJustification::Enum m_justification[2] = {ColumnAttachmentJustification::Tangent,
+                                                              ColumnAttachmentJustification::Tangent};
+    ColumnAttachmentCutStyle::Enum m_columnCutStyle[2] = {ColumnAttachmentCutStyle::CutColumn,
+                                                          ColumnAttachmentCutStyle::CutColumn};
+    SCEndGeometryAlignment::Enum m_geometryAlignment[2] = {SCEndGeometryAlignment::Top, SCEndGeometryAlignment::Bottom};
+};

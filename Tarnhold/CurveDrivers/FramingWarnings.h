@@ -1,0 +1,77 @@
+// What framing reports as long as it lasts, and the ways out of its failures.
+#pragma once
+
+#include "TovelDB/Transactions/FailureResolution.h"
+#include "TovelDB/Transactions/PostedWarning.h"
+
+// An end of the member had to leave its sketch plane.
+class DetachFromSketchPlaneWarning : public PostedWarning {
+    A_CLASS(DetachFromSketchPlaneWarning)
+public:
+    DetachFromSketchPlaneWarning(ElementId member, ElementId sketchPlane) : m_instId(member), m_spId(sketchPlane) {}
+
+    int getWarningType() const override { return PostedWarningType::DetachFromSketchPlane; }
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents) const override;
+    int internalCompare(const PostedWarning* other) const override;
+    FailureMessage* createBasicFailureMessage(const ControlledConstDocAccess& doc, bool forReview) const override;
+    PostedWarning* internalCopy() const override;
+
+private:
+    DetachFromSketchPlaneWarning() = default;
+    ElementId m_instId;
+    ElementId m_spId;
+};
+
+// The member rests on a wall that bears nothing.
+class StructWallJoinWarning : public PostedWarning {
+    A_CLASS(StructWallJoinWarning)
+public:
+    StructWallJoinWarning(ElementId member, ElementId wall, int usage)
+        : m_instId(member), m_wallId(wall), m_wallStructuralUsage(usage) {}
+
+    int getWarningType() const override { return PostedWarningType::StructWallJoin; }
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents) const override;
+    int internalCompare(const PostedWarning* other) const override;
+    FailureMessage* createBasicFailureMessage(const ControlledConstDocAccess& doc, bool forReview) const override;
+    PostedWarning* internalCopy() const override;
+
+    ElementId getMemberId() const { return m_instId; }
+
+private:
+    StructWallJoinWarning() = default;
+    ElementId m_instId;
+    ElementId m_wallId;
+    int m_wallStructuralUsage = 0;
+};
+
+// The wall-join warnings of one member.
+class StructWallJoinWarningPredicate : public PostedWarningPredicate {
+public:
+    explicit StructWallJoinWarningPredicate(ElementId member) : m_instId(member) {}
+    bool operator()(const PostedWarning* warning) const override;
+
+private:
+    ElementId m_instId;
+};
+
+class MakeWallBearing : public FailureResolution {
+    A_CLASS(MakeWallBearing)
+public:
+    explicit MakeWallBearing(ElementId wall);
+    Err execute(const ControlledDocAccess& doc) override;
+
+private:
+    kvo::Set<ElementId> m_wallIds;
+};
+
+// The end is cut off at the outside of its neighbour again, and no longer at a chosen face.
+class RemoveEndReference : public FailureResolution {
+    A_CLASS(RemoveEndReference)
+public:
+    RemoveEndReference(ElementId member, int end);
+    Err execute(const ControlledDocAccess& doc) override;
+
+private:
+    ElementId m_instId;
+    int m_end;
+};
