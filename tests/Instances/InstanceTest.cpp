@@ -1,7 +1,9 @@
 // Placed components as elements of a project: where they stand, what they start with, and how they come back.
 #include "Annora/Leader.h"
 #include "CurveDrivers/CurveBasedFamInstCurveDriver.h"
+#include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/FamilyCurveRef.h"
+#include "CurveDrivers/FramingWarnings.h"
 #include "FramingEnds/StructSetbackFamRef.h"
 #include "Instances/FamInstSpec.h"
 #include "Instances/FamInstTagOrigins.h"
@@ -10,9 +12,12 @@
 #include "Kernova/Datums/RefPlane.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Ostrel/ADumpContext.h"
+#include "Ostrel/Exceptions.h"
 #include "Ostrel/ObjectText.h"
 #include "Ostrel/ReportSinks.h"
 #include "Pictal/GLine.h"
+#include "Positioning/GeomPosUtil.h"
+#include "Positioning/GeomPositioningCell.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Files/DocumentFile.h"
@@ -215,6 +220,91 @@ TEST_F(InstanceTest, FollowsACurveWhenItsFamilyDoes) {
     const Owner<FamilyInstance> read = ObjectReader::readSingle<FamilyInstance>(textOf(*instance));
     ASSERT_TRUE(read && read->getCurveDriver());
     EXPECT_EQ(read->getCurveDriver()->getElement_(), read.get());
+}
+
+TEST_F(InstanceTest, ABeamKeepsHowItLiesAndWhereItIsCutOff) {
+    const FamilyInstance* post = place({0, 0, 0});
+    change([&] { family->setCrvDriven(true); });
+    makeType(OST_StructuralFraming);
+    FamilyInstance* beam = nullptr;
+    change([&] {
+        beam = add(
+            FamilyInstance::create(&doc, new GLine(XYZ(0, 0, 0), XYZ(4, 0, 0)), type->getId(), StructuralType::Beam));
+    });
+    const auto driver = [&] { return beam->getFamInstCurveDriver(); };
+    EXPECT_EQ(driver()->getStickSetback(1), -1.0);
+    EXPECT_TRUE(driver()->getEndRef(1)->isNull());
+    change([&] {
+        FamInstCurveDriver* writable = beam->getFamInstCurveDriverForWrite();
+        writable->setBeamHJustification(beam, BeamHJustification::Left);
+        writable->setBeamVJustification(beam, BeamVJustification::Bottom);
+        writable->setBeamOrientation(beam, BeamOrientation::Horizontal);
+        writable->setSupport(beam, 1, 3);
+        writable->setEndRef(beam, 1, Pick(post->getId()));
+    });
+    const Owner<FamilyInstance> read = ObjectReader::readSingle<FamilyInstance>(textOf(*beam));
+    for (const FamInstCurveDriver* stored : {driver(), read->getFamInstCurveDriver()}) {
+        EXPECT_EQ(stored->getBeamHJustification(), BeamHJustification::Left);
+        EXPECT_EQ(stored->getBeamVJustification(), BeamVJustification::Bottom);
+        EXPECT_EQ(stored->getBeamOrientation(), BeamOrientation::Horizontal);
+        EXPECT_EQ(stored->getSupport(0), 0);
+        EXPECT_EQ(stored->getSupport(1), 3);
+        EXPECT_EQ(stored->getEndRef(1)->getElemId(), post->getId());
+        EXPECT_EQ(stored->getEndRefTypeId(1), post->getTypeId());
+    }
+    change([&] { EXPECT_EQ(RemoveEndReference(beam->getId(), 1).execute(&doc), Err_Success); });
+    EXPECT_TRUE(driver()->getEndRef(1)->isNull());
+    EXPECT_FALSE(driver()->getEndRefTypeId(1).isValid());
+    EXPECT_TRUE(undo());
+    EXPECT_EQ(driver()->getEndRef(1)->getElemId(), post->getId());
+    EXPECT_FALSE(driver()->getEndRef(2));
+    EXPECT_TRUE(claimReport("Unexpected argument value"));
+}
+
+TEST_F(InstanceTest, ABeamKeepsHowItLiesBesideItsLine) {
+    const FamilyInstance* other = place({0, 0, 0});
+    EXPECT_FALSE(GeomPosUtil::isGeomJustificationEnabledForStructType(other)) << "only framing is positioned";
+    change([&] { family->setCrvDriven(true); });
+    makeType(OST_StructuralFraming);
+    FamilyInstance* beam = nullptr;
+    change([&] {
+        beam = add(
+            FamilyInstance::create(&doc, new GLine(XYZ(0, 0, 0), XYZ(4, 0, 0)), type->getId(), StructuralType::Beam));
+        ASSERT_TRUE(GeomPosUtil::getOrAddGeomPositioningCell(beam));
+    });
+    const auto cell = [&] { return beam->getCells().getUniqueCell<GeomPositioningCell>(); };
+    EXPECT_EQ(cell()->getCutback(1), 1.0 / 24.0);
+    EXPECT_THROW(cell()->getCutback(2), ArgumentException);
+
+    // While both ends are justified alike, users see one set of values; then end 1 begins like end 0.
+    const auto lists = [&](ElementId param) {
+        Arr<ElementId> ids;
+        cell()->listParams(&ids);
+        return ids.contains(param);
+    };
+    EXPECT_TRUE(lists(Y_OFFSET_VALUE));
+    EXPECT_FALSE(lists(END_Y_OFFSET_VALUE));
+    const DoubleParameterValue offset(0.5);
+    const IntegerParameterValue independent(YZJustificationOption::Independent), bottom(ZJustification::Bottom),
+        nothing(9);
+    change([&] {
+        GeomPositioningCell* writable = GeomPosUtil::getOrAddGeomPositioningCell(beam);
+        EXPECT_EQ(writable->setParameterValue_(Y_OFFSET_VALUE, &offset), Err_Success);
+        EXPECT_EQ(writable->setParameterValue_(YZ_JUSTIFICATION, &independent), Err_Success);
+        EXPECT_EQ(writable->setParameterValue_(END_Z_JUSTIFICATION, &bottom), Err_Success);
+        EXPECT_THROW(writable->setParameterValue_(END_Z_JUSTIFICATION, &nothing), ArgumentOutOfRangeException);
+        writable->getOffsettingData().setOffsetAtEnd(1, LocationLineOffsetType::Global, XYZ(0, 0, 2), other->getId());
+    });
+    EXPECT_FALSE(lists(Y_OFFSET_VALUE));
+    EXPECT_TRUE(lists(END_Y_OFFSET_VALUE));
+    const Owner<FamilyInstance> read = ObjectReader::readSingle<FamilyInstance>(textOf(*beam));
+    for (const GeomPositioningCell* stored : {cell(), read->getCells().getUniqueCell<GeomPositioningCell>()}) {
+        ASSERT_TRUE(stored);
+        EXPECT_EQ(stored->getYOffset(1), 0.5);
+        EXPECT_EQ(stored->getZJustification(0), ZJustification::Top);
+        EXPECT_EQ(stored->getZJustification(1), ZJustification::Bottom);
+        EXPECT_EQ(stored->getOffsettingData().getRefElemIdAtEnd(1), other->getId());
+    }
 }
 
 TEST_F(InstanceTest, ABeamKnowsWhatItsEndsAreJoinedTo) {

@@ -1,0 +1,64 @@
+// Where a beam or brace lies beside its location line: justification, offsets, extensions and the gap at joins, each
+// for both ends. Users see the values as parameters of the member. Every change marks what is computed from it.
+#pragma once
+
+#include "Positioning/LocationLineOffsetData.h"
+#include "TovelDB/Document/CellInterface.h"
+#include "TovelDB/Families/FamilyBaseEnumerations.h"
+
+class GeomPositioningCell : public Cell {
+    A_CLASS(GeomPositioningCell)
+public:
+    GeomPositioningCell();
+    GeomPositioningCell(StructuralType::Enum structuralType, StructuralMaterialType::Enum materialType);
+
+    // These refuse an end that is none, and values without a name, with an ArgumentException. While both ends are
+    // justified alike, the values of end 0 hold for both.
+    double getCutback(int idx) const;
+    double getExtension(int idx) const;
+    double getYOffset(int idx) const;
+    double getZOffset(int idx) const;
+    YJustification::Enum getYJustification(int idx) const;
+    ZJustification::Enum getZJustification(int idx) const;
+    YZJustificationOption::Enum getYZJustification() const { return m_yzJustification; }
+    void setCutback(int idx, double value);
+    void setExtension(int idx, double value);
+    void setYOffset(int idx, double value);
+    void setZOffset(int idx, double value);
+    void setYJustification(int idx, YJustification::Enum justification);
+    void setZJustification(int idx, ZJustification::Enum justification);
+    void setYZJustification(YZJustificationOption::Enum justification);  // to Independent: end 1 begins like end 0
+
+    LocationLineOffsetData& getOffsettingData() { return m_locationLineOffsetData; }
+    const LocationLineOffsetData& getOffsettingData() const { return m_locationLineOffsetData; }
+    bool isOffsettingEnabledAtEnd(int idx) const { return m_locationLineOffsetData.isOffsettingEnabledAtEnd(idx); }
+    void enableOffsettingAtEnd(int idx, bool enable) { m_locationLineOffsetData.enableOffsettingAtEnd(idx, enable); }
+    void preTouchElementAndTouchOffsetAtom(int idx);
+
+    // Cell
+    const ARuntimeClass* getUniqueCellClassVirtual() const override { return s_GetARunTimeClass(); }
+    void addDeletionParents(const Element* element, DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                            DependencySets* dependencies, kvo::Set<ElementId>* referenced) const override;
+    bool updateForDeletion(Element* element, UpdateForDeletionArgs* args,
+                           const kvo::Closure1<ElementId, bool>& isDeleted, ADocument* doc) override;
+    void getAllAtoms(const Element* element, Arr<Atom>* atoms) const override;
+    void listParams_(Arr<ElementId>* ids) const override;
+    void listAdditionalParamsToCopy_(Arr<ElementId>* ids) const override;
+    Owner<ParameterValue> getParameterValue_(ElementId paramId) const override;
+    Err setParameterValue_(ElementId paramId, const ParameterValue* value) override;
+    TrueFalseMaybe isParameterModifiable_(ElementId paramId) const override;
+
+private:
+    bool isIndependent() const { return m_yzJustification == YZJustificationOption::Independent; }
+    template <class T>
+    void store(T& stored, const T& value, ElementId param);
+
+    LocationLineOffsetData m_locationLineOffsetData;
+    double m_cutbacks[2] = {1.0 / 24.0, 1.0 / 24.0};
+    double m_extensions[2] = {0.0, 0.0};
+    double m_yOffsets[2] = {0.0, 0.0};
+    double m_zOffsets[2] = {0.0, 0.0};
+    YJustification::Enum m_yJustification[2] = {YJustification::Origin, YJustification::Origin};
+    YZJustificationOption::Enum m_yzJustification = YZJustificationOption::Uniform;
+    ZJustification::Enum m_zJustification[2] = {ZJustification::Top, ZJustification::Top};
+};

@@ -1,0 +1,48 @@
+// The choices of the parameters that say how framing lies beside its location line.
+#include "Instances/InstanceEnumerations.h"
+#include "Ostrel/ResourceId.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParamTable.h"
+
+#include <initializer_list>
+
+namespace {
+
+struct Choice {
+    int value;
+    ResourceId text;
+};
+
+const std::initializer_list<Choice> s_options = {
+    {YZJustificationOption::Uniform, {"String_Family_JustificationUniform", 6425}},
+    {YZJustificationOption::Independent, {"String_Family_JustificationIndependent", 6424}}};
+const std::initializer_list<Choice> s_sideways = {{YJustification::Origin, {"IDS_ORIGIN", 46702}},
+                                                  {YJustification::Left, {"IDS_LEFT", 10878}},
+                                                  {YJustification::Center, {"IDS_CENTER", 10415}},
+                                                  {YJustification::Right, {"IDS_RIGHT", 10879}}};
+const std::initializer_list<Choice> s_upwards = {{ZJustification::Origin, {"IDS_ORIGIN", 46702}},
+                                                 {ZJustification::Top, {"IDS_TOP", 10880}},
+                                                 {ZJustification::Center, {"IDS_CENTER", 10415}},
+                                                 {ZJustification::Bottom, {"IDS_BOTTOM", 10882}}};
+
+void addDefinition(ParamTable* table, ElementId param, std::initializer_list<Choice> choices) {
+    auto* definition = new ParamDefComboStatic(param);
+    for (const Choice& choice : choices)
+        definition->add(choice.value, choice.text);
+    table->addParam(definition);  // takes it over
+}
+
+void addDefinitions(ParamTable* table) {
+    addDefinition(table, YZ_JUSTIFICATION, s_options);
+    addDefinition(table, Y_JUSTIFICATION, s_sideways);
+    addDefinition(table, Z_JUSTIFICATION, s_upwards);
+    addDefinition(table, START_Y_JUSTIFICATION, s_sideways);
+    addDefinition(table, START_Z_JUSTIFICATION, s_upwards);
+    addDefinition(table, END_Y_JUSTIFICATION, s_sideways);
+    addDefinition(table, END_Z_JUSTIFICATION, s_upwards);
+}
+
+const ParamTableInit s_init(addDefinitions, false);
+
+}  // namespace
