@@ -185,6 +185,8 @@ Err FamilyInstanceUpdateFormulasStep::executeOrGetParents(const ControlledDocAcc
     parents->append(Atom(AtomType::FamilyReload, instance->getId()));
     if (hasTypeParam)
         parents->append(Atom(AtomType::TypeParams, type->getId()));
+    if (type->isASlave())  // it takes its master's values when it is made anew
+        parents->append(Atom(AtomType::Finish, type->getId()));
     return Err_Success;
 }
 

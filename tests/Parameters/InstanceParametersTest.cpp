@@ -77,6 +77,7 @@ TEST_F(InstanceParametersTest, FormulasFollowTheValuesOfInstanceAndType) {
         set(rail, spacing, ParamStorage(0.25));
     });
     EXPECT_DOUBLE_EQ(read(first, brackets), 11);
+    EXPECT_DOUBLE_EQ(read(second, brackets), 13);  // with a hidden type, which follows its master
     ASSERT_TRUE(undo());
     EXPECT_DOUBLE_EQ(read(first, brackets), 5);
     EXPECT_DOUBLE_EQ(read(second, brackets), 7);
