@@ -82,6 +82,8 @@ TEST_F(InstanceParametersTest, FormulasFollowTheValuesOfInstanceAndType) {
     EXPECT_DOUBLE_EQ(read(first, brackets), 5);
     EXPECT_DOUBLE_EQ(read(second, brackets), 7);
     EXPECT_EQ(read(first, spacing), -Err_NotInstanceParameter);
+    change([&] { EXPECT_NE(set(first, length, ParamStorage(1e7)), Err_Success); });  // longer than lengths can be
+    EXPECT_DOUBLE_EQ(read(first, length), 2);
     EXPECT_FALSE(first->isParameterModifiable(brackets));
     EXPECT_TRUE(first->isParameterModifiable(length));
 }

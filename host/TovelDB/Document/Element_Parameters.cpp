@@ -73,7 +73,8 @@ Err setPhase(Element* element, ElementId paramId, ElementId phaseId) {
     return Err_Success;
 }
 
-// The element classes rely on the kind of what they are given to write, and on levels being levels. Why a value without a
+// The element classes rely on the kind of what they are given to write, on levels being levels, and on values of
+// parameters that users made being fit for them. Why a value without a
 // kind can't be written is theirs to say, and so is everything about a built-in parameter that no library defines.
 bool canWritersTake(const ADocument* doc, ElementId paramId, const ParamStorage& value) {
     const ParamDef* definition = getParamDef(doc, paramId);
@@ -83,7 +84,7 @@ bool canWritersTake(const ADocument* doc, ElementId paramId, const ParamStorage&
         (paramId.getInt() < 0 && !ParamTable::get().isDefined(paramId)))
         return true;
     return value.getStorageType() == definition->getStorageType() &&
-           (!asKindOf<const ParamDefLevel>(definition) || definition->isValidValue(doc, value));
+           ((paramId.getInt() < 0 && !asKindOf<const ParamDefLevel>(definition)) || definition->isValidValue(doc, value));
 }
 
 }  // namespace
