@@ -70,6 +70,7 @@ TEST_F(MovingTest, ARoomIsTurnedAndMovedWithAllThatStandsInIt) {
 }
 
 TEST_F(MovingTest, AWindowSlidesAlongItsWall) {
+    change([&] { EXPECT_EQ(window->move(XYZ(std::nan(""), 0, 0).data(), nullptr), Err_InvalidInput); });
     Arr<Atom> atoms;
     const XYZ step(2, 5, 0.5);
     EXPECT_EQ(window->move(step.data(), &atoms), Err_Success);
