@@ -1,0 +1,411 @@
+// The last stage of a paste. Copies hang on placeholders of what was not copied; here each placeholder gives way to a
+// real element of the target or becomes one itself, the copies go over to what was found, and what found nothing goes.
+#define A_SOURCE "Elem\\RemapHostObjs"
+#include "Copying/LevelMatching.h"
+#include "Gathra/DLLAccess_Gathra.h"
+#include "Kernova/Datums/Level.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Datums/WorkPlaneInterface.h"
+#include "Kernova/Pasting/SketchPlaneHosts.h"
+#include "Kernova/Sketches/Sketch.h"
+#include "Module/DLLAccess_TarnholdImpl.h"
+#include "Ostrel/ADumpContext.h"
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Helpers/HeightHelper.h"
+#include "TovelDB/Helpers/PasteHelper.h"
+#include "TovelDB/Helpers/SketchHelper.h"
+#include "TovelDB/Pasting/ElementCutting.h"
+#include "TovelDB/Pasting/FindNewHostArgs.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
+#include "TovelDB/Pasting/RemapHostObjs.h"
+#include "TovelDB/Project/ProgressNotifier.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Regeneration/RegenerateOptions.h"
+#include "TovelDB/Search/DebugTexts.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
+#include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/SketchPlaneInfo.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+
+namespace {
+
+using IdSet = kvo::Set<ElementId>;
+using IdMap = kvo::Map<ElementId, ElementId>;
+
+void tell(const char* line, const Element* element = nullptr) {
+    if (!dbgPaste(false))
+        return;
+    dbgOut(dbgPasteOutputCode()).printf("%s\n", line);
+    if (element)
+        dumpElementOneLine(dbgOut(dbgPasteOutputCode()), element);
+}
+
+class HostRemapper {
+public:
+    HostRemapper(ADocument* doc, ElementCutting* cutting, const RemapHostObjsOptions& options, const DBView* view)
+        : m_doc(doc),
+          m_cutting(cutting),
+          m_options(options),
+          m_view(view),
+          m_ownContext(options.m_bAlternateContext ? RemapHostObjsContextType::Alternate
+                                                   : RemapHostObjsContextType::Default),
+          m_context(options.m_pContext ? options.m_pContext : &m_ownContext),
+          m_hosts(options.m_pDummyToHostIdMap ? options.m_pDummyToHostIdMap : &m_ownHosts) {}
+
+    Err run(const IdSet* restrictedTo);
+
+private:
+    bool mayChange() const { return m_options.m_bModifyElementsIfNoHostFound; }
+    IdSet dummies() const { return m_cutting->pastedTotalParentSet(); }
+    FindNewHostArgs makeArgs(const Element* element) {
+        FindNewHostArgs args(m_doc, element, m_hosts, m_cutting, m_context);
+        args.setPasteAlignedToLevelId(m_options.m_pasteAlignedToLevelId);
+        args.setLevelInfo(&m_levels);
+        return args;
+    }
+
+    Err buildMaps();
+    Err mapLevel(const Level& dummy);
+    void mapSketchPlane(SketchPlane* dummy, const IdSet& dummies, IdSet* toLife);
+    ElementId findSketchPlane(SketchPlane* dummy, const IdSet& dummies, FindNewHostArgs* args);
+
+    Err remap(Element* element);
+    Err remapLevels(Element* element);
+    Err remapWorkPlane(Element* element);
+
+    void findThoseWithoutLevel();
+    void removeWhatIsLeft();
+    void patchAndGroup();
+    Err finish();
+
+    ADocument* m_doc;
+    ElementCutting* m_cutting;
+    const RemapHostObjsOptions& m_options;
+    const DBView* m_view;
+    RemapHostObjsContext m_ownContext;
+    RemapHostObjsContext* m_context;
+    IdMap m_ownHosts;
+    IdMap* m_hosts;  // from placeholders to what stands for them; to themselves when they stay
+    LevelCutLevelInfoSet m_levels;
+    FindNewHostArgs::LevelMap m_levelMap;
+    Arr<ElementId> m_failed;
+};
+
+Err HostRemapper::run(const IdSet* restrictedTo) {
+    if (dbgPaste(false)) {
+        tell("** CP: cutting in remapHostObjsAfterPasteArch: ");
+        m_cutting->dumpTemporaries(dbgOut(dbgPasteOutputCode()));
+    }
+    if (buildMaps())
+        return Err_Failure;
+    IdSet waiting = m_cutting->pastedElements();
+    if (restrictedTo)
+        std::erase_if(waiting, [&](ElementId id) { return !restrictedTo->count(id); });
+    Owner<ProgressNotifierScope> progress;
+    if (!waiting.empty())
+        progress = newProgressNotifierScope(
+            AString::loadStr(ResourceId("String_Family_PastingProgressIndicatorText", 6132)), 0,
+            static_cast<int>(waiting.size()), {}, 2.0);
+    // Placeholders that come to life during a pass get their turn in the next.
+    while (!waiting.empty()) {
+        const std::size_t numBefore = dummies().size();
+        IdSet deferred;
+        for (const ElementId id : waiting) {
+            Element* element = m_doc->getElement(id);
+            if (element && element->isPlaceholder()) {
+                deferred.insert(id);
+                continue;
+            }
+            progress->getProgressNotifier_()->advance();
+            if (!element)
+                continue;
+            if (const Err err = remap(element))
+                return err;
+        }
+        waiting = dummies().size() == numBefore ? IdSet() : deferred;
+    }
+    return finish();
+}
+
+// ---- What stands for the placeholders ----------------------------------------------------------------------------
+
+Err HostRemapper::buildMaps() {
+    if (findExistingLevels(m_doc, &m_levels)) {
+        A_WARN("can't remap levels");
+        return Err_Failure;
+    }
+    const IdSet parents = dummies();
+    IdSet toLife;
+    for (const ElementId id : parents) {
+        Element* parent = m_doc->getElement(id);
+        if (const auto* level = asKindOf<const Level>(parent)) {
+            if (mapLevel(*level)) {
+                A_WARN("can't remap levels");
+                return Err_Failure;
+            }
+        } else if (auto* plane = asKindOf<SketchPlane>(parent)) {
+            mapSketchPlane(plane, parents, &toLife);
+        } else if (asKindOf<const Sketch>(parent) && !m_doc->getElementAs<Sketch>(id)->getUserId().isValid() &&
+                   enableDummySketchPlaneCopy() == DummySketchPlaneCopyMode::Copied) {
+            (*m_hosts)[id] = id;
+            toLife.insert(id);
+        }
+    }
+    if (dbgPaste(false)) {
+        tell("*** CP: remapHostObjsAfterPasteArch: pDummyToHostIdMap: ");
+        dumpElementIdMap(dbgOut(dbgPasteOutputCode()), *m_hosts);
+    }
+    if (!toLife.empty() && mayChange())
+        m_cutting->bringDummyParentsToLife(m_doc, toLife);
+    return Err_Success;
+}
+
+Err HostRemapper::mapLevel(const Level& dummy) {
+    ElementId found;
+    double offset = 0.0;
+    if (const Err err = m_levels.findBestLevelMatch(m_doc, dummy.getElevation(), ElementId(), &found, &offset,
+                                                    dummy.getUnplacedOwnerId_()))
+        return dummy.isUnplaced_() ? Err_Success : err;
+    m_levelMap[dummy.getId()] = {found, offset};
+    if (std::abs(offset) <= 1e-9)
+        (*m_hosts)[dummy.getId()] = found;
+    return Err_Success;
+}
+
+void HostRemapper::mapSketchPlane(SketchPlane* dummy, const IdSet& dummies, IdSet* toLife) {
+    const auto* sketch = m_doc->getElementAs<Sketch>(dummy->getSketchId_());
+    if (sketch && dummies.count(sketch->getUserId()))
+        return;  // it comes along with the owner of its sketch
+    FindNewHostArgs args = makeArgs(dummy);
+    const ElementId found = findSketchPlane(dummy, dummies, &args);
+    if (!found.isValid())
+        return;
+    (*m_hosts)[dummy->getId()] = found;
+    if (found != dummy->getId())
+        return;
+    tell("QX_CUR_COPY_SP: pDummyParentsBroughtToLife");
+    toLife->insert(found);
+    if (sketch && !sketch->getUserId().isValid())
+        toLife->insert(sketch->getId());
+}
+
+// The plane itself when it stays; -1 when it has nothing to stand on.
+ElementId HostRemapper::findSketchPlane(SketchPlane* dummy, const IdSet& dummies, FindNewHostArgs* args) {
+    const AllowUnplacedElemAccess unplaced(m_doc);
+    const int mode = enableDummySketchPlaneCopy();
+    const ElementId viewId = dummy->getOwnerDBViewId();
+    if (mode != DummySketchPlaneCopyMode::Copied && viewId.isValid() && !dummy->getSketchId_().isValid()) {
+        tell("QX_SP: detail dummySketchPlane");
+        const auto* view = m_doc->getElementAs<DBView>(viewId);
+        const SketchPlaneInfo* info = getSketchPlaneInfo(m_doc);
+        const ElementId current = info && view ? info->getCurSPId(view) : ElementId();
+        if (current.isValid() && OneWayRefIterTest(m_doc).testId(m_doc, current)) {
+            tell("QX_SP: detail SketchPlane matches");
+            return current;
+        }
+    }
+    if (mode == DummySketchPlaneCopyMode::Off)
+        return dummy->getId();
+    const TwoWayRefIterTest mayRefer(dummy);
+    const auto liesInIt = [&](ElementId id) {
+        const auto* plane = m_doc->getElementAs<SketchPlane>(id);
+        return plane && mayRefer.testId(m_doc, id) && sketchPlanesPlanesAreSame(dummy, plane, 1);
+    };
+    if (m_options.m_pChildToOrigParentsMap)
+        for (const ElementId child : ElemDepFunctions::getChildren(m_doc, dummy->getId()))
+            if (const IdSet* parents = kvo::find(*m_options.m_pChildToOrigParentsMap, child);
+                parents && child != dummy->getId())
+                for (const ElementId parent : *parents)
+                    if (liesInIt(parent))
+                        return parent;
+    const IdMap* originals = args->getPastedToOriginalMap(m_doc);
+    const ElementId* original = originals ? kvo::find(*originals, dummy->getId()) : nullptr;
+    if (original && liesInIt(*original)) {
+        tell("QX_SP: originalSP matches");
+        return *original;
+    }
+    return findNewHostForSketchPlane(dummy, m_doc, dummies, args) == Err_Failure ? ElementId() : dummy->getId();
+}
+
+// ---- One copy ----------------------------------------------------------------------------------------------------
+
+// A copy that finds nothing has failed, which is no error; 25 when it is damaged.
+Err HostRemapper::remap(Element* element) {
+    bool hasFailed = remapLevels(element) != Err_Success;
+    if (!hasFailed && enableDummySketchPlaneCopy() != DummySketchPlaneCopyMode::Off)
+        hasFailed = remapWorkPlane(element) != Err_Success;
+    if (PasteHelper* helper = hasFailed ? nullptr : element->getPasteHelper()) {
+        FindNewHostArgs args = makeArgs(element);
+        args.setLevelMap(&m_levelMap);
+        args.setCanKeepDummyHost(m_options.m_bCanKeepDummyHost);
+        args.setModifyElementsIfNoHostFound(mayChange());
+        if (helper->replaceDummyParentsPublic(m_doc, dummies(), &args)) {
+            const AString name(element->debugGetClassName());
+            dbgWarn(__LINE__, A_SOURCE,
+                    "remapHostObjsAfterPasteArch returned error for " + name + ": something is corrupted (!!)", "", "",
+                    8, getDbgWarnDontSuppress(), 0, false, "Element Owner: " + name);
+            return Err_HelperFailed;
+        }
+        hasFailed = args.failedToFindNewHost();
+        if (args.requestMoribund_deprecated() && mayChange())
+            element->setMoribund(true);
+    }
+    if (hasFailed) {
+        m_failed.push_back(element->getId());
+        tell("*** CP: QX_CUR_OPTIONS: remapHostObjsAfterPasteArch: remapping failed", element);
+    }
+    return Err_Success;
+}
+
+Err HostRemapper::remapLevels(Element* element) {
+    IdSet needed;
+    Err err = Err_Success;
+    const ElementId levelId = element->getAssocLevelId();
+    if (const Owner<HeightHelper> heights = HeightHelper::createHelper(element)) {
+        err = heights->remapLevelsForPaste(m_doc, m_levelMap, &needed);
+    } else if (const ElementId* host = levelId.isValid() ? kvo::find(*m_hosts, levelId) : nullptr) {
+        if (element->isUnplaced_()) {
+            needed.insert(levelId);
+        } else {
+            const RegenStepRepository::NoSteps noSteps(m_doc->getRegenStepRepository());
+            err = element->setAssocLevelIdIfSupported(*host);
+            if (err)
+                A_WARN("should not happen");
+        }
+    }
+    std::erase_if(needed, [&](ElementId id) { return !ElementCutting::isDummy(m_doc, id); });
+    if (!needed.empty() && mayChange())
+        m_cutting->bringAllNecessaryDummyParentsToLifeInternal(m_doc, needed);
+    return err;
+}
+
+Err HostRemapper::remapWorkPlane(Element* element) {
+    ElementId workPlane;
+    const SketchHelper* sketches = element->getSketchHelper();
+    if ((sketches && sketches->getSketch()) || !WorkPlaneInterface::hasWorkPlaneParam(element, &workPlane, false))
+        return Err_Success;
+    const ElementId* host = kvo::find(*m_hosts, workPlane);
+    if (!host || !host->isValid())
+        return Err_Success;
+    if (*host == workPlane) {
+        ElementId group;
+        element->isElementGroupMember(false, &group);
+        const DLLAccess_Gathra* groups = DLLAccess_Gathra::getInstance();
+        const ElementId current = groups ? groups->getCurrentGroupId(m_doc) : ElementId();
+        if (!m_doc->getOwnerFamilyId().isValid() || group != current)
+            return Err_Success;
+    }
+    if (!m_doc->getElementAs<SketchPlane>(*host)) {
+        A_WARN("Couldn't find sketch plane!");
+        return Err_Failure;
+    }
+    tell("QX_CUR_COPY_SP: setSketchPlaneParentId");
+    if (const Err err = WorkPlaneInterface::setWorkPlaneParam(element, m_doc, *host))
+        return err;
+    return element->makeConsistent(m_doc);
+}
+
+// ---- Afterwards --------------------------------------------------------------------------------------------------
+
+// A copy that could not leave the placeholder of its level would go with it unseen.
+void HostRemapper::findThoseWithoutLevel() {
+    const IdSet left = dummies();
+    for (const ElementId id : m_cutting->pastedElements()) {
+        if (left.count(id) || std::find(m_failed.begin(), m_failed.end(), id) != m_failed.end())
+            continue;
+        IdSet parents;
+        m_doc->getElement(id)->addDeletionParentsToSets(nullptr, &parents, nullptr, nullptr);
+        if (std::any_of(parents.begin(), parents.end(), [&](ElementId parent) {
+                return left.count(parent) && m_doc->getElementAs<Level>(parent);
+            }))
+            m_failed.push_back(id);
+    }
+}
+
+void HostRemapper::removeWhatIsLeft() {
+    const IdSet left = dummies();
+    RemapHostObjsContext::DeletionReport report;
+    m_context->computeDeletionReport(m_doc, left, m_failed, &report, nullptr);
+    m_context->postDeletionWarning(m_doc, report);
+
+    bool returnsFailed = m_options.m_bReturnFailedElemIds;
+    if (returnsFailed && !m_options.m_pFailedElemIds) {
+        A_WARN("remapHostObjsAfterPaste: Bad remap options");
+        returnsFailed = false;
+    } else if (!returnsFailed && m_options.m_pFailedElemIds) {
+        A_WARN("m_pFailedElemIds ignored");
+    }
+    if (returnsFailed && !m_failed.empty()) {
+        m_options.m_pFailedElemIds->insert(m_failed.begin(), m_failed.end());
+        m_options.m_pFailedElemIds->insert(left.begin(), left.end());
+        return;
+    }
+    if (!m_failed.empty())
+        m_doc->deleteElementsAndChildren(IdSet(m_failed.begin(), m_failed.end()));
+    if (const IdSet stillLeft = dummies(); !stillLeft.empty())
+        m_doc->deleteElementsAndChildren(stillLeft);
+}
+
+void HostRemapper::patchAndGroup() {
+    IdSet copies = m_cutting->pastedElements();
+    std::erase_if(copies, [&](ElementId id) { return ElementCutting::isDummy(m_doc, id); });
+    for (const ElementId id : copies)
+        if (Element* copy = m_doc->getElement(id))
+            if (PasteHelper* helper = copy->getPasteHelper())
+                helper->patchPasteDeficiencies();
+    DLLAccess_Gathra* groups = DLLAccess_Gathra::getInstance();
+    if (!groups || !groups->getCurrentGroupId(m_doc).isValid())
+        return;
+    for (const ElementId id : copies) {
+        const Element* copy = m_doc->getElement(id);
+        if (copy && !copy->isMoribund() && !copy->getGroupId().isValid())
+            groups->addElementToCurrentGroup(m_doc, id);
+    }
+}
+
+Err HostRemapper::finish() {
+    findThoseWithoutLevel();
+    if (!m_failed.empty() && m_options.m_pAnyElementFailed)
+        *m_options.m_pAnyElementFailed = true;
+    IdSet copies = m_cutting->pastedElements();
+    std::erase_if(copies, [&](ElementId id) { return ElementCutting::isDummy(m_doc, id); });
+    if (!copies.empty()) {
+        UpdateElementsRelations::Context relations(m_doc, copies);
+        relations.setUsePostedWarningElements(false);
+        relations.setForFinishPaste(true);
+        relations.setDBViewHint(m_view);
+        relations.setNeedRegeneration(!m_options.m_bNoRegenerate);
+        if (UpdateElementsRelations::execute(relations))
+            A_WARN("Failed to reassociate pasted curve elems.");
+    }
+    if (!mayChange())
+        return Err_Success;
+    removeWhatIsLeft();
+    patchAndGroup();
+    SuspendAtomVerification::untilNextRegeneration(m_doc, m_cutting->pastedElements());
+    if (m_options.m_bNoRegenerate)
+        return Err_Success;
+    return m_doc->regenerate(RegenerateOptions("remapHostObjsAfterPasteArch"));
+}
+
+Err remapHostObjsAfterPasteArch(ADocument* doc, ElementCutting* cutting, const RemapHostObjsOptions* options,
+                                const DBView* view, const IdSet* restrictedTo) {
+    const RemapHostObjsOptions defaults;
+    return HostRemapper(doc, cutting, options ? *options : defaults, view).run(restrictedTo);
+}
+
+}  // namespace
+
+Err DLLAccess_TarnholdImpl::remapHostObjsAfterPaste(ADocument* doc, ElementCutting* cutting,
+                                                    RemapHostObjsOptions* options, const DBView* view) {
+    return remapHostObjsAfterPasteArch(doc, cutting, options, view, nullptr);
+}
+Err DLLAccess_TarnholdImpl::remapHostObjsAfterPasteRestricted(ADocument* doc, ElementCutting* cutting,
+                                                              RemapHostObjsOptions* options, const DBView* view,
+                                                              const kvo::Set<ElementId>* restrictedTo) {
+    return remapHostObjsAfterPasteArch(doc, cutting, options, view, restrictedTo);
+}

@@ -1,0 +1,83 @@
+// What is copied finds its place where it is pasted, in the same project and in another.
+#include "TovelDB/Pasting/PasteClipboard.h"
+#include "tests/Instances/DoorWorld.h"
+
+namespace {
+
+struct PastedInstancesTest : DoorWorld {
+    VWall* wall = nullptr;
+    FamilyInstance* door = nullptr;
+
+    PastedInstancesTest() {
+        change([&] {
+            wall = addWall({0, 0, 0}, {10, 0, 0});
+            doc.getElementAs<BasicWallType>(wallType)->setName("Masonry");
+        });
+        door = place({4, 0, 0}, wall);
+    }
+    ~PastedInstancesTest() override { clearClipboards(); }
+
+    static Arr<ElementId> paste(ADocument* target, const XYZ& shift, ElementId levelId = ElementId()) {
+        Arr<ElementId> pasted;
+        PasteOptions options;
+        options.trf = Trf::translation(shift);
+        options.levelId = levelId;
+        EXPECT_EQ(changeIn(target, [&] { EXPECT_EQ(pasteFromClipboard(target, nullptr, options, &pasted), Err_Success); }),
+                  Err_Success);
+        return pasted;
+    }
+    template <class T>
+    static Arr<T*> findAmong(const ADocument& in, const Arr<ElementId>& ids) {
+        Arr<T*> found;
+        for (const ElementId id : ids)
+            if (T* element = in.getElementAs<T>(id))
+                found.push_back(element);
+        return found;
+    }
+    // One door in one wall, which it opens.
+    static void expectDoorInWall(const ADocument& in, const Arr<ElementId>& ids, const XYZ& place) {
+        const Arr<VWall*> walls = findAmong<VWall>(in, ids);
+        const Arr<FamilyInstance*> doors = findAmong<FamilyInstance>(in, ids);
+        ASSERT_EQ(walls.size(), 1);
+        ASSERT_EQ(doors.size(), 1);
+        EXPECT_EQ(doors[0]->getHostId(), walls[0]->getId());
+        const XYZ at = doors[0]->getTrf().getOrigin();
+        EXPECT_TRUE(vecAlmostEqual(at, place)) << at.x << ' ' << at.y << ' ' << at.z;
+        EXPECT_NEAR(walls[0]->getGeometry()->computeVolume(), 9 - 0.567, 1e-9);
+        EXPECT_NEAR(walls[0]->getCurve()->getEnd(0).z, place.z, 1e-9);
+    }
+};
+
+TEST_F(PastedInstancesTest, AWallBringsItsDoor) {
+    const std::size_t before = doc.getAllElementIds().size();
+    ASSERT_EQ(copyToClipboard(&doc, nullptr, {wall->getId()}), Err_Success);
+    expectDoorInWall(doc, paste(&doc, {0, 5, 0}), {4, 5, 0});
+    expectDoorInWall(doc, {wall->getId(), door->getId()}, {4, 0, 0});
+    const Level* upper = nullptr;
+    change([&] { upper = addLevel(3.5); });
+    expectDoorInWall(doc, paste(&doc, {0, 0, 0}, upper->getId()), {4, 0, 3.5});
+    for (int i = 0; i < 3; ++i)
+        ASSERT_TRUE(doc.getTransactions().undo());
+    EXPECT_EQ(doc.getAllElementIds().size(), before);
+}
+
+TEST_F(PastedInstancesTest, AnotherProjectGetsWhatItLacks) {
+    ADocument target;
+    initStyleSettings(&target, UnitSystem::Metric);
+    changeIn(&target, [&] { Drawing(&target).addLevel(2.8); });
+    ASSERT_EQ(copyToClipboard(&doc, nullptr, {wall->getId()}), Err_Success);
+    for (const double y : {0.0, 5.0})
+        expectDoorInWall(target, paste(&target, {0, y, 2.8}), {4, y, 2.8});
+    expectSamePlacesInFile(target);
+}
+
+TEST_F(PastedInstancesTest, ADoorAloneStaysInItsWall) {
+    ASSERT_EQ(copyToClipboard(&doc, nullptr, {door->getId()}), Err_Success);
+    const Arr<FamilyInstance*> copies = findAmong<FamilyInstance>(doc, paste(&doc, {3, 0, 0}));
+    ASSERT_EQ(copies.size(), 1);
+    EXPECT_EQ(copies[0]->getHostId(), wall->getId());
+    EXPECT_TRUE(vecAlmostEqual(copies[0]->getTrf().getOrigin(), XYZ(7, 0, 0)));
+    EXPECT_NEAR(wall->getGeometry()->computeVolume(), 9 - 2 * 0.567, 1e-9);
+}
+
+}  // namespace
