@@ -9,8 +9,14 @@ class FamInstCurveDriver : public StructCurveDriverBase {
     A_CLASS(FamInstCurveDriver)
 public:
     FamInstCurveDriver() = default;
-    // An arc in an upright plane, or one that the beam's own plane follows.
-    bool isCurvedBeam(const FamilyInstance*) const { return false; }
+    bool isCurvedBeam(const FamilyInstance* inst) const;  // braces too
+    bool isVerticalCurvedBeam(const FamilyInstance* inst) const;
+
+    // ---- Where the member lies. Braces, and beams without a sketch plane, lie in a plane that follows from their line.
+    bool hasComputedSketchPlane(const FamilyInstance* inst) const override;
+    Err getComputedSketchPlaneParams(const FamilyInstance* inst, XYZOut origin, XYZOut normal) const override;
+    Err computeTrfFromLine(const FamilyInstance* inst, Trf* trf, Arr<Atom>* parents) const override;
+    Err getUserRotationOffset(const FamilyInstance* inst, double* offset) const override;
 
     // ---- What the ends refer to: slots `end` and `end + 2` belong to an end
     ElementId getStructRef(int slot) const { return slot >= 0 && slot < 4 ? m_structRefs[slot] : ElementId(); }
@@ -53,6 +59,8 @@ protected:
     void initAddCutback(int end, bool addsCutback);
 
 private:
+    // The normal of the upright plane in which the member stood so far.
+    XYZ reconstructVerticalPlaneNormal(const FamilyInstance* inst) const;
     static int checkEnd(int end);  // reports what is no end, and answers 0 for it
 
     FamInstStructuralAttachment m_attachmentData;

@@ -14,6 +14,6 @@ public:
     // Whether the height above the level is the instance's own.
     virtual bool isOffsetVariable(const FamilyInstance*) const { return false; }
     virtual bool isDriverPick(const FamilyInstance*, const Pick&, int* /*end*/) const { return false; }
-    // The transform of the instance, or what it depends on.
-    virtual void computeTrfFromLine(const FamilyInstance*, Trf*, Arr<Atom>* /*parents*/) const {}
+    // The transform of the instance, or what it depends on. Drivers that place nothing leave the transform as it is.
+    virtual Err computeTrfFromLine(const FamilyInstance*, Trf*, Arr<Atom>* /*parents*/) const { return Err_Success; }
 };

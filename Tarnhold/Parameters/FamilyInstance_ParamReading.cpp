@@ -1,5 +1,6 @@
 // What the parameters of an instance say. Most built-in ones are worked out from where it stands and from its shape.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstParams"
+#include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Family/Family.h"
 #include "Formex/Face.h"
@@ -244,6 +245,10 @@ Value readColumnEnd(const FamilyInstance& instance, ElementId id) {
 Value readStructure(const FamilyInstance& instance, ElementId id) {
     if (id == INSTANCE_STRUCT_USAGE_PARAM)
         return give(static_cast<int>(getAllowedUsage(&instance, instance.getStructUsage())));
+    if (id == STRUCTURAL_BEND_DIR_ANGLE) {
+        const FamInstCurveDriver* driver = instance.getFamInstCurveDriver();
+        return driver ? give(driver->getUserRotationValue(&instance)) : Value();
+    }
     if (id == SLANTED_COLUMN_TYPE_PARAM) {
         const StructColumnCurveDriver* driver = instance.getStructColumnCurveDriver();
         const int type = driver ? driver->getColumnType() : 0;

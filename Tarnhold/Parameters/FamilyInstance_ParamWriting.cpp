@@ -136,6 +136,10 @@ public:
             m_instance.setStructUsage(getAllowedUsage(&m_instance, usage));
             return Err_Success;
         }
+        if (m_id == STRUCTURAL_BEND_DIR_ANGLE) {
+            FamInstCurveDriver* driver = m_instance.getFamInstCurveDriverForWrite();
+            return driver ? driver->setUserRotationValue(&m_instance, m_value.asDouble()) : Err_NotFound;
+        }
         return Err_NotFound;
     }
 

@@ -257,7 +257,8 @@ void FamilyInstance::computeTrf(Trf* trf, Arr<Atom>* parents, bool postFailure) 
     if (const GenFamInstCurveDriver* driver = getGenFamInstCurveDriver()) {
         if (parents)
             parents->append(Atom(AtomType::TypeChoice, getId()));
-        return driver->computeTrfFromLine(this, trf, parents);
+        driver->computeTrfFromLine(this, trf, parents);
+        return;
     }
     const Element* host = getHostElem();
     if (asKindOf<FamilyInstance>(host) || asKindOf<FaceWall>(host))

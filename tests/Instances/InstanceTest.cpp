@@ -36,6 +36,7 @@
 
 #include <cmath>
 #include <filesystem>
+#include <numbers>
 
 namespace {
 
@@ -259,6 +260,31 @@ TEST_F(InstanceTest, ABeamKeepsHowItLiesAndWhereItIsCutOff) {
     EXPECT_EQ(driver()->getEndRef(1)->getElemId(), post->getId());
     EXPECT_FALSE(driver()->getEndRef(2));
     EXPECT_TRUE(claimReport("Unexpected argument value"));
+}
+
+TEST_F(InstanceTest, FramingLiesAlongItsLineAndTurnsAboutIt) {
+    change([&] { family->setCrvDriven(true); });
+    makeType(OST_StructuralFraming);
+    FamilyInstance* beam = nullptr;
+    change([&] {
+        beam = add(FamilyInstance::create(&doc, new GLine(XYZ(0, 0, 10), XYZ(8, 6, 10)), type->getId(),
+                                          StructuralType::Beam));
+    });
+    const auto expectFrame = [&](const XYZ& x, const XYZ& z, const XYZ& origin) {
+        const Trf trf = beam->getTrf();
+        EXPECT_TRUE(vecAlmostEqual(trf.getX(), x)) << trf.getX().x << ' ' << trf.getX().y << ' ' << trf.getX().z;
+        EXPECT_TRUE(vecAlmostEqual(trf.getZ(), z)) << trf.getZ().x << ' ' << trf.getZ().y << ' ' << trf.getZ().z;
+        EXPECT_TRUE(vecAlmostEqual(trf.getOrigin(), origin));
+    };
+    expectFrame({0.8, 0.6, 0}, {0, 0, 1}, {4, 3, 10});
+    change([&] { beam->getCurveDriverForWrite()->setLineEnd(beam, 1, {0, 6, 10}); });
+    expectFrame({0, 1, 0}, {0, 0, 1}, {0, 3, 10});
+    const DoubleParameterValue quarter(std::numbers::pi / 2);
+    change([&] { EXPECT_EQ(beam->setParameterValue(STRUCTURAL_BEND_DIR_ANGLE, &quarter), Err_Success); });
+    EXPECT_DOUBLE_EQ(beam->getParameterValue(STRUCTURAL_BEND_DIR_ANGLE)->asDouble(), std::numbers::pi / 2);
+    expectFrame({0, 1, 0}, {-1, 0, 0}, {0, 3, 10});
+    EXPECT_TRUE(undo());
+    expectFrame({0, 1, 0}, {0, 0, 1}, {0, 3, 10});
 }
 
 TEST_F(InstanceTest, ABeamKeepsHowItLiesBesideItsLine) {
