@@ -69,6 +69,7 @@ private:
     void takeDummyHosts();
     void addDummyHost(int index, int place);
     void takeOpenings();
+    void registerAddedTypes();
 
     // ---- Stretching (FamSymFinish_Stretching.cpp) ----------------------------------------------------------------
     void judgeStretching();

@@ -19,10 +19,13 @@
 #include "Regeneration/FamSymRegenArgsHiData.h"
 #include "Regeneration/FamSymRegenFailures.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementNames.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/PostedWarning.h"
+#include "Types/FamilySlaveTrackerElem.h"
 #include "Types/FamilySymbol.h"
 
 void FamilySymbol::regenFinish(GeomGenerator* generator, const FamSymParExecData* data, FamSymParExecResult* result) {
@@ -90,6 +93,22 @@ void FamSymFinish::run() {
     finishGraphics();
     reportUnbent();
     judgeStretching();
+    registerAddedTypes();
+}
+
+// The rollback that ended the trial took their steps along, and no tracker has heard of them.
+void FamSymFinish::registerAddedTypes() {
+    ADocument* doc = m_type.Element::getADocument();
+    const RegenStepRepository::AllowStepAdditionDuringRegeneration mayAdd(doc->getRegenStepRepository());
+    for (ElementId id : m_result.m_pAddedFamSymIds) {
+        const auto* added = doc->getElementAs<FamilySymbol>(id);
+        const FamilySymbol* master =
+            added && !added->isTransient() && added->isASlave() ? added->getMasterSymbol() : nullptr;
+        if (!master || !master->needsFamilySlaveTracker())
+            continue;
+        doc->getRegenStepRepository()->addStep(new DoNothingStep(AtomType::SlaveType, id), doc);
+        FamilySlaveTrackerElem::registerNewSlaveInRegeneration(doc, master->getId(), id, m_type.getFirstGStepAtom());
+    }
 }
 
 // ---- Values --------------------------------------------------------------------------------------------------------
