@@ -109,7 +109,11 @@ Owner<GeometryBender> FamSymGNodeStretcher::getStretchingBender(const StretchOff
         return nullptr;
     }
     Owner<GeometryBender> bender(new GeometryBender(source, target, Trf(), m_context.m_eps));
-    return bender->isValid() ? std::move(bender) : nullptr;
+    if (!bender->isValid()) {
+        A_WARN("failed to create bender");
+        return nullptr;
+    }
+    return bender;
 }
 
 // ---- Solids, curves and faces --------------------------------------------------------------------------------------
@@ -152,7 +156,7 @@ Owner<GNode> FamSymGNodeStretcher::stretchCurve(const GCurve& source, int filter
     StretchOffset start, end;
     bool isAlong = false;
     if (!m_context.m_descriptor.getOffset(key, &isAlong, &start)) {
-        A_WARN("missing GCurve offsets");
+        A_WARN("Face not found");
         return nullptr;
     }
     Owner<GCurve> curve;
@@ -161,8 +165,11 @@ Owner<GNode> FamSymGNodeStretcher::stretchCurve(const GCurve& source, int filter
         curve->move(getDisplacement(start.m_endIdx));
         return curve;
     }
-    const Owner<GeometryBender> bender =
-        findEnds(m_context.m_descriptor, key, &start, &end) ? getStretchingBender(start, end) : nullptr;
+    if (!findEnds(m_context.m_descriptor, key, &start, &end)) {
+        A_WARN("missing GCurve offsets");
+        return nullptr;
+    }
+    const Owner<GeometryBender> bender = getStretchingBender(start, end);
     if (!bender)
         return nullptr;
     if (bender->bendCurve(source, &curve)) {
@@ -184,9 +191,12 @@ Owner<GNode> FamSymGNodeStretcher::stretchFace(const Face& source) const {
                      !ownDescriptor.getOffset(key, &isAlong, &start)))
         return face;
     const FamSymStretchDescriptor& descriptor = isKnown ? m_context.m_descriptor : ownDescriptor;
-    if (isAlong)
-        return face->transformIsolatedFace(Trf::translation(getDisplacement(start.m_endIdx))) ? nullptr
-                                                                                              : std::move(face);
+    if (isAlong) {
+        if (!face->transformIsolatedFace(Trf::translation(getDisplacement(start.m_endIdx))))
+            return face;
+        A_WARN("cannot transform a face");
+        return nullptr;
+    }
     if (!findEnds(descriptor, key, &start, &end) || start.isEqual(end))
         return face;
     const Owner<GeometryBender> bender = getStretchingBender(start, end);

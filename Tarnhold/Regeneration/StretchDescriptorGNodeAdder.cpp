@@ -48,8 +48,10 @@ const GVisitorActionMap StretchDescriptorGNodeAdder::s_actions([](GVisitorAction
     map.set(GNodeType::GInstance, [](GVisitor&, const GNode*) -> int { return refuse("GInstances not supported"); });
     map.set(GNodeType::GImposter, [](GVisitor&, const GNode*) -> int { return refuse("GImposters not supported"); });
     // Texts and whatever else has no length.
-    map.set(GNodeType::Kind27,
-            [](GVisitor&, const GNode* node) -> int { return refuse("unsupported GNode %d", node->getTag()); });
+    map.set(GNodeType::Kind27, [](GVisitor&, const GNode* node) -> int {
+        A_WARN("FamSymStretching: unsupported GNode");
+        return refuse("unsupported GNode %d", node->getTag());
+    });
 });
 
 Err StretchDescriptorGNodeAdder::exec(const GNode* node) {
