@@ -78,6 +78,24 @@ bool isASlantedColumnSnapReference(const GeomRef& ref) {
     return getSlantedColumnSnapRefInfo(ref, nullptr, nullptr, false) == Err_Success;
 }
 
+// A member's own references count as well as the lines of a column that follows a curve.
+bool isStruct3DSnappingPick(const Element* element, const Pick& pick) {
+    const auto* instance = asKindOf<FamilyInstance>(element);
+    if (!instance)
+        return false;
+    GeomRef picked;
+    if (instance->getStructType() == StructuralType::Column && instance->isCurveDrivenColumn() &&
+        instance->convertPickToGeomRef(pick, &picked) && isASlantedColumnSnapReference(picked))
+        return true;
+    Arr<GeomRef> refs;
+    if (const FamInstUserData* data = instance->getFamInstUserData())
+        data->getGeomRefsFor3DSnapping(instance, refs);
+    return std::any_of(refs.begin(), refs.end(), [&](const GeomRef& ref) {
+        Pick ofRef;
+        return instance->convertGeomRefToPick(ref, &ofRef) && ofRef.equalTo(pick);
+    });
+}
+
 // ---- Handles
 // ---------------------------------------------------------------------------------------------------------
 

@@ -3,8 +3,10 @@
 #include "Formex/Plane.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/Level.h"
+#include "Kernova/Instances/FamInstUserData.h"
 #include "Pictal/GArc.h"
 #include "Pictal/Pick.h"
+#include "Placement/SnapReferences.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
@@ -67,6 +69,26 @@ TEST_F(NamedReferencesTest, LayersCloseInAPlaneOrRoundTheAxisOfTheWall) {
     ASSERT_TRUE(cylinder);
     EXPECT_DOUBLE_EQ(cylinder->getRadius(), 7.0);
     EXPECT_EQ(board->getClosureSurfaces(nullptr, round), Err_InvalidInput);
+}
+
+// A member that is found in space by one of its faces.
+struct MemberData : FamInstUserData {
+    GeomRef ref;
+    explicit MemberData(const GeomRef& ofMember) : ref(ofMember) {}
+    void getGeomRefsFor3DSnapping(const Element*, Arr<GeomRef>& refs) const override { refs.append(ref); }
+};
+
+TEST_F(NamedReferencesTest, AMemberIsFoundInSpaceByItsOwnReferences) {
+    const GeomRef own(board->getId(), 7, true), other(board->getId(), 8, true);
+    Pick ofOwn, ofOther;
+    ASSERT_TRUE(board->convertGeomRefToPick(own, &ofOwn) && board->convertGeomRefToPick(other, &ofOther));
+    EXPECT_FALSE(isStruct3DSnappingPick(board, ofOwn));
+    change([&] {
+        board->setFamInstUserData(new MemberData(own));
+        EXPECT_TRUE(isStruct3DSnappingPick(board, ofOwn));
+        EXPECT_FALSE(isStruct3DSnappingPick(board, ofOther));
+        board->setFamInstUserData(nullptr);
+    });
 }
 
 }  // namespace
