@@ -2,6 +2,7 @@
 #include "Hosting/InsertHostFaces.h"
 
 #include "Formex/CurveLoop.h"
+#include "Formex/CurveTools.h"
 #include "Formex/FaceTools.h"
 #include "Formex/Geometry.h"
 #include "Hosting/InplaceInsertionHelper.h"
@@ -28,9 +29,9 @@ namespace {
 
 constexpr double kInfinity = std::numeric_limits<double>::infinity();
 
-Arr<const Geometry*> getSolids(const Element& element) {
+Arr<const Geometry*> getSolids(const Element& element, ViewDetailLevel::Enum level) {
     Arr<const Geometry*> solids;
-    const GFilterTestData in3d(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Detailed);
+    const GFilterTestData in3d(ViewType::ThreeD, nullptr, nullptr, false, level);
     if (const GRep* graphics = element.getGRep())
         parseForGeometry(graphics, in3d, &solids);
     return solids;
@@ -88,7 +89,7 @@ int chooseFaceForInsert(const std::vector<const Face*>& faces, const XYZ& point,
 // Faces that the family itself has made, in the coordinates of the type.
 std::vector<const Face*> getFacesOfType(const Element& type, int excluded) {
     std::vector<const Face*> faces;
-    for (const Geometry* solid : getSolids(type))
+    for (const Geometry* solid : getSolids(type, ViewDetailLevel::Detailed))
         for (int i = 0; i < solid->getNumFaces(); ++i) {
             const int id = solid->getFace(i)->getTag();
             if (id != -1 && id != excluded &&
@@ -142,7 +143,7 @@ int getFaceIdForInsert(const Element* host, const XYZ& point, const XYZ* directi
 }
 
 const Geometry* getGeometryWithGivenFaceId(const Element* element, int faceId) {
-    for (const Geometry* solid : element ? getSolids(*element) : Arr<const Geometry*>())
+    for (const Geometry* solid : element ? getSolids(*element, ViewDetailLevel::Coarse) : Arr<const Geometry*>())
         if (solid->getFaceWithTag(faceId))
             return solid;
     return nullptr;
@@ -183,19 +184,25 @@ struct OutlinePoint {
     XYZ at;
     bool isCorner;
 };
-std::vector<OutlinePoint> sampleCurveLoop(const CurveLoop& loop) {
-    constexpr int kPiecesOfCurve = 4, kPiecesOfRoundCurve = 16;
-    std::vector<OutlinePoint> points;
+Err sampleCurveLoop(const CurveLoop& loop, std::vector<OutlinePoint>* points) {
+    constexpr int kLeastPoints = 5;
     for (int i = 0; i < loop.getNumCurves(); ++i) {
         const GCurve& curve = *loop.getCurve(i);
-        const int count = asKindOf<GLine>(&curve) ? kPiecesOfCurve : kPiecesOfRoundCurve;
-        for (int piece = 0; piece < count; ++piece) {
-            OutlinePoint point{{}, piece == 0};
-            curve.evaluate(double(piece) / count, true, &point.at);
-            points.push_back(point);
+        Arr<XYZ> ofCurve;
+        if (const Err err = tessellateCurve(curve, TessellationTols(), &ofCurve))
+            return err;
+        if (ofCurve.size() < kLeastPoints) {
+            ofCurve.clear();
+            for (int k = 0; k < kLeastPoints; ++k) {
+                XYZ point;
+                curve.evaluate(double(k) / (kLeastPoints - 1), true, &point);
+                ofCurve.append(point);
+            }
         }
+        for (int k = 0; k + 1 < ofCurve.size(); ++k)  // the last one begins the next curve
+            points->push_back({ofCurve[k], k == 0});
     }
-    return points;
+    return Err_Success;
 }
 
 // Collects where the outlines of all cuts enter and leave the host, as heights along the normal.
@@ -294,10 +301,10 @@ Err getInsertHostWidths(const Element* host, ElementId insertId, InsertHostWidth
         XYZ direction;
         type->getCut(i, &loop, direction.data(), nullptr);
         const Owner<CurveLoop> outline = loop ? loop->copy() : Owner<CurveLoop>();
-        if (!outline || outline->transform(toHost))
+        std::vector<OutlinePoint> points;
+        if (!outline || outline->transform(toHost) || sampleCurveLoop(*outline, &points) ||
+            band.add(points, vecDot(toHost.mapVector(direction), normal) < 0.0))
             return Err_Failure;
-        if (const Err err = band.add(sampleCurveLoop(*outline), vecDot(toHost.mapVector(direction), normal) < 0.0))
-            return err;
     }
     if (band.isEmpty())
         return Err_Failure;
