@@ -147,7 +147,7 @@ private:
         const bool isFree = mayHaveFreeHost(&m_instance);
         if (m_instance.getAssocLevelId().isValid())
             addParam(FAMILY_LEVEL_PARAM);
-        if (isFree && (!isOnWorkPlane || m_family->hasGenericHost()))
+        if (isOnWorkPlane ? m_family->hasGenericHost() : isFree)
             addParam(INSTANCE_FREE_HOST_PARAM);
         if (!m_type->isStandAlone()) {
             if (m_instance.canMoveElevation() && isOneOf(OST_Doors, OST_Windows))
