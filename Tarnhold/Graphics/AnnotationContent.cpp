@@ -286,8 +286,11 @@ Err getGenericAnnotationBoxMiddlePoints(const FamilyInstance* instance, BoxMiddl
     const FamilySymbol* type = instance->getComputedSymbol();
     if (!type || instance->getCategoryId() != OST_GenericAnnotation)
         return Err_Failure;
-    if (!instance->isElementViewSpecificToDBView(view))
+    if (!instance->isElementViewSpecificToDBView(view)) {
         view = instance->getOwnerDBView();
+        if (view)
+            A_WARN("Argument DBView is not a specificDBView to this FamInst.");
+    }
     if (!view)
         return Err_Failure;
     XYZ origin, right, eye;
