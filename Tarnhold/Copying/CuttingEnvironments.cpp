@@ -1,5 +1,7 @@
 // Chooses how a cut finds its place when it is pasted: the first kind of environment that accepts it.
+#include "Copying/DBViewCutEnv.h"
 #include "Copying/LevelBasedCutEnv.h"
+#include "Copying/SymbolCutEnv.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
 #include "Ostrel/ADumpContext.h"
@@ -7,16 +9,52 @@
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Search/DebugTexts.h"
 
+namespace {
+
+void tell(const char* line) {
+    if (dbgPaste(false))
+        dbgOut(dbgPasteOutputCode()).printf("%s\n", line);
+}
+
+// Planes that nothing uses may be copied too, and then the cut needs them no more.
+void askForUnusedPlanes(const ADocument& doc, const ElementCutting& cutting, Arr<ElementId>* requestedIds) {
+    for (const ElementId id : cutting.totalParents()) {
+        const auto* plane = doc.getElementAs<SketchPlane>(id);
+        if (!plane || plane->isUsed_())
+            continue;
+        requestedIds->push_back(id);
+        tell("QX_CP: patch1: add sketchPlane to cutting and try again");
+        if (dbgPaste(false))
+            plane->dumpElem(dbgOut(dbgPasteOutputCode()), false);
+    }
+}
+
+}  // namespace
+
 Owner<CuttingEnvironment> DLLAccess_TarnholdImpl::newCuttingEnvironment(ADocument* doc, const DBView* view,
                                                                         ElementCutting* cutting,
-                                                                        Arr<ElementId>* /*requestedIds*/,
-                                                                        const CuttingEnvRequest* /*request*/,
+                                                                        Arr<ElementId>* requestedIds,
+                                                                        const CuttingEnvRequest* request,
                                                                         CuttingEnvOptionsOut* /*messages*/) {
     const AllowUnplacedElemAccess unplaced(doc);
+    const bool isForTypesOnly = request->symbolCut && getPasteClipboardType(doc) == ClipboardType::TransferStandards &&
+                                !isInElementGroupPropagation(doc, ElementId());
+    if (cutting->totalParents().empty())
+        tell("newCuttingEnvironment: no parents");
     Owner<CuttingEnvironment> environment;
-    if (enableDummySketchPlaneCopy() != DummySketchPlaneCopyMode::Copied)
-        environment = CurveCutEnv::createCurveCutEnv(doc, view, cutting);
+    if (request->symbolCut)
+        environment = SymbolCutEnv::createSymbolCutEnv(doc, view, cutting);
+    if (!isForTypesOnly) {
+        if (!environment)
+            environment = DBViewCutEnv::createDBViewCutEnv(doc, view, cutting);
+        if (!environment && enableDummySketchPlaneCopy() != DummySketchPlaneCopyMode::Copied)
+            environment = CurveCutEnv::createCurveCutEnv(doc, view, cutting);
+        if (!environment)
+            environment = LevelBasedCutEnv::createLevelBasedCutEnv(doc, view, cutting);
+    }
+    if (!environment && request->retryPass == 0 && requestedIds)
+        askForUnusedPlanes(*doc, *cutting, requestedIds);
     if (!environment)
-        environment = LevelBasedCutEnv::createLevelBasedCutEnv(doc, view, cutting);
+        tell("newCuttingEnvironment failed to create CuttingEnvironment");
     return environment;
 }

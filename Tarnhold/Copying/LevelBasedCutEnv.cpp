@@ -31,7 +31,8 @@ Err LevelBasedCutEnv::mapParents(ADocument* doc, const DBView* view, bool mayCre
     for (const ElementId id : mapping->getUnmappedParents()) {
         if (const auto* level = source->getElementAs<Level>(id))
             ofCut.insert(LevelCutLevelInfo(level, true));
-        else if (view && doc != source && source->getElementAs<DBView>(id))
+        else if (view && (doc != source || getCutting()->specificDBViewIds().count(id)) &&
+                 source->getElementAs<DBView>(id))
             mapping->addMapping(id, view->getId());
     }
     if (ofCut.empty() || (doc == source && !m_levelId.isValid()))

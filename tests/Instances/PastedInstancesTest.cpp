@@ -1,5 +1,7 @@
 // What is copied finds its place where it is pasted, in the same project and in another.
+#include "Annora/TextNote.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
+#include "TovelDB/Views/DBView.h"
 #include "tests/Instances/DoorWorld.h"
 
 namespace {
@@ -10,19 +12,25 @@ struct PastedInstancesTest : DoorWorld {
 
     PastedInstancesTest() {
         change([&] {
+            auto* ofProject = draw(new BasicWallType(&doc, 0.3, WallFunction::Exterior));  // the other is the family's
+            ofProject->setName("Masonry");
+            wallType = ofProject->getId();
             wall = addWall({0, 0, 0}, {10, 0, 0});
-            doc.getElementAs<BasicWallType>(wallType)->setName("Masonry");
         });
         door = place({4, 0, 0}, wall);
     }
     ~PastedInstancesTest() override { clearClipboards(); }
 
-    static Arr<ElementId> paste(ADocument* target, const XYZ& shift, ElementId levelId = ElementId()) {
+    static Arr<ElementId> paste(ADocument* target, const XYZ& shift, ElementId levelId = ElementId(),
+                                ClipboardType::Enum clipboard = ClipboardType::Elements, DBView* view = nullptr) {
         Arr<ElementId> pasted;
         PasteOptions options;
         options.trf = Trf::translation(shift);
         options.levelId = levelId;
-        EXPECT_EQ(changeIn(target, [&] { EXPECT_EQ(pasteFromClipboard(target, nullptr, options, &pasted), Err_Success); }),
+        EXPECT_EQ(changeIn(target,
+                           [&] {
+                               EXPECT_EQ(pasteFromClipboard(target, view, options, &pasted, clipboard), Err_Success);
+                           }),
                   Err_Success);
         return pasted;
     }
@@ -33,6 +41,11 @@ struct PastedInstancesTest : DoorWorld {
             if (T* element = in.getElementAs<T>(id))
                 found.push_back(element);
         return found;
+    }
+    template <class T>
+    static int count(const ADocument& in) {
+        const std::vector<ElementId> ids = in.getAllElementIds();
+        return findAmong<T>(in, Arr<ElementId>(ids.begin(), ids.end())).size();
     }
     // One door in one wall, which it opens.
     static void expectDoorInWall(const ADocument& in, const Arr<ElementId>& ids, const XYZ& place) {
@@ -61,13 +74,16 @@ TEST_F(PastedInstancesTest, AWallBringsItsDoor) {
     EXPECT_EQ(doc.getAllElementIds().size(), before);
 }
 
-TEST_F(PastedInstancesTest, AnotherProjectGetsWhatItLacks) {
+TEST_F(PastedInstancesTest, AnotherProjectGetsTheFamilyOnce) {
     ADocument target;
     initStyleSettings(&target, UnitSystem::Metric);
     changeIn(&target, [&] { Drawing(&target).addLevel(2.8); });
     ASSERT_EQ(copyToClipboard(&doc, nullptr, {wall->getId()}), Err_Success);
-    for (const double y : {0.0, 5.0})
+    for (const double y : {0.0, 5.0}) {
         expectDoorInWall(target, paste(&target, {0, y, 2.8}), {4, y, 2.8});
+        EXPECT_EQ(count<Family>(target), 1);
+        EXPECT_EQ(count<BasicWallType>(target), 2) << "the project's and the family's";
+    }
     expectSamePlacesInFile(target);
 }
 
@@ -78,6 +94,46 @@ TEST_F(PastedInstancesTest, ADoorAloneStaysInItsWall) {
     EXPECT_EQ(copies[0]->getHostId(), wall->getId());
     EXPECT_TRUE(vecAlmostEqual(copies[0]->getTrf().getOrigin(), XYZ(7, 0, 0)));
     EXPECT_NEAR(wall->getGeometry()->computeVolume(), 9 - 2 * 0.567, 1e-9);
+}
+
+// As when the types of one project are brought into another.
+TEST_F(PastedInstancesTest, TypesAreCopiedForTheirOwnSake) {
+    ADocument target;
+    initStyleSettings(&target, UnitSystem::Metric);
+    ASSERT_EQ(copyToClipboard(&doc, nullptr, {type->getId(), wallType}, nullptr, ClipboardType::TransferStandards),
+              Err_Success);
+    for (int i = 0; i < 2; ++i) {
+        const Arr<ElementId> pasted = paste(&target, {0, 0, 0}, ElementId(), ClipboardType::TransferStandards);
+        const Arr<FamilySymbol*> types = findAmong<FamilySymbol>(target, pasted);
+        ASSERT_EQ(types.size(), 1);
+        AString name;
+        EXPECT_EQ(types[0]->getName(&name), "900 x 2100");
+        EXPECT_TRUE(target.getElementAs<Family>(types[0]->getSymbolFamilyId()));
+        EXPECT_EQ(findAmong<BasicWallType>(target, pasted).size(), 1);
+        EXPECT_EQ(count<Family>(target), 1);
+    }
+    EXPECT_NE(copyToClipboard(&doc, nullptr, {wall->getId()}, nullptr, ClipboardType::TransferStandards), Err_Success)
+        << "a wall is no type";
+}
+
+TEST_F(PastedInstancesTest, NotesGoIntoTheViewInWhichTheyArePasted) {
+    DBView* views[2];
+    TextNote* note = nullptr;
+    change([&] {
+        for (DBView*& view : views)
+            view = draw(new DBViewDrafting(ElementId(), &doc, false, false));
+        note = draw(new TextNote(&doc, ElementId(), "Seat", {1, 2, 0}));
+        note->setOwnerDBView(views[0]);
+    });
+    ASSERT_EQ(copyToClipboard(&doc, views[0], {note->getId()}), Err_Success);
+    for (DBView* view : views) {
+        const Arr<TextNote*> copies =
+            findAmong<TextNote>(doc, paste(&doc, {3, 0, 0}, ElementId(), ClipboardType::Elements, view));
+        ASSERT_EQ(copies.size(), 1);
+        EXPECT_EQ(copies[0]->getOwnerDBViewId(), view->getId());
+        EXPECT_TRUE(vecAlmostEqual(copies[0]->getOrigin(), XYZ(4, 2, 0)));
+    }
+    EXPECT_EQ(note->getOwnerDBViewId(), views[0]->getId());
 }
 
 }  // namespace

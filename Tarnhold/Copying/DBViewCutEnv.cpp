@@ -1,0 +1,176 @@
+#define A_SOURCE "Elem\\DBViewCutEnv"
+#include "Copying/DBViewCutEnv.h"
+
+#include "Gathra/DLLAccess_Gathra.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Ostrel/ADumpContext.h"
+#include "Ostrel/ARuntimeClass.h"
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/ElementAndGRep.h"
+#include "TovelDB/Helpers/PasteHelper.h"
+#include "TovelDB/Pasting/ParentMappingForPaste.h"
+#include "TovelDB/Search/DebugTexts.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/ViewEnvironment.h"
+
+#include <algorithm>
+
+A_CLASS_DEF(DBViewCutEnv, KrnCuttingEnvironment, A_KIND_ONLY)
+
+namespace {
+
+void tell(const AString& line) {
+    if (dbgPaste(false))
+        dbgOut(dbgPasteOutputCode()).printf("%s\n", line.c_str());
+}
+
+bool isInGroup(const Element* element) { return element->isElementGroupMember(true) || element->getGroupId().isValid(); }
+
+}  // namespace
+
+// ---- Cutting -----------------------------------------------------------------------------------------------------
+
+DBViewCutEnv::DBViewCutEnv(ADocument* doc, const DBView* view, ElementCutting* cutting)
+    : KrnCuttingEnvironment(doc, view, cutting) {
+    const bool isProject = !doc->getOwnerFamilyId().isValid();
+    if (view)
+        setOldSketchPlane(doc->getElementAs<SketchPlane>(getCurSketchPlaneIdInEnv(doc, view, isProject)), nullptr,
+                          isProject);
+}
+
+Owner<DBViewCutEnv> DBViewCutEnv::createDBViewCutEnv(ADocument* doc, const DBView* view, ElementCutting* cutting) {
+    Owner<DBViewCutEnv> environment(new DBViewCutEnv(doc, view, cutting));
+    if (cutting->getNumElementCopies() == 0)
+        return nullptr;
+    environment->processSketchPlaneAndSketchParents(doc, cutting, nullptr, !doc->getOwnerFamilyId().isValid());
+    const DBView* ofCut = environment->findViewOfCut(doc, view);
+    if (!ofCut)
+        return nullptr;
+    environment->m_origin = ofCut->getDeprecatedViewOrigin();
+    ofCut->getViewDirections(&environment->m_horizontal, &environment->m_vertical, &environment->m_project);
+    environment->m_viewType = ofCut->getViewType();
+    tell("DBViewCutEnv: SUCCESS");
+    return environment;
+}
+
+const DBView* DBViewCutEnv::findViewOfCut(ADocument* doc, const DBView* view) const {
+    const DBView* found = nullptr;
+    int numViews = 0;
+    kvo::Set<ElementId> unsupported;
+    for (const ElementId id : getCutting()->totalParents()) {
+        if (numViews == 2)
+            break;
+        if (const auto* parent = doc->getElementAs<DBView>(id)) {
+            found = parent;
+            ++numViews;
+        } else if (!isHandledByBase(id)) {
+            unsupported.insert(id);
+        }
+    }
+    if (view && (view->getViewType() == ViewType::Sheet || view->getViewType() == ViewType::Drafting)) {
+        if (numViews != 1 || found != view) {
+            tell("RLM_DBG DBViewCuttingHelper: Inconsistency, input DBView != calculated parent DBView");
+            tell("RLM_DBG Inconsistencies found while creating DBViewCuttingHelper for Drafting view.  Paste will not "
+                 "work.  See Journal for more details.");
+        }
+        return view;
+    }
+    if (numViews != 1) {
+        tell(AString::format("DBViewCuttingHelper: not one dbview:%d", numViews));
+        return nullptr;
+    }
+    if (!canAllTakePart())
+        return nullptr;
+    for (const ElementId id : unsupported)
+        if (const Element* parent = doc->getElement(id))
+            tell(AString::format("DBViewCuttingHelper: unsupported parent: %s", parent->debugGetClassName()));
+    return unsupported.empty() ? found : nullptr;
+}
+
+bool DBViewCutEnv::canAllTakePart() const {
+    for (const ElementId id : getCutting()->cutRequest()) {
+        const Element* copy = getCutting()->getCopy(id);
+        if (!copy) {
+            A_WARN("Not all items in cutRequest in cutting copy list!");
+            return false;
+        }
+        const PasteHelper* helper = copy->getPasteHelper();
+        if (!helper || !helper->canParticipateInDBViewBasedCutting()) {
+            tell(AString::format("DBViewCuttingHelper: unsupported element: %s", copy->debugGetClassName()));
+            return false;
+        }
+    }
+    return true;
+}
+
+Err DBViewCutEnv::getViewTypeAndPlane(ViewType::Enum* type, double* origin, double* horizontal, double* vertical,
+                                      double* project) const {
+    if (type)
+        *type = m_viewType;
+    const std::pair<double*, const XYZ*> outputs[] = {
+        {origin, &m_origin}, {horizontal, &m_horizontal}, {vertical, &m_vertical}, {project, &m_project}};
+    for (const auto& [output, value] : outputs)
+        if (output)
+            std::copy_n(value->data(), 3, output);
+    return Err_Success;
+}
+
+// ---- Pasting -----------------------------------------------------------------------------------------------------
+
+Err DBViewCutEnv::mapParents(ADocument* doc, const DBView* view, bool mayCreateLevels, ElementId sketchPlaneId,
+                             const kvo::Set<ElementId>& parents, ParentMappingForPaste* mapping) {
+    if (const Err err = KrnCuttingEnvironment::mapParents(doc, view, mayCreateLevels, sketchPlaneId, parents, mapping))
+        return err;
+    const ADocument* source = getDocument();
+    for (const ElementId id : mapping->getUnmappedParents()) {
+        if (isHandledByBase(id))
+            continue;
+        if (doc == source && doc->getElementAs<DBView>(id)) {
+            mapping->addMapping(id, id);
+            continue;
+        }
+        ADumpContext& out = dbgOut(dbgPasteOutputCode());
+        out.printf("*** CP: unknown parent in PlaceHelper::mapParents: ");
+        if (const Element* parent = source->getElement(id))
+            dumpElementOneLine(out, parent);
+        A_WARN("unknown parent in PlaceHelper::mapParents; see details in journal");
+        doc->postError(
+            Owner<FailureMessage>(new FailureMessage(CopyPasteFailures::CannotPasteViewSpecElemsFromDiffViews)));
+        return Err_Failure;
+    }
+    return Err_Success;
+}
+
+// For elements that have no way of their own to get there.
+Err DBViewCutEnv::putIntoView(Element* element, const DBView* view, const Trf& trf) {
+    if (view && element->isElementViewSpecific())
+        element->setOwnerDBView(view);
+    return trf.isIdentity() ? Err_Success : transformElement(element, trf);
+}
+
+Err DBViewCutEnv::moveToNewPlane(ADocument* doc, const DBView* view, const Trf& trf) {
+    if (const Err err = updateGenericParents(doc, view))
+        return err;
+    kvo::Set<ElementId> together;
+    for (const ElementId id : getRequestedIdArr())
+        if (const Element* element = doc->getElement(id); element && !isInGroup(element))
+            together.insert(id);
+    if (view)
+        together.insert(view->getId());
+    const UpdateForPasteArgs args(getCutting());
+    for (const ElementId id : getRequestedIdArr()) {
+        Element* element = doc->getElement(id);
+        PasteHelper* helper = element ? element->getPasteHelper() : nullptr;
+        if (!helper || (isInGroup(element) && element->isLockedForRegen()))
+            continue;
+        Err err = helper->updateForPasteInView(doc, view, nullptr, together, &trf, &args);
+        if (err == Err_NotApplicable)
+            err = putIntoView(element, view, trf);
+        if (err && err != Err_NotApplicable)
+            return err;
+    }
+    return Err_Success;
+}

@@ -1,0 +1,42 @@
+// For what belongs to one view, such as the contents of a drafting view: it goes into the view in which it is pasted.
+#pragma once
+
+#include "Kernova/Pasting/KrnCuttingEnvironment.h"
+#include "Ostrel/XYZ.h"
+
+class DBViewCutEnv : public KrnCuttingEnvironment {
+    A_CLASS(DBViewCutEnv)
+public:
+    DBViewCutEnv(ADocument* doc, const DBView* view, ElementCutting* cutting);
+    // Null when the elements belong to several views, or to none.
+    static Owner<DBViewCutEnv> createDBViewCutEnv(ADocument* doc, const DBView* view, ElementCutting* cutting);
+
+    // Of the view of the cut.
+    const XYZ& getOrigin() const { return m_origin; }
+    const XYZ& getHorizontal() const { return m_horizontal; }
+    const XYZ& getVertical() const { return m_vertical; }
+    const XYZ& getProject() const { return m_project; }
+    ViewType::Enum getViewType() const { return m_viewType; }
+
+    Err mapParents(ADocument* doc, const DBView* view, bool mayCreateLevels, ElementId sketchPlaneId,
+                   const kvo::Set<ElementId>& parents, ParentMappingForPaste* mapping) override;
+    Err moveToNewPlane(ADocument* doc, const DBView* view, const Trf& trf) override;
+
+protected:
+    Err getViewTypeAndPlane(ViewType::Enum* type, double* origin, double* horizontal, double* vertical,
+                            double* project) const override;
+
+private:
+    const DBView* findViewOfCut(ADocument* doc, const DBView* view) const;
+    bool canAllTakePart() const;
+    Err putIntoView(Element* element, const DBView* view, const Trf& trf);
+    bool isHandledByBase(ElementId parent) const {
+        return isOldGenericParent(parent) || isOldSketchId(parent) || isOldSketchPlaneId(parent);
+    }
+
+    XYZ m_origin;
+    XYZ m_horizontal;
+    XYZ m_vertical;
+    XYZ m_project;
+    ViewType::Enum m_viewType = ViewType::None;
+};

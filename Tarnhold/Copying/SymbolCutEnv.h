@@ -1,0 +1,37 @@
+// For types that are copied for their own sake, with what they need. The target keeps the families that it has.
+#pragma once
+
+#include "Kernova/Pasting/KrnCuttingEnvironment.h"
+
+class LevelCutLevelInfoSet;
+
+class SymbolCutEnv : public KrnCuttingEnvironment {
+    A_CLASS(SymbolCutEnv)
+public:
+    SymbolCutEnv(ADocument* doc, const DBView* view, ElementCutting* cutting)
+        : KrnCuttingEnvironment(doc, view, cutting), m_pDocument(doc) {}
+    // Null when something in the cut needs what is neither copied with it nor found in every document.
+    static Owner<SymbolCutEnv> createSymbolCutEnv(ADocument* doc, const DBView* view, ElementCutting* cutting);
+    // Levels, the plane and the views of the cut are replaced in the target. The environment may be null.
+    static bool isAllowedSpecialSymbolParent(const Element* parent, const ElementCutting* cutting,
+                                             const SymbolCutEnv* environment);
+
+    Err doInitialPasteWithTrf(ADocument* doc, WeakPointer<DBView> view, double* point, ClipboardType::Enum clipboard,
+                              bool mayCreateLevels, const kvo::Map<ElementId, ElementId>* initialIds,
+                              const PreservationFlags& flags, const Trf& trf, const Trf& viewTrf,
+                              ElementId sketchPlaneId, const CopyPasteOptions& options, Arr<ElementId>* pastedIds,
+                              kvo::Map<ElementId, ElementId>* newToOld) override;
+    Err mapParents(ADocument* doc, const DBView* view, bool mayCreateLevels, ElementId sketchPlaneId,
+                   const kvo::Set<ElementId>& parents, ParentMappingForPaste* mapping) override;
+    Err moveToNewPlane(ADocument* doc, const DBView* view, const Trf& trf) override;
+
+private:
+    bool canFollow(const Element& copy, const kvo::Set<ElementId>& nonModelViews, kvo::Set<ElementId>* accepted) const;
+    bool canParentFollow(const Element& copy, ElementId parentId) const;
+    bool acceptParents();
+    Err findParents(ADocument* doc, const DBView* view, const CopyPasteOptions& options,
+                    ParentMappingForPaste* mapping);
+    Err touchPasted(ADocument* doc) const;
+
+    ADocument* m_pDocument;
+};
