@@ -15,6 +15,7 @@ public:
     // ---- Where the member lies. Braces, and beams without a sketch plane, lie in a plane that follows from their line.
     bool hasComputedSketchPlane(const FamilyInstance* inst) const override;
     Err getComputedSketchPlaneParams(const FamilyInstance* inst, XYZOut origin, XYZOut normal) const override;
+    Err getNormal(const Element* element, XYZ* normal) const override;
     Err computeTrfFromLine(const FamilyInstance* inst, Trf* trf, Arr<Atom>* parents) const override;
     Err getUserRotationOffset(const FamilyInstance* inst, double* offset) const override;
 

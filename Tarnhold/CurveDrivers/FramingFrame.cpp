@@ -1,6 +1,7 @@
 // The plane in which framing lies, and its frame.
 #define A_SOURCE "Elem\\FamInstDrvr"
 #include "CurveDrivers/FamInstCurveDriver.h"
+#include "Hosting/FamInstUtil.h"
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Trf.h"
@@ -75,6 +76,15 @@ Err FamInstCurveDriver::getComputedSketchPlaneParams(const FamilyInstance* inst,
     }
     normal = up;
     return Err_Success;
+}
+
+Err FamInstCurveDriver::getNormal(const Element* element, XYZ* normal) const {
+    const auto* inst = asKindOf<const FamilyInstance>(element);
+    if (inst && inst->getCurveDriver() == this)
+        return FamInstUtil::getSketchOrComputedPlaneParams(inst, nullptr, normal, false);
+    A_WARN("Bad GenFamInstCurveDriver");
+    *normal = XYZ(0, 0, 1);
+    return Err_Failure;
 }
 
 Err FamInstCurveDriver::getUserRotationOffset(const FamilyInstance* inst, double* offset) const {

@@ -245,9 +245,11 @@ Value readColumnEnd(const FamilyInstance& instance, ElementId id) {
 Value readStructure(const FamilyInstance& instance, ElementId id) {
     if (id == INSTANCE_STRUCT_USAGE_PARAM)
         return give(static_cast<int>(getAllowedUsage(&instance, instance.getStructUsage())));
-    if (id == STRUCTURAL_BEND_DIR_ANGLE) {
-        const FamInstCurveDriver* driver = instance.getFamInstCurveDriver();
-        return driver ? give(driver->getUserRotationValue(&instance)) : Value();
+    if (const FamInstCurveDriver* driver = instance.getFamInstCurveDriver()) {
+        if (id == STRUCTURAL_BEND_DIR_ANGLE)
+            return give(driver->getUserRotationValue(&instance));
+        if (id == STRUCTURAL_BEAM_START_SUPPORT || id == STRUCTURAL_BEAM_END_SUPPORT)
+            return give(driver->getSupport(id == STRUCTURAL_BEAM_START_SUPPORT ? 0 : 1));
     }
     if (id == SLANTED_COLUMN_TYPE_PARAM) {
         const StructColumnCurveDriver* driver = instance.getStructColumnCurveDriver();

@@ -136,10 +136,17 @@ public:
             m_instance.setStructUsage(getAllowedUsage(&m_instance, usage));
             return Err_Success;
         }
-        if (m_id == STRUCTURAL_BEND_DIR_ANGLE) {
-            FamInstCurveDriver* driver = m_instance.getFamInstCurveDriverForWrite();
-            return driver ? driver->setUserRotationValue(&m_instance, m_value.asDouble()) : Err_NotFound;
-        }
+        return writeFraming();
+    }
+
+    Err writeFraming() {
+        if (!m_instance.getFamInstCurveDriver())
+            return Err_NotFound;
+        if (m_id == STRUCTURAL_BEND_DIR_ANGLE)
+            return m_instance.getFamInstCurveDriverForWrite()->setUserRotationValue(&m_instance, m_value.asDouble());
+        if (m_id == STRUCTURAL_BEAM_START_SUPPORT || m_id == STRUCTURAL_BEAM_END_SUPPORT)
+            return m_instance.getFamInstCurveDriverForWrite()->setSupport(
+                &m_instance, m_id == STRUCTURAL_BEAM_START_SUPPORT ? 0 : 1, m_value.asInteger());
         return Err_NotFound;
     }
 

@@ -240,7 +240,8 @@ TEST_F(InstanceTest, ABeamKeepsHowItLiesAndWhereItIsCutOff) {
         writable->setBeamHJustification(beam, BeamHJustification::Left);
         writable->setBeamVJustification(beam, BeamVJustification::Bottom);
         writable->setBeamOrientation(beam, BeamOrientation::Horizontal);
-        writable->setSupport(beam, 1, 3);
+        const IntegerParameterValue fixed(1);
+        EXPECT_EQ(beam->setParameterValue(STRUCTURAL_BEAM_END_SUPPORT, &fixed), Err_Success);
         writable->setEndRef(beam, 1, Pick(post->getId()));
     });
     const Owner<FamilyInstance> read = ObjectReader::readSingle<FamilyInstance>(textOf(*beam));
@@ -249,7 +250,7 @@ TEST_F(InstanceTest, ABeamKeepsHowItLiesAndWhereItIsCutOff) {
         EXPECT_EQ(stored->getBeamVJustification(), BeamVJustification::Bottom);
         EXPECT_EQ(stored->getBeamOrientation(), BeamOrientation::Horizontal);
         EXPECT_EQ(stored->getSupport(0), 0);
-        EXPECT_EQ(stored->getSupport(1), 3);
+        EXPECT_EQ(stored->getSupport(1), 1);
         EXPECT_EQ(stored->getEndRef(1)->getElemId(), post->getId());
         EXPECT_EQ(stored->getEndRefTypeId(1), post->getTypeId());
     }
@@ -285,6 +286,11 @@ TEST_F(InstanceTest, FramingLiesAlongItsLineAndTurnsAboutIt) {
     expectFrame({0, 1, 0}, {-1, 0, 0}, {0, 3, 10});
     EXPECT_TRUE(undo());
     expectFrame({0, 1, 0}, {0, 0, 1}, {0, 3, 10});
+    change([&] { beam->getCurveDriverForWrite()->setLineEnds(beam, {0, 0, 0}, {4, 0, 3}); });
+    XYZ normal;
+    EXPECT_EQ(beam->getCurveDriver()->getNormal(beam, &normal), Err_Success);
+    EXPECT_TRUE(vecAlmostEqual(normal, {-0.6, 0, 0.8})) << "it lies in a plane that slopes like it";
+    expectFrame({0.8, 0, 0.6}, normal, {2, 0, 1.5});
 }
 
 TEST_F(InstanceTest, ABeamKeepsHowItLiesBesideItsLine) {
