@@ -19,6 +19,8 @@
 #include "Wallix/HostInfill.h"
 #include "Wallix/HostSolids.h"
 #include "Wallix/InsertCutters.h"
+#include "Wallix/InsertHosts.h"
+#include "Wallix/VWall.h"
 
 #include <algorithm>
 
@@ -203,7 +205,20 @@ Err WallCutoutGStepBase::regen(Element* host) {
     if (failed)
         reportWallCutoutGStepFailure(false, getDocument(), true, false, m_insertId, host->getId(),
                                      CutFailures::CannotCutInstanceOutWarn);
+    else
+        warnIfBeside(*host, !cutters.empty());
     return Err_Success;
+}
+
+// A door that stands beside its wall would otherwise hang in the air unseen. What has several hosts is judged with all.
+void WallCutoutGStepBase::warnIfBeside(const Element& host, bool hasCutters) const {
+    const auto* insert = asKindOf<InsertableInst>(getOtherElement(m_insertId));
+    if (!hasCutters || m_isExplicit || !asKindOf<VWall>(&host) || !insert || insert->getCutElements(-1).size() != 1)
+        return;
+    const Arr<const Geometry*> solids = findSolids(*host.getGRep());
+    const bool cuts = std::any_of(solids.begin(), solids.end(),
+                                  [this](const Geometry* solid) { return anyFacesActiveFromGStep(solid, this); });
+    updateInsertHostWarning(getDocument(), host.getId(), m_insertId, !cuts);
 }
 
 Err WallCutoutGStepBase::cut(Geometry* solid, const std::vector<InsertCutter>& cutters) {

@@ -57,6 +57,7 @@ protected:
 
 private:
     Arr<const InsertableInst*> getCuttingInstances() const;  // the outermost first
+    void warnIfBeside(const Element& host, bool hasCutters) const;
     static Err cut(Geometry* solid, const std::vector<InsertCutter>& cutters);
 
     ElementId m_insertId;

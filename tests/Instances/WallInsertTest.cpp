@@ -1,4 +1,5 @@
 // Doors open their walls and go with them.
+#include "TovelDB/Transactions/DocFailures.h"
 #include "tests/Instances/DoorWorld.h"
 
 namespace {
@@ -76,6 +77,17 @@ TEST_F(WallInsertTest, ADoorGoesWithItsWallAndWithNothingElse) {
     ASSERT_TRUE(doc.getElement(doorId));
     change([&] { doc.deleteElementAndChildren(doorId); });
     EXPECT_NEAR(doc.getElement(wallId)->getGeometry()->computeVolume(), whole, 1e-9);
+}
+
+TEST_F(WallInsertTest, ADoorThatLeavesItsWallIsReported) {
+    VWall* wall = nullptr;
+    change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });
+    FamilyInstance* door = place({4, 0, 0}, wall);
+    EXPECT_TRUE(doc.getFailures()->getShown().empty());
+    const XYZ away(20, 0, 0);
+    change([&] { door->move(away.data(), nullptr); });
+    ASSERT_EQ(doc.getFailures()->getShown().size(), 1u);
+    EXPECT_TRUE(doc.getFailures()->getShown()[0].text.contains("doesn't cut")) << doc.getFailures()->getShown()[0].text;
 }
 
 }  // namespace
