@@ -4,6 +4,7 @@
 #include "Annora/TextNoteData.h"
 #include "Authoring/NewFamily.h"
 #include "Formex/CurveTools.h"
+#include "Instances/FamilyInstance.h"
 #include "Kernova/FamilyContent/ImposterLight.h"
 #include "Kernova/Forms/Opening.h"
 #include "LoadedFamily.h"
@@ -11,6 +12,7 @@
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Transactions/DocFailures.h"
 
 namespace {
@@ -145,6 +147,60 @@ TEST_F(LoadedTypesTest, TheOtherHandOfACornerDeskHasTheSameFaces) {
         }
     }
     EXPECT_EQ(faces[0], faces[1]);
+}
+
+// The length of a handle is bound upwards through the door that it is on to the cupboard.
+TEST_F(LoadedTypesTest, TheHandleOnTheDoorOfACupboardFollowsTheTypesOfTheCupboard) {
+    const double thick = 10 * mm;
+    drawFamily(OST_Furniture, [&] {
+        const ElementId length = author.addParameter("Length", 96 * mm);
+        family->getDefaultParamsForWrite()->setInstanceParam(length, true);
+        const RefPlane* ends[] = {author.addPlane(0, 0), author.addPlane(0, 96 * mm)};
+        VarSketch* outline = author.addSketch(author.addSketchPlane(author.addLevel(0)),
+                                              {{0, 0, 0}, {96 * mm, 0, 0}, {96 * mm, thick, 0}, {0, thick, 0}});
+        author.addDimension(ends[0], outline->getCurveElem(3), {1, 0, 0}, outline, true);
+        author.addDimension(ends[1], outline->getCurveElem(1), {1, 0, 0}, outline, true);
+        author.addDimension(ends[0], ends[1], {1, 0, 0})->setSegParamId(author.evaluator, 0, length);
+        ExtrusionElem::create(&familyDoc, outline, 0, thick);
+    });
+    const auto loadInto = [&](ADocument* outer, ADocument* inner, const char* name) {
+        const AString path = (file.folder + "/" + name + ".zpk").c_str();
+        EXPECT_EQ(DocumentFile::saveAs(inner, path), Err_Success);
+        EXPECT_EQ(ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(outer, path, nullptr, nullptr),
+                  Err_Success);
+        claimReport("Uugh - could not find a preview-worthy view");
+        FamilySymbol* type = nullptr;
+        for (ElementId id : outer->getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()))
+            if (auto* known = outer->getElementAs<FamilySymbol>(id); known->getSymbolFamily()->getName() == name)
+                type = known;
+        EXPECT_TRUE(type);
+        EXPECT_EQ(change(outer, [&] { type->activateForAPI(); }), Err_Success);
+        return type;
+    };
+    ADocument door, cupboard;
+    const auto nest = [&](ADocument* outer, ADocument* inner, const char* name) {
+        initStyleSettings(outer, UnitSystem::Metric);
+        Family* outerFamily = createFamilyOfCategory(outer, OST_Furniture, false);
+        const FamilySymbol* type = loadInto(outer, inner, name);
+        Drawing outerAuthor(outer);
+        EXPECT_EQ(change(outer,
+                         [&] {
+                             const ElementId length = outerAuthor.addParameter("Length", 96 * mm);
+                             outerFamily->getDefaultParamsForWrite()->setInstanceParam(length, outer == &door);
+                             XYZ at(0, 0, 0);
+                             auto* part = outerAuthor.draw(FamilyInstance::create(outer, at.data(), type->getId()));
+                             PEP::bindProp(part, type->getParams().lookup_(outer, "Length"), length);
+                         }),
+                  Err_Success);
+    };
+    nest(&door, &familyDoc, "Handle");
+    nest(&cupboard, &door, "Door");
+    FamilySymbol* type = loadInto(&project, &cupboard, "Cupboard");
+    for (const double length : {128 * mm, 192 * mm}) {
+        ASSERT_EQ(setLength(type, "Length", length), Err_Success);
+        EXPECT_NEAR(Drawing::volumeOf(type), length * thick * thick, 1e-9);
+        EXPECT_NEAR(type->getOutline().getSize().x, length, 1e-9);
+    }
 }
 
 // Thickness = Width / 20 - 30 mm: from 600 mm down there is nothing left.

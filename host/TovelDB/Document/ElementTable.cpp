@@ -1,6 +1,7 @@
 #include "TovelDB/Document/ElementTable.h"
 
 #include "Ostrel/ARuntimeClass.h"
+#include "Ostrel/FieldType.h"
 #include "TovelDB/Document/Element.h"
 
 #include <algorithm>
@@ -25,6 +26,8 @@ void ElementTable::insert(ElementId id, Owner<Element> element) {
     ids.insert(ids.end(), id.getInt());  // new ids ascend, so the end is the place
     element->m_id = id;
     element->m_document = m_doc;
+    // What points out of it, such as the place of an instance, may still mean the document that it came from.
+    ADDImpl::settle(element.get(), element->getRuntimeClass(), Enclosing(element->getDocumentObject_()));
     put(id, element.release());
     ++m_size;
     setNextIdAtLeast(id.getInt() + 1);
