@@ -1,4 +1,4 @@
-// Walls, and a family of doors 0.9 wide and 2.1 high.
+// Walls, and a family of doors 0.9 wide and 2.1 high, or of other inserts.
 #pragma once
 #include "Formex/Geometry.h"
 #include "Instances/FamilyInstance.h"
@@ -9,28 +9,29 @@
 #include "tests/Regeneration/LoadedBoard.h"
 
 // A family with a wall of its own, in which it draws the opening.
-struct DoorWorld : ProjectWithFamily {
+struct InsertWorld : ProjectWithFamily {
     FamilySymbol* type = nullptr;
     const Level* level = nullptr;
     ElementId wallType;
 
-    DoorWorld() {
+    // The corners of the opening, and the height of the level on which walls will stand.
+    InsertWorld(ElementId category, const char* typeName, const XYZ& low, const XYZ& high, double levelHeight = 0.0) {
         change([&] {
             level = addLevel(0);
-            table->setFamilyCategoryId(OST_Doors);
+            table->setFamilyCategoryId(category);
             wallType = draw(new BasicWallType(&doc, 0.3, WallFunction::Exterior))->getId();
             const VWall* place = addWall({-2, 0, 0}, {2, 0, 0});
             table->updateDummyRefIds({place->getId()});
             table->addDummyRefTypeId(FamHost::Wall);
-            Opening::create(&doc, place->getId(),
-                            addSketch(addSketchPlane(addPlane(1, 0)),
-                                      {{-0.45, 0, 0}, {0.45, 0, 0}, {0.45, 0, 2.1}, {-0.45, 0, 2.1}}));
+            Opening::create(
+                &doc, place->getId(),
+                addSketch(addSketchPlane(addPlane(1, 0)), {low, {high.x, 0, low.z}, high, {low.x, 0, high.z}}));
         });
         change([&] {
-            load("Door");
+            load(category == OST_Doors ? "Door" : "Window");
             type = draw(table->createSymbol());
-            type->setName("900 x 2100");
-            level = addLevel(0);
+            type->setName(typeName);
+            level = addLevel(levelHeight);
         });
     }
     VWall* addWall(XYZ from, XYZ to) {
@@ -45,4 +46,8 @@ struct DoorWorld : ProjectWithFamily {
         return instance;
     }
     void TearDown() override { expectSamePlacesInFile(doc); }
+};
+
+struct DoorWorld : InsertWorld {
+    DoorWorld() : InsertWorld(OST_Doors, "900 x 2100", {-0.45, 0, 0}, {0.45, 0, 2.1}) {}
 };

@@ -1,0 +1,253 @@
+#define A_SOURCE "Elem\\PlaceAnInstanceHelper"
+#include "Placement/PlaceAnInstanceHelper.h"
+
+#include "Gathra/DLLAccess_Gathra.h"
+#include "Hosting/FamInstUtil.h"
+#include "Hosting/InplaceInsertionHelper.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Datums/Level.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Views/Controls.h"
+#include "Ostrel/DbgWarn.h"
+#include "Pictal/GArc.h"
+#include "Placement/PreviewDims.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Regeneration/RegenerateOptions.h"
+#include "TovelDB/Views/DBView.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/FaceWall.h"
+#include "Wallix/HostInfill.h"
+#include "Wallix/VWall.h"
+
+#include <cmath>
+
+PlaceAnInstanceHelper::PlaceAnInstanceHelper(ADocument* doc, DBView* view, const GView* graphicsView, ElementId levelId)
+    : m_doc(doc), m_view(view), m_graphicsView(graphicsView), m_levelId(levelId) {}
+PlaceAnInstanceHelper::~PlaceAnInstanceHelper() = default;
+
+DBView* PlaceAnInstanceHelper::getDBView() const { return m_view.get(); }
+
+ElementId PlaceAnInstanceHelper::getDBViewId() const {
+    const DBView* view = getDBView();
+    return view ? view->getId() : ElementId();
+}
+
+FamilyInstance* PlaceAnInstanceHelper::getInsert(ElementId id) const {
+    auto* instance = m_doc->getElementAs<FamilyInstance>(id);
+    if (!instance)
+        A_WARN("No Family Instance");
+    return instance;
+}
+
+// ---- The placement -------------------------------------------------------------------------------------------------
+
+namespace {
+
+// A work plane that was only there for the preview gives way to one that stays.
+void makeFamInstPermanentWithWorkPlane(ADocument* doc, FamilyInstance* instance) {
+    FamInstUtil::makeFamInstPermanent(doc, instance);
+    const auto* plane = doc->getElementAs<SketchPlane>(instance->getFreeFamilyHostId());
+    if (!plane || !plane->isTransient())
+        return;
+    Owner<SketchPlane> lasting = cloneSketchPlane(plane);
+    const ElementId id = chooseSketchPlane(doc, 1, ElementId(), lasting, true, instance);
+    if (id.isValid())
+        instance->setWorkPlaneId(doc, id);
+}
+
+void touchTypes(const FamilyInstance& instance) {
+    ADocument* doc = instance.Element::getADocument();
+    doc->markAtomTouched(AtomType::InstanceTransform, instance.getId());
+    doc->markAtomTouched(AtomType::TypeChoice, instance.getId());
+    for (const auto& [id, index] : instance.getSubInstTable())
+        doc->markAtomTouched(AtomType::TypeChoice, id);
+}
+
+// The groups around an instance, from the inside out; each once for all instances.
+void settleGroups(ADocument* doc, const FamilyInstance& instance, kvo::Set<ElementId>* settled) {
+    const DLLAccess_Gathra* groups = DLLAccess_Gathra::getInstance();
+    ElementId id;
+    instance.isElementGroupMember(false, &id, nullptr);
+    for (Element* group = doc->getElement(id); groups && groups->isGroupElement(group) && settled->insert(id).second;
+         group = doc->getElement(id)) {
+        if (GroupHelper* helper = group->getGroupHelperForWrite())
+            helper->makeConsistent(doc);
+        group->makePermanent(doc);
+        id = group->getGroupId();
+    }
+}
+
+Err updateOffsetPositions(ADocument* doc, const Arr<ElementId>& ids) {
+    const RegenerateOptions options("PlaceAnInstanceHelper::placeAnInstanceInternal");
+    if (doc->regenerate(options))
+        return Err_Failure;
+    for (ElementId id : ids) {
+        auto* instance = doc->getElementAs<FamilyInstance>(id);
+        if (!instance)
+            return Err_Failure;
+        instance->updateOffsetPos(doc, false, nullptr);
+    }
+    return doc->regenerate(options);
+}
+
+}  // namespace
+
+void placeAnInstanceUtils::makeElemPermanent(ADocument* doc, Element* element) {
+    if (auto* instance = asKindOf<FamilyInstance>(element))
+        makeFamInstPermanentWithWorkPlane(doc, instance);
+    else
+        element->makePermanent(doc);
+}
+
+Err PlaceAnInstanceHelper::placeAnInstanceInternal(const XYZ& point, const XYZ& viewDirection, HostHolder* host,
+                                                   Owner<TempDimDataCache>* dimensions, XYZOut placed, bool* isHosted) {
+    if (!isHosted || !host || !dimensions || !placed) {
+        A_WARN("Invalid input argument.");
+        return Err_InvalidInput;
+    }
+    if (const Err err = snapPoint(point, viewDirection, placed, host))
+        return err;
+    double hostParam = 0.0;
+    if (placeAnInstanceUtils::snapPreviewDims(this, placed.get(), host, dimensions, &hostParam, nullptr, isHosted,
+                                              true))
+        return Err_Failure;
+
+    kvo::Set<ElementId> settledGroups;
+    const Arr<ElementId> ids = getInsertIds();
+    for (ElementId id : ids) {
+        FamilyInstance* instance = getInsert(id);
+        if (!instance)
+            return Err_Failure;
+        makeFamInstPermanentWithWorkPlane(m_doc, instance);
+        onInstanceMadePermanent(instance);
+        touchTypes(*instance);
+        if (instance->makeConsistent(m_doc))
+            return Err_Failure;
+        if (HostObj* hostObject = instance->getHost())
+            checkAddRemoveInfillDoIfNeeded(hostObject, instance, m_doc);
+        onInstancePlaced(point, instance);
+        settleGroups(m_doc, *instance, &settledGroups);
+    }
+    if (const Err err = finishPlacement(host, hostParam))
+        return err;
+    return needsOffsetPosUpdate() ? updateOffsetPositions(m_doc, ids) : Err_Success;
+}
+
+// ---- Flips ---------------------------------------------------------------------------------------------------------
+
+Err PlaceAnInstanceHelper::flipElementsIfNecessaryInternal(bool wantedFacing, bool wantedHand, bool* facing,
+                                                           bool* wasFacingFlipped, bool* hand) {
+    const Arr<ElementId> ids = getInsertIds();
+    const bool flipsFacing = (m_isLeftOut != *facing) != wantedFacing, flipsHand = *hand != wantedHand;
+    if (ids.empty() || (!flipsFacing && !flipsHand))
+        return Err_Success;
+    if (flipsFacing) {
+        *facing = !*facing;
+        if (wasFacingFlipped)
+            *wasFacingFlipped = true;
+    }
+    if (flipsHand)
+        *hand = !*hand;
+    Err err = Err_Success;
+    for (ElementId id : ids) {
+        FamilyInstance* instance = getInsert(id);
+        if (!instance)
+            return Err_Failure;
+        if (flipsFacing)
+            instance->flipHost();
+        if (flipsHand)
+            err = instance->performFlipX(m_doc);
+        if (err)
+            return err;
+    }
+    if (flipsHand)
+        err = m_doc->regenerate(RegenerateOptions("PlaceAnInstanceHelper::flipElementsIfNecessaryInternal"));
+    if (!err)
+        onInstancesFlipped(flipsFacing, flipsHand);
+    return err;
+}
+
+// ---- The place of one instance -------------------------------------------------------------------------------------
+
+namespace {
+
+// A wall with a shape of its own: the insert knows its place on one of its faces.
+bool isShapedWall(const Element* host, int familyHostType) {
+    return familyHostType == FamHost::Wall && (asKindOf<FaceWall>(host) || asKindOf<FamilyInstance>(host));
+}
+
+// On a round wall, places are angles.
+double getLengthOfHostParam(const VWall* wall) {
+    const auto* arc = asKindOf<ArcWall>(wall) ? asKindOf<GArc>(wall->getCurve_()) : nullptr;
+    return arc ? arc->getRadius() : 1.0;
+}
+
+}  // namespace
+
+Err PlaceAnInstanceHelper::getCurLevelIdAndElevation(const InstanceLink& instance, const Element* host,
+                                                     double* elevation, ElementId* levelId) {
+    if (!instance || !elevation || !levelId) {
+        A_WARN("Invalid input argument.");
+        return Err_InvalidInput;
+    }
+    if (!asKindOf<VWall>(host) && !isShapedWall(host, getFamilyHostType()))
+        return Err_Success;
+    double offset = getLevelOffsetDelta(instance->getId());
+    if (std::fabs(offset) > 1e-9) {
+        const auto* level = m_doc->getElementAs<Level>(m_levelId);
+        if (!level) {
+            A_WARN("No level");
+            return Err_Failure;
+        }
+        const double height = level->getElevation() + offset;
+        const FamilySymbol* type = instance->getComputedSymbol();
+        const bool isForced = type && type->isDefaultElevationForced();
+        ElementId found;
+        bool isThere = false;
+        findLevelNear(m_doc, height, height, 0.0, 1e-9, false, &found, &isThere, instance->getDesignOptionId(),
+                      !isForced, true, 0.0, false, instance->getUnplacedOwnerId_());
+        if (isThere && found.isValid()) {
+            *levelId = found;
+            offset = 0.0;
+        } else if (isForced) {
+            return Err_Failure;
+        }
+    }
+    *elevation += getElevationDelta(instance->getId()) + offset;
+    return Err_Success;
+}
+
+Err PlaceAnInstanceHelper::getOriginParamAndSymbolId(const XYZ& point, const InstanceLink& instance,
+                                                     const Element* host, XYZOut origin, double* hostParam,
+                                                     ElementId* typeId) {
+    if (!instance || !hostParam || !typeId) {
+        A_WARN("Invalid input argument.");
+        return Err_InvalidInput;
+    }
+    const ElementId id = instance->getId();
+    const auto* wall = asKindOf<VWall>(host);
+    *typeId = instance->getComputedSymbolId();
+    if (wall || isShapedWall(host, getFamilyHostType()))
+        *hostParam += getHostParamDelta(id) / getLengthOfHostParam(wall);
+    if (wall)
+        return Err_Success;
+
+    const Trf& frame = getPlacementTrf();
+    Trf toPoint;
+    if (const Err err = Trf::findTrf(frame, Trf::translation(point), &toPoint))
+        return err;
+    const XYZ place = (toPoint * (getInstanceTrf(id) * frame)).getOrigin();
+    if (origin)
+        origin = place;
+    if (!asKindOf<FaceWall>(host) && !asKindOf<FamilyInstance>(host))
+        return Err_Success;
+    InplaceInsertionHelper* onFace = instance->getInplaceInsertionHelperForWrite();
+    if (!onFace) {
+        A_WARN("InplaceInsertionHelper not initialized");
+        return Err_Failure;
+    }
+    onFace->addToTargetRays(place - point);
+    return onFace->computeInsertLocationFromRays(host, true);
+}

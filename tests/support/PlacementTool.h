@@ -1,0 +1,148 @@
+// The application's placement tool, without its window: the user points into a view, sees the component there, and
+// clicks.
+#pragma once
+#include "Hosting/FamInstUtil.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Datums/Level.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Views/Controls.h"
+#include "Placement/PreviewDims.h"
+#include "Placement/SnapPoint.h"
+#include "Placement/SnapReferences.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Transactions/Transaction.h"
+#include "TovelDB/Views/DBView.h"
+#include "Types/FamilySymbol.h"
+
+// The user points at a storey; how high the component stands there tells its type.
+class ToolSnap : public DBSnapPointPlaceAnInstanceHelper {
+public:
+    using DBSnapPointPlaceAnInstanceHelper::DBSnapPointPlaceAnInstanceHelper;
+    double getSnapElevation(const XYZ& point, double) const override { return point.z + getDefaultElevation(); }
+    void applyLevelToFaceHostPoint(const Level* level, XYZ* point) const override {
+        applyLevelToWallPoint(level, point);
+    }
+};
+
+class ToolPlacement : public PlaceAnInstanceHelper {
+public:
+    ToolPlacement(ADocument* doc, DBView* view, ElementId levelId, FamilyInstance* instance)
+        : PlaceAnInstanceHelper(doc, view, nullptr, levelId),
+          m_type(*instance->getComputedSymbol()),
+          m_cutsArcWalls(instance->instanceHasOnlyLinearCuts() || instance->instanceHasCutsForArch()),
+          m_isSymmetric(areInstXRefsSymmAboutY(instance)),
+          m_ids{instance->getId()} {}
+    void setElementUnderCursor(Element* element) { m_under = element; }
+
+    Err snapPoint(const XYZ& point, const XYZ& direction, XYZOut snapped, HostHolder* host) override {
+        if (asKindOf<SketchPlane>(m_under) || !m_under) {
+            snapped = point;
+            host->reset(new placeAnInstanceUtils::HostElemPtrOrPointOnFaceDriver(m_under));
+            return Err_Success;
+        }
+        Element* chosen = nullptr;
+        double base = 0.0;
+        if (!FamInstUtil::canPlaceInHostElem(getADoc(), getDBView(), FamHost::FamilyHosts(getFamilyHostType()),
+                                             m_cutsArcWalls, m_isSymmetric, m_under->getId(), &chosen, &base, nullptr,
+                                             nullptr))
+            return Err_Failure;
+        const ToolSnap snap(getDBView(), m_ids, getADoc(), chosen, m_type.getDefaultElevation(), m_type.getMinDepth(),
+                            getModelPickEps(), base, 0.5 * getMinHeight(), m_type.isDefaultElevationForced(), true);
+        XYZ adjusted = point;
+        bool isLeftOut = getIsLeftOut();
+        ElementId levelId = getLevelId();
+        if (const Err err = placeAnInstanceUtils::snapPointInternal(snap, direction, host, &adjusted, snapped,
+                                                                    &isLeftOut, &levelId))
+            return err;
+        setIsLeftOut(isLeftOut);
+        setLevelId(levelId);
+        return Err_Success;
+    }
+    Err flipForNewHost(Element*, const XYZ&) override {
+        bool facing = getInsert(m_ids[0])->onLeftOfHost(), hand = false;
+        return flipElementsIfNecessaryInternal(false, false, &facing, nullptr, &hand);
+    }
+    Err computePlacementData(const XYZ& point, const InstanceLink& instance, const Element* host, XYZOut origin,
+                             double* hostParam, double* elevation, ElementId* typeId, ElementId* levelId) override {
+        if (const Err err = getCurLevelIdAndElevation(instance, host, elevation, levelId))
+            return err;
+        return getOriginParamAndSymbolId(point, instance, host, origin, hostParam, typeId);
+    }
+
+    bool isElevationAtMidHeight() const override { return false; }
+    void onInstancesFlipped(bool, bool) override {}
+    bool getHostOrientInfo(const InstanceLink&, XYZOut, XYZOut, XYZOut) override { return false; }
+    Err updatePreviewDims(const InstanceLink&, const Element*, double, double, Owner<TempDimDataCache>*, double*,
+                          double*) override {
+        return Err_Success;
+    }
+    bool clearsWorkPlaneWhenUnhosted() const override { return true; }
+    void onInstanceMadePermanent(const InstanceLink&) override {}
+    void onInstancePlaced(const XYZ&, const InstanceLink&) override {}
+    Err finishPlacement(HostHolder*, double) override { return Err_Success; }
+    bool needsOffsetPosUpdate() const override { return false; }
+    bool needsPreviewRegen() const override { return true; }
+    void onPreviewOriented() override {}
+    Owner<FailureMessage>* getInsertFitFailureHolder() override { return nullptr; }
+    const Arr<ElementId>& getInsertIds() const override { return m_ids; }
+    Arr<ElementId>& getInsertIds() override { return m_ids; }
+    bool canCutArcWalls() const override { return m_cutsArcWalls; }
+    bool areRefsSymmetricAboutY() const override { return m_isSymmetric; }
+    double getMinHeight() const override { return m_type.getMinHeight(); }
+    int getFamilyHostType() const override { return m_type.getFamilyHostType(0); }
+    double getModelPickEps() const override { return 1e-5; }
+    double getHostParamDelta(ElementId) const override { return 0.0; }
+    double getLevelOffsetDelta(ElementId) const override { return 0.0; }
+    double getElevationDelta(ElementId) const override { return 0.0; }
+    const Trf& getPlacementTrf() const override { return m_identity; }
+    const Trf& getInstanceTrf(ElementId) const override { return m_identity; }
+
+private:
+    const FamilySymbol& m_type;
+    const bool m_cutsArcWalls, m_isSymmetric;
+    Arr<ElementId> m_ids;
+    const Trf m_identity;
+    Element* m_under = nullptr;
+};
+
+// One click is one undo. In a plan the level is that of the view.
+class PlacementTool {
+public:
+    PlacementTool(ADocument* doc, DBView* view, const FamilySymbol* type) : m_doc(doc), m_view(view), m_type(type) {}
+
+    // The cursor may have been elsewhere before. Null when the component cannot be placed there; then nothing changed.
+    FamilyInstance* click(const XYZ& point, Element* under, const XYZ* before = nullptr,
+                          Element* underBefore = nullptr) {
+        Transaction transaction({}, m_doc, AString("Place a component"));
+        XYZ start = point;
+        FamilyInstance* instance = FamilyInstance::create(m_doc, start.data(), m_type->getId());
+        instance->setTransientBeforeAddingToDocument();
+        const ElementId id = m_doc->addElement(instance);
+        const auto* level = m_view ? asKindOf<Level>(m_view->getGenElement()) : nullptr;
+        ToolPlacement placement(m_doc, m_view, level ? level->getId() : ElementId(), instance);
+        XYZ direction(0, 0, 1), placed;
+        if (m_view)
+            m_view->getViewDirections(nullptr, nullptr, &direction);
+        PlaceAnInstanceHelper::HostHolder host;
+        Owner<TempDimDataCache> dimensions;
+        bool isHosted = false;
+        if (before) {
+            placement.setElementUnderCursor(underBefore);
+            if (!placement.snapPoint(*before, direction, &placed, &host))
+                placeAnInstanceUtils::snapPreviewDims(&placement, placed, &host, &dimensions, nullptr, nullptr,
+                                                      &isHosted, true);
+        }
+        placement.setElementUnderCursor(under);
+        if (placement.placeAnInstanceInternal(point, direction, &host, &dimensions, &placed, &isHosted)) {
+            m_doc->deleteElementAndChildren(id);
+            transaction.rollBack();
+            return nullptr;
+        }
+        return transaction.commit() ? nullptr : m_doc->getElementAs<FamilyInstance>(id);
+    }
+
+private:
+    ADocument* m_doc;
+    DBView* m_view;
+    const FamilySymbol* m_type;
+};
