@@ -5,6 +5,7 @@
 #include "Family/Family.h"
 #include "Hosting/HostCheckSteps.h"
 #include "Hosting/HostRay.h"
+#include "Hosting/InplaceInsertionHelper.h"
 #include "Hosting/InstanceCuts.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
@@ -13,6 +14,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Outline.h"
 #include "Pictal/GLine.h"
+#include "Placement/InsertableInstCreator.h"
 #include "Terrane/DLLAccess_Terrane.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -22,6 +24,7 @@
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/FailureResolution.h"
 #include "Types/FamilySymbol.h"
+#include "Wallix/FaceWall.h"
 #include "Wallix/InsertHosts.h"
 #include "Wallix/SketchedHost.h"
 #include "Wallix/VWall.h"
@@ -168,12 +171,11 @@ void FamilyInstancePasteHelper::findFace(ADocument* doc, const FamilyInstance& s
     const bool isChecked = canInstanceCutHost(m_instance, face) && needsPositionCheckWRTHost(m_instance, true);
     if (own->getRefElem_() && !isChecked && !isOff)
         return;
-    GeomRef found;
-    const bool hasFace = findNewHostForFaceBasedInst(doc, m_instance, canInstanceCutHost(m_instance, face), &found);
-    if (hasFace || isOff) {
+    Owner<GeomRef> found;
+    findNewHostForFaceBasedInst(doc, m_instance, &source, canInstanceCutHost(m_instance, face), &found);
+    if (found || isOff) {
         Owner<SketchPlane> candidate(new SketchPlane(
-            doc, hasFace ? newGeomOnPlaneRef(found) : Owner<PlaneRef>(new DummyPlaneRef(own->getFrame())),
-            ElementId()));
+            doc, found ? newGeomOnPlaneRef(*found) : Owner<PlaneRef>(new DummyPlaneRef(own->getFrame())), ElementId()));
         const ElementId plane = chooseSketchPlane(doc, 1, ElementId(), candidate);
         if (!plane.isValid()) {
             A_WARN("No SketchPlane");
@@ -183,7 +185,7 @@ void FamilyInstancePasteHelper::findFace(ADocument* doc, const FamilyInstance& s
         changeWorkPlane(doc, m_instance, plane);
         makeHosts2CutConsistent(doc, m_instance, {cut});
     }
-    if (!hasFace) {
+    if (!found) {
         Owner<FailureMessage> message(new FailureMessage(FamilyFailures::InstOutsideFaceBoundary));
         message->setRefsToShow(m_instance->getId());
         doc->postFailure(std::move(message));
@@ -192,40 +194,33 @@ void FamilyInstancePasteHelper::findFace(ADocument* doc, const FamilyInstance& s
 
 // ---- What stands in a host ------------------------------------------------------------------------------------------
 
-// Where the old host stands too, the copy goes into that one, unless another passes through it.
+// Level, and at right angles to the face on which the insert sat.
+static bool getDirectionIntoShapedWall(const FamilyInstance& instance, XYZ* direction) {
+    const Element* host = instance.getHostElem();
+    const InplaceInsertionHelper* place = instance.getInplaceInsertionHelper();
+    XYZ origin, normal, along;
+    if ((!isWallFamilyInstance(host) && !asKindOf<FaceWall>(host)) || !place ||
+        place->getInstanceOriginAndNormal(host, &origin, &normal) || vecCrossUnit({0, 0, 1}, normal, &along))
+        return false;
+    *direction = vecCross({0, 0, 1}, along);
+    return true;
+}
+
+// Into what is there, or back into the placeholder when that may stay.
 void FamilyInstancePasteHelper::findHost(ADocument* doc, FindNewHostArgs* args) {
     const ElementId dummyId = m_instance->getHostId();
-    const Element* dummy = doc->getElement(dummyId);
+    const ElementId sourceHostId = args->getSameDocOriginalParentId(dummyId, !instanceNeedsTwoWayRef(doc, m_instance));
     const XYZ origin = m_instance->getComputedInstOrigin();
     m_instance->clearPosRelToGrid(true, nullptr);
-    const RefIterTest* mayRefer = args->getRefIterTest(!instanceNeedsTwoWayRef(doc, m_instance));
-    ElementId found = args->getMappedId(dummyId);
-    double nearest = 1e30;
-    if (!doc->getElement(found) && asKindOf<VWall>(dummy)) {
-        for (ElementId id : doc->getElementTable().getIds(VWall::s_GetARunTimeClass())) {
-            const auto* wall = doc->getElementAs<VWall>(id);
-            XYZ foot;
-            double param = 0.0, distance = 0.0, span[2];
-            bool isOnWall = false;
-            if (id == dummyId || wall->isDummy() || !mayRefer->testId(doc, id) || !wall->getCurve() ||
-                wall->getZSpan(span) || origin.z < span[0] - 1e-6 || origin.z > span[1] + 1e-6 ||
-                wall->getCurve()->projectPoint({origin.x, origin.y, wall->getCurve()->getEnd(0).z}, &foot, &param,
-                                               false, &isOnWall, &distance) ||
-                !isOnWall || distance > 0.5 * wall->getWidth() + 1.0 || distance >= nearest)
-                continue;
-            nearest = distance;
-            found = id;
-        }
-    }
-    if (const auto* wall = doc->getElementAs<VWall>(found)) {
-        double param = 0.0;
-        wall->getCurve()->projectPoint({origin.x, origin.y, wall->getCurve()->getEnd(0).z}, nullptr, &param);
-        m_instance->changeHost(found, param);
-    } else if (doc->getElement(found)) {
-        m_instance->setHostId(found);
-    } else if (args->canKeepDummyHost()) {
+    XYZ direction;
+    const bool hasDirection = getDirectionIntoShapedWall(*m_instance, &direction);
+    const Err err =
+        InsertableInstCreator::placeAnInstance(origin.data(), doc, args->getPasteAlignedToLevelId(), m_instance,
+                                               sourceHostId, false, args, hasDirection ? direction.data() : nullptr);
+    if (!err && m_instance->getHostId() != dummyId)
+        return;
+    if (args->canKeepDummyHost())
         args->bringAllNecessaryDummyParentsToLife(doc, {dummyId});
-    } else {
+    else if (err)
         reportLost(doc, args);
-    }
 }

@@ -3,6 +3,7 @@
 
 #include "Formex/FaceTools.h"
 #include "Formex/Geometry.h"
+#include "Formex/Plane.h"
 #include "Hosting/InstanceCuts.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/SketchPlane.h"
@@ -11,6 +12,7 @@
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Project/DesignOptionRules.h"
 #include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Search/ElemIter.h"
@@ -20,15 +22,16 @@
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Wallix/HostObj.h"
 #include "Wallix/WallCutoutGStep.h"
+#include "Wallix/WallShadowCutoutGStep.h"
 
+#include <algorithm>
 #include <vector>
 
 static const RegisterFailureDefinition s_outsideFace =
     FailureDefinition::createFailureDefinition(FamilyFailures::InstOutsideFaceBoundary, FailureSeverity::Warning,
                                                {"String_Family_InstOutsideFaceBoundary", 6198}, A_SOURCE, __LINE__);
 
-// ---- Cuts in several hosts
-// ---------------------------------------------------------------------------------------------
+// ---- Cuts in several hosts -----------------------------------------------------------------------------------------
 
 namespace {
 
@@ -37,6 +40,7 @@ struct CutInHost {
     const WallCutoutGStepBase* step;
     int stepId;
 };
+// The main host comes last.
 std::vector<CutInHost> findCuts(const FamilyInstance& instance) {
     std::vector<CutInHost> cuts;
     Arr<ElementId> hosts = instance.getExtraHostIds();
@@ -56,8 +60,9 @@ std::vector<CutInHost> findCuts(const FamilyInstance& instance) {
 bool isCut(const CutInHost& cut) {
     const auto* host = asKindOf<HostObj>(cut.host);
     const Geometry* solid = host ? host->getGeometry() : nullptr;
-    return cut.step->didCutSomethingExt(cut.host, solid) ||
-           (host && host->isInfill() && (!solid || !solid->hasFaces()));
+    if (cut.step->didCutSomethingExt(cut.host, solid))
+        return true;
+    return !asKindOf<WallShadowCutoutGStep>(cut.step) && host && host->isInfill() && (!solid || !solid->hasFaces());
 }
 
 }  // namespace
@@ -66,14 +71,14 @@ Err CheckMultiHostCutStep::executeOrGetParents(const ControlledDocAccess& doc, A
     const auto* instance = doc->getElementAs<FamilyInstance>(getElementId());
     if (!instance || !instance->isMultiHost() || instance->skipMultiHostCheck())
         return Err_Success;
+    A_ASSERT(instance->getComputedSymbol());
     const std::vector<CutInHost> cuts = findCuts(*instance);
-    bool cutsNothing = !cuts.empty();
-    for (const CutInHost& cut : cuts)
-        if (parents)
+    if (parents) {
+        for (const CutInHost& cut : cuts)
             parents->append(Atom(AtomType::GeomStep, cut.host->getId(), cut.stepId));
-        else
-            cutsNothing = cutsNothing && !isCut(cut);
-    if (parents || !cutsNothing)
+        return Err_Success;
+    }
+    if (cuts.empty() || std::any_of(cuts.begin(), cuts.end(), isCut))
         return Err_Success;
     const HostObj* host = instance->getHost();
     return WallCutoutGStepBase::reportWallCutoutGStepFailure(false, doc.getDocument(), true, false, getElementId(),
@@ -81,8 +86,7 @@ Err CheckMultiHostCutStep::executeOrGetParents(const ControlledDocAccess& doc, A
                                                              CutFailures::InstanceNotCuttingAnything);
 }
 
-// ---- The face that an instance stands on
-// ---------------------------------------------------------------------------------
+// ---- The face that an instance stands on ---------------------------------------------------------------------------
 
 namespace {
 
@@ -90,25 +94,70 @@ const SketchPlane* getWorkPlane(const FamilyInstance& instance) {
     return instance.Element::getADocument()->getElementAs<SketchPlane>(instance.getFreeFamilyHostId());
 }
 
-const GeomRef* getHostFaceRef(const FamilyInstance& instance) {
-    const SketchPlane* plane = getWorkPlane(instance);
-    const PlaneRef* ref = plane ? RestrictedSketchPlaneRefAccess(*plane).getPlaneRef() : nullptr;
+const GeomRef* getDefiningRef(const SketchPlane& plane) {
+    const PlaneRef* ref = plane.getRestrictedPlaneRefAccess().getPlaneRef();
     return ref ? ref->getDefiningGeomRef() : nullptr;
 }
 
-// The transform leads from the face's coordinates to the model's.
-const Face* getHostFace(const FamilyInstance& instance, Trf* trf) {
-    const GeomRef* ref = getHostFaceRef(instance);
-    const Element* host = ref ? instance.Element::getADocument()->getElement(ref->getElementId()) : nullptr;
-    return host ? asKindOf<Face>(getGNodeFromGeomRef(host, *ref, trf)) : nullptr;
+// What the work plane belongs to, and its face there. Null, and -1, for a free plane.
+const Element* getWorkPlaneHostInfo(const FamilyInstance& instance, int* geomTag = nullptr) {
+    const SketchPlane* plane = getWorkPlane(instance);
+    const GeomRef* ref = plane ? getDefiningRef(*plane) : nullptr;
+    if (geomTag)
+        *geomTag = ref ? ref->getGeomTag() : -1;
+    return ref ? plane->getRefElem_() : nullptr;
+}
+
+// The transform leads from the face's coordinates to the model's. 7 when the plane is not that of a face.
+Err getHostFaceOfInst(const FamilyInstance& instance, const Face** face, Trf* trf) {
+    const SketchPlane* plane = getWorkPlane(instance);
+    if (!plane) {
+        A_WARN("No SketchPlane");
+        return Err_Failure;
+    }
+    if (!plane->getRefElemId_().isValid())
+        return Err_Failure;
+    const Element* host = plane->getRefElem_();
+    if (!host || host->getId() != instance.getHostId2Cut()) {
+        A_WARN(host ? "Who is the host here?" : "No host");
+        return Err_Failure;
+    }
+    const GeomRef* ref = getDefiningRef(*plane);
+    if (!ref) {
+        A_WARN("No defining GeomRef");
+        return Err_Failure;
+    }
+    *face = asKindOf<Face>(getGNodeFromGeomRef(host, *ref, trf));
+    return *face ? Err_Success : Err_NotApplicable;
 }
 
 bool isOnTopOrBottomFaceOfHostObj(const FamilyInstance& instance) {
-    const GeomRef* ref = getHostFaceRef(instance);
-    const auto* host = ref ? instance.Element::getADocument()->getElementAs<HostObj>(ref->getElementId()) : nullptr;
+    int tag = -1;
+    const auto* host = asKindOf<HostObj>(getWorkPlaneHostInfo(instance, &tag));
     Arr<int> top, bottom;
     return host && !host->getTopOrBottomFaces(true, &top) && !host->getTopOrBottomFaces(false, &bottom) &&
-           (top.contains(ref->getGeomTag()) || bottom.contains(ref->getGeomTag()));
+           (top.contains(tag) || bottom.contains(tag));
+}
+
+class FindNewHost4GenHostInstCB : public AfterExecutionCallback {
+public:
+    explicit FindNewHost4GenHostInstCB(ElementId instance) : m_instanceId(instance) {}
+    Err operator()(ADocument* doc) const override;
+    bool replaces(const AfterExecutionCallback& earlier) const override {
+        return static_cast<const FindNewHost4GenHostInstCB&>(earlier).m_instanceId == m_instanceId;
+    }
+
+private:
+    ElementId m_instanceId;
+};
+
+void postFindNewHostCallback_(const FamilyInstance& instance, bool isFromStep) {
+    Owner<AfterExecutionCallback> callback(new FindNewHost4GenHostInstCB(instance.getId()));
+    if (!isFromStep)
+        callback->setNonComputed(false);
+    Owner<FailureMessage> message(new FailureMessage(FamilyFailures::InstOutsideFaceBoundary));
+    message->setRefsToShow(instance.getId());
+    instance.Element::getADocument()->postAfterExecutionCallback(std::move(callback), std::move(message));
 }
 
 }  // namespace
@@ -119,12 +168,13 @@ bool needsPositionCheckWRTHost(const FamilyInstance* instance, bool topOrBottomO
 }
 
 bool isInstOriginOffHostFace(const FamilyInstance* instance) {
+    const Face* face = nullptr;
     Trf trf;
-    const Face* face = instance && instance->isWorkPlaneBasedInst() ? getHostFace(*instance, &trf) : nullptr;
+    if (!instance || !instance->isWorkPlaneBasedInst() || getHostFaceOfInst(*instance, &face, &trf))
+        return false;
+    const XYZ origin = trf.invert().mapPoint(instance->getComputedInstOrigin());
     int state = 0;
-    return face &&
-           (face->pntxyzWithinFace(trf.invert().mapPoint(instance->getComputedInstOrigin()), TessEpsCntrl(), &state) ||
-            state == 0);
+    return face->pntxyzWithinFace(origin, TessEpsCntrl(), &state) || state == 0;
 }
 
 Err CheckPositionWRTHostStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
@@ -143,98 +193,151 @@ Err CheckPositionWRTHostStep::executeOrGetParents(const ControlledDocAccess& doc
     if (parents)
         parents->append(GeomStepList::snapshotAtom(hostId, GStepType::Cut));
     else if (!instance->isTransient() && !instance->isDummy() && isInstOriginOffHostFace(instance))
-        postFindNewHostCallback(instance);
+        postFindNewHostCallback_(*instance, true);
     return Err_Success;
 }
 
-// ---- Another face
-// ----------------------------------------------------------------------------------------------------------
+void postFindNewHostCallback(const FamilyInstance* instance) { postFindNewHostCallback_(*instance, false); }
 
-bool findNewHostForFaceBasedInst(const ADocument* doc, const FamilyInstance* instance, bool ignoreHoles,
-                                 GeomRef* found) {
-    Trf oldTrf;
-    const Face* oldFace = getHostFace(*instance, &oldTrf);
-    if (!oldFace)
-        return false;
-    const Element* oldHost = doc->getElement(getHostFaceRef(*instance)->getElementId());
-    const XYZ origin = instance->getComputedInstOrigin();
-    const GFilterTestData in3d(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Coarse);
-    for (ElemIter it(*doc, oldHost->getRuntimeClass()); !it.isDone(); it.increment()) {
-        const Element* candidate = it.getElement();
-        const GRep* graphics = candidate == instance ? nullptr : candidate->getGRep();
-        const ElementId option = candidate->getDesignOptionId();
-        if (!graphics || (option.isValid() && option != instance->getDesignOptionId()))
-            continue;
-        Arr<const Geometry*> solids;
-        Arr<Trf> trfs;
-        parseForGeometry(graphics, in3d, &solids, &trfs);
-        for (int i = 0; i < solids.size(); ++i) {
-            const Trf toSolid = trfs[i].invert(), fromOld = toSolid * oldTrf;
-            const XYZ point = toSolid.mapPoint(origin);
-            for (int j = 0; j < solids[i]->getNumFaces(); ++j) {
-                const Face* face = solids[i]->getFace(j);
-                bool sameSense = false;
-                int state = 0;
-                if (!face->isPlanar() || face->isHidden() || face->getTag() < 0 ||
-                    !facesAreCoincident(*face, *oldFace, &sameSense, 1e-9, &fromOld) || !sameSense ||
-                    face->pntxyzWithinFace(point, TessEpsCntrl(), &state, ignoreHoles) || state != 1)
-                    continue;
-                *found = GeomRef(candidate->getId(), face->getTag(), !trfs[i].isIdentity(1e-9));
-                return face != oldFace;
-            }
-        }
-    }
-    return false;
-}
+// ---- Another face --------------------------------------------------------------------------------------------------
 
 namespace {
 
-class FindNewHost4GenHostInstCB : public AfterExecutionCallback {
+class FaceSearch {
 public:
-    explicit FindNewHost4GenHostInstCB(ElementId instance) : m_instanceId(instance) {}
+    // The transform leads from the plane's coordinates to the model's.
+    FaceSearch(const ADocument& doc, const FamilyInstance& instance, const Face& plane, const Trf& planeTrf,
+               bool ignoreHoles)
+        : m_doc(doc),
+          m_instance(instance),
+          m_plane(plane),
+          m_planeTrf(planeTrf),
+          m_ignoreHoles(ignoreHoles),
+          m_origin(instance.getComputedInstOrigin()) {}
 
-    // The result tells whether the message is shown: the instance has lost its host.
-    Err operator()(ADocument* doc) const override {
-        constexpr Err kStandsFreely = static_cast<Err>(49);
-        auto* instance = doc->getElementAs<FamilyInstance>(m_instanceId);
-        const SketchPlane* plane = instance ? getWorkPlane(*instance) : nullptr;
-        if (!plane) {
-            A_WARN(instance ? "No SketchPlane" : "FamInst is gone");
-            return Err_Success;
+    // Null when there is none.
+    const Face* findAmong(const ARuntimeClass* kind, GeomRef* ref) const {
+        const GFilterTestData in3d(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Coarse);
+        for (ElemIter it(m_doc, kind); !it.isDone(); it.increment()) {
+            const Element* candidate = it.getElement();
+            if (!candidate || candidate == &m_instance || !candidate->getGRep() || !mayStandOn(*candidate))
+                continue;
+            Arr<const Geometry*> solids;
+            Arr<Trf> trfs;
+            parseForGeometry(candidate->getGRep(), in3d, &solids, &trfs);
+            for (int i = 0; i < solids.size(); ++i) {
+                const bool isInType = !trfs[i].isIdentity(1e-9);
+                if (isInType && !asKindOf<Instance>(candidate)) {
+                    A_WARN("Can't figure it out");
+                    continue;
+                }
+                if (const Face* face = findIn(*solids[i], trfs[i])) {
+                    *ref = GeomRef(candidate->getId(), face->getTag(), isInType);
+                    return face;
+                }
+            }
         }
-        GeomRef face;
-        const bool hasNewHost = findNewHostForFaceBasedInst(doc, instance, false, &face);
-        Owner<SketchPlane> candidate(new SketchPlane(
-            doc, hasNewHost ? newGeomOnPlaneRef(face) : Owner<PlaneRef>(new DummyPlaneRef(plane->getFrame())),
-            ElementId()));
-        const ElementId planeId = chooseSketchPlane(doc, 1, ElementId(), candidate);
-        if (!planeId.isValid()) {
-            A_WARN("No SketchPlane");
-            return Err_Failure;
-        }
-        const ElementId formerHost = instance->getHostId2Cut();
-        XYZ origin, direction;
-        instance->getInstanceOrigin(&origin);
-        instance->getRefDir(&direction);
-        instance->setWorkPlaneId(doc, planeId);
-        instance->setInstanceOrigin(origin);
-        instance->setRefDir(direction);
-        makeHosts2CutConsistent(doc, instance, {formerHost});
-        return hasNewHost ? Err_Success : kStandsFreely;
-    }
-    bool replaces(const AfterExecutionCallback& earlier) const override {
-        return static_cast<const FindNewHost4GenHostInstCB&>(earlier).m_instanceId == m_instanceId;
+        return nullptr;
     }
 
 private:
-    ElementId m_instanceId;
+    bool mayStandOn(const Element& host) const {
+        return canReferenceTwoWayGivenDesignOptionRules(&m_doc, m_instance.getDesignOptionId(),
+                                                        host.getDesignOptionId());
+    }
+    const Face* findIn(const Geometry& solid, const Trf& trf) const {
+        Err err = Err_Success;
+        const Trf toSolid = trf.invert(&err);
+        if (err) {
+            A_WARN("Trf inversion failed");
+            return nullptr;
+        }
+        const Trf fromPlane = toSolid * m_planeTrf;
+        const XYZ point = toSolid.mapPoint(m_origin);
+        for (int i = 0; i < solid.getNumFaces(); ++i) {
+            const Face* face = solid.getFace(i);
+            bool isSameSense = false;
+            int state = 0;
+            if (face->isPlanar() && !face->isHidden() && face->getTag() >= 0 &&
+                facesAreCoincident(*face, m_plane, &isSameSense, 1e-9, &fromPlane) && isSameSense &&
+                !face->pntxyzWithinFace(point, TessEpsCntrl(), &state, m_ignoreHoles) && state == 1)
+                return face;
+        }
+        return nullptr;
+    }
+
+    const ADocument& m_doc;
+    const FamilyInstance& m_instance;
+    const Face& m_plane;
+    const Trf m_planeTrf;
+    const bool m_ignoreHoles;
+    const XYZ m_origin;
 };
 
 }  // namespace
 
-void postFindNewHostCallback(const FamilyInstance* instance) {
-    Owner<FailureMessage> message(new FailureMessage(FamilyFailures::InstOutsideFaceBoundary));
-    message->setRefsToShow(instance->getId());
-    instance->Element::getADocument()->postAfterExecutionCallback(
-        Owner<AfterExecutionCallback>(new FindNewHost4GenHostInstCB(instance->getId())), std::move(message));
+void findNewHostForFaceBasedInst(const ADocument* doc, const FamilyInstance* instance, const FamilyInstance* source,
+                                 bool ignoreHoles, Owner<GeomRef>* found, bool* isOwn) {
+    const Face* plane = nullptr;
+    Owner<Face> ofCopy;  // whose work plane may belong to nothing yet
+    Trf planeTrf;
+    if (source) {
+        const SketchPlane* workPlane = getWorkPlane(*instance);
+        if (!workPlane) {
+            A_WARN("No SketchPlane");
+            return;
+        }
+        ofCopy.reset(new Face(Owner<Surface>(new Plane(workPlane->getFrame()))));
+        plane = ofCopy.get();
+    } else if (getHostFaceOfInst(*instance, &plane, &planeTrf)) {
+        return;
+    }
+    const Element* formerHost = getWorkPlaneHostInfo(source ? *source : *instance);
+    if (!formerHost) {
+        A_WARN("Where is that host?");
+        return;
+    }
+    GeomRef ref;
+    const Face* face =
+        FaceSearch(*doc, *instance, *plane, planeTrf, ignoreHoles).findAmong(formerHost->getRuntimeClass(), &ref);
+    if (isOwn)
+        *isOwn = face && face == plane;
+    if (face && face != plane)
+        found->reset(new GeomRef(ref));
+}
+
+// The result tells whether the message is shown: only when the instance has lost its host.
+Err FindNewHost4GenHostInstCB::operator()(ADocument* doc) const {
+    constexpr Err kStandsFreely = static_cast<Err>(49);
+    auto* instance = doc->getElementAs<FamilyInstance>(m_instanceId);
+    if (!instance) {
+        A_WARN("FamInst is gone");
+        return Err_Success;
+    }
+    Owner<GeomRef> face;
+    bool isOwn = false;
+    findNewHostForFaceBasedInst(doc, instance, nullptr, false, &face, &isOwn);
+    if (isOwn)
+        return Err_Success;
+    const SketchPlane* plane = getWorkPlane(*instance);
+    if (!plane) {
+        A_WARN("No SketchPlane");
+        return Err_Success;
+    }
+    Owner<SketchPlane> candidate(new SketchPlane(
+        doc, face ? newGeomOnPlaneRef(*face) : Owner<PlaneRef>(new DummyPlaneRef(plane->getFrame())), ElementId()));
+    const ElementId planeId = chooseSketchPlane(doc, 1, ElementId(), candidate);
+    if (!planeId.isValid()) {
+        A_WARN("No SketchPlane");
+        return Err_Failure;
+    }
+    const ElementId formerHost = instance->getHostId2Cut();
+    XYZ origin, direction;
+    instance->getInstanceOrigin(&origin);
+    instance->getRefDir(&direction);
+    instance->setWorkPlaneId(doc, planeId);
+    instance->setInstanceOrigin(origin);
+    instance->setRefDir(direction);
+    makeHosts2CutConsistent(doc, instance, {formerHost});
+    return face ? Err_Success : kStandsFreely;
 }

@@ -3,6 +3,7 @@
 // without a host.
 #pragma once
 
+#include "Ostrel/Owner.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/GeomRef.h"
 #include "TovelDB/Regeneration/RegenStep.h"
@@ -27,8 +28,11 @@ public:
 bool needsPositionCheckWRTHost(const FamilyInstance* instance, bool topOrBottomOnly);
 bool isInstOriginOffHostFace(const FamilyInstance* instance);
 
-// A face of another element of the host's kind, in the plane of the host's face, on which the instance stands. With the
-// flag it may also stand in a hole of the face. False when there is none.
-bool findNewHostForFaceBasedInst(const ADocument* doc, const FamilyInstance* instance, bool ignoreHoles, GeomRef* face);
-// Looks for it after the transaction, and tells the user that the instance had left its host.
+// A face of an element of the host's kind, in the plane on which the instance stands, that it stands on. For a copy,
+// the instance that it was copied from tells what kind its host is of; null for others. With the flag it may also stand
+// in a hole of the face. Empty when there is none, or when that is the face on which the instance stands already: then
+// `isOwn`.
+void findNewHostForFaceBasedInst(const ADocument* doc, const FamilyInstance* instance, const FamilyInstance* source,
+                                 bool ignoreHoles, Owner<GeomRef>* face, bool* isOwn = nullptr);
+// Looks for it after the transaction. The user is told when the instance has none any more.
 void postFindNewHostCallback(const FamilyInstance* instance);

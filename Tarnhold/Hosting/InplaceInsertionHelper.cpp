@@ -165,7 +165,15 @@ Err intersectRayWithFace(const Element* host, int faceId, const XYZ& point, cons
 
 // ---- The place on the host ---------------------------------------------------------------------------------------
 
+// Callers ask what an instance has, also when it has none.
+#define A_CHECK_THIS(answer)                                                     \
+    if (!this) {                                                                 \
+        A_WARN("InplaceInsertionHelper::someFunc -- Called with NULL this!!!!"); \
+        return answer;                                                           \
+    }
+
 void InplaceInsertionHelper::setTargetRays(const XYZ* target, const XYZ* direction, const XYZ* insertPoint) {
+    A_CHECK_THIS()
     if (target)
         m_targetPoint = *target;
     if (direction)
@@ -175,11 +183,13 @@ void InplaceInsertionHelper::setTargetRays(const XYZ* target, const XYZ* directi
 }
 
 void InplaceInsertionHelper::addToTargetRays(const XYZ& vector) {
+    A_CHECK_THIS()
     m_targetPoint = m_targetPoint + vector;
     m_insertPoint = m_insertPoint + vector;
 }
 
 Err InplaceInsertionHelper::computeInsertLocationFromRays(const Element* host, bool fullIntersection) {
+    A_CHECK_THIS(Err_Failure)
     const Element* owner = getFaceOwner(host);
     UV uv;
     int edgeId = -1;
@@ -203,6 +213,7 @@ Err InplaceInsertionHelper::computeInsertLocationFromRays(const Element* host, b
 }
 
 Err InplaceInsertionHelper::recomputeOtherFaceId(const Element* host, bool fullIntersection) {
+    A_CHECK_THIS(Err_Failure)
     XYZ origin, normal, placement;
     if (const Err err = getInstanceOriginAndNormal(host, &origin, &normal, &placement))
         return err;
@@ -215,19 +226,24 @@ Err InplaceInsertionHelper::recomputeOtherFaceId(const Element* host, bool fullI
 }
 
 Err InplaceInsertionHelper::getOriginUV(const Element* host, UV* uv) const {
+    A_CHECK_THIS(Err_Failure)
     return faceUVFromEdgeOffset(getFaceOwner(host), m_faceId, m_edgeId, m_offset, m_bMirrored, uv);
 }
 Err InplaceInsertionHelper::getPlacementOriginUV(const Element* host, UV* uv) const {
+    A_CHECK_THIS(Err_Failure)
     return faceUVFromEdgeOffset(getFaceOwner(host), m_faceId, m_edgeId, m_placementOffset, m_bMirrored, uv);
 }
 Err InplaceInsertionHelper::setOriginUV(const Element* host, const UV& uv) {
+    A_CHECK_THIS(Err_Failure)
     return edgeOffsetFromFaceUV(getFaceOwner(host), m_faceId, uv, &m_edgeId, &m_offset);
 }
 Err InplaceInsertionHelper::setPlacementOriginUV(const Element* host, const UV& uv) {
+    A_CHECK_THIS(Err_Failure)
     return edgeOffsetFromFaceUV(getFaceOwner(host), m_faceId, uv, &m_edgeId, &m_placementOffset);
 }
 
 bool InplaceInsertionHelper::projectPointToFace(const Element* host, const XYZ& point, UV* uv) const {
+    A_CHECK_THIS(false)
     const auto* face = findGeometry<Face>(getFaceOwner(host), m_faceId);
     const auto* instance = asKindOf<FamilyInstance>(host);
     return face &&
@@ -236,6 +252,7 @@ bool InplaceInsertionHelper::projectPointToFace(const Element* host, const XYZ& 
 
 Err InplaceInsertionHelper::getSymbolOriginAndNormal(const Element* host, XYZOut origin, XYZOut normal,
                                                      XYZOut placementOrigin) const {
+    A_CHECK_THIS(Err_Failure)
     const Element* owner = getFaceOwner(host);
     const auto* edge = findGeometry<Edge>(owner, m_edgeId);
     const Face* face = edge ? findFaceAtEdge(*owner, *edge, m_faceId) : nullptr;
@@ -250,6 +267,7 @@ Err InplaceInsertionHelper::getSymbolOriginAndNormal(const Element* host, XYZOut
 
 Err InplaceInsertionHelper::getInstanceOriginAndNormal(const Element* host, XYZOut origin, XYZOut normal,
                                                        XYZOut placementOrigin) const {
+    A_CHECK_THIS(Err_Failure)
     XYZ point, direction, placement;
     if (const Err err =
             getSymbolOriginAndNormal(host, &point, &direction, placementOrigin ? XYZOut(&placement) : nullptr))

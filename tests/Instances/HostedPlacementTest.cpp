@@ -1,6 +1,7 @@
 // Components on ramps and roofs, in the grid of a ceiling, and between two walls.
 #include "Family/Family.h"
 #include "Formex/CurveLoop.h"
+#include "Hosting/HostCheckSteps.h"
 #include "Hosting/HostQueries.h"
 #include "Instances/FamilyInstance.h"
 #include "TovelDB/Document/AtomType.h"
@@ -137,6 +138,8 @@ TEST_F(HostedPlacementTest, WhatSlidesOffItsFaceGoesOverToTheNextOrStandsFreely)
     });
     FamilyInstance* socket = place(type, {4, 2, 3}, doc.getElement(plane));
     EXPECT_EQ(socket->getWorkPlaneRefId(), floors[0]->getId());
+    change([&] { postFindNewHostCallback(socket); });
+    EXPECT_EQ(socket->getWorkPlaneRefId(), floors[0]->getId()) << "it stands well";
     for (const auto& [x, host] : {std::pair{14.0, floors[1]->getId()}, std::pair{44.0, ElementId()}}) {
         change([&] {
             socket->setInstanceOrigin({x, 2, 3});
