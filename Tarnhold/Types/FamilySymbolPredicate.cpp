@@ -10,6 +10,7 @@
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Families/FamilyCategories.h"
 #include "TovelDB/Families/RestrictedSymbolAccess.h"
+#include "TovelDB/Search/ElementTracking.h"
 #include "Types/FamilySymbol.h"
 
 A_CLASS_DEF(FamilySymbolPredicateBase, SymbolPredicate, A_KIND_ONLY)
@@ -26,16 +27,43 @@ bool FamilySymbolPredicateBase::operator()(const ElemRecAccess& type, const Cont
 }
 
 void FamilySymbolPredicateBase::getAllSymbols(const ADocument& doc, kvo::Set<ElementId>* types) const {
-    kvo::Set<ElementId> all;
-    SymbolPredicate::getAllSymbols(doc, &all);
-    for (ElementId id : all)
-        if (!ElemRecAccess(doc.getElement(id)).isSlaveSymbol())
+    if (!types)
+        return;
+    const auto* tracking = asKindOf<ElementTracking>(AppInfo::getAppInfo(&doc, AppInfoType::ElementTracking));
+    if (!tracking || !tracking->trackingElementType(m_categoryId, ElemOrSymbol::Symbol)) {
+        SymbolPredicate::getAllSymbols(doc, types);
+        return;
+    }
+    kvo::Set<ElementId> ofCategory;
+    tracking->getOpenedElemsOfType(m_categoryId, ElemOrSymbol::Symbol, &ofCategory);
+    if (m_categoryId == OST_CurtainWallPanels)
+        for (ElementId other : {OST_Windows, OST_Doors})
+            tracking->getOpenedElemsOfType(other, ElemOrSymbol::Symbol, &ofCategory);
+    for (ElementId id : ofCategory)
+        if (const ElemRecAccess type(&doc, id); !type.isSlaveSymbol() && (*this)(type, &doc))
             types->insert(id);
 }
 
 bool FamilySymbolPredicateBase::mergeImpl(const SymbolPredicate& other) {
     const auto* same = asKindOf<FamilySymbolPredicateBase>(&other);
     return same && same->m_categoryId == m_categoryId;
+}
+
+// Grids keep some types of panels to themselves.
+bool FamilySymbolPredicate::operator()(const ElemRecAccess& type, const ControlledConstDocAccess& doc) const {
+    return FamilySymbolPredicateBase::operator()(type, doc) &&
+           !(getCategoryId() == OST_CurtainWallPanels &&
+             DLLAccess_Mullara::getInstance()->isReservedPanelType(type.getElement()));
+}
+
+// Building systems give their types categories by rules of their own.
+void FamilySymbolPredicate::getAllSymbols(const ADocument& doc, kvo::Set<ElementId>* types) const {
+    kvo::Set<ElementId> ofSystems;
+    DLLAccess_Ductory::getInstance()->getMEPCategories(&ofSystems);
+    if (types && ofSystems.contains(getCategoryId()))
+        SymbolPredicate::getAllSymbols(doc, types);
+    else
+        FamilySymbolPredicateBase::getAllSymbols(doc, types);
 }
 
 Owner<SymbolPredicate> FamilySymbolPredicate::copy() const {

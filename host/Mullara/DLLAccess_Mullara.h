@@ -31,6 +31,7 @@ public:
     virtual FamilySymbol* createCurtainPanelType(const Family*) const { return nullptr; }
     virtual FamilySymbol* createMullionType(const Family*) const { return nullptr; }
     virtual bool isCurtainPanelType(const Element* /*type*/) const { return false; }
+    virtual bool isReservedPanelType(const Element* /*type*/) const { return false; }  // users cannot choose it
     virtual bool isMullionType(const Element* /*type*/) const { return false; }
     virtual bool isCornerMullionType(const Element* /*type*/) const { return false; }
     virtual bool isMullionTypeWithoutProfile(const Element* /*type*/) const { return false; }

@@ -4,14 +4,20 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementType.h"
+
+#include <algorithm>
+#include <iterator>
 
 A_CLASS_DEF(ElementTracking, AppInfo, A_CREATE)
 A_FIELDS(ElementTracking, 0)
 
 namespace {
 
-constexpr int kInstances = 1;
+constexpr int kInstances = 1, kTypesOfFamily = 3;
+constexpr ElementId kGroups[] = {OST_MatchAll,    OST_MatchModel,   OST_MatchAnnotation,
+                                 OST_MatchDetail, OST_MatchProfile, OST_MatchSiteComponent};
 
 }  // namespace
 
@@ -25,14 +31,24 @@ ElementTracking* ElementTracking::getOrCreate(ADocument* doc) {
     return tracking;
 }
 
-bool ElementTracking::trackingElementType(ElementId categoryId, int) const { return categoryId.isValid(); }
+bool ElementTracking::trackingElementType(ElementId categoryId, int) const {
+    return categoryId.isValid() && std::find(std::begin(kGroups), std::end(kGroups), categoryId) == std::end(kGroups);
+}
 
 void ElementTracking::getOpenedElemsOfType(ElementId categoryId, int elemOrSymbol, kvo::Set<ElementId>* ids, ElementId,
                                            int) const {
     if (!m_isComplete)
         const_cast<ElementTracking*>(this)->makeConsistent(getADocument());
-    if (auto it = m_elements.find(Place{categoryId, elemOrSymbol}); it != m_elements.end())
+    if (auto it = m_elements.find(Place{elemOrSymbol, categoryId}); it != m_elements.end())
         ids->insert(it->second.begin(), it->second.end());
+    if (elemOrSymbol != ElemOrSymbol::Symbol)
+        return;
+    for (const auto& [place, types] : m_elements) {
+        const Element* any =
+            place.m_kind == kTypesOfFamily && !types.empty() ? getADocument()->getElement(*types.begin()) : nullptr;
+        if (any && any->getCategoryId() == categoryId)
+            ids->insert(types.begin(), types.end());
+    }
 }
 
 void ElementTracking::enter(ElementId id) {
@@ -40,7 +56,11 @@ void ElementTracking::enter(ElementId id) {
     leave(id);
     if (!element)
         return;
-    const Place place{element->getCategoryId(), asKindOf<const ElementType>(element) ? int(ElemOrSymbol::Symbol) : kInstances};
+    const auto* type = asKindOf<const ElementType>(element);
+    const ElementId familyId = type ? type->getSymbolFamilyId() : ElementId();
+    const Place place = familyId.isValid()
+                            ? Place{kTypesOfFamily, familyId}
+                            : Place{type ? int(ElemOrSymbol::Symbol) : kInstances, element->getCategoryId()};
     m_places[id] = place;
     m_elements[place].insert(id);
 }

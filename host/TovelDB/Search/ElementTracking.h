@@ -18,7 +18,7 @@ public:
     int getInfoType() const override { return AppInfoType::ElementTracking; }
     static ElementTracking* getOrCreate(ADocument* doc);
 
-    // 1: instances, 2: types (ElemOrSymbol).
+    // 1: instances, 2: types (ElemOrSymbol). False for groups of categories.
     bool trackingElementType(ElementId categoryId, int elemOrSymbol) const;
     // Adds the elements of the category. Of design options only the main model exists; the last argument has no effect.
     void getOpenedElemsOfType(ElementId categoryId, int elemOrSymbol, kvo::Set<ElementId>* ids,
@@ -43,8 +43,8 @@ protected:
 
 private:
     struct Place {
-        ElementId m_categoryId;
-        int m_elemOrSymbol;
+        int m_kind;
+        ElementId m_id;  // of the category; for types of families that of the family, whose category they follow
         auto operator<=>(const Place&) const = default;
     };
     void enter(ElementId id);
