@@ -4,6 +4,7 @@
 
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Pasting/CuttingEnvironment.h"
+#include "TovelDB/Search/SymbolPredicate.h"
 
 #pragma GCC diagnostic push
 #pragma GCC diagnostic ignored "-Wunused-parameter"

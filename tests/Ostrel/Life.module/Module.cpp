@@ -5,6 +5,7 @@
 #include "Ostrel/NotBuilt.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Pasting/CuttingEnvironment.h"
+#include "TovelDB/Search/SymbolPredicate.h"
 
 __attribute__((init_priority(101))) static DllStatics s_statics("Life");
 extern "C" int TarnholdModuleEntry(void* module, int reason) { return s_statics.DllMainFunc(module, reason); }
