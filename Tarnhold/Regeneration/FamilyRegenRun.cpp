@@ -92,6 +92,7 @@ Err Family::doFamilyRegen(ADocument* doc, ElementId familyId, const FamilyParams
     FamilyRegenOptions options;
     options.test = test;
     options.fixedCurves = fixedCurves;
+    options.touchChangedOnly = true;
     return FamilyRegenRun(doc, family, guarded.get(), options).run();
 }
 

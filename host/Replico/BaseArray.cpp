@@ -149,6 +149,7 @@ std::int64_t BaseArray::describeFirstMember() const {
         const Owner<Element> copy = getADocument()->copyElement(id);
         copy->setGroupId(ElementId());
         forgetJoins(copy.get());
+        PEP::clearBindings(copy.get());
         ObjectWriter writer;
         for (const char letter : writer.write(*copy))
             sum = (sum ^ static_cast<unsigned char>(letter)) * 1099511628211u;
