@@ -9,13 +9,51 @@
 #include "Pictal/GFilter.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/StyleSettings.h"
+
+#include <iterator>
 
 A_CLASS_DEF(ControlIcon, AObject, A_CREATE)
 A_FIELDS(ControlIcon, 1, A_F(m_origin), A_F(m_base), A_F(m_viewType), A_F(m_gControlType), A_F(m_commandId),
          A_F(m_bIs2D))
 
+namespace {
+
+struct IconKind {
+    int gControlType;
+    int commandId;
+    bool isAlongFirst;  // of the two directions in the plane of the view
+};
+// By ControlIconType.
+constexpr IconKind s_kinds[] = {{0, CoreId::FlipSingle, false},
+                                {0, CoreId::FlipSingle, true},
+                                {1, CoreId::FlipFacing, false},
+                                {1, CoreId::FlipHand, true}};
+const IconKind* getKind(int type) { return type >= 0 && type < int(std::size(s_kinds)) ? &s_kinds[type] : nullptr; }
+
+}  // namespace
+
+ControlIcon::ControlIcon(const DBView* view, ControlIconType::Enum type, const XYZ& origin) : m_origin(origin) {
+    const IconKind* kind = getKind(type);
+    if (!A_ASSERT(kind && view))
+        return;
+    XYZ first, second;
+    view->getViewDirections(&first, &second, nullptr);
+    m_base = kind->isAlongFirst ? first : second;
+    m_viewType = view->getViewType();
+    m_gControlType = kind->gControlType;
+    m_commandId = kind->commandId;
+    const auto* family = view->getADocument()->getElementAs<FamilyBase>(view->getFamilyId());
+    m_bIs2D = family && family->is2d();
+}
 ControlIcon::~ControlIcon() = default;
+
+bool ControlIcon::isControlIconType(ControlIconType::Enum type) const {
+    const IconKind* kind = getKind(type);
+    return kind && kind->commandId == m_commandId;
+}
 
 void ControlIcon::transform(const Trf& trf) {
     m_origin = trf.mapPoint(m_origin);

@@ -1,0 +1,99 @@
+// Flip arrows: placed by the author of a family, clicked by those who place its components.
+#include "Authoring/NewFamily.h"
+#include "Graphics/ControlIconElem.h"
+#include "Instances/FamilyInstance.h"
+#include "Pictal/GLine.h"
+#include "Pictal/Pick.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Views/DBView.h"
+#include "Types/ControlIcon.h"
+#include "tests/Regeneration/LoadedFamily.h"
+
+namespace {
+
+struct FlipArrowTest : LoadedFamily {
+    DBView* plan = nullptr;
+    ControlIconElem* icon = nullptr;
+    RefPlane* side = nullptr;
+
+    FlipArrowTest() {
+        family = createFamilyOfCategory(&familyDoc, OST_Furniture, false);
+        change(&familyDoc, [&] {
+            for (DBView* view : familyDoc.getAllDBViews())
+                if (view->getViewType() == ViewType::FloorPlan)
+                    plan = view;
+            side = author.addPlane(0, 0);
+            const SketchPlane* floor = author.addSketchPlane(author.addPlane(2, 0));
+            ExtrusionElem::create(&familyDoc, author.addSketch(floor, {{0, 0, 0}, {4, 0, 0}, {4, 3, 0}, {0, 3, 0}}), 0,
+                                  2);
+            icon = place(ControlIconType::FlipDoubleFirst, {1, 2, 0});
+        });
+    }
+    ControlIconElem* place(ControlIconType::Enum type, const XYZ& at) {
+        ElementId id;
+        EXPECT_EQ(ControlIconElemUtil::createNewControl(&familyDoc, plan, type, at.data(), &id), Err_Success);
+        return familyDoc.getElementAs<ControlIconElem>(id);
+    }
+    void expectLines(const XYZ& middle) const {
+        const GCurve *across = icon->getRefCurve(0), *along = icon->getRefCurve(1);
+        EXPECT_TRUE(vecAlmostEqual(across->getEnd(0), middle + XYZ(0, 0.5, 0)));
+        EXPECT_TRUE(vecAlmostEqual(across->getEnd(1), middle - XYZ(0, 0.5, 0)));
+        EXPECT_TRUE(vecAlmostEqual(along->getEnd(0), middle - XYZ(0.5, 0, 0)));
+        EXPECT_TRUE(vecAlmostEqual(along->getEnd(1), middle + XYZ(0.5, 0, 0)));
+        EXPECT_EQ(icon->getGeometryFromId(icon->getRefCurveId(1)), along);
+    }
+    void moveLine(int line) {
+        const XYZ step(3, 4, 0);
+        Pick pick;
+        icon->convertGeomRefToPick(GeomRef(icon->getId(), icon->getRefCurveId(line)), &pick);
+        change(&familyDoc, [&] { icon->movePick(step.data(), pick, nullptr); });
+    }
+};
+
+TEST_F(FlipArrowTest, EachOfItsLinesMovesItOneWay) {
+    expectLines({1, 2, 0});
+    moveLine(0);
+    expectLines({4, 2, 0});
+    moveLine(1);
+    expectLines({4, 6, 0});
+    change(&familyDoc, [&] { Drawing::move(icon, {-1, -1, 0}); });
+    expectLines({3, 5, 0});
+    ASSERT_TRUE(familyDoc.getTransactions().undo());
+    ASSERT_TRUE(familyDoc.getTransactions().undo());
+    expectLines({4, 2, 0});
+}
+
+TEST_F(FlipArrowTest, CanBeDimensioned) {
+    const Dimension* dimension = nullptr;
+    change(&familyDoc, [&] {
+        const GeomRef across(icon->getId(), icon->getRefCurveId(0));
+        dimension = LinearConstraint::create(&familyDoc, {Drawing::refTo(side), across}, {1, 0, 0}, {0, 0, 1});
+    });
+    ASSERT_TRUE(dimension);
+    EXPECT_DOUBLE_EQ(author.valueOf(dimension), 1);
+    moveLine(0);
+    EXPECT_DOUBLE_EQ(author.valueOf(dimension), 4);
+}
+
+TEST_F(FlipArrowTest, ComesWithEveryTypeAndTurnsWhatIsPlaced) {
+    change(&familyDoc, [&] { place(ControlIconType::FlipDoubleSecond, {2, 2, 0}); });
+    FamilySymbol* type = load().begin()->second;
+    ASSERT_EQ(type->getControlIcons().size(), 2);
+    EXPECT_TRUE(type->getControlIcons()[0]->isControlIconType(ControlIconType::FlipDoubleFirst));
+    EXPECT_TRUE(vecAlmostEqual(type->getControlIcons()[0]->getOrigin(), {1, 2, 0}));
+    FamilyInstance* cupboard = nullptr;
+    change(&project, [&] {
+        XYZ at;
+        cupboard = FamilyInstance::create(&project, at.data(), type->getId());
+        project.addElement(cupboard);
+    });
+    Arr<CoreId::Enum> commands;
+    EXPECT_EQ(cupboard->getFlipCapabilityAndCommands(&commands), FlipCapability::Flip);
+    EXPECT_EQ(commands, (Arr<CoreId::Enum>{CoreId::FlipHand, CoreId::FlipFacing}));
+
+    const ElementId id = icon->getId();
+    change(&familyDoc, [&] { familyDoc.deleteElementAndChildren(plan->getId()); });
+    EXPECT_FALSE(familyDoc.getElement(id)) << "it goes with its view";
+}
+
+}  // namespace
