@@ -79,7 +79,15 @@ ComplexOpening::ComplexOpening() = default;
 ComplexOpening::~ComplexOpening() = default;
 ComplexOpening::ComplexOpening(ADocument* doc, ElementId host) : Element(doc), m_hostId(host) {}
 
-bool ComplexOpening::isHost(const Element* element) { return asKindOf<HostObj>(element) != nullptr; }
+// In a family that fits on any face, a plain solid stands for what it will be placed on.
+bool ComplexOpening::isHost(const Element* element) {
+    if (asKindOf<HostObj>(element))
+        return true;
+    const auto* form = asKindOf<GenSweep>(element);
+    const FamilyBase* family =
+        form && !form->isVoid() ? form->getADocument()->getElementAs<FamilyBase>(form->getFamilyId()) : nullptr;
+    return family && family->getDummyRefIdx(form->getId()) >= 0;
+}
 
 ComplexOpening* ComplexOpening::create(ADocument* doc, ElementId hostId, ElementId voidForm) {
     Element* host = doc->getElement(hostId);

@@ -5,6 +5,8 @@
 #include "Formex/Solids.h"
 #include "Kernova/FamilyContent/FamSymContributions.h"
 #include "Kernova/FamilyContent/FamSymRegenArgs.h"
+#include "Kernova/Forms/ComplexOpening.h"
+#include "Kernova/Forms/FamilyContentForms.h"
 #include "Kernova/Forms/FormSolid.h"
 #include "Kernova/Forms/GenSweep.h"
 #include "Ostrel/ADDTable.h"
@@ -218,8 +220,22 @@ void GeomCombination::updateForDeletion(UpdateForDeletionArgs* args, const kvo::
 
 // ---- Commands -------------------------------------------------------------------------------------------------------
 
+namespace {
+// What a family will be placed on is no part of it, so that a void cuts it as an opening.
+bool openHost(const Element* host, const Element* element) {
+    const auto* form = asKindOf<GenSweep>(element);
+    if (!ComplexOpening::isHost(host) || !form || !form->isVoid())
+        return false;
+    if (ComplexOpening* opening = getComplexOpeningFromHostInFamEnv(host))
+        opening->addVoid(form->getId());
+    else
+        ComplexOpening::create(host->getADocument(), host->getId(), form->getId());
+    return true;
+}
+}  // namespace
+
 GeomCombination* GeomCombinationUtils::onTwoPrimitives(Element* first, Element* second) {
-    if (!canJoin(first) || !canJoin(second) || first == second)
+    if (first == second || openHost(first, second) || openHost(second, first) || !canJoin(first) || !canJoin(second))
         return nullptr;
     return GeomCombination::create(first->getADocument(), {first->getId(), second->getId()});
 }

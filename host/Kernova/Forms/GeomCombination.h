@@ -65,7 +65,8 @@ struct GeomCombinationMembership {
 // What the user does when one form is joined to, or cut by, another.
 class GeomCombinationUtils {
 public:
-    // Null when the two cannot be combined.
+    // Null when the two cannot be combined, and when a void has opened the host that stands in a family: see
+    // getComplexOpeningFromHostInFamEnv.
     static GeomCombination* onTwoPrimitives(Element* first, Element* second);
     static Err onPrimAndCombination(Element* form, GeomCombination* combination);
 };

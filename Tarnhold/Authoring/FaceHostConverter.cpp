@@ -1,0 +1,556 @@
+#define A_SOURCE "Elem\\FaceHostConverter"
+#include "Authoring/FaceHostConverter.h"
+
+#include "Authoring/HostReplacement.h"
+#include "Family/Family.h"
+#include "Formex/Edge.h"
+#include "Formex/Face.h"
+#include "Formex/Plane.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Datums/ElementEvaluator.h"
+#include "Kernova/Datums/Level.h"
+#include "Kernova/Datums/Ref.h"
+#include "Kernova/Datums/RefPlane.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Datums/WorkPlaneInterface.h"
+#include "Kernova/Dimensions/Dimension.h"
+#include "Kernova/FamilyContent/ImposterLight.h"
+#include "Kernova/Forms/ComplexOpening.h"
+#include "Kernova/Forms/ExtrusionElem.h"
+#include "Kernova/Forms/FamilyContentForms.h"
+#include "Kernova/Forms/GeomCombination.h"
+#include "Kernova/Forms/Opening.h"
+#include "Kernova/Forms/Text3dElem.h"
+#include "Kernova/Sketches/CurveElem.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/Exceptions.h"
+#include "Parameters/FamilyParamUtil.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Families/ContentDocAccessor.h"
+#include "TovelDB/Families/FamilyDocument.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Project/CopyWatchUtil.h"
+#include "TovelDB/Regeneration/RegenerateOptions.h"
+#include "TovelDB/Transactions/Transaction.h"
+#include "TovelDB/Views/DBView.h"
+#include "Types/FamilySymbol.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr int kVersionsOfFaceBasedFamilies[] = {2659, 2660};  // when first loaded, and last
+
+using VisitedFamilies = kvo::Set<std::pair<const ADocument*, ElementId>>;
+
+// ---- The changes in the family's own document, while they are not committed ----------------------------------------
+
+class DrivenTransactionScope {
+public:
+    DrivenTransactionScope(ADocument* doc, ADocument* content, ElementId familyId) : m_doc(doc), m_familyId(familyId) {
+        if (getFamilyDocument())
+            FamilyDocument::startDrivenTransactionIfNeeded(doc, content,
+                                                           "ContentADoc__convertFamilyToFaceHostBasedInternal");
+    }
+    ~DrivenTransactionScope() {
+        if (FamilyDocument* document = m_isPending ? getFamilyDocument() : nullptr)
+            document->rollBackDrivenTransaction(m_doc, getName());
+    }
+    DrivenTransactionScope(const DrivenTransactionScope&) = delete;
+    DrivenTransactionScope& operator=(const DrivenTransactionScope&) = delete;
+
+    Err commit() {
+        m_isPending = false;
+        FamilyDocument* document = getFamilyDocument();
+        return document ? document->commitDrivenTransaction(m_doc, getName()) : Err_Failure;
+    }
+
+private:
+    FamilyDocument* getFamilyDocument() const {
+        auto* family = m_doc->getElementAs<Family>(m_familyId);
+        FamilyDocument* document = family ? family->getFamilyDocumentFW() : nullptr;
+        if (!document)
+            A_WARN(family ? "DrivenTransactionScope: no FamilyDocument" : "DrivenTransactionScope: no family");
+        return document;
+    }
+    AString getName() const { return m_doc->getElementAs<Family>(m_familyId)->getName(); }
+
+    ADocument* m_doc;
+    ElementId m_familyId;
+    bool m_isPending = true;
+};
+
+// ---- One family ----------------------------------------------------------------------------------------------------
+
+Err convertInternal(ADocument* doc, ElementId familyId, VisitedFamilies* visited);
+
+class FaceHostConversion {
+public:
+    // The family as its content knows it, and as the calling document does.
+    FaceHostConversion(Family* family, Family* outer, VisitedFamilies* visited)
+        : m_family(family), m_outer(outer), m_doc(family->Element::getADocument()), m_visited(visited) {}
+
+    Err execute() {
+        static constexpr Err (FaceHostConversion::*kSteps[])() = {&FaceHostConversion::convertNestedFamilies,
+                                                                  &FaceHostConversion::replaceHost,
+                                                                  &FaceHostConversion::changeFamilies,
+                                                                  &FaceHostConversion::regenerate,
+                                                                  &FaceHostConversion::chooseHostFace,
+                                                                  &FaceHostConversion::putHostOnRefPlane,
+                                                                  &FaceHostConversion::replaceOpenings,
+                                                                  &FaceHostConversion::regenerate,
+                                                                  &FaceHostConversion::findFaces,
+                                                                  &FaceHostConversion::aimReferencesAnew,
+                                                                  &FaceHostConversion::cutVoids,
+                                                                  &FaceHostConversion::moveContents,
+                                                                  &FaceHostConversion::finish};
+        const FamIdSetter drawnInFamily(m_doc, m_family->getId());
+        for (const auto step : kSteps)
+            if (const Err err = (this->*step)())
+                return err;
+        return Err_Success;
+    }
+
+private:
+    // What was drawn so far; what the conversion adds is in it too.
+    std::vector<Element*> getContents() const {
+        std::vector<Element*> contents;
+        for (ElementId id : m_family->getContents().getIds())
+            if (Element* element = m_doc->getElement(id); element && !element->isMoribund())
+                contents.push_back(element);
+        return contents;
+    }
+    template <class Work>
+    void forBothFamilies(Work work) {
+        work(m_family);
+        if (m_outer != m_family)
+            work(m_outer);
+    }
+
+    Err convertNestedFamilies() {
+        kvo::Set<ElementId> nested;
+        for (const Element* element : getContents())
+            if (const auto* instance = asKindOf<FamilyInstance>(element))
+                if (const ElementId id = instance->getFamInstFamilyId(); id.isValid() && id != m_family->getId())
+                    nested.insert(id);
+        for (ElementId id : nested)
+            if (const Err err = convertInternal(m_doc, id, m_visited); err && err != Err_NotApplicable)
+                return err;
+        return Err_Success;
+    }
+
+    Err replaceHost() {
+        m_hostType = m_family->getHostType(0);
+        m_oldHostId = m_family->getDummyRefId(0);
+        const Element* host = m_doc->getElement(m_oldHostId);
+        if (!host) {
+            A_WARN("convertFamilyToFaceHostBased: dummy host missing.");
+            return Err_Failure;
+        }
+        if (const Err err = makeExtrusionFromBBox(m_doc, host, false, 0.0, 0.0, {}, &m_host))
+            return err;
+        m_replacements[m_oldHostId] = m_host.form->getId();
+        setElemDeletableInFamily(m_host.form, false);
+        return Err_Success;
+    }
+
+    Err changeFamilies() {
+        const ParamStorage elevation(getDefaultElevParamVal2WPBFams(m_doc));
+        m_family->updateDummyRefIds({m_host.form->getId()});
+        forBothFamilies([&](Family* family) {
+            family->updateDummyRefTypeId(FamHost::WorkPlane);
+            family->setWorkPlaneBased(true);
+            if (m_hostType == FamHost::Wall)
+                family->setIsVertical(false);
+            family->addUserParam(FAMILY_WPB_DEFAULT_ELEVATION, elevation, true);
+            setElevation(family->getDefaultParamsForWrite(), elevation);
+            family->setAppVersionAtInitialLoadFam(kVersionsOfFaceBasedFamilies[0]);
+            family->setAppVersionAtLoadFam(kVersionsOfFaceBasedFamilies[1]);
+        });
+        for (Element* element : getContents())
+            if (auto* type = asKindOf<FamilySymbol>(element))
+                setElevation(type->getParamsForWrite(), elevation);
+        m_outer->markAtomTouched(AtomType::FamilyContents);
+        return Err_Success;
+    }
+    void setElevation(FamilyParams* params, const ParamStorage& elevation) const {
+        if (params->setParam(FAMILY_WPB_DEFAULT_ELEVATION, elevation))
+            params->addParam(m_doc, FAMILY_WPB_DEFAULT_ELEVATION, elevation);
+    }
+
+    Err regenerate() {
+        if (m_doc->regenerate(RegenerateOptions("`anonymous-namespace'::convertFamilyToFaceHostBasedInternal"))) {
+            A_WARN("convertFamilyToFaceHostBased: error during regenerating after extrusion creation.");
+            return Err_Failure;
+        }
+        return Err_Success;
+    }
+
+    // The side from which components come: the far side of walls, the top of floors and roofs, the underside of
+    // ceilings.
+    Err chooseHostFace() {
+        int end = -1;
+        if (m_hostType == FamHost::Wall || m_hostType == FamHost::Floor)
+            end = 1;
+        else if (m_hostType == FamHost::Roof || m_hostType == FamHost::Ceiling)
+            end = 0;
+        else
+            A_WARN("convertFamilyToFaceHostBasedInternal: Unknown host type, faceGeomRef not set.");
+        const int face = end < 0 ? -1 : m_host.form->getEndFaceId(end);
+        if (face >= 0)
+            m_family->setHostFaceGeomRef(GeomRef(m_host.form->getId(), face));
+        return Err_Success;
+    }
+
+    // The author can move the new host by a plane, which stands in a view that shows it.
+    Err putHostOnRefPlane() {
+        const DBView* owner = nullptr;
+        for (const DBView* view : m_doc->getAllDBViews()) {
+            XYZ direction;
+            view->getViewDirections(nullptr, nullptr, &direction);
+            if (!owner && view->getFamilyId() == m_family->getId() &&
+                std::fabs(vecDot(direction, m_host.direction)) > 1e-9)
+                owner = view;
+        }
+        auto* sketchPlane = m_doc->getElementAs<SketchPlane>(m_host.form->getWorkPlaneId());
+        if (!owner || !sketchPlane) {
+            A_WARN("makeFamilyFaceHostBased: no DBView that can own RefPlane, placement may be affected");
+            return Err_Success;
+        }
+        Plane plane;
+        sketchPlane->getPlane(&plane);
+        m_refNormal = plane.getNorm();
+        auto* refPlane = new RefPlane(m_doc, owner->getId(), plane);
+        m_doc->addElement(refPlane);
+        refPlane->markAtomTouched(AtomType::DatumPlane);
+        refPlane->regenRefPlane();
+        if (sketchPlane->replacePlaneRefPreservingTrf(newGeomOnPlaneRef(refPlane->getGeomRef())))
+            A_WARN("makeFamilyFaceHostBased: couldn't associate host with work plane, placement may be affected");
+        registerElementWithFamily(m_doc, refPlane, -1);
+        return Err_Success;
+    }
+
+    Err replaceOpenings() {
+        XYZ direction = m_host.direction;
+        for (Element* element : getContents()) {
+            const auto* opening = asKindOf<Opening>(element);
+            if (!opening)
+                continue;
+            HostReplacement hole;
+            const Err err = opening->getSketch() ? makeOpeningExtrusionFromSketch(m_doc, opening, m_host.form, &hole)
+                                                 : makeExtrusionFromBBox(m_doc, opening, true, m_host.depth,
+                                                                         m_host.base, direction, &hole);
+            if (err)
+                return err;
+            direction = hole.direction;
+            setElemDeletableInFamily(element, true);
+            setElemDeletableInFamily(hole.form, false);
+            m_replacements[opening->getId()] = hole.form->getId();
+            m_voids.insert(hole.form->getId());
+            element->setMoribund(true);
+        }
+        return Err_Success;
+    }
+
+    Err findFaces() {
+        for (const auto& [old, replacement] : m_replacements)
+            if (m_faces.add(m_doc->getElement(replacement))) {
+                A_WARN("convertFamilyToFaceHostBased: getSurfacesFromExtrusion failed.");
+                return Err_Failure;
+            }
+        return Err_Success;
+    }
+
+    // ---- What referred to the old host
+    Err aimReferencesAnew() {
+        for (Element* element : getContents()) {
+            if (auto* dimension = asKindOf<DimWithSegRefs>(element))
+                aimDimension(dimension);
+            else if (asKindOf<GenSweep>(element) || asKindOf<Text3dElem>(element))
+                if (const Err err = aimWorkPlane(element))
+                    return err;
+        }
+        return Err_Success;
+    }
+
+    // Loses the references for which there is no face. With fewer than two it has nothing to measure.
+    void aimDimension(DimWithSegRefs* dimension) {
+        ElementEvaluator evaluator(dimension);
+        OwnerArr<SegInPlaneRef> kept;
+        bool isChanged = false;
+        const int count = dimension->getNumWitnessRefs(evaluator);
+        for (int i = 0; i < count; ++i) {
+            Owner<Ref> ref = copyObject(dimension->getWitnessRef(evaluator, i));
+            bool isLost = false;
+            for (int j = 0; j < ref->getNumGeomRefs() && !isLost; ++j) {
+                const bool isOnOld = m_replacements.contains(ref->getGeomRef(j)->getElementId());
+                isChanged |= isOnOld;
+                isLost = isOnOld && aimReference(ref->getGeomRefForWrite(j)) != Err_Success;
+            }
+            if (!isLost && asKindOf<SegInPlaneRef>(ref.get()))
+                kept.append(static_cast<SegInPlaneRef*>(ref.release()));
+        }
+        if (!isChanged)
+            return;
+        if (kept.size() < 2)
+            dimension->setMoribund(true);
+        else
+            dimension->setWitnessRefs(std::move(kept));
+    }
+
+    // To the face in the same plane; for an edge, to one of those that meet there.
+    Err aimReference(GeomRef* ref) const {
+        const ElementId replacement = *kvo::find(m_replacements, ref->getElementId());
+        Arr<const Face*> faces;
+        const GNode* node = getGNodeFromGeomRef(m_doc->getElement(ref->getElementId()), *ref);
+        if (const auto* face = asKindOf<Face>(node))
+            faces.append(face);
+        else if (const auto* edge = asKindOf<Edge>(node))
+            faces.append({edge->getFace(0), edge->getFace(1)});
+        if (faces.empty()) {
+            A_WARN("convertFamilyToFaceHostBased: couldn't find reference face/edge on host.");
+            return Err_Failure;
+        }
+        for (const Face* face : faces) {
+            const int tag = face ? m_faces.findMatchingFaceOnElement(replacement, *face) : -1;
+            if (tag < 0)
+                continue;
+            *ref = GeomRef(replacement, tag);
+            return Err_Success;
+        }
+        A_WARN("convertFamilyToFaceHostBased: couldn't find matching face on extrusion.");
+        return Err_Failure;
+    }
+
+    Err aimWorkPlane(Element* element) {
+        ElementId planeId;
+        if (!WorkPlaneInterface::hasWorkPlaneParam(element, &planeId))
+            return Err_Success;
+        const auto fail = [](const char* fault) {
+            A_WARN(fault);
+            return Err_Failure;
+        };
+        auto* plane = m_doc->getElementAs<SketchPlane>(planeId);
+        if (!plane)
+            return fail("convertFamilyToFaceHostBased: missing SketchPlane from document.");
+        if (plane->getRefElemId_() == m_oldHostId) {
+            XYZ origin, normal;
+            if (plane->getOriginFromPlaneRef(&origin))
+                return fail("convertFamilyToFaceHostBased: couldn't get origin of host-based sketchplane.");
+            if (plane->getNormFromPlaneRef(&normal))
+                return fail("convertFamilyToFaceHostBased: couldn't get norm of host-based sketchplane.");
+            const ElementId host = m_host.form->getId();
+            const int face = m_faces.findMatchingFaceByPlane(host, normal, origin);
+            if (face < 0)
+                return fail("convertFamilyToFaceHostBased: couldn't find matching face on extrusion.");
+            if (plane->replacePlaneRefPreservingTrf(newGeomOnPlaneRef(GeomRef(host, face))))
+                return fail("convertFamilyToFaceHostBased: couldn't replace sketch plane reference.");
+        }
+        if (const auto* form = asKindOf<GenSweep>(element); form && form->isVoid())
+            m_voids.insert(form->getId());
+        return Err_Success;
+    }
+
+    // Voids that cut the old host are set free with it.
+    Err cutVoids() {
+        for (Element* element : getContents())
+            if (const auto* opening = asKindOf<ComplexOpening>(element); opening && opening->getHostId() == m_oldHostId)
+                m_doc->deleteElementAndChildren(element->getId());
+        GeomCombination* combination = nullptr;
+        for (ElementId id : m_voids) {
+            auto* form = m_doc->getElementAs<GenSweep>(id);
+            if (!form || form->getCombinationId().isValid())
+                continue;  // it cuts something of the family's own
+            if (combination) {
+                GeomCombinationUtils::onPrimAndCombination(form, combination);
+                continue;
+            }
+            combination = GeomCombinationUtils::onTwoPrimitives(m_host.form, form);
+            ComplexOpening* opening = getComplexOpeningFromHostInFamEnv(m_host.form);
+            if (!combination && !opening) {
+                A_WARN("convertFamilyToFaceHostBased: couldn't cut main solid with void.");
+                return Err_Failure;
+            }
+            if (opening)
+                registerElementWithFamily(m_doc, opening, 1);
+        }
+        return Err_Success;
+    }
+
+    // ---- The face on which components will stand comes to the middle of the family's coordinates
+    Err moveContents() {
+        XYZ offset;
+        if (almostEqual(std::fabs(m_refNormal.z), 1.0))
+            offset.z = -m_host.base;
+        else if (almostEqual(std::fabs(m_refNormal.y), 1.0))
+            offset.y = -0.5 * m_host.depth;
+        if (vecIsNull(offset))
+            return Err_Success;
+        Arr<Element*> refPlanes;
+        for (Element* element : getContents()) {
+            const auto* curve = asKindOf<CurveElem>(element);
+            if ((curve && curve->getSketchAnyId().isValid()) || element->getId() == m_oldHostId ||
+                goesWithWorkPlane(element, offset))
+                continue;
+            if (asKindOf<RefPlane>(element))
+                refPlanes.append(element);
+            else if (asKindOf<Level>(element) || asKindOf<ImposterLight>(element))
+                element->move(offset.data(), nullptr);
+            else if (asKindOf<FamilyInstance>(element))
+                moveInstance(element, offset);
+        }
+        for (Element* plane : refPlanes)
+            plane->move(offset.data(), nullptr);
+        return Err_Success;
+    }
+
+    // Those that stand on a level go up and down with it.
+    static void moveInstance(Element* instance, XYZ offset) {
+        if (instance->getAssocLevelId().isValid())
+            offset.z = 0.0;
+        if (!vecIsNull(offset))
+            instance->move(offset.data(), nullptr);
+    }
+
+    // On the new host, a level or a reference plane it is taken along. Others get a plane of their own that lies
+    // further on, one for all that shared the old one.
+    bool goesWithWorkPlane(Element* element, const XYZ& offset) {
+        ElementId planeId;
+        if (!WorkPlaneInterface::hasWorkPlaneParam(element, &planeId))
+            return false;
+        const auto* plane = m_doc->getElementAs<SketchPlane>(planeId);
+        if (!plane)
+            return false;
+        const Element* reference = plane->getRefElem_();
+        if (reference == m_host.form || asKindOf<Level>(reference) || asKindOf<RefPlane>(reference))
+            return true;
+        const XYZ normal = plane->getZVector();
+        const int axis = almostEqual(std::fabs(m_refNormal.z), 1.0) ? 2 : 1;
+        if (!almostEqual(std::fabs(normal[axis]), 1.0))
+            return false;
+        ElementId& shifted = m_offsetPlanes[planeId];
+        if (!shifted.isValid())
+            shifted = makeOffsetSketchPlane(*plane, offset);
+        return shifted.isValid() && WorkPlaneInterface::setWorkPlaneParam(element, m_doc, shifted) == Err_Success;
+    }
+    // In the same frame, so that what is drawn in it keeps its place there.
+    ElementId makeOffsetSketchPlane(const SketchPlane& plane, const XYZ& offset) const {
+        if (std::fabs(vecDot(plane.getZVector(), offset)) <= 1e-9)
+            return ElementId();
+        SketchPlane* shifted = createNewSketchPlane(m_doc, Plane(Trf::translation(offset) * plane.getFrame()));
+        registerElementWithFamily(m_doc, shifted, -1);
+        return shifted->getId();
+    }
+
+    Err finish() {
+        if (Element* host = m_doc->getElement(m_oldHostId)) {
+            setElemDeletableInFamily(host, true);
+            host->setMoribund(true);
+        }
+        forBothFamilies([](Family* family) {
+            family->preTouch();
+            family->setCreated2011FaceBasedFamily();
+        });
+        return Err_Success;
+    }
+
+    Family* const m_family;
+    Family* const m_outer;
+    ADocument* const m_doc;
+    VisitedFamilies* m_visited;
+    FamHost::FamilyHosts m_hostType = FamHost::None;
+    ElementId m_oldHostId;
+    HostReplacement m_host;
+    XYZ m_refNormal{0, 0, 1};
+    kvo::Map<ElementId, ElementId> m_replacements;  // of the old host and its openings
+    PlanarFaces m_faces;                            // of the replacements
+    kvo::Set<ElementId> m_voids;                    // that cut the new host
+    kvo::Map<ElementId, ElementId> m_offsetPlanes;
+};
+
+// ---- The family and its content document ---------------------------------------------------------------------------
+
+Err convertInternal(ADocument* doc, ElementId familyId, VisitedFamilies* visited) {
+    if (!visited->insert({doc, familyId}).second)
+        return Err_Success;
+    auto* outer = doc->getElementAs<Family>(familyId);
+    if (!outer || outer->isFamilyContentDocCorrupt()) {
+        if (!outer)
+            A_WARN("No family in convertFamilyToFaceHostBasedInternal");
+        return Err_Failure;
+    }
+    Family* family = outer;
+    ADocument* content = nullptr;
+    if (const FamilyDocument* document = outer->getFamilyDocument()) {
+        content = FamilyDocument::getSmallDocPermanent(document->getSmallDocMutableAccessor(doc));
+        family = content ? content->getElementAs<Family>(content->getOwnerFamilyId()) : nullptr;
+        if (!family) {
+            A_WARN(content ? "No small doc family in convertFamilyToFaceHostBasedInternal"
+                           : "No small doc in convertFamilyToFaceHostBasedInternal");
+            return Err_Failure;
+        }
+    }
+    if (family->getNumDummyRefs() == 0) {
+        A_WARN("convertFamilyToFaceHostBased: nothing to remap.");
+        return Err_Success;
+    }
+    const FamHost::FamilyHosts hostType = family->getHostType(0);
+    if (hostType == FamHost::None || hostType == FamHost::Level || hostType == FamHost::WorkPlane)
+        return Err_NotApplicable;
+    if (family->getNumDummyRefs() > 1)
+        A_WARN("convertFamilyToFaceHostBased: multiple dummy references, remapping first.");
+
+    // Both are rolled back unless all has succeeded: a family that was changed in one place only could never be
+    // converted.
+    Transaction changes({A_SOURCE, __LINE__}, doc, "convertFamilyToFaceHostBasedInternal");
+    Owner<DrivenTransactionScope> inContent;
+    if (content)
+        inContent.reset(new DrivenTransactionScope(doc, content, familyId));
+    if (const Err err = FaceHostConversion(family, outer, visited).execute())
+        return err;
+    if (inContent && inContent->commit())
+        return Err_Failure;
+    return changes.commit();
+}
+
+}  // namespace
+
+// ---- For callers ---------------------------------------------------------------------------------------------------
+
+bool FamilyUtils::familyCanConvertToFaceHostBased_(const ADocument* doc, ElementId familyId) {
+    const auto* family = doc ? doc->getElementAs<Family>(familyId) : nullptr;
+    if (!family)
+        return false;
+    Arr<ElementId> masters;
+    Family::collectExistingMasterIds(doc, familyId, &masters, nullptr, nullptr);
+    for (ElementId id : doc->getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
+        const FamilySymbol* type = doc->getElementAs<FamilyInstance>(id)->getMasterFamilySymbol();
+        if (type && masters.contains(type->getId()))
+            return false;
+    }
+    return CopyWatchUtil::isEligibleCategoryForFixtureCopyWatch(family->getFamilyCategoryId());
+}
+
+Err FamilyUtils::convertFamilyToFaceHostBased_(ADocument* doc, ElementId familyId) {
+    VisitedFamilies visited;
+    if (const Err err = convertInternal(doc, familyId, &visited))
+        return err;
+    if (doc->regenerate(RegenerateOptions("FamilyUtils::convertFamilyToFaceHostBased_"))) {
+        A_WARN("convertFamilyToFaceHostBased: error during final regen.");
+        return Err_Failure;
+    }
+    return Err_Success;
+}
+
+Err FamilyUtils::convertFamilyToFaceHostBased(ADocument* document, ElementId familyId) {
+    const FunctionId here("gensrc\\FamilyUtils.gen", __LINE__, "FamilyUtils::convertFamilyToFaceHostBased");
+    if (!document)
+        throw ArgumentNullException(here, "document");
+    if (!familyCanConvertToFaceHostBased_(document, familyId))
+        throw ArgumentException(here, "familyId", "The input familyId cannot be converted to face host based.");
+    return convertFamilyToFaceHostBased_(document, familyId);
+}

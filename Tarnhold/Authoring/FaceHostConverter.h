@@ -1,0 +1,18 @@
+// Families that were made for a wall, a floor, a ceiling or a roof, changed so that they fit on any face. Their content
+// is kept: the host that they were drawn in becomes a plain box, and its holes become voids that cut whatever they
+// stand on.
+#pragma once
+
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Err.h"
+
+class ADocument;
+
+struct FamilyUtils {
+    // Not once components of the family have been placed.
+    static bool familyCanConvertToFaceHostBased_(const ADocument* doc, ElementId familyId);
+    // 7: it needs no conversion. After any other failure all is as it was.
+    static Err convertFamilyToFaceHostBased_(ADocument* doc, ElementId familyId);
+    // The same for callers outside: throws for a family that cannot be converted.
+    static Err convertFamilyToFaceHostBased(ADocument* document, ElementId familyId);
+};

@@ -1,0 +1,171 @@
+#define A_SOURCE "Elem\\FaceHostConverter"
+#include "Authoring/HostReplacement.h"
+
+#include "Formex/Face.h"
+#include "Formex/Geometry.h"
+#include "Formex/Plane.h"
+#include "Kernova/Forms/ExtrusionElem.h"
+#include "Kernova/Forms/FamilyContentForms.h"
+#include "Kernova/Forms/Opening.h"
+#include "Kernova/Sketches/Sketch.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/Outline.h"
+#include "Pictal/GLine.h"
+#include "Pictal/GRep.h"
+#include "Wallix/SketchedHost.h"
+
+#include <cmath>
+#include <limits>
+
+// ---- Boxes ---------------------------------------------------------------------------------------------------------
+
+namespace {
+
+struct Axis {
+    int index;
+    bool isDownwards;
+};
+Axis getAxis(const Element& element, const XYZ& direction) {
+    if (asKindOf<CeilingAndFloor>(&element) || almostEqual(direction.z, 1.0))
+        return {2, false};
+    if (asKindOf<RoofBase>(&element) || almostEqual(direction.z, -1.0))
+        return {2, true};
+    return {1, false};
+}
+
+// The side of the box that is square to the axis, at a place along it.
+Owner<CurveLoop> makeRectangle(const Outline& box, int axis, double place) {
+    const int other = axis == 2 ? 1 : 2;
+    const bool isHigh[4][2] = {{false, false}, {false, true}, {true, true}, {true, false}};
+    XYZ corners[4];
+    for (int i = 0; i < 4; ++i) {
+        corners[i][0] = (isHigh[i][0] ? box.getMax() : box.getMin())[0];
+        corners[i][other] = (isHigh[i][1] ? box.getMax() : box.getMin())[other];
+        corners[i][axis] = place;
+    }
+    Owner<CurveLoop> loop(new CurveLoop);
+    for (int i = 0; i < 4; ++i) {
+        Owner<GCurve> side(new GLine(corners[i], corners[(i + 1) % 4]));
+        side->setTag(i);
+        loop->append(std::move(side));
+    }
+    return loop;
+}
+
+Err create(ADocument* doc, SimpleExtrusionData data, bool isVoid, const char* fault, HostReplacement* replacement) {
+    replacement->form = createExtrusionFromExtrusionData(doc, data, isVoid);
+    if (!replacement->form) {
+        A_WARN(fault);
+        return Err_Failure;
+    }
+    replacement->direction = data.direction;
+    replacement->depth = data.depth;
+    return Err_Success;
+}
+
+}  // namespace
+
+Err makeExtrusionFromBBox(ADocument* doc, const Element* element, bool isVoid, double defaultDepth, double defaultBase,
+                          const XYZ& direction, HostReplacement* replacement) {
+    if (!replacement) {
+        A_WARN("makeExtrusionFromBBox: ppExtrusionElem must be non-NULL");
+        return Err_InvalidInput;
+    }
+    const GRep* graphics = element->getGRep();
+    Outline box;
+    if (!graphics || !graphics->getBBox(&box)) {
+        A_WARN(graphics ? "makeExtrusionFromBBox: dummy host missing model GRep bounding box."
+                        : "makeExtrusionFromBBox: dummy opening missing model GRep.");
+        return Err_Failure;
+    }
+    const auto [axis, isDownwards] = getAxis(*element, direction);
+    const bool isCeiling = asKindOf<Ceiling>(element);
+    replacement->base = (isDownwards ? box.getMax() : box.getMin())[axis];
+    double depth = box.getMax()[axis] - box.getMin()[axis];
+    if (std::fabs(depth) <= 1e-9) {
+        depth = defaultDepth > 1e-9 ? defaultDepth : isCeiling ? 1.0 : 0.0;
+        if (depth == 0.0) {
+            A_WARN("makeExtrusionFromBBox: 0 height extrusion.");
+            return Err_Failure;
+        }
+        if (!isCeiling)
+            replacement->base = defaultBase;
+    }
+    SimpleExtrusionData data;
+    data.loops.append(makeRectangle(box, axis, replacement->base));
+    data.depth = depth;
+    data.direction = isDownwards ? -vecGetBasis(axis) : vecGetBasis(axis);
+    return create(doc, std::move(data), isVoid, "makeExtrusionFromBBox: couldn't create replacement extrusion.",
+                  replacement);
+}
+
+Err makeOpeningExtrusionFromSketch(ADocument* doc, const Opening* opening, const Element* host,
+                                   HostReplacement* replacement) {
+    if (!replacement) {
+        A_WARN("makeOpeningExtrusionFromSketch: ppExtrusionElem must be non-NULL");
+        return Err_InvalidInput;
+    }
+    const Sketch* sketch = opening->getSketch();
+    if (!sketch || sketch->getCurveLoops().empty()) {
+        A_WARN(sketch ? "makeOpeningExtrusionFromSketch: empty sketch."
+                      : "makeOpeningExtrusionFromSketch: dummy opening missing sketch.");
+        return Err_Failure;
+    }
+    SimpleExtrusionData data;
+    data.direction = sketch->getNorm();
+    Outline box;
+    double low = std::numeric_limits<double>::max(), high = -low;
+    for (int corner = 0; host->getBBox(&box) && corner < 8; ++corner) {
+        const double place = vecDot(box.getCorner(corner), data.direction);
+        low = std::min(low, place);
+        high = std::max(high, place);
+    }
+    data.depth = high - low > 1e-9 ? high - low : 1.0;
+    const double drawnAt = vecDot(sketch->getCurveLoops()[0]->getCurve(0)->getEnd(0), data.direction);
+    const XYZ toHost = high > low ? (low - drawnAt) * data.direction : XYZ();
+    for (const CurveLoop* loop : sketch->getCurveLoops())
+        data.loops.append(loop->transformLoop(Trf::translation(toHost)));
+    return create(doc, std::move(data), true, "makeOpeningExtrusionFromSketch: couldn't create replacement extrusion.",
+                  replacement);
+}
+
+// ---- Faces ---------------------------------------------------------------------------------------------------------
+
+Err PlanarFaces::add(const Element* element) {
+    if (!element) {
+        A_WARN("getSurfacesFromExtrusion: expected extrusion element.");
+        return Err_InvalidInput;
+    }
+    Arr<PlanarFace>& faces = m_faces[element->getId()];
+    const Geometry* solid = element->getGeometry();
+    for (int i = 0; solid && i < solid->getNumFaces(); ++i) {
+        const Face* face = solid->getFace(i);
+        if (const auto* plane = asKindOf<Plane>(face->getSurface()))
+            faces.append(
+                {face->getTag(), face->isReversed() ? -plane->getNorm() : plane->getNorm(), plane->getOrigin()});
+    }
+    return Err_Success;
+}
+
+int PlanarFaces::findMatchingFaceByPlane(ElementId id, const XYZ& normal, const XYZ& point) const {
+    const Arr<PlanarFace>* faces = kvo::find(m_faces, id);
+    int opposite = -1;
+    for (const PlanarFace& face : faces ? *faces : Arr<PlanarFace>()) {
+        const double cosine = vecDot(face.normal, normal);
+        if (!almostEqual(std::fabs(cosine), 1.0) || std::fabs(vecDot(point - face.origin, face.normal)) > 1e-9)
+            continue;
+        if (cosine > 0.0)
+            return face.tag;
+        opposite = face.tag;
+    }
+    return opposite;
+}
+
+int PlanarFaces::findMatchingFaceOnElement(ElementId id, const Face& face) const {
+    const auto* plane = asKindOf<Plane>(face.getSurface());
+    if (!plane) {
+        A_WARN("findMatchingFaceOnElement: can't match non-planar faces.");
+        return -1;
+    }
+    return findMatchingFaceByPlane(id, face.isReversed() ? -plane->getNorm() : plane->getNorm(), plane->getOrigin());
+}

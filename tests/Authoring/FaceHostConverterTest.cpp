@@ -1,0 +1,147 @@
+// Families that were drawn for a roof or a wall, made to fit on any face.
+#include "Authoring/FaceHostConverter.h"
+#include "Authoring/NewFamily.h"
+#include "Formex/Geometry.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Forms/ComplexOpening.h"
+#include "Kernova/Forms/Opening.h"
+#include "Ostrel/Exceptions.h"
+#include "Ostrel/Outline.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/SketchedHost.h"
+#include "tests/Regeneration/LoadedFamily.h"
+#include "tests/support/PlacementTool.h"
+
+namespace {
+
+// A fan that stands 0.2 above a roof 0.5 thick, over a hole of 1 x 1.
+struct FaceHostConverterTest : LoadedFamily {
+    ElementId roofId;
+
+    FaceHostConverterTest() {
+        family = createFamilyOfCategory(&familyDoc, OST_MechanicalEquipment, false);
+        change(&familyDoc, [&] {
+            auto* layers = author.draw(new BasicWallType(&familyDoc, 0.5, WallFunction::Exterior));
+            const SketchPlane* at4 = author.addSketchPlane(author.addPlane(2, 4));
+            Roof* roof = Roof::create(&familyDoc, layers->getId(), addSquare(at4, 5));
+            roofId = roof->getId();
+            family->updateDummyRefIds({roofId});
+            family->addDummyRefTypeId(FamHost::Roof);
+            EXPECT_TRUE(Opening::create(&familyDoc, roofId, addSquare(at4, 0.5)));
+        });
+        Outline box;
+        familyDoc.getElement(roofId)->getBBox(&box);
+        change(&familyDoc, [&] {
+            const SketchPlane* top = author.addSketchPlane(author.addPlane(2, box.getMax().z));
+            ExtrusionElem::create(&familyDoc, addSquare(top, 0.7), 0, 0.2);
+        });
+    }
+    VarSketch* addSquare(const SketchPlane* plane, double half) {
+        const double z = plane->getOrigin().z;
+        return author.addSketch(plane, {{-half, -half, z}, {half, -half, z}, {half, half, z}, {-half, half, z}});
+    }
+    // Puts a component of the loaded family on a floor 0.3 thick, with its top at 3.
+    void expectToOpenAFloor(const FamilySymbol* type) {
+        Drawing drawing(&project);
+        Floor* floor = nullptr;
+        change(&project, [&] {
+            auto* layers = drawing.draw(new BasicWallType(&project, 0.3, WallFunction::Exterior));
+            const SketchPlane* plane = drawing.addSketchPlane(drawing.addLevel(3));
+            floor = Floor::create(&project, layers->getId(),
+                                  drawing.addSketch(plane, {{0, 0, 3}, {10, 0, 3}, {10, 8, 3}, {0, 8, 3}}));
+        });
+        const double whole = floor->getGeometry()->computeVolume();
+        FamilyInstance* fan = nullptr;
+        {
+            Arr<int> top;
+            ASSERT_EQ(floor->getTopOrBottomFaces(true, &top), Err_Success);
+            auto* shown =
+                new SketchPlane(&project, newGeomOnPlaneRef(floor->getGeomRefForGeomTag(top[0])), ElementId());
+            shown->setTransientBeforeAddingToDocument();
+            project.addElement(shown);
+            fan = PlacementTool(&project, nullptr, type).click({4, 3, 3}, shown);
+        }
+        ASSERT_TRUE(fan);
+        EXPECT_EQ(fan->getWorkPlaneRefId(), floor->getId());
+        EXPECT_NEAR(whole - floor->getGeometry()->computeVolume(), 0.3, 1e-9);
+        Outline box;
+        ASSERT_TRUE(fan->getBBox(&box));
+        EXPECT_NEAR(box.getMax().z, 3.2, 1e-9);
+        EXPECT_NEAR(box.getCenter().x, 4, 1e-9);
+
+        ASSERT_TRUE(project.getTransactions().undo());
+        EXPECT_NEAR(floor->getGeometry()->computeVolume(), whole, 1e-9);
+        ASSERT_TRUE(project.getTransactions().redo());
+        EXPECT_NEAR(whole - floor->getGeometry()->computeVolume(), 0.3, 1e-9);
+        const TempFile saved;
+        ASSERT_EQ(DocumentFile::saveAs(&project, saved.path), Err_Success);
+        const Owner<ADocument> opened = DocumentFile::open(saved.path).document;
+        ASSERT_TRUE(opened);
+        EXPECT_NEAR(whole - opened->getElement(floor->getId())->getGeometry()->computeVolume(), 0.3, 1e-9);
+    }
+};
+
+TEST_F(FaceHostConverterTest, ARoofFanFitsOnAFloor) {
+    ASSERT_TRUE(FamilyUtils::familyCanConvertToFaceHostBased_(&familyDoc, family->getId()));
+    change(&familyDoc,
+           [&] { EXPECT_EQ(FamilyUtils::convertFamilyToFaceHostBased(&familyDoc, family->getId()), Err_Success); });
+    EXPECT_FALSE(familyDoc.getElement(roofId));
+    EXPECT_EQ(family->getHostType(0), FamHost::WorkPlane);
+    EXPECT_TRUE(family->isWorkPlaneBased());
+    change(&familyDoc, [&] {
+        EXPECT_EQ(FamilyUtils::convertFamilyToFaceHostBased_(&familyDoc, family->getId()), Err_NotApplicable);
+    });
+    expectToOpenAFloor(load().begin()->second);
+}
+
+// The project keeps the content of a loaded family in a document of its own.
+TEST_F(FaceHostConverterTest, AFamilyIsConvertedInTheProjectUntilItsComponentsArePlaced) {
+    FamilySymbol* type = load().begin()->second;
+    const ElementId id = type->getSymbolFamilyId();
+    ASSERT_TRUE(type->getSymbolFamily()->getFamilyDocument());
+    change(&project, [&] { EXPECT_EQ(FamilyUtils::convertFamilyToFaceHostBased(&project, id), Err_Success); });
+    EXPECT_TRUE(type->getSymbolFamily()->isWorkPlaneBased());
+    ASSERT_TRUE(project.getTransactions().undo());
+    EXPECT_EQ(type->getSymbolFamily()->getHostType(0), FamHost::Roof);
+    ASSERT_TRUE(project.getTransactions().redo());
+    expectToOpenAFloor(type);
+    EXPECT_THROW(FamilyUtils::convertFamilyToFaceHostBased(&project, id), ArgumentException);
+}
+
+// The box that replaces the roof has no face where the hole was.
+TEST_F(FaceHostConverterTest, AFamilyThatCannotBeConvertedStaysAsItWas) {
+    change(&familyDoc, [&] {
+        const auto* roof = familyDoc.getElementAs<Roof>(roofId);
+        for (int i = 0; i < roof->getGeometry()->getNumFaces(); ++i) {
+            const Face* face = roof->getGeometry()->getFace(i);
+            XYZ point, normal;
+            face->evaluateAtCenterOfEnvelope(&point, &normal);
+            if (!almostEqual(point.x, 0.5) || !vecsAreParallel(normal, {1, 0, 0}))
+                continue;
+            const auto* plane = author.draw(new SketchPlane(
+                &familyDoc, newGeomOnPlaneRef(roof->getGeomRefForGeomTag(face->getTag())), ElementId()));
+            const double low = point.z - 0.1, high = point.z + 0.1;
+            ExtrusionElem::create(
+                &familyDoc, author.addSketch(plane, {{0.5, 0, low}, {0.5, 0.1, low}, {0.5, 0.1, high}, {0.5, 0, high}}),
+                0, 0.1);
+            break;
+        }
+    });
+    FamilySymbol* type = load().begin()->second;
+    const auto expectRefused = [](ADocument* doc, const Family* each) {
+        const auto ids = doc->getAllElementIds();
+        for (int trial = 0; trial < 2; ++trial) {
+            change(doc,
+                   [&] { EXPECT_EQ(FamilyUtils::convertFamilyToFaceHostBased_(doc, each->getId()), Err_Failure); });
+            EXPECT_TRUE(claimReport("convertFamilyToFaceHostBased: couldn't find matching face on extrusion."));
+            EXPECT_EQ(each->getHostType(0), FamHost::Roof);
+            EXPECT_FALSE(each->isWorkPlaneBased());
+            EXPECT_EQ(doc->getAllElementIds(), ids);
+        }
+    };
+    expectRefused(&familyDoc, family);
+    expectRefused(&project, type->getSymbolFamily());
+}
+
+}  // namespace
