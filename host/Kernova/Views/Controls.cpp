@@ -30,9 +30,10 @@ void finishCreatingControl(Element* control, const ControlledDocAccess& doc, Arr
         created->push_back(id);
 }
 
-GBitmap* generateControlGRep(int bitmapType, const XYZ& origin, int, bool, double, double) {
+GBitmap* generateControlGRep(int bitmapType, const XYZ& origin, int command, bool, double, double) {
     auto* icon = new GBitmap(bitmapType);
     icon->setCoord(origin);
+    icon->getGInfoForWrite().setControlCommand(command);
     return icon;
 }
 

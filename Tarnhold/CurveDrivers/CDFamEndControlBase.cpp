@@ -1,0 +1,105 @@
+#define A_SOURCE "Elem\\CDFamEndControlBase"
+#include "CurveDrivers/CDFamEndControlBase.h"
+
+#include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Views/Controls.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/DbgWarn.h"
+#include "Pictal/GCurve.h"
+#include "Pictal/GElement.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+
+A_CLASS_DEF(CDFamEndControlBase, Element, A_ABSTRACT)
+A_FIELDS(CDFamEndControlBase, 1, A_F(m_origin), A_F(m_famInstId), A_F(m_end))
+A_CLASS_DEF(GenericCDFamilyEndControl, CDFamEndControlBase, A_CREATE)
+A_FIELDS(GenericCDFamilyEndControl, 1)
+
+namespace {
+
+constexpr int kMiddle = 2, kFirstQuarter = 3, kLastQuarter = 6;
+constexpr int kFirstTag = 1000;  // of the points of bent lines
+
+const CurveDriver* getDriver(const Element* instance) { return instance ? instance->getCurveDriver() : nullptr; }
+
+}  // namespace
+
+CDFamEndControlBase::CDFamEndControlBase(const ControlledDocAccess& doc, ElementId instanceId, int end)
+    : Element(doc), m_famInstId(instanceId), m_end(end) {}
+
+void CDFamEndControlBase::setOrigin(const XYZ& origin) {
+    if (vecAlmostEqual(origin, m_origin))
+        return;
+    preTouch();
+    m_origin = origin;
+}
+
+void CDFamEndControlBase::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                                             DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
+    Element::addDeletionParents(args, parents, dependencies, referenced);
+    parents->insert(m_famInstId);
+}
+
+// ---- Where it stands -----------------------------------------------------------------------------------------------
+
+void CDFamEndControlBase::getParentsAtomic(Arr<Atom>* parents) const {
+    parents->append(Atom(AtomType::Curve, m_famInstId));
+    if (m_end >= kMiddle)
+        for (int end : {0, 1})
+            parents->append(Atom(AtomType::CurveEnd, m_famInstId, end));
+    else
+        parents->append(Atom(AtomType::CurveEnd, m_famInstId, m_end));
+}
+
+Err CDFamEndControlBase::regenAtomic(const RegenStepExecutionData*) {
+    const Element* instance = getADocument()->getElement(m_famInstId);
+    const CurveDriver* driver = getDriver(instance);
+    const GCurve* curve = driver ? driver->getCurve() : nullptr;
+    if (!curve)
+        return errToReturnWhenNoCurve(instance);
+    if (m_end >= kFirstTag)
+        return Err_Failure;  // no curve driver has lines with bends
+    if (m_end == 0 || m_end == 1) {
+        setOrigin(curve->getEnd(m_end));
+    } else if (m_end == kMiddle) {
+        setOrigin(curve->getPoint(0.5));
+    } else if (m_end >= kFirstQuarter && m_end <= kLastQuarter) {
+        double period = 0.0;
+        if (curve->isParamCyclic(&period))
+            setOrigin(curve->getPoint((m_end - kFirstQuarter) * 0.25 * period, false));
+        else
+            A_WARN("Ellipse that is not periodic?!");
+    }
+    return Err_Success;
+}
+
+// ---- How it looks --------------------------------------------------------------------------------------------------
+
+GRep* CDFamEndControlBase::constructGenericGRep() const {
+    const bool isAtEnd = m_end < kMiddle;
+    int icon = isAtEnd ? BitmapType::EndControl : BitmapType::MiddleControl;
+    int command = getCommandId();
+    const CurveDriver* driver = getDriver(getADocument()->getElement(m_famInstId));
+    const GCurve* curve = driver ? driver->getGeomCurve() : nullptr;
+    const int curveType = curve ? curve->curveType() : 0;
+    if (curveType == CurveType::ClosedCurve || curveType == CurveType::Curve5) {
+        icon = isAtEnd ? BitmapType::EndControlOnCurve : BitmapType::MiddleControlOnCurve;
+        if (!isAtEnd && curveType == CurveType::ClosedCurve)
+            command = CoreId::QuarterPointControl;
+    }
+    Owner<GElement> graphics(new GElement);
+    graphics->attachSubNode(Owner<GNode>(generateControlGRep(icon, m_origin, command, false, 0.0, 0.0)));
+    graphics->setFlag(NodeFlag::Control);
+    return graphics.release();
+}
+
+GRep* CDFamEndControlBase::generateGRep(const DBView* view, bool* visible) {
+    *visible = isVisible(view);
+    return *visible ? constructGenericGRep() : nullptr;
+}
+
+Err CDFamEndControlBase::finishOrGetParents(Arr<Atom>* parents) {
+    if (!parents)
+        addGRep(Owner<GRep>(constructGenericGRep()));
+    return Err_Success;
+}
