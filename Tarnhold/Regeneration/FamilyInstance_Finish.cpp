@@ -190,6 +190,7 @@ Err FamilyInstance::finishOrGetParents(Arr<Atom>* parents) {
         }
         addVoidGraphics(*this, graphics);
     }
+    setHideAnalyticalCurvesInInPlaceFamilies();
     followNewCutsOfType(this);
     return Err_Success;
 }

@@ -1,52 +1,229 @@
-// The analytical model of an instance.
+// The analytical model of an instance: an element of its own by which analysis knows the member.
+#include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
-#include "Ostrel/NotBuilt.h"
+#include "Instances/InstanceCategories.h"
+#include "Instances/InstanceKinds.h"
+#include "Kernova/Instances/FamInstUserData.h"
+#include "Loadwise/AnalyticalModel.h"
+#include "Loadwise/DLLAccess_Loadwise.h"
+#include "Pictal/GCurve.h"
+#include "Pictal/GRep.h"
+#include "Pictal/GVisitor.h"
+#include "Structure/StructureEnumerations.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Views/StyleSettings.h"
+#include "Trussel/DLLAccess_Trussel.h"
+#include "Types/FamilySymbol.h"
 
-Err FamilyInstance::createAnalyticalModelElement() {
-    notBuilt<void>("FamilyInstance::createAnalyticalModelElement");
-    return Err_NotApplicable;
+#include <algorithm>
+#include <iterator>
+
+namespace {
+
+// How a stored plane is read.
+enum PlaneKind { FramingPlane = 0, TopPlane = 1, BottomPlane = 2 };
+
+bool isColumn(const FamilyInstance& instance) {
+    return FamilyInstance::getStructTypeFromSymbol_(instance.getMasterFamilySymbol(), &instance) ==
+           StructuralType::Column;
 }
 
-Err FamilyInstance::setTopAnalyticalPlane(ElementId, bool) {
-    notBuilt<void>("FamilyInstance::setTopAnalyticalPlane");
-    return Err_NotApplicable;
+// What is drawn in place can be analysed along lines that are drawn with it.
+bool canBeDrawnWithAnalyticalLines(const FamilyInstance& instance) {
+    constexpr ElementId categories[] = {OST_Walls, OST_Floors, OST_StructuralFraming, OST_StructuralColumns,
+                                        OST_StructuralFoundation};
+    return isInPlace(&instance) && std::find(std::begin(categories), std::end(categories), instance.getCategoryId()) !=
+                                       std::end(categories);
 }
 
-Err FamilyInstance::setBottomAnalyticalPlane(ElementId, bool) {
-    notBuilt<void>("FamilyInstance::setBottomAnalyticalPlane");
-    return Err_NotApplicable;
-}
+}  // namespace
 
-Arr<const GCurve*> FamilyInstance::getAnalyticalModelLines(bool, bool) const {
-    return notBuilt<Arr<const GCurve*>>("FamilyInstance::getAnalyticalModelLines");
-}
-
-void FamilyInstance::setAnalyticalPlanesMigrated() { notBuilt<void>("FamilyInstance::setAnalyticalPlanesMigrated"); }
-
-Arr<GCurve*> FamilyInstance::getAnalyticalModelLinesForWrite(bool, bool) {
-    return notBuilt<Arr<GCurve*>>("FamilyInstance::getAnalyticalModelLinesForWrite");
-}
-
-void FamilyInstance::setHideAnalyticalCurvesInInPlaceFamilies() {
-    notBuilt<void>("FamilyInstance::setHideAnalyticalCurvesInInPlaceFamilies");
-}
-
-const AnalyticalModel* FamilyInstance::getAnalyticalModelImpl_() const {
-    A_NOT_BUILT("FamilyInstance::getAnalyticalModelImpl_");
-    return InsertableInst::getAnalyticalModelImpl_();
-}
-
-AnalyticalModel* FamilyInstance::getAnalyticalModelForWriteImpl_() {
-    A_NOT_BUILT("FamilyInstance::getAnalyticalModelForWriteImpl_");
-    return InsertableInst::getAnalyticalModelForWriteImpl_();
-}
+// ---- The model and its id --------------------------------------------------------------------------------------
 
 ElementId FamilyInstance::getAnalyticalModelIdImpl_() const {
-    A_NOT_BUILT("FamilyInstance::getAnalyticalModelIdImpl_");
-    return InsertableInst::getAnalyticalModelIdImpl_();
+    if (m_oFamInstUserData)
+        return m_oFamInstUserData->getAnalyticalModelId();
+    const DLLAccess_Loadwise* analysis = DLLAccess_Loadwise::getInstance();
+    return analysis ? analysis->getAnalyticalModelId(this) : ElementId();
 }
 
 void FamilyInstance::setAnalyticalModelId_(ElementId id) {
-    A_NOT_BUILT("FamilyInstance::setAnalyticalModelId_");
-    InsertableInst::setAnalyticalModelId_(id);
+    if (m_oFamInstUserData)
+        m_oFamInstUserData->setAnalyticalModelId(id);
+    else if (DLLAccess_Loadwise* analysis = DLLAccess_Loadwise::getInstance())
+        analysis->setAnalyticalModelId(this, id);
+}
+
+const AnalyticalModel* FamilyInstance::getAnalyticalModelImpl_() const {
+    const ADocument* doc = getADocument();
+    return doc ? doc->getElementAs<AnalyticalModel>(getAnalyticalModelId()) : nullptr;
+}
+
+AnalyticalModel* FamilyInstance::getAnalyticalModelForWriteImpl_() {
+    return const_cast<AnalyticalModel*>(getAnalyticalModelImpl_());
+}
+
+// ---- Making it -------------------------------------------------------------------------------------------------
+
+namespace {
+
+Owner<AnalyticalModel> makeModel(FamilyInstance* instance) {
+    DLLAccess_Loadwise* analysis = DLLAccess_Loadwise::getInstance();
+    if (!analysis)
+        return nullptr;
+    switch (instance->getStructType()) {
+        case StructuralType::Beam:
+        case StructuralType::UnknownFraming: return Owner<AnalyticalModel>(analysis->createBeamModel(instance));
+        case StructuralType::Brace: return Owner<AnalyticalModel>(analysis->createBraceModel(instance));
+        case StructuralType::Column: return Owner<AnalyticalModel>(analysis->createColumnModel(instance));
+        case StructuralType::Footing: return Owner<AnalyticalModel>(analysis->createFoundationModel(instance));
+        case StructuralType::NonStructural: break;
+    }
+    return nullptr;
+}
+
+}  // namespace
+
+Err FamilyInstance::createAnalyticalModelElement() {
+    ADocument* doc = getADocument();
+    if (!doc || getAnalyticalModelId().isValid() || isInAFamily())
+        return Err_NotApplicable;
+    if (isInPlace(this))  // its lines are no model yet
+        return doc->getOwnerFamilyId() == getFamInstFamilyId() ? Err_NotApplicable : Err_Failure;
+    Owner<AnalyticalModel> made = makeModel(this);
+    if (!made)
+        return Err_Failure;
+    if (isTransient())
+        made->setTransientBeforeAddingToDocument();
+    if (isDummy())
+        made->setDummy(true);
+    AnalyticalModel* model = made.release();
+    const ElementId modelId = doc->addElement(model);
+    preTouch();
+    if (DLLAccess_Loadwise::getInstance()->acceptInstance(this)) {
+        doc->deleteElementDeferred(modelId);
+        return Err_Failure;
+    }
+    setAnalyticalModelId(modelId);
+    if (!getAnalyticalModelId().isValid()) {
+        doc->deleteElementDeferred(modelId);
+        return Err_Failure;
+    }
+    const StructuralType::Enum type = getStructType();
+    DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
+    if (structure && model->shouldHaveAnalyticalCell() &&
+        (type == StructuralType::Column || type == StructuralType::Beam))
+        structure->addAnalyticalCell(model);
+    if (const int step = model->getMainGeomStepId_(); step != -1)
+        model->markAtomTouched(AtomType::GeomStep, step);
+    return Err_Success;
+}
+
+// ---- The planes into which it is moved -------------------------------------------------------------------------
+
+Err FamilyInstance::setBottomAnalyticalPlane(ElementId id, bool) {
+    if (!isColumn(*this))
+        return Err_NotFound;
+    if (isDummy() && id.isValid())
+        id = ElementId(AnalyticalPlaneCode::ColumnBottomOwn);
+    if (id == m_analyticalBottomPlaneId)
+        return Err_Success;
+    preTouch();
+    AnalyticalModel* model = getAnalyticalModelForWriteImpl_();
+    m_analyticalBottomPlaneId = model ? model->translateAndMigrateAnalyticalProjection(BottomPlane, id) : id;
+    return Err_Success;
+}
+
+Err FamilyInstance::setTopAnalyticalPlane(ElementId id, bool touch) {
+    const bool column = isColumn(*this);
+    if (isDummy() && id != ElementId())
+        id = column ? ElementId(AnalyticalPlaneCode::ColumnTopOwn) : ElementId(AnalyticalPlaneCode::BeamOwn);
+    if (id == m_analyticalTopPlaneId)
+        return Err_Success;
+    preTouch();
+    AnalyticalModel* model = getAnalyticalModelForWriteImpl_();
+    m_analyticalTopPlaneId =
+        model ? model->translateAndMigrateAnalyticalProjection(column ? TopPlane : FramingPlane, id) : id;
+    if (touch && !column && !model)
+        markAtomTouched(AtomType::Param, STRUCTURAL_ANALYTICAL_PROJECT_MEMBER_PLANE);
+    return Err_Success;
+}
+
+void FamilyInstance::setAnalyticalPlanesMigrated() {
+    m_analyticalTopPlaneId = m_analyticalBottomPlaneId = ElementId(AnalyticalPlaneCode::HorizontalShift2);
+}
+
+// ---- Lines drawn for analysis ----------------------------------------------------------------------------------
+
+namespace {
+
+class AnalyticalModelGVisitor : public GVisitor {
+public:
+    AnalyticalModelGVisitor(ElementId first, ElementId second, Arr<const GCurve*>* curves)
+        : m_styles{first, second}, m_curves(curves) {}
+    AnalyticalModelGVisitor(const AnalyticalModelGVisitor& outer, const GNode* node)
+        : GVisitor(outer, node), m_styles{outer.m_styles[0], outer.m_styles[1]}, m_curves(outer.m_curves) {}
+
+    int visitNested(const GNode* node) override {
+        AnalyticalModelGVisitor nested(*this, node);
+        return s_actions.run(nested, node);
+    }
+    int visitNode(const GNode* node) override { return s_actions.run(*this, node); }
+
+private:
+    static int collect(GVisitor& visitor, const GNode* node) {
+        auto& self = static_cast<AnalyticalModelGVisitor&>(visitor);
+        for (const ElementId style : self.m_styles)
+            if (style.isValid() && node->getGStyleId() == style)
+                self.m_curves->push_back(static_cast<const GCurve*>(node));
+        return 0;
+    }
+    static const GVisitorActionMap s_actions;
+
+    ElementId m_styles[2];
+    Arr<const GCurve*>* m_curves;
+};
+
+const GVisitorActionMap AnalyticalModelGVisitor::s_actions([](GVisitorActionMap& map) {
+    map.set(GNodeType::GCurve, &AnalyticalModelGVisitor::collect);
+    map.set(GNodeType::Kind27, [](GVisitor& visitor, const GNode* node) { return node->traverseSubnodes(visitor); });
+});
+
+}  // namespace
+
+Arr<const GCurve*> FamilyInstance::getAnalyticalModelLines(bool first, bool second) const {
+    Arr<const GCurve*> curves;
+    const GRep* graphics = getGRep();
+    if ((!first && !second) || !graphics)
+        return curves;
+    ElementId styles[2], shape;
+    getAnalyticalCategoryStyleIds(*Element::getADocument()->getStyleSettings()->getCategoryTable(), getCategoryId(),
+                                  &styles[0], &styles[1], &shape);
+    if (!shape.isValid())
+        return curves;
+    AnalyticalModelGVisitor visitor(first ? styles[0] : ElementId(), second ? styles[1] : ElementId(), &curves);
+    visitor.visitNode(graphics);
+    return curves;
+}
+
+Arr<GCurve*> FamilyInstance::getAnalyticalModelLinesForWrite(bool first, bool second) {
+    getGRepForWrite();  // from here on the graphics are the instance's own
+    Arr<GCurve*> curves;
+    for (const GCurve* curve : getAnalyticalModelLines(first, second))
+        curves.push_back(const_cast<GCurve*>(curve));
+    return curves;
+}
+
+void FamilyInstance::setHideAnalyticalCurvesInInPlaceFamilies() {
+    if (!canBeDrawnWithAnalyticalLines(*this))
+        return;
+    const auto shows = [](const GCurve* curve) { return !curve->isHidden(); };
+    const Arr<const GCurve*> lines = getAnalyticalModelLines(true, true);
+    if (std::none_of(lines.begin(), lines.end(), shows))
+        return;
+    preTouch();
+    for (GCurve* curve : getAnalyticalModelLinesForWrite(true, true))
+        curve->setDisplayCode(DisplayCode::Hidden);
 }
