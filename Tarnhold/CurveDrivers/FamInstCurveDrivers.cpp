@@ -4,6 +4,7 @@
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Formex/GeomTable.h"
 #include "Instances/FamilyInstance.h"
+#include "Kernova/Curves/CDUtil.h"
 #include "Kernova/Datums/Level.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
@@ -53,6 +54,12 @@ double StructColumnCurveDriver::getRefLevelOffset(const FamilyInstance* column, 
 bool StructColumnCurveDriver::areCurveDrivenVerticalColumnsEnabled() { return s_verticalColumns; }
 StructColumnCurveDriver* StructColumnCurveDriver::create(FamilyInstance*) {
     return notBuilt<StructColumnCurveDriver*>("StructColumnCurveDriver::create");
+}
+
+void StructColumnCurveDriver::updateCurveForVerticalColumns(FamilyInstance* column, const FamilyInstance* source) {
+    const StructColumnCurveDriver* driver = source ? source->getStructColumnCurveDriver() : nullptr;
+    if (column && column->isCurveDrivenColumnVertical() && driver && driver->getCurve())
+        CDUtil::setLineEnds(column, driver->getCurve()->getEnd(0), driver->getCurve()->getEnd(1));
 }
 
 void StructColumnCurveDriver::reserveTagsIfNecessary(FamilyInstance* column) {

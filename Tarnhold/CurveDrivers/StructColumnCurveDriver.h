@@ -35,6 +35,8 @@ public:
     static bool areCurveDrivenVerticalColumnsEnabled();
     // Gives a vertical column a driver; null when it cannot.
     static StructColumnCurveDriver* create(FamilyInstance* column);
+    // A vertical column runs where the other one does; nothing happens to any other, or without a source.
+    static void updateCurveForVerticalColumns(FamilyInstance* column, const FamilyInstance* source);
 
 private:
     Plane m_endPlanes[2];  // in which the geometry ends

@@ -13,6 +13,8 @@
 
 bool hasLevelRefs(const Family* family) { return family->getHostType(0) == FamHost::Level; }
 
+double defaultColumnHeight(const Family* family) { return family->getDefaultColumnHeight(); }
+
 bool isFamilyElemUserCreated(const Element* element) {
     const FamilyHelper* helper = element->getFamilyHelper();
     return helper && helper->isUserCreated();

@@ -12,7 +12,11 @@
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
+
+#include <algorithm>
+#include <iterator>
 
 namespace {
 // The family of the computed type; reports what is missing.
@@ -176,6 +180,45 @@ bool hasLevelRefs(const FamilyInstance* instance, bool curveDrivenColumnsToo) {
 
 bool useOffsetPosForSymbol(const FamilySymbol* type) {
     return type->isColumn() || type->getCategoryId() == OST_StructuralFoundation;
+}
+
+namespace {
+
+bool isOneLevelBasedFamily(const Family* family) {
+    const FamilyPlacementType::Enum type =
+        family ? family->getFamilyPlacementType_() : FamilyPlacementType::Invalid;
+    return type == FamilyPlacementType::OneLevelBased || type == FamilyPlacementType::OneLevelBasedHosted ||
+           type == FamilyPlacementType::Adaptive;
+}
+
+}  // namespace
+
+bool HYLLevelBasedComponent::isOneLevelBasedComponent(const FamilyInstance* instance) {
+    if (!instance)
+        A_WARN("Bad input arguments for isOneLevelBasedComponent");
+    return instance && isOneLevelBasedFamily(instance->getFamInstFamily());
+}
+
+bool HYLLevelBasedComponent::isOneLevelBasedComponent(const FamilySymbol* type) {
+    if (!type)
+        A_WARN("Bad input arguments for isOneLevelBasedComponent");
+    return type && isOneLevelBasedFamily(type->getSymbolFamily());
+}
+
+bool HYLLevelBasedComponent::isHYLLevelBasedComponentInElev_impl(ElementId categoryId, int behavior,
+                                                                 bool isOneLevelBased, const DBView* view) {
+    constexpr ElementId categories[] = {OST_DuctFitting,     OST_DuctAccessory,     OST_PipeFitting,
+                                        OST_PipeAccessory,   OST_ConduitFitting,    OST_CableTrayFitting,
+                                        OST_PlumbingFixtures, OST_ElectricalEquipment};
+    constexpr int mechanicalEquipment = 32;
+    if (!view) {
+        A_WARN("Bad input arguments for isHYLLevelBasedComponentInElev_impl");
+        return false;
+    }
+    const bool isOfSystems =
+        std::find(std::begin(categories), std::end(categories), categoryId) != std::end(categories) ||
+        (categoryId == OST_MechanicalEquipment && behavior == mechanicalEquipment);
+    return isOneLevelBased && isOfSystems && view->getViewType() == ViewType::Section;
 }
 
 // ---- How instances show ----------------------------------------------------------------------------------------

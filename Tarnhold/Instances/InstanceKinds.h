@@ -6,6 +6,7 @@
 
 class ADocument;
 class ControlledConstDocAccess;
+class DBView;
 class ElemRecAccess;
 class Element;
 class FamilyBase;
@@ -65,6 +66,14 @@ bool concernsRooms(const FamilyInstance* instance);  // may bound rooms, or stan
 bool hasLevelRefs(const FamilyInstance* instance, bool curveDrivenColumnsToo);
 // Columns and foundations keep their distance to what they were placed beside.
 bool useOffsetPosForSymbol(const FamilySymbol* type);
+
+namespace HYLLevelBasedComponent {
+bool isOneLevelBasedComponent(const FamilyInstance* instance);
+bool isOneLevelBasedComponent(const FamilySymbol* type);
+// Fittings and equipment that are placed in an elevation stand on a level all the same. 32 is the behaviour of equipment
+// that does so.
+bool isHYLLevelBasedComponentInElev_impl(ElementId categoryId, int behavior, bool isOneLevelBased, const DBView* view);
+}  // namespace HYLLevelBasedComponent
 
 // ---- How instances show ----------------------------------------------------------------------------------------
 // As a member of a family; None in a project. The flag, which may be null, tells whether the instance is a tag that the

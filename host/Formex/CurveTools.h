@@ -59,6 +59,8 @@ bool arcsOrLinesAreTheSame(const GCurve& a, const GCurve& b, double eps = 1e-9);
 bool curvesAreCoplanar(const GCurve& a, const GCurve& b, bool* areParallel, bool* areCollinear, Plane* plane);
 // The rigid moves that carry the first onto the second.
 bool curvesAreCongruent(const GCurve& a, const GCurve& b, const TessEpsCntrl& eps, Arr<Trf>* moves);
+// Within the tolerance of lengths; fails on a curve without bounds whose shape the plane cannot hold.
+Err curveLiesInPlane(const GCurve& curve, const Plane& plane, bool* lies);
 bool surfacesAreCoincident(const Surface& a, const Surface& b, bool* sameSense = nullptr, double eps = 1e-9);
 
 // ---- Points and loops (CurveTools_Loops.cpp) ----------------------------------------------------------------------

@@ -47,6 +47,17 @@ bool curvesOverlap(const GCurve& a, const GCurve& b, const XYZ* direction, bool*
     return false;
 }
 
+Err curveLiesInPlane(const GCurve& curve, const Plane& plane, bool* lies) {
+    int dimension = 0;
+    XYZ point, directions[2];
+    if (const Err err = curve.findAffineSpan(&dimension, &point, &directions[0], &directions[1]))
+        return err;
+    *lies = dimension < 3 && std::abs(plane.signedDistance(point)) <= 1e-9;
+    for (int i = 0; i < std::min(dimension, 2); ++i)
+        *lies = *lies && vecsAreOrthogonal(directions[i], plane.getNorm());
+    return Err_Success;
+}
+
 bool curvesAreCoincident(const GCurve& a, const GCurve& b) { return curvesOverlap(a, b); }
 
 bool arcsOrLinesAreTheSame(const GCurve& a, const GCurve& b, double eps) {

@@ -1,0 +1,206 @@
+// The values of a new instance: those that its placement gives it, and those that it takes over from others.
+#define A_SOURCE "Elem\\FamInstCreation"
+#include "Family/Family.h"
+#include "Family/FamilyUtil.h"
+#include "Ferrox/CoverDataHelper.h"
+#include "Instances/CreateFamInstUserData.h"
+#include "Instances/FamilyInstance.h"
+#include "Instances/InstanceKinds.h"
+#include "Kernova/Curves/DocumentJoinHandler.h"
+#include "Kernova/Datums/Level.h"
+#include "Kernova/Instances/FamInstUserData.h"
+#include "Kernova/Instances/PointOnFaceDriver.h"
+#include "Ostrel/DbgWarn.h"
+#include "Pictal/Pick.h"
+#include "Placement/FreeInstCreator.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Project/Options.h"
+#include "TovelDB/Project/SymbolIdMgr.h"
+#include "TovelDB/Views/DBView.h"
+#include "Types/FamilySymbol.h"
+
+#include <cmath>
+
+using PlacementType = FamilyPlacementType;
+
+namespace {
+
+ViewType::Enum getType(const DBView* view) { return view ? view->getViewType() : ViewType::None; }
+bool isPlan(ViewType::Enum type) { return type == ViewType::FloorPlan || type == ViewType::CeilingPlan; }
+
+}  // namespace
+
+// ---- Two passes ------------------------------------------------------------------------------------------------
+
+Err FreeInstCreator::updateNewElemParams(ADocument* doc, const DBView* view, FamilyInstance* instance, bool secondPass,
+                                         const ParamSet* source, ParamSet* snapshot) const {
+    if (!doc || !instance || secondPass != (source != nullptr) || secondPass == (snapshot != nullptr)) {
+        A_WARN("Bad arguments");
+        return Err_InvalidInput;
+    }
+    const bool isDummy = instance->isDummy();
+    if (!secondPass) {
+        createFamInstUserData(instance, instance->getCategoryId());
+        if (instance->getStructType() != StructuralType::NonStructural)
+            instance->createAnalyticalModelElement();
+        CoverDataHelper::addCoverData(doc, instance);
+        if (const Err err = updateDataPerFreeInstType(doc, view, instance, false))
+            return err;
+        Arr<ElementId> excluded;
+        const ViewType::Enum viewType = getType(view);
+        if (isOneLevelBased(m_familyPlacementType) &&
+            (viewType == ViewType::Section || (isDummy && isPlan(viewType) && keepViewDependentData())))
+            excluded.push_back(FAMILY_LEVEL_PARAM);
+        copyParams(doc, isDummy ? instance : m_pCopyParamsSource, snapshot, &excluded);
+        return Err_Success;
+    }
+    if (!isDummy) {
+        const auto* type = doc->getElementAs<FamilySymbol>(m_symbolId);
+        if (m_pCopyParamsSource && type && m_pView &&
+            HYLLevelBasedComponent::isHYLLevelBasedComponentInElev_impl(
+                type->getCategoryId(), type->behaviorType(), HYLLevelBasedComponent::isOneLevelBasedComponent(type),
+                m_pView))
+            instance->setInstanceOrigin(m_insertionPoint);
+        if (const Err err = updateDataPerFreeInstType(doc, view, instance, true))
+            return err;
+        FamInstUserData* data = instance->getFamInstUserData();
+        if (data && data->determineInitialAnalyticalConstraints(instance, FamInstUserData::Access(instance, data)))
+            A_WARN("Unable to initialize analytical constraints on Family-based Structural Element");
+    }
+    copyParams(doc, source, instance);
+    return Err_Success;
+}
+
+Err FreeInstCreator::updateDataPerFreeInstType(ADocument* doc, const DBView* view, FamilyInstance* instance,
+                                               bool secondPass) const {
+    if (!doc || !instance) {
+        A_WARN("invalid input ADocument pointer or DBView pointer");
+        return Err_InvalidInput;
+    }
+    switch (m_familyPlacementType) {
+        case PlacementType::OneLevelBased:
+        case PlacementType::OneLevelBasedHosted:
+        case PlacementType::Adaptive: {
+            const bool inPlan = isPlan(getType(view));
+            const auto* plan = inPlan && instance->isDummy() ? asKindOf<DBViewPlan>(view) : nullptr;
+            if (plan)
+                instance->setAssocLevelId(plan->getLevelId());
+            else if (instance->isDummy() || !secondPass || !inPlan)
+                instance->setAssocLevelId(m_levelId);
+            return Err_Success;
+        }
+        case PlacementType::TwoLevelsBased:
+            return setLevelDataInColumn(doc, instance, m_levelId, m_topLevelId, m_levelIsColumnTop, m_columnHeight);
+        case PlacementType::ViewBased:
+            if (!view) {
+                A_WARN_SEVERITY(5, "QX_FIC validation failed: NULL dbview for a view-specific type!");
+                return Err_InvalidInput;
+            }
+            if (needsOwnerView(doc, instance)) {
+                instance->setOwnerDBView(view);
+            } else {
+                XYZ direction;
+                view->getViewDirections(nullptr, nullptr, &direction);
+                instance->setZAxis(direction);
+            }
+            return Err_Success;
+        case PlacementType::WorkPlaneBased: updateWorkPlaneData(doc, instance, secondPass); return Err_Success;
+        default: A_WARN_SEVERITY(10, "bad m_familyPlacementType"); return Err_InvalidInput;
+    }
+}
+
+void FreeInstCreator::updateWorkPlaneData(ADocument* doc, FamilyInstance* instance, bool secondPass) const {
+    bool isLevel = false;
+    const ElementId refId = instance->isWorkPlaneBasedInst() ? instance->getWorkPlaneRefId(&isLevel) : ElementId();
+    if (isLevel)
+        return;
+    instance->setScheduleOnlyLevelId(m_levelId);
+    if (!secondPass)
+        return;
+    if (!instance->getPointOnFaceDriver()) {
+        const Owner<ParameterValue> offset = instance->getParameterValue(INSTANCE_FREE_HOST_OFFSET_PARAM);
+        if (getErrFromParameterValue(offset) || offset->asDouble() == 0.0)
+            instance->setInstanceOrigin(m_insertionPoint);
+        return;
+    }
+    const Element* face = doc->getElement(refId);
+    Pick pick;
+    if (!face || !face->convertGeomRefToPick(instance->getPointOnFaceDriver()->getGeomRef(), &pick))
+        return;
+    XYZ direction;
+    instance->getRefDir(&direction);
+    if (!instance->getPointOnFaceDriverForWrite()->setData(doc, pick, m_insertionPoint, &direction, false, nullptr))
+        instance->markAtomTouched(AtomType::InstancePlacement);
+}
+
+// The kept values are those of one view; there the place says what depends on it.
+bool FreeInstCreator::keepViewDependentData() const {
+    const SymbolIdMgr* defaults = getSymbolIdMgr(m_pDoc);
+    return !m_pView || !defaults || m_pView->getId() != defaults->getViewId();
+}
+
+// ---- Columns between levels ------------------------------------------------------------------------------------
+
+Err FreeInstCreator::setLevelDataInColumn(ADocument* doc, FamilyInstance* column, ElementId baseLevelId,
+                                          ElementId topLevelId, bool levelIsColumnTop, double height) {
+    const FamilySymbol* type = doc && column ? column->getComputedSymbol() : nullptr;
+    const Family* family = type ? type->getSymbolFamily() : nullptr;
+    if (!family || !hasLevelRefs(family))
+        return Err_InvalidInput;
+    const bool hasTop = topLevelId.isValid() && DocumentJoinHandler::get(doc)->canFirstReferenceSecondAtJoin(
+                                                    column->getId(), topLevelId);
+    Arr<ElementId> levels{baseLevelId, hasTop ? topLevelId : baseLevelId};
+    if (levelIsColumnTop)
+        std::swap(levels[0], levels[1]);
+    column->invalidateAssocLevelId();
+    column->setRefIds(levels);
+    if (levels[0] == levels[1]) {
+        if (topLevelId.isValid()) {
+            const auto *base = doc->getElementAs<Level>(baseLevelId), *top = doc->getElementAs<Level>(topLevelId);
+            if (!base || !top)
+                return Err_InvalidInput;
+            height = std::abs(base->getElevation() - top->getElevation());
+        }
+        if (std::abs(height) < 1e-9)
+            height = defaultColumnHeight(family);
+        const DoubleParameterValue offset(levelIsColumnTop ? -height : height);
+        column->setParameterValue(levelIsColumnTop ? FAMILY_BASE_LEVEL_OFFSET_PARAM : FAMILY_TOP_LEVEL_OFFSET_PARAM,
+                                  &offset);
+    }
+    column->setAssocLevelId(levels[0]);
+    return Err_Success;
+}
+
+// ---- Questions -------------------------------------------------------------------------------------------------
+
+bool needsOwnerView(const ADocument* doc, const FamilyInstance* instance) {
+    const FamilyBase* owner = doc->getOwnerFamilyBase();
+    const ElementId category = instance->getCategoryId();
+    return !owner || owner->is2d() || (category != OST_GenericAnnotation && category != OST_DetailComponents);
+}
+
+bool FreeInstCreator::canShareInstParamsBetweenTypes(const FamilySymbol* type) {
+    if (getOptions().m_sharesInstanceParams)
+        return true;
+    switch (getFamilyPlacementType(type)) {
+        case PlacementType::OneLevelBased:
+        case PlacementType::OneLevelBasedHosted: return type->getCategoryId() == OST_StructuralFoundation;
+        case PlacementType::TwoLevelsBased:
+        case PlacementType::ViewBased:
+        case PlacementType::CurveDrivenStructural: return true;
+        case PlacementType::WorkPlaneBased:
+        case PlacementType::CurveBased:
+        case PlacementType::CurveBasedDetail:
+        case PlacementType::Adaptive:
+        case PlacementType::Invalid: return false;
+    }
+    A_WARN("unknown type");
+    return false;
+}
+
+bool FreeInstCreator::canShareInstParamsBetweenTypes(const FamilyInstance* instance) {
+    const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
+    return type && canShareInstParamsBetweenTypes(type);
+}
