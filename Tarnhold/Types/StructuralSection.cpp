@@ -1,6 +1,7 @@
 #include "Types/StructuralSection.h"
 
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/EnumNames.h"
 
 #define A_VALUE_FIELD(Name, member) A_F(member),
 A_CLASS_DEF(StructuralSectionAnalysisParams, AObject, A_CREATE)
@@ -41,6 +42,8 @@ StructuralSection::StructuralSection(const StructuralSection& other)
       m_oAnalysisParams(copyObject(other.m_oAnalysisParams)),
       m_sectionNameKey(other.m_sectionNameKey) {}
 StructuralSection::~StructuralSection() = default;
+
+AString StructuralSection::getStructuralSectionShapeName() const { return Enum::getText(getStructuralSectionShape_()); }
 
 StructuralSectionAnalysisParams& StructuralSection::getParamsForWrite() {
     if (!m_oAnalysisParams)

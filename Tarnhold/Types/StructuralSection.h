@@ -60,6 +60,8 @@ public:
     virtual Owner<StructuralSection> copyImpl_() const = 0;
     virtual StructuralSectionShape::Enum getStructuralSectionShape_() const = 0;
     virtual UV getBoundarySize_() const = 0;
+    Owner<StructuralSection> copy() const { return copyImpl_(); }
+    AString getStructuralSectionShapeName() const;
 
     const StructuralSectionAnalysisParams* getAnalysisParams() const { return m_oAnalysisParams.get(); }  // may be null
     const AString& getSectionNameKey() const { return m_sectionNameKey; }
