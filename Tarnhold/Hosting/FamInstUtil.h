@@ -2,6 +2,8 @@
 #pragma once
 
 #include "Family/FamilyEnumerations.h"
+#include "Ostrel/Arr.h"
+#include "Ostrel/ElementId.h"
 #include "Ostrel/Err.h"
 #include "Ostrel/Kvo.h"
 #include "Ostrel/VecOps.h"
@@ -11,8 +13,8 @@ class ADocument;
 class CurveElem;
 class DBView;
 class Element;
-class ElementId;
 class ElementSlowFilter;
+class EndInfo;
 class FamilyInstance;
 class Outline;
 class Trf;
@@ -38,6 +40,23 @@ struct FamInstUtil {
 
     // How near things must come to count as touching.
     static double getSmallOverlap() { return 1.0 / 384; }
+
+    // ---- Where framing meets (LogicalEndJoins.cpp). Ends are 0 and 1; in joins 2 and 3 stand for the sides of a member.
+    // All ends that meet at an end of a member, its own included, then those that are joined along it. With the flag only
+    // framing that is joined along another member is looked for beside the joins. 5: what has no such joins.
+    static Err getLogicalEndJoins(const FamilyInstance* instance, int end, Arr<EndInfo>* joint, bool needsSideJoin);
+    // Framing that has something to do with the member and touches the point with an end. 7: nothing depends on it.
+    static Err getPossibleEndJoiners(const FamilyInstance* member, int end, const kvo::Set<ElementId>& excluded,
+                                     const XYZ& point, Arr<EndInfo>* joiners, bool needsSideJoin);
+    static bool isSideJoinReallyEndJoin(const FamilyInstance* member, const XYZ& point, EndInfo* joined);
+    // Whether the heights that an end takes up meet those of another instance or a wall; also whether they lie between.
+    static bool doesEndZSpanIntersectBBox(const FamilyInstance* framing, int end, const Element* other, double tolerance,
+                                          bool* isInside);
+    static bool doBBoxZSpansIntersect(const FamilyInstance* a, const FamilyInstance* b, double tolerance);
+    static bool isEndPointInBBox(const FamilyInstance* framing, int end, const FamilyInstance* other, double tolerance);
+    static bool isPointInBBox(const Outline& box, const XYZ& point, double tolerance);
+    // Of the computed or of the master type, in its own coordinates.
+    static Err getSymbolBBox(const FamilyInstance* instance, Outline* box, bool computed);
 
     // ---- Choosing a host (HostChoice.cpp) ------------------------------------------------------------------------
 
