@@ -14,3 +14,15 @@ public:
     using ParamDefCombo::getChoiceText;
     bool canFilter() const override { return true; }
 };
+
+// Whether a column stands, keeps its angle, or has free ends. What the selected columns cannot be is not offered.
+class ParamDefColumnType : public ParamDefCombo {
+    A_CLASS(ParamDefColumnType)
+public:
+    using ParamDefCombo::ParamDefCombo;
+
+    void getChoiceList(ADocument* doc, const Arr<ElementId>* selected, ComboChoiceList* list) const override;
+    bool getChoiceText(const ADocument* doc, int value, AString* text) const override;
+    using ParamDefCombo::getChoiceText;
+    bool canFilter() const override { return true; }
+};

@@ -7,9 +7,11 @@
 #include "Kernova/Curves/CurveDriver.h"
 #include "Ostrel/ADDTable.h"
 #include "Pictal/GRep.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/Element.h"
+#include "TovelDB/Parameters/ParamValueSet.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "Wallix/HostSolids.h"
@@ -22,6 +24,22 @@ A_FIELDS(ColumnEndGStep, 1, A_F(m_end))
 namespace {
 
 ElementId getStyleParam(int end) { return end == 0 ? SLANTED_COLUMN_BASE_CUT_STYLE : SLANTED_COLUMN_TOP_CUT_STYLE; }
+ElementId getExtensionParam(int end) { return end == 0 ? SLANTED_COLUMN_BASE_EXTENSION : SLANTED_COLUMN_TOP_EXTENSION; }
+
+// The family module knows how far an end reaches beyond its plane, or stays back from it. The normal points out.
+bool findCutPlane(const Element* column, int end, Plane* plane) {
+    Owner<Plane> inwards;
+    DLLAccess_Tarnhold* families = DLLAccess_Tarnhold::getInstance();
+    if (families && !families->getOffsetEndCutPlane(column, end, inwards)) {
+        *plane = Plane(-inwards->getNorm(), inwards->getOrigin());
+        return true;
+    }
+    XYZ normal, origin;
+    if (ColumnEndGStep::getPlane(column, end, &normal, &origin))
+        return false;
+    *plane = Plane(normal, origin);
+    return true;
+}
 
 }  // namespace
 
@@ -32,6 +50,22 @@ const ColumnEndGStep* ColumnEndGStep::find(const Element* column, int end) {
         if (const auto* cut = asKindOf<ColumnEndGStep>(step); cut && cut->m_end == end)
             return cut;
     return nullptr;
+}
+
+void ColumnEndGStep::addParams(Element* column) {
+    for (int end = 0; end < 2; ++end) {
+        if (!column->getIntParams().getParam(getStyleParam(end)))
+            column->getIntParamsForWrite().addParam(getStyleParam(end), Level);
+        if (!column->getDoubleParams().getParam(getExtensionParam(end)))
+            column->getDoubleParamsForWrite().addParam(getExtensionParam(end), 0.0);
+    }
+}
+
+void ColumnEndGStep::removeParams(Element* column) {
+    for (int end = 0; end < 2; ++end) {
+        column->getIntParamsForWrite().removeParam(getStyleParam(end));
+        column->getDoubleParamsForWrite().removeParam(getExtensionParam(end));
+    }
 }
 
 bool ColumnEndGStep::isSquare(const Element* column, int end) {
@@ -60,20 +94,25 @@ void ColumnEndGStep::getParents(Arr<Atom>* parents) const {
     for (int type : {AtomType::CurveEnd, AtomType::CurveEndPoint})
         for (int end = 0; end < 2; ++end)
             parents->push_back(Atom(type, id, end));
-    parents->push_back(Atom(AtomType::Param, id, getStyleParam(m_end)));
+    for (int end = 0; end < 2; ++end)
+        parents->push_back(Atom(AtomType::ColumnEndPlane, id, end));
+    for (const ElementId param :
+         {getStyleParam(m_end), getExtensionParam(m_end),
+          m_end == 0 ? COLUMN_BASE_ATTACHMENT_OFFSET_PARAM : COLUMN_TOP_ATTACHMENT_OFFSET_PARAM})
+        parents->push_back(Atom(AtomType::Param, id, param));
 }
 
 // A column that lies beyond its plane as a whole, or along it, stays as it is.
 Err ColumnEndGStep::regen(Element* column) {
-    XYZ normal, origin;
-    if (!column->getGRep() || getPlane(column, m_end, &normal, &origin) != Err_Success)
+    Plane plane;
+    if (!column->getGRep() || !findCutPlane(column, m_end, &plane))
         return Err_Success;
     const Arr<Geometry*> solids = findSolids(column);
     for (int i = 0; i < solids.size(); ++i) {
         Owner<Geometry> uncut(new Geometry(*solids[i]));
         solids[i]->setGenerator(this);
         const FaceHist history(FaceHistoryKind::CopiedFace, m_end, i);
-        if (trimByPlane(solids[i], Plane(normal, origin), &history) != Err_Success || !solids[i]->hasFaces())
+        if (trimByPlane(solids[i], plane, &history) != Err_Success || !solids[i]->hasFaces())
             solids[i]->acquireGeometry(std::move(uncut));
     }
     return Err_Success;

@@ -17,6 +17,9 @@ public:
     // What a column's cut style says: a whole number in the parameter of the end.
     enum CutStyle { Level = 0, Square = 1 };
     static bool isSquare(const Element* column, int end);
+    // Users choose the cut style of an end, and how far it reaches beyond its plane.
+    static void addParams(Element* column);
+    static void removeParams(Element* column);
     // Through the end of the driving curve; the normal points out of the column. Fails without such a curve.
     static Err getPlane(const Element* column, int end, XYZ* normal, XYZ* origin);
 

@@ -66,12 +66,14 @@ public:
         for (int end = 0; end < 2; ++end)
             if (!ColumnEndGStep::find(column, end))
                 column->getGeomStepsForWrite().addGStep(new ColumnEndGStep(column, end));
+        ColumnEndGStep::addParams(column);
         return 0;
     }
     Err removeColumnTrimCell(Element* column) override {
         for (int end = 0; end < 2; ++end)
             if (const ColumnEndGStep* step = ColumnEndGStep::find(column, end))
                 column->getGeomStepsForWrite().removeGStep(step->getId());
+        ColumnEndGStep::removeParams(column);
         return Err_Success;
     }
     Err getColumnEndPlane(const Element* column, int end, XYZOut normal, XYZOut origin, bool*, bool*) const override {

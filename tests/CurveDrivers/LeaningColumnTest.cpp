@@ -1,0 +1,119 @@
+// Columns that lean along a line.
+#include "CurveDrivers/StructColumnCurveDriver.h"
+#include "Formex/Geometry.h"
+#include "Instances/FamilyInstance.h"
+#include "Ostrel/Outline.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Regeneration/ElemGeometry.h"
+#include "tests/support/ColumnFamily.h"
+
+namespace {
+
+struct LeaningColumnTest : testing::Test {
+    ADocument project;
+    Drawing building{&project};
+    FamilySymbol* type = nullptr;
+    Level *ground = nullptr, *roof = nullptr;
+    FamilyInstance* column = nullptr;
+
+    // A column of 1 x 1 from 0 to 12.
+    LeaningColumnTest() {
+        change([&] {
+            initStyleSettings(&project, UnitSystem::Metric);
+            ground = building.addLevel(0);
+            roof = building.addLevel(12);
+        });
+        type = ColumnFamily().load(&project);
+        change([&] {
+            XYZ at(2, 3, 0);
+            column = FamilyInstance::create(&project, at.data(), type->getId());
+            column->addRef(new FamilyLevelRef(ground->getId(), 0, ElementId()));
+            column->addRef(new FamilyLevelRef(roof->getId(), 0, ElementId()));
+            building.draw(column);
+        });
+    }
+    template <class Work>
+    void change(Work work) {
+        EXPECT_EQ(World::changeIn(&project, work), Err_Success);
+    }
+    void set(ElementId param, int value) {
+        const IntegerParameterValue number(value);
+        change([&] { EXPECT_EQ(column->setParameterValue(param, &number), Err_Success); });
+    }
+    void set(ElementId param, double value) {
+        const DoubleParameterValue length(value);
+        change([&] { EXPECT_EQ(column->setParameterValue(param, &length), Err_Success); });
+    }
+    void lean() {
+        set(SLANTED_COLUMN_TYPE_PARAM, SlantedOrVericalColumnType::CT_EndPointDriven);
+        change([&] { column->getCurveDriverForWrite()->setLineEnd(column, 1, {7, 3, 12}); });
+    }
+    // Of the solids alone, in model coordinates.
+    static Outline findBox(const FamilyInstance* shown) {
+        Outline box;
+        OwnerArr<ElemGeometry> solids;
+        ElemGeometry::makeElemGeometries(shown, &solids);
+        for (const ElemGeometry* solid : solids)
+            solid->makeModelGeometry()->addToBBox(&box);
+        return box;
+    }
+    static void expectSize(const FamilyInstance* shown, double volume, const XYZ& low, const XYZ& high, const char* what) {
+        const Outline box = findBox(shown);
+        EXPECT_TRUE(vecAlmostEqual(box.getMin(), low, 1e-6) && vecAlmostEqual(box.getMax(), high, 1e-6))
+            << what << ": " << box.getMin().x << ' ' << box.getMin().y << ' ' << box.getMin().z << " to "
+            << box.getMax().x << ' ' << box.getMax().y << ' ' << box.getMax().z;
+        const Owner<ParameterValue> own = shown->getParameterValue(HOST_VOLUME_COMPUTED);
+        EXPECT_NEAR(own && own->isDouble() ? own->asDouble() : -1.0, volume, 1e-6) << what;
+    }
+    // The shaft is 13 long; cut level it is 13/12 wide in the direction in which it leans.
+    static constexpr double half = 13.0 / 24;
+};
+
+TEST_F(LeaningColumnTest, EndsLevelOrSquareToItsAxis) {
+    expectSize(column, 12, {1.5, 2.5, 0}, {2.5, 3.5, 12}, "upright");
+    set(SLANTED_COLUMN_TYPE_PARAM, SlantedOrVericalColumnType::CT_EndPointDriven);
+    expectSize(column, 12, {1.5, 2.5, 0}, {2.5, 3.5, 12}, "on a line");
+    change([&] { column->getCurveDriverForWrite()->setLineEnd(column, 1, {7, 3, 12}); });
+    expectSize(column, 13, {2 - half, 2.5, 0}, {7 + half, 3.5, 12}, "leaning");
+    set(SLANTED_COLUMN_TOP_CUT_STYLE, 1);
+    EXPECT_NEAR(findBox(column).getMax().z, 12 + 2.5 / 13, 1e-6);
+    ASSERT_TRUE(project.getTransactions().undo());
+    expectSize(column, 13, {2 - half, 2.5, 0}, {7 + half, 3.5, 12}, "undone");
+    set(SLANTED_COLUMN_BASE_EXTENSION, 6.0);
+    expectSize(column, 19.5, {-0.5 - half, 2.5, -6}, {7 + half, 3.5, 12}, "longer below");
+    ASSERT_TRUE(project.getTransactions().undo());
+
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&project, file.path), Err_Success);
+    const Owner<ADocument> opened = DocumentFile::open(file.path).document;
+    ASSERT_TRUE(opened);
+    auto* read = opened->getElementAs<FamilyInstance>(column->getId());
+    expectSize(read, 13, {2 - half, 2.5, 0}, {7 + half, 3.5, 12}, "opened");
+    EXPECT_EQ(World::changeIn(opened.get(), [&] { read->getCurveDriverForWrite()->setLineEnd(read, 1, {2, 3, 12}); }),
+              Err_Success);
+    expectSize(read, 12, {1.5, 2.5, 0}, {2.5, 3.5, 12}, "upright again");
+}
+
+TEST_F(LeaningColumnTest, KeepsItsEndsAtTheirLevels) {
+    lean();
+    change([&] { roof->setElevation_(24); });
+    const double length = std::hypot(5, 24), wide = length / 48;
+    expectSize(column, length, {2 - wide, 2.5, 0}, {7 + wide, 3.5, 24}, "roof raised");
+    ASSERT_TRUE(project.getTransactions().undo());
+    set(SLANTED_COLUMN_TYPE_PARAM, SlantedOrVericalColumnType::CT_AngleDriven);
+    change([&] { roof->setElevation_(24); });
+    expectSize(column, 26, {2 - half, 2.5, 0}, {12 + half, 3.5, 24}, "keeps its angle");
+}
+
+TEST_F(LeaningColumnTest, StandsBetweenItsLevelsAgain) {
+    set(SLANTED_COLUMN_TYPE_PARAM, SlantedOrVericalColumnType::CT_EndPointDriven);
+    set(FAMILY_TOP_LEVEL_OFFSET_PARAM, 1.5);
+    expectSize(column, 13.5, {1.5, 2.5, 0}, {2.5, 3.5, 13.5}, "longer");
+    set(SLANTED_COLUMN_TYPE_PARAM, SlantedOrVericalColumnType::CT_Vertical);
+    EXPECT_FALSE(column->getCurveDriver());
+    expectSize(column, 13.5, {1.5, 2.5, 0}, {2.5, 3.5, 13.5}, "upright");
+    change([&] { roof->setElevation_(10); });
+    expectSize(column, 11.5, {1.5, 2.5, 0}, {2.5, 3.5, 11.5}, "lower roof");
+}
+
+}  // namespace
