@@ -1,0 +1,267 @@
+// The ends of members: dragged by their faces or handles, and what meets them there.
+#define A_SOURCE "Elem\\Positioning\\GeomPositioningUtil"
+#include "CurveDrivers/FamInstCurveDriver.h"
+#include "Formex/Face.h"
+#include "Formex/Plane.h"
+#include "Formex/PlaneTools.h"
+#include "Hosting/FamInstUtil.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Instances/FamInstUserData.h"
+#include "Kernova/Sketches/CurveElem.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/EntryPoint.h"
+#include "Ostrel/Trf.h"
+#include "Pictal/GArc.h"
+#include "Pictal/GEllipse.h"
+#include "Pictal/GLine.h"
+#include "Pictal/Pick.h"
+#include "Positioning/GeomPosUtil.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/FindPickInGRep.h"
+#include "TovelDB/Document/GeomRef.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "Types/FamilySymbol.h"
+
+#include <algorithm>
+#include <cmath>
+
+#define A_ENTRY(signature) \
+    static constexpr EntryPoint ep { "gensrc\\GeomPositioningUtil.gen", signature }
+
+using AttachmentType = FamInstStructuralAttachment::AttachmentType;
+
+namespace {
+
+Err warn(int line, const char* text, Err err = Err_Failure) {
+    dbgWarn(line, A_SOURCE, text);
+    return err;
+}
+
+// The value by which the solid grows at an end: its extension, or the gap to a neighbour, which shrinks then.
+struct EndValue {
+    ElementId param;
+    double sign;
+
+    EndValue(const FamilyInstance& member, int end) {
+        const FamInstCurveDriver* driver = member.getFamInstCurveDriver();
+        const bool isGap = driver && driver->getAddCutback(end);
+        param = isGap ? (end == 0 ? START_JOIN_CUTBACK : END_JOIN_CUTBACK) : end == 0 ? START_EXTENSION : END_EXTENSION;
+        sign = isGap ? -1.0 : 1.0;
+    }
+    void report(const FamilyInstance& member, Arr<Atom>* atoms) const {
+        atoms->append(Atom(AtomType::Param, member.getId(), param.getInt()));
+    }
+    void grow(FamilyInstance* member, double by) const {
+        if (std::fabs(by) <= c_vecTolerance)
+            return;
+        const Owner<ParameterValue> old = member->getParameterValue(param);
+        const DoubleParameterValue value((old && old->isDouble() ? old->asDouble() : 0.0) + sign * by);
+        member->setParameterValue(param, &value);
+    }
+};
+
+const GCurve* getReferenceCurve(const FamilyInstance& member) {
+    const FamInstCurveDriver* driver = member.getFamInstCurveDriver();
+    if (!driver)
+        return nullptr;
+    return GeomPosUtil::isGeomJustificationEnabledForElement(&member) ? driver->getInsertionCurve() : driver->getCurve();
+}
+
+// How much longer the member becomes at an end that is pulled there.
+double findGrowth(const FamilyInstance& member, int end, const XYZ& move) {
+    if (const auto* line = asKindOf<const GLine>(getReferenceCurve(member)))
+        return (end == 0 ? -1.0 : 1.0) * vecDot(line->getDirection(), move);
+    Owner<GCurve> solid;
+    double param = 0.0;
+    if (GeomPosUtil::computeExtendedInsertionCurve(&member, solid) ||
+        solid->projectPoint(solid->getEnd(end) + move, nullptr, &param, true))
+        return 0.0;
+    return (end == 0 ? -param : param - 1) * solid->exactLengthSlowlyComputed();
+}
+
+}  // namespace
+
+// ---- Picks -----------------------------------------------------------------------------------------------------------
+
+// An end face is a plane one in which the member ends, and which it does not run along.
+bool GeomPosUtil::isBeamEndFacePick(const FamilyInstance* instance, const Pick& pick, int* end) {
+    A_ENTRY("bool __cdecl GeomPosUtil::isBeamEndFacePick(const class FamilyInstance *,const class Pick &,int *)");
+    ep.notNull(__LINE__, instance, "pFamInst");
+    if (end)
+        *end = -1;
+    const FamilySymbol* type = instance->getComputedSymbol();
+    if (!type) {
+        A_WARN("Family instance does not contain a computed symbol!");
+        return false;
+    }
+    const Family* family = type->getSymbolFamily();
+    GeomRef ref;
+    Trf trf;
+    Owner<GCurve> solid;
+    if ((family && findExtensionParamFormulasInFamily(family, nullptr)) ||
+        !isParameterizedJoinCutbackEnabledForElement(instance) || !instance->convertPickToGeomRef(pick, &ref))
+        return false;
+    const auto* face = asKindOf<const Face>(
+        getGNodeFromPick(instance->Element::getADocument(), pick, ref, ElementId(), &trf));
+    if (!face || !face->isPlanar() || computeExtendedInsertionCurve(instance, solid))
+        return false;
+    Plane plane = *static_cast<const Plane*>(face->getSurface());
+    plane.transform(trf);
+    constexpr double near = 1e-6;
+    for (int i = 0; i < 2; ++i)
+        if (std::fabs(plane.signedDistance(solid->getEnd(i))) <= near &&
+            !vecsAreOrthogonal(solid->getTangent(i), plane.getNorm())) {
+            if (end)
+                *end = i;
+            return true;
+        }
+    return false;
+}
+
+bool GeomPosUtil::isStructFramShapeHandlePick(const FamilyInstance* instance, const Pick& pick, int* end) {
+    A_ENTRY("bool __cdecl GeomPosUtil::isStructFramShapeHandlePick(const class FamilyInstance *,const class Pick &,int *)");
+    ep.notNull(__LINE__, instance, "pFamInst");
+    if (end)
+        *end = -1;
+    const FamInstUserData* data = instance->isCurveDrivenFramer() ? instance->getFamInstUserData() : nullptr;
+    return data && data->isShapeHandlePick(pick, end);
+}
+
+bool GeomPosUtil::movePickIfApplicable(FamilyInstance* instance, const double moveVec[], const Pick& pick,
+                                       Arr<Atom>* atoms) {
+    A_ENTRY("bool __cdecl GeomPosUtil::movePickIfApplicable(class FamilyInstance *,const double [],const class Pick &,"
+            "class Arr<class Atom> *)");
+    ep.notNull(__LINE__, instance, "pFamInst");
+    ep.notNull(__LINE__, moveVec, "moveVec");
+    if (atoms)
+        atoms->clear();
+    int end = -1;
+    if (!isStructFramShapeHandlePick(instance, pick, &end) && !isBeamEndFacePick(instance, pick, &end))
+        return false;
+    if (end != 0 && end != 1) {
+        A_WARN("Unexpected parameter value.");
+        return false;
+    }
+    const EndValue value(*instance, end);
+    if (atoms)
+        value.report(*instance, atoms);
+    else
+        value.grow(instance, findGrowth(*instance, end, moveVec));
+    return true;
+}
+
+// The handle of an arch goes along its arc; the axis is that of the arc.
+bool GeomPosUtil::rotatePickIfApplicable(FamilyInstance* instance, const GLine* axis, double angle, const Pick& pick,
+                                         Arr<Atom>* atoms) {
+    A_ENTRY("bool __cdecl GeomPosUtil::rotatePickIfApplicable(class FamilyInstance *,const class GLine *,double,"
+            "const class Pick &,class Arr<class Atom> *)");
+    ep.notNull(__LINE__, instance, "pFamInst");
+    ep.notNull(__LINE__, axis, "pAxis");
+    if (atoms)
+        atoms->clear();
+    int end = -1;
+    const auto* arc = asKindOf<const GArc>(getReferenceCurve(*instance));
+    if (!arc || !isStructFramShapeHandlePick(instance, pick, &end) || (end != 0 && end != 1))
+        return false;
+    const EndValue value(*instance, end);
+    if (atoms)
+        value.report(*instance, atoms);
+    else
+        value.grow(instance, (end == 0 ? -1.0 : 1.0) * angle * arc->getRadius());
+    return true;
+}
+
+bool GeomPosUtil::shouldSnapStructFramToCurveElem(const CurveElem* curveElem) {
+    A_ENTRY("bool __cdecl GeomPosUtil::shouldSnapStructFramToCurveElem(const class CurveElem *)");
+    ep.notNull(__LINE__, curveElem, "pCurveElem");
+    const CurveElem::Type::Enum type = curveElem->getCurveElementType();
+    return !curveElem->noDimsAndRemoteSnapping() && (type == CurveElem::Type::Model || type == CurveElem::Type::Symbolic);
+}
+
+// ---- What is joined --------------------------------------------------------------------------------------------------
+
+Err GeomPosUtil::getJoinedElemsAtEnd(const FamilyInstance* instance, int end, Arr<ElementId>* joinedIds) {
+    A_ENTRY("enum Err __cdecl GeomPosUtil::getJoinedElemsAtEnd(const class FamilyInstance *,int,"
+            "class Arr<class ElementId> *)");
+    ep.notNull(__LINE__, instance, "famInst");
+    ep.notNull(__LINE__, joinedIds, "joinedIds");
+    if (end != 0 && end != 1)
+        return warn(__LINE__, "Bad argument", Err_InvalidInput);
+    if (const FamInstCurveDriver* driver = instance->getFamInstCurveDriver())
+        for (const int slot : {end, end + 2})
+            if (driver->getStructRef(slot).isValid())
+                joinedIds->append(driver->getStructRef(slot));
+    Arr<EndInfo> joint;
+    FamInstUtil::getLogicalEndJoins(instance, end, &joint, false);
+    for (const EndInfo& member : joint)
+        if (member.getElementId().isValid() && member.getElementId() != instance->getId())
+            joinedIds->append(member.getElementId());
+    return Err_Success;
+}
+
+bool GeomPosUtil::isJoinedAtEnd(const FamilyInstance* instance, ElementId id, int& end) {
+    A_ENTRY("bool __cdecl GeomPosUtil::isJoinedAtEnd(const class FamilyInstance *,class ElementId,int &)");
+    ep.notNull(__LINE__, instance, "famInst");
+    if (!id.isValid()) {
+        A_WARN("Unexpected parameter value.");
+        return false;
+    }
+    if (!instance->isCurveDrivenFramer())
+        return false;
+    for (int slot = 0; slot < 4; ++slot)
+        if (instance->getFamInstCurveDriver()->getStructRef(slot) == id) {
+            end = slot % 2;
+            return true;
+        }
+    for (int i = 0; i < 2; ++i) {
+        Arr<EndInfo> joint;
+        FamInstUtil::getLogicalEndJoins(instance, i, &joint, false);
+        if (id != instance->getId() && std::any_of(joint.begin(), joint.end(), [&](const EndInfo& member) {
+                return member.getElementId() == id;
+            })) {
+            end = i;
+            return true;
+        }
+    }
+    return false;
+}
+
+namespace {
+
+XYZ findPointOnCurve(const GCurve& curve, const FamInstStructuralAttachment& attachment, int end, int fromEnd) {
+    const double length = curve.exactLengthSlowlyComputed();
+    const bool isRatio = attachment.getAttachmentType(end) == AttachmentType::Ratio;
+    const double distance = isRatio ? attachment.getAttachmentRatio(end) * length : attachment.getAttachmentDistance(end);
+    const XYZ from = curve.getEnd(fromEnd);
+    const XYZ inwards = fromEnd == 0 ? curve.getTangent(0) : -curve.getTangent(1);
+    if (asKindOf<const GLine>(&curve))
+        return from + distance * inwards;
+    if (const auto* arc = asKindOf<const GArc>(&curve)) {
+        const double angle = distance / arc->getRadius() * (fromEnd == 0 ? 1 : -1);  // it runs about its normal
+        return arc->getPoint(arc->getEndParam(fromEnd) + angle, false);
+    }
+    if (!asKindOf<const GEllipse>(&curve))
+        return from;
+    if (!isRatio)
+        return curve.getPoint(std::clamp(distance, curve.getEndParam(0), curve.getEndParam(1)), false);
+    const double part = std::clamp(attachment.getAttachmentRatio(end), 0.0, 1.0);
+    return curve.getPoint(fromEnd == 0 ? part : 1 - part);
+}
+
+}  // namespace
+
+Err GeomPosUtil::getAttachmentPoint(const FamilyInstance* instance, const FamInstStructuralAttachment& attachment, int end,
+                                    XYZ& point) {
+    A_ENTRY("enum Err __cdecl GeomPosUtil::getAttachmentPoint(const class FamilyInstance *,"
+            "const class FamInstStructuralAttachment &,int,class XYZ &)");
+    ep.notNull(__LINE__, instance, "pFamInst");
+    if (end != 0 && end != 1)
+        return warn(__LINE__, "Argument out of range!");
+    const int fromEnd = attachment.getEndOfReferencedElement(end);
+    Owner<GCurve> justified;
+    if ((fromEnd != 0 && fromEnd != 1) || computeJustifiedCurve(instance, justified, false))
+        return Err_Failure;
+    point = findPointOnCurve(*justified, attachment, end, fromEnd);
+    return Err_Success;
+}
