@@ -50,6 +50,38 @@ Err FamInstCurveDriver::structRefContains(ElementId id, int* end) const {
     return Err_NotFound;
 }
 
+Err FamInstCurveDriver::structDetachEnd(int slotOrEnd, bool* changed) {
+    *changed = false;
+    if (!A_ASSERT(slotOrEnd >= 0 && slotOrEnd < 4))
+        return Err_InvalidInput;
+    for (const int slot : {slotOrEnd % 2, slotOrEnd % 2 + 2})
+        if (m_structRefs[slot].isValid()) {
+            *changed = true;
+            preTouchElement();
+            m_structRefs[slot] = ElementId();
+        }
+    return Err_Success;
+}
+
+Err FamInstCurveDriver::getReferencedElements(int end, Arr<ElementId>& ids) const {
+    if (end != 0 && end != 1)
+        return Err_InvalidInput;
+    for (const int slot : {end, end + 2})
+        if (m_structRefs[slot].isValid())
+            ids.append(m_structRefs[slot]);
+    return StructCurveDriverBase::getReferencedElements(end, ids);
+}
+
+bool FamInstCurveDriver::isStructJoinedAtEnd(const FamilyInstance* inst, int end, bool structRefsOnly) const {
+    return (end == 0 || end == 1) && (m_structRefs[end].isValid() || m_structRefs[end + 2].isValid() ||
+                                      StructCurveDriverBase::isStructJoinedAtEnd(inst, end, structRefsOnly));
+}
+
+void FamInstCurveDriver::clearAttachmentData(FamilyInstance* inst, int end) {
+    m_attachmentData.setLevelReference(inst, end, ElementId(), true);
+    m_attachmentData.setAttachmentDistance(inst, end, 0.0, true);
+}
+
 // ---- The face at which an end is cut off
 
 const Pick* FamInstCurveDriver::getEndRef(int end) const { return isEnd(end) ? &m_endRefPicks[end] : nullptr; }

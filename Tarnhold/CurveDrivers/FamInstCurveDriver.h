@@ -5,6 +5,11 @@
 #include "CurveDrivers/StructCurveDriverBase.h"
 #include "Pictal/Pick.h"
 
+class Face;
+class Geometry;
+class Outline;
+class Surface;
+
 class FamInstCurveDriver : public StructCurveDriverBase {
     A_CLASS(FamInstCurveDriver)
 public:
@@ -12,18 +17,61 @@ public:
     bool isCurvedBeam(const FamilyInstance* inst) const;  // braces too
     bool isVerticalCurvedBeam(const FamilyInstance* inst) const;
 
-    // ---- Where the member lies. Braces, and beams without a sketch plane, lie in a plane that follows from their line.
+    // ---- Where the member lies (FramingFrame.cpp). Braces, and beams without a sketch plane, lie in a plane that follows
+    // from their line.
     bool hasComputedSketchPlane(const FamilyInstance* inst) const override;
     Err getComputedSketchPlaneParams(const FamilyInstance* inst, XYZOut origin, XYZOut normal) const override;
-    Err getNormal(const Element* element, XYZ* normal) const override;
+    Err dissociateFromSketchPlane(FamilyInstance* inst);
     Err computeTrfFromLine(const FamilyInstance* inst, Trf* trf, Arr<Atom>* parents) const override;
     Err getUserRotationOffset(const FamilyInstance* inst, double* offset) const override;
+    // How far the old justifications shift the member: upwards, and to the side. The stored shifts follow them.
+    void computeInsertion(FamilyInstance* inst);
+    double computeInsertionZ(const FamilyInstance* inst, BeamVJustification::Enum justification) const;
+    double computeInsertionS(const FamilyInstance* inst, BeamHJustification::Enum justification) const;
+    // The box of the member's type, and its origin; each may be null.
+    static Err getFamDefinitionBBoxAndOrigin(const FamilyInstance* inst, Outline* box, XYZOut origin);
+
+    // ---- The driving curve (FamInstCurveDriver_Curve.cpp)
+    // Moves one end. An end that leaves the sketch plane takes the member off it; the user is warned of that if asked.
+    Err setCurveEnd(FamilyInstance* inst, int end, const XYZ& point, bool warnOnDetach);
+    // Turns and scales the curve about its other end. Without a normal, the member's own plane counts. The curve changes
+    // only if all of that succeeds.
+    Err transformCurveForNewEnd(const FamilyInstance* inst, GCurve* curve, int end, const XYZ& newEnd,
+                                const XYZ* normal) const;
+    Err regenForSketchPlane(Element* element) override;
+    // A null level: the default one if asked, else none. Members off a sketch plane take the one below them.
+    void setRefLevelId(FamilyInstance* inst, ElementId levelId, bool useDefault);
+    void updateRefLevelElev(FamilyInstance* inst);
+    double getRefLevelElev() const { return m_refLevelElev; }  // when it was last looked at; 1e30: never
+
+    // ---- Shape (FramingGeometry.cpp)
+    double getWidth(const Element* element) const override;
+    void getCenterLineEnds(const Element* element, XYZ* start, XYZ* end) const override;
+    Err getCutLength(const FamilyInstance* inst, double* length) const;      // of the solid, along the member
+    Err getRoundedLength(const FamilyInstance* inst, double* length) const;  // as schedules show it
+    static double getJoinCutback(const FamilyInstance* inst, int end);  // the gap left where it is cut at a join
+    // A bent member in its own frame, and the direction across which it bends. Both fail for straight ones.
+    Err getBendCurve(const FamilyInstance* inst, Owner<GCurve>& curve) const;
+    Err getBendDirection(const FamilyInstance* inst, XYZOut direction) const;
+    // Of an upright arch: 1 when its section stands on its head.
+    Err getVerticalCurvedBeamTopSide(const FamilyInstance* inst, int* side) const;
+    // The box around the member: its edges top left, top right, bottom left and bottom right, as seen from its start;
+    // then the sides top, right, bottom and left, the start and the end. With the flag the edges end with the solid.
+    Err getBoundingCurves(const FamilyInstance* inst, OwnerArr<GCurve>* curves, bool boundByRealGeometry) const;
+    Err getBoundingSurfaces(const FamilyInstance* inst, OwnerArr<Surface>* surfaces) const;
+    Err getBoundingFaces(const FamilyInstance* inst, Geometry* geometry, Arr<const Face*>* faces) const;
+    Err boundCurveByRealGeomEnd(const FamilyInstance* inst, int end, GCurve* curve) const;
+    FailureDefinitionId getInaccurateCurveIDS(const Element* element) const override;
 
     // ---- What the ends refer to: slots `end` and `end + 2` belong to an end
     ElementId getStructRef(int slot) const { return slot >= 0 && slot < 4 ? m_structRefs[slot] : ElementId(); }
     // Does nothing for parts of the instance and for what it is a part of. -1 clears the slot.
     void setStructRef(FamilyInstance* instance, ElementId id, int slot);
     Err structRefContains(ElementId id, int* end) const;  // in the first slot of an end
+    Err structDetachEnd(int slotOrEnd, bool* changed) override;
+    Err getReferencedElements(int end, Arr<ElementId>& ids) const override;
+    bool isStructJoinedAtEnd(const FamilyInstance* inst, int end, bool structRefsOnly) const override;
+    void clearAttachmentData(FamilyInstance* inst, int end) override;
     FamInstStructuralAttachment& attachmentData() { return m_attachmentData; }
     const FamInstStructuralAttachment& attachmentData() const { return m_attachmentData; }
     const FamInstStructuralAttachment* attachmentDataPtr() const override { return &m_attachmentData; }
@@ -56,12 +104,25 @@ public:
 
     ElementId getRefLevelId() const { return m_refLevelId; }
 
+    // ---- Regeneration and deletion (FramingDriver_Steps.cpp)
+    void getAllAtoms(const Element* element, Arr<Atom>* atoms) const override;
+    void getDetermRegenSteps(const Element* element, Arr<RegenStep*>* steps) const override;
+    void appendEndParamByIntStepParents(const ControlledConstDocAccess& doc, ElementId element, int end,
+                                        const Arr<ElementId>& neighbors, Arr<Atom>* parents) const override;
+    void addDeletionParents(const Element* element, DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                            DependencySets* dependencies, kvo::Set<ElementId>* referenced) const override;
+    void visitEmbeddedCells(CellInterfaceVisitor& visitor) const override;
+
 protected:
     void initAddCutback(int end, bool addsCutback);
+    Err getCenterCurveImpl(const Element* element, Owner<GCurve>& out, VCurveShiftDir::Enum vertical,
+                           HCurveShiftDir::Enum horizontal) const override;
+    Err setCurveDriverTrfVecs(const FamilyInstance* inst, const XYZ* x, const XYZ* y, const XYZ* z,
+                              Trf& trf) const override;
 
 private:
     // The normal of the upright plane in which the member stood so far.
-    XYZ reconstructVerticalPlaneNormal(const FamilyInstance* inst) const;
+    Err reconstructVerticalPlaneNormal(const FamilyInstance* inst, XYZ* normal) const;
     static int checkEnd(int end);  // reports what is no end, and answers 0 for it
 
     FamInstStructuralAttachment m_attachmentData;

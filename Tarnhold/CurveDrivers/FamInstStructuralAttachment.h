@@ -6,6 +6,8 @@
 #include "Instances/InstanceEnumerations.h"
 #include "TovelDB/Document/CellInterface.h"
 
+class FamilyInstance;
+
 class FamInstStructuralAttachment : public CellInterface {
     A_CLASS(FamInstStructuralAttachment)
 public:
@@ -23,6 +25,21 @@ public:
     double getAttachmentDistance(int end) const { return m_attachmentDistance[checkEnd(end)]; }
     double getAttachmentRatio(int end) const { return m_attachmentRatio[checkEnd(end)]; }
     int getEndOfReferencedElement(int end) const { return m_endOfReferencedElement[checkEnd(end)]; }  // -1: none
+    // An equal value changes nothing. With `mark` the parameter counts as changed.
+    Err setAttachmentDistance(FamilyInstance* instance, int end, double distance, bool mark);
+    Err setEndOfReferencedElement(FamilyInstance* instance, int end, int referencedEnd, bool mark);
+    Err setLevelReference(FamilyInstance* instance, int end, ElementId level, bool mark);
+
+    // The parameters by which users see the record, whose names differ with the kind of member.
+    static ElementId getAttachmentTypeParam(const FamilyInstance* instance, int end);
+    static ElementId getAttachmentDistanceParam(const FamilyInstance* instance, int end);
+    static ElementId getAttachmentRatioParam(const FamilyInstance* instance, int end);
+    static ElementId getAttachmentEndParam(const FamilyInstance* instance, int end);
+    static ElementId getAttachmentLevelParam(const FamilyInstance* instance, int end);
+    static void getAttachmentParamsMappedToAtomStructuralAttachment(const FamilyInstance* instance, int end,
+                                                                    Arr<ElementId>& params);  // all of them
+    void getAllAtoms(const Element* element, Arr<Atom>* atoms) const override;
+
     // The level that is stored; the null id stands for the level of the instance.
     ElementId getStoredLevelReference(int end) const { return m_levelReferenceId[checkEnd(end)]; }
 
@@ -42,6 +59,7 @@ class ColumnStructuralAttachment : public FamInstStructuralAttachment {
     A_CLASS(ColumnStructuralAttachment)
 public:
     ColumnStructuralAttachment() = default;
+    void getAllAtoms(const Element*, Arr<Atom>*) const override {}  // the column lists them
     double getAttachmentOffset(FamInstBaseOrTop::Enum end) const { return m_attachOffset[checkEnd(end)]; }
     ColumnAttachmentJustification::Enum getJustification(FamInstBaseOrTop::Enum end) const {
         return m_justification[checkEnd(end)];

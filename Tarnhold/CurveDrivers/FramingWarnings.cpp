@@ -7,6 +7,7 @@
 #include "Ostrel/AString.h"
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Wallix/VWall.h"
@@ -49,6 +50,24 @@ FailureMessage* DetachFromSketchPlaneWarning::createBasicFailureMessage(const Co
 
 PostedWarning* DetachFromSketchPlaneWarning::internalCopy() const {
     return new DetachFromSketchPlaneWarning(m_instId, m_spId);
+}
+
+Err DetachFromSketchPlaneCB::operator()(ADocument* doc) const {
+    auto* member = doc ? doc->getElementAs<FamilyInstance>(m_instId) : nullptr;
+    FamInstCurveDriver* driver = member ? member->getFamInstCurveDriverForWrite() : nullptr;
+    if (!driver)
+        return Err_Success;
+    if (!driver->hasComputedSketchPlane(member))
+        driver->dissociateFromSketchPlane(member);
+    if (m_end == 0 || m_end == 1)
+        driver->setCurveEnd(member, m_end, m_point, false);
+    member->markAtomTouched(AtomType::Curve);
+    return Err_Success;
+}
+
+bool DetachFromSketchPlaneCB::replaces(const AfterExecutionCallback& earlier) const {
+    const auto& other = static_cast<const DetachFromSketchPlaneCB&>(earlier);
+    return other.m_instId == m_instId && other.m_end == m_end;
 }
 
 // ---- A member on a wall that bears nothing

@@ -1,6 +1,8 @@
-// What framing reports as long as it lasts, and the ways out of its failures.
+// What framing reports as long as it lasts, the ways out of its failures, and what it does after its steps.
 #pragma once
 
+#include "Ostrel/XYZ.h"
+#include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/FailureResolution.h"
 #include "TovelDB/Transactions/PostedWarning.h"
 
@@ -20,6 +22,20 @@ private:
     DetachFromSketchPlaneWarning() = default;
     ElementId m_instId;
     ElementId m_spId;
+};
+
+// Takes the member off its sketch plane, and moves an end if it names one.
+class DetachFromSketchPlaneCB : public AfterExecutionCallback {
+public:
+    DetachFromSketchPlaneCB(ElementId member, int end, const XYZ& point)
+        : m_instId(member), m_end(end), m_point(point) {}
+    Err operator()(ADocument* doc) const override;
+    bool replaces(const AfterExecutionCallback& earlier) const override;
+
+private:
+    ElementId m_instId;
+    int m_end;
+    XYZ m_point;
 };
 
 // The member rests on a wall that bears nothing.

@@ -1,22 +1,81 @@
-// The frame of a structural member follows its line: x runs along the line, z across the plane in which it lies, and the
-// cross-section turns about the line.
 #define A_SOURCE "Elem\\StructCurveDriverBase"
 #include "CurveDrivers/StructCurveDriverBase.h"
 
 #include "CurveDrivers/FamInstCurveDriver.h"
+#include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Hosting/FamInstUtil.h"
 #include "Instances/FamilyInstance.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Trf.h"
-#include "Pictal/GCurve.h"
+#include "Pictal/GLine.h"
+#include "Pictal/GNurbSpline.h"
+#include "Positioning/GeomPosUtil.h"
+#include "Positioning/InsertionCurveSteps.h"
+#include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Regeneration/RegenStep.h"
+#include "Types/FamilySymbol.h"
+
+A_CLASS_DEF(StructCurveDriverBase, GenFamInstCurveDriver, A_ABSTRACT)
+A_FIELDS(StructCurveDriverBase, 4, A_F(m_rotation), A_F(m_oInsertionCurve), A_F(m_oLocationCurve))
+
+StructCurveDriverBase::StructCurveDriverBase() = default;
+StructCurveDriverBase::~StructCurveDriverBase() = default;
+
+// ---- The derived curves ------------------------------------------------------------------------------------------
+
+const GCurve* StructCurveDriverBase::getInsertionCurve() const {
+    const auto* inst = asKindOf<const FamilyInstance>(getElement_());
+    return m_oInsertionCurve && inst && GeomPosUtil::isGeomJustificationEnabledForStructType(inst)
+               ? m_oInsertionCurve.get()
+               : getGeomCurve();
+}
+
+const GCurve* StructCurveDriverBase::getLocationCurve() const {
+    const auto* inst = asKindOf<const FamilyInstance>(getElement_());
+    return m_oLocationCurve && inst && GeomPosUtil::isLocationCurveOffsettingEnabledForElement(inst)
+               ? m_oLocationCurve.get()
+               : getGeomCurve();
+}
+
+void StructCurveDriverBase::setInsertionCurve(Owner<GCurve> curve) {
+    preTouchElement();
+    m_oInsertionCurve = std::move(curve);
+}
+
+void StructCurveDriverBase::setLocationCurve(Owner<GCurve> curve) {
+    preTouchElement();
+    m_oLocationCurve = std::move(curve);
+}
+
+// ---- The frame ---------------------------------------------------------------------------------------------------
+
+Err StructCurveDriverBase::computeTrfFromLine(const FamilyInstance* inst, Trf* trf, Arr<Atom>* parents) const {
+    if (parents) {
+        GenFamInstCurveDriver::computeTrfFromLine(inst, nullptr, parents);
+        const ElementId id = inst->getId();
+        parents->append(Atom(AtomType::Param, id, ElementId(STRUCTURAL_BEND_DIR_ANGLE).getInt()));
+        parents->append(Atom(AtomType::Elevation, id));
+        if (GeomPosUtil::isGeomJustificationEnabledForElement(inst))
+            parents->append(Atom(AtomType::InsertionCurve, id));
+        return Err_Success;
+    }
+    if (!trf) {
+        A_WARN("No trf and no parents?");
+        return Err_Success;
+    }
+    return inst->isDummy() || !computeTrfFromLineForSketchPlane(inst, trf, nullptr) ? Err_Success : Err_Failure;
+}
 
 Err StructCurveDriverBase::getDirCurveBegDir(const FamilyInstance*, XYZOut direction) const {
     const GCurve* curve = getCurve();
     if (!curve)
         return Err_Failure;
-    curve->evaluate(0.0, true, nullptr, nullptr, direction);
+    direction = curve->getTangent(0.0);
     return Err_Success;
 }
 
@@ -24,16 +83,30 @@ Err StructCurveDriverBase::computeTrfFromLineForSketchPlane(const FamilyInstance
                                                             const XYZ* normal) const {
     if (!inst || !trf)
         return Err_InvalidInput;
+    if (inst->getStructCurveDriverBase() != this) {
+        A_WARN("Bad FamInstCurveDriver");
+        return Err_Failure;
+    }
     XYZ across, along;
+    const bool hasInsertionCurve = GeomPosUtil::hasInsertionCurve(inst);
     if (normal)
         across = *normal;
-    else if (FamInstUtil::getSketchOrComputedPlaneParams(inst, nullptr, &across, true))
+    else if (hasInsertionCurve ? GeomPosUtil::getInsertionCurveZDir(inst, across, false)
+                               : FamInstUtil::getSketchOrComputedPlaneParams(inst, nullptr, &across, true))
         return Err_Failure;
-    if (const Err err = getDirCurveBegDir(inst, &along))
+    if (const Err err = hasInsertionCurve ? GeomPosUtil::getInsertionCurveTangentAtEnd(this, 0, along, true)
+                                          : getDirCurveBegDir(inst, &along))
         return err;
-    if (!vecsAreOrthogonal(across, along)) {
-        A_WARN_SEVERITY(5, "Bad direction in family instance");
-        along = inst->getTrf().getX();
+    if (!vecsAreOrthogonalExact(across, along)) {
+        const bool isSpline = asKindOf<const GNurbSpline>(getCurve()) && vecsAreOrthogonal(across, along);
+        if (inst->isCurveDrivenColumn() || isSpline) {
+            across = vecCross(along, vecCross(across, along));
+            vecUnit(&across);
+        } else {
+            A_WARN_SEVERITY(5, "Bad direction in family instance");
+            const FamilySymbol* type = inst->getComputedSymbol();
+            along = type && type->isColumn() ? inst->getTrf().getZ() : inst->getTrf().getX();
+        }
     }
     const XYZ side = vecCross(across, along);
     if (!almostEqual(vecLength(side), 1.0)) {
@@ -42,8 +115,12 @@ Err StructCurveDriverBase::computeTrfFromLineForSketchPlane(const FamilyInstance
         return Err_Failure;
     }
     Trf frame;
-    if (setCurveDriverTrfVecs(inst, along, side, across, frame))
+    if (setCurveDriverTrfVecs(inst, &along, &side, &across, frame))
         return Err_Failure;
+    if (!frame.isConformal()) {
+        A_WARN("Fixing non-conformal transform in computeTrfFromLine()");
+        frame.setVec(2, vecCross(frame.getX(), frame.getY()).unit());
+    }
     const auto* framing = asKindOf<const FamInstCurveDriver>(this);
     if (framing && framing->isCurvedBeam(inst)) {  // it cannot turn about its line
         *trf = frame;
@@ -55,21 +132,7 @@ Err StructCurveDriverBase::computeTrfFromLineForSketchPlane(const FamilyInstance
     return Err_Success;
 }
 
-// The middle of a straight member, the start of a bent one.
-Err StructCurveDriverBase::setCurveDriverTrfVecs(const FamilyInstance* inst, const XYZ& x, const XYZ& y, const XYZ& z,
-                                                 Trf& trf) const {
-    Owner<GCurve> curve;
-    if (getCenterCurve(inst, curve, VCurveShiftDir::Enum(0), HCurveShiftDir::Enum(0)) || !curve) {
-        A_WARN("Can't get shifted curve");
-        return Err_Failure;
-    }
-    XYZ origin;
-    curve->evaluate(curve->curveType() == 1 ? 0.5 : 0.0, true, &origin);
-    trf = Trf(x, y, z, origin);
-    return Err_Success;
-}
-
-// ---- The rotation of the cross-section
+// ---- The rotation of the cross-section -------------------------------------------------------------------------------
 
 Err StructCurveDriverBase::getUserRotationOffset(const FamilyInstance*, double* offset) const {
     if (!offset)
@@ -85,7 +148,7 @@ double StructCurveDriverBase::getUserRotationValue(const FamilyInstance* inst) c
     return m_rotation - offset;
 }
 
-Err StructCurveDriverBase::setUserRotationValue(FamilyInstance* inst, double value) {
+Err StructCurveDriverBase::setUserRotationValue(FamilyInstance* inst, double value, bool turnVertical) {
     if (!inst)
         return Err_InvalidInput;
     double offset = 0.0;
@@ -93,17 +156,110 @@ Err StructCurveDriverBase::setUserRotationValue(FamilyInstance* inst, double val
         A_WARN("Failed to obtain rotation offset");
         return Err_Failure;
     }
-    return setRotation(inst, value + offset);
+    return setRotation(inst, value + offset, turnVertical);
 }
 
-Err StructCurveDriverBase::setRotation(FamilyInstance* inst, double angle) {
-    if (!inst)
+// False for members that do not stand upright: their plane tells how they lie.
+bool StructCurveDriverBase::turnAboutUprightLine(FamilyInstance* inst, double angle, Err* err) const {
+    const StructuralType::Enum type = inst->getStructType();
+    const auto* line = asKindOf<const GLine>(getCurve());
+    if ((type != StructuralType::Beam && type != StructuralType::Brace) || !line ||
+        !vecsAreParallelExact(line->getDirection(), {0, 0, 1}))
+        return false;
+    const GLine axis = GLine::unbounded(line->getEnd(0), line->getDirection());
+    *err = inst->getMoveHelper()->rotate(&axis, angle, nullptr);
+    return true;
+}
+
+Err StructCurveDriverBase::setRotation(FamilyInstance* inst, double angle, bool turnVertical) {
+    if (!inst || !std::isfinite(angle))
         return Err_InvalidInput;
     if (angle == m_rotation)
         return Err_Success;
     inst->preTouch();
-    m_rotation = angle;
     inst->markAtomTouched(AtomType::Param, STRUCTURAL_BEND_DIR_ANGLE);
     touchWholeCurveAtoms(inst);
+    Err err = Err_Success;
+    if (turnVertical && turnAboutUprightLine(inst, m_rotation - angle, &err) && err)
+        return err;
+    m_rotation = angle;
     return Err_Success;
+}
+
+Err StructCurveDriverBase::rotTrfAfterFlipIfRequired(FamilyInstance* inst) {
+    if (!inst)
+        return Err_InvalidInput;
+    Err err = Err_Success;
+    if (std::abs(m_rotation) > 1e-9)
+        turnAboutUprightLine(inst, -2.0 * m_rotation, &err);
+    return err;
+}
+
+// ---- Regeneration and deletion ---------------------------------------------------------------------------------------
+
+namespace {
+
+// The parameters that say where along the other member the end sits.
+void addAttachmentParamAtoms(const FamilyInstance& inst, int end, Arr<Atom>* atoms) {
+    Arr<ElementId> params;
+    FamInstStructuralAttachment::getAttachmentParamsMappedToAtomStructuralAttachment(&inst, end, params);
+    for (const ElementId param : params)
+        atoms->append(Atom(AtomType::Param, inst.getId(), param.getInt()));
+}
+
+}  // namespace
+
+void StructCurveDriverBase::getAllAtoms(const Element* element, Arr<Atom>* atoms) const {
+    atoms->append(Atom(AtomType::Param, element->getId(), ElementId(STRUCTURAL_BEND_DIR_ANGLE).getInt()));
+    if (const auto* inst = asKindOf<const FamilyInstance>(element))
+        for (int end = 0; end < 2; ++end)
+            addAttachmentParamAtoms(*inst, end, atoms);
+    GenFamInstCurveDriver::getAllAtoms(element, atoms);
+}
+
+void StructCurveDriverBase::getDetermRegenSteps(const Element* element, Arr<RegenStep*>* steps) const {
+    const auto* inst = asKindOf<const FamilyInstance>(element);
+    if (inst)
+        for (int end = 0; end < 2; ++end) {
+            auto* step = new DoNothingStep(AtomType::StructEndAttachment, inst->getId(), end);
+            Arr<Atom> parents;
+            addAttachmentParamAtoms(*inst, end, &parents);
+            step->setParents(parents);
+            steps->append(step);
+        }
+    if (inst && GeomPosUtil::isLocationCurveOffsettingEnabledForElement(inst))
+        steps->append(new ComputeLocationCurveRegenStep(inst->getId()));
+    if (inst && GeomPosUtil::isGeomJustificationEnabledForElement(inst))
+        steps->append(new ComputeInsertionCurveRegenStep(inst->getId()));
+    GenFamInstCurveDriver::getDetermRegenSteps(element, steps);
+}
+
+// A stored curve may name an element by which it is drawn.
+void StructCurveDriverBase::addDeletionParents(const Element* element, DeletionParentsArgs* args,
+                                               kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                                               kvo::Set<ElementId>* referenced) const {
+    for (const Owner<GCurve>* curve : {&m_oInsertionCurve, &m_oLocationCurve})
+        if (referenced && *curve && (*curve)->getGStyleId().isValid())
+            referenced->insert((*curve)->getGStyleId());
+    GenFamInstCurveDriver::addDeletionParents(element, args, parents, dependencies, referenced);
+}
+
+bool StructCurveDriverBase::updateForDeletion(Element* element, UpdateForDeletionArgs* args,
+                                              const kvo::Closure1<ElementId, bool>& isDeleted, ADocument* doc) {
+    for (Owner<GCurve>* curve : {&m_oInsertionCurve, &m_oLocationCurve})
+        if (*curve && (*curve)->getGStyleId().isValid() && isDeleted((*curve)->getGStyleId())) {
+            element->preTouch();
+            (*curve)->setGStyleId(ElementId());
+        }
+    return GenFamInstCurveDriver::updateForDeletion(element, args, isDeleted, doc);
+}
+
+void StructCurveDriverBase::dumpCurveDriver(ADumpContext& out) const {
+    GenFamInstCurveDriver::dumpCurveDriver(out);
+    XYZ start, end;
+    if (const GCurve* curve = getInsertionCurve()) {
+        curve->getEnds(&start, &end);
+        out.printf("\ngetInsertionCurve():\nfrom (%g, %g, %g) to (%g, %g, %g)\n", start.x, start.y, start.z, end.x,
+                   end.y, end.z);
+    }
 }

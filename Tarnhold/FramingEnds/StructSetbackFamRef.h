@@ -1,20 +1,23 @@
-// The ends of structural framing. A member is as long as the distance between its end planes; its type is made for the
-// distance in the family, and instances shift the planes by their set-backs.
+// The ends of structural framing. The geometry of a member runs between two planes of its family. How long a member is, how
+// far its ends are set back, and along which curve it bends is the instance's own: it is carried into a hidden type, whose
+// regeneration moves the planes.
 #pragma once
 
 #include "Family/FamRef.h"
+#include "Ostrel/XYZ.h"
+#include "TovelDB/Families/FamilyBaseEnumerations.h"
 
 class RefPlane;
 
-// What one end of a placed member is set back from.
+// One end of a placed member: what it is set back from.
 class StructSetbackFamRef : public FamilyRef {
     A_CLASS(StructSetbackFamRef)
 public:
     StructSetbackFamRef(ElementId endStructId, int end) : m_endStructId(endStructId), m_endIdx(end) {}
 
     ElementId getRefId() const override { return m_endStructId; }
-    // Types do not know set-backs yet: framing is built from the type that the user chose.
-    bool forceKeepCurrentSymbol(const Family*) const override { return true; }
+    int getEnd() const { return m_endIdx; }
+    FamilyRef* getCookedRef(const Family* family, ElementId ownerId) const override;
     bool isAppropriate(const FamilyRef* other, const Family* family, bool flag) const override;
     bool isLessForSorting(const FamilyRef* other, const Family* family) const override;
     void addDeletionParents(DeletionParentsArgs* args, const ControlledDocAccess& doc, kvo::Set<ElementId>* parents,
@@ -29,6 +32,52 @@ private:
     int m_endIdx = -1;
 };
 
+// The same end as the type keeps it.
+class StructSetbackSymFamRef : public FamilyRef {
+    A_CLASS(StructSetbackSymFamRef)
+public:
+    StructSetbackSymFamRef();
+    ~StructSetbackSymFamRef() override;
+    void dump(ADumpContext& out) const override;
+
+    void updateRef(Family* family, int index) const override;
+    ElementId getRefId() const override { return ElementId(); }
+    FamilyRef* getCookedRef(const Family* family, ElementId ownerId) const override;
+    bool isAppropriate(const FamilyRef* other, const Family* family, bool flag) const override;
+    // Without the gap at the end and most of a bend: who searches by it looks at all equal ones.
+    bool isLessForSorting(const FamilyRef* other, const Family* family) const override;
+    void addDeletionParents(DeletionParentsArgs*, const ControlledDocAccess&, kvo::Set<ElementId>*, DependencySets*,
+                            kvo::Set<ElementId>*) const override {}
+    Err getBendingData(GLine* line, const GCurve** curve, Trf* trf) const override;
+    Err getStretchLine(GLine* line) const override;
+    bool isStretchEquivalent(const FamilyRef* other) const override;
+
+    // Members of concrete have no gap at joins, and those of wood none of their own.
+    void initJoinCutbackForMaterial(StructuralMaterialType::Enum material);
+
+private:
+    friend class StructSetbackFamRef;
+
+    bool hasStickSetBack() const { return m_version != 0 && m_StickSetBack >= -1e-9; }
+    double getStickSetBack() const { return hasStickSetBack() ? m_StickSetBack : -1.0; }
+    bool isSameBut(const StructSetbackSymFamRef& other, bool compareLength) const;
+    bool isBentAlike(const StructSetbackSymFamRef& other) const;
+
+    Owner<GCurve> m_oBendCurve;  // in the frame of the member; only end 0 has it, and only of bent members
+    Owner<XYZ> m_oBendDir;       // a unit vector square to X
+    double m_SetBack = 0.0;
+    double m_Length = 0.0;
+    double m_StickSetBack = -1.0;  // of the single line that stands for the member in coarse views; -1: none
+    int m_endIdx = -1;
+    int m_version = 0;  // 1; 2 for wood, which is cut without a gap; 0: the stick set-back does not count
+    bool m_bUseJoinCutback;
+    double m_JoinCutback;
+    double m_Extension = 0.0;
+    bool m_bAddCutback = false;
+};
+
 // 0 and 1 the planes at start and end, 2 and 3 those of the member, 4 and 5 those of the stick symbol; -1 for all
 // others.
 int getStructEndRefPlaneIndex(const RefPlane* plane);
+// The same for planes of old documents that are known by their names alone.
+int getStructEndRefPlaneIndexByName(const RefPlane* plane);

@@ -112,8 +112,10 @@ public:
         for (int i = 0; m_referenced && i < m_instance.getNumOffsetPos(); ++i)
             m_instance.getOffsetPos(i)->addDeletionParents(m_args, m_doc, m_referenced);
         add(m_instance.getOwnerElemId(), true);
-        if (m_instance.getCurveDriver())
+        if (const CurveDriver* driver = m_instance.getCurveDriver()) {
             add(m_instance.getAssocSketchPlaneId(), true);
+            driver->addDeletionParents(&m_instance, m_args, m_parents, m_dependencies, m_referenced);
+        }
         if (const RelToGridPosInfo* place = m_instance.getPosRelToGrid())
             add(place->m_patternId, false);
         if (const FamInstUserData* data = m_instance.getFamInstUserData())

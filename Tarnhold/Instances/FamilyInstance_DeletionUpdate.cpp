@@ -243,6 +243,8 @@ void FamilyInstance::updateForDeletion(UpdateForDeletionArgs* args, const kvo::C
     leaveHosts(this, &m_extraHostIds, isDeleted);
     if (leaveHosts(this, &m_explicitHostIds, isDeleted))
         markAtomTouched(AtomType::Finish);
+    if (m_pCurveDriver)
+        m_pCurveDriver->updateForDeletion(this, args, isDeleted, doc);
     if (DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance(); structure && getFamInstCurveDriver())
         structure->updateForDeletion(this, isDeleted);
     InsertableInst::updateForDeletion(args, isDeleted, doc);

@@ -67,7 +67,7 @@ void FamilyInstance::setRefId(int index, ElementId id) {
     }
     if (column) {
         preTouch();
-        column->setRefLevelId(index, id);
+        column->setRefLevelId(this, index, id);
     } else {
         setFamilyRef(index, makeRef(toLevels, id));
     }
@@ -85,7 +85,7 @@ void FamilyInstance::setRefIds(const Arr<ElementId>& ids) {
         m_refs.clear();
     for (int i = 0; i < ids.size(); ++i) {
         if (column)
-            column->setRefLevelId(i, ids[i]);
+            column->setRefLevelId(this, i, ids[i]);
         else
             m_refs.append(makeRef(toLevels, ids[i]));
         if (toLevels && i == 0)

@@ -4,6 +4,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Parameters/FamInstParams.h"
+#include "Positioning/GeomPosUtil.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -84,6 +85,12 @@ Err FamilyInstance::getParameterValueAtoms_(ElementId paramId, Arr<Atom>* atoms)
         // Asked for, and taken over: a formula makes values that nobody asked for.
         atoms->append(Atom(AtomType::InstanceParamInput, getId(), paramId.getInt()));
         return answerParam();
+    }
+    Arr<Atom> positioning;
+    if (GeomPosUtil::isGeomJustificationEnabledForElement(this) &&
+        GeomPosUtil::getParameterValueAtoms(this, paramId, &positioning)) {
+        atoms->append(positioning);
+        return Err_Success;
     }
     if (m_oFamInstUserData)
         if (const Err err = m_oFamInstUserData->getParameterValueAtoms_(this, paramId, atoms); err != Err_NotFound)

@@ -27,6 +27,7 @@
 #include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Project/AllProjectPhases.h"
+#include "TovelDB/Project/SymbolIdMgr.h"
 #include "TovelDB/Regeneration/GRepAccessSetter.h"
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
@@ -242,14 +243,26 @@ Value readColumnEnd(const FamilyInstance& instance, ElementId id) {
     return Value();
 }
 
+// A sketch plane on a level says which it is.
+ElementId getReferenceLevel(const FamilyInstance& member, const FamInstCurveDriver& driver) {
+    const ElementId ofPlane = member.hasComputedSketchPlane() ? ElementId() : member.getSketchPlaneAssocLevelId();
+    if (ofPlane.isValid() || driver.getRefLevelId().isValid() || member.hasComputedSketchPlane())
+        return ofPlane.isValid() ? ofPlane : driver.getRefLevelId();
+    const SymbolIdMgr* defaults = getSymbolIdMgr(member.Element::getADocument());
+    return defaults ? defaults->getDefaultElementTypeId(ElementTypeGroup::Level) : ElementId();
+}
+
 Value readStructure(const FamilyInstance& instance, ElementId id) {
     if (id == INSTANCE_STRUCT_USAGE_PARAM)
         return give(static_cast<int>(getAllowedUsage(&instance, instance.getStructUsage())));
-    if (const FamInstCurveDriver* driver = instance.getFamInstCurveDriver()) {
-        if (id == STRUCTURAL_BEND_DIR_ANGLE)
+    if (id == STRUCTURAL_BEND_DIR_ANGLE)
+        if (const StructCurveDriverBase* driver = instance.getStructCurveDriverBase())
             return give(driver->getUserRotationValue(&instance));
+    if (const FamInstCurveDriver* driver = instance.getFamInstCurveDriver()) {
         if (id == STRUCTURAL_BEAM_START_SUPPORT || id == STRUCTURAL_BEAM_END_SUPPORT)
             return give(driver->getSupport(id == STRUCTURAL_BEAM_START_SUPPORT ? 0 : 1));
+        if (id == INSTANCE_REFERENCE_LEVEL_PARAM)
+            return give(getReferenceLevel(instance, *driver));
     }
     if (id == SLANTED_COLUMN_TYPE_PARAM) {
         const StructColumnCurveDriver* driver = instance.getStructColumnCurveDriver();

@@ -1,6 +1,7 @@
 // Which parameters of an instance can be changed, and what a change does.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstParams"
 #include "CurveDrivers/FamInstCurveDriver.h"
+#include "CurveDrivers/SlantedColumnUtil.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Family/Family.h"
@@ -29,6 +30,7 @@
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Parameters/ValueTexts.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
@@ -136,14 +138,35 @@ public:
             m_instance.setStructUsage(getAllowedUsage(&m_instance, usage));
             return Err_Success;
         }
-        return writeFraming();
+        return m_id == SLANTED_COLUMN_TYPE_PARAM ? writeColumnType() : writeFraming();
+    }
+
+    Err writeColumnType() {
+        const auto type = static_cast<SlantedOrVericalColumnType::Enum>(m_value.asInteger());
+        if (!SlantedColumnUtil::isColumnStyleAcceptable(&m_instance, type)) {
+            A_WARN("Trying to set an invalid type for this column");
+            return Err_Failure;
+        }
+        if (const Err err = type == SlantedOrVericalColumnType::CT_Vertical
+                                ? StructColumnCurveDriver::convertSlantedColumnToVertical(&m_instance)
+                                : StructColumnCurveDriver::convertVerticalColumnToSlanted(&m_instance))
+            return err;
+        if (StructColumnCurveDriver* driver = m_instance.getStructColumnCurveDriverForWrite())
+            driver->setColumnType(&m_instance, type);
+        return Err_Success;
     }
 
     Err writeFraming() {
+        if (m_id == STRUCTURAL_BEND_DIR_ANGLE)
+            if (StructCurveDriverBase* driver = m_instance.getStructCurveDriverBaseForWrite())
+                return driver->setUserRotationValue(&m_instance, m_value.asDouble(), true);
         if (!m_instance.getFamInstCurveDriver())
             return Err_NotFound;
-        if (m_id == STRUCTURAL_BEND_DIR_ANGLE)
-            return m_instance.getFamInstCurveDriverForWrite()->setUserRotationValue(&m_instance, m_value.asDouble());
+        if (m_id == INSTANCE_REFERENCE_LEVEL_PARAM) {
+            m_instance.getFamInstCurveDriverForWrite()->setRefLevelId(&m_instance, m_value.asElementId(), true);
+            touch();
+            return Err_Success;
+        }
         if (m_id == STRUCTURAL_BEAM_START_SUPPORT || m_id == STRUCTURAL_BEAM_END_SUPPORT)
             return m_instance.getFamInstCurveDriverForWrite()->setSupport(
                 &m_instance, m_id == STRUCTURAL_BEAM_START_SUPPORT ? 0 : 1, m_value.asInteger());
@@ -256,7 +279,7 @@ private:
     }
 
     bool hasRef(End::Enum end) const {
-        if (m_instance.getNumRefs() > end)
+        if (m_instance.getNumRefIds() > end)
             return true;
         A_WARN(end == End::Base ? "Instance has no refs" : "Instance has no other ref");
         return false;
@@ -300,7 +323,13 @@ private:
         if (!hasRef(end) || !levelOffsetChangeIsValid(&m_instance, end, offset))
             return Err_Failure;
         m_doc->preTouchElement(&m_instance);
-        replaceLevelRef(end, m_instance.getRefId(end), offset);
+        if (StructColumnCurveDriver* column = m_instance.getStructColumnCurveDriverForWrite()) {
+            if (const Err err = column->setRefLevelOffset(&m_instance, end, offset,
+                                                          m_doc->getRegenStepRepository()->isRegenerating()))
+                return err;
+        } else {
+            replaceLevelRef(end, m_instance.getRefId(end), offset);
+        }
         touch();
         return Err_Success;
     }

@@ -4,6 +4,7 @@
 #include "Annora/Leader.h"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Family/Family.h"
+#include "Hosting/FamInstUtil.h"
 #include "Hosting/InplaceInsertionHelper.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
@@ -15,9 +16,10 @@
 #include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/MakeOnce.h"
-#include "Pictal/GCurve.h"
+#include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
 #include "Placement/SnapReferences.h"
+#include "Positioning/GeomPosUtil.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -325,14 +327,35 @@ Err FamilyInstanceMoveHelper::transform(const Trf& trf, Arr<Atom>* atoms) {
     m_instance->trfRefPnt(trf);
     m_instance->trfPosRelToGrid(trf);
     CDUtil::transformCurve(m_instance, trf);
+    GeomPosUtil::computeInsertionCurve(m_instance);
     bool isMirror = false;
-    if (trf.isConformal(nullptr, &isMirror) && isMirror) {
+    isMirror = trf.isConformal(nullptr, &isMirror) && isMirror;
+    if (m_instance->hasComputedSketchPlane())
+        transformFrame(trf, isMirror);
+    if (isMirror) {
         m_instance->preTouch();
         m_instance->getCurveDriverForWrite()->flipSideJoinSides(m_instance, nullptr);
     }
     if (m_instance->hasLeaders())
         m_instance->transformLeaders(trf);
     return Err_Success;
+}
+
+void FamilyInstanceMoveHelper::transformFrame(const Trf& trf, bool isMirror) {
+    XYZ normal, axis;
+    double angle = 0.0;
+    if (m_instance->isCurveDrivenColumn() ||
+        FamInstUtil::getSketchOrComputedPlaneParams(m_instance, nullptr, &normal, true))
+        return;
+    const auto* line = asKindOf<const GLine>(m_instance->getCurveDriver()->getCurve());
+    constexpr double tenthOfADegree = 0.0017453292519943279;
+    if (trf.extractRotationAxisAndAngle(&axis, &angle) || std::abs(angle) <= tenthOfADegree) {
+        if (isMirror && line && vecsAreParallel(line->getDirection(), {0, 0, 1}))
+            normal = -trf.mapVector(normal);
+    } else if (line && vecsAreParallel(line->getDirection(), axis)) {
+        normal = trf.mapVector(normal);
+    }
+    placeFrameAcross(normal);
 }
 
 // ---- Around a move -----------------------------------------------------------------------------------------------

@@ -65,6 +65,8 @@ private:
     void turnInHost(const GLine& axis, double angle);
     bool turnFreely(XYZ axis, double angle, const XYZ& centre);
     void turnCurve(const XYZ& axis, const Trf& turn);
+    void transformFrame(const Trf& trf, bool isMirror);
+    void placeFrameAcross(const XYZ& normal);
     void reportMirror(bool isInHost, Arr<Atom>* atoms) const;
     Err mirrorWithCurve(const Plane& plane, const kvo::Set<ElementId>& ids, const Trf& mirrored);
     bool mirrorFreely(const Plane& plane, const kvo::Set<ElementId>& ids, Trf mirrored);

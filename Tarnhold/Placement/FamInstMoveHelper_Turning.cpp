@@ -168,8 +168,21 @@ void FamilyInstanceMoveHelper::turnCurve(const XYZ& axis, const Trf& turn) {
     XYZ normal;
     const GenFamInstCurveDriver* driver = m_instance->getGenFamInstCurveDriver();
     const bool staysInPlane = driver && !m_instance->hasComputedSketchPlane();
-    if (!staysInPlane || driver->getNormal(m_instance, &normal) || vecsAreParallel(axis, normal))
-        CDUtil::transformCurve(m_instance, turn);
+    const bool hasNormal = driver && !driver->getNormal(m_instance, &normal);
+    if (staysInPlane && hasNormal && !vecsAreParallel(axis, normal))
+        return;
+    CDUtil::transformCurve(m_instance, turn);
+    const auto* line = driver ? asKindOf<const GLine>(driver->getCurve()) : nullptr;
+    if (!staysInPlane && hasNormal && line && vecsAreParallel(axis, line->getDirection()))
+        placeFrameAcross(turn.mapVector(normal));
+}
+
+// A member that turns about itself keeps its line, which cannot tell that it has turned: its frame must.
+void FamilyInstanceMoveHelper::placeFrameAcross(const XYZ& normal) {
+    const StructCurveDriverBase* driver = m_instance->getStructCurveDriverBase();
+    Trf frame;
+    if (driver && !driver->computeTrfFromLineForSketchPlane(m_instance, &frame, &normal))
+        m_instance->setTrfAfterCompute(frame, nullptr);
 }
 
 // False: refused. All is decided before anything changes.

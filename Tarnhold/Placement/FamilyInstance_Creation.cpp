@@ -171,9 +171,12 @@ FamilyInstance* FamilyInstance::create(ADocument* doc, double* origin, ElementId
     if (isColumn)
         instance->removeParamInt(STRUCTURAL_ANALYTICAL_COLUMN_RIGID_LINK);
     CoverDataHelper::addCoverData(doc, instance.get());
-    if (isColumn && StructColumnCurveDriver::areCurveDrivenVerticalColumnsEnabled() &&
-        !StructColumnCurveDriver::create(instance.get()))
-        A_WARN("Unable to create Struct Column Curve Driver");
+    if (isColumn && StructColumnCurveDriver::areCurveDrivenVerticalColumnsEnabled()) {
+        StructColumnCurveDriverCreationOptions options;
+        options.columnType = SlantedOrVericalColumnType::CT_Vertical;
+        if (!StructColumnCurveDriver::create(instance.get(), options))
+            A_WARN("Unable to create Struct Column Curve Driver");
+    }
     return instance.release();
 }
 

@@ -3,7 +3,15 @@
 
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/DbgWarn.h"
+#include "Positioning/GeomPosUtil.h"
 #include "TovelDB/Document/ADocument.h"
+
+// A positioned member stands on its insertion curve.
+void InsertableInstTrfRegenStep::getOrderOnlyParents(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const {
+    const Element* element = doc->getElement(getElementId());
+    if (element && GeomPosUtil::isGeomJustificationEnabledForElement(element))
+        parents->append(Atom(AtomType::InsertionCurve, getElementId()));
+}
 
 Err InsertableInstTrfRegenStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
     auto* instance = doc->getElementAs<FamilyInstance>(getElementId());

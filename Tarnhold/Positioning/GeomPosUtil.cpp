@@ -1,12 +1,15 @@
+// Which members are positioned, and the cell that says how.
 #define A_SOURCE "Elem\\Positioning\\GeomPositioningUtil"
 #include "Positioning/GeomPosUtil.h"
 
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
+#include "Module/DLLAccess_TarnholdImpl.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/EntryPoint.h"
 #include "Positioning/GeomPositioningCell.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Project/GeomPos.h"
 #include "Types/FamilySymbol.h"
 
@@ -81,4 +84,20 @@ GeomPositioningCell* GeomPosUtil::getOrAddGeomPositioningCell(FamilyInstance* in
     instance->markAtomTouched(AtomType::LocationCurve);
     instance->markAtomTouched(AtomType::InsertionCurve);
     return cell;
+}
+
+bool GeomPosUtil::getParameterValueAtoms(const FamilyInstance* instance, ElementId paramId, Arr<Atom>* atoms) {
+    A_ENTRY("bool __cdecl GeomPosUtil::getParameterValueAtoms(const class FamilyInstance *,class ElementId,"
+            "class Arr<class Atom> *)");
+    ep.notNull(__LINE__, instance, "pFamInst");
+    ep.notNull(__LINE__, atoms, "pAtoms");
+    atoms->clear();
+    if (paramId > START_EXTENSION || paramId < END_Z_OFFSET_VALUE)  // the parameters of the cell stand in one row
+        return false;
+    atoms->append(Atom(AtomType::Param, instance->getId(), paramId.getInt()));
+    return true;
+}
+
+bool DLLAccess_TarnholdImpl::isGeomJustificationEnabledForElement(const Element* element) {
+    return GeomPosUtil::isGeomJustificationEnabledForElement(element);
 }

@@ -17,12 +17,19 @@
 #include "Ostrel/XYZ.h"
 #include "TovelDB/Document/Atom.h"
 
+#include <utility>
+
 class CurveDriver;
+class CurveElem;
 class Element;
+class FamInstStructuralAttachment;
+class Family;
 class FamilyInstance;
 class GCurve;
+class GLine;
 class GenFamInstCurveDriver;
 class GeomPositioningCell;
+class Pick;
 
 struct GeomPosUtil {
     // ---- Which members are positioned -----------------------------------------------------------------------------
@@ -119,6 +126,39 @@ struct GeomPosUtil {
     // their axis; 7 for other instances.
     static Err computeExtendedInsertionCurve(const FamilyInstance* instance, Owner<GCurve>& curve);
     static Err getExtendedInsertionCurveTangentAtControl(const FamilyInstance* instance, int control, XYZ& tangent);
+
+    // ---- Dividing and mirroring members (FramingSplit.cpp) --------------------------------------------------------
+    // Whether a beam or brace can be divided at a point, so that at least the gap remains of it on either side. Gives the
+    // raw parameter of the driving curve, and the point on the insertion curve. Outputs may be null.
+    static bool canSplit(const FamilyInstance* instance, const XYZ& point, double gap, double* param, XYZ* splitPoint);
+    // Both parts meet where the member lay: at the parameter, between those at which its curve began and ended.
+    static Err calculateGeomJustificationParamsForSplit(FamilyInstance* instance, FamilyInstance* newInstance,
+                                                        double splitParam, const double params[]);
+    static Err mirrorJustification(FamilyInstance* instance, bool sideways);  // else upwards
+
+    // ---- The ends of members (FramingEndPicks.cpp) ----------------------------------------------------------------
+    // Dragging an end makes the solid longer or shorter, not the line. With an array, the operations that drag only name
+    // the atom that would change. They answer whether the pick was theirs.
+    static bool isBeamEndFacePick(const FamilyInstance* instance, const Pick& pick, int* end);
+    static bool isStructFramShapeHandlePick(const FamilyInstance* instance, const Pick& pick, int* end);
+    static bool movePickIfApplicable(FamilyInstance* instance, const double moveVec[], const Pick& pick,
+                                     Arr<Atom>* atoms);
+    static bool rotatePickIfApplicable(FamilyInstance* instance, const GLine* axis, double angle, const Pick& pick,
+                                       Arr<Atom>* atoms);
+    static Err getJoinedElemsAtEnd(const FamilyInstance* instance, int end, Arr<ElementId>* joinedIds);
+    static bool isJoinedAtEnd(const FamilyInstance* instance, ElementId id, int& end);
+    // Where another member is attached to this one.
+    static Err getAttachmentPoint(const FamilyInstance* instance, const FamInstStructuralAttachment& attachment, int end,
+                                  XYZ& point);
+    static bool shouldSnapStructFramToCurveElem(const CurveElem* curveElem);
+
+    // ---- Old families (OldFramingFamilies.cpp), which extend their members by formulas of their own ---------------
+    static bool isNewTypeStructuralFramingFamily(const Family* family);
+    // True when there are two such formulas. Appends the parameters in them, and the value by which each extends nothing.
+    static bool findExtensionParamFormulasInFamily(const Family* family, Arr<std::pair<ElementId, double>>* params);
+    // How far the solid of the type stays back from the ends of the curve, beyond what is known.
+    static bool calculateCutbackOffsets(const FamilyInstance* instance, const double setbacks[], const double extensions[],
+                                        double cutbacks[]);
 
     // ---- Tools ----------------------------------------------------------------------------------------------------
     // A line takes the new ends; any other curve is turned and scaled as a whole.

@@ -6,6 +6,7 @@
 #include "Instances/InstanceKinds.h"
 #include "Instances/SubInstances.h"
 #include "Kernova/Instances/FamInstUserData.h"
+#include "Positioning/GeomPosUtil.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/FamilyParams.h"
@@ -226,6 +227,12 @@ private:
             if (m_instance.getCurveDriver() && !m_instance.isDummy() && !isInPlace)
                 addParams({STRUCTURAL_ELEVATION_AT_BOTTOM, STRUCTURAL_ELEVATION_AT_TOP});
         }
+        if (GeomPosUtil::hasGeomPositioningCell(&m_instance)) {
+            for (int end : {0, 1})
+                add(AtomType::LocationLineOffset, end);
+            add(AtomType::LocationCurve);
+            add(AtomType::InsertionCurve);
+        }
         if (m_use == StructuralType::Beam)
             addParams(s_beamParams);
         if (m_use == StructuralType::Column) {
@@ -283,6 +290,8 @@ private:
 
 void FamilyInstance::getAllAtoms(Arr<Atom>* atoms) const {
     AtomsOfInstance(*this, getComputedSymbol(), atoms).addAll();
+    if (m_pCurveDriver)
+        m_pCurveDriver->getAllAtoms(this, atoms);
     getSubInstAtoms(this, atoms);
     InsertableInst::getAllAtoms(atoms);
 }

@@ -1,5 +1,6 @@
 // The steps that regenerate an instance, and what they depend on.
 #define A_SOURCE "Elem\\FamInst"
+#include "CurveDrivers/FramingSteps.h"
 #include "CurveDrivers/StructCurveDriverBase.h"
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Family/Family.h"
@@ -129,6 +130,13 @@ void addSubInstanceSteps(const FamilyInstance& instance, Steps* steps) {
     getSubInstRegenSteps(&instance, steps);
 }
 
+void addCurveDriverSteps(const FamilyInstance& instance, Steps* steps) {
+    if (const CurveDriver* driver = instance.getCurveDriver())
+        driver->getDetermRegenSteps(&instance, steps);
+    if (instance.getCategoryId() == OST_StructuralFraming)
+        steps->append(new RefLevelStep(instance.getId()));
+}
+
 void addTransformStep(const FamilyInstance& instance, Steps* steps) {
     steps->append(new InsertableInstTrfRegenStep(instance.getId()));
 }
@@ -157,6 +165,7 @@ void addValueCheckSteps(const FamilyInstance& instance, Steps* steps) {
 constexpr void (*s_steps[])(const FamilyInstance&, Steps*) = {
     &addCurtainGridStep,
     &addReferenceSteps,
+    &addCurveDriverSteps,
     &addTypeSteps,
     &addOffsetPositionSteps,
     &addPhaseStep,
@@ -191,6 +200,8 @@ void FamilyInstance::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
 bool FamilyInstance::propagateStep(const Atom& atom, RegenStepRepository* repository, bool secondPass, int mode) const {
     bool added = propagateHandleSteps(this, atom, repository, secondPass);
     added = propagatePlacementSteps(this, atom, repository, secondPass) || added;
+    if (m_pCurveDriver)
+        added = m_pCurveDriver->propagateStep(this, atom, repository, secondPass, mode) || added;
     if (!secondPass) {
         if (!isTransient())
             added = propagateOffsetPosSteps(this, atom, repository) || added;

@@ -10,7 +10,9 @@
 #include "Module/FamilySwitches.h"
 #include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/Outline.h"
 #include "Pictal/GCurve.h"
+#include "Positioning/GeomPosUtil.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
@@ -164,6 +166,8 @@ void FamilyInstanceGoodSymbolStep::getOrderOnlyParents(const ControlledConstDocA
         if (const FamilyRef* ref = instance->getFamilyRef(i))
             ref->addFamInstOrderAtoms(type->getSymbolFamily(), parents);
     type->addOrderAtoms(parents, true);
+    if (GeomPosUtil::isGeomJustificationEnabledForElement(instance))
+        parents->append(Atom(AtomType::InsertionCurve, getElementId()));
 }
 
 Err FamilyInstanceGoodSymbolStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
@@ -182,8 +186,17 @@ Err FamilyInstanceGoodSymbolStep::executeOrGetParents(const ControlledDocAccess&
     const bool isDataReady = !data || data->preGoodSymbol(doc.getDocument(), instance);
     const bool isGridReady = !grids || grids->isReadyForTypeChoice(doc.getDocument(), instance, ElementId());
     const ElementId before = instance->getComputedSymbolId();
+    Outline section;
+    XYZ origin;
+    const bool isPositioned = GeomPosUtil::isGeomJustificationEnabledForElement(instance) &&
+                              !FamInstCurveDriver::getFamDefinitionBBoxAndOrigin(instance, &section, &origin);
     instance->makeSymbolConsistentAddSteps(doc.getDocument(), &getAtom());
     const bool changed = instance->getComputedSymbolId() != before;
+    if (changed && isPositioned) {
+        const XYZ down = origin - section.getMin(), up = section.getMax() - origin;
+        const double dy[] = {down.y, up.y}, dz[] = {down.z, up.z};
+        GeomPosUtil::checkInsertionLineCalculationNecessity(instance, origin, dy, dz);
+    }
     if (!changed && isDataReady && isGridReady && !DebugModes::GoodSymbolStepDidNothingOFF)
         setStepDidNothing();
     // In a host of its own shape the place comes before the type, which fits the host there: it is looked at once more.

@@ -8,6 +8,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/CDJoinInfo.h"
 #include "Ostrel/DbgWarn.h"
+#include "Positioning/GeomPosUtil.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -85,6 +86,7 @@ void FamilyInstance::setStructType(StructuralType::Enum structType, bool slanted
     } else {
         addRef(new StructSetbackFamRef(ElementId(), 0));
         addRef(new StructSetbackFamRef(ElementId(), 1));
+        GeomPosUtil::getOrAddGeomPositioningCell(this);
     }
 }
 

@@ -291,6 +291,11 @@ TEST_F(InstanceTest, FramingLiesAlongItsLineAndTurnsAboutIt) {
     EXPECT_EQ(beam->getCurveDriver()->getNormal(beam, &normal), Err_Success);
     EXPECT_TRUE(vecAlmostEqual(normal, {-0.6, 0, 0.8})) << "it lies in a plane that slopes like it";
     expectFrame({0.8, 0, 0.6}, normal, {2, 0, 1.5});
+
+    change([&] { beam->getCurveDriverForWrite()->setLineEnds(beam, {0, 0, 0}, {0, 0, 4}); });
+    const XYZ before = beam->getTrf().getZ();
+    change([&] { EXPECT_EQ(beam->setParameterValue(STRUCTURAL_BEND_DIR_ANGLE, &quarter), Err_Success); });
+    expectFrame({0, 0, 1}, vecCross(before, {0, 0, 1}), {0, 0, 2});
 }
 
 TEST_F(InstanceTest, ABeamKeepsHowItLiesBesideItsLine) {

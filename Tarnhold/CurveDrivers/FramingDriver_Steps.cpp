@@ -1,0 +1,131 @@
+// What the regeneration of framing consists of, and what it depends on.
+#define A_SOURCE "Elem\\FamInstDrvr"
+#include "CurveDrivers/FamInstCurveDriver.h"
+#include "CurveDrivers/FramingSteps.h"
+#include "FramingEnds/FramingEndSteps.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Curves/CurveEndParamByIntStep.h"
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "Trussel/DLLAccess_Trussel.h"
+
+#include <algorithm>
+
+void FamInstCurveDriver::getAllAtoms(const Element* element, Arr<Atom>* atoms) const {
+    const ElementId id = element->getId();
+    const auto add = [&](int type, int index = -1) { atoms->append(Atom(type, id, index)); };
+    for (const int type : {AtomType::CurveSketchPlane, AtomType::RefLevelHeight, AtomType::StructEndsCheck})
+        add(type);
+    for (const int type : {AtomType::ControlJoin, AtomType::PrimaryBeamJoin})
+        for (int end = 0; end < 2; ++end)
+            add(type, end);
+    for (const ElementId param :
+         {INSTANCE_STRUCT_SETBACK0_PARAM, INSTANCE_STRUCT_SETBACK1_PARAM, INSTANCE_STRUCT_INSERTION_PARAM})
+        add(AtomType::Param, param.getInt());
+    add(AtomType::StructWallJoinCheck);
+    for (const ElementId param : {STRUCTURAL_BEAM_START_SUPPORT, STRUCTURAL_BEAM_END_SUPPORT})
+        add(AtomType::Param, param.getInt());
+    StructCurveDriverBase::getAllAtoms(element, atoms);
+}
+
+void FamInstCurveDriver::getDetermRegenSteps(const Element* element, Arr<RegenStep*>* steps) const {
+    const auto* inst = asKindOf<const FamilyInstance>(element);
+    if (!A_ASSERT(inst && inst->getCurveDriver() == this))
+        return;
+    const ElementId id = inst->getId();
+    const bool isBrace = inst->getStructType() == StructuralType::Brace, isInTruss = inst->isTrussMember();
+    steps->append(new StructInsertionPointStep(id));
+    for (int end = 0; end < 2; ++end) {
+        steps->append(new StructSetBackStep(id, end));
+        if (!isInTruss && isBrace && !isStructJoinedAtEnd(inst, end, false))
+            steps->append(new UpdateStructEndPositionForFreeEnd(id, end));
+    }
+    if (!isInTruss) {
+        Arr<int> controls;
+        getControlJoinIds(&controls);
+        for (const int control : controls) {
+            Arr<ElementId> neighbors;
+            if ((control >= 2 || !isBrace) && isEndDetermByNbrs(inst, control, &neighbors))
+                steps->append(new CurveEndParamByIntStep(id, control, neighbors, ElementId(), false));
+        }
+    }
+    if (inst->getStructType() == StructuralType::Beam && hasComputedSketchPlane(inst))
+        steps->append(new RefLevelHeightStep(id));
+    StructCurveDriverBase::getDetermRegenSteps(element, steps);
+}
+
+// ---- Ends that lie where neighbours cross ----------------------------------------------------------------------------
+
+namespace {
+
+// The host of the neighbour places it, and this member is none of its own.
+bool isPlacedByForeignHost(const FamilyInstance& inst, const FamilyInstance& neighbor, const Element* host) {
+    const DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
+    return (host && structure && structure->isStructuralHost(host) && !structure->isMemberOfHost(host, inst.getId())) ||
+           (inst.isTrussMember() && neighbor.isTrussMember() && inst.getHostId() == neighbor.getHostId());
+}
+
+}  // namespace
+
+void FamInstCurveDriver::appendEndParamByIntStepParents(const ControlledConstDocAccess& doc, ElementId elementId, int end,
+                                                        const Arr<ElementId>& neighbors, Arr<Atom>* parents) const {
+    StructCurveDriverBase::appendEndParamByIntStepParents(doc, elementId, end, neighbors, parents);
+    parents->append(Atom(AtomType::BeamSystemMember, elementId));
+    parents->append(Atom(AtomType::TrussMember, elementId));
+    const auto* inst = doc->getElementAs<FamilyInstance>(elementId);
+    const FamInstCurveDriver* driver = inst ? inst->getFamInstCurveDriver() : nullptr;
+    const bool isEnd = driver && (end == 0 || end == 1);
+    const ElementId own[] = {isEnd ? driver->getStructRef(end) : ElementId(),
+                             isEnd ? driver->getStructRef(end + 2) : ElementId()};
+    for (const ElementId id : neighbors) {
+        const auto* neighbor = doc->getElementAs<FamilyInstance>(id);
+        const FamInstCurveDriver* theirs = neighbor ? neighbor->getFamInstCurveDriver() : nullptr;
+        if (!theirs)
+            continue;
+        const auto isForeign = [&](int slot) {
+            const ElementId ref = theirs->getStructRef(slot);
+            return ref.isValid() && ref != own[0] && ref != own[1];
+        };
+        for (int k = 0; k < 2; ++k)
+            if (isForeign(k) || isForeign(k + 2))
+                parents->append(Atom(AtomType::CurveEnd, id, k));
+        const Element* host = doc->getElement(neighbor->getHostId());
+        if (!inst || !isPlacedByForeignHost(*inst, *neighbor, host))
+            continue;
+        for (int k = 0; k < 2; ++k)
+            if (ElementId beam; isAttachedToBeam(inst, k, &beam) && beam == id) {
+                parents->append(Atom(host ? AtomType::BeamSystemMember : AtomType::TrussMember, id));
+                break;
+            }
+    }
+}
+
+// ---- What the member refers to ---------------------------------------------------------------------------------------
+
+void FamInstCurveDriver::addDeletionParents(const Element* element, DeletionParentsArgs* args,
+                                            kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                                            kvo::Set<ElementId>* referenced) const {
+    const auto add = [&](ElementId id) {
+        if (referenced && id.isValid())
+            referenced->insert(id);
+    };
+    for (int end = 0; end < 2; ++end) {
+        add(m_structRefs[end]);
+        add(m_structRefs[end + 2]);
+        for (const ElementId id : m_endRefPicks[end].getElementIds())
+            add(id);
+        add(m_endRefPicks[end].getOwnerDBViewId());
+        add(m_endRefTypeId[end]);
+    }
+    add(m_refLevelId);
+    StructCurveDriverBase::addDeletionParents(element, args, parents, dependencies, referenced);
+}
+
+void FamInstCurveDriver::visitEmbeddedCells(CellInterfaceVisitor& visitor) const {
+    if (!visitor.isStopped())
+        visitor.visit(m_attachmentData);
+    if (!visitor.isStopped())
+        m_attachmentData.visitEmbeddedCells(visitor);
+}

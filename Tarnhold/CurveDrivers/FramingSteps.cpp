@@ -1,0 +1,463 @@
+#define A_SOURCE "Elem\\StructFamRegenSteps"
+#include "CurveDrivers/FramingSteps.h"
+
+#include "CurveDrivers/FamInstCurveDriver.h"
+#include "CurveDrivers/FramingWarnings.h"
+#include "Formex/CurveTools.h"
+#include "Formex/Face.h"
+#include "Formex/Plane.h"
+#include "Hosting/FamInstUtil.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Curves/CDUtil.h"
+#include "Kernova/Curves/JoinFailures.h"
+#include "Kernova/Datums/Level.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Ostrel/DbgWarn.h"
+#include "Pictal/GLine.h"
+#include "Pictal/Pick.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
+#include "Trussel/DLLAccess_Trussel.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/VWall.h"
+
+namespace {
+
+FamilyInstance* getMember(const ControlledDocAccess& doc, const RegenStep& step) {
+    return doc->getElementAs<FamilyInstance>(step.getElementId());
+}
+const FamilyInstance* getMember(const ControlledConstDocAccess& doc, const RegenStep& step) {
+    return doc->getElementAs<FamilyInstance>(step.getElementId());
+}
+
+Atom paramAtom(ElementId element, ElementId param) { return Atom(AtomType::Param, element, param.getInt()); }
+
+// Its truss or its beam system says where the member lies.
+bool isPlacedByOthers(const FamilyInstance& member) {
+    const DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
+    return member.isTrussMember() || (structure && structure->placesItself(&member));
+}
+
+}  // namespace
+
+// ---- The reference level ---------------------------------------------------------------------------------------------
+
+RefLevelStep::RefLevelStep(ElementId member)
+    : RegenStep(AtomType::Param, member, ElementId(INSTANCE_REFERENCE_LEVEL_PARAM).getInt()) {}
+
+namespace {
+bool lacksRefLevel(const FamilyInstance& member) {
+    const Owner<ParameterValue> level = member.getParameterValue(INSTANCE_REFERENCE_LEVEL_PARAM);
+    return level && level->isElementId() && !level->asElementId().isValid();
+}
+}  // namespace
+
+bool RefLevelStep::isAboutToDoNothing(const ControlledConstDocAccess& doc, const kvo::Set<Atom>*,
+                                      Owner<IsAboutToDoNothingData>*) const {
+    const FamilyInstance* member = getMember(doc, *this);
+    return !member || !lacksRefLevel(*member);
+}
+
+Err RefLevelStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
+    FamilyInstance* member = getMember(doc, *this);
+    if (parents || !member || !lacksRefLevel(*member))
+        return Err_Success;
+    if (FamInstCurveDriver* driver = member->getFamInstCurveDriverForWrite()) {
+        driver->setRefLevelId(member, ElementId(), true);
+        return Err_Success;
+    }
+    XYZ origin;
+    member->getInstanceOrigin(&origin, true);
+    ElementId level;
+    findLevelNear(doc.getDocument(), origin.z, origin.z, 0.0, 0.0, true, &level, nullptr, ElementId(-2), true, true, 0.0,
+                  false, member->getUnplacedOwnerId_());
+    const ElementIdParameterValue value(level);
+    if (level.isValid())
+        member->setParameterValue(INSTANCE_REFERENCE_LEVEL_PARAM, &value);
+    return Err_Success;
+}
+
+RefLevelHeightStep::RefLevelHeightStep(ElementId member) : RegenStep(AtomType::RefLevelHeight, member) {}
+
+bool RefLevelHeightStep::isAboutToDoNothing(const ControlledConstDocAccess& doc, const kvo::Set<Atom>*,
+                                            Owner<IsAboutToDoNothingData>*) const {
+    const FamilyInstance* member = getMember(doc, *this);
+    return !member || !member->getFamInstCurveDriver() || !member->hasComputedSketchPlane();
+}
+
+Err RefLevelHeightStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
+    FamilyInstance* member = getMember(doc, *this);
+    const FamInstCurveDriver* driver = member ? member->getFamInstCurveDriver() : nullptr;
+    if (!driver || !member->hasComputedSketchPlane())
+        return Err_Success;
+    if (parents) {
+        parents->append(Atom(AtomType::DatumPlane, driver->getRefLevelId()));
+        parents->append(paramAtom(member->getId(), INSTANCE_REFERENCE_LEVEL_PARAM));
+        return Err_Success;
+    }
+    const auto* level = doc->getElementAs<Level>(driver->getRefLevelId());
+    if (!level || driver->getRefLevelElev() >= 1e30)
+        return Err_Success;
+    const XYZ way(0, 0, level->getElevation() - driver->getRefLevelElev());
+    if (std::abs(way.z) > 1e-9 && !isPlacedByOthers(*member))
+        member->movePick(way.data(), member->getWholeElementPick(), nullptr);
+    member->getFamInstCurveDriverForWrite()->updateRefLevelElev(member);
+    return Err_Success;
+}
+
+// ---- The sketch plane ------------------------------------------------------------------------------------------------
+
+StructSketchPlaneStep::StructSketchPlaneStep(ElementId member) : RegenStep(AtomType::CurveSketchPlane, member) {}
+
+bool StructSketchPlaneStep::isAboutToDoNothing(const ControlledConstDocAccess& doc, const kvo::Set<Atom>*,
+                                               Owner<IsAboutToDoNothingData>*) const {
+    const FamilyInstance* member = getMember(doc, *this);
+    return !member || !member->getAssocSketchPlaneId().isValid();
+}
+
+Err StructSketchPlaneStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
+    FamilyInstance* member = getMember(doc, *this);
+    if (!member || !member->getAssocSketchPlaneId().isValid())
+        return Err_Success;
+    if (parents)
+        parents->append(SketchPlane::atom_(member->getAssocSketchPlaneId()));
+    else if (GenFamInstCurveDriver* driver = isPlacedByOthers(*member) ? nullptr : member->getGenFamInstCurveDriverForWrite())
+        driver->regenForSketchPlane(member);
+    return Err_Success;
+}
+
+// ---- The old justifications ------------------------------------------------------------------------------------------
+
+StructInsertionPointStep::StructInsertionPointStep(ElementId member)
+    : RegenStep(AtomType::Param, member, ElementId(INSTANCE_STRUCT_INSERTION_PARAM).getInt()) {}
+
+Err StructInsertionPointStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
+    FamilyInstance* member = getMember(doc, *this);
+    if (!member)
+        return Err_Success;
+    if (!parents) {
+        if (FamInstCurveDriver* driver = member->getFamInstCurveDriverForWrite())
+            driver->computeInsertion(member);
+        return Err_Success;
+    }
+    const ElementId id = member->getId();
+    parents->append(Atom(AtomType::TypeInUse, id));
+    if (const FamilySymbol* type = member->getComputedSymbol())
+        parents->append(type->getFirstGStepAtom());
+    if (member->getStructType() == StructuralType::Beam) {
+        parents->append(paramAtom(id, BEAM_V_JUSTIFICATION));
+        parents->append(paramAtom(id, BEAM_H_JUSTIFICATION));
+    }
+    if (member->isJoistSystemBeam())
+        parents->append(Atom(AtomType::BeamSystemPlacement, id));
+    return Err_Success;
+}
+
+// ---- Free ends of braces ---------------------------------------------------------------------------------------------
+
+UpdateStructEndPositionForFreeEnd::UpdateStructEndPositionForFreeEnd(ElementId member, int end)
+    : RegenStep(AtomType::CurveEnd, member, end), m_end(end) {}
+
+void UpdateStructEndPositionForFreeEnd::getOrderOnlyParents(const ControlledConstDocAccess& doc,
+                                                            Arr<Atom>* parents) const {
+    parents->append(Atom(AtomType::StructEndAttachmentType, getElementId(), m_end));
+    RegenStep::getOrderOnlyParents(doc, parents);
+}
+
+Err UpdateStructEndPositionForFreeEnd::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
+    FamilyInstance* member = getMember(doc, *this);
+    const FamInstCurveDriver* driver = member ? member->getFamInstCurveDriver() : nullptr;
+    if (!A_ASSERT(driver))
+        return Err_Success;
+    // The instance's own level does not count: a new brace has none here, and would lie flat on that one.
+    const FamInstStructuralAttachment& attachment = driver->attachmentData();
+    const ElementId levelId = attachment.getStoredLevelReference(m_end);
+    if (parents) {
+        parents->append(Atom(AtomType::Curve, getElementId()));
+        if (levelId.isValid())
+            parents->append(Atom(AtomType::DatumPlane, levelId));
+        parents->append(Atom(AtomType::StructEndAttachment, getElementId(), m_end));
+        return Err_Success;
+    }
+    const auto* level = doc->getElementAs<Level>(levelId);
+    XYZ ends[2];
+    if (!level || driver->getEnds(&ends[0], &ends[1])) {
+        setStepDidNothing();
+        return Err_Success;
+    }
+    XYZ& end = ends[m_end];
+    const double height = attachment.getAttachmentDistance(m_end) + level->getElevation();
+    if (almostEqual(end.z, height)) {
+        setStepDidNothing();
+        return Err_Success;
+    }
+    end.z = height;
+    CDUtil::setLineEnd(member, m_end, end);
+    return Err_Success;
+}
+
+// ---- Ends that are driven by others ----------------------------------------------------------------------------------
+
+StructCurveEndPointStep::StructCurveEndPointStep(ElementId member, int end, ElementId driving, int drivingEnd,
+                                                 bool movedByItself, bool canBeRemoved)
+    : RegenStep(AtomType::CurveEndPoint, member, end),
+      m_end(end),
+      m_drivingId(driving),
+      m_drivingEnd(drivingEnd),
+      m_movedByItself(movedByItself) {
+    setCanBeRemoved(canBeRemoved);
+}
+
+namespace {
+
+// What has a place in the join of an end, the member itself included.
+Arr<EndInfo> getJoined(const FamilyInstance& member, int end) {
+    Arr<EndInfo> joined;
+    if (const CurveDriver* driver = member.getCurveDriver())
+        driver->getElemsAtControlJoin(end, &joined);
+    return joined;
+}
+
+// Whether some neighbour's end is elsewhere than this end.
+bool hasGoneApart(const ADocument& doc, const FamilyInstance& member, int end, const Arr<EndInfo>& joined) {
+    XYZ own;
+    if (member.getCurveDriver()->getControlPnt(end, &own))
+        return false;
+    for (const EndInfo& other : joined) {
+        const auto* neighbor = doc.getElementAs<FamilyInstance>(other.getElementId());
+        const CurveDriver* driver = neighbor && neighbor != &member ? neighbor->getCurveDriver() : nullptr;
+        XYZ theirs;
+        if (driver && (other.isSide() || driver->getControlPnt(other.getEnd(), &theirs) ||
+                       !vecAlmostEqual(own, theirs, TessEpsCntrl().getVertexEps())))
+            return true;
+    }
+    return false;
+}
+
+}  // namespace
+
+void StructCurveEndPointStep::getOrderOnlyParents(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const {
+    const FamilyInstance* member = getMember(doc, *this);
+    if (!member)
+        return;
+    kvo::Set<ElementId> ids{getElementId()};
+    if (m_drivingId.isValid())
+        ids.insert(m_drivingId);
+    for (const EndInfo& joined : getJoined(*member, m_end))
+        ids.insert(joined.getElementId());
+    kvo::Set<Atom> atoms;
+    for (const ElementId id : ids) {
+        const Element* element = doc->getElement(id);
+        if (!element)
+            continue;
+        if (asKindOf<const FamilyInstance>(element)) {
+            atoms.insert(Atom(AtomType::CurveSketchPlane, id));
+            atoms.insert(Atom(AtomType::RefLevelHeight, id));
+        }
+        if (const MoveHelper* mover = element->getMoveHelper())
+            for (const Atom& atom : mover->getAllMoveAtoms())
+                if (!(atom == getAtom()) && !(atom == Atom(AtomType::Curve, getElementId())))
+                    atoms.insert(atom);
+    }
+    for (const Atom& atom : atoms)
+        parents->append(atom);
+    RegenStep::getOrderOnlyParents(doc, parents);
+}
+
+bool StructCurveEndPointStep::isAboutToDoNothing(const ControlledConstDocAccess& doc, const kvo::Set<Atom>*,
+                                                 Owner<IsAboutToDoNothingData>*) const {
+    const FamilyInstance* member = getMember(doc, *this);
+    if (!member || !isAmbiguousJoin())
+        return false;
+    const Arr<EndInfo> joined = getJoined(*member, m_end);
+    return joined.size() < 2 || !hasGoneApart(*doc, *member, m_end, joined);
+}
+
+Err StructCurveEndPointStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
+    if (parents) {
+        for (const Atom& parent : m_parents)
+            parents->append(parent);
+        return Err_Success;
+    }
+    FamilyInstance* member = getMember(doc, *this);
+    if (!member || !member->getCurveDriver())
+        return Err_Success;
+    if (isAmbiguousJoin())
+        return askAboutJoin(doc.getDocument(), *member);
+    const Element* driving = doc->getElement(m_drivingId);
+    if (asKindOf<const VWall>(driving))
+        return followWall(member, *driving);
+    const auto* other = asKindOf<const FamilyInstance>(driving);
+    if (other && other->getCurveDriver() && !other->isCurveDrivenColumn())
+        return followMember(doc.getDocument(), member, *other);
+    setStepDidNothing();
+    return Err_Success;
+}
+
+Err StructCurveEndPointStep::askAboutJoin(ADocument* doc, const FamilyInstance& member) {
+    const Arr<EndInfo> joined = getJoined(member, m_end);
+    kvo::Set<ElementId> ids;
+    for (const EndInfo& other : joined)
+        ids.insert(other.getElementId());
+    if (ids.size() < 2 || !hasGoneApart(*doc, member, m_end, joined)) {
+        setStepDidNothing();
+        return Err_Success;
+    }
+    const EndInfo own(member.getId(), m_end);
+    const int count = joined.size(), place = joined.find(own);
+    const EndInfo neighbor = joined[(std::max(place, 0) + count - 1) % count];
+    return postUnjoinCallback(doc, own, true, false, ids, {"IDS_UNJOIN", 10540}, new SilentUnjoin(own),
+                              new UnjoinWalls(own, neighbor, true, false, false));
+}
+
+namespace {
+
+void setEnd(FamilyInstance* member, int end, const XYZ& point) {
+    if (FamInstCurveDriver* driver = member->getFamInstCurveDriverForWrite())
+        driver->setCurveEnd(member, end, point, false);
+    else
+        CDUtil::setLineEnd(member, end, point);
+}
+
+// Takes the first of the nearest.
+struct Nearest {
+    XYZ to;
+    XYZ point = {};
+    double way = 1e30;
+    void visit(const XYZ& candidate) {
+        if (const double distance = vecDist(candidate, to); distance < way - 1e-9) {
+            way = distance;
+            point = candidate;
+        }
+    }
+    bool isFound() const { return way < 1e30; }
+};
+
+}  // namespace
+
+// An end on a wall lies in the middle of it, at its own height.
+Err StructCurveEndPointStep::followWall(FamilyInstance* member, const Element& wall) {
+    XYZ ends[2];
+    const Face* face = asKindOf<const VWall>(&wall)->getCenterFace_();
+    if (!face || member->getCurveDriver()->getEnds(&ends[0], &ends[1])) {
+        setStepDidNothing();
+        return Err_Success;
+    }
+    Arr<XYZ> points;
+    intersectSurfWithCurve(*face->getSurface(), GLine::unbounded(ends[0], (ends[1] - ends[0]).unit()), false, true,
+                           nullptr, &points);
+    Nearest nearest{ends[m_end]};
+    for (const XYZ& point : points) {
+        int state = 0;
+        if (!face->pntxyzWithinFace(point, TessEpsCntrl(), &state) && state == 1)
+            nearest.visit(point);
+    }
+    if (!nearest.isFound()) {
+        setStepDidNothing();
+        return Err_Success;
+    }
+    nearest.point.z = ends[m_end].z;
+    if (vecAlmostEqual(nearest.point, ends[m_end]))
+        setStepDidNothing();
+    else
+        setEnd(member, m_end, nearest.point);
+    return Err_Success;
+}
+
+Err StructCurveEndPointStep::report(ADocument* doc, bool lostPlace) const {
+    const EndInfo own(getElementId(), m_end);
+    return reportJoinError(doc, own, true, false, {getElementId(), m_drivingId},
+                           new UnjoinWalls(own, EndInfo(m_drivingId, m_drivingEnd), true, false, lostPlace));
+}
+
+// Where the upright plane through the member meets the other one, or where their curves cross in their common plane.
+bool StructCurveEndPointStep::findPoint(const FamilyInstance& member, const FamilyInstance& driving, const XYZ& planeNormal,
+                                        XYZ* point) const {
+    const GCurve *own = member.getCurveDriver()->getGeomCurve(), *theirs = driving.getCurveDriver()->getGeomCurve();
+    if (!own || !theirs)
+        return false;
+    const XYZ end = own->getEnd(m_end);
+    const bool isAtEnd = m_drivingEnd == 0 || m_drivingEnd == 1;
+    XYZ normal = planeNormal;
+    if (std::abs(normal.z) > 1e-9) {
+        const XYZ along = own->getEnd(1) - own->getEnd(0);
+        if (vecLength(along) > 1e-9)
+            vecCrossUnit(normal, along, &normal);
+    }
+    const Plane upright(normal, own->getEnd(0));
+    const auto* line = asKindOf<const GLine>(theirs);
+    const GLine chord(theirs->getEnd(0), theirs->getEnd(1));
+    if (!line && isAtEnd)
+        line = &chord;
+    Nearest nearest{end};
+    bool found = false;
+    if (line) {
+        XYZ crossing;
+        found = intersectPlaneWithLine(upright, *line, false, false, nullptr, nullptr, &crossing) ==
+                IntersectionResult::Points;
+        nearest.point = crossing;
+    } else {
+        Arr<XYZ> points;
+        if (intersectSurfWithCurve(upright, *theirs, true, false, nullptr, &points) == IntersectionResult::Points)
+            for (const XYZ& crossing : points)
+                nearest.visit(crossing);
+        found = nearest.isFound();
+    }
+    if (!found || !line) {
+        bool areParallel = false, areCollinear = false;
+        Plane common;
+        XYZ crossing;
+        if (curvesAreCoplanar(*own, *theirs, &areParallel, &areCollinear, &common) &&
+            (areParallel || std::abs(common.getNorm().z) <= 1e-9)) {
+            if (intersectCurvesNearPnt(*own, *theirs, end, false, false, &crossing)) {
+                *point = crossing;
+                return true;
+            }
+            const auto* ownLine = asKindOf<const GLine>(own);
+            if (ownLine && line && vecsAreParallel(ownLine->getDirection(), line->getDirection()) &&
+                (vecAlmostEqual(end, line->getEnd(0)) || vecAlmostEqual(end, line->getEnd(1)))) {
+                *point = end;
+                return true;
+            }
+        }
+    }
+    if (!found)
+        return false;
+    *point = nearest.point;
+    if (!m_movedByItself && isAtEnd)
+        point->z = theirs->getEnd(m_drivingEnd).z;
+    else if (m_movedByItself && isAtEnd && member.hasComputedSketchPlane())
+        point->z = end.z;
+    return true;
+}
+
+Err StructCurveEndPointStep::followMember(ADocument* doc, FamilyInstance* member, const FamilyInstance& driving) {
+    XYZ normal, point;
+    if (FamInstUtil::getSketchOrComputedPlaneParams(member, nullptr, &normal, true))
+        return Err_Success;
+    return findPoint(*member, driving, normal, &point) ? moveEnd(doc, member, point) : report(doc, true);
+}
+
+Err StructCurveEndPointStep::moveEnd(ADocument* doc, FamilyInstance* member, const XYZ& point) {
+    XYZ ends[2], origin, normal(0, 0, 1);
+    const CurveDriver* driver = member->getCurveDriver();
+    if (driver->getEnds(&ends[0], &ends[1]) || vecDist(point, ends[m_end]) <= 1e-9) {
+        setStepDidNothing();
+        return Err_Success;
+    }
+    if (vecDist(point, ends[1 - m_end]) < 1e-9)  // nothing would be left of it
+        return report(doc, false);
+    if (FamInstUtil::getSketchOrComputedPlaneParams(member, &origin, &normal, true) || member->hasComputedSketchPlane() ||
+        std::abs(vecDot(point - origin, normal)) <= 1e-9) {
+        setEnd(member, m_end, point);
+        return Err_Success;
+    }
+    if (!asKindOf<const GLine>(driver->getGeomCurve()) && !vecAlmostEqual(normal, {0, 0, 1}))
+        return report(doc, false);
+    doc->postAfterExecutionCallback(new DetachFromSketchPlaneCB(member->getId(), m_end, point), nullptr);
+    return DetachFromSketchPlaneWarning(member->getId(), member->getAssocSketchPlaneId()).updateWarning(doc, true);
+}

@@ -1,0 +1,298 @@
+// The insertion curve of a member, and what its solid spans of it: the set-backs, gaps and extensions of the ends.
+#define A_SOURCE "Elem\\Positioning\\GeomPositioningUtil"
+#include "CurveDrivers/FamInstCurveDriver.h"
+#include "CurveDrivers/StructColumnCurveDriver.h"
+#include "Instances/FamilyInstance.h"
+#include "Module/DLLAccess_TarnholdImpl.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/EntryPoint.h"
+#include "Ostrel/Trf.h"
+#include "Pictal/GLine.h"
+#include "Positioning/GeomPosUtil.h"
+#include "Positioning/GeomPositioningCell.h"
+#include "Types/FamilySymbol.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#define A_ENTRY(signature) \
+    static constexpr EntryPoint ep { "gensrc\\GeomPositioningUtil.gen", signature }
+
+namespace {
+
+Err warn(int line, const char* text, Err err = Err_Failure) {
+    dbgWarn(line, A_SOURCE, text);
+    return err;
+}
+
+void evaluateTangent(const GCurve& curve, double param, bool normalized, bool unit, XYZ& tangent) {
+    curve.evaluate(param, normalized, nullptr, unit ? nullptr : &tangent, unit ? &tangent : nullptr);
+}
+
+// How far the solid stays back at an end; negative where it is extended. Beside a neighbour the gap counts, at a free end
+// the extension.
+double getTrim(const FamInstCurveDriver& driver, const GeomPositioningCell* cell, int end) {
+    const double setBack = driver.getSetBack(end);
+    if (!cell)
+        return setBack;
+    return driver.getAddCutback(end) ? setBack + cell->getCutback(end) : setBack - cell->getExtension(end);
+}
+
+Err extendCurve(Owner<GCurve>& curve, const double (&trims)[2]) {
+    const double length = curve->exactLengthSlowlyComputed();
+    if ((std::fabs(trims[0]) <= c_vecTolerance && std::fabs(trims[1]) <= c_vecTolerance) || length <= c_vecTolerance)
+        return Err_Success;
+    const double first = curve->getEndParam(0), last = curve->getEndParam(1), step = (last - first) / length;
+    double start = first + step * trims[0], end = last - step * trims[1];
+    const bool isReversed = start > end;
+    GeomPosUtil::normalizeCurveBoundParams(curve.get(), start, end);
+    const Err err = curve->boundCurve(start, end);
+    if (isReversed)
+        curve->flip();
+    return err || !curve->isValid() ? warn(__LINE__, "Cannot extend curve") : Err_Success;
+}
+
+// A length as a whole number of steps: exactly so many when it is almost that.
+struct Steps {
+    double count, rest, step;
+
+    Steps(double length, double size) : count(length / size), rest(0.0), step(size) {
+        const double whole = count < 0 ? std::ceil(count - 0.5) : std::floor(count + 0.5);
+        if (almostEqual(length, whole * size))
+            count = whole;
+        else
+            rest = std::fmod(length, size);
+    }
+    double round(bool up) const { return (up ? std::ceil(count) : std::floor(count)) * step; }
+};
+
+}  // namespace
+
+// ---- The stored curve ------------------------------------------------------------------------------------------------
+
+bool GeomPosUtil::hasInsertionCurve(const Element* element) {
+    if (!isGeomJustificationEnabledForStructType(element))
+        return false;
+    const FamInstCurveDriver* driver = asKindOf<const FamilyInstance>(element)->getFamInstCurveDriver();
+    return driver && driver->getStoredInsertionCurve();
+}
+
+const GCurve* GeomPosUtil::getInsertionCurve(const CurveDriver* driver) {
+    A_ENTRY("const class GCurve * __cdecl GeomPosUtil::getInsertionCurve(const class CurveDriver *)");
+    ep.notNull(__LINE__, driver, "curveDriver");
+    const auto* structural = asKindOf<const StructCurveDriverBase>(driver);
+    return structural ? structural->getInsertionCurve() : driver->getGeomCurve();
+}
+
+Err GeomPosUtil::getOrCalcInsertionCurve(const CurveDriver* driver, Owner<GCurve>* curve) {
+    A_ENTRY("enum Err __cdecl GeomPosUtil::getOrCalcInsertionCurve(const class CurveDriver *,class Owner<class GCurve> *)");
+    ep.notNull(__LINE__, driver, "curveDriver");
+    ep.notNull(__LINE__, curve, "oCurve");
+    const auto* structural = asKindOf<const StructCurveDriverBase>(driver);
+    if (structural && !structural->getStoredInsertionCurve()) {
+        const auto* instance = asKindOf<const FamilyInstance>(driver->getElement_());
+        return instance ? computeJustifiedCurve(instance, *curve, false) : warn(__LINE__, "Not a FamilyInstance ?");
+    }
+    const GCurve* stored = getInsertionCurve(driver);
+    if (!stored)
+        return Err_Failure;
+    *curve = stored->copy();
+    return Err_Success;
+}
+
+Err GeomPosUtil::getInsertionCurveCopy(const GenFamInstCurveDriver* driver, Owner<GCurve>& curve) {
+    A_ENTRY("enum Err __cdecl GeomPosUtil::getInsertionCurveCopy(const class GenFamInstCurveDriver *,"
+            "class Owner<class GCurve> &)");
+    ep.notNull(__LINE__, driver, "pCD");
+    const GCurve* insertion = getInsertionCurve(driver);
+    if (!insertion)
+        return warn(__LINE__, "No insertion curve");
+    curve = insertion->copy();
+    return curve ? Err_Success : warn(__LINE__, "Cannot copy insertion curve");
+}
+
+double GeomPosUtil::getInsertionCurveLength(const GenFamInstCurveDriver* driver) {
+    A_ENTRY("double __cdecl GeomPosUtil::getInsertionCurveLength(const class GenFamInstCurveDriver *)");
+    ep.notNull(__LINE__, driver, "pCD");
+    const GCurve* insertion = getInsertionCurve(driver);
+    if (!insertion) {
+        A_WARN("No insertion curve");
+        return 0.0;
+    }
+    return insertion->exactLengthSlowlyComputed();
+}
+
+Err GeomPosUtil::getInsertionCurveShifted(const FamilyInstance* instance, Owner<GCurve>& curve,
+                                          VCurveShiftDir::Enum vertical, HCurveShiftDir::Enum horizontal) {
+    A_ENTRY("enum Err __cdecl GeomPosUtil::getInsertionCurveShifted(const class FamilyInstance *,"
+            "class Owner<class GCurve> &,enum VCurveShiftDir,enum HCurveShiftDir)");
+    ep.notNull(__LINE__, instance, "pFamInst");
+    const FamInstCurveDriver* driver = instance->getFamInstCurveDriver();
+    if (!driver)
+        return warn(__LINE__, "No FamInstCurveDriver");
+    const GCurve* insertion = getInsertionCurve(driver);
+    if (!insertion)
+        return warn(__LINE__, "No insertion curve");
+    return getCurveShifted(instance, insertion, curve, vertical, horizontal);
+}
+
+// ---- Directions ------------------------------------------------------------------------------------------------------
+
+Err GeomPosUtil::getInsertionCurveTangentAtEnd(const GenFamInstCurveDriver* driver, int end, XYZ& tangent, bool unit) {
+    A_ENTRY("enum Err __cdecl GeomPosUtil::getInsertionCurveTangentAtEnd(const class GenFamInstCurveDriver *,int,"
+            "class XYZ &,bool)");
+    ep.notNull(__LINE__, driver, "pCD");
+    const GCurve* insertion = getInsertionCurve(driver);
+    if (!insertion)
+        return warn(__LINE__, "No insertion curve!");
+    evaluateTangent(*insertion, end, true, unit, tangent);
+    return Err_Success;
+}
+
+Err GeomPosUtil::getInsertionCurveTangentAtControl(const GenFamInstCurveDriver* driver, int control, XYZ& tangent,
+                                                   bool unit) {
+    A_ENTRY("enum Err __cdecl GeomPosUtil::getInsertionCurveTangentAtControl(const class GenFamInstCurveDriver *,int,"
+            "class XYZ &,bool)");
+    ep.notNull(__LINE__, driver, "pCD");
+    if (control < 2)
+        return getInsertionCurveTangentAtEnd(driver, control, tangent, unit);
+    const double param = driver->getMidParam(control);
+    const GCurve* insertion = getInsertionCurve(driver);
+    if (!insertion)
+        return warn(__LINE__, "No insertion curve!");
+    evaluateTangent(*insertion, param, false, unit, tangent);
+    return Err_Success;
+}
+
+Err GeomPosUtil::getInsertionCurveZDir(const FamilyInstance* instance, XYZ& direction, bool applyRotation) {
+    A_ENTRY("enum Err __cdecl GeomPosUtil::getInsertionCurveZDir(const class FamilyInstance *,class XYZ &,bool)");
+    ep.notNull(__LINE__, instance, "pFamInst");
+    const StructCurveDriverBase* driver = instance->getStructCurveDriverBase();
+    if (!driver) {
+        direction = instance->getTrf().getY();
+        return vecUnit(&direction);
+    }
+    const GCurve* insertion = driver->getInsertionCurve();
+    if (!insertion)
+        return warn(__LINE__, "No Insertion Curve");
+    return getCurveZDir(instance, insertion, direction, applyRotation);
+}
+
+// ---- What the solid spans --------------------------------------------------------------------------------------------
+
+Err GeomPosUtil::computeExtendedInsertionCurve(const FamilyInstance* instance, Owner<GCurve>& curve) {
+    A_ENTRY("enum Err __cdecl GeomPosUtil::computeExtendedInsertionCurve(const class FamilyInstance *,"
+            "class Owner<class GCurve> &)");
+    ep.notNull(__LINE__, instance, "famInst");
+    if (const FamInstCurveDriver* driver = instance->getFamInstCurveDriver()) {
+        const auto* cell = instance->getCells().getUniqueCell<GeomPositioningCell>();
+        const GCurve* insertion = getInsertionCurve(driver);
+        if (!insertion)
+            return Err_Failure;
+        Owner<GCurve> extended = insertion->copy();
+        if (const Err err = extendCurve(extended, {getTrim(*driver, cell, 0), getTrim(*driver, cell, 1)}))
+            return err;
+        curve = std::move(extended);
+        return Err_Success;
+    }
+    if (instance->isCurveDrivenColumnSlanted()) {
+        const GCurve* axis = instance->getStructColumnCurveDriver()->getInsertionCurve();
+        if (!axis)
+            return Err_Failure;
+        curve = axis->copy();
+        return Err_Success;
+    }
+    const StructuralType::Enum type = instance->getStructType();
+    if (type != StructuralType::Column && type != StructuralType::Footing)
+        return Err_NotApplicable;
+    const FamilySymbol* symbol = instance->getComputedSymbol();
+    XYZ low, high;
+    if (!symbol || !symbol->getBBox(&low, &high))
+        return Err_InvalidInput;
+    const Trf& frame = instance->getTrf();
+    curve = Owner<GCurve>(new GLine(frame.mapPoint({0, 0, low.z}), frame.mapPoint({0, 0, high.z})));
+    return Err_Success;
+}
+
+Err GeomPosUtil::getExtendedInsertionCurveTangentAtControl(const FamilyInstance* instance, int control, XYZ& tangent) {
+    A_ENTRY("enum Err __cdecl GeomPosUtil::getExtendedInsertionCurveTangentAtControl(const class FamilyInstance *,int,"
+            "class XYZ &)");
+    ep.notNull(__LINE__, instance, "pFamInst");
+    const FamInstCurveDriver* driver = instance->getFamInstCurveDriver();
+    if (!driver)
+        return Err_Failure;
+    const GCurve* insertion = getInsertionCurve(driver);
+    A_ASSERT(insertion);
+    if (const auto* line = asKindOf<const GLine>(insertion)) {
+        tangent = line->getDirection();
+        return Err_Success;
+    }
+    Owner<GCurve> extended;
+    if (const Err err = computeExtendedInsertionCurve(instance, extended))
+        return err;
+    const bool isEnd = control == 0 || control == 1;
+    evaluateTangent(*extended, isEnd ? control : driver->getMidParam(control), isEnd, true, tangent);
+    return Err_Success;
+}
+
+Err DLLAccess_TarnholdImpl::computeExtendedInsertionCurve(const Element* element, Owner<GCurve>& curve) {
+    const auto* instance = asKindOf<const FamilyInstance>(element);
+    if (!instance)
+        return warn(__LINE__, "Null family instance.");
+    return GeomPosUtil::isGeomJustificationEnabledForElement(instance)
+               ? GeomPosUtil::computeExtendedInsertionCurve(instance, curve)
+               : Err_NotApplicable;
+}
+
+// ---- Tools -----------------------------------------------------------------------------------------------------------
+
+Err GeomPosUtil::moveCurveByEnds(GCurve* curve, const XYZ newEnds[]) {
+    A_ENTRY("enum Err __cdecl GeomPosUtil::moveCurveByEnds(class GCurve *,class XYZ [])");
+    ep.notNull(__LINE__, curve, "curve");
+    ep.notNull(__LINE__, newEnds, "newEnds");
+    if (auto* line = asKindOf<GLine>(curve)) {
+        line->setEnds(newEnds[0], newEnds[1]);
+        return Err_Success;
+    }
+    XYZ ends[2];
+    curve->getEnds(ends);
+    const XYZ before = ends[1] - ends[0], after = newEnds[1] - newEnds[0];
+    Trf move;
+    if (move.setToMinimalTransform(before, after, XYZ(), XYZ()))  // a closed curve keeps its turn and size
+        return curve->transform(Trf::translation(newEnds[0] - ends[0]));
+    move.scaleRight(vecLength(after) / vecLength(before));
+    move.setOrigin(newEnds[0] - move.mapVector(ends[0]));
+    return curve->transform(move);
+}
+
+void GeomPosUtil::normalizeCurveBoundParams(const GCurve* curve, double& start, double& end) {
+    if (start > end)
+        std::swap(start, end);
+    if (curve->curveType() != CurveType::Arc)
+        return;
+    constexpr double half = std::numbers::pi, turn = 2 * half;
+    start -= std::floor(start / turn) * turn;
+    if (start > half)
+        start -= turn;
+    end -= std::floor(end / turn) * turn;
+    if (start > end)
+        end += turn;
+    else if (end > start + turn - c_vecTolerance)
+        end = std::max(end - turn, start);
+}
+
+// The length decides: the set-back is rounded so that what is between the ends comes out of it.
+void GeomPosUtil::roundLengthAndSetback_(double& length, double& setback, double otherSetback, double roundOff) {
+    if (!(roundOff > c_vecTolerance)) {
+        A_WARN("Invalid argument");
+        return;
+    }
+    const Steps all(length, roundOff), here(setback, roundOff), there(otherSetback, roundOff);
+    const double half = 0.5 * all.rest;
+    const bool bothUp = half <= std::max(here.rest, there.rest) + c_vecTolerance &&
+                        std::min(here.rest, there.rest) > c_vecTolerance &&
+                        roundOff - std::max(here.rest, there.rest) - c_vecTolerance > 0.5 * (roundOff - all.rest);
+    length = all.round(bothUp);
+    setback = here.round(bothUp || half <= here.rest + c_vecTolerance);
+}

@@ -1,0 +1,126 @@
+// Beams lie beside their line as their justification says.
+#include "CurveDrivers/FamInstCurveDriver.h"
+#include "Instances/FamilyInstance.h"
+#include "Ostrel/Outline.h"
+#include "Ostrel/ReportSinks.h"
+#include "Pictal/GArc.h"
+#include "Positioning/GeomPosUtil.h"
+#include "Positioning/GeomPositioningCell.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "tests/support/BeamFamily.h"
+
+#include <numbers>
+
+namespace {
+
+struct JustificationTest : testing::Test {
+    ADocument project;
+    FamilySymbol* type = nullptr;
+
+    JustificationTest() {
+        change([&] { initStyleSettings(&project, UnitSystem::Metric); });
+        type = BeamFamily().load(&project);
+    }
+    template <class Work>
+    void change(Work work) {
+        EXPECT_EQ(World::changeIn(&project, work), Err_Success);
+    }
+    FamilyInstance* draw(GCurve* curve) {
+        FamilyInstance* beam = nullptr;
+        change([&] {
+            beam = FamilyInstance::create(&project, curve, type->getId(), StructuralType::Beam);
+            project.addElement(beam);
+        });
+        return beam;
+    }
+    static void set(ADocument* doc, ElementId id, ElementId param, double value) {
+        EXPECT_EQ(World::changeIn(doc, [&] {
+            auto* beam = doc->getElementAs<FamilyInstance>(id);
+            const Owner<ParameterValue> old = beam->getParameterValue(param);
+            const DoubleParameterValue length(value);
+            const IntegerParameterValue number(static_cast<int>(value));
+            EXPECT_EQ(beam->setParameterValue(param, old && old->isInteger() ? static_cast<const ParameterValue*>(&number)
+                                                                              : &length),
+                      Err_Success);
+        }), Err_Success);
+    }
+    void set(const FamilyInstance* beam, ElementId param, double value) { set(&project, beam->getId(), param, value); }
+    static void expectBox(const Element* beam, const XYZ& low, const XYZ& high, const char* what) {
+        Outline box;
+        ASSERT_TRUE(beam->getBBox(&box));
+        EXPECT_TRUE(vecAlmostEqual(box.getMin(), low, 1e-6) && vecAlmostEqual(box.getMax(), high, 1e-6))
+            << what << ": " << box.getMin().x << ' ' << box.getMin().y << ' ' << box.getMin().z << " to "
+            << box.getMax().x << ' ' << box.getMax().y << ' ' << box.getMax().z;
+    }
+    static double volumeOf(const FamilyInstance* beam) {
+        const Owner<ParameterValue> volume = beam->getParameterValue(HOST_VOLUME_COMPUTED);
+        return volume && volume->isDouble() ? volume->asDouble() : -1.0;
+    }
+};
+
+TEST_F(JustificationTest, ABeamLiesBesideItsLineAsItsJustificationSays) {
+    const FamilyInstance* slanting = draw(new GLine(XYZ(0, 0, 10), XYZ(8, 6, 10)));
+    EXPECT_NEAR(volumeOf(slanting), 5, 1e-6);
+    const FamilyInstance* beam = draw(new GLine(XYZ(0, 0, 10), XYZ(10, 0, 10)));
+    const XYZ low(0, -0.25, 9), high(10, 0.25, 10);
+    expectBox(beam, low, high, "new");
+    const struct {
+        const char* what;
+        ElementId param;
+        double value;
+        XYZ low, high;
+    } rows[] = {
+        {"bottom", Z_JUSTIFICATION, ZJustification::Bottom, {0, -0.25, 10}, {10, 0.25, 11}},
+        {"center", Z_JUSTIFICATION, ZJustification::Center, {0, -0.25, 9.5}, {10, 0.25, 10.5}},
+        {"origin", Z_JUSTIFICATION, ZJustification::Origin, {0, -0.25, 9.6}, {10, 0.25, 10.6}},
+        {"left", Y_JUSTIFICATION, YJustification::Left, {0, -0.5, 9}, {10, 0, 10}},
+        {"right", Y_JUSTIFICATION, YJustification::Right, {0, 0, 9}, {10, 0.5, 10}},
+        {"to the left", Y_OFFSET_VALUE, 0.3, {0, 0.05, 9}, {10, 0.55, 10}},
+        {"higher", Z_OFFSET_VALUE, 0.5, {0, -0.25, 9.5}, {10, 0.25, 10.5}},
+        {"turned", STRUCTURAL_BEND_DIR_ANGLE, std::numbers::pi / 2, {0, -1, 9.75}, {10, 0, 10.25}},
+        {"extended", END_EXTENSION, 2, {0, -0.25, 9}, {12, 0.25, 10}},
+    };
+    for (const auto& row : rows) {
+        set(beam, row.param, row.value);
+        expectBox(beam, row.low, row.high, row.what);
+        ASSERT_TRUE(project.getTransactions().undo());
+        expectBox(beam, low, high, "undone");
+    }
+
+    set(beam, Z_JUSTIFICATION, ZJustification::Bottom);
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&project, file.path), Err_Success);
+    const Owner<ADocument> opened = DocumentFile::open(file.path).document;
+    ASSERT_TRUE(opened);
+    const auto* read = opened->getElementAs<FamilyInstance>(beam->getId());
+    expectBox(read, {0, -0.25, 10}, {10, 0.25, 11}, "opened");
+    set(opened.get(), read->getId(), Y_JUSTIFICATION, YJustification::Left);
+    expectBox(read, {0, -0.5, 10}, {10, 0, 11}, "changed afterwards");
+}
+
+TEST_F(JustificationTest, TheEndsOfABeamMayLieDifferently) {
+    const FamilyInstance* beam = draw(new GLine(XYZ(0, 0, 10), XYZ(3, 0, 10)));
+    set(beam, Z_JUSTIFICATION, ZJustification::Origin);
+    set(beam, YZ_JUSTIFICATION, YZJustificationOption::Independent);
+    set(beam, END_Z_OFFSET_VALUE, 4);
+    const Trf& frame = beam->getTrf();
+    EXPECT_TRUE(vecAlmostEqual(frame.getX(), {0.6, 0, 0.8}) && vecAlmostEqual(frame.getZ(), {-0.8, 0, 0.6}));
+    EXPECT_TRUE(vecAlmostEqual(frame.getOrigin(), {1.5, 0, 12}));
+    EXPECT_NEAR(volumeOf(beam), 2.5, 1e-6);
+}
+
+TEST_F(JustificationTest, AnArchIsJustifiedToItsArc) {
+    const FamilyInstance* arch =
+        draw(new GArc(XYZ(0, 0, 3), XYZ(1, 0, 0), XYZ(0, 1, 0), 10, 0, std::numbers::pi / 2));
+    EXPECT_NEAR(volumeOf(arch), 2.5 * std::numbers::pi, 0.01);
+    set(arch, Y_JUSTIFICATION, YJustification::Left);
+    EXPECT_NEAR(volumeOf(arch), 2.5625 * std::numbers::pi, 0.01);
+    expectBox(arch, {0, 0, 2}, {10.5, 10.5, 3}, "left");
+    ASSERT_TRUE(project.getTransactions().undo());
+    expectBox(arch, {0, 0, 2}, {10.25, 10.25, 3}, "undone");
+    while (claimReport("Bending wrong ref plane"))  // planes along the arch are none any more
+        continue;
+}
+
+}  // namespace
