@@ -73,6 +73,7 @@ private:
     bool hasChangedSince(const Snapshot& before) const;
 
     void withdrawOldWarnings();
+    bool canAnythingDrive() const;
     void scanContents();
     void noteConstrainedRefs(const LinearConstraint& dimension);
     void collectInternalConstraints();
@@ -139,6 +140,10 @@ bool FamDimConstrRebuild::run() {
     if (DebugModes::FamDimConstrDebug)
         dbgOut().printf("Redoing FamDimConstrMgr in family %d\n", m_family.getId().getInt());
 
+    if (!canAnythingDrive()) {
+        reportSizes();
+        return hasChangedSince(before);
+    }
     scanContents();
     collectInternalConstraints();
     addParamCandidates();
@@ -194,6 +199,23 @@ void FamDimConstrRebuild::withdrawOldWarnings() {
 }
 
 // ---- What the family contains -------------------------------------------------------------------------------------
+
+// Drivers are dimensions outside of sketches that hold more than planes. Most families have none, however large they are.
+bool FamDimConstrRebuild::canAnythingDrive() const {
+    for (const auto& [id, index] : m_family.getContents()) {
+        const auto* dimension = m_doc->getElementAs<LinearConstraint>(id);
+        if (!dimension || dimension->getSketchSolver() || !m_mgr.isDimUsableAsConstraint(id))
+            continue;
+        ElementEvaluator evaluator(dimension);
+        for (int i = 0; i < dimension->getNumWitnessRefs(evaluator); ++i) {
+            const Ref* ref = dimension->getWitnessRef(evaluator, i);
+            const GeomRef* gref = ref && ref->getNumGeomRefs() > 0 ? ref->getGeomRef(0) : nullptr;
+            if (!gref || !m_doc->isElementValid(gref->getElementId()) || !m_family.isGeomRefFixedForDimDriver(*gref))
+                return true;
+        }
+    }
+    return false;
+}
 
 void FamDimConstrRebuild::scanContents() {
     for (const auto& [id, index] : m_family.getContents()) {
