@@ -10,6 +10,7 @@
 #include "TovelDB/Transactions/ADocWarnings.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 
+#include <algorithm>
 #include <unordered_map>
 
 namespace {
@@ -26,7 +27,7 @@ std::size_t estimateMemoryOf(const Element* element) {
     Sample& sample = samples[element->getRuntimeClass()];
     if (sample.size == 0 || sample.numToSkip-- == 0) {
         sample.size = 2 * ObjectWriter().write(*element).size();
-        sample.numToSkip = 100000 / sample.size;
+        sample.numToSkip = std::max<std::size_t>(100000 / sample.size, 20);
     }
     return sample.size;
 }
