@@ -4,11 +4,16 @@
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Transactions/Transaction.h"
 #include "bench/Ratio.h"
 
+#include <unistd.h>
+
 #include <cmath>
 #include <cstdlib>
+#include <filesystem>
+#include <string>
 #include <vector>
 
 namespace {
@@ -94,6 +99,25 @@ void DriveSomeOfManyBoxes(benchmark::State& state) {
         state, 1.5, [&] { many.stretch(); }, [&] { few.stretch(); }, 1);
 }
 BENCHMARK(DriveSomeOfManyBoxes);
+
+// What a family takes on disk: 10 MB for 500 boxes when it was text, 1 MB is the limit. Opening may not cost more for it.
+void StoreManyBoxes(benchmark::State& state) {
+    Boxes boxes(0, 500);
+    const std::filesystem::path path = std::filesystem::temp_directory_path() / ("boxes-" + std::to_string(getpid()));
+    const auto save = [&] {
+        if (DocumentFile::saveAs(&boxes.doc, path.c_str()))
+            std::abort();
+    };
+    save();
+    for (auto _ : state)
+        if (!DocumentFile::open(path.c_str()).document)
+            std::abort();
+    state.counters["MB"] = std::filesystem::file_size(path) / 1e6;
+    state.counters["limit"] = 1;
+    state.counters["ms_to_save"] = leastNanoseconds(save, 1) / 1e6;
+    std::filesystem::remove(path);
+}
+BENCHMARK(StoreManyBoxes)->Unit(benchmark::kMillisecond);
 
 // Planes at equal distances between two that the width holds.
 struct EqualGaps : FamilySheet {

@@ -174,7 +174,7 @@ TEST_F(ElementGroupTest, GroupsNestButNotInThemselves) {
     // A damaged file puts the outer group into the inner one as well.
     const TempFile file;
     ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
-    const std::string damage = "UPDATE elements SET fields = json_set(fields, '$.\"@base\".m_groupId', " +
+    const std::string damage = "UPDATE elements SET fields = json_set(unpack(fields), '$.\"@base\".m_groupId', " +
                                std::to_string(first->getId().getInt()) +
                                ") WHERE id = " + std::to_string(outer->getId().getInt());
     SqlDatabase(file.path, SqlDatabase::OpenExisting).exec(damage.c_str());

@@ -98,7 +98,7 @@ TEST_F(BeamJoinTest, RecordsOfJoinsThatDisagreeArePutRightOnLoad) {
     const Arr<EndInfo> onSide{EndInfo(beams[0]->getId(), 2), EndInfo(crossing->getId(), 0)};
     ASSERT_EQ(crossing->getMembersAt(0), onSide);
     const auto forget = [](const Beam* beam, const char* joins) {
-        return "UPDATE elements SET fields = json_set(fields, '$.m_oDriver.\"@base\"." + std::string(joins) +
+        return "UPDATE elements SET fields = json_set(unpack(fields), '$.m_oDriver.\"@base\"." + std::string(joins) +
                "', json('[]')) WHERE id = " + std::to_string(beam->getId().getInt());
     };
     struct Case {

@@ -136,8 +136,8 @@ TEST_F(World, SketchPlanesCannotLieOnThemselves) {
     ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
     const auto id = [](const Element* element) { return std::to_string(element->getId().getInt()); };
     const std::string damage =
-        "UPDATE elements SET fields = json_set(fields, '$.m_oPlaneRef', json_set(json((SELECT "
-        "json_extract(fields, '$.m_oPlaneRef') FROM elements WHERE id = " +
+        "UPDATE elements SET fields = json_set(unpack(fields), '$.m_oPlaneRef', json_set(json((SELECT "
+        "json_extract(unpack(fields), '$.m_oPlaneRef') FROM elements WHERE id = " +
         id(top) + ")), '$.m_ref.m_elementId', " + id(vase) + ")) WHERE id = " + id(ground);
     SqlDatabase(file.path, SqlDatabase::OpenExisting).exec(damage.c_str());
     const Owner<ADocument> read = DocumentFile::open(file.path).document;

@@ -154,9 +154,9 @@ TEST_F(DocumentFileTest, DamagedAndForeignFilesAreRefusedUntouched) {
         const char* message;
     };
     const Case cases[] = {
-        {"UPDATE elements SET fields = replace(fields, 'DependentElement', 'Ghost'), class = 'Ghost' WHERE id = 2",
+        {"UPDATE elements SET fields = replace(unpack(fields), 'DependentElement', 'Ghost'), class = 'Ghost' WHERE id = 2",
          Problem::Damaged, "Element 2 (Ghost)"},
-        {"UPDATE elements SET fields = substr(fields, 1, 40) WHERE id = 1", Problem::Damaged,
+        {"UPDATE elements SET fields = substr(unpack(fields), 1, 40) WHERE id = 1", Problem::Damaged,
          "Element 1 (DependentElement)"},
         {"UPDATE elements SET id = 4294967299 WHERE id = 2", Problem::Damaged, "out of range"},
         {"UPDATE elements SET id = '1x' WHERE id = 2", Problem::Damaged, "in use"},
@@ -234,6 +234,43 @@ TEST_F(DocumentFileTest, DamagedElementsAreLeftOutOnRequest) {
     EXPECT_EQ(Err_Success, DocumentFile::save(opened.document.get()));
 }
 
+TEST_F(DocumentFileTest, TextsArePackedAndReadAsLongAsTheyAreWhole) {
+    ADocument doc;
+    change(doc, [&] {
+        for (int i = 1; i <= 20; ++i)
+            add(doc, i);
+    });
+    const struct {
+        const char* what;
+        const char* sql;
+        bool opens;
+    } cases[] = {
+        {"as saved", "", true},
+        {"one dictionary is damaged", "UPDATE meta SET value = 'x' WHERE key GLOB 'dictionary a *'", true},
+        {"written before texts were packed", "UPDATE elements SET fields = unpack(fields); "
+         "UPDATE dependencies SET parents = unpack(parents); DELETE FROM meta WHERE key GLOB 'dictionary *'", true},
+        {"the last byte of a text is lost", "UPDATE elements SET fields = substr(fields, 1, length(fields) - 1) WHERE id = 7",
+         false},
+        {"a text has another's checksum", "UPDATE elements SET fields = CAST(substr((SELECT fields FROM elements WHERE "
+         "id = 8), 1, 4) || substr(fields, 5) AS BLOB) WHERE id = 7", false},
+        {"both dictionaries are damaged", "UPDATE meta SET value = 'x' WHERE key GLOB 'dictionary *'", false},
+    };
+    for (const auto& [what, sql, opens] : cases) {
+        SCOPED_TRACE(what);
+        ASSERT_EQ(Err_Success, DocumentFile::saveAs(&doc, path));
+        EXPECT_EQ(20, query("SELECT count(*) FROM elements WHERE length(fields) * 2 < length(unpack(fields))"));
+        exec(sql);
+        const DocumentFile::OpenResult opened = DocumentFile::open(path);
+        ASSERT_EQ(bool(opened.document), opens) << opened.message.c_str();
+        if (!opens)
+            continue;
+        EXPECT_EQ(elevation(*opened.document, ElementId(7)), 7);
+        setElevation(*opened.document, ElementId(7), 3);
+        ASSERT_EQ(DocumentFile::save(opened.document.get()), Err_Success);
+        EXPECT_EQ(elevation(*DocumentFile::open(path).document, ElementId(7)), 3);
+    }
+}
+
 TEST_F(DocumentFileTest, AFileThatSomebodyElseReplacedIsWrittenAnew) {
     ADocument doc, other;
     ElementId id;
@@ -261,7 +298,7 @@ TEST_F(DocumentFileTest, ContentDocumentsAreReadWhenAskedForAndKeptWhenDamaged) 
         }
         ASSERT_EQ(Err_Success, DocumentFile::saveAs(&doc, path));
     }
-    exec("UPDATE elements SET fields = substr(fields, 1, 30) WHERE document = 2");
+    exec("UPDATE elements SET fields = substr(unpack(fields), 1, 30) WHERE document = 2");
     DocumentFile::OpenResult opened = DocumentFile::open(path);
     ASSERT_TRUE(opened.document) << opened.message.c_str();
     ContentTable& contents = *opened.document->getContentTable();
@@ -274,7 +311,7 @@ TEST_F(DocumentFileTest, ContentDocumentsAreReadWhenAskedForAndKeptWhenDamaged) 
     for (const bool asNew : {false, true}) {
         ASSERT_EQ(Err_Success, asNew ? DocumentFile::saveAs(opened.document.get(), path)
                                      : DocumentFile::save(opened.document.get()));
-        EXPECT_EQ(30, query("SELECT length(fields) FROM elements WHERE document = 2"));
+        EXPECT_EQ(30, query("SELECT length(unpack(fields)) FROM elements WHERE document = 2"));
         EXPECT_EQ(nullptr, contents.findOpenDocument(unseen));
         const Owner<ADocument> again = DocumentFile::open(path).document;
         ASSERT_TRUE(again && again->getContentTable()->getDocument(unseen));

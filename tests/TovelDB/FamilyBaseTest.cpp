@@ -390,7 +390,7 @@ TEST_F(FamilyDocuments, AFileWithBrokenParametersKeepsThemAll) {
     ASSERT_EQ(Err_Success, DocumentFile::saveAs(&m_doc, path));
     auto replace = [&](const AString& from, const AString& to) {
         SqlDatabase file(path, SqlDatabase::OpenExisting);
-        SqlStatement(file, "UPDATE elements SET fields = replace(fields, ?, ?)").run(from.c_str(), to.c_str());
+        SqlStatement(file, "UPDATE elements SET fields = replace(unpack(fields), ?, ?)").run(from.c_str(), to.c_str());
     };
     replace(AString::format("\"m_paramId\":%d", a.getInt()), AString::format("\"m_paramId\":%d", b.getInt()));  // B = B * 2
     replace("\"m_double\":3", "\"m_double\":30");

@@ -120,7 +120,7 @@ A_CLASS_DEF(NestedInstance, Element, A_CREATE)
 A_FIELDS(NestedInstance, 0, A_F(m_typeId))
 
 void replaceText(SqlDatabase& file, ElementId id, const char* from, const char* to) {
-    SqlStatement(file, "UPDATE elements SET fields = replace(fields, ?, ?) WHERE id = ?").run(from, to, id.getInt());
+    SqlStatement(file, "UPDATE elements SET fields = replace(unpack(fields), ?, ?) WHERE id = ?").run(from, to, id.getInt());
 }
 
 }  // namespace

@@ -128,7 +128,7 @@ TEST_F(FileSafetyTest, AnAbandonedJournalDoesNotReachTheNextFile) {
             SqlDatabase db(path, SqlDatabase::OpenExisting);
             db.exec("PRAGMA cache_size = 5");  // so that changes reach the file before the end
             db.exec("BEGIN");
-            db.exec("UPDATE elements SET class = 'Ghost', fields = fields || fields");
+            db.exec("UPDATE elements SET class = 'Ghost', fields = unpack(fields) || unpack(fields)");
             ::raise(SIGKILL);
         }, std::chrono::seconds(0));
         ASSERT_GT(fs::file_size(path + "-journal"), 10000u);
@@ -152,6 +152,9 @@ struct DamagedFileTest : FileSafetyTest {
         guid = addFamily(doc, "Door", Size);
         fill(doc, Size, 7.25);
         EXPECT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
+        readBytes();
+    }
+    void readBytes() {
         bytes.resize(fs::file_size(path));
         std::ifstream(path, std::ios::binary).read(bytes.data(), bytes.size());
     }
@@ -191,6 +194,8 @@ TEST_F(DamagedFileTest, NoWrongBitHidesAnElement) {
 }
 
 TEST_F(DamagedFileTest, OpensWhenOnlyAFamilyIsHit) {
+    SqlDatabase(path, SqlDatabase::OpenExisting).exec("UPDATE elements SET fields = unpack(fields)");
+    readBytes();
     EXPECT_EQ(open(hideRows("\"m_elevation\":7.25")).problem, DocumentFile::Problem::Damaged);
     const DocumentFile::OpenResult opened = open(hideRows("\"m_elevation\":1"));
     ASSERT_TRUE(opened.document) << opened.message.c_str();

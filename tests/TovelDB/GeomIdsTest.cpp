@@ -185,7 +185,7 @@ TEST(GeomIds, ADamagedTableGivesNoIdTwice) {
     const TempFile file;
     ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
     SqlDatabase(file.path, SqlDatabase::OpenExisting)
-        .exec("UPDATE elements SET fields = replace(fields, '\"m_generators\":[1,1,1,1,1,1,1,1,', '\"m_generators\":[')");
+        .exec("UPDATE elements SET fields = replace(unpack(fields), '\"m_generators\":[1,1,1,1,1,1,1,1,', '\"m_generators\":[')");
     const DocumentFile::OpenResult opened = DocumentFile::open(file.path);
     const Wall read = openWall(opened, wall.element->getId());
     EXPECT_EQ(read.element->getGeomGeneratorIdFromId(17), 1);

@@ -142,11 +142,11 @@ TEST_F(LoadedFamilies, AreDamagedOneByOne) {
     ASSERT_EQ(Err_Success, DocumentFile::saveAs(&project, file.path));
     const auto storedLength = [&](int document) {
         SqlDatabase db(file.path, SqlDatabase::OpenExisting);
-        SqlStatement row(db, "SELECT length(fields) FROM elements WHERE document = ?");
+        SqlStatement row(db, "SELECT length(unpack(fields)) FROM elements WHERE document = ?");
         return row.start(document).next() ? static_cast<int>(row.getInt(0)) : -1;
     };
     SqlDatabase(file.path, SqlDatabase::OpenExisting)
-        .exec("UPDATE elements SET fields = substr(fields, 1, length(fields) / 2) WHERE document = 2");
+        .exec("UPDATE elements SET fields = substr(unpack(fields), 1, length(unpack(fields)) / 2) WHERE document = 2");
     const int damagedLength = storedLength(2);
 
     DocumentFile::OpenResult opened = DocumentFile::open(file.path);

@@ -60,7 +60,7 @@ struct FileDamage {
     }
     static void rewrite(const std::string& path, ElementId id, const std::function<std::string(std::string)>& change) {
         SqlDatabase db(path, SqlDatabase::OpenExisting);
-        SqlStatement read(db, "SELECT fields FROM elements WHERE id = ?");
+        SqlStatement read(db, "SELECT unpack(fields) FROM elements WHERE id = ?");
         ASSERT_TRUE(read.start(id.getInt()).next());
         const std::string text = change(std::string(read.getText(0)));
         SqlStatement(db, "UPDATE elements SET fields = ? WHERE id = ?").run(text, id.getInt());

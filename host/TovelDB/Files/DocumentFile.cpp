@@ -67,6 +67,7 @@ std::vector<GUIDvalue> writeNewFile(ADocument& doc, const std::string& path, con
     DocumentTables tables(db);
     tables.create();
     tables.writeHeader(saveId);
+    tables.writeDictionary(doc);
     tables.writeDocument(doc, 0, true);
     std::vector<GUIDvalue> missing;
     for (const auto& [guid, entry] : doc.getContentTable()->getEntries()) {

@@ -11,15 +11,17 @@
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Files/PackedTexts.h"
 #include "TovelDB/Regeneration/RegenDependencyIndex.h"
 #include "TovelDB/Transactions/ADocWarnings.h"
 
+#include <algorithm>
 #include <optional>
 
 namespace {
 
 constexpr int s_applicationId = 0x54524E48;
-constexpr int s_format = 1;
+constexpr int s_format = 2;  // 1: texts are not packed
 
 // A file counts as ours only with exactly these tables: others could hold triggers or views.
 constexpr const char* s_tables[] = {
@@ -36,13 +38,20 @@ constexpr const char* s_tables[] = {
     "CREATE TABLE warnings (document INTEGER, position INTEGER, fields TEXT, PRIMARY KEY (document, position))",
 };
 
-// The tables with rows for each document, and their columns.
+// The tables with rows for each document, and how their columns are copied.
 struct DocumentTable {
     const char* name;
-    int numColumns;
+    const char* columns;
+    const char* places;
 };
-constexpr DocumentTable s_documentTables[] = {{"documents", 6}, {"episodes", 3},  {"elements", 6},
-                                              {"dependencies", 4}, {"app_infos", 3}, {"warnings", 3}};
+constexpr DocumentTable s_documentTables[] = {
+    {"documents", "*", "?, ?, ?, ?, ?, ?"},
+    {"episodes", "*", "?, ?, ?"},
+    {"elements", "document, id, class, version, episode, unpack(fields)", "?, ?, ?, ?, ?, pack(?)"},
+    {"dependencies", "document, id, is_stale, unpack(parents)", "?, ?, ?, pack(?)"},
+    {"app_infos", "*", "?, ?, ?"},
+    {"warnings", "*", "?, ?, ?"},
+};
 
 [[noreturn]] void refuse(const AString& text) { throw CorruptDataException(AString(), text); }
 
@@ -151,6 +160,34 @@ void DocumentTables::writeHeader(const std::string& saveId) {
         upgrades.run(guid.toString().str());
 }
 
+// One element of each class, those of frequent classes last.
+void DocumentTables::writeDictionary(const ADocument& doc) {
+    std::map<const ARuntimeClass*, std::pair<int, const Element*>> classes;
+    for (ElementId id : doc.getAllElementIds()) {
+        const Element* element = doc.getElement(id);
+        auto& [count, last] = classes[element->getRuntimeClass()];
+        ++count;
+        last = element;
+    }
+    std::vector<std::pair<int, const Element*>> examples;
+    for (const auto& [itsClass, example] : classes)
+        examples.push_back(example);
+    std::sort(examples.begin(), examples.end(), [](const auto& a, const auto& b) {
+        return std::make_pair(a.first, a.second->getId().getInt()) < std::make_pair(b.first, b.second->getId().getInt());
+    });
+    ObjectWriter writer;
+    std::vector<std::string> samples;
+    for (const auto& [count, element] : examples)
+        samples.emplace_back(writer.write(*element));
+    const std::string dictionary = PackedTexts::makeDictionary(samples);
+    if (dictionary.empty())
+        return;
+    const auto [first, second] = PackedTexts::getKeys(dictionary);
+    SqlStatement meta(m_db, "INSERT INTO meta VALUES (?, ?)");
+    for (const std::string& key : {first, second})
+        meta.run(key, dictionary);
+}
+
 AString DocumentTables::describe(const std::exception& error) {
     if (const auto* corrupt = dynamic_cast<const CorruptDataException*>(&error))
         return corrupt->getPath().isEmpty() ? corrupt->getMessage()
@@ -240,7 +277,7 @@ void DocumentTables::readElements(ADocument& doc, int index, ObjectReader& reade
         leftOut->push_back(text);
     };
 
-    SqlStatement rows(m_db, "SELECT id, class, episode, fields FROM elements WHERE document = ? ORDER BY id");
+    SqlStatement rows(m_db, "SELECT id, class, episode, unpack(fields) FROM elements WHERE document = ? ORDER BY id");
     rows.start(index);
     while (rows.next()) {
         ElementId id;
@@ -277,7 +314,7 @@ void DocumentTables::readElements(ADocument& doc, int index, ObjectReader& reade
 
 void DocumentTables::readDependencies(ADocument& doc, int index) const {
     RegenDependencyIndex& dependencies = doc.getRegenDependencyIndex();
-    SqlStatement rows(m_db, "SELECT id, is_stale, parents FROM dependencies WHERE document = ?");
+    SqlStatement rows(m_db, "SELECT id, is_stale, unpack(parents) FROM dependencies WHERE document = ?");
     rows.start(index);
     while (rows.next()) {
         const ElementId id(readId(rows, 0));
@@ -334,7 +371,7 @@ void DocumentTables::writeDocument(ADocument& doc, int index, bool all) {
 
 void DocumentTables::writeElements(ADocument& doc, int index, bool all) {
     ObjectWriter writer(ObjectWriter::Defaults::LeftOut);
-    SqlStatement put(m_db, "INSERT INTO elements VALUES (?, ?, ?, ?, ?, ?)");
+    SqlStatement put(m_db, "INSERT INTO elements VALUES (?, ?, ?, ?, ?, pack(?))");
     SqlStatement remove(m_db, "DELETE FROM elements WHERE document = ? AND id = ?");
     auto write = [&](ElementId id) {
         if (!all)
@@ -365,7 +402,7 @@ void DocumentTables::writeDependencies(ADocument& doc, int index, bool all) {
         unsaved.insert(id.getInt());
     unsaved.insert(stale.begin(), stale.end());
 
-    SqlStatement put(m_db, "INSERT INTO dependencies VALUES (?, ?, ?, ?)");
+    SqlStatement put(m_db, "INSERT INTO dependencies VALUES (?, ?, ?, pack(?))");
     SqlStatement remove(m_db, "DELETE FROM dependencies WHERE document = ? AND id = ?");
     auto write = [&](ElementId id) {
         const Element* element = doc.getElement(id);
@@ -434,13 +471,10 @@ bool DocumentTables::copyDocument(SqlDatabase& source, int index, const GUIDvalu
     for (const DocumentTable& table : s_documentTables) {
         if (!isReadable)
             break;
-        std::string places = "?";
-        for (int i = 1; i < table.numColumns; ++i)
-            places += ", ?";
-        SqlStatement put(m_db, ("INSERT INTO " + std::string(table.name) + " VALUES (" + places + ")").c_str());
+        SqlStatement put(m_db, ("INSERT INTO " + std::string(table.name) + " VALUES (" + table.places + ")").c_str());
         std::optional<SqlStatement> rows;
         isReadable = tryToRead([&] {
-            rows.emplace(source, ("SELECT * FROM " + std::string(table.name) + " WHERE document = ?").c_str());
+            rows.emplace(source, ("SELECT " + std::string(table.columns) + " FROM " + table.name + " WHERE document = ?").c_str());
             rows->start(index);
             return true;
         });

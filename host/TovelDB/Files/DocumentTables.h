@@ -1,12 +1,14 @@
 // The tables of a document file, and what one document reads from and writes to them. DocumentFile decides when.
 //
-//   meta            format, document number, save id, how many rows each document has
+//   meta            format, document number, save id, how many rows each document has, what texts are packed against
 //   upgrades        GUIDs of the upgrades that are done
 //   documents       the host document (0) and its content documents, each with its GUID and next id
 //   episodes        the history of each document
 //   elements        one row an element: class, data version, episode of its last change, fields
 //   dependencies    for each element, what its regeneration steps depend on; stale ones are to be asked again
 //   app_infos, warnings
+//
+// Fields and dependencies are packed, see PackedTexts.h.
 #pragma once
 
 #include "Ostrel/Exceptions.h"
@@ -48,6 +50,8 @@ public:
     std::string readSaveId() const;
     // Everything but the documents: the file now counts as written by this program.
     void writeHeader(const std::string& saveId);
+    // Before the documents: without a dictionary their texts stay as they are.
+    void writeDictionary(const ADocument& doc);
 
     // ---- Documents
     std::map<GUIDvalue, int> readContentDocuments() const;  // their numbers within the file

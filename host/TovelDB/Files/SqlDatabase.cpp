@@ -1,6 +1,7 @@
 #include "TovelDB/Files/SqlDatabase.h"
 
 #include "Ostrel/Journal.h"
+#include "TovelDB/Files/PackedTexts.h"
 
 #include <sqlite3.h>
 #include <sys/stat.h>
@@ -52,6 +53,7 @@ SqlDatabase::SqlDatabase(const std::string& path, Mode mode) {
     sqlite3_db_config(m_db, SQLITE_DBCONFIG_ENABLE_VIEW, 0, nullptr);
     sqlite3_limit(m_db, SQLITE_LIMIT_ATTACHED, 0);
     sqlite3_busy_timeout(m_db, 2000);
+    PackedTexts::addFunctions(m_db);
 }
 
 SqlDatabase::~SqlDatabase() { sqlite3_close(m_db); }
