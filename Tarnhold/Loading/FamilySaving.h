@@ -29,13 +29,13 @@ public:
                                const kvo::Map<ElementId, ElementId>& idMap) override;
 };
 
-// ---- Saving (FamilySaving_Collect.cpp) -----------------------------------------------------------------------------
+// ---- Saving (FamilySaving_Collect.cpp) --------------------------------------------------------------------------
 // Fills a new document with a family whose contents stand in the source. 1 when a record cannot be copied, the family
 // itself names elements that it must not, or the user declines.
 Err saveFamilyToNewDoc(const ADocument* source, ADocument* target, ElementId familyId, ElementId previewViewId,
                        ElementId dumpTypeId, kvo::Map<ElementId, ElementId>* idMap, bool fullDocument);
 
-// ---- After the elements were copied (FamilySaving_Copy.cpp) --------------------------------------------------------
+// ---- After the elements were copied (FamilySaving_Copy.cpp) -----------------------------------------------------
 // Types, defaults, size tables and the like of a family that has a document of its own.
 Err copyFamilyIntoDocument(ADocument* source, Family* family, ADocument* target,
                            const kvo::Map<ElementId, ElementId>* idMap);
@@ -43,10 +43,7 @@ void refreshFamilyTypeTable(ADocument* source, Family* family, ADocument* target
                             kvo::Map<ElementId, ElementId>* idMap);
 void copyExtensibleStorage(const Element* from, Element* to);
 
-// ---- The type table of a loaded family (FamilySaving_Types.cpp) ----------------------------------------------------
-// The types of the family that are no slaves; the arrays may be null.
-void getAllMasterFamSyms(const ADocument* doc, const FamilyBase* family, Arr<ElementId>* ids,
-                         Arr<const FamilySymbol*>* types, Arr<FamilySymbol*>* typesForWrite = nullptr);
+// ---- The type table of a loaded family (FamilySaving_Types.cpp) -------------------------------------------------
 // Makes the rows what the types are. A slave type given as dump type stands in its master's row.
 void rebuildTypeTableFromSymbols(const ADocument* doc, Family* family, ElementId dumpTypeId);
 
@@ -61,7 +58,7 @@ private:
     FamParamSwapper m_ownTypes;
 };
 
-// ---- Putting a family document right (FamilySaving_Finish.cpp) -----------------------------------------------------
+// ---- Putting a family document right (FamilySaving_Finish.cpp) --------------------------------------------------
 void prepareElementForNewDocument(ADocument* doc, Element* element, bool detach);
 void choosePreviewView(ADocument* target, ElementId previewViewId, const kvo::Map<ElementId, ElementId>& idMap,
                        bool isTwoDimensional);

@@ -9,10 +9,10 @@
 #include "TovelDB/Parameters/FamilyTypeTable.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamValues.h"
-#include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "Types/FamilySymbol.h"
+#include "Types/TypeLists.h"
 
 namespace {
 
@@ -67,23 +67,6 @@ struct Substitute {
 };
 
 }  // namespace
-
-void getAllMasterFamSyms(const ADocument* doc, const FamilyBase* family, Arr<ElementId>* ids,
-                         Arr<const FamilySymbol*>* types, Arr<FamilySymbol*>* typesForWrite) {
-    const Arr<ElementId> children = ElemDepFunctions::getChildren(doc, family->getId());
-    for (int i = children.size() - 1; i >= 0; --i) {
-        auto* type = doc->getElementAs<FamilySymbol>(children[i]);
-        if (!type || type->getFamilyId() != family->getFamilyId() || type->isASlave() ||
-            type->getSymbolFamilyId() != family->getId())
-            continue;
-        if (ids)
-            ids->append(type->getId());
-        if (types)
-            types->append(type);
-        if (typesForWrite)
-            typesForWrite->append(type);
-    }
-}
 
 TypeTableForCopying::TypeTableForCopying(Family* family)
     : m_quiet(family->getADocument()->getTransactions().isOpen()

@@ -40,7 +40,9 @@ void ElemRecAccess::getChildren(Arr<ElementId>* ids) const { *ids = ElemDepFunct
 // ---- Iteration ---------------------------------------------------------------------------------------------------
 
 ElemIter::ElemIter(const ADocument& doc, const ElementIterationOptions& options, const ElemRecIterTest* test)
-    : m_doc(doc), m_ids(doc.getAllElementIds()), m_withSlaveTypes(options.withSlaveTypes()), m_test(test) {
+    : m_doc(doc), m_withSlaveTypes(options.withSlaveTypes()), m_test(test) {
+    const ARuntimeClass* onlyClass = test ? test->getRestrictingClass() : nullptr;
+    m_ids = onlyClass ? doc.getElementTable().getIds(onlyClass) : doc.getAllElementIds();
     skipUnwanted();
 }
 
