@@ -1,12 +1,16 @@
 #define A_SOURCE "Elem\\FamilyUtil"
 #include "Family/FamilyUtil.h"
 
+#include "Ductory/DLLAccess_Ductory.h"
 #include "Family/Family.h"
+#include "Kernova/Views/DBViewSchedule.h"
+#include "Module/FamilySwitches.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Families/FamilyCategories.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
-#include "TovelDB/Views/StyleSettings.h"
-#include "TovelDB/Views/ViewEnumerations.h"
+#include "TovelDB/Project/Options.h"
+#include "TovelDB/Views/CategoryTableInterface.h"
 
 #include <algorithm>
 #include <iterator>
@@ -33,51 +37,75 @@ bool isFamilyUserCreated(const FamilyBase* family) {
 
 namespace {
 
-constexpr ElementId kOnlyThemselves[] = {OST_DetailComponents, OST_ProfileFamilies, OST_DivisionProfile, OST_RebarShape,
-                                         OST_Coupler, OST_Truss};
-
-template <class Range>
-bool holds(const Range& range, ElementId id) {
-    return std::find(std::begin(range), std::end(range), id) != std::end(range);
-}
-
-Arr<ElementId> getTopCategories(CategoryType::Enum type) {
-    Arr<ElementId> categories;
-    for (const auto& [id, info] : CategoryTableInterface::getBuiltInCategories())
-        if (info.m_type == type && !info.m_parentId.isValid())
-            categories.append(id);
-    return categories;
+// Their templates are drawn in a way of their own, so families neither leave these categories nor enter them.
+bool admitsOnlyItself(ElementId id) {
+    static constexpr ElementId ids[] = {OST_DetailComponents, OST_ProfileFamilies, OST_DivisionProfile, OST_RebarShape};
+    return std::find(std::begin(ids), std::end(ids), id) != std::end(ids) ||
+           (id == OST_Truss && !DebugModes::InPlaceAndTemplateTrusses);
 }
 
 // Families of the older kind are either curtain panels or not; the newer kind fits both.
 bool fitsCurtainPanels(const FamilyBase* family, ElementId id) {
-    if (family && family->isNew2010())
-        return true;
     if (family && family->isCurtainPanel())
         return id == OST_CurtainWallPanels || id == OST_Windows || id == OST_Doors;
     return id != OST_CurtainWallPanels;
 }
 
 bool mayTake(const FamilyBase* family, ElementId id) {
-    if (!fitsCurtainPanels(family, id) || id == OST_StairsRailingBaluster)
+    const bool isNewKind = family && family->isNew2010();
+    if (isNewKind ? !allowCategoryForNew2010Families(family->getADocument(), id, true) : !fitsCurtainPanels(family, id))
         return false;
-    return id == OST_Coupler ? family && family->isSelfOrienting() : !holds(kOnlyThemselves, id);
+    if (id == OST_StairsRailingBaluster)
+        return getOptions().m_offersBalusterFamilies;
+    return id == OST_Coupler ? family && family->isSelfOrienting() : !admitsOnlyItself(id);
+}
+
+bool hasSchedule(const ADocument* doc) {
+    const Arr<DBView*> views = doc->getAllDBViews();
+    return std::any_of(views.begin(), views.end(), [](const DBView* view) { return asKindOf<DBViewSchedule>(view); });
+}
+
+// Before they are pruned.
+Arr<ElementId> getCandidates(const ADocument* doc, const FamilyBase* family, ElementId categoryId) {
+    Arr<ElementId> ids;
+    if (family) {
+        getAcceptableFamilyCategories(doc, family->isModel(), !family->isModel(), family->isInPlace(), &ids);
+        return ids;
+    }
+    const CategoryInfo* info = getCategoryInfo(doc, categoryId);
+    const bool isModel = categoryId == OST_MatchModel || categoryId == OST_MatchDetail ||
+                         (info && info->m_type == CategoryType::Model);
+    const bool isAnnotation = categoryId == OST_MatchAnnotation || (info && info->m_type == CategoryType::Annotation);
+    getAcceptableFamilyCategories(doc, isModel || !isAnnotation, isAnnotation || !isModel, true, &ids);
+    return ids;
 }
 
 }  // namespace
 
+void pruneCategoriesForFamily(const FamilyBase* family, Arr<ElementId>* categories) {
+    if (DebugModes::TemplateCreation)
+        return;
+    const ElementId own = family ? family->getFamilyCategoryId() : ElementId();
+    const bool isFixed = own == OST_Coupler || admitsOnlyItself(own);
+    const auto isRefused = [&](ElementId id) { return isFixed ? id != own : !mayTake(family, id); };
+    categories->erase(std::remove_if(categories->begin(), categories->end(), isRefused), categories->end());
+}
+
 void getAppropriateFamilyCategories(const ADocument* doc, const FamilyBase* family, ElementId categoryId,
                                     Arr<ElementId>* categories, bool ownTest) {
     const ElementId own = family ? family->getFamilyCategoryId() : ElementId();
-    const bool isFixed = own == OST_StairsRailingBaluster || own == OST_MultiCategoryTags ||
-                         (ownTest && (own == OST_Mass || own == OST_TitleBlocks));
-    if (isFixed || (family && holds(kOnlyThemselves, own))) {
+    if (ownTest && (own == OST_Mass || (own == OST_TitleBlocks && hasSchedule(doc)))) {
         categories->append(own);
         return;
     }
-    const CategoryInfo* info = getCategoryInfo(doc, categoryId);
-    const bool isModel = family ? family->isModel() : !info || info->m_type == CategoryType::Model;
-    for (ElementId id : getTopCategories(isModel ? CategoryType::Model : CategoryType::Annotation))
-        if (mayTake(family, id))
+    const bool isAlone = own == OST_StairsRailingBaluster || own == OST_MultiCategoryTags;
+    Arr<ElementId> candidates = isAlone ? Arr<ElementId>{own} : getCandidates(doc, family, categoryId);
+    if (own != OST_StairsRailingBaluster)
+        pruneCategoriesForFamily(family, &candidates);
+    for (const ElementId id : candidates) {
+        const CategoryInfo* info = getCategoryInfo(doc, id);
+        const bool isHidden = !ownTest && id != own && info && categoryHiddenByFilter(info->m_filter, id);
+        if (!isHidden && DLLAccess_Ductory::getInstance()->acceptsCategory(id))
             categories->append(id);
+    }
 }

@@ -47,4 +47,6 @@ extern DebugMode FamilySaveRegenAll;
 extern DebugMode MakeFamilyFaceHostBased;
 extern DebugMode SafeFamilySaveOFF;
 extern DebugMode UseFindCorrespondingFamSymIds;
+
+extern DebugMode InPlaceAndTemplateTrusses;
 }  // namespace DebugModes

@@ -1,0 +1,46 @@
+// What the questions about families bring to the host: a debug switch, a parameter, and how previews of conceptual
+// families are prepared.
+#include "Module/FamilySwitches.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParamTable.h"
+#include "TovelDB/Project/PreparePreviewEvent.h"
+#include "TovelDB/Views/DBView.h"
+
+namespace DebugModes {
+DebugMode InPlaceAndTemplateTrusses(
+    "InPlaceAndTemplateTrusses", 5,
+    "Allows users to create in-place trusses and truss families (possibly 3d) from any template.");
+}
+
+namespace {
+
+// How the layers of a wall wrap round its inserts.
+void addWallClosure(ParamTable* table) {
+    auto* closure = new ParamDefComboStatic(TYPE_WALL_CLOSURE);
+    closure->add(0, ResourceId("String_Family_ByHost"));
+    closure->add(1, ResourceId("String_Family_Neither"));
+    closure->add(2, ResourceId("IDS_INTERIOR_ONLY"));
+    closure->add(3, ResourceId("IDS_EXTERIOR_ONLY"));
+    closure->add(4, ResourceId("String_Family_Both"));
+    table->addParam(closure);
+}
+const ParamTableInit s_wallClosure(&addWallClosure);
+
+// Levels and references are for drawing the family, not for recognising it.
+void hideReferences(PreparePreviewEvent& event) {
+    DBView* view = event.getView_();
+    const ADocument* doc = view->getADocument();
+    const auto* family = doc->getElementAs<FamilyBase>(view->getFamilyId());
+    if (!family || !family->isNew2010() || view->getViewType() != ViewType::ThreeD)
+        return;
+    for (const ElementId category : {OST_Levels, OST_CLines, OST_ReferencePoints, OST_AdaptivePoints})
+        view->hideCategoryTemporary(category);
+    view->getADocument()->updateAllViews(nullptr, 0);
+    event.setChanged();
+}
+const PreparePreviewEvent::Observer s_onPreparePreviewEvent("OnPreparePreviewEvent", &hideReferences);
+
+}  // namespace
