@@ -13,6 +13,7 @@
 #include "Kernova/FamilyContent/FamSymRegenArgs.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
+#include "Parameters/FamilyPlantUtil.h"
 #include "Pictal/GBendVisitor.h"
 #include "Pictal/GCopyTrfVisitor.h"
 #include "Pictal/GInstance.h"
@@ -138,7 +139,9 @@ private:
     Owner<GNode> copyGraphics() const {
         if (instanceHasOwnGeometry(&m_instance))
             return m_instance.getGRep() ? copyFlat(m_instance.getGRep()) : Owner<GNode>();
-        const GInstance node(m_instance.getInstanceInfo());
+        GInstance node(m_instance.getInstanceInfo());
+        if (m_args.m_categoryId == OST_Planting && m_family)
+            applyPlantHeightScale(m_instance.Element::getADocument(), *m_family->getDefaultParams(), &m_type, &node);
         return copyFlat(&node);
     }
 

@@ -20,7 +20,7 @@ A_FIELDS(ParamDefFamSym, 0)
 A_CLASS_DEF(ParamDefAnalyticalModelPhysicalType, ParamDefCombo, A_CREATE)
 A_FIELDS(ParamDefAnalyticalModelPhysicalType, 0)
 
-// ---- Types ---------------------------------------------------------------------------------------------------------
+// ---- Types ------------------------------------------------------------------------------------------------------
 
 bool ParamDefFamSym::canBeChoosen(ADocument* doc, ElementId typeId) const {
     const auto* type = doc->getElementAs<FamilySymbol>(typeId);
@@ -75,7 +75,7 @@ bool ParamDefAnalyticalModelPhysicalType::getChoiceText(const ADocument* doc, El
     return type;
 }
 
-// ---- Light sources -------------------------------------------------------------------------------------------------
+// ---- Light sources ----------------------------------------------------------------------------------------------
 
 namespace {
 class ParamDefDimmingLightColor : public ParamDefComboStatic {
@@ -109,32 +109,20 @@ public:
     using ParamDefCombo::getChoiceText;
 };
 
-// Opens a dialog. It shows no text, and takes none.
-class LightButton : public ParamDefButton {
-protected:
-    using ParamDefButton::ParamDefButton;
-    bool formatStringImpl(const ADocument*, const ParamStorage&, AString*, const FormatOptions&,
-                          const FormatIntent&) const override {
-        return true;
-    }
-    bool scanStringImpl(ADocument*, const AString&, ParamStorage*, AString*, const FormatOptions&) const override {
-        return true;
-    }
-};
-class ParamDefInitialColorTemperature : public LightButton {
+class ParamDefInitialColorTemperature : public DialogButton {
     A_CLASS(ParamDefInitialColorTemperature)
 public:
-    ParamDefInitialColorTemperature() : LightButton(QRZ_LIGHT_INITIAL_COLOR_CTRL) {}
+    ParamDefInitialColorTemperature() : DialogButton(QRZ_LIGHT_INITIAL_COLOR_CTRL) {}
 };
-class ParamDefInitialLightIntensity : public LightButton {
+class ParamDefInitialLightIntensity : public DialogButton {
     A_CLASS(ParamDefInitialLightIntensity)
 public:
-    ParamDefInitialLightIntensity() : LightButton(QRZ_LIGHT_INITIAL_INTENSITY) {}
+    ParamDefInitialLightIntensity() : DialogButton(QRZ_LIGHT_INITIAL_INTENSITY) {}
 };
-class ParamDefLightLossFactor : public LightButton {
+class ParamDefLightLossFactor : public DialogButton {
     A_CLASS(ParamDefLightLossFactor)
 public:
-    ParamDefLightLossFactor() : LightButton(QRZ_LIGHT_LOSS_FACTOR_CTRL) {}
+    ParamDefLightLossFactor() : DialogButton(QRZ_LIGHT_LOSS_FACTOR_CTRL) {}
 };
 
 class ParamDefLightPhotometricFile : public ParamDefBrowseEdit {

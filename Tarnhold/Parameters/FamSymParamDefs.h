@@ -32,3 +32,16 @@ protected:
 private:
     void addTypes(const ADocument* doc, const SymbolPredicate& accepts, ComboChoiceList* list) const;
 };
+
+// Opens a dialog. It shows no text, and takes none.
+class DialogButton : public ParamDefButton {
+protected:
+    using ParamDefButton::ParamDefButton;
+    bool formatStringImpl(const ADocument*, const ParamStorage&, AString*, const FormatOptions&,
+                          const FormatIntent&) const override {
+        return true;
+    }
+    bool scanStringImpl(ADocument*, const AString&, ParamStorage*, AString*, const FormatOptions&) const override {
+        return true;
+    }
+};

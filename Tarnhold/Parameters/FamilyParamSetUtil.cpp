@@ -82,3 +82,18 @@ void updateStructMaterialForTypeChange(FamilyInstance* instance, const FamilySym
     if (!hasValue(material) || instance->setParameterValue(STRUCTURAL_MATERIAL_PARAM, material.get()) != Err_Success)
         instance->getInstanceParamsForWrite()->deleteParam(STRUCTURAL_MATERIAL_PARAM);
 }
+
+void copyParamSetsForNewMaterials(const ADocument* doc, SymbolIdMgr* defaults, ElementId categoryId,
+                                  StructuralType::Enum use, const Arr<StructuralMaterialType::Enum>& materials) {
+    const ParamSetKey baseKey(kFamilyTypes, categoryId, getParamSetKeyOther(use, StructuralMaterialType::Undefined));
+    const ParamSet* base = defaults->getParamSet(baseKey);
+    for (int i = 0; base && i < materials.size(); ++i) {
+        const ParamSetKey key(kFamilyTypes, categoryId, getParamSetKeyOther(use, materials[i]));
+        if (defaults->getParamSet(key))
+            A_WARN(AString::format("copyParamSetsForNewMaterials shouldn't override existing params!! :  categoryId:%d "
+                                   "structuralType:%d newMaterialTypes[ii]:%d key.m_other:%d\n",
+                                   categoryId.getInt(), int(use), int(materials[i]), key.m_other));
+        else
+            copyParams(doc, base, defaults->getParamSetForWrite(key));
+    }
+}

@@ -5,6 +5,7 @@
 #include "TovelDB/Families/FamilyBaseEnumerations.h"
 #include "TovelDB/Project/SymbolIdMgr.h"
 
+class ADocument;
 class FamilyInstance;
 class FamilySymbol;
 
@@ -16,3 +17,6 @@ ParamSetKey getParamSetKeyForDefSettingOfSlantedColumnCreation(const FamilyInsta
 bool canShareInstParamsBetween2Types(const FamilyInstance* instance, const FamilySymbol* from, const FamilySymbol* to);
 // The instance changes its type: it takes the material that others of the new type have, or none.
 void updateStructMaterialForTypeChange(FamilyInstance* instance, const FamilySymbol* from, const FamilySymbol* to);
+// The values for instances of undefined material become those of each of the given materials that has none yet.
+void copyParamSetsForNewMaterials(const ADocument* doc, SymbolIdMgr* defaults, ElementId categoryId,
+                                  StructuralType::Enum use, const Arr<StructuralMaterialType::Enum>& materials);

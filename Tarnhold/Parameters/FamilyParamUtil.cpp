@@ -15,10 +15,13 @@
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Parameters/AUnits.h"
 #include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/FamilyTypeTable.h"
 #include "TovelDB/Parameters/LightParams.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamElem.h"
+#include "Types/FamilySymbol.h"
+#include "Types/TypeLists.h"
 
 int countAllFamParamUses(const FamilyBase* family, ElementId paramId, bool onlyLabels) {
     const DLLAccess_Replico* arrays = DLLAccess_Replico::getInstance();
@@ -48,7 +51,7 @@ void computeTrivialParamIds(const FamilyBase* family, kvo::Set<ElementId>* ids) 
             ids->insert(id);
 }
 
-// ---- Names that occur twice -----------------------------------------------------------------------------------------
+// ---- Names that occur twice -------------------------------------------------------------------------------------
 
 namespace {
 
@@ -135,6 +138,16 @@ bool moveParamToFamilyParams(Element* element, FamilyParams* target, ElementId p
     return true;
 }
 
+void constructEffectiveFamTypeTable(const ADocument* doc, const FamilyBase* family, FamilyTypeTable* table) {
+    table->clear();
+    Arr<const FamilySymbol*> types;
+    getAllMasterFamSyms(doc, family, nullptr, &types);
+    for (const FamilySymbol* type : types) {
+        AString name;
+        table->appendOne(FamilyTypePair(type->getName(&name), type->getParams()));
+    }
+}
+
 double getDefaultElevParamVal2WPBFams(const ControlledConstDocAccess& doc) {
     constexpr double metre = 3.280839895013123, fourFeet = 4.0;
     const AUnits* units = doc->getAUnits_();
@@ -162,14 +175,14 @@ void xCopyExcessFamParams(const ControlledConstDocAccess& source, const FamilyPa
             A_WARN("This is not a ParamElemFamily - don't know what to do!");
             continue;
         }
-        auto* copy = new ParamElemFamily(destination, ElementId(), original->isInstanceParam());
-        copy->setDescription(original->getDescription());
-        (*idMap)[id] = destination->addElement(copy);
         Owner<ParamDef> definition = copyObject(original->getParamDef_());
         if (!definition) {
             A_WARN("Could not copy the ParamDef");
             continue;
         }
+        auto* copy = new ParamElemFamily(destination, ElementId(), original->isInstanceParam());
+        copy->setDescription(original->getDescription());
+        (*idMap)[id] = destination->addElement(copy);  // the definition names its element
         remapElementIdsStrict(definition.get(), ParamDef::s_GetARunTimeClass(), *idMap, options);
         copy->acquireParamDef(std::move(definition));
     }

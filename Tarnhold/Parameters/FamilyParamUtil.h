@@ -9,6 +9,7 @@ class ControlledConstDocAccess;
 class Element;
 class FamilyBase;
 class FamilyParams;
+class FamilyTypeTable;
 class ForeignElemRef;
 
 // Dimension segments and arrays that the parameter labels, and, unless only labels count, element properties bound to it.
@@ -37,3 +38,5 @@ void famParamsAddDeletionParentsForSync(const kvo::Map<ElementId, ForeignElemRef
 
 // One metre or four feet, by the document's units.
 double getDefaultElevParamVal2WPBFams(const ControlledConstDocAccess& doc);
+// Makes the rows what the types of a loaded family are, the last one first.
+void constructEffectiveFamTypeTable(const ADocument* doc, const FamilyBase* family, FamilyTypeTable* table);

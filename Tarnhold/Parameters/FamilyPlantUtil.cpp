@@ -3,13 +3,74 @@
 
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
+#include "Ostrel/ADDTable.h"
+#include "Parameters/FamSymParamDefs.h"
+#include "Pictal/GInstance.h"
+#include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/ParamTable.h"
+#include "Types/FamilySymbol.h"
+
+#include <cmath>
 
 namespace {
 const DebugModes::DebugMode s_dontKeepPlantSize("DontKeepPlantSize", DebugModeCategory::Behavior,
                                                 "Don't Keep the size of the plant as before");
+
+// ---- What such families carry -----------------------------------------------------------------------------------
+
+class ParamDefPlantName : public ParamDefBrowseEdit {
+    A_CLASS(ParamDefPlantName)
+public:
+    ParamDefPlantName() : ParamDefBrowseEdit(RENDER_PLANT_NAME) {}
+};
+class ParamDefRpcFilename : public DialogButton {
+    A_CLASS(ParamDefRpcFilename)
+public:
+    ParamDefRpcFilename() : DialogButton(RENDER_RPC_FILENAME) {}
+
+protected:
+    StorageTypeEnum::Enum getStorageType_() const override { return StorageTypeEnum::STU_STRING; }
+};
+class ParamDefRpcProperties : public DialogButton {
+    A_CLASS(ParamDefRpcProperties)
+public:
+    ParamDefRpcProperties() : DialogButton(RENDER_RPC_PROPERTIES) {}
+
+protected:
+    StorageTypeEnum::Enum getStorageType_() const override { return StorageTypeEnum::STU_STRING; }
+};
+
+A_CLASS_DEF(ParamDefPlantName, ParamDefBrowseEdit, A_CREATE)
+A_FIELDS(ParamDefPlantName, 0)
+A_CLASS_DEF(ParamDefRpcFilename, ParamDefButton, A_CREATE)
+A_FIELDS(ParamDefRpcFilename, 0)
+A_CLASS_DEF(ParamDefRpcProperties, ParamDefButton, A_CREATE)
+A_FIELDS(ParamDefRpcProperties, 0)
+
+const ParamTableInit s_plantName([](ParamTable* table) { table->addParam(new ParamDefPlantName); });
+const ParamTableInit s_renderFile([](ParamTable* table) {
+    table->addParam(new ParamDefRpcFilename);
+    table->addParam(new ParamDefRpcProperties);
+});
+
+// ---- Height -----------------------------------------------------------------------------------------------------
+
+constexpr double kDefaultHeight = 15.0;
+constexpr double kNoHeight = 1e-9;
+constexpr double kUnnoticed = 0.05;  // a plant that is nearly right keeps its size
+
+bool findHeight(const ControlledConstDocAccess& doc, const FamilyParams& params, double* height) {
+    ParamStorage value;
+    if (params.getParam(doc, RENDER_PLANT_HEIGHT, &value) != Err_Success || !(value.getDbl() > kNoHeight))
+        return false;
+    *height = value.getDbl();
+    return true;
 }
+
+}  // namespace
 
 bool isRenderablePlantFamily(const FamilyBase* family) {
     if (!family) {
@@ -18,4 +79,21 @@ bool isRenderablePlantFamily(const FamilyBase* family) {
     }
     return !s_dontKeepPlantSize && family->getFamilyCategoryId() == OST_Planting &&
            family->getRenderModelType() != RenderModelType::RenderFile;
+}
+
+void applyPlantHeightScale(const ControlledConstDocAccess& doc, const FamilyParams& params, const FamilySymbol* type,
+                           GInstance* node) {
+    const FamilyBase* family = type ? type->getSymbolFamilyBase() : nullptr;
+    if (!family || !isRenderablePlantFamily(family))
+        return;
+    double wanted = kDefaultHeight, own = 0;
+    findHeight(doc, params, &wanted);
+    XYZ low, high;
+    if (type->getBBox(&low, &high) && high.z - low.z > kNoHeight)
+        own = high.z - low.z;
+    else if (!findHeight(doc, type->getParams(), &own))
+        return;
+    const double scale = wanted / own;
+    if (std::abs(1 - scale) > kUnnoticed)
+        node->setTrf(node->getTrf() * Trf({scale, 0, 0}, {0, scale, 0}, {0, 0, scale}, {}));  // where it stands
 }
