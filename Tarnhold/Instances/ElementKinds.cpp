@@ -1,9 +1,11 @@
+#define A_SOURCE "Elem\\FamilyUtil"
 #include "Instances/ElementKinds.h"
 
 #include "Annora/FilledRegion.h"
 #include "Annora/TextNote.h"
 #include "Family/Family.h"
 #include "Gathra/DLLAccess_Gathra.h"
+#include "Graphics/ControlIconElem.h"
 #include "Kernova/Datums/DatumPlane.h"
 #include "Kernova/Datums/ProfileRefPlane.h"
 #include "Kernova/Datums/SketchPlane.h"
@@ -12,11 +14,13 @@
 #include "Kernova/Instances/ImageSymbol.h"
 #include "Kernova/Instances/ImportSymbol.h"
 #include "Kernova/Sketches/Sketch.h"
+#include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
 #include "Replico/DLLAccess_Replico.h"
 #include "Stepwell/DLLAccess_Stepwell.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
+#include "TovelDB/Project/PreviewTempElementsTracking.h"
 #include "Types/FamilySymbol.h"
 
 namespace DebugModes {
@@ -51,7 +55,8 @@ bool isArrayableElement(const Element* element) {
     if (arrays && arrays->isArray(element))
         return DebugModes::RadialArrayParam;
     const FamilyHelper* helper = element->getFamilyHelper();
-    return !asKindOf<DatumPlane>(element) && !asKindOf<Dimension>(element) && helper && helper->isUserCreated() &&
+    return !asKindOf<DatumPlane>(element) && !asKindOf<Dimension>(element) &&
+           !asKindOf<ControlIconElem>(element) && helper && helper->isUserCreated() &&
            !(asKindOf<TextNote>(element) && owner->isModel());
 }
 
@@ -71,4 +76,35 @@ bool isUncopyableElementType(const Element* element) {
     const DLLAccess_Gathra* groups = DLLAccess_Gathra::getInstance();
     const FamilyBase* owner = groups && groups->isGroupType(type) ? getOwner(*type) : nullptr;
     return !(owner && owner->isInPlace());
+}
+
+bool isTrackingPreviewElements(const ADocument* doc) {
+    if (!doc) {
+        A_WARN("bad argument");
+        return false;
+    }
+    const auto* tracking =
+        asKindOf<const PreviewTempElementsTracking>(AppInfo::getAppInfo(doc, AppInfoType::PreviewElements));
+    return tracking && tracking->isTracking();
+}
+
+bool elementBelongsToOldFamily(const ADocument* from, const ADocument* to, const Element* element,
+                               const kvo::Closure1<ElementId, bool>& comesAlong, ElementId oldFamilyId,
+                               ElementId newFamilyId) {
+    if (from->getOwnerFamilyId() == oldFamilyId && from->isContentDocument())
+        return true;  // all of it is the family
+    const auto isInPlace = [](const ADocument* doc, ElementId id) {
+        const auto* family = doc ? doc->getElementAs<FamilyBase>(id) : nullptr;
+        return family && family->isInPlace();
+    };
+    ElementId topmost = element->getFamilyId();
+    kvo::Set<ElementId> seen;  // a damaged document may have families within each other
+    for (const Element* owner = from->getElement(topmost); owner && owner->getFamilyId().isValid();
+         owner = from->getElement(topmost)) {
+        if (!seen.insert(topmost).second)
+            break;
+        topmost = owner->getFamilyId();
+    }
+    return topmost == oldFamilyId && comesAlong(element->getFamilyId()) &&
+           (isInPlace(from, oldFamilyId) || isInPlace(to, newFamilyId));
 }

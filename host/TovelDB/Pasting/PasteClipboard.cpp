@@ -5,6 +5,8 @@
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/ElementAndGRep.h"
+#include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Pasting/CuttingEnvironment.h"
 #include "TovelDB/Pasting/ElementCutting.h"
 #include "TovelDB/Pasting/RemapHostObjs.h"
@@ -61,6 +63,28 @@ void removePlaceholders(ADocument* doc, const ElementCutting& cutting) {
     doc->deleteElementsAndChildren(left);
 }
 
+// The family that the elements were drawn in; null for those of a project.
+const FamilyBase* findFamilyOf(const ElementCutting& cutting) {
+    for (const ElementId id : cutting.cutRequest())
+        if (const Element* copy = cutting.getCopy(id); copy && copy->getFamilyId().isValid())
+            return cutting.getDocument()->getElementAs<FamilyBase>(copy->getFamilyId());
+    return nullptr;
+}
+
+// Not everything that is drawn in one family may go into another, or into a project. The user is told.
+bool isRefusedByFamily(ADocument* doc, const ElementCutting& cutting, ClipboardType::Enum clipboard) {
+    DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
+    const FamilyBase *source = findFamilyOf(cutting), *target = doc->getOwnerFamilyBase();
+    if (!module || source == target)
+        return false;
+    kvo::Set<ElementId> broughtAlong = cutting.cutParents();
+    for (const auto& [id, copy] : cutting.getElementCopies())
+        if (!cutting.cutElements().count(id))
+            broughtAlong.insert(id);
+    return module->checkPasteBetweenFamilies(cutting.getDocument(), doc, source, target, doc, cutting.getElementCopies(),
+                                             clipboard == ClipboardType::TransferStandards, broughtAlong);
+}
+
 }  // namespace
 
 Err copyToClipboard(ADocument* doc, const DBView* view, const Arr<ElementId>& ids, CuttingEnvOptionsOut* messages,
@@ -83,6 +107,8 @@ Err pasteFromClipboard(ADocument* doc, DBView* view, const PasteOptions& options
     if (!current || !getClipboard(doc, clipboard))
         return Err_NotFound;
     ElementCutting* cutting = clipboards()[clipboard].cutting.get();
+    if (isRefusedByFamily(doc, *cutting, clipboard))
+        return Err_Forbidden;
     CuttingEnvironment* environment = clipboards()[clipboard].environment.get();
     Arr<ElementId> ids;
     const Err err = doc->getTransactions().tryOrTakeBack([&] {

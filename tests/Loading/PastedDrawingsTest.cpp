@@ -1,0 +1,106 @@
+// What is drawn in one family goes only into families where it can live; otherwise the user is told once, and nothing
+// has changed.
+#include "Copying/FamilyPasteChecks.h"
+#include "Family/Family.h"
+#include "Ostrel/ObjectText.h"
+#include "Pictal/GLine.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
+#include "TovelDB/Search/FilteredElementCollector.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailuresAccessor.h"
+#include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/StyleSettings.h"
+#include "tests/Kernova/World.h"
+
+namespace {
+
+struct Recorder : IFailuresPreprocessor {
+    explicit Recorder(std::vector<FailureDefinitionId>* seen) : m_seen(seen) {}
+    FailureProcessingResult::Enum preprocessFailures_(FailuresAccessor* accessor) override {
+        for (const FailureMessageAccessor& message : accessor->getFailureMessages())
+            m_seen->push_back(message.getFailureDefinitionId());
+        return FailureProcessingResult::Continue;
+    }
+    std::vector<FailureDefinitionId>* m_seen;
+};
+
+struct PastedDrawingsTest : testing::Test {
+    ADocument tag, otherTag, chair, project;
+    std::vector<FailureDefinitionId> failures;
+
+    PastedDrawingsTest() {
+        for (ADocument* doc : {&tag, &otherTag, &chair, &project})
+            initStyleSettings(doc, UnitSystem::Metric);
+        DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
+        EXPECT_TRUE(module->initNewFamilyDocument(&tag, AString(), OST_GenericAnnotation));
+        EXPECT_TRUE(module->initNewFamilyDocument(&otherTag, AString(), OST_GenericAnnotation));
+        EXPECT_TRUE(module->initNewFamilyDocument(&chair, AString(), OST_Furniture));
+    }
+    ~PastedDrawingsTest() override { clearClipboards(); }
+
+    static DBView* viewOf(const ADocument& doc) {
+        const Arr<DBView*> views = doc.getAllDBViews();
+        return views.empty() ? nullptr : views[0];
+    }
+    // A cross of two lines.
+    Arr<ElementId> draw(ADocument* doc) {
+        Arr<ElementId> ids;
+        EXPECT_EQ(World::changeIn(doc,
+                                  [&] {
+                                      Drawing drawing(doc);
+                                      const SketchPlane* plane = drawing.addSketchPlane(drawing.addPlane(2, 0));
+                                      for (const XYZ& end : {XYZ(1, 1, 0), XYZ(1, -1, 0)})
+                                          ids.append(CurveElem::create(doc, Owner<GCurve>(new GLine(-end, end)),
+                                                                       plane->getId(), CurveElem::Type::Detail)
+                                                         ->getId());
+                                  }),
+                  Err_Success);
+        return ids;
+    }
+    static std::string textOf(const ADocument& doc) {
+        ObjectWriter writer;
+        std::string text;
+        for (const ElementId id : doc.getAllElementIds())
+            text += std::string(writer.write(*doc.getElement(id))) + "\n";
+        return text;
+    }
+    Err paste(ADocument* doc, Arr<ElementId>* pasted = nullptr) {
+        failures.clear();
+        Transaction transaction({"Paste", __LINE__}, doc, AString("Paste"));
+        EndUndoTransactionOptions options;
+        options.setFailuresPreprocessor(Owner<IFailuresPreprocessor>(new Recorder(&failures)));
+        transaction.setEndOptions(options);
+        const Err result = pasteFromClipboard(doc, viewOf(*doc), {}, pasted);
+        const Err commit = transaction.commit();
+        return result == Err_Success ? commit : result;
+    }
+};
+
+TEST_F(PastedDrawingsTest, LinesOfATagGoIntoTagsAndNotIntoAChair) {
+    const Arr<ElementId> lines = draw(&tag);
+    ASSERT_EQ(copyToClipboard(&tag, viewOf(tag), lines), Err_Success);
+
+    const std::string before = textOf(chair);
+    EXPECT_EQ(paste(&chair), Err_Forbidden);
+    EXPECT_EQ(failures, std::vector<FailureDefinitionId>{FamilyPasteFailures::ModelAndAnnotation});
+    EXPECT_EQ(textOf(chair), before);
+
+    Arr<ElementId> pasted;
+    ASSERT_EQ(paste(&otherTag, &pasted), Err_Success);
+    EXPECT_TRUE(failures.empty());
+    int found = 0;
+    for (const ElementId id : pasted)
+        found += otherTag.getElementAs<CurveElem>(id) != nullptr;
+    EXPECT_EQ(found, 2);
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&otherTag, file.path), Err_Success);
+    const Owner<ADocument> opened = DocumentFile::open(file.path).document;
+    ASSERT_TRUE(opened);
+    EXPECT_EQ(FilteredElementCollector(opened.get()).ofClass(CurveElem::s_GetARunTimeClass()).getElementCount(), 2);
+    ASSERT_TRUE(otherTag.getTransactions().undo());
+    EXPECT_EQ(FilteredElementCollector(&otherTag).ofClass(CurveElem::s_GetARunTimeClass()).getElementCount(), 0);
+}
+
+}  // namespace
