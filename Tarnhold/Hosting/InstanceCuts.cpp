@@ -3,6 +3,7 @@
 
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
+#include "Instances/InstanceKinds.h"
 #include "Kernova/Instances/CopyGeomToInstGStep.h"
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/ADocument.h"
@@ -10,6 +11,9 @@
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "Types/FamilySymbol.h"
+#include "Wallix/CutPairGStep.h"
+#include "Wallix/HostObjAttr.h"
+#include "Wallix/VWall.h"
 #include "Wallix/WallCutoutGStep.h"
 
 #include <set>
@@ -175,4 +179,24 @@ void followNewCutsOfType(const FamilyInstance* instance) {
 bool canInstanceCutHost(const FamilyInstance* instance, const Element* host) {
     const Owner<const HostHelper> helper = host ? HostHelper::createHelper(host) : Owner<const HostHelper>();
     return helper && helper->canBeCutBy(false, false, false, instance);
+}
+
+// ---- Columns in walls -------------------------------------------------------------------------------------------
+
+void getWallIdsCutByColumn(const FamilyInstance* column, Arr<ElementId>* ids) {
+    if (!isArchColumn(column))
+        return;
+    for (const CutPairGStep* step : CutPairGStep::getAllCutPairSteps(column))
+        if (column->Element::getADocument()->getElementAs<VWall>(step->getWithId()))
+            ids->append(step->getWithId());
+}
+
+void getCutWallCoarseFillPatternIds(const FamilyInstance* column, Arr<ElementId>* ids) {
+    Arr<ElementId> walls;
+    getWallIdsCutByColumn(column, &walls);
+    for (const ElementId id : walls) {
+        const ADocument* doc = column->Element::getADocument();
+        if (const auto* type = doc->getElementAs<HostObjAttr>(doc->getElement(id)->getTypeId()))
+            ids->append(type->getCompoundStructure().getCoarseScaleFillPatternId_());
+    }
 }

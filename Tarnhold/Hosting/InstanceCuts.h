@@ -1,6 +1,7 @@
 // Which elements an instance takes material out of, and the steps by which these do it.
 #pragma once
 
+#include "Ostrel/Arr.h"
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Err.h"
 #include "Ostrel/Kvo.h"
@@ -17,3 +18,7 @@ Err makeHosts2CutConsistent(ADocument* doc, FamilyInstance* instance, const kvo:
 // for them are added when the regeneration is over.
 void followNewCutsOfType(const FamilyInstance* instance);
 bool canInstanceCutHost(const FamilyInstance* instance, const Element* host);
+// The walls that an architectural column has joined, once for each joint, and the patterns that fill them where little
+// detail is shown: the column takes them over. None for other instances.
+void getWallIdsCutByColumn(const FamilyInstance* column, Arr<ElementId>* ids);
+void getCutWallCoarseFillPatternIds(const FamilyInstance* column, Arr<ElementId>* ids);

@@ -13,6 +13,7 @@
 #include "Ostrel/Trf.h"
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
+#include "Placement/SnapReferences.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "Types/FamilySymbol.h"
@@ -59,8 +60,7 @@ Err FamilyInstance::getUnderlyingRefPlane(const SegInPlaneRef& ref, const double
         return Err_Failure;
     }
     GeomRef ofType = *geomRef;
-    ofType.setElementId(type->getId());
-    ofType.setInSymbol(false);
+    convertSymRefToInstRef(ofType, type->getId());
     Trf trf = getTrf();
     if (plane)
         computeTrf(&trf, nullptr, false);

@@ -13,6 +13,7 @@
 #include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
 #include "Pictal/Pick.h"
+#include "Placement/SnapReferences.h"
 #include "TovelDB/Document/ADocument.h"
 #include "Types/FamilySymbol.h"
 
@@ -162,8 +163,7 @@ bool FamilyInstance::isPriorityReference(const Pick& pick) const {
     const GenFamInstCurveDriver* driver = getGenFamInstCurveDriver();
     if (driver && driver->isDriverPick(this, pick, nullptr))
         return true;
-    ref.setElementId(type->getId());
-    ref.setInSymbol(false);
+    convertSymRefToInstRef(ref, type->getId());
     if (!type->isStrongRef(ref))
         return false;
     if (!isStructFramingCategory(this) || allowLongHiPriorityReferences())

@@ -1,6 +1,7 @@
 // The instances that make up a component with nested shared families.
 #define A_SOURCE "Elem\\FamInst"
 #include "Family/Family.h"
+#include "Hosting/InstanceCuts.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Curves/CurveDriver.h"
@@ -14,9 +15,6 @@
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/CleanPairGStep.h"
-#include "Wallix/CutPairGStep.h"
-#include "Wallix/HostObjAttr.h"
-#include "Wallix/VWall.h"
 
 namespace {
 
@@ -63,29 +61,10 @@ void FamilyInstance::getAllMasterIds(kvo::Set<ElementId>* ids) const {
 
 // ---- Views -------------------------------------------------------------------------------------------------------
 
-namespace {
-
-// Columns show the coarse pattern of the walls that they stand in.
-void addWallsCutByColumn(const FamilyInstance& column, Arr<ElementId>* ids) {
-    Arr<ElementId> patterns;
-    const ADocument* doc = column.Element::getADocument();
-    for (const CutPairGStep* step : CutPairGStep::getAllCutPairSteps(&column)) {
-        const auto* wall = doc->getElementAs<VWall>(step->getWithId());
-        if (!wall)
-            continue;
-        ids->append(wall->getId());
-        if (const auto* type = doc->getElementAs<HostObjAttr>(wall->getTypeId()))
-            patterns.append(type->getCompoundStructure().getCoarseScaleFillPatternId_());
-    }
-    ids->append(patterns.begin(), patterns.end());
-}
-
-}  // namespace
-
 void FamilyInstance::addParentsToTweak(const DBView* view, Arr<ElementId>* parents) const {
     parents->append(getId());
-    if (isArchColumn(this))
-        addWallsCutByColumn(*this, parents);
+    getWallIdsCutByColumn(this, parents);
+    getCutWallCoarseFillPatternIds(this, parents);
     InsertableInst::addParentsToTweak(view, parents);
 }
 

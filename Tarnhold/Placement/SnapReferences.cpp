@@ -26,6 +26,29 @@ Err getNthRefFacePlane(const FamilyInstance* instance, int index, const Plane** 
     return *plane ? Err_Success : Err_Failure;
 }
 
+bool convertSymRefToInstRef(GeomRef& ref, ElementId elementId) {
+    if (!ref.isInSymbol())
+        return false;
+    ref.setElementId(elementId);
+    ref.setInSymbol(false);
+    return true;
+}
+
+Err getCenterReference(const FamilyInstance* instance, int axis, GeomRef* ref) {
+    const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
+    if (!type)
+        return Err_Failure;
+    *ref = GeomRef(instance->getId(), type->getRefFaceId(3 * axis + 1), true);
+    return Err_Success;
+}
+
+bool isCenterReference(const FamilyInstance* instance, const GeomRef& ref) {
+    for (int axis = 0; axis < 3; ++axis)
+        if (GeomRef middle; getCenterReference(instance, axis, &middle) == Err_Success && middle == ref)
+            return true;
+    return false;
+}
+
 bool areInstXRefsSymmAboutY(const FamilyInstance* instance, double* width) {
     XYZ normals[3], origins[3];
     for (int i = 0; i < 3; ++i) {
@@ -51,7 +74,7 @@ void getClosurePlane(const FamilyInstance* instance, Plane* plane) {
     plane->transform(instance->getTrf());
 }
 
-// ---- Snapping to slanted columns -----------------------------------------------------------------------------------
+// ---- Snapping to slanted columns --------------------------------------------------------------------------------
 
 // The references of a column that leans have no geometry of their own: a tag tells them from others, and the geometry
 // tag numbers them, two ends each.
@@ -96,8 +119,7 @@ bool isStruct3DSnappingPick(const Element* element, const Pick& pick) {
     });
 }
 
-// ---- Handles
-// ---------------------------------------------------------------------------------------------------------
+// ---- Handles ----------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -171,8 +193,7 @@ bool isHandlePick(const FamilyInstance* instance, const Pick& pick, int* handle)
     return true;
 }
 
-// ---- The height behind a dimension
-// -------------------------------------------------------------------------------------
+// ---- The height behind a dimension ------------------------------------------------------------------------------
 
 // Between two references of an instance the dimension may be that of its height. With further references only when
 // these are both on the instance, or both elsewhere.

@@ -2,6 +2,7 @@
 // of a type stand across its width: left, middle and right.
 #pragma once
 
+#include "Ostrel/ElementId.h"
 #include "Ostrel/Err.h"
 
 class Element;
@@ -12,6 +13,12 @@ class Plane;
 
 // 1, and null, when the type lacks the face or it is not plane. The plane is the type's.
 Err getNthRefFacePlane(const FamilyInstance* instance, int index, const Plane** plane);
+// A reference into an instance's type becomes one to an element, the type itself or the instance; others stay, and the
+// answer is no.
+bool convertSymRefToInstRef(GeomRef& ref, ElementId elementId);
+// The middle plane of an instance across its width, depth or height: axis 0, 1 or 2.
+Err getCenterReference(const FamilyInstance* instance, int axis, GeomRef* ref);
+bool isCenterReference(const FamilyInstance* instance, const GeomRef& ref);
 // Whether left and right are equally far from the middle; the width may be null.
 bool areInstXRefsSymmAboutY(const FamilyInstance* instance, double* width = nullptr);
 // The plane in which a wall's layers close round the instance, in the model.

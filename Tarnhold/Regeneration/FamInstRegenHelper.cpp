@@ -4,6 +4,7 @@
 #include "Family/Family.h"
 #include "Formex/Geometry.h"
 #include "Hosting/ExtraHosts.h"
+#include "Hosting/InstanceCuts.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/SketchPlane.h"
@@ -75,8 +76,17 @@ public:
             if (id.isValid())
                 parents->append(Atom(type, id));
         };
+        Arr<ElementId> patterns, walls;
+        getCutWallCoarseFillPatternIds(m_instance, &patterns);
+        getWallIdsCutByColumn(m_instance, &walls);
+        for (const ElementId id : patterns)
+            add(AtomType::Finish, id);
         add(AtomType::Appearance, m_instance->getComputedSymbolId());
         add(AtomType::Finish, m_instance->getComputedSymbolId());
+        for (const ElementId id : walls) {
+            add(AtomType::Appearance, id);
+            add(AtomType::HostLayers, id);
+        }
         for (const auto& [id, index] : m_instance->getSubInstTable())
             add(AtomType::Appearance, id);
         if (const FamilyInstance* super = m_instance->getSuperInstance())

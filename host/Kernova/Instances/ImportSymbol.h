@@ -5,6 +5,9 @@
 
 class ImportSymbol : public ElementType {
     A_CLASS(ImportSymbol)
+public:
+    bool getModifiable() const { return false; }  // its content may be changed
+
 protected:
     using ElementType::ElementType;
 };
