@@ -2,15 +2,21 @@
 #include "bench/Ratio.h"
 
 #include "Family/Family.h"
+#include "Formex/CurveLoop.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/Level.h"
+#include "Kernova/Drawing.h"
 #include "Ostrel/ObjectText.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/Transaction.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "Types/FamilySymbol.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/VWall.h"
+#include "tests/support/PlacementTool.h"
 
 #include <malloc.h>
 
@@ -122,6 +128,45 @@ void movingALevel(benchmark::State& state) {
     reportRatio(state, 11, moveLevel(projects[0], levels[0]), moveLevel(projects[1], levels[1]), 2);
 }
 BENCHMARK(movingALevel)->Iterations(1)->Unit(benchmark::kMillisecond);
+
+// A door in a wall, as the user clicks it, and taken back.
+void placingADoor(benchmark::State& state) {
+    Project projects[2];
+    VWall* walls[2];
+    const FamilySymbol* types[2];
+    DBView* views[2];
+    for (int i : {0, 1}) {
+        ADocument* doc = &projects[i].doc;
+        Transaction transaction({}, doc, AString("Wall"));
+        Drawing drawing(doc);
+        const ElementId level = drawing.addLevel(0)->getId();
+        auto* wallType = drawing.draw(new BasicWallType(doc, 0.3, WallFunction::Exterior));
+        walls[i] = makeNewWall(WallClass::Basic, doc, GLine({0, 0, 0}, {10, 0, 0}), wallType->getId(), level, 3);
+        auto* family = drawing.draw(new Family(doc));
+        family->setFamilyCategoryId(OST_Doors);
+        family->addDummyRefId(wallType->getId(), ElementId());
+        family->addDummyRefTypeId(FamHost::Wall);
+        FamilySymbol* type = drawing.draw(family->createSymbol());
+        Owner<CurveLoop> opening(new CurveLoop);
+        const XYZ corners[] = {{-0.5, 0, 0}, {0.5, 0, 0}, {0.5, 0, 2}, {-0.5, 0, 2}};
+        for (int side = 0; side < 4; ++side)
+            opening->append(Owner<GCurve>(new GLine(corners[side], corners[(side + 1) % 4])));
+        type->addCut(std::move(opening), XYZ(0, 1, 0), 0);
+        types[i] = type;
+        views[i] = drawing.draw(new DBViewPlan(doc, ElementId(), level));
+        transaction.commit();
+        projects[i].place(i == 0 ? 10000 : 100, level);
+    }
+    const auto placeOne = [&](int i) {
+        return [&, i] {
+            if (!PlacementTool(&projects[i].doc, views[i], types[i]).click({5, 0, 0}, walls[i]))
+                state.SkipWithError("The door was refused");
+            projects[i].doc.getTransactions().undo();
+        };
+    };
+    reportRatio(state, 1.2, placeOne(0), placeOne(1), 5);
+}
+BENCHMARK(placingADoor)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 void bytesOfAnInstance(benchmark::State& state) {
     constexpr int kNumber = 10000;
