@@ -44,11 +44,11 @@ void CDFamEndControlBase::addDeletionParents(DeletionParentsArgs* args, kvo::Set
 
 void CDFamEndControlBase::getParentsAtomic(Arr<Atom>* parents) const {
     parents->append(Atom(AtomType::Curve, m_famInstId));
-    if (m_end >= kMiddle)
-        for (int end : {0, 1})
+    for (int end : {0, 1})
+        if (m_end >= kMiddle || m_end == end) {
             parents->append(Atom(AtomType::CurveEnd, m_famInstId, end));
-    else
-        parents->append(Atom(AtomType::CurveEnd, m_famInstId, m_end));
+            parents->append(Atom(AtomType::CurveEndPoint, m_famInstId, end));  // where a neighbour has put it
+        }
 }
 
 Err CDFamEndControlBase::regenAtomic(const RegenStepExecutionData*) {

@@ -1,14 +1,34 @@
-// The curve driver of line-based instances.
+// Lays a component along a line: it begins at one end, reaches to the other, and is as long as the line.
 #pragma once
 
 #include "CurveDrivers/GenFamInstCurveDriver.h"
+#include "TovelDB/Regeneration/RegenStep.h"
 
 class CurveBasedFamInstCurveDriver : public GenFamInstCurveDriver {
     A_CLASS(CurveBasedFamInstCurveDriver)
 public:
     CurveBasedFamInstCurveDriver() = default;
-    // The transform stays as it is.
-    Err computeTrfFromLine(const FamilyInstance* inst, Trf* trf, Arr<Atom>* parents) const override {
-        return parents ? GenFamInstCurveDriver::computeTrfFromLine(inst, trf, parents) : Err_Success;
-    }
+
+    // GenFamInstCurveDriver. An instance that cannot be laid along its curve keeps its transform; then the result is 1.
+    Err computeTrfFromLine(const FamilyInstance* inst, Trf* trf, Arr<Atom>* parents) const override;
+    bool isOffsetVariable(const FamilyInstance* inst) const override;
+    bool isDriverPick(const FamilyInstance* inst, const Pick& pick, int* end) const override;  // -1: the whole line
+    Err getUnderlyingRefPlane(const FamilyInstance* inst, const SegInPlaneRef& ref, const double* normal, const Plane*,
+                              Plane* plane, Arr<Atom>* parents) const override;
+
+    // CurveDriver
+    void createControls(const Element* element, ADocument* doc, Arr<ElementId>* created, ElementId viewId, const GView*,
+                        RestrictTempElemCreation restriction) const override;
+    Err getAppropriatePick(const Element* element, int index, Owner<Pick>* pick) const override;
+    FailureDefinitionId getInaccurateCurveIDS(const Element*) const override;
+    void getDetermRegenSteps(const Element* element, Arr<RegenStep*>* steps) const override;
+};
+
+// Writes the length of the line into the instance's parameter, from which its type is chosen.
+class LineBasedFamInstParamStep : public RegenStep {
+public:
+    explicit LineBasedFamInstParamStep(ElementId instance);
+    Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override;
+    bool isAboutToDoNothing(const ControlledConstDocAccess& doc, const kvo::Set<Atom>* regenerating,
+                            Owner<IsAboutToDoNothingData>* data) const override;
 };

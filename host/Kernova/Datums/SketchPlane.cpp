@@ -15,7 +15,6 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AppInfo.h"
 #include "TovelDB/Document/DeletionParentsArgs.h"
-#include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Families/ElementIdIndexPairSet.h"
 #include "TovelDB/Files/LinkRings.h"
 #include "TovelDB/Files/RegisterLoadRepair.h"
@@ -399,11 +398,7 @@ void SketchPlane::setSketchId_(ElementId sketch) {
     refile(this);
 }
 
-bool SketchPlane::isUsed_() const {
-    Arr<ElementId> children;
-    ElemRecAccess(this).getChildren(&children);
-    return m_sketchId.isValid() || !children.empty();
-}
+bool SketchPlane::isUsed_() const { return m_sketchId.isValid(); }
 
 void SketchPlane::dumpElem(ADumpContext& out, const SketchPlane* plane) {
     if (plane)

@@ -1,0 +1,116 @@
+// Components that are drawn along a line are as long as the line.
+#include "CurveDrivers/CDFamEndControlBase.h"
+#include "CurveDrivers/FamilyCurveRef.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/Curves/CurveDriver.h"
+#include "tests/Instances/SamePlaces.h"
+#include "tests/Regeneration/LoadedBoard.h"
+
+namespace {
+
+// Kerbs 0.15 wide and 0.3 high, drawn with a length of 2.
+struct LineBasedTest : ProjectWithFamily {
+    FamilySymbol* type = nullptr;
+    Level* ground = nullptr;
+    ElementId planeId;
+
+    LineBasedTest() {
+        change([&] {
+            table->setCurveBased(true);
+            table->setIsModel(true);
+            table->addUserParam(FAMILY_LINE_LENGTH_PARAM, 2.0);
+            table->getDefaultParamsForWrite()->setInstanceParam(FAMILY_LINE_LENGTH_PARAM, true);
+            const SketchPlane* plane = addSketchPlane(addLevel(0));
+            const CurveElem* axis = CurveElem::create(&doc, Owner<GCurve>(new GLine({0, 0, 0}, {2, 0, 0})),
+                                                      plane->getId(), CurveElem::Type::Reference);
+            table->updateDummyRefId(axis->getId());
+            table->setDummyRef(0, new FamilyCurveRef(axis->getId()));
+            RefPlane* ends[] = {addPlane(0, 0), addPlane(0, 2)};
+            VarSketch* outline = addSketch(plane, {{0, -0.075, 0}, {2, -0.075, 0}, {2, 0.075, 0}, {0, 0.075, 0}});
+            for (int end : {0, 1})
+                addDimension(ends[end], outline->getCurveElem(end ? 1 : 3), {1, 0, 0}, outline, true);
+            ExtrusionElem::create(&doc, outline, 0, 0.3);
+            label(ends[0], ends[1], FAMILY_LINE_LENGTH_PARAM);
+        });
+        change([&] {
+            load("Kerb");
+            table->computeAndSetDefaultStretchLine(table);
+            type = draw(table->createSymbol());
+            type->setName("Kerb");
+            ground = addLevel(0);
+            planeId = addSketchPlane(ground)->getId();
+        });
+    }
+    FamilyInstance* drawKerb(const XYZ& from, const XYZ& to) {
+        return draw(FamilyInstance::create(&doc, new GLine(from, to), type->getId(), StructuralType::NonStructural,
+                                           planeId, ground->getId()));
+    }
+    static double getLength(const Element* kerb) {
+        return kerb->getParameterValue(FAMILY_LINE_LENGTH_PARAM)->asDouble();
+    }
+    static double getVolume(const FamilyInstance* kerb) { return volumeOf(kerb->getComputedSymbol()); }
+    void TearDown() override { expectSamePlacesInFile(doc); }
+};
+
+TEST_F(LineBasedTest, KerbsThatMeetStayTogether) {
+    FamilyInstance *first = nullptr, *second = nullptr;
+    change([&] {
+        first = drawKerb({0, 0, 0}, {7, 0, 0});
+        second = drawKerb({7, 0, 0}, {7, 4, 0});
+        autoJoin(&doc, false, {first->getId(), second->getId()});
+    });
+    EXPECT_NEAR(getLength(first), 7, 1e-9);
+    EXPECT_NEAR(getVolume(first), 7 * 0.15 * 0.3, 1e-9);
+    EXPECT_TRUE(second->getTrf().isEqual(Trf({0, 1, 0}, {-1, 0, 0}, {0, 0, 1}, {7, 0, 0})));
+    change([&] { move(second, {1.5, 0, 0}); });
+    EXPECT_NEAR(getLength(first), 8.5, 1e-9);
+    EXPECT_NEAR(getVolume(first), 0.3825, 1e-9);
+    EXPECT_NEAR(getLength(second), 4, 1e-9);
+    const Owner<ADocument> opened = reopen();
+    EXPECT_NEAR(getVolume(opened->getElementAs<FamilyInstance>(first->getId())), 0.3825, 1e-9);
+    ASSERT_TRUE(doc.getTransactions().undo());
+    EXPECT_NEAR(getLength(first), 7, 1e-9);
+    EXPECT_NEAR(getVolume(first), 7 * 0.15 * 0.3, 1e-9);
+}
+
+TEST_F(LineBasedTest, AKerbGoesWithItsLineAndItsPlane) {
+    FamilyInstance* kerb = nullptr;
+    change([&] { kerb = drawKerb({1, 1, 0}, {4, 5, 0}); });
+    const XYZ along(0.6, 0.8, 0), across(-0.8, 0.6, 0), up(0, 0, 1);
+    EXPECT_TRUE(kerb->getTrf().isEqual(Trf(along, across, up, {1, 1, 0})));
+    change([&] { kerb->flipX(); });
+    EXPECT_TRUE(vecAlmostEqual(kerb->getTrf().getOrigin(), {4, 5, 0}));
+    EXPECT_TRUE(vecAlmostEqual(kerb->getTrf().getX(), -along));
+    change([&] { kerb->flipX(); });
+    change([&] { ground->setElevation_(2); });
+    EXPECT_TRUE(kerb->getTrf().isEqual(Trf(along, across, up, {1, 1, 2})));
+    EXPECT_EQ(kerb->getAssocSketchPlaneId(), planeId);
+}
+
+TEST_F(LineBasedTest, GripsStandAtTheEndsAndFollowThem) {
+    FamilyInstance* kerb = nullptr;
+    change([&] { kerb = drawKerb({0, 0, 0}, {10, 0, 0}); });
+    const auto countGrips = [&](unsigned restriction) {
+        Arr<ElementId> ids;
+        change([&] {
+            kerb->getCurveDriver()->createControls(kerb, &doc, &ids, ElementId(), nullptr, {restriction});
+            doc.deleteElementsAndChildren(ids);
+        });
+        return ids.size();
+    };
+    EXPECT_EQ(countGrips(0), 2);
+    EXPECT_EQ(countGrips(2), 1);
+    EXPECT_EQ(countGrips(14), 0);
+    Arr<ElementId> ids;
+    change([&] { kerb->getCurveDriver()->createControls(kerb, &doc, &ids, ElementId(), nullptr, {}); });
+    const auto* grip = doc.getElementAs<GenericCDFamilyEndControl>(ids[1]);
+    EXPECT_TRUE(vecAlmostEqual(grip->getOrigin(), {10, 0, 0}));
+    change([&] { kerb->getCurveDriverForWrite()->setLineEnd(kerb, 1, {12, 0, 0}); });
+    EXPECT_TRUE(vecAlmostEqual(grip->getOrigin(), {12, 0, 0}));
+    EXPECT_NEAR(getLength(kerb), 12, 1e-9);
+    change([&] { doc.deleteElementAndChildren(kerb->getId()); });
+    EXPECT_FALSE(doc.getElement(ids[0]));
+}
+
+}  // namespace
