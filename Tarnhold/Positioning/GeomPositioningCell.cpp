@@ -207,9 +207,10 @@ void GeomPositioningCell::preTouchElementAndTouchOffsetAtom(int idx) {
 
 // ---- Elements that the location line refers to
 
-void GeomPositioningCell::addDeletionParents(const Element*, DeletionParentsArgs*, kvo::Set<ElementId>* parents,
-                                             DependencySets*, kvo::Set<ElementId>*) const {
-    m_locationLineOffsetData.addDeletionParents(parents);
+// The member stays without them.
+void GeomPositioningCell::addDeletionParents(const Element*, DeletionParentsArgs*, kvo::Set<ElementId>*, DependencySets*,
+                                             kvo::Set<ElementId>* referenced) const {
+    m_locationLineOffsetData.addDeletionParents(referenced);
 }
 
 bool GeomPositioningCell::updateForDeletion(Element* element, UpdateForDeletionArgs*,
