@@ -5,6 +5,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/ResourceId.h"
 #include "Pictal/Pick.h"
+#include "Positioning/GeomPosUtil.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementType.h"
@@ -40,6 +41,9 @@ public:
 protected:
     AString getNameForPick_(const Pick& pick) const override {
         const auto* instance = asKindOf<const FamilyInstance>(getElement());
+        if (instance && instance->getCategoryId() == OST_StructuralFraming && instance->getCurveDriver() &&
+            GeomPosUtil::isBeamEndFacePick(instance, pick, nullptr))
+            return AString::loadStr({"IDS_SHAPE_HANDLE", 11039});
         const FamilyInstanceReferenceType::Enum type =
             instance ? instance->getReferenceType(&pick) : FamilyInstanceReferenceType::NotAReference;
         if (type == FamilyInstanceReferenceType::NotAReference)

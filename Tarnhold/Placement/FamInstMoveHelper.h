@@ -26,6 +26,7 @@ public:
 
     // ---- Turning and mirroring
     Err rotate(const GLine* axis, double angle, Arr<Atom>* atoms) override;
+    Err rotatePick(const GLine* axis, double angle, const Pick* pick, Arr<Atom>* atoms) override;
     Err rotateWithIds(const GLine* axis, double angle, const Arr<ElementId>& ids, Arr<Atom>* atoms) override;
     Err mirror(const Plane* plane, const Arr<ElementId>& ids, Arr<Atom>* atoms) override;
     bool allowMirrorOrRotateZ() const override;
@@ -67,6 +68,7 @@ private:
     void turnCurve(const XYZ& axis, const Trf& turn);
     void transformFrame(const Trf& trf, bool isMirror);
     void placeFrameAcross(const XYZ& normal);
+    void mirrorSection(const Plane& plane, const XYZ* oldNormal, const Trf& mirrored);
     void reportMirror(bool isInHost, Arr<Atom>* atoms) const;
     Err mirrorWithCurve(const Plane& plane, const kvo::Set<ElementId>& ids, const Trf& mirrored);
     bool mirrorFreely(const Plane& plane, const kvo::Set<ElementId>& ids, Trf mirrored);

@@ -15,6 +15,7 @@
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "Placement/FamInstMoveHelper.h"
+#include "Positioning/GeomPosUtil.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -358,8 +359,8 @@ bool FamilyInstanceMoveHelper::mirrorFreely(const Plane&, const kvo::Set<Element
 Err FamilyInstanceMoveHelper::mirrorWithCurve(const Plane& plane, const kvo::Set<ElementId>& ids, const Trf& mirrored) {
     const GenFamInstCurveDriver* driver = m_instance->getGenFamInstCurveDriver();
     XYZ normal;
-    const bool isSquare = driver && !driver->getNormal(m_instance, &normal) &&
-                          std::abs(vecDot(normal, plane.getNorm())) <= s_tolerance;
+    const bool hasNormal = driver && !driver->getNormal(m_instance, &normal);
+    const bool isSquare = hasNormal && std::abs(vecDot(normal, plane.getNorm())) <= s_tolerance;
     if (!isSquare && driver && !m_instance->hasComputedSketchPlane() && !ids.contains(m_instance->getAssocSketchPlaneId())) {
         refuse(*m_instance, MirrorFailures::BadMirror);
         return Err_Success;
@@ -370,8 +371,41 @@ Err FamilyInstanceMoveHelper::mirrorWithCurve(const Plane& plane, const kvo::Set
     m_instance->trfRefPnt(mirrored);
     m_instance->preTouch();
     m_instance->getCurveDriverForWrite()->flipSideJoinSides(m_instance, &ids);
+    mirrorSection(plane, hasNormal ? &normal : nullptr, mirrored);
     if (!m_instance->isCurveDrivenColumn())
         m_instance->flipY();
+    return Err_Success;
+}
+
+// What lay to the left of its line lies to the right of it then, and a turned section turns the other way.
+void FamilyInstanceMoveHelper::mirrorSection(const Plane& plane, const XYZ* oldNormal, const Trf& mirrored) {
+    StructCurveDriverBase* driver = m_instance->getStructCurveDriverBaseForWrite();
+    const auto* line = driver ? asKindOf<const GLine>(driver->getCurve()) : nullptr;
+    if (!driver)
+        return;
+    const double rotation = driver->getUserRotationValue(m_instance);
+    if (m_instance->isCurveDrivenColumn()) {
+        XYZ normal;
+        if (line && oldNormal && !driver->getNormal(m_instance, &normal))
+            driver->setUserRotationValue(
+                m_instance, vecAngle(mirrored.mapVector(*oldNormal), normal, line->getDirection()) - rotation, false);
+        return;
+    }
+    if (oldNormal && line && m_instance->hasComputedSketchPlane() && vecsAreParallel(line->getDirection(), {0, 0, 1}) &&
+        plane.isParallelToVec(line->getDirection()))
+        placeFrameAcross(-mirrored.mapVector(*oldNormal));
+    if (GeomPosUtil::isGeomJustificationEnabledForElement(m_instance))
+        GeomPosUtil::mirrorJustification(m_instance, true);
+    driver->setUserRotationValue(m_instance, -rotation, true);
+}
+
+Err FamilyInstanceMoveHelper::rotatePick(const GLine* axis, double angle, const Pick* pick, Arr<Atom>* atoms) {
+    Arr<Atom> atEnd;
+    if (!axis || !pick || m_instance->getCategoryId() != OST_StructuralFraming ||
+        !GeomPosUtil::rotatePickIfApplicable(m_instance, axis, angle, *pick, atoms ? &atEnd : nullptr))
+        return rotate(axis, angle, atoms);
+    if (atoms)
+        atoms->append(atEnd);
     return Err_Success;
 }
 

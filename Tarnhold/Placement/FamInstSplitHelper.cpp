@@ -15,6 +15,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Outline.h"
 #include "Pictal/GLine.h"
+#include "Positioning/GeomPosUtil.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -88,8 +89,7 @@ protected:
         if (!copy)
             return Err_Failure;
         *newId = copy->getId();
-        const Err err = own.getCurveDriver() ? splitHorizAtRuntime(doc, &own, copy, place, ElementId(), ElementId(), curveRefs(*copy))
-                                             : splitColumn(doc, copy, place);
+        const Err err = own.getCurveDriver() ? splitCurve(doc, copy, place) : splitColumn(doc, copy, place);
         if (err) {
             doc->deleteElementAndChildren(copy->getId());
             *newId = ElementId();
@@ -106,10 +106,32 @@ protected:
 private:
     FamilyInstance& instance() const { return *static_cast<FamilyInstance*>(getElement()); }
 
+    bool isFraming() const {
+        const StructuralType::Enum type = instance().getStructType();
+        return type == StructuralType::Beam || type == StructuralType::Brace;
+    }
+    bool findPlaceOnFraming(const XYZ& point, double tolerance, double* place) const {
+        double param = 0.0;
+        if (!GeomPosUtil::canSplit(&instance(), point, tolerance, &param, nullptr))
+            return false;
+        *place = instance().getCurveDriver()->getCurve()->normParam(param);
+        return true;
+    }
+
+    Err splitCurve(ADocument* doc, FamilyInstance* copy, double place) const {
+        const GCurve* curve = instance().getCurveDriver()->getCurve();
+        const double params[] = {curve->getEndParam(0), curve->getEndParam(1)}, param = curve->rawParam(place);
+        const Err err =
+            splitHorizAtRuntime(doc, &instance(), copy, place, ElementId(), ElementId(), curveRefs(*copy));
+        if (!err && isFraming() && GeomPosUtil::hasGeomPositioningCell(&instance()))
+            GeomPosUtil::calculateGeomJustificationParamsForSplit(&instance(), copy, param, params);
+        return err;
+    }
+
     // Along the curve from 0 to 1, or the height of the cut.
     bool findPlace(const ADocument* doc, const XYZ& point, const XYZ& view, double tolerance, double* place) const {
         if (const CurveDriver* driver = instance().getCurveDriver())
-            return driver->canSplit(&instance(), point, place);
+            return isFraming() ? findPlaceOnFraming(point, tolerance, place) : driver->canSplit(&instance(), point, place);
         Outline box;
         if (!isColumnBetweenLevels(instance()) || vecsAreParallel(view, {0, 0, 1}))
             return false;

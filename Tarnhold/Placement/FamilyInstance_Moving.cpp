@@ -19,6 +19,7 @@
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
 #include "Placement/SnapReferences.h"
+#include "Positioning/GeomPosUtil.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -136,6 +137,14 @@ Err FamilyInstance::movePick(const double* vector, const Pick& pick, Arr<Atom>* 
             return Err_Success;
         }
         atoms->append(Atom(AtomType::Param, getId(), param.getInt()));
+    }
+    if (getCategoryId() == OST_StructuralFraming && m_pCurveDriver && !pick.isElement()) {
+        Arr<Atom> atEnd;
+        if (GeomPosUtil::movePickIfApplicable(this, step.data(), pick, atoms ? &atEnd : nullptr)) {
+            if (atoms)
+                atoms->append(atEnd);
+            return Err_Success;
+        }
     }
     if (isMullion(this) && DLLAccess_Mullara::getInstance())
         return DLLAccess_Mullara::getInstance()->moveMullion(this, vector, atoms);

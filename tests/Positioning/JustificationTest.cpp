@@ -1,63 +1,13 @@
 // Beams lie beside their line as their justification says.
-#include "CurveDrivers/FamInstCurveDriver.h"
-#include "Instances/FamilyInstance.h"
-#include "Ostrel/Outline.h"
 #include "Ostrel/ReportSinks.h"
 #include "Pictal/GArc.h"
-#include "Positioning/GeomPosUtil.h"
-#include "Positioning/GeomPositioningCell.h"
-#include "TovelDB/Document/ElementTable.h"
-#include "TovelDB/Parameters/ParameterValue.h"
-#include "tests/support/BeamFamily.h"
+#include "tests/Positioning/FramingWorld.h"
 
 #include <numbers>
 
 namespace {
 
-struct JustificationTest : testing::Test {
-    ADocument project;
-    FamilySymbol* type = nullptr;
-
-    JustificationTest() {
-        change([&] { initStyleSettings(&project, UnitSystem::Metric); });
-        type = BeamFamily().load(&project);
-    }
-    template <class Work>
-    void change(Work work) {
-        EXPECT_EQ(World::changeIn(&project, work), Err_Success);
-    }
-    FamilyInstance* draw(GCurve* curve) {
-        FamilyInstance* beam = nullptr;
-        change([&] {
-            beam = FamilyInstance::create(&project, curve, type->getId(), StructuralType::Beam);
-            project.addElement(beam);
-        });
-        return beam;
-    }
-    static void set(ADocument* doc, ElementId id, ElementId param, double value) {
-        EXPECT_EQ(World::changeIn(doc, [&] {
-            auto* beam = doc->getElementAs<FamilyInstance>(id);
-            const Owner<ParameterValue> old = beam->getParameterValue(param);
-            const DoubleParameterValue length(value);
-            const IntegerParameterValue number(static_cast<int>(value));
-            EXPECT_EQ(beam->setParameterValue(param, old && old->isInteger() ? static_cast<const ParameterValue*>(&number)
-                                                                              : &length),
-                      Err_Success);
-        }), Err_Success);
-    }
-    void set(const FamilyInstance* beam, ElementId param, double value) { set(&project, beam->getId(), param, value); }
-    static void expectBox(const Element* beam, const XYZ& low, const XYZ& high, const char* what) {
-        Outline box;
-        ASSERT_TRUE(beam->getBBox(&box));
-        EXPECT_TRUE(vecAlmostEqual(box.getMin(), low, 1e-6) && vecAlmostEqual(box.getMax(), high, 1e-6))
-            << what << ": " << box.getMin().x << ' ' << box.getMin().y << ' ' << box.getMin().z << " to "
-            << box.getMax().x << ' ' << box.getMax().y << ' ' << box.getMax().z;
-    }
-    static double volumeOf(const FamilyInstance* beam) {
-        const Owner<ParameterValue> volume = beam->getParameterValue(HOST_VOLUME_COMPUTED);
-        return volume && volume->isDouble() ? volume->asDouble() : -1.0;
-    }
-};
+using JustificationTest = FramingWorld;
 
 TEST_F(JustificationTest, ABeamLiesBesideItsLineAsItsJustificationSays) {
     const FamilyInstance* slanting = draw(new GLine(XYZ(0, 0, 10), XYZ(8, 6, 10)));

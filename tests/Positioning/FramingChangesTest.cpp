@@ -1,0 +1,87 @@
+// Beams that are divided, mirrored and dragged keep their place beside their line.
+#include "CurveDrivers/FamInstCurveDriver.h"
+#include "Formex/Face.h"
+#include "Formex/Plane.h"
+#include "Ostrel/ReportSinks.h"
+#include "Pictal/GArc.h"
+#include "Positioning/GeomPosUtil.h"
+#include "Positioning/GeomPositioningCell.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/SplitHelper.h"
+#include "tests/Positioning/FramingWorld.h"
+
+#include <numbers>
+
+namespace {
+
+struct FramingChangesTest : FramingWorld {
+    // The face of the beam's type that looks that way along the beam.
+    Pick pickEnd(const FamilyInstance* beam, double sense) {
+        const Geometry* solid = beam->getComputedSymbol()->getGeometry();
+        for (int i = 0; solid && i < solid->getNumFaces(); ++i) {
+            const Face* face = solid->getFace(i);
+            XYZ normal;
+            face->evaluateAtCenterOfEnvelope(nullptr, &normal);
+            Pick pick;
+            if (vecAlmostEqual(normal, {sense, 0, 0}) &&
+                beam->convertGeomRefToPick(GeomRef(beam->getId(), face->getTag(), true), &pick))
+                return pick;
+        }
+        return Pick();
+    }
+};
+
+TEST_F(FramingChangesTest, BothPartsOfABeamLieWhereItLay) {
+    const FamilyInstance* beam = draw(new GLine(XYZ(0, 0, 10), XYZ(8, 0, 10)));
+    set(beam, YZ_JUSTIFICATION, YZJustificationOption::Independent);
+    set(beam, END_Z_OFFSET_VALUE, 6);
+    set(beam, START_Y_JUSTIFICATION, YJustification::Left);
+    set(beam, END_Y_JUSTIFICATION, YJustification::Right);
+    const Trf before = beam->getTrf();
+    const double volume = volumeOf(beam);
+    const XYZ quarter = GeomPosUtil::getInsertionCurve(beam->getCurveDriver())->getPoint(0.25);
+    ElementId newId;
+    change([&] {
+        const Owner<SplitHelper> helper = SplitHelper::createHelper(project.getElement(beam->getId()));
+        EXPECT_NE(helper->splitElem(&project, {0.2, 0, 10}, {0, 0, -1}, 0.5, nullptr, &newId), Err_Success)
+            << "the first part would be too short";
+        EXPECT_EQ(helper->splitElem(&project, quarter, {0, 0, -1}, 0.5, nullptr, &newId), Err_Success);
+    });
+    const auto* rest = project.getElementAs<FamilyInstance>(newId);
+    ASSERT_TRUE(rest);
+    for (const FamilyInstance* part : {beam, rest})
+        EXPECT_TRUE(vecAlmostEqual(part->getTrf().getX(), before.getX(), 1e-6));
+    EXPECT_NEAR(volumeOf(beam) + volumeOf(rest), volume, 1e-6);
+    EXPECT_NEAR(volumeOf(rest), 3 * volumeOf(beam), 1e-6);
+}
+
+TEST_F(FramingChangesTest, AMirroredBeamLiesOnTheOtherSideOfItsLine) {
+    FamilyInstance* beam = draw(new GLine(XYZ(0, 0, 10), XYZ(8, 0, 10)));
+    set(beam, Y_JUSTIFICATION, YJustification::Left);
+    set(beam, Y_OFFSET_VALUE, 0.1);
+    expectBox(beam, {0, -0.4, 9}, {8, 0.1, 10}, "before");
+    change([&] {
+        const Plane alongIt(XYZ(0, 1, 0), XYZ(0, 0, 0));
+        EXPECT_EQ(beam->getMoveHelper()->mirror(&alongIt, {beam->getId()}, nullptr), Err_Success);
+    });
+    expectBox(beam, {0, -0.1, 9}, {8, 0.4, 10}, "mirrored");
+}
+
+TEST_F(FramingChangesTest, TheEndFacesOfABeamAreDraggedAlongIt) {
+    FamilyInstance* beam = draw(new GLine(XYZ(0, 0, 10), XYZ(8, 0, 10)));
+    const Pick end = pickEnd(beam, 1), start = pickEnd(beam, -1);
+    Arr<Atom> atoms;
+    const XYZ way(0.5, 3, 0);
+    beam->movePick(way.data(), end, &atoms);
+    EXPECT_TRUE(atoms.contains(Atom(AtomType::Param, beam->getId(), END_EXTENSION)));
+    change([&] { beam->movePick(way.data(), end, nullptr); });
+    expectBox(beam, {0, -0.25, 9}, {8.5, 0.25, 10}, "longer");
+    change([&] { beam->movePick(way.data(), start, nullptr); });
+    expectBox(beam, {0.5, -0.25, 9}, {8.5, 0.25, 10}, "shorter");
+    int which = 7;
+    EXPECT_FALSE(GeomPosUtil::isBeamEndFacePick(beam, Pick(beam->getId()), &which));
+    EXPECT_EQ(which, -1);
+}
+
+}  // namespace
