@@ -1,0 +1,63 @@
+// Parameters of a family that came from several places: each has a name of its own, and only whole ones are taken over.
+#include "Parameters/FamilyParamUtil.h"
+#include "Ostrel/ReportSinks.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParamElem.h"
+#include "tests/Family/BoardFamily.h"
+
+namespace {
+
+struct FamilyParamUtilTest : BoardFamily {
+    AString nameOf(ElementId id) const { return getParamDef(&doc, id)->getName(); }
+};
+
+TEST_F(FamilyParamUtilTest, ParametersOfOneNameGetNumbersAndBuiltInOnesKeepTheirs) {
+    ElementId ids[3];
+    change([&] {
+        for (const char* name : {"A", "B", "C"})
+            ids[name[0] - 'A'] = addParameter(name, 1);
+        const AString taken = nameOf(FURNITURE_WIDTH);
+        for (const ElementId id : ids)
+            doc.getElementAs<ParamElem>(id)->getParamDefForWrite()->setName_(taken);
+        renameDuplicateFamParams(table, false);
+    });
+    EXPECT_EQ(nameOf(FURNITURE_WIDTH), "Width");
+    EXPECT_EQ(nameOf(ids[0]), "Width_2");
+    EXPECT_EQ(nameOf(ids[1]), "Width_3");
+    EXPECT_EQ(nameOf(ids[2]), "Width_4");
+}
+
+TEST_F(FamilyParamUtilTest, AnotherDocumentGetsOnlyParametersThatAreDefined) {
+    ADocument other;
+    kvo::Map<ElementId, ElementId> copies;
+    ElementId whole, broken;
+    change([&] {
+        whole = addParameter("Span", 4);
+        broken = draw(new ParamElemFamily(&doc, ElementId(), false))->getId();
+    });
+    FamilyParams params;
+    params.addParam(nullptr, whole, 4.0);
+    params.addParam(nullptr, broken, 5.0);
+    const std::size_t before = other.getAllElementIds().size();
+    changeIn(&other, [&] { xCopyExcessFamParams(&doc, params, &other, &copies, OST_GenericAnnotation); });
+    EXPECT_TRUE(claimReport("Could not copy the ParamDef"));
+    ASSERT_EQ(copies.size(), 1u);
+    EXPECT_EQ(other.getAllElementIds().size(), before + 1);
+    EXPECT_EQ(getParamDef(&other, copies[whole])->getName(), "Span");
+}
+
+TEST_F(FamilyParamUtilTest, WhatNothingUsesIsTrivial) {
+    ElementId span;
+    change([&] { span = addParameter("Span", 3); });
+    label(refTo(left), refTo(right), {1, 0, 0}, {0, 0, 1}, span);
+    const auto getTrivial = [&] {
+        kvo::Set<ElementId> ids;
+        computeTrivialParamIds(table, &ids);
+        return ids;
+    };
+    EXPECT_EQ(getTrivial(), (kvo::Set<ElementId>{FURNITURE_WIDTH, FURNITURE_HEIGHT}));
+    change([&] { EXPECT_EQ(table->setFormula(span, "Width"), Err_Success); });
+    EXPECT_EQ(getTrivial(), kvo::Set<ElementId>{FURNITURE_HEIGHT}) << "the span follows from the width";
+}
+
+}  // namespace
