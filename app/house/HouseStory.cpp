@@ -17,6 +17,7 @@
 #include "TovelDB/Files/ManageDocTemplates.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Regeneration/RegenLog.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Views/DBView.h"
@@ -28,6 +29,8 @@
 #include "Wallix/SketchedHost.h"
 #include "Wallix/VWall.h"
 
+#include <cmath>
+#include <optional>
 #include <set>
 
 namespace {
@@ -43,8 +46,8 @@ HouseStory::~HouseStory() = default;
 bool HouseStory::play() {
     void (HouseStory::*const chapters[])() = {
         &HouseStory::build,          &HouseStory::drawFamilies, &HouseStory::loadFamilies,   &HouseStory::placeInserts,
-        &HouseStory::changeValues,   &HouseStory::moveWalls,    &HouseStory::loadNewVersion, &HouseStory::deleteWall,
-        &HouseStory::refuseBadInput, &HouseStory::drawPictures, &HouseStory::saveAndReopen};
+        &HouseStory::changeValues,   &HouseStory::moveWalls,    &HouseStory::flipDoor,
+        &HouseStory::copyStorey,     &HouseStory::loadNewVersion, &HouseStory::deleteWall, &HouseStory::refuseBadInput, &HouseStory::drawPictures, &HouseStory::saveAndReopen};
     for (const auto chapter : chapters)
         if (m_isRight)
             (this->*chapter)();  // each builds on those before it
@@ -79,12 +82,14 @@ void HouseStory::build() {
             for (const XYZ& corner : corners)
                 outline.push_back(corner + i * StoreyHeight * Millimetre * vecGetBasis(2));
             VarSketch* sketch = m_drawing.addSketch(m_drawing.addSketchPlane(m_floors[i]), outline);
+            m_outlines.push_back(sketch);
             SketchedHost* slab = nullptr;
             if (i < 2)
                 slab = Floor::create(&m_doc, slabType, sketch);
             else
                 slab = Roof::create(&m_doc, slabType, sketch);
             slab->setAssocLevelId_Internal(m_floors[i]->getId());
+            m_upperFloor = i == 1 ? slab->getId() : m_upperFloor;
         }
     });
     expect(!result, "the house");
@@ -96,14 +101,15 @@ void HouseStory::build() {
 }
 
 void HouseStory::drawFamilies() {
+    saveKnobFamily();
     saveFamily("Door", OST_Doors, {{"900 x 2100", 900}, {"1200 x 2100", 1200}}, 2100, 0, 50);
     saveFamily("Window", OST_Windows, {{"1500 x 1200", 1500}}, 1200, 900, 50);
-    tell("Two families are drawn, each in a piece of wall: a door with a frame in two widths, and a window.");
+    tell("Two families are drawn, each in a piece of wall: a door in two widths with a frame and a knob, and a window.");
 }
 
 void HouseStory::loadFamilies() {
-    loadFamily("Door");
-    loadFamily("Window");
+    loadFamily(m_doc, "Door");
+    loadFamily(m_doc, "Window");
     std::string types;
     for (ElementId id : m_doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass())) {
         AString name;
@@ -129,12 +135,14 @@ void HouseStory::placeInserts() {
         showInsert(spot.type, m_inserts.back(), spot.width, spot.height);
     }
     const double taken = m_solidWalls - volumeOfWalls();
-    tell("They open their walls by %.3f m3.", taken);
+    tell("They open their walls by %.3f m3. Each door has brought its knob, an element of its own.", taken);
+    for (int i = 0; i < 4; ++i)
+        expect(m_inserts[i]->getSubInstTable().size() == (i < 2 ? 1u : 0u), "knobs for the doors alone");
     expect(isAbout(taken, opened), "the openings");
 }
 
 void HouseStory::changeValues() {
-    FamilySymbol* type = findType("900 x 2100");
+    FamilySymbol* type = findType(m_doc, "900 x 2100");
     const auto set = [this](Element* element, const char* name, double value) {
         ElementId id;
         m_inserts[0]->getFamInstFamilyBase()->getDefaultParams()->lookup(&m_doc, name, &id);
@@ -157,14 +165,17 @@ void HouseStory::moveWalls() {
     const RegenLog log(&m_doc);
     expect(!change(m_doc, "Move",
                    [&] {
+                       const XYZ way(0, -1000 * Millimetre, 0);
                        for (int wall : {0, 4})
-                           Drawing::move(m_walls[wall], {0, -1000 * Millimetre, 0});
+                           Drawing::move(m_walls[wall], way);
+                       for (const VarSketch* outline : m_outlines)
+                           Drawing::move(outline->getCurveElem(0), way);
                    }),
            "moved walls");
     std::set<ElementId> regenerated;
     for (const Atom& atom : log.getExecuted())
         regenerated.insert(atom.getElementId());
-    tell("The front moves out by 1000 mm, and all that stands in it: %d steps ran, in %d of %d elements.",
+    tell("The front moves out by 1000 mm, with all that stands in it and the edges of the floors: %d steps ran, in %d of %d elements.",
          static_cast<int>(log.getExecuted().size()), static_cast<int>(regenerated.size()),
          static_cast<int>(m_doc.getAllElementIds().size()));
     m_solidWalls += 4 * 1.0 * Thickness * StoreyHeight * 1e-6;
@@ -186,11 +197,52 @@ void HouseStory::moveWalls() {
     m_solidWalls = whole;
 }
 
+void HouseStory::flipDoor() {
+    const double before = findLeaf(m_inserts[0]);
+    expect(!change(m_doc, "Flip", [&] { m_inserts[0]->flipY(); }), "a turned door");
+    const double after = findLeaf(m_inserts[0]);
+    tell("The front door is turned round: its leaf was %.0f mm %s the middle of the wall and is as far %s.",
+         std::abs(before), before < 0 ? "outside" : "inside", after < 0 ? "outside" : "inside");
+    expect(isAbout(std::abs(before), 55, 1e-4) && isAbout(after, -before, 1e-4), "the other side");
+}
+
+void HouseStory::copyStorey() {
+    Arr<ElementId> storey = {m_upperFloor}, copies;
+    for (int i = 4; i < 8; ++i)
+        storey.push_back(m_walls[i]->getId());
+    const double opened = m_solidWalls - volumeOfWalls();
+    expect(!change(m_doc, "Another storey",
+                   [&] {
+                       m_floors[2]->setElevation_(3 * StoreyHeight * Millimetre);
+                       const Level* added = m_drawing.addLevel(2 * StoreyHeight * Millimetre);
+                       expect(!copyToClipboard(&m_doc, nullptr, storey), "a copied storey");
+                       PasteOptions options;
+                       options.levelId = added->getId();
+                       expect(!pasteFromClipboard(&m_doc, nullptr, options, &copies), "a pasted storey");
+                   }),
+           "a third storey");
+    clearClipboards();
+    for (ElementId id : copies) {
+        if (auto* wall = m_doc.getElementAs<VWall>(id)) {
+            m_walls.push_back(wall);
+        }
+        if (auto* window = m_doc.getElementAs<FamilyInstance>(id)) {
+            m_inserts.push_back(window);
+            showInsert("1500 x 1200", window, 1500, 1200);
+        }
+    }
+    m_solidWalls *= 1.5;
+    const double window = 1.5 * 1.2 * 0.4;
+    tell("The upper storey is copied, and the roof goes up. The new window opens its own wall, by %.2f m3.",
+         m_solidWalls - volumeOfWalls() - opened);
+    expect(m_inserts.size() == 5 && isAbout(m_solidWalls - volumeOfWalls(), opened + window), "its opening");
+}
+
 void HouseStory::loadNewVersion() {
     const double before = volumeOfInsert(m_inserts[0]);
     const XYZ origin = m_inserts[0]->getTrf().getOrigin();
     saveFamily("Door", OST_Doors, {{"900 x 2100", 900}, {"1200 x 2100", 1200}}, 2100, 0, 100);
-    loadFamily("Door");
+    loadFamily(m_doc, "Door");
     const double after = volumeOfInsert(m_inserts[0]);
     tell("A new version of the door, with a frame of 100 instead of 50 mm, takes the place of the old one:");
     tell("  the door in the front had %.4f m3 and has %.4f m3.", before, after);
@@ -215,13 +267,23 @@ void HouseStory::deleteWall() {
 void HouseStory::refuseBadInput() {
     const std::string before = contentAsText(m_doc);
     const int result = change(m_doc, "No width", [&] {
-        FamilySymbol* type = findType("1500 x 1200");
+        FamilySymbol* type = findType(m_doc, "1500 x 1200");
         ElementId id;
         m_inserts[2]->getFamInstFamilyBase()->getDefaultParams()->lookup(&m_doc, "Width", &id);
         type->setParameterValue(id, ParameterValue::create(ParamStorage(0.0)).get());
     });
     tell("A window without width is refused: %s", m_failures.empty() ? "(no reason)" : m_failures[0].c_str());
     expect(result && contentAsText(m_doc) == before, "an unchanged house");
+
+    ADocument project;
+    listenTo(project);
+    expect(!change(project, "New", [&] { initStyleSettings(&project, UnitSystem::Metric); }), "an empty project");
+    const AString path = (m_folder + "/NoFamily.project").c_str();
+    expect(!DocumentFile::saveAs(&project, path), "its file");
+    m_failures.clear();
+    const Err refused = ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&m_doc, path, nullptr);
+    tell("A project is refused as a family: %s", m_failures.empty() ? "(no reason)" : m_failures[0].c_str());
+    expect(refused && contentAsText(m_doc) == before, "an unchanged house");
 }
 
 void HouseStory::drawPictures() {
@@ -242,8 +304,8 @@ void HouseStory::drawPictures() {
                    }),
            "the views");
     showPicture("Plan.svg", "The plan of the ground floor", *plan, 10400, 9400);
-    showPicture("Section.svg", "A section through the middle", *section, 10400, 6000);
-    showPicture("Front.svg", "The front", *front, 10400, 6000);
+    showPicture("Section.svg", "A section through the middle", *section, 10400, 8800);
+    showPicture("Front.svg", "The front", *front, 10400, 8800);
 }
 
 void HouseStory::saveAndReopen() {
@@ -284,21 +346,33 @@ void HouseStory::saveFamily(const char* name, ElementId category,
                             double frameWidth) {
     ADocument doc;
     listenTo(doc);
-    const int result = change(doc, name, [&] {
-        InsertFamily family(&doc, category, types[0].second * Millimetre, height * Millimetre, sill * Millimetre,
-                            frameWidth * Millimetre);
+    std::optional<InsertFamily> family;
+    int result = change(doc, name, [&] {
+        family.emplace(&doc, category, types[0].second * Millimetre, height * Millimetre, sill * Millimetre,
+                       frameWidth * Millimetre);
         for (const auto& [type, width] : types)
-            expect(!family.addType(type, {{family.width, width * Millimetre}}), type);
+            expect(!family->addType(type, {{family->width, width * Millimetre}}), type);
     });
     expect(!result, name);
+    if (category == OST_Doors) {
+        loadFamily(doc, "Knob");
+        expect(!change(doc, "Knob", [&] { family->addKnob(findType(doc, "Knob")); }), "the door's knob");
+    }
     expect(!DocumentFile::saveAs(&doc, (m_folder + "/" + name + ".family").c_str()), "the family's file");
 }
 
-void HouseStory::loadFamily(const char* name) {
+void HouseStory::saveKnobFamily() {
+    ADocument doc;
+    listenTo(doc);
+    expect(!change(doc, "Knob", [&] { drawKnobFamily(&doc); }), "a knob");
+    expect(!DocumentFile::saveAs(&doc, (m_folder + "/Knob.family").c_str()), "the knob's file");
+}
+
+void HouseStory::loadFamily(ADocument& doc, const char* name) {
     ElementId id;
     const AString path = (m_folder + "/" + name + ".family").c_str();
-    expect(!ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&m_doc, path, &id), name);
-    expect(m_doc.getElementAs<Family>(id), name);
+    expect(!ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&doc, path, &id), name);
+    expect(doc.getElementAs<Family>(id), name);
 }
 
 int HouseStory::countOfferedTypes() const {
@@ -312,7 +386,7 @@ int HouseStory::countOfferedTypes() const {
 
 FamilyInstance* HouseStory::place(const char* typeName, int wallIndex, double along, double sill) {
     const VWall* wall = m_walls[wallIndex];
-    const FamilySymbol* type = findType(typeName);
+    const FamilySymbol* type = findType(m_doc, typeName);
     FamilyInstance* insert = nullptr;
     expect(type, typeName);
     if (!type)
@@ -329,10 +403,10 @@ FamilyInstance* HouseStory::place(const char* typeName, int wallIndex, double al
     return insert;
 }
 
-FamilySymbol* HouseStory::findType(const char* name) const {
-    for (ElementId id : m_doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()))
-        if (AString typeName; m_doc.getElement(id)->getName(&typeName) == name)
-            return const_cast<ADocument&>(m_doc).getElementAs<FamilySymbol>(id);
+FamilySymbol* HouseStory::findType(ADocument& doc, const char* name) {
+    for (ElementId id : doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()))
+        if (AString typeName; doc.getElement(id)->getName(&typeName) == name)
+            return doc.getElementAs<FamilySymbol>(id);
     return nullptr;
 }
 
@@ -341,6 +415,23 @@ double HouseStory::volumeOfWalls() const {
     for (const VWall* wall : m_walls)
         sum += Drawing::volumeOf(wall) / CubicMetre;
     return sum;
+}
+
+// The leaf is the thinnest part.
+double HouseStory::findLeaf(const FamilyInstance* insert) const {
+    Arr<const Geometry*> solids;
+    Arr<Trf> ways;
+    parseForGeometry(insert->getGRep(), GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false, 3), &solids, &ways);
+    double thickness = 1e9, place = 0;
+    for (int i = 0; i < solids.size(); ++i) {
+        Outline box;
+        solids[i]->addToBBox(&box);
+        if (box.getSize().y >= thickness)
+            continue;
+        thickness = box.getSize().y;
+        place = (ways[i].mapPoint(box.getCenter()).y - insert->getTrf().getOrigin().y) / Millimetre;
+    }
+    return place;
 }
 
 double HouseStory::volumeOfInsert(const FamilyInstance* insert) const {

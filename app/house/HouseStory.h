@@ -22,6 +22,8 @@ private:
     void placeInserts();
     void changeValues();
     void moveWalls();
+    void flipDoor();
+    void copyStorey();
     void loadNewVersion();
     void deleteWall();
     void refuseBadInput();
@@ -30,12 +32,14 @@ private:
 
     void saveFamily(const char* name, ElementId category, const std::vector<std::pair<const char*, double>>& types,
                     double height, double sill, double frameWidth);
-    void loadFamily(const char* name);
+    void saveKnobFamily();
+    void loadFamily(ADocument& doc, const char* name);
     FamilyInstance* place(const char* type, int wall, double along, double sill);
-    FamilySymbol* findType(const char* name) const;
+    static FamilySymbol* findType(ADocument& doc, const char* name);
     int countOfferedTypes() const;
     double volumeOfWalls() const;  // in cubic metres, as all volumes
     double volumeOfInsert(const FamilyInstance* insert) const;
+    double findLeaf(const FamilyInstance* insert) const;  // where it stands, from the middle of the wall to the north
     void showInsert(const char* what, const FamilyInstance* insert, double width, double height);
     void showPicture(const char* file, const char* what, const DBView& view, double width, double height);
 
@@ -43,6 +47,8 @@ private:
     Drawing m_drawing;
     Level* m_floors[3] = {};                 // the last carries the roof
     std::vector<VWall*> m_walls;             // south, east, north, west; first the ground floor's
+    ElementId m_upperFloor;
+    std::vector<VarSketch*> m_outlines;  // of the floors and the roof, each from its southern edge on
     std::vector<FamilyInstance*> m_inserts;  // door, wide door, window, window upstairs
     double m_solidWalls = 0;                 // before anything opened them
 };

@@ -1,11 +1,14 @@
 #include "InsertFamily.h"
 
 #include "Family/Family.h"
+#include "Instances/FamilyInstance.h"
 #include "Kernova/Forms/ExtrusionElem.h"
 #include "Kernova/Forms/Opening.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/FamilyParams.h"
+#include "Types/FamilySymbol.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
 
@@ -13,6 +16,17 @@ namespace {
 constexpr double Millimetre = 1 / 304.8;
 constexpr double FrameDepth = 150 * Millimetre, LeafDepth = 40 * Millimetre;
 }  // namespace
+
+void drawKnobFamily(ADocument* doc) {
+    Drawing drawing(doc);
+    DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(doc, AString(), OST_GenericModel);
+    asKindOf<Family>(doc->getOwnerFamilyBase())->setShared(true);
+    const double half = 30 * Millimetre, depth = 100 * Millimetre;
+    const SketchPlane* plane = drawing.addSketchPlane(drawing.addPlane(1, 0));
+    ExtrusionElem::create(
+        doc, drawing.addSketch(plane, {{-half, 0, -half}, {half, 0, -half}, {half, 0, half}, {-half, 0, half}}), -depth,
+        depth);
+}
 
 InsertFamily::InsertFamily(ADocument* doc, ElementId category, double w, double h, double sill, double frameWidth)
     : Drawing(doc) {
@@ -23,16 +37,17 @@ InsertFamily::InsertFamily(ADocument* doc, ElementId category, double w, double 
     family->getDefaultParamsForWrite()->setInstanceParam(height, true);
 
     const double left = -w / 2, right = w / 2, top = sill + h;
+    // The planes that are drawn first stay where they are when the width changes.
+    RefPlane* middle = addPlane(0, 0, "Middle");
+    RefPlane* center = addPlane(1, 0, "Center");  // of the wall
+    for (RefPlane* plane : {middle, center})
+        plane->setDefinesOrigin(true);  // where the two cross, instances are placed
     m_edges[0] = addPlane(2, sill, "Bottom");
     m_edges[1] = addPlane(0, right, "Right");
     m_edges[2] = addPlane(2, top, "Top");
     m_edges[3] = addPlane(0, left, "Left");
     const XYZ corners[] = {{left, 0, sill}, {right, 0, sill}, {right, 0, top}, {left, 0, top}};
     std::copy(corners, corners + 4, m_corners);
-    RefPlane* middle = addPlane(0, 0, "Middle");
-    RefPlane* center = addPlane(1, 0, "Center");  // of the wall
-    for (RefPlane* plane : {middle, center})
-        plane->setDefinesOrigin(true);  // where the two cross, instances are placed
     const Arr<GeomRef> across = {refTo(m_edges[3]), refTo(middle), refTo(m_edges[1])};
     LinearConstraint::create(doc, across, {1, 0, 0}, {0, 0, 1})->setSegsEqual(true);
     addDimension(m_edges[3], m_edges[1], {1, 0, 0})->setSegParamId(evaluator, 0, width);
@@ -50,7 +65,7 @@ InsertFamily::InsertFamily(ADocument* doc, ElementId category, double w, double 
     const SketchPlane* plane = addSketchPlane(center);
     Opening::create(doc, wall->getId(), addRectangle(plane, 0));
     addFrame(plane, frameWidth);
-    ExtrusionElem::create(doc, addRectangle(plane, frameWidth), -LeafDepth / 2, LeafDepth / 2);
+    ExtrusionElem::create(doc, addRectangle(plane, frameWidth), FrameDepth / 2 - LeafDepth, FrameDepth / 2);
 }
 
 // What lies between two rectangles.
@@ -77,4 +92,9 @@ VarSketch* InsertFamily::addRectangle(const SketchPlane* plane, double inset) {
 void InsertFamily::lock(VarSketch* sketch, int firstLine) {
     for (int i = 0; i < 4; ++i)
         addDimension(m_edges[i], sketch->getCurveElem(firstLine + i), vecGetBasis(i % 2 ? 0 : 2), sketch, true);
+}
+
+void InsertFamily::addKnob(const FamilySymbol* type) {
+    XYZ at(0, 0, 1000 * Millimetre);
+    draw(FamilyInstance::create(paper, at.data(), type->getId()));
 }

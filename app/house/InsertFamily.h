@@ -4,11 +4,19 @@
 
 #include "Kernova/Drawing.h"
 
+class FamilySymbol;
+
+// Draws a door knob, whose family is shared: in a project each one is an element of its own. The document is empty.
+void drawKnobFamily(ADocument* doc);
+
 struct InsertFamily : Drawing {
     ElementId width, height;  // each instance may have a height of its own
 
     // Lengths in feet. The document is empty; all is drawn within its open transaction.
     InsertFamily(ADocument* doc, ElementId category, double width, double height, double sill, double frameWidth);
+
+    // In the middle of the leaf, at the height of a hand. The knob's family is loaded into this document.
+    void addKnob(const FamilySymbol* type);
 
 private:
     void addFrame(const SketchPlane* plane, double frameWidth);
