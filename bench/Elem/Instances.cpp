@@ -7,6 +7,7 @@
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Drawing.h"
 #include "Ostrel/ObjectText.h"
+#include "Pictal/GLine.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/FamilyParams.h"
