@@ -50,10 +50,13 @@ namespace {
 constexpr double kHostExtent = 1000.0;        // of walls, beyond the middle and above the top
 constexpr double kHostSketchExtent = 100.0;   // of hosts that are drawn, beyond each edge
 
+// Families that are drawn in a project stand among hosts that are real.
+bool isDrawnInProject(const Family& family) { return family.isInPlace() || family.isAdHoc(); }
+
 // Whether the wall changed.
 bool prepareWall(VWall* wall, const Family& family, bool isNested) {
     wall->markAtomTouched(AtomType::Curve);
-    if (family.isInPlace() || wall->getFamilyId() != family.getId())
+    if (isDrawnInProject(family) || wall->getFamilyId() != family.getId())
         return false;
     const auto* line = asKindOf<GLine>(wall->getCurveDriver()->getCurve());
     const double extent = AUnits::getUniversalUnits(DisplayUnitType::WallLength, kHostExtent);
@@ -103,7 +106,7 @@ void enlargeSketch(Sketch* sketch) {
 Err FamilyRegenRun::prepareElements(const Arr<ElementId>& ids) {
     m_unlabeledDimensions.clear();
     m_activatedTypes.clear();
-    const bool hasHost = !m_family.isInPlace() && m_family.getNumDummyRefs() == 1 && m_family.getDummyRef(0);
+    const bool hasHost = !isDrawnInProject(m_family) && m_family.getNumDummyRefs() == 1 && m_family.getDummyRef(0);
     const ElementId hostId = hasHost ? m_family.getDummyRefId(0) : ElementId();
     const ARuntimeClass* plainClass = nullptr;  // the last one met that none of the cases below is about
     for (ElementId id : ids) {

@@ -76,7 +76,7 @@ private:
         DocumentJoinHandler* curves = DocumentJoinHandler::get(doc);
         kvo::Set<ElementId> ids;
         for (ElementId id : asking)
-            if (const Element* element = doc->getElement(id); element && hasCurve(*element))
+            if (const Element* element = doc->getElement(id); element && hasCurve(*element) && !element->isInUserInaccessibleFamily())
                 curves->findNear(DocumentJoinHandler::getPlace(*element), &ids);
         std::vector<Member> members;
         for (ElementId id : ids)

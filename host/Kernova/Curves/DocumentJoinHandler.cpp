@@ -104,7 +104,8 @@ void DocumentJoinHandler::findNear(const Outline& place, kvo::Set<ElementId>* id
         return;
     kvo::Set<ElementId> candidates;
     m_index.findNear(place, &candidates);
+    // What belongs to a family that nobody edits stands for itself. It shows only through the family's instances.
     for (ElementId id : candidates)
-        if (m_places.at(id).intersects(place))
+        if (m_places.at(id).intersects(place) && !getADocument()->getElement(id)->isInUserInaccessibleFamily())
             ids->insert(id);
 }

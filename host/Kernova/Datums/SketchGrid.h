@@ -5,6 +5,9 @@
 
 class SketchGrid : public Element {
     A_CLASS(SketchGrid)
+public:
+    static void updateSketchGridsOnModeChange(ADocument*) {}
+
 protected:
     using Element::Element;
 };

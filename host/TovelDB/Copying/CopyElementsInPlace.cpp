@@ -8,6 +8,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Families/FamilyMgrBase.h"
 #include "TovelDB/Helpers/NamingHelper.h"
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Transactions/DocTransactions.h"
@@ -30,6 +31,15 @@ kvo::Set<ElementId> collectToCopy(const ADocument& doc, Arr<ElementId> ids, cons
     return toCopy;
 }
 
+// Copies of elements outside all families are new elements like others: what is edited now takes them in.
+void joinEditedFamily(ADocument* doc, Element* copy) {
+    ElementId familyId;
+    if (!FamIdSetter::find(doc, &familyId) && FamilyMgrBase::shouldAddToOwnerFamilyDuringPaste(copy, doc))
+        familyId = doc->getOwnerFamilyId();
+    if (auto* family = doc->getElementAs<FamilyBase>(familyId))
+        addNewElementToFamily(doc, family, copy->getId());
+}
+
 // What a copy needs besides its fields: its place in its family, a document and a name of its own. Those that it may
 // stay connected with are copies too.
 void settleCopy(ADocument* doc, ElementId id, ElementId copyId, const kvo::Set<ElementId>& copies,
@@ -39,6 +49,8 @@ void settleCopy(ADocument* doc, ElementId id, ElementId copyId, const kvo::Set<E
     FamilyBase* ownFamily = doc->getElementAs<FamilyBase>(copy->getFamilyId());
     if (ownFamily && originalFamily->containsElementId(id) && !ownFamily->containsElementId(copyId))
         enterLikeOriginal(*doc->getElement(id), copyId, ownFamily);
+    if (!copy->isInAFamily())
+        joinEditedFamily(doc, copy);
     if (auto* family = asKindOf<FamilyBase>(copy)) {
         dropForeignMembers(family);
         if (family->getFamilyDocument())

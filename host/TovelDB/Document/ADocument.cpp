@@ -84,8 +84,14 @@ ADocument::~ADocument() {
     OpenDocuments::get().remove(this);
 }
 
+// While a family is edited in a project, what is drawn there joins the family.
 void ADocument::setOwnerFamilyId(ElementId familyId, ElementId groupId, bool) {
     m_transactions->aboutToChangeOwnerFamily();
+    const auto isEditedInProject = [this](ElementId id) {
+        const auto* family = getElementAs<FamilyBase>(id);
+        return family && (family->isInPlace() || family->isAdHoc());
+    };
+    m_isFamilyOwned = isEditedInProject(familyId) || (m_isFamilyOwned && !isEditedInProject(m_ownerFamilyId));
     m_ownerFamilyId = familyId;
     m_editedGroupId = groupId;
 }

@@ -170,6 +170,6 @@ Owner<ADocument> ContentTable::copyDoc(const ADocument* doc, bool withHistory, b
     if (withWarnings)
         copy->getDocWarnings()->setWarnings(doc->getDocWarnings()->getWarnings());
     copy->setFamilyOwned(doc->isFamilyOwned());
-    copy->setOwnerFamilyId(doc->getOwnerFamilyId());
+    copy->setOwnerFamilyId(doc->getOwnerFamilyId(), doc->getEditedGroupId());
     return copy;
 }

@@ -4,6 +4,7 @@
 #include "TovelDB/Document/CellWalk.h"
 #include "TovelDB/Document/DeletionParentsArgs.h"
 #include "TovelDB/Document/Element.h"
+#include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Parameters/ParamValueSet.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
@@ -122,6 +123,10 @@ void Element::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>*
     visitCells(m_cells, [&](const CellInterface& cell) {
         cell.addDeletionParents(this, args, parents, dependencies, referenced);
     });
+    // The copy of a wall that a family drawn in place leans on goes with the wall.
+    const auto* family = isInAFamily() && m_document ? m_document->getElementAs<FamilyBase>(m_familyId) : nullptr;
+    if (family && family->isInPlace())
+        family->addDeletionParentsToDummyRef(this, parents, referenced);
 }
 
 void Element::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted, ADocument* doc) {

@@ -29,6 +29,12 @@ struct ObsoleteGElementAttaching {
     ObsoleteGElementAttaching() {}
     ~ObsoleteGElementAttaching() {}
 };
+struct ElementUtil {
+    struct SuspendWhileMakingConsistent {
+        explicit SuspendWhileMakingConsistent(const ADocument*) {}
+        ~SuspendWhileMakingConsistent() {}
+    };
+};
 // Elements may look at others while they are asked for their parents, and while others are deleted.
 struct AddDeletionParentsGetElementCheck {
     struct Exemption {

@@ -8,6 +8,7 @@
 #include "TovelDB/Families/Surrogate.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Views/CategoryTableInterface.h"
 
 #include <algorithm>
 
@@ -207,6 +208,19 @@ bool FamilyMgrBase::updateInvalidFamilyContents(ADocument* doc) {
     if (numRepaired > 0)
         A_WARN(AString::format("%d family members did not agree with their families and were put right", numRepaired));
     return numRepaired > 0;
+}
+
+AString comeUpWithAUniqueFamName(const ADocument* doc, ElementId categoryId, const AString* baseName) {
+    const CategoryInfo* category = getCategoryInfo(doc, categoryId);
+    const AString base = baseName ? *baseName : category ? category->m_name : AString("Family");
+    const FamilyMgrBase* manager = getFamilyMgrBase(doc);
+    const FamilyBase* owner = doc->getOwnerFamilyBase();
+    for (int number = 1;; ++number) {
+        const AString name = AString::format("%s %d", base.c_str(), number);
+        if (!(manager && manager->getLoadedFamilyBaseByName(const_cast<ADocument*>(doc), name)) &&
+            !(owner && owner->getName().compareNoCase(name) == 0))
+            return name;
+    }
 }
 
 FamilyMgrBase* getFamilyMgrBaseForWrite(ADocument* doc) {

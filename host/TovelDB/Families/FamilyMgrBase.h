@@ -74,5 +74,9 @@ private:
     mutable std::unordered_multimap<std::string, int> m_byName;  // folded name to position
 };
 
+// A name for a new family: the category's with the first number that gives one which no loaded family has. A base name
+// takes the place of the category's.
+AString comeUpWithAUniqueFamName(const ADocument* doc, ElementId categoryId, const AString* baseName = nullptr);
+
 FamilyMgrBase* getFamilyMgrBaseForWrite(ADocument* doc);
 const FamilyMgrBase* getFamilyMgrBase(const ADocument* doc);

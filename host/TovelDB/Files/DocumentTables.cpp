@@ -65,6 +65,9 @@ std::string readText(SqlDatabase& db, const char* sql) {
     return statement.start().next() ? std::string(statement.getText(0)) : std::string();
 }
 
+// The group that the instance of the family being edited comes from; written only while there is one.
+std::string editedGroupKey(int index) { return "edited group of " + std::to_string(index); }
+
 // The save after which the numbers of rows were written.
 constexpr const char* s_countedBySql = "SELECT value FROM meta WHERE key = 'rows counted by'";
 
@@ -264,7 +267,8 @@ void DocumentTables::readDocument(ADocument& doc, int index, std::vector<AString
     readDependencies(doc, index);
     readAppInfos(doc, index, reader);
     readWarnings(doc, index, reader);
-    doc.setOwnerFamilyId(ownerFamilyId);
+    SqlStatement group(m_db, "SELECT value FROM meta WHERE key = ?");
+    doc.setOwnerFamilyId(ownerFamilyId, group.start(editedGroupKey(index)).next() ? ElementId(readId(group, 0)) : ElementId());
 }
 
 // Rows that cannot be read are named by id and class: with them a user finds help, with a place in a text nobody does.
@@ -358,6 +362,11 @@ void DocumentTables::writeDocument(ADocument& doc, int index, bool all) {
     SqlStatement row(m_db, "INSERT INTO documents VALUES (?, ?, ?, ?, ?, ?)");
     m_numRowsGained += row.run(index, doc.getGUID().toString().str(), doc.getElementTable().getNextId().getInt(),
                                doc.getOwnerFamilyId().getInt(), doc.isFamilyOwned() ? 1 : 0, doc.getTitle().str());
+    if (doc.getEditedGroupId().isValid())
+        SqlStatement(m_db, "INSERT OR REPLACE INTO meta VALUES (?, ?)")
+            .run(editedGroupKey(index), doc.getEditedGroupId().getInt());
+    else
+        SqlStatement(m_db, "DELETE FROM meta WHERE key = ?").run(editedGroupKey(index));
     SqlStatement episodes(m_db, "INSERT OR IGNORE INTO episodes VALUES (?, ?, ?)");
     for (const Episode& episode : doc.getHistory()->getEpisodes())
         m_numRowsGained += episodes.run(index, episode.id(), episode.guid().toString().str());

@@ -1,0 +1,22 @@
+#include "TovelDB/Project/EditModeMgr.h"
+
+#include "Ostrel/ADDTable.h"
+#include "TovelDB/Document/ADocument.h"
+
+A_CLASS_DEF(EditModeMgr, AppInfo, A_CREATE)
+A_FIELDS(EditModeMgr, 1, A_F(m_depth))
+
+void EditModeMgr::pushOrPopAll(ADocument* doc, bool push) {
+    if (!push && getDepth(doc) == 0)
+        return;
+    if (!AppInfo::getAppInfo(doc, InfoType))
+        AppInfo::addAppInfo(doc, new EditModeMgr(doc));
+    auto* modes = static_cast<EditModeMgr*>(AppInfo::getAppInfoFW(doc, InfoType));
+    modes->preTouchAppInfo();
+    modes->m_depth += push ? 1 : -1;
+}
+
+int EditModeMgr::getDepth(const ADocument* doc) {
+    const auto* modes = asKindOf<EditModeMgr>(AppInfo::getAppInfo(doc, InfoType));
+    return modes ? modes->m_depth : 0;
+}
