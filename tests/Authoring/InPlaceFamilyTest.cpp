@@ -1,0 +1,222 @@
+// Families that are drawn in a building, finished, and opened again.
+#include "Authoring/AdHocEditing.h"
+#include "Gathra/ElementGroup.h"
+#include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Module/UserInterfaceHooks.h"
+#include "Ostrel/ReportSinks.h"
+#include "TovelDB/Transactions/DocFailures.h"
+#include "tests/Authoring/Building.h"
+
+namespace {
+
+// A wall along X with a shelf on its left side, and another wall that meets it in a corner.
+struct ShelfOnAWall : Building {
+    VWall *along = nullptr, *across = nullptr;
+    FamilyInstance* shelf = nullptr;
+    ElementId boardId;
+
+    ShelfOnAWall() {
+        change([&] {
+            along = addWall({0, 0, 0}, {10, 0, 0});
+            across = addWall({10, 0, 0}, {10, 8, 0});
+            autoJoin(&doc, true, {});
+        });
+        shelf = drawInPlace(OST_Furniture, "Shelf", [&] {
+            const GeomRef side(along->getId(), along->getSideFaceId(0, false));
+            auto* plane = draw(new SketchPlane(&doc, newGeomOnPlaneRef(side), ElementId()));
+            VarSketch* outline = addSketch(plane, {{2, 0.25, 4}, {5, 0.25, 4}, {5, 0.25, 4.5}, {2, 0.25, 4.5}});
+            const double depth = vecDot(outline->getNorm(), {0, 1, 0});
+            boardId = ExtrusionElem::create(&doc, outline, 0, depth)->getId();
+        });
+    }
+    static void expectDepth(const Element* instance, double from, double to) {
+        EXPECT_NEAR(boxOf(instance).getMin().y, from, 1e-9);
+        EXPECT_NEAR(boxOf(instance).getMax().y, to, 1e-9);
+    }
+    static int countWallsAt(const VWall* wall, int end) {
+        Arr<EndInfo> members;
+        wall->getCurveDriver()->getElemsAtControlJoin(end, &members);
+        return members.size();
+    }
+};
+
+TEST_F(ShelfOnAWall, FollowsItsWallAndCanBeMadeDeeper) {
+    const auto moveAndDeepen = [&](ADocument& building) {
+        auto* wall = building.getElementAs<VWall>(along->getId());
+        const Element* instance = building.getElement(shelf->getId());
+        expectDepth(instance, 0.25, 1.25);
+        changeIn(&building, [&] { move(wall, {0, 1, 0}); });
+        expectDepth(instance, 1.25, 2.25);
+        open(building, instance->getId());
+        expectDepth(building.getElement(boardId), 1.25, 2.25);
+        changeIn(&building, [&] {
+            auto* board = building.getElementAs<ExtrusionElem>(boardId);
+            board->setEndParam(1, 1.5 * board->getEndParam(1));
+        });
+        ASSERT_EQ(finish(building), instance);
+        expectDepth(instance, 1.25, 2.75);
+        EXPECT_EQ(countWallsAt(wall, 1), 2) << "the corner joins its two walls alone";
+    };
+    ASSERT_TRUE(shelf);
+    moveAndDeepen(doc);
+    for (int step = 0; step < 4; ++step)
+        ASSERT_TRUE(doc.getTransactions().undo());
+    const Owner<ADocument> opened = reopen();
+    moveAndDeepen(*opened);
+    moveAndDeepen(doc);
+}
+
+TEST_F(Building, ACounterIsOpenedWhereItWasMovedTo) {
+    FamilyInstance* counter = drawInPlace(OST_Casework, "Counter", [&] { addBox({2, 2, 0}, {5, 3, 1}); });
+    ASSERT_TRUE(counter);
+    change([&] { move(counter, {4, 0, 0}); });
+    EXPECT_NEAR(boxOf(counter).getMax().x, 9, 1e-9);
+    const auto extend = [&](ADocument& building) {
+        open(building, counter->getId());
+        ElementId boxId;
+        for (const auto& [id, index] : getOwnerFamily(&building)->getContents())
+            if (building.getElementAs<ExtrusionElem>(id))
+                boxId = id;
+        EXPECT_NEAR(boxOf(building.getElement(boxId)).getMin().x, 6, 1e-9);
+        EXPECT_NEAR(boxOf(building.getElement(boxId)).getMax().x, 9, 1e-9);
+        changeIn(&building, [&] {
+            Drawing drawing(&building);
+            VarSketch* outline = drawing.addSketch(
+                drawing.addSketchPlane(building.getElementAs<Level>(floor->getId())),
+                {{9, 2, 0}, {10, 2, 0}, {10, 3, 0}, {9, 3, 0}});
+            ExtrusionElem::create(&building, outline, 0, 1);
+        });
+        const FamilyInstance* instance = finish(building);
+        ASSERT_TRUE(instance);
+        EXPECT_NEAR(boxOf(instance).getMax().x, 10, 1e-9);
+        EXPECT_NEAR(volumeOfAll(instance), 4, 1e-9);
+    };
+    extend(doc);
+    for (int step = 0; step < 3; ++step)
+        ASSERT_TRUE(doc.getTransactions().undo());
+    EXPECT_FALSE(doc.getOwnerFamilyId().isValid());
+    EXPECT_EQ(EditModeMgr::getDepth(&doc), 0);
+    const Owner<ADocument> opened = reopen();
+    extend(*opened);
+    VWall* wall = nullptr;
+    change([&] { wall = addWall({0, 20, 0}, {10, 20, 0}); });
+    EXPECT_FALSE(wall->isInAFamily());
+}
+
+TEST_F(Building, AFamilyThatWasSavedWhileItWasOpenReturnsToItsGroup) {
+    FamilyInstance* counter = drawInPlace(OST_Casework, "Counter", [&] { addBox({2, 2, 0}, {5, 3, 1}); });
+    ASSERT_TRUE(counter);
+    ElementId group;
+    change([&] { group = ElementGroup::create(&doc, {counter->getId()}, "Kitchen")->getId(); });
+    open(doc, counter->getId());
+    EXPECT_EQ(doc.getEditedGroupId(), group);
+    const Owner<ADocument> opened = reopen();
+    EXPECT_EQ(EditModeMgr::getDepth(opened.get()), 1);
+    EXPECT_EQ(opened->getEditedGroupId(), group);
+    const FamilyInstance* instance = finish(*opened);
+    ASSERT_TRUE(instance);
+    EXPECT_EQ(instance->getGroupId(), group);
+    EXPECT_EQ(EditModeMgr::getDepth(opened.get()), 0);
+    EXPECT_FALSE(opened->isFamilyOwned());
+}
+
+TEST_F(ShelfOnAWall, StaysWhereItIsWhenItsWallGoes) {
+    const ElementId wallId = along->getId();
+    change([&] { doc.deleteElementAndChildren(wallId); });
+    expectDepth(shelf, 0.25, 1.25);
+    open(doc, shelf->getId());
+    for (const auto& [id, index] : getOwnerFamily(&doc)->getContents())
+        EXPECT_FALSE(doc.getElementAs<VWall>(id)) << "nothing is left of the wall";
+    ASSERT_EQ(finish(doc), shelf);
+    expectDepth(shelf, 0.25, 1.25);
+    for (int step = 0; step < 3; ++step)
+        ASSERT_TRUE(doc.getTransactions().undo());
+    change([&] { move(doc.getElement(wallId), {0, 1, 0}); });
+    expectDepth(shelf, 1.25, 2.25);
+}
+
+TEST_F(Building, OneFamilyIsEditedAtATime) {
+    const FamilyInstance* counter = drawInPlace(OST_Casework, "Counter", [&] { addBox({2, 2, 0}, {5, 3, 1}); });
+    ASSERT_TRUE(counter);
+    open(doc, counter->getId());
+    const Family* family = getOwnerFamily(&doc);
+    change([&] {
+        EXPECT_NE(module()->beginNewInPlaceFamily(&doc, OST_Casework, "Second"), Err_Success);
+        EXPECT_NE(module()->beginEditingAdHocFamily(&doc, OST_Casework, nullptr), Err_Success);
+        EXPECT_NE(beginEditingFamilyInPlace(&doc, doc.getElementAs<FamilyInstance>(counter->getId())), Err_Success);
+        EXPECT_NE(module()->finishEditingAdHocFamily(&doc), Err_Success) << "it was not opened so";
+    });
+    EXPECT_EQ(getOwnerFamily(&doc), family);
+    EXPECT_EQ(finish(doc), counter);
+    EXPECT_EQ(module()->finishInPlaceFamily(&doc, nullptr), Err_Success);
+    EXPECT_TRUE(claimReport("Missing family"));
+}
+
+TEST_F(Building, VoidsThatCutNothingAreDeletedIfTheUserAgrees) {
+    change([&] {
+        ASSERT_EQ(module()->beginNewInPlaceFamily(&doc, OST_Casework, "Counter"), Err_Success);
+        addBox({2, 2, 0}, {5, 3, 1});
+    });
+    ElementId voidId;
+    change([&] {
+        VarSketch* outline = addSketch(addSketchPlane(floor), {{7, 2, 0}, {8, 2, 0}, {8, 3, 0}, {7, 3, 0}});
+        voidId = ExtrusionElem::create(&doc, outline, 0, 1, true)->getId();
+    });
+    ElementId id;
+    EXPECT_NE(module()->finishInPlaceFamily(&doc, &id), Err_Success) << "nobody agreed";
+    EXPECT_TRUE(doc.getElement(voidId));
+    Agree user;
+    doc.getFailures()->setHandler([&](FailuresAccessor& failures) { return user.preprocessFailures(&failures); });
+    const FamilyInstance* counter = finish(doc);
+    ASSERT_TRUE(counter);
+    EXPECT_FALSE(doc.getElement(voidId));
+    EXPECT_NEAR(volumeOfAll(counter), 3, 1e-9);
+}
+
+TEST_F(Building, AFamilyInWhichNobodyDrewAnythingIsDeleted) {
+    change([&] { ASSERT_EQ(module()->beginNewInPlaceFamily(&doc, OST_Casework, "Nothing"), Err_Success); });
+    const ElementId familyId = doc.getOwnerFamilyId();
+    setUIIFunInst_confirmDeleteEmptyFamily([] { return false; });
+    EXPECT_NE(module()->finishInPlaceFamily(&doc, nullptr), Err_Success);
+    EXPECT_EQ(doc.getOwnerFamilyId(), familyId) << "the user goes on drawing";
+    setUIIFunInst_confirmDeleteEmptyFamily(nullptr);
+    EXPECT_EQ(module()->finishInPlaceFamily(&doc, nullptr), Err_Success);
+    EXPECT_FALSE(doc.getElement(familyId));
+    EXPECT_FALSE(doc.getOwnerFamilyId().isValid());
+}
+
+TEST_F(Building, AnAdHocFamilyIsEditedWhereItsInstanceStands) {
+    VWall* wall = nullptr;
+    const auto claimLevel = [] { EXPECT_TRUE(claimReport("refers to: ")) << "its level stays behind"; };
+    change([&] {
+        ASSERT_EQ(module()->beginEditingAdHocFamily(&doc, OST_GenericModel, nullptr), Err_Success);
+        addBox({2, 2, 0}, {5, 3, 1});
+        wall = addWall({0, 0, 0}, {10, 0, 0});
+    });
+    EXPECT_TRUE(wall->isInAFamily());
+    const ElementId familyId = doc.getOwnerFamilyId();
+    ASSERT_EQ(module()->finishEditingAdHocFamily(&doc), Err_Success);
+    claimLevel();
+    FamilyInstance* instance = nullptr;
+    for (ElementId id : doc.getAllElementIds())
+        if (auto* found = doc.getElementAs<FamilyInstance>(id))
+            instance = found;
+    ASSERT_TRUE(instance && instance->getFamInstFamilyId() == familyId);
+    EXPECT_NEAR(boxOf(instance).getMax().x, 5, 1e-9);
+    change([&] { move(instance, {4, 0, 0}); });
+    change([&] { ASSERT_EQ(beginEditingAdHocFam(&doc, instance), Err_Success); });
+    EXPECT_NEAR(boxOf(wall).getMin().x, 4, 1e-9);
+    EXPECT_NEAR(volumeOf(wall), 50, 1e-9);
+    change([&] { addBox({9, 2, 0}, {10, 3, 1}); });
+    const Owner<ADocument> opened = reopen();
+    for (ADocument* building : {&doc, opened.get()}) {
+        ASSERT_EQ(module()->finishEditingAdHocFamily(building), Err_Success);
+        claimLevel();
+        EXPECT_NEAR(boxOf(building->getElement(instance->getId())).getMax().x, 10, 1e-9);
+        EXPECT_NEAR(boxOf(building->getElement(wall->getId())).getMin().x, 0, 1e-9) << "in its own coordinates";
+        EXPECT_NEAR(volumeOf(building->getElement(wall->getId())), 50, 1e-9);
+    }
+}
+
+}  // namespace
