@@ -69,7 +69,10 @@ void OwnedObjectField::write(const void* value, ObjectWriter& out) const {
         out.writeObject(object, classOfObject(object), true);
 }
 void OwnedObjectField::read(void* value, ObjectReader& in) const {
-    m_ops.set(value, in.readNull() ? nullptr : in.readNewObject(m_class()));
+    void* object = in.readNull() ? nullptr : in.readNewObject(m_class());
+    m_ops.set(value, object);
+    if (object && m_ops.share)  // the objects around it leave alone what they share
+        ADDImpl::settle(object, classOfObject(object), Enclosing(nullptr));
 }
 void OwnedObjectField::copy(void* to, const void* from, const Enclosing& around) const {
     if (m_ops.share)
