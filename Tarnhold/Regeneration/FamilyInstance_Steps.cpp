@@ -4,6 +4,7 @@
 #include "CurveDrivers/StructCurveDriverBase.h"
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Family/Family.h"
+#include "Graphics/FamilyPattern.h"
 #include "Hosting/HostCheckSteps.h"
 #include "Hosting/HostQueries.h"
 #include "Hosting/InstanceCuts.h"
@@ -146,6 +147,11 @@ void addFaceSteps(const FamilyInstance& instance, Steps* steps) {
         steps->append(new PointOnFaceDriverRegenStep(instance.getId()));
 }
 
+void addColumnStep(const FamilyInstance& instance, Steps* steps) {
+    if (instance.getCategoryId() == OST_Columns)
+        steps->append(new SetSubstituteFaceMapStep(instance.getId()));
+}
+
 // Who cuts its host stands in its own hole.
 void addHostCheckSteps(const FamilyInstance& instance, Steps* steps) {
     steps->append(new CheckMultiHostCutStep(instance.getId()));
@@ -170,6 +176,7 @@ constexpr void (*s_steps[])(const FamilyInstance&, Steps*) = {
     &addOffsetPositionSteps,
     &addPhaseStep,
     &addFaceSteps,
+    &addColumnStep,
     &addFittingSteps,
     &addFamilySteps,
     &addValueSteps,

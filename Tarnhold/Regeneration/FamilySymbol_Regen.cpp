@@ -3,6 +3,7 @@
 #include "Family/Family.h"
 #include "Family/FamilyElemIPFRef.h"
 #include "Family/FamilySubstitutionMarkerCell.h"
+#include "Graphics/FamilyPattern.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Forms/ComplexOpening.h"
 #include "Kernova/Forms/Opening.h"
@@ -240,6 +241,8 @@ void FamilySymbol::getAllAtoms(Arr<Atom>* atoms) const {
 void FamilySymbol::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
     steps->append(new RegenStepAddFamilyParam(getId()));
     steps->append(new AdjustFamilyParamsStep(getId()));
+    if (getCategoryId() == OST_Columns)
+        steps->append(new SetSubstituteFaceMapStep(getId()));
     if (getCategoryId() == OST_Walls)
         steps->append(new RegenStepFaceTypes(getId()));
     for (const FamilyRef* ref : m_refs)

@@ -25,7 +25,10 @@ void addLevelConditions(const FamElemVisibility& visibility, GFilter* filter) {
 }
 }  // namespace
 
-FamElemVisibility::FamElemVisibility(bool isModel) : m_bits(Bit::Plan | Bit::DetailLevels) { set(Bit::Model, isModel); }
+FamElemVisibility::FamElemVisibility(bool isModel) : m_bits(Bit::Plan | Bit::DetailLevels) {
+    set(Bit::Model, isModel);
+    set(Bit::CoarseCutFaces, isModel);
+}
 
 // ---- Levels of detail ---------------------------------------------------------------------------------------------
 

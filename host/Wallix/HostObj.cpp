@@ -15,7 +15,10 @@
 A_CLASS_DEF(HostObj, Element, A_ABSTRACT)
 A_FIELDS(HostObj, 1)
 
-HostObj::HostObj(ADocument* doc, ElementId typeId) : Element(doc) { changeTypeIdInternal(typeId, nullptr, false); }
+HostObj::HostObj(ADocument* doc, ElementId typeId) : Element(doc) {
+    changeTypeIdInternal(typeId, nullptr, false);
+    HostObj::getOrCreatePatternHelper();
+}
 
 const HostObjAttr* HostObj::getHostObjAttr() const {
     return getADocument() ? asKindOf<HostObjAttr>(getADocument()->getElement(getTypeId())) : nullptr;

@@ -84,6 +84,7 @@ public:
 
     // Element: dimensions and planes refer to the faces, inserts and columns to the layers and the width
     GRep* generateGRep(const DBView* view, bool* visible) override;  // cut where the view cuts it
+    PatternHelper* getOrCreatePatternHelper() override;
     FamilyHelper* getFamilyHelper() override;  // in a family it stands for the project's hosts
     const FamilyHelper* getFamilyHelper() const override;
     void getAllAtoms(Arr<Atom>* atoms) const override;

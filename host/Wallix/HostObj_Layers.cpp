@@ -8,7 +8,6 @@
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/FillPatterns.h"
 #include "Wallix/GeomJoinData.h"
-#include "Wallix/ShellInfo.h"
 #include "Wallix/VWall.h"
 
 GRep* HostObj::generateGRep(const DBView* view, bool* visible) {
@@ -30,11 +29,6 @@ Err HostObj::createCutPatternPlacer_(const Face*, const DBView*, Owner<FillPatte
 
 bool HostObj::shouldShowCompoundHostStructure_(const DBView* view) const {
     return view && getCompoundStructure_() && view->getViewDetailLevel(getCategoryId()) != ViewDetailLevel::Coarse;
-}
-
-Err getShellInfo(const Element*, kvo::Map<int, ShellInfo>* faces) {
-    faces->clear();
-    return notBuilt<Err>("getShellInfo");
 }
 
 GeomJoinData::GeomJoinData(const ControlledDocAccess&, ElementId, bool, bool, int, double) {}

@@ -5,23 +5,44 @@
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/AtomType.h"
 #include "Wallix/CompoundStructure.h"
-#include "Wallix/HostObj.h"
+#include "Wallix/VWall.h"
 
 A_CLASS_DEF(HostPatternHelper, PatternHelper, A_CREATE)
 A_FIELDS(HostPatternHelper, 1)
 
 HostPatternHelper::HostPatternHelper(HostObj* host) : PatternHelper(host) {}
 
+PatternHelper* HostObj::getOrCreatePatternHelper() {
+    if (!getPatternHelper())
+        addCell(new HostPatternHelper(this));
+    return getPatternHelperForWrite();
+}
+
+namespace {
+
+// 1: the face of the first layer, -1: that of the last, 0: one that shows all of them.
+int findLayerEnd(const HostObj& host, const Face& face) {
+    if (const auto* wall = asKindOf<VWall>(&host)) {
+        for (int side : {0, 1})
+            if (face.getTag() == wall->getSideFaceId(side, false) || face.getTag() == wall->getSideFaceId(side, true))
+                return (side == 0) != wall->isFlipped_() ? 1 : -1;
+        return 0;
+    }
+    XYZ point, normal;
+    if (face.evaluateAtCenterOfEnvelope(&point, &normal) != Err_Success || std::abs(normal.z) <= c_vecTolerance)
+        return 0;
+    return normal.z > 0.0 ? 1 : -1;
+}
+
+}  // namespace
+
 ElementId HostPatternHelper::getFaceMaterial(const Geometry& solid, const GFace& face) const {
     const ElementId own = PatternHelper::getFaceMaterial(solid, face);
     const auto* host = asKindOf<HostObj>(getElement_());
     const CompoundStructure* layers = host ? host->getCompoundStructure_() : nullptr;
     const auto* side = asKindOf<Face>(&face);
-    XYZ point, normal;
-    if (own.isValid() || !layers || !side || side->evaluateAtCenterOfEnvelope(&point, &normal) != Err_Success ||
-        std::abs(normal.z) <= c_vecTolerance)
-        return own;
-    return (normal.z > 0.0 ? layers->getLayers().front() : layers->getLayers().back()).m_materialId;
+    const int end = own.isValid() || !layers || !side ? 0 : findLayerEnd(*host, *side);
+    return end ? (end > 0 ? layers->getLayers().front() : layers->getLayers().back()).m_materialId : own;
 }
 
 void HostPatternHelper::addParentAtomsInternal(Arr<Atom>* parents, int) const {

@@ -1,5 +1,5 @@
-// What the sides of floors, ceilings and roofs show: the upper one the first layer of the type, the lower one the last,
-// unless the user has painted them.
+// What the sides of walls, floors, ceilings and roofs show: the exterior or upper one the first layer of the type, the
+// other one the last, unless the user has painted them.
 #pragma once
 
 #include "TovelDB/Helpers/PatternHelper.h"

@@ -1,4 +1,4 @@
-// A column that stands in a wall is drawn as a part of it: its faces continue the wall's layers.
+// A column that stands in a wall is drawn as a part of it: its faces continue the wall's sides and layers.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -9,9 +9,9 @@ class Element;
 
 struct ShellInfo {
     ElementId m_hostId;  // the wall
-    int m_side = -1;
+    int m_side = -1;     // 0 also for the wall's top and bottom
 };
 
-// By the tag of the column's face, for those that lie in a wall. Fails for elements that are no columns. Not built yet:
-// no face does.
+// By the tag of the column's face, for those that lie in a face of a wall and look the same way. Without solids of its
+// own the column shows its type's, whose tags these are then. Fails for elements that are no columns.
 Err getShellInfo(const Element* column, kvo::Map<int, ShellInfo>* faces);

@@ -19,11 +19,11 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/PatternHelper.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "Wallix/HostBodyGStep.h"
 #include "Wallix/HostObjAttr.h"
-#include "Wallix/HostPatternHelper.h"
 
 #include <algorithm>
 #include <cmath>
@@ -97,7 +97,6 @@ SketchedHost::SketchedHost(ADocument* doc, ElementId typeId, ElementId categoryI
     setCategoryId(categoryId);
     setAssocLevelId_Internal(sketch->getAssocLevelId());
     getGeomStepsForWrite().addGStep(new HostBodyGStep(this));
-    SketchedHost::getOrCreatePatternHelper();
 }
 SketchedHost::~SketchedHost() = default;
 
@@ -296,12 +295,6 @@ const MoveHelper* SketchedHost::getMoveHelper() const { return const_cast<Sketch
 
 SketchHelper* SketchedHost::getSketchHelper() { return makeOnce<SketchedHostSketchHelper>(m_oSketchHelper, this); }
 const SketchHelper* SketchedHost::getSketchHelper() const { return const_cast<SketchedHost*>(this)->getSketchHelper(); }
-
-PatternHelper* SketchedHost::getOrCreatePatternHelper() {
-    if (!getPatternHelper())
-        addCell(new HostPatternHelper(this));
-    return getPatternHelperForWrite();
-}
 
 void SketchedHost::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
                                    const kvo::Set<ElementId>& copied) const {

@@ -37,7 +37,6 @@ public:
     bool supportAssocLevelId() const override { return true; }
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                             kvo::Set<ElementId>* referenced) const override;
-    PatternHelper* getOrCreatePatternHelper() override;
     void addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
                          const kvo::Set<ElementId>& copied) const override;
 

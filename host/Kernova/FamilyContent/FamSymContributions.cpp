@@ -16,6 +16,7 @@
 
 namespace {
 constexpr int ModelCurves = 3;
+constexpr int FirstCutTag = -9999;  // faces that a cut has made have this tag or a lower one
 
 // Members are named by their index in the family's content: the ids of the project are others.
 GeomRef getMemberRef(const FamSymRegenArgs& args, int tag) { return GeomRef(ElementId(~args.m_memberIdx), tag); }
@@ -27,12 +28,16 @@ Owner<Geometry> getCutPiece(const Geometry& solid, double height, bool below) {
     if (height <= box.getMin().z || height >= box.getMax().z)
         return Owner<Geometry>();
     Owner<Geometry> piece(new Geometry(solid));
-    piece->setGenerator(nullptr);  // what the cut makes is named when the type takes it over
+    piece->setGenerator(nullptr);  // the cut is none of the member's own faces
     const Plane plane(XYZ(0.0, 0.0, below ? 1.0 : -1.0), XYZ(0.0, 0.0, height));
     if (trimByPlane(piece.get(), plane) != Err_Success) {
         A_WARN("A solid of a family could not be cut for its plans");
         return Owner<Geometry>();
     }
+    int cutTag = FirstCutTag;
+    for (int i = 0; i < piece->getNumFaces(); ++i)
+        if (piece->getFace(i)->getTag() == -1)
+            piece->getFace(i)->setTag(cutTag--);
     return piece;
 }
 

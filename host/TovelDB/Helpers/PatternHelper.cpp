@@ -211,7 +211,8 @@ void PatternHelper::addDeletionParents(const Element*, DeletionParentsArgs*, kvo
                                        kvo::Set<ElementId>* referenced) const {
     if (!referenced)
         return;
-    getMaterials(referenced, true);
+    for (const auto& [faceId, materialId] : m_facePaint)
+        referenced->insert(materialId);
     for (const auto& [faceId, other] : m_substituteFaces)
         referenced->insert(other.id);
 }

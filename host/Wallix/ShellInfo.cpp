@@ -1,0 +1,83 @@
+#include "Wallix/ShellInfo.h"
+
+#include "Formex/Face.h"
+#include "Formex/Geometry.h"
+#include "Kernova/Instances/Instance.h"
+#include "Pictal/GFilterTestData.h"
+#include "Pictal/GNodeSearch.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Search/ElemIter.h"
+#include "Wallix/VWall.h"
+
+#include <vector>
+
+namespace {
+
+struct PlacedFace {
+    int m_tag;
+    XYZ m_centre, m_normal;  // in the project
+};
+
+// The instance's own graphics come about after the steps that ask this.
+std::vector<PlacedFace> findFaces(const Instance& column) {
+    const bool isOwn = instanceHasOwnGeometry(&column);
+    const Element* shown = isOwn ? static_cast<const Element*>(&column) : column.getSymbol();
+    Arr<const Geometry*> solids;
+    Arr<Trf> trfs;
+    if (shown && shown->getGRep())
+        parseForGeometry(shown->getGRep(),
+                         GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Detailed), &solids,
+                         &trfs, isOwn ? Trf() : column.getTrf());
+    std::vector<PlacedFace> faces;
+    for (int i = 0; i < solids.size(); ++i)
+        for (int j = 0; j < solids[i]->getNumFaces(); ++j) {
+            const Face* face = solids[i]->getFace(j);
+            XYZ centre, normal;
+            if (face->isPlanar() && face->evaluateAtCenterOfEnvelope(&centre, &normal) == Err_Success)
+                faces.push_back({face->getTag(), trfs[i].mapPoint(centre), trfs[i].mapVector(normal).unit()});
+        }
+    return faces;
+}
+
+bool liesIn(const PlacedFace& face, const Face* ofWall) {
+    const TessEpsCntrl eps;
+    UV foot;
+    double distance = 0.0;
+    return ofWall && ofWall->projectPntToSurf(face.m_centre, &foot, &distance) == Err_Success &&
+           std::abs(distance) <= eps.getVertexEps() &&
+           vecsAreParallel(face.m_normal, ofWall->getNormal(face.m_centre)) == 1 &&
+           ofWall->isPntWithinFace(face.m_centre, eps.getVertexEps());
+}
+
+}  // namespace
+
+Err getShellInfo(const Element* element, kvo::Map<int, ShellInfo>* shells) {
+    shells->clear();
+    const auto* column = asKindOf<Instance>(element);
+    if (!column || column->getCategoryId() != OST_Columns)
+        return Err_InvalidInput;
+    const std::vector<PlacedFace> faces = findFaces(*column);
+    Outline place;
+    for (const PlacedFace& face : faces)
+        place.addPoint(face.m_centre);
+    place.addMargin_(TessEpsCntrl().getVertexEps());
+    for (ElemIter it(*column->getADocument(), VWall::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
+        const auto* wall = static_cast<const VWall*>(it.getElement());
+        Outline box;
+        if (!wall->getBBox(&box) || !box.intersects(place))
+            continue;
+        for (const PlacedFace& face : faces) {
+            if (liesIn(face, wall->getSideFace_(0)))
+                shells->insert({face.m_tag, {wall->getId(), 0}});
+            else if (liesIn(face, wall->getSideFace_(1)))
+                shells->insert({face.m_tag, {wall->getId(), 1}});
+            else if (liesIn(face, wall->getTopOrBottomEndFace_(true)) ||
+                     liesIn(face, wall->getTopOrBottomEndFace_(false)))
+                shells->insert({face.m_tag, {wall->getId(), 0}});
+        }
+    }
+    return Err_Success;
+}

@@ -1,0 +1,119 @@
+// What columns show on their faces: the wall that they stand in, or what they are made of themselves.
+#include "Formex/Geometry.h"
+#include "Graphics/FamilyPattern.h"
+#include "Kernova/Instances/CopyGeomToInstGStep.h"
+#include "Pictal/GFilterTestData.h"
+#include "Pictal/GNodeSearch.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Views/MaterialElem.h"
+#include "TovelDB/Views/PatternElem.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/VWall.h"
+#include "tests/Graphics/FamilyProject.h"
+
+namespace {
+
+// A pilaster of 1 x 1, as high as the wall of brick and plaster, which is 1 thick.
+struct ColumnInWallTest : FamilyProject {
+    ElementId stone, brick, plaster, pattern;
+    VWall* wall = nullptr;
+    FamilySymbol* type = nullptr;
+    FamilyInstance* pilaster = nullptr;
+
+    ColumnInWallTest() {
+        change([&] {
+            stone = draw(new MaterialElem(&doc, "Stone"))->getId();
+            brick = draw(new MaterialElem(&doc, "Brick"))->getId();
+            plaster = draw(new MaterialElem(&doc, "Plaster"))->getId();
+            pattern = draw(new FillPatternElement(&doc, "Solid", false, true))->getId();
+            auto* wallType = draw(new BasicWallType(&doc, 1, WallFunction::Exterior));
+            CompoundStructure layers = wallType->getCompoundStructure();
+            CompoundLayer inner = layers.getLayers()[0];
+            layers.getLayersForWrite()[0].m_materialId = brick;
+            layers.getLayersForWrite()[0].m_width = 0.9;
+            inner.m_materialId = plaster;
+            inner.m_width = 0.1;
+            layers.getLayersForWrite().append(inner);
+            EXPECT_EQ(wallType->setCompoundStructure(layers), Err_Success);
+            wall =
+                makeNewWall(WallClass::Basic, &doc, GLine({0, 0, 0}, {10, 0, 0}), wallType->getId(), floor->getId(), 3);
+        });
+        type = addFamily("Pilaster", OST_Columns, [&](Family*) { addBlock({-0.5, -0.5, 0}, {0.5, 0.5, 3}); });
+        pilaster = place(type, {5, 0, 0});
+    }
+    // By the direction in which the face looks.
+    static ElementId getMaterial(const FamilyInstance* column, const XYZ& direction) {
+        const Geometry* solid =
+            instanceHasOwnGeometry(column) ? column->getGeometry() : column->getComputedSymbol()->getGeometry();
+        for (int i = 0; i < solid->getNumFaces(); ++i) {
+            XYZ centre, normal;
+            EXPECT_EQ(solid->getFace(i)->evaluateAtCenterOfEnvelope(&centre, &normal), Err_Success);
+            if (vecsAreParallel(normal, direction) == 1)
+                return column->getPatternHelper()->getSubstitutedFaceMaterial(*solid->getFace(i));
+        }
+        ADD_FAILURE() << "no such face";
+        return ElementId();
+    }
+    void expectInWall(const FamilyInstance* column, bool isInWall) {
+        EXPECT_EQ(getMaterial(column, {0, 1, 0}), isInWall ? brick : ElementId());
+        EXPECT_EQ(getMaterial(column, {0, -1, 0}), isInWall ? plaster : ElementId());
+        EXPECT_EQ(getMaterial(column, {1, 0, 0}), ElementId());
+    }
+};
+
+TEST_F(ColumnInWallTest, FlushFacesShowTheWallAsLongAsTheColumnStandsInIt) {
+    expectInWall(pilaster, true);
+    const auto move = [&](Element* element, double distance) {
+        change([&] {
+            const XYZ vector(0, distance, 0);
+            EXPECT_EQ(element->move(vector.data(), nullptr), Err_Success);
+        });
+    };
+    move(pilaster, 2);
+    expectInWall(pilaster, false);
+    move(wall, 2);
+    expectInWall(pilaster, true);
+    ASSERT_TRUE(doc.getTransactions().undo());
+    expectInWall(pilaster, false);
+    ASSERT_TRUE(doc.getTransactions().undo());
+    expectInWall(pilaster, true);
+
+    change([&] { wall->setFlipped(true); });
+    EXPECT_EQ(getMaterial(pilaster, {0, 1, 0}), plaster);
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
+    const Owner<ADocument> opened = DocumentFile::open(file.path).document;
+    EXPECT_EQ(getMaterial(opened->getElementAs<FamilyInstance>(pilaster->getId()), {0, 1, 0}), plaster);
+
+    change([&] { addCopyStepWithAllDetailLevelsOrPromoteExistingCopyStep(pilaster, true); });
+    EXPECT_EQ(getMaterial(pilaster, {0, 1, 0}), plaster) << "also with a solid of its own";
+    change([&] { doc.deleteElementAndChildren(wall->getId()); });
+    expectInWall(pilaster, false);
+}
+
+// Between levels the type brings its own pieces for plans.
+TEST_F(ColumnInWallTest, CoarsePlansHatchWhereTheyCutTheColumn) {
+    type = addFamily("Post", OST_Columns, [&](Family* family) {
+        family->addDummyRefTypeId(FamHost::Level);
+        addBaseLevelAndPlanView(&doc, nullptr, true);
+        addBlock({0, 0, 0}, {1, 1, 10});
+    });
+    change([&] {
+        const ElementIdParameterValue value(pattern);
+        EXPECT_EQ(type->setParameterValue(COARSE_SCALE_FILL_PATTERN_ID_PARAM, &value), Err_Success);
+    });
+    const XYZ up(0, 0, 1), eye(0, 0, 4);
+    for (const int level : {1, 2, 3}) {
+        Arr<const Geometry*> solids;
+        parseForGeometry(type->getGRep(), GFilterTestData(ViewType::FloorPlan, &up, &eye, false, level), &solids);
+        int numHatched = 0;
+        for (const Geometry* solid : solids)
+            for (int i = 0; i < solid->getNumFaces(); ++i)
+                if (const GFilling* filling = solid->getFace(i)->getFilling())
+                    numHatched += filling->getPatternId() == pattern;
+        EXPECT_EQ(numHatched, level == 1) << level;
+    }
+}
+
+}  // namespace
