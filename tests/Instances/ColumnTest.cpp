@@ -11,6 +11,7 @@
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "Types/FamilySymbol.h"
+#include "Types/FamilySymbolPredicate.h"
 #include "tests/Kernova/World.h"
 
 namespace {
@@ -59,13 +60,14 @@ struct ColumnTest : testing::Test {
     void change(Work work) {
         EXPECT_EQ(World::changeIn(&project, work), Err_Success);
     }
-    FamilyInstance* place() {
+    FamilyInstance* place() { return place(base, top, 0.5); }
+    FamilyInstance* place(const Level* from, const Level* to, double offset) {
         FamilyInstance* column = nullptr;
         change([&] {
             XYZ at(3, 4, 0);
             column = FamilyInstance::create(&project, at.data(), type->getId());
-            column->addRef(new FamilyLevelRef(base->getId(), 0, ElementId()));
-            column->addRef(new FamilyLevelRef(top->getId(), 0.5, ElementId()));
+            column->addRef(new FamilyLevelRef(from->getId(), 0, ElementId()));
+            column->addRef(new FamilyLevelRef(to->getId(), offset, ElementId()));
             building.draw(column);
         });
         return column;
@@ -97,6 +99,37 @@ TEST_F(ColumnTest, FollowsBothItsLevels) {
     ASSERT_TRUE(opened);
     World::changeIn(opened.get(), [&] { opened->getElementAs<Level>(top->getId())->setElevation_(14); });
     expectHeights(opened->getElementAs<FamilyInstance>(column->getId()), 10, 15.25);
+}
+
+// Two reach from the ground to the middle level, one from there on.
+TEST_F(ColumnTest, ColumnsOfOneHeightShareAHiddenType) {
+    Level *ground = nullptr, *roof = nullptr;
+    change([&] {
+        ground = building.addLevel(0);
+        roof = building.addLevel(18);
+    });
+    const FamilyInstance* columns[] = {place(ground, base, 0), place(ground, base, 0), place(base, roof, 0)};
+    const auto expectShared = [&](double middle) {
+        expectHeights(columns[0], 0, middle);
+        expectHeights(columns[1], 0, middle);
+        expectHeights(columns[2], middle, 18);
+        EXPECT_EQ(columns[0]->getComputedSymbol(), columns[1]->getComputedSymbol());
+        Arr<ElementId> hidden;
+        type->getSlaveIds(&hidden);
+        EXPECT_EQ(hidden.size(), 2);
+        kvo::Set<ElementId> offered;
+        FamilySymbolPredicate(OST_Columns, false, true).getAllSymbols(project, &offered);
+        EXPECT_EQ(offered, kvo::Set<ElementId>{type->getId()});
+    };
+    expectShared(10);
+    Arr<ElementId> before, after;
+    type->getSlaveIds(&before);
+    change([&] { base->setElevation_(12); });
+    expectShared(12);
+    type->getSlaveIds(&after);
+    EXPECT_EQ(before, after) << "they change with their columns";
+    ASSERT_TRUE(project.getTransactions().undo());
+    expectShared(10);
 }
 
 TEST_F(ColumnTest, KeepsItsHeightWithoutTheLevelAtItsTop) {

@@ -1,0 +1,148 @@
+// Which hidden types a master gets: one for each shape that its instances need, and none besides.
+#include "Instances/FamilyInstance.h"
+#include "Loading/FamilyCarryOver.h"
+#include "Module/FamilySwitches.h"
+#include "Ostrel/DebugMode.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Parameters/PEP.h"
+#include "TovelDB/Regeneration/RegenerateOptions.h"
+#include "Types/FamilySlaveTrackerElem.h"
+#include "tests/Regeneration/LoadedBoard.h"
+
+namespace {
+
+int countTypes(const ADocument& doc) {
+    return doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()).size();
+}
+
+// Width and height belong to each board; nothing in the family uses the height.
+struct HiddenTypesTest : LoadedBoard {
+    HiddenTypesTest() {
+        change([&] {
+            for (FamilyParams* params :
+                 {table->getDefaultParamsForWrite(), small->getParamsForWrite(), large->getParamsForWrite()})
+                for (ElementId id : {FURNITURE_WIDTH, FURNITURE_HEIGHT, depth})
+                    params->setInstanceParam(id, true);
+            remapTrivialParamIds(table, table);
+        });
+    }
+    FamilyInstance* place(double x) {
+        FamilyInstance* board = nullptr;
+        change([&] {
+            XYZ at(x, 0, 0);
+            board = draw(FamilyInstance::create(&doc, at.data(), small->getId()));
+        });
+        return board;
+    }
+    static void set(FamilyInstance* board, ElementId param, double value) {
+        const DoubleParameterValue given(value);
+        EXPECT_EQ(board->setParameterValue(param, &given), Err_Success);
+    }
+};
+
+TEST_F(HiddenTypesTest, ValuesThatShapeNothingMakeNoTypes) {
+    FamilyInstance* boards[12];
+    for (int i = 0; i < 12; ++i)
+        boards[i] = place(10 * i);
+    change([&] {
+        for (int i = 0; i < 12; ++i)
+            set(boards[i], FURNITURE_HEIGHT, i);
+    });
+    const Owner<ADocument> opened = reopen();
+    for (const ADocument* document : {static_cast<const ADocument*>(&doc), static_cast<const ADocument*>(opened.get())}) {
+        EXPECT_EQ(countTypes(*document), 2);
+        for (const FamilyInstance* board : boards)
+            EXPECT_EQ(document->getElementAs<FamilyInstance>(board->getId())->getComputedSymbolId(), small->getId());
+    }
+}
+
+TEST_F(HiddenTypesTest, AnInstanceThatCannotBeGoesWithItsHiddenTypeOrKeepsItsShape) {
+    FamilyInstance* boards[3];
+    for (int i = 0; i < 3; ++i)
+        boards[i] = place(10 * i);
+    const ElementId badId = boards[1]->getId();
+    int countBefore = 0;
+    const auto spoil = [&] {
+        set(boards[1], FURNITURE_WIDTH, 0);
+        for (int run = 0; run < 3; ++run) {
+            boards[1]->markAtomTouched(AtomType::TypeChoice);
+            doc.regenerate(RegenerateOptions("again"));
+            EXPECT_EQ(countTypes(doc), countBefore + 1);
+        }
+    };
+    countBefore = countTypes(doc);
+    EXPECT_NE(change(spoil), Err_Success);
+    EXPECT_EQ(countTypes(doc), countBefore);
+    EXPECT_EQ(boards[1]->getComputedSymbol(), small);
+    EXPECT_EQ(change([&] { set(boards[1], FURNITURE_WIDTH, 900 * mm); }), Err_Success);
+    EXPECT_NEAR(boards[1]->getComputedSymbol()->getMinWidth(), 900 * mm, 1e-9);
+
+    ASSERT_TRUE(doc.getTransactions().undo());
+    countBefore = countTypes(doc);
+    EXPECT_EQ(change(spoil, true), Err_Success);
+    EXPECT_FALSE(doc.getElement(badId));
+    EXPECT_EQ(countTypes(doc), countBefore);
+    for (int i : {0, 2})
+        EXPECT_EQ(boards[i]->getComputedSymbol(), small);
+    ASSERT_TRUE(doc.getTransactions().undo());
+    EXPECT_TRUE(doc.getElement(badId));
+}
+
+// A cupboard whose types say how long its handle is. The handle is shared, and 96 long by itself.
+struct SharedHandleTest : ProjectWithFamily {
+    const DebugModes::ScopedDebugMode on{"FamilySlaveTrackersOn"};
+    FamilySymbol* handle = nullptr;
+    FamilySymbol* cupboards[2] = {};
+
+    SharedHandleTest() {
+        change([&] {
+            table->addUserParam(FURNITURE_WIDTH, 96 * mm);
+            auto* nested = draw(new Family(&doc));
+            nested->setFamilyCategoryId(OST_Furniture);
+            nested->setName("Handle");
+            nested->setShared(true);
+            nested->addUserParam(FURNITURE_WIDTH, 96 * mm);
+            nested->getDefaultParamsForWrite()->setInstanceParam(FURNITURE_WIDTH, true);
+            getOrCreateFamilyMgr(&doc)->addLoadedFamily(nested->getId());
+            handle = draw(nested->createSymbol());
+            XYZ at(0, 0, 0);
+            PEP::bindProp(draw(FamilyInstance::create(&doc, at.data(), handle->getId())), FURNITURE_WIDTH,
+                          FURNITURE_WIDTH);
+        });
+        change([&] {
+            load("Cupboard");
+            EXPECT_TRUE(handle->attachFamilySlaveTrackerIfNeeded(&doc).isValid());
+            cupboards[0] = addType("Small", 128 * mm);
+            cupboards[1] = addType("Large", 192 * mm);
+        });
+    }
+    kvo::Set<double> getLengths(const kvo::Set<ElementId>& types) {
+        kvo::Set<double> lengths;
+        for (ElementId id : types) {
+            ParamStorage value;
+            doc.getElementAs<FamilySymbol>(id)->getParams().getParam(&doc, FURNITURE_WIDTH, &value);
+            lengths.insert(std::round(value.getDbl() / mm));
+        }
+        return lengths;
+    }
+};
+
+TEST_F(SharedHandleTest, HasAHiddenTypeForEachLengthHoweverOftenItsOwnersAreMade) {
+    kvo::Set<ElementId> handles;
+    collectSlavesAndInstancesOfMaster(&doc, handle->getId(), &handles, nullptr);
+    EXPECT_EQ(getLengths(handles), (kvo::Set<double>{128, 192}));
+    EXPECT_EQ(getLengths({handle->getId()}), (kvo::Set<double>{96}));
+    EXPECT_EQ(handles.size(), 2u);
+    EXPECT_EQ(handle->getSlaveTrackerCell()->getSlaveIds(), handles) << "types that other types need are tracked too";
+    for (int run = 0; run < 5; ++run)
+        change([&] {
+            for (FamilySymbol* cupboard : cupboards)
+                cupboard->markTouchedAfterParamChange();
+        });
+    kvo::Set<ElementId> after;
+    collectSlavesAndInstancesOfMaster(&doc, handle->getId(), &after, nullptr);
+    EXPECT_EQ(after, handles);
+}
+
+}  // namespace
