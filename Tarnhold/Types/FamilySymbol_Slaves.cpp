@@ -300,13 +300,18 @@ ElementId FamilySymbol::getAppropriateSymbolId(OwnerArr<FamilyRef>& refs, const 
     SlaveSearch search{refs,     params,        mirrored, hostLayersFlippedY,
                        *this,    adaptExisting, skipSelf, master->getMayBeStretchable()};
     Owner<kvo::Set<ElementId>> found;
-    const kvo::Set<ElementId> slaves = *master->getSlaveIds(found);
+    const kvo::Set<ElementId>* known = master->getSlaveIds(found);
     if (found && doc)
-        FamSymGlobalSlaveCache::registerSlaves(doc, master->getId(), slaves);
-    const ADocument* ownDoc = Element::getADocument();
-    for (ElementId id : slaves)
-        if (search.fits(const_cast<ADocument*>(ownDoc)->getElementAs<FamilySymbol>(id)))
+        FamSymGlobalSlaveCache::registerSlaves(doc, master->getId(), *found);
+    ADocument* ownDoc = Element::getADocument();
+    Arr<FamilySymbol*> invalid;
+    for (ElementId id : Arr<ElementId>(known->begin(), known->end())) {  // adapting one may change what is known
+        auto* slave = ownDoc->getElementAs<FamilySymbol>(id);
+        if (search.fits(slave))
             return id;
+        if (slave && slave->m_invalidSymbol)
+            invalid.append(slave);
+    }
     timer.report();
     if (!doc)
         return getId();
@@ -316,9 +321,9 @@ ElementId FamilySymbol::getAppropriateSymbolId(OwnerArr<FamilyRef>& refs, const 
     };
     if (failsAlready(master))
         return master->getId();
-    for (ElementId id : slaves)
-        if (failsAlready(doc->getElementAs<FamilySymbol>(id)))
-            return id;
+    for (const FamilySymbol* slave : invalid)
+        if (failsAlready(slave))
+            return slave->getId();
     const ElementId slaveId = createSlave(refs, params, mirrored, hostLayersFlippedY, search.prototype, doc);
     if (atom && slaveId.isValid())
         FamilySlaveTrackerElem::registerNewSlaveInRegeneration(doc, master->getId(), slaveId, *atom);
