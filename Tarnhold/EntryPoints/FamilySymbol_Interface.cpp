@@ -25,6 +25,7 @@
 #include "TovelDB/Views/CategoryTableInterface.h"
 #include "Types/FamilySymbol.h"
 #include "Types/FamilySymbolPredicate.h"
+#include "Types/PartTypeFamily.h"
 #include "Upgrades/UnusedTypes.h"
 
 namespace {
@@ -50,6 +51,10 @@ void forAll(const ADocument* doc, Work work) {
 
 Owner<SymbolPredicate> DLLAccess_TarnholdImpl::newFamilySymbolPredicate(ElementId categoryId) {
     return Owner<SymbolPredicate>(new FamilySymbolPredicate(categoryId, false, true));
+}
+
+void DLLAccess_TarnholdImpl::orderParameters(ElementId categoryId, Arr<ElementId>* params) {
+    PartTypeFamily::orderParameters_(categoryId, params);
 }
 
 // ---- Kinds -----------------------------------------------------------------------------------------------------

@@ -12,6 +12,7 @@
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "Types/FamilySymbol.h"
+#include "Types/PartTypeFamily.h"
 
 // ---- Duplicates ----------------------------------------------------------------------------------------------------
 
@@ -46,11 +47,14 @@ ElementType* FamilySymbol::createIdenticalSymbol(ADocument*) const {
         copy->setParameterStorage(COARSE_SCALE_FILL_PATTERN_ID_PARAM, ParamStorage(pattern));
         copy->setParameterStorage(COARSE_SCALE_FILL_PATTERN_COLOR, ParamStorage(static_cast<int>(colour)));
     }
-    // Structural sections, texts of pipe connectors.
+    // Structural sections and the like.
     const Cell* marker = getFamilySubstitutionMarkerCell(this);
     for (int i = 0; i < getCells().size(); ++i)
         if (const Cell* cell = getCells().getCellByIndex(i); cell != marker && cell->getUniqueCellClassVirtual())
             copy->addCell(copyObject(cell).release());
+    const PartTypeBaseCell* part = getCells().getUniqueCell<PartTypeBaseCell>();
+    if (const auto* ofPipes = asKindOf<PartTypeFamilyPiping>(part))
+        ofPipes->copyParamsTo_(copy);
     return copy;
 }
 

@@ -1,10 +1,18 @@
 #include "Types/PartTypeFamily.h"
 
+#include "Connectors/MEPConnectorUtilsFamily.h"
+#include "Ductory/ConnectorDataCell.h"
+#include "Ductory/ConnectorParamDefs.h"
 #include "Family/Family.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DD.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/CellList.h"
+#include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Regeneration/RegenStep.h"
 #include "Types/FamilySymbol.h"
 
 #include <algorithm>
@@ -22,6 +30,15 @@ const DDInit s_withdrawnUpgrades([](DD& dd) {
 });
 
 constexpr ElementId kConnectorTexts[] = {PIPING_CONNECTION_TYPE, PIPING_GENDER_TYPE};
+
+void setText(FamilySymbol* type, ElementId param, const AString& text) {
+    const Owner<ParameterValue> before = type->getParameterValue(param);
+    if (text.empty() || (before && before->isString() && before->asString() == text))
+        return;
+    const StringParameterValue value(text);
+    if (type->setParameterValue(param, &value) == Err_NotFound)
+        type->addParamAString(param, text);
+}
 }  // namespace
 
 // ---- Any part ------------------------------------------------------------------------------------------------------
@@ -78,7 +95,127 @@ Err PartTypeFamilyPiping::copyParamsTo_(FamilySymbol* target) const {
     if (!type)
         return Err_Failure;
     for (ElementId param : kConnectorTexts)
-        if (const Owner<ParameterValue> value = type->getParameterValue(param); value && !value->getErr())
-            target->setParameterValue(param, value.get());
+        if (const Owner<ParameterValue> value = type->getParameterValue(param); value && value->isString())
+            setText(target, param, value->asString());
     return Err_Success;
+}
+
+// ---- The texts about their connectors
+// --------------------------------------------------------------------------------
+
+namespace {
+
+struct ConnectorTexts {
+    Arr<AString> m_inOrder;
+    kvo::Set<AString> m_distinct;
+
+    void add(const AString& text) {
+        m_inOrder.append(text);
+        m_distinct.insert(text);
+    }
+    AString join() const {
+        AString all;
+        for (int i = 0; i < m_inOrder.size(); ++i)
+            all += i ? " - " + m_inOrder[i] : m_inOrder[i];
+        return all;
+    }
+};
+
+// The largest connector comes first. When all are alike, they are described once.
+void collectPipingConnectorTypeTexts(const ADocument* doc, const FamilySymbol* type, AString* connection,
+                                     AString* gender) {
+    const auto* joints = asKindOf<ConnectorJointTypeParamDefCombo>(getParamDef(doc, CONNECTOR_JOINT_TYPE));
+    const auto* genders = asKindOf<ConnectorGenderTypeParamDefCombo>(getParamDef(doc, CONNECTOR_GENDER_TYPE));
+    if (!type || !joints || !genders)
+        return;
+    Arr<const ConnectorDataCell*> cells;
+    Arr<int> order;
+    MEPConnectorUtils::getConnectorDataCells(type, &cells);
+    MEPConnectorUtils::getConnectorOrderBySize(type, ConnectorDomainType::Piping, order);
+    ConnectorTexts ofJoints, ofGenders;
+    for (int index : order) {
+        const FamilyParams* params = cells[index]->getRelevantParams_();
+        ParamStorage value;
+        AString text;
+        if (params->getParam(doc, CONNECTOR_JOINT_TYPE, &value) == Err_Success &&
+            value.getStorageType() == StorageTypeEnum::STU_INT && joints->getChoiceText(doc, value.getInt(), &text) &&
+            !text.empty())
+            ofJoints.add(text);
+        text.clear();
+        if (params->getParam(doc, CONNECTOR_GENDER_TYPE, &value) == Err_Success &&
+            value.getStorageType() == StorageTypeEnum::STU_INT) {
+            genders->getChoiceText(doc, value.getInt(), &text);
+            ofGenders.add(text);
+        }
+    }
+    const bool areAlike = ofJoints.m_distinct.size() == 1 && ofGenders.m_distinct.size() == 1;
+    *connection += areAlike ? ofJoints.m_inOrder[0] : ofJoints.join();
+    *gender += areAlike ? ofGenders.m_inOrder[0] : ofGenders.join();
+}
+
+// Reads the texts anew when the family, and with it a connector, or a value of the type has changed.
+class PipingConnectorPropertiesChangedRegenStep : public RegenStep {
+public:
+    PipingConnectorPropertiesChangedRegenStep(ElementId type, ElementId param)
+        : RegenStep(AtomType::Param, type, param.getInt()) {}
+
+    Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override {
+        auto* type = doc->getElementAs<FamilySymbol>(getElementId());
+        if (!type)
+            return Err_Success;
+        if (parents) {
+            if (type->getSymbolFamilyId().isValid()) {
+                parents->append(Atom(AtomType::FamilyContents, type->getSymbolFamilyId()));
+                parents->append(Atom(AtomType::TypeParams, type->getId()));
+            }
+            return Err_Success;
+        }
+        auto* cell = asKindOf<PartTypeFamilyPiping>(
+            type->getCellsForWrite().getUniqueCellFW(PartTypeBaseCell::getUniqueCellClassStatic()));
+        if (!cell)
+            setStepDidNothing();
+        else if (getAtom().getOtherElementId() == PIPING_CONNECTION_TYPE)
+            cell->updateConnectionTypes_();
+        else
+            cell->updateGenderTypes_();
+        return Err_Success;
+    }
+    bool isAboutToDoNothing(const ControlledConstDocAccess& doc, const kvo::Set<Atom>*,
+                            Owner<IsAboutToDoNothingData>*) const override {
+        const auto* type = doc->getElementAs<FamilySymbol>(getElementId());
+        const ElementId category = type && type->getSymbolFamilyBase() ? type->getCategoryId() : ElementId();
+        return category != OST_PipeFitting && category != OST_PipeAccessory;
+    }
+};
+
+}  // namespace
+
+void PartTypeFamilyPiping::updateConnectionTypes_() {
+    FamilySymbol* type = getType();
+    AString connection, gender;
+    if (!type)
+        return;
+    collectPipingConnectorTypeTexts(type->Element::getADocument(), type, &connection, &gender);
+    setText(type, PIPING_CONNECTION_TYPE, connection);
+}
+
+void PartTypeFamilyPiping::updateGenderTypes_() {
+    FamilySymbol* type = getType();
+    AString connection, gender;
+    if (!type)
+        return;
+    collectPipingConnectorTypeTexts(type->Element::getADocument(), type, &connection, &gender);
+    setText(type, PIPING_GENDER_TYPE, gender);
+}
+
+void PartTypeFamilyPiping::getDetermRegenSteps(const Element* type, Arr<RegenStep*>* steps) const {
+    PartTypeFamily::getDetermRegenSteps(type, steps);
+    for (ElementId param : kConnectorTexts)
+        steps->append(new PipingConnectorPropertiesChangedRegenStep(type->getId(), param));
+}
+
+void PartTypeFamilyPiping::getAllAtoms(const Element* type, Arr<Atom>* atoms) const {
+    for (ElementId param : kConnectorTexts)
+        atoms->append(Atom(AtomType::Param, type->getId(), param));
+    PartTypeFamily::getAllAtoms(type, atoms);
 }

@@ -27,8 +27,15 @@ class PartTypeFamilyPiping : public PartTypeFamily {
     A_CLASS(PartTypeFamilyPiping)
 public:
     Err copyParamsTo_(FamilySymbol* target) const;
+    // From the connectors of the family. What these do not say stays as it was.
+    void updateConnectionTypes() { updateConnectionTypes_(); }
+    void updateGenderTypes() { updateGenderTypes_(); }
+    void updateConnectionTypes_();
+    void updateGenderTypes_();
 
     // CellInterface
+    void getDetermRegenSteps(const Element* type, Arr<RegenStep*>* steps) const override;
+    void getAllAtoms(const Element* type, Arr<Atom>* atoms) const override;
     TrueFalseMaybe isParameterModifiable_(ElementId paramId) const override;
 
 protected:

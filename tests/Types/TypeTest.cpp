@@ -8,6 +8,7 @@
 #include "Ostrel/ObjectText.h"
 #include "Ostrel/ReportSinks.h"
 #include "Parameters/FamilyParamUtil.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Families/FamilyThermalProperties.h"
 #include "TovelDB/Files/DocumentFile.h"
@@ -279,7 +280,7 @@ TEST_F(TypeTest, PartsOfPipesHaveTheirValuesInOrderAndConnectorTextsThatNobodyTy
     Arr<ElementId> params{ElementId(7), PIPING_GENDER_TYPE, HYL_PART_TYPE};
     PartTypeFamily::orderParameters_(OST_Doors, &params);
     EXPECT_EQ(params[0], ElementId(7));
-    PartTypeFamily::orderParameters_(OST_PipeFitting, &params);
+    DLLAccess_Tarnhold::getInstance()->orderParameters(OST_PipeFitting, &params);
     EXPECT_EQ(params, (Arr<ElementId>{HYL_PART_TYPE, PIPING_GENDER_TYPE, ElementId(7)}));
     for (const ElementId id : {PIPING_CONNECTION_TYPE, PIPING_GENDER_TYPE})
         addParam(id, ParamStorage(AString("Flanged")));

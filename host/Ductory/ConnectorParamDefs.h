@@ -1,0 +1,16 @@
+// How the connectors of pipes are joined, and their genders.
+#pragma once
+
+#include "TovelDB/Parameters/ParamDef.h"
+
+class ConnectorJointTypeParamDefCombo : public ParamDefComboStatic {
+    A_CLASS(ConnectorJointTypeParamDefCombo)
+public:
+    ConnectorJointTypeParamDefCombo();
+};
+
+class ConnectorGenderTypeParamDefCombo : public ParamDefComboStatic {
+    A_CLASS(ConnectorGenderTypeParamDefCombo)
+public:
+    ConnectorGenderTypeParamDefCombo();
+};
