@@ -6,8 +6,10 @@
 #include "Formex/Geometry.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/FamilyContent/FamMoveRestrictions.h"
+#include "Module/FamilySwitches.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/IntSetWrapper.h"
+#include "Ostrel/Journal.h"
 #include "Ostrel/Matrix.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
@@ -242,8 +244,12 @@ void FamilySymbol::updateGraphicsForDeletion(const kvo::Closure1<ElementId, bool
     for (const GeomRef& ref : lostHandles)
         getFlippedGeomRefHandlesForWrite().erase(ref);
 
-    if (m_stretchPrototypeId.isValid() && isDeleted(m_stretchPrototypeId))
+    if (m_stretchPrototypeId.isValid() && isDeleted(m_stretchPrototypeId)) {
+        if (DebugModes::FamSymStretchingVerbose)
+            FYI::fyiComment(AString::format("FamSymStretching: deleting prototype %d of %d",
+                                            m_stretchPrototypeId.getInt(), getId().getInt()));
         setStretchPrototypeId(ElementId());
+    }
     Arr<int> bare;
     for (const auto& [tag, material] : m_geomTag2MaterialId)
         if (material.isValid() && isDeleted(material))

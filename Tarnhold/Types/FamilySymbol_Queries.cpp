@@ -235,6 +235,11 @@ bool FamilySymbol::dbgIsEquivalent(const FamilySymbol* other) const {
            other->isAppropriate(m_refs, *m_pParams, m_mirrored, m_bHostLayersFlippedY, true);
 }
 
+static const char* getFaceBasedHostNormalString(FaceBasedHostNormal::Enum normal) {
+    static constexpr const char* s_names[] = {"Default", "Normal", "Reversed", "InPlane", "InPlaneReversed"};
+    return normal >= 0 && normal < int(std::size(s_names)) ? s_names[normal] : "?";
+}
+
 void FamilySymbol::dumpElem(ADumpContext& out, bool full) const {
     const ADocument* doc = Element::getADocument();
     InsertableObj::dumpElem(out, full);
@@ -244,7 +249,7 @@ void FamilySymbol::dumpElem(ADumpContext& out, bool full) const {
     else
         out.printf("Master Symbol Id = SELF\n");
     out.printf("Slaver Tracker Id = %d\n", m_slaveTrackerId.getInt());
-    out.printf("FaceBasedHostNormal = %d\n", int(m_faceBasedHostNormal));
+    out.printf("FaceBasedHostNormal = %s\n", getFaceBasedHostNormalString(m_faceBasedHostNormal));
 
     XYZ origin, low, high;
     getOrigin(&origin);

@@ -2,6 +2,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Module/FamilySwitches.h"
 #include "Ostrel/DebugMode.h"
+#include "Ostrel/ObjectText.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "Types/FamilySlaveTrackerElem.h"
@@ -48,9 +49,17 @@ struct SlaveTrackersTest : LoadedBoard {
             EXPECT_EQ(global->getInstanceToMasterMap().at(id), masterId);
         return slaves.size();
     }
+    // All masters that have a tracker.
     void expectAllTrue() {
-        for (const FamilySymbol* type : {small, large})
-            expectTrue(doc, type->getId());
+        for (ElementId id : doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()))
+            if (doc.getElementAs<FamilySymbol>(id)->getSlaveTrackerCell())
+                expectTrue(doc, id);
+    }
+    std::map<ElementId, std::string> describeAll() {
+        std::map<ElementId, std::string> texts;
+        for (ElementId id : doc.getAllElementIds())
+            texts[id] = ObjectWriter().write(*doc.getElement(id));
+        return texts;
     }
 };
 
@@ -88,24 +97,60 @@ TEST_F(SlaveTrackersTest, InstancesOfOneWidthShareAHiddenType) {
     EXPECT_TRUE(FamilySlaveTrackerGlobal::getFamilySlaveTrackerGlobal(&doc)->getInstanceToMasterMap().empty());
 }
 
+// Whatever happens, trackers name what a search through the document finds, and undo leaves no trace.
 TEST_F(SlaveTrackersTest, AreRightThroughALongLife) {
     std::mt19937 chance(7);
     const auto pick = [&](int count) { return std::uniform_int_distribution<int>(0, count - 1)(chance); };
-    for (int step = 0; step < 60; ++step) {
+    const auto pickMaster = [&] {
+        std::vector<FamilySymbol*> masters;
+        for (ElementId id : doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()))
+            if (auto* type = doc.getElementAs<FamilySymbol>(id); !type->isASlave())
+                masters.push_back(type);
+        return masters[pick(masters.size())];
+    };
+    const std::map<ElementId, std::string> before = describeAll();
+    const int firstStep = doc.getTransactions().getNumUndoSteps();
+    for (int step = 0; step < 120; ++step) {
         SCOPED_TRACE(step);
         const std::vector<ElementId> ids = doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass());
         auto* instance = ids.empty() ? nullptr : doc.getElementAs<FamilyInstance>(ids[pick(ids.size())]);
-        switch (instance ? pick(7) : 0) {
-            case 0:
-            case 1: change([&] { place(pick(2) ? small : large); }); break;
-            case 2:
-            case 3: change([&] { setWidthOf(instance, (500 + 100 * pick(4)) * mm); }); break;
-            case 4: change([&] { doc.deleteElementAndChildren(instance->getId()); }); break;
-            case 5: doc.getTransactions().undo(); break;
-            default: doc.getTransactions().redo();
+        const int kind = instance ? pick(11) : 0;
+        if (kind > 8) {
+            if (kind == 9 && doc.getTransactions().getNumUndoSteps() > firstStep)
+                doc.getTransactions().undo();
+            else
+                doc.getTransactions().redo();
+            expectAllTrue();
+            continue;
         }
+        const Err result = change([&] {
+            FamilySymbol* master = pickMaster();
+            switch (kind) {
+                case 0:
+                case 1: place(master); break;
+                case 2:
+                case 3: setWidthOf(instance, (500 + 100 * pick(4)) * mm); break;
+                case 4: doc.deleteElementAndChildren(instance->getId()); break;
+                case 5: instance->changeTypeIdInternal(master->getId(), nullptr, false); break;
+                case 6: master->setName(AString::format("Type %d", step)); break;
+                case 7: {
+                    auto* copy = static_cast<FamilySymbol*>(master->createIdenticalSymbol(&doc));
+                    doc.addSymbol(copy, ElementId());
+                    copy->setName(AString::format("Copy %d", step));
+                    copy->attachFamilySlaveTrackerIfNeeded(&doc);
+                    break;
+                }
+                default:
+                    if (master != small && master != large)
+                        doc.deleteElementAndChildren(master->getId());
+            }
+        });
+        EXPECT_EQ(result, Err_Success) << kind;
         expectAllTrue();
     }
+    while (doc.getTransactions().getNumUndoSteps() > firstStep)
+        doc.getTransactions().undo();
+    EXPECT_EQ(describeAll(), before);
 }
 
 }  // namespace
