@@ -49,11 +49,13 @@ struct SlaveTrackersTest : LoadedBoard {
             EXPECT_EQ(global->getInstanceToMasterMap().at(id), masterId);
         return slaves.size();
     }
-    // All masters that have a tracker.
-    void expectAllTrue() {
+    // All masters that have a tracker. Answers the number of all their slaves.
+    int expectAllTrue() {
+        int numSlaves = 0;
         for (ElementId id : doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()))
             if (doc.getElementAs<FamilySymbol>(id)->getSlaveTrackerCell())
-                expectTrue(doc, id);
+                numSlaves += expectTrue(doc, id);
+        return numSlaves;
     }
     std::map<ElementId, std::string> describeAll() {
         std::map<ElementId, std::string> texts;
@@ -110,7 +112,8 @@ TEST_F(SlaveTrackersTest, AreRightThroughALongLife) {
     };
     const std::map<ElementId, std::string> before = describeAll();
     const int firstStep = doc.getTransactions().getNumUndoSteps();
-    for (int step = 0; step < 120; ++step) {
+    int mostSlaves = 0;
+    for (int step = 0; step < 500; ++step) {
         SCOPED_TRACE(step);
         const std::vector<ElementId> ids = doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass());
         auto* instance = ids.empty() ? nullptr : doc.getElementAs<FamilyInstance>(ids[pick(ids.size())]);
@@ -127,12 +130,22 @@ TEST_F(SlaveTrackersTest, AreRightThroughALongLife) {
             FamilySymbol* master = pickMaster();
             switch (kind) {
                 case 0:
-                case 1: place(master); break;
+                case 1:
+                    place(master);
+                    break;
                 case 2:
-                case 3: setWidthOf(instance, (500 + 100 * pick(4)) * mm); break;
-                case 4: doc.deleteElementAndChildren(instance->getId()); break;
-                case 5: instance->changeTypeIdInternal(master->getId(), nullptr, false); break;
-                case 6: master->setName(AString::format("Type %d", step)); break;
+                case 3:
+                    setWidthOf(instance, (500 + 100 * pick(4)) * mm);
+                    break;
+                case 4:
+                    doc.deleteElementAndChildren(instance->getId());
+                    break;
+                case 5:
+                    instance->changeTypeIdInternal(master->getId(), nullptr, false);
+                    break;
+                case 6:
+                    master->setName(AString::format("Type %d", step));
+                    break;
                 case 7: {
                     auto* copy = static_cast<FamilySymbol*>(master->createIdenticalSymbol(&doc));
                     doc.addSymbol(copy, ElementId());
@@ -146,8 +159,9 @@ TEST_F(SlaveTrackersTest, AreRightThroughALongLife) {
             }
         });
         EXPECT_EQ(result, Err_Success) << kind;
-        expectAllTrue();
+        mostSlaves = std::max(mostSlaves, expectAllTrue());
     }
+    EXPECT_GT(mostSlaves, 10);
     while (doc.getTransactions().getNumUndoSteps() > firstStep)
         doc.getTransactions().undo();
     EXPECT_EQ(describeAll(), before);
