@@ -183,14 +183,14 @@ bool FamilySymbol::wouldFit(const OwnerArr<FamilyRef>& refs, const FamilyParams&
     for (int i = 0; i < params.getNumNamedParams(); ++i) {
         ParamStorage wanted, own;
         const ElementId id = params.getNamedParam_(i, &wanted);
-        if (m_pParams->isReportingParam(id) || m_pParams->isReportingParamRelated(id) || family->isParamIdTrivial(id))
+        const bool isMissing = m_pParams->getParam_(id, &own) != Err_Success;
+        if ((!isMissing && wanted == own) || m_pParams->isReportingParam(id) ||
+            m_pParams->isReportingParamRelated(id) || family->isParamIdTrivial(id))
             continue;
-        if (m_pParams->getParam_(id, &own)) {
+        if (isMissing) {
             reportMissingParam(*this, *family, id);
             return false;
         }
-        if (wanted == own)
-            continue;
         if (!mayStretch || !family->isStretchParam(id))
             return false;
         isExact = false;
@@ -253,9 +253,11 @@ struct SlaveSearch {
         const ModifyingExistingSymbol scope;
         if (adaptExisting && !isUsedByOthers(*slave, slave == &asking))
             return slave->becomeAppropriate(refs, params, mirrored, hostLayersFlippedY);
+        // None is better than one that was not stretched, and the exact test alone is much quicker.
+        const bool seeksPrototype = wantsPrototype && !(prototype && prototype->getStretchCount() == 0);
         bool stretchable = false;
         if (slave->isAppropriate(refs, params, mirrored, hostLayersFlippedY, true, nullptr,
-                                 wantsPrototype ? &stretchable : nullptr))
+                                 seeksPrototype ? &stretchable : nullptr))
             return true;
         if (stretchable && slave->isActive() && (!prototype || slave->getStretchCount() < prototype->getStretchCount()))
             prototype = slave;
