@@ -1,4 +1,5 @@
 // What the user clicks into a view gets a host, a height and a side to look to.
+#include "Pictal/GArc.h"
 #include "Placement/InsertableInstCreator.h"
 #include "tests/Instances/DoorWorld.h"
 #include "tests/support/PlacementTool.h"
@@ -59,6 +60,25 @@ TEST_F(ClickedWindowTest, LooksAtTheUserAtTheHeightOfItsSill) {
         EXPECT_TRUE(vecAlmostEqual(window->getTrf().getX(), x)) << from;
         EXPECT_TRUE(vecAlmostEqual(window->getComputedInstOrigin(), {point.x, 0, 3.9})) << from;
         EXPECT_EQ(window->getAssocLevelId(), level->getId());
+    }
+}
+
+TEST_F(ClickedWindowTest, LooksAtTheUserFromARoundWallWhicheverWayItRuns) {
+    for (const double turn : {1.0, -1.0}) {
+        VWall* round = nullptr;
+        change([&] {
+            round = makeNewWall(WallClass::Basic, &doc, GArc({20, 10, 3}, {0, -1, 0}, {turn, 0, 0}, 10, -0.7, 0.7),
+                                wallType, level->getId(), 3.0);
+        });
+        const double whole = getVolume(round);
+        const FamilyInstance* window = click({20, -8, 4.5}, round);
+        ASSERT_TRUE(window) << turn;
+        EXPECT_TRUE(vecAlmostEqual(window->getTrf().getX(), {-1, 0, 0})) << turn;
+        const XYZ origin = window->getComputedInstOrigin();
+        EXPECT_NEAR(origin.x, 20, 1e-9) << turn;
+        EXPECT_NEAR(origin.z, 3.9, 1e-9) << turn;
+        EXPECT_NEAR(whole - getVolume(round), 0.72, 0.01) << turn;
+        change([&] { doc.deleteElementAndChildren(round->getId()); });
     }
 }
 

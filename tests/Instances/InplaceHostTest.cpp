@@ -8,8 +8,10 @@
 #include "TovelDB/Parameters/UnitsElem.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/BasicWallType.h"
+#include "Wallix/SketchedHost.h"
 #include "tests/Family/FurnitureFamily.h"
 #include "tests/Instances/SamePlaces.h"
+#include "tests/support/PlacementTool.h"
 
 namespace {
 
@@ -39,16 +41,20 @@ struct InplaceHostTest : FurnitureFamily {
         });
         change([&] { host = draw(FamilyInstance::create(&doc, at.data(), type->getId())); });
     }
+    FamilySymbol* addInsertType(ElementId category, FamHost::FamilyHosts hostType) {
+        auto* kind = new Family(&doc);
+        draw(kind);
+        kind->setFamilyCategoryId(category);
+        kind->addDummyRefId(draw(new BasicWallType(&doc, 0.2, WallFunction::Exterior))->getId(), ElementId());
+        kind->addDummyRefTypeId(hostType);
+        FamilySymbol* type = draw(kind->createSymbol());
+        type->setName("Insert");
+        return type;
+    }
     FamilyInstance* insert(ElementId category, FamHost::FamilyHosts hostType, XYZ from, XYZ direction) {
         FamilyInstance* instance = nullptr;
         change([&] {
-            auto* kind = new Family(&doc);
-            draw(kind);
-            kind->setFamilyCategoryId(category);
-            kind->addDummyRefId(draw(new BasicWallType(&doc, 0.2, WallFunction::Exterior))->getId(), ElementId());
-            kind->addDummyRefTypeId(hostType);
-            FamilySymbol* type = draw(kind->createSymbol());
-            type->setName("Insert");
+            const FamilySymbol* type = addInsertType(category, hostType);
             instance = FamilyInstance::create(&doc, from.data(), type->getId(), nullptr, host->getId());
             InplaceInsertionHelper* place = instance->initInplaceInsertionHelper();
             place->setTargetRays(&from, &direction, &from);
@@ -97,6 +103,51 @@ TEST_F(InplaceHostTest, ADrainLiesOnTopOfItsFloor) {
     const auto* read = opened->getElementAs<FamilyInstance>(drain->getId());
     ASSERT_TRUE(read && read->getInplaceInsertionHelper());
     EXPECT_TRUE(vecAlmostEqual(read->getTrf().getOrigin(), XYZ(3, 2, 2)));
+}
+
+// The height of a door above its level is fixed or not.
+TEST_F(InplaceHostTest, ADoorIsClickedIntoAWallUpstairs) {
+    build(OST_Walls, {10, 0.5, 3}, {0, 0, 3});
+    FamilySymbol* type = nullptr;
+    const Level* upstairs = nullptr;
+    DBViewSection* elevation = nullptr;
+    change([&] {
+        upstairs = addLevel(3);
+        elevation =
+            draw(new DBViewSection(ElementId(), &doc, ElementId(), DBViewSection::SectionOrElevation::Elevation));
+        type = addInsertType(OST_Doors, FamHost::Wall);
+    });
+    for (const bool isFixed : {false, true}) {
+        change([&] { type->getSymbolFamily()->setElevationFixed(isFixed); });
+        const FamilyInstance* door = PlacementTool(&doc, elevation, type).click({4, -8, 4.5}, host);
+        ASSERT_TRUE(door) << isFixed;
+        EXPECT_EQ(door->getHostId(), host->getId());
+        EXPECT_EQ(door->getAssocLevelId(), upstairs->getId());
+        EXPECT_TRUE(vecAlmostEqual(door->getComputedInstOrigin(), XYZ(4, 0.25, 3))) << isFixed;
+    }
+}
+
+TEST_F(InplaceHostTest, ADrainIsClickedIntoFloorsSeenFromAbove) {
+    build(OST_Floors, {8, 6, 0.4}, {0, 0, 1.6});
+    Floor* plain = nullptr;
+    FamilySymbol* type = nullptr;
+    change([&] {
+        type = addInsertType(OST_PlumbingFixtures, FamHost::Floor);
+        const SketchPlane* plane = addSketchPlane(addLevel(2));
+        plain = Floor::create(&doc, draw(new BasicWallType(&doc, 0.3, WallFunction::Exterior))->getId(),
+                              addSketch(plane, {{10, 0, 2}, {18, 0, 2}, {18, 6, 2}, {10, 6, 2}}));
+    });
+    const struct {
+        Element* floor;
+        double x;
+    } cases[] = {{host, 3}, {plain, 13}};
+    for (const auto& [floor, x] : cases) {
+        const FamilyInstance* drain = PlacementTool(&doc, nullptr, type).click({x, 2, 5}, floor);
+        ASSERT_TRUE(drain) << x;
+        EXPECT_EQ(drain->getHostId(), floor->getId());
+        EXPECT_TRUE(vecAlmostEqual(drain->getTrf().getOrigin(), XYZ(x, 2, 2))) << x;
+    }
+    EXPECT_FALSE(PlacementTool(&doc, nullptr, type).click({9, 2, 5}, host)) << "beside the floor";
 }
 
 }  // namespace
