@@ -34,7 +34,13 @@ static const RegisterFailureDefinition s_notBent =
         .addExtraString({"String_Tovel_TypeName", 7369});
 
 A_CLASS_DEF(ControlIconElem, Element, A_CREATE)
-A_FIELDS(ControlIconElem, 3, A_F(m_DBViewId), A_F(m_pControlIcon), A_F(m_pRefCurve0), A_F(m_pRefCurve1))
+A_FIELDS(ControlIconElem, 3, A_F(m_DBViewId), A_F(m_pControlIcon), A_F(m_pRefCurve0), A_F(m_pRefCurve1),
+         // Icons had no lines at first.
+         A_UPGRADER(2, [](ControlIconElem& icon, const ClassUpgradeContext&) { icon.addRefCurves(); }),
+         // They kept their view themselves.
+         A_UPGRADER(3, [](ControlIconElem& icon, const ClassUpgradeContext&) {
+             icon.deprecatedSetSpecificDBViewId(icon.m_DBViewId);
+         }))
 
 // ---- The step that makes the lines ---------------------------------------------------------------------------------
 
@@ -127,10 +133,7 @@ ControlIconElem::ControlIconElem(const ControlledDocAccess& doc, const DBView* v
                                  const XYZ& origin)
     : Element(doc), m_pControlIcon(new ControlIcon(view, type, origin)) {
     setOwnerDBView(view);
-    Owner<GeomStep> step(new ControlIconElemGeomStep(this));
-    GeomStep* generator = step.get();
-    getGeomStepsForWrite().addGStep(std::move(step));
-    regenRefCurves(generator);
+    addRefCurves();
 }
 
 Err ControlIconElemUtil::createNewControl(ADocument* doc, DBView* view, ControlIconType::Enum type,
@@ -173,6 +176,13 @@ XYZ ControlIconElem::getNorm() const {
     if (const DBView* view = getOwnerDBView())
         view->getViewDirections(nullptr, nullptr, &normal);
     return normal;
+}
+
+void ControlIconElem::addRefCurves() {
+    Owner<GeomStep> step(new ControlIconElemGeomStep(this));
+    GeomStep* generator = step.get();
+    getGeomStepsForWrite().addGStep(std::move(step));
+    regenRefCurves(generator);
 }
 
 void ControlIconElem::regenRefCurves(GeomGenerator* generator) {

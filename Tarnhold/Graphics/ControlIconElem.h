@@ -49,6 +49,7 @@ protected:
     bool existingElemIsValidInDocumentProtectedVirtual() const override;
 
 private:
+    void addRefCurves();
     int findRefCurve(const GeomRef& ref) const;  // its number; -1 when the reference names none
     Err moveLines(const XYZ& step, bool first, bool second, Arr<Atom>* atoms);
 

@@ -31,17 +31,15 @@ public:
     Err computeInsertLocationFromRays(const Element* host, bool fullIntersection);
     Err recomputeOtherFaceId(const Element* host, bool fullIntersection);
 
-    // ---- The place, in the parameters of the face
-    // --------------------------------------------------------------------
+    // ---- The place, in the parameters of the face ------------------------------------------------------------------
     Err getOriginUV(const Element* host, UV* uv) const;
     Err getPlacementOriginUV(const Element* host, UV* uv) const;
     Err setOriginUV(const Element* host, const UV& uv);
     Err setPlacementOriginUV(const Element* host, const UV& uv);
     bool projectPointToFace(const Element* host, const XYZ& point, UV* uv) const;
 
-    // ---- The place in space
-    // ------------------------------------------------------------------------------------------ The placement point,
-    // which may be null, is where the insert was put. Nothing is written unless the result is 0.
+    // ---- The place in space ----------------------------------------------------------------------------------------
+    // The placement point, which may be null, is where the insert was put. Nothing is written unless the result is 0.
     Err getSymbolOriginAndNormal(const Element* host, XYZOut origin, XYZOut normal,
                                  XYZOut placementOrigin = nullptr) const;
     Err getInstanceOriginAndNormal(const Element* host, XYZOut origin, XYZOut normal,

@@ -2,9 +2,12 @@
 #include "Authoring/NewFamily.h"
 #include "Graphics/ControlIconElem.h"
 #include "Instances/FamilyInstance.h"
+#include "Ostrel/ObjectText.h"
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Files/DocumentUpgradeRun.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Views/DBView.h"
 #include "Types/ControlIcon.h"
 #include "tests/Regeneration/LoadedFamily.h"
@@ -94,6 +97,34 @@ TEST_F(FlipArrowTest, ComesWithEveryTypeAndTurnsWhatIsPlaced) {
     const ElementId id = icon->getId();
     change(&familyDoc, [&] { familyDoc.deleteElementAndChildren(plan->getId()); });
     EXPECT_FALSE(familyDoc.getElement(id)) << "it goes with its view";
+}
+
+TEST(OldFlipArrow, GetsLinesAndItsView) {
+    const Owner<ControlIconElem> icon = ObjectReader::readSingle<ControlIconElem>(
+        R"({"@class":"ControlIconElem","@v":1,"m_DBViewId":7,"m_pControlIcon":{"@class":"ControlIcon","@v":1,"m_base":[1,0,0]}})");
+    ASSERT_TRUE(icon);
+    EXPECT_EQ(icon->getOwnerDBViewId(), ElementId(7));
+    ASSERT_TRUE(icon->getRefCurve(1));
+    EXPECT_TRUE(vecAlmostEqual(icon->getRefCurve(1)->getEnd(1), {0.5, 0, 0}));
+    EXPECT_EQ(icon->getGeomSteps().getIdCounter(), 1);
+}
+
+TEST(OldFlipArrow, IsTakenOutOfFamiliesThatCannotBeFlipped) {
+    for (const bool isModel : {true, false}) {
+        ADocument doc;
+        ElementId id;
+        World::changeIn(&doc, [&] {
+            initStyleSettings(&doc, UnitSystem::Metric);
+            createFamilyOfCategory(&doc, isModel ? OST_Furniture : OST_GenericAnnotation, false);
+            const DBView* view = doc.getAllDBViews()[0];
+            id = doc.addElement(new ControlIconElem(&doc, view, ControlIconType::FlipSingleFirst, XYZ()));
+        });
+        DocumentUpgradeState state = DocumentUpgradeState::current();
+        state.documentNumber = 431;
+        const ADocument::LoadingScope loading(&doc);
+        DocumentUpgradeRun(&doc, state).exec({});
+        EXPECT_EQ(doc.getElement(id) != nullptr, isModel);
+    }
 }
 
 }  // namespace
