@@ -146,6 +146,11 @@ private:
         const RefMap& known = m_family->getFamilyDocument()->getBig2SmallMap();
         std::erase_if(pairs, [&](const auto& pair) { return known.count(pair.first) != 0; });
         m_family->getFamilyDocumentFW()->addBig2SmallPairs(m_big, pairs, true);
+        // What all documents have is no member of a family that keeps a document of its own.
+        for (const auto& [bigId, smallRef] : pairs)
+            if (auto* nested = m_small->getElementAs<Family>(smallRef.id()); nested && nested->getFamilyDocument())
+                for (ElementId id : nested->getFamilyDocument()->getCoreIds())
+                    nested->removeElement(id);
     }
 
     void deleteOldFamily() {
