@@ -1,19 +1,154 @@
-// What travels with an in-place family: its members, and what they cannot stand without.
+#define A_SOURCE "Elem\\Family"
+#include "Copying/InPlaceMembers.h"
+
 #include "Family/Family.h"
-#include "Ostrel/NotBuilt.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Datums/ElementEvaluator.h"
+#include "Kernova/Datums/Ref.h"
+#include "Kernova/Dimensions/Dimension.h"
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/DependencySets.h"
+#include "TovelDB/Transactions/PostedWarningElem.h"
+#include "Types/FamilySymbol.h"
+
+#include <unordered_map>
+
+namespace {
+
+using IdSet = kvo::Set<ElementId>;
+
+// What stays behind keeps whatever cannot be without it; the rest goes and stands by itself. Each member is asked once; who loses something is looked at when it
+// does.
+class StayingMembers {
+public:
+    StayingMembers(const Family& family, const IdSet& copied) : m_family(family), m_copied(copied) {}
+
+    IdSet find(const IdSet& seeds) {
+        for (ElementId id : seeds)
+            leave(id);
+        for (const auto& [id, index] : m_family.getContents())
+            if (const Element* member = m_family.getADocument()->getElement(id))
+                enter(*member);
+            else
+                A_WARN("Bad element id");
+        while (!m_toSpread.empty()) {
+            const int id = m_toSpread.back();
+            m_toSpread.pop_back();
+            for (int child : m_totalChildren[id])
+                leave(ElementId(child));
+            for (const auto& [set, weight] : m_weightedIn[id])
+                lose(m_sets[set], weight);
+        }
+        return m_staying;
+    }
+
+private:
+    struct Set {
+        ElementId member;
+        unsigned left;  // until the member cannot be any more
+    };
+
+    void leave(ElementId id) {
+        if (m_staying.insert(id).second)
+            m_toSpread.push_back(id.getInt());
+    }
+    void lose(Set& set, unsigned weight) {
+        set.left = weight < set.left ? set.left - weight : 0;
+        if (set.left == 0)
+            leave(set.member);
+    }
+
+    void enter(const Element& member) {
+        IdSet parents;
+        DependencySets dependencies;
+        member.addDeletionParentsToSets(nullptr, &parents, &dependencies, nullptr);
+        for (ElementId id : parents)
+            m_totalChildren[id.getInt()].push_back(member.getId().getInt());
+        for (const DependencySets::DependencySet& set : dependencies.getSets()) {
+            const int index = int(m_sets.size());
+            m_sets.push_back({member.getId(), unsigned(set.threshold)});
+            for (const auto& [id, weight] : set.weights)
+                if (m_staying.count(id) || m_family.containsElementId(id))
+                    m_weightedIn[id.getInt()].push_back({index, unsigned(weight)});
+                else if (!m_copied.count(id))
+                    lose(m_sets[index], unsigned(weight));
+            if (set.threshold == 0)
+                leave(member.getId());
+        }
+    }
+
+    const Family& m_family;
+    const IdSet& m_copied;
+    IdSet m_staying;
+    std::vector<int> m_toSpread;
+    std::vector<Set> m_sets;
+    std::unordered_map<int, std::vector<int>> m_totalChildren;
+    std::unordered_map<int, std::vector<std::pair<int, unsigned>>> m_weightedIn;
+};
+
+const FamilyInstance* findOwnerInstance(const Family& family) {
+    const ADocument* doc = family.getADocument();
+    const auto* type = family.isAdHoc() ? nullptr : doc->getElementAs<const FamilySymbol>(family.getOwnerSymbolId());
+    const auto* instance = type ? doc->getElementAs<const FamilyInstance>(type->getOwnerInstanceId()) : nullptr;
+    if (type && !instance)
+        A_WARN("No instance for inplace family!");
+    return instance;
+}
+
+}  // namespace
+
+void addInplaceFamilyMembersToCopy(const Family& family, kvo::Set<ElementId>* ids, const kvo::Set<ElementId>& copied,
+                                   bool useInstanceRefs, bool copyAll) {
+    const ADocument* doc = family.getADocument();
+    const FamilyInstance* instance = findOwnerInstance(family);
+    IdSet placeholders;  // of what is not copied
+    for (int i = 0; useInstanceRefs && instance && i < std::min(instance->getNumRefIds(), family.getNumDummyRefs()); ++i)
+        if (!copied.count(instance->getRefId(i)))
+            placeholders.insert(family.getDummyRefId(i));
+    const IdSet staying = StayingMembers(family, copied).find(placeholders);
+    for (const auto& [id, index] : family.getContents())
+        if (!staying.count(id) && (copyAll || family.alwaysCopyWithInplaceFamily(id)) &&
+            !doc->getElementAs<const PostedWarningElem>(id))
+            ids->insert(id);
+}
 
 void Family::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
                              const kvo::Set<ElementId>& copied) const {
-    A_NOT_BUILT("Family::addCopyChildren");
-    FamilyBase::addCopyChildren(args, children, copied);
+    if (!isInPlace()) {
+        FamilyBase::addCopyChildren(args, children, copied);
+        return;
+    }
+    addInplaceFamilyMembersToCopy(*this, children, copied, true, true);
+    kvo::Set<ElementId> others;
+    FamilyBase::addCopyChildren(args, &others, copied);
+    for (ElementId id : others)
+        if (const Element* element = getADocument()->getElement(id); element && element->getFamilyId() != getId())
+            children->insert(id);
 }
 
+// Dimensions that only measure to another family would measure nothing.
 bool Family::alwaysCopyWithInplaceFamily(ElementId memberId) const {
-    A_NOT_BUILT("Family::alwaysCopyWithInplaceFamily");
-    return FamilyBase::alwaysCopyWithInplaceFamily(memberId);
+    const ADocument* doc = getADocument();
+    const auto* dimension = doc->getElementAs<const Dimension>(memberId);
+    ElementEvaluator evaluator(ElementEvaluatorKind::Nested, dimension);
+    if (!dimension || dimension->isLabeled(evaluator))
+        return true;
+    for (int i = 0; i < dimension->getNumWitnessRefs(evaluator); ++i) {
+        const Ref* ref = dimension->getWitnessRef(evaluator, i);
+        const GeomRef* geomRef = ref ? ref->getDefiningGeomRef() : nullptr;
+        const Element* element = geomRef ? doc->getElement(geomRef->getElementId()) : nullptr;
+        if (element && element->getFamilyId() != getId())
+            return false;
+    }
+    return true;
 }
 
 void Family::getMoveRestrictionsWithIds(Matrix* basis, const PickPredicate& accepts) const {
-    A_NOT_BUILT("Family::getMoveRestrictionsWithIds");
-    FamilyBase::getMoveRestrictionsWithIds(basis, accepts);
+    if (!isInPlace())
+        return;
+    if (const auto* type = getADocument()->getElementAs<const FamilySymbol>(getOwnerSymbolId()))
+        type->getMoveRestrictionsWithIds(basis, accepts);
+    else
+        A_WARN("No symbol");
 }

@@ -5,10 +5,14 @@
 #include "Kernova/Datums/SketchPlane.h"
 #include "Module/UserInterfaceHooks.h"
 #include "Ostrel/ReportSinks.h"
+#include "TovelDB/Copying/CopyElementsInPlace.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "tests/Authoring/Building.h"
 
 namespace {
+
+using IdMap = kvo::Map<ElementId, ElementId>;
 
 // A wall along X with a shelf on its left side, and another wall that meets it in a corner.
 struct ShelfOnAWall : Building {
@@ -119,6 +123,48 @@ TEST_F(Building, AFamilyThatWasSavedWhileItWasOpenReturnsToItsGroup) {
     EXPECT_EQ(instance->getGroupId(), group);
     EXPECT_EQ(EditModeMgr::getDepth(opened.get()), 0);
     EXPECT_FALSE(opened->isFamilyOwned());
+}
+
+TEST_F(ShelfOnAWall, IsCopiedWithItsWallAndFollowsTheNewOne) {
+    IdMap copies;
+    change([&] {
+        ASSERT_EQ(copyElementsInPlace(&doc, nullptr, {along->getId(), shelf->getId()}, &copies), Err_Success);
+        transformElements(&doc, {copies.at(along->getId()), copies.at(shelf->getId())}, Trf::translation({0, 20, 0}));
+    });
+    const ElementId newWall = copies.at(along->getId()), newShelf = copies.at(shelf->getId());
+    const auto expectOnlyNewShelfMoves = [&](ADocument& building) {
+        expectDepth(building.getElement(newShelf), 20.25, 21.25);
+        changeIn(&building, [&] { move(building.getElement(newWall), {0, 1, 0}); });
+        expectDepth(building.getElement(newShelf), 21.25, 22.25);
+        expectDepth(building.getElement(shelf->getId()), 0.25, 1.25);
+        changeIn(&building, [&] { move(building.getElement(along->getId()), {0, 1, 0}); });
+        expectDepth(building.getElement(newShelf), 21.25, 22.25);
+        expectDepth(building.getElement(shelf->getId()), 1.25, 2.25);
+        const auto* first = building.getElementAs<FamilyInstance>(shelf->getId());
+        const auto* second = building.getElementAs<FamilyInstance>(newShelf);
+        EXPECT_NE(first->getFamInstFamily(), second->getFamInstFamily());
+        EXPECT_NE(first->getFamInstFamily()->getName(), second->getFamInstFamily()->getName());
+    };
+    expectOnlyNewShelfMoves(doc);
+    for (int step = 0; step < 2; ++step)
+        ASSERT_TRUE(doc.getTransactions().undo());
+    const Owner<ADocument> opened = reopen();
+    expectOnlyNewShelfMoves(*opened);
+    expectOnlyNewShelfMoves(doc);
+}
+
+TEST_F(ShelfOnAWall, IsCopiedAloneAndStandsByItself) {
+    IdMap copies;
+    change([&] {
+        ASSERT_EQ(copyElementsInPlace(&doc, nullptr, {shelf->getId()}, &copies), Err_Success);
+        transformElements(&doc, {copies.at(shelf->getId())}, Trf::translation({5, 0, 0}));
+    });
+    const Element* second = doc.getElement(copies.at(shelf->getId()));
+    expectDepth(second, 0.25, 1.25);
+    EXPECT_NEAR(boxOf(second).getMin().x, 7, 1e-9);
+    change([&] { move(along, {0, 1, 0}); });
+    expectDepth(shelf, 1.25, 2.25);
+    expectDepth(second, 0.25, 1.25);
 }
 
 TEST_F(ShelfOnAWall, StaysWhereItIsWhenItsWallGoes) {

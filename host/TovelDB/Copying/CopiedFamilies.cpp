@@ -6,6 +6,7 @@
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Families/FamilyDocument.h"
 #include "TovelDB/Families/FamilyMgrBase.h"
+#include "TovelDB/Helpers/NamingHelper.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 
 #include <algorithm>
@@ -51,6 +52,24 @@ void copyContentDoc(FamilyBase* family, ContentTable& from, ContentTable& to, Co
 }
 
 }  // namespace
+
+void enterIfDrawnInPlace(ADocument* doc, FamilyBase* copy) {
+    FamilyMgrBase* manager = copy->isInPlace() ? getFamilyMgrBaseForWrite(doc) : nullptr;
+    if (!manager)
+        return;
+    NamingHelper::createHelper(copy)->setNameUnique(doc, copy->getName());
+    manager->addLoadedFamily(copy->getId());
+}
+
+kvo::Set<ElementId> findMembersLeftBehind(const ADocument& doc, const kvo::Set<ElementId>& copied) {
+    kvo::Set<ElementId> leftBehind;
+    for (ElementId id : copied)
+        if (const auto* family = doc.getElementAs<FamilyBase>(id); family && family->isInPlace())
+            for (const auto& [member, index] : family->getContents())
+                if (!copied.count(member))
+                    leftBehind.insert(member);
+    return leftBehind;
+}
 
 std::vector<FamilyBase*> findFamiliesWithContentDoc(const ADocument& doc) {
     std::vector<FamilyBase*> families;

@@ -14,6 +14,10 @@ class FamilyBase;
 
 // Enters the copy in the family as its original stands in its own: under the same index, where that is free.
 void enterLikeOriginal(const Element& original, ElementId copyId, FamilyBase* family);
+// A copy of a family that was drawn in place is a family of its own: known to the document, by a name of its own.
+void enterIfDrawnInPlace(ADocument* doc, FamilyBase* copy);
+// Members of copied families that are not copied themselves. Copies forget them: they belong to the original alone.
+kvo::Set<ElementId> findMembersLeftBehind(const ADocument& doc, const kvo::Set<ElementId>& copied);
 // Takes out of the contents whatever names another family in its record: it was not copied, or had a counterpart.
 void dropForeignMembers(FamilyBase* family);
 

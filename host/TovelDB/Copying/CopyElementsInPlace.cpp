@@ -2,10 +2,12 @@
 
 #include "Ostrel/ARuntimeClass.h"
 #include "TovelDB/Copying/CopiedFamilies.h"
+#include "TovelDB/Copying/DetachedCopyScope.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/DeletionParentsArgs.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Families/FamilyMgrBase.h"
@@ -13,6 +15,8 @@
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Views/DBView.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -29,6 +33,18 @@ kvo::Set<ElementId> collectToCopy(const ADocument& doc, Arr<ElementId> ids, cons
         if (doc.getElement(id))
             toCopy.insert(id);
     return toCopy;
+}
+
+void forget(ADocument* doc, Element* copy, const kvo::Set<ElementId>& gone) {
+    const kvo::Closure1<ElementId, bool> isGone = [&gone](ElementId id) { return gone.count(id) != 0; };
+    kvo::Set<ElementId> named;
+    if (!gone.empty())
+        collectElementIds(*copy, &named);
+    if (std::none_of(named.begin(), named.end(), isGone))
+        return;
+    const DetachedCopyScope detached(doc);
+    UpdateForDeletionArgs args;
+    copy->updateForDeletion(&args, isGone, doc);
 }
 
 // Copies of elements outside all families are new elements like others: what is edited now takes them in.
@@ -53,6 +69,7 @@ void settleCopy(ADocument* doc, ElementId id, ElementId copyId, const kvo::Set<E
         joinEditedFamily(doc, copy);
     if (auto* family = asKindOf<FamilyBase>(copy)) {
         dropForeignMembers(family);
+        enterIfDrawnInPlace(doc, family);
         if (family->getFamilyDocument())
             giveOwnContentDoc(family, *doc->getContentTable());
     }
@@ -89,9 +106,11 @@ Err copyElementsInPlace(ADocument* doc, const DBView* view, const Arr<ElementId>
     }
 
     OwnerArr<Element> copies;
+    const kvo::Set<ElementId> leftBehind = findMembersLeftBehind(*doc, toCopy);
     for (ElementId id : toCopy) {
         Owner<Element> copy = doc->copyElement(id);
         RegisterCopyRepair::prepare(copy.get(), originals);
+        forget(doc, copy.get(), leftBehind);
         remapElementIds(copy.get(), references);
         if (view && copy->isElementViewSpecific())
             copy->setOwnerDBViewId(view->getId());

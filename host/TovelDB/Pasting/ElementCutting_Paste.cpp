@@ -75,6 +75,7 @@ struct Paster {
     const IdMap& counterparts;  // of what does not come along; -1 for what the target lacks
     const IdMap& newIds;
     const IdSet originals;
+    const IdSet leftBehind;  // by their families
 
     ElementId find(ElementId id) const {
         if (id.getInt() < 0)
@@ -82,7 +83,7 @@ struct Paster {
         for (const IdMap* map : {&newIds, &counterparts})
             if (const ElementId* other = kvo::find(*map, id))
                 return *other;
-        return source == destination && destination->getElement(id) ? id : ElementId();
+        return source == destination && !leftBehind.count(id) && destination->getElement(id) ? id : ElementId();
     }
 
     // Placeholders stand there whatever they lack.
@@ -128,6 +129,7 @@ void settleCopy(ADocument* doc, Element* copy, const Element& held, const ADocum
         addNewElementToFamily(doc, family, copy->getId());
     if (auto* copiedFamily = asKindOf<FamilyBase>(copy)) {
         dropForeignMembers(copiedFamily);
+        enterIfDrawnInPlace(doc, copiedFamily);
         if (doc == source && copiedFamily->getFamilyDocument())
             giveOwnContentDoc(copiedFamily, *doc->getContentTable());
     }
@@ -179,7 +181,8 @@ Err ElementCutting::pasteInto(ADocument* destination, ElementId viewId, const Pa
         IdSet copies;
         for (int i = 0; i < toPaste.size(); ++i)
             copies.insert(copyOf[toPaste[i]] = ElementId(base.getInt() + i));
-        const Paster paster{source, destination, counterparts, copyOf, IdSet(toPaste.begin(), toPaste.end())};
+        const Paster paster{source, destination, counterparts, copyOf, IdSet(toPaste.begin(), toPaste.end()),
+                            findMembersLeftBehind(*source, m_elements)};
         for (const ElementId id : toPaste)
             if (!m_cutParents.count(id) && !paster.canLive(*getCopy(id)))
                 return Err_Failure;
