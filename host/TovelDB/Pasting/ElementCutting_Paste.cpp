@@ -36,21 +36,26 @@ bool isStandard(const Element* element) {
     return family ? !family->isInPlace() : ProjectStandardsUtils::isProjectStandardsElementForPaste(element);
 }
 
-// Types and the like that the target has already, by name; the others are brought there with what they need.
+// Types and the like that the target has already, by name or with their family; the others are brought there with what they need.
 Err bringStandards(ADocument* source, ADocument* destination, const IdSet& ids, const IdSet& leftBehind,
                    const CopyPasteOptions& options, IdMap* counterparts) {
     const DuplicateTypeNamesHandler* handler = options.getDuplicateTypeNamesHandler();
     const bool mayUseExisting = !handler || handler->onDuplicateTypeNames() == 1;
     IdSet missing;
+    const auto find = [&](const Element& element) {
+        PasteHelper::MatchType::Enum match{};
+        const ElementId found = element.getPasteHelper()->getMatchingElementInOtherDocument(destination, nullptr, &match);
+        return found.isValid() || !mayUseExisting ? found : findCounterpart(*destination, element, counterparts);
+    };
+    const auto isThereWithItsFamily = [&](const Element& element) {
+        const Element* family = element.isInUserInaccessibleFamily() ? source->getElement(element.getFamilyId()) : nullptr;
+        return family && find(*family).isValid();
+    };
     for (const ElementId id : ids) {
         const Element* element = source->getElement(id);
-        if (!element || counterparts->count(id))
+        if (!element || counterparts->count(id) || isThereWithItsFamily(*element))
             continue;
-        PasteHelper::MatchType::Enum match{};
-        ElementId found = element->getPasteHelper()->getMatchingElementInOtherDocument(destination, nullptr, &match);
-        if (!found.isValid() && mayUseExisting)
-            found = findCounterpart(*destination, *element, counterparts);
-        if (found.isValid())
+        if (const ElementId found = find(*element); found.isValid())
             counterparts->emplace(id, found);
         else
             missing.insert(id);
