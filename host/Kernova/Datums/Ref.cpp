@@ -63,6 +63,13 @@ void Ref::addPositionAtoms(Arr<Atom>* atoms, const ControlledConstDocAccess& doc
             atoms->append(Atom(AtomType::DrivenElemParams, element->getId()));
             atoms->append(Sketch::getAbsorbedCurvesAtom(form->getSketchId()));
         }
+        // A side of an instance lies where its type has it, and where the instance stands.
+        const ElementId type = element && getGeomRef(i)->isInSymbol() ? element->getGeomRefSymbolId() : ElementId();
+        if (type.isValid()) {
+            atoms->append(Atom(AtomType::InstanceTransform, element->getId()));
+            atoms->append(Atom(AtomType::TypeInUse, element->getId()));
+            atoms->append(Atom(AtomType::Finish, type));
+        }
     }
 }
 
