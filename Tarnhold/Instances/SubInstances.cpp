@@ -10,6 +10,7 @@
 #include "Kernova/Curves/CurveDriver.h"
 #include "Ostrel/DbgWarn.h"
 #include "Pictal/GCurve.h"
+#include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -161,6 +162,27 @@ FamilyInstance* createSubInstFromDescriptor(const FamSubInstDescriptor& descript
         part->setTransientBeforeAddingToDocument();
     return part.release();
 }
+
+// ---- Copies ----------------------------------------------------------------------------------------------------
+
+void forgetPartsOfOthers(FamilyInstance* copy, const kvo::Set<ElementId>& copies) {
+    Arr<ElementId> foreign;
+    for (const auto& [id, index] : copy->getSubInstTable())
+        if (!copies.count(id))
+            foreign.push_back(id);
+    if (foreign.empty())
+        return;
+    for (ElementId id : foreign)
+        copy->getSubInstTableFW().erase(id);
+    copy->markAtomTouched(AtomType::SubInstanceTable);
+}
+
+static void forgetPartsOfOriginals(ADocument* doc, const kvo::Set<ElementId>& copies) {
+    for (ElementId id : copies)
+        if (auto* copy = doc->getElementAs<FamilyInstance>(id))
+            forgetPartsOfOthers(copy, copies);
+}
+static const RegisterCopyRepair s_forgetPartsOfOriginals(forgetPartsOfOriginals);
 
 // ---- The step that makes the parts -----------------------------------------------------------------------------
 

@@ -3,6 +3,8 @@
 #pragma once
 
 #include "Ostrel/Arr.h"
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Kvo.h"
 
 class ADocument;
 class Atom;
@@ -26,6 +28,9 @@ bool subInstHasGStepAdder(const FamilyInstance* part);
 // New, not yet in the document; null when it cannot be made.
 FamilyInstance* createSubInstFromDescriptor(const FamSubInstDescriptor& descriptor, ADocument* doc,
                                             const FamilyInstance* superInstance);
+
+// A copy gets parts of its own in place of those that were not copied with it.
+void forgetPartsOfOthers(FamilyInstance* copy, const kvo::Set<ElementId>& copies);
 
 // ---- Regeneration: the step that makes the parts of an instance, and those by which a part follows -------------------
 RegenStep* makeCreateSubInstsStep(const FamilyInstance* superInstance);

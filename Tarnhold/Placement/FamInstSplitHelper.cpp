@@ -4,6 +4,7 @@
 #include "Formex/TessEpsCntrl.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
+#include "Instances/SubInstances.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Curves/Joins.h"
@@ -156,6 +157,7 @@ private:
             return nullptr;
         doc->addElement(copy);
         remapElementIds(copy, {{instance().getId(), copy->getId()}});
+        forgetPartsOfOthers(copy, {});
         if (instance().getAnalyticalModelId().isValid()) {
             copy->setAnalyticalModelId(ElementId());
             copy->createAnalyticalModelElement();

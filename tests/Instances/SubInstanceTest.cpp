@@ -1,9 +1,11 @@
 // Shared families nested in a component are elements of their own, and follow it.
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/Level.h"
+#include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/ViewGraphics.h"
+#include "tests/Instances/SamePlaces.h"
 #include "tests/Regeneration/LoadedBoard.h"
 
 namespace {
@@ -91,6 +93,32 @@ TEST_F(SubInstanceTest, ATapIsAnElementOfItsOwnAndGoesWithItsUnit) {
     const auto* reopened = again->getElementAs<FamilyInstance>(ids[1]);
     ASSERT_TRUE(reopened);
     EXPECT_TRUE(vecAlmostEqual(reopened->getTrf().getOrigin(), XYZ(17.5, 3, 3)));
+}
+
+// Copies of a component have parts of their own.
+TEST_F(SubInstanceTest, AComponentIsMovedByAnyOfItsPartsAndCopiedWithThem) {
+    FamilyInstance* unit = place({10, 0, 0});
+    FamilyInstance* part = findPart(unit, tap);
+    const XYZ step(1, 2, 0);
+    change([&] { part->move(step.data(), nullptr); });
+    EXPECT_TRUE(vecAlmostEqual(unit->getTrf().getOrigin(), XYZ(11, 2, 0)));
+    EXPECT_TRUE(vecAlmostEqual(part->getTrf().getOrigin(), XYZ(16.5, 3, 3)));
+    EXPECT_TRUE(vecAlmostEqual(findPart(unit, handle)->getTrf().getOrigin(), XYZ(14, 2, 2)));
+
+    kvo::Map<ElementId, ElementId> copies;
+    change([&] { EXPECT_EQ(copyElementsInPlace(&doc, nullptr, {unit->getId()}, &copies), Err_Success); });
+    auto* copy = doc.getElementAs<FamilyInstance>(copies[unit->getId()]);
+    ASSERT_TRUE(copy);
+    FamilyInstance* copiedPart = findPart(copy, tap);
+    ASSERT_TRUE(copiedPart);
+    EXPECT_NE(copiedPart, part);
+    EXPECT_EQ(copiedPart->getSuperInstance(), copy);
+    change([&] { copy->move(step.data(), nullptr); });
+    EXPECT_TRUE(vecAlmostEqual(copiedPart->getTrf().getOrigin(), XYZ(17.5, 5, 3)));
+    EXPECT_TRUE(vecAlmostEqual(part->getTrf().getOrigin(), XYZ(16.5, 3, 3)));
+    expectSamePlacesInFile(doc);
+    ASSERT_TRUE(doc.getTransactions().undo() && doc.getTransactions().undo() && doc.getTransactions().undo());
+    EXPECT_TRUE(vecAlmostEqual(part->getTrf().getOrigin(), XYZ(15.5, 1, 3)));
 }
 
 TEST_F(SubInstanceTest, PartsAreTurnedOverWithTheirUnit) {
