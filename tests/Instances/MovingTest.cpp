@@ -2,6 +2,7 @@
 #include "Formex/Plane.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/Level.h"
+#include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Helpers/HeightHelper.h"
@@ -11,6 +12,7 @@
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
 #include "tests/Family/FamilyWorld.h"
+#include "tests/Instances/SamePlaces.h"
 
 #include <gtest/gtest.h>
 
@@ -78,6 +80,27 @@ TEST_F(MovingTest, AWindowSlidesAlongItsWall) {
     EXPECT_TRUE(vecAlmostEqual(at(window), XYZ(3, 0, 0))) << "it was only asked";
     change([&] { window->move(step.data(), nullptr); });
     EXPECT_TRUE(vecAlmostEqual(at(window), XYZ(5, 0, 0.5)));
+    expectSamePlacesInFile(doc);
+    ASSERT_TRUE(undo());
+    EXPECT_TRUE(vecAlmostEqual(at(window), XYZ(3, 0, 0)));
+}
+
+// From the x axis towards the y axis: an eighth of the circle.
+TEST_F(MovingTest, AWindowGoesRoundWithItsWall) {
+    FamilyInstance* inRound = nullptr;
+    change([&] {
+        const VWall* round = makeNewWall(WallClass::Basic, &doc, GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, -1, 3),
+                                         wall->getTypeId(), level->getId(), 3.0);
+        inRound = place(window->getComputedSymbol(), {10, 0, 1}, round->getId());
+    });
+    const double outwards = vecDot(inRound->getTrf().getY(), {1, 0, 0});
+    const XYZ step(0, 10, 0);
+    change([&] { inRound->move(step.data(), nullptr); });
+    const double r = 10 / std::sqrt(2.0);
+    EXPECT_TRUE(vecAlmostEqual(at(inRound), XYZ(r, r, 1)));
+    EXPECT_NEAR(vecDot(inRound->getTrf().getY(), XYZ(r, r, 0).unit()), outwards, 1e-9);
+    EXPECT_NEAR(std::abs(outwards), 1, 1e-9);
+    expectSamePlacesInFile(doc);
 }
 
 TEST_F(MovingTest, WhatIsMirroredTwiceIsAsItWas) {
