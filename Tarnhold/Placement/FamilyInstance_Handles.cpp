@@ -116,7 +116,10 @@ Err FamilyInstance::getDriverParamForShapeHandle(int index, double* param, doubl
     }
     Arr<double> params;
     Arr<XYZ> points;
-    intersectSurfWithCurve(plane, *curve, false, true, &params, &points);
+    if (intersectSurfWithCurve(plane, *curve, false, true, &params, &points) != IntersectionResult::Points) {
+        A_WARN_SEVERITY(5, "Bad intersection in getDriverParamForShapeHandle");
+        return Err_Failure;
+    }
     if (params.empty() || params.size() != points.size()) {
         A_WARN("Bad intersection in getDriverParamForShapeHandle");
         return Err_Failure;
