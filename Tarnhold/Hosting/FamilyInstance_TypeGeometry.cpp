@@ -8,7 +8,6 @@
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Instances/CopyGeomToInstGStep.h"
 #include "Ostrel/DbgWarn.h"
-#include "Ostrel/NotBuilt.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "Pictal/GRep.h"
@@ -16,6 +15,9 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Views/CategoryTableInterface.h"
 #include "Types/FamilySymbol.h"
+
+#include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -75,7 +77,68 @@ bool FamilyInstance::instanceHasOnlyLinearCuts() const {
     return !curves.hasArcs && !curves.hasOthers;
 }
 
-bool FamilyInstance::instanceSymmAboutPlane() const { return notBuilt<bool>("FamilyInstance::instanceSymmAboutPlane"); }
+// ---- Is the opening its own mirror image? ----------------------------------------------------------------------
+
+namespace {
+
+constexpr double kSame = 1e-9;
+
+// Corners, and two points within each round part.
+Arr<XYZ> sampleCuts(const FamilySymbol* type) {
+    Arr<XYZ> points;
+    for (int i = 0; type && i < type->getNumCuts(); ++i) {
+        const CurveLoop* loop = nullptr;
+        type->getCut(i, &loop, nullptr, nullptr);
+        for (int j = 0; loop && j < loop->getNumCurves(); ++j) {
+            const GCurve& curve = *loop->getCurve(j);
+            points.push_back(curve.getPoint(1.0));
+            if (!asKindOf<GLine>(&curve))
+                for (const double place : {1.0 / 3, 2.0 / 3})
+                    points.push_back(curve.getPoint(place));
+        }
+    }
+    return points;
+}
+
+// Each point off the plane has a partner of its own behind it.
+bool mirrorsOntoThemselves(const Arr<XYZ>& points, const XYZ& onPlane, const XYZ& normal) {
+    Arr<XYZ> unmatched;
+    for (const XYZ& point : points) {
+        const double height = vecDot(point - onPlane, normal);
+        if (std::abs(height) < kSame)
+            continue;
+        const XYZ image = point - 2 * height * normal;
+        const auto partner = std::find_if(unmatched.begin(), unmatched.end(),
+                                          [&](const XYZ& other) { return vecAlmostEqual(other, image, kSame); });
+        if (partner == unmatched.end())
+            unmatched.push_back(point);
+        else
+            unmatched.erase(partner);
+    }
+    return unmatched.empty();
+}
+
+}  // namespace
+
+// A plane of symmetry lies in the middle between some two of the points, and holds the centre of them all.
+bool FamilyInstance::instanceSymmAboutPlane() const {
+    const Arr<XYZ> points = sampleCuts(getComputedSymbol());
+    if (points.size() < 3)
+        return true;
+    XYZ center;
+    for (const XYZ& point : points)
+        center += point / points.size();
+    for (int i = 0; i < int(points.size()); ++i)
+        for (int j = i + 1; j < int(points.size()); ++j) {
+            const XYZ middle = (points[i] + points[j]) / 2;
+            XYZ normal = points[i] - points[j], toCenter = center - middle;
+            if (vecUnit(&normal) || (!vecUnit(&toCenter) && std::abs(vecDot(toCenter, normal)) > kSame))
+                continue;
+            if (mirrorsOntoThemselves(points, middle, normal))
+                return true;
+        }
+    return false;
+}
 
 // ---- Voids that no host of the family holds --------------------------------------------------------------------
 
