@@ -1,21 +1,27 @@
 // What dimensions hold on to at an instance: the references of its type, where the instance stands.
 #define A_SOURCE "Elem\\FamInst"
 #include "CurveDrivers/FamInstCurveDriver.h"
+#include "CurveDrivers/GenFamInstCurveDriver.h"
 #include "Family/Family.h"
 #include "Formex/Face.h"
 #include "Formex/Plane.h"
+#include "Hosting/FamInstUtil.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/Ref.h"
+#include "Kernova/Dimensions/Dimension.h"
+#include "Kernova/Dimensions/SelfDims.h"
 #include "Kernova/Dimensions/TempDimData.h"
+#include "Kernova/Instances/FamInstUserData.h"
 #include "Ostrel/DbgWarn.h"
-#include "Ostrel/NotBuilt.h"
 #include "Ostrel/Trf.h"
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
 #include "Placement/SnapReferences.h"
+#include "Positioning/GeomPosUtil.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
 
 #include <cmath>
@@ -253,8 +259,34 @@ Err FamilyInstance::getRefsToDimensionFrom(bool bothSides, const Pick* pick, Arr
     return Err_Success;
 }
 
-Err FamilyInstance::createSelfDims(ADocument* doc, const Pick* pick, ElementId viewId, int viewType, const GView* view,
+// The length of an instance along a line, while nothing holds its ends.
+Err FamilyInstance::createSelfDims(ADocument* doc, const Pick* pick, ElementId viewId, int, const GView* view,
                                    OwnerArr<Dimension>* dimensions, Arr<ElementId>* ids) const {
-    A_NOT_BUILT("FamilyInstance::createSelfDims");
-    return InsertableInst::createSelfDims(doc, pick, viewId, viewType, view, dimensions, ids);
+    if (m_superInstanceId.isValid())
+        return Err_Success;
+    if (!pick || !pick->isElement())
+        return Err_Failure;
+    const GenFamInstCurveDriver* driver = getGenFamInstCurveDriver();
+    if (!driver || !driver->getCurve())
+        return Err_Success;
+    const FamInstCurveDriver* framing = getFamInstCurveDriver();
+    for (int end : {0, 1})
+        if (driver->isJoinedAtEnd(end) || (framing && framing->getStructRef(end).isValid()))
+            return Err_Success;
+    GeomRef ends[2];
+    if (GeomPosUtil::isGeomJustificationEnabledForElement(this)) {
+        if (!m_oFamInstUserData)
+            return Err_Failure;
+        m_oFamInstUserData->getGeomRefsForTempDim(this, ends);
+    } else {
+        for (int end : {0, 1})
+            ends[end] = GeomRef(getId(), driver->getEndPredefRef(end), true);
+    }
+    XYZ normal;
+    if (FamInstUtil::getSketchOrComputedPlaneParams(this, nullptr, &normal, false))
+        return Err_Failure;
+    const auto* line = asKindOf<const GLine>(driver->getCurve());
+    if (!line)
+        return driver->createSelfDims(doc, this, pick, viewId, doc->getElementAs<DBView>(viewId), ids);
+    return createLengthSelfDim(doc, viewId, dimensions, this, *line, 0.0, 0.0, ends[0], ends[1], normal, 0, view);
 }
