@@ -475,6 +475,10 @@ public:
 
     // ---- Properties (FamilyInstance_Properties.cpp) --------------------------------------------------------------
     ElementId getCategoryId() const override;
+    void setCachedCategoryIdIfUnset(ElementId id) const {  // for who knows it already
+        if (!m_cachedCategoryId.isValid())
+            m_cachedCategoryId = id;
+    }
     const AString& getName(AString* name) const override;
     bool isInvisible() const;
     void setInvisible(bool invisible) { store(&FamilyInstance::m_invisible, invisible); }
