@@ -52,14 +52,11 @@ Owner<GLine> makeLineBetweenLevels(const FamilyInstance& column) {
 }
 
 Owner<GLine> makeLineOfGeometry(const FamilyInstance& column) {
-    Owner<GCurve> curve;
-    double start = 0.0, end = 0.0;
-    if (SlantedColumnUtil::getColumnCurveAndEndParams(&column, &curve, &start, &end) || end - start < 1e-9) {
-        A_WARN("Slanted column without center Line");
-        return nullptr;
-    }
-    const double first = curve->getEndParam(0);
-    return Owner<GLine>(new GLine(curve->getPoint(first + start, false), curve->getPoint(first + end, false)));
+    XYZ ends[2];
+    if (!SlantedColumnUtil::getColumnGeometryEnds(&column, ends))
+        return Owner<GLine>(new GLine(ends[0], ends[1]));
+    A_WARN("Slanted column without center Line");
+    return nullptr;
 }
 
 // ---- Measuring the solids --------------------------------------------------------------------------------------

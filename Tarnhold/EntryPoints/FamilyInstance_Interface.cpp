@@ -3,7 +3,6 @@
 #define A_SOURCE "Elem\\FamInst"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Family/Family.h"
-#include "Hosting/CenterReferences.h"
 #include "Hosting/HostCheckSteps.h"
 #include "Hosting/InplaceInsertionHelper.h"
 #include "Hosting/InsertHostFaces.h"

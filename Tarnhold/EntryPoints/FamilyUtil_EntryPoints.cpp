@@ -149,7 +149,7 @@ bool Access::getMasterSymbolBBox(const Element* element, XYZ* low, XYZ* high) {
 }
 
 const Geometry* Access::getGeometryWithGivenFaceIdOfSymbol(const Element* element, int faceId) {
-    return getGeometryWithGivenFaceId(element, faceId);
+    return ::getGeometryWithGivenFaceId(element, faceId);
 }
 
 Err Access::getInsertHostWidths(const Element* host, ElementId insertId, double* narrow, double* wide, double* offset,

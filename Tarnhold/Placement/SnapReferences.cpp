@@ -34,12 +34,33 @@ bool convertSymRefToInstRef(GeomRef& ref, ElementId elementId) {
     return true;
 }
 
-Err getCenterReference(const FamilyInstance* instance, int axis, GeomRef* ref) {
+// The reference faces of a type stand three by three: before the middle, in the middle, behind it.
+static Err getRefFace(const FamilyInstance* instance, int index, GeomRef* ref) {
     const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
     if (!type)
         return Err_Failure;
-    *ref = GeomRef(instance->getId(), type->getRefFaceId(3 * axis + 1), true);
+    *ref = GeomRef(instance->getId(), type->getRefFaceId(index), true);
     return Err_Success;
+}
+
+Err getCenterReference(const FamilyInstance* instance, int axis, GeomRef* ref) {
+    return getRefFace(instance, 3 * axis + 1, ref);
+}
+
+Err getCenterReference(const Element* element, int axis, GeomRef* ref) {
+    return getCenterReference(asKindOf<FamilyInstance>(element), axis, ref);
+}
+
+Err getCenterOrTopReference(const FamilyInstance* instance, int axis, GeomRef* ref) {
+    const FamInstUserData* data = instance ? instance->getFamInstUserData() : nullptr;
+    return getRefFace(instance, 3 * axis + (data && data->useTopReference(instance) ? 2 : 1), ref);
+}
+
+bool isCenterOrTopReference(const FamilyInstance* instance, const GeomRef& ref) {
+    for (int axis = 0; axis < 3; ++axis)
+        if (GeomRef middle; !getCenterOrTopReference(instance, axis, &middle) && middle == ref)
+            return true;
+    return false;
 }
 
 bool isCenterReference(const FamilyInstance* instance, const GeomRef& ref) {

@@ -19,6 +19,10 @@ bool convertSymRefToInstRef(GeomRef& ref, ElementId elementId);
 // The middle plane of an instance across its width, depth or height: axis 0, 1 or 2.
 Err getCenterReference(const FamilyInstance* instance, int axis, GeomRef* ref);
 bool isCenterReference(const FamilyInstance* instance, const GeomRef& ref);
+Err getCenterReference(const Element* element, int axis, GeomRef* ref);  // 1 for what is no instance
+// Some members are held by their top instead of their middle.
+Err getCenterOrTopReference(const FamilyInstance* instance, int axis, GeomRef* ref);
+bool isCenterOrTopReference(const FamilyInstance* instance, const GeomRef& ref);
 // Whether left and right are equally far from the middle; the width may be null.
 bool areInstXRefsSymmAboutY(const FamilyInstance* instance, double* width = nullptr);
 // The plane in which a wall's layers close round the instance, in the model.

@@ -48,19 +48,20 @@ TEST_F(InstanceInterfaceTest, AnswersForInstancesAndNeutrallyForAllElse) {
 
 TEST_F(InstanceInterfaceTest, KnowsOpeningsThatAreTheirOwnMirrorImage) {
     EXPECT_TRUE(door->instanceSymmAboutPlane());
-    const auto addCut = [&](const std::vector<XYZ>& corners) {
-        change([&] {
+    const auto isSymmetric = [&](const std::vector<XYZ>& corners) {
+        bool answer = false;
+        change([&] {  // the next regeneration takes the cut away
             Owner<CurveLoop> loop(new CurveLoop);
             for (size_t i = 0; i < corners.size(); ++i)
                 loop->append(Owner<GCurve>(new GLine(corners[i], corners[(i + 1) % corners.size()])));
             door->getComputedSymbol()->clearCuts();
             door->getComputedSymbol()->addCut(std::move(loop), XYZ(0, 1, 0), 0);
+            answer = door->instanceSymmAboutPlane();
         });
+        return answer;
     };
-    addCut({{0, 0, 0}, {3, 0, 0}, {1, 0, 1}});
-    EXPECT_FALSE(door->instanceSymmAboutPlane());
-    addCut({{0, 0, 0}, {2, 0, 0}, {1, 0, 1}});
-    EXPECT_TRUE(door->instanceSymmAboutPlane());
+    EXPECT_FALSE(isSymmetric({{0, 0, 0}, {3, 0, 0}, {1, 0, 1}}));
+    EXPECT_TRUE(isSymmetric({{0, 0, 0}, {2, 0, 0}, {1, 0, 1}}));
 }
 
 TEST_F(InstanceInterfaceTest, OnlyMembersLookAtTheirJoinsAgain) {
