@@ -1,13 +1,18 @@
 // Speed and memory targets of placed components: making, storing and reading them costs the same each, however many.
 #include "bench/Ratio.h"
 
+#include "CurveDrivers/SweptProfile.h"
 #include "Family/Family.h"
 #include "Formex/CurveLoop.h"
+#include "Formex/Geometry.h"
+#include "Formex/Plane.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Drawing.h"
+#include "Kernova/Forms/ExtrusionElem.h"
 #include "Ostrel/ObjectText.h"
 #include "Pictal/GLine.h"
+#include "Placement/FreeInstCreator.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/FamilyParams.h"
@@ -168,6 +173,102 @@ void placingADoor(benchmark::State& state) {
     reportRatio(state, 1.2, placeOne(0), placeOne(1), 5);
 }
 BENCHMARK(placingADoor)->Iterations(1)->Unit(benchmark::kMillisecond);
+
+// With the creator, commit included.
+void placingOneMore(benchmark::State& state) {
+    Project many, few;
+    many.place(10000);
+    few.place(100);
+    const auto placeOne = [](Project& project) {
+        return [&project] {
+            Transaction transaction({}, &project.doc, AString("Place"));
+            FreeInstCreator creator(&project.doc, nullptr, project.typeId, true);
+            creator.initialize();
+            FamilyInstance* instance = nullptr;
+            creator.createFamilyInstance(&instance, FreeInstCreator::Permanent);
+            FreeInstCreator::finishFamilyInstance(&project.doc, instance, FreeInstCreator::Permanent, false);
+            transaction.commit();
+        };
+    };
+    reportRatio(state, 1.2, placeOne(many), placeOne(few), 20);
+}
+BENCHMARK(placingOneMore)->Iterations(1)->Unit(benchmark::kMillisecond);
+
+// A wall with ten doors, deleted and brought back.
+void deletingAWallWithDoors(benchmark::State& state) {
+    Project projects[2];
+    ElementId walls[2];
+    for (int i : {0, 1}) {
+        ADocument* doc = &projects[i].doc;
+        Transaction transaction({}, doc, AString("Walls"));
+        Drawing drawing(doc);
+        const ElementId level = drawing.addLevel(0)->getId();
+        auto* wallType = drawing.draw(new BasicWallType(doc, 0.3, WallFunction::Exterior));
+        auto* family = drawing.draw(new Family(doc));
+        family->setFamilyCategoryId(OST_Doors);
+        family->addDummyRefId(wallType->getId(), ElementId());
+        family->addDummyRefTypeId(FamHost::Wall);
+        const ElementId type = drawing.draw(family->createSymbol())->getId();
+        for (int wall = 0; wall < (i == 0 ? 1000 : 10); ++wall) {
+            walls[i] = makeNewWall(WallClass::Basic, doc, GLine({0, 5.0 * wall, 0}, {20, 5.0 * wall, 0}),
+                                   wallType->getId(), level, 3)
+                           ->getId();
+            for (int door = 0; door < 10; ++door) {
+                XYZ at(1 + 2.0 * door, 5.0 * wall, 0);
+                drawing.draw(FamilyInstance::create(doc, at.data(), type, nullptr, walls[i], level));
+            }
+        }
+        transaction.commit();
+    }
+    const auto deleteOne = [&](int i) {
+        return [&, i] {
+            Transaction transaction({}, &projects[i].doc, AString("Delete"));
+            projects[i].doc.deleteElementAndChildren(walls[i]);
+            transaction.commit();
+            projects[i].doc.getTransactions().undo();
+        };
+    };
+    reportRatio(state, 1.2, deleteOne(0), deleteOne(1), 10);
+}
+BENCHMARK(deletingAWallWithDoors)->Iterations(1)->Unit(benchmark::kMillisecond);
+
+// Against cutting its solid once.
+void sweptProfileOfAColumn(benchmark::State& state) {
+    Project project;
+    ADocument* doc = &project.doc;
+    FamilyInstance* column = nullptr;
+    Transaction transaction({}, doc, AString("Column"));
+    Drawing drawing(doc);
+    const ElementId levels[] = {drawing.addLevel(0)->getId(), drawing.addLevel(10)->getId()};
+    auto* family = drawing.draw(new Family(doc));
+    family->setFamilyCategoryId(OST_StructuralColumns);
+    family->addDummyRefTypeId(FamHost::Level);
+    {
+        const FamIdSetter content(doc, family->getId());
+        ExtrusionElem::create(doc,
+                              drawing.addSketch(drawing.addSketchPlane(drawing.addPlane(2, 0)),
+                                                {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}),
+                              0, 10);
+    }
+    const ElementId type = drawing.draw(family->createSymbol())->getId();
+    FreeInstCreator creator(doc, nullptr, type, true);
+    creator.setColumnLevelData(levels[0], levels[1], false, 0);
+    creator.createFamilyInstance(&column, FreeInstCreator::Permanent);
+    transaction.commit();
+    const Geometry* solid = column->getComputedSymbol()->getGeometry();
+    if (!solid || !column->hasSweptProfile()) {
+        state.SkipWithError("The column has no profile");
+        return;
+    }
+    reportRatio(
+        state, 2, [&] { benchmark::DoNotOptimize(column->getSweptProfile()); },
+        [&] {
+            OwnerArr<Face> sections;
+            solid->cutWithPlane(Plane({0, 0, 1}, {0, 0, 5}), &sections);
+        },
+        50);
+}
+BENCHMARK(sweptProfileOfAColumn)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 void bytesOfAnInstance(benchmark::State& state) {
     constexpr int kNumber = 10000;
