@@ -16,7 +16,6 @@ class FindNewHostArgs;
 class GeomRef;
 class Opening;
 class PlaneRef;
-class SketchPlane;
 
 class OpeningAccessHelper : public AObject {
     A_CLASS(OpeningAccessHelper)
@@ -47,8 +46,10 @@ public:
         return Err_Failure;
     }
     virtual Err getBoxCenterAndSize(double* /*size*/, XYZOut /*centre*/) const { return Err_Failure; }
-    virtual Err getNearestReferencesForSketch(const SketchPlane*, const CurveLoop&, Arr<GeomRef>*) const {
-        return Err_Failure;
+    // The outer planes of the element next to the sketch, one for each axis. 7, and the flag, without a sketch.
+    virtual Err getNearestReferencesForSketch(const ADocument*, ElementId /*sketchId*/, Arr<GeomRef>*,
+                                              bool* /*hasNoSketch*/) const {
+        return Err_NotApplicable;
     }
     virtual bool fixedTrueQueryB() const { return false; }
 

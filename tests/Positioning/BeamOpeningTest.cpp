@@ -1,0 +1,114 @@
+// Openings for pipes and ducts go through beams. One that was pasted without its beam looks for another.
+#include "Formex/CurveLoop.h"
+#include "Kernova/Datums/PlaneRef.h"
+#include "Kernova/Forms/Opening.h"
+#include "Pictal/GLine.h"
+#include "TovelDB/Helpers/OpeningAccessHelper.h"
+#include "TovelDB/Pasting/FindNewHostArgs.h"
+#include "TovelDB/Regeneration/ElemGeometry.h"
+#include "tests/Positioning/FramingWorld.h"
+
+namespace {
+
+struct BeamOpeningTest : FramingWorld {
+    Drawing building{&project};
+    FamilyInstance* beam = nullptr;
+
+    BeamOpeningTest() {
+        beam = draw(new GLine({0, 0, 0}, {10, 0, 0}));
+    }
+    // 1 x 0.5, half-way up the beam and drawn on its middle plane.
+    Opening* open(double from) {
+        Opening* opening = nullptr;
+        change([&] {
+            Outline box;
+            ASSERT_TRUE(beam->getBBox(&box));
+            const double low = box.getCenter().z - 0.25, high = low + 0.5;
+            Owner<PlaneRef> middle;
+            ASSERT_EQ(beam->getOpeningAccessHelper()->createPlaneRefOfReference(ElementId(), 4, 0, true, &middle),
+                      Err_Success);
+            const auto* plane = building.draw(new SketchPlane(&project, std::move(middle), ElementId()));
+            opening = Opening::create(
+                &project, beam->getId(),
+                building.addSketch(plane, {{from, 0, low}, {from + 1, 0, low}, {from + 1, 0, high}, {from, 0, high}}));
+            ASSERT_TRUE(opening);
+        });
+        return opening;
+    }
+    static double findVolume(const FamilyInstance* shown) {
+        double volume = 0;
+        OwnerArr<ElemGeometry> solids;
+        ElemGeometry::makeElemGeometries(shown, &solids);
+        for (const ElemGeometry* solid : solids)
+            volume += solid->makeModelGeometry()->computeVolume();
+        return volume;
+    }
+};
+
+TEST_F(BeamOpeningTest, AnOpeningGoesThroughItsBeamUntilItIsDeleted) {
+    const double whole = findVolume(beam);
+    EXPECT_NEAR(whole, 5, 1e-6);
+    const Opening* opening = open(3);
+    EXPECT_NEAR(findVolume(beam), whole - 0.25, 1e-6);
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&project, file.path), Err_Success);
+    const Owner<ADocument> opened = DocumentFile::open(file.path).document;
+    EXPECT_NEAR(findVolume(opened->getElementAs<FamilyInstance>(beam->getId())), whole - 0.25, 1e-6);
+    change([&] { project.deleteElementAndChildren(opening->getId()); });
+    EXPECT_NEAR(findVolume(beam), whole, 1e-6);
+    ASSERT_TRUE(project.getTransactions().undo());
+    EXPECT_NEAR(findVolume(beam), whole - 0.25, 1e-6);
+}
+
+TEST_F(BeamOpeningTest, ABeamTellsHowAnOutlineLiesOnIt) {
+    Outline box;
+    ASSERT_TRUE(beam->getBBox(&box));
+    const double low = box.getMin().z, high = box.getMax().z;
+    const OpeningAccessHelper* access = beam->getOpeningAccessHelper();
+    const struct {
+        double from, to, bottom, top;
+        bool isOutside, enclosesBox, reachesBoundary;
+    } rows[] = {{3, 4, low + 0.2, high - 0.2, false, false, false}, {3, 4, low + 0.2, high, false, false, true},
+                {11, 12, low + 0.2, high - 0.2, true, false, true}, {-1, 11, low - 1, high + 1, false, true, true}};
+    for (const auto& row : rows) {
+        const XYZ corners[] = {
+            {row.from, 0, row.bottom}, {row.to, 0, row.bottom}, {row.to, 0, row.top}, {row.from, 0, row.top}};
+        CurveLoop loop;
+        for (int i = 0; i < 4; ++i)
+            loop.append(Owner<GCurve>(new GLine(corners[i], corners[(i + 1) % 4])));
+        bool isOutside = false, enclosesBox = false, reachesBoundary = false;
+        ASSERT_EQ(access->classifyProfileAgainstBox(loop, &isOutside, &enclosesBox, &reachesBoundary), Err_Success);
+        EXPECT_EQ(isOutside, row.isOutside) << row.from << ' ' << row.top;
+        EXPECT_EQ(enclosesBox, row.enclosesBox) << row.from << ' ' << row.top;
+        EXPECT_EQ(reachesBoundary, row.reachesBoundary) << row.from << ' ' << row.top;
+    }
+    Owner<PlaneRef> plane;
+    EXPECT_NE(access->createPlaneRefOfReference(ElementId(), 9, 0, true, &plane), Err_Success);
+    EXPECT_TRUE(claimReport("iTag is not valid for reference in family symbol."));
+    EXPECT_EQ(access->createPlaneRefOfReference(ElementId(), 4, 0, true, &plane), Err_Success);
+    Trf frame;
+    ASSERT_TRUE(plane);
+    EXPECT_EQ(plane->getFrame(&project, &frame), Err_Success);
+    EXPECT_TRUE(vecsAreParallel(frame.getZ(), {0, 1, 0}));
+}
+
+TEST_F(BeamOpeningTest, APastedOpeningFindsTheBeamThatIsThere) {
+    FamilyInstance *former = beam, *other = draw(new GLine({0, 0.6, 0}, {10, 0.6, 0}));
+    const double whole = findVolume(other);
+    Opening* opening = open(3);
+    EXPECT_NEAR(findVolume(other), whole, 1e-6);
+    const kvo::Set<ElementId> dummies{former->getId()};
+    const kvo::Set<ElementId>* replaced = &dummies;
+    change([&] {
+        FindNewHostArgs args(&project, opening, nullptr, nullptr, nullptr);
+        Element* host = nullptr;
+        EXPECT_EQ(former->getOpeningAccessHelper()->replaceDummyHostOfOpening(&project, opening, &replaced, &args, &host),
+                  Err_Success);
+        EXPECT_EQ(host, other);
+        EXPECT_FALSE(args.requestMoribund_deprecated());
+    });
+    EXPECT_NEAR(findVolume(other), whole - 0.25, 1e-6);
+    EXPECT_NEAR(findVolume(former), whole, 1e-6);
+}
+
+}  // namespace
