@@ -1,0 +1,112 @@
+#define A_SOURCE "Elem\\FamInstGRepUtil"
+#include "Upgrades/DoorWindowTagHeads.h"
+
+#include "Family/Family.h"
+#include "Instances/FamInstTagOrigins.h"
+#include "Instances/FamilyInstance.h"
+#include "Instances/InstanceKinds.h"
+#include "Kernova/Curves/CurveDriver.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/Outline.h"
+#include "Pictal/GCurve.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Project/SymbolIdMgr.h"
+#include "TovelDB/Views/DBView.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/HostObj.h"
+
+namespace {
+
+XYZ getTypeTagAnchor(const FamilySymbol& type) {
+    const Family* family = type.getSymbolFamily();
+    XYZ low, high, origin;
+    if (family && family->isInPlace() && type.getBBox(&low, &high))
+        return 0.5 * (low + high);
+    type.getOrigin(&origin);
+    return origin;
+}
+
+// In the instance's coordinates, as those that older versions stored.
+bool computeDefaultDoorWindowTagOrigins(const FamilyInstance& instance, const FamilySymbol& type,
+                                        FamInstTagOrigins* origins) {
+    const ElementId category = instance.getCategoryId();
+    if (category != OST_Doors && category != OST_Windows) {
+        A_WARN("wrong category");
+        return false;
+    }
+    XYZ low, high;
+    type.getOrigin(&origins->m_plan);
+    origins->m_section = type.getBBox(&low, &high) ? 0.5 * (low + high) : origins->m_plan;
+    origins->m_planInited = category == OST_Doors;
+    if (category == OST_Windows)
+        origins->m_plan = getTypeTagAnchor(type);
+    return true;
+}
+
+// Doors have it on their anchor, windows in front of them.
+XYZ getUnsetPlanHead(const FamilyInstance& instance, const FamilySymbol& type, const DBView& view) {
+    const XYZ anchor = getTypeTagAnchor(type);
+    const ADocument* doc = instance.Element::getADocument();
+    const SymbolIdMgr* defaults = getSymbolIdMgr(doc);
+    const auto* tagType =
+        defaults ? doc->getElementAs<FamilySymbol>(defaults->getDefFamilySymId(OST_WindowTags)) : nullptr;
+    XYZ low, high, tagLow, tagHigh;
+    if (instance.getCategoryId() == OST_Doors || !tagType || !type.getBBox(&low, &high) ||
+        !tagType->getBBox(&tagLow, &tagHigh))
+        return anchor;
+    return {anchor.x, high.y + (tagHigh.y - tagLow.y) * 0.75 / view.getViewScale_(), high.z};
+}
+
+// A door in a curtain wall is tagged on the wall's line.
+void bringOntoHost(const FamilyInstance& instance, XYZ* head) {
+    const HostObj* host = instance.getHost();
+    const CurveDriver* driver = host ? host->getCurveDriver() : nullptr;
+    const GCurve* curve = driver ? driver->getCurve() : nullptr;
+    XYZ foot;
+    if (!curve)
+        return;
+    if (curve->projectPoint(*head, &foot) == Err_Success)
+        *head = foot;
+    else
+        A_WARN("is projectErr handled properly?");
+}
+
+}  // namespace
+
+Err getDefHeadPosForDoorWindowInst(const FamilyInstance* instance, const DBView* view, XYZOut head, bool useStored) {
+    if (!instance || !view) {
+        A_WARN("Null required arguments.");
+        return Err_InvalidInput;
+    }
+    const FamilySymbol* type = instance->getComputedSymbol();
+    const FamInstTagOrigins* stored = kvo::find(FamInstTagOrigins::getAll(), instance->getId());
+    FamInstTagOrigins origins;
+    if (!type || (useStored ? !stored : !computeDefaultDoorWindowTagOrigins(*instance, *type, &origins)))
+        return Err_Failure;
+    if (useStored)
+        origins = *stored;
+    XYZ place = origins.m_plan;
+    Err err = Err_Success;
+    switch (view->getViewType()) {
+        case ViewType::FloorPlan:
+        case ViewType::CeilingPlan:
+        case ViewType::ThreeD:
+            if (!origins.m_planInited)
+                place = getUnsetPlanHead(*instance, *type, *view);
+            break;
+        case ViewType::Section:
+            place = origins.m_section;
+            break;
+        default:
+            A_WARN("invalid view type");
+            err = Err_Failure;
+    }
+    if (instance->isMirrored())
+        place.y = -place.y;
+    place = instance->getTrf().mapPoint(place);
+    if (view->getViewType() == ViewType::FloorPlan && instance->getCategoryId() == OST_Doors && isCurtainPanel(instance))
+        bringOntoHost(*instance, &place);
+    head = place;
+    return err;
+}

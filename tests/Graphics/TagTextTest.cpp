@@ -1,0 +1,41 @@
+// A tag says what its labels show of the element that it points to.
+#include "Annora/IndependentTag.h"
+#include "Annora/LabelParamMapper.h"
+#include "Annora/TagNote.h"
+#include "FamilyProject.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/Views/DBView.h"
+
+namespace {
+
+struct TagTextTest : FamilyProject {};
+
+struct SameParams : LabelParamMapper {
+    ElementId getParamId(const ADocument*, const HostOrLinkElementId&, ElementId id) const override { return id; }
+};
+
+TEST_F(TagTextTest, ATagShowsTheValuesOfItsElement) {
+    const FamilySymbol* chair = addFamily("Chair", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {1, 1, 1}); });
+    const FamilySymbol* tagType = addFamily("Tag", OST_WindowTags, [&](Family*) {
+        ParamFormatting width;
+        width.m_paramId = FURNITURE_WIDTH;
+        width.m_prefix = "b = ";
+        draw(new TagNote(&doc))->setParamFormattingArr({width});
+    });
+    FamilyInstance* placed = place(chair, {3, 0, 0});
+    const HostOrLinkElementId tagged(placed->getId());
+    const IndependentTag* tag = nullptr;
+    change([&] {
+        placed->addParamDouble(FURNITURE_WIDTH, 1200.0 / 304.8);
+        const auto* plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId()));
+        tag = draw(new IndependentTag(&doc, plan->getId(), tagged, {3, 1, 0}, false, 0, tagType->getId()));
+    });
+    DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
+    EXPECT_EQ(module->getTagTextForIndependentTag(tag), "b = 1200 mm");
+    AString text;
+    EXPECT_EQ(module->formatTagText(&doc, tagged, tagType->getId(), FURNITURE_WIDTH, SameParams(), &text), Err_Success);
+    EXPECT_EQ(text, "b = 1200 mm");
+    EXPECT_EQ(module->formatTagText(&doc, tagged, tagType->getId(), FURNITURE_HEIGHT, SameParams(), &text), Err_NotFound);
+}
+
+}  // namespace

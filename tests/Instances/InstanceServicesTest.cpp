@@ -1,0 +1,81 @@
+// What tags, rooms and exporters of other modules learn about a door and the wall that it is in.
+#include "Annora/IndependentTag.h"
+#include "Ostrel/Exceptions.h"
+#include "Ostrel/HostOrLinkElementId.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/Views/DBView.h"
+#include "Wallix/HostElementQuestion.h"
+#include "tests/Instances/DoorWorld.h"
+
+namespace {
+
+struct InstanceServicesTest : DoorWorld {
+    DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
+    VWall* wall = nullptr;
+    FamilyInstance* door = nullptr;
+    DBViewPlan* plan = nullptr;
+
+    InstanceServicesTest() {
+        change([&] {
+            wall = addWall({0, 0, 0}, {10, 0, 0});
+            plan = draw(new DBViewPlan(&doc, ElementId(), level->getId()));
+        });
+        door = place({4, 0, 0}, wall);
+    }
+};
+
+// At 1:100 a distance of 0.01 on paper is 1 in the model.
+TEST_F(InstanceServicesTest, TagsOfDoorsStandBesideTheirWall) {
+    const HostOrLinkElementId id(door->getId());
+    XYZ head;
+    ASSERT_EQ(module->getDefHeadPosForDoorWindowTag(&doc, id, plan, &head, false, 0), Err_Success);
+    EXPECT_TRUE(vecAlmostEqual(head, {4, 0, head.z})) << head.x << ' ' << head.y;
+    ASSERT_EQ(module->getDefHeadPosForDoorWindowTag(&doc, id, plan, &head, true, 0.01), Err_Success);
+    EXPECT_TRUE(vecAlmostEqual(head, {4, 1, head.z})) << head.x << ' ' << head.y;
+    EXPECT_EQ(module->getDefHeadPosForDoorWindowTag(&doc, HostOrLinkElementId(wall->getId()), plan, &head, true, 0),
+              Err_NotApplicable);
+    EXPECT_TRUE(vecIsNull(head));
+    XYZ reached;
+    module->getModelTestPointForIndependentTag(plan, door, {9, 9, 7}, &reached);
+    EXPECT_TRUE(vecAlmostEqual(reached, {4, reached.y, 7})) << reached.x << ' ' << reached.z;
+    EXPECT_THROW(module->getTagTextForIndependentTag(nullptr), InvalidOperationException);
+}
+
+TEST_F(InstanceServicesTest, OthersLearnWhatKindOfElementItIs) {
+    for (int question = 0; question <= HostElementQuestion::IsCurtainWall; ++question) {
+        EXPECT_EQ(module->testHostElementKind(wall, question), question <= HostElementQuestion::TakesInserts) << question;
+        EXPECT_FALSE(module->testHostElementKind(door, question)) << question;
+    }
+    EXPECT_FALSE(module->testHostElementKind(wall, 8));
+    EXPECT_TRUE(claimReport("Not implemented"));
+    XYZ origin;
+    EXPECT_TRUE(module->getInstanceOrigin(door, &origin));
+    EXPECT_NEAR(origin.x, 4, 1e-9);
+    EXPECT_FALSE(module->getInstanceOrigin(wall, &origin));
+    ElementId category(7);
+    EXPECT_EQ(module->getTagFamilyCategoryId(&doc, type->getId(), &category), Err_Failure) << "a door is no tag";
+    EXPECT_TRUE(claimReport("tag family is model family!"));
+    EXPECT_FALSE(category.isValid());
+}
+
+TEST_F(InstanceServicesTest, ADoorExchangesItsRoomsWithoutTurning) {
+    const Trf before = door->getTrf();
+    change([&] { EXPECT_EQ(module->flipFromToRoomIfPossible(door), Err_Success); });
+    EXPECT_TRUE(door->getTrf().isEqual(before));
+    EXPECT_TRUE(door->flippedFromToRoom());
+    EXPECT_EQ(module->flipFromToRoomIfPossible(wall), Err_Failure);
+}
+
+TEST_F(InstanceServicesTest, CurvesAlongTheLineOfSightCrossThePlaneOfTheView) {
+    const double height = plan->getCutPlaneElev_();
+    Arr<XYZ> along, against;
+    for (const GLine& line : {GLine({1, 1, -9}, {1, 1, 9}), GLine({2, 2, 9}, {2, 2, -9}), GLine({0, 0, -9}, {9, 0, 9}),
+                              GLine({3, 3, -9}, {3, 3, -8})})
+        module->getCutPlaneCrossingsOfCurve(plan, &line, &along, &against, door);
+    ASSERT_EQ(along.size(), 1);
+    EXPECT_TRUE(vecAlmostEqual(along[0], {1, 1, height - 1}));
+    ASSERT_EQ(against.size(), 1);
+    EXPECT_TRUE(vecAlmostEqual(against[0], {2, 2, height - 1}));
+}
+
+}  // namespace
