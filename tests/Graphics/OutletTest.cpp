@@ -1,0 +1,48 @@
+// Symbols that are drawn in a component have their size on paper, whatever the scale of the view.
+#include "FamilyProject.h"
+#include "Pictal/GLine.h"
+#include "Pictal/GNodeSearch.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/Views/DBView.h"
+
+namespace {
+
+struct OutletTest : FamilyProject {
+    // Of all lines that the view draws for the element.
+    static double findLength(const DBView* view, const Element* element) {
+        const Owner<GRep> shown = view->getGRep(element);
+        Arr<const GNode*> lines;
+        Arr<Trf> trfs;
+        const kvo::Closure1<const GNode*, int> isCurve = [](const GNode* node) {
+            return asKindOf<GCurve>(node) ? GNodeSearchAnswer::Take : GNodeSearchAnswer::Pass;
+        };
+        if (shown)
+            parseForGNodes(shown.get(), isCurve, &lines, &trfs);
+        Outline box;
+        for (int i = 0; i < lines.size(); ++i)
+            for (int end = 0; end < 2; ++end)
+                box.addPoint(trfs[i].mapPoint(static_cast<const GCurve*>(lines[i])->getEnd(end)));
+        return box.getSize().x;
+    }
+};
+
+TEST_F(OutletTest, TheSymbolOfAnOutletIsAsLargeOnPaperInEveryPlan) {
+    const FamilySymbol* symbol = addFamily("Symbol", OST_GenericAnnotation, [&](Family*) {
+        CurveElem::create(&doc, Owner<GCurve>(new GLine({0, 0, 0}, {0.125, 0, 0})), addSketchPlane(addLevel(0))->getId(),
+                          CurveElem::Type::Symbolic);
+    });
+    const FamilySymbol* type = addFamily("Outlet", OST_ElectricalFixtures, [&](Family*) {
+        addBlock({-0.1, -0.1, 0}, {0.1, 0.1, 0.1});
+        XYZ at;
+        draw(FamilyInstance::create(&doc, at.data(), symbol->getId()));
+    });
+    const FamilyInstance* outlet = place(type, {3, 2, 0});
+    DBViewPlan* plan = nullptr;
+    change([&] { plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId())); });
+    for (const double scale : {50.0, 100.0}) {
+        change([&] { plan->setViewFrameInfo(1 / scale, nullptr, nullptr, nullptr, nullptr); });
+        EXPECT_NEAR(findLength(plan, outlet), 0.125 * scale, 1e-9);
+    }
+}
+
+}  // namespace
