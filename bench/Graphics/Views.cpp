@@ -1,0 +1,173 @@
+// Speed targets of placed components in views, and of the parts that follow them.
+#include "bench/Ratio.h"
+
+#include "Family/Family.h"
+#include "Family/FamilyMgr.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Datums/Level.h"
+#include "Kernova/Drawing.h"
+#include "Kernova/Forms/ExtrusionElem.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Transactions/Transaction.h"
+#include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/StyleSettings.h"
+#include "TovelDB/Views/ViewGraphics.h"
+#include "Types/FamilySymbol.h"
+
+#include <vector>
+
+namespace {
+
+struct Building {
+    ADocument doc;
+    Drawing drawing{&doc};
+    Level* floor = nullptr;
+
+    Building() {
+        initStyleSettings(&doc, UnitSystem::Metric);
+        change([&] { floor = drawing.addLevel(0); });
+    }
+    template <class Work>
+    void change(Work work) {
+        Transaction transaction({}, &doc, AString("Change"));
+        work();
+        transaction.commit();
+    }
+    template <class Work>
+    FamilySymbol* addFamily(const char* name, ElementId category, Work drawContent) {
+        FamilySymbol* type = nullptr;
+        change([&] {
+            auto* family = drawing.draw(new Family(&doc));
+            family->setName(name);
+            family->setFamilyCategoryId(category);
+            getOrCreateFamilyMgr(&doc)->addLoadedFamily(family->getId());
+            {
+                const FamIdSetter content(&doc, family->getId());
+                drawContent(family);
+            }
+            type = drawing.draw(family->createSymbol());
+            type->setName(name);
+            type->setActive(true, &doc);
+        });
+        return type;
+    }
+    void addBlock(double from, double size, double height) {
+        const VarSketch* outline =
+            drawing.addSketch(drawing.addSketchPlane(drawing.addLevel(0)),
+                              {{from, 0, 0}, {from + size, 0, 0}, {from + size, size, 0}, {from, size, 0}});
+        ExtrusionElem::create(&doc, const_cast<VarSketch*>(outline), 0, height);
+    }
+    FamilyInstance* place(const FamilySymbol* type, XYZ at) {
+        return drawing.draw(
+            FamilyInstance::create(&doc, at.data(), type->getId(), nullptr, ElementId(), floor->getId()));
+    }
+};
+
+// Cupboards of 1 x 1, one in a hundred of them so high that the plan cuts it.
+struct Storey : Building {
+    DBViewPlan* plan = nullptr;
+
+    explicit Storey(int number) {
+        const FamilySymbol* low = addFamily("Low", OST_Casework, [&](Family* family) {
+            family->setCuttable(true);
+            addBlock(0, 1, 1);
+        });
+        const FamilySymbol* high = addFamily("High", OST_Casework, [&](Family* family) {
+            family->setCuttable(true);
+            addBlock(0, 1, 6);
+        });
+        change([&] {
+            plan = drawing.draw(new DBViewPlan(&doc, ElementId(), floor->getId()));
+            for (int i = 0; i < number; ++i)
+                place(i % 100 ? low : high, {2.0 * (i % 100), 2.0 * (i / 100), 0});
+        });
+    }
+    void drawPlan() const { benchmark::DoNotOptimize(collectViewGraphics(plan).size()); }
+};
+
+void PlanOfTenTimesTheComponents(benchmark::State& state) {
+    const Storey large(10000), small(1000);
+    if (collectViewGraphics(large.plan).size() < 10000)
+        state.SkipWithError("Components are missing in the plan");
+    reportRatio(
+        state, 11, [&] { large.drawPlan(); }, [&] { small.drawPlan(); }, 1);
+}
+BENCHMARK(PlanOfTenTimesTheComponents)->Iterations(1)->Unit(benchmark::kMillisecond);
+
+void SectionLeavesAComponentWhole(benchmark::State& state) {
+    Building building;
+    const FamilySymbol* shelf = building.addFamily("Shelf", OST_Casework, [&](Family* family) {
+        family->setCuttable(true);
+        for (int i = 0; i < 20; ++i)
+            building.addBlock(2 * i, 1, 1);
+    });
+    const FamilyInstance *cut = nullptr, *whole = nullptr;
+    DBViewSection* section = nullptr;
+    building.change([&] {
+        cut = building.place(shelf, {0, -0.5, 0});
+        whole = building.place(shelf, {0, 5, 0});
+        section = building.drawing.draw(new DBViewSection(ElementId(), &building.doc, ElementId(),
+                                                          DBViewSection::SectionOrElevation::Section));
+        const XYZ origin, right(1, 0, 0), up(0, 0, 1);
+        section->setViewFrameInfo(0.01, &origin, &right, &up, nullptr);
+    });
+    const auto draw = [&](const FamilyInstance* shown) {
+        bool isVisible = true;
+        const Owner<GRep> drawn(const_cast<FamilyInstance*>(shown)->generateGRep(section, &isVisible));
+        benchmark::DoNotOptimize(drawn.get());
+        return drawn.get() != nullptr;
+    };
+    if (!draw(cut) || draw(whole))
+        state.SkipWithError("Not cut where it should be");
+    reportRatio(
+        state, 0.02, [&] { draw(whole); }, [&] { draw(cut); }, 20);
+}
+BENCHMARK(SectionLeavesAComponentWhole)->Iterations(1)->Unit(benchmark::kMillisecond);
+
+// Units with five parts that are elements of their own.
+struct Kitchen : Building {
+    FamilyInstance* tap = nullptr;  // in the family of the units
+    Family* units = nullptr;
+    double place_ = 0.0;
+
+    explicit Kitchen(int number) {
+        std::vector<const FamilySymbol*> parts;
+        for (const char* name : {"Tap", "Handle", "Hinge", "Lamp", "Bin"})
+            parts.push_back(addFamily(name, OST_Furniture, [&](Family* family) {
+                family->setShared(true);
+                addBlock(0, 0.1, 0.1);
+            }));
+        const FamilySymbol* unit = addFamily("Unit", OST_Furniture, [&](Family* family) {
+            units = family;
+            addBlock(0, 2, 3);
+            for (const FamilySymbol* part : parts) {
+                XYZ at;
+                auto* nested = drawing.draw(FamilyInstance::create(&doc, at.data(), part->getId()));
+                if (!tap)
+                    tap = nested;
+            }
+        });
+        change([&] {
+            for (int i = 0; i < number; ++i)
+                place(unit, {3.0 * (i % 100), 3.0 * (i / 100), 0});
+        });
+    }
+    void moveTaps() {
+        change([&] {
+            tap->setInstanceOrigin({place_ += 0.1, 0, 0});
+            units->markAtomTouched(AtomType::FamilyContents);
+        });
+    }
+};
+
+void MoveOnePartOfManyUnits(benchmark::State& state) {
+    Kitchen many(1000), few(100);
+    reportRatio(
+        state, 11, [&] { many.moveTaps(); }, [&] { few.moveTaps(); }, 1);
+}
+BENCHMARK(MoveOnePartOfManyUnits)->Iterations(1)->Unit(benchmark::kMillisecond);
+
+}  // namespace
