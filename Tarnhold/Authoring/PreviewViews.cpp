@@ -1,0 +1,136 @@
+#define A_SOURCE "Elem\\FamilyUtil"
+#include "Authoring/PreviewViews.h"
+
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Families/ContentDocAccessor.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Families/FamilyDocument.h"
+#include "TovelDB/Regeneration/RegenerateOptions.h"
+#include "TovelDB/Transactions/Transaction.h"
+#include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/DocumentPreviewSettings.h"
+
+namespace {
+
+DocumentPreviewSettings* getOrCreateDocumentPreviewSettings(ADocument* doc) {
+    if (!AppInfo::isAppInfoTypeAccessible(doc, AppInfoType::PreviewSettings, true))
+        return nullptr;
+    if (!AppInfo::getAppInfo(doc, AppInfoType::PreviewSettings))
+        AppInfo::addAppInfo(doc, new DocumentPreviewSettings(doc));
+    return asKindOf<DocumentPreviewSettings>(AppInfo::getAppInfoFW(doc, AppInfoType::PreviewSettings));
+}
+
+// Where to ask about a family's views; null when there is nobody to ask.
+ADocument* findDocumentWithViews(ADocument* doc, ElementId familyId) {
+    if (!familyId.isValid())
+        return doc;
+    const auto* family = doc->getElementAs<const FamilyBase>(familyId);
+    if (!family) {
+        A_WARN("Bad family id!");
+        return nullptr;
+    }
+    if (family->isFamilyContentDocCorrupt())
+        return nullptr;
+    return family->getFamilyDocument() ? getPermanentFamilyContentDoc(doc, family->getFamilyDocument()) : doc;
+}
+
+void storeChoice(DocumentPreviewSettings* settings, ElementId viewId) {
+    if (viewId.isValid())
+        settings->setPreviewDBViewID(viewId);
+    if (settings->needsUpdate4FSP_(viewId))
+        settings->updatePrefs4FSP_(viewId);
+}
+
+}  // namespace
+
+ADocument* getPermanentFamilyContentDoc(ADocument* doc, const FamilyDocument* record) {
+    return ContentDocAccessorMutable(doc, record->getGUID()).getContentDoc();
+}
+
+void getAllDBViewsForPreviewImage(const FamilyBase* family, Arr<DBView*>* views) {
+    if (!family || !views) {
+        A_WARN("NULL arguments!");
+        return;
+    }
+    if (family->isFamilyContentDocCorrupt())
+        return;
+    views->clear();
+    ADocument* doc = family->getADocument();
+    Arr<ElementId> ids = family->getContents().getIds();
+    if (const FamilyDocument* record = family->getFamilyDocument()) {
+        doc = getPermanentFamilyContentDoc(doc, record);
+        if (!doc) {
+            A_WARN("Cannot get the content doc.");
+            return;
+        }
+        const std::vector<ElementId> all = doc->getAllElementIds();
+        ids = Arr<ElementId>(all.begin(), all.end());
+    }
+    for (ElementId id : ids)
+        if (auto* view = doc->getElementAs<DBView>(id); view && !view->isUnplaced_())
+            views->append(view);
+}
+
+bool isViewValidForPreview(ADocument* doc, ElementId familyId, ElementId viewId) {
+    if (!doc) {
+        A_WARN("NULL argument!");
+        return false;
+    }
+    const ADocument* asked = findDocumentWithViews(doc, familyId);
+    return asked && DocumentPreviewSettings::isViewIdValidForPreview(asked, viewId);
+}
+
+bool isDBViewBetterMatch4FSP(ADocument* doc, ElementId familyId, ElementId viewId, ElementId referenceId, bool* answer) {
+    if (!doc || !answer) {
+        A_WARN("NULL arguments!");
+        return false;
+    }
+    ADocument* asked = viewId.isValid() ? findDocumentWithViews(doc, familyId) : nullptr;
+    if (!asked)
+        return false;
+    const auto* view = asked->getElementAs<const DBView>(viewId);
+    if (!view) {
+        A_WARN("Bad DBView!");
+        return false;
+    }
+    const auto* settings = asKindOf<const DocumentPreviewSettings>(AppInfo::getAppInfo(asked, AppInfoType::PreviewSettings));
+    // Without a choice so far, the kinds of views decide.
+    return (settings ? *settings : DocumentPreviewSettings(asked)).isBetterMatch4FSP(view, referenceId, answer);
+}
+
+Err updateDocumentPreviewSettings(const FamilyBase* family, ElementId viewId) {
+    if (!family) {
+        A_WARN("NULL argument!");
+        return Err_InvalidInput;
+    }
+    if (family->isFamilyContentDocCorrupt())
+        return Err_Success;
+    ADocument* doc = family->getADocument();
+    if (!ControlledConstDocAccess(doc).isHostDocument()) {
+        A_WARN("Expected to be in a Host Document");
+        return Err_Failure;
+    }
+    Transaction transaction({A_SOURCE, __LINE__}, doc, ResourceId("String_Tovel_SelectPreview", 9716));
+    auto* changed = const_cast<FamilyBase*>(family);
+    const bool hasOwnDocument = family->getFamilyDocument() != nullptr;
+    ADocument* asked = hasOwnDocument ? getPermanentFamilyContentDoc(doc, family->getFamilyDocument()) : doc;
+    if (!asked) {
+        A_WARN("Failed to obtain Content Doc");
+        return Err_Failure;
+    }
+    if (hasOwnDocument)
+        FamilyDocument::startDrivenTransactionIfNeeded(doc, asked, "FamSave_updateDocumentPreviewSettings");
+    DocumentPreviewSettings* settings = getOrCreateDocumentPreviewSettings(asked);
+    if (!settings) {
+        A_WARN("Cannot get or add the documentPreviewSettings.");
+        return Err_Failure;
+    }
+    storeChoice(settings, viewId);
+    if ((hasOwnDocument && changed->getFamilyDocumentFW()->commitDrivenTransaction(doc, family->getName())) ||
+        doc->regenerate(RegenerateOptions("updateDocumentPreviewSettings"))) {
+        A_WARN("Unexpectedly, regeneration failed in updateDocumentPreviewSettings()");
+        return Err_Failure;
+    }
+    return transaction.commit();
+}
