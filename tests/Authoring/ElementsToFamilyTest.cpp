@@ -1,0 +1,82 @@
+// Parts of a family become a family of their own, nested in it.
+#include "Authoring/ElementsToFamily.h"
+#include "Family/Family.h"
+#include "Instances/FamilyInstance.h"
+#include "Ostrel/ReportSinks.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Files/ManageDocTemplates.h"
+#include "Types/FamilySymbol.h"
+#include "tests/Authoring/Building.h"
+
+namespace {
+
+constexpr double mm = 1 / 304.8;
+constexpr double kCubicMetre = 1e9 * mm * mm * mm;
+
+struct ElementsToFamily : Building {
+    ADocument tableDoc;
+    kvo::Set<ElementId> legs;
+    ElementId top;
+
+    ElementsToFamily() {
+        initStyleSettings(&tableDoc, UnitSystem::Metric);
+        EXPECT_TRUE(module()->initNewFamilyDocument(&tableDoc, AString(), OST_Furniture));
+        changeIn(&tableDoc, [&] {
+            Drawing drawing(&tableDoc);
+            const SketchPlane* ground = drawing.addSketchPlane(drawing.addLevel(0));
+            const auto addBox = [&](double x, double y, double width, double depth, double from, double to) {
+                VarSketch* outline = drawing.addSketch(ground, {{x * mm, y * mm, 0},
+                                                                {(x + width) * mm, y * mm, 0},
+                                                                {(x + width) * mm, (y + depth) * mm, 0},
+                                                                {x * mm, (y + depth) * mm, 0}});
+                return ExtrusionElem::create(&tableDoc, outline, from * mm, to * mm)->getId();
+            };
+            top = addBox(0, 0, 1200, 800, 700, 730);
+            for (const double x : {0.0, 1150.0})
+                for (const double y : {0.0, 750.0})
+                    legs.insert(addBox(x, y, 50, 50, 0, 700));
+        });
+    }
+    // In cubic metres.
+    static double volumeIn(const ADocument& doc, ElementId top, ElementId instance) {
+        return (volumeOfAll(doc.getElement(top)) + volumeOfAll(doc.getElement(instance))) / kCubicMetre;
+    }
+};
+
+TEST_F(ElementsToFamily, TheLegsOfATableStandInTheirPlaceAsOneComponent) {
+    ElementId instance;
+    changeIn(&tableDoc, [&] {
+        EXPECT_NE(convertElementsToComponent(&tableDoc, {}, &instance), Err_Success);
+        EXPECT_NE(convertElementsToComponent(&doc, {wallType}, &instance), Err_Success) << "a project has no family";
+    });
+    ASSERT_EQ(changeIn(&tableDoc,
+                       [&] { EXPECT_EQ(convertElementsToComponent(&tableDoc, legs, &instance), Err_Success); }),
+              Err_Success);
+    while (claimReport("Uugh - could not find a preview-worthy view")) {}
+    const auto* component = tableDoc.getElementAs<FamilyInstance>(instance);
+    ASSERT_TRUE(component);
+    for (ElementId leg : legs)
+        EXPECT_FALSE(tableDoc.getElement(leg));
+    EXPECT_NEAR(volumeIn(tableDoc, top, instance), 0.0358, 1e-9);
+    EXPECT_NEAR(boxOf(component).getMin().x, 0, 1e-9);
+    EXPECT_NEAR(boxOf(component).getMax().x, 1200 * mm, 1e-9);
+
+    TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&tableDoc, file.path), Err_Success);
+    ElementId familyId;
+    ASSERT_EQ(ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&doc, file.path.c_str(), &familyId, nullptr),
+              Err_Success);
+    const kvo::Set<ElementId> types = doc.getElementAs<Family>(familyId)->getFamilySymbolIds_();
+    ASSERT_EQ(types.size(), 1u);
+    change([&] { doc.getElementAs<FamilySymbol>(*types.begin())->activateForAPI(); });
+    EXPECT_NEAR(volumeOfAll(doc.getElement(*types.begin())) / kCubicMetre, 0.0358, 1e-9);
+
+    ASSERT_TRUE(tableDoc.getTransactions().undo());
+    EXPECT_FALSE(tableDoc.getElement(instance));
+    for (ElementId leg : legs)
+        EXPECT_TRUE(tableDoc.getElement(leg));
+}
+
+}  // namespace
