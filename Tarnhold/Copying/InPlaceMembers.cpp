@@ -25,6 +25,7 @@ public:
     StayingMembers(const Family& family, const IdSet& copied) : m_family(family), m_copied(copied) {}
 
     IdSet find(const IdSet& seeds) {
+        m_totalChildren.reserve(m_family.getContents().size());
         for (ElementId id : seeds)
             leave(id);
         for (const auto& [id, index] : m_family.getContents())
@@ -35,10 +36,12 @@ public:
         while (!m_toSpread.empty()) {
             const int id = m_toSpread.back();
             m_toSpread.pop_back();
-            for (int child : m_totalChildren[id])
-                leave(ElementId(child));
-            for (const auto& [set, weight] : m_weightedIn[id])
-                lose(m_sets[set], weight);
+            if (const auto children = m_totalChildren.find(id); children != m_totalChildren.end())
+                for (int child : children->second)
+                    leave(ElementId(child));
+            if (const auto weights = m_weightedIn.find(id); weights != m_weightedIn.end())
+                for (const auto& [set, weight] : weights->second)
+                    lose(m_sets[set], weight);
         }
         return m_staying;
     }
@@ -64,7 +67,8 @@ private:
         DependencySets dependencies;
         member.addDeletionParentsToSets(nullptr, &parents, &dependencies, nullptr);
         for (ElementId id : parents)
-            m_totalChildren[id.getInt()].push_back(member.getId().getInt());
+            if (m_family.containsElementId(id) || m_staying.count(id))
+                m_totalChildren[id.getInt()].push_back(member.getId().getInt());
         for (const DependencySets::DependencySet& set : dependencies.getSets()) {
             const int index = int(m_sets.size());
             m_sets.push_back({member.getId(), unsigned(set.threshold)});
@@ -110,7 +114,7 @@ void addInplaceFamilyMembersToCopy(const Family& family, kvo::Set<ElementId>* id
     for (const auto& [id, index] : family.getContents())
         if (!staying.count(id) && (copyAll || family.alwaysCopyWithInplaceFamily(id)) &&
             !doc->getElementAs<const PostedWarningElem>(id))
-            ids->insert(id);
+            ids->insert(ids->end(), id);  // contents ascend
 }
 
 void Family::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
