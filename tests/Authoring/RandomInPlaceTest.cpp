@@ -1,0 +1,65 @@
+// A shelf is drawn on a wall, opened, changed, finished, saved and undone in any order.
+#include "Kernova/Datums/SketchPlane.h"
+#include "tests/Authoring/Building.h"
+
+#include <random>
+
+namespace {
+
+struct RandomInPlaceTest : Building {
+    VWall* wall = nullptr;
+    ElementId shelf, board;
+
+    RandomInPlaceTest() {
+        change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });
+        shelf = drawInPlace(OST_Furniture, "Shelf", [&] {
+                    const GeomRef side(wall->getId(), wall->getSideFaceId(0, false));
+                    auto* plane = draw(new SketchPlane(&doc, newGeomOnPlaneRef(side), ElementId()));
+                    VarSketch* outline = addSketch(plane, {{2, 0.25, 4}, {5, 0.25, 4}, {5, 0.25, 4.5}, {2, 0.25, 4.5}});
+                    board = ExtrusionElem::create(&doc, outline, 0, vecDot(outline->getNorm(), {0, 1, 0}))->getId();
+                })->getId();
+    }
+    bool isOpen() const { return doc.getOwnerFamilyId().isValid(); }
+    // Open or not, the shelf touches its wall.
+    void expectShelfOnWall(const ADocument& building) const {
+        const Outline face = boxOf(building.getElement(wall->getId()));
+        const bool open = building.getOwnerFamilyId().isValid();
+        EXPECT_NEAR(boxOf(building.getElement(open ? board : shelf)).getMin().y, face.getMax().y, 1e-6);
+    }
+};
+
+TEST_F(RandomInPlaceTest, TheShelfStaysOnItsWallWhateverHappens) {
+    for (unsigned seed = 0; seed < 4; ++seed) {
+        std::mt19937 random(seed);
+        const int numBefore = doc.getTransactions().getNumUndoSteps();
+        const size_t numElements = doc.getAllElementIds().size();
+        for (int step = 0; step < 25 && !HasFailure(); ++step) {
+            switch (random() % 5) {
+            case 0: change([&] { move(wall, {0, double(random() % 5) - 2, 0}); }); break;
+            case 1: isOpen() ? void(finish(doc)) : open(doc, shelf); break;
+            case 2:
+                if (isOpen())
+                    change([&] {
+                        auto* form = doc.getElementAs<ExtrusionElem>(board);
+                        form->setEndParam(1, (form->getEndParam(1) < 0 ? -0.5 : 0.5) * (1 + random() % 4));
+                    });
+                break;
+            case 3:
+                if (doc.getTransactions().getNumUndoSteps() > numBefore)
+                    doc.getTransactions().undo();
+                break;
+            case 4: doc.getTransactions().redo(); break;
+            }
+            expectShelfOnWall(doc);
+        }
+        expectShelfOnWall(*reopen());
+        while (doc.getTransactions().getNumUndoSteps() > numBefore)
+            ASSERT_TRUE(doc.getTransactions().undo());
+        EXPECT_FALSE(isOpen());
+        EXPECT_EQ(EditModeMgr::getDepth(&doc), 0);
+        EXPECT_EQ(doc.getAllElementIds().size(), numElements);
+        ASSERT_FALSE(HasFailure()) << seed;
+    }
+}
+
+}  // namespace
