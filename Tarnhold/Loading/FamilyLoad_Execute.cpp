@@ -5,6 +5,7 @@
 #include "Family/Family.h"
 #include "Family/FamilyMgr.h"
 #include "Family/FamilyVersionKey.h"
+#include "Authoring/FaceHostConverter.h"
 #include "Ferrox/DLLAccess_Ferrox.h"
 #include "Kernova/DLLAccess_Kernova.h"
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
@@ -478,6 +479,13 @@ Err FamilyLoad::settleInstances() {
         return Err_Success;
     if (m_loaded->isRebarShape() && DLLAccess_Ferrox::getInstance())
         DLLAccess_Ferrox::getInstance()->onRebarShapeFamilyLoaded(m_host, m_newId);
+    if (DebugModes::MakeFamilyFaceHostBased) {
+        const Err converted = FamilyUtils::convertFamilyToFaceHostBased_(m_host, m_newId);
+        if (converted == Err_Success || converted == Err_NotApplicable)  // most families need no host
+            return result;
+        A_WARN("convertFamilyToFaceHostBased failed; please check routine.");
+        return converted;
+    }
     return result;
 }
 

@@ -29,6 +29,17 @@
 #include "TovelDB/Views/GStyleElem.h"
 #include "TovelDB/Views/MaterialElem.h"
 #include "TovelDB/Views/StyleSettings.h"
+#include "Formex/Geometry.h"
+#include "Formex/Plane.h"
+#include "Pictal/GFilterTestData.h"
+#include "Pictal/GLine.h"
+#include "Pictal/GNodeSearch.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/Parameters/PEP.h"
+#include "TovelDB/Regeneration/RegenerateOptions.h"
+#include "TovelDB/Views/DBView.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/VWall.h"
 #include "Types/FamilySymbol.h"
 #include "tests/Kernova/World.h"
 #include "tests/support/TempFile.h"
@@ -404,6 +415,67 @@ TEST_F(Loading, OffersTheNestedTypesThatAParameterTakes) {
     EXPECT_EQ("Bookcase : High", getInside(*reopenProject()));
 }
 
+// All solids of a type, also those of what is nested in it.
+double sumUpVolumes(const FamilySymbol* type) {
+    Arr<const Geometry*> solids;
+    parseForGeometry(type->getGRep(), GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false, 3), &solids);
+    double sum = 0;
+    for (const Geometry* solid : solids)
+        sum += solid->computeVolume() * std::pow(0.3048, 3);
+    return sum;
+}
+
+// A sideboard of 1000 x 500 x 700 mm with a top of 20 or 40 mm, as one of its parameters says.
+TEST_F(Loading, ShowsWhatIsNestedInAFamily) {
+    constexpr double mm = FamilyFile::mm;
+    const auto drawBox = [](FamilyFile& in, double height) {  // on its front, so that its height may follow planes
+        VarSketch* front = in.addSketch(in.addSketchPlane(in.addPlane(1, 0)), {{0, 0, 0},
+                                                                                {1000 * mm, 0, 0},
+                                                                                {1000 * mm, 0, height * mm},
+                                                                                {0, 0, height * mm}});
+        ExtrusionElem::create(&in.doc, front, 0, 500 * mm);
+        return front;
+    };
+    FamilyFile top, sideboard;
+    top.change([&] {
+        const ElementId thickness = top.addParameter("Thickness", 20 * mm);
+        const VarSketch* front = drawBox(top, 20);
+        RefPlane* faces[] = {top.addPlane(2, 0), top.addPlane(2, 20 * mm)};
+        top.addDimension(faces[0], faces[1], {0, 0, 1})->setSegParamId(top.evaluator, 0, thickness);
+        for (int i : {0, 1})
+            top.addDimension(faces[i], front->getCurveElem(2 * i), {0, 0, 1}, front, true);
+        EXPECT_EQ(top.addType("Thin", {{thickness, 20 * mm}}), Err_Success);
+        EXPECT_EQ(top.addType("Thick", {{thickness, 40 * mm}}), Err_Success);
+    });
+    const AString topPath = (file.folder + "/Top.zpk").c_str(), path = (file.folder + "/Sideboard.zpk").c_str();
+    ASSERT_EQ(DocumentFile::saveAs(&top.doc, topPath), Err_Success);
+    ASSERT_EQ(loadInto(&sideboard.doc, topPath), Err_Success);
+    sideboard.change([&] {
+        drawBox(sideboard, 700);
+        const ElementId thin = findType(sideboard.doc, "Thin")->getId();
+        Owner<ParamDef> choice(new ParamDefFamType(ElementId(), OST_Furniture));
+        choice->setName_("Top");
+        sideboard.family->createParam(std::move(choice), thin);
+        XYZ at(0, 0, 700 * mm);
+        FamilyInstance* nested = sideboard.draw(FamilyInstance::create(&sideboard.doc, at.data(), thin));
+        EXPECT_EQ(PEP::bindSymbol(nested, sideboard.family->getDefaultParams()->lookup_(&sideboard.doc, "Top")),
+                  Err_Success);
+        EXPECT_EQ(sideboard.addType("Oak", {}), Err_Success);
+    });
+    const auto loadSideboard = [&] {
+        EXPECT_EQ(DocumentFile::saveAs(&sideboard.doc, path), Err_Success);
+        EXPECT_EQ(loadInto(&project, path), Err_Success);
+        World::changeIn(&project, [&] { findType(project, "Oak")->activateForAPI(); });
+    };
+    loadSideboard();
+    EXPECT_NEAR(sumUpVolumes(findType(project, "Oak")), 0.36, 1e-9);
+
+    sideboard.change([&] { drawBox(sideboard, 20); });
+    loadSideboard();
+    EXPECT_NEAR(sumUpVolumes(findType(project, "Oak")), 0.37, 1e-9);
+    EXPECT_NEAR(sumUpVolumes(findType(*reopenProject(), "Oak")), 0.37, 1e-9);
+}
+
 // A door and a gate share the family of their locks. The gate brings a newer one.
 TEST_F(Loading, MakesOneOfSharedNestedFamiliesOfOneName) {
     bookcase.change([&] { bookcase.family->setShared(true); });
@@ -613,6 +685,75 @@ TEST_F(Loading, KeepsTheReferencesOfInstances) {
     EXPECT_EQ(Err_Success, load());
     EXPECT_NEAR(1300, getLength(), 1e-6);
     EXPECT_EQ(before, getEnd());
+}
+
+// A table of 1200 mm about its middle, 2000 mm from a wall: the next version is 1600 mm wide.
+TEST_F(Loading, KeepsDimensionsOnInstances) {
+    constexpr double mm = FamilyFile::mm;
+    FamilyFile table;
+    ElementId width;
+    table.change([&] {
+        width = table.addParameter("Width", 1200 * mm);
+        RefPlane* planes[] = {table.addPlane(0, 0), table.addPlane(0, -600 * mm), table.addPlane(0, 600 * mm)};
+        planes[0]->setDefinesOrigin(true);
+        planes[1]->setReferenceName(FamilyPredefRef::Left);
+        planes[2]->setReferenceName(FamilyPredefRef::Right);
+        const Arr<GeomRef> all = {Drawing::refTo(planes[1]), Drawing::refTo(planes[0]), Drawing::refTo(planes[2])};
+        LinearConstraint::create(&table.doc, all, {1, 0, 0}, {0, 0, 1})->setSegsEqual(true);
+        table.addDimension(planes[1], planes[2], {1, 0, 0})->setSegParamId(table.evaluator, 0, width);
+        VarSketch* outline = table.addSketch(table.addSketchPlane(table.addLevel(0)), {{-600 * mm, 0, 0},
+                                                                                       {600 * mm, 0, 0},
+                                                                                       {600 * mm, 2, 0},
+                                                                                       {-600 * mm, 2, 0}});
+        table.addDimension(planes[1], outline->getCurveElem(3), {1, 0, 0}, outline, true);
+        table.addDimension(planes[2], outline->getCurveElem(1), {1, 0, 0}, outline, true);
+        ExtrusionElem::create(&table.doc, outline, 0, 700 * mm);
+        EXPECT_EQ(table.addType("Dining", {{width, 1200 * mm}}), Err_Success);
+    });
+    const AString path = (file.folder + "/Table.zpk").c_str();
+    const auto loadTable = [&] {
+        EXPECT_EQ(DocumentFile::saveAs(&table.doc, path), Err_Success);
+        EXPECT_EQ(loadInto(&project, path), Err_Success);
+    };
+    loadTable();
+    LinearConstraint* dimension = nullptr;
+    World::changeIn(&project, [&] {
+        Drawing draw(&project);
+        const Level* level = draw.addLevel(0);
+        const ElementId wallType = draw.draw(new BasicWallType(&project, 300 * mm, WallFunction::Exterior))->getId();
+        const double line = -150 * mm;  // its face lies at 0
+        const VWall* wall =
+            makeNewWall(WallClass::Basic, &project, GLine({line, -5, 0}, {line, 5, 0}), wallType, level->getId(), 8);
+        XYZ at(2000 * mm, 0, 0);
+        auto* instance = draw.draw(FamilyInstance::create(&project, at.data(), findType(project, "Dining")->getId(),
+                                                          nullptr, ElementId(), level->getId()));
+        project.regenerate(RegenerateOptions("Before it is measured"));
+        GeomRef edge;
+        EXPECT_TRUE(instance->convertPickToGeomRef(*instance->getReferences(FamilyInstanceReferenceType::Left)[0], &edge));
+        for (int side : {0, 1}) {
+            const GeomRef face(wall->getId(), wall->getSideFaceId(side, false));
+            Plane plane;
+            EXPECT_EQ(wall->getPlaneFromGeomRef(face, &plane, nullptr), Err_Success);
+            if (plane.getOrigin().x > line)
+                dimension = LinearConstraint::create(&project, {face, edge}, {1, 0, 0}, {0, 0, 1});
+        }
+    });
+    const auto expectMeasured = [&](const ADocument& document, double expected) {
+        double value = 0;
+        ASSERT_EQ(document.getElementAs<LinearConstraint>(dimension->getId())->measureSeg(0, &value), Err_Success);
+        EXPECT_NEAR(value / mm, expected, 1e-6);
+    };
+    expectMeasured(project, 1400);
+    table.change([&] {
+        EXPECT_EQ(table.family->setCurrentType(0), Err_Success);
+        EXPECT_EQ(table.family->setValue(width, 1600 * mm), Err_Success);
+    });
+    setFamilyReloadAnswer({true, true, std::nullopt});
+    loadTable();
+    expectMeasured(project, 1200);
+    expectMeasured(*reopenProject(), 1200);
+    project.getTransactions().undo();
+    expectMeasured(project, 1400);
 }
 
 // Damage: elements have gone that others need. Whatever becomes of the load, the project stays whole.

@@ -2,6 +2,9 @@
 
 #include "Ostrel/ARuntimeClass.h"
 #include "Ostrel/FieldType.h"
+#include "Pictal/GInstance.h"
+#include "Pictal/GNodeSearch.h"
+#include "Pictal/GRep.h"
 #include "TovelDB/Document/Element.h"
 
 #include <algorithm>
@@ -21,6 +24,28 @@ void ElementTable::put(ElementId id, Element* element) {
     (*m_pages[page])[id.getInt() % s_pageSize] = element;
 }
 
+// Graphics that are shared with a copy in another document name the types there, which may be gone.
+static bool drawsTypesOfAnother(const Element& element) {
+    const auto isForeign = [&](const GNode* node) -> int {
+        const auto* instance = asKindOf<const GInstance>(node);
+        const auto* component = asKindOf<const GComponentRef>(node);
+        const ADocument* document = instance    ? instance->getInstanceInfo().getDocument()
+                                    : component ? component->getInstanceInfo().getDocument()
+                                                : element.getADocument();
+        return document == element.getADocument() ? GNodeSearchAnswer::Pass : GNodeSearchAnswer::Take;
+    };
+    Arr<GNode*> foreign;
+    parseForGNodes_(const_cast<GRep*>(element.getGRep()), isForeign, &foreign);
+    return !foreign.empty();
+}
+
+static SharedConst<GRep> copyGraphicsFor(Element& element) {
+    const Enclosing document(element.getDocumentObject_());
+    const Enclosing around(document, &element, element.getRuntimeClass());
+    const GRep* grep = element.getGRep();
+    return SharedConst<GRep>(static_cast<GRep*>(ADDImpl::copyOf(grep, grep->getRuntimeClass(), around)));
+}
+
 void ElementTable::insert(ElementId id, Owner<Element> element) {
     std::set<int>& ids = m_idsByClass[element->getRuntimeClass()];
     ids.insert(ids.end(), id.getInt());  // new ids ascend, so the end is the place
@@ -28,6 +53,8 @@ void ElementTable::insert(ElementId id, Owner<Element> element) {
     element->m_document = m_doc;
     // What points out of it, such as the place of an instance, may still mean the document that it came from.
     ADDImpl::settle(element.get(), element->getRuntimeClass(), Enclosing(element->getDocumentObject_()));
+    if (drawsTypesOfAnother(*element))
+        element->setSharedGRep(copyGraphicsFor(*element));
     put(id, element.release());
     ++m_size;
     setNextIdAtLeast(id.getInt() + 1);
