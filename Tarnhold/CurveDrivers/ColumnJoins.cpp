@@ -108,7 +108,7 @@ bool StructColumnCurveDriver::isEndDetermByNbrsImpl(const Element* column, int e
 void StructColumnCurveDriver::clearAttachmentData(FamilyInstance* column, int end) {
     m_attachmentData.setLevelReference(column, end, ElementId(), false);
     m_attachmentData.setAttachmentDistance(column, end, 0.0, false);
-    m_attachmentData.setEndOfReferencedElement(column, end, -1, false);
+    m_attachmentData.setEndOfReferencedElement(column, end, -1, false, false);
 }
 
 Err StructColumnCurveDriver::detachCutSteps(FamilyInstance* column, int end, ElementId keep) const {

@@ -46,6 +46,8 @@ const RegisterFailureDefinition s_framing[] = {
     defineDeletable(FamilyFailures::CannotChangeCategory, {"String_Family_CantChangeCategory", 6445}),
     defineDeletable(FamilyFailures::SetbackTooLarge, {"String_Family_SetbackTooLarge", 6143},
                     {"IDS_DELETE_INSTANCE", 10539}),
+    define(FamilyFailures::ValueOutOfRange, FailureSeverity::Error,
+           {"String_Family_StructuralAttachmentRatioValueOutOfRange", 6142}),
     define(JoinElementsFailures::ElementWillBeDetachedFromPlane, FailureSeverity::Warning,
            {"IDS_WILL_BE_DETACHED_FROM_PLANE", 47032}),
 };

@@ -8,7 +8,9 @@
 class Face;
 class Geometry;
 class Outline;
+class SetbackInfo;
 class Surface;
+struct EndSetback;
 
 class FamInstCurveDriver : public StructCurveDriverBase {
     A_CLASS(FamInstCurveDriver)
@@ -26,6 +28,7 @@ public:
     Err getUserRotationOffset(const FamilyInstance* inst, double* offset) const override;
     // How far the old justifications shift the member: upwards, and to the side. The stored shifts follow them.
     void computeInsertion(FamilyInstance* inst);
+    double getInsertionZ() const { return m_insertionZ; }
     double computeInsertionZ(const FamilyInstance* inst, BeamVJustification::Enum justification) const;
     double computeInsertionS(const FamilyInstance* inst, BeamHJustification::Enum justification) const;
     // The box of the member's type, and its origin; each may be null.
@@ -77,7 +80,38 @@ public:
     const FamInstStructuralAttachment* attachmentDataPtr() const override { return &m_attachmentData; }
     FamInstStructuralAttachment* attachmentDataPtrFW() override { return &m_attachmentData; }
 
-    // ---- The face at which an end is cut off; a null pick: none. Null for what is no end.
+    // ---- Joins (FramingEnds/FramingJoins.cpp). Ends are 0 and 1.
+    // Columns along a curve at an end of a beam, and with which of their ends; `ends` may be null.
+    void getCurveJoinedColumns(const FamilyInstance* inst, int end, Arr<ElementId>* ids, Arr<int>* ends) const;
+    bool hasCurveJoinedColumns(const FamilyInstance* inst, int end) const;
+    bool hasStructEndJoin(const FamilyInstance* inst, int end) const;
+    bool isPrimaryBeamInColumnJoin(const FamilyInstance* inst, int end) const;  // the columns there follow it
+    bool isAttachedToVerticalColumn(const FamilyInstance* inst, int end) const override;
+    // The line between two members that share a mitre at the joint of an end; whether this one is one of them.
+    static Err checkMiterAtJoin(const FamilyInstance* inst, int end, bool* isMiter, XYZ points[2], bool* involved);
+    // Ends of framing that refer to the member.
+    static void getStructJoinChildren(const ADocument* doc, const FamilyInstance* inst, Arr<EndInfo>& children);
+    Err setNoJoinAtEnd(FamilyInstance* inst, int end, bool noJoin);
+    bool noJoinAtEnd(int end) const override;
+    int getAutoJoinPriority(const Element* element, const Element* other) const override;
+    void updateAfterJoinChange(Element* element, int end) override;
+
+    // ---- Set-backs (FramingEnds/EndSetback.cpp)
+    void resetSetback(FamilyInstance* inst, int end);
+    // Over all that the end meets, and who sets it. Each output may be null.
+    ElementId getOtherElementAtJoinForSetback(const FamilyInstance* inst, int end, double* setback, double* stick,
+                                              bool* fromEndRef) const;
+    // Against one element, by the outlines of both. Err_NotFound: both are straight, and the other way counts.
+    Err computeSetback(const FamilyInstance* inst, int end, ElementId other, double* setback, double* stick) const;
+    static Err computeSetbackData(SetbackInfo& member, SetbackInfo& joined, int end, double* setback, double* stick);
+    EndSetback computeSetback(const FamilyInstance* inst, int end, ElementId other) const;
+
+    // ---- The face at which an end is cut off (FramingEnds/EndReferences.cpp); a null pick: none. Null for what is no end.
+    static bool canSetEndRef(const FamilyInstance* inst, int end);
+    static bool isEndReferencePickValid(const FamilyInstance* inst, const Pick& pick, int end);
+    // Whether the other element refers to the instance, directly or through others.
+    static bool isEndReferenceOf(const FamilyInstance* inst, ElementId other, bool directOnly);
+    void postStructInvalidPlaneError(const FamilyInstance* inst) const;
     const Pick* getEndRef(int end) const;
     ElementId getEndRefTypeId(int end) const { return end == 0 || end == 1 ? m_endRefTypeId[end] : ElementId(); }
     void setEndRef(FamilyInstance* instance, int end, const Pick& pick);
@@ -88,7 +122,6 @@ public:
     double getSetBack(int end) const { return m_setbacks[checkEnd(end)]; }
     double getStickSetback(int end) const { return m_stickSetbacks[checkEnd(end)]; }  // of the single line; -1: none
     bool getAddCutback(int end) const { return m_bAddCutback[checkEnd(end)]; }
-    bool noJoinAtEnd(int end) const override { return (end == 0 || end == 1) && m_noJoinAtEnd[end]; }
 
     // ---- How the member lies beside the curve. Setters with an equal value change and touch nothing.
     const BeamHJustification::Enum& getBeamHJustification() const { return m_hJustification; }
@@ -107,14 +140,24 @@ public:
     // ---- Regeneration and deletion (FramingDriver_Steps.cpp)
     void getAllAtoms(const Element* element, Arr<Atom>* atoms) const override;
     void getDetermRegenSteps(const Element* element, Arr<RegenStep*>* steps) const override;
+    bool propagateStep(const Element* element, const Atom& atom, RegenStepRepository* repository, bool secondPass,
+                       int mode) const override;  // FramingEnds/FramingPropagation.cpp
     void appendEndParamByIntStepParents(const ControlledConstDocAccess& doc, ElementId element, int end,
                                         const Arr<ElementId>& neighbors, Arr<Atom>* parents) const override;
     void addDeletionParents(const Element* element, DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                             DependencySets* dependencies, kvo::Set<ElementId>* referenced) const override;
+    bool updateForDeletion(Element* element, UpdateForDeletionArgs* args,
+                           const kvo::Closure1<ElementId, bool>& isDeleted, ADocument* doc) override;
     void visitEmbeddedCells(CellInterfaceVisitor& visitor) const override;
 
 protected:
     void initAddCutback(int end, bool addsCutback);
+    bool shouldPreferMidJoinImpl(const Element* element) const override;
+    bool shouldPreferSilentUnjoinImpl(const Element* element, int end) const override;
+    bool shouldUnjoinEndInAutojoinImpl(const Element* element, int end, const Element* other,
+                                       kvo::Set<ElementId>* processed, Arr<Element*>* toUnjoin,
+                                       Arr<int>* theirEnds) const override;
+    bool forceEndJoinInWorksetsImpl(const ControlledConstDocAccess& doc, const Arr<ElementId>& ids) const override;
     Err getCenterCurveImpl(const Element* element, Owner<GCurve>& out, VCurveShiftDir::Enum vertical,
                            HCurveShiftDir::Enum horizontal) const override;
     Err setCurveDriverTrfVecs(const FamilyInstance* inst, const XYZ* x, const XYZ* y, const XYZ* z,
@@ -123,6 +166,7 @@ protected:
 private:
     // The normal of the upright plane in which the member stood so far.
     Err reconstructVerticalPlaneNormal(const FamilyInstance* inst, XYZ* normal) const;
+    bool addEndStep(const FamilyInstance* inst, int end, Arr<RegenStep*>* steps) const;
     static int checkEnd(int end);  // reports what is no end, and answers 0 for it
 
     FamInstStructuralAttachment m_attachmentData;

@@ -1,11 +1,20 @@
 #define A_SOURCE "Elem\\FamInstStructAttachment"
 #include "CurveDrivers/FamInstStructuralAttachment.h"
 
+#include "CurveDrivers/FamInstCurveDriver.h"
+#include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Instances/FamilyInstance.h"
+#include "Kernova/Datums/Level.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
+#include "Pictal/GCurve.h"
+#include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+
+#include <algorithm>
 
 A_CLASS_DEF(FamInstStructuralAttachment, CellInterface, A_CREATE)
 A_FIELDS(FamInstStructuralAttachment, 1, A_F(m_attachmentRatio), A_F(m_attachmentDistance),
@@ -15,6 +24,28 @@ A_FIELDS(ColumnStructuralAttachment, 2, A_F(m_attachOffset), A_F(m_justification
          A_F(m_geometryAlignment))
 
 int FamInstStructuralAttachment::checkEnd(int end) { return A_ASSERT(end == 0 || end == 1) ? end : 0; }
+
+ElementId FamInstStructuralAttachment::getLevelReference(const FamilyInstance* instance, int end) const {
+    const ElementId stored = m_levelReferenceId[checkEnd(end)];
+    return stored.isValid() ? stored : instance->getAssocLevelId();
+}
+
+bool FamInstStructuralAttachment::isEndAttached(const FamilyInstance* instance, int end) {
+    if (const StructColumnCurveDriver* column = instance->getStructColumnCurveDriver())
+        return column->isDrivenByBeam(instance, checkEnd(end));
+    const StructCurveDriverBase* driver = instance->getStructCurveDriverBase();
+    return A_ASSERT(driver) && driver->isStructJoinedAtEnd(instance, checkEnd(end), false);
+}
+
+// The length of what an end is attached to; 0 when it is to nothing.
+static double getReferencedLength(const FamilyInstance* instance, int end, bool upwardsOnly) {
+    const StructCurveDriverBase* driver = instance->getStructCurveDriverBase();
+    Owner<GCurve> copy;
+    const GCurve* curve = A_ASSERT(driver) ? driver->getReferencedElementsCurve(instance, end, copy, nullptr) : nullptr;
+    if (!curve)
+        return 0.0;
+    return upwardsOnly ? std::abs(curve->getEnd(1).z - curve->getEnd(0).z) : curve->exactLengthSlowlyComputed();
+}
 
 // ---- Changes ---------------------------------------------------------------------------------------------------------
 
@@ -30,12 +61,78 @@ Err FamInstStructuralAttachment::setAttachmentDistance(FamilyInstance* instance,
     return Err_Success;
 }
 
+Err FamInstStructuralAttachment::setAttachmentRatio(FamilyInstance* instance, int end, double ratio) {
+    if (!A_ASSERT(end == 0 || end == 1))
+        return Err_InvalidInput;
+    if (!(ratio >= 0.0 && ratio <= 1.0)) {
+        Owner<FailureMessage> message(new FailureMessage(FamilyFailures::ValueOutOfRange));
+        message->setMessageString(AString::format("%f", ratio));
+        message->setRefsToShow(instance->getId());
+        instance->Element::getADocument()->postError(std::move(message));
+        return Err_Failure;
+    }
+    if (almostEqual(m_attachmentRatio[end], ratio))
+        return Err_Success;
+    instance->preTouch();
+    instance->markAtomTouched(AtomType::Param, getAttachmentRatioParam(instance, end));
+    m_attachmentRatio[end] = ratio;
+    return Err_Success;
+}
+
+Err FamInstStructuralAttachment::setAttachmentType(FamilyInstance* instance, int end, AttachmentType::Enum type) {
+    if (!A_ASSERT(end == 0 || end == 1) ||
+        (type != AttachmentType::None && type != AttachmentType::Distance && type != AttachmentType::Ratio &&
+         type != AttachmentType::EndElevation))
+        return Err_InvalidInput;
+    const AttachmentType::Enum old = m_attachmentType[end];
+    if (type == old)
+        return Err_Success;
+    if (old == AttachmentType::Distance && type == AttachmentType::Ratio) {
+        if (const double length = getReferencedLength(instance, end, false); length > 0.0)
+            setAttachmentRatio(instance, end, m_attachmentDistance[end] / length);
+    } else if (old == AttachmentType::Ratio) {
+        if (const double length = getReferencedLength(instance, end, false); length > 0.0)
+            setAttachmentDistance(instance, end, m_attachmentRatio[end] * length, true);
+    } else if (old == AttachmentType::EndElevation && type == AttachmentType::Distance) {
+        if (FamInstCurveDriver* driver = instance->getFamInstCurveDriverForWrite();
+            driver && !driver->hasComputedSketchPlane(instance))
+            driver->dissociateFromSketchPlane(instance);
+        double distance = 0.0, ratio = 0.0;
+        int referencedEnd = -1;
+        A_ASSERT(!StructCurveDriverBase::calcAttachmentDistance(instance, end, ElementId(), distance, ratio,
+                                                                referencedEnd, true, true));
+        setAttachmentDistance(instance, end, distance, true);
+        setEndOfReferencedElement(instance, end, referencedEnd, false, true);
+    }
+    setMeasuredType(instance, end, type);
+    return Err_Success;
+}
+
+void FamInstStructuralAttachment::setMeasuredType(FamilyInstance* instance, int end, AttachmentType::Enum type) {
+    if (m_attachmentType[checkEnd(end)] == type)
+        return;
+    instance->preTouch();
+    instance->markAtomTouched(AtomType::Param, getAttachmentTypeParam(instance, end));
+    m_attachmentType[end] = type;
+}
+
 Err FamInstStructuralAttachment::setEndOfReferencedElement(FamilyInstance* instance, int end, int referencedEnd,
-                                                           bool mark) {
+                                                           bool convert, bool mark) {
     if (!A_ASSERT(end == 0 || end == 1) || referencedEnd < -1 || referencedEnd > 1)
         return Err_InvalidInput;
     if (m_endOfReferencedElement[end] == referencedEnd)
         return Err_Success;
+    if (convert && m_endOfReferencedElement[end] != -1) {
+        if (m_attachmentType[end] == AttachmentType::Ratio) {
+            setAttachmentRatio(instance, end, 1.0 - m_attachmentRatio[end]);
+        } else if (m_attachmentType[end] == AttachmentType::Distance) {
+            const StructCurveDriverBase* driver = instance->getStructCurveDriverBase();
+            const bool isOnColumn = instance->getStructType() == StructuralType::Beam && driver &&
+                                    driver->isAttachedToColumn(instance, end, nullptr);
+            const double rest = getReferencedLength(instance, end, isOnColumn) - m_attachmentDistance[end];
+            setAttachmentDistance(instance, end, rest < 1e-9 ? 0.0 : rest, true);
+        }
+    }
     instance->preTouch();
     if (mark)
         instance->markAtomTouched(AtomType::Param, getAttachmentEndParam(instance, end));
@@ -55,65 +152,109 @@ Err FamInstStructuralAttachment::setLevelReference(FamilyInstance* instance, int
     return Err_Success;
 }
 
-// ---- Parameters ------------------------------------------------------------------------------------------------------
+// ---- Free ends of braces ---------------------------------------------------------------------------------------------
 
-namespace {
+Level* FamInstStructuralAttachment::findBraceLevel(const ADocument* doc, double z, double* above, bool isBelow) {
+    Arr<ElementId> ids;
+    findAllLevels(doc, &ids, ElementId(), ElementId());
+    Level* found = nullptr;
+    *above = 1.0;
+    for (const ElementId id : ids) {
+        Level* level = const_cast<ADocument*>(doc)->getElementAs<Level>(id);
+        const double distance = z - level->getElevation();
+        const bool isOnSide = isBelow ? distance > -1e-9 : distance < 1e-9;
+        if (!isOnSide || (found && std::abs(distance) >= std::abs(*above)))
+            continue;
+        found = level;
+        *above = distance;
+    }
+    return found;
+}
 
-// For columns, beams and all others, each at both ends.
-enum Kind { Column, Beam, Other };
-using Params = ElementId[3][2];
+Err FamInstStructuralAttachment::updateEndAttachmentDataForFreeEnd(FamilyInstance* instance, int end) {
+    if (!instance || (end != 0 && end != 1))
+        return Err_InvalidInput;
+    XYZ ends[2];
+    if (const StructCurveDriverBase* driver = instance->getStructCurveDriverBase())
+        driver->getEnds(&ends[0], &ends[1]);
+    const int upper = ends[0].z > ends[1].z + 1e-9 ? 0 : 1;
+    const ADocument* doc = instance->Element::getADocument();
+    double above = 1.0;
+    const Level* level = findBraceLevel(doc, ends[end].z, &above, end != upper);
+    if (!level)
+        level = findBraceLevel(doc, ends[end].z, &above, end == upper);
+    setLevelReference(instance, end, level ? level->getId() : ElementId(), true);
+    return setAttachmentDistance(instance, end, above, true);
+}
 
-constexpr Params s_types = {{STRUCTURAL_ATTACHMENT_BASE_TYPE, STRUCTURAL_ATTACHMENT_TOP_TYPE},
-                            {STRUCTURAL_BEAM_START_ATTACHMENT_TYPE, STRUCTURAL_BEAM_END_ATTACHMENT_TYPE},
-                            {STRUCTURAL_ATTACHMENT_START_TYPE, STRUCTURAL_ATTACHMENT_END_TYPE}};
-constexpr Params s_distances = {{STRUCTURAL_ATTACHMENT_BASE_DISTANCE, STRUCTURAL_ATTACHMENT_TOP_DISTANCE},
-                                {STRUCTURAL_BEAM_START_ATTACHMENT_DISTANCE, STRUCTURAL_BEAM_END_ATTACHMENT_DISTANCE},
-                                {STRUCTURAL_ATTACHMENT_START_VALUE_DISTANCE, STRUCTURAL_ATTACHMENT_END_VALUE_DISTANCE}};
-constexpr Params s_ratios = {{STRUCTURAL_ATTACHMENT_BASE_RATIO, STRUCTURAL_ATTACHMENT_TOP_RATIO},
-                             {STRUCTURAL_ATTACHMENT_START_VALUE_RATIO, STRUCTURAL_ATTACHMENT_END_VALUE_RATIO},
-                             {STRUCTURAL_ATTACHMENT_START_VALUE_RATIO, STRUCTURAL_ATTACHMENT_END_VALUE_RATIO}};
-constexpr Params s_ends = {
-    {STRUCTURAL_ATTACHMENT_BASE_REFERENCEDEND, STRUCTURAL_ATTACHMENT_TOP_REFERENCEDEND},
-    {STRUCTURAL_BEAM_START_ATTACHMENT_REFCOLUMN_END, STRUCTURAL_BEAM_END_ATTACHMENT_REFCOLUMN_END},
-    {STRUCTURAL_ATTACHMENT_START_REFELEMENT_END, STRUCTURAL_ATTACHMENT_END_REFELEMENT_END}};
+// ---- Deletion --------------------------------------------------------------------------------------------------------
 
-ElementId choose(const Params& params, const FamilyInstance* instance, int end) {
+void FamInstStructuralAttachment::addDeletionParents(const Element*, DeletionParentsArgs*, kvo::Set<ElementId>*,
+                                                     DependencySets*, kvo::Set<ElementId>* referenced) const {
+    for (const ElementId id : m_levelReferenceId)
+        if (referenced && id.isValid())
+            referenced->insert(id);
+}
+
+bool FamInstStructuralAttachment::updateForDeletion(Element* element, UpdateForDeletionArgs*,
+                                                    const kvo::Closure1<ElementId, bool>& isDeleted, ADocument* doc) {
+    auto* instance = asKindOf<FamilyInstance>(element);
     if (!A_ASSERT(instance))
-        return ElementId();
-    const Kind kind = instance->isCurveDrivenColumn()                        ? Column
-                      : instance->getStructType() == StructuralType::Beam ? Beam
-                                                                             : Other;
-    return params[kind][end != 0];
+        return false;
+    const FamInstCurveDriver* driver = instance->getFamInstCurveDriver();
+    const bool isBrace = instance->getStructType() == StructuralType::Brace;
+    for (int end = 0; end < 2; ++end) {
+        if (!m_levelReferenceId[end].isValid())
+            continue;
+        if (isDeleted(m_levelReferenceId[end])) {
+            if (isBrace)
+                updateEndAttachmentDataForFreeEnd(instance, end);
+            if (isDeleted(m_levelReferenceId[end]))
+                setLevelReference(instance, end, ElementId(), true);
+            continue;
+        }
+        // A brace that loses its beam stays at the level and the height of the beam.
+        Arr<ElementId> referenced;
+        if (isBrace && driver)
+            driver->getReferencedElements(end, referenced);
+        for (const ElementId id : referenced) {
+            const auto* beam = isDeleted(id) ? doc->getElementAs<FamilyInstance>(id) : nullptr;
+            if (!beam || beam->getStructType() != StructuralType::Beam)
+                continue;
+            setLevelReference(instance, end, beam->getSketchPlaneAssocLevelId(), true);
+            const FamInstCurveDriver* theirs = beam->getFamInstCurveDriver();
+            const bool isRaised = theirs && theirs->getBeamVJustification() == BeamVJustification::Other;
+            setAttachmentDistance(instance, end, isRaised ? theirs->getInsertionZ() : 0.0, true);
+        }
+    }
+    return false;
 }
 
-}  // namespace
+// ---- Columns ---------------------------------------------------------------------------------------------------------
 
-ElementId FamInstStructuralAttachment::getAttachmentTypeParam(const FamilyInstance* instance, int end) {
-    return choose(s_types, instance, end);
-}
-ElementId FamInstStructuralAttachment::getAttachmentDistanceParam(const FamilyInstance* instance, int end) {
-    return choose(s_distances, instance, end);
-}
-ElementId FamInstStructuralAttachment::getAttachmentRatioParam(const FamilyInstance* instance, int end) {
-    return choose(s_ratios, instance, end);
-}
-ElementId FamInstStructuralAttachment::getAttachmentEndParam(const FamilyInstance* instance, int end) {
-    return choose(s_ends, instance, end);
-}
-ElementId FamInstStructuralAttachment::getAttachmentLevelParam(const FamilyInstance*, int end) {
-    return end == 0 ? STRUCTURAL_ATTACHMENT_START_LEVEL_REFERENCE : STRUCTURAL_ATTACHMENT_END_LEVEL_REFERENCE;
+void ColumnStructuralAttachment::setAttachmentOffset(FamilyInstance* column, FamInstBaseOrTop::Enum end, double offset) {
+    if (!column || !std::isfinite(offset) || almostEqual(m_attachOffset[checkEnd(end)], offset))
+        return;
+    column->preTouch();
+    m_attachOffset[end] = offset;
 }
 
-void FamInstStructuralAttachment::getAttachmentParamsMappedToAtomStructuralAttachment(const FamilyInstance* instance,
-                                                                                      int end,
-                                                                                      Arr<ElementId>& params) {
-    for (auto getParam : {&getAttachmentTypeParam, &getAttachmentDistanceParam, &getAttachmentRatioParam,
-                          &getAttachmentEndParam, &getAttachmentLevelParam})
-        params.append(getParam(instance, end));
+void ColumnStructuralAttachment::setJustification(FamilyInstance* column, FamInstBaseOrTop::Enum end,
+                                                  ColumnAttachmentJustification::Enum justification) {
+    if (!column || m_justification[checkEnd(end)] == justification)
+        return;
+    column->preTouch();
+    m_justification[end] = justification;
+    column->markAtomTouched(AtomType::Param, end == FamInstBaseOrTop::Base ? COLUMN_BASE_ATTACH_JUSTIFICATION_PARAM
+                                                                           : COLUMN_TOP_ATTACH_JUSTIFICATION_PARAM);
 }
 
-void FamInstStructuralAttachment::getAllAtoms(const Element* element, Arr<Atom>* atoms) const {
-    for (const int type : {AtomType::StructEndAttachment, AtomType::StructEndAttachmentType})
-        for (int end = 0; end < 2; ++end)
-            atoms->append(Atom(type, element->getId(), end));
+void ColumnStructuralAttachment::setEndGeometryAlignment(FamilyInstance* column, FamInstBaseOrTop::Enum end,
+                                                         SCEndGeometryAlignment::Enum alignment) {
+    if (!column || m_geometryAlignment[checkEnd(end)] == alignment)
+        return;
+    column->preTouch();
+    m_geometryAlignment[end] = alignment;
+    column->markAtomTouched(AtomType::Param, end == FamInstBaseOrTop::Base ? SLANTED_COLUMN_GEOMETRY_TREATMENT_BASE
+                                                                           : SLANTED_COLUMN_GEOMETRY_TREATMENT_TOP);
 }

@@ -7,6 +7,7 @@
 #include "TovelDB/Document/CellInterface.h"
 
 class FamilyInstance;
+class Level;
 
 class FamInstStructuralAttachment : public CellInterface {
     A_CLASS(FamInstStructuralAttachment)
@@ -25,10 +26,20 @@ public:
     double getAttachmentDistance(int end) const { return m_attachmentDistance[checkEnd(end)]; }
     double getAttachmentRatio(int end) const { return m_attachmentRatio[checkEnd(end)]; }
     int getEndOfReferencedElement(int end) const { return m_endOfReferencedElement[checkEnd(end)]; }  // -1: none
+    ElementId getLevelReference(const FamilyInstance* instance, int end) const;  // or the level of the instance
+    static bool isEndAttached(const FamilyInstance* instance, int end);
+
     // An equal value changes nothing. With `mark` the parameter counts as changed.
     Err setAttachmentDistance(FamilyInstance* instance, int end, double distance, bool mark);
-    Err setEndOfReferencedElement(FamilyInstance* instance, int end, int referencedEnd, bool mark);
+    Err setAttachmentRatio(FamilyInstance* instance, int end, double ratio);  // 1, and the user hears of it: not in 0..1
+    // The end stays where it is: what the new type measures is worked out from what the old one did.
+    Err setAttachmentType(FamilyInstance* instance, int end, AttachmentType::Enum type);
+    void setMeasuredType(FamilyInstance* instance, int end, AttachmentType::Enum type);  // converts nothing
+    // With `convert` the end stays where it is, measured from the other end.
+    Err setEndOfReferencedElement(FamilyInstance* instance, int end, int referencedEnd, bool convert, bool mark);
     Err setLevelReference(FamilyInstance* instance, int end, ElementId level, bool mark);
+    // The end of a brace that holds to nothing keeps its height above the next level below it, or below the next above.
+    Err updateEndAttachmentDataForFreeEnd(FamilyInstance* instance, int end);
 
     // The parameters by which users see the record, whose names differ with the kind of member.
     static ElementId getAttachmentTypeParam(const FamilyInstance* instance, int end);
@@ -38,7 +49,18 @@ public:
     static ElementId getAttachmentLevelParam(const FamilyInstance* instance, int end);
     static void getAttachmentParamsMappedToAtomStructuralAttachment(const FamilyInstance* instance, int end,
                                                                     Arr<ElementId>& params);  // all of them
+    static void listAttachmentParams(const Element* element, Arr<ElementId>* params);  // those that apply now
+
+    // CellInterface
     void getAllAtoms(const Element* element, Arr<Atom>* atoms) const override;
+    Err getParameterValueAtoms_(ElementId param, Arr<Atom>* atoms) const override;
+    Owner<ParameterValue> getParameterValue_(ElementId param) const override;
+    Err setParameterValue_(ElementId param, const ParameterValue* value) override;
+    TrueFalseMaybe isParameterModifiable_(ElementId param) const override;
+    void addDeletionParents(const Element* element, DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                            DependencySets* dependencies, kvo::Set<ElementId>* referenced) const override;
+    bool updateForDeletion(Element* element, UpdateForDeletionArgs* args,
+                           const kvo::Closure1<ElementId, bool>& isDeleted, ADocument* doc) override;
 
     // The level that is stored; the null id stands for the level of the instance.
     ElementId getStoredLevelReference(int end) const { return m_levelReferenceId[checkEnd(end)]; }
@@ -47,6 +69,8 @@ protected:
     static int checkEnd(int end);  // reports what is no end, and answers 0 for it
 
 private:
+    static Level* findBraceLevel(const ADocument* doc, double z, double* above, bool isBelow);
+
     double m_attachmentRatio[2] = {0.0, 0.0};
     double m_attachmentDistance[2] = {0.0, 0.0};
     int m_endOfReferencedElement[2] = {-1, -1};
@@ -67,6 +91,13 @@ public:
     SCEndGeometryAlignment::Enum getEndGeometryAlignment(FamInstBaseOrTop::Enum end) const {
         return m_geometryAlignment[checkEnd(end)];
     }
+    void setAttachmentOffset(FamilyInstance* column, FamInstBaseOrTop::Enum end, double offset);
+    void setJustification(FamilyInstance* column, FamInstBaseOrTop::Enum end,
+                          ColumnAttachmentJustification::Enum justification);
+    void setEndGeometryAlignment(FamilyInstance* column, FamInstBaseOrTop::Enum end, SCEndGeometryAlignment::Enum alignment);
+
+    Owner<ParameterValue> getParameterValue_(ElementId param) const override;
+    Err setParameterValue_(ElementId param, const ParameterValue* value) override;
 
 private:
     double m_attachOffset[2] = {1.0 / 24.0, 1.0 / 24.0};

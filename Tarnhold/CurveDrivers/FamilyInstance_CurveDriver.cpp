@@ -4,7 +4,12 @@
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/TrimExtendAdapter.h"
+#include "Kernova/Datums/Level.h"
 #include "Ostrel/DbgWarn.h"
+#include "Pictal/GLine.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "Trussel/DLLAccess_Trussel.h"
 
 void FamilyInstance::acquireCurveDriver(Owner<CurveDriver>* driver) {
@@ -13,8 +18,16 @@ void FamilyInstance::acquireCurveDriver(Owner<CurveDriver>* driver) {
     preTouch();
     if (driver != &m_pCurveDriver)
         m_pCurveDriver.reset(driver ? driver->release() : nullptr);
-    if (m_pCurveDriver)
-        m_pCurveDriver->setElement_(this);
+    tieCurveDriver();
+}
+
+// The driver and what it embeds know their instance.
+void FamilyInstance::tieCurveDriver() {
+    if (!m_pCurveDriver)
+        return;
+    m_pCurveDriver->setElement_(this);
+    if (StructCurveDriverBase* driver = getStructCurveDriverBaseForWrite())
+        driver->attachmentDataPtrFW()->setElement_(this);
 }
 
 void FamilyInstance::acquireCurveDriver(CurveDriver* driver) {
@@ -35,6 +48,39 @@ A_DRIVER_ACCESS(FamInstCurveDriver)
 A_DRIVER_ACCESS(GenFamInstCurveDriver)
 A_DRIVER_ACCESS(StructCurveDriverBase)
 A_DRIVER_ACCESS(StructColumnCurveDriver)
+
+GCurve* FamilyInstance::getCurve(Owner<GCurve>& curve) const {
+    if (m_pCurveDriver) {
+        if (!m_pCurveDriver->getCurve())
+            return nullptr;
+        curve = m_pCurveDriver->getCurve()->copy();
+        return curve.get();
+    }
+    if (getStructType() != StructuralType::Column)
+        return nullptr;
+    double heights[2] = {0.0, 0.0};
+    Arr<ElementId> levels;
+    getRefIds(&levels);
+    if (levels.size() == 2) {
+        const Level* between[2];
+        for (int end = 0; end < 2; ++end)
+            between[end] = Element::getADocument()->getElementAs<Level>(levels[end]);
+        for (int end = 0; end < 2; ++end)
+            if (const Level* level = between[end] ? between[end] : between[1 - end])
+                heights[end] = level->getElevation();
+        if (heights[0] > heights[1])
+            std::swap(heights[0], heights[1]);
+        for (int end = 0; end < 2; ++end) {
+            const Owner<ParameterValue> offset =
+                getParameterValue(end == 0 ? FAMILY_BASE_LEVEL_OFFSET_PARAM : FAMILY_TOP_LEVEL_OFFSET_PARAM);
+            heights[end] += offset && offset->isDouble() ? offset->asDouble() : -1.0;
+        }
+    }
+    XYZ origin;
+    getInstanceOrigin(&origin, true);
+    curve.reset(new GLine(XYZ(origin.x, origin.y, heights[0]), XYZ(origin.x, origin.y, heights[1])));
+    return curve.get();
+}
 
 // ---- Columns ---------------------------------------------------------------------------------------------------
 

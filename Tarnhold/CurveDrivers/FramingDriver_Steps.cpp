@@ -3,6 +3,7 @@
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/FramingSteps.h"
 #include "FramingEnds/FramingEndSteps.h"
+#include "FramingEnds/FramingPropagation.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/CurveEndParamByIntStep.h"
 #include "Ostrel/DbgWarn.h"
@@ -30,27 +31,90 @@ void FamInstCurveDriver::getAllAtoms(const Element* element, Arr<Atom>* atoms) c
     StructCurveDriverBase::getAllAtoms(element, atoms);
 }
 
+namespace {
+
+RegenStep* makeOrderStep(int atomType, const FamilyInstance& inst, int end, const Arr<Atom>& parents) {
+    auto* step = new DoNothingStep(atomType, inst.getId(), end);
+    step->setParents(parents);
+    step->setUserChanged(false);
+    return step;
+}
+
+// Those that an end follows: all that it meets, or the one along which it ends.
+Arr<Atom> getFollowedAtoms(const FamInstCurveDriver& driver, const FamilyInstance& inst, int end) {
+    Arr<EndInfo> joined;
+    Arr<Atom> followed;
+    bool isMidJoin = false;
+    driver.getElemsAtControlJoin(end, &joined, &isMidJoin);
+    for (const EndInfo& info : joined)
+        if (info.getElementId().isValid() && info.getElementId() != inst.getId() && (!isMidJoin || info.isSide()))
+            followed.append(Atom(AtomType::Curve, info.getElementId()));
+    followed.append(Atom(AtomType::BeamSystemMember, inst.getId()));
+    followed.append(Atom(AtomType::TrussMember, inst.getId()));
+    return followed;
+}
+
+}  // namespace
+
+// The step by which the end of a beam stays where it belongs; false: where the lines of its neighbours cross.
+bool FamInstCurveDriver::addEndStep(const FamilyInstance* inst, int end, Arr<RegenStep*>* steps) const {
+    const ElementId id = inst->getId();
+    if (inst->getStructType() == StructuralType::Brace) {
+        if (hasMutuallyAttachedBraceAtEnd(inst, end))
+            return true;
+        if (isStructJoinedAtEnd(inst, end, false))
+            steps->append(new KeepStructEndsAttachedStep(id, end, false));
+        else
+            steps->append(new UpdateStructEndPositionForFreeEnd(id, end));
+        return true;
+    }
+    const bool hasColumns = hasCurveJoinedColumns(inst, end);
+    if (isPrimaryBeamInColumnJoin(inst, end)) {
+        Arr<ElementId> columns;
+        getCurveJoinedColumns(inst, end, &columns, nullptr);
+        Arr<Atom> parents;
+        for (const ElementId column : columns)
+            parents.append(Atom(AtomType::Curve, column));
+        steps->append(makeOrderStep(AtomType::PrimaryBeamJoin, *inst, end, parents));
+    } else if (m_structRefs[end].isValid() || m_structRefs[end + 2].isValid() || hasColumns) {
+        steps->append(new KeepStructEndsAttachedStep(id, end, hasColumns));
+        if (inst->getStructType() == StructuralType::Beam)
+            steps->append(new UpdateStructEndAttachmentType(id, end));
+    } else if (hasComputedSketchPlane(inst) || isJoinedToBeamInOtherPlane(inst, end)) {
+        steps->append(makeOrderStep(AtomType::ControlJoin, *inst, end, getFollowedAtoms(*this, *inst, end)));
+    } else {
+        return false;
+    }
+    return true;
+}
+
 void FamInstCurveDriver::getDetermRegenSteps(const Element* element, Arr<RegenStep*>* steps) const {
     const auto* inst = asKindOf<const FamilyInstance>(element);
     if (!A_ASSERT(inst && inst->getCurveDriver() == this))
         return;
     const ElementId id = inst->getId();
-    const bool isBrace = inst->getStructType() == StructuralType::Brace, isInTruss = inst->isTrussMember();
+    const bool isInTruss = inst->isTrussMember();
+    bool isHandled[2] = {isInTruss, isInTruss};
     steps->append(new StructInsertionPointStep(id));
+    steps->append(new CheckStructEndsAttachedStep(id));
     for (int end = 0; end < 2; ++end) {
         steps->append(new StructSetBackStep(id, end));
-        if (!isInTruss && isBrace && !isStructJoinedAtEnd(inst, end, false))
-            steps->append(new UpdateStructEndPositionForFreeEnd(id, end));
+        if (inst->getCategoryId() == OST_StructuralFraming)
+            steps->append(new CheckStructBeamEndReferenceStep(id, end));
+        if (!isInTruss)
+            isHandled[end] = addEndStep(inst, end, steps);
     }
-    if (!isInTruss) {
-        Arr<int> controls;
+    Arr<int> controls;
+    if (!isInTruss)
         getControlJoinIds(&controls);
-        for (const int control : controls) {
-            Arr<ElementId> neighbors;
-            if ((control >= 2 || !isBrace) && isEndDetermByNbrs(inst, control, &neighbors))
-                steps->append(new CurveEndParamByIntStep(id, control, neighbors, ElementId(), false));
-        }
+    for (const int control : controls) {
+        Arr<ElementId> neighbors;
+        if ((control >= 2 || !isHandled[control]) && isEndDetermByNbrs(inst, control, &neighbors))
+            steps->append(new CurveEndParamByIntStep(id, control, neighbors, ElementId(), false));
     }
+    for (int end = 0; !isInTruss && inst->getStructType() == StructuralType::Brace && end < 2; ++end)
+        steps->append(new UpdateStructEndAttachmentType(id, end));
+    steps->append(new CheckStructWallJoinStep(id));
     if (inst->getStructType() == StructuralType::Beam && hasComputedSketchPlane(inst))
         steps->append(new RefLevelHeightStep(id));
     StructCurveDriverBase::getDetermRegenSteps(element, steps);

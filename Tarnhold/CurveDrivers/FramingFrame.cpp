@@ -220,6 +220,9 @@ Err FamInstCurveDriver::getFamDefinitionBBoxAndOrigin(const FamilyInstance* inst
         A_WARN("No symbol?!");
         return Err_Failure;
     }
+    // A type for a new length has no solids before it has run; its master has the same section.
+    if (XYZ low, high; !type->getBBox(&low, &high) && type->getMasterSymbol())
+        type = type->getMasterSymbol();
     if (origin)
         type->getOrigin(origin);
     if (!box)

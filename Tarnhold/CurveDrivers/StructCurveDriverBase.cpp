@@ -214,6 +214,7 @@ void StructCurveDriverBase::getAllAtoms(const Element* element, Arr<Atom>* atoms
     if (const auto* inst = asKindOf<const FamilyInstance>(element))
         for (int end = 0; end < 2; ++end)
             addAttachmentParamAtoms(*inst, end, atoms);
+    attachmentDataPtr()->getAllAtoms(element, atoms);
     GenFamInstCurveDriver::getAllAtoms(element, atoms);
 }
 
@@ -241,6 +242,7 @@ void StructCurveDriverBase::addDeletionParents(const Element* element, DeletionP
     for (const Owner<GCurve>* curve : {&m_oInsertionCurve, &m_oLocationCurve})
         if (referenced && *curve && (*curve)->getGStyleId().isValid())
             referenced->insert((*curve)->getGStyleId());
+    attachmentDataPtr()->addDeletionParents(element, args, parents, dependencies, referenced);
     GenFamInstCurveDriver::addDeletionParents(element, args, parents, dependencies, referenced);
 }
 
@@ -251,6 +253,7 @@ bool StructCurveDriverBase::updateForDeletion(Element* element, UpdateForDeletio
             element->preTouch();
             (*curve)->setGStyleId(ElementId());
         }
+    attachmentDataPtrFW()->updateForDeletion(element, args, isDeleted, doc);
     return GenFamInstCurveDriver::updateForDeletion(element, args, isDeleted, doc);
 }
 

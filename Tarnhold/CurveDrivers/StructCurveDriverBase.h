@@ -50,8 +50,30 @@ public:
     bool isAttachedToBeam(const FamilyInstance* inst, int end, ElementId* found) const;
     bool isAttachedToBrace(const FamilyInstance* inst, int end, ElementId* found) const;
     bool isAttachedToWall(const FamilyInstance* inst, int end, ElementId* found) const;
+    // The curve of the first element at the end that has one; the owner holds it. Null: the end is free.
+    GCurve* getReferencedElementsCurve(const FamilyInstance* inst, int end, Owner<GCurve>& curve, ElementId* found) const;
+    // Where an end sits along another element, from whose end `refEnd` it is measured; along columns that lean and along
+    // walls it is a height above their level. The null id: what the end is attached to. With `clampToCurve` ends beyond
+    // the other element count as at its end.
+    static Err calcAttachmentDistance(const FamilyInstance* inst, int end, ElementId refId, double& distance, double& ratio,
+                                      int& refEnd, bool clampToCurve, bool useStoredRefEnd);
+    Err updateDistanceRatioInformation(FamilyInstance* inst, int end);  // in the member's record
+
+    // What framing does when that has moved: moves the end there, or checks both ends.
+    virtual Err regenForAttachedStructElem(Element*, int /*end*/, bool, bool* /*nothingDone*/, const Arr<ElementId>*) {
+        return Err_Success;
+    }
+    virtual Err checkForAttachedStructElems(const Element*, bool, bool*) const { return Err_Success; }
 
     // CurveDriver
+    void getElemJoinsAtEndForJoinDragControl(ADocument* doc, const Element* element, int end, Arr<EndInfo>* ends,
+                                             bool withoutBraces) const override;
+    Err getAppropriatePick(const Element* element, int index, Owner<Pick>* pick) const override;
+    Err getAllowedMovePlaneForCommonControl(const Element* element, int end, const DBView* view, double* point,
+                                            double* normal, bool* flag) const {
+        return getAllowedMovePlaneForJoinDragControl(element, end, view, point, normal, flag);
+    }
+    int getAutoJoinPriority(const Element* element, const Element* other) const override;
     void getAllAtoms(const Element* element, Arr<Atom>* atoms) const override;
     void getDetermRegenSteps(const Element* element, Arr<RegenStep*>* steps) const override;
     void addDeletionParents(const Element* element, DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
@@ -68,6 +90,8 @@ protected:
                                       Trf& trf) const = 0;
 
 private:
+    static GCurve* getCurveFromReferencedElement(const FamilyInstance* inst, ElementId id, Owner<GCurve>& curve);
+    static void getStructJoinsAndChildrenForFraming(const ADocument* doc, const EndInfo& end, kvo::Set<EndInfo>& found);
     bool turnAboutUprightLine(FamilyInstance* inst, double angle, Err* err) const;
 
     double m_rotation = 0.0;

@@ -2,13 +2,78 @@
 #include "FramingEnds/FramingEndSteps.h"
 
 #include "CurveDrivers/FamInstCurveDriver.h"
+#include "CurveDrivers/FramingWarnings.h"
+#include "Family/Family.h"
+#include "Formex/Face.h"
+#include "Formex/Geometry.h"
+#include "FramingEnds/EndReferences.h"
+#include "FramingEnds/UnjoinStructElement.h"
+#include "Hosting/FamInstUtil.h"
 #include "Instances/FamilyInstance.h"
+#include "Instances/InstanceKinds.h"
+#include "Kernova/Curves/JoinFailures.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Ostrel/DbgWarn.h"
+#include "Pictal/GFilterTestData.h"
 #include "Positioning/GeomPosUtil.h"
 #include "Positioning/InsertionCurveSteps.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Regeneration/GRepAccessSetter.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Transactions/ADocWarnings.h"
+#include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "Trussel/DLLAccess_Trussel.h"
 #include "Types/FamilySymbol.h"
+#include "Wallix/VWall.h"
+
+#include <algorithm>
+
+namespace {
+
+Atom paramAtom(ElementId element, ElementId param) { return Atom(AtomType::Param, element, param.getInt()); }
+
+const ADocument& docOf(const FamilyInstance& member) { return *member.Element::getADocument(); }
+const FamilyInstance* getInstance(const FamilyInstance& member, ElementId id) {
+    return docOf(member).getElementAs<FamilyInstance>(id);
+}
+
+Arr<EndInfo> getJoined(const CurveDriver& driver, int end) {
+    Arr<EndInfo> joined;
+    driver.getElemsAtControlJoin(end, &joined);
+    return joined;
+}
+Arr<EndInfo> getJoint(const FamilyInstance& member, int end) {
+    Arr<EndInfo> joint;
+    FamInstUtil::getLogicalEndJoins(&member, end, &joint, true);
+    return joint;
+}
+
+bool isConcrete(const FamilyInstance& member) {
+    const FamilySymbol* type = member.getMasterFamilySymbol();
+    const Family* family = type ? type->getSymbolFamily() : nullptr;
+    return family && family->getStructMaterialType() == StructuralMaterialType::Concrete;
+}
+
+ElementId getReferencedByEnd(const FamInstCurveDriver& driver, int end) {
+    const Pick* pick = driver.getEndRef(end);
+    return pick && !pick->isNull() ? pick->getElemId() : ElementId();
+}
+
+// The solids of a family type: those of an in-place one as they stand before its instance takes them over.
+Atom getTypeGeometryAtom(const FamilySymbol& type) {
+    const Family* family = type.getSymbolFamily();
+    return family && family->isInPlace() ? GeomStepList::snapshotAtom(type.getId(), 5)
+                                         : Atom(AtomType::Finish, type.getId());
+}
+
+}  // namespace
+
+// ---- Set-backs ---------------------------------------------------------------------------------------------------------
 
 StructSetBackStep::StructSetBackStep(ElementId member, int end)
     : RegenStep(AtomType::Param, member,
@@ -18,28 +83,121 @@ int StructSetBackStep::getEnd() const {
     return getAtom().getOtherData() == ElementId(INSTANCE_STRUCT_SETBACK0_PARAM).getInt() ? 0 : 1;
 }
 
-Err StructSetBackStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
-    const auto* member = doc->getElementAs<FamilyInstance>(getElementId());
-    const FamInstCurveDriver* driver = member ? member->getFamInstCurveDriver() : nullptr;
-    if (!driver || !parents)
-        return Err_Success;
-    const ElementId id = member->getId();
-    parents->append(Atom(AtomType::EndReference, id, getEnd()));
-    for (int end = 0; end < 2; ++end)
-        parents->append(Atom(AtomType::CurveEnd, id, end));
-    parents->append(Atom(AtomType::TypeInUse, id));
+void StructSetBackStep::addParents(const FamilyInstance& member, Arr<Atom>* parents) const {
+    const FamInstCurveDriver* driver = member.getFamInstCurveDriver();
+    const ElementId id = member.getId();
+    const int end = getEnd();
+    const bool isJustified = GeomPosUtil::isGeomJustificationEnabledForElement(&member);
+    const auto add = [&](int type, ElementId element, int index = -1) { parents->append(Atom(type, element, index)); };
+    const auto addJustification = [&](const FamilyInstance* other) {
+        if (isJustified && other && GeomPosUtil::isGeomJustificationEnabledForElement(other))
+            ComputeInsertionCurveRegenStep::getJustificationParamsAtoms(other->getId(), parents);
+    };
+    add(AtomType::EndReference, id, end);
+    add(AtomType::CurveEnd, id, 0);
+    add(AtomType::CurveEnd, id, 1);
+    add(AtomType::TypeInUse, id);
+    kvo::Set<ElementId> neighbors, columns;
+    for (const int slot : {end, end + 2}) {
+        const ElementId ref = member.getStructRef(slot);
+        if (!ref.isValid())
+            continue;
+        parents->append(paramAtom(ref, INSTANCE_STRUCT_INSERTION_PARAM));
+        for (const int type : {AtomType::TypeInUse, AtomType::SettledTypeAndTransform, AtomType::JoinWidth})
+            add(type, ref);
+        addJustification(getInstance(member, ref));
+        neighbors.insert(ref);
+    }
+    for (const EndInfo& info : getJoined(*member.getCurveDriver(), end)) {
+        const FamilyInstance* other = getInstance(member, info.getElementId());
+        if (!other || other == &member) {
+            if (!other)
+                neighbors.insert(info.getElementId());
+            continue;
+        }
+        if (other->isCurveDrivenColumn())
+            columns.insert(other->getId());
+        add(AtomType::TypeInUse, other->getId());
+        parents->append(paramAtom(other->getId(), INSTANCE_STRUCT_INSERTION_PARAM));
+        addJustification(other);
+        neighbors.insert(other->getId());
+    }
     for (const ElementId param : {STRUCTURAL_BEAM_START_SUPPORT, STRUCTURAL_BEAM_END_SUPPORT})
-        parents->append(Atom(AtomType::Param, id, param.getInt()));
-    parents->append(Atom(AtomType::CurveControl, id, getEnd()));
-    if (GeomPosUtil::isGeomJustificationEnabledForElement(member) &&
-        GeomPosUtil::getInsertionCurve(driver) != driver->getGeomCurve()) {
+        parents->append(paramAtom(id, param));
+    if (driver && member.getStructType() == StructuralType::Brace) {
+        bool followsColumn = false;
+        for (const int slot : {end, end + 2})
+            if (const FamilyInstance* ref = getInstance(member, member.getStructRef(slot)); ref && ref->isCurveDrivenColumn()) {
+                add(AtomType::Curve, ref->getId());
+                followsColumn = true;
+            }
+        if (followsColumn)
+            add(AtomType::Curve, id);
+    } else if (driver && member.getStructType() == StructuralType::Beam) {
+        for (const ElementId column : columns)
+            add(AtomType::Curve, column);
+        add(AtomType::StructEnd541, id, end);
+        add(AtomType::StructEnd558, id, end);
+        const Arr<EndInfo> joint = getJoint(member, end);
+        for (const EndInfo& info : joint) {
+            add(AtomType::StructEnd541, info.getElementId(), info.getEnd());
+            add(AtomType::StructEnd558, info.getElementId(), info.getEnd());
+            addJustification(getInstance(member, info.getElementId()));
+            neighbors.insert(info.getElementId());
+        }
+        if (!columns.empty()) {
+            add(AtomType::Curve, id);
+            for (const EndInfo& info : joint)
+                if (const FamilyInstance* other = getInstance(member, info.getElementId());
+                    other && other != &member && other->getStructType() == StructuralType::Beam)
+                    add(AtomType::Curve, other->getId());
+        }
+        if (ElementId column; driver->isAttachedToColumn(&member, end, &column) && column.isValid())
+            add(AtomType::RefDirection, column);
+        add(AtomType::CurveControl, id, end);
+    }
+    if (isJustified && driver && GeomPosUtil::getInsertionCurve(driver) != driver->getGeomCurve()) {
         ComputeInsertionCurveRegenStep::getJustificationParamsAtoms(id, parents);
         ComputeInsertionCurveRegenStep::getExtensionParamsAtoms(id, parents, true, true);
     }
-    if (GeomPosUtil::isLocationCurveOffsettingEnabledForElement(member))
-        parents->append(Atom(AtomType::LocationCurve, id));
+    if (GeomPosUtil::isLocationCurveOffsettingEnabledForElement(&member))
+        add(AtomType::LocationCurve, id);
+    for (const ElementId neighbor : neighbors)
+        if (docOf(member).getElementAs<VWall>(neighbor))
+            add(AtomType::TypeInUse, neighbor);
+    const ElementId referenced = driver ? getReferencedByEnd(*driver, end) : ElementId();
+    if (!referenced.isValid() || neighbors.contains(referenced))
+        return;
+    if (!isConcrete(member))
+        parents->append(paramAtom(referenced, STRUCTURAL_BEND_DIR_ANGLE));
+    parents->append(paramAtom(referenced, START_EXTENSION));
+    parents->append(paramAtom(referenced, END_EXTENSION));
+}
+
+Err StructSetBackStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
+    auto* member = doc->getElementAs<FamilyInstance>(getElementId());
+    if (!member || !member->getCurveDriver())
+        return Err_Success;
+    if (parents)
+        addParents(*member, parents);
+    else if (FamInstCurveDriver* driver = member->getFamInstCurveDriverForWrite())
+        driver->resetSetback(member, getEnd());
     return Err_Success;
 }
+
+namespace {
+
+// The solid of the neighbour is looked at where the end is cut off, but not at a mitre that both share.
+bool looksAtNeighborsSolid(const FamilyInstance& member, const FamInstCurveDriver& driver, int end) {
+    bool isMiter = false, isInvolved = false;
+    XYZ points[2];
+    if (isConcrete(member))
+        return false;
+    return driver.isAttachedToWall(&member, end, nullptr) ||
+           FamInstCurveDriver::checkMiterAtJoin(&member, end, &isMiter, points, &isInvolved) || !isMiter || !isInvolved;
+}
+
+}  // namespace
 
 void StructSetBackStep::getOrderOnlyParents(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const {
     const auto* member = doc->getElementAs<FamilyInstance>(getElementId());
@@ -49,4 +207,372 @@ void StructSetBackStep::getOrderOnlyParents(const ControlledConstDocAccess& doc,
         parents->append(master->getLastGStepAtom());
     if (GeomPosUtil::isGeomJustificationEnabledForElement(member))
         parents->append(Atom(AtomType::InsertionCurve, member->getId()));
+    const FamInstCurveDriver* driver = member->getFamInstCurveDriver();
+    if (!driver)
+        return;
+    const DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
+    const int end = getEnd();
+    kvo::Set<ElementId> neighbors{member->getStructRef(end), member->getStructRef(end + 2)};
+    const bool isLed = !isConcrete(*member) && !structure->isPrimaryAtEnd(member, end, true);
+    for (const EndInfo& info : getJoint(*member, end)) {
+        neighbors.insert(info.getElementId());
+        const FamilyInstance* other = getInstance(*member, info.getElementId());
+        if (isLed && other && other != member && structure->isPrimaryAtEnd(other, info.getEnd(), true))
+            parents->append(paramAtom(other->getId(), info.getEnd() == 0 ? INSTANCE_STRUCT_SETBACK0_PARAM
+                                                                         : INSTANCE_STRUCT_SETBACK1_PARAM));
+    }
+    const ElementId referenced = getReferencedByEnd(*driver, end);
+    if (referenced.isValid() && !neighbors.contains(referenced) && looksAtNeighborsSolid(*member, *driver, end))
+        parents->append(Atom(AtomType::Finish, referenced));
+}
+
+// ---- Ends that stay attached -------------------------------------------------------------------------------------------
+
+namespace {
+
+// What an end is attached to: where it stands, and its solids.
+void addAttachedStructEndParents(const FamilyInstance& member, int end, Arr<Atom>* parents) {
+    const FamInstCurveDriver* driver = member.getFamInstCurveDriver();
+    bool hasRef = false;
+    for (const int slot : {end, end + 2}) {
+        const ElementId ref = member.getStructRef(slot);
+        hasRef = hasRef || ref.isValid();
+        const FamilyInstance* other = getInstance(member, ref);
+        if (!other)
+            continue;
+        parents->append(Atom(AtomType::SettledTypeAndTransform, ref));
+        if (other->getGeomSteps().lastBRepGStep() != -1)
+            parents->append(GeomStepList::snapshotAtom(ref, 4));
+        const FamilySymbol* type = instanceHasOwnGeometry(other) ? nullptr : other->getComputedSymbol();
+        if (type && type->getSymbolFamily() && type->getSymbolFamily()->isInPlace())
+            parents->append(Atom(AtomType::SettledTypeAndTransform, type->getId()));
+        if (type)
+            parents->append(getTypeGeometryAtom(*type));
+    }
+    if (!driver)
+        return;
+    if (member.getStructType() == StructuralType::Beam && !hasRef) {
+        Arr<ElementId> columns;
+        driver->getCurveJoinedColumns(&member, end, &columns, nullptr);
+        if (!columns.empty()) {
+            parents->append(Atom(AtomType::SettledTypeAndTransform, columns[0]));
+            parents->append(GeomStepList::snapshotAtom(columns[0], 4));
+        }
+    }
+    Arr<ElementId> referenced;
+    if (member.getStructType() == StructuralType::Brace && !driver->getReferencedElements(end, referenced))
+        for (const ElementId id : referenced)
+            if (const FamilyInstance* other = getInstance(member, id);
+                other && other != &member && other->getStructType() == StructuralType::Brace)
+                parents->append(Atom(AtomType::Curve, id));
+}
+
+// The system or the truss that places the member, if one does.
+void addHostPlacementAtom(const FamilyInstance& member, Arr<Atom>* parents) {
+    if (member.isJoistSystemBeam())
+        parents->append(Atom(AtomType::BeamSystemMember, member.getId()));
+    else if (member.isTrussMember())
+        parents->append(Atom(AtomType::TrussMember, member.getId()));
+}
+
+void addKeepEndsAttachedParents(const FamilyInstance& member, int end, Arr<Atom>* parents) {
+    addHostPlacementAtom(member, parents);
+    if (member.shouldHaveAssocSketchPlane() && !member.hasComputedSketchPlane())
+        parents->append(SketchPlane::atom_(member.getAssocSketchPlaneId()));
+    parents->append(Atom(AtomType::StructEndAttachment, member.getId(), end));
+    parents->append(Atom(AtomType::StructEndAttachmentType, member.getId(), end));
+}
+
+void addKeepEndsAttachedOrderOnlyParents(const FamilyInstance& member, const Atom& own, Arr<Atom>* parents) {
+    kvo::Set<Atom> atoms{Atom(AtomType::CurveSketchPlane, member.getId()), Atom(AtomType::RefLevelHeight, member.getId())};
+    if (const MoveHelper* mover = member.getMoveHelper())
+        for (const Atom& atom : mover->getAllMoveAtoms())
+            atoms.insert(atom);
+    atoms.erase(own);
+    atoms.erase(Atom(AtomType::Curve, member.getId()));
+    for (const Atom& atom : atoms)
+        parents->append(atom);
+    addHostPlacementAtom(member, parents);
+}
+
+}  // namespace
+
+KeepStructEndsAttachedStep::KeepStructEndsAttachedStep(ElementId member, int end, bool canBeRemoved)
+    : RegenStep(AtomType::CurveEndPoint, member, end) {
+    setCanBeRemoved(canBeRemoved);
+}
+
+Err KeepStructEndsAttachedStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
+    auto* member = doc->getElementAs<FamilyInstance>(getElementId());
+    const int end = getAtom().getOtherData();
+    if (!member)
+        return Err_Success;
+    if (parents) {
+        addAttachedStructEndParents(*member, end, parents);
+        addKeepEndsAttachedParents(*member, end, parents);
+        return Err_Success;
+    }
+    bool nothingDone = true;
+    if (FamInstCurveDriver* driver = member->getFamInstCurveDriverForWrite())
+        driver->regenForAttachedStructElem(member, end, true, &nothingDone, nullptr);
+    if (nothingDone)
+        setStepDidNothing();
+    return Err_Success;
+}
+
+void KeepStructEndsAttachedStep::getOrderOnlyParents(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const {
+    if (const auto* member = doc->getElementAs<FamilyInstance>(getElementId()))
+        addKeepEndsAttachedOrderOnlyParents(*member, getAtom(), parents);
+    RegenStep::getOrderOnlyParents(doc, parents);
+}
+
+Owner<FailureMessage> KeepStructEndsAttachedStep::getFailureMessageForCircularChain(const ControlledConstDocAccess&,
+                                                                                    const kvo::Set<ElementId>&,
+                                                                                    bool error) const {
+    Owner<FailureMessage> message(new FailureMessage(error ? JoinElementsFailures::CannotJoinElementsStructuralError
+                                                           : JoinElementsFailures::CannotJoinElementsStructural));
+    message->setFailingElement(getElementId());
+    message->addResolution(FailureResolutionType::Detach,
+                           new UnjoinStructElement(getElementId(), getAtom().getOtherData() != 0));
+    return message;
+}
+
+KeepPrimaryBeamEndsAttachedStep::KeepPrimaryBeamEndsAttachedStep(ElementId member, int end, const Arr<ElementId>& columns)
+    : RegenStep(AtomType::CurveEndPoint, member, end), m_columns(columns) {}
+
+Err KeepPrimaryBeamEndsAttachedStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
+    auto* member = doc->getElementAs<FamilyInstance>(getElementId());
+    FamInstCurveDriver* driver = member ? member->getFamInstCurveDriverForWrite() : nullptr;
+    const int end = getAtom().getOtherData();
+    if (!driver)
+        return Err_Success;
+    if (!parents) {
+        bool nothingDone = true;
+        driver->regenForAttachedStructElem(member, end, false, &nothingDone, &m_columns);
+        if (nothingDone)
+            setStepDidNothing();
+        return Err_Success;
+    }
+    addKeepEndsAttachedParents(*member, end, parents);
+    const bool isPrimary = driver->isPrimaryBeamInColumnJoin(member, end);
+    for (const ElementId id : m_columns) {
+        const FamilyInstance* column = getInstance(*member, id);
+        if (!column)
+            continue;
+        if (isPrimary && column->isCurveDrivenColumn()) {
+            parents->append(Atom(AtomType::Curve, id));
+            parents->append(Atom(AtomType::CurveEnd, id, 0));
+            parents->append(Atom(AtomType::CurveEnd, id, 1));
+            continue;
+        }
+        parents->append(Atom(AtomType::SettledTypeAndTransform, id));
+        if (instanceHasOwnGeometry(column))
+            parents->append(Atom(AtomType::GeomStep, id, column->getGeomSteps().firstBRepGStep()));
+        else if (const FamilySymbol* type = column->getComputedSymbol())
+            parents->append(getTypeGeometryAtom(*type));
+    }
+    return Err_Success;
+}
+
+void KeepPrimaryBeamEndsAttachedStep::getOrderOnlyParents(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const {
+    if (const auto* member = doc->getElementAs<FamilyInstance>(getElementId()))
+        addKeepEndsAttachedOrderOnlyParents(*member, getAtom(), parents);
+    RegenStep::getOrderOnlyParents(doc, parents);
+}
+
+// ---- Faces at which ends are cut off -----------------------------------------------------------------------------------
+
+CheckStructBeamEndReferenceStep::CheckStructBeamEndReferenceStep(ElementId member, int end)
+    : RegenStep(AtomType::EndReference, member, end) {}
+
+namespace {
+
+Arr<int> getFaceTags(const FamilySymbol& type) {
+    constexpr int viewType3d = 4;
+    Arr<int> tags;
+    const GFilterTestData view(viewType3d, nullptr, nullptr, false, 3);
+    Arr<const GBRep*> solids;
+    GRepAccessSetter::parseForGeometries(&type, &solids, &view);
+    for (const GBRep* solid : solids)
+        if (const auto* geometry = asKindOf<const Geometry>(solid))
+            for (int i = 0; i < geometry->getNumFaces(); ++i)
+                tags.append(geometry->getFace(i)->getTag());
+    return tags;
+}
+
+// All faces of the new type are faces of the old one.
+bool hasSameFaces(const FamilySymbol& old, const FamilySymbol& type) {
+    const Arr<int> before = getFaceTags(old), now = getFaceTags(type);
+    return now.size() <= before.size() && std::equal(now.begin(), now.end(), before.begin());
+}
+
+}  // namespace
+
+Err CheckStructBeamEndReferenceStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
+    auto* member = doc->getElementAs<FamilyInstance>(getElementId());
+    FamInstCurveDriver* driver = member ? member->getFamInstCurveDriverForWrite() : nullptr;
+    const int end = getAtom().getOtherData();
+    if (!driver)
+        return Err_Success;
+    const ElementId referenced = getReferencedByEnd(*driver, end);
+    if (parents) {
+        parents->append(Atom(AtomType::Framing763, member->getId()));
+        if (!referenced.isValid())
+            return Err_Success;
+        kvo::Set<ElementId> neighbors{member->getStructRef(end), member->getStructRef(end + 2)};
+        for (const EndInfo& info : getJoint(*member, end))
+            neighbors.insert(info.getElementId());
+        for (const EndInfo& info : getJoined(*driver, end))
+            neighbors.insert(info.getElementId());
+        if (neighbors.contains(referenced))
+            return Err_Success;
+        parents->append(paramAtom(referenced, INSTANCE_STRUCT_INSERTION_PARAM));
+        parents->append(Atom(AtomType::TypeInUse, referenced));
+        parents->append(Atom(AtomType::SettledTypeAndTransform, referenced));
+        parents->append(paramAtom(referenced, STRUCTURAL_BEND_DIR_ANGLE));
+        return Err_Success;
+    }
+    const Element* element = doc->getElement(referenced);
+    if (const auto* wall = asKindOf<const VWall>(element)) {
+        driver->setEndRefTypeId(end, wall->getTypeId());
+        return Err_Success;
+    }
+    const auto* other = asKindOf<const FamilyInstance>(element);
+    const auto* recorded = doc->getElementAs<FamilySymbol>(driver->getEndRefTypeId(end));
+    if (!other || !recorded) {
+        setStepDidNothing();
+        return Err_Success;
+    }
+    const FamilySymbol* type = other->getMasterFamilySymbol();
+    if ((type && recorded->getSymbolFamily() != type->getSymbolFamily()) || isConcrete(*member))
+        return postEndReferenceError(member, referenced, end, false);
+    if (!type || type == recorded) {
+        setStepDidNothing();
+        return Err_Success;
+    }
+    if (!hasSameFaces(*recorded, *type))
+        return postEndReferenceError(member, referenced, end, false);
+    driver->setEndRefTypeId(end, type->getId());
+    return Err_Success;
+}
+
+// ---- The record of the attachment --------------------------------------------------------------------------------------
+
+UpdateStructEndAttachmentType::UpdateStructEndAttachmentType(ElementId member, int end)
+    : RegenStep(AtomType::StructEndAttachmentType, member, end), m_end(end) {}
+
+Err UpdateStructEndAttachmentType::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
+    auto* member = doc->getElementAs<FamilyInstance>(getElementId());
+    if (!A_ASSERT(member))
+        return Err_Success;
+    if (parents) {
+        parents->append(Atom(AtomType::CurveControl, member->getId(), m_end));
+        if (member->isCurveDrivenColumn())
+            parents->append(Atom(AtomType::Curve, member->getId()));
+        return Err_Success;
+    }
+    StructCurveDriverBase* driver = member->getStructCurveDriverBaseForWrite();
+    return A_ASSERT(driver) ? driver->updateDistanceRatioInformation(member, m_end) : Err_Success;
+}
+
+CheckStructEndsAttachedStep::CheckStructEndsAttachedStep(ElementId member)
+    : RegenStep(AtomType::StructEndsCheck, member) {}
+
+Err CheckStructEndsAttachedStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
+    const auto* member = doc->getElementAs<FamilyInstance>(getElementId());
+    const StructCurveDriverBase* driver = member ? member->getStructCurveDriverBase() : nullptr;
+    if (!driver)
+        return Err_Success;
+    if (!parents) {
+        driver->checkForAttachedStructElems(member, false, nullptr);
+        return Err_Success;
+    }
+    parents->append(Atom(AtomType::Curve, member->getId()));
+    addHostPlacementAtom(*member, parents);
+    if (!member->isTrussMember() || !member->getFamInstCurveDriver())
+        return Err_Success;
+    for (int end = 0; end < 2; ++end) {
+        for (const int slot : {end, end + 2})
+            if (const FamilyInstance* ref = getInstance(*member, member->getStructRef(slot)); ref && ref->isTrussMember())
+                parents->append(Atom(AtomType::TrussMember, ref->getId()));
+        addAttachedStructEndParents(*member, end, parents);
+    }
+    return Err_Success;
+}
+
+void CheckStructEndsAttachedStep::getOrderOnlyParents(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const {
+    const auto* member = doc->getElementAs<FamilyInstance>(getElementId());
+    const StructCurveDriverBase* driver = member ? member->getStructCurveDriverBase() : nullptr;
+    if (!driver)
+        return;
+    const ElementId id = member->getId();
+    if (const FamInstCurveDriver* framing = member->getFamInstCurveDriver()) {
+        for (int slot = 0; slot < 4; ++slot)
+            if (getInstance(*member, framing->getStructRef(slot)))
+                parents->append(Atom(AtomType::Finish, framing->getStructRef(slot)));
+        Arr<ElementId> columns;
+        for (int end = 0; member->getStructType() == StructuralType::Beam && end < 2; ++end)
+            framing->getCurveJoinedColumns(member, end, &columns, nullptr);
+        for (const ElementId column : columns)
+            parents->append(Atom(AtomType::InstanceTransform, column));
+        if (member->isTrussMember())
+            parents->append(Atom(AtomType::StructEndsCheck, member->getHostId()));
+    } else {
+        for (int end = 0; end < 2; ++end)
+            for (const EndInfo& info : getJoined(*driver, end)) {
+                const Element* other = doc->getElement(info.getElementId());
+                const auto* beam = asKindOf<const FamilyInstance>(other);
+                const FamInstCurveDriver* theirs = beam ? beam->getFamInstCurveDriver() : nullptr;
+                if (other && other != member && other->getCurveDriver() &&
+                    !(theirs && (getReferencedByEnd(*theirs, 0) == id || getReferencedByEnd(*theirs, 1) == id)))
+                    parents->append(Atom(AtomType::InstanceTransform, info.getElementId()));
+            }
+    }
+    parents->append(Atom(AtomType::CurveSketchPlane, id));
+    parents->append(Atom(AtomType::RefLevelHeight, id));
+    parents->append(Atom(AtomType::StructEndAttachmentType, id, 0));
+    parents->append(Atom(AtomType::StructEndAttachmentType, id, 1));
+}
+
+// ---- Walls that bear nothing -------------------------------------------------------------------------------------------
+
+CheckStructWallJoinStep::CheckStructWallJoinStep(ElementId member) : RegenStep(AtomType::StructWallJoinCheck, member) {}
+
+Err CheckStructWallJoinStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
+    const auto* member = doc->getElementAs<FamilyInstance>(getElementId());
+    const StructCurveDriverBase* driver = member ? member->getStructCurveDriverBase() : nullptr;
+    if (!A_ASSERT(member) || !A_ASSERT(driver))
+        return Err_Success;
+    struct JoinedWall {
+        const VWall* wall;
+        int control;
+    };
+    std::vector<JoinedWall> walls;
+    Arr<int> controls;
+    driver->getControlJoinIds(&controls);
+    for (const int control : controls)
+        for (const EndInfo& info : getJoined(*driver, control))
+            if (const auto* wall = doc->getElementAs<VWall>(info.getElementId()))
+                walls.push_back({wall, control});
+    if (parents) {
+        for (const JoinedWall& joined : walls)
+            parents->append(paramAtom(joined.wall->getId(), WALL_STRUCTURAL_SIGNIFICANT));
+        Arr<int> params;
+        driver->getControlParamIds(&params);
+        for (const int param : params)
+            parents->append(Atom(AtomType::CurveControl, member->getId(), param));
+        return Err_Success;
+    }
+    doc->getDocWarnings()->clearWarnings(StructWallJoinWarningPredicate(member->getId()));
+    for (const JoinedWall& joined : walls) {
+        if (joined.wall->isStructural_(false))
+            continue;
+        StructWallJoinWarning warning(member->getId(), joined.wall->getId(), 0);
+        doc->postAfterExecutionCallback(
+            new FailureResolutionAEWrapper(new SilentUnjoin(EndInfo(member->getId(), joined.control))),
+            warning.createBasicFailureMessage(doc, false));
+        if (const Err err = warning.updateWarning(doc, true))
+            return err;
+    }
+    return Err_Success;
 }

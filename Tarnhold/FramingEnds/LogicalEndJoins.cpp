@@ -14,7 +14,8 @@
 #include "Pictal/GLine.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Document/ElemRecAccess.h"
+#include "TovelDB/Document/ElementDependencies.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/VWall.h"
 
@@ -123,14 +124,15 @@ Err FamInstUtil::getPossibleEndJoiners(const FamilyInstance* member, int end, co
         return Err_InvalidInput;
     joiners->clear();
     const ADocument* doc = member->Element::getADocument();
-    Arr<ElementId> candidates, children;
-    ElemRecAccess(doc, member->getId()).getChildren(&children);
-    if (children.empty())
+    const std::vector<ElementId> referring =
+        ElemDepFunctions::updateAndGetElementDependencies(doc).getPartialChildren(member->getId());
+    if (referring.empty())
         return Err_NotApplicable;
+    Arr<ElementId> candidates;
     for (int i = 0; i < driver->getNumSideJoins(); ++i)
         for (const EndInfo& other : driver->getSideJoinInfo(i).getMembers())
             candidates.append(other.getElementId());
-    candidates.append(children);
+    candidates.append(referring.begin(), referring.end());
     const auto isJoinedAlongMember = [&](const CurveDriver& other) {
         for (int otherEnd = 0; otherEnd < 2; ++otherEnd) {
             Arr<EndInfo> joined;

@@ -422,6 +422,8 @@ public:
     void acquireCurveDriver(Owner<CurveDriver>* driver);
     void acquireCurveDriver(CurveDriver* driver);
     void addOrClearStructColumnCurveDriver(StructColumnCurveDriver* driver);  // takes it over
+    // A copy of the driving curve, or the axis of a column between two levels; null, with the owner as it was: none.
+    GCurve* getCurve(Owner<GCurve>& curve) const;
     // Null when the driver is of another class.
     const FamInstCurveDriver* getFamInstCurveDriver() const;
     FamInstCurveDriver* getFamInstCurveDriverForWrite();
@@ -618,6 +620,7 @@ private:
 
     void placeInHost(const double* origin, ElementId levelId);
     void copyInstanceParams(const FamilySymbol& type);
+    void tieCurveDriver();
     // The same change for each sub-instance. The text names the change in the warning for one that is gone.
     template <class Change>
     void forEachSubInstance(const char* text, Change&& change);

@@ -406,6 +406,10 @@ int CurveDriver::getAutoJoinPriority(const Element* element, const Element* othe
     return element && other && element->getRuntimeClass() == other->getRuntimeClass() ? 0 : -1;
 }
 
+void CurveDriver::updateAfterJoinChange(Element* element, int end) {
+    element->markAtomTouched(AtomType::CurveControl, end);
+}
+
 bool CurveDriver::isEndDetermByNbrsImpl(const Element*, int, const EndInfo&) const { return true; }
 
 void CurveDriver::appendEndParamByIntStepParents(const ControlledConstDocAccess&, ElementId, int,

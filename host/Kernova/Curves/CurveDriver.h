@@ -129,7 +129,7 @@ public:
         return forceEndJoinInWorksetsImpl(doc, ids);
     }
     virtual bool allowGeomJoinsToDuplicateRealJoins() const { return false; }
-    virtual void updateAfterJoinChange(Element*, int) {}  // once for each end whose join changed
+    virtual void updateAfterJoinChange(Element* element, int end);  // once for each end whose join changed
 
     // References and picks
     virtual SegInPlaneRef* createRef(const Element* element, int index) const;  // the caller's

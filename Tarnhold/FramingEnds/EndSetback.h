@@ -1,0 +1,26 @@
+// How far the solid of a beam or brace stays back from an end of its curve, so that it ends at what it meets. A negative
+// set-back makes it longer.
+#pragma once
+
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Err.h"
+
+class Element;
+class FamilyInstance;
+
+// Where the end of a member meets the outline of what it is joined to. The stick set-back is that of the single line that
+// stands for the member; it is written only when there is one. Err: 7 for what cuts nothing back.
+struct EndSetback {
+    double solid = 0.0;
+    double stick = -1.0;
+};
+
+// The end of the other with which it takes part in the joint at an end of a member; -1: none.
+int getOtherEndAtJoin(const FamilyInstance* inst, int end, ElementId other);
+
+// For a beam that ends at one whose own end is mitred.
+Err computeSetbackAtMiterJoin(const FamilyInstance* inst, const FamilyInstance* other, int end, int otherEnd,
+                              EndSetback* setback);
+
+// Who leads at a joint goes on to the far side of the others. Err: 7 where that is not for this end to do.
+Err computeSetbackAtJoinForExtension(const FamilyInstance* inst, int end, EndSetback* setback);

@@ -1,0 +1,78 @@
+// Beams that meet end at each other. Who leads at a joint reaches its far side, the others end at its near one.
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Curves/AutoJoin.h"
+#include "Pictal/GLine.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "Trussel/DLLAccess_Trussel.h"
+#include "tests/support/BeamFamily.h"
+
+namespace {
+
+struct JoinedFloorTest : testing::TestWithParam<StructuralMaterialType::Enum> {
+    ADocument project;
+    ElementId girder, edge, joist;
+    // All but timber leaves a gap where it is cut.
+    const double gap = GetParam() == StructuralMaterialType::Wood ? 0.0 : 1.0 / 24;
+
+    template <class Work>
+    static void change(ADocument* doc, Work work) {
+        ASSERT_EQ(World::changeIn(doc, work), Err_Success);
+    }
+    void SetUp() override {
+        change(&project, [&] { initStyleSettings(&project, UnitSystem::Metric); });
+        BeamFamily family;
+        family.material = GetParam();
+        const FamilySymbol* type = family.load(&project);
+        change(&project, [&] {
+            const auto draw = [&](const XYZ& start, const XYZ& end) {
+                auto* beam = FamilyInstance::create(&project, new GLine(start, end), type->getId(), StructuralType::Beam);
+                project.addElement(beam);
+                return beam->getId();
+            };
+            girder = draw({0, 0, 10}, {10, 0, 10});
+            edge = draw({10, 0, 10}, {10, 8, 10});
+            joist = draw({5, 0, 10}, {5, 6, 10});
+        });
+        change(&project, [&] { ASSERT_EQ(autoJoin(&project, true, {}), Err_Success); });
+    }
+    // Of the solids.
+    void expectLengths(const ADocument& doc, double ofGirder, double ofEdge, double ofJoist, const char* what) const {
+        const auto getLength = [&](ElementId id) {
+            const Owner<ParameterValue> volume = doc.getElementAs<FamilyInstance>(id)->getParameterValue(HOST_VOLUME_COMPUTED);
+            return volume && volume->isDouble() ? volume->asDouble() * 2 : -1.0;
+        };
+        EXPECT_NEAR(getLength(girder), ofGirder, 1e-6) << what;
+        EXPECT_NEAR(getLength(edge), ofEdge, 1e-6) << what;
+        EXPECT_NEAR(getLength(joist), ofJoist, 1e-6) << what;
+    }
+};
+
+TEST_P(JoinedFloorTest, BeamsEndWhereTheyMeet) {
+    expectLengths(project, 10.25, 7.75 - gap, 5.75 - gap, "joined");
+    change(&project, [&] {
+        EXPECT_EQ(transformElements(&project, {girder}, Trf::translation({0, -1, 0})), Err_Success);
+    });
+    expectLengths(project, 10.25, 8.75 - gap, 6.75 - gap, "girder moved");
+    change(&project, [&] {
+        DLLAccess_Trussel::getInstance()->makePrimaryAtEnd(project.getElement(edge), 0);
+    });
+    expectLengths(project, 9.75 - gap, 9.25, 6.75 - gap, "edge beam leads");
+    ASSERT_TRUE(project.getTransactions().undo());
+    expectLengths(project, 10.25, 8.75 - gap, 6.75 - gap, "undone");
+
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&project, file.path), Err_Success);
+    const Owner<ADocument> opened = DocumentFile::open(file.path).document;
+    ASSERT_TRUE(opened);
+    expectLengths(*opened, 10.25, 8.75 - gap, 6.75 - gap, "opened");
+    change(opened.get(), [&] {
+        DLLAccess_Trussel::getInstance()->makePrimaryAtEnd(opened->getElement(edge), 0);
+    });
+    expectLengths(*opened, 9.75 - gap, 9.25, 6.75 - gap, "changed afterwards");
+}
+
+INSTANTIATE_TEST_SUITE_P(, JoinedFloorTest,
+                         testing::Values(StructuralMaterialType::Wood, StructuralMaterialType::Material1));
+
+}  // namespace
