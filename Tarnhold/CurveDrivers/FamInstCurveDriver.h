@@ -91,10 +91,20 @@ public:
     static Err checkMiterAtJoin(const FamilyInstance* inst, int end, bool* isMiter, XYZ points[2], bool* involved);
     // Ends of framing that refer to the member.
     static void getStructJoinChildren(const ADocument* doc, const FamilyInstance* inst, Arr<EndInfo>& children);
+    static bool isStructJoinViable(const Element* first, const Element* second, bool checkAutojoin, bool checkVertical);
     Err setNoJoinAtEnd(FamilyInstance* inst, int end, bool noJoin);
     bool noJoinAtEnd(int end) const override;
     int getAutoJoinPriority(const Element* element, const Element* other) const override;
     void updateAfterJoinChange(Element* element, int end) override;
+
+    // ---- Ends that follow what carries them (FramingEnds/FramingEndMoves.cpp)
+    // Where an end has to go. Err_Failure: it may not go there, or the join cannot be kept. A given element counts in place
+    // of the first one that the end refers to. With `checkOnly` the user hears nothing.
+    Err getEndMoveBasedOnJoin(const FamilyInstance* inst, int end, bool useAttachment, XYZ* move, ElementId joinedId,
+                              bool checkOnly) const;
+    Err regenForAttachedStructElem(Element* element, int end, bool useAttachment, bool* nothingDone,
+                                   const Arr<ElementId>* candidates) override;
+    Err checkForAttachedStructElems(const Element* element, bool checkOnly, bool* attached) const override;
 
     // ---- Set-backs (FramingEnds/EndSetback.cpp)
     void resetSetback(FamilyInstance* inst, int end);
@@ -158,6 +168,8 @@ protected:
                                        kvo::Set<ElementId>* processed, Arr<Element*>* toUnjoin,
                                        Arr<int>* theirEnds) const override;
     bool forceEndJoinInWorksetsImpl(const ControlledConstDocAccess& doc, const Arr<ElementId>& ids) const override;
+    Err getAllowedMovePlaneForJoinDragControl(const Element* element, int end, const DBView* view, double* point,
+                                              double* normal, bool* flag) const override;
     Err getCenterCurveImpl(const Element* element, Owner<GCurve>& out, VCurveShiftDir::Enum vertical,
                            HCurveShiftDir::Enum horizontal) const override;
     Err setCurveDriverTrfVecs(const FamilyInstance* inst, const XYZ* x, const XYZ* y, const XYZ* z,

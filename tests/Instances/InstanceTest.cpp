@@ -345,7 +345,8 @@ TEST_F(InstanceTest, ABeamKeepsHowItLiesBesideItsLine) {
 }
 
 TEST_F(InstanceTest, ABeamKnowsWhatItsEndsAreJoinedTo) {
-    const FamilyInstance *post = place({0, 0, 0}), *other = place({4, 0, 0});
+    const FamilyInstance* chair = place({0, 0, 0});
+    const Level *post = addLevel(0), *other = addLevel(3);
     change([&] { family->setCrvDriven(true); });
     makeType(OST_StructuralFraming);
     FamilyInstance* beam = nullptr;
@@ -363,7 +364,7 @@ TEST_F(InstanceTest, ABeamKnowsWhatItsEndsAreJoinedTo) {
     EXPECT_EQ(beam->getStructRef(2), other->getId());
     change([&] { beam->addStructRef(ElementId(), 0); });
     EXPECT_FALSE(beam->getStructRef(2).isValid());
-    EXPECT_EQ(post->structRefContains(post->getId(), &end), Err_NotApplicable);
+    EXPECT_EQ(chair->structRefContains(post->getId(), &end), Err_NotApplicable);
 
     Arr<AString> path;
     beam->getSelectionFilterPath(&path);
