@@ -5,6 +5,8 @@
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/FramingSteps.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
+#include "FramingEnds/FramingEndSteps.h"
+#include "FramingEnds/UnjoinStructElement.h"
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/DbgWarn.h"
 #include "Pictal/GCurve.h"
@@ -192,6 +194,65 @@ bool StructColumnCurveDriver::updateForDeletion(Element* element, UpdateForDelet
     return StructCurveDriverBase::updateForDeletion(element, args, isDeleted, doc);
 }
 
+// ---- Whether the ends are where they are joined ----------------------------------------------------------------------
+
+namespace {
+
+enum class Fit { Stays, SlidAlong, Lost };  // in order of trouble
+
+Fit checkJoin(const FamilyInstance& column, int end, const EndInfo& joined, bool isFirst) {
+    const auto* other = column.Element::getADocument()->getElementAs<FamilyInstance>(joined.getElementId());
+    const bool isBeam = other && other->getStructType() == StructuralType::Beam;
+    if (!other || other == &column || (!isBeam && !other->isCurveDrivenColumn()))
+        return Fit::Stays;
+    XYZ move;
+    const bool isLost = computeColumnEndMove(&column, end, other, &move, isFirst && isBeam) != Err_Success;
+    if (!isLost && vecLength(move) <= c_vecTolerance)
+        return isEndAtJoinPosition(&column, end, other->getId(), joined.getEnd()) ? Fit::Stays : Fit::SlidAlong;
+    if (isLost || !isBeam || !isEnd(joined.getEnd()))
+        return Fit::Lost;
+    double distance = 1.0;
+    const XYZ beamEnd = other->getCurveDriver()->getCurve()->getEnd(joined.getEnd());
+    column.getCurveDriver()->getCurve()->closestPoint(beamEnd, nullptr, nullptr, false, &distance);
+    return almostEqual(distance, 0.0) ? Fit::SlidAlong : Fit::Lost;
+}
+
+}  // namespace
+
+Err StructColumnCurveDriver::checkForAttachedStructElems(const Element* element, bool checkOnly, bool* attached) const {
+    const auto* column = asKindOf<const FamilyInstance>(element);
+    if (!A_ASSERT(column && column->getCurveDriver() == this && (!checkOnly || attached)))
+        return Err_Success;
+    kvo::Set<ElementId> shown{column->getId()};
+    Fit worst = Fit::Stays;
+    int failingEnd = -1;
+    for (int end = 0; end < 2; ++end) {
+        Arr<EndInfo> joined;
+        getElemsAtControlJoin(end, &joined);
+        bool fails = false;
+        for (int i = 0; i < joined.size(); ++i) {
+            const Fit fit = checkJoin(*column, end, joined[i], i == 0);
+            if (fit == Fit::Stays)
+                continue;
+            shown.insert(joined[i].getElementId());
+            worst = std::max(worst, fit);
+            fails = true;
+        }
+        if (fails)
+            failingEnd = failingEnd == -1 ? end : 2;
+    }
+    if (checkOnly)
+        *attached = failingEnd != -1;
+    ADocument* doc = column->Element::getADocument();
+    if (checkOnly || failingEnd == -1 || !doc)
+        return Err_Success;
+    if (worst == Fit::Lost)
+        postCannotKeepJoinedError(doc, column->getId(), failingEnd, shown);
+    else
+        doc->postAfterExecutionCallback(new SilentUnjoinStructElemCB(column->getId(), failingEnd), nullptr);
+    return Err_Success;
+}
+
 // ---- Regeneration ----------------------------------------------------------------------------------------------------
 
 void StructColumnCurveDriver::getAllAtoms(const Element* column, Arr<Atom>* atoms) const {
@@ -226,13 +287,22 @@ void StructColumnCurveDriver::getDetermRegenSteps(const Element* element, Arr<Re
     };
     bool followsMembers[2] = {};
     steps->append(new StructColumnCurveValidityStep(id));
+    steps->append(new CheckStructEndsAttachedStep(id));
     for (int end = 0; end < 2; ++end) {
         steps->append(new StructColumnTrackLevelOffsetStep(id, end));
+        steps->append(new UpdateStructEndAttachmentType(id, end));
         steps->append(new StructColumnEndPlaneStep(id, end));
         const Arr<Atom> followed = getFollowedAtoms(column, end);
         followsMembers[end] = !followed.empty();
         if (followsMembers[end])
             order(AtomType::ControlJoin, end, followed);
+        Arr<ElementId> params;
+        FamInstStructuralAttachment::getAttachmentParamsMappedToAtomStructuralAttachment(column, end, params);
+        Arr<Atom> paramAtoms;
+        for (const ElementId param : params)
+            paramAtoms.append(Atom(AtomType::Param, id, param));
+        if (!paramAtoms.empty())
+            order(AtomType::StructEndAttachment, end, paramAtoms);
         const bool isAttached = end == 0 ? column->bottomIsAttachedAndActive(true) : column->topIsAttachedAndActive(true);
         const bool keepsAngle =
             m_type == SlantedOrVericalColumnType::CT_AngleDriven && followsMembers[end] && !isEndAtSideJoin(end);
@@ -249,6 +319,7 @@ void StructColumnCurveDriver::getDetermRegenSteps(const Element* element, Arr<Re
         step->addParent(Atom(AtomType::Curve, walls[0]));
         steps->append(step);
     }
+    steps->append(new CheckStructWallJoinStep(id));
 }
 
 // What the end follows: the beam that drives it, or else the columns that it meets.

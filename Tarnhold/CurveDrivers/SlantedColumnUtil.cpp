@@ -102,12 +102,12 @@ double getJustificationOffset(const FamilyInstance& column, int end, const Axis&
     return vecDot((middle - best) * (end == 0 ? axis.direction : -axis.direction), cutNormal);
 }
 
-// The column ends where its axis runs into the beam.
+// A column whose solid is joined with that of the beam ends where its axis runs into it.
 double getBeamHitOffset(const FamilyInstance& column, int end, const Axis& axis, const XYZ& cutNormal, ElementId beamId) {
     const ADocument* doc = column.Element::getADocument();
     const auto* beam = doc ? doc->getElementAs<FamilyInstance>(beamId) : nullptr;
     OwnerArr<ElemGeometry> solids;
-    if (!beam || CleanPairGStep::getConstGeomForCleaning(beam, &solids))
+    if (!beam || !CleanPairGStep::cleaningWith(&column, beamId) || CleanPairGStep::getConstGeomForCleaning(beam, &solids))
         return 0.0;
     const XYZ from = axis.getMiddle(), towards = end == 0 ? -axis.direction : axis.direction;
     double nearest = vecDist(from, axis.ends[end]);

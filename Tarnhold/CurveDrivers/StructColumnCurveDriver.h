@@ -78,6 +78,7 @@ public:
     Err detachFromJoinedElems(FamilyInstance* column, int end, bool thisEndOnly, bool regenerate) override;
     bool noJoinAtEnd(int) const override { return isVerticalColumn(); }
     void updateAfterJoinChange(Element* column, int end) override;
+    Err checkForAttachedStructElems(const Element* column, bool checkOnly, bool* attached) const override;
 
     const ColumnStructuralAttachment* attachmentDataPtr() const override { return &m_attachmentData; }
     ColumnStructuralAttachment* attachmentDataPtrFW() override { return &m_attachmentData; }

@@ -80,8 +80,17 @@ Err ColumnEndGStep::getPlane(const Element* column, int end, XYZ* normal, XYZ* o
         driver->getTangAtControl(end, &intoColumn, true, false) != Err_Success)
         return Err_Failure;
     *normal = -intoColumn;
+    DLLAccess_Tarnhold* families = DLLAccess_Tarnhold::getInstance();
+    XYZ onBeam, upward;
+    const bool isOnBeam = families && !families->getColumnEndOnBeam(column, end, &onBeam, &upward);
+    if (isOnBeam)
+        *origin = onBeam;
     if (isSquare(column, end))
         return Err_Success;
+    if (isOnBeam) {
+        *normal = vecDot(upward, intoColumn) > 0.0 ? -upward : upward;
+        return Err_Success;
+    }
     if (std::fabs(intoColumn.z) <= c_vecTolerance)
         return Err_Failure;  // a level plane never ends it
     *normal = XYZ(0.0, 0.0, intoColumn.z > 0.0 ? -1.0 : 1.0);

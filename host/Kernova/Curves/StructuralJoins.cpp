@@ -28,6 +28,7 @@ public:
         for (const CDAutoJoin& join : joins)
             cleanUpNewJoin(join);
         cleanUpAll();
+        orderAtColumns();
     }
 
 private:
@@ -92,6 +93,16 @@ private:
         bool changed = false;
         if (!requests.empty())
             m_module->applyJoinCleanupAutoJoins(m_doc, requests, nullptr, &changed);
+    }
+
+    void orderAtColumns() {
+        Arr<CDAutoJoin> requests;
+        for (ElementId id : m_changed)
+            if (Element* element = m_doc->getElement(id); element->getCurveDriver())
+                m_module->getColumnJoinInfos(m_doc, element, &requests);
+        bool changed = false;
+        if (!requests.empty())
+            m_module->updateSlantedColumnJoinGStepsForDriver(m_doc, requests, nullptr, &changed);
     }
 
     ADocument* m_doc;
