@@ -197,7 +197,9 @@ Err SlantedColumnUtil::getTopOrBottomPntForAttachColumnToBeam(const FamilyInstan
     if (!stopsAtNearFace) {
         // One that leans so much that it leaves the beam at its side is cut square.
         const double width = extent.right - extent.left, height = extent.high - extent.low;
-        if (std::fabs(vecDot(up, sideways)) >= width / std::hypot(width, height)) {
+        const double aside = (faceHeight - foot.z) / up.z * vecDot(up, sideways);
+        if (std::fabs(vecDot(up, sideways)) >= width / std::hypot(width, height) || aside < extent.left ||
+            aside > extent.right) {
             *normal = up;
             if (usedColumnDirection)
                 *usedColumnDirection = true;

@@ -89,6 +89,7 @@ public:
             addFraming();
         if (!m_instance.isDummy())
             add({STRUCTURAL_BEND_DIR_ANGLE});
+        FamInstStructuralAttachment::listAttachmentParams(&m_instance, m_ids);
     }
 
     template <class... Categories>

@@ -13,6 +13,11 @@ bool isDrivenByBeam(const FamilyInstance* instance, End::Enum end) {
     return driver && driver->isDrivenByBeam(instance, end ? 1 : 0);
 }
 
+// What the column keeps of an end that a beam drives; null for other ends.
+const ColumnStructuralAttachment* getRecordOfBeam(const FamilyInstance* instance, End::Enum end) {
+    return isDrivenByBeam(instance, end) ? instance->getStructColumnCurveDriver()->attachmentDataPtr() : nullptr;
+}
+
 }  // namespace
 
 bool FamilyInstance::bottomIsAttached(bool byBeamsToo) const { return isAttached(End::Base, byBeamsToo); }
@@ -50,31 +55,38 @@ bool FamilyInstance::attachmentIsWrong(End::Enum, bool* warn) const {
 
 Err FamilyInstance::getAttachOffset(double* offset, End::Enum end) const {
     const ColumnAttachment* attachment = ColumnAttachment::getColumnAttachment(this, end);
+    const ColumnStructuralAttachment* record = attachment ? nullptr : getRecordOfBeam(this, end);
     if (offset)
-        *offset = attachment ? attachment->getAttachOffset() : -1.0;
-    return attachment ? Err_Success : Err_NotApplicable;
+        *offset = attachment ? attachment->getAttachOffset() : record ? record->getAttachmentOffset(end) : -1.0;
+    return attachment || record ? Err_Success : Err_NotApplicable;
 }
 
 Err FamilyInstance::setAttachOffset(double offset, End::Enum end) {
-    ColumnAttachment* attachment = ColumnAttachment::getColumnAttachment(this, end);
-    if (!attachment)
+    if (ColumnAttachment* attachment = ColumnAttachment::getColumnAttachment(this, end))
+        attachment->setAttachOffset(offset);
+    else if (getRecordOfBeam(this, end))
+        getStructColumnCurveDriverForWrite()->attachmentDataPtrFW()->setAttachmentOffset(this, end, offset);
+    else
         return Err_NotApplicable;
-    attachment->setAttachOffset(offset);
     return Err_Success;
 }
 
 Err FamilyInstance::getColAttachJustification(int* justification, End::Enum end) const {
     const ColumnAttachment* attachment = ColumnAttachment::getColumnAttachment(this, end);
+    const ColumnStructuralAttachment* record = attachment ? nullptr : getRecordOfBeam(this, end);
     if (justification)
-        *justification = attachment ? attachment->getJustification() : -1;
-    return attachment ? Err_Success : Err_NotApplicable;
+        *justification = attachment ? int(attachment->getJustification()) : record ? int(record->getJustification(end)) : -1;
+    return attachment || record ? Err_Success : Err_NotApplicable;
 }
 
-Err FamilyInstance::setColAttachJustification(int justification, End::Enum end) {
-    ColumnAttachment* attachment = ColumnAttachment::getColumnAttachment(this, end);
-    if (!attachment)
+Err FamilyInstance::setColAttachJustification(int value, End::Enum end) {
+    const auto justification = static_cast<ColumnAttachmentJustification::Enum>(value);
+    if (ColumnAttachment* attachment = ColumnAttachment::getColumnAttachment(this, end))
+        attachment->setJustification(justification);
+    else if (getRecordOfBeam(this, end))
+        getStructColumnCurveDriverForWrite()->attachmentDataPtrFW()->setJustification(this, end, justification);
+    else
         return Err_NotApplicable;
-    attachment->setJustification(static_cast<ColumnAttachmentJustification::Enum>(justification));
     return Err_Success;
 }
 

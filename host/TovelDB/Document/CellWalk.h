@@ -6,7 +6,7 @@
 
 // The visitor answers true to end the walk; the answer is whether it did.
 template <class Visit>
-bool visitCellsUntil(const CellList& cells, const Visit& visit) {
+bool visitCellUntil(const CellInterface& cell, const Visit& visit) {
     struct Visitor : CellInterfaceVisitor {
         explicit Visitor(const Visit& visit) : m_visit(visit) {}
         void visit(const CellInterface& cell) override {
@@ -15,12 +15,18 @@ bool visitCellsUntil(const CellList& cells, const Visit& visit) {
         }
         const Visit& m_visit;
     } visitor(visit);
-    for (int i = 0; i < cells.size() && !visitor.isStopped(); ++i) {
-        visitor.visit(*cells.getCellByIndex(i));
-        if (!visitor.isStopped())
-            cells.getCellByIndex(i)->visitEmbeddedCells(visitor);
-    }
+    visitor.visit(cell);
+    if (!visitor.isStopped())
+        cell.visitEmbeddedCells(visitor);
     return visitor.isStopped();
+}
+
+template <class Visit>
+bool visitCellsUntil(const CellList& cells, const Visit& visit) {
+    for (int i = 0; i < cells.size(); ++i)
+        if (visitCellUntil(*cells.getCellByIndex(i), visit))
+            return true;
+    return false;
 }
 
 template <class Visit>

@@ -3,6 +3,7 @@
 #define A_SOURCE "Elem\\Element"
 #include "TovelDB/Document/ADocument.h"
 
+#include "Kernova/Curves/CurveDriver.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/AtomType.h"
@@ -159,9 +160,16 @@ bool Element::paramNeedsRegenToUpdateOtherParams(ElementId paramId) const {
 void Element::addInstParamIdsToMatch(Arr<ElementId>*) const {}
 void Element::sortParams_(Arr<ElementId>*) const {}
 
+// The curve driver has parameters too, though the element holds it apart from its cells.
+template <class Visit>
+static bool visitParamCellsUntil(const Element& element, const Visit& visit) {
+    const CurveDriver* driver = element.getCurveDriver();
+    return visitCellsUntil(element.getCells(), visit) || (driver && visitCellUntil(*driver, visit));
+}
+
 Owner<ParameterValue> Element::getParameterValueImpl(ElementId paramId) const {
     Owner<ParameterValue> ofCell;
-    if (visitCellsUntil(m_cells, [&](const CellInterface& cell) {
+    if (visitParamCellsUntil(*this, [&](const CellInterface& cell) {
             ofCell = cell.getParameterValue_(paramId);
             return getErrFromParameterValue(ofCell) != Err_NotFound;
         }))
@@ -176,7 +184,7 @@ Owner<ParameterValue> Element::getParameterValueImpl(ElementId paramId) const {
 
 Err Element::setParameterValueImpl(ElementId paramId, const ParameterValue* value) {
     Err ofCell = Err_NotFound;
-    if (visitCellsUntil(m_cells, [&](CellInterface& cell) {
+    if (visitParamCellsUntil(*this, [&](CellInterface& cell) {
             ofCell = cell.setParameterValue_(paramId, value);
             return ofCell != Err_NotFound;
         }))
@@ -202,7 +210,7 @@ Err Element::setParameterValueImpl(ElementId paramId, const ParameterValue* valu
 
 bool Element::isParameterModifiableImpl(ElementId paramId) const {
     TrueFalseMaybe ofCell = TrueFalseMaybe::Maybe;
-    if (visitCellsUntil(m_cells, [&](const CellInterface& cell) {
+    if (visitParamCellsUntil(*this, [&](const CellInterface& cell) {
             ofCell = cell.isParameterModifiable_(paramId);
             return ofCell != TrueFalseMaybe::Maybe;
         }))
@@ -213,7 +221,7 @@ bool Element::isParameterModifiableImpl(ElementId paramId) const {
 bool Element::isValidParameterValueImpl(ElementId paramId, const ParameterValue* value,
                                         Owner<FailureMessage>* failure) const {
     TrueFalseMaybe ofCell = TrueFalseMaybe::Maybe;
-    if (visitCellsUntil(m_cells, [&](const CellInterface& cell) {
+    if (visitParamCellsUntil(*this, [&](const CellInterface& cell) {
             ofCell = cell.isValidParameterValue_(paramId, value, failure);
             return ofCell != TrueFalseMaybe::Maybe;
         }))
@@ -224,7 +232,7 @@ bool Element::isValidParameterValueImpl(ElementId paramId, const ParameterValue*
 
 Err Element::getParameterValueAtoms_(ElementId paramId, Arr<Atom>* atoms) const {
     Err ofCell = Err_NotFound;
-    if (visitCellsUntil(m_cells, [&](const CellInterface& cell) {
+    if (visitParamCellsUntil(*this, [&](const CellInterface& cell) {
             ofCell = cell.getParameterValueAtoms_(paramId, atoms);
             return ofCell != Err_NotFound;
         }))
