@@ -186,10 +186,10 @@ bool StructSetbackFamRef::isLessForSorting(const FamilyRef*, const Family*) cons
 }
 
 void StructSetbackFamRef::addDeletionParents(DeletionParentsArgs*, const ControlledDocAccess&,
-                                             kvo::Set<ElementId>* parents, DependencySets*,
-                                             kvo::Set<ElementId>*) const {
-    if (parents && m_endStructId.isValid())
-        parents->insert(m_endStructId);
+                                             kvo::Set<ElementId>*, DependencySets*,
+                                             kvo::Set<ElementId>* referenced) const {
+    if (referenced && m_endStructId.isValid())
+        referenced->insert(m_endStructId);  // the member stays, and gets another set-back
 }
 
 // ---- The end as the type keeps it ------------------------------------------------------------------------------------

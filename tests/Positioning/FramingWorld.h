@@ -10,9 +10,9 @@ struct FramingWorld : testing::Test {
     ADocument project;
     FamilySymbol* type = nullptr;
 
-    FramingWorld() {
+    explicit FramingWorld(const BeamFamily& family = BeamFamily()) {
         change([&] { initStyleSettings(&project, UnitSystem::Metric); });
-        type = BeamFamily().load(&project);
+        type = family.load(&project);
     }
     template <class Work>
     void change(Work work) {

@@ -15,8 +15,9 @@ struct ColumnFamily {
     // Loads it into a project and answers its type.
     FamilySymbol* load(ADocument* project) const {
         const TempFile file;
-        draw(file.path);
-        return loadFamily(project, file.path);
+        const AString path = (file.folder + "/column" + std::to_string(width)).c_str();  // families go by their names
+        draw(path);
+        return loadFamily(project, path);
     }
 
 private:

@@ -1,0 +1,126 @@
+// Ends of members that follow what carries them, and let go of what they have left.
+#include "CurveDrivers/FamInstCurveDriver.h"
+#include "CurveDrivers/StructColumnCurveDriver.h"
+#include "Kernova/Curves/AutoJoin.h"
+#include "Pictal/GLine.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "tests/Positioning/FramingWorld.h"
+#include "tests/support/ColumnFamily.h"
+
+namespace {
+
+struct FollowingEndsTest : FramingWorld {
+    Drawing building{&project};
+    Level *ground = nullptr, *roof = nullptr;
+
+    FollowingEndsTest() : FramingWorld({.originAboveBottom = 0.5}) {
+        change([&] {
+            ground = building.addLevel(0);
+            roof = building.addLevel(8);
+        });
+    }
+    FamilyInstance* drawLine(const XYZ& start, const XYZ& end, StructuralType::Enum use = StructuralType::Beam) {
+        FamilyInstance* member = nullptr;
+        change([&] {
+            member = FamilyInstance::create(&project, new GLine(start, end), type->getId(), use);
+            project.addElement(member);
+        });
+        return member;
+    }
+    FamilyInstance* drawColumn(const FamilySymbol* post, XYZ at) {
+        FamilyInstance* column = nullptr;
+        change([&] {
+            column = FamilyInstance::create(&project, at.data(), post->getId());
+            column->addRef(new FamilyLevelRef(ground->getId(), 0, ElementId()));
+            column->addRef(new FamilyLevelRef(roof->getId(), 0, ElementId()));
+            building.draw(column);
+        });
+        return column;
+    }
+    void join() {
+        change([&] { EXPECT_EQ(autoJoin(&project, true, {}), Err_Success); });
+    }
+    void move(const Element* element, const XYZ& by) {
+        change([&] { EXPECT_EQ(transformElements(&project, {element->getId()}, Trf::translation(by)), Err_Success); });
+    }
+    static XYZ endOf(const FamilyInstance* member, int end) { return member->getCurveDriver()->getCurve()->getEnd(end); }
+    static void expectEnd(const FamilyInstance* member, int end, const XYZ& at, const char* what) {
+        const XYZ found = endOf(member, end);
+        EXPECT_TRUE(vecAlmostEqual(found, at, 1e-6)) << what << ": " << found.x << ' ' << found.y << ' ' << found.z;
+    }
+};
+
+TEST_F(FollowingEndsTest, ABeamEndsAtThePostsOfAGate) {
+    const FamilySymbol *thin = ColumnFamily{0.5}.load(&project), *thick = ColumnFamily{1.0}.load(&project);
+    drawColumn(thin, {0, 0, 0});
+    FamilyInstance* post = drawColumn(thin, {10, 0, 0});
+    FamilyInstance* beam = drawLine({0, 0, 8}, {10, 0, 8});
+    const ElementId beamId = beam->getId();
+    join();
+    EXPECT_NEAR(volumeOf(beam) * 2, 9.5, 1e-6);
+    change([&] { EXPECT_EQ(post->changeTypeIdInternal(thick->getId(), nullptr, false), Err_Success); });
+    EXPECT_NEAR(volumeOf(beam) * 2, 9.25, 1e-6);
+    move(post, {2, 0, 0});
+    expectEnd(beam, 1, {12, 0, 8}, "post moved");
+    EXPECT_NEAR(volumeOf(beam) * 2, 11.25, 1e-6);
+    ASSERT_TRUE(project.getTransactions().undo());
+    EXPECT_NEAR(volumeOf(beam) * 2, 9.25, 1e-6) << "undone";
+
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&project, file.path), Err_Success);
+    const Owner<ADocument> opened = DocumentFile::open(file.path).document;
+    ASSERT_TRUE(opened);
+    EXPECT_EQ(World::changeIn(opened.get(), [&] {
+        EXPECT_EQ(opened->getElement(post->getId())->changeTypeIdInternal(thin->getId(), nullptr, false), Err_Success);
+    }), Err_Success);
+    EXPECT_NEAR(volumeOf(opened->getElementAs<FamilyInstance>(beamId)) * 2, 9.5, 1e-6) << "opened";
+
+    change([&] { project.deleteElementAndChildren(post->getId()); });
+    ASSERT_EQ(project.getElement(beamId), beam);
+    EXPECT_NEAR(volumeOf(beam) * 2, 9.75, 1e-6) << "deleted";
+}
+
+TEST_F(FollowingEndsTest, ABraceKeepsItsPlaceOnABeam) {
+    FamilyInstance* beam = drawLine({0, 0, 8}, {20, 0, 8});
+    set(beam, Z_JUSTIFICATION, ZJustification::Center);
+    const FamilyInstance* brace = drawLine({0, 0, 0}, {15, 0, 8}, StructuralType::Brace);
+    join();
+    ASSERT_EQ(brace->getStructRef(1), beam->getId());
+    change([&] { beam->getCurveDriverForWrite()->setLineEnd(beam, 1, {11, 0, 8}); });
+    expectEnd(brace, 1, {6, 0, 8}, "5 from the end");
+    ASSERT_TRUE(project.getTransactions().undo());
+    expectEnd(brace, 1, {15, 0, 8}, "undone");
+
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&project, file.path), Err_Success);
+    const Owner<ADocument> opened = DocumentFile::open(file.path).document;
+    ASSERT_TRUE(opened);
+    EXPECT_EQ(World::changeIn(opened.get(), [&] {
+        Element* read = opened->getElement(beam->getId());
+        read->getCurveDriverForWrite()->setLineEnd(read, 1, {11, 0, 8});
+    }), Err_Success);
+    expectEnd(opened->getElementAs<FamilyInstance>(brace->getId()), 1, {6, 0, 8}, "opened");
+}
+
+TEST_F(FollowingEndsTest, ALeaningColumnEndsUnderItsBeam) {
+    FamilyInstance* column = drawColumn(ColumnFamily{1.0}.load(&project), {0, 0, 0});
+    set(column, SLANTED_COLUMN_TYPE_PARAM, SlantedOrVericalColumnType::CT_EndPointDriven);
+    change([&] { column->getCurveDriverForWrite()->setLineEnd(column, 1, {3, 0, 8}); });
+    const FamilyInstance* beam = drawLine({3, -5, 8}, {3, 5, 8});
+    join();
+    ElementId driving;
+    ASSERT_TRUE(column->getStructColumnCurveDriver()->isDrivenByBeam(column, 1, &driving));
+    EXPECT_EQ(driving, beam->getId());
+    XYZ top;
+    EXPECT_EQ(column->getStructColumnCurveDriver()->getEndPlaneOrigin(1, &top), Err_Success);
+    EXPECT_TRUE(vecAlmostEqual(top, {3, 0, 7}, 1e-6)) << top.x << ' ' << top.y << ' ' << top.z;
+    move(beam, {1, 0, 2});
+    expectEnd(column, 1, {4, 0, 10}, "beam moved");
+    ASSERT_TRUE(project.getTransactions().undo());
+    expectEnd(column, 1, {3, 0, 8}, "undone");
+    change([&] { project.deleteElementAndChildren(beam->getId()); });
+    EXPECT_EQ(column->getStructColumnCurveDriver()->getEndPlaneOrigin(1, &top), Err_Success);
+    EXPECT_TRUE(vecAlmostEqual(top, {3, 0, 8}, 1e-6)) << "free again";
+}
+
+}  // namespace
