@@ -1,6 +1,6 @@
 #include "Copying/LevelBasedCutEnv.h"
 
-#include "Copying/LevelMatching.h"
+#include "Copying/LevelMapping.h"
 #include "Kernova/Datums/Level.h"
 #include "Ostrel/ARuntimeClass.h"
 #include "Ostrel/Trf.h"
@@ -49,14 +49,12 @@ Err LevelBasedCutEnv::mapParents(ADocument* doc, const DBView* view, bool mayCre
             return err;
         m_rise = -offset;
     }
-    for (const LevelCutLevelInfo& level : ofCut) {
-        ElementId target;
-        if (const Err err = ofTarget.findBestLevelMatch(doc, level.m_elevation + m_rise, m_levelId, &target, nullptr,
-                                                        ElementId()))
-            return err;
-        mapping->addMapping(level.m_levelId, target);
-    }
-    return Err_Success;
+    const unsigned mode = (mayCreateLevels ? LevelMappingMode::CreateMissing : 0u) |
+                          (doc == source ? LevelMappingMode::SameDocument : 0u);
+    bool areKept = false;
+    if (const Err err = mapLevelsOfCut(getDocument(), doc, mode, m_rise, lowest + m_rise, &ofCut, &areKept))
+        return err;
+    return addLevelMappings(parents, ofCut, mapping);
 }
 
 Err LevelBasedCutEnv::moveToNewPlane(ADocument* doc, const DBView* view, const Trf& trf) {

@@ -17,7 +17,7 @@ struct LevelCutLevelInfo {
     ElementId m_levelId;
     double m_elevation = 0.0;
     bool m_bFromCut = false;    // copies depend on it
-    ElementId m_mappedLevelId;  // what stands for it in the target; -1 until that is known
+    mutable ElementId m_mappedLevelId;  // what stands for it in the target, no part of the order; -1 until it is known
 };
 
 // Levels are put in one by one: their order has a tolerance, which no sorting of many at once can bear.

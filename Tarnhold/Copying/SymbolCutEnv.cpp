@@ -1,7 +1,7 @@
 #define A_SOURCE "Elem\\SymbolCutEnv"
 #include "Copying/SymbolCutEnv.h"
 
-#include "Copying/LevelMatching.h"
+#include "Copying/LevelMapping.h"
 #include "Family/Family.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/SketchPlane.h"
@@ -245,16 +245,11 @@ Err SymbolCutEnv::findParents(ADocument* doc, const DBView* view, const CopyPast
         }
     }
     if (!levels.empty()) {
-        LevelCutLevelInfoSet existing;
-        findExistingLevels(doc, &existing);
-        if (existing.empty())
-            return Err_Cancelled;
-        const double rise = existing.begin()->m_elevation - levels.begin()->m_elevation;
-        for (const LevelCutLevelInfo& level : levels) {
-            ElementId found;
-            existing.findBestLevelMatch(doc, level.m_elevation + rise, ElementId(), &found, nullptr, ElementId());
-            mapping->addMapping(level.m_levelId, found);
-        }
+        bool areKept = false;
+        if (const Err err = mapLevelsOfCut(source, doc, LevelMappingMode::AnchorToLowest, 0.0,
+                                           levels.begin()->m_elevation, &levels, &areKept))
+            return err;
+        addLevelMappings(getCutting()->totalParents(), levels, mapping);
     }
     if (missingFamilies.empty())
         return Err_Success;
