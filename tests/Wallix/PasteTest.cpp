@@ -26,6 +26,7 @@ namespace {
 class HostedInsert : public Insert {
     A_CLASS(HostedInsert)
 public:
+    static inline bool s_findsHosts = true;
     HostedInsert(ADocument* doc, ElementId type, ElementId host) : Insert(doc, type, host) {}
     void setHostId(ElementId host) {
         preTouch();
@@ -42,6 +43,17 @@ public:
             using PasteHelper::PasteHelper;
             void addDummyParents(kvo::Set<ElementId>* ids, const AddDummyParentsArgs&) const override {
                 ids->insert(static_cast<HostedInsert*>(getElement())->getHostId());
+            }
+            Err replaceDummyParents(ADocument*, const kvo::Set<ElementId>& dummies, FindNewHostArgs* args) override {
+                auto* insert = static_cast<HostedInsert*>(getElement());
+                if (!dummies.count(insert->getHostId()))
+                    return Err_Success;
+                const ElementId host = args->getSameDocOriginalParentId(insert->getHostId(), true);
+                if (s_findsHosts && host.isValid())
+                    insert->setHostId(host);
+                else
+                    args->setFailedToFindNewHost();
+                return Err_Success;
             }
         };
         if (!m_oPasteHelper)
@@ -66,30 +78,24 @@ struct Recorder : IFailuresPreprocessor {
     std::set<FailureDefinitionId>* m_seen;
 };
 
-// Every cut may be pasted; placeholders that were hosts find the originals, unless a test forbids it.
+// Every cut may be pasted; the family module looks for new hosts, unless a test lets it fail.
 struct PastingModule : NeutralModule {
-    bool findsHosts = true;
+    explicit PastingModule(DLLAccess_Tarnhold* familyModule) : real(familyModule) {}
+    DLLAccess_Tarnhold* real;
     Err fails = Err_Success;
     Owner<CuttingEnvironment> newCuttingEnvironment(ADocument* doc, const DBView* view, ElementCutting* cutting,
                                                     Arr<ElementId>*, const CuttingEnvRequest*,
                                                     CuttingEnvOptionsOut*) override {
         return Owner<CuttingEnvironment>(new KrnCuttingEnvironment(doc, view, cutting));
     }
-    Err remapHostObjsAfterPaste(ADocument* doc, ElementCutting* cutting, RemapHostObjsOptions*,
-                                const DBView*) override {
-        for (const ElementId id : cutting->pastedElements()) {
-            auto* insert = doc->getElementAs<HostedInsert>(id);
-            if (!insert || !findsHosts)
-                continue;
-            const FindNewHostArgs args(doc, insert, nullptr, cutting, nullptr);
-            insert->setHostId(args.getSameDocOriginalParentId(insert->getHostId(), true));
-        }
-        return fails;
+    Err remapHostObjsAfterPaste(ADocument* doc, ElementCutting* cutting, RemapHostObjsOptions* options,
+                                const DBView* view) override {
+        return fails ? fails : real->remapHostObjsAfterPaste(doc, cutting, options, view);
     }
 };
 
 struct PasteTest : World {
-    PastingModule module;
+    PastingModule module{DLLAccess_Tarnhold::getInstance()};
     Level* floor = nullptr;
     VWall* wall = nullptr;
     Opening* opening = nullptr;
@@ -108,7 +114,10 @@ struct PasteTest : World {
                 LinearConstraint::create(&doc, {endOf(wall, 0), endOf(wall, 1)}, {1, 0, 0}, {0, 0, 1}, ElementId());
         });
     }
-    ~PasteTest() override { clearClipboards(); }
+    ~PasteTest() override {
+        clearClipboards();
+        HostedInsert::s_findsHosts = true;
+    }
 
     static GeomRef endOf(const VWall* wall, int end) {
         return GeomRef(wall->getId(), wall->getEndFace_(end)->getTag());
@@ -188,7 +197,7 @@ TEST_F(PasteTest, AnInsertThatComesWithoutItsWallFindsOneOrIsReported) {
     EXPECT_NEAR(copy->getTrf().getOrigin().x, 15, 1e-6) << "it follows the wall itself, not a placeholder";
 
     const std::vector<ElementId> before = doc.getAllElementIds();
-    module.findsHosts = false;
+    HostedInsert::s_findsHosts = false;
     pasted.clear();
     std::set<FailureDefinitionId> reported;
     Transaction transaction({"Wallix\\PasteTest", __LINE__}, &doc, AString("Paste"));
