@@ -1,6 +1,7 @@
 #include "Copying/LevelBasedCutEnv.h"
 
 #include "Copying/LevelMapping.h"
+#include "Copying/ViewMapping.h"
 #include "Kernova/Datums/Level.h"
 #include "Ostrel/ARuntimeClass.h"
 #include "Ostrel/Trf.h"
@@ -26,35 +27,48 @@ Err LevelBasedCutEnv::mapParents(ADocument* doc, const DBView* view, bool mayCre
     if (const Err err =
             KrnCuttingEnvironment::mapParents(doc, view, mayCreateLevels, sketchPlaneId, parents, mapping))
         return err;
-    const ADocument* source = getDocument();
-    LevelCutLevelInfoSet ofCut;
+    ADocument* source = getDocument();
+    LevelCutLevelInfoSet levels;
+    kvo::Set<LevelCutDBViewInfo> views;
     for (const ElementId id : mapping->getUnmappedParents()) {
-        if (const auto* level = source->getElementAs<Level>(id))
-            ofCut.insert(LevelCutLevelInfo(level, true));
-        else if (view && (doc != source || getCutting()->specificDBViewIds().count(id)) &&
-                 source->getElementAs<DBView>(id))
+        const auto* viewOfCut = source->getElementAs<DBView>(id);
+        if (const auto* level = source->getElementAs<Level>(id)) {
+            levels.insert(LevelCutLevelInfo(level, true));
+        } else if (viewOfCut && view && getCutting()->specificDBViewIds().count(id)) {
             mapping->addMapping(id, view->getId());
+        } else if (viewOfCut) {
+            const LevelCutDBViewInfo& info = *views.insert(LevelCutDBViewInfo(viewOfCut)).first;
+            if (const auto* level = source->getElementAs<Level>(info.m_levelId))
+                levels.insert(LevelCutLevelInfo(level, true));
+        }
     }
-    if (ofCut.empty() || (doc == source && !m_levelId.isValid()))
-        return Err_Success;
+    if (doc == source && !m_levelId.isValid())
+        return Err_Success;  // everything stands for itself
+    bool areKept = false;
+    if (!levels.empty()) {
+        const double lowest = levels.begin()->m_elevation;
+        if (const Err err = findRise(doc, lowest))
+            return err;
+        const unsigned mode = (mayCreateLevels ? LevelMappingMode::CreateMissing : 0u) |
+                              (doc == source ? LevelMappingMode::SameDocument : 0u);
+        if (const Err err = mapLevelsOfCut(source, doc, mode, m_rise, lowest + m_rise, &levels, &areKept))
+            return err;
+    }
+    if (const Err err = mapDBViewParents(doc, parents, doc == source, areKept, views, levels, mapping))
+        return err;
+    return addLevelMappings(parents, levels, mapping);
+}
 
-    LevelCutLevelInfoSet ofTarget;
-    findExistingLevels(doc, &ofTarget);
-    const double lowest = ofCut.begin()->m_elevation;
+// Without a level that was chosen, the lowest one goes to the nearest.
+Err LevelBasedCutEnv::findRise(ADocument* doc, double lowest) {
     if (const auto* chosen = doc->getElementAs<Level>(m_levelId)) {
         m_rise = chosen->getElevation() - lowest;
-    } else {
-        double offset = 0.0;
-        if (const Err err = ofTarget.findBestLevelMatch(doc, lowest, ElementId(), nullptr, &offset, ElementId()))
-            return err;
-        m_rise = -offset;
+        return Err_Success;
     }
-    const unsigned mode = (mayCreateLevels ? LevelMappingMode::CreateMissing : 0u) |
-                          (doc == source ? LevelMappingMode::SameDocument : 0u);
-    bool areKept = false;
-    if (const Err err = mapLevelsOfCut(getDocument(), doc, mode, m_rise, lowest + m_rise, &ofCut, &areKept))
-        return err;
-    return addLevelMappings(parents, ofCut, mapping);
+    double offset = 0.0;
+    const Err err = findBestMatchingLevel(doc, lowest, nullptr, &offset);
+    m_rise = -offset;
+    return err;
 }
 
 Err LevelBasedCutEnv::moveToNewPlane(ADocument* doc, const DBView* view, const Trf& trf) {

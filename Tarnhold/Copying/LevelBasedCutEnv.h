@@ -18,6 +18,8 @@ public:
     Err doTranslationIfAny(ADocument* doc, const DBView* view, bool) override;
 
 private:
+    Err findRise(ADocument* doc, double lowest);
+
     ElementId m_levelId;
     double m_rise = 0.0;  // from the levels of the cut to those of the target
 };

@@ -2,6 +2,7 @@
 #include "Copying/SymbolCutEnv.h"
 
 #include "Copying/LevelMapping.h"
+#include "Copying/ViewMapping.h"
 #include "Family/Family.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/SketchPlane.h"
@@ -216,6 +217,7 @@ Err SymbolCutEnv::findParents(ADocument* doc, const DBView* view, const CopyPast
     ADocument* source = getDocument();
     IdSet missingFamilies;
     LevelCutLevelInfoSet levels;
+    kvo::Set<LevelCutDBViewInfo> views;
     for (const ElementId id : getCutting()->totalParents()) {
         if (doc == source) {
             mapping->addMapping(id, id);
@@ -240,17 +242,19 @@ Err SymbolCutEnv::findParents(ADocument* doc, const DBView* view, const CopyPast
                 missingFamilies.insert(id);
         } else if (const auto* level = asKindOf<const Level>(parent)) {
             levels.insert(LevelCutLevelInfo(level, true));
-        } else if (asKindOf<const DBView>(parent) && view) {
-            mapping->addMapping(id, view->getId());
+        } else if (const auto* viewOfCut = asKindOf<const DBView>(parent)) {
+            views.insert(LevelCutDBViewInfo(viewOfCut));
         }
     }
+    bool areKept = false;
     if (!levels.empty()) {
-        bool areKept = false;
         if (const Err err = mapLevelsOfCut(source, doc, LevelMappingMode::AnchorToLowest, 0.0,
                                            levels.begin()->m_elevation, &levels, &areKept))
             return err;
         addLevelMappings(getCutting()->totalParents(), levels, mapping);
     }
+    if (const Err err = mapDBViewParents(doc, getCutting()->totalParents(), false, areKept, views, levels, mapping))
+        return err;
     if (missingFamilies.empty())
         return Err_Success;
     ElementCutting families(source, missingFamilies);

@@ -136,4 +136,30 @@ TEST_F(PastedInstancesTest, NotesGoIntoTheViewInWhichTheyArePasted) {
     EXPECT_EQ(note->getOwnerDBViewId(), views[0]->getId());
 }
 
+TEST_F(PastedInstancesTest, NotesOfAPlanFindThePlanOfTheLevel) {
+    TextNote* note = nullptr;
+    DBView* plans[2];
+    const Level* upper = nullptr;
+    change([&] {
+        upper = addLevel(3.5);
+        for (int i : {0, 1})
+            plans[i] = draw(new DBViewPlan(&doc, ElementId(), (i ? upper : level)->getId()));
+        note = draw(new TextNote(&doc, ElementId(), "Seat", {1, 2, 0}));
+        note->setOwnerDBView(plans[0]);
+    });
+    ASSERT_EQ(copyToClipboard(&doc, nullptr, {note->getId(), wall->getId()}), Err_Success);
+    const Arr<TextNote*> copies = findAmong<TextNote>(doc, paste(&doc, {0, 0, 0}, upper->getId()));
+    ASSERT_EQ(copies.size(), 1);
+    EXPECT_EQ(copies[0]->getOwnerDBViewId(), plans[1]->getId());
+
+    ADocument target;
+    initStyleSettings(&target, UnitSystem::Metric);
+    changeIn(&target, [&] { Drawing(&target).addLevel(2.8); });
+    const std::vector<ElementId> before = target.getAllElementIds();
+    changeIn(&target, [&] {
+        EXPECT_EQ(pasteFromClipboard(&target, nullptr, PasteOptions(), nullptr), Err_Failure) << "there is no plan";
+    });
+    EXPECT_EQ(target.getAllElementIds(), before);
+}
+
 }  // namespace

@@ -1,0 +1,103 @@
+#define A_SOURCE "CopyPaste\\LevelCutDBViewInfo"
+#include "Copying/ViewMapping.h"
+
+#include "Kernova/Datums/Level.h"
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Helpers/NamingHelper.h"
+#include "TovelDB/Pasting/ParentMappingForPaste.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Views/DBViewType.h"
+#include "TovelDB/Views/FindViews.h"
+
+static const RegisterFailureDefinition s_nonStory =
+    FailureDefinition::createFailureDefinition(FamilyFailures::CantCopySelectionToNonStory, FailureSeverity::Error,
+                                               {"String_Family_CpCantPasteNonstory", 6147}, A_SOURCE, __LINE__);
+
+namespace {
+
+bool isPlan(ViewType::Enum type) { return type == ViewType::FloorPlan || type == ViewType::CeilingPlan; }
+
+Err fail(ADocument* doc, const FailureDefinitionId& failure) {
+    doc->postError(Owner<FailureMessage>(new FailureMessage(failure)));
+    return Err_Failure;
+}
+
+// Another plan of the same level, for what was drawn in a second plan of its own.
+ElementId addPlanLike(ADocument* doc, const DBView& taken, ElementId levelId) {
+    const bool isCeilingPlan = taken.getViewType() == ViewType::CeilingPlan;
+    const ElementId type = DBViewType::getDefDBViewTypeId(
+        doc, isCeilingPlan ? ViewFamily::CeilingPlan : getDefaultPlanlikeViewFamily(doc), true);
+    if (!type.isValid())
+        A_WARN("Default DBViewType is not found");
+    auto* plan = new DBViewPlan(doc, type, levelId, isCeilingPlan);
+    doc->addElement(plan);
+    NamingHelper::createHelper(plan)->setNameUnique(doc, taken.getName());
+    plan->setViewFrameInfo(taken.getViewScale_(), nullptr, nullptr, nullptr, nullptr);
+    return plan->getId();
+}
+
+}  // namespace
+
+LevelCutDBViewInfo::LevelCutDBViewInfo(const DBView* view)
+    : m_viewId(view->getId()), m_viewType(view->getViewType()), m_origin(view->getDeprecatedViewOrigin()) {
+    view->getViewDirections(&m_viewDirs[0], &m_viewDirs[1], &m_viewDirs[2]);
+    if (!isPlan(m_viewType))
+        return;
+    if (const auto* level = asKindOf<const Level>(view->getGenElement())) {
+        m_levelElevation = level->getElevation();
+        m_levelId = level->getId();
+    }
+    if (const auto* plan = asKindOf<const DBViewPlan>(view))
+        m_areaSchemeId = plan->getAreaSchemeId_();
+}
+
+ElementId findDBViewByLevel(const ADocument* doc, ViewType::Enum type, ElementId levelId) {
+    for (const DBView* view : doc->getAllDBViews())
+        if (const Element* level = view->getViewType() == type ? view->getGenElement() : nullptr;
+            level && level->getId() == levelId)
+            return view->getId();
+    return ElementId();
+}
+
+Err mapDBViewParents(ADocument* doc, const kvo::Set<ElementId>& parents, bool isSameDocument, bool arePlansKept,
+                     const kvo::Set<LevelCutDBViewInfo>& views, const LevelCutLevelInfoSet& levels,
+                     ParentMappingForPaste* mapping) {
+    kvo::Set<ElementId> used;
+    for (const ElementId id : parents) {
+        const auto view = views.find(LevelCutDBViewInfo(id));
+        if (view == views.end())
+            continue;
+        ElementId found;
+        if (!mapping->getDestinationId(id, &found) || found.isValid()) {
+            if (found.isValid())
+                used.insert(found);
+            continue;
+        }
+        if (isSameDocument && (arePlansKept || !isPlan(view->m_viewType)) && doc->getElement(id)) {
+            found = id;
+        } else if (isPlan(view->m_viewType)) {
+            const auto level = levels.findId(view->m_levelId);
+            if (level == levels.end())
+                return fail(doc, FamilyFailures::CantPasteSelection);
+            const ElementId levelId = level->m_mappedLevelId;
+            found = findDBViewByLevel(doc, view->m_viewType, levelId);
+            const auto* target = doc->getElementAs<Level>(levelId);
+            if (!found.isValid() && (!target || !target->hasViews()))
+                return fail(doc, FamilyFailures::CantCopySelectionToNonStory);
+            if (used.count(found))
+                found = addPlanLike(doc, *doc->getElementAs<DBView>(found), levelId);
+        } else {
+            found = findDBViewByDir(doc, view->m_viewType, view->m_viewDirs[2], used);
+        }
+        if (!found.isValid()) {
+            A_WARN("mapDBViewParents can't find a dbview");
+            return fail(doc, FamilyFailures::CantPasteSelection);
+        }
+        mapping->addMapping(id, found);
+        used.insert(found);
+    }
+    return Err_Success;
+}

@@ -1,0 +1,33 @@
+// Finds the views of a target that stand for those in which copies were drawn: plans by their levels, others by the
+// direction in which they look.
+#pragma once
+
+#include "Copying/LevelMatching.h"
+#include "Ostrel/XYZ.h"
+#include "TovelDB/Views/DBView.h"
+
+class ParentMappingForPaste;
+
+struct LevelCutDBViewInfo {
+    explicit LevelCutDBViewInfo(ElementId viewId) : m_viewId(viewId) {}
+    explicit LevelCutDBViewInfo(const DBView* view);
+    bool operator<(const LevelCutDBViewInfo& other) const { return m_viewId < other.m_viewId; }
+
+    ElementId m_viewId;
+    ViewType::Enum m_viewType = ViewType::None;
+    double m_levelElevation = 0.0;
+    XYZ m_origin;
+    XYZ m_viewDirs[3];         // right, up, towards the eye
+    ElementId m_levelId;       // of a plan
+    ElementId m_areaSchemeId;  // of a plan of areas
+};
+
+// The first view of a type on a level; -1 when there is none.
+ElementId findDBViewByLevel(const ADocument* doc, ViewType::Enum type, ElementId levelId);
+
+// Enters a view for every parent that is one of the copied views and has none yet. In the document of the cut they stand
+// for themselves, plans only when they are to be kept. The levels say where plans go. 1 when a view finds none; the user
+// is told.
+Err mapDBViewParents(ADocument* doc, const kvo::Set<ElementId>& parents, bool isSameDocument, bool arePlansKept,
+                     const kvo::Set<LevelCutDBViewInfo>& views, const LevelCutLevelInfoSet& levels,
+                     ParentMappingForPaste* mapping);
