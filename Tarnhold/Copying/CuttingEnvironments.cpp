@@ -17,7 +17,8 @@ void tell(const char* line) {
 }
 
 // Planes that nothing uses may be copied too, and then the cut needs them no more.
-void askForUnusedPlanes(const ADocument& doc, const ElementCutting& cutting, Arr<ElementId>* requestedIds) {
+bool askForUnusedPlanes(const ADocument& doc, const ElementCutting& cutting, Arr<ElementId>* requestedIds) {
+    const int numBefore = requestedIds->size();
     for (const ElementId id : cutting.totalParents()) {
         const auto* plane = doc.getElementAs<SketchPlane>(id);
         if (!plane || plane->isUsed_())
@@ -27,6 +28,7 @@ void askForUnusedPlanes(const ADocument& doc, const ElementCutting& cutting, Arr
         if (dbgPaste(false))
             plane->dumpElem(dbgOut(dbgPasteOutputCode()), false);
     }
+    return requestedIds->size() > numBefore;
 }
 
 }  // namespace
@@ -35,7 +37,7 @@ Owner<CuttingEnvironment> DLLAccess_TarnholdImpl::newCuttingEnvironment(ADocumen
                                                                         ElementCutting* cutting,
                                                                         Arr<ElementId>* requestedIds,
                                                                         const CuttingEnvRequest* request,
-                                                                        CuttingEnvOptionsOut* /*messages*/) {
+                                                                        CuttingEnvOptionsOut* messages) {
     const AllowUnplacedElemAccess unplaced(doc);
     const bool isForTypesOnly = request->symbolCut && getPasteClipboardType(doc) == ClipboardType::TransferStandards &&
                                 !isInElementGroupPropagation(doc, ElementId());
@@ -50,10 +52,14 @@ Owner<CuttingEnvironment> DLLAccess_TarnholdImpl::newCuttingEnvironment(ADocumen
         if (!environment && enableDummySketchPlaneCopy() != DummySketchPlaneCopyMode::Copied)
             environment = CurveCutEnv::createCurveCutEnv(doc, view, cutting);
         if (!environment)
-            environment = LevelBasedCutEnv::createLevelBasedCutEnv(doc, view, cutting);
+            environment = LevelBasedCutEnv::createLevelBasedCutEnv(doc, view, cutting, request->ignoredParents, false,
+                                                                   request->sketchParentMap, messages);
     }
-    if (!environment && request->retryPass == 0 && requestedIds)
-        askForUnusedPlanes(*doc, *cutting, requestedIds);
+    const bool isRetryAsked =
+        !environment && request->retryPass == 0 && requestedIds && askForUnusedPlanes(*doc, *cutting, requestedIds);
+    if (!environment && !isForTypesOnly && !isRetryAsked)
+        environment = LevelBasedCutEnv::createLevelBasedCutEnv(doc, view, cutting, request->ignoredParents, true,
+                                                               request->sketchParentMap, nullptr);
     if (!environment)
         tell("newCuttingEnvironment failed to create CuttingEnvironment");
     return environment;

@@ -144,13 +144,6 @@ Err DBViewCutEnv::mapParents(ADocument* doc, const DBView* view, bool mayCreateL
     return Err_Success;
 }
 
-// For elements that have no way of their own to get there.
-Err DBViewCutEnv::putIntoView(Element* element, const DBView* view, const Trf& trf) {
-    if (view && element->isElementViewSpecific())
-        element->setOwnerDBView(view);
-    return trf.isIdentity() ? Err_Success : transformElement(element, trf);
-}
-
 Err DBViewCutEnv::moveToNewPlane(ADocument* doc, const DBView* view, const Trf& trf) {
     if (const Err err = updateGenericParents(doc, view))
         return err;
@@ -166,9 +159,7 @@ Err DBViewCutEnv::moveToNewPlane(ADocument* doc, const DBView* view, const Trf& 
         PasteHelper* helper = element ? element->getPasteHelper() : nullptr;
         if (!helper || (isInGroup(element) && element->isLockedForRegen()))
             continue;
-        Err err = helper->updateForPasteInView(doc, view, nullptr, together, &trf, &args);
-        if (err == Err_NotApplicable)
-            err = putIntoView(element, view, trf);
+        const Err err = helper->updateForPasteInView(doc, view, nullptr, together, &trf, &args);
         if (err && err != Err_NotApplicable)
             return err;
     }

@@ -29,7 +29,6 @@ protected:
 private:
     const DBView* findViewOfCut(ADocument* doc, const DBView* view) const;
     bool canAllTakePart() const;
-    Err putIntoView(Element* element, const DBView* view, const Trf& trf);
     bool isHandledByBase(ElementId parent) const {
         return isOldGenericParent(parent) || isOldSketchId(parent) || isOldSketchPlaneId(parent);
     }

@@ -11,6 +11,8 @@
 #include "Module/DLLAccess_TarnholdImpl.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/DebugMode.h"
+#include "Ostrel/Journal.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Helpers/HeightHelper.h"
 #include "TovelDB/Helpers/PasteHelper.h"
@@ -44,6 +46,13 @@ void tell(const char* line, const Element* element = nullptr) {
         dumpElementOneLine(dbgOut(dbgPasteOutputCode()), element);
 }
 
+// Times a part of the work while the switch for it is on.
+struct RemapTimer : BlockTimerToJournal {
+    explicit RemapTimer(const char* label)
+        : BlockTimerToJournal(label, DebugModes::JournalDesignOptionsTiming, 1, nullptr, true, 0.1) {}
+    ~RemapTimer() override { report(); }
+};
+
 class HostRemapper {
 public:
     HostRemapper(ADocument* doc, ElementCutting* cutting, const RemapHostObjsOptions& options, const DBView* view)
@@ -76,6 +85,7 @@ private:
     Err remap(Element* element);
     Err remapLevels(Element* element);
     Err remapWorkPlane(Element* element);
+    void tellOnWhatItStillStands(const Element& element) const;
 
     void findThoseWithoutLevel();
     void removeWhatIsLeft();
@@ -96,6 +106,7 @@ private:
 };
 
 Err HostRemapper::run(const IdSet* restrictedTo) {
+    const RemapTimer timer("remapHostObjsAfterPasteArch();DOPT;");
     if (dbgPaste(false)) {
         tell("** CP: cutting in remapHostObjsAfterPasteArch: ");
         m_cutting->dumpTemporaries(dbgOut(dbgPasteOutputCode()));
@@ -110,6 +121,7 @@ Err HostRemapper::run(const IdSet* restrictedTo) {
         progress = newProgressNotifierScope(
             AString::loadStr(ResourceId("String_Family_PastingProgressIndicatorText", 6132)), 0,
             static_cast<int>(waiting.size()), {}, 2.0);
+    const RemapTimer ofCopies("remapHostObjsAfterPasteArch()--update all non-dummies;DOPT;");
     // Placeholders that come to life during a pass get their turn in the next.
     while (!waiting.empty()) {
         const std::size_t numBefore = dummies().size();
@@ -134,6 +146,7 @@ Err HostRemapper::run(const IdSet* restrictedTo) {
 // ---- What stands for the placeholders ----------------------------------------------------------------------------
 
 Err HostRemapper::buildMaps() {
+    const RemapTimer timer("remapHostObjsAfterPasteArch()--build map;DOPT;");
     if (findExistingLevels(m_doc, &m_levels)) {
         A_WARN("can't remap levels");
         return Err_Failure;
@@ -257,8 +270,21 @@ Err HostRemapper::remap(Element* element) {
     if (hasFailed) {
         m_failed.push_back(element->getId());
         tell("*** CP: QX_CUR_OPTIONS: remapHostObjsAfterPasteArch: remapping failed", element);
+    } else if (dbgPaste(false)) {
+        tellOnWhatItStillStands(*element);
     }
     return Err_Success;
+}
+
+void HostRemapper::tellOnWhatItStillStands(const Element& element) const {
+    IdSet parents;
+    element.addDeletionParentsToSets(nullptr, &parents, nullptr, nullptr);
+    for (const ElementId id : dummies())
+        if (parents.count(id)) {
+            tell("*** CP: QX_CUR_OPTIONS: remapHostObjsAfterPasteArch: dummy parent deletion will delete a copied element",
+                 m_doc->getElement(id));
+            dumpElementOneLine(dbgOut(dbgPasteOutputCode()), &element);
+        }
 }
 
 Err HostRemapper::remapLevels(Element* element) {
@@ -351,6 +377,7 @@ void HostRemapper::removeWhatIsLeft() {
 }
 
 void HostRemapper::patchAndGroup() {
+    const RemapTimer timer("patchPasteDeficiencies();DOPT;");
     IdSet copies = m_cutting->pastedElements();
     std::erase_if(copies, [&](ElementId id) { return ElementCutting::isDummy(m_doc, id); });
     for (const ElementId id : copies)
@@ -389,6 +416,7 @@ Err HostRemapper::finish() {
     SuspendAtomVerification::untilNextRegeneration(m_doc, m_cutting->pastedElements());
     if (m_options.m_bNoRegenerate)
         return Err_Success;
+    const RemapTimer timer("regenerate remaphosts;DOPT;");
     return m_doc->regenerate(RegenerateOptions("remapHostObjsAfterPasteArch"));
 }
 

@@ -1,87 +1,229 @@
+#define A_SOURCE "CopyPaste\\LevelBasedCutEnv"
 #include "Copying/LevelBasedCutEnv.h"
 
-#include "Copying/LevelMapping.h"
-#include "Copying/ViewMapping.h"
+#include "Copying/KrnCuttingEnvironmentUtil.h"
+#include "Copying/LevelCutKinds.h"
+#include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/Level.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Forms/Text3dElem.h"
+#include "Kernova/Sketches/CurveElem.h"
+#include "Kernova/Sketches/Sketch.h"
+#include "Ostrel/ADumpContext.h"
 #include "Ostrel/ARuntimeClass.h"
-#include "Ostrel/Trf.h"
+#include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/ADocument.h"
-#include "TovelDB/Helpers/MoveHelper.h"
-#include "TovelDB/Pasting/ParentMappingForPaste.h"
-#include "TovelDB/Views/DBView.h"
+#include "TovelDB/Families/FamilyKinds.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
+#include "TovelDB/Search/DebugTexts.h"
 
-A_CLASS_DEF(LevelBasedCutEnv, KrnCuttingEnvironment, A_KIND_ONLY)
+#include <algorithm>
+
+A_CLASS_DEF(InsertAndLevelCuttingBaseCutEnv, KrnCuttingEnvironment, A_KIND_ONLY)
+A_CLASS_DEF(LevelBasedCutEnv, InsertAndLevelCuttingBaseCutEnv, A_KIND_ONLY)
+
+namespace {
+
+using IdSet = kvo::Set<ElementId>;
+
+constexpr ResourceId s_noParents{"String_Family_CantCopyNoParents", 6189};
+constexpr ResourceId s_sketchParents{"String_Family_CantCopyMultipleSketchParents", 6204};
+
+void tell(const AString& text) {
+    if (dbgPaste(false))
+        dbgOut(dbgPasteOutputCode()).printf("%s\n", text.c_str());
+}
+
+const Level* getLevelOfPlan(const DBView* view) {
+    return view && isPlanOfLevel(view->getViewType()) ? asKindOf<const Level>(view->getGenElement()) : nullptr;
+}
+
+// Says which elements cannot be copied without those that they stand on. Sketches in a family have a message of their own.
+void reportParents(const ADocument& doc, const ElementCutting& cutting, const IdSet& parents, bool allowSketchParents,
+                   CuttingEnvOptionsOut* messages) {
+    const auto add = [&](const ResourceId& message, ElementId id) {
+        if (messages)
+            messages->add(message, id);
+    };
+    for (const ElementId id : cutting.cutElements()) {
+        IdSet own;
+        if (const Element* element = messages ? doc.getElement(id) : nullptr)
+            element->addDeletionParentsToSets(nullptr, &own, nullptr, nullptr);
+        if (std::any_of(own.begin(), own.end(), [&](ElementId parent) { return parents.count(parent) != 0; }))
+            add(s_noParents, id);
+    }
+    tell("LevelBasedCuttingHelper: nonLevelIds:");
+    if (dbgPaste(false))
+        dumpElementIds(dbgOut(dbgPasteOutputCode()), ControlledConstDocAccess(&doc), parents);
+    const bool isSketchSpecial = allowSketchParents && doc.getOwnerFamilyId().isValid() &&
+                                 enableDummySketchPlaneCopy() != DummySketchPlaneCopyMode::Copied;
+    for (const ElementId id : parents) {
+        const Element* parent = doc.getElement(id);
+        if (!parent) {
+            A_WARN("non element id in nonLevelIds");
+        } else if (isSketchSpecial && (asKindOf<const Sketch>(parent) || asKindOf<const SketchPlane>(parent))) {
+            add(s_sketchParents, id);
+        } else {
+            const ElementId counterpart = getNonOwnerDummyRefCounterpart(parent);
+            add(s_noParents, doc.getElement(counterpart) ? counterpart : id);
+        }
+    }
+}
+
+}  // namespace
+
+// ---- Inserts and the level to which they go ----------------------------------------------------------------------
+
+Err InsertAndLevelCuttingBaseCutEnv::suggestedOrigin(Trf* trf) const {
+    return m_cutAs == CutKind::Inserts && m_pInsertData ? m_pInsertData->suggestedOrigin(trf) : Err_NotApplicable;
+}
+
+const Level* InsertAndLevelCuttingBaseCutEnv::getLevel(const ADocument* doc) const {
+    const auto* level = m_levelId.isValid() ? doc->getElementAs<Level>(m_levelId) : nullptr;
+    if (m_levelId.isValid() && !level)
+        A_WARN(AString::format("InsertAndLevelCuttingBaseCutEnv::m_levelId is %d, but level is null!",
+                               m_levelId.getInt()));
+    return level;
+}
+
+double InsertAndLevelCuttingBaseCutEnv::getElevDelta(const ADocument* doc) const {
+    const Level* level = getLevel(doc);
+    return level ? level->getElevation() - m_srcElevation : 0.0;
+}
+
+void InsertAndLevelCuttingBaseCutEnv::setInsertData(const ADocument* doc, ElementId baseLevelId) {
+    const InsertDataAccessToElemsInADocOrCutting access(doc, getCutting());
+    m_pInsertData.reset(new InsertCuttingHelperData(access, false, baseLevelId));
+}
+
+// ---- Cutting -----------------------------------------------------------------------------------------------------
 
 Owner<LevelBasedCutEnv> LevelBasedCutEnv::createLevelBasedCutEnv(ADocument* doc, const DBView* view,
-                                                                 ElementCutting* cutting) {
+                                                                 ElementCutting* cutting, const IdSet* ignoredParents,
+                                                                 bool allowSketchParents,
+                                                                 kvo::Map<ElementId, IdSet>* sketchParentMap,
+                                                                 CuttingEnvOptionsOut* messages) {
     if (cutting->getNumElementCopies() == 0)
         return nullptr;
     Owner<LevelBasedCutEnv> environment(new LevelBasedCutEnv(doc, view, cutting));
-    environment->processSketchPlaneAndSketchParents(doc, cutting, nullptr, !doc->getOwnerFamilyId().isValid());
+    const CutKind::Enum kind = environment->m_cutAs = findCutKind(doc, *cutting, messages);
+    if (kind == CutKind::ModelText || kind == CutKind::Openings || kind == CutKind::ContourLabels)
+        return environment;  // they bring all that they need
+    if (kind == CutKind::Decals) {
+        environment->setInsertData(doc, ElementId());
+        return environment;
+    }
+    if (allowSketchParents && enableDummySketchPlaneCopy() != DummySketchPlaneCopyMode::Copied)
+        environment->processSketchParents(doc, sketchParentMap);
+    IdSet others;
+    if (!environment->collectParents(doc, ignoredParents, &others))
+        return nullptr;
+    if (!others.empty()) {
+        reportParents(*doc, *cutting, others, allowSketchParents, messages);
+        return nullptr;
+    }
+    if (environment->m_levelInfos.empty())
+        environment->addLevelsOfCopies(doc);
+    const Level* ofView = getLevelOfPlan(view);
+    environment->m_srcElevation =
+        ofView ? ofView->getElevation() : computeSourceElevation(doc, *cutting, environment->m_levelInfos);
+    if (kind == CutKind::Inserts) {
+        const auto* generating = asKindOf<const Level>(view ? view->getGenElement() : nullptr);
+        environment->setInsertData(doc, generating ? generating->getId() : ElementId());
+    }
+    tell(AString::format("LevelBasedCuttingHelper cutAs:%d: SUCCESS", kind));
     return environment;
 }
 
-Err LevelBasedCutEnv::mapParents(ADocument* doc, const DBView* view, bool mayCreateLevels, ElementId sketchPlaneId,
-                                 const kvo::Set<ElementId>& parents, ParentMappingForPaste* mapping) {
-    m_rise = 0.0;
-    if (const Err err =
-            KrnCuttingEnvironment::mapParents(doc, view, mayCreateLevels, sketchPlaneId, parents, mapping))
-        return err;
-    ADocument* source = getDocument();
-    LevelCutLevelInfoSet levels;
-    kvo::Set<LevelCutDBViewInfo> views;
-    for (const ElementId id : mapping->getUnmappedParents()) {
-        const auto* viewOfCut = source->getElementAs<DBView>(id);
-        if (const auto* level = source->getElementAs<Level>(id)) {
-            levels.insert(LevelCutLevelInfo(level, true));
-        } else if (viewOfCut && view && getCutting()->specificDBViewIds().count(id)) {
-            mapping->addMapping(id, view->getId());
-        } else if (viewOfCut) {
-            const LevelCutDBViewInfo& info = *views.insert(LevelCutDBViewInfo(viewOfCut)).first;
-            if (const auto* level = source->getElementAs<Level>(info.m_levelId))
-                levels.insert(LevelCutLevelInfo(level, true));
+// The plane can be replaced by another unless something lies in it that knows no other.
+void LevelBasedCutEnv::processSketchParents(ADocument* doc, kvo::Map<ElementId, IdSet>* sketchParentMap) {
+    const bool is2d = is2dFamilyDoc(doc);
+    const auto isBoundToPlane = [&](ElementId id) {
+        const Element* element = doc->getElement(id);
+        if (const auto* curve = asKindOf<const CurveElem>(element))
+            return !is2d && curve->getCurveElementType() != CurveElem::Type::Detail;
+        return asKindOf<const Text3dElem>(element) || isCurveDrivenFamilyInstanceArch(element);
+    };
+    const IdSet& ids = getCutting()->cutElements();
+    const bool isFixed = std::none_of(ids.begin(), ids.end(), isBoundToPlane);
+    tell(AString::format("QX_CP: patch2: allow sketchPlane parent in LevelBasedCuttingHelper; current(?):%d, "
+                         "fixedPlane:%d",
+                         0, isFixed));
+    processSketchPlaneAndSketchParents(doc, getCutting(), sketchParentMap, isFixed);
+}
+
+// False for a plan without a level.
+bool LevelBasedCutEnv::collectParents(const ADocument* doc, const IdSet* ignored, IdSet* others) {
+    IdSet views = getCutting()->specificDBViewIds();
+    for (const ElementId id : getCutting()->totalParents()) {
+        if ((ignored && ignored->count(id)) || getCutting()->cutParents().count(id))
+            continue;
+        const Element* parent = doc->getElement(id);
+        if (const auto* view = asKindOf<const DBView>(parent)) {
+            views.insert(id);
+            if (!isPlanOfLevel(view->getViewType()))
+                continue;
+            const Level* level = getLevelOfPlan(view);
+            if (!level) {
+                A_WARN("should not happen");
+                return false;
+            }
+            m_levelInfos.insert(LevelCutLevelInfo(level, true));
+        } else if (isOldGenericParent(id)) {
+            continue;
+        } else if (const auto* level = asKindOf<const Level>(parent)) {
+            m_levelInfos.insert(LevelCutLevelInfo(level, true));
+        } else if (!isOldSketchId(id) && !isOldSketchPlaneId(id) && m_cutAs != CutKind::Inserts) {
+            others->insert(id);
         }
     }
-    if (doc == source && !m_levelId.isValid())
-        return Err_Success;  // everything stands for itself
-    bool areKept = false;
-    if (!levels.empty()) {
-        const double lowest = levels.begin()->m_elevation;
-        if (const Err err = findRise(doc, lowest))
-            return err;
-        const unsigned mode = (mayCreateLevels ? LevelMappingMode::CreateMissing : 0u) |
-                              (doc == source ? LevelMappingMode::SameDocument : 0u);
-        if (const Err err = mapLevelsOfCut(source, doc, mode, m_rise, lowest + m_rise, &levels, &areKept))
-            return err;
+    for (const ElementId id : views)
+        if (const auto* view = doc->getElementAs<DBView>(id))
+            m_dbViewInfos.insert(LevelCutDBViewInfo(view));
+    return true;
+}
+
+// Levels that are copied themselves, and those on which the elements stand though they could do without.
+void LevelBasedCutEnv::addLevelsOfCopies(const ADocument* doc) {
+    const ElementCutting& cutting = *getCutting();
+    IdSet handled;
+    for (const auto& [id, held] : cutting.getElementCopies()) {
+        const Element* copy = cutting.getCopy(id);
+        const bool isParent = cutting.cutParents().count(id) != 0;
+        if (!copy)
+            continue;
+        if (const auto* level = isParent ? asKindOf<const Level>(copy) : nullptr) {
+            m_levelInfos.insert(LevelCutLevelInfo(level, false));
+            handled.insert(id);
+            continue;
+        }
+        const ElementId levelId = copy->getAssocLevelId();
+        if ((!isParent && !cutting.roots().count(id)) || !levelId.isValid() || handled.count(levelId) ||
+            cutting.getCopy(levelId))
+            continue;
+        if (const auto* level = doc->getElementAs<Level>(levelId)) {
+            m_levelInfos.insert(LevelCutLevelInfo(level, true));
+            handled.insert(levelId);
+        } else {
+            A_WARN("Couldn't find associated level in document.");
+        }
     }
-    if (const Err err = mapDBViewParents(doc, parents, doc == source, areKept, views, levels, mapping))
-        return err;
-    return addLevelMappings(parents, levels, mapping);
 }
 
-// Without a level that was chosen, the lowest one goes to the nearest.
-Err LevelBasedCutEnv::findRise(ADocument* doc, double lowest) {
-    if (const auto* chosen = doc->getElementAs<Level>(m_levelId)) {
-        m_rise = chosen->getElevation() - lowest;
-        return Err_Success;
-    }
-    double offset = 0.0;
-    const Err err = findBestMatchingLevel(doc, lowest, nullptr, &offset);
-    m_rise = -offset;
-    return err;
-}
-
-Err LevelBasedCutEnv::moveToNewPlane(ADocument* doc, const DBView* view, const Trf& trf) {
-    if (!trf.isIdentity())
-        m_rise = 0.0;  // the caller has counted it in
-    return KrnCuttingEnvironment::moveToNewPlane(doc, view, trf);
-}
-
-Err LevelBasedCutEnv::doTranslationIfAny(ADocument* doc, const DBView*, bool) {
-    if (almostEqual(m_rise, 0.0))
-        return Err_Success;
-    const Arr<ElementId>& ids = getIdArr();
-    const Err err =
-        transformElements(doc, kvo::Set<ElementId>(ids.begin(), ids.end()), Trf::translation({0, 0, m_rise}));
-    return err == Err_NotApplicable ? Err_Success : err;
+Err LevelBasedCutEnv::getViewTypeAndPlane(ViewType::Enum* type, double* origin, double* horizontal, double* vertical,
+                                          double* project) const {
+    const IdSet& views = getCutting()->specificDBViewIds();
+    const auto view = views.size() == 1 ? m_dbViewInfos.find(LevelCutDBViewInfo(*views.begin())) : m_dbViewInfos.end();
+    if (view == m_dbViewInfos.end())
+        return Err_Failure;
+    if (type)
+        *type = view->m_viewType;
+    const std::pair<double*, const XYZ*> outputs[] = {{origin, &view->m_origin},
+                                                      {horizontal, &view->m_viewDirs[0]},
+                                                      {vertical, &view->m_viewDirs[1]},
+                                                      {project, &view->m_viewDirs[2]}};
+    for (const auto& [output, value] : outputs)
+        if (output)
+            std::copy_n(value->data(), 3, output);
+    return Err_Success;
 }

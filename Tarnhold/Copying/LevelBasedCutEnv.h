@@ -1,25 +1,84 @@
-// For what stands on levels: they are found again by their heights, and the copies go up or down with them.
+// For what stands on levels: they are found again by their heights, and the copies go up or down with them. Inserts of one
+// host, decals, lettering and the like come along here too, each with what else it needs.
 #pragma once
 
+#include "Copying/InsertCuttingHelperData.h"
+#include "Copying/ViewMapping.h"
 #include "Kernova/Pasting/KrnCuttingEnvironment.h"
 
-class LevelBasedCutEnv : public KrnCuttingEnvironment {
-    A_CLASS(LevelBasedCutEnv)
+class Level;
+
+struct CutKind {
+    enum Enum : int {
+        OnLevels = 0,
+        Inserts = 1,  // of one host, which does not come along
+        ModelText = 2,
+        Openings = 3,
+        Decals = 4,  // on one face
+        ContourLabels = 5,
+        OnWorkPlane = 6,
+    };
+};
+
+class InsertAndLevelCuttingBaseCutEnv : public KrnCuttingEnvironment {
+    A_CLASS(InsertAndLevelCuttingBaseCutEnv)
 public:
-    // Null for a cut that has no copies.
-    static Owner<LevelBasedCutEnv> createLevelBasedCutEnv(ADocument* doc, const DBView* view, ElementCutting* cutting);
     using KrnCuttingEnvironment::KrnCuttingEnvironment;
 
-    // On this level the lowest one of the cut comes to lie.
+    CutKind::Enum getCutKind() const { return m_cutAs; }
+    const InsertCuttingHelperData* getInsertData() const { return m_pInsertData.get(); }  // null for most kinds
+    Err suggestedOrigin(Trf* trf) const override;
     void setLevelId(ElementId levelId) override { m_levelId = levelId; }
+
+protected:
+    const Level* getLevel(const ADocument* doc) const;  // null when none was chosen
+    // From where the copies stood to the chosen level.
+    double getElevDelta(const ADocument* doc) const;
+    void setInsertData(const ADocument* doc, ElementId baseLevelId);
+
+    CutKind::Enum m_cutAs = CutKind::OnLevels;
+    Owner<InsertCuttingHelperData> m_pInsertData;
+    double m_srcElevation = 0.0;  // from which the copies are measured
+    ElementId m_levelId;
+};
+
+class LevelBasedCutEnv : public InsertAndLevelCuttingBaseCutEnv {
+    A_CLASS(LevelBasedCutEnv)
+public:
+    using InsertAndLevelCuttingBaseCutEnv::InsertAndLevelCuttingBaseCutEnv;
+    // Null when the elements need more than levels and views; the messages (may be null) say which ones do. With the flag
+    // the sketches and planes in which they were drawn are replaced as well.
+    static Owner<LevelBasedCutEnv> createLevelBasedCutEnv(ADocument* doc, const DBView* view, ElementCutting* cutting,
+                                                          const kvo::Set<ElementId>* ignoredParents,
+                                                          bool allowSketchParents,
+                                                          kvo::Map<ElementId, kvo::Set<ElementId>>* sketchParentMap,
+                                                          CuttingEnvOptionsOut* messages);
+
+    const kvo::Set<LevelCutDBViewInfo>& getDBViewInfos() const { return m_dbViewInfos; }
+
     Err mapParents(ADocument* doc, const DBView* view, bool mayCreateLevels, ElementId sketchPlaneId,
                    const kvo::Set<ElementId>& parents, ParentMappingForPaste* mapping) override;
     Err moveToNewPlane(ADocument* doc, const DBView* view, const Trf& trf) override;
     Err doTranslationIfAny(ADocument* doc, const DBView* view, bool) override;
+    Err finishPaste(ADocument* doc, const DBView* view) override;
+
+protected:
+    Err getViewTypeAndPlane(ViewType::Enum* type, double* origin, double* horizontal, double* vertical,
+                            double* project) const override;
 
 private:
-    Err findRise(ADocument* doc, double lowest);
+    // Cutting (LevelBasedCutEnv.cpp)
+    void processSketchParents(ADocument* doc, kvo::Map<ElementId, kvo::Set<ElementId>>* sketchParentMap);
+    bool collectParents(const ADocument* doc, const kvo::Set<ElementId>* ignored, kvo::Set<ElementId>* others);
+    void addLevelsOfCopies(const ADocument* doc);
 
-    ElementId m_levelId;
-    double m_rise = 0.0;  // from the levels of the cut to those of the target
+    // Pasting (LevelBasedCutEnv_Moving.cpp)
+    Err putIntoView(ADocument* doc, const DBView* view, const Trf& trf);
+    kvo::Set<ElementId> findThoseOfView(const ADocument* doc) const;
+    Err translateElements(ADocument* doc, const DBView* view, const XYZ& shift);
+
+    kvo::Set<ElementId> m_translatedIds;  // by this paste; nothing is moved twice
+    LevelCutLevelInfoSet m_levelInfos;
+    kvo::Set<LevelCutDBViewInfo> m_dbViewInfos;
+    kvo::Set<ElementId> m_newViewIds;  // made by this paste
 };

@@ -1,6 +1,7 @@
 #define A_SOURCE "CopyPaste\\LevelBasedCutEnv"
 #include "Copying/LevelMapping.h"
 
+#include "Copying/ViewMapping.h"
 #include "Kernova/Datums/Level.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
@@ -165,7 +166,7 @@ ElementId createLevelForPaste(const ADocument* source, ADocument* destination, E
     if (!original->hasViews())
         return level->getId();
     level->setHasViews(true);
-    const DBView* shown = source->getDefDBView();
+    const auto* shown = source->getElementAs<DBView>(findDBViewByLevel(source, ViewType::FloorPlan, sourceId));
     const double scale = shown ? shown->getViewScale_() : 0.01;
     addPlan(destination, *level, getDefaultPlanlikeViewFamily(destination), name, scale);
     addPlan(destination, *level, ViewFamily::CeilingPlan, name, scale);

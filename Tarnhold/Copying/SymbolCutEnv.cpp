@@ -2,7 +2,6 @@
 #include "Copying/SymbolCutEnv.h"
 
 #include "Copying/LevelMapping.h"
-#include "Copying/ViewMapping.h"
 #include "Family/Family.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/SketchPlane.h"
@@ -14,6 +13,7 @@
 #include "TovelDB/Document/ElementAndGRep.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Families/Surrogate.h"
+#include "TovelDB/Helpers/PartitionHelper.h"
 #include "TovelDB/Helpers/PartitionTableInterface.h"
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Pasting/ParentMappingForPaste.h"
@@ -122,6 +122,11 @@ bool SymbolCutEnv::canParentFollow(const Element& copy, ElementId parentId) cons
     const AString who = "elem:" + nameOf(&copy) + ": parent:" + nameOf(parent);
     if (!parent->getPartitionHelper())
         return refuse(who + ": no pParentHelper");
+    TransferProjectStandardsOptions options;
+    PartitionType::Enum partition{};
+    if (parent->getPartitionHelper()->goesToSystemPartition(true, &partition, nullptr, &options) &&
+        !options.getIncludeWhenCopyingSettings())
+        return refuse(who + ": parent goesToSystemPartition but can't copy");
     const ElementId kingId =
         ClusterOwnerAccessInterface(m_pDocument).getKingFromElement(ElemRecAccess(m_pDocument, parentId), false);
     const Element* king = kingId.isValid() ? m_pDocument->getElement(kingId) : parent;
@@ -203,6 +208,7 @@ Err SymbolCutEnv::doInitialPasteWithTrf(ADocument* doc, WeakPointer<DBView> view
         if (newToOld && (options.areParentsMapped() || !getCutting()->cutParents().count(original)))
             newToOld->emplace(copy, original);
     }
+    dropEmptyViews(doc, m_newViewIds);
     if (const Err err = touchPasted(doc))
         return err;
     if (isCancelled(1))
@@ -217,7 +223,7 @@ Err SymbolCutEnv::findParents(ADocument* doc, const DBView* view, const CopyPast
     ADocument* source = getDocument();
     IdSet missingFamilies;
     LevelCutLevelInfoSet levels;
-    kvo::Set<LevelCutDBViewInfo> views;
+    m_newViewIds.clear();
     for (const ElementId id : getCutting()->totalParents()) {
         if (doc == source) {
             mapping->addMapping(id, id);
@@ -243,7 +249,7 @@ Err SymbolCutEnv::findParents(ADocument* doc, const DBView* view, const CopyPast
         } else if (const auto* level = asKindOf<const Level>(parent)) {
             levels.insert(LevelCutLevelInfo(level, true));
         } else if (const auto* viewOfCut = asKindOf<const DBView>(parent)) {
-            views.insert(LevelCutDBViewInfo(viewOfCut));
+            m_dbViewInfos.insert(LevelCutDBViewInfo(viewOfCut));
         }
     }
     bool areKept = false;
@@ -253,7 +259,8 @@ Err SymbolCutEnv::findParents(ADocument* doc, const DBView* view, const CopyPast
             return err;
         addLevelMappings(getCutting()->totalParents(), levels, mapping);
     }
-    if (const Err err = mapDBViewParents(doc, getCutting()->totalParents(), false, areKept, views, levels, mapping))
+    if (const Err err = mapDBViewParents(doc, getCutting()->totalParents(), false, areKept, m_dbViewInfos, levels, mapping,
+                                         &m_newViewIds))
         return err;
     if (missingFamilies.empty())
         return Err_Success;

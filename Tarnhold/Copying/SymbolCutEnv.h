@@ -1,9 +1,8 @@
 // For types that are copied for their own sake, with what they need. The target keeps the families that it has.
 #pragma once
 
+#include "Copying/ViewMapping.h"
 #include "Kernova/Pasting/KrnCuttingEnvironment.h"
-
-class LevelCutLevelInfoSet;
 
 class SymbolCutEnv : public KrnCuttingEnvironment {
     A_CLASS(SymbolCutEnv)
@@ -15,6 +14,7 @@ public:
     // Levels, the plane and the views of the cut are replaced in the target. The environment may be null.
     static bool isAllowedSpecialSymbolParent(const Element* parent, const ElementCutting* cutting,
                                              const SymbolCutEnv* environment);
+    const kvo::Set<LevelCutDBViewInfo>& getDBViewInfos() const { return m_dbViewInfos; }  // found by the last paste
 
     Err doInitialPasteWithTrf(ADocument* doc, WeakPointer<DBView> view, double* point, ClipboardType::Enum clipboard,
                               bool mayCreateLevels, const kvo::Map<ElementId, ElementId>* initialIds,
@@ -34,4 +34,6 @@ private:
     Err touchPasted(ADocument* doc) const;
 
     ADocument* m_pDocument;
+    kvo::Set<LevelCutDBViewInfo> m_dbViewInfos;
+    kvo::Set<ElementId> m_newViewIds;
 };

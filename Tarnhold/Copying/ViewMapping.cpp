@@ -6,6 +6,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Helpers/NamingHelper.h"
 #include "TovelDB/Pasting/ParentMappingForPaste.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
@@ -17,8 +18,6 @@ static const RegisterFailureDefinition s_nonStory =
                                                {"String_Family_CpCantPasteNonstory", 6147}, A_SOURCE, __LINE__);
 
 namespace {
-
-bool isPlan(ViewType::Enum type) { return type == ViewType::FloorPlan || type == ViewType::CeilingPlan; }
 
 Err fail(ADocument* doc, const FailureDefinitionId& failure) {
     doc->postError(Owner<FailureMessage>(new FailureMessage(failure)));
@@ -44,7 +43,7 @@ ElementId addPlanLike(ADocument* doc, const DBView& taken, ElementId levelId) {
 LevelCutDBViewInfo::LevelCutDBViewInfo(const DBView* view)
     : m_viewId(view->getId()), m_viewType(view->getViewType()), m_origin(view->getDeprecatedViewOrigin()) {
     view->getViewDirections(&m_viewDirs[0], &m_viewDirs[1], &m_viewDirs[2]);
-    if (!isPlan(m_viewType))
+    if (!isPlanOfLevel(m_viewType))
         return;
     if (const auto* level = asKindOf<const Level>(view->getGenElement())) {
         m_levelElevation = level->getElevation();
@@ -54,17 +53,41 @@ LevelCutDBViewInfo::LevelCutDBViewInfo(const DBView* view)
         m_areaSchemeId = plan->getAreaSchemeId_();
 }
 
+namespace {
+
+bool isOfLevel(const DBView& view, ViewType::Enum type, ElementId levelId) {
+    const Element* level = view.getViewType() == type ? view.getGenElement() : nullptr;
+    return level && level->getId() == levelId;
+}
+
+}  // namespace
+
 ElementId findDBViewByLevel(const ADocument* doc, ViewType::Enum type, ElementId levelId) {
     for (const DBView* view : doc->getAllDBViews())
-        if (const Element* level = view->getViewType() == type ? view->getGenElement() : nullptr;
-            level && level->getId() == levelId)
+        if (isOfLevel(*view, type, levelId))
             return view->getId();
     return ElementId();
 }
 
+ElementId findDBViewByLevelAndAreaScheme(const ADocument* doc, ViewType::Enum type, ElementId levelId,
+                                         ElementId areaSchemeId) {
+    for (const bool mayBeOther : {false, true}) {
+        for (const DBView* view : areaSchemeId.isValid() ? doc->getAllDBViews() : Arr<DBView*>()) {
+            if (!isOfLevel(*view, type, levelId))
+                continue;
+            const auto* plan = asKindOf<const DBViewPlan>(view);
+            if (!plan)
+                A_WARN("found a case of a non-plan DBView with a valid area measure elem id.");
+            else if (plan->getAreaSchemeId_() == areaSchemeId || (mayBeOther && plan->getAreaSchemeId_().isValid()))
+                return plan->getId();
+        }
+    }
+    return findDBViewByLevel(doc, type, levelId);
+}
+
 Err mapDBViewParents(ADocument* doc, const kvo::Set<ElementId>& parents, bool isSameDocument, bool arePlansKept,
                      const kvo::Set<LevelCutDBViewInfo>& views, const LevelCutLevelInfoSet& levels,
-                     ParentMappingForPaste* mapping) {
+                     ParentMappingForPaste* mapping, kvo::Set<ElementId>* newViews) {
     kvo::Set<ElementId> used;
     for (const ElementId id : parents) {
         const auto view = views.find(LevelCutDBViewInfo(id));
@@ -76,19 +99,22 @@ Err mapDBViewParents(ADocument* doc, const kvo::Set<ElementId>& parents, bool is
                 used.insert(found);
             continue;
         }
-        if (isSameDocument && (arePlansKept || !isPlan(view->m_viewType)) && doc->getElement(id)) {
+        if (isSameDocument && (arePlansKept || !isPlanOfLevel(view->m_viewType)) && doc->getElement(id)) {
             found = id;
-        } else if (isPlan(view->m_viewType)) {
+        } else if (isPlanOfLevel(view->m_viewType)) {
             const auto level = levels.findId(view->m_levelId);
             if (level == levels.end())
                 return fail(doc, FamilyFailures::CantPasteSelection);
             const ElementId levelId = level->m_mappedLevelId;
-            found = findDBViewByLevel(doc, view->m_viewType, levelId);
+            found = findDBViewByLevelAndAreaScheme(doc, view->m_viewType, levelId, view->m_areaSchemeId);
             const auto* target = doc->getElementAs<Level>(levelId);
             if (!found.isValid() && (!target || !target->hasViews()))
                 return fail(doc, FamilyFailures::CantCopySelectionToNonStory);
-            if (used.count(found))
+            if (used.count(found)) {
                 found = addPlanLike(doc, *doc->getElementAs<DBView>(found), levelId);
+                if (newViews)
+                    newViews->insert(found);
+            }
         } else {
             found = findDBViewByDir(doc, view->m_viewType, view->m_viewDirs[2], used);
         }
@@ -100,4 +126,10 @@ Err mapDBViewParents(ADocument* doc, const kvo::Set<ElementId>& parents, bool is
         used.insert(found);
     }
     return Err_Success;
+}
+
+void dropEmptyViews(ADocument* doc, const kvo::Set<ElementId>& newViews) {
+    for (const ElementId id : newViews)
+        if (Element* view = doc->getElement(id); view && ElemDepFunctions::getChildren(doc, id).empty())
+            view->setMoribund(true);
 }

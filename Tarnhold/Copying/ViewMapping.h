@@ -8,6 +8,10 @@
 
 class ParentMappingForPaste;
 
+inline bool isPlanOfLevel(ViewType::Enum type) {
+    return type == ViewType::FloorPlan || type == ViewType::CeilingPlan;
+}
+
 struct LevelCutDBViewInfo {
     explicit LevelCutDBViewInfo(ElementId viewId) : m_viewId(viewId) {}
     explicit LevelCutDBViewInfo(const DBView* view);
@@ -24,10 +28,15 @@ struct LevelCutDBViewInfo {
 
 // The first view of a type on a level; -1 when there is none.
 ElementId findDBViewByLevel(const ADocument* doc, ViewType::Enum type, ElementId levelId);
+// The same, but rather the plan of a scheme of areas, or of another one, when a scheme is given.
+ElementId findDBViewByLevelAndAreaScheme(const ADocument* doc, ViewType::Enum type, ElementId levelId,
+                                         ElementId areaSchemeId);
 
 // Enters a view for every parent that is one of the copied views and has none yet. In the document of the cut they stand
 // for themselves, plans only when they are to be kept. The levels say where plans go. 1 when a view finds none; the user
 // is told.
 Err mapDBViewParents(ADocument* doc, const kvo::Set<ElementId>& parents, bool isSameDocument, bool arePlansKept,
                      const kvo::Set<LevelCutDBViewInfo>& views, const LevelCutLevelInfoSet& levels,
-                     ParentMappingForPaste* mapping);
+                     ParentMappingForPaste* mapping, kvo::Set<ElementId>* newViews = nullptr);
+// After the paste: new views into which nothing came go at the end of the transaction.
+void dropEmptyViews(ADocument* doc, const kvo::Set<ElementId>& newViews);

@@ -77,10 +77,11 @@ TEST_F(PastedInstancesTest, AWallBringsItsDoor) {
 TEST_F(PastedInstancesTest, AnotherProjectGetsTheFamilyOnce) {
     ADocument target;
     initStyleSettings(&target, UnitSystem::Metric);
-    changeIn(&target, [&] { Drawing(&target).addLevel(2.8); });
+    ElementId level;
+    changeIn(&target, [&] { level = Drawing(&target).addLevel(2.8)->getId(); });
     ASSERT_EQ(copyToClipboard(&doc, nullptr, {wall->getId()}), Err_Success);
     for (const double y : {0.0, 5.0}) {
-        expectDoorInWall(target, paste(&target, {0, y, 2.8}), {4, y, 2.8});
+        expectDoorInWall(target, paste(&target, {0, y, 2.8}, level), {4, y, 2.8});
         EXPECT_EQ(count<Family>(target), 1);
         EXPECT_EQ(count<BasicWallType>(target), 2) << "the project's and the family's";
     }
@@ -136,29 +137,40 @@ TEST_F(PastedInstancesTest, NotesGoIntoTheViewInWhichTheyArePasted) {
     EXPECT_EQ(note->getOwnerDBViewId(), views[0]->getId());
 }
 
-TEST_F(PastedInstancesTest, NotesOfAPlanFindThePlanOfTheLevel) {
-    TextNote* note = nullptr;
-    DBView* plans[2];
-    const Level* upper = nullptr;
+TEST_F(PastedInstancesTest, NotesOfPlansFindThePlansOfTheirNewLevels) {
+    const Level* levels[] = {level, nullptr, nullptr};
+    DBView* plans[3];
+    Arr<ElementId> ids{wall->getId()};
     change([&] {
-        upper = addLevel(3.5);
-        for (int i : {0, 1})
-            plans[i] = draw(new DBViewPlan(&doc, ElementId(), (i ? upper : level)->getId()));
-        note = draw(new TextNote(&doc, ElementId(), "Seat", {1, 2, 0}));
-        note->setOwnerDBView(plans[0]);
+        for (int i : {1, 2})
+            levels[i] = addLevel(3.5 * i);
+        for (int i : {0, 1, 2})
+            plans[i] = draw(new DBViewPlan(&doc, ElementId(), levels[i]->getId()));
+        for (int i : {0, 1}) {
+            auto* note = draw(new TextNote(&doc, ElementId(), "Seat", {1, 2, 0}));
+            note->setOwnerDBView(plans[i]);
+            ids.push_back(note->getId());
+        }
     });
-    ASSERT_EQ(copyToClipboard(&doc, nullptr, {note->getId(), wall->getId()}), Err_Success);
-    const Arr<TextNote*> copies = findAmong<TextNote>(doc, paste(&doc, {0, 0, 0}, upper->getId()));
-    ASSERT_EQ(copies.size(), 1);
-    EXPECT_EQ(copies[0]->getOwnerDBViewId(), plans[1]->getId());
+    ASSERT_EQ(copyToClipboard(&doc, nullptr, ids), Err_Success);
+    change([&] {
+        EXPECT_EQ(pasteFromClipboard(&doc, nullptr, {{}, levels[1]->getId(), false, {}}), Err_Cancelled)
+            << "the upper note has no level to go to";
+    });
+    change([&] { draw(new DBViewPlan(&doc, ElementId(), addLevel(10.5)->getId())); });
+    const Arr<TextNote*> copies = findAmong<TextNote>(doc, paste(&doc, {0, 0, 0}, levels[1]->getId()));
+    ASSERT_EQ(copies.size(), 2);
+    for (int i : {0, 1})
+        EXPECT_EQ(copies[i]->getOwnerDBViewId(), plans[i + 1]->getId());
 
     ADocument target;
     initStyleSettings(&target, UnitSystem::Metric);
-    changeIn(&target, [&] { Drawing(&target).addLevel(2.8); });
-    const std::vector<ElementId> before = target.getAllElementIds();
     changeIn(&target, [&] {
-        EXPECT_EQ(pasteFromClipboard(&target, nullptr, PasteOptions(), nullptr), Err_Failure) << "there is no plan";
+        for (const double z : {0.0, 3.5})
+            Drawing(&target).addLevel(z);
     });
+    const std::vector<ElementId> before = target.getAllElementIds();
+    changeIn(&target, [&] { EXPECT_EQ(pasteFromClipboard(&target, nullptr), Err_Failure) << "there is no plan"; });
     EXPECT_EQ(target.getAllElementIds(), before);
 }
 

@@ -4,6 +4,7 @@
 #include "Formex/Plane.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/PlaneValidator.h"
 #include "TovelDB/Helpers/SketchHelper.h"
 
@@ -32,6 +33,28 @@ private:
     OwnerArr<PlaneValidator> m_validators;
 };
 
+// A group stands for its members.
+kvo::Set<ElementId> withoutGroups(const ADocument& doc, const kvo::Set<ElementId>& ids) {
+    kvo::Set<ElementId> seen = ids, members;
+    Arr<ElementId> toAsk(ids.begin(), ids.end());
+    while (!toAsk.empty()) {
+        const ElementId id = toAsk[toAsk.size() - 1];
+        toAsk.pop_back();
+        const Element* element = doc.getElement(id);
+        const GroupHelper* group = element ? element->getGroupHelper() : nullptr;
+        if (!group) {
+            members.insert(id);
+            continue;
+        }
+        kvo::Set<ElementId> inside;
+        group->insertMemberIds(&inside);
+        for (const ElementId member : inside)
+            if (seen.insert(member).second)
+                toAsk.push_back(member);
+    }
+    return members;
+}
+
 }  // namespace
 
 Err WorkPlaneInterface::getAllowSketchPlaneChangeInfo(const ADocument* doc, const Sketch* sketch,
@@ -39,7 +62,7 @@ Err WorkPlaneInterface::getAllowSketchPlaneChangeInfo(const ADocument* doc, cons
                                                       Owner<PlaneValidator>* validator, bool) {
     Owner<AllOfValidators> together(new AllOfValidators);
     *all = *allowed = !ids.empty();
-    for (const ElementId id : ids) {
+    for (const ElementId id : withoutGroups(*doc, ids)) {
         const Element* element = doc->getElement(id);
         const SketchHelper* helper = element ? element->getSketchHelper() : nullptr;
         if (!helper) {

@@ -53,7 +53,7 @@ public:
         return canCopyInternal(picked, message, options, args);
     }
     bool retainAsParentInCutting() const { return retainAsParentInCuttingImpl(); }
-    virtual bool canParticipateInDBViewBasedCutting() const { return false; }
+    virtual bool canParticipateInDBViewBasedCutting() const;  // what belongs to a view can
     virtual bool alsoCopyGRepAcrossDocuments() const { return false; }
     bool canGroupElement(int* reason) const { return canGroupElementImpl(reason); }
     virtual bool considerAsCutRequest() const { return false; }
@@ -80,10 +80,9 @@ public:
     ElementId getMasterSymbolIdFromSlaveSymbolOnPaste() const { return getMasterSymbolIdFromSlaveSymbolOnPasteImpl(); }
 
     // ---- Afterwards ---------------------------------------------------------------------------------------------
-    virtual Err updateForPasteInView(ADocument*, const DBView*, ElementCutting*, const kvo::Set<ElementId>& /*pasted*/,
-                                     const Trf*, const UpdateForPasteArgs*) {
-        return static_cast<Err>(7);
-    }
+    // Finds its place in the view that it was pasted into. 7: the element goes with the others.
+    virtual Err updateForPasteInView(ADocument* doc, const DBView* view, ElementCutting* cutting,
+                                     const kvo::Set<ElementId>& pasted, const Trf* trf, const UpdateForPasteArgs* args);
     virtual Err updateAfterPasteInto(ADocument*, const kvo::Set<ElementId>& /*copied*/, const kvo::Set<ElementId>&,
                                      UpdateAfterPasteArgs*) {
         return Err_Success;

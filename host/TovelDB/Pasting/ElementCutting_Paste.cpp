@@ -81,6 +81,7 @@ struct Paster {
     const IdMap& newIds;
     const IdSet originals;
     const IdSet leftBehind;  // by their families
+    const bool isOfOneView;  // then it goes into the view in which it is pasted
 
     ElementId find(ElementId id) const {
         if (id.getInt() < 0)
@@ -117,7 +118,7 @@ struct Paster {
         remapElementIds(copy.get(), references);
         remapDocumentPointers(copy.get(), Element::s_GetARunTimeClass(), source, destination);
         if (viewId.isValid() && held.isElementViewSpecific() && !newIds.count(held.getOwnerDBViewId()) &&
-            !counterparts.count(held.getOwnerDBViewId()))
+            (isOfOneView || !counterparts.count(held.getOwnerDBViewId())))
             copy->setOwnerDBViewId(viewId);
         return copy;
     }
@@ -187,7 +188,7 @@ Err ElementCutting::pasteInto(ADocument* destination, ElementId viewId, const Pa
         for (int i = 0; i < toPaste.size(); ++i)
             copies.insert(copyOf[toPaste[i]] = ElementId(base.getInt() + i));
         const Paster paster{source, destination, counterparts, copyOf, IdSet(toPaste.begin(), toPaste.end()),
-                            findMembersLeftBehind(*source, m_elements)};
+                            findMembersLeftBehind(*source, m_elements), m_viewIds.size() == 1};
         for (const ElementId id : toPaste)
             if (!m_cutParents.count(id) && !paster.canLive(*getCopy(id)))
                 return Err_Failure;

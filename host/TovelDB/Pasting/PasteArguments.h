@@ -73,6 +73,10 @@ public:
     using Messages = kvo::Map<ResourceId, kvo::Set<ElementId>>;
     const Messages& getMessages() const { return m_messages; }
     void add(const ResourceId& message, ElementId id) { m_messages[message].insert(id); }
+    void add(const CuttingEnvOptionsOut& other) {
+        for (const auto& [message, ids] : other.m_messages)
+            m_messages[message].insert(ids.begin(), ids.end());
+    }
 
 private:
     Messages m_messages;

@@ -39,14 +39,19 @@ Owner<CuttingEnvironment> makeEnvironment(ADocument* doc, const DBView* view, El
         return nullptr;
     CuttingEnvRequest request;
     request.symbolCut = clipboard == ClipboardType::TransferStandards;
-    CuttingEnvOptionsOut ownMessages;
     Arr<ElementId> ids(cutting->cutRequest().begin(), cutting->cutRequest().end());
     const int numBefore = ids.size();
     for (;; request.retryPass = 1) {
+        CuttingEnvOptionsOut refusals;  // of a kind of environment, though another may accept
         Owner<CuttingEnvironment> environment =
-            module->newCuttingEnvironment(doc, view, cutting, &ids, &request, messages ? messages : &ownMessages);
-        if (environment || request.retryPass || ids.size() == numBefore)
+            module->newCuttingEnvironment(doc, view, cutting, &ids, &request, &refusals);
+        if (environment)
             return environment;
+        if (request.retryPass || ids.size() == numBefore) {
+            if (messages)
+                messages->add(refusals);
+            return nullptr;
+        }
         cutting->widen(kvo::Set<ElementId>(ids.begin(), ids.end()));
     }
 }
@@ -113,13 +118,10 @@ Err pasteFromClipboard(ADocument* doc, DBView* view, const PasteOptions& options
     Arr<ElementId> ids;
     const Err err = doc->getTransactions().tryOrTakeBack([&] {
         environment->setLevelId(options.levelId);
-        Trf trf = options.trf;
-        if (trf.isIdentity() && environment->suggestedOrigin(&trf))
-            trf = options.trf;
         kvo::Map<ElementId, ElementId> newToOld;
         double point[3] = {0, 0, 0};
         if (const Err err = environment->doInitialPasteWithTrf(doc, view, point, clipboard, options.mayCreateLevels,
-                                                               nullptr, PreservationFlags(), trf, Trf(), ElementId(),
+                                                               nullptr, PreservationFlags(), options.trf, Trf(), ElementId(),
                                                                options.copying, &ids, &newToOld))
             return err;
         RemapHostObjsOptions remapping;

@@ -7,3 +7,13 @@ class Element;
 struct ProjectStandardsUtils {
     static bool isProjectStandardsElementForPaste(const Element* element);
 };
+
+// What a partition of the system says of its members when the standards of a project are taken to another one.
+class TransferProjectStandardsOptions {
+public:
+    bool getIncludeWhenCopyingSettings() const { return m_includeWhenCopyingSettings; }
+    void setIncludeWhenCopyingSettings(bool include) { m_includeWhenCopyingSettings = include; }
+
+private:
+    bool m_includeWhenCopyingSettings = true;
+};
