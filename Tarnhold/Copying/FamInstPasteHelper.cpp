@@ -1,12 +1,14 @@
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstPasteHelper"
 #include "Copying/FamInstPasteHelper.h"
 
+#include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Family/Family.h"
 #include "Gathra/DLLAccess_Gathra.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/Level.h"
+#include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Mullara/DLLAccess_Mullara.h"
@@ -139,6 +141,38 @@ Err FamilyInstancePasteHelper::setSketchPlaneParentId(ElementId id) {
     return Err_Success;
 }
 
+namespace {
+
+// A beam lies in a plane, or on its reference level; a brace and its ends may stand on levels of their own.
+void addPlanesAndLevelsOfFraming(const FamilyInstance& instance, kvo::Set<ElementId>* ids) {
+    const FamInstCurveDriver* driver = instance.getFamInstCurveDriver();
+    if (!driver)
+        return;
+    const bool hasOwnPlane = instance.hasComputedSketchPlane();
+    if (isBrace(&instance)) {
+        if (hasOwnPlane && !instance.isTrussMember())
+            addValid(driver->getRefLevelId(), ids);
+        for (int end : {0, 1})
+            addValid(driver->attachmentDataPtr()->getStoredLevelReference(end), ids);
+        return;
+    }
+    const ElementId planeId = instance.getAssocSketchPlaneId();
+    if (instance.isJoistSystemBeam() || instance.isTrussMember())
+        return;
+    if (!planeId.isValid()) {
+        if (hasOwnPlane)
+            addValid(driver->getRefLevelId(), ids);
+        return;
+    }
+    ids->insert(planeId);
+    const auto* plane = instance.Element::getADocument()->getElementAs<SketchPlane>(planeId);
+    const auto* level = plane ? asKindOf<const Level>(plane->getRefElem_()) : nullptr;
+    if (level && instance.isElementGroupMember(true))
+        ids->insert(level->getId());
+}
+
+}  // namespace
+
 void FamilyInstancePasteHelper::addDummyParents(kvo::Set<ElementId>* ids, const AddDummyParentsArgs& args) const {
     const PointOnFaceDriver* driver = m_instance->getPointOnFaceDriver();
     if (!driver || driver->isFree()) {
@@ -147,8 +181,7 @@ void FamilyInstancePasteHelper::addDummyParents(kvo::Set<ElementId>* ids, const 
     } else {
         addValid(m_instance->getWorkPlaneRefId(), ids);
     }
-    if (m_instance->isCurveDrivenFramer() && !m_instance->isJoistSystemBeam() && !m_instance->isTrussMember())
-        addValid(m_instance->getAssocSketchPlaneId(), ids);
+    addPlanesAndLevelsOfFraming(*m_instance, ids);
     for (const auto& [part, index] : m_instance->getSubInstTable())
         addValid(part, ids);
     if (hasLevelRefs(m_instance, true))

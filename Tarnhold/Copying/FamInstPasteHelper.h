@@ -43,7 +43,11 @@ private:
     void findWorkPlane(ADocument* doc, FindNewHostArgs* args);
     void findFace(ADocument* doc, const FamilyInstance& source);
     void findHost(ADocument* doc, FindNewHostArgs* args);
+    void replaceLevelsOfFraming(const FindNewHostArgs& args);
+    void returnToFace(ADocument* doc, const FamilyInstance& source, FindNewHostArgs* args);
     void reportLost(ADocument* doc, FindNewHostArgs* args);
+    void report(ADocument* doc, const FailureDefinitionId& warning, const FailureDefinitionId& error,
+                const AString& text, FindNewHostArgs* args);
 
     FamilyInstance* m_instance;
 };

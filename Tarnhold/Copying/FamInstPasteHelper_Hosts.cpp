@@ -2,6 +2,7 @@
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstPasteHelper"
 #include "Copying/FamInstPasteHelper.h"
 #include "Copying/SiteHosts.h"
+#include "CurveDrivers/FamInstCurveDriver.h"
 #include "Family/Family.h"
 #include "Hosting/HostCheckSteps.h"
 #include "Hosting/HostRay.h"
@@ -11,9 +12,11 @@
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Instances/FamInstUserData.h"
+#include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Outline.h"
 #include "Pictal/GLine.h"
+#include "Pictal/Pick.h"
 #include "Placement/InsertableInstCreator.h"
 #include "Terrane/DLLAccess_Terrane.h"
 #include "TovelDB/Document/ADocument.h"
@@ -37,6 +40,51 @@ const FamilyInstance* FamilyInstancePasteHelper::getSource(const ADocument* doc,
     return id ? doc->getElementAs<FamilyInstance>(*id) : nullptr;
 }
 
+namespace {
+
+// The copy of what stands on a face no longer knows which one.
+bool hasLostFace(const FamilyInstance& copy, const FamilyInstance& source) {
+    const PointOnFaceDriver *own = copy.getPointOnFaceDriver(), *old = source.getPointOnFaceDriver();
+    return own && old && old->getGeomRef().getElementId().isValid() && !own->getGeomRef().getElementId().isValid();
+}
+
+}  // namespace
+
+void FamilyInstancePasteHelper::replaceLevelsOfFraming(const FindNewHostArgs& args) {
+    FamInstCurveDriver* driver = m_instance->getFamInstCurveDriverForWrite();
+    if (!driver || !m_instance->hasComputedSketchPlane())
+        return;
+    if (const ElementId level = args.getMappedId(driver->getRefLevelId()); level.isValid())
+        driver->setRefLevelId(m_instance, level, false);
+    FamInstStructuralAttachment* ends = driver->attachmentDataPtrFW();
+    for (int end : {0, 1})
+        if (const ElementId level = args.getMappedId(ends->getStoredLevelReference(end)); level.isValid())
+            ends->setLevelReference(m_instance, end, level, true);
+}
+
+void FamilyInstancePasteHelper::returnToFace(ADocument* doc, const FamilyInstance& source, FindNewHostArgs* args) {
+    const GeomRef& face = source.getPointOnFaceDriver()->getGeomRef();
+    const Element* element = doc->getElement(face.getElementId());
+    Pick pick;
+    if (element && !element->convertGeomRefToPick(face, &pick)) {
+        A_WARN("Can't convert GeomRef to Pick");
+        return;
+    }
+    XYZ origin;
+    m_instance->getInstanceOrigin(&origin);
+    const XYZ direction = m_instance->getTrf().getX();
+    if (element &&
+        !m_instance->getPointOnFaceDriverForWrite()->setData(doc, pick, origin, &direction, false, nullptr)) {
+        m_instance->markAtomTouched(AtomType::InstanceTransform);
+        return;
+    }
+    const FamilySymbol* type = m_instance->getComputedSymbol();
+    AString name;
+    if (type)
+        type->getName(&name);
+    report(doc, FamilyFailures::CantPlaceInstanceWarning, FamilyFailures::CantPlaceInstanceError, name, args);
+}
+
 Err FamilyInstancePasteHelper::replaceDummyParents(ADocument* doc, const kvo::Set<ElementId>& dummies,
                                                    FindNewHostArgs* args) {
     if (FamInstUserData* data = m_instance->getFamInstUserData())
@@ -49,11 +97,15 @@ Err FamilyInstancePasteHelper::replaceDummyParents(ADocument* doc, const kvo::Se
             setSketchPlaneParentId(mapped);
         return Err_Success;
     }
+    replaceLevelsOfFraming(*args);
     const FamilyInstance* source = getSource(doc, *args);
-    if (source && m_instance->getScheduleOnlyLevelId().isValid() &&
-        !doc->getElement(m_instance->getScheduleOnlyLevelId()))
+    if (source && !doc->getElement(m_instance->getScheduleOnlyLevelId()))
         m_instance->setScheduleOnlyLevelId(source->getScheduleOnlyLevelId());
 
+    if (source && !m_instance->getHostElem() && hasLostFace(*m_instance, *source)) {
+        returnToFace(doc, *source, args);
+        return Err_Success;
+    }
     if (m_instance->getHostElem()) {
         if (dummies.count(m_instance->getHostId()))
             findHost(doc, args);
@@ -71,11 +123,14 @@ Err FamilyInstancePasteHelper::replaceDummyParents(ADocument* doc, const kvo::Se
     return Err_Success;
 }
 
-void FamilyInstancePasteHelper::reportLost(ADocument* doc, FindNewHostArgs* args) {
+// An error for a member of a group, which cannot do without it.
+void FamilyInstancePasteHelper::report(ADocument* doc, const FailureDefinitionId& warning,
+                                       const FailureDefinitionId& error, const AString& text, FindNewHostArgs* args) {
     const bool isError = m_instance->getGroupId().isValid() && args->modifyElementsIfNoHostFound();
-    Owner<FailureMessage> message(
-        new FailureMessage(isError ? FamilyFailures::CantPlaceInsertsError : FamilyFailures::CantPlaceInsertsWarning));
+    Owner<FailureMessage> message(new FailureMessage(isError ? error : warning));
     message->setRefsToShow(m_instance->getId());
+    if (!text.empty())
+        message->setMessageString(text);
     if (isError)
         message->addResolution(FailureResolutionType::DeleteElements, new DeleteElements(m_instance->getId()));
     if (isError)
@@ -83,6 +138,10 @@ void FamilyInstancePasteHelper::reportLost(ADocument* doc, FindNewHostArgs* args
     else
         doc->postFailure(std::move(message));
     args->setFailedToFindNewHost();
+}
+
+void FamilyInstancePasteHelper::reportLost(ADocument* doc, FindNewHostArgs* args) {
+    report(doc, FamilyFailures::CantPlaceInsertsWarning, FamilyFailures::CantPlaceInsertsError, AString(), args);
 }
 
 // ---- What stands freely ---------------------------------------------------------------------------------------------
@@ -128,7 +187,8 @@ void FamilyInstancePasteHelper::findFreeHost(ADocument* doc, FindNewHostArgs* ar
     double distance = 1e30;
     for (ElementId id : doc->getElementTable().getIds(Floor::s_GetARunTimeClass())) {
         const Element* floor = doc->getElement(id);
-        if (m_instance->getAssocLevelId().isValid() && floor->getAssocLevelId() != m_instance->getAssocLevelId())
+        if (floor->isPlaceholder() || (m_instance->getAssocLevelId().isValid() &&
+                                       floor->getAssocLevelId() != m_instance->getAssocLevelId()))
             continue;
         if (findHeight(floor, &height) && std::fabs(height - box.getCenter().z) < distance) {
             nearest = id;

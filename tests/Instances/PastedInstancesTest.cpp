@@ -154,10 +154,9 @@ TEST_F(PastedInstancesTest, NotesOfPlansFindThePlansOfTheirNewLevels) {
     });
     ASSERT_EQ(copyToClipboard(&doc, nullptr, ids), Err_Success);
     change([&] {
-        EXPECT_EQ(pasteFromClipboard(&doc, nullptr, {{}, levels[1]->getId(), false, {}}), Err_Cancelled)
+        EXPECT_EQ(pasteFromClipboard(&doc, nullptr, {{}, levels[2]->getId(), false, {}}), Err_Cancelled)
             << "the upper note has no level to go to";
     });
-    change([&] { draw(new DBViewPlan(&doc, ElementId(), addLevel(10.5)->getId())); });
     const Arr<TextNote*> copies = findAmong<TextNote>(doc, paste(&doc, {0, 0, 0}, levels[1]->getId()));
     ASSERT_EQ(copies.size(), 2);
     for (int i : {0, 1})

@@ -46,7 +46,7 @@ public:
                                              m_cutsArcWalls, m_isSymmetric, m_under->getId(), &chosen, &base, nullptr,
                                              nullptr))
             return Err_Failure;
-        const ToolSnap snap(getDBView(), m_ids, getADoc(), chosen, m_type.getDefaultElevation(), m_type.getMinDepth(),
+        const ToolSnap snap(getDBView(), m_ids, getADoc(), chosen, getDefaultElevation(), m_type.getMinDepth(),
                             getModelPickEps(), base, 0.5 * getMinHeight(), m_type.isDefaultElevationForced(), true);
         XYZ adjusted = point;
         bool isLeftOut = getIsLeftOut();
@@ -96,6 +96,9 @@ public:
     double getElevationDelta(ElementId) const override { return 0.0; }
     const Trf& getPlacementTrf() const override { return m_identity; }
     const Trf& getInstanceTrf(ElementId) const override { return m_identity; }
+
+protected:
+    virtual double getDefaultElevation() const { return m_type.getDefaultElevation(); }
 
 private:
     const FamilySymbol& m_type;

@@ -146,6 +146,11 @@ ElementCutting* getClipboardCutting(ClipboardType::Enum clipboard) {
     return at == clipboards().end() ? nullptr : at->second.cutting.get();
 }
 
+CuttingEnvironment* getClipboardEnvironment(ClipboardType::Enum clipboard) {
+    const auto at = clipboards().find(clipboard);
+    return at == clipboards().end() ? nullptr : at->second.environment.get();
+}
+
 ADocument* getClipboard(const ADocument*, ClipboardType::Enum clipboard) {
     const ElementCutting* cutting = getClipboardCutting(clipboard);
     return cutting ? cutting->getDocument() : nullptr;

@@ -34,6 +34,7 @@ Err pasteFromClipboard(ADocument* doc, DBView* view, const PasteOptions& options
 // The document from which the clipboard's content comes; null while there is none.
 ADocument* getClipboard(const ADocument* doc, ClipboardType::Enum clipboard);
 ElementCutting* getClipboardCutting(ClipboardType::Enum clipboard);
+CuttingEnvironment* getClipboardEnvironment(ClipboardType::Enum clipboard);  // which suggests where copies may go
 void setClipboard(ClipboardType::Enum clipboard, Owner<ElementCutting> cutting, Owner<CuttingEnvironment> environment);
 void clearClipboards();
 

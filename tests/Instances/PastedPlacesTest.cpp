@@ -1,0 +1,270 @@
+// Copies stand where they are pasted as their originals stood: on another storey, in another wall, in another view.
+#include "Copying/LevelBasedCutEnv.h"
+#include "Family/Family.h"
+#include "Ostrel/Outline.h"
+#include "Pictal/GArc.h"
+#include "Pictal/GRep.h"
+#include "Placement/FreeInstCreator.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
+#include "Wallix/SketchedHost.h"
+#include "tests/Instances/DoorWorld.h"
+#include "tests/support/PlacementTool.h"
+
+namespace {
+
+template <class Test>
+struct PastingWorld : Test {
+    using Test::Test;
+    ~PastingWorld() override { clearClipboards(); }
+
+    // The copies, in the order of their originals.
+    Arr<FamilyInstance*> paste(const Arr<FamilyInstance*>& originals, const PasteOptions& options, DBView* from = nullptr,
+                               DBView* to = nullptr) {
+        Arr<ElementId> ids;
+        for (const FamilyInstance* original : originals)
+            ids.push_back(original->getId());
+        EXPECT_EQ(copyToClipboard(&this->doc, from, ids), Err_Success);
+        Arr<ElementId> pasted;
+        this->change([&] { EXPECT_EQ(pasteFromClipboard(&this->doc, to, options, &pasted), Err_Success); });
+        return inOrder(originals);
+    }
+    Arr<FamilyInstance*> inOrder(const Arr<FamilyInstance*>& originals) const {
+        Arr<FamilyInstance*> copies;
+        for (const FamilyInstance* original : originals)
+            for (const auto& [copy, of] : getClipboardCutting(ClipboardType::Elements)->getPastedToOriginalMap())
+                if (of == original->getId() && this->doc.getElement(copy))
+                    copies.push_back(this->doc.template getElementAs<FamilyInstance>(copy));
+        EXPECT_EQ(copies.size(), originals.size());
+        return copies;
+    }
+    static void expectAt(const FamilyInstance* instance, const XYZ& place) {
+        const XYZ at = instance->getTrf().getOrigin();
+        EXPECT_LT(vecDist(at, place), 1e-9) << at.x << ' ' << at.y << ' ' << at.z;
+    }
+};
+
+// ---- Another storey ----------------------------------------------------------------------------------------------
+
+// Four levels, each on top of a slab 0.3 thick.
+struct StoreyTest : PastingWorld<World> {
+    Level* levels[4];
+    Floor* slabs[4];
+
+    StoreyTest() {
+        change([&] {
+            initStyleSettings(&doc, UnitSystem::Metric);
+            doc.setOwnerFamilyId(ElementId());
+            const ElementId layers = draw(new BasicWallType(&doc, 0.3, WallFunction::Exterior))->getId();
+            for (int i = 0; i < 4; ++i) {
+                const double z = 3.5 * i;
+                levels[i] = addLevel(z);
+                slabs[i] = Floor::create(&doc, layers,
+                                         addSketch(addSketchPlane(levels[i]), {{0, 0, z}, {9, 0, z}, {9, 9, z}, {0, 9, z}}));
+                slabs[i]->setAssocLevelId_Internal(levels[i]->getId());
+            }
+        });
+    }
+    // A cube of 0.2 stands for what it looks like.
+    ElementId makeType(ElementId category, FamHost::FamilyHosts host = FamHost::None) {
+        ElementId id;
+        change([&] {
+            auto* family = draw(new Family(&doc));
+            family->setFamilyCategoryId(category);
+            if (host != FamHost::None)
+                family->addDummyRefTypeId(host);
+            {
+                const FamIdSetter content(&doc, family->getId());
+                ExtrusionElem::create(
+                    &doc, addSketch(addSketchPlane(addPlane(2, 0)), {{0, 0, 0}, {0.2, 0, 0}, {0.2, 0.2, 0}, {0, 0.2, 0}}),
+                    0, 0.2);
+            }
+            id = draw(family->createSymbol())->getId();
+        });
+        return id;
+    }
+    template <class Choose>
+    FamilyInstance* place(ElementId type, const XYZ& at, Choose choose) {
+        FamilyInstance* instance = nullptr;
+        change([&] {
+            FreeInstCreator creator(&doc, nullptr, type, true);
+            EXPECT_EQ(creator.initialize(), Err_Success);
+            creator.setInsertionPoint(at);
+            EXPECT_EQ(choose(creator), Err_Success);
+            EXPECT_EQ(creator.createFamilyInstance(&instance, FreeInstCreator::Permanent), Err_Success);
+            EXPECT_EQ(FreeInstCreator::finishFamilyInstance(&doc, instance, FreeInstCreator::Permanent, false),
+                      Err_Success);
+        });
+        return instance;
+    }
+    void TearDown() override { expectSamePlacesInFile(doc); }
+};
+
+TEST_F(StoreyTest, WhatStandsOnLevelsAndSlabsGoesUpWithThem) {
+    FamilyInstance* desk = nullptr;
+    const ElementId deskType = makeType(OST_Furniture);
+    change([&] {
+        XYZ at(1, 1, 0.2);
+        desk = draw(FamilyInstance::create(&doc, at.data(), deskType, nullptr, ElementId(), levels[0]->getId()));
+    });
+    FamilyInstance* column = place(makeType(OST_Columns, FamHost::Level), {3, 3, 0}, [&](FreeInstCreator& creator) {
+        return creator.setColumnLevelData(levels[0]->getId(), levels[1]->getId(), false, 0);
+    });
+    FamilyInstance* box = place(makeType(OST_ElectricalFixtures), {5, 5, 0}, [&](FreeInstCreator& creator) {
+        return creator.setFreeFamilyHostId(slabs[0]->getId());
+    });
+    change([&] { EXPECT_EQ(slabs[2]->setHeightAboveLevel(-0.1), Err_Success); });
+    const std::vector<ElementId> before = doc.getAllElementIds();
+
+    PasteOptions options;
+    options.levelId = levels[2]->getId();
+    const Arr<FamilyInstance*> copies = paste({desk, column, box}, options);
+    ASSERT_EQ(copies.size(), 3);
+    expectAt(copies[0], {1, 1, 7.2});
+    EXPECT_EQ(copies[0]->getAssocLevelId(), levels[2]->getId());
+    for (int end : {0, 1}) {
+        EXPECT_EQ(copies[1]->getRefId(end), levels[2 + end]->getId());
+        EXPECT_NEAR(copies[1]->getRefLevelOffset(end), 0, 1e-9);
+    }
+    expectAt(copies[2], {5, 5, 6.9});
+    EXPECT_EQ(copies[2]->getFreeFamilyHostId(), slabs[2]->getId());
+    expectAt(desk, {1, 1, 0.2});
+    expectAt(box, {5, 5, 0});
+    ASSERT_TRUE(doc.getTransactions().undo());
+    EXPECT_EQ(doc.getAllElementIds(), before);
+    ASSERT_TRUE(doc.getTransactions().redo());
+}
+
+// ---- Another view ------------------------------------------------------------------------------------------------
+
+TEST_F(StoreyTest, AnArrowIsAsLargeOnPaperInEveryPlan) {
+    ElementId type;
+    DBViewPlan* plans[2];
+    FamilyInstance* arrow = nullptr;
+    change([&] {
+        auto* family = draw(new Family(&doc));
+        family->setFamilyCategoryId(OST_GenericAnnotation);
+        family->setIs2d(true);
+        {
+            const FamIdSetter content(&doc, family->getId());
+            draw(new DBViewPlan(&doc, ElementId(), levels[0]->getId()));
+            const SketchPlane* plane = addSketchPlane(addPlane(2, 0));
+            CurveElem::create(&doc, Owner<GCurve>(new GLine({0, 0, 0}, {0, 0.1, 0})), plane->getId(),
+                              CurveElem::Type::Symbolic);
+        }
+        type = draw(family->createSymbol())->getId();
+        for (int i : {0, 1}) {
+            plans[i] = draw(new DBViewPlan(&doc, ElementId(), levels[0]->getId()));
+            plans[i]->setViewFrameInfo(i ? 0.02 : 0.01, nullptr, nullptr, nullptr, nullptr);
+        }
+    });
+    change([&] {
+        EXPECT_EQ(FreeInstCreator::create2dInstanceAtPoint(&doc, plans[0], type, {1, 2, 0}, &arrow), Err_Success);
+    });
+    PasteOptions options;
+    options.trf = Trf::translation({3, 0, 0});
+    const Arr<FamilyInstance*> copies = paste({arrow}, options, plans[0], plans[1]);
+    ASSERT_EQ(copies.size(), 1);
+    EXPECT_EQ(copies[0]->getOwnerDBViewId(), plans[1]->getId());
+    EXPECT_EQ(arrow->getOwnerDBViewId(), plans[0]->getId());
+    expectAt(copies[0], arrow->getTrf().getOrigin() + XYZ(3, 0, 0));
+    const auto getLength = [](const DBView* view, const FamilyInstance* shown) {
+        Outline box;
+        const Owner<GRep> graphics = view->getGRep(shown);
+        return graphics && graphics->getBBox(&box) ? box.getSize().y : 0.0;
+    };
+    const double length = getLength(plans[0], arrow);
+    EXPECT_GT(length, 0);
+    EXPECT_NEAR(getLength(plans[1], copies[0]), 0.5 * length, 1e-9);
+}
+
+// ---- Another wall ------------------------------------------------------------------------------------------------
+
+struct OtherWallTest : PastingWorld<DoorWorld> {};
+
+TEST_F(OtherWallTest, ADoorGoesIntoTheWallAtItsNewPlaceAndKeepsItsSide) {
+    VWall *old = nullptr, *found = nullptr;
+    change([&] {
+        old = addWall({0, 0, 0}, {10, 0, 0});
+        found = addWall({12, 5, 0}, {0, 5, 0});
+    });
+    FamilyInstance* door = place({3, 0, 0}, old);
+    PasteOptions options;
+    options.trf = Trf::translation({0, 5, 0});
+    const Arr<FamilyInstance*> copies = paste({door}, options);
+    ASSERT_EQ(copies.size(), 1);
+    EXPECT_EQ(copies[0]->getHostId(), found->getId());
+    EXPECT_NEAR(copies[0]->getHostParam(), 9, 1e-9);
+    EXPECT_TRUE(copies[0]->getTrf().isEqual(Trf::translation({3, 5, 0})));
+    EXPECT_NEAR(found->getGeometry()->computeVolume(), 12 * 0.9 - 0.567, 1e-9);
+    ASSERT_TRUE(doc.getTransactions().undo());
+    EXPECT_NEAR(found->getGeometry()->computeVolume(), 12 * 0.9, 1e-9);
+    ASSERT_TRUE(doc.getTransactions().redo());
+}
+
+// Pasted inserts that the user puts into a wall with one click.
+class PastedPlacement : public ToolPlacement {
+public:
+    PastedPlacement(ADocument* doc, DBView* view, ElementId levelId, const Arr<FamilyInstance*>& copies)
+        : ToolPlacement(doc, view, levelId, copies[0]),
+          m_originals(getClipboardCutting(ClipboardType::Elements)->getPastedToOriginalMap()),
+          m_data(*static_cast<LevelBasedCutEnv*>(getClipboardEnvironment(ClipboardType::Elements))->getInsertData()) {
+        getInsertIds().clear();
+        for (const FamilyInstance* copy : copies)
+            getInsertIds().push_back(copy->getId());
+    }
+    double getHostParamDelta(ElementId id) const override {
+        return m_data.getParamOffsetForOrigId(of(id)) * m_data.getParamOffsetAdjustmentForOrigId(of(id));
+    }
+    double getLevelOffsetDelta(ElementId id) const override { return m_data.getLevelOffsetForOrigId(of(id)); }
+    double getElevationDelta(ElementId id) const override { return m_data.getElevOffsetForOrigId(of(id)); }
+    const Trf& getPlacementTrf() const override { return m_data.getPseudoOrigin(); }
+    const Trf& getInstanceTrf(ElementId id) const override { return m_data.getPositionOffsetForOrigId(of(id)); }
+
+protected:
+    double getDefaultElevation() const override { return m_data.getBottomOffset(); }
+
+private:
+    ElementId of(ElementId copy) const { return m_originals.at(copy); }
+    const kvo::Map<ElementId, ElementId>& m_originals;
+    const InsertCuttingHelperData& m_data;
+};
+
+struct RoundWallTest : PastingWorld<InsertWorld> {
+    RoundWallTest() : PastingWorld(OST_Windows, "1000 x 1200", XYZ(-0.5, 0, 0), XYZ(0.5, 0, 1.2)) {}
+};
+
+TEST_F(RoundWallTest, TwoWindowsKeepTheirDistanceAndTheirSills) {
+    VWall *straight = nullptr, *round = nullptr;
+    DBView* plan = nullptr;
+    change([&] {
+        straight = addWall({0, 0, 0}, {10, 0, 0});
+        const GArc arc({0, 30, 0}, {1, 0, 0}, {0, 1, 0}, 10, -2.5, -0.5);
+        round = makeNewWall(WallClass::Basic, &doc, arc, wallType, level->getId(), 3.0);
+        plan = draw(new DBViewPlan(&doc, ElementId(), level->getId()));
+    });
+    const Arr<FamilyInstance*> windows{place({3, 0, 1}, straight), place({6, 0, 1.5}, straight)};
+    ASSERT_EQ(copyToClipboard(&doc, plan, {windows[0]->getId(), windows[1]->getId()}), Err_Success);
+    Arr<FamilyInstance*> copies;
+    change([&] {
+        ASSERT_EQ(pasteFromClipboard(&doc, plan), Err_Success);
+        copies = inOrder(windows);
+        ASSERT_EQ(copies.size(), 2);
+        PastedPlacement placement(&doc, plan, level->getId(), copies);
+        placement.setElementUnderCursor(round);
+        PlaceAnInstanceHelper::HostHolder host;
+        Owner<TempDimDataCache> dimensions;
+        XYZ placed;
+        bool isHosted = true;
+        EXPECT_EQ(placement.placeAnInstanceInternal({0, 20, 0}, {0, 0, 1}, &host, &dimensions, &placed, &isHosted),
+                  Err_Success);
+    });
+    ASSERT_EQ(copies.size(), 2);
+    for (int i : {0, 1}) {
+        EXPECT_EQ(copies[i]->getHostId(), round->getId());
+        EXPECT_NEAR(copies[i]->getTrf().getOrigin().z, i ? 1.5 : 1.0, 1e-9);
+    }
+    EXPECT_NEAR(std::fabs(copies[1]->getHostParam() - copies[0]->getHostParam()), 0.3, 1e-9);
+    EXPECT_NEAR(straight->getGeometry()->computeVolume(), 9 - 2 * 0.36, 1e-9) << "only the originals open it";
+}
+
+}  // namespace
