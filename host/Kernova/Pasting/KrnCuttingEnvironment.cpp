@@ -22,8 +22,9 @@ A_CLASS_DEF(KrnCuttingEnvironment, CuttingEnvironment, A_KIND_ONLY)
 KrnCuttingEnvironment::KrnCuttingEnvironment(ADocument* doc, const DBView*, ElementCutting* cutting)
     : m_cutting(cutting) {
     for (const ElementId id : cutting->totalParents()) {
-        const Element* parent = doc->getElement(id);
-        if (parent && (asKindOf<const FamilyBase>(parent) || parent->getUniqueElementKey() >= 0 ||
+        const Element* parent = doc->getElement(id);  // members of a loaded family are found with it
+        if (parent && (asKindOf<const FamilyBase>(parent) || parent->isInUserInaccessibleFamily() ||
+                       parent->getUniqueElementKey() >= 0 ||
                        ProjectStandardsUtils::isProjectStandardsElementForPaste(parent)))
             m_genericParents.insert(id);
     }
