@@ -15,10 +15,13 @@ struct InsertWorld : ProjectWithFamily {
     ElementId wallType;
 
     // The corners of the opening, and the height of the level on which walls will stand.
-    InsertWorld(ElementId category, const char* typeName, const XYZ& low, const XYZ& high, double levelHeight = 0.0) {
+    InsertWorld(ElementId category, const char* typeName, const XYZ& low, const XYZ& high, double levelHeight = 0.0,
+                bool withHandle = false) {
         change([&] {
             level = addLevel(0);
             table->setFamilyCategoryId(category);
+            if (withHandle)
+                nestHandle();
             wallType = draw(new BasicWallType(&doc, 0.3, WallFunction::Exterior))->getId();
             const VWall* place = addWall({-2, 0, 0}, {2, 0, 0});
             table->updateDummyRefIds({place->getId()});
@@ -33,6 +36,18 @@ struct InsertWorld : ProjectWithFamily {
             type->setName(typeName);
             level = addLevel(levelHeight);
         });
+    }
+    // A shared family, so that each insert has a handle that is an element of its own.
+    void nestHandle() {
+        auto* handle = draw(new Family(&doc));
+        handle->setFamilyCategoryId(OST_Furniture);
+        handle->setName("Handle");
+        handle->setShared(true);
+        getOrCreateFamilyMgr(&doc)->addLoadedFamily(handle->getId());
+        FamilySymbol* symbol = draw(handle->createSymbol());
+        symbol->setName("Handle");
+        XYZ at(0.4, 0, 1);
+        draw(FamilyInstance::create(&doc, at.data(), symbol->getId()));
     }
     VWall* addWall(XYZ from, XYZ to) {
         return makeNewWall(WallClass::Basic, &doc, GLine(from, to), wallType, level->getId(), 3.0);

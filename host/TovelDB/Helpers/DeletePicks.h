@@ -1,0 +1,12 @@
+// Deletes what the user has picked.
+#pragma once
+
+#include "Ostrel/AString.h"
+#include "Ostrel/Arr.h"
+#include "Ostrel/Err.h"
+
+class ADocument;
+class Pick;
+
+// All or nothing: 95 when an element among them refuses, with its reason, which may be empty.
+Err deletePicks(ADocument* doc, const Arr<Pick>& picks, AString* reason = nullptr);
