@@ -1,6 +1,7 @@
 // Which types an instance may take, and how it takes one.
 #define A_SOURCE "Elem\\FamInst"
 #include "Connectors/FamilyInstanceConnectorManager.h"
+#include "CurveDrivers/ColumnSteps.h"
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Family/FamRef.h"
 #include "Family/Family.h"
@@ -119,9 +120,14 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
     const bool hasConnectors = newType && !newType->getConnectorData().empty();
     if (!adaptConnectors(target->getId(), hasConnectors))
         return Err_Success;
-    if (oldType && newType)
-        updateStructMaterialForTypeChange(this, oldType, newType);
     const ElementId oldCategory = oldType ? oldType->getCategoryId() : ElementId();
+    if (oldType && newType) {
+        updateStructMaterialForTypeChange(this, oldType, newType);
+        const Family* oldFamily = oldType->getSymbolFamily();
+        if (oldCategory == OST_StructuralColumns && oldFamily && newFamily &&
+            oldFamily->getHostType(0) != newFamily->getHostType(0))
+            updateColumnLevelRefsOnHostTypeChange(this, oldFamily->getHostType(0), newFamily->getHostType(0));
+    }
     preTouch();
     markAtomTouched(AtomType::TypeChangeRequest);
     if (resetDoorFlip && newType && oldCategory == OST_Doors && newType->getCategoryId() == OST_CurtainWallPanels &&

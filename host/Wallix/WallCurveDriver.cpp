@@ -12,6 +12,11 @@ double WallCurveDriver::getWidth(const Element* element) const {
     return static_cast<const VWall*>(element)->getWidth();
 }
 
+// Walls join on the same level, framing all along their height.
+bool WallCurveDriver::getJoinHeights(const Element* element, const Element* other, double (&span)[2]) const {
+    return !asKindOf<VWall>(other) && !static_cast<const VWall*>(element)->getZSpan(span);
+}
+
 int WallCurveDriver::getAutoJoinPriority(const Element* element, const Element* other) const {
     return asKindOf<VWall>(element) && asKindOf<VWall>(other) ? 0 : -1;
 }

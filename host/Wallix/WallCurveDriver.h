@@ -8,6 +8,7 @@ class WallCurveDriver : public CurveDriver {
 public:
     // CurveDriver
     double getWidth(const Element* element) const override;
+    bool getJoinHeights(const Element* element, const Element* other, double (&span)[2]) const override;
     int getAutoJoinPriority(const Element* element, const Element* other) const override;
     void updateAfterJoinChange(Element* element, int end) override;
     void getDetermRegenSteps(const Element* element, Arr<RegenStep*>* steps) const override;

@@ -4,6 +4,8 @@
 #include "Kernova/Curves/AutoJoin.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/VWall.h"
 #include "tests/Positioning/FramingWorld.h"
 #include "tests/support/ColumnFamily.h"
 
@@ -100,6 +102,18 @@ TEST_F(FollowingEndsTest, ABraceKeepsItsPlaceOnABeam) {
         read->getCurveDriverForWrite()->setLineEnd(read, 1, {11, 0, 8});
     }), Err_Success);
     expectEnd(opened->getElementAs<FamilyInstance>(brace->getId()), 1, {6, 0, 8}, "opened");
+}
+
+TEST_F(FollowingEndsTest, ABeamEndsOnAWallAtAnyHeight) {
+    VWall* wall = nullptr;
+    change([&] {
+        const ElementId wallType = building.draw(new BasicWallType(&project, 0.5, WallFunction::Exterior))->getId();
+        wall = makeNewWall(WallClass::Basic, &project, GLine(XYZ(0, -5, 0), XYZ(0, 5, 0)), wallType, ground->getId(), 10);
+        wall->setStructurallySignificant_(true);
+    });
+    const FamilyInstance* beam = drawLine({0, 0, 10}, {6, 0, 10});
+    join();
+    EXPECT_NEAR(volumeOf(beam) * 2, 5.75, 1e-6);
 }
 
 TEST_F(FollowingEndsTest, ALeaningColumnEndsUnderItsBeam) {

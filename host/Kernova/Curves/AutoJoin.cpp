@@ -124,7 +124,8 @@ private:
                 continue;
             bool meets = false;
             for (int otherEnd = 0; otherEnd < 2; ++otherEnd)
-                if (!meets && vecDist(other.driver->getCurve()->getEnd(otherEnd), point) <= tolerance) {
+                if (!meets && vecDist(other.driver->getCurve()->getEnd(otherEnd),
+                                      lowerToCurve(point, member.element, other.element)) <= tolerance) {
                     meets = true;
                     if (member.isAsking && !other.driver->noJoinAtEnd(otherEnd) && canJoin(other, otherEnd, member) &&
                         moduleAllows(member, end, other, otherEnd))

@@ -112,6 +112,11 @@ public:
     // What auto-joining asks
     virtual double getWidth(const Element*) const { return 0.0; }
     double getJoinWidth(const Element* element) const { return getWidth(element); }
+    // The heights at which another element, or any when it is null, may meet what stands on the curve. False: those of the
+    // curve itself.
+    virtual bool getJoinHeights(const Element* /*element*/, const Element* /*other*/, double (&/*span*/)[2]) const {
+        return false;
+    }
     // Who is joined to first; -1: not to this one. As a rule only elements of one class join.
     virtual int getAutoJoinPriority(const Element* element, const Element* other) const;
     virtual bool noJoinAtEnd(int) const { return false; }

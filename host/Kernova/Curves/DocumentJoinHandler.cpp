@@ -34,6 +34,9 @@ Outline DocumentJoinHandler::getPlace(const Element& element) {
         return box;
     }
     driver->getCurve()->addToBBox(&box);
+    if (double heights[2]; driver->getJoinHeights(&element, nullptr, heights))
+        for (const double z : heights)
+            box.addPoint({box.getMin().x, box.getMin().y, z});
     box.addMargin_(0.5 * driver->getJoinWidth(&element) + TessEpsCntrl().getVertexEps());
     return box;
 }

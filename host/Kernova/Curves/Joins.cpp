@@ -324,6 +324,15 @@ bool repairJoins(ADocument* doc) { return JoinRepair(doc).exec(); }
 
 // ---- Where members meet -------------------------------------------------------------------------------------------
 
+XYZ lowerToCurve(const XYZ& point, const Element* member, const Element* other) {
+    const CurveDriver* driver = other->getCurveDriver();
+    const double eps = TessEpsCntrl().getVertexEps();
+    double heights[2];
+    const bool isWithin = driver->getJoinHeights(other, member, heights) && point.z >= heights[0] - eps &&
+                          point.z <= heights[1] + eps;
+    return isWithin ? XYZ(point.x, point.y, driver->getCurve()->getEnd(0).z) : point;
+}
+
 int whichSideIsJoinOn(const Element* member, int end, const Element* other, XYZ* point, double* param) {
     const CurveDriver* driver = member ? member->getCurveDriver() : nullptr;
     const CurveDriver* otherDriver = other ? other->getCurveDriver() : nullptr;
@@ -332,7 +341,7 @@ int whichSideIsJoinOn(const Element* member, int end, const Element* other, XYZ*
     double nearestParam = 0.0, distance = 0.0;
     if (!driver || !driver->getCurve() || !curve || driver->getPntAndTangAtControl(end, &at, nullptr, false) ||
         driver->getTangAtControl(end, &intoMember, true, false) ||
-        curve->closestPoint(at, &nearest, &nearestParam, false, &distance))
+        curve->closestPoint(lowerToCurve(at, member, other), &nearest, &nearestParam, false, &distance))
         return -1;
     const double reach = 0.5 * otherDriver->getJoinWidth(other) + TessEpsCntrl().getVertexEps();
     XYZ along = curve->getTangent(nearestParam, false);

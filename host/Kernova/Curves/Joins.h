@@ -31,6 +31,9 @@ void forgetJoins(Element* element);
 // join. True, and a warning, when something was wrong.
 bool repairJoins(ADocument* doc);
 
+// Where a point of a member lies when heights at which both may meet count as that of the other's curve.
+XYZ lowerToCurve(const XYZ& point, const Element* member, const Element* other);
+
 // The side of the other's curve on which the member's body lies: 0 left, 1 right of its direction seen from above. -1
 // when they are parallel or do not touch. Also gives the point of the curve and its raw parameter.
 int whichSideIsJoinOn(const Element* member, int end, const Element* other, XYZ* point = nullptr,
