@@ -57,6 +57,16 @@ constexpr Row kRows[] = {
     {END_Z_OFFSET_VALUE, Value::ZOffset, 1, Shown::Independent},
 };
 
+// Users see either the values for both ends or those of each.
+Shown getHidden(bool isIndependent) { return isIndependent ? Shown::Uniform : Shown::Independent; }
+
+// The parameter under which users see a value. What end 1 has for itself is always the same one.
+ElementId findParam(Value value, int end, bool isIndependent) {
+    return std::find_if(std::begin(kRows), std::end(kRows), [&](const Row& row) {
+               return row.value == value && row.end == end && (end == 1 || row.shown != getHidden(isIndependent));
+           })->param;
+}
+
 const Row* findRow(ElementId param) {
     const Row* row = std::find_if(std::begin(kRows), std::end(kRows), [&](const Row& r) { return r.param == param; });
     return row == std::end(kRows) ? nullptr : row;
@@ -88,6 +98,12 @@ bool isSame(E a, E b) {
     return a == b;
 }
 
+void checkValue(const EntryPoint&, int, double) {}
+template <class E>
+void checkValue(const EntryPoint& ep, int line, E value) {
+    ep.named(line, value, "justification");
+}
+
 }  // namespace
 
 GeomPositioningCell::GeomPositioningCell() { m_locationLineOffsetData.setOwnerCell(this); }
@@ -114,19 +130,6 @@ GeomPositioningCell::GeomPositioningCell(StructuralType::Enum structuralType,
 
 // ---- Values
 
-#define A_VALUE(T, text, Name, member)                                           \
-    T GeomPositioningCell::get##Name(int idx) const {                            \
-        A_ENTRY(text " __cdecl GeomPositioningCell::get" #Name "(int) const");   \
-        checkEnd(ep, __LINE__, idx);                                             \
-        return member[idx];                                                      \
-    }
-A_VALUE(double, "double", Cutback, m_cutbacks)
-A_VALUE(double, "double", Extension, m_extensions)
-A_VALUE(double, "double", YOffset, m_yOffsets)
-A_VALUE(double, "double", ZOffset, m_zOffsets)
-A_VALUE(YJustification::Enum, "enum YJustification::Enum", YJustification, m_yJustification)
-A_VALUE(ZJustification::Enum, "enum ZJustification::Enum", ZJustification, m_zJustification)
-
 template <class T>
 void GeomPositioningCell::store(T& stored, const T& value, ElementId param) {
     if (isSame(stored, value))
@@ -137,51 +140,24 @@ void GeomPositioningCell::store(T& stored, const T& value, ElementId param) {
         element->markAtomTouched(AtomType::Param, param);
 }
 
-void GeomPositioningCell::setCutback(int idx, double value) {
-    A_ENTRY("void __cdecl GeomPositioningCell::setCutback(int,double)");
-    checkEnd(ep, __LINE__, idx);
-    store(m_cutbacks[idx], value, idx == 0 ? START_JOIN_CUTBACK : END_JOIN_CUTBACK);
-}
-
-void GeomPositioningCell::setExtension(int idx, double value) {
-    A_ENTRY("void __cdecl GeomPositioningCell::setExtension(int,double)");
-    checkEnd(ep, __LINE__, idx);
-    store(m_extensions[idx], value, idx == 0 ? START_EXTENSION : END_EXTENSION);
-}
-
-void GeomPositioningCell::setYOffset(int idx, double value) {
-    A_ENTRY("void __cdecl GeomPositioningCell::setYOffset(int,double)");
-    checkEnd(ep, __LINE__, idx);
-    store(m_yOffsets[idx], value, idx == 1          ? END_Y_OFFSET_VALUE
-                                  : isIndependent() ? START_Y_OFFSET_VALUE
-                                                    : Y_OFFSET_VALUE);
-}
-
-void GeomPositioningCell::setZOffset(int idx, double value) {
-    A_ENTRY("void __cdecl GeomPositioningCell::setZOffset(int,double)");
-    checkEnd(ep, __LINE__, idx);
-    store(m_zOffsets[idx], value, idx == 1          ? END_Z_OFFSET_VALUE
-                                  : isIndependent() ? START_Z_OFFSET_VALUE
-                                                    : Z_OFFSET_VALUE);
-}
-
-void GeomPositioningCell::setYJustification(int idx, YJustification::Enum justification) {
-    A_ENTRY("void __cdecl GeomPositioningCell::setYJustification(int,enum YJustification::Enum)");
-    ep.named(__LINE__, justification, "justification");
-    checkEnd(ep, __LINE__, idx);
-    store(m_yJustification[idx], justification, idx == 1          ? END_Y_JUSTIFICATION
-                                                : isIndependent() ? START_Y_JUSTIFICATION
-                                                                  : Y_JUSTIFICATION);
-}
-
-void GeomPositioningCell::setZJustification(int idx, ZJustification::Enum justification) {
-    A_ENTRY("void __cdecl GeomPositioningCell::setZJustification(int,enum ZJustification::Enum)");
-    ep.named(__LINE__, justification, "justification");
-    checkEnd(ep, __LINE__, idx);
-    store(m_zJustification[idx], justification, idx == 1          ? END_Z_JUSTIFICATION
-                                                : isIndependent() ? START_Z_JUSTIFICATION
-                                                                  : Z_JUSTIFICATION);
-}
+#define A_VALUE(T, text, Name, member, kind)                                     \
+    T GeomPositioningCell::get##Name(int idx) const {                            \
+        A_ENTRY(text " __cdecl GeomPositioningCell::get" #Name "(int) const");   \
+        checkEnd(ep, __LINE__, idx);                                             \
+        return member[idx];                                                      \
+    }                                                                            \
+    void GeomPositioningCell::set##Name(int idx, T value) {                      \
+        A_ENTRY("void __cdecl GeomPositioningCell::set" #Name "(int," text ")"); \
+        checkValue(ep, __LINE__, value);                                         \
+        checkEnd(ep, __LINE__, idx);                                             \
+        store(member[idx], value, findParam(kind, idx, isIndependent()));        \
+    }
+A_VALUE(double, "double", Cutback, m_cutbacks, Value::Cutback)
+A_VALUE(double, "double", Extension, m_extensions, Value::Extension)
+A_VALUE(double, "double", YOffset, m_yOffsets, Value::YOffset)
+A_VALUE(double, "double", ZOffset, m_zOffsets, Value::ZOffset)
+A_VALUE(YJustification::Enum, "enum YJustification::Enum", YJustification, m_yJustification, Value::YJust)
+A_VALUE(ZJustification::Enum, "enum ZJustification::Enum", ZJustification, m_zJustification, Value::ZJust)
 
 void GeomPositioningCell::setYZJustification(YZJustificationOption::Enum justification) {
     A_ENTRY("void __cdecl GeomPositioningCell::setYZJustification(enum YZJustificationOption::Enum)");
@@ -262,7 +238,7 @@ void GeomPositioningCell::listAdditionalParamsToCopy_(Arr<ElementId>* ids) const
     const FamilyInstance* member = findMember(*this);
     if (!member || !GeomPosUtil::isGeomJustificationEnabledForStructType(member))
         return;
-    listShown(isIndependent() ? Shown::Uniform : Shown::Independent, ids);
+    listShown(getHidden(isIndependent()), ids);
     if (GeomPosUtil::isParameterizedJoinCutbackEnabledForElement(member)) {
         ids->push_back(START_JOIN_CUTBACK);
         ids->push_back(END_JOIN_CUTBACK);
@@ -336,7 +312,7 @@ TrueFalseMaybe GeomPositioningCell::isParameterModifiable_(ElementId paramId) co
         return driver && (!driver->getAddCutback(row->end) || member->isDummy()) ? TrueFalseMaybe::True
                                                                                  : TrueFalseMaybe::False;
     }
-    if (row->shown == (isIndependent() ? Shown::Uniform : Shown::Independent))
+    if (row->shown == getHidden(isIndependent()))
         return TrueFalseMaybe::False;
     return Cell::isParameterModifiable_(paramId);
 }
