@@ -15,6 +15,7 @@
 #include "Kernova/Curves/CDJoinInfo.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Trf.h"
+#include "Positioning/GeomPosTools.h"
 #include "Positioning/GeomPosUtil.h"
 #include "TovelDB/Document/GeomRef.h"
 #include "TovelDB/Document/ADocument.h"
@@ -266,13 +267,6 @@ struct CrossingSpan {
     }
 };
 
-double getLengthBetween(const GCurve& curve, double a, double b) {
-    Owner<GCurve> part = curve.copy();
-    part->setEndParam(0, std::min(a, b));
-    part->setEndParam(1, std::max(a, b));
-    return std::abs(a - b) <= kTolerance ? 0.0 : part->exactLengthSlowlyComputed();
-}
-
 // How far past its end the member reaches the far side of the other. `isBeyond`: the other ends before that.
 Err computeExtensionToJoinedMember(const FamilyInstance& inst, const FamilyInstance& other, int end, int otherEnd,
                                    const Plane& plane, double* length, bool* isBeyond) {
@@ -331,7 +325,7 @@ Err computeExtensionToJoinedMember(const FamilyInstance& inst, const FamilyInsta
     const bool isFraming =
         isFramingWith(other, StructuralType::Beam) || isFramingWith(other, StructuralType::Brace);
     const bool isShort = isFraming && std::abs(span.outer - atEnd) < kTolerance;
-    *length = getLengthBetween(*center, atEnd, isShort ? span.outermost : span.outer) * (isShort ? -1.0 : 1.0);
+    *length = GeomPosTools::getLengthBetween(*center, atEnd, isShort ? span.outermost : span.outer) * (isShort ? -1.0 : 1.0);
     return Err_Success;
 }
 

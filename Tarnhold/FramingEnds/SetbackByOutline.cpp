@@ -10,6 +10,7 @@
 #include "Joins/StructJoinCleanup.h"
 #include "Kernova/Curves/CDJoinInfo.h"
 #include "Ostrel/DbgWarn.h"
+#include "Positioning/GeomPosTools.h"
 #include "TovelDB/Document/ADocument.h"
 #include "Trussel/DLLAccess_Trussel.h"
 #include "Wallix/VWall.h"
@@ -20,13 +21,8 @@ namespace {
 
 constexpr double kSmallest = 2e-9;
 
-// The length of a curve between its end and a parameter.
 double getLengthFromEnd(const GCurve& curve, int end, double param) {
-    const double own = curve.getEndParam(end);
-    Owner<GCurve> part = curve.copy();
-    part->setEndParam(0, std::min(own, param));
-    part->setEndParam(1, std::max(own, param));
-    return part->exactLengthSlowlyComputed();
+    return GeomPosTools::getLengthBetween(curve, curve.getEndParam(end), param);
 }
 
 // The parameter of a point's foot. False for a point beside the curve.

@@ -15,6 +15,7 @@
 #include "Pictal/GEllipse.h"
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
+#include "Positioning/GeomPosTools.h"
 #include "Positioning/GeomPosUtil.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -29,14 +30,10 @@
 #define A_ENTRY(signature) \
     static constexpr EntryPoint ep { "gensrc\\GeomPositioningUtil.gen", signature }
 
+using namespace GeomPosTools;
 using AttachmentType = FamInstStructuralAttachment::AttachmentType;
 
 namespace {
-
-Err warn(int line, const char* text, Err err = Err_Failure) {
-    dbgWarn(line, A_SOURCE, text);
-    return err;
-}
 
 // The value by which the solid grows at an end: its extension, or the gap to a neighbour, which shrinks then.
 struct EndValue {

@@ -6,6 +6,7 @@
 #include "Ostrel/EntryPoint.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
+#include "Positioning/GeomPosTools.h"
 #include "Positioning/GeomPosUtil.h"
 #include "Positioning/GeomPositioningCell.h"
 
@@ -14,18 +15,9 @@
 #define A_ENTRY(signature) \
     static constexpr EntryPoint ep { "gensrc\\GeomPositioningUtil.gen", signature }
 
+using namespace GeomPosTools;
+
 namespace {
-
-Err warn(int line, const char* text, Err err = Err_Failure) {
-    dbgWarn(line, A_SOURCE, text);
-    return err;
-}
-
-GeomPositioningCell* getCellForWrite(FamilyInstance* member) {
-    return GeomPosUtil::hasGeomPositioningCell(member)
-               ? member->getCellsForWrite().getUniqueCellFW<GeomPositioningCell>()
-               : nullptr;
-}
 
 // How far the insertion curve lies beside the location curve where the member is justified so, without further offsets.
 Err findOffset(const FamilyInstance* member, YJustification::Enum yJust, ZJustification::Enum zJust, double* y, double* z) {

@@ -8,23 +8,17 @@
 #include "Ostrel/EntryPoint.h"
 #include "Ostrel/Trf.h"
 #include "Pictal/GLine.h"
+#include "Positioning/GeomPosTools.h"
 #include "Positioning/GeomPosUtil.h"
 #include "Positioning/GeomPositioningCell.h"
 #include "Types/FamilySymbol.h"
 
-#include <algorithm>
-#include <cmath>
-#include <numbers>
-
 #define A_ENTRY(signature) \
     static constexpr EntryPoint ep { "gensrc\\GeomPositioningUtil.gen", signature }
 
-namespace {
+using namespace GeomPosTools;
 
-Err warn(int line, const char* text, Err err = Err_Failure) {
-    dbgWarn(line, A_SOURCE, text);
-    return err;
-}
+namespace {
 
 void evaluateTangent(const GCurve& curve, double param, bool normalized, bool unit, XYZ& tangent) {
     curve.evaluate(param, normalized, nullptr, unit ? nullptr : &tangent, unit ? &tangent : nullptr);
@@ -38,34 +32,6 @@ double getTrim(const FamInstCurveDriver& driver, const GeomPositioningCell* cell
         return setBack;
     return driver.getAddCutback(end) ? setBack + cell->getCutback(end) : setBack - cell->getExtension(end);
 }
-
-Err extendCurve(Owner<GCurve>& curve, const double (&trims)[2]) {
-    const double length = curve->exactLengthSlowlyComputed();
-    if ((std::fabs(trims[0]) <= c_vecTolerance && std::fabs(trims[1]) <= c_vecTolerance) || length <= c_vecTolerance)
-        return Err_Success;
-    const double first = curve->getEndParam(0), last = curve->getEndParam(1), step = (last - first) / length;
-    double start = first + step * trims[0], end = last - step * trims[1];
-    const bool isReversed = start > end;
-    GeomPosUtil::normalizeCurveBoundParams(curve.get(), start, end);
-    const Err err = curve->boundCurve(start, end);
-    if (isReversed)
-        curve->flip();
-    return err || !curve->isValid() ? warn(__LINE__, "Cannot extend curve") : Err_Success;
-}
-
-// A length as a whole number of steps: exactly so many when it is almost that.
-struct Steps {
-    double count, rest, step;
-
-    Steps(double length, double size) : count(length / size), rest(0.0), step(size) {
-        const double whole = count < 0 ? std::ceil(count - 0.5) : std::floor(count + 0.5);
-        if (almostEqual(length, whole * size))
-            count = whole;
-        else
-            rest = std::fmod(length, size);
-    }
-    double round(bool up) const { return (up ? std::ceil(count) : std::floor(count)) * step; }
-};
 
 }  // namespace
 
@@ -191,8 +157,8 @@ Err GeomPosUtil::computeExtendedInsertionCurve(const FamilyInstance* instance, O
         if (!insertion)
             return Err_Failure;
         Owner<GCurve> extended = insertion->copy();
-        if (const Err err = extendCurve(extended, {getTrim(*driver, cell, 0), getTrim(*driver, cell, 1)}))
-            return err;
+        if (extendCurve(extended.get(), -getTrim(*driver, cell, 0), -getTrim(*driver, cell, 1)) || !extended->isValid())
+            return warn(__LINE__, "Cannot extend curve");
         curve = std::move(extended);
         return Err_Success;
     }
@@ -243,56 +209,4 @@ Err DLLAccess_TarnholdImpl::computeExtendedInsertionCurve(const Element* element
     return GeomPosUtil::isGeomJustificationEnabledForElement(instance)
                ? GeomPosUtil::computeExtendedInsertionCurve(instance, curve)
                : Err_NotApplicable;
-}
-
-// ---- Tools -----------------------------------------------------------------------------------------------------------
-
-Err GeomPosUtil::moveCurveByEnds(GCurve* curve, const XYZ newEnds[]) {
-    A_ENTRY("enum Err __cdecl GeomPosUtil::moveCurveByEnds(class GCurve *,class XYZ [])");
-    ep.notNull(__LINE__, curve, "curve");
-    ep.notNull(__LINE__, newEnds, "newEnds");
-    if (auto* line = asKindOf<GLine>(curve)) {
-        line->setEnds(newEnds[0], newEnds[1]);
-        return Err_Success;
-    }
-    XYZ ends[2];
-    curve->getEnds(ends);
-    const XYZ before = ends[1] - ends[0], after = newEnds[1] - newEnds[0];
-    Trf move;
-    if (move.setToMinimalTransform(before, after, XYZ(), XYZ()))  // a closed curve keeps its turn and size
-        return curve->transform(Trf::translation(newEnds[0] - ends[0]));
-    move.scaleRight(vecLength(after) / vecLength(before));
-    move.setOrigin(newEnds[0] - move.mapVector(ends[0]));
-    return curve->transform(move);
-}
-
-void GeomPosUtil::normalizeCurveBoundParams(const GCurve* curve, double& start, double& end) {
-    if (start > end)
-        std::swap(start, end);
-    if (curve->curveType() != CurveType::Arc)
-        return;
-    constexpr double half = std::numbers::pi, turn = 2 * half;
-    start -= std::floor(start / turn) * turn;
-    if (start > half)
-        start -= turn;
-    end -= std::floor(end / turn) * turn;
-    if (start > end)
-        end += turn;
-    else if (end > start + turn - c_vecTolerance)
-        end = std::max(end - turn, start);
-}
-
-// The length decides: the set-back is rounded so that what is between the ends comes out of it.
-void GeomPosUtil::roundLengthAndSetback_(double& length, double& setback, double otherSetback, double roundOff) {
-    if (!(roundOff > c_vecTolerance)) {
-        A_WARN("Invalid argument");
-        return;
-    }
-    const Steps all(length, roundOff), here(setback, roundOff), there(otherSetback, roundOff);
-    const double half = 0.5 * all.rest;
-    const bool bothUp = half <= std::max(here.rest, there.rest) + c_vecTolerance &&
-                        std::min(here.rest, there.rest) > c_vecTolerance &&
-                        roundOff - std::max(here.rest, there.rest) - c_vecTolerance > 0.5 * (roundOff - all.rest);
-    length = all.round(bothUp);
-    setback = here.round(bothUp || half <= here.rest + c_vecTolerance);
 }

@@ -10,6 +10,7 @@
 #include "Ostrel/Outline.h"
 #include "Ostrel/Trf.h"
 #include "Pictal/GLine.h"
+#include "Positioning/GeomPosTools.h"
 #include "Positioning/GeomPosUtil.h"
 #include "Positioning/GeomPositioningCell.h"
 
@@ -18,14 +19,9 @@
 #define A_ENTRY(signature) \
     static constexpr EntryPoint ep { "gensrc\\GeomPositioningUtil.gen", signature }
 
+using namespace GeomPosTools;
+
 namespace {
-
-bool isNull(double value) { return std::fabs(value) <= c_vecTolerance; }
-
-Err warn(int line, const char* text, Err err = Err_Failure) {
-    dbgWarn(line, A_SOURCE, text);
-    return err;
-}
 
 // The section of the type round its origin. Zero where it cannot be had.
 struct Section {
@@ -106,32 +102,14 @@ Err shiftInSection(const FamilyInstance* instance, Owner<GCurve>& curve, double 
     return shiftCurve(curve, up, toRight, upwards);
 }
 
-// Each end goes its own way: first upwards, then to the side that is right of the raised curve.
-void shiftEnds(GCurve* curve, const XYZ& normal, const double toRight[2], const double upwards[2]) {
-    XYZ ends[2], up = normal;
-    curve->getEnds(ends);
-    for (int end = 0; end < 2; ++end)
-        if (!isNull(upwards[end]))
-            ends[end] += upwards[end] * normal;
-    if (GeomPosUtil::moveCurveByEnds(curve, ends)) {
+// Each end goes its own way.
+void shiftEnds(GCurve* curve, const XYZ& normal, const double (&toRight)[2], const double (&upwards)[2]) {
+    XYZ ends[2], up;
+    if (raiseEnds(curve, normal, upwards, ends, &up))
         A_WARN("Cannot transform curve");
-        return;
-    }
-    if (!isNull(upwards[0]) || !isNull(upwards[1])) {
-        const XYZ chord = ends[1] - ends[0];
-        up = vecCross(chord, vecCross(normal, chord)).unit();
-    }
-    for (int end = 0; end < 2; ++end) {
-        if (isNull(toRight[end]))
-            continue;
-        XYZ side;
-        if (vecCrossUnit(curve->getTangent(end), up, &side)) {
-            A_WARN("Cannot calculate y-dir for curve");
-            return;
-        }
-        ends[end] += toRight[end] * side;
-    }
-    if (GeomPosUtil::moveCurveByEnds(curve, ends))
+    else if (moveEndsAside(*curve, up, toRight, ends))
+        A_WARN("Cannot calculate y-dir for curve");
+    else if (GeomPosUtil::moveCurveByEnds(curve, ends))
         A_WARN("Cannot transform curve");
 }
 

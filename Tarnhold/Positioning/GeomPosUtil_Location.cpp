@@ -14,6 +14,7 @@
 #include "Ostrel/EntryPoint.h"
 #include "Ostrel/Trf.h"
 #include "Pictal/GLine.h"
+#include "Positioning/GeomPosTools.h"
 #include "Positioning/GeomPosUtil.h"
 #include "Positioning/GeomPositioningCell.h"
 #include "TovelDB/Document/ADocument.h"
@@ -23,6 +24,8 @@
 
 #define A_ENTRY(signature) \
     static constexpr EntryPoint ep { "gensrc\\GeomPositioningUtil.gen", signature }
+
+using namespace GeomPosTools;
 
 namespace {
 
@@ -34,19 +37,8 @@ DebugModes::DebugMode s_noModelLineSnap(
     "StructFramSnapToModelLinesDisabled", DebugModeCategory::Behavior,
     "Disallow structural framers and columns to snap to model lines in the project.");
 
-Err warn(int line, const char* text, Err err = Err_Failure) {
-    dbgWarn(line, A_SOURCE, text);
-    return err;
-}
-
-bool isNull(double value) { return std::fabs(value) <= c_vecTolerance; }
 bool isEnd(int end) { return end == 0 || end == 1; }
 
-GeomPositioningCell* getCellForWrite(FamilyInstance* member) {
-    return GeomPosUtil::hasGeomPositioningCell(member)
-               ? member->getCellsForWrite().getUniqueCellFW<GeomPositioningCell>()
-               : nullptr;
-}
 const LocationLineOffsetData* getOffsets(const FamilyInstance* member) {
     const auto* cell = member->getCells().getUniqueCell<GeomPositioningCell>();
     return cell ? &cell->getOffsettingData() : nullptr;
@@ -58,12 +50,6 @@ const GCurve* getGeomCurve(const FamilyInstance* member) {
 }
 
 // ---- Frames
-
-// The length of the curve between two raw parameters, also beyond its ends.
-double measure(const GCurve& curve, double from, double to) {
-    const Owner<GCurve> part = curve.copy();
-    return part->boundCurve(std::min(from, to), std::max(from, to)) ? 0.0 : part->exactLengthSlowlyComputed();
-}
 
 // Where a point lies beside a curve: the raw parameter of the nearest point, and how far to the right and up from it.
 Err findBeside(const GCurve& curve, const XYZ& normal, const XYZ& point, double* param, XYZ* offset) {
@@ -94,7 +80,7 @@ Err computeEndOffsetForPoint(const FamilyInstance* member, int end, const XYZ& p
         return Err_Failure;
     const double last = curve->getEndParam(end);
     const bool isBeyond = end == 0 ? param < last : param >= last;
-    offset->x = (isBeyond ? 1.0 : -1.0) * measure(*curve, param, last);
+    offset->x = (isBeyond ? 1.0 : -1.0) * getLengthBetween(*curve, param, last);
     return Err_Success;
 }
 
@@ -135,7 +121,7 @@ Err computeJoinedElemOffsetForPoint(const GCurve& joined, const XYZ& normal, con
         return err;
     if (const Err err = findBeside(joined, normal, point, &param, offset))
         return err;
-    offset->x = (param < from ? -1.0 : 1.0) * measure(joined, from, param);
+    offset->x = (param < from ? -1.0 : 1.0) * getLengthBetween(joined, from, param);
     return Err_Success;
 }
 
@@ -208,41 +194,17 @@ Err readEndOffset(const FamilyInstance* member, int end, XYZ* offset) {
 // ---- The curve
 
 // Lengthwise the curve keeps its course; upwards and sideways its ends move, and the whole follows them.
-Err applyEndOffsets(Owner<GCurve>& curve, const XYZ& normal, const XYZ (&offsets)[2]) {
+Err applyEndOffsets(GCurve* curve, const XYZ& normal, const XYZ (&offsets)[2]) {
     bool isReversed = false;
-    if (const double length = curve->exactLengthSlowlyComputed(); length > c_vecTolerance) {
-        const double first = curve->getEndParam(0), last = curve->getEndParam(1), step = (last - first) / length;
-        double start = first - offsets[0].x * step, end = last + offsets[1].x * step;
-        isReversed = start > end;
-        GeomPosUtil::normalizeCurveBoundParams(curve.get(), start, end);
-        if (const Err err = curve->boundCurve(start, end))
-            return err;
-        if (isReversed)
-            curve->flip();
-    }
-    XYZ ends[2], up = normal;
-    curve->getEnds(ends);
-    bool isRaised = false;
-    for (int end = 0; end < 2; ++end)
-        if (!isNull(offsets[end].z)) {
-            ends[end] += offsets[end].z * normal;
-            isRaised = true;
-        }
-    if (const Err err = GeomPosUtil::moveCurveByEnds(curve.get(), ends))
+    if (const Err err = extendCurve(curve, offsets[0].x, offsets[1].x, &isReversed))
+        return err;
+    const double right = isReversed ? -1.0 : 1.0;
+    XYZ ends[2], up;
+    if (const Err err = raiseEnds(curve, normal, {offsets[0].z, offsets[1].z}, ends, &up))
         return warn(__LINE__, "Failed to move curve ends.", err);
-    if (isRaised) {
-        const XYZ chord = ends[1] - ends[0];
-        up = vecCross(chord, vecCross(normal, chord)).unit();
-    }
-    for (int end = 0; end < 2; ++end) {
-        if (isNull(offsets[end].y))
-            continue;
-        XYZ side;
-        if (const Err err = vecCrossUnit(curve->getTangent(end), up, &side))
-            return warn(__LINE__, "Could not calculate yDir.", err);
-        ends[end] += (isReversed ? -offsets[end].y : offsets[end].y) * side;
-    }
-    if (const Err err = GeomPosUtil::moveCurveByEnds(curve.get(), ends))
+    if (const Err err = moveEndsAside(*curve, up, {right * offsets[0].y, right * offsets[1].y}, ends))
+        return warn(__LINE__, "Could not calculate yDir.", err);
+    if (const Err err = GeomPosUtil::moveCurveByEnds(curve, ends))
         return warn(__LINE__, "Cannot transform curve", err);
     return Err_Success;
 }
@@ -270,7 +232,7 @@ Err computeLocationCurveWithOffsets(const FamilyInstance* member, Owner<GCurve>&
     XYZ normal;
     if (FamInstUtil::getSketchOrComputedPlaneParams(member, nullptr, &normal, true))
         return Err_Failure;
-    return applyEndOffsets(curve, normal, offsets);
+    return applyEndOffsets(curve.get(), normal, offsets);
 }
 
 }  // namespace
