@@ -5,6 +5,7 @@
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Formex/TessEpsCntrl.h"
+#include "FramingEnds/LogicalEndJoins.h"
 #include "Hosting/FamInstUtil.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/CurveDriver.h"
@@ -286,7 +287,6 @@ Err StructCurveDriverBase::updateDistanceRatioInformation(FamilyInstance* inst, 
 // ---- Ends that are dragged together ------------------------------------------------------------------------------------
 
 namespace {
-constexpr double kReach = 0.10416666666666666;  // 1.25 inches
 
 bool namesAtEnd(const FamilyInstance& inst, int end, ElementId id) {
     return inst.getStructRef(end) == id || inst.getStructRef(end + 2) == id;
@@ -322,10 +322,10 @@ void StructCurveDriverBase::getStructJoinsAndChildrenForFraming(const ADocument*
             continue;
         if (ref->isCurveDrivenColumn())
             distance = getDistanceBetweenEnds(*inst, end, *ref, refEnd);
-        else if (ref->getStructType() == StructuralType::Beam && !FamInstUtil::isEndPointInBBox(inst, end, ref, kReach) &&
+        else if (ref->getStructType() == StructuralType::Beam && !FamInstUtil::isEndPointInBBox(inst, end, ref, kJoinReach) &&
                  !namesAtEnd(*inst, end, ref->getId()))
             continue;
-        if (std::abs(distance) < kReach)
+        if (std::abs(distance) < kJoinReach)
             found.insert(EndInfo(ref->getId(), refEnd));
         else
             FamInstCurveDriver::getStructJoinChildren(doc, ref, children);
@@ -340,11 +340,11 @@ void StructCurveDriverBase::getStructJoinsAndChildrenForFraming(const ADocument*
             if (inst->isCurveDrivenColumn())
                 distance = getDistanceBetweenEnds(*member, child.getEnd(), *inst, end);
             else if (inst->getStructType() == StructuralType::Beam &&
-                     !FamInstUtil::isEndPointInBBox(member, child.getEnd(), inst, kReach) &&
+                     !FamInstUtil::isEndPointInBBox(member, child.getEnd(), inst, kJoinReach) &&
                      !namesAtEnd(*member, child.getEnd(), inst->getId()))
                 continue;
         }
-        if (std::abs(distance) <= kReach)
+        if (std::abs(distance) <= kJoinReach)
             found.insert(child);
     }
 }

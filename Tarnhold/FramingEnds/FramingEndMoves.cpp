@@ -5,6 +5,7 @@
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Formex/CurveTools.h"
 #include "Formex/Plane.h"
+#include "FramingEnds/LogicalEndJoins.h"
 #include "FramingEnds/UnjoinStructElement.h"
 #include "Hosting/FamInstUtil.h"
 #include "Instances/FamilyInstance.h"
@@ -37,7 +38,6 @@ using AttachmentType = FamInstStructuralAttachment::AttachmentType;
 
 namespace {
 
-constexpr double kReach = 0.10416666666666666;  // an inch and a quarter
 constexpr double kLevelSlope = 0.0017453292519943279;
 
 bool isEnd(int end) { return end == 0 || end == 1; }
@@ -102,9 +102,9 @@ private:
             return true;  // nothing tells that the point has left a column without a shape
         point = column.getTrf().invert().mapPoint(point);
         if (!inPlan)
-            return FamInstUtil::isPointInBBox(box, point, kReach);
+            return FamInstUtil::isPointInBBox(box, point, kJoinReach);
         const XYZ low = box.getMin(), high = box.getMax();
-        return FamInstUtil::isPointInBBox(Outline({low.x, low.y, 0}, {high.x, high.y, 0}), {point.x, point.y, 0}, kReach);
+        return FamInstUtil::isPointInBBox(Outline({low.x, low.y, 0}, {high.x, high.y, 0}), {point.x, point.y, 0}, kJoinReach);
     }
 
     // ---- The join cannot be kept
@@ -179,7 +179,7 @@ private:
         if (!keepsDistance) {
             if (touches(*column))
                 return XYZ();
-            if (!FamInstUtil::doesEndZSpanIntersectBBox(&m_member, m_end, column, kReach, nullptr))
+            if (!FamInstUtil::doesEndZSpanIntersectBBox(&m_member, m_end, column, kJoinReach, nullptr))
                 return loseTouch();
             if (!column->isCurveDrivenColumn() && isInTypeBox(*column, m_point, true))
                 return XYZ();
@@ -538,10 +538,11 @@ Err FamInstCurveDriver::checkForAttachedStructElems(const Element* element, bool
 bool FamInstCurveDriver::isStructJoinViable(const Element* first, const Element* second, bool checkAutojoin,
                                             bool checkVertical) {
     Outline a, b;
-    if (!first || !second || !first->getBBox(&a) || !second->getBBox(&b) || !a.intersects(b, kReach) ||
+    if (!first || !second || !first->getBBox(&a) || !second->getBBox(&b) || !a.intersects(b, kJoinReach) ||
         !elemsCoexist(first, second))
         return false;
-    if (checkVertical && (a.getMin().z + TessEpsCntrl().getVertexEps() > b.getMax().z || b.getMin().z > a.getMax().z + kReach))
+    if (checkVertical && (a.getMin().z + TessEpsCntrl().getVertexEps() > b.getMax().z ||
+                          b.getMin().z > a.getMax().z + kJoinReach))
         return false;
     return !checkAutojoin || (!CleanPairGStep::doNotAutojoinIsSet(first) && !CleanPairGStep::doNotAutojoinIsSet(second));
 }

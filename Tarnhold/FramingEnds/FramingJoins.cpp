@@ -1,6 +1,7 @@
 // What joining asks framing: whom it joins, when an end must leave its join, and what hangs on one.
 #define A_SOURCE "Elem\\FamInstDrvr"
 #include "CurveDrivers/FamInstCurveDriver.h"
+#include "FramingEnds/LogicalEndJoins.h"
 #include "Hosting/FamInstUtil.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/CDJoinInfo.h"
@@ -18,7 +19,6 @@
 #include <algorithm>
 
 namespace {
-constexpr double kReach = 0.10416666666666666;
 bool isEnd(int end) { return end == 0 || end == 1; }
 }  // namespace
 
@@ -186,7 +186,7 @@ bool FamInstCurveDriver::shouldUnjoinEndInAutojoinImpl(const Element* element, i
         const auto* inst = asKindOf<const FamilyInstance>(member);
         const auto* wall = asKindOf<const VWall>(member);
         const bool isElsewhere = inst && inst->getStructType() == StructuralType::Beam && isEnd(end) &&
-                                 !FamInstUtil::doesEndZSpanIntersectBBox(beam, end, member, kReach, nullptr);
+                                 !FamInstUtil::doesEndZSpanIntersectBBox(beam, end, member, kJoinReach, nullptr);
         if (!elemsCoexist(beam, member) || isElsewhere) {
             mustLeave = true;
             if (toUnjoin)

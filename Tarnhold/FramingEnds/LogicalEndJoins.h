@@ -1,7 +1,11 @@
-// While it lives, the joints that getLogicalEndJoins finds are kept, so that work on many members walks each joint once.
-// Nothing may change meanwhile. These scopes do not nest.
+// The joints of framing.
 #pragma once
 
+// How far an end may be from what it is joined to: an inch and a quarter.
+inline constexpr double kJoinReach = 0.10416666666666666;
+
+// While it lives, the joints that getLogicalEndJoins finds are kept, so that work on many members walks each joint once.
+// Nothing may change meanwhile. These scopes do not nest.
 class BuildBeamJoinsCache {
 public:
     BuildBeamJoinsCache();

@@ -10,7 +10,6 @@
 #include "Ostrel/Outline.h"
 #include "Ostrel/Trf.h"
 #include "Positioning/GeomPosUtil.h"
-#include "Types/FamilySymbol.h"
 #include "Wallix/VWall.h"
 
 namespace {
@@ -37,17 +36,6 @@ Trf getPlacementFrame(const FamilyInstance& inst, const XYZ& origin) {
     inst.getRefDir(&x);
     inst.getPlacementNormal(&z);
     return Trf(x, vecCross(z, x), z, origin);
-}
-
-Err getTypeBox(const FamilyInstance& inst, Outline* box) {
-    const FamilySymbol* type = inst.getComputedSymbol();
-    XYZ low, high;
-    if (!type)
-        return Err_InvalidInput;
-    if (!type->getBBox(&low, &high))
-        return Err_Failure;
-    *box = Outline(low, high);
-    return Err_Success;
 }
 
 }  // namespace
@@ -99,7 +87,7 @@ Err SetbackInfo::determineDefiningCurves() {
 
 Err SetbackInfo::determineDefiningCurvesForColumns(const FamilyInstance* column) {
     Outline box;
-    if (getTypeBox(*column, &box))
+    if (FamInstUtil::getSymbolBBox(column, &box, true))
         return Err_InvalidInput;
     OwnerArr<GCurve> edges;
     const StructColumnCurveDriver* driver = column->getStructColumnCurveDriver();
@@ -339,13 +327,8 @@ Err getStructMemberBox(const FamilyInstance* inst, StructMemberBox* box, bool ex
     if (findBoxFrame(*inst, extended, &frame, &length) || !areSquare(frame.getX(), frame.getY(), frame.getZ()))
         return Err_Failure;
     Outline extents;
-    if (getTypeBox(*inst, &extents)) {
-        const FamilySymbol* master = inst->getMasterFamilySymbol();
-        XYZ low, high;
-        if (!master || !master->getBBox(&low, &high))
-            return Err_Failure;
-        extents = Outline(low, high);
-    }
+    if (FamInstUtil::getSymbolBBox(inst, &extents, true) && FamInstUtil::getSymbolBBox(inst, &extents, false))
+        return Err_Failure;
     if (length >= 0.0) {
         const bool isColumn = inst->getStructType() == StructuralType::Column;
         XYZ low = extents.getMin(), high = extents.getMax();

@@ -1,6 +1,7 @@
 // Joins the free ends of framing to columns, beams and foundations near them.
 #define A_SOURCE "Elem\\FamInstDrvr"
 #include "CurveDrivers/FamInstCurveDriver.h"
+#include "FramingEnds/LogicalEndJoins.h"
 #include "Hosting/FamInstUtil.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/Joins.h"
@@ -22,7 +23,7 @@
 
 namespace {
 
-constexpr double kReach = 0.10416666666666666, kWideReach = 1.250000001;  // up and down; sideways
+constexpr double kWideReach = 1.250000001;  // sideways
 
 // ---- Which of two a brace ends at --------------------------------------------------------------------------------------
 
@@ -55,7 +56,7 @@ public:
     const XYZ& getDirection() const { return m_direction; }
     // Whether an upright column begins higher than the member.
     bool isAbove(const XYZ (&member)[2]) const {
-        return m_ends[0].z > std::max(member[0].z, member[1].z) - kReach;
+        return m_ends[0].z > std::max(member[0].z, member[1].z) - kJoinReach;
     }
 
     // The end that the foot of a point falls on; -1: none. The share is that of the way to the nearer end.
@@ -165,8 +166,8 @@ private:
     bool canJoin(const FamilyInstance& member, int end) const {
         const FamInstCurveDriver* driver = member.getFamInstCurveDriver();
         const auto* held = m_doc->getElementAs<FamilyInstance>(driver->getStructRef(end));
-        return !driver->noJoinAtEnd(end) && !(held && FamInstUtil::isEndPointInBBox(&member, end, held, kReach)) &&
-               FamInstUtil::isEndPointInBBox(&member, end, &m_target, kReach) &&
+        return !driver->noJoinAtEnd(end) && !(held && FamInstUtil::isEndPointInBBox(&member, end, held, kJoinReach)) &&
+               FamInstUtil::isEndPointInBBox(&member, end, &m_target, kJoinReach) &&
                (member.getStructType() != StructuralType::Beam || m_type != StructuralType::Column ||
                 FamInstCurveDriver::isStructJoinViable(&m_target, &member, false, true));
     }
@@ -249,7 +250,7 @@ void DLLAccess_TarnholdImpl::joinStructuralEnd(ADocument* doc, const ElemRecAcce
         if (element == target || changedElements.getBraceBreakupIdx(element->getId()) < 0)
             continue;
         if (element->getBBox(&box)) {
-            const XYZ reach(kWideReach, kWideReach, kReach);
+            const XYZ reach(kWideReach, kWideReach, kJoinReach);
             if (!Outline(box.getMin() - reach, box.getMax() + reach).intersects(targetBox))
                 continue;
         }
