@@ -22,12 +22,7 @@ struct FollowingEndsTest : FramingWorld {
         });
     }
     FamilyInstance* drawLine(const XYZ& start, const XYZ& end, StructuralType::Enum use = StructuralType::Beam) {
-        FamilyInstance* member = nullptr;
-        change([&] {
-            member = FamilyInstance::create(&project, new GLine(start, end), type->getId(), use);
-            project.addElement(member);
-        });
-        return member;
+        return draw(new GLine(start, end), use);
     }
     FamilyInstance* drawColumn(const FamilySymbol* post, XYZ at) {
         FamilyInstance* column = nullptr;

@@ -18,13 +18,13 @@ struct FramingWorld : testing::Test {
     void change(Work work) {
         EXPECT_EQ(World::changeIn(&project, work), Err_Success);
     }
-    FamilyInstance* draw(GCurve* curve) {
-        FamilyInstance* beam = nullptr;
+    FamilyInstance* draw(GCurve* curve, StructuralType::Enum use = StructuralType::Beam) {
+        FamilyInstance* member = nullptr;
         change([&] {
-            beam = FamilyInstance::create(&project, curve, type->getId(), StructuralType::Beam);
-            project.addElement(beam);
+            member = FamilyInstance::create(&project, curve, type->getId(), use);
+            project.addElement(member);
         });
-        return beam;
+        return member;
     }
     static void set(ADocument* doc, ElementId id, ElementId param, double value) {
         EXPECT_EQ(World::changeIn(doc, [&] {
