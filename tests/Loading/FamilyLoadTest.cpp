@@ -36,6 +36,7 @@
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Parameters/PEP.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Views/DBView.h"
 #include "Wallix/BasicWallType.h"
@@ -470,10 +471,21 @@ TEST_F(Loading, ShowsWhatIsNestedInAFamily) {
     loadSideboard();
     EXPECT_NEAR(sumUpVolumes(findType(project, "Oak")), 0.36, 1e-9);
 
+    World::changeIn(&project, [&] {
+        FamilySymbol* type = findType(project, "Oak");
+        kvo::Set<ElementId> offered;
+        ParamDefFamType::addPossibleValues(&project, type->getSymbolFamily(), OST_Furniture, &offered, false);
+        for (const ElementId id : offered)
+            if (getTypeText(project, id) == "Top : Thick")
+                EXPECT_EQ(type->setParameterValue(type->getParams().lookup_(&project, "Top"),
+                                                  ParameterValue::create(ParamStorage(id)).get()),
+                          Err_Success);
+    });
+    EXPECT_NEAR(sumUpVolumes(findType(project, "Oak")), 0.37, 1e-9);
     sideboard.change([&] { drawBox(sideboard, 20); });
     loadSideboard();
-    EXPECT_NEAR(sumUpVolumes(findType(project, "Oak")), 0.37, 1e-9);
-    EXPECT_NEAR(sumUpVolumes(findType(*reopenProject(), "Oak")), 0.37, 1e-9);
+    EXPECT_NEAR(sumUpVolumes(findType(project, "Oak")), 0.38, 1e-9);
+    EXPECT_NEAR(sumUpVolumes(findType(*reopenProject(), "Oak")), 0.38, 1e-9);
 }
 
 // A door and a gate share the family of their locks. The gate brings a newer one.
