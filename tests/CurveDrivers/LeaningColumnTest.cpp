@@ -24,13 +24,7 @@ struct LeaningColumnTest : testing::Test {
             roof = building.addLevel(12);
         });
         type = ColumnFamily().load(&project);
-        change([&] {
-            XYZ at(2, 3, 0);
-            column = FamilyInstance::create(&project, at.data(), type->getId());
-            column->addRef(new FamilyLevelRef(ground->getId(), 0, ElementId()));
-            column->addRef(new FamilyLevelRef(roof->getId(), 0, ElementId()));
-            building.draw(column);
-        });
+        change([&] { column = ColumnFamily::place(&building, type, {2, 3, 0}, ground, roof); });
     }
     template <class Work>
     void change(Work work) {

@@ -24,14 +24,9 @@ struct FollowingEndsTest : FramingWorld {
     FamilyInstance* drawLine(const XYZ& start, const XYZ& end, StructuralType::Enum use = StructuralType::Beam) {
         return draw(new GLine(start, end), use);
     }
-    FamilyInstance* drawColumn(const FamilySymbol* post, XYZ at) {
+    FamilyInstance* drawColumn(const FamilySymbol* post, const XYZ& at) {
         FamilyInstance* column = nullptr;
-        change([&] {
-            column = FamilyInstance::create(&project, at.data(), post->getId());
-            column->addRef(new FamilyLevelRef(ground->getId(), 0, ElementId()));
-            column->addRef(new FamilyLevelRef(roof->getId(), 0, ElementId()));
-            building.draw(column);
-        });
+        change([&] { column = ColumnFamily::place(&building, post, at, ground, roof); });
         return column;
     }
     void join() {

@@ -1,18 +1,9 @@
 // Columns reach from one level to another.
-#include "Authoring/NewFamily.h"
-#include "Family/FamRef.h"
-#include "Family/Family.h"
-#include "Instances/FamilyInstance.h"
 #include "Ostrel/Outline.h"
-#include "Ostrel/ReportSinks.h"
-#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementTable.h"
-#include "TovelDB/Files/ManageDocTemplates.h"
 #include "TovelDB/Parameters/ParameterValue.h"
-#include "TovelDB/Views/StyleSettings.h"
-#include "Types/FamilySymbol.h"
 #include "Types/FamilySymbolPredicate.h"
-#include "tests/Kernova/World.h"
+#include "tests/support/ColumnFamily.h"
 
 namespace {
 
@@ -24,37 +15,12 @@ struct ColumnTest : testing::Test {
     Level *base = nullptr, *top = nullptr;
 
     ColumnTest() {
-        drawFamily();
         change([&] {
             initStyleSettings(&project, UnitSystem::Metric);
             base = building.addLevel(10);
             top = building.addLevel(13);
         });
-        EXPECT_EQ(
-            ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&project, file.path, nullptr, nullptr),
-            Err_Success);
-        claimReport("Uugh - could not find a preview-worthy view");
-        type =
-            project.getElementAs<FamilySymbol>(project.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass())[0]);
-    }
-    // A shaft that reaches from the lower to the upper level of its document.
-    void drawFamily() {
-        ADocument doc;
-        initStyleSettings(&doc, UnitSystem::Metric);
-        const Family* family = createFamilyOfCategory(&doc, OST_Columns, false);
-        ASSERT_TRUE(family);
-        World::changeIn(&doc, [&] {
-            Drawing author(&doc);
-            const auto* lower = doc.getElementAs<Level>(family->getDummyRefId(0));
-            const auto* upper = doc.getElementAs<Level>(family->getDummyRefId(1));
-            const double height = upper->getElevation();
-            VarSketch* side = author.addSketch(author.addSketchPlane(author.addPlane(1, 0)),
-                                               {{0, 0, 0}, {1, 0, 0}, {1, 0, height}, {0, 0, height}});
-            author.addDimension(lower, side->getCurveElem(0), {0, 0, 1}, side, true);
-            author.addDimension(upper, side->getCurveElem(2), {0, 0, 1}, side, true);
-            ExtrusionElem::create(&doc, side, 0, 1);
-        });
-        ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
+        type = ColumnFamily{.category = OST_Columns}.load(&project);
     }
     template <class Work>
     void change(Work work) {
@@ -63,13 +29,7 @@ struct ColumnTest : testing::Test {
     FamilyInstance* place() { return place(base, top, 0.5); }
     FamilyInstance* place(const Level* from, const Level* to, double offset) {
         FamilyInstance* column = nullptr;
-        change([&] {
-            XYZ at(3, 4, 0);
-            column = FamilyInstance::create(&project, at.data(), type->getId());
-            column->addRef(new FamilyLevelRef(from->getId(), 0, ElementId()));
-            column->addRef(new FamilyLevelRef(to->getId(), offset, ElementId()));
-            building.draw(column);
-        });
+        change([&] { column = ColumnFamily::place(&building, type, {3, 4, 0}, from, to, offset); });
         return column;
     }
     static void expectHeights(const FamilyInstance* column, double from, double to) {

@@ -1,64 +1,27 @@
 // A round column of 0.25 between two levels: it is split, measured along its line, and known to analysis.
-#include "Authoring/NewFamily.h"
 #include "CurveDrivers/SweptProfile.h"
-#include "Family/Family.h"
-#include "Instances/FamilyInstance.h"
 #include "Ostrel/Outline.h"
-#include "Ostrel/ReportSinks.h"
-#include "Pictal/GArc.h"
 #include "Placement/FreeInstCreator.h"
-#include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Document/ElementTable.h"
-#include "TovelDB/Files/ManageDocTemplates.h"
 #include "TovelDB/Parameters/ParameterValue.h"
-#include "TovelDB/Views/StyleSettings.h"
-#include "Types/FamilySymbol.h"
 #include "tests/Instances/SamePlaces.h"
-#include "tests/Kernova/World.h"
+#include "tests/support/ColumnFamily.h"
 
 namespace {
 
 struct RoundColumnTest : testing::Test {
     ADocument project;
-    TempFile file;
     Drawing building{&project};
     FamilySymbol* type = nullptr;
     Level *base = nullptr, *top = nullptr;
 
     RoundColumnTest() {
-        drawFamily();
         change([&] {
             initStyleSettings(&project, UnitSystem::Metric);
             base = building.addLevel(0);
             building.addLevel(6);
             top = building.addLevel(10);
         });
-        EXPECT_EQ(
-            ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&project, file.path, nullptr, nullptr),
-            Err_Success);
-        claimReport("Uugh - could not find a preview-worthy view");
-        type =
-            project.getElementAs<FamilySymbol>(project.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass())[0]);
-    }
-    void drawFamily() {
-        ADocument doc;
-        initStyleSettings(&doc, UnitSystem::Metric);
-        const Family* family = createFamilyOfCategory(&doc, OST_StructuralColumns, false);
-        ASSERT_TRUE(family);
-        World::changeIn(&doc, [&] {
-            Drawing author(&doc);
-            const auto* lower = doc.getElementAs<Level>(family->getDummyRefId(0));
-            const auto* upper = doc.getElementAs<Level>(family->getDummyRefId(1));
-            VarSketch* outline = author.draw(new VarSketch(&doc, author.addSketchPlane(lower)->getId()));
-            for (double from : {0.0, M_PI})
-                outline->addCurve(
-                    Owner<GCurve>(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0.25, from, from + M_PI)));
-            ExtrusionElem* shaft = ExtrusionElem::create(&doc, outline, 0, upper->getElevation());
-            const GeomRef end(shaft->getId(), shaft->getEndFaceId(1));
-            LinearConstraint::create(&doc, {Drawing::refTo(upper), end}, {0, 0, 1}, {0, 1, 0})
-                ->setSegLocked(author.evaluator, 0, true);
-        });
-        ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
+        type = ColumnFamily{.width = 0.5, .isRound = true}.load(&project);
     }
     template <class Work>
     void change(Work work) {

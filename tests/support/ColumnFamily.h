@@ -1,42 +1,70 @@
-// A family file with a square shaft that reaches from the lower level of its document to the upper one.
+// A family file with a square or round shaft that reaches from the lower level of its document to the upper one.
 #pragma once
 
 #include "Authoring/NewFamily.h"
 #include "Family/FamRef.h"
 #include "Family/Family.h"
+#include "Instances/FamilyInstance.h"
+#include "Pictal/GArc.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "tests/Kernova/World.h"
 #include "tests/support/LoadFamily.h"
 
+#include <numbers>
+
 struct ColumnFamily {
     double width = 1.0;
+    bool isRound = false;
+    ElementId category = OST_StructuralColumns;
 
     // Loads it into a project and answers its type.
     FamilySymbol* load(ADocument* project) const {
         const TempFile file;
-        const AString path = (file.folder + "/column" + std::to_string(width)).c_str();  // families go by their names
+        const char* shape = isRound ? "/round" : "/square";  // families go by their names
+        const AString path = (file.folder + shape + std::to_string(width)).c_str();
         draw(path);
         return loadFamily(project, path);
+    }
+    // To be called within a change.
+    static FamilyInstance* place(Drawing* building, const FamilySymbol* type, XYZ at, const Level* from, const Level* to,
+                                 double offset = 0.0) {
+        auto* column = FamilyInstance::create(building->paper, at.data(), type->getId());
+        column->addRef(new FamilyLevelRef(from->getId(), 0, ElementId()));
+        column->addRef(new FamilyLevelRef(to->getId(), offset, ElementId()));
+        return building->draw(column);
     }
 
 private:
     void draw(const AString& path) const {
         ADocument doc;
         initStyleSettings(&doc, UnitSystem::Metric);
-        const Family* family = createFamilyOfCategory(&doc, OST_StructuralColumns, false);
+        const Family* family = createFamilyOfCategory(&doc, category, false);
         ASSERT_TRUE(family);
         World::changeIn(&doc, [&] {
             Drawing author(&doc);
             const auto* lower = doc.getElementAs<Level>(family->getDummyRefId(0));
             const auto* upper = doc.getElementAs<Level>(family->getDummyRefId(1));
-            const double height = upper->getElevation(), half = width / 2;
-            VarSketch* side = author.addSketch(author.addSketchPlane(author.addPlane(1, 0)),
-                                               {{-half, 0, 0}, {half, 0, 0}, {half, 0, height}, {-half, 0, height}});
-            author.addDimension(lower, side->getCurveElem(0), {0, 0, 1}, side, true);
-            author.addDimension(upper, side->getCurveElem(2), {0, 0, 1}, side, true);
-            ExtrusionElem::create(&doc, side, -half, half);
+            isRound ? drawRoundShaft(author, lower, upper) : drawSquareShaft(author, lower, upper);
         });
         ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
+    }
+    void drawSquareShaft(Drawing& author, const Level* lower, const Level* upper) const {
+        const double height = upper->getElevation(), half = width / 2;
+        VarSketch* side = author.addSketch(author.addSketchPlane(author.addPlane(1, 0)),
+                                           {{-half, 0, 0}, {half, 0, 0}, {half, 0, height}, {-half, 0, height}});
+        author.addDimension(lower, side->getCurveElem(0), {0, 0, 1}, side, true);
+        author.addDimension(upper, side->getCurveElem(2), {0, 0, 1}, side, true);
+        ExtrusionElem::create(author.paper, side, -half, half);
+    }
+    void drawRoundShaft(Drawing& author, const Level* lower, const Level* upper) const {
+        VarSketch* outline = author.draw(new VarSketch(author.paper, author.addSketchPlane(lower)->getId()));
+        for (const double from : {0.0, std::numbers::pi})
+            outline->addCurve(Owner<GCurve>(
+                new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, width / 2, from, from + std::numbers::pi)));
+        ExtrusionElem* shaft = ExtrusionElem::create(author.paper, outline, 0, upper->getElevation());
+        const GeomRef end(shaft->getId(), shaft->getEndFaceId(1));
+        LinearConstraint::create(author.paper, {Drawing::refTo(upper), end}, {0, 0, 1}, {0, 1, 0})
+            ->setSegLocked(author.evaluator, 0, true);
     }
 };
