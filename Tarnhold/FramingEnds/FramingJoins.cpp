@@ -52,14 +52,7 @@ bool FamInstCurveDriver::hasStructEndJoin(const FamilyInstance* inst, int end) c
 }
 
 bool FamInstCurveDriver::isPrimaryBeamInColumnJoin(const FamilyInstance* inst, int end) const {
-    if (!inst || !DLLAccess_Trussel::getInstance()->isPrimaryAtEnd(inst, end, true))
-        return false;
-    Arr<EndInfo> joined;
-    getElemsAtControlJoin(end, &joined);
-    return std::any_of(joined.begin(), joined.end(), [&](const EndInfo& info) {
-        const auto* other = inst->Element::getADocument()->getElementAs<FamilyInstance>(info.getElementId());
-        return other && other->isCurveDrivenColumn();
-    });
+    return inst && DLLAccess_Trussel::getInstance()->isPrimaryAtEnd(inst, end, true) && hasCurveJoinedColumns(inst, end);
 }
 
 bool FamInstCurveDriver::isAttachedToVerticalColumn(const FamilyInstance* inst, int end) const {
