@@ -154,13 +154,16 @@ Err FamInstStructuralAttachment::setLevelReference(FamilyInstance* instance, int
 
 // ---- Free ends of braces ---------------------------------------------------------------------------------------------
 
-Level* FamInstStructuralAttachment::findBraceLevel(const ADocument* doc, double z, double* above, bool isBelow) {
+const Level* FamInstStructuralAttachment::findBraceLevel(const ADocument* doc, double z, double* above, bool isBelow,
+                                                         const kvo::Closure1<ElementId, bool>& isDeleted) {
     Arr<ElementId> ids;
     findAllLevels(doc, &ids, ElementId(), ElementId());
-    Level* found = nullptr;
+    const Level* found = nullptr;
     *above = 1.0;
     for (const ElementId id : ids) {
-        Level* level = const_cast<ADocument*>(doc)->getElementAs<Level>(id);
+        if (isDeleted(id))
+            continue;
+        const auto* level = doc->getElementAs<Level>(id);
         const double distance = z - level->getElevation();
         const bool isOnSide = isBelow ? distance > -1e-9 : distance < 1e-9;
         if (!isOnSide || (found && std::abs(distance) >= std::abs(*above)))
@@ -171,7 +174,8 @@ Level* FamInstStructuralAttachment::findBraceLevel(const ADocument* doc, double 
     return found;
 }
 
-Err FamInstStructuralAttachment::updateEndAttachmentDataForFreeEnd(FamilyInstance* instance, int end) {
+Err FamInstStructuralAttachment::updateEndAttachmentDataForFreeEnd(FamilyInstance* instance, int end,
+                                                                   const kvo::Closure1<ElementId, bool>& isDeleted) {
     if (!instance || (end != 0 && end != 1))
         return Err_InvalidInput;
     XYZ ends[2];
@@ -180,9 +184,9 @@ Err FamInstStructuralAttachment::updateEndAttachmentDataForFreeEnd(FamilyInstanc
     const int upper = ends[0].z > ends[1].z + 1e-9 ? 0 : 1;
     const ADocument* doc = instance->Element::getADocument();
     double above = 1.0;
-    const Level* level = findBraceLevel(doc, ends[end].z, &above, end != upper);
+    const Level* level = findBraceLevel(doc, ends[end].z, &above, end != upper, isDeleted);
     if (!level)
-        level = findBraceLevel(doc, ends[end].z, &above, end == upper);
+        level = findBraceLevel(doc, ends[end].z, &above, end == upper, isDeleted);
     setLevelReference(instance, end, level ? level->getId() : ElementId(), true);
     return setAttachmentDistance(instance, end, above, true);
 }
@@ -208,8 +212,8 @@ bool FamInstStructuralAttachment::updateForDeletion(Element* element, UpdateForD
             continue;
         if (isDeleted(m_levelReferenceId[end])) {
             if (isBrace)
-                updateEndAttachmentDataForFreeEnd(instance, end);
-            if (isDeleted(m_levelReferenceId[end]))
+                updateEndAttachmentDataForFreeEnd(instance, end, isDeleted);
+            else
                 setLevelReference(instance, end, ElementId(), true);
             continue;
         }

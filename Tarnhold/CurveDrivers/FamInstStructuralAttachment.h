@@ -39,7 +39,8 @@ public:
     Err setEndOfReferencedElement(FamilyInstance* instance, int end, int referencedEnd, bool convert, bool mark);
     Err setLevelReference(FamilyInstance* instance, int end, ElementId level, bool mark);
     // The end of a brace that holds to nothing keeps its height above the next level below it, or below the next above.
-    Err updateEndAttachmentDataForFreeEnd(FamilyInstance* instance, int end);
+    Err updateEndAttachmentDataForFreeEnd(FamilyInstance* instance, int end,
+                                          const kvo::Closure1<ElementId, bool>& isDeleted);
 
     // The parameters by which users see the record, whose names differ with the kind of member.
     static ElementId getAttachmentTypeParam(const FamilyInstance* instance, int end);
@@ -69,7 +70,8 @@ protected:
     static int checkEnd(int end);  // reports what is no end, and answers 0 for it
 
 private:
-    static Level* findBraceLevel(const ADocument* doc, double z, double* above, bool isBelow);
+    static const Level* findBraceLevel(const ADocument* doc, double z, double* above, bool isBelow,
+                                       const kvo::Closure1<ElementId, bool>& isDeleted);
 
     double m_attachmentRatio[2] = {0.0, 0.0};
     double m_attachmentDistance[2] = {0.0, 0.0};

@@ -94,6 +94,22 @@ TEST_F(FollowingEndsTest, ABraceKeepsItsPlaceOnABeam) {
     expectEnd(opened->getElementAs<FamilyInstance>(brace->getId()), 1, {6, 0, 8}, "opened");
 }
 
+TEST_F(FollowingEndsTest, AFreeBraceFollowsAnotherLevelWhenItsOwnIsDeleted) {
+    FamilyInstance* brace = drawLine({0, 0, 0}, {15, 0, 8}, StructuralType::Brace);
+    const ElementIdParameterValue below(ground->getId()), above(roof->getId());
+    change([&] {
+        EXPECT_EQ(brace->setParameterValue(STRUCTURAL_ATTACHMENT_START_LEVEL_REFERENCE, &below), Err_Success);
+        EXPECT_EQ(brace->setParameterValue(STRUCTURAL_ATTACHMENT_END_LEVEL_REFERENCE, &above), Err_Success);
+    });
+    change([&] { roof->setElevation_(9); });
+    expectEnd(brace, 1, {15, 0, 9}, "roof raised");
+    change([&] { project.deleteElementAndChildren(roof->getId()); });
+    expectEnd(brace, 1, {15, 0, 9}, "roof deleted");
+    change([&] { ground->setElevation_(2); });
+    expectEnd(brace, 0, {0, 0, 2}, "ground raised");
+    expectEnd(brace, 1, {15, 0, 11}, "ground raised");
+}
+
 TEST_F(FollowingEndsTest, ABeamEndsOnAWallAtAnyHeight) {
     VWall* wall = nullptr;
     change([&] {
