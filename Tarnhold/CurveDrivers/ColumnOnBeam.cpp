@@ -16,14 +16,13 @@
 #include "Pictal/GPolyCurve.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Parameters/ParameterValue.h"
 
 #include <algorithm>
 #include <cmath>
 
-namespace {
+using Alignment = SCEndGeometryAlignment;
 
-enum Treatment { AtTop = 0, AtMiddle = 1, AtBottom = 2, AtLine = 3 };
+namespace {
 
 Err warn(int line, const char* text) {
     dbgWarn(line, A_SOURCE, text);
@@ -128,12 +127,6 @@ Err findUprightNormal(const XYZ& direction, XYZ* normal) {
     return Err_Success;
 }
 
-int getTreatment(const FamilyInstance& column, int end) {
-    const Owner<ParameterValue> value = column.getParameterValue(end == 0 ? SLANTED_COLUMN_GEOMETRY_TREATMENT_BASE
-                                                                          : SLANTED_COLUMN_GEOMETRY_TREATMENT_TOP);
-    return value && value->isInteger() ? value->asInteger() : int(AtTop);
-}
-
 }  // namespace
 
 Err SlantedColumnUtil::getTopOrBottomPntForAttachColumnToBeam(const FamilyInstance* column, int end, const Element* element,
@@ -175,8 +168,9 @@ Err SlantedColumnUtil::getTopOrBottomPntForAttachColumnToBeam(const FamilyInstan
     }
 
     // A column that stops at the near face meets the beam across its line. One that goes deeper meets it along its axis.
-    const int treatment = getTreatment(*column, end);
-    const bool stopsAtNearFace = treatment == (end == 0 ? AtTop : AtBottom);
+    const Alignment::Enum alignment =
+        driver->attachmentDataPtr()->getEndGeometryAlignment(static_cast<FamInstBaseOrTop::Enum>(end));
+    const bool stopsAtNearFace = alignment == (end == 0 ? Alignment::Top : Alignment::Bottom);
     XYZ sideways(-along.y, along.x, 0), across(along.x, along.y, 0);
     const XYZ up = axis->getDirection();
     if (vecUnit(&sideways) || (stopsAtNearFace ? vecUnit(&across) : vecCrossUnit(up, sideways, &across)))
@@ -186,9 +180,9 @@ Err SlantedColumnUtil::getTopOrBottomPntForAttachColumnToBeam(const FamilyInstan
     if (!createBeamSweepGeometry(*beam, &solid) || !extent.measure(solid, Plane(across, foot), sideways))
         return warn(__LINE__, "Unappropriate attachement");
     const double heights[] = {extent.high, (extent.low + extent.high) / 2, extent.low, foot.z};
-    if (treatment < AtTop || treatment > AtLine)
+    if (alignment < Alignment::Top || alignment > Alignment::LocationLine)
         return warn(__LINE__, "Unexpected end geometry alignment");
-    *point = XYZ(foot.x, foot.y, heights[treatment]);
+    *point = XYZ(foot.x, foot.y, heights[alignment]);
     if (!normal)
         return Err_Success;
 
