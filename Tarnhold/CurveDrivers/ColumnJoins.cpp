@@ -62,13 +62,6 @@ bool runsPast(const std::vector<Neighbor>& neighbors, size_t index, const Family
                         [&](const Neighbor& later) { return later.isBeam() && refersTo(*beam, later.getId()); });
 }
 
-Owner<RegenStep> makeOrderStep(int atomType, ElementId id, int index, const Arr<Atom>& parents) {
-    Owner<DoNothingStep> step(new DoNothingStep(atomType, id, index));
-    step->setParents(parents);
-    step->setUserChanged(false);
-    return step;
-}
-
 }  // namespace
 
 bool StructColumnCurveDriver::isDrivenByBeam(const FamilyInstance* column, int end, ElementId* beam, int* beamEnd) const {
@@ -283,7 +276,7 @@ void StructColumnCurveDriver::getDetermRegenSteps(const Element* element, Arr<Re
     }
     const ElementId id = column->getId();
     const auto order = [&](int atomType, int end, const Arr<Atom>& parents) {
-        steps->append(makeOrderStep(atomType, id, end, parents).release());
+        steps->append(makeOrderStep(Atom(atomType, id, end), parents).release());
     };
     bool followsMembers[2] = {};
     steps->append(new StructColumnCurveValidityStep(id));
@@ -419,7 +412,7 @@ bool StructColumnCurveDriver::addStepsAfterMove(const FamilyInstance* column, in
     };
     bool added = false;
     const auto add = [&](int type, int index, const Arr<Atom>& parents) {
-        added = !repository->addStep(makeOrderStep(type, id, index, parents), doc) || added;
+        added = !repository->addStep(makeOrderStep(Atom(type, id, index), parents), doc) || added;
     };
     if (!repository->hasStep(Atom(AtomType::CurveEnd, id, end))) {
         const bool keepsAngle = m_type == SlantedOrVericalColumnType::CT_AngleDriven &&

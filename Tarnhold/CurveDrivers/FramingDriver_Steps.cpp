@@ -33,13 +33,6 @@ void FamInstCurveDriver::getAllAtoms(const Element* element, Arr<Atom>* atoms) c
 
 namespace {
 
-RegenStep* makeOrderStep(int atomType, const FamilyInstance& inst, int end, const Arr<Atom>& parents) {
-    auto* step = new DoNothingStep(atomType, inst.getId(), end);
-    step->setParents(parents);
-    step->setUserChanged(false);
-    return step;
-}
-
 // Those that an end follows: all that it meets, or the one along which it ends.
 Arr<Atom> getFollowedAtoms(const FamInstCurveDriver& driver, const FamilyInstance& inst, int end) {
     Arr<EndInfo> joined;
@@ -75,13 +68,13 @@ bool FamInstCurveDriver::addEndStep(const FamilyInstance* inst, int end, Arr<Reg
         Arr<Atom> parents;
         for (const ElementId column : columns)
             parents.append(Atom(AtomType::Curve, column));
-        steps->append(makeOrderStep(AtomType::PrimaryBeamJoin, *inst, end, parents));
+        steps->append(makeOrderStep(Atom(AtomType::PrimaryBeamJoin, id, end), parents).release());
     } else if (m_structRefs[end].isValid() || m_structRefs[end + 2].isValid() || hasColumns) {
         steps->append(new KeepStructEndsAttachedStep(id, end, hasColumns));
         if (inst->getStructType() == StructuralType::Beam)
             steps->append(new UpdateStructEndAttachmentType(id, end));
     } else if (hasComputedSketchPlane(inst) || isJoinedToBeamInOtherPlane(inst, end)) {
-        steps->append(makeOrderStep(AtomType::ControlJoin, *inst, end, getFollowedAtoms(*this, *inst, end)));
+        steps->append(makeOrderStep(Atom(AtomType::ControlJoin, id, end), getFollowedAtoms(*this, *inst, end)).release());
     } else {
         return false;
     }

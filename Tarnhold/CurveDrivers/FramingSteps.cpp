@@ -44,6 +44,14 @@ bool isPlacedByOthers(const FamilyInstance& member) {
 
 }  // namespace
 
+Owner<RegenStep> makeOrderStep(const Atom& atom, const Arr<Atom>& parents, bool isAmbiguous) {
+    Owner<DoNothingStep> step(new DoNothingStep(atom));
+    step->setParents(parents);
+    step->setUserChanged(false);
+    AmbiguousRegenStepAccess::setAmbiguous(step.get(), isAmbiguous);
+    return step;
+}
+
 // ---- The reference level ---------------------------------------------------------------------------------------------
 
 RefLevelStep::RefLevelStep(ElementId member)

@@ -9,6 +9,9 @@ class Element;
 class FamilyInstance;
 class XYZ;
 
+// Passes on the changes of its parents, and is itself no reason to run. An ambiguous one gives way to others.
+Owner<RegenStep> makeOrderStep(const Atom& atom, const Arr<Atom>& parents, bool isAmbiguous = false);
+
 // Gives framing a reference level that has lost its own.
 class RefLevelStep : public RegenStep {
 public:

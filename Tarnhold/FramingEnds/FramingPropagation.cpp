@@ -154,13 +154,6 @@ public:
 private:
     bool add(Owner<RegenStep> step) { return !m_repository.addStep(std::move(step), m_doc); }
 
-    static Owner<RegenStep> makeOrderStep(const Atom& atom, const Arr<Atom>& parents, bool isAmbiguous) {
-        Owner<DoNothingStep> step(new DoNothingStep(atom));
-        step->setParents(parents);
-        step->setUserChanged(false);
-        AmbiguousRegenStepAccess::setAmbiguous(step.get(), isAmbiguous);
-        return step;
-    }
     Owner<RegenStep> makeFollowingStep(int end, ElementId driving, int drivingEnd, bool movedByItself, bool canBeRemoved,
                                        const Atom& parent) const {
         Owner<StructCurveEndPointStep> step(
