@@ -45,7 +45,7 @@ Err FamInstCurveDriver::transformCurveForNewEnd(const FamilyInstance* inst, GCur
                                                 const XYZ* normal) const {
     if (!inst || !curve || (end != 0 && end != 1))
         return Err_InvalidInput;
-    if (curve->curveType() == 1) {
+    if (curve->curveType() == CurveType::Line) {
         auto* line = asKindOf<GLine>(curve);
         if (!line)
             return fail("Fake line");
@@ -98,7 +98,7 @@ Err FamInstCurveDriver::setCurveEnd(FamilyInstance* inst, int end, const XYZ& po
     }
     if (!getCurve())
         return fail("No curve in family instance");
-    if (getCurve()->curveType() == 1) {
+    if (getCurve()->curveType() == CurveType::Line) {
         CDUtil::setLineEnd(inst, end, point);
         return Err_Success;
     }

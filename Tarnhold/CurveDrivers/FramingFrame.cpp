@@ -23,7 +23,7 @@ constexpr double kQuarterTurn = 1.570796326794895;
 
 bool FamInstCurveDriver::isCurvedBeam(const FamilyInstance*) const {
     const GCurve* curve = getGeomCurve();
-    return curve && curve->curveType() > 1;
+    return curve && curve->curveType() > CurveType::Line;
 }
 
 bool FamInstCurveDriver::isVerticalCurvedBeam(const FamilyInstance* inst) const {
