@@ -24,8 +24,6 @@ namespace {
 DebugModes::DebugMode s_verticalColumns("EnableCurveDrivenVerticalColumns", DebugModeCategory::Behavior,
                                         "Add Curve Driver to vertical columns (column type parameter = CT_Vertical).");
 
-bool isEnd(int end) { return end == 0 || end == 1; }
-
 const Level* findLevel(const FamilyInstance* column, ElementId id) {
     const ADocument* doc = column->Element::getADocument();
     return doc ? doc->getElementAs<Level>(id) : nullptr;

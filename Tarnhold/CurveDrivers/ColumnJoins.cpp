@@ -23,8 +23,6 @@ using AttachmentType = FamInstStructuralAttachment::AttachmentType;
 
 namespace {
 
-bool isEnd(int end) { return end == 0 || end == 1; }
-
 // What meets the column at an end: other family instances, in the order of the join.
 struct Neighbor {
     const FamilyInstance* member;

@@ -31,8 +31,6 @@ using AttachmentType = FamInstStructuralAttachment::AttachmentType;
 
 namespace {
 
-bool isEnd(int end) { return end == 0 || end == 1; }
-
 const FamilyInstance* findColumn(const Element* element) {
     const auto* instance = asKindOf<const FamilyInstance>(element);
     return instance && instance->isCurveDrivenColumn() ? instance : nullptr;

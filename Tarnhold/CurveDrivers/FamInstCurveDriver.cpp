@@ -17,8 +17,8 @@ A_FIELDS(FamInstCurveDriver, 7, A_F(m_attachmentData), A_F(m_setbacks), A_F(m_st
          A_F(m_bAddCutback), A_F(m_noJoinAtEnd), A_F(m_endRefPicks), A_F(m_endRefTypeId))
 
 namespace {
-bool isEnd(int end) {
-    if (end == 0 || end == 1)
+bool isEndOrWarn(int end) {
+    if (isEnd(end))
         return true;
     A_WARN("Unexpected argument value");
     return false;
@@ -84,10 +84,10 @@ void FamInstCurveDriver::clearAttachmentData(FamilyInstance* inst, int end) {
 
 // ---- The face at which an end is cut off
 
-const Pick* FamInstCurveDriver::getEndRef(int end) const { return isEnd(end) ? &m_endRefPicks[end] : nullptr; }
+const Pick* FamInstCurveDriver::getEndRef(int end) const { return isEndOrWarn(end) ? &m_endRefPicks[end] : nullptr; }
 
 void FamInstCurveDriver::setEndRef(FamilyInstance* instance, int end, const Pick& pick) {
-    if (!instance || !isEnd(end))
+    if (!instance || !isEndOrWarn(end))
         return;
     instance->preTouch();
     m_endRefPicks[end] = pick;
@@ -98,7 +98,7 @@ void FamInstCurveDriver::setEndRef(FamilyInstance* instance, int end, const Pick
 }
 
 void FamInstCurveDriver::setEndRefTypeId(int end, ElementId typeId) {
-    if (!isEnd(end) || m_endRefTypeId[end] == typeId)
+    if (!isEndOrWarn(end) || m_endRefTypeId[end] == typeId)
         return;
     preTouchElement();
     m_endRefTypeId[end] = typeId;
@@ -107,7 +107,7 @@ void FamInstCurveDriver::setEndRefTypeId(int end, ElementId typeId) {
 }
 
 void FamInstCurveDriver::removeEndRef(int end) {
-    if (!isEnd(end) || m_endRefPicks[end].isNull())
+    if (!isEndOrWarn(end) || m_endRefPicks[end].isNull())
         return;
     preTouchElement();
     m_endRefPicks[end].clear();

@@ -29,8 +29,6 @@ A_FIELDS(StructColumnCurveDriver, 6, A_F(m_endPlanes), A_F(m_attachmentData), A_
 
 namespace {
 
-bool isEnd(int end) { return end == 0 || end == 1; }
-
 bool readLiveColumn(const FamilyInstance& column, StructColumnCurveDriverCreationOptions* options, XYZ (&ends)[2]) {
     const FamilySymbol* type = column.getComputedSymbol();
     XYZ low, high, origin;

@@ -25,8 +25,6 @@
 
 namespace {
 
-bool isEnd(int end) { return end == 0 || end == 1; }
-
 // Others that the end meets, without a structural reference.
 Arr<EndInfo> getNeighbors(const FamilyInstance& inst, int end) {
     Arr<EndInfo> joint, others;

@@ -40,7 +40,6 @@ namespace {
 
 constexpr double kLevelSlope = 0.0017453292519943279;
 
-bool isEnd(int end) { return end == 0 || end == 1; }
 bool isLongerThanNothing(const XYZ& move) { return vecLength(move) > c_vecTolerance; }
 
 XYZ projectOnPlane(const XYZ& point, const XYZ& origin, const XYZ& normal) {

@@ -18,10 +18,6 @@
 
 #include <algorithm>
 
-namespace {
-bool isEnd(int end) { return end == 0 || end == 1; }
-}  // namespace
-
 // ---- Columns that lean -------------------------------------------------------------------------------------------------
 
 void FamInstCurveDriver::getCurveJoinedColumns(const FamilyInstance* inst, int end, Arr<ElementId>* ids,

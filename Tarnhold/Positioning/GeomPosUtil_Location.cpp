@@ -37,8 +37,6 @@ DebugModes::DebugMode s_noModelLineSnap(
     "StructFramSnapToModelLinesDisabled", DebugModeCategory::Behavior,
     "Disallow structural framers and columns to snap to model lines in the project.");
 
-bool isEnd(int end) { return end == 0 || end == 1; }
-
 const LocationLineOffsetData* getOffsets(const FamilyInstance* member) {
     const auto* cell = member->getCells().getUniqueCell<GeomPositioningCell>();
     return cell ? &cell->getOffsettingData() : nullptr;

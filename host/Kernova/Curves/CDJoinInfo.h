@@ -4,6 +4,8 @@
 #include "Ostrel/Arr.h"
 #include "Ostrel/ElementId.h"
 
+constexpr bool isEnd(int control) { return control == 0 || control == 1; }
+
 // One member of a join. End 0 and 1: its ends; 2 and 3: along its left and right side; 4 and more: a control between.
 class EndInfo {
     A_RECORD(EndInfo)
