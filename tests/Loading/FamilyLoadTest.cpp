@@ -1,10 +1,16 @@
 // Family files are loaded into projects, through the host's own door.
 #include "Family/Family.h"
 #include "Family/FamilyMgr.h"
+#include "Formex/Geometry.h"
+#include "Formex/Plane.h"
 #include "Instances/FamilyInstance.h"
 #include "Loading/EmptyFamily.h"
 #include "Loading/FamilyReload.h"
 #include "Ostrel/ReportSinks.h"
+#include "Pictal/GFilterTestData.h"
+#include "Pictal/GLine.h"
+#include "Pictal/GNodeSearch.h"
+#include "Pictal/GRep.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
@@ -20,29 +26,23 @@
 #include "TovelDB/Families/SeparatedFamilies.h"
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Files/ManageDocTemplates.h"
+#include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Parameters/UnitsElem.h"
 #include "TovelDB/Project/DocTemplateScope.h"
 #include "TovelDB/Project/TovelAPIEventArgs.h"
 #include "TovelDB/Project/TovelApplication.h"
+#include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Transactions/DocFailures.h"
+#include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/GStyleElem.h"
 #include "TovelDB/Views/MaterialElem.h"
 #include "TovelDB/Views/StyleSettings.h"
-#include "Formex/Geometry.h"
-#include "Formex/Plane.h"
-#include "Pictal/GFilterTestData.h"
-#include "Pictal/GLine.h"
-#include "Pictal/GNodeSearch.h"
-#include "Pictal/GRep.h"
-#include "TovelDB/Parameters/PEP.h"
-#include "TovelDB/Parameters/ParameterValue.h"
-#include "TovelDB/Regeneration/RegenerateOptions.h"
-#include "TovelDB/Views/DBView.h"
+#include "Types/FamilySymbol.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
-#include "Types/FamilySymbol.h"
-#include "tests/Kernova/World.h"
+#include "tests/Loading/FamilyFile.h"
 #include "tests/support/TempFile.h"
 
 #include <cmath>
@@ -51,30 +51,8 @@
 
 namespace {
 
-// A family document of its own, as a user draws it.
-struct FamilyFile : Drawing {
-    static constexpr double mm = 1 / 304.8;
-    ADocument doc;
-    Family* family = nullptr;
-
-    FamilyFile() : Drawing(&doc) {
-        change([&] {
-            initStyleSettings(&doc, UnitSystem::Metric);
-            family = new Family(&doc);
-            doc.addElement(family);
-            doc.setOwnerFamilyId(family->getId());
-            doc.setFamilyOwned(true);
-            family->setFamilyCategoryId(OST_Furniture);
-        });
-    }
-    template <class Work>
-    void change(Work work) {
-        EXPECT_EQ(Err_Success, World::changeIn(&doc, work));
-    }
-};
-
-// A bookcase of 800 x 300 mm, 900 or 1800 mm high, made of Oak. It
-// lies on its side, so that its height is the distance of two planes.
+// A bookcase of 800 x 300 mm, 900 or 1800 mm high, made of Oak. It lies on its side, so that its height is the distance
+// of two planes.
 struct Bookcase : FamilyFile {
     ElementId height;
     Level* floor = nullptr;

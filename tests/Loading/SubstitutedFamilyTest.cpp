@@ -1,36 +1,23 @@
 // One nested family takes the place of another wherever a project and its families have it.
-#include "Family/Family.h"
 #include "Family/FamilyMgr.h"
 #include "Family/FamilyUtil.h"
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/ReportSinks.h"
 #include "TovelDB/Copying/SubstitutionManager.h"
-#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/LoadedFamilySaver.h"
 #include "TovelDB/Files/ManageDocTemplates.h"
 #include "TovelDB/Project/DocTemplateScope.h"
-#include "TovelDB/Views/StyleSettings.h"
 #include "Types/FamilySymbol.h"
-#include "tests/Kernova/World.h"
+#include "tests/Loading/FamilyFile.h"
 
 namespace {
 
-constexpr double mm = 1 / 304.8;
+constexpr double mm = FamilyFile::mm;
 
-// A family file that holds one box.
-struct BoxFamily : Drawing {
-    ADocument doc;
-    Family* family = nullptr;
-
-    BoxFamily(const XYZ& size, bool isShared) : Drawing(&doc) {
+struct BoxFamily : FamilyFile {
+    BoxFamily(const XYZ& size, bool isShared) {
         change([&] {
-            initStyleSettings(&doc, UnitSystem::Metric);
-            family = new Family(&doc);
-            doc.addElement(family);
-            doc.setOwnerFamilyId(family->getId());
-            doc.setFamilyOwned(true);
-            family->setFamilyCategoryId(OST_Furniture);
             family->setShared(isShared);
             family->setUseFamilyOrigin(true);
             VarSketch* outline = addSketch(addSketchPlane(addLevel(0)),
@@ -38,10 +25,6 @@ struct BoxFamily : Drawing {
             ExtrusionElem::create(&doc, outline, 0, size.z);
         });
         change([&] { addType("Standard", {}); });
-    }
-    template <class Work>
-    void change(Work work) {
-        EXPECT_EQ(Err_Success, World::changeIn(&doc, work));
     }
 };
 

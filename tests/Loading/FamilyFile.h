@@ -1,0 +1,28 @@
+// A family document of its own, as a user draws it.
+#pragma once
+
+#include "Family/Family.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Views/StyleSettings.h"
+#include "tests/Kernova/World.h"
+
+struct FamilyFile : Drawing {
+    static constexpr double mm = 1 / 304.8;
+    ADocument doc;
+    Family* family = nullptr;
+
+    FamilyFile() : Drawing(&doc) {
+        change([&] {
+            initStyleSettings(&doc, UnitSystem::Metric);
+            family = new Family(&doc);
+            doc.addElement(family);
+            doc.setOwnerFamilyId(family->getId());
+            doc.setFamilyOwned(true);
+            family->setFamilyCategoryId(OST_Furniture);
+        });
+    }
+    template <class Work>
+    void change(Work work) {
+        EXPECT_EQ(Err_Success, World::changeIn(&doc, work));
+    }
+};
