@@ -201,18 +201,6 @@ void FamilyInstancePasteHelper::findFreeHost(ADocument* doc, FindNewHostArgs* ar
 
 // ---- What stands on planes and faces --------------------------------------------------------------------------------
 
-namespace {
-// The instance stays where it is while its work plane changes.
-void changeWorkPlane(ADocument* doc, FamilyInstance* instance, ElementId plane) {
-    XYZ origin, direction;
-    instance->getInstanceOrigin(&origin);
-    instance->getRefDir(&direction);
-    instance->setWorkPlaneId(doc, plane);
-    instance->setInstanceOrigin(origin);
-    instance->setRefDir(direction);
-}
-}  // namespace
-
 void FamilyInstancePasteHelper::findWorkPlane(ADocument* doc, FindNewHostArgs* args) {
     const ElementId plane = args->getMappedId(m_instance->getFreeFamilyHostId());
     if (doc->getElement(plane))
@@ -233,18 +221,8 @@ void FamilyInstancePasteHelper::findFace(ADocument* doc, const FamilyInstance& s
         return;
     Owner<GeomRef> found;
     findNewHostForFaceBasedInst(doc, m_instance, &source, canInstanceCutHost(m_instance, face), &found);
-    if (found || isOff) {
-        Owner<SketchPlane> candidate(new SketchPlane(
-            doc, found ? newGeomOnPlaneRef(*found) : Owner<PlaneRef>(new DummyPlaneRef(own->getFrame())), ElementId()));
-        const ElementId plane = chooseSketchPlane(doc, 1, ElementId(), candidate);
-        if (!plane.isValid()) {
-            A_WARN("No SketchPlane");
-            return;
-        }
-        const ElementId cut = m_instance->getHostId2Cut();
-        changeWorkPlane(doc, m_instance, plane);
-        makeHosts2CutConsistent(doc, m_instance, {cut});
-    }
+    if ((found || isOff) && standOnFace(doc, m_instance, found.get()))
+        return;
     if (!found) {
         Owner<FailureMessage> message(new FailureMessage(FamilyFailures::InstOutsideFaceBoundary));
         message->setRefsToShow(m_instance->getId());

@@ -306,6 +306,30 @@ void findNewHostForFaceBasedInst(const ADocument* doc, const FamilyInstance* ins
         found->reset(new GeomRef(ref));
 }
 
+void changeWorkPlane(ADocument* doc, FamilyInstance* instance, ElementId planeId) {
+    XYZ origin, direction;
+    instance->getInstanceOrigin(&origin);
+    instance->getRefDir(&direction);
+    instance->setWorkPlaneId(doc, planeId);
+    instance->setInstanceOrigin(origin);
+    instance->setRefDir(direction);
+}
+
+Err standOnFace(ADocument* doc, FamilyInstance* instance, const GeomRef* face) {
+    Owner<PlaneRef> plane =
+        face ? newGeomOnPlaneRef(*face) : Owner<PlaneRef>(new DummyPlaneRef(getWorkPlane(*instance)->getFrame()));
+    Owner<SketchPlane> candidate(new SketchPlane(doc, std::move(plane), ElementId()));
+    const ElementId planeId = chooseSketchPlane(doc, 1, ElementId(), candidate);
+    if (!planeId.isValid()) {
+        A_WARN("No SketchPlane");
+        return Err_Failure;
+    }
+    const ElementId formerHost = instance->getHostId2Cut();
+    changeWorkPlane(doc, instance, planeId);
+    makeHosts2CutConsistent(doc, instance, {formerHost});
+    return Err_Success;
+}
+
 // The result tells whether the message is shown: only when the instance has lost its host.
 Err FindNewHost4GenHostInstCB::operator()(ADocument* doc) const {
     constexpr Err kStandsFreely = static_cast<Err>(49);
@@ -319,25 +343,11 @@ Err FindNewHost4GenHostInstCB::operator()(ADocument* doc) const {
     findNewHostForFaceBasedInst(doc, instance, nullptr, false, &face, &isOwn);
     if (isOwn)
         return Err_Success;
-    const SketchPlane* plane = getWorkPlane(*instance);
-    if (!plane) {
+    if (!getWorkPlane(*instance)) {
         A_WARN("No SketchPlane");
         return Err_Success;
     }
-    Owner<SketchPlane> candidate(new SketchPlane(
-        doc, face ? newGeomOnPlaneRef(*face) : Owner<PlaneRef>(new DummyPlaneRef(plane->getFrame())), ElementId()));
-    const ElementId planeId = chooseSketchPlane(doc, 1, ElementId(), candidate);
-    if (!planeId.isValid()) {
-        A_WARN("No SketchPlane");
-        return Err_Failure;
-    }
-    const ElementId formerHost = instance->getHostId2Cut();
-    XYZ origin, direction;
-    instance->getInstanceOrigin(&origin);
-    instance->getRefDir(&direction);
-    instance->setWorkPlaneId(doc, planeId);
-    instance->setInstanceOrigin(origin);
-    instance->setRefDir(direction);
-    makeHosts2CutConsistent(doc, instance, {formerHost});
+    if (const Err err = standOnFace(doc, instance, face.get()))
+        return err;
     return face ? Err_Success : kStandsFreely;
 }

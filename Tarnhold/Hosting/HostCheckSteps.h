@@ -34,5 +34,10 @@ bool isInstOriginOffHostFace(const FamilyInstance* instance);
 // `isOwn`.
 void findNewHostForFaceBasedInst(const ADocument* doc, const FamilyInstance* instance, const FamilyInstance* source,
                                  bool ignoreHoles, Owner<GeomRef>* face, bool* isOwn = nullptr);
+// The instance stays where it is while its work plane changes.
+void changeWorkPlane(ADocument* doc, FamilyInstance* instance, ElementId planeId);
+// The same for one on a work plane, which goes to that of a face, or without one to a free plane like its own, and cuts
+// what it stands on from then on. Fails when no such plane can be made.
+Err standOnFace(ADocument* doc, FamilyInstance* instance, const GeomRef* face);
 // Looks for it after the transaction. The user is told when the instance has none any more.
 void postFindNewHostCallback(const FamilyInstance* instance);
