@@ -111,7 +111,6 @@ Err FamilyInstancePasteHelper::updateAfterPasteInto(ADocument* doc, const kvo::S
 Err FamilyInstancePasteHelper::updateForPasteInView(ADocument* doc, const DBView* view, ElementCutting* cutting,
                                                     const kvo::Set<ElementId>& pasted, const Trf* trf,
                                                     const UpdateForPasteArgs*) {
-    constexpr Err isNotMoved = static_cast<Err>(7);
     if (!trf)
         return Err_Success;
     const FamilySymbol* type = m_instance->getComputedSymbol();
@@ -120,7 +119,7 @@ Err FamilyInstancePasteHelper::updateForPasteInView(ADocument* doc, const DBView
         if (const auto* copied = asKindOf<Family>(cutting->getCopy(copy->getSymbolFamilyId())))
             family = copied;
     if (!family)
-        return isNotMoved;
+        return Err_NotApplicable;
     if (view && family->is2d() && m_instance->getGenFamInstCurveDriver()) {
         const bool isInGroup = m_instance->getGroupId().isValid();
         if (!isInGroup)
@@ -143,7 +142,7 @@ Err FamilyInstancePasteHelper::updateForPasteInView(ADocument* doc, const DBView
     if (!family->is2d() &&
         !(vecAlmostEqual(trf->getX(), vecGetBasis(0)) && vecAlmostEqual(trf->getY(), vecGetBasis(1)) &&
           vecAlmostEqual(trf->getZ(), vecGetBasis(2))))
-        return isNotMoved;
+        return Err_NotApplicable;
     m_instance->getMoveHelper()->transformWithIds(*trf, pasted, nullptr);
     return Err_Success;
 }

@@ -1,5 +1,5 @@
-// What a family needs and becomes when it is copied and pasted: which members go along with one that was drawn in place, and
-// which family of another document is the same one.
+// What a family needs and becomes when it is copied and pasted: which members go along with one that was drawn in
+// place, and which family of another document is the same one.
 #define A_SOURCE "Elem\\Family"
 #include "Copying/InPlaceMembers.h"
 #include "Family/Family.h"
@@ -31,15 +31,14 @@ namespace {
 
 using IdSet = kvo::Set<ElementId>;
 
-constexpr int kSameVersion = 2;  // of PasteHelper::MatchType
-
 // ---- The same family in another document --------------------------------------------------------------------------
 
 // A family whose last change made the very version that it claims to be of was changed since it was loaded.
 bool hasCorruptVersionKey(const Family& family) {
     const ADocument* doc = family.getADocument();
     const DocumentHistoryAccess history(doc);
-    const Episode* episode = history.ptr() ? history->getEpisode(ElementHistoryAccess(doc, family.getId()).getEpisodeId()) : nullptr;
+    const Episode* episode =
+        history.ptr() ? history->getEpisode(ElementHistoryAccess(doc, family.getId()).getEpisodeId()) : nullptr;
     return episode && episode->guid() == family.getFamDocGUID();
 }
 
@@ -150,7 +149,7 @@ public:
         if (!found)
             return ElementId();
         if (match && found->getFamDocGUID() == m_family->getFamDocGUID())
-            *match = MatchType::Enum(kSameVersion);
+            *match = MatchType::SameVersion;
         return found->getId();
     }
 

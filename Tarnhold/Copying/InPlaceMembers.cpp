@@ -18,8 +18,8 @@ namespace {
 
 using IdSet = kvo::Set<ElementId>;
 
-// What stays behind keeps whatever cannot be without it; the rest goes and stands by itself. Each member is asked once; who loses something is looked at when it
-// does.
+// What stays behind keeps whatever cannot be without it; the rest goes and stands by itself. Each member is asked once;
+// who loses something is looked at when it does.
 class StayingMembers {
 public:
     StayingMembers(const Family& family, const IdSet& copied) : m_family(family), m_copied(copied) {}

@@ -72,7 +72,7 @@ private:
     bool collectParents(const ADocument* doc, const kvo::Set<ElementId>* ignored, kvo::Set<ElementId>* others);
     void addLevelsOfCopies(const ADocument* doc);
 
-    // Pasting (LevelBasedCutEnv_Moving.cpp)
+    // Pasting (LevelBasedCutEnv_Pasting.cpp)
     Err putIntoView(ADocument* doc, const DBView* view, const Trf& trf);
     kvo::Set<ElementId> findThoseOfView(const ADocument* doc) const;
     Err translateElements(ADocument* doc, const DBView* view, const XYZ& shift);

@@ -1,8 +1,8 @@
 // What the builder of sub-instances of nested shared families hands to the references of the nested instance.
 #pragma once
 
-#include "Ostrel/Kvo.h"
 #include "Ostrel/Arr.h"
+#include "Ostrel/Kvo.h"
 
 class ADocument;
 class Family;

@@ -1,11 +1,11 @@
 // The load itself: nothing to do for a version that is there already, a first load, or a reload, in which the types of
 // the project go over to the new version.
 #define A_SOURCE "Elem\\FamilyUI"
+#include "Authoring/FaceHostConverter.h"
 #include "Checks/GhostSlaves.h"
 #include "Family/Family.h"
 #include "Family/FamilyMgr.h"
 #include "Family/FamilyVersionKey.h"
-#include "Authoring/FaceHostConverter.h"
 #include "Ferrox/DLLAccess_Ferrox.h"
 #include "Kernova/DLLAccess_Kernova.h"
 #include "Kernova/FamilyContent/AdaptiveComponents.h"

@@ -58,7 +58,7 @@ TEST(SameFamily, HasItsVersionOrElseItsNameAndCategory) {
         PasteHelper::MatchType::Enum match{};
         const ElementId found = door->getPasteHelper()->getMatchingElementInOtherDocument(&target, nullptr, &match);
         EXPECT_EQ(found, row.expected < 0 ? ElementId() : ids[row.expected]) << &row - rows;
-        EXPECT_EQ(match == 2, row.isSameVersion) << &row - rows;
+        EXPECT_EQ(match == PasteHelper::MatchType::SameVersion, row.isSameVersion) << &row - rows;
     }
 }
 

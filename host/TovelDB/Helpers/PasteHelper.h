@@ -31,7 +31,7 @@ class UpdateForPasteArgs;
 class PasteHelper {
 public:
     struct MatchType {
-        enum Enum : int { None = 0 };
+        enum Enum : int { None = 0, SameVersion = 2 };
     };
 
     explicit PasteHelper(Element* element = nullptr) : m_element(element) {}
