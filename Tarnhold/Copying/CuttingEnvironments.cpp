@@ -11,11 +11,6 @@
 
 namespace {
 
-void tell(const char* line) {
-    if (dbgPaste(false))
-        dbgOut(dbgPasteOutputCode()).printf("%s\n", line);
-}
-
 // Planes that nothing uses may be copied too, and then the cut needs them no more.
 bool askForUnusedPlanes(const ADocument& doc, const ElementCutting& cutting, Arr<ElementId>* requestedIds) {
     const int numBefore = requestedIds->size();
@@ -24,7 +19,7 @@ bool askForUnusedPlanes(const ADocument& doc, const ElementCutting& cutting, Arr
         if (!plane || plane->isUsed_())
             continue;
         requestedIds->push_back(id);
-        tell("QX_CP: patch1: add sketchPlane to cutting and try again");
+        dbgPasteLine("QX_CP: patch1: add sketchPlane to cutting and try again");
         if (dbgPaste(false))
             plane->dumpElem(dbgOut(dbgPasteOutputCode()), false);
     }
@@ -42,7 +37,7 @@ Owner<CuttingEnvironment> DLLAccess_TarnholdImpl::newCuttingEnvironment(ADocumen
     const bool isForTypesOnly = request->symbolCut && getPasteClipboardType(doc) == ClipboardType::TransferStandards &&
                                 !isInElementGroupPropagation(doc, ElementId());
     if (cutting->totalParents().empty())
-        tell("newCuttingEnvironment: no parents");
+        dbgPasteLine("newCuttingEnvironment: no parents");
     Owner<CuttingEnvironment> environment;
     if (request->symbolCut)
         environment = SymbolCutEnv::createSymbolCutEnv(doc, view, cutting);
@@ -61,6 +56,6 @@ Owner<CuttingEnvironment> DLLAccess_TarnholdImpl::newCuttingEnvironment(ADocumen
         environment = LevelBasedCutEnv::createLevelBasedCutEnv(doc, view, cutting, request->ignoredParents, true,
                                                                request->sketchParentMap, nullptr);
     if (!environment)
-        tell("newCuttingEnvironment failed to create CuttingEnvironment");
+        dbgPasteLine("newCuttingEnvironment failed to create CuttingEnvironment");
     return environment;
 }

@@ -22,11 +22,6 @@ A_CLASS_DEF(DBViewCutEnv, KrnCuttingEnvironment, A_KIND_ONLY)
 
 namespace {
 
-void tell(const AString& line) {
-    if (dbgPaste(false))
-        dbgOut(dbgPasteOutputCode()).printf("%s\n", line.c_str());
-}
-
 bool isInGroup(const Element* element) { return element->isElementGroupMember(true) || element->getGroupId().isValid(); }
 
 }  // namespace
@@ -52,7 +47,7 @@ Owner<DBViewCutEnv> DBViewCutEnv::createDBViewCutEnv(ADocument* doc, const DBVie
     environment->m_origin = ofCut->getDeprecatedViewOrigin();
     ofCut->getViewDirections(&environment->m_horizontal, &environment->m_vertical, &environment->m_project);
     environment->m_viewType = ofCut->getViewType();
-    tell("DBViewCutEnv: SUCCESS");
+    dbgPasteLine("DBViewCutEnv: SUCCESS");
     return environment;
 }
 
@@ -72,21 +67,22 @@ const DBView* DBViewCutEnv::findViewOfCut(ADocument* doc, const DBView* view) co
     }
     if (view && (view->getViewType() == ViewType::Sheet || view->getViewType() == ViewType::Drafting)) {
         if (numViews != 1 || found != view) {
-            tell("RLM_DBG DBViewCuttingHelper: Inconsistency, input DBView != calculated parent DBView");
-            tell("RLM_DBG Inconsistencies found while creating DBViewCuttingHelper for Drafting view.  Paste will not "
-                 "work.  See Journal for more details.");
+            dbgPasteLine("RLM_DBG DBViewCuttingHelper: Inconsistency, input DBView != calculated parent DBView");
+            dbgPasteLine(
+                "RLM_DBG Inconsistencies found while creating DBViewCuttingHelper for Drafting view.  Paste "
+                "will not work.  See Journal for more details.");
         }
         return view;
     }
     if (numViews != 1) {
-        tell(AString::format("DBViewCuttingHelper: not one dbview:%d", numViews));
+        dbgPasteLine(AString::format("DBViewCuttingHelper: not one dbview:%d", numViews));
         return nullptr;
     }
     if (!canAllTakePart())
         return nullptr;
     for (const ElementId id : unsupported)
         if (const Element* parent = doc->getElement(id))
-            tell(AString::format("DBViewCuttingHelper: unsupported parent: %s", parent->debugGetClassName()));
+            dbgPasteLine(AString::format("DBViewCuttingHelper: unsupported parent: %s", parent->debugGetClassName()));
     return unsupported.empty() ? found : nullptr;
 }
 
@@ -99,7 +95,7 @@ bool DBViewCutEnv::canAllTakePart() const {
         }
         const PasteHelper* helper = copy->getPasteHelper();
         if (!helper || !helper->canParticipateInDBViewBasedCutting()) {
-            tell(AString::format("DBViewCuttingHelper: unsupported element: %s", copy->debugGetClassName()));
+            dbgPasteLine(AString::format("DBViewCuttingHelper: unsupported element: %s", copy->debugGetClassName()));
             return false;
         }
     }

@@ -38,14 +38,6 @@ namespace {
 using IdSet = kvo::Set<ElementId>;
 using IdMap = kvo::Map<ElementId, ElementId>;
 
-void tell(const char* line, const Element* element = nullptr) {
-    if (!dbgPaste(false))
-        return;
-    dbgOut(dbgPasteOutputCode()).printf("%s\n", line);
-    if (element)
-        dumpElementOneLine(dbgOut(dbgPasteOutputCode()), element);
-}
-
 // Times a part of the work while the switch for it is on.
 struct RemapTimer : BlockTimerToJournal {
     explicit RemapTimer(const char* label)
@@ -108,7 +100,7 @@ private:
 Err HostRemapper::run(const IdSet* restrictedTo) {
     const RemapTimer timer("remapHostObjsAfterPasteArch();DOPT;");
     if (dbgPaste(false)) {
-        tell("** CP: cutting in remapHostObjsAfterPasteArch: ");
+        dbgPasteLine("** CP: cutting in remapHostObjsAfterPasteArch: ");
         m_cutting->dumpTemporaries(dbgOut(dbgPasteOutputCode()));
     }
     if (buildMaps())
@@ -169,7 +161,7 @@ Err HostRemapper::buildMaps() {
         }
     }
     if (dbgPaste(false)) {
-        tell("*** CP: remapHostObjsAfterPasteArch: pDummyToHostIdMap: ");
+        dbgPasteLine("*** CP: remapHostObjsAfterPasteArch: pDummyToHostIdMap: ");
         dumpElementIdMap(dbgOut(dbgPasteOutputCode()), *m_hosts);
     }
     if (!toLife.empty() && mayChange())
@@ -200,7 +192,7 @@ void HostRemapper::mapSketchPlane(SketchPlane* dummy, const IdSet& dummies, IdSe
     (*m_hosts)[dummy->getId()] = found;
     if (found != dummy->getId())
         return;
-    tell("QX_CUR_COPY_SP: pDummyParentsBroughtToLife");
+    dbgPasteLine("QX_CUR_COPY_SP: pDummyParentsBroughtToLife");
     toLife->insert(found);
     if (sketch && !sketch->getUserId().isValid())
         toLife->insert(sketch->getId());
@@ -212,12 +204,12 @@ ElementId HostRemapper::findSketchPlane(SketchPlane* dummy, const IdSet& dummies
     const int mode = enableDummySketchPlaneCopy();
     const ElementId viewId = dummy->getOwnerDBViewId();
     if (mode != DummySketchPlaneCopyMode::Copied && viewId.isValid() && !dummy->getSketchId_().isValid()) {
-        tell("QX_SP: detail dummySketchPlane");
+        dbgPasteLine("QX_SP: detail dummySketchPlane");
         const auto* view = m_doc->getElementAs<DBView>(viewId);
         const SketchPlaneInfo* info = getSketchPlaneInfo(m_doc);
         const ElementId current = info && view ? info->getCurSPId(view) : ElementId();
         if (current.isValid() && OneWayRefIterTest(m_doc).testId(m_doc, current)) {
-            tell("QX_SP: detail SketchPlane matches");
+            dbgPasteLine("QX_SP: detail SketchPlane matches");
             return current;
         }
     }
@@ -238,7 +230,7 @@ ElementId HostRemapper::findSketchPlane(SketchPlane* dummy, const IdSet& dummies
     const IdMap* originals = args->getPastedToOriginalMap(m_doc);
     const ElementId* original = originals ? kvo::find(*originals, dummy->getId()) : nullptr;
     if (original && liesInIt(*original)) {
-        tell("QX_SP: originalSP matches");
+        dbgPasteLine("QX_SP: originalSP matches");
         return *original;
     }
     return findNewHostForSketchPlane(dummy, m_doc, dummies, args) == Err_Failure ? ElementId() : dummy->getId();
@@ -269,7 +261,7 @@ Err HostRemapper::remap(Element* element) {
     }
     if (hasFailed) {
         m_failed.push_back(element->getId());
-        tell("*** CP: QX_CUR_OPTIONS: remapHostObjsAfterPasteArch: remapping failed", element);
+        dbgPasteLine("*** CP: QX_CUR_OPTIONS: remapHostObjsAfterPasteArch: remapping failed", element);
     } else if (dbgPaste(false)) {
         tellOnWhatItStillStands(*element);
     }
@@ -281,8 +273,10 @@ void HostRemapper::tellOnWhatItStillStands(const Element& element) const {
     element.addDeletionParentsToSets(nullptr, &parents, nullptr, nullptr);
     for (const ElementId id : dummies())
         if (parents.count(id)) {
-            tell("*** CP: QX_CUR_OPTIONS: remapHostObjsAfterPasteArch: dummy parent deletion will delete a copied element",
-                 m_doc->getElement(id));
+            dbgPasteLine(
+                "*** CP: QX_CUR_OPTIONS: remapHostObjsAfterPasteArch: dummy parent deletion will delete a "
+                "copied element",
+                m_doc->getElement(id));
             dumpElementOneLine(dbgOut(dbgPasteOutputCode()), &element);
         }
 }
@@ -329,7 +323,7 @@ Err HostRemapper::remapWorkPlane(Element* element) {
         A_WARN("Couldn't find sketch plane!");
         return Err_Failure;
     }
-    tell("QX_CUR_COPY_SP: setSketchPlaneParentId");
+    dbgPasteLine("QX_CUR_COPY_SP: setSketchPlaneParentId");
     if (const Err err = WorkPlaneInterface::setWorkPlaneParam(element, m_doc, *host))
         return err;
     return element->makeConsistent(m_doc);

@@ -29,11 +29,6 @@ using IdSet = kvo::Set<ElementId>;
 constexpr ResourceId s_noParents{"String_Family_CantCopyNoParents", 6189};
 constexpr ResourceId s_sketchParents{"String_Family_CantCopyMultipleSketchParents", 6204};
 
-void tell(const AString& text) {
-    if (dbgPaste(false))
-        dbgOut(dbgPasteOutputCode()).printf("%s\n", text.c_str());
-}
-
 const Level* getLevelOfPlan(const DBView* view) {
     return view && isPlanOfLevel(view->getViewType()) ? asKindOf<const Level>(view->getGenElement()) : nullptr;
 }
@@ -52,7 +47,7 @@ void reportParents(const ADocument& doc, const ElementCutting& cutting, const Id
         if (std::any_of(own.begin(), own.end(), [&](ElementId parent) { return parents.count(parent) != 0; }))
             add(s_noParents, id);
     }
-    tell("LevelBasedCuttingHelper: nonLevelIds:");
+    dbgPasteLine("LevelBasedCuttingHelper: nonLevelIds:");
     if (dbgPaste(false))
         dumpElementIds(dbgOut(dbgPasteOutputCode()), ControlledConstDocAccess(&doc), parents);
     const bool isSketchSpecial = allowSketchParents && doc.getOwnerFamilyId().isValid() &&
@@ -131,7 +126,7 @@ Owner<LevelBasedCutEnv> LevelBasedCutEnv::createLevelBasedCutEnv(ADocument* doc,
         const auto* generating = asKindOf<const Level>(view ? view->getGenElement() : nullptr);
         environment->setInsertData(doc, generating ? generating->getId() : ElementId());
     }
-    tell(AString::format("LevelBasedCuttingHelper cutAs:%d: SUCCESS", kind));
+    dbgPasteLine(AString::format("LevelBasedCuttingHelper cutAs:%d: SUCCESS", kind));
     return environment;
 }
 
@@ -146,9 +141,10 @@ void LevelBasedCutEnv::processSketchParents(ADocument* doc, kvo::Map<ElementId, 
     };
     const IdSet& ids = getCutting()->cutElements();
     const bool isFixed = std::none_of(ids.begin(), ids.end(), isBoundToPlane);
-    tell(AString::format("QX_CP: patch2: allow sketchPlane parent in LevelBasedCuttingHelper; current(?):%d, "
-                         "fixedPlane:%d",
-                         0, isFixed));
+    dbgPasteLine(
+        AString::format("QX_CP: patch2: allow sketchPlane parent in LevelBasedCuttingHelper; current(?):%d, "
+                        "fixedPlane:%d",
+                        0, isFixed));
     processSketchPlaneAndSketchParents(doc, getCutting(), sketchParentMap, isFixed);
 }
 

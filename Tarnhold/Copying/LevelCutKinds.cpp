@@ -175,8 +175,8 @@ CutKind::Enum findCutKind(ADocument* doc, const ElementCutting& cutting, Cutting
     for (const Test& test : tests) {
         if (!test.passes(doc, cutting))
             continue;
-        if (test.name && dbgPaste(false))
-            dbgOut(dbgPasteOutputCode()).printf("LevelBasedCuttingHelper: SUCCESS as %s\n", test.name);
+        if (test.name)
+            dbgPasteLine(AString("LevelBasedCuttingHelper: SUCCESS as ") + test.name);
         return test.kind;
     }
     return CutKind::OnLevels;

@@ -3,21 +3,17 @@
 
 #include "Copying/ViewMapping.h"
 #include "Kernova/Datums/Level.h"
-#include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/NameEquivalenceClass.h"
-#include "TovelDB/Helpers/NamingHelper.h"
 #include "TovelDB/Pasting/ParentMappingForPaste.h"
 #include "TovelDB/Search/DebugTexts.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Views/DBView.h"
-#include "TovelDB/Views/DBViewType.h"
-#include "TovelDB/Views/FindViews.h"
 
 #include <algorithm>
 #include <cmath>
@@ -26,11 +22,6 @@
 namespace {
 
 constexpr double s_tolerance = 1e-9;
-
-void tell(const char* line) {
-    if (dbgPaste(false))
-        dbgOut(dbgPasteOutputCode()).printf("%s\n", line);
-}
 
 struct NumMissing {
     int exact = 0;
@@ -80,7 +71,7 @@ private:
                 break;
             ++m_next;
         }
-        tell("not foundExact");
+        dbgPasteLine("not foundExact");
         ++m_missing.exact;
     }
 
@@ -106,7 +97,7 @@ private:
     void matchAbove(const LevelCutLevelInfo& level, double elevation) {
         const int found = findNearest(m_next, 1, elevation, [&](double z) { return z >= m_lowerBound - s_tolerance; });
         if (found < 0) {
-            tell("not foundAbove");
+            dbgPasteLine("not foundAbove");
             ++m_missing.above;
             m_next = static_cast<int>(m_targets.size());
             return;
@@ -114,7 +105,7 @@ private:
         take(level, found);
         m_lowerBound = m_targets[found].m_elevation;
         if (!almostEqual(elevation, m_lowerBound))
-            tell("Above elev differs");
+            dbgPasteLine("Above elev differs");
         m_next = found + 1;
     }
 
@@ -122,14 +113,14 @@ private:
         const double elevation = level.m_elevation + m_shift;
         const int found = findNearest(*next, -1, elevation, [&](double z) { return z <= *bound + s_tolerance; });
         if (found < 0) {
-            tell("not foundBelow");
+            dbgPasteLine("not foundBelow");
             ++m_missing.below;
             return;
         }
         level.m_mappedLevelId = m_targets[found].m_levelId;
         *bound = m_targets[found].m_elevation;
         if (!almostEqual(elevation, *bound))
-            tell("Below elev differs");
+            dbgPasteLine("Below elev differs");
         *next = found - 1;
     }
 
@@ -141,16 +132,6 @@ private:
     int m_first = -1;
     NumMissing m_missing;
 };
-
-void addPlan(ADocument* doc, const Level& level, ViewFamily::Enum family, const AString& name, double scale) {
-    const ElementId type = DBViewType::getDefDBViewTypeId(doc, family, true);
-    if (!type.isValid())
-        A_WARN("Default DBViewType is not found");
-    auto* plan = new DBViewPlan(doc, type, level.getId(), family == ViewFamily::CeilingPlan);
-    doc->addElement(plan);
-    NamingHelper::createHelper(plan)->setNameUnique(doc, name);
-    plan->setViewFrameInfo(scale, nullptr, nullptr, nullptr, nullptr);
-}
 
 // Like the source level, with plans when that has any. -1 when the source is gone.
 ElementId createLevelForPaste(const ADocument* source, ADocument* destination, ElementId sourceId, double shift) {
@@ -168,8 +149,8 @@ ElementId createLevelForPaste(const ADocument* source, ADocument* destination, E
     level->setHasViews(true);
     const auto* shown = source->getElementAs<DBView>(findDBViewByLevel(source, ViewType::FloorPlan, sourceId));
     const double scale = shown ? shown->getViewScale_() : 0.01;
-    addPlan(destination, *level, getDefaultPlanlikeViewFamily(destination), name, scale);
-    addPlan(destination, *level, ViewFamily::CeilingPlan, name, scale);
+    for (const bool isCeilingPlan : {false, true})
+        addPlan(destination, level->getId(), isCeilingPlan, name, scale);
     return level->getId();
 }
 

@@ -43,8 +43,7 @@ AString nameOf(const Element* element) { return createElemBasicDebugInfoString(e
 
 // Says why a cut is refused.
 bool refuse(const AString& reason) {
-    if (dbgPaste(false))
-        dbgOut(dbgPasteOutputCode()).printf("createSymbolCutEnv: %s\n", reason.c_str());
+    dbgPasteLine("createSymbolCutEnv: " + reason);
     return false;
 }
 
@@ -82,8 +81,7 @@ Owner<SymbolCutEnv> SymbolCutEnv::createSymbolCutEnv(ADocument* doc, const DBVie
     }
     if (!environment->acceptParents())
         return nullptr;
-    if (dbgPaste(false))
-        dbgOut(dbgPasteOutputCode()).printf("SymbolCutEnv: SUCCESS\n");
+    dbgPasteLine("SymbolCutEnv: SUCCESS");
     return environment;
 }
 

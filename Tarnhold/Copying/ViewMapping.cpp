@@ -24,20 +24,6 @@ Err fail(ADocument* doc, const FailureDefinitionId& failure) {
     return Err_Failure;
 }
 
-// Another plan of the same level, for what was drawn in a second plan of its own.
-ElementId addPlanLike(ADocument* doc, const DBView& taken, ElementId levelId) {
-    const bool isCeilingPlan = taken.getViewType() == ViewType::CeilingPlan;
-    const ElementId type = DBViewType::getDefDBViewTypeId(
-        doc, isCeilingPlan ? ViewFamily::CeilingPlan : getDefaultPlanlikeViewFamily(doc), true);
-    if (!type.isValid())
-        A_WARN("Default DBViewType is not found");
-    auto* plan = new DBViewPlan(doc, type, levelId, isCeilingPlan);
-    doc->addElement(plan);
-    NamingHelper::createHelper(plan)->setNameUnique(doc, taken.getName());
-    plan->setViewFrameInfo(taken.getViewScale_(), nullptr, nullptr, nullptr, nullptr);
-    return plan->getId();
-}
-
 }  // namespace
 
 LevelCutDBViewInfo::LevelCutDBViewInfo(const DBView* view)
@@ -85,6 +71,18 @@ ElementId findDBViewByLevelAndAreaScheme(const ADocument* doc, ViewType::Enum ty
     return findDBViewByLevel(doc, type, levelId);
 }
 
+ElementId addPlan(ADocument* doc, ElementId levelId, bool isCeilingPlan, const AString& name, double scale) {
+    const ElementId type = DBViewType::getDefDBViewTypeId(
+        doc, isCeilingPlan ? ViewFamily::CeilingPlan : getDefaultPlanlikeViewFamily(doc), true);
+    if (!type.isValid())
+        A_WARN("Default DBViewType is not found");
+    auto* plan = new DBViewPlan(doc, type, levelId, isCeilingPlan);
+    doc->addElement(plan);
+    NamingHelper::createHelper(plan)->setNameUnique(doc, name);
+    plan->setViewFrameInfo(scale, nullptr, nullptr, nullptr, nullptr);
+    return plan->getId();
+}
+
 Err mapDBViewParents(ADocument* doc, const kvo::Set<ElementId>& parents, bool isSameDocument, bool arePlansKept,
                      const kvo::Set<LevelCutDBViewInfo>& views, const LevelCutLevelInfoSet& levels,
                      ParentMappingForPaste* mapping, kvo::Set<ElementId>* newViews) {
@@ -110,8 +108,10 @@ Err mapDBViewParents(ADocument* doc, const kvo::Set<ElementId>& parents, bool is
             const auto* target = doc->getElementAs<Level>(levelId);
             if (!found.isValid() && (!target || !target->hasViews()))
                 return fail(doc, FamilyFailures::CantCopySelectionToNonStory);
-            if (used.count(found)) {
-                found = addPlanLike(doc, *doc->getElementAs<DBView>(found), levelId);
+            if (used.count(found)) {  // by what was drawn in another plan of the same level
+                const auto* taken = doc->getElementAs<DBView>(found);
+                found = addPlan(doc, levelId, taken->getViewType() == ViewType::CeilingPlan, taken->getName(),
+                                taken->getViewScale_());
                 if (newViews)
                     newViews->insert(found);
             }

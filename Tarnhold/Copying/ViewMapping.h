@@ -32,6 +32,9 @@ ElementId findDBViewByLevel(const ADocument* doc, ViewType::Enum type, ElementId
 ElementId findDBViewByLevelAndAreaScheme(const ADocument* doc, ViewType::Enum type, ElementId levelId,
                                          ElementId areaSchemeId);
 
+// A new plan of the level, by that name or one like it.
+ElementId addPlan(ADocument* doc, ElementId levelId, bool isCeilingPlan, const AString& name, double scale);
+
 // Enters a view for every parent that is one of the copied views and has none yet. In the document of the cut they stand
 // for themselves, plans only when they are to be kept. The levels say where plans go. 1 when a view finds none; the user
 // is told.

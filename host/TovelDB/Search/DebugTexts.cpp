@@ -10,6 +10,15 @@ static const DebugModes::DebugMode s_pasteDiagnostics("PasteDiagnostics", DebugM
 
 bool dbgPaste(bool) { return s_pasteDiagnostics; }
 
+void dbgPasteLine(const AString& line, const Element* element) {
+    if (!dbgPaste())
+        return;
+    ADumpContext& out = dbgOut(dbgPasteOutputCode());
+    out.printf("%s\n", line.c_str());
+    if (element)
+        dumpElementOneLine(out, element);
+}
+
 AString createElemBasicDebugInfoString(const Element* element, bool withName) {
     if (!element)
         return "<NULL>";

@@ -20,3 +20,5 @@ void dumpTrf(ADumpContext& out, const Trf& trf, int = 1, int = 0);
 // Whether copying and pasting write what they do (the switch "PasteDiagnostics"), and the level of their lines.
 bool dbgPaste(bool = false);
 inline int dbgPasteOutputCode() { return 1; }
+// Such a line, and behind it the element that it is about.
+void dbgPasteLine(const AString& line, const Element* element = nullptr);
