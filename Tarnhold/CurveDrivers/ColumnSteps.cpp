@@ -184,11 +184,10 @@ Err StructColumnTrackLevelOffsetStep::executeOrGetParents(const ControlledDocAcc
             parents->append(Atom(AtomType::ColumnAttachment, getElementId(), m_end));
         return Err_Success;
     }
-    const auto* level = doc->getElementAs<Level>(column->getRefId(m_end));
     const StructColumnCurveDriver* driver = column->getStructColumnCurveDriver();
-    if (!level || !driver->getCurve())
+    if (!doc->getElementAs<Level>(column->getRefId(m_end)) || !driver->getCurve())
         return Err_Success;
-    const double offset = driver->getCurve()->getEnd(m_end).z - level->getElevation();
+    const double offset = driver->getRefLevelOffset(column, m_end);
     if (almostEqual(offset, driver->getStoredRefLevelOffset(m_end)))
         setStepDidNothing();
     else
@@ -404,20 +403,19 @@ bool isEndAtJoinPosition(const Element* element, int end, ElementId otherId, int
 // ---- Types that stand otherwise --------------------------------------------------------------------------------------
 
 void updateColumnLevelRefsOnHostTypeChange(FamilyInstance* column, int oldHostType, int newHostType) {
-    constexpr int none = 0, levels = 4;
     if (!column) {
         A_WARN("Null pointer argument");
         return;
     }
     if (column->getCategoryId() != OST_StructuralColumns || column->isCurveDrivenColumn())
         return;
-    if (oldHostType == levels && newHostType == none) {
+    if (oldHostType == FamHost::Level && newHostType == FamHost::None) {
         column->clearFamilyRefs();
         return;
     }
     const Level* level = column->getAssocLevel();
     Outline box;
-    if (oldHostType != none || newHostType != levels || column->getNumRefs() > 0 || !level ||
+    if (oldHostType != FamHost::None || newHostType != FamHost::Level || column->getNumRefs() > 0 || !level ||
         FamInstCurveDriver::getFamDefinitionBBoxAndOrigin(column, &box, nullptr))
         return;
     for (const double height : {box.getMin().z, box.getMax().z})
