@@ -273,9 +273,6 @@ void StructColumnCurveDriver::getDetermRegenSteps(const Element* element, Arr<Re
         return;
     }
     const ElementId id = column->getId();
-    const auto order = [&](int atomType, int end, const Arr<Atom>& parents) {
-        steps->append(makeOrderStep(Atom(atomType, id, end), parents).release());
-    };
     bool followsMembers[2] = {};
     steps->append(new StructColumnCurveValidityStep(id));
     steps->append(new CheckStructEndsAttachedStep(id));
@@ -286,14 +283,8 @@ void StructColumnCurveDriver::getDetermRegenSteps(const Element* element, Arr<Re
         const Arr<Atom> followed = getFollowedAtoms(column, end);
         followsMembers[end] = !followed.empty();
         if (followsMembers[end])
-            order(AtomType::ControlJoin, end, followed);
-        Arr<ElementId> params;
-        FamInstStructuralAttachment::getAttachmentParamsMappedToAtomStructuralAttachment(column, end, params);
-        Arr<Atom> paramAtoms;
-        for (const ElementId param : params)
-            paramAtoms.append(Atom(AtomType::Param, id, param));
-        if (!paramAtoms.empty())
-            order(AtomType::StructEndAttachment, end, paramAtoms);
+            steps->append(makeOrderStep(Atom(AtomType::ControlJoin, id, end), followed).release());
+        steps->append(makeAttachmentStep(*column, end).release());
         const bool isAttached = end == 0 ? column->bottomIsAttachedAndActive(true) : column->topIsAttachedAndActive(true);
         const bool keepsAngle =
             m_type == SlantedOrVericalColumnType::CT_AngleDriven && followsMembers[end] && !isEndAtSideJoin(end);

@@ -218,16 +218,19 @@ void StructCurveDriverBase::getAllAtoms(const Element* element, Arr<Atom>* atoms
     GenFamInstCurveDriver::getAllAtoms(element, atoms);
 }
 
+Owner<RegenStep> StructCurveDriverBase::makeAttachmentStep(const FamilyInstance& inst, int end) {
+    Owner<DoNothingStep> step(new DoNothingStep(AtomType::StructEndAttachment, inst.getId(), end));
+    Arr<Atom> parents;
+    addAttachmentParamAtoms(inst, end, &parents);
+    step->setParents(parents);
+    return step;
+}
+
 void StructCurveDriverBase::getDetermRegenSteps(const Element* element, Arr<RegenStep*>* steps) const {
     const auto* inst = asKindOf<const FamilyInstance>(element);
     if (inst)
-        for (int end = 0; end < 2; ++end) {
-            auto* step = new DoNothingStep(AtomType::StructEndAttachment, inst->getId(), end);
-            Arr<Atom> parents;
-            addAttachmentParamAtoms(*inst, end, &parents);
-            step->setParents(parents);
-            steps->append(step);
-        }
+        for (int end = 0; end < 2; ++end)
+            steps->append(makeAttachmentStep(*inst, end).release());
     if (inst && GeomPosUtil::isLocationCurveOffsettingEnabledForElement(inst))
         steps->append(new ComputeLocationCurveRegenStep(inst->getId()));
     if (inst && GeomPosUtil::isGeomJustificationEnabledForElement(inst))

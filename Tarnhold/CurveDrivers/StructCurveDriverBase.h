@@ -85,6 +85,8 @@ public:
 protected:
     StructCurveDriverBase();
     bool isAttachedTo(const FamilyInstance* inst, int end, StructuralType::Enum type, ElementId* found) const;
+    // Where along another member the end sits: changes with the parameters that say so.
+    static Owner<RegenStep> makeAttachmentStep(const FamilyInstance& inst, int end);
     // The driver says where the origin lies, and which of the axes (null: as it is) is which.
     virtual Err setCurveDriverTrfVecs(const FamilyInstance* inst, const XYZ* x, const XYZ* y, const XYZ* z,
                                       Trf& trf) const = 0;
