@@ -182,8 +182,11 @@ void FamilyInstanceMoveHelper::turnCurve(const XYZ& axis, const Trf& turn) {
 void FamilyInstanceMoveHelper::placeFrameAcross(const XYZ& normal) {
     const StructCurveDriverBase* driver = m_instance->getStructCurveDriverBase();
     Trf frame;
+    bool isChanged = false;
     if (driver && !driver->computeTrfFromLineForSketchPlane(m_instance, &frame, &normal))
-        m_instance->setTrfAfterCompute(frame, nullptr);
+        m_instance->setTrfAfterCompute(frame, &isChanged);
+    if (isChanged)  // its step will find nothing left to do, but others follow the member
+        m_instance->markAtomTouched(AtomType::InstanceTransform);
 }
 
 // False: refused. All is decided before anything changes.
