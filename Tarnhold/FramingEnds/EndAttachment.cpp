@@ -12,7 +12,6 @@
 #include "Kernova/Curves/Joins.h"
 #include "Kernova/Datums/Level.h"
 #include "Ostrel/DbgWarn.h"
-#include "Pictal/GArc.h"
 #include "Pictal/GEllipse.h"
 #include "Pictal/Pick.h"
 #include "Positioning/GeomPosUtil.h"
@@ -215,8 +214,7 @@ Err StructCurveDriverBase::calcAttachmentDistance(const FamilyInstance* inst, in
         param = projected;
     if (clampToCurve)
         param = std::clamp(param, params[0], params[1]);
-    if (inst->getStructType() == StructuralType::Brace &&
-        (asKindOf<const GArc>(curve) || asKindOf<const GEllipse>(curve))) {
+    if (inst->getStructType() == StructuralType::Brace && asKindOf<const GEllipse>(curve)) {
         distance = param;
         ratio = curve->normParam(param);
         return Err_Success;

@@ -2,6 +2,7 @@
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Kernova/Curves/AutoJoin.h"
+#include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "Wallix/BasicWallType.h"
@@ -82,6 +83,9 @@ TEST_F(FollowingEndsTest, ABraceKeepsItsPlaceOnABeam) {
     expectEnd(brace, 1, {6, 0, 8}, "5 from the end");
     ASSERT_TRUE(project.getTransactions().undo());
     expectEnd(brace, 1, {15, 0, 8}, "undone");
+    move(beam, {1, 0, 2});
+    expectEnd(brace, 1, {16, 0, 10}, "beam moved");
+    ASSERT_TRUE(project.getTransactions().undo());
 
     const TempFile file;
     ASSERT_EQ(DocumentFile::saveAs(&project, file.path), Err_Success);
@@ -108,6 +112,24 @@ TEST_F(FollowingEndsTest, AFreeBraceFollowsAnotherLevelWhenItsOwnIsDeleted) {
     change([&] { ground->setElevation_(2); });
     expectEnd(brace, 0, {0, 0, 2}, "ground raised");
     expectEnd(brace, 1, {15, 0, 11}, "ground raised");
+}
+
+TEST_F(FollowingEndsTest, ABraceKeepsItsPlaceOnAnArch) {
+    FamilyInstance* arch = draw(new GArc(XYZ(0, 0, 0), XYZ(1, 0, 0), XYZ(0, 0, 1), 10, 0.5, 2.5));
+    set(arch, Z_JUSTIFICATION, ZJustification::Center);
+    const XYZ place(10 * std::cos(1.0), 0, 10 * std::sin(1.0));
+    const FamilyInstance* brace = drawLine({0, 0, 0}, place, StructuralType::Brace);
+    join();
+    ASSERT_EQ(brace->getStructRef(1), arch->getId());
+    const Owner<ParameterValue> distance = brace->getParameterValue(STRUCTURAL_ATTACHMENT_END_VALUE_DISTANCE);
+    ASSERT_TRUE(distance && distance->isDouble());
+    EXPECT_NEAR(distance->asDouble(), 5, 1e-6) << "along the arch";
+    set(brace, STRUCTURAL_ATTACHMENT_END_REFELEMENT_END, 1);
+    expectEnd(brace, 1, place, "measured from the other end");
+    move(arch, {1, 0, 2});
+    expectEnd(brace, 1, place + XYZ(1, 0, 2), "arch moved");
+    while (claimReport("Bending wrong ref plane"))  // planes along the arch are none any more
+        continue;
 }
 
 TEST_F(FollowingEndsTest, ABeamEndsOnAWallAtAnyHeight) {
