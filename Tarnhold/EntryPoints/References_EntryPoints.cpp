@@ -11,6 +11,7 @@
 #include "Pictal/GCurve.h"
 #include "Pictal/GRep.h"
 #include "Placement/SnapReferences.h"
+#include "Selvo/CutFaceTags.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Views/DBView.h"
@@ -82,11 +83,10 @@ namespace {
 
 // Faces beside those where the view has cut the host: its sides, and the reveals of its openings.
 Arr<const Face*> getFacesBesideCuts(const Geometry& solid) {
-    constexpr int firstCutFace = -99998, lastCutFace = -9999;
     Arr<const Face*> faces;
     for (int i = 0; i < solid.getNumFaces(); ++i) {
         const Face* cut = solid.getFace(i);
-        if (cut->getTag() < firstCutFace || cut->getTag() > lastCutFace)
+        if (!CutFaceTags::contains(cut->getTag()))
             continue;
         Arr<Edge*> edges;
         cut->getEdges(&edges);

@@ -7,6 +7,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "Pictal/GFilter.h"
+#include "Selvo/CutFaceTags.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -51,12 +52,11 @@ ElementId FamilySymbolPatternHelper::getMaterialIdForGeometryTag(int tag) const 
 
 // In the family such faces have the tags that cuts give.
 bool FamilySymbolPatternHelper::isCutFace(int faceId) const {
-    constexpr int firstCutFace = -9999, lastCutFace = -99998;
     const FamilySymbol* type = getFamilySymbol();
     const GeomStep* step = type ? type->getGeomSteps().findGStep(type->getFirstGStepAtom().getOtherData()) : nullptr;
     FaceHist history;
     return step && step->getFaceHistForId(faceId, &history) && history.getType() == FaceHistoryKind::CopiedFace &&
-           history.getKey(1) >= lastCutFace && history.getKey(1) <= firstCutFace;
+           CutFaceTags::contains(history.getKey(1));
 }
 
 void FamilySymbolPatternHelper::addCoarseCutFacesToGRep(Owner<GNode>& solid, ElementId patternId,
@@ -167,8 +167,7 @@ bool FamilyInstancePatternHelper::takePatternPositionFromFace() const {
     return copy && copy->getVersion() >= 5;
 }
 
-// ---- Columns in walls
-// ------------------------------------------------------------------------------------------------
+// ---- Columns in walls ----------------------------------------------------------------------------------------------
 
 void FamilyInstancePatternHelper::setupSubstituteFaceMap() {
     const FamilyInstance* column = getFamilyInstance();

@@ -11,6 +11,7 @@
 #include "Pictal/GLine.h"
 #include "Regeneration/FamSymProxy.h"
 #include "Regeneration/FamSymRegenServices.h"
+#include "Selvo/CutFaceTags.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Views/DBView.h"
 #include "Wallix/AuxClosureInfo.h"
@@ -64,11 +65,10 @@ Owner<GRep> drawWall(VWall& wall, const DBView* plan, const AuxClosureInfo& clos
 
 // The faces of a wall's cut that belong to layers of its core.
 Arr<Face*> getCoreFaces(Geometry& cut, const CompoundStructure& structure) {
-    constexpr int firstLayerTag = -99998, lastLayerTag = -9999;
     Arr<Face*> faces;
     for (int i = 0; i < cut.getNumFaces(); ++i) {
         const int tag = cut.getFace(i)->getTag();
-        const int layer = tag >= firstLayerTag && tag <= lastLayerTag ? structure.getLayerIdxFromTag_(tag) : -1;
+        const int layer = CutFaceTags::contains(tag) ? structure.getLayerIdxFromTag_(tag) : -1;
         if (layer >= 0 && structure.isCoreLayer(layer))
             faces.append(cut.getFace(i));
     }

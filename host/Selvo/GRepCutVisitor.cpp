@@ -9,16 +9,13 @@
 #include "Pictal/GInstance.h"
 #include "Pictal/GInstanceWalk.h"
 #include "Pictal/GOutliner.h"
+#include "Selvo/CutFaceTags.h"
 
 #include <algorithm>
 
-namespace {
-constexpr int c_firstCutFaceId = -9999, c_lastCutFaceId = -99998;
-}
-
 struct GRepCutVisitor::Result {
     GGroup holder;  // the cut root is its only child
-    int nextFaceId = c_firstCutFaceId;
+    int nextFaceId = CutFaceTags::First;
     bool isCut = false, isUsable = false;
 };
 
@@ -153,7 +150,7 @@ int GRepCutVisitor::cutSolid(GVisitor& visitor, const GNode* node) {
     }
     for (Face* face : newFaces)
         if (face->isActive())  // a later plane may have taken it away again
-            face->setTag(std::max(self.m_result->nextFaceId--, c_lastCutFaceId));
+            face->setTag(std::max(self.m_result->nextFaceId--, CutFaceTags::Last));
     for (Face* face : newFaces)
         if (face->isActive())
             self.m_finisher->finishFace(self.m_element, rest.get(), face);

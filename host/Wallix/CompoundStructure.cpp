@@ -25,9 +25,8 @@ int CompoundStructure::getNumberOfShellLayers(ShellLayerType::Enum side) const {
 }
 
 int CompoundStructure::getLayerIdxFromTag_(int tag) const {
-    constexpr int firstCutFace = -99998, lastCutFace = -9999;
-    if (tag >= firstCutFace && tag <= lastCutFace)
-        tag -= firstCutFace;
+    if (CutFaceTags::contains(tag))
+        tag -= CutFaceTags::Last;
     for (int i = 0; tag >= 0 && i < m_layers.size(); ++i)
         if (m_layers[i].m_tag == tag)
             return i;

@@ -5,6 +5,7 @@
 #include "Ostrel/AObject.h"
 #include "Ostrel/Arr.h"
 #include "Ostrel/ElementId.h"
+#include "Selvo/CutFaceTags.h"
 
 struct LayerFunction {
     enum Enum : int { Structure = 0, Backing = 1, Insulation = 2, Finish = 3, Membrane = 4 };
@@ -43,7 +44,7 @@ public:
     int getNumberOfShellLayers(ShellLayerType::Enum side) const;
     // The layer that a face belongs to, of the layered solid or where a view cuts it; -1 for other faces.
     int getLayerIdxFromTag_(int tag) const;
-    static int getCutFaceTag(const CompoundLayer& layer) { return -99998 + layer.m_tag; }
+    static int getCutFaceTag(const CompoundLayer& layer) { return CutFaceTags::Last + layer.m_tag; }
     // Names the layers that have no tag yet, or that of another.
     void nameLayers();
 

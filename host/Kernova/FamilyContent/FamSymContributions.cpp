@@ -8,6 +8,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GCurve.h"
+#include "Selvo/CutFaceTags.h"
 
 #include <algorithm>
 #include <cmath>
@@ -16,7 +17,6 @@
 
 namespace {
 constexpr int ModelCurves = 3;
-constexpr int FirstCutTag = -9999;  // faces that a cut has made have this tag or a lower one
 
 // Members are named by their index in the family's content: the ids of the project are others.
 GeomRef getMemberRef(const FamSymRegenArgs& args, int tag) { return GeomRef(ElementId(~args.m_memberIdx), tag); }
@@ -34,7 +34,7 @@ Owner<Geometry> getCutPiece(const Geometry& solid, double height, bool below) {
         A_WARN("A solid of a family could not be cut for its plans");
         return Owner<Geometry>();
     }
-    int cutTag = FirstCutTag;
+    int cutTag = CutFaceTags::First;
     for (int i = 0; i < piece->getNumFaces(); ++i)
         if (piece->getFace(i)->getTag() == -1)
             piece->getFace(i)->setTag(cutTag--);

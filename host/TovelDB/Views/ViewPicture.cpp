@@ -6,6 +6,7 @@
 #include "Pictal/GFilter.h"
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GNodeSearch.h"
+#include "Selvo/CutFaceTags.h"
 #include "Selvo/GenericCutterBase.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Views/DBView.h"
@@ -16,8 +17,6 @@
 #include <fstream>
 
 namespace {
-
-constexpr int FirstCutTag = -9999;  // faces made by a cut have this tag or a lower one
 
 struct Frame {
     XYZ origin, right, up, towardsEye;
@@ -48,7 +47,7 @@ public:
     void paint(ElementId element, const Geometry& solid, const Trf& trf) {
         for (int i = 0; i < solid.getNumFaces(); ++i) {
             const Face* face = solid.getFace(i);
-            const bool isCut = face->getTag() <= FirstCutTag;
+            const bool isCut = CutFaceTags::contains(face->getTag());
             if (!isCut && face->isPlanar() && face->getNumLoops()) {
                 XYZ normal = trf.mapVector(face->getNormal(face->getLoop(0)->getUses()[0].start()));
                 if (vecDot(normal, m_frame.towardsEye) < 1e-6)
