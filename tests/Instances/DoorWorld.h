@@ -37,14 +37,8 @@ struct InsertWorld : ProjectWithFamily {
             level = addLevel(levelHeight);
         });
     }
-    // A shared family, so that each insert has a handle that is an element of its own.
     void nestHandle() {
-        auto* handle = draw(new Family(&doc));
-        handle->setFamilyCategoryId(OST_Furniture);
-        handle->setName("Handle");
-        handle->setShared(true);
-        getOrCreateFamilyMgr(&doc)->addLoadedFamily(handle->getId());
-        FamilySymbol* symbol = draw(handle->createSymbol());
+        FamilySymbol* symbol = draw(addSharedFamily("Handle")->createSymbol());
         symbol->setName("Handle");
         XYZ at(0.4, 0, 1);
         draw(FamilyInstance::create(&doc, at.data(), symbol->getId()));

@@ -76,6 +76,15 @@ struct InstanceTest : testing::Test, FamilyWorld {
         change([&] { level = addLevelHere(z); });
         return level;
     }
+    FamilyInstance* placeBeam(const XYZ& from, const XYZ& to) {
+        change([&] { family->setCrvDriven(true); });
+        makeType(OST_StructuralFraming);
+        FamilyInstance* beam = nullptr;
+        change([&] {
+            beam = add(FamilyInstance::create(&doc, new GLine(from, to), type->getId(), StructuralType::Beam));
+        });
+        return beam;
+    }
 };
 
 TEST_F(InstanceTest, StandsWhereItIsPlacedWithTheValuesOfItsType) {
@@ -225,13 +234,7 @@ TEST_F(InstanceTest, FollowsACurveWhenItsFamilyDoes) {
 
 TEST_F(InstanceTest, ABeamKeepsHowItLiesAndWhereItIsCutOff) {
     const FamilyInstance* post = place({0, 0, 0});
-    change([&] { family->setCrvDriven(true); });
-    makeType(OST_StructuralFraming);
-    FamilyInstance* beam = nullptr;
-    change([&] {
-        beam = add(
-            FamilyInstance::create(&doc, new GLine(XYZ(0, 0, 0), XYZ(4, 0, 0)), type->getId(), StructuralType::Beam));
-    });
+    FamilyInstance* beam = placeBeam({0, 0, 0}, {4, 0, 0});
     const auto driver = [&] { return beam->getFamInstCurveDriver(); };
     EXPECT_EQ(driver()->getStickSetback(1), -1.0);
     EXPECT_TRUE(driver()->getEndRef(1)->isNull());
@@ -264,13 +267,7 @@ TEST_F(InstanceTest, ABeamKeepsHowItLiesAndWhereItIsCutOff) {
 }
 
 TEST_F(InstanceTest, FramingLiesAlongItsLineAndTurnsAboutIt) {
-    change([&] { family->setCrvDriven(true); });
-    makeType(OST_StructuralFraming);
-    FamilyInstance* beam = nullptr;
-    change([&] {
-        beam = add(FamilyInstance::create(&doc, new GLine(XYZ(0, 0, 10), XYZ(8, 6, 10)), type->getId(),
-                                          StructuralType::Beam));
-    });
+    FamilyInstance* beam = placeBeam({0, 0, 10}, {8, 6, 10});
     const auto expectFrame = [&](const XYZ& x, const XYZ& z, const XYZ& origin) {
         const Trf trf = beam->getTrf();
         EXPECT_TRUE(vecAlmostEqual(trf.getX(), x)) << trf.getX().x << ' ' << trf.getX().y << ' ' << trf.getX().z;
@@ -301,14 +298,8 @@ TEST_F(InstanceTest, FramingLiesAlongItsLineAndTurnsAboutIt) {
 TEST_F(InstanceTest, ABeamKeepsHowItLiesBesideItsLine) {
     const FamilyInstance* other = place({0, 0, 0});
     EXPECT_FALSE(GeomPosUtil::isGeomJustificationEnabledForStructType(other)) << "only framing is positioned";
-    change([&] { family->setCrvDriven(true); });
-    makeType(OST_StructuralFraming);
-    FamilyInstance* beam = nullptr;
-    change([&] {
-        beam = add(
-            FamilyInstance::create(&doc, new GLine(XYZ(0, 0, 0), XYZ(4, 0, 0)), type->getId(), StructuralType::Beam));
-        ASSERT_TRUE(GeomPosUtil::getOrAddGeomPositioningCell(beam));
-    });
+    FamilyInstance* beam = placeBeam({0, 0, 0}, {4, 0, 0});
+    change([&] { ASSERT_TRUE(GeomPosUtil::getOrAddGeomPositioningCell(beam)); });
     const auto cell = [&] { return beam->getCells().getUniqueCell<GeomPositioningCell>(); };
     EXPECT_EQ(cell()->getCutback(1), 1.0 / 24.0);
     EXPECT_THROW(cell()->getCutback(2), ArgumentException);
@@ -347,12 +338,8 @@ TEST_F(InstanceTest, ABeamKeepsHowItLiesBesideItsLine) {
 TEST_F(InstanceTest, ABeamKnowsWhatItsEndsAreJoinedTo) {
     const FamilyInstance* chair = place({0, 0, 0});
     const Level *post = addLevel(0), *other = addLevel(3);
-    change([&] { family->setCrvDriven(true); });
-    makeType(OST_StructuralFraming);
-    FamilyInstance* beam = nullptr;
+    FamilyInstance* beam = placeBeam({0, 0, 0}, {4, 0, 0});
     change([&] {
-        beam = add(
-            FamilyInstance::create(&doc, new GLine(XYZ(0, 0, 0), XYZ(4, 0, 0)), type->getId(), StructuralType::Beam));
         beam->addStructRef(post->getId(), 0);
         beam->addStructRef(other->getId(), 2);
     });

@@ -36,12 +36,7 @@ struct SubInstanceTest : ProjectWithFamily {
         });
     }
     FamilySymbol* addShared(const char* name) {
-        auto* nested = draw(new Family(&doc));
-        nested->setFamilyCategoryId(OST_Furniture);
-        nested->setName(name);
-        nested->setShared(true);
-        getOrCreateFamilyMgr(&doc)->addLoadedFamily(nested->getId());
-        FamilySymbol* symbol = draw(nested->createSymbol());
+        FamilySymbol* symbol = draw(addSharedFamily(name)->createSymbol());
         symbol->setName(name);
         return symbol;
     }

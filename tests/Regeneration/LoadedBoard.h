@@ -27,6 +27,15 @@ struct ProjectWithFamily : FurnitureFamily {
         table->setName(name);
         table->setFamDocGUID(GUIDvalue::createNew());
     }
+    // To be nested: each component then has an element of its own for it.
+    Family* addSharedFamily(const char* name) {
+        auto* nested = draw(new Family(&doc));
+        nested->setFamilyCategoryId(OST_Furniture);
+        nested->setName(name);
+        nested->setShared(true);
+        getOrCreateFamilyMgr(&doc)->addLoadedFamily(nested->getId());
+        return nested;
+    }
     void separate() {
         DLLAccess_SeparateAllLoadedFamilies* separation = DLLAccess_SeparateAllLoadedFamilies::getInstance();
         ASSERT_EQ(separation->separateAllLoadedFamilies(&doc, false), Err_Success);

@@ -1,14 +1,14 @@
 // A family in a document of its own, which a project loads from a file.
 #pragma once
 #include "Family/Family.h"
-#include "Ostrel/ReportSinks.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementTable.h"
-#include "TovelDB/Files/ManageDocTemplates.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "Types/FamilySymbol.h"
 #include "tests/Kernova/World.h"
+#include "tests/support/LoadFamily.h"
 
 struct LoadedFamily : testing::Test {
     ADocument familyDoc, project;
@@ -24,13 +24,21 @@ struct LoadedFamily : testing::Test {
     static Err change(ADocument* doc, Work work) {
         return World::changeIn(doc, work);
     }
+    // Furniture without the planes and views that families begin with.
+    void startBareFamily() {
+        change(&familyDoc, [&] {
+            family = author.draw(new Family(&familyDoc));
+            familyDoc.setOwnerFamilyId(family->getId());
+            familyDoc.setFamilyOwned(true);
+            family->setFamilyCategoryId(OST_Furniture);
+            family->setIsModel(true);
+        });
+    }
     // All its types, by name, as if somebody were about to place them.
     std::map<std::string, FamilySymbol*> load() {
         const AString path = (file.folder + "/Family.zpk").c_str();
         EXPECT_EQ(DocumentFile::saveAs(&familyDoc, path), Err_Success);
-        EXPECT_EQ(ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&project, path, nullptr, nullptr),
-                  Err_Success);
-        claimReport("Uugh - could not find a preview-worthy view");
+        loadFamily(&project, path);
         std::map<std::string, FamilySymbol*> types;
         const Err result = change(&project, [&] {
             for (ElementId id : project.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass())) {

@@ -166,9 +166,7 @@ TEST_F(LoadedTypesTest, TheHandleOnTheDoorOfACupboardFollowsTheTypesOfTheCupboar
     const auto loadInto = [&](ADocument* outer, ADocument* inner, const char* name) {
         const AString path = (file.folder + "/" + name + ".zpk").c_str();
         EXPECT_EQ(DocumentFile::saveAs(inner, path), Err_Success);
-        EXPECT_EQ(ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(outer, path, nullptr, nullptr),
-                  Err_Success);
-        claimReport("Uugh - could not find a preview-worthy view");
+        loadFamily(outer, path);
         FamilySymbol* type = nullptr;
         for (ElementId id : outer->getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()))
             if (auto* known = outer->getElementAs<FamilySymbol>(id); known->getSymbolFamily()->getName() == name)

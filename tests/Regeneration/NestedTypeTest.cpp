@@ -117,12 +117,8 @@ TEST_F(NestedTypeTest, FamiliesThatContainEachOtherComeToAnEnd) {
 TEST_F(LoadedBoard, WaitsForNestedTypesAlsoWhenItsContentIsElsewhere) {
     FamilySymbol* round = nullptr;
     change([&] {
-        auto* handle = draw(new Family(&doc));
-        handle->setName("Handle");
-        handle->setFamilyCategoryId(OST_Furniture);
+        Family* handle = addSharedFamily("Handle");
         handle->setFamDocGUID(GUIDvalue::createNew());
-        handle->setShared(true);
-        getOrCreateFamilyMgr(&doc)->addLoadedFamily(handle->getId());
         round = draw(handle->createSymbol());
         round->setName("Round");
         addNewElementToFamily(&doc, table, draw(new NestedThing(&doc, round->getId()))->getId());

@@ -16,13 +16,7 @@ struct RandomRailsTest : LoadedFamily, testing::WithParamInterface<int> {
     int roll(int sides) { return static_cast<int>(dice() % sides); }
 
     RandomRailsTest() {
-        change(&familyDoc, [&] {
-            family = author.draw(new Family(&familyDoc));
-            familyDoc.setOwnerFamilyId(family->getId());
-            familyDoc.setFamilyOwned(true);
-            family->setFamilyCategoryId(OST_Furniture);
-            family->setIsModel(true);
-        });
+        startBareFamily();
         EXPECT_EQ(change(&familyDoc, [&] { draw(); }), Err_Success);
     }
     // Boards between the ends, the middle, and planes that keep their distance to an end.

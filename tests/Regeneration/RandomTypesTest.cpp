@@ -30,13 +30,7 @@ struct RandomTypesTest : LoadedFamily, testing::WithParamInterface<int> {
     }
 
     RandomTypesTest() {
-        change(&familyDoc, [&] {
-            family = author.draw(new Family(&familyDoc));
-            familyDoc.setOwnerFamilyId(family->getId());
-            familyDoc.setFamilyOwned(true);
-            family->setFamilyCategoryId(OST_Furniture);
-            family->setIsModel(true);
-        });
+        startBareFamily();
         EXPECT_EQ(change(&familyDoc, [&] { drawGrid(); }), Err_Success);
         for (int i = 0; i < 4; ++i)
             change(&familyDoc, [&] { drawForm(); });

@@ -98,13 +98,9 @@ struct SharedHandleTest : ProjectWithFamily {
     SharedHandleTest() {
         change([&] {
             table->addUserParam(FURNITURE_WIDTH, 96 * mm);
-            auto* nested = draw(new Family(&doc));
-            nested->setFamilyCategoryId(OST_Furniture);
-            nested->setName("Handle");
-            nested->setShared(true);
+            Family* nested = addSharedFamily("Handle");
             nested->addUserParam(FURNITURE_WIDTH, 96 * mm);
             nested->getDefaultParamsForWrite()->setInstanceParam(FURNITURE_WIDTH, true);
-            getOrCreateFamilyMgr(&doc)->addLoadedFamily(nested->getId());
             handle = draw(nested->createSymbol());
             XYZ at(0, 0, 0);
             PEP::bindProp(draw(FamilyInstance::create(&doc, at.data(), handle->getId())), FURNITURE_WIDTH,
