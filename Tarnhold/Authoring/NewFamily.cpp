@@ -18,6 +18,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
+#include "Ostrel/IsOneOf.h"
 #include "Ostrel/StdMessage.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Document/ADocument.h"
@@ -36,9 +37,6 @@
 #include "TovelDB/Views/ViewDisplayMgr.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
-
-#include <algorithm>
-#include <iterator>
 
 // Documents of older versions may hold such marks; nothing makes new ones.
 class PseudoSection : public SectionGraphics {
@@ -61,11 +59,6 @@ using CompassDirs = DBViewSection::CompassDirs;
 using RefName = FamilyPredefRef::RefName;
 
 const ElemIterTestCoverageContext s_contentsContext("context_FamilyIO_0");
-
-template <int N>
-bool isOneOf(ElementId id, const ElementId (&ids)[N]) {
-    return std::find(std::begin(ids), std::end(ids), id) != std::end(ids);
-}
 
 constexpr ElementId kInsertCategories[] = {OST_Windows, OST_Doors};              // they need a wall to be drawn in
 constexpr ElementId kColumnCategories[] = {OST_Columns, OST_StructuralColumns};  // they stand between two levels

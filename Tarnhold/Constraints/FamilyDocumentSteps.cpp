@@ -11,6 +11,7 @@
 #include "Ostrel/DD.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
+#include "Ostrel/IsOneOf.h"
 #include "Ostrel/Trf.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -123,8 +124,7 @@ Err UpdateFamDrivenDimsStep::executeOrGetParents(const ControlledDocAccess& doc,
 bool Family::propagateToUpdateFamDrivenDimsStep(const Atom& atom, RegenStepRepository* repository) {
     static constexpr int types[] = {AtomType::DrivenDimsRedo, AtomType::DimDriverUpdate, AtomType::DimsFromFamily,
                                     AtomType::DrivenDimsEval};
-    if (!areDrivenDimsEnabled() || atom.getElementId() != getId() ||
-        std::find(std::begin(types), std::end(types), atom.getType()) == std::end(types))
+    if (!areDrivenDimsEnabled() || atom.getElementId() != getId() || !isOneOf(atom.getType(), types))
         return false;
     return !repository->addStep(Owner<RegenStep>(new UpdateFamDrivenDimsStep(getId())), getADocument());
 }

@@ -4,6 +4,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/IsOneOf.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -21,7 +22,6 @@
 #include "Types/FamilySymbol.h"
 #include "Wallix/PairBaseGStep.h"
 
-#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -53,8 +53,7 @@ const RegisterFailureDefinition s_failures[] = {
 bool isSpanSymbol(const Element* element) {
     constexpr ElementId categories[] = {OST_SpanDirectionSymbol, OST_BeamSystemTags, OST_AreaReinSpanSymbol,
                                         OST_FabricReinSpanSymbol, OST_PathReinSpanSymbol};
-    return element &&
-           std::find(std::begin(categories), std::end(categories), element->getCategoryId()) != std::end(categories);
+    return element && isOneOf(element->getCategoryId(), categories);
 }
 
 // What a panel has added up belongs to the circuits of the old one.

@@ -9,6 +9,7 @@
 #include "FramingEnds/UnjoinStructElement.h"
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/IsOneOf.h"
 #include "Pictal/GCurve.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -423,7 +424,7 @@ bool StructColumnCurveDriver::propagateStep(const Element* element, const Atom& 
     const int end = atom.getOtherData();
     if (!isEnd(end))
         return false;
-    if (std::find(std::begin(s_moves), std::end(s_moves), atom.getType()) != std::end(s_moves))
+    if (isOneOf(atom.getType(), s_moves))
         return addStepsAfterMove(column, end, atom, repository);
     if (atom.getType() != AtomType::ControlJoin)
         return false;

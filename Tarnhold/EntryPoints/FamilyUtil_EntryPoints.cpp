@@ -12,6 +12,7 @@
 #include "Kernova/Instances/DirectShapeType.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/IsOneOf.h"
 #include "Placement/SnapReferences.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -22,9 +23,6 @@
 #include "Types/FamilySymbol.h"
 #include "Types/TypeLists.h"
 #include "Wallix/HostObj.h"
-
-#include <algorithm>
-#include <iterator>
 
 using Access = DLLAccess_TarnholdImpl;
 
@@ -81,7 +79,7 @@ bool Access::isFamilyLikeElement(const Element* element) {
         return false;
     return asKindOf<const FamilyInstance>(element) || asKindOf<const FamilySymbol>(element) ||
            asKindOf<const DirectShape>(element) || asKindOf<const DirectShapeType>(element) ||
-           std::find(std::begin(categories), std::end(categories), element->getCategoryId()) != std::end(categories);
+           isOneOf(element->getCategoryId(), categories);
 }
 
 bool Access::isFamilyDatabaseElementRec(const ElemRecAccess& element) {

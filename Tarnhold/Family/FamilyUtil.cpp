@@ -5,6 +5,7 @@
 #include "Family/Family.h"
 #include "Kernova/Views/DBViewSchedule.h"
 #include "Module/FamilySwitches.h"
+#include "Ostrel/IsOneOf.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Families/FamilyCategories.h"
@@ -13,7 +14,6 @@
 #include "TovelDB/Views/CategoryTableInterface.h"
 
 #include <algorithm>
-#include <iterator>
 
 bool hasLevelRefs(const Family* family) { return family->getHostType(0) == FamHost::Level; }
 
@@ -40,8 +40,7 @@ namespace {
 // Their templates are drawn in a way of their own, so families neither leave these categories nor enter them.
 bool admitsOnlyItself(ElementId id) {
     static constexpr ElementId ids[] = {OST_DetailComponents, OST_ProfileFamilies, OST_DivisionProfile, OST_RebarShape};
-    return std::find(std::begin(ids), std::end(ids), id) != std::end(ids) ||
-           (id == OST_Truss && !DebugModes::InPlaceAndTemplateTrusses);
+    return isOneOf(id, ids) || (id == OST_Truss && !DebugModes::InPlaceAndTemplateTrusses);
 }
 
 // Families of the older kind are either curtain panels or not; the newer kind fits both.

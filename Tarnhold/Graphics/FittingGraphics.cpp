@@ -6,6 +6,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/CenterLine.h"
 #include "Ostrel/DebugMode.h"
+#include "Ostrel/IsOneOf.h"
 #include "Ostrel/Journal.h"
 #include "Pictal/GCurve.h"
 #include "Pictal/GFilterTestData.h"
@@ -20,9 +21,7 @@
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
 
-#include <algorithm>
 #include <cmath>
-#include <iterator>
 #include <numbers>
 
 namespace {
@@ -134,7 +133,7 @@ Err maintainElectricalAnnotationOrientation(const DBView* view, const FamilyInst
     const bool isPlan = view->getViewType() == ViewType::FloorPlan || view->getViewType() == ViewType::CeilingPlan;
     const FamilySymbol* type = device->getComputedSymbol();
     if (!isPlan || !device->isWorkPlaneBasedInst() || !type || !type->isMaintainElectricalAnnotationOrientation() ||
-        std::find(std::begin(categories), std::end(categories), device->getCategoryId()) == std::end(categories))
+        !isOneOf(device->getCategoryId(), categories))
         return Err_NotApplicable;
 
     XYZ right, up, eye, normal, direction, origin;

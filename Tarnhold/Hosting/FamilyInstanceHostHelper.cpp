@@ -6,6 +6,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
+#include "Ostrel/IsOneOf.h"
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
@@ -16,7 +17,6 @@
 #include "Wallix/WallCutoutGStep.h"
 
 #include <algorithm>
-#include <iterator>
 
 namespace {
 
@@ -29,9 +29,7 @@ bool isCuttableInstanceCategory(const FamilyInstance& instance) {
                                     OST_GenericModel,      OST_Casework,          OST_Furniture,            OST_FurnitureSystems,
                                     OST_SpecialityEquipment};
     const FamilyBase* family = instance.getFamInstFamilyBase();
-    return family && !family->is2d() &&
-           (s_allCategories ||
-            std::find(std::begin(categories), std::end(categories), instance.getCategoryId()) != std::end(categories));
+    return family && !family->is2d() && (s_allCategories || isOneOf(instance.getCategoryId(), categories));
 }
 
 bool mayCut(const Element* cutter, const FamilyInstance& instance) {

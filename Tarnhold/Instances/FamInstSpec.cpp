@@ -2,6 +2,7 @@
 
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/IsOneOf.h"
 #include "Ostrel/Outline.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/AtomType.h"
@@ -9,8 +10,6 @@
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
-
-#include <algorithm>
 
 A_CLASS_DEF(FamInstSpec, AObject, A_CREATE)
 A_FIELDS(FamInstSpec, 1, A_F(m_pInst))
@@ -63,9 +62,7 @@ constexpr ElementId s_writableOfSheet[] = {SHEET_NAME,     SHEET_NUMBER,     SHE
                                            SHEET_FILE_PATH, SHEET_ISSUE_DATE, SHEET_DRAWN_BY,
                                            SHEET_CHECKED_BY, SHEET_DESIGNED_BY, SHEET_APPROVED_BY};
 
-bool isWritableOfSheet(ElementId id) {
-    return std::find(std::begin(s_writableOfSheet), std::end(s_writableOfSheet), id) != std::end(s_writableOfSheet);
-}
+bool isWritableOfSheet(ElementId id) { return isOneOf(id, s_writableOfSheet); }
 
 }  // namespace
 

@@ -9,6 +9,7 @@
 #include "Kernova/Datums/Level.h"
 #include "Kernova/FamilyContent/SpatialElementCalculationPointRegenData.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/IsOneOf.h"
 #include "Ostrel/Trf.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -40,9 +41,7 @@ constexpr ElementId s_categoriesInRooms[] = {
 
 bool canStandInRoom(const FamilyInstance& instance) {
     const ElementId category = instance.getCategoryId();
-    return getCategoryInfo(instance.Element::getADocument(), category) &&
-           std::find(std::begin(s_categoriesInRooms), std::end(s_categoriesInRooms), category) !=
-               std::end(s_categoriesInRooms);
+    return getCategoryInfo(instance.Element::getADocument(), category) && isOneOf(category, s_categoriesInRooms);
 }
 
 // What the family's own point became for the type.

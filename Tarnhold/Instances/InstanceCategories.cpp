@@ -4,21 +4,12 @@
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/IsOneOf.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Views/CategoryTableInterface.h"
 #include "Wallix/SketchedHost.h"
 #include "Wallix/WallFoundation.h"
-
-#include <algorithm>
-#include <iterator>
-
-namespace {
-template <size_t N>
-bool isOneOf(ElementId category, const ElementId (&categories)[N]) {
-    return std::find(std::begin(categories), std::end(categories), category) != std::end(categories);
-}
-}  // namespace
 
 // ---- Rooms and spaces ------------------------------------------------------------------------------------------
 

@@ -6,6 +6,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/IsOneOf.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -14,9 +15,6 @@
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
-
-#include <algorithm>
-#include <iterator>
 
 namespace {
 // The family of the computed type; reports what is missing.
@@ -216,8 +214,7 @@ bool HYLLevelBasedComponent::isHYLLevelBasedComponentInElev_impl(ElementId categ
         return false;
     }
     const bool isOfSystems =
-        std::find(std::begin(categories), std::end(categories), categoryId) != std::end(categories) ||
-        (categoryId == OST_MechanicalEquipment && behavior == mechanicalEquipment);
+        isOneOf(categoryId, categories) || (categoryId == OST_MechanicalEquipment && behavior == mechanicalEquipment);
     return isOneLevelBased && isOfSystems && view->getViewType() == ViewType::Section;
 }
 

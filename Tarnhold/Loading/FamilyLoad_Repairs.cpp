@@ -8,6 +8,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Loading/FamilyLoad.h"
 #include "Loading/FamilyLoadFailures.h"
+#include "Ostrel/IsOneOf.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -61,8 +62,6 @@ void collectFamilyInstanceIds(const ADocument* doc, ElementId familyId, Arr<Elem
 
 namespace {
 
-bool isAnyOf(ElementId id, std::initializer_list<ElementId> ids) { return std::ranges::count(ids, id) != 0; }
-
 class InstanceRepair {
 public:
     InstanceRepair(ADocument* doc, const Arr<ElementId>& ids, ElementId categoryId)
@@ -97,8 +96,8 @@ public:
 
 private:
     void setLossMethod(FamilyInstance* instance) const {
-        const bool isDuct = isAnyOf(m_categoryId, {OST_DuctFitting, OST_DuctAccessory});
-        if (!isDuct && !isAnyOf(m_categoryId, {OST_PipeFitting, OST_PipeAccessory}))
+        const bool isDuct = isOneOf(m_categoryId, {OST_DuctFitting, OST_DuctAccessory});
+        if (!isDuct && !isOneOf(m_categoryId, {OST_PipeFitting, OST_PipeAccessory}))
             return;
         const int method = instance->getConnectorManager() ? 1 : 0;
         const StringParameterValue server(MEPServerGUIDUtils::getMEPServerId(m_categoryId, method).toString());

@@ -7,14 +7,15 @@
 #include "Formex/Geometry.h"
 #include "Formex/Plane.h"
 #include "Instances/FamInstSpec.h"
-#include "Kernova/Instances/FamInstUserData.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/Level.h"
+#include "Kernova/Instances/FamInstUserData.h"
 #include "Kernova/Instances/InstanceParams.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/IsOneOf.h"
 #include "Ostrel/ResourceId.h"
 #include "Parameters/FamInstParams.h"
 #include "Pictal/GBRep.h"
@@ -51,13 +52,6 @@ Value refuse(Err err) { return Value(new SpecialParameterValue(err)); }
 template <class T>
 Value giveUnless(Err err, const T& value) {
     return err ? refuse(err) : give(value);
-}
-
-bool isOneOf(ElementId id, std::initializer_list<ElementId> ids) {
-    for (ElementId other : ids)
-        if (id == other)
-            return true;
-    return false;
 }
 
 ElementId readId(const FamilyInstance& instance, ElementId param) {

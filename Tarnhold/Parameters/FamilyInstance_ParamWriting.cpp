@@ -7,22 +7,23 @@
 #include "Family/Family.h"
 #include "Hosting/HostQueries.h"
 #include "Instances/FamInstSpec.h"
-#include "Kernova/Instances/FamInstUserData.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/Level.h"
+#include "Kernova/Instances/FamInstUserData.h"
 #include "Kernova/Instances/InstanceParams.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
-#include "Mullara/DLLAccess_Mullara.h"
 #include "Module/FamilySwitches.h"
+#include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/IsOneOf.h"
 #include "Parameters/FamInstParams.h"
 #include "Parameters/FamInstValueSteps.h"
+#include "Pictal/Pick.h"
 #include "Structure/ColumnAttachment.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
-#include "Pictal/Pick.h"
 #include "TovelDB/Document/WriteAccess.h"
 #include "TovelDB/Parameters/AUnits.h"
 #include "TovelDB/Parameters/FamilyParams.h"
@@ -54,13 +55,6 @@ const RegisterFailureDefinition s_failures[] = {
     defineError(AutoRouteFailures::DistributionTypeInvalid, "IDS_HYL_INVALID_DISTRIBUTIONSYS_ONPANEL"),
     defineError(AutoRouteFailures::UtilizationCoefficientOutOfRange, "IDS_HYL_INVALID_COEFFICIENT_UTILIZATION"),
 };
-
-bool isOneOf(ElementId id, std::initializer_list<ElementId> ids) {
-    for (ElementId other : ids)
-        if (id == other)
-            return true;
-    return false;
-}
 
 // The end of a column that a parameter is about.
 struct EndParam {

@@ -32,9 +32,4 @@ inline constexpr ElementId kHiddenOnBalusters[] = {ElementId(-1008633), ElementI
                                                    ElementId(-1008623), ElementId(-1008622)};
 inline constexpr ElementId kHiddenOnRailings[] = {ElementId(-1008621), ElementId(-1008620), ElementId(-1004005)};
 
-template <std::size_t N>
-bool holds(const ElementId (&ids)[N], ElementId id) {
-    return std::find(std::begin(ids), std::end(ids), id) != std::end(ids);
-}
-
 }  // namespace FamilySymbolParams

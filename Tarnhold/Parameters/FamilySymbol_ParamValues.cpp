@@ -4,6 +4,7 @@
 #include "Instances/InstanceKinds.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/FileUtil.h"
+#include "Ostrel/IsOneOf.h"
 #include "Parameters/FamilySymbolParams.h"
 #include "Parameters/ParamValueEnumerations.h"
 #include "Thermion/DLLAccess_Thermion.h"
@@ -35,8 +36,6 @@ Owner<ParameterValue> make(const Content& content) {
 }
 Owner<ParameterValue> noValue(Err reason) { return make<SpecialParameterValue>(reason); }
 
-constexpr Err kWithoutValue = static_cast<Err>(39);
-
 }  // namespace
 
 // ---- Reading ---------------------------------------------------------------------------------------------------
@@ -56,7 +55,7 @@ Owner<ParameterValue> FamilySymbol::getParameterValueImpl(ElementId paramId) con
             name = name + ": " + getName(&typeName);
         return make<StringParameterValue>(name);
     }
-    if (holds(kThermal, paramId) && !isValidThermalProperty())
+    if (isOneOf(paramId, kThermal) && !isValidThermalProperty())
         return paramId == ANALYTIC_CONSTRUCTION_LOOKUP_TABLE
                    ? make<StringParameterValue>(AString::loadStr({"String_Tovel_None", 13601}))
                    : noValue(Err_NotFound);
@@ -69,8 +68,8 @@ Owner<ParameterValue> FamilySymbol::getParameterValueImpl(ElementId paramId) con
     ParamStorage value;
     bool isInstance = false;
     const Err err = m_pParams->getParam(Element::getADocument(), paramId, &value, &isInstance);
-    if (err == kWithoutValue || isInstance)  // each instance has its own
-        return noValue(kWithoutValue);
+    if (err == Err_NoValue || isInstance)  // each instance has its own
+        return noValue(Err_NoValue);
     if (err == Err_Success) {
         if (value.getStorageType() != StorageTypeEnum::STU_NONE)
             return ParameterValue::create(value);
@@ -81,7 +80,7 @@ Owner<ParameterValue> FamilySymbol::getParameterValueImpl(ElementId paramId) con
 
 // Of what the type's set does not hold.
 Owner<ParameterValue> FamilySymbol::getComputedParameterValue(ElementId paramId) const {
-    if (paramId == QRZ_LIGHT_PHOTOMETRICS_FAM || holds(kClassification, paramId)) {
+    if (paramId == QRZ_LIGHT_PHOTOMETRICS_FAM || isOneOf(paramId, kClassification)) {
         const Family* family = getSymbolFamily();
         if (!family) {
             A_WARN("No family");
@@ -92,8 +91,8 @@ Owner<ParameterValue> FamilySymbol::getComputedParameterValue(ElementId paramId)
         family->dbgWarnIfNotLoadedFamily();
         return make<StringParameterValue>(getLightSourceDefName(family->getLightSourceDefBits()));
     }
-    if (holds(kPanelSizes, paramId) && isSymbolCurtainWallPanel(this))
-        return noValue(kWithoutValue);
+    if (isOneOf(paramId, kPanelSizes) && isSymbolCurtainWallPanel(this))
+        return noValue(Err_NoValue);
     return InsertableObj::getParameterValueImpl(paramId);
 }
 
@@ -102,7 +101,7 @@ Owner<ParameterValue> FamilySymbol::getComputedParameterValue(ElementId paramId)
 bool FamilySymbol::isParameterModifiableImpl(ElementId paramId) const {
     const ADocument* doc = Element::getADocument();
     const ElementId category = getCategoryId();
-    if (isClassificationParam(paramId, category) || holds(kClassification, paramId) ||
+    if (isClassificationParam(paramId, category) || isOneOf(paramId, kClassification) ||
         paramId == QRZ_LIGHT_PHOTOMETRICS_FAM || m_pParams->isParamDeterminedByFormula(doc, paramId) ||
         isLumarinParamDisabled(doc, *m_pParams, paramId))
         return false;
@@ -234,7 +233,7 @@ Err FamilySymbol::getParameterValueAtoms_(ElementId paramId, Arr<Atom>* atoms) c
         return Err_NotApplicable;
     }
     Owner<ParamDef> rebuilt;
-    if ((family->isShared() && doc->getOwnerFamilyId().isValid()) || holds(kLookedUp, paramId) ||
+    if ((family->isShared() && doc->getOwnerFamilyId().isValid()) || isOneOf(paramId, kLookedUp) ||
         definition->isReadOnly() || paramTypeToParamDef(paramDefToParamType(definition), &rebuilt) != Err_Success ||
         !isParameterModifiable(paramId))
         return Err_NotApplicable;

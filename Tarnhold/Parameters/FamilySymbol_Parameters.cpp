@@ -3,6 +3,7 @@
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Family/Family.h"
 #include "Instances/InstanceKinds.h"
+#include "Ostrel/IsOneOf.h"
 #include "Parameters/FamilySymbolParams.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/WriteAccess.h"
@@ -31,10 +32,10 @@ bool isHidden(const FamilySymbol& type, bool isPanel, bool isRailingFamily, Elem
     if (isPanel && category == OST_Doors)
         return id == DOOR_HEIGHT || id == DOOR_WIDTH;
     if (category == OST_PlumbingFixtures)
-        return holds(kPlumbingConnections, id);
+        return isOneOf(id, kPlumbingConnections);
     if (isRailingFamily && category == OST_StairsRailingBaluster)
-        return holds(kHiddenOnBalusters, id);
-    return isRailingFamily && category == OST_StairsRailing && holds(kHiddenOnRailings, id);
+        return isOneOf(id, kHiddenOnBalusters);
+    return isRailingFamily && category == OST_StairsRailing && isOneOf(id, kHiddenOnRailings);
 }
 
 }  // namespace
@@ -55,12 +56,12 @@ Err FamilySymbol::listParams(Arr<ElementId>* ids) const {
 
     const bool isPanel = isSymbolCurtainWallPanel(this);
     const bool isRailingFamily =
-        family && family->isNew2010() && holds(kRailingCategories, family->getFamilyCategoryId());
+        family && family->isNew2010() && isOneOf(family->getFamilyCategoryId(), kRailingCategories);
     removeIf(ids, [&](ElementId id) { return isHidden(*this, isPanel, isRailingFamily, id); });
     if (family && family->isModel())
         ids->append(std::begin(kClassification), std::end(kClassification));
     if (hasThermalProperties()) {  // last, in an order of their own
-        removeIf(ids, [](ElementId id) { return holds(kThermal, id); });
+        removeIf(ids, [](ElementId id) { return isOneOf(id, kThermal); });
         ids->append(std::begin(kThermal), std::end(kThermal));
     }
     return Err_Success;

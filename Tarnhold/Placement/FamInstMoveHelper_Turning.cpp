@@ -12,6 +12,7 @@
 #include "Module/DLLAccess_TarnholdImpl.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
+#include "Ostrel/IsOneOf.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "Placement/FamInstMoveHelper.h"
@@ -26,7 +27,6 @@
 #include "Types/FamilySymbol.h"
 #include "Wallix/VWall.h"
 
-#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -74,7 +74,7 @@ bool FamilyInstanceMoveHelper::turnsAllAxes() const {
     constexpr ElementId fittings[] = {OST_DuctFitting,   OST_DuctAccessory, OST_DuctTerminal,
                                       OST_MechanicalEquipment, OST_PipeFitting, OST_PipeAccessory,
                                       OST_Sprinklers,    OST_CableTrayFitting, OST_ConduitFitting};
-    return std::find(std::begin(fittings), std::end(fittings), category) != std::end(fittings);
+    return isOneOf(category, fittings);
 }
 
 bool FamilyInstanceMoveHelper::allowMirrorOrRotateZ() const {

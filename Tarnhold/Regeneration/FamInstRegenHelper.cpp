@@ -12,6 +12,7 @@
 #include "Kernova/Instances/InstanceHelpers.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
+#include "Ostrel/IsOneOf.h"
 #include "Ostrel/MakeOnce.h"
 #include "Pictal/GFilter.h"
 #include "Pictal/GRep.h"
@@ -116,7 +117,7 @@ public:
         if (m_instance->isTrussMember() &&
             (atom.getType() == AtomType::TrussMember || atom.getType() == AtomType::CurveEnd))
             return true;
-        return std::find(std::begin(s_ownInGroups), std::end(s_ownInGroups), atom.getType()) != std::end(s_ownInGroups);
+        return isOneOf(atom.getType(), s_ownInGroups);
     }
 
     // What stands on a floor that carries loads follows it after all else.

@@ -6,6 +6,7 @@
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Loadwise/AnalyticalModel.h"
 #include "Loadwise/DLLAccess_Loadwise.h"
+#include "Ostrel/IsOneOf.h"
 #include "Pictal/GCurve.h"
 #include "Pictal/GRep.h"
 #include "Pictal/GVisitor.h"
@@ -18,7 +19,6 @@
 #include "Types/FamilySymbol.h"
 
 #include <algorithm>
-#include <iterator>
 
 namespace {
 
@@ -34,8 +34,7 @@ bool isColumn(const FamilyInstance& instance) {
 bool canBeDrawnWithAnalyticalLines(const FamilyInstance& instance) {
     constexpr ElementId categories[] = {OST_Walls, OST_Floors, OST_StructuralFraming, OST_StructuralColumns,
                                         OST_StructuralFoundation};
-    return isInPlace(&instance) && std::find(std::begin(categories), std::end(categories), instance.getCategoryId()) !=
-                                       std::end(categories);
+    return isInPlace(&instance) && isOneOf(instance.getCategoryId(), categories);
 }
 
 }  // namespace

@@ -13,6 +13,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/IntSetWrapper.h"
+#include "Ostrel/IsOneOf.h"
 #include "Ostrel/Matrix.h"
 #include "Ostrel/ObjectText.h"
 #include "Pictal/GCurve.h"
@@ -32,7 +33,6 @@
 #include "Types/PartTypeFamily.h"
 
 #include <algorithm>
-#include <iterator>
 
 // ---- New types -------------------------------------------------------------------------------------------------
 
@@ -67,8 +67,7 @@ FamilySymbol::~FamilySymbol() = default;
 void FamilySymbol::addCategoryParams(ElementId categoryId) {
     constexpr ElementId kOtherTags[] = {OST_RoomTags,    OST_GenericAnnotation, OST_AreaTags,    OST_MultiCategoryTags,
                                         OST_KeynoteTags, OST_MaterialTags,      OST_MEPSpaceTags};
-    if (isFreeModelTagCategory(categoryId) ||
-        std::find(std::begin(kOtherTags), std::end(kOtherTags), categoryId) != std::end(kOtherTags))
+    if (isFreeModelTagCategory(categoryId) || isOneOf(categoryId, kOtherTags))
         addParamElementId(LEADER_ARROWHEAD, ElementId());
     if (categoryId == OST_Columns) {
         addParamElementId(COARSE_SCALE_FILL_PATTERN_ID_PARAM, ElementId());

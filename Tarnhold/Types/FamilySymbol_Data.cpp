@@ -13,6 +13,7 @@
 #include "Kernova/FamilyContent/FamMoveRestrictions.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/IntSetWrapper.h"
+#include "Ostrel/IsOneOf.h"
 #include "Ostrel/Matrix.h"
 #include "Pictal/GLine.h"
 #include "Pictal/GRep.h"
@@ -21,13 +22,12 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/ParameterValue.h"
-#include "Types/ControlIcon.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
+#include "Types/ControlIcon.h"
 #include "Types/FamilySymbol.h"
 
 #include <algorithm>
-#include <iterator>
 
 namespace {
 // An inactive type keeps its last geometry, which may not fit its values.
@@ -449,5 +449,5 @@ bool FamilySymbol::allowMirrorOrRotateZforInstance() const {
     if (family->isVertical())
         return false;
     return family->isCrvDriven() || family->isWorkPlaneBased() || !isStandAlone() ||
-           std::find(std::begin(kFittings), std::end(kFittings), getCategoryId()) != std::end(kFittings);
+           isOneOf(getCategoryId(), kFittings);
 }

@@ -4,6 +4,7 @@
 #include "Instances/InstanceKinds.h"
 #include "Module/FamilySwitches.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/IsOneOf.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Helpers/HostHelper.h"
@@ -11,7 +12,6 @@
 #include "Types/FamilySymbol.h"
 
 #include <algorithm>
-#include <iterator>
 
 // ---- Name and family -------------------------------------------------------------------------------------------
 
@@ -149,6 +149,5 @@ void FamilySymbol::activateForAPI() {
 bool FamilySymbol::canDeactivate() const {
     constexpr ElementId kFoundByOthers[] = {OST_StairsRailingBaluster, OST_RailingTermination, OST_ProfileFamilies};
     return !DebugModes::FamSymDontDeactivateUnusedMasters && !isASlave() && !isInplaceFamSym() &&
-           !isInUserInaccessibleFamily() && !isForDrafting() &&
-           std::find(std::begin(kFoundByOthers), std::end(kFoundByOthers), getCategoryId()) == std::end(kFoundByOthers);
+           !isInUserInaccessibleFamily() && !isForDrafting() && !isOneOf(getCategoryId(), kFoundByOthers);
 }

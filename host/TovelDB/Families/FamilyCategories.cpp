@@ -1,6 +1,7 @@
 #define A_SOURCE "Families\\FamilyCategories"
 #include "TovelDB/Families/FamilyCategories.h"
 
+#include "Ostrel/IsOneOf.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElemRecAccess.h"
@@ -11,15 +12,7 @@
 #include "TovelDB/Project/Options.h"
 #include "TovelDB/Views/CategoryTableInterface.h"
 
-#include <algorithm>
-#include <iterator>
-
 namespace {
-
-template <int N>
-bool isOneOf(ElementId id, const ElementId (&ids)[N]) {
-    return std::find(std::begin(ids), std::end(ids), id) != std::end(ids);
-}
 
 // What is built in place, and no family is placed for.
 constexpr ElementId kBuiltInPlace[] = {OST_Walls, OST_Floors, OST_Roofs, OST_Ceilings, OST_Stairs, OST_Ramps};

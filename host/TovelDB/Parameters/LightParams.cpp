@@ -1,6 +1,7 @@
 #define A_SOURCE "Param\\LightParams"
 #include "TovelDB/Parameters/LightParams.h"
 
+#include "Ostrel/IsOneOf.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Parameters/FamilyParams.h"
@@ -180,7 +181,7 @@ bool isClassificationParam(ElementId paramId, ElementId categoryId) {
     const CategoryInfo* category = CategoryTableInterface(nullptr).getCategoryInfo(categoryId);
     if (!category || category->m_type != CategoryType::Model)
         return false;
-    return std::find(std::begin(kClassification), std::end(kClassification), paramId) != std::end(kClassification);
+    return isOneOf(paramId, kClassification);
 }
 
 void copyClassificationParams(FamilyBase* to, const FamilyBase* from) {

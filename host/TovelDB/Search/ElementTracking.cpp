@@ -3,12 +3,10 @@
 
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/IsOneOf.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementType.h"
-
-#include <algorithm>
-#include <iterator>
 
 A_CLASS_DEF(ElementTracking, AppInfo, A_CREATE)
 A_FIELDS(ElementTracking, 0)
@@ -32,7 +30,7 @@ ElementTracking* ElementTracking::getOrCreate(ADocument* doc) {
 }
 
 bool ElementTracking::trackingElementType(ElementId categoryId, int) const {
-    return categoryId.isValid() && std::find(std::begin(kGroups), std::end(kGroups), categoryId) == std::end(kGroups);
+    return categoryId.isValid() && !isOneOf(categoryId, kGroups);
 }
 
 void ElementTracking::getOpenedElemsOfType(ElementId categoryId, int elemOrSymbol, kvo::Set<ElementId>* ids, ElementId,

@@ -1,6 +1,7 @@
 // Built-in categories have fixed rows; subcategories and styles are elements, found among those of their class.
 #include "TovelDB/Views/CategoryTableInterface.h"
 
+#include "Ostrel/IsOneOf.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Families/FamilyBase.h"
@@ -11,7 +12,6 @@
 #include "TovelDB/Views/GStyleElem.h"
 #include "TovelDB/Views/StyleSettings.h"
 
-#include <algorithm>
 #include <cctype>
 #include <cstring>
 
@@ -105,9 +105,7 @@ const kvo::Map<ElementId, CategoryInfo>& CategoryTableInterface::getBuiltInCateg
             info.m_isCuttable = row->type == BuiltInCategory::Model;
             for (ElementId uncut : kUncut)
                 info.m_isCuttable &= !(uncut == row->id);
-            const auto isIn = [&](const auto& ids) {
-                return std::find(std::begin(ids), std::end(ids), row->id) != std::end(ids);
-            };
+            const auto isIn = [&](const auto& ids) { return isOneOf(row->id, ids); };
             info.m_filter = isIn(kStructural) ? CategoryDiscipline::Structure
                             : isIn(kSystems)  ? CategoryDiscipline::Systems
                                               : CategoryDiscipline::Architecture;
@@ -233,7 +231,7 @@ Arr<ElementId> getCategoryParams(ElementId categoryId, int elementKind) {
     for (const CategoryParamRow& row : kTypeParams)
         if (row.m_category == categoryId)
             params.append(row.m_param);
-    if (std::find(std::begin(kThermalCategories), std::end(kThermalCategories), categoryId) != std::end(kThermalCategories))
+    if (isOneOf(categoryId, kThermalCategories))
         params.append(std::begin(kThermalTypeParams), std::end(kThermalTypeParams));
     const CategoryInfo* info = CategoryTableInterface(nullptr).getCategoryInfo(categoryId);
     if (info && info->m_type == CategoryType::Model)

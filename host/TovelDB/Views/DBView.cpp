@@ -3,6 +3,7 @@
 
 #include "Formex/Plane.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/IsOneOf.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -14,9 +15,7 @@
 #include "TovelDB/Views/DBViewType.h"
 #include "TovelDB/Views/Viewer.h"
 
-#include <algorithm>
 #include <cmath>
-#include <iterator>
 
 A_CLASS_DEF(Viewer, AObject, A_CREATE)
 A_FIELDS(Viewer, 0, A_F(m_targetPos), A_F(m_bounds))
@@ -202,7 +201,7 @@ bool isSheet(const DBView* view) {
 bool isSheetText(const DBView* view, ElementId paramId) {
     const ElementId texts[] = {SHEET_NUMBER,     SHEET_DATE,        SHEET_FILE_PATH,   SHEET_ISSUE_DATE,
                                SHEET_DRAWN_BY,   SHEET_CHECKED_BY,  SHEET_DESIGNED_BY, SHEET_APPROVED_BY};
-    return isSheet(view) && std::find(std::begin(texts), std::end(texts), paramId) != std::end(texts);
+    return isSheet(view) && isOneOf(paramId, texts);
 }
 
 }  // namespace
