@@ -96,9 +96,7 @@ void Access::addInstanceGraphicsToGroup(GGroup* group, ElementId instanceId, con
 }
 
 bool Access::isCategoryShownInPlanProjection(const DBView* view, const ElemRecAccess& element) {
-    const ElementId category = element.categoryId();
-    return category == OST_GenericModel || category == OST_Windows || category == OST_Casework ||
-           isMEPCategoryInMEPDisciplineView(view, category);
+    return ::isCategoryShownInPlanProjection(view, element.categoryId());
 }
 
 bool Access::hasCopyGeomToInstStep(const Element* instance, const Element* type) {
@@ -106,10 +104,7 @@ bool Access::hasCopyGeomToInstStep(const Element* instance, const Element* type)
            CopyGeomToInstGStep::getCopyStep(instance);
 }
 
-bool Access::isInvisibleInstance(const Element* element) {
-    const auto* instance = asKindOf<FamilyInstance>(element);
-    return instance && instance->isInvisible();
-}
+bool Access::isInvisibleInstance(const Element* element) { return isInvisible(element); }
 
 // ---- Places and rooms -----------------------------------------------------------------------------------------------
 

@@ -16,6 +16,7 @@
 #include "Kernova/FamilyContent/FamGeomCommon.h"
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/IsOneOf.h"
 #include "Pictal/GElement.h"
 #include "Selvo/GenericCutterBase.h"
 #include "TovelDB/Document/ADocument.h"
@@ -25,9 +26,6 @@
 #include "TovelDB/Views/CategoryTableInterface.h"
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
-
-#include <algorithm>
-#include <iterator>
 
 using CommonFamInstGRepUtil::generateInstanceGRepBase;
 
@@ -93,20 +91,18 @@ GRep* drawPreviewOfTag(const FamilyInstance& instance, const DBView* view) {
     return graphics.release();
 }
 
-// Beyond the range of a floor plan only some kinds of components are drawn.
 bool showsBeyondRange(const FamilyInstance& instance, const DBView* view) {
     if (view->getViewType() != ViewType::FloorPlan || instance.isElementViewSpecificToDBView(view))
         return true;
     const ElementId category = instance.getCategoryId();
-    return category == OST_GenericModel || category == OST_Windows || category == OST_Casework ||
-           isMEPCategoryInMEPDisciplineView(view, category) ||
+    return isCategoryShownInPlanProjection(view, category) ||
            (category == OST_StructuralFraming && instance.getStructType() == StructuralType::Brace);
 }
 
 bool isMEPFitting(ElementId category) {
     const ElementId fittings[] = {OST_DuctFitting,   OST_PipeFitting,      OST_DuctAccessory,
                                   OST_PipeAccessory, OST_CableTrayFitting, OST_ConduitFitting};
-    return std::find(std::begin(fittings), std::end(fittings), category) != std::end(fittings);
+    return isOneOf(category, fittings);
 }
 
 // Columns that are drawn whole come up to the cut plane, so that nothing below hides them.
@@ -301,6 +297,11 @@ GRep* FamilyInstance::createdGRepForViewSpecOrHeadOnInst(const DBView* view, boo
 
 // ---- Disciplines -----------------------------------------------------------------------------------------------
 
+bool isCategoryShownInPlanProjection(const DBView* view, ElementId categoryId) {
+    return isOneOf(categoryId, {OST_GenericModel, OST_Windows, OST_Casework}) ||
+           isMEPCategoryInMEPDisciplineView(view, categoryId);
+}
+
 bool isMEPCategoryInMEPDisciplineView(const DBView* view, ElementId categoryId) {
     if (!view) {
         A_WARN("Bad arguments.");
@@ -315,6 +316,5 @@ bool isMEPCategoryInMEPDisciplineView(const DBView* view, ElementId categoryId) 
         OST_ConduitFitting};
     constexpr int kMEP = ViewDiscipline::Bit4 | ViewDiscipline::Bit8 | ViewDiscipline::Bit16;
     const Owner<ParameterValue> discipline = view->getParameterValue(VIEW_DISCIPLINE);
-    return discipline && discipline->isInteger() && (discipline->asInteger() & kMEP) &&
-           std::find(std::begin(categories), std::end(categories), categoryId) != std::end(categories);
+    return discipline && discipline->isInteger() && (discipline->asInteger() & kMEP) && isOneOf(categoryId, categories);
 }

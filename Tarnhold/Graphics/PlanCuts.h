@@ -13,5 +13,7 @@ class GRep;
 Owner<GRep> cutInstanceGRepByViewCutter(FamilyInstance* instance, const DBView* view, bool* visible,
                                         bool skipFabricationShape);
 
+// Beyond the range of a floor plan only some kinds of components are drawn.
+bool isCategoryShownInPlanProjection(const DBView* view, ElementId categoryId);
 // Building services also show from below in the plans of their disciplines.
 bool isMEPCategoryInMEPDisciplineView(const DBView* view, ElementId categoryId);
