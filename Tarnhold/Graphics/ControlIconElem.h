@@ -61,7 +61,7 @@ private:
 };
 
 namespace ControlIconElemUtil {
-// 5 without a view or outside a family, 95 when the family allows no such change.
+// Err_InvalidInput without a view or outside a family, Err_Forbidden when the family allows no such change.
 Err createNewControl(ADocument* doc, DBView* view, ControlIconType::Enum type, const double* origin,
                      ElementId* id = nullptr);
 }  // namespace ControlIconElemUtil

@@ -11,10 +11,10 @@
 #include "Formex/Geometry.h"
 #include "Formex/SolidQueries.h"
 #include "Instances/FamilyInstance.h"
-#include "Kernova/Sketches/CurveElem.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Forms/Opening.h"
 #include "Kernova/Instances/CopyGeomToInstGStep.h"
+#include "Kernova/Sketches/CurveElem.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "Kernova/Sketches/SketchPlaneMoves.h"
 #include "Ostrel/DbgWarn.h"
@@ -37,8 +37,6 @@
 #include <optional>
 
 namespace {
-
-constexpr int kNumRefFaces = 9;  // of a type: the low, middle and high plane across x, then y, then z
 
 class FamInstOpeningAccessHelper : public OpeningAccessHelper {
 public:
@@ -168,11 +166,12 @@ Err FamInstOpeningAccessHelper::createPlaneRefOfReference(ElementId, int index, 
                                                           Owner<PlaneRef>* plane) const {
     const FamilyInstance* instance = getFamilyInstance();
     const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
-    const char* problem = !ofInstance                          ? "Should not be here."
-                          : index < 0 || index >= kNumRefFaces ? "iTag is not valid for reference in family symbol."
-                          : !type                              ? "Can not find family symbol"
-                          : !type->getRefFace(index)           ? "Can not reference face"
-                                                               : nullptr;
+    const char* problem = !ofInstance ? "Should not be here."
+                          : index < 0 || index >= FamilySymbol::NumRefFaces
+                              ? "iTag is not valid for reference in family symbol."
+                          : !type                    ? "Can not find family symbol"
+                          : !type->getRefFace(index) ? "Can not reference face"
+                                                     : nullptr;
     if (problem) {
         A_WARN(problem);
         return Err_Failure;
@@ -401,7 +400,7 @@ private:
 int getPositionOfSketch(const FamilyInstance& formerHost, const PlaneRef* ref) {
     const GeomRef* geomRef = ref ? ref->getDefiningGeomRef() : nullptr;
     const FamilySymbol* type = formerHost.getComputedSymbol();
-    for (int i = 0; geomRef && type && i < kNumRefFaces; ++i)
+    for (int i = 0; geomRef && type && i < FamilySymbol::NumRefFaces; ++i)
         if (type->getRefFace(i) && type->getRefFaceId(i) == geomRef->getGeomTag())
             return i;
     return -1;

@@ -14,8 +14,7 @@
 
 #include <cmath>
 
-// ---- An instance with its parts
-// --------------------------------------------------------------------------------------
+// ---- An instance with its parts ------------------------------------------------------------------------------------
 
 namespace {
 
@@ -69,8 +68,7 @@ void FamInstUtil::makeFamInstDummy(ADocument* doc, FamilyInstance* instance, boo
                 [&](FamilyInstance* part) { setFamInstDummyFlag(doc, part, dummy); });
 }
 
-// ---- Places and planes
-// -------------------------------------------------------------------------------------------------
+// ---- Places and planes ---------------------------------------------------------------------------------------------
 
 void FamInstUtil::getLocation(Trf& trf, const FamilyInstance* instance, XYZOut point) {
     const XYZ origin = instance->getComputedInstOrigin();
@@ -107,8 +105,7 @@ Err FamInstUtil::projectVerticalyOntoPlane(const XYZ& planeOrigin, const XYZ& pl
     return Err_Success;
 }
 
-// ---- Distances to things near by
-// -----------------------------------------------------------------------------------------
+// ---- Distances to things near by -----------------------------------------------------------------------------------
 
 FamilyInstanceCurveElemOffsetHelper::FamilyInstanceCurveElemOffsetHelper(Element* element)
     : m_instance(asKindOf<FamilyInstance>(element)), m_curve(asKindOf<CurveElem>(element)) {}

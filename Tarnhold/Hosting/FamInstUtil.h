@@ -41,11 +41,16 @@ struct FamInstUtil {
     // How near things must come to count as touching.
     static double getSmallOverlap() { return 1.0 / 384; }
 
-    // ---- Where framing meets (LogicalEndJoins.cpp). Ends are 0 and 1; in joins 2 and 3 stand for the sides of a member.
+    // ---- Where framing meets (LogicalEndJoins.cpp) ---------------------------------------------------------------
+
+    // Ends are 0 and 1; in joins 2 and 3 stand for the sides of a member.
+
     // All ends that meet at an end of a member, its own included, then those that are joined along it. With the flag only
-    // framing that is joined along another member is looked for beside the joins. 5: what has no such joins.
+    // framing that is joined along another member is looked for beside the joins. Err_InvalidInput: what has no such
+    // joins.
     static Err getLogicalEndJoins(const FamilyInstance* instance, int end, Arr<EndInfo>* joint, bool needsSideJoin);
-    // Framing that has something to do with the member and touches the point with an end. 7: nothing depends on it.
+    // Framing that has something to do with the member and touches the point with an end. Err_NotApplicable: nothing
+    // depends on it.
     static Err getPossibleEndJoiners(const FamilyInstance* member, int end, const kvo::Set<ElementId>& excluded,
                                      const XYZ& point, Arr<EndInfo>* joiners, bool needsSideJoin);
     static bool isSideJoinReallyEndJoin(const FamilyInstance* member, const XYZ& point, EndInfo* joined);

@@ -148,7 +148,7 @@ Err FamilyInstance::addExtraHostId(ElementId id) {
     }
     forEachSubInstance("setExtraHostIds(m_extraHostIds)",
                        [&](FamilyInstance* instance) { instance->setExtraHostIds(m_extraHostIds); });
-    return isNew ? Err_Success : static_cast<Err>(13);
+    return isNew ? Err_Success : Err_AlreadyPresent;
 }
 
 Err FamilyInstance::removeExtraHostId(ElementId id) {
@@ -184,7 +184,7 @@ Err FamilyInstance::addExplicitHostId(ElementId id) {
     }
     forEachSubInstance("setExplicitHostIds(m_explicitHostIds)",
                        [&](FamilyInstance* instance) { instance->setExplicitHostIds(m_explicitHostIds); });
-    return isNew ? Err_Success : static_cast<Err>(13);
+    return isNew ? Err_Success : Err_AlreadyPresent;
 }
 
 Err FamilyInstance::removeExplicitHostId(ElementId id) {

@@ -108,7 +108,8 @@ const Element* getWorkPlaneHostInfo(const FamilyInstance& instance, int* geomTag
     return ref ? plane->getRefElem_() : nullptr;
 }
 
-// The transform leads from the face's coordinates to the model's. 7 when the plane is not that of a face.
+// The transform leads from the face's coordinates to the model's. Err_NotApplicable when the plane is
+// not that of a face.
 Err getHostFaceOfInst(const FamilyInstance& instance, const Face** face, Trf* trf) {
     const SketchPlane* plane = getWorkPlane(instance);
     if (!plane) {
@@ -332,7 +333,6 @@ Err standOnFace(ADocument* doc, FamilyInstance* instance, const GeomRef* face) {
 
 // The result tells whether the message is shown: only when the instance has lost its host.
 Err FindNewHost4GenHostInstCB::operator()(ADocument* doc) const {
-    constexpr Err kStandsFreely = static_cast<Err>(49);
     auto* instance = doc->getElementAs<FamilyInstance>(m_instanceId);
     if (!instance) {
         A_WARN("FamInst is gone");
@@ -349,5 +349,5 @@ Err FindNewHost4GenHostInstCB::operator()(ADocument* doc) const {
     }
     if (const Err err = standOnFace(doc, instance, face.get()))
         return err;
-    return face ? Err_Success : kStandsFreely;
+    return face ? Err_Success : Err_HostChangeFailed;
 }

@@ -157,8 +157,7 @@ void makeDirHorizontalForWallInsert(const Element* host, XYZ* direction) {
         *direction = level;
 }
 
-// ---- The thickness of the host
-// ---------------------------------------------------------------------------------------
+// ---- The thickness of the host -------------------------------------------------------------------------------------
 
 namespace {
 

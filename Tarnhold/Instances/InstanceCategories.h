@@ -13,8 +13,8 @@ class FamilyInstance;
 bool needsRoomTracking(const FamilyInstance* instance);
 bool needsSpaceTracking(const FamilyInstance* instance);
 
-// Of the curves and surfaces by which structure is analysed, and of their shapes. 7 for what is no structure; the outputs
-// may be null.
+// Of the curves and surfaces by which structure is analysed, and of their shapes. Err_NotApplicable for what is no
+// structure; the outputs may be null.
 Err mapPhysicalToAnalyticalCategory(ElementId physical, ElementId* analytical, ElementId* analyticalGeometry);
 // The two styles of the shape, then the style of the curves. Nothing is written for what is no structure.
 void getAnalyticalCategoryStyleIds(const CategoryTableInterface& categories, ElementId physical, ElementId* projection,

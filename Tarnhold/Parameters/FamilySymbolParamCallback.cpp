@@ -20,7 +20,7 @@ public:
     // Types are picked, never typed.
     Err parseValue(const ADocument*, const AString&, ElementId* typeId) const override {
         if (typeId)
-            return static_cast<Err>(80);
+            return Err_CannotParse;
         A_WARN("Invalid input argument.");
         return Err_Failure;
     }

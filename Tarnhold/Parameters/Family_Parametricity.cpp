@@ -18,8 +18,6 @@
 
 namespace {
 
-constexpr Err kSwitchedWithTrouble = Err(49);
-
 bool isArray(const Element* element) { return DLLAccess_Replico::getInstance()->isArray(element); }
 
 bool dimensionNeedsParameters(const Dimension& dimension) {
@@ -126,5 +124,5 @@ Err MakeFamilyNonParametricCB::operator()(ADocument* doc) const {
         return Err_Success;
     }
     family->setIsParametric(false);
-    return family->updateFamilyContentsForChangedParametricity() == Err_Success ? Err_Success : kSwitchedWithTrouble;
+    return family->updateFamilyContentsForChangedParametricity() == Err_Success ? Err_Success : Err_HostChangeFailed;
 }

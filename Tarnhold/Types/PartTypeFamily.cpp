@@ -100,8 +100,7 @@ Err PartTypeFamilyPiping::copyParamsTo_(FamilySymbol* target) const {
     return Err_Success;
 }
 
-// ---- The texts about their connectors
-// --------------------------------------------------------------------------------
+// ---- The texts about their connectors ------------------------------------------------------------------------------
 
 namespace {
 
@@ -153,6 +152,14 @@ void collectPipingConnectorTypeTexts(const ADocument* doc, const FamilySymbol* t
     *gender += areAlike ? ofGenders.m_inOrder[0] : ofGenders.join();
 }
 
+void updateConnectorText(FamilySymbol* type, ElementId param) {
+    AString connection, gender;
+    if (!type)
+        return;
+    collectPipingConnectorTypeTexts(type->Element::getADocument(), type, &connection, &gender);
+    setText(type, param, param == PIPING_CONNECTION_TYPE ? connection : gender);
+}
+
 // Reads the texts anew when the family, and with it a connector, or a value of the type has changed.
 class PipingConnectorPropertiesChangedRegenStep : public RegenStep {
 public:
@@ -190,23 +197,8 @@ public:
 
 }  // namespace
 
-void PartTypeFamilyPiping::updateConnectionTypes_() {
-    FamilySymbol* type = getType();
-    AString connection, gender;
-    if (!type)
-        return;
-    collectPipingConnectorTypeTexts(type->Element::getADocument(), type, &connection, &gender);
-    setText(type, PIPING_CONNECTION_TYPE, connection);
-}
-
-void PartTypeFamilyPiping::updateGenderTypes_() {
-    FamilySymbol* type = getType();
-    AString connection, gender;
-    if (!type)
-        return;
-    collectPipingConnectorTypeTexts(type->Element::getADocument(), type, &connection, &gender);
-    setText(type, PIPING_GENDER_TYPE, gender);
-}
+void PartTypeFamilyPiping::updateConnectionTypes_() { updateConnectorText(getType(), PIPING_CONNECTION_TYPE); }
+void PartTypeFamilyPiping::updateGenderTypes_() { updateConnectorText(getType(), PIPING_GENDER_TYPE); }
 
 void PartTypeFamilyPiping::getDetermRegenSteps(const Element* type, Arr<RegenStep*>* steps) const {
     PartTypeFamily::getDetermRegenSteps(type, steps);
