@@ -53,12 +53,14 @@ void copyContentDoc(FamilyBase* family, ContentTable& from, ContentTable& to, Co
 
 }  // namespace
 
-void enterIfDrawnInPlace(ADocument* doc, FamilyBase* copy) {
-    FamilyMgrBase* manager = copy->isInPlace() ? getFamilyMgrBaseForWrite(doc) : nullptr;
-    if (!manager)
-        return;
-    NamingHelper::createHelper(copy)->setNameUnique(doc, copy->getName());
-    manager->addLoadedFamily(copy->getId());
+void settleCopiedFamily(ADocument* doc, FamilyBase* copy, const ADocument* source) {
+    dropForeignMembers(copy);
+    if (FamilyMgrBase* manager = copy->isInPlace() ? getFamilyMgrBaseForWrite(doc) : nullptr) {
+        NamingHelper::createHelper(copy)->setNameUnique(doc, copy->getName());
+        manager->addLoadedFamily(copy->getId());
+    }
+    if (doc == source && copy->getFamilyDocument())
+        giveOwnContentDoc(copy, *doc->getContentTable());
 }
 
 kvo::Set<ElementId> findMembersLeftBehind(const ADocument& doc, const kvo::Set<ElementId>& copied) {

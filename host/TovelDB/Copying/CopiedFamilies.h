@@ -14,8 +14,9 @@ class FamilyBase;
 
 // Enters the copy in the family as its original stands in its own: under the same index, where that is free.
 void enterLikeOriginal(const Element& original, ElementId copyId, FamilyBase* family);
-// A copy of a family that was drawn in place is a family of its own: known to the document, by a name of its own.
-void enterIfDrawnInPlace(ADocument* doc, FamilyBase* copy);
+// A copied family keeps only members of its own. One that was drawn in place is from then on known to the document, by
+// a name of its own; in the document of its original, it gets content documents of its own.
+void settleCopiedFamily(ADocument* doc, FamilyBase* copy, const ADocument* source);
 // Members of copied families that are not copied themselves. Copies forget them: they belong to the original alone.
 kvo::Set<ElementId> findMembersLeftBehind(const ADocument& doc, const kvo::Set<ElementId>& copied);
 // Takes out of the contents whatever names another family in its record: it was not copied, or had a counterpart.
@@ -24,8 +25,8 @@ void dropForeignMembers(FamilyBase* family);
 // Ascending by id.
 std::vector<FamilyBase*> findFamiliesWithContentDoc(const ADocument& doc);
 
-// The content documents of the families among the elements, with those of the families nested in them. Shared families that
-// others nest are left out: the documents of these name theirs.
+// The content documents of the families among the elements, with those of the families nested in them. Shared families
+// that others nest are left out: the documents of these name theirs.
 std::vector<GUIDvalue> findOwnContentDocs(const ADocument& doc, const kvo::Set<ElementId>& ids);
 // Takes out of the content table what no family of the document names any more.
 void dropUnnamedContentDocs(ADocument* doc, const std::vector<GUIDvalue>& guids);

@@ -11,7 +11,6 @@
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Families/FamilyMgrBase.h"
-#include "TovelDB/Helpers/NamingHelper.h"
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Views/DBView.h"
@@ -67,19 +66,12 @@ void settleCopy(ADocument* doc, ElementId id, ElementId copyId, const kvo::Set<E
         enterLikeOriginal(*doc->getElement(id), copyId, ownFamily);
     if (!copy->isInAFamily())
         joinEditedFamily(doc, copy);
-    if (auto* family = asKindOf<FamilyBase>(copy)) {
-        dropForeignMembers(family);
-        enterIfDrawnInPlace(doc, family);
-        if (family->getFamilyDocument())
-            giveOwnContentDoc(family, *doc->getContentTable());
-    }
+    if (auto* family = asKindOf<FamilyBase>(copy))
+        settleCopiedFamily(doc, family, doc);
     if (copy->getGroupId().isValid() && !copies.count(copy->getGroupId()))
         copy->setGroupId(ElementId());
-    if (!options.keepNames && copy->getPasteHelper()->needsUniqueNameOnPaste(doc)) {
-        AString name;
-        copy->getName(&name);
-        NamingHelper::createHelper(copy)->setNameUnique(doc, name);
-    }
+    if (!options.keepNames)
+        copy->getPasteHelper()->makeNameUniqueIfNeeded(doc);
 }
 
 }  // namespace

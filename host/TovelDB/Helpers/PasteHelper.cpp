@@ -5,6 +5,7 @@
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Helpers/CopyWatchHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/NamingHelper.h"
 
 PasteHelper::~PasteHelper() = default;
 
@@ -17,6 +18,14 @@ Err PasteHelper::updateForPasteInView(ADocument*, const DBView*, ElementCutting*
     if (!m_element || !m_element->isElementViewSpecific())
         return Err_NotApplicable;
     return !trf || trf->isIdentity() ? Err_Success : m_element->getMoveHelper()->transformWithIds(*trf, pasted, nullptr);
+}
+
+void PasteHelper::makeNameUniqueIfNeeded(ADocument* doc) {
+    if (!needsUniqueNameOnPaste(doc))
+        return;
+    AString name;
+    m_element->getName(&name);
+    NamingHelper::createHelper(m_element)->setNameUnique(doc, name);
 }
 
 void PasteHelper::insertSpecificDBViewIdsInternal(kvo::Set<ElementId>* ids) const {

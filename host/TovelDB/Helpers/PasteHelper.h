@@ -89,6 +89,7 @@ public:
     }
     virtual void preserveDataOnReplace(const Element* /*replaced*/, const kvo::Map<ElementId, ElementId>&) {}
     virtual bool needsUniqueNameOnPaste(const ADocument*) const { return false; }
+    void makeNameUniqueIfNeeded(ADocument* doc);  // of a copy that stands in the document
     virtual void patchPasteDeficiencies() {}
     void insertSpecificDBViewIds(kvo::Set<ElementId>* ids) const { insertSpecificDBViewIdsInternal(ids); }
     virtual bool showElemAsFaintInView(const DBView*) const { return false; }

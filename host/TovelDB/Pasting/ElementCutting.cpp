@@ -11,7 +11,6 @@
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Document/ElementAndGRep.h"
 #include "TovelDB/Helpers/HostHelper.h"
-#include "TovelDB/Helpers/NamingHelper.h"
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Helpers/PickPredicate.h"
 #include "TovelDB/Pasting/ProjectStandardsUtils.h"
@@ -234,11 +233,7 @@ Err ElementCutting::bringDummyParentsToLife(ADocument* doc, const IdSet& ids) {
             continue;
         Element* element = doc->getElement(id);
         element->setPlaceholder(false);
-        if (element->getPasteHelper()->needsUniqueNameOnPaste(doc)) {
-            AString name;
-            element->getName(&name);
-            NamingHelper::createHelper(element)->setNameUnique(doc, name);
-        }
+        element->getPasteHelper()->makeNameUniqueIfNeeded(doc);
         addDetermStepsToRegen(element, doc, nullptr);
     }
     return Err_Success;

@@ -14,7 +14,6 @@
 #include "TovelDB/Document/ElementAndGRep.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Families/FamilyMgrBase.h"
-#include "TovelDB/Helpers/NamingHelper.h"
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Pasting/ElementCutting.h"
 #include "TovelDB/Pasting/ParentMappingForPaste.h"
@@ -36,7 +35,8 @@ bool isStandard(const Element* element) {
     return family ? !family->isInPlace() : ProjectStandardsUtils::isProjectStandardsElementForPaste(element);
 }
 
-// Types and the like that the target has already, by name or with their family; the others are brought there with what they need.
+// Types and the like that the target has already, by name or with their family; the others are brought there with what
+// they need.
 Err bringStandards(ADocument* source, ADocument* destination, const IdSet& ids, const IdSet& leftBehind,
                    const CopyPasteOptions& options, IdMap* counterparts) {
     const DuplicateTypeNamesHandler* handler = options.getDuplicateTypeNamesHandler();
@@ -133,21 +133,14 @@ void settleCopy(ADocument* doc, Element* copy, const Element& held, const ADocum
         copy->setFamilyId(ElementId());
     else if (standsInContents(copy, family) && !family->containsElementId(copy->getId()))
         addNewElementToFamily(doc, family, copy->getId());
-    if (auto* copiedFamily = asKindOf<FamilyBase>(copy)) {
-        dropForeignMembers(copiedFamily);
-        enterIfDrawnInPlace(doc, copiedFamily);
-        if (doc == source && copiedFamily->getFamilyDocument())
-            giveOwnContentDoc(copiedFamily, *doc->getContentTable());
-    }
+    if (auto* copiedFamily = asKindOf<FamilyBase>(copy))
+        settleCopiedFamily(doc, copiedFamily, source);
     if (copy->getGroupId().isValid() && !copies.count(copy->getGroupId()))
         copy->setGroupId(ElementId());
     if (held.getCreatedPhaseId().isValid() && !copy->getCreatedPhaseId().isValid())
         copy->setPhaseCreated_(AllProjectPhases::getLastPhaseId(doc));
-    if (!copy->isPlaceholder() && copy->getPasteHelper()->needsUniqueNameOnPaste(doc)) {
-        AString name;
-        copy->getName(&name);
-        NamingHelper::createHelper(copy)->setNameUnique(doc, name);
-    }
+    if (!copy->isPlaceholder())
+        copy->getPasteHelper()->makeNameUniqueIfNeeded(doc);
 }
 
 }  // namespace
