@@ -1,0 +1,70 @@
+// The box around framing, and how long its solid is.
+#include "CurveDrivers/FamInstCurveDriver.h"
+#include "Formex/Geometry.h"
+#include "Pictal/GArc.h"
+#include "Pictal/GLine.h"
+#include "tests/Positioning/FramingWorld.h"
+
+namespace {
+
+struct FramingShapeTest : FramingWorld {
+    // Of the box around the member, as far as its solid reaches.
+    static Outline findBox(const FamilyInstance* member) {
+        OwnerArr<GCurve> edges;
+        EXPECT_EQ(member->getFamInstCurveDriver()->getBoundingCurves(member, &edges, true), Err_Success);
+        Outline box;
+        for (const GCurve* edge : edges)
+            for (const double part : {0.0, 0.5, 1.0})
+                box.addPoint(edge->getPoint(part));
+        return box;
+    }
+    static void expectBoxOfSolid(const FamilyInstance* member, const char* what) {
+        const Outline box = findBox(member);
+        expectBox(member, box.getMin(), box.getMax(), what);
+    }
+    static double cutLengthOf(const FamilyInstance* member) {
+        double length = -1.0;
+        EXPECT_EQ(member->getFamInstCurveDriver()->getCutLength(member, &length), Err_Success);
+        return length;
+    }
+};
+
+TEST_F(FramingShapeTest, ABoxEnclosesTheSolidOfAMember) {
+    const FamilyInstance* beam = draw(new GLine({0, 0, 0}, {10, 0, 0}));
+    expectBoxOfSolid(beam, "as drawn");
+    EXPECT_NEAR(cutLengthOf(beam), 10, 1e-6);
+    set(beam, START_EXTENSION, 2.0);
+    expectBoxOfSolid(beam, "longer");
+    EXPECT_NEAR(cutLengthOf(beam), 12, 1e-6);
+    set(beam, Y_JUSTIFICATION, YJustification::Left);
+    expectBoxOfSolid(beam, "beside its line");
+
+    Geometry box;
+    Arr<const Face*> faces;
+    EXPECT_EQ(beam->getFamInstCurveDriver()->getBoundingFaces(beam, &box, &faces), Err_Success);
+    EXPECT_EQ(faces.size(), 6);
+    EXPECT_NEAR(box.computeArea(), 2 * (10 * 0.5 + 10 * 1.0 + 0.5 * 1.0), 1e-6);
+}
+
+TEST_F(FramingShapeTest, ABentMemberTellsHowItBends) {
+    const FamilyInstance* beam = draw(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, 0, 1));
+    const FamInstCurveDriver* driver = beam->getFamInstCurveDriver();
+    EXPECT_NEAR(cutLengthOf(beam), 10, 1e-6);
+    Owner<GCurve> bend;
+    ASSERT_EQ(driver->getBendCurve(beam, bend), Err_Success);
+    EXPECT_TRUE(vecAlmostEqual(bend->getEnd(0), {0, 0, 0}, 1e-6)) << "it begins at the member's origin";
+    EXPECT_TRUE(vecAlmostEqual(bend->getTangent(0.0), {1, 0, 0}, 1e-6)) << "and runs along the member";
+    EXPECT_NEAR(bend->exactLengthSlowlyComputed(), 10, 1e-6);
+    OwnerArr<GCurve> edges;
+    ASSERT_EQ(driver->getBoundingCurves(beam, &edges, true), Err_Success);
+    for (const GCurve* edge : edges)
+        EXPECT_NEAR(std::abs(edge->exactLengthSlowlyComputed() - 10), 0.25, 1e-6) << "inside and outside";
+    Geometry box;
+    Arr<const Face*> faces;
+    EXPECT_EQ(driver->getBoundingFaces(beam, &box, &faces), Err_Success);
+    EXPECT_EQ(faces.size(), 6);
+    while (claimReport("Bending wrong ref plane"))  // planes along the member are none any more
+        continue;
+}
+
+}  // namespace
