@@ -110,4 +110,16 @@ TEST_F(LeaningColumnTest, StandsBetweenItsLevelsAgain) {
     expectSize(column, 11.5, {1.5, 2.5, 0}, {2.5, 3.5, 11.5}, "lower roof");
 }
 
+TEST_F(LeaningColumnTest, FollowsAnotherLevelWhenItsTopLevelIsDeleted) {
+    lean();
+    change([&] { project.deleteElementAndChildren(roof->getId()); });
+    ASSERT_TRUE(project.getElement(column->getId()));
+    expectSize(column, 13, {2 - half, 2.5, 0}, {7 + half, 3.5, 12}, "roof deleted");
+    change([&] { ground->setElevation_(1); });
+    expectSize(column, 13, {2 - half, 2.5, 1}, {7 + half, 3.5, 13}, "ground raised");
+    ASSERT_TRUE(project.getTransactions().undo());
+    ASSERT_TRUE(project.getTransactions().undo());
+    expectSize(column, 13, {2 - half, 2.5, 0}, {7 + half, 3.5, 12}, "undone");
+}
+
 }  // namespace
