@@ -188,8 +188,10 @@ Err FamInstCurveDriver::getBendCurve(const FamilyInstance* inst, Owner<GCurve>& 
                             : getCenterCurve(inst, curve, VCurveShiftDir::None, HCurveShiftDir::None))
         return err;
     Trf frame;
-    Err err = computeTrfFromLineForSketchPlane(inst, &frame, nullptr);
-    const Trf toMember = frame.invert(err ? nullptr : &err);
+    if (const Err err = computeTrfFromLineForSketchPlane(inst, &frame, nullptr))
+        return err;
+    Err err = Err_Success;
+    const Trf toMember = frame.invert(&err);
     return err ? err : curve->transform(toMember);
 }
 
