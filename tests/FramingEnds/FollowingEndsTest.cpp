@@ -165,4 +165,26 @@ TEST_F(FollowingEndsTest, ALeaningColumnEndsUnderItsBeam) {
     EXPECT_TRUE(vecAlmostEqual(top, {3, 0, 8}, 1e-6)) << "free again";
 }
 
+TEST_F(FollowingEndsTest, LeaningColumnsFollowEachOther) {
+    const FamilySymbol* post = ColumnFamily{1.0}.load(&project);
+    const auto drawLeaning = [&](const XYZ& base, const XYZ& top) {
+        FamilyInstance* column = drawColumn(post, {0, 0, 0});
+        set(column, SLANTED_COLUMN_TYPE_PARAM, SlantedOrVericalColumnType::CT_EndPointDriven);
+        change([&] { column->getCurveDriverForWrite()->setLineEnds(column, base, top); });
+        return column;
+    };
+    FamilyInstance *lower = drawLeaning({0, 0, 0}, {3, 0, 8}), *upper = drawLeaning({3, 0, 8}, {0, 0, 16});
+    join();
+    change([&] { lower->getCurveDriverForWrite()->setLineEnd(lower, 1, {4, 0, 9}); });
+    expectEnd(upper, 0, {4, 0, 9}, "lower one moved");
+    expectEnd(upper, 1, {0, 0, 16}, "its top stays");
+    change([&] { upper->getCurveDriverForWrite()->setLineEnd(upper, 0, {2, 0, 7}); });
+    expectEnd(lower, 1, {2, 0, 7}, "upper one moved");
+    change([&] { roof->setElevation_(9); });
+    expectEnd(lower, 1, {2, 0, 8}, "roof raised");
+    expectEnd(upper, 0, {2, 0, 8}, "roof raised");
+    change([&] { project.deleteElementAndChildren(lower->getId()); });
+    expectEnd(upper, 0, {2, 0, 8}, "lower one deleted");
+}
+
 }  // namespace
