@@ -14,9 +14,8 @@
 #include "Ostrel/Journal.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/Trf.h"
-#include "Pictal/GArc.h"
-#include "Pictal/GEllipse.h"
 #include "Pictal/GLine.h"
+#include "Positioning/GeomPosTools.h"
 #include "Positioning/GeomPosUtil.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -324,12 +323,7 @@ private:
         const int refEnd = getRecord().getEndOfReferencedElement(m_end);
         if (!isEnd(refEnd))
             return !curve.closestPoint(m_point, place);
-        if (!isRatio && asKindOf<const GEllipse>(&curve)) {  // there the record holds a parameter
-            *place = curve.getPoint(std::clamp(distance, curve.getEndParam(0), curve.getEndParam(1)), false);
-            return true;
-        }
-        const double part = std::clamp(distance / length, 0.0, 1.0);
-        *place = curve.getPoint(refEnd == 0 ? part : 1 - part);
+        *place = GeomPosTools::findAttachedPoint(curve, getRecord(), m_end, refEnd);
         return true;
     }
 

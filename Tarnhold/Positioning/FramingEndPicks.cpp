@@ -224,9 +224,8 @@ bool GeomPosUtil::isJoinedAtEnd(const FamilyInstance* instance, ElementId id, in
     return false;
 }
 
-namespace {
-
-XYZ findPointOnCurve(const GCurve& curve, const FamInstStructuralAttachment& attachment, int end, int fromEnd) {
+XYZ GeomPosTools::findAttachedPoint(const GCurve& curve, const FamInstStructuralAttachment& attachment, int end,
+                                    int fromEnd) {
     const double length = curve.exactLengthSlowlyComputed();
     const bool isRatio = attachment.getAttachmentType(end) == AttachmentType::Ratio;
     const double distance = isRatio ? attachment.getAttachmentRatio(end) * length : attachment.getAttachmentDistance(end);
@@ -238,15 +237,11 @@ XYZ findPointOnCurve(const GCurve& curve, const FamInstStructuralAttachment& att
         const double angle = distance / arc->getRadius() * (fromEnd == 0 ? 1 : -1);  // it runs about its normal
         return arc->getPoint(arc->getEndParam(fromEnd) + angle, false);
     }
-    if (!asKindOf<const GEllipse>(&curve))
-        return from;
-    if (!isRatio)
+    if (!isRatio && asKindOf<const GEllipse>(&curve))
         return curve.getPoint(std::clamp(distance, curve.getEndParam(0), curve.getEndParam(1)), false);
-    const double part = std::clamp(attachment.getAttachmentRatio(end), 0.0, 1.0);
+    const double part = length > c_vecTolerance ? std::clamp(distance / length, 0.0, 1.0) : 0.0;
     return curve.getPoint(fromEnd == 0 ? part : 1 - part);
 }
-
-}  // namespace
 
 Err GeomPosUtil::getAttachmentPoint(const FamilyInstance* instance, const FamInstStructuralAttachment& attachment, int end,
                                     XYZ& point) {
@@ -259,6 +254,6 @@ Err GeomPosUtil::getAttachmentPoint(const FamilyInstance* instance, const FamIns
     Owner<GCurve> justified;
     if ((fromEnd != 0 && fromEnd != 1) || computeJustifiedCurve(instance, justified, false))
         return Err_Failure;
-    point = findPointOnCurve(*justified, attachment, end, fromEnd);
+    point = findAttachedPoint(*justified, attachment, end, fromEnd);
     return Err_Success;
 }

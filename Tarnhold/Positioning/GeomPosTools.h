@@ -6,6 +6,7 @@
 
 #include <cmath>
 
+class FamInstStructuralAttachment;
 class FamilyInstance;
 class GCurve;
 class GeomPositioningCell;
@@ -29,5 +30,9 @@ Err extendCurve(GCurve* curve, double atStart, double atEnd, bool* isReversed = 
 // moved to the side that is right of the raised curve; then GeomPosUtil::moveCurveByEnds lets the whole follow again.
 Err raiseEnds(GCurve* curve, const XYZ& normal, const double (&upwards)[2], XYZ (&ends)[2], XYZ* up);
 Err moveEndsAside(const GCurve& curve, const XYZ& up, const double (&toRight)[2], XYZ (&ends)[2]);
+
+// Where an end is attached along the curve of another member: at a distance from one end of it, or at a part of its length.
+// On ellipses the distance is a parameter.
+XYZ findAttachedPoint(const GCurve& curve, const FamInstStructuralAttachment& attachment, int end, int fromEnd);
 
 }  // namespace GeomPosTools
