@@ -59,8 +59,8 @@ public:
         ConstrData data;
     };
 
-    // 0: added; 6: depends on those already there, and the outputs say how; 11: none of the references is known yet,
-    // though that was asked for; 1: unusable. Optional outputs may be null.
+    // Err_Dependent: it follows from those already there, and the outputs say how; Err_NotFound: none of the references
+    // is known yet, though that was asked for; Err_Failure: unusable. Optional outputs may be null.
     Err addDimConstr(const ElementIdIntPair& key, const GrefAndDirExpr& references, const Options& options,
                      Owner<DimValueExpr>* equivalent = nullptr, bool* consistent = nullptr);
     Err addDimConstr(const DimValueExpr& value, const GrefAndDirExpr& references, const Options& options,

@@ -24,7 +24,8 @@ public:
     explicit ParamEquations(int numParams) : m_basis(0, numParams, true) {}
     bool isComplete() const { return m_basis.numRows() == m_basis.numCols(); }
 
-    // 0: added; 6: follows from those already there; 1: nearly so, and not added; 5: no equation at all.
+    // Err_Dependent: it follows from those already there; Err_Failure: nearly so, and it is not added;
+    // Err_InvalidInput: no equation at all.
     Err add(const Arr<double>& row, double value) {
         if (Err result = addToBasis(row, &m_basis))
             return result == Err_Dependent ? result : Err_InvalidInput;

@@ -20,7 +20,7 @@ using BoxMiddlePoints = std::array<XYZ, 4>;
 void addAnnotationContentToGRep(const FamilyInstance* instance, GGroup* graphics, const DBView* view);
 
 // Draws the type of an annotation family with its texts. The points, which may be null, are those of its box.
-// 11: no such type; 1: not an annotation, or a label cannot be drawn.
+// Err_NotFound: no such type; Err_Failure: not an annotation, or a label cannot be drawn.
 Err addAnnotationFamilyToGGroup(const ControlledConstDocAccess& doc, ElementId typeId,
                                 const AnnotationFamilyToGGroupOptions& options, GGroup* graphics,
                                 BoxMiddlePoints* points = nullptr);

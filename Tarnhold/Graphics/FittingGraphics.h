@@ -1,6 +1,6 @@
 // Fittings of ducts, pipes, trays and conduits are drawn by lines and symbols where a view shows little detail.
 //
-// 61: the category is no fitting; 7: the fitting is drawn like any other instance.
+// Err_NotExpressible: the category is no fitting; Err_NotApplicable: the fitting is drawn like any other instance.
 #pragma once
 
 #include "Ostrel/Err.h"
@@ -24,7 +24,8 @@ void cutFittingCenterLines(const DBView* view, const FamilyInstance* fitting, co
 // ---- Plans -----------------------------------------------------------------------------------------------------
 Err generateFittingPlanSymbol(const DBView* view, const FamilyInstance* fitting, GGroup* graphics);
 Err generateAnnotationScaledFittingSymbol(const DBView* view, const FamilyInstance* fitting, GGroup* graphics);
-// Turns the tags of electrical devices so that they can be read in a plan. 7: they stay as they are.
+// Turns the tags of electrical devices so that they can be read in a plan. Err_NotApplicable: they stay as
+// they are.
 Err maintainElectricalAnnotationOrientation(const DBView* view, const FamilyInstance* device, Trf* trf);
 
 // ---- Solids ----------------------------------------------------------------------------------------------------

@@ -9,6 +9,6 @@ class Element;
 class Face;
 class Geometry;
 
-// 7: no layer of a host reaches the face, which stays as it is.
+// Err_NotApplicable: no layer of a host reaches the face, which stays as it is.
 Err finishCutFaceWithHostLayers(const Element* element, const DBView* view, Geometry* geometry, Face* face,
                                 ElementId layerMaterial);

@@ -19,6 +19,6 @@ void addSlantedColumnCoarseSymbol(const FamilyInstance* column, GGroup* graphics
 // The cross in the middle of the symbol, to which dimensions and snaps refer: line 0 or 1 at one of its places.
 Err getSlantedColumnCenterLine(const FamilyInstance* column, const DBViewPlan* view, int placement, int line,
                                Owner<GCurve>* centerLine);
-// 5: this is no leaning column, or there is no view.
+// Err_InvalidInput: this is no leaning column, or there is no view.
 Err computeSlantedColumnSymbolTrfs(const FamilyInstance* column, const DBViewPlan* view, const Trf& trf,
                                    Arr<Trf>* placements);

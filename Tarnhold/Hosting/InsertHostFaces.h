@@ -32,7 +32,7 @@ struct InsertHostWidths {
     double offset = 0.0;  // from the middle of the narrow band to the type's origin
     double depth = 0.0;   // of the insert's outline below the face that it looks out of; 0 for one that cuts nothing
 };
-// The insert as it stands, or as the transform would place it. 5 when the host is of another kind, 1 when it cannot be
-// measured; then nothing is written.
+// The insert as it stands, or as the transform would place it. Err_InvalidInput when the host is of another
+// kind, Err_Failure when it cannot be measured; then nothing is written.
 Err getInsertHostWidths(const Element* host, ElementId insertId, InsertHostWidths* widths, const Trf* trf = nullptr,
                         bool flipped = false);

@@ -254,10 +254,9 @@ private:
             note->m_upVec = trf.mapVector(note->m_upVec);
             note->m_baseVec = (isMirrored ? -1.0 : 1.0) * trf.mapVector(note->m_baseVec);
         }
-        constexpr int kLeft = 0x40, kRight = 0x100;
         const int alignment = note->m_flags & TextData::Flag::AlignmentMask;
-        if (isMirrored && (alignment == kLeft || alignment == kRight))
-            note->m_flags ^= kLeft | kRight;
+        if (isMirrored && (alignment == TextData::Flag::Left || alignment == TextData::Flag::Right))
+            note->m_flags ^= TextData::Flag::Left | TextData::Flag::Right;
         return note;
     }
 

@@ -19,7 +19,7 @@ public:
     ~FamInstSpec() override;
     FamilyInstance* getInst() const { return m_pInst; }
 
-    // 11: not one of its parameters.
+    // Err_NotFound: not one of its parameters.
     virtual void listParams(Arr<ElementId>* /*ids*/) const {}
     virtual Owner<ParameterValue> getParameterValue(ElementId paramId) const;
     virtual Err setParameterValue(ElementId /*paramId*/, const ParameterValue*) { return Err_NotFound; }

@@ -182,7 +182,7 @@ Err FamilyRegenRun::prepareDimension(Dimension* dimension, bool* affected) {
     return Err_Success;
 }
 
-// 11 when no segment has a label.
+// Err_NotFound when no segment has a label.
 Err FamilyRegenRun::updateDimensionFromParams(ElementEvaluator& evaluator, Dimension* dimension) {
     if (!m_params)
         A_WARN("No pParams");

@@ -10,7 +10,7 @@ class TextData : public AObject {
     A_CLASS(TextData)
 public:
     struct Flag {
-        enum Enum : int { Centred = 0x80, AlignmentMask = 0x1C0 };
+        enum Enum : int { Left = 0x40, Centred = 0x80, Right = 0x100, AlignmentMask = Left | Centred | Right };
     };
 
     TextData() = default;
