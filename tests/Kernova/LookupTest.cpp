@@ -4,6 +4,7 @@
 #include "Kernova/Datums/DatumTracking.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/NameEquivalenceClass.h"
+#include "TovelDB/Project/EditModeMgr.h"
 #include "TovelDB/Project/RefIterTest.h"
 #include "TovelDB/Views/FindViews.h"
 #include "tests/Kernova/World.h"
@@ -48,6 +49,8 @@ TEST_F(LookupTest, NewNamesGoOnFromTheLastOne) {
         setLastItemNumber(&doc, levels, ElementId(), "Level 8");
         EXPECT_EQ(getNewItemNumber(&doc, levels, "Level 1"), "Level 10");
         setLastItemNumber(&doc, levels, ElementId(), "A");
+        EditModeMgr::pushOrPopAll(&doc, true);
+        EXPECT_EQ(EditModeMgr::getDepth(&doc), 1) << "the document remembers both";
     });
     EXPECT_EQ(getNewItemNumber(reopen().get(), levels, "Level 1"), "B");
 }

@@ -26,7 +26,7 @@ A_FIELDS(LastItemNumber, 1, A_F(m_categoryId), A_F(m_elementKind), A_F(m_paramId
 class ItemNumbers : public AppInfo {
     A_CLASS(ItemNumbers)
 public:
-    static constexpr int InfoType = 1005;
+    static constexpr int InfoType = 1006;
     using AppInfo::AppInfo;
     int getInfoType() const override { return InfoType; }
 
