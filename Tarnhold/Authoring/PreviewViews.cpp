@@ -13,14 +13,6 @@
 
 namespace {
 
-DocumentPreviewSettings* getOrCreateDocumentPreviewSettings(ADocument* doc) {
-    if (!AppInfo::isAppInfoTypeAccessible(doc, AppInfoType::PreviewSettings, true))
-        return nullptr;
-    if (!AppInfo::getAppInfo(doc, AppInfoType::PreviewSettings))
-        AppInfo::addAppInfo(doc, new DocumentPreviewSettings(doc));
-    return asKindOf<DocumentPreviewSettings>(AppInfo::getAppInfoFW(doc, AppInfoType::PreviewSettings));
-}
-
 // Where to ask about a family's views; null when there is nobody to ask.
 ADocument* findDocumentWithViews(ADocument* doc, ElementId familyId) {
     if (!familyId.isValid())
@@ -121,7 +113,7 @@ Err updateDocumentPreviewSettings(const FamilyBase* family, ElementId viewId) {
     }
     if (hasOwnDocument)
         FamilyDocument::startDrivenTransactionIfNeeded(doc, asked, "FamSave_updateDocumentPreviewSettings");
-    DocumentPreviewSettings* settings = getOrCreateDocumentPreviewSettings(asked);
+    auto* settings = AppInfo::getOrCreate<DocumentPreviewSettings>(asked, AppInfoType::PreviewSettings);
     if (!settings) {
         A_WARN("Cannot get or add the documentPreviewSettings.");
         return Err_Failure;

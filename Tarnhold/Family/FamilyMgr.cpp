@@ -56,15 +56,7 @@ FamilyMgr* getFamilyMgrForWrite(ADocument* doc) {
 }
 
 FamilyMgr* getOrCreateFamilyMgr(ADocument* doc) {
-    if (!AppInfo::isAppInfoTypeAccessible(doc, AppInfoType::FamilyManager, true))
-        return nullptr;
-    if (FamilyMgr* manager = getFamilyMgrForWrite(doc))
-        return manager;
-    Owner<FamilyMgr> manager(new FamilyMgr(doc));
-    A_ASSERT(manager->getInfoType() == AppInfoType::FamilyManager);
-    FamilyMgr* result = manager.release();
-    AppInfo::addAppInfo(doc, result);
-    return result;
+    return AppInfo::getOrCreate<FamilyMgr>(doc, AppInfoType::FamilyManager);
 }
 
 // ---- Families --------------------------------------------------------------------------------------------------

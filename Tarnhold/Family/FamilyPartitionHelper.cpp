@@ -299,7 +299,5 @@ const PartitionHelper* Family::getPartitionHelper() const { return const_cast<Fa
 void Family::onSetName(const AString& name) { FamilyBase::onSetName(name); }
 
 SubstitutionManager* getOrCreateSubstitutionManager(ADocument* doc) {
-    if (!AppInfo::getAppInfo(doc, AppInfoType::SubstitutionManager))
-        AppInfo::addAppInfo(doc, new SubstitutionManager(doc));
-    return asKindOf<SubstitutionManager>(AppInfo::getAppInfoFW(doc, AppInfoType::SubstitutionManager));
+    return AppInfo::getOrCreate<SubstitutionManager>(doc, AppInfoType::SubstitutionManager);
 }

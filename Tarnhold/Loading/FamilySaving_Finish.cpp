@@ -59,11 +59,9 @@ void choosePreviewView(ADocument* target, ElementId previewViewId, const kvo::Ma
         else
             A_WARN("Could not find mapping to previewId");
     }
-    if (!A_ASSERT(AppInfo::isAppInfoTypeAccessible(target, AppInfoType::PreviewSettings, true)))
+    auto* settings = AppInfo::getOrCreate<DocumentPreviewSettings>(target, AppInfoType::PreviewSettings);
+    if (!A_ASSERT(settings))
         return;
-    if (!AppInfo::getAppInfo(target, AppInfoType::PreviewSettings))
-        AppInfo::addAppInfo(target, new DocumentPreviewSettings(target));
-    auto* settings = asKindOf<DocumentPreviewSettings>(AppInfo::getAppInfoFW(target, AppInfoType::PreviewSettings));
     if (!viewId.isValid())
         viewId = findPreviewView(*target, *settings, isTwoDimensional);
     if (!viewId.isValid()) {

@@ -11,15 +11,8 @@ A_CLASS_DEF(FamSymGlobalSlaveCache, AppInfo, A_CREATE)
 A_FIELDS(FamSymGlobalSlaveCache, 1, A_F_OPT(m_masterToSlavesMap, 0, 1, 0), A_F_OPT(m_slaveToMasterMap, 0, 1, 0))
 
 void FamSymGlobalSlaveCache::registerSlaves(ADocument* doc, ElementId masterId, const kvo::Set<ElementId>& slaves) {
-    constexpr int type = AppInfoType::GlobalSlaveCache;
-    if (!AppInfo::isAppInfoTypeAccessible(doc, type, true))
-        return;
-    FamSymGlobalSlaveCache* cache = asKindOf<FamSymGlobalSlaveCache>(AppInfo::getAppInfoFW(doc, type));
-    if (!cache) {
-        cache = new FamSymGlobalSlaveCache(doc);
-        AppInfo::addAppInfo(doc, cache);
-    }
-    cache->addSlaves(masterId, slaves, false);
+    if (auto* cache = AppInfo::getOrCreate<FamSymGlobalSlaveCache>(doc, AppInfoType::GlobalSlaveCache))
+        cache->addSlaves(masterId, slaves, false);
 }
 
 const kvo::Set<ElementId>* FamSymGlobalSlaveCache::findSlavesOfMaster(const ADocument* doc, ElementId masterId) {

@@ -16,14 +16,7 @@ constexpr const char* kLeftOver = "FamilySymbolTracking contains element Ids out
 }
 
 FamilySymbolTracking* FamilySymbolTracking::getOrCreate(ADocument* doc) {
-    constexpr int type = AppInfoType::FamilySymbolTracking;
-    if (!AppInfo::isAppInfoTypeAccessible(doc, type, true))
-        return nullptr;
-    if (FamilySymbolTracking* tracking = asKindOf<FamilySymbolTracking>(AppInfo::getAppInfoFW(doc, type)))
-        return tracking;
-    FamilySymbolTracking* tracking = new FamilySymbolTracking(doc);
-    AppInfo::addAppInfo(doc, tracking);
-    return tracking;
+    return AppInfo::getOrCreate<FamilySymbolTracking>(doc, AppInfoType::FamilySymbolTracking);
 }
 
 void FamilySymbolTracking::startTracking() {

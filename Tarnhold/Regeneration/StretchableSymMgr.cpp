@@ -22,14 +22,7 @@ const StretchableSymMgr* StretchableSymMgr::find(const ADocument* doc) {
 }
 
 StretchableSymMgr* StretchableSymMgr::getOrCreate(ADocument* doc) {
-    constexpr int type = AppInfoType::StretchableTypes;
-    if (!AppInfo::isAppInfoTypeAccessible(doc, type, true))
-        return nullptr;
-    if (auto* known = asKindOf<StretchableSymMgr>(AppInfo::getAppInfoFW(doc, type)))
-        return known;
-    auto* added = new StretchableSymMgr(doc);
-    AppInfo::addAppInfo(doc, added);
-    return added;
+    return AppInfo::getOrCreate<StretchableSymMgr>(doc, AppInfoType::StretchableTypes);
 }
 
 StretchVerdict::Enum StretchableSymMgr::getStretchVerification(ElementId masterId) const {

@@ -40,6 +40,15 @@ public:
     static const AppInfo* getAppInfo(const ADocument* doc, int infoType);
     static AppInfo* getAppInfoFW(ADocument* doc, int infoType);
     static bool isAppInfoTypeAccessible(const ADocument* doc, int infoType, bool forWrite);
+    // Made on first request; null where the document can have none.
+    template <class Info>
+    static Info* getOrCreate(ADocument* doc, int infoType) {
+        if (!isAppInfoTypeAccessible(doc, infoType, true))
+            return nullptr;
+        if (!getAppInfo(doc, infoType))
+            addAppInfo(doc, new Info(doc));
+        return asKindOf<Info>(getAppInfoFW(doc, infoType));
+    }
     // The document takes the information over; one of the same type that it had is replaced.
     static void addAppInfo(ADocument* doc, AppInfo* info);
     static void informOfElemDeletion(ADocument* doc, const Arr<ElementId>& ids);

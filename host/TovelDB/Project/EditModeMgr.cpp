@@ -9,9 +9,7 @@ A_FIELDS(EditModeMgr, 1, A_F(m_depth))
 void EditModeMgr::pushOrPopAll(ADocument* doc, bool push) {
     if (!push && getDepth(doc) == 0)
         return;
-    if (!AppInfo::getAppInfo(doc, InfoType))
-        AppInfo::addAppInfo(doc, new EditModeMgr(doc));
-    auto* modes = static_cast<EditModeMgr*>(AppInfo::getAppInfoFW(doc, InfoType));
+    auto* modes = AppInfo::getOrCreate<EditModeMgr>(doc, InfoType);
     modes->preTouchAppInfo();
     modes->m_depth += push ? 1 : -1;
 }

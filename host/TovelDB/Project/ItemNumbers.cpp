@@ -72,10 +72,7 @@ AString follow(const AString& number) {
 }  // namespace
 
 void setLastItemNumber(ADocument* doc, const NameEquivalenceClass& among, ElementId paramId, const AString& number) {
-    auto* numbers = static_cast<ItemNumbers*>(AppInfo::getAppInfoFW(doc, ItemNumbers::InfoType));
-    if (!numbers)
-        AppInfo::addAppInfo(doc, numbers = new ItemNumbers(doc));
-    numbers->set(among, paramId, number);
+    AppInfo::getOrCreate<ItemNumbers>(doc, ItemNumbers::InfoType)->set(among, paramId, number);
 }
 
 AString getNewItemNumber(ADocument* doc, const NameEquivalenceClass& among, const AString& first, ElementId paramId) {
@@ -91,7 +88,7 @@ AString getNewItemNumber(ADocument* doc, const NameEquivalenceClass& among, cons
             number = value->asString();
         taken.insert(number);
     }
-    const auto* numbers = static_cast<const ItemNumbers*>(AppInfo::getAppInfo(doc, ItemNumbers::InfoType));
+    const auto* numbers = asKindOf<ItemNumbers>(AppInfo::getAppInfo(doc, ItemNumbers::InfoType));
     const AString* last = numbers ? numbers->find(among, paramId) : nullptr;
     AString number = last ? follow(*last) : first;
     while (taken.count(number))

@@ -121,11 +121,7 @@ const SymbolIdMgr* getSymbolIdMgr(const ADocument* doc) {
 }
 
 SymbolIdMgr* getSymbolIdMgrForWrite(ADocument* doc) {
-    if (auto* manager = asKindOf<SymbolIdMgr>(AppInfo::getAppInfoFW(doc, AppInfoType::DefaultTypes)))
-        return manager;
-    auto* manager = new SymbolIdMgr(doc);
-    AppInfo::addAppInfo(doc, manager);
-    return manager;
+    return AppInfo::getOrCreate<SymbolIdMgr>(doc, AppInfoType::DefaultTypes);
 }
 
 // ---- Copying values --------------------------------------------------------------------------------------------

@@ -22,11 +22,7 @@ constexpr ElementId kGroups[] = {OST_MatchAll,    OST_MatchModel,   OST_MatchAnn
 ElementTracking::ElementTracking(ADocument* doc) : AppInfo(doc) { makeConsistent(doc); }
 
 ElementTracking* ElementTracking::getOrCreate(ADocument* doc) {
-    if (auto* tracking = asKindOf<ElementTracking>(AppInfo::getAppInfoFW(doc, AppInfoType::ElementTracking)))
-        return tracking;
-    auto* tracking = new ElementTracking(doc);
-    AppInfo::addAppInfo(doc, tracking);
-    return tracking;
+    return AppInfo::getOrCreate<ElementTracking>(doc, AppInfoType::ElementTracking);
 }
 
 bool ElementTracking::trackingElementType(ElementId categoryId, int) const {

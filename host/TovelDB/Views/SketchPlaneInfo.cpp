@@ -42,9 +42,5 @@ const SketchPlaneInfo* getSketchPlaneInfo(const ADocument* doc) {
 }
 
 SketchPlaneInfo* getOrCreateSketchPlaneInfo(ADocument* doc) {
-    if (auto* info = asKindOf<SketchPlaneInfo>(AppInfo::getAppInfoFW(doc, AppInfoType::SketchPlaneInfo)))
-        return info;
-    auto* info = new SketchPlaneInfo(doc);
-    AppInfo::addAppInfo(doc, info);
-    return info;
+    return AppInfo::getOrCreate<SketchPlaneInfo>(doc, AppInfoType::SketchPlaneInfo);
 }
