@@ -1,6 +1,7 @@
 #define A_SOURCE "Elem\\FaceHostConverter"
 #include "Authoring/HostReplacement.h"
 
+#include "Formex/CurveTools.h"
 #include "Formex/Face.h"
 #include "Formex/Geometry.h"
 #include "Formex/Plane.h"
@@ -10,7 +11,6 @@
 #include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Outline.h"
-#include "Pictal/GLine.h"
 #include "Pictal/GRep.h"
 #include "Wallix/SketchedHost.h"
 
@@ -37,19 +37,13 @@ Axis getAxis(const Element& element, const XYZ& direction) {
 Owner<CurveLoop> makeRectangle(const Outline& box, int axis, double place) {
     const int other = axis == 2 ? 1 : 2;
     const bool isHigh[4][2] = {{false, false}, {false, true}, {true, true}, {true, false}};
-    XYZ corners[4];
+    Arr<XYZ> corners(4);
     for (int i = 0; i < 4; ++i) {
         corners[i][0] = (isHigh[i][0] ? box.getMax() : box.getMin())[0];
         corners[i][other] = (isHigh[i][1] ? box.getMax() : box.getMin())[other];
         corners[i][axis] = place;
     }
-    Owner<CurveLoop> loop(new CurveLoop);
-    for (int i = 0; i < 4; ++i) {
-        Owner<GCurve> side(new GLine(corners[i], corners[(i + 1) % 4]));
-        side->setTag(i);
-        loop->append(std::move(side));
-    }
-    return loop;
+    return makePolygon(corners);
 }
 
 Err create(ADocument* doc, SimpleExtrusionData data, bool isVoid, const char* fault, HostReplacement* replacement) {
@@ -141,8 +135,7 @@ Err PlanarFaces::add(const Element* element) {
     for (int i = 0; solid && i < solid->getNumFaces(); ++i) {
         const Face* face = solid->getFace(i);
         if (const auto* plane = asKindOf<Plane>(face->getSurface()))
-            faces.append(
-                {face->getTag(), face->isReversed() ? -plane->getNorm() : plane->getNorm(), plane->getOrigin()});
+            faces.append({face->getTag(), face->getNormal(plane->getOrigin()), plane->getOrigin()});
     }
     return Err_Success;
 }
@@ -167,5 +160,5 @@ int PlanarFaces::findMatchingFaceOnElement(ElementId id, const Face& face) const
         A_WARN("findMatchingFaceOnElement: can't match non-planar faces.");
         return -1;
     }
-    return findMatchingFaceByPlane(id, face.isReversed() ? -plane->getNorm() : plane->getNorm(), plane->getOrigin());
+    return findMatchingFaceByPlane(id, face.getNormal(plane->getOrigin()), plane->getOrigin());
 }

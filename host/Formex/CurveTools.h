@@ -71,6 +71,8 @@ struct TessellationTols {
 };
 // Both ends and points between them; a line has none. Either output may be null.
 Err tessellateCurve(const GCurve& curve, const TessellationTols& tols, Arr<XYZ>* points, Arr<double>* params = nullptr);
+// The closed loop of lines from corner to corner, tagged from the first tag on.
+Owner<CurveLoop> makePolygon(const Arr<XYZ>& corners, int firstTag = 0);
 // Chains curves by their ends. Closed chains come first; with the flag, open ones too.
 Err getCurveLoopsFromCurvesOLD(const Arr<const GCurve*>& curves, OwnerArr<CurveLoop>* loops,
                                const TessEpsCntrl& eps = TessEpsCntrl(), bool withOpen = false);

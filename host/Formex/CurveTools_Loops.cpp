@@ -3,6 +3,7 @@
 #include "Formex/Plane.h"
 #include "Formex/Profile.h"
 #include "Ostrel/Outline.h"
+#include "Pictal/GLine.h"
 
 #include <algorithm>
 #include <cmath>
@@ -71,6 +72,16 @@ Err getCurveLoopsFromCurvesOLD(const Arr<const GCurve*>& curves, OwnerArr<CurveL
     for (int i = 0; i < open.size(); ++i)
         loops->append(open.release(i));
     return Err_Success;
+}
+
+Owner<CurveLoop> makePolygon(const Arr<XYZ>& corners, int firstTag) {
+    Owner<CurveLoop> loop(new CurveLoop);
+    for (int i = 0; i < corners.size(); ++i) {
+        Owner<GCurve> side(new GLine(corners[i], corners[(i + 1) % corners.size()]));
+        side->setTag(firstTag + i);
+        loop->append(std::move(side));
+    }
+    return loop;
 }
 
 Err checkAndFlipCurveLoops(OwnerArr<CurveLoop>* loops, const XYZ& normal, const TessEpsCntrl& eps) {

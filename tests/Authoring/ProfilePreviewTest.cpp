@@ -20,7 +20,7 @@ TEST_F(ProfilePreviewTest, ShowsAllLoopsOfItsTypeAndGoesWithIt) {
         family->setIsProfile(true);
         type = add(new FamilySymbol(family, ElementId(), false, false));
         type->getProfileLoopsFW().append(rectangle(0, 0, 1, 1));
-        type->getProfileLoopsFW().append(polygon({{2, 0, 0}, {3, 0, 0}, {2, 1, 0}}, 1));
+        type->getProfileLoopsFW().append(makePolygon({{2, 0, 0}, {3, 0, 0}, {2, 1, 0}}, 1));
         preview = add(new ProfilePreviewElem(&doc, type->getId()));
     });
     bool isVisible = false;

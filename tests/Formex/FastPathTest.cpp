@@ -72,7 +72,7 @@ private:
 
 // A wall, straight or with a step in its outline, and now and then with a bore from top to bottom.
 void raiseWall(Twins& twins, Chance& chance) {
-    Owner<CurveLoop> outline = chance.below(3) ? rectangle(0, 0, 16, 1) : polygon({{0, 0, 0}, {9, 0, 0}, {9, -1, 0}, {16, -1, 0}, {16, 1, 0}, {0, 1, 0}}, 11);
+    Owner<CurveLoop> outline = chance.below(3) ? rectangle(0, 0, 16, 1) : makePolygon({{0, 0, 0}, {9, 0, 0}, {9, -1, 0}, {16, -1, 0}, {16, 1, 0}, {0, 1, 0}}, 11);
     OwnerArr<CurveLoop> profile = loops(std::move(outline));
     if (chance.below(4) == 0)
         profile.append(circle({chance.on(1, 8), 0.5, 0}, 0.25, 20));
@@ -81,7 +81,7 @@ void raiseWall(Twins& twins, Chance& chance) {
 void cutOpening(Twins& twins, Chance& chance, int number) {
     const double x = chance.on(-2, 14), z = chance.on(-2, 7), width = chance.on(1, 6), height = chance.on(1, 6);
     const double slant = chance.below(4) ? 0 : 0.25 * chance.below(4);
-    const Owner<CurveLoop> loop = polygon({{x, 0, z}, {x + width, 0, z - slant}, {x + width, 0, z + height}, {x - slant, 0, z + height}}, 50);
+    const Owner<CurveLoop> loop = makePolygon({{x, 0, z}, {x + width, 0, z - slant}, {x + width, 0, z + height}, {x - slant, 0, z + height}}, 50);
     twins.change([&](Geometry* solid, bool forceKernel) {
         BooleanOptions options;
         options.index = number;
@@ -97,7 +97,7 @@ void cutBySolid(Twins& twins, Chance& chance, int number) {
     Geometry tool;
     tool.setGenerator(&generator);
     const bool isWedge = chance.below(3) == 0;
-    ASSERT_EQ(extrudeLoops(&tool, loops(isWedge ? polygon({{x, y, 0}, {x + width, y, 0}, {x, y + depth, 0}}, 30) : rectangle(x, y, x + width, y + depth, 30)),
+    ASSERT_EQ(extrudeLoops(&tool, loops(isWedge ? makePolygon({{x, y, 0}, {x + width, y, 0}, {x, y + depth, 0}}, 30) : rectangle(x, y, x + width, y + depth, 30)),
                            {0, 0, 1}, z, z + height), 0);
     twins.change([&](Geometry* solid, bool forceKernel) {
         BooleanOptions options;
@@ -120,7 +120,7 @@ void cutByPlane(Twins& twins, Chance& chance, int number) {
 // Beams of any outline, also such as are bent round their middle, whose ends then move.
 void sewEnds(Twins& twins, Chance& chance) {
     const OwnerArr<CurveLoop> profile = loops(
-        chance.below(2) ? rectangle(0, 0, chance.on(1, 3), chance.on(1, 3)) : polygon({{0, 0, 0}, {3, 0, 0}, {3, 0.5, 0}, {0.5, 0.5, 0}, {0.5, 3, 0}, {0, 3, 0}}, 11));
+        chance.below(2) ? rectangle(0, 0, chance.on(1, 3), chance.on(1, 3)) : makePolygon({{0, 0, 0}, {3, 0, 0}, {3, 0.5, 0}, {0.5, 0.5, 0}, {0.5, 3, 0}, {0, 3, 0}}, 11));
     twins.change([&](Geometry* solid, bool) { return extrudeLoops(solid, profile, {0, 0, 1}, 0, 10); });
     for (int end = 0; end < 2; ++end) {
         const XYZ point(0, 0, end ? chance.on(8, 14) : chance.on(-2, 2)), normal(0.25 * chance.below(3), 0.25 * chance.below(3), 1);
@@ -179,7 +179,7 @@ TEST(FastPath, SeveralSolidsAtOnceGiveWhatTheyGiveOneByOne) {
             SecondOperand& operand = operands.emplace_back();
             operand.index = i;
             if (chance.below(2) && operation == BooleanOperation::Difference) {
-                outlines.append(polygon({{x, 0, z}, {x + width, 0, z}, {x + width, 0, z + height}, {x, 0, z + height}}, 50));
+                outlines.append(makePolygon({{x, 0, z}, {x + width, 0, z}, {x + width, 0, z + height}, {x, 0, z + height}}, 50));
                 operand.outline = outlines[outlines.size() - 1];
                 operand.direction = {0, 1, 0};
             } else {

@@ -6,7 +6,7 @@ Owner<Geometry> bracket(GeomGenerator* generator) {
     Owner<Geometry> solid(new Geometry);
     solid->setGenerator(generator);
     EXPECT_EQ(extrudeLoops(solid.get(),
-                           loops(polygon({{0, 0, 0}, {8, 0, 0}, {8, 3, 0}, {5, 3, 0}, {5, 6, 0}, {8, 6, 0}, {8, 8, 0}, {0, 8, 0}}, 1),
+                           loops(makePolygon({{0, 0, 0}, {8, 0, 0}, {8, 3, 0}, {5, 3, 0}, {5, 6, 0}, {8, 6, 0}, {8, 8, 0}, {0, 8, 0}}, 1),
                                  rectangle(1, 2, 3, 5, 21)),
                            {0, 0, 1}, 0, 4),
               0);
@@ -93,7 +93,7 @@ TEST(PlaneCut, ASectionIsOneFaceForEachSolid) {
     Owner<Geometry> solid = bracket(nullptr);
     solid->acquireGeometry(box({20, 0, 0}, {21, 1, 4}));
     ASSERT_TRUE(solid->addFace(Plane({1, 0, 0}, {30, 0, 0}),
-                               *polygon({{30, 0, 0}, {30, 4, 0}, {30, 4, 4}, {30, 0, 4}}, 1)));  // has none
+                               *makePolygon({{30, 0, 0}, {30, 4, 0}, {30, 4, 4}, {30, 0, 4}}, 1)));  // has none
     OwnerArr<Face> sections;
     ASSERT_EQ(solid->cutWithPlane(Plane({0, 0, 1}, {0, 0, 3}), &sections), 0);
     ASSERT_EQ(sections.size(), 2);

@@ -74,13 +74,13 @@ struct Bar {
                 down.insert(down.begin() + 1, corners.rbegin(), corners.rend());
             else
                 sideView.append(
-                    polygon({{gap.x0, 0, gap.from}, {gap.x1, 0, gap.from}, {gap.x1, 0, gap.to}, {gap.x0, 0, gap.to}},
-                            100 + 4 * sideView.size()));
+                    makePolygon({{gap.x0, 0, gap.from}, {gap.x1, 0, gap.from}, {gap.x1, 0, gap.to}, {gap.x0, 0, gap.to}},
+                                100 + 4 * sideView.size()));
         }
         up.push_back({width, 0, height});
         up.insert(up.end(), down.begin(), down.end());
         up.push_back({-width, 0, 0});
-        sideView.append(polygon(up, 11));
+        sideView.append(makePolygon(Arr<XYZ>(up.begin(), up.end()), 11));
         EXPECT_EQ(extrudeLoops(solid.get(), sideView, {0, 1, 0}, -depth, depth), 0);
         return solid;
     }

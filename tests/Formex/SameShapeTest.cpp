@@ -19,7 +19,7 @@ OwnerArr<GeometryData> dataOf(std::initializer_list<const Geometry*> solids) {
 Owner<Geometry> handedSolid() {
     Owner<Geometry> solid(new Geometry);
     EXPECT_EQ(
-        extrudeLoops(solid.get(), loops(polygon({{0, 0, 0}, {4, 0, 0}, {4, 1, 0}, {1, 1, 0}, {1, 2, 0}, {0, 2, 0}}, 1)),
+        extrudeLoops(solid.get(), loops(makePolygon({{0, 0, 0}, {4, 0, 0}, {4, 1, 0}, {1, 1, 0}, {1, 2, 0}, {0, 2, 0}}, 1)),
                      {0, 0, 1}, 0, 1),
         0);
     EXPECT_EQ(trimByPlane(solid.get(), Plane({1, 0, 1}, {3.5, 0, 1})), 0);
@@ -108,7 +108,7 @@ TEST(SameShape, SolidsFarFromTheOriginMayBeALittleOff) {
         Owner<Geometry> solid(new Geometry);
         ASSERT_EQ(
             extrudeLoops(solid.get(),
-                         loops(polygon({{x, y, 0}, {x + 1, y + off, 0}, {x + 1 - off, y + 2, 0}, {x, y + 2, 0}}, 11)),
+                         loops(makePolygon({{x, y, 0}, {x + 1, y + off, 0}, {x + 1 - off, y + 2, 0}, {x, y + 2, 0}}, 11)),
                          {0, 0, 1}, 0, 3),
             0);
         there.append(std::move(solid));

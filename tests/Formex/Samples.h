@@ -1,7 +1,7 @@
 // Loops and solids that the tests of this folder are made of.
 #pragma once
 
-#include "Formex/CurveLoop.h"
+#include "Formex/CurveTools.h"
 #include "Formex/GeomTableIters.h"
 #include "Formex/Geometry.h"
 #include "Formex/Plane.h"
@@ -18,18 +18,8 @@
 
 inline constexpr double pi = std::numbers::pi;
 
-// A closed polygon in the xy plane; curves are tagged from the first tag on.
-inline Owner<CurveLoop> polygon(std::vector<XYZ> points, int firstTag) {
-    Owner<CurveLoop> loop(new CurveLoop);
-    for (std::size_t i = 0; i < points.size(); ++i) {
-        Owner<GCurve> line(new GLine(points[i], points[(i + 1) % points.size()]));
-        line->setTag(firstTag + int(i));
-        loop->append(std::move(line));
-    }
-    return loop;
-}
 inline Owner<CurveLoop> rectangle(double x0, double y0, double x1, double y1, int firstTag = 11) {
-    return polygon({{x0, y0, 0}, {x1, y0, 0}, {x1, y1, 0}, {x0, y1, 0}}, firstTag);
+    return makePolygon({{x0, y0, 0}, {x1, y0, 0}, {x1, y1, 0}, {x0, y1, 0}}, firstTag);
 }
 inline Owner<CurveLoop> circle(XYZ center, double radius, int tag) {
     Owner<CurveLoop> loop(new CurveLoop);

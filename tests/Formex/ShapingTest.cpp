@@ -21,7 +21,7 @@ CurveLoop path(const Curves&... curves) {
 }
 // A 1 x 2 section square on the x axis.
 OwnerArr<CurveLoop> section(double x) {
-    return loops(polygon({{x, -0.5, -1}, {x, 0.5, -1}, {x, 0.5, 1}, {x, -0.5, 1}}, 1));
+    return loops(makePolygon({{x, -0.5, -1}, {x, 0.5, -1}, {x, 0.5, 1}, {x, -0.5, 1}}, 1));
 }
 Face* endAt(const Geometry& solid, double x) {
     for (int i = 0; i < solid.getNumFaces(); ++i)

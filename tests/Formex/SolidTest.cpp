@@ -27,7 +27,7 @@ TEST(Solid, AnExtrusionKeepsItsIdsWhenItIsMadeAnew) {
     EXPECT_EQ(reloaded->getFaceId(FaceHist(FaceHistoryKind::SweepSide, 13)), 4);
 
     // Without its third curve, and with it again.
-    extrude(polygon({{0, 0, 0}, {20, 0, 0}, {20, 0.5, 0}}, 11));
+    extrude(makePolygon({{0, 0, 0}, {20, 0, 0}, {20, 0.5, 0}}, 11));
     EXPECT_EQ(idsOf(*extrude(rectangle(0, 0, 20, 0.5))), idsOf(*wall));
 }
 
@@ -62,9 +62,9 @@ TEST(Solid, HolesAndArcsAreMeasuredExactly) {
 TEST(Solid, ProfilesThatEncloseNothingAreRefused) {
     Owner<CurveLoop> open = rectangle(0, 0, 4, 2);
     open->removeCurveFromLoop(open->getCurve(1));
-    OwnerArr<CurveLoop> cases[] = {loops(std::move(open)), loops(polygon({{0, 0, 0}, {2, 2, 0}, {2, 0, 0}, {0, 2, 0}}, 1)),
-                                   loops(polygon({{0, 0, 0}, {1, 0, 0}, {2, 0, 0}}, 1)),
-                                   loops(polygon({{0, 0, 0}, {1, 0, 0}, {1, 1, 1}, {0, 1, 0}}, 1)), loops()};
+    OwnerArr<CurveLoop> cases[] = {loops(std::move(open)), loops(makePolygon({{0, 0, 0}, {2, 2, 0}, {2, 0, 0}, {0, 2, 0}}, 1)),
+                                   loops(makePolygon({{0, 0, 0}, {1, 0, 0}, {2, 0, 0}}, 1)),
+                                   loops(makePolygon({{0, 0, 0}, {1, 0, 0}, {1, 1, 1}, {0, 1, 0}}, 1)), loops()};
     for (const OwnerArr<CurveLoop>& profile : cases) {
         Geometry solid;
         EXPECT_NE(extrudeLoops(&solid, profile, {0, 0, 1}, 0, 1), 0);

@@ -4,7 +4,7 @@
 
 namespace {
 Owner<CurveLoop> opening(double x0, double z0, double x1, double z1) {
-    return polygon({{x0, 0, z0}, {x1, 0, z0}, {x1, 0, z1}, {x0, 0, z1}}, 50);
+    return makePolygon({{x0, 0, z0}, {x1, 0, z0}, {x1, 0, z1}, {x0, 0, z1}}, 50);
 }
 }  // namespace
 
@@ -53,7 +53,7 @@ TEST(ThroughCut, AnyOpeningGivesTheKernelsVolume) {
         }
         for (int i = 0; i < 4; ++i) {
             const double x = next(-2, 14), z = next(-2, 6), turn = i == 3 ? 0.3 : 0;
-            Owner<CurveLoop> loop = polygon({{x, 0, z}, {x + next(1, 5), 0, z - turn}, {x + 5, 0, z + next(1, 4)}, {x - turn, 0, z + 4}}, 50);
+            Owner<CurveLoop> loop = makePolygon({{x, 0, z}, {x + next(1, 5), 0, z - turn}, {x + 5, 0, z + next(1, 4)}, {x - turn, 0, z + 4}}, 50);
             for (int kernel = 0; kernel < 2; ++kernel) {
                 BooleanOptions options;
                 options.forceKernel = kernel;
@@ -95,7 +95,7 @@ TEST(ThroughCut, AnOpenFaceKeepsNoOpeningOutOfTheWallBesideIt) {
     for (const bool bySolid : {false, true}) {
         Owner<Geometry> wall = box({0, 0, 0}, {20, 0.5, 10});
         ASSERT_TRUE(wall->addFace(Plane({0, -1, 0}, XYZ(0, -0.5, 0)),
-                                  *polygon({{0, -0.5, 0}, {20, -0.5, 0}, {20, -0.5, 10}, {0, -0.5, 10}}, 1)));
+                                  *makePolygon({{0, -0.5, 0}, {20, -0.5, 0}, {20, -0.5, 10}, {0, -0.5, 10}}, 1)));
         ASSERT_EQ(bySolid ? booleanSolidsCopySecondOperand(wall.get(), *box({4, -1, 3}, {7, 1, 7}),
                                                            BooleanOperation::Difference)
                           : cutThrough(wall.get(), *opening(4, 3, 7, 7), {0, 1, 0}),

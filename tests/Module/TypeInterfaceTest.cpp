@@ -1,5 +1,5 @@
 // What the host asks of types, without knowing their class.
-#include "Formex/CurveLoop.h"
+#include "Formex/CurveTools.h"
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/DebugMode.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
@@ -70,14 +70,8 @@ TEST_F(TypeInterfaceTest, TypesRestWhileNobodyUsesThem) {
 }
 
 TEST_F(TypeInterfaceTest, ADeckIsAsDeepAsItsOnlyLoop) {
-    const double corners[][2] = {{1, -2}, {5, -2}, {5, 1}, {1, 1}};
     const auto addLoop = [&] {
-        auto* loop = new CurveLoop;
-        for (int i = 0; i < 4; ++i) {
-            const auto &from = corners[i], &to = corners[(i + 1) % 4];
-            loop->append(Owner<GCurve>(new GLine({from[0], from[1], 0}, {to[0], to[1], 0})));
-        }
-        small->getProfileLoopsFW().append(loop);
+        small->getProfileLoopsFW().append(makePolygon({{1, -2, 0}, {5, -2, 0}, {5, 1, 0}, {1, 1, 0}}));
     };
     XYZ box[2];
     Owner<CurveLoop> loop;

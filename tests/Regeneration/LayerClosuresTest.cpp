@@ -1,6 +1,7 @@
 // Where the core of a wall ends beside an opening.
 #include "Formex/Edge.h"
 #include "Kernova/FamilyContent/FamSymRegenArgs.h"
+#include "Pictal/GLine.h"
 #include "Regeneration/HostLayerClosures.h"
 #include "tests/support/Block.h"
 

@@ -332,7 +332,7 @@ TEST_F(TypeFinishTest, SolidsThatCannotBeUnitedFailTheType) {
 
 TEST_F(TypeFinishTest, OpeningsAreClosedTowardsTheViewer) {
     addSolid(1, {0, 0, 0}, {3, 1, 3}, FamElemVisibility(true));
-    args().appendCut(polygon({{1, 0.5, 1}, {2, 0.5, 1}, {2, 0.5, 2}, {1, 0.5, 2}}, 1), {0, 1, 0}, 0, true, false);
+    args().appendCut(makePolygon({{1, 0.5, 1}, {2, 0.5, 1}, {2, 0.5, 2}, {1, 0.5, 2}}, 1), {0, 1, 0}, 0, true, false);
     finish();
     EXPECT_EQ(type->getNumCuts(), 1);
     for (const double sense : {1.0, -1.0}) {

@@ -2,12 +2,11 @@
 #include "StandIns.h"
 #include "tests/support/TempFile.h"
 
-#include "Formex/CurveLoop.h"
+#include "Formex/CurveTools.h"
 #include "Formex/GeomTableIters.h"
 #include "Formex/Geometry.h"
 #include "Formex/Plane.h"
 #include "Formex/Solids.h"
-#include "Pictal/GLine.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Files/SqlDatabase.h"
@@ -34,12 +33,7 @@ public:
         Owner<Geometry> wall(new Geometry);
         wall->setGenerator(this);
         OwnerArr<CurveLoop> loops;
-        loops.append(Owner<CurveLoop>(new CurveLoop));
-        for (int i = 0; i < m_corners.size(); ++i) {
-            Owner<GCurve> side(new GLine(m_corners[i], m_corners[(i + 1) % m_corners.size()]));
-            side->setTag(11 + i);
-            loops[0]->append(std::move(side));
-        }
+        loops.append(makePolygon(m_corners, 11));
         const Err err = extrudeLoops(wall.get(), loops, {0, 0, 1}, 0, 10);
         grep->attachSubNode(std::move(wall));
         return err;

@@ -1,11 +1,10 @@
 #include "StandIns.h"
 
-#include "Formex/CurveLoop.h"
+#include "Formex/CurveTools.h"
 #include "Formex/Face.h"
 #include "Formex/Geometry.h"
 #include "Formex/Solids.h"
 #include "Ostrel/ADDTable.h"
-#include "Pictal/GLine.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Helpers/PatternHelper.h"
 #include "TovelDB/Regeneration/GStepType.h"
@@ -44,14 +43,8 @@ public:
 private:
     LengthenStep() = default;
     static OwnerArr<CurveLoop> square() {
-        const XYZ corners[] = {{0, 0, 0}, {0, 1, 0}, {0, 1, 1}, {0, 0, 1}};
         OwnerArr<CurveLoop> loops;
-        loops.append(Owner<CurveLoop>(new CurveLoop));
-        for (int i = 0; i < 4; ++i) {
-            Owner<GCurve> side(new GLine(corners[i], corners[(i + 1) % 4]));
-            side->setTag(i + 1);
-            loops[0]->append(std::move(side));
-        }
+        loops.append(makePolygon({{0, 0, 0}, {0, 1, 0}, {0, 1, 1}, {0, 0, 1}}, 1));
         return loops;
     }
     int m_list = 0;

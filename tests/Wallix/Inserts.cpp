@@ -1,10 +1,9 @@
 #include "tests/Wallix/Inserts.h"
 
-#include "Formex/CurveLoop.h"
+#include "Formex/CurveTools.h"
 #include "Formex/Geometry.h"
 #include "Formex/Solids.h"
 #include "Ostrel/ADDTable.h"
-#include "Pictal/GLine.h"
 #include "Pictal/GRep.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Document/ADocument.h"
@@ -51,14 +50,7 @@ InsertType::InsertType(ADocument* doc, Kind kind, double width, double height) :
 Owner<CurveLoop> InsertType::makeLoop(Kind kind, double width, double height) {
     const XYZ start(-width / 2, kind == Door ? 0 : -height / 2, 0), across(width, 0, 0);
     const XYZ up = height * (kind == Door ? XYZ(0, 0, 1) : XYZ(0, 1, 0));
-    const XYZ corners[] = {start, start + across, start + across + up, start + up};
-    Owner<CurveLoop> loop(new CurveLoop);
-    for (int i = 0; i < 4; ++i) {
-        Owner<GCurve> side(new GLine(corners[i], corners[(i + 1) % 4]));
-        side->setTag(i);
-        loop->append(std::move(side));
-    }
-    return loop;
+    return makePolygon({start, start + across, start + across + up, start + up});
 }
 
 // ---- Instances ------------------------------------------------------------------------------------------------------

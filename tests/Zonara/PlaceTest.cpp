@@ -1,5 +1,5 @@
 // Where things stand: in rooms, and on the ground of a site.
-#include "Formex/CurveLoop.h"
+#include "Formex/CurveTools.h"
 #include "Kernova/Instances/InsertableInst.h"
 #include "Ostrel/ADDTable.h"
 #include "Terrane/DLLAccess_Terrane.h"
@@ -11,31 +11,17 @@
 #include "tests/support/Beam.h"
 #include "tests/support/TempFile.h"
 
-namespace {
-
-Owner<CurveLoop> outline(const std::vector<XYZ>& points) {
-    Owner<CurveLoop> loop(new CurveLoop);
-    for (size_t i = 0; i < points.size(); ++i) {
-        Owner<GCurve> side(new GLine(points[i], points[(i + 1) % points.size()]));
-        side->setTag(int(i));
-        loop->append(std::move(side));
-    }
-    return loop;
-}
-
-}  // namespace
-
 TEST_F(World, APointLiesInTheRoomAroundIt) {
     const DLLAccess_Zonara* rooms = DLLAccess_Zonara::getInstance();
     ElementId corner, beside;
     Beam* door = nullptr;
     change([&] {
         corner =
-            RoomElem::create(&doc, outline({{0, 0, 0}, {10, 0, 0}, {10, 4, 0}, {4, 4, 0}, {4, 10, 0}, {0, 10, 0}}), 8)
+            RoomElem::create(&doc, makePolygon({{0, 0, 0}, {10, 0, 0}, {10, 4, 0}, {4, 4, 0}, {4, 10, 0}, {0, 10, 0}}), 8)
                 ->getId();
-        beside = RoomElem::create(&doc, outline({{4, 4, 0}, {10, 4, 0}, {10, 10, 0}, {4, 10, 0}}), 8)->getId();
-        EXPECT_FALSE(RoomElem::create(&doc, outline({{0, 0, 0}, {1, 0, 0}}), 8));
-        EXPECT_FALSE(RoomElem::create(&doc, outline({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}), 0));
+        beside = RoomElem::create(&doc, makePolygon({{4, 4, 0}, {10, 4, 0}, {10, 10, 0}, {4, 10, 0}}), 8)->getId();
+        EXPECT_FALSE(RoomElem::create(&doc, makePolygon({{0, 0, 0}, {1, 0, 0}}), 8));
+        EXPECT_FALSE(RoomElem::create(&doc, makePolygon({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}), 0));
         door = draw(new Beam(&doc, {7, 4, 0}, {8, 4, 0}));
         door->setTrf(Trf::translation({7, 4, 1}));
     });
@@ -59,8 +45,8 @@ TEST_F(World, ARayMeetsTheGroundInsideItsOutline) {
     const DLLAccess_Terrane* site = DLLAccess_Terrane::getInstance();
     SiteSurface* ground = nullptr;
     change([&] {
-        ground = SiteSurface::create(&doc, outline({{0, 0, 0}, {10, 0, 1}, {10, 10, 1}, {0, 10, 0}}));
-        EXPECT_FALSE(SiteSurface::create(&doc, outline({{0, 0, 0}, {1, 0, 0}, {1, 0, 1}}))) << "upright";
+        ground = SiteSurface::create(&doc, makePolygon({{0, 0, 0}, {10, 0, 1}, {10, 10, 1}, {0, 10, 0}}));
+        EXPECT_FALSE(SiteSurface::create(&doc, makePolygon({{0, 0, 0}, {1, 0, 0}, {1, 0, 1}}))) << "upright";
     });
     XYZ point, normal;
     ASSERT_TRUE(site->intersectSurface(ground, GLine({5, 5, 9}, {5, 5, 8}), &point, &normal, nullptr));
