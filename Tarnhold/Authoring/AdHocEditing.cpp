@@ -1,6 +1,7 @@
 #define A_SOURCE "Elem\\FamilyAdHoc"
 #include "Authoring/AdHocEditing.h"
 
+#include "Authoring/InPlaceEditing.h"
 #include "Family/Family.h"
 #include "Family/FamilyMgr.h"
 #include "Family/FamilyVersionKey.h"
@@ -25,14 +26,8 @@
 
 namespace {
 
-constexpr double kIdentityTolerance = 1e-9;
-
 InEditModeInfoMgr* getOrCreateInEditModeInfoMgr(ADocument* doc) {
-    if (!AppInfo::isAppInfoTypeAccessible(doc, AppInfoType::InEditMode, true))
-        return nullptr;
-    if (!AppInfo::getAppInfo(doc, AppInfoType::InEditMode))
-        AppInfo::addAppInfo(doc, new InEditModeInfoMgr(doc));
-    return asKindOf<InEditModeInfoMgr>(AppInfo::getAppInfoFW(doc, AppInfoType::InEditMode));
+    return AppInfo::getOrCreate<InEditModeInfoMgr>(doc, AppInfoType::InEditMode);
 }
 
 void appendInstancesOfSymbol(const ADocument* doc, ElementId typeId, Arr<ElementId>* ids) {
@@ -125,7 +120,7 @@ Err beginEditingAdHocFamImpl(ADocument* doc, FamilyInstance* instance) {
     if (const Err result =
             Family::regen(doc, family->getId(), type->getParams(), refs, &restrictions, nullptr, nullptr, false))
         return result;
-    if (!trf.isIdentity(kIdentityTolerance))
+    if (!trf.isIdentity())
         transformAdHocFamilyContents(family, trf);
     const Arr<ElementId> ids = getContentAndInstances(*family, type->getId());
     const Err result = doc->regenerate(RegenerateOptions("beginEditingAdHocFamImpl"));
@@ -146,12 +141,7 @@ Err DLLAccess_TarnholdImpl::beginEditingAdHocFamily(ADocument* doc, ElementId ca
     doc->addElement(family);
     manager->addLoadedFamily(family->getId());
 
-    FamilySymbol* type = family->createSymbol();
-    AString name;
-    family->getDefaultSymbolName(&name, doc);
-    type->setName(name);
-    doc->addSymbol(type, ElementId());
-    family->setOwnerSymbolId(type->getId());
+    const FamilySymbol* type = addOwnerSymbol(doc, family);
 
     if (instance) {
         if (const Err result = instance->changeTypeIdInternal(type->getId(), nullptr, true))
@@ -180,7 +170,7 @@ Err finishEditingAdHocFamilyImpl(ADocument* doc, Family* family) {
         if (itsFamily && ref->canComputeTrf(itsFamily))
             ref->computeTrfOrGetParents(itsFamily, &trf, nullptr);
     }
-    if (!trf.isIdentity(kIdentityTolerance)) {
+    if (!trf.isIdentity()) {
         Err error = Err_Success;
         const Trf toFamily = trf.invert(&error);
         if (error)

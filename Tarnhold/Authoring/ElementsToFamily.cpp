@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr auto kClipboard = ClipboardType::Enum(6);
+constexpr auto kClipboard = ClipboardType::ElementsToNewFamily;
 constexpr int kPasteCommand = 33696;
 
 Err copyIntoNewDocument(ADocument* doc, kvo::Set<ElementId> ids, ADocument* familyDoc) {

@@ -8,11 +8,13 @@
 
 class ADocument;
 
-struct FamilyUtils {
-    // Not once components of the family have been placed.
-    static bool familyCanConvertToFaceHostBased_(const ADocument* doc, ElementId familyId);
-    // 7: it needs no conversion. After any other failure all is as it was.
-    static Err convertFamilyToFaceHostBased_(ADocument* doc, ElementId familyId);
-    // The same for callers outside: throws for a family that cannot be converted.
-    static Err convertFamilyToFaceHostBased(ADocument* document, ElementId familyId);
-};
+namespace FamilyUtils {
+
+// Not once components of the family have been placed.
+bool familyCanConvertToFaceHostBased_(const ADocument* doc, ElementId familyId);
+// 7: it needs no conversion. After any other failure all is as it was.
+Err convertFamilyToFaceHostBased_(ADocument* doc, ElementId familyId);
+// The same for callers outside: throws for a family that cannot be converted.
+Err convertFamilyToFaceHostBased(ADocument* document, ElementId familyId);
+
+}  // namespace FamilyUtils

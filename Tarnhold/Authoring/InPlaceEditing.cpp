@@ -30,8 +30,6 @@
 
 namespace {
 
-constexpr double kIdentityTolerance = 1e-9;
-
 // What regenerates when a family is opened: the family, and the elements beside it that it leans on.
 class ElemRecIterTestFamilyOrGiven : public ElemRecIterTest {
 public:
@@ -45,11 +43,6 @@ private:
     FamTestFn m_isOfFamily;
     kvo::Set<ElementId> m_given;
 };
-
-void redrawAllViews(ADocument* doc) {
-    const AllowClearGraphicCacheInUpdateAllViews scope(doc);
-    doc->updateAllViews(nullptr, 3);
-}
 
 // ---- Opening an existing family -----------------------------------------------------------------------------------
 
@@ -214,7 +207,7 @@ private:
         const RegenerateOptions options("beginEditingFamilyInPlace");
         if (m_doc->regenerate(options, &test))
             return Err_Failure;
-        if (!m_isStandalone && !m_trf.isIdentity(kIdentityTolerance))
+        if (!m_isStandalone && !m_trf.isIdentity())
             m_family->transformContents(m_trf);
         touchComplexOpeningMembers(m_family.get());
         SketchGrid::updateSketchGridsOnModeChange(m_doc);
@@ -255,6 +248,21 @@ void markAllViewsStaleForInstance(ADocument* doc, const FamilyInstance* instance
         return;
     for (DBView* view : doc->getAllDBViewsForWrite())
         view->setFresh(false);
+}
+
+void redrawAllViews(ADocument* doc) {
+    const AllowClearGraphicCacheInUpdateAllViews scope(doc);
+    doc->updateAllViews(nullptr, 3);
+}
+
+FamilySymbol* addOwnerSymbol(ADocument* doc, Family* family) {
+    FamilySymbol* type = family->createSymbol();
+    AString name;
+    family->getDefaultSymbolName(&name, doc);
+    type->setName(name);
+    doc->addSymbol(type, ElementId());
+    family->setOwnerSymbolId(type->getId());
+    return type;
 }
 
 Err beginEditingFamilyInPlace(ADocument* doc, FamilyInstance* instance) {

@@ -19,6 +19,7 @@
 class ADocument;
 class Family;
 class FamilyInstance;
+class FamilySymbol;
 
 namespace InPlaceFamilyNamespace {
 Err beginNewInPlaceFamily(ADocument* doc, ElementId categoryId, const AString& name);
@@ -35,3 +36,7 @@ Err finishFamilyImplCommon(ADocument* doc, Family* family, const ElementId& leve
 
 // All views show an instance anew that is a mass or has parts.
 void markAllViewsStaleForInstance(ADocument* doc, const FamilyInstance* instance);
+void redrawAllViews(ADocument* doc);
+
+// The one type of a family that has none yet.
+FamilySymbol* addOwnerSymbol(ADocument* doc, Family* family);

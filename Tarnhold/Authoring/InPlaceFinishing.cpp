@@ -55,7 +55,6 @@ namespace {
 using IdSet = kvo::Set<ElementId>;
 using IdMap = kvo::Map<ElementId, ElementId>;
 
-
 constexpr FailureDefinitionId kUnusedVoidsInMass("{3F7905AA-E4CC-4ACB-9E30-BCD7BEE04764}");
 constexpr FailureDefinitionId kVoidsNotUsed("{63362D5D-E307-4D0D-A40C-95374220149B}");
 
@@ -69,11 +68,6 @@ const RegisterFailureDefinition s_voidsNotUsed =
                                                {"String_Family_VoidsNotUsed", 6211}, A_SOURCE, __LINE__)
         .addResolutionType(FailureResolutionType::DeleteElements, {"IDS_DELETE_ELEMENTS", 38857},
                            &DeleteElements::s_GetARunTimeClass);
-
-void redrawAllViews(ADocument* doc) {
-    const AllowClearGraphicCacheInUpdateAllViews scope(doc);
-    doc->updateAllViews(nullptr, 3);
-}
 
 template <class Visit>
 void forEachMember(const Family& family, Visit visit) {
@@ -364,16 +358,10 @@ private:
     }
 
     void prepareType() {
-        if (m_type) {
+        if (m_type)
             m_type->clearFamilyRefs();
-        } else {
-            m_type = m_family->createSymbol();
-            AString name;
-            m_family->getDefaultSymbolName(&name, m_doc);
-            m_type->setName(name);
-            m_doc->addSymbol(m_type, ElementId());
-            m_family->setOwnerSymbolId(m_type->getId());
-        }
+        else
+            m_type = addOwnerSymbol(m_doc, m_family);
         removeInstanceCutoutsFromOldParents();
         m_type->setActive(true, nullptr);
         m_type->markTouchedAfterParamChange();

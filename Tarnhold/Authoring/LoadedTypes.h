@@ -22,6 +22,6 @@ void getUpdatedFamilyTypeTable(const ADocument* doc, ElementId familyId, Owner<F
 void getProfileFamSymbolIds(const ADocument* doc, bool singleLoopOnly, ProfileFamilyUsage::Enum usage,
                             Arr<ElementId>* ids, Arr<AString>* texts);
 
-struct FamilyUtils {
-    static kvo::Set<ElementId> getProfileSymbols_(ADocument* doc, ProfileFamilyUsage::Enum usage, bool singleLoopOnly);
-};
+namespace FamilyUtils {
+kvo::Set<ElementId> getProfileSymbols_(ADocument* doc, ProfileFamilyUsage::Enum usage, bool singleLoopOnly);
+}

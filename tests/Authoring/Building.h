@@ -5,6 +5,7 @@
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/Datums/SketchPlane.h"
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
@@ -46,6 +47,15 @@ struct Building : World {
             work();
         }), Err_Success);
         return finish(doc);
+    }
+    // On the left side of a wall along X, 1 deep.
+    FamilyInstance* drawShelf(const VWall* wall, ElementId* board) {
+        return drawInPlace(OST_Furniture, "Shelf", [&] {
+            const GeomRef side(wall->getId(), wall->getSideFaceId(0, false));
+            auto* plane = draw(new SketchPlane(&doc, newGeomOnPlaneRef(side), ElementId()));
+            VarSketch* outline = addSketch(plane, {{2, 0.25, 4}, {5, 0.25, 4}, {5, 0.25, 4.5}, {2, 0.25, 4.5}});
+            *board = ExtrusionElem::create(&doc, outline, 0, vecDot(outline->getNorm(), {0, 1, 0}))->getId();
+        });
     }
     static FamilyInstance* finish(ADocument& doc) {
         ElementId id;

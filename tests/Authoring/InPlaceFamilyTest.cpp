@@ -2,7 +2,6 @@
 #include "Authoring/AdHocEditing.h"
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/CurveDriver.h"
-#include "Kernova/Datums/SketchPlane.h"
 #include "Module/UserInterfaceHooks.h"
 #include "Ostrel/ReportSinks.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
@@ -26,13 +25,7 @@ struct ShelfOnAWall : Building {
             across = addWall({10, 0, 0}, {10, 8, 0});
             autoJoin(&doc, true, {});
         });
-        shelf = drawInPlace(OST_Furniture, "Shelf", [&] {
-            const GeomRef side(along->getId(), along->getSideFaceId(0, false));
-            auto* plane = draw(new SketchPlane(&doc, newGeomOnPlaneRef(side), ElementId()));
-            VarSketch* outline = addSketch(plane, {{2, 0.25, 4}, {5, 0.25, 4}, {5, 0.25, 4.5}, {2, 0.25, 4.5}});
-            const double depth = vecDot(outline->getNorm(), {0, 1, 0});
-            boardId = ExtrusionElem::create(&doc, outline, 0, depth)->getId();
-        });
+        shelf = drawShelf(along, &boardId);
     }
     static void expectDepth(const Element* instance, double from, double to) {
         EXPECT_NEAR(boxOf(instance).getMin().y, from, 1e-9);

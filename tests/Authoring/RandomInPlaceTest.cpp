@@ -1,5 +1,4 @@
 // A shelf is drawn on a wall, opened, changed, finished, saved and undone in any order.
-#include "Kernova/Datums/SketchPlane.h"
 #include "tests/Authoring/Building.h"
 
 #include <random>
@@ -12,12 +11,7 @@ struct RandomInPlaceTest : Building {
 
     RandomInPlaceTest() {
         change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });
-        shelf = drawInPlace(OST_Furniture, "Shelf", [&] {
-                    const GeomRef side(wall->getId(), wall->getSideFaceId(0, false));
-                    auto* plane = draw(new SketchPlane(&doc, newGeomOnPlaneRef(side), ElementId()));
-                    VarSketch* outline = addSketch(plane, {{2, 0.25, 4}, {5, 0.25, 4}, {5, 0.25, 4.5}, {2, 0.25, 4.5}});
-                    board = ExtrusionElem::create(&doc, outline, 0, vecDot(outline->getNorm(), {0, 1, 0}))->getId();
-                })->getId();
+        shelf = drawShelf(wall, &board)->getId();
     }
     bool isOpen() const { return doc.getOwnerFamilyId().isValid(); }
     // Open or not, the shelf touches its wall.

@@ -1,5 +1,6 @@
 // What other modules are told of walls, their doors, and families drawn in place.
 #include "Kernova/Datums/Ref.h"
+#include "Module/UserAnswer.h"
 #include "Module/UserInterfaceHooks.h"
 #include "Placement/SnapReferences.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
@@ -126,7 +127,7 @@ TEST_F(ElementAnswersTest, FamiliesDrawnInPlaceTravelWithWhatTheyHangOn) {
 }
 
 AString s_asked, s_reported;
-int s_answer = 0;
+int s_answer = UserAnswer::No;
 
 TEST_F(ElementAnswersTest, CutsThatInsertsLeftInAFamilyCanBeRemoved) {
     Family* shop = nullptr;
@@ -141,10 +142,10 @@ TEST_F(ElementAnswersTest, CutsThatInsertsLeftInAFamilyCanBeRemoved) {
     });
     setUIIFunInst_reportTargetPositionInvalidDummy([](const AString& text) { s_reported = text; });
     Arr<HostObj*> hosts;
-    s_answer = 2;
+    s_answer = UserAnswer::Cancel;
     EXPECT_EQ(module->checkWallCutoutGSteps(true, &doc, shop, &hosts), 1);
     EXPECT_TRUE(hosts.empty());
-    s_answer = 6;
+    s_answer = UserAnswer::Yes;
     EXPECT_EQ(module->checkWallCutoutGSteps(true, &doc, shop, &hosts), 0);
     EXPECT_EQ(hosts, Arr<HostObj*>{wall});
     EXPECT_TRUE(s_asked.contains("[Shop] has 2 WallCutoutGStepBase GSteps:")) << s_asked;
