@@ -298,7 +298,7 @@ Err FamilyInstanceMoveHelper::transformFree(Trf trf, const kvo::Set<ElementId>& 
 
 Err FamilyInstanceMoveHelper::transformWithCurve(Trf trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) {
     bool isMirror = false;
-    isMirror = trf.isConformal(nullptr, &isMirror) && isMirror;
+    trf.isConformal(nullptr, &isMirror);  // stays false for what is not conformal
     const bool isPlaneMoved = contains(ids, m_instance->getAssocSketchPlaneId());
     const bool hasOwnPlane = m_instance->hasComputedSketchPlane();
     if (m_instance->isJoistSystemBeam() && contains(ids, m_instance->getHostId())) {
@@ -329,7 +329,7 @@ Err FamilyInstanceMoveHelper::transform(const Trf& trf, Arr<Atom>* atoms) {
     CDUtil::transformCurve(m_instance, trf);
     GeomPosUtil::computeInsertionCurve(m_instance);
     bool isMirror = false;
-    isMirror = trf.isConformal(nullptr, &isMirror) && isMirror;
+    trf.isConformal(nullptr, &isMirror);  // stays false for what is not conformal
     if (m_instance->hasComputedSketchPlane())
         transformFrame(trf, isMirror);
     if (isMirror) {

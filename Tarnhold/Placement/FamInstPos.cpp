@@ -124,10 +124,14 @@ private:
                 continue;
             const XYZ along = m_instance->getTrf().getVec(axis);
             Best best{isArchColumn(m_instance) ? c_vecTolerance : 1e30};
-            for (const TempDimData& ref : refs)
-                if (vecIsNull(vecCross(ref.m_direction, along)))
-                    for (const GeomRef& candidate : candidates)
-                        consider(ref, along, candidate, &best);
+            for (const TempDimData& ref : refs) {
+                Plane own;
+                if (!vecIsNull(vecCross(ref.m_direction, along)) ||
+                    m_instance->getUnderlyingRefPlane(*ref.m_ref, along.data(), &m_plane, &own, nullptr))
+                    continue;
+                for (const GeomRef& candidate : candidates)
+                    consider(ref, own, along, candidate, &best);
+            }
             if (!best.child)
                 continue;
             Owner<OffsetPosInfo> record(new OffsetPosInfo(new GeomSegInPlaneRef(*best.child->getGeomRef(0)),
@@ -139,15 +143,13 @@ private:
         }
     }
 
-    void consider(const TempDimData& ref, const XYZ& along, const GeomRef& candidate, Best* best) const {
+    void consider(const TempDimData& ref, const Plane& own, const XYZ& along, const GeomRef& candidate, Best* best) const {
         const Element* parent = m_doc->getElement(candidate.getElementId());
         if (!parent || !canReferenceOneWayGivenDesignOptionRules(m_doc, ElemRecAccess(m_instance), ElemRecAccess(parent)))
             return;
         GLine line;
-        Plane own;
         if (GeomSegInPlaneRef(candidate).getSeg(m_plane, m_doc, &line, ElementId()) != Err_Success ||
-            line.approxLength() < c_vecTolerance || std::abs(vecDot(line.getDirection(), along)) > c_vecTolerance ||
-            m_instance->getUnderlyingRefPlane(*ref.m_ref, along.data(), &m_plane, &own, nullptr) != Err_Success)
+            line.approxLength() < c_vecTolerance || std::abs(vecDot(line.getDirection(), along)) > c_vecTolerance)
             return;
         if (!isArchColumn(m_instance)) {
             XYZ foot;

@@ -41,6 +41,10 @@ FamilyInstance* PlaceAnInstanceHelper::getInsert(ElementId id) const {
     return instance;
 }
 
+bool PlaceAnInstanceHelper::isOnShapedWall(const Element* host) const {
+    return getFamilyHostType() == FamHost::Wall && (asKindOf<FaceWall>(host) || asKindOf<FamilyInstance>(host));
+}
+
 // ---- The placement -------------------------------------------------------------------------------------------------
 
 namespace {
@@ -173,11 +177,6 @@ Err PlaceAnInstanceHelper::flipElementsIfNecessaryInternal(bool wantedFacing, bo
 
 namespace {
 
-// A wall with a shape of its own: the insert knows its place on one of its faces.
-bool isShapedWall(const Element* host, int familyHostType) {
-    return familyHostType == FamHost::Wall && (asKindOf<FaceWall>(host) || asKindOf<FamilyInstance>(host));
-}
-
 // On a round wall, places are angles.
 double getLengthOfHostParam(const VWall* wall) {
     const auto* arc = asKindOf<ArcWall>(wall) ? asKindOf<GArc>(wall->getCurve_()) : nullptr;
@@ -192,7 +191,7 @@ Err PlaceAnInstanceHelper::getCurLevelIdAndElevation(const InstanceLink& instanc
         A_WARN("Invalid input argument.");
         return Err_InvalidInput;
     }
-    if (!asKindOf<VWall>(host) && !isShapedWall(host, getFamilyHostType()))
+    if (!asKindOf<VWall>(host) && !isOnShapedWall(host))
         return Err_Success;
     double offset = getLevelOffsetDelta(instance->getId());
     if (std::fabs(offset) > 1e-9) {
@@ -229,7 +228,7 @@ Err PlaceAnInstanceHelper::getOriginParamAndSymbolId(const XYZ& point, const Ins
     const ElementId id = instance->getId();
     const auto* wall = asKindOf<VWall>(host);
     *typeId = instance->getComputedSymbolId();
-    if (wall || isShapedWall(host, getFamilyHostType()))
+    if (wall || isOnShapedWall(host))
         *hostParam += getHostParamDelta(id) / getLengthOfHostParam(wall);
     if (wall)
         return Err_Success;

@@ -120,8 +120,9 @@ public:
     virtual const Trf& getPlacementTrf() const = 0;
     virtual const Trf& getInstanceTrf(ElementId instanceId) const = 0;
 
-protected:
     FamilyInstance* getInsert(ElementId id) const;  // null, with a warning, for what is no instance
+    // Whether the instances stand on a wall with a shape of its own: they know their place on one of its faces.
+    bool isOnShapedWall(const Element* host) const;
 
 private:
     ADocument* m_doc;

@@ -34,13 +34,6 @@ Err regeneratePreview(ADocument* doc) {
     return doc->regenerate(RegenerateOptions("placeAnInstanceUtils::snapPreviewDims")) ? Err_Failure : Err_Success;
 }
 
-FamilyInstance* getInsert(const PlaceAnInstanceHelper& helper, ElementId id) {
-    auto* instance = helper.getADoc()->getElementAs<FamilyInstance>(id);
-    if (!instance)
-        A_WARN("No Family Instance");
-    return instance;
-}
-
 void touchOrigin(FamilyInstance* instance) {
     for (int axis : {0, 1, 2})
         instance->markAtomTouched(AtomType::OriginCoordinate, axis);
@@ -65,7 +58,7 @@ Err standOnPointOfFace(PlaceAnInstanceHelper* helper, placeAnInstanceUtils::Host
 
 Err leaveHosts(PlaceAnInstanceHelper* helper) {
     for (ElementId id : Arr<ElementId>(helper->getInsertIds())) {
-        FamilyInstance* instance = getInsert(*helper, id);
+        FamilyInstance* instance = helper->getInsert(id);
         if (!instance)
             return Err_Failure;
         instance->setExtraHostIds({});
@@ -108,7 +101,7 @@ public:
             return err;
         bool isFirst = true;
         for (ElementId id : Arr<ElementId>(m_helper->getInsertIds())) {
-            FamilyInstance* instance = getInsert(*m_helper, id);
+            FamilyInstance* instance = m_helper->getInsert(id);
             if (!instance)
                 return Err_Failure;
             if (const Err err = apply(instance, std::exchange(isFirst, false)))
@@ -128,9 +121,7 @@ private:
 
     // Inserts in walls have a height of their own; all others lie where their host is.
     Err findElevation() {
-        const bool isShapedWall =
-            m_hostType == FamHost::Wall && (asKindOf<FaceWall>(m_host) || asKindOf<FamilyInstance>(m_host));
-        if (!m_wall && !isShapedWall)
+        if (!m_wall && !m_helper->isOnShapedWall(m_host))
             return Err_Success;
         const Arr<ElementId>& ids = m_helper->getInsertIds();
         m_isFromLevel = m_wall || insertInInplaceHostUsesAssocLevel(FamHost::FamilyHosts(m_hostType),
