@@ -6,6 +6,7 @@
 #include "Family/FamilyUtil.h"
 #include "Formex/CurveTools.h"
 #include "Formex/Plane.h"
+#include "Hosting/FamInstUtil.h"
 #include "Instances/CreateFamInstUserData.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
@@ -20,7 +21,6 @@
 #include "Pictal/GLine.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Document/TemporaryElements.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Views/DBView.h"
@@ -391,18 +391,11 @@ Err FreeInstCreator::finishFamilyInstance(ADocument* doc, WeakPointer<FamilyInst
 
 namespace {
 
-// The instance with its parts and their analytical models.
-void makePermanent(ADocument* doc, const FamilyInstance& instance) {
-    Arr<const FamilyInstance*> instances;
-    instance.addAllInstances(nullptr, &instances);
-    Arr<ElementId> ids;
-    for (const FamilyInstance* one : instances) {
-        ids.push_back(one->getId());
-        if (const ElementId model = one->getAnalyticalModelId(); model.isValid())
-            ids.push_back(model);
-    }
-    TemporaryElements::setTemporary(doc, ids, false);
-    for (const FamilyInstance* one : instances)
+void makePermanent(ADocument* doc, FamilyInstance* instance) {
+    FamInstUtil::makeFamInstPermanent(doc, instance);
+    Arr<const FamilyInstance*> withParts;
+    instance->addAllInstances(nullptr, &withParts);
+    for (const FamilyInstance* one : withParts)
         one->markAtomTouched(AtomType::TypeChoice);
 }
 
@@ -431,7 +424,7 @@ Err FreeInstCreator::finishFamilyInstance_(ADocument* doc, const WeakPointer<Fam
     if (!instance)
         return Err_Failure;
     if (status == Permanent) {
-        makePermanent(doc, *instance);
+        makePermanent(doc, instance.get());
         if (const Err err = settleWorkPlane(doc, instance.get()))
             return err;
     }
