@@ -1,7 +1,6 @@
 #define A_SOURCE "Elem\\DBViewCutEnv"
 #include "Copying/DBViewCutEnv.h"
 
-#include "Gathra/DLLAccess_Gathra.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/ARuntimeClass.h"
@@ -19,12 +18,6 @@
 #include <algorithm>
 
 A_CLASS_DEF(DBViewCutEnv, KrnCuttingEnvironment, A_KIND_ONLY)
-
-namespace {
-
-bool isInGroup(const Element* element) { return element->isElementGroupMember(true) || element->getGroupId().isValid(); }
-
-}  // namespace
 
 // ---- Cutting -----------------------------------------------------------------------------------------------------
 
@@ -145,7 +138,7 @@ Err DBViewCutEnv::moveToNewPlane(ADocument* doc, const DBView* view, const Trf& 
         return err;
     kvo::Set<ElementId> together;
     for (const ElementId id : getRequestedIdArr())
-        if (const Element* element = doc->getElement(id); element && !isInGroup(element))
+        if (const Element* element = doc->getElement(id); element && !element->isElementGroupMember())
             together.insert(id);
     if (view)
         together.insert(view->getId());
@@ -153,7 +146,7 @@ Err DBViewCutEnv::moveToNewPlane(ADocument* doc, const DBView* view, const Trf& 
     for (const ElementId id : getRequestedIdArr()) {
         Element* element = doc->getElement(id);
         PasteHelper* helper = element ? element->getPasteHelper() : nullptr;
-        if (!helper || (isInGroup(element) && element->isLockedForRegen()))
+        if (!helper || (element->isElementGroupMember() && element->isLockedForRegen()))
             continue;
         const Err err = helper->updateForPasteInView(doc, view, nullptr, together, &trf, &args);
         if (err && err != Err_NotApplicable)

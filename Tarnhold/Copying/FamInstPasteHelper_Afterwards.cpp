@@ -5,6 +5,7 @@
 #include "Instances/InstanceKinds.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/IsOneOf.h"
+#include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -21,8 +22,6 @@
 #include "Trussel/DLLAccess_Trussel.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/PairBaseGStep.h"
-
-#include <cmath>
 
 namespace {
 
@@ -170,7 +169,6 @@ bool instanceNeedsTwoWayRef(const ADocument* doc, const FamilyInstance* instance
 
 void updateElevationAfterPaste(ADocument* doc, FamilyInstance* instance, ElementId newHost,
                                const FindNewHostArgs* args) {
-    constexpr double tolerance = 1e-9;
     const ElementId category = instance->getCategoryId();
     const Family* family = instance->getFamInstFamily();
     if (((category == OST_Planting || category == OST_Parking) && doc->getElement(newHost)) ||
@@ -180,8 +178,8 @@ void updateElevationAfterPaste(ADocument* doc, FamilyInstance* instance, Element
     const ElementId* sourceId = originals ? kvo::find(*originals, instance->getId()) : nullptr;
     if (const auto* source = sourceId ? doc->getElementAs<FamilyInstance>(*sourceId) : nullptr) {
         const Trf &before = source->getTrf(), &now = instance->getTrf();
-        if (std::fabs(now.getOrigin().z - before.getOrigin().z) <= tolerance &&
-            vecAlmostEqual(now.getX(), before.getX()) && vecAlmostEqual(now.getY(), before.getY()))
+        if (almostEqual(now.getOrigin().z, before.getOrigin().z) && vecAlmostEqual(now.getX(), before.getX()) &&
+            vecAlmostEqual(now.getY(), before.getY()))
             return;
     }
     const XYZ origin = instance->getTrf().getOrigin();
@@ -190,6 +188,6 @@ void updateElevationAfterPaste(ADocument* doc, FamilyInstance* instance, Element
         return;
     instance->getPlacementNormal(&normal);
     const double height = vecDot(origin - foot, normal);
-    if (std::fabs(instance->getHeightAboveLevel() - height) >= tolerance)
+    if (!almostEqual(instance->getHeightAboveLevel(), height))
         instance->setHeightAboveLevel(height);
 }

@@ -13,6 +13,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/Journal.h"
+#include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Helpers/HeightHelper.h"
 #include "TovelDB/Helpers/PasteHelper.h"
@@ -30,7 +31,6 @@
 #include "TovelDB/Views/SketchPlaneInfo.h"
 
 #include <algorithm>
-#include <cmath>
 #include <iterator>
 
 namespace {
@@ -176,7 +176,7 @@ Err HostRemapper::mapLevel(const Level& dummy) {
                                                     dummy.getUnplacedOwnerId_()))
         return dummy.isUnplaced_() ? Err_Success : err;
     m_levelMap[dummy.getId()] = {found, offset};
-    if (std::abs(offset) <= 1e-9)
+    if (almostEqual(offset, 0.0))
         (*m_hosts)[dummy.getId()] = found;
     return Err_Success;
 }

@@ -21,8 +21,6 @@
 
 namespace {
 
-constexpr double s_tolerance = 1e-9;
-
 struct NumMissing {
     int exact = 0;
     int above = 0;
@@ -84,18 +82,19 @@ private:
             if (!isCandidate(m_targets[i].m_elevation))
                 continue;
             const double distance = std::abs(m_targets[i].m_elevation - elevation);
-            if (best < 0 || distance < bestDistance - s_tolerance) {
+            if (best < 0 || distance < bestDistance - c_vecTolerance) {
                 best = i;
                 bestDistance = distance;
             }
-            if (distance <= s_tolerance)
+            if (distance <= c_vecTolerance)
                 break;
         }
         return best;
     }
 
     void matchAbove(const LevelCutLevelInfo& level, double elevation) {
-        const int found = findNearest(m_next, 1, elevation, [&](double z) { return z >= m_lowerBound - s_tolerance; });
+        const int found =
+            findNearest(m_next, 1, elevation, [&](double z) { return z >= m_lowerBound - c_vecTolerance; });
         if (found < 0) {
             dbgPasteLine("not foundAbove");
             ++m_missing.above;
@@ -111,7 +110,7 @@ private:
 
     void matchBelow(const LevelCutLevelInfo& level, int* next, double* bound) {
         const double elevation = level.m_elevation + m_shift;
-        const int found = findNearest(*next, -1, elevation, [&](double z) { return z <= *bound + s_tolerance; });
+        const int found = findNearest(*next, -1, elevation, [&](double z) { return z <= *bound + c_vecTolerance; });
         if (found < 0) {
             dbgPasteLine("not foundBelow");
             ++m_missing.below;
@@ -163,7 +162,7 @@ Err fail(ADocument* doc, const FailureDefinitionId& failure, Err err) {
 
 Err mapLevelsOfCut(ADocument* source, ADocument* destination, unsigned mode, double shift, double reference,
                    LevelCutLevelInfoSet* levels, bool* areKept) {
-    *areKept = (mode & LevelMappingMode::SameDocument) && std::abs(shift) <= s_tolerance &&
+    *areKept = (mode & LevelMappingMode::SameDocument) && std::abs(shift) <= c_vecTolerance &&
                std::all_of(levels->begin(), levels->end(), [&](const LevelCutLevelInfo& level) {
                    return destination->getElement(level.m_levelId) != nullptr;
                });

@@ -12,18 +12,12 @@
 #include <algorithm>
 #include <cmath>
 
-namespace {
-
-constexpr double s_tolerance = 1e-9;
-
-}  // namespace
-
 LevelCutLevelInfo::LevelCutLevelInfo(const Level* level, bool isFromCut)
     : m_levelId(level->getId()), m_elevation(level->getElevation()), m_bFromCut(isFromCut) {}
 
 bool LevelCutLevelInfo::operator<(const LevelCutLevelInfo& other) const {
     const double above = m_elevation - other.m_elevation;
-    return std::abs(above) > s_tolerance ? above < 0 : m_levelId < other.m_levelId;
+    return std::abs(above) > c_vecTolerance ? above < 0 : m_levelId < other.m_levelId;
 }
 
 LevelCutLevelInfoSet::const_iterator LevelCutLevelInfoSet::findId(ElementId levelId) const {
@@ -44,11 +38,11 @@ Err LevelCutLevelInfoSet::findBestLevelMatch(ADocument* doc, double elevation, E
         if (!isUsable(level.m_levelId))
             continue;
         const double above = level.m_elevation - elevation;
-        if (above < -s_tolerance) {
+        if (above < -c_vecTolerance) {
             below = &level;
             continue;
         }
-        const bool isBelowNearer = above > s_tolerance && below && above > elevation - below->m_elevation;
+        const bool isBelowNearer = above > c_vecTolerance && below && above > elevation - below->m_elevation;
         chosen = isBelowNearer ? below : &level;
         break;
     }
