@@ -3,9 +3,9 @@
 #include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Copying/XDocCopyFamElems.h"
 #include "TovelDB/Regeneration/RegenLog.h"
-#include "TovelDB/Transactions/FailuresAccessor.h"
 #include "TovelDB/Views/MaterialElem.h"
 #include "tests/Family/BoardFamily.h"
+#include "tests/support/FailureRecorder.h"
 
 #include <random>
 
@@ -83,14 +83,6 @@ TEST_F(CopiedContent, NamesOnlyWhatIsThereWhateverPartIsCopied) {
 }
 
 TEST_F(CopiedContent, IsCopiedWithoutANoticeInItsDocument) {
-    struct Listener : IFailuresPreprocessor {
-        explicit Listener(int* count) : m_count(count) {}
-        FailureProcessingResult::Enum preprocessFailures_(FailuresAccessor* accessor) override {
-            *m_count += accessor->getFailureMessages().size();
-            return FailureProcessingResult::Continue;
-        }
-        int* m_count;
-    };
     LinearConstraint* chain = nullptr;
     change([&] {
         chain = LinearConstraint::create(&doc, {refTo(left), refTo(right), refTo(addPlane(0, 7))}, {1, 0, 0}, {0, 0, 1},
@@ -98,17 +90,15 @@ TEST_F(CopiedContent, IsCopiedWithoutANoticeInItsDocument) {
     });
     ADocument target;
     prepare(target);
-    int numFailures = 0;
+    std::vector<FailureDefinitionId> failures;
     RegenLog log(&doc);
     {
         Transaction transaction({}, &doc, "Save out");
-        EndUndoTransactionOptions options;
-        options.setFailuresPreprocessor(Owner<IFailuresPreprocessor>(new Listener(&numFailures)));
-        transaction.setEndOptions(options);
+        recordFailures(&transaction, &failures);
         copyTo(target, {chain->getId(), left->getId(), right->getId()}, false);  // the third plane stays behind
         copyTo(target, {sketch->getId(), sketch->getCurveElem(0)->getId()}, false);
         EXPECT_EQ(Err_Success, transaction.commit());
     }
-    EXPECT_EQ(0, numFailures);
+    EXPECT_TRUE(failures.empty());
     EXPECT_TRUE(log.getExecuted().empty());
 }

@@ -9,22 +9,12 @@
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Search/FilteredElementCollector.h"
 #include "TovelDB/Transactions/FailureIds.h"
-#include "TovelDB/Transactions/FailuresAccessor.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "tests/Kernova/World.h"
+#include "tests/support/FailureRecorder.h"
 
 namespace {
-
-struct Recorder : IFailuresPreprocessor {
-    explicit Recorder(std::vector<FailureDefinitionId>* seen) : m_seen(seen) {}
-    FailureProcessingResult::Enum preprocessFailures_(FailuresAccessor* accessor) override {
-        for (const FailureMessageAccessor& message : accessor->getFailureMessages())
-            m_seen->push_back(message.getFailureDefinitionId());
-        return FailureProcessingResult::Continue;
-    }
-    std::vector<FailureDefinitionId>* m_seen;
-};
 
 struct PastedDrawingsTest : testing::Test {
     ADocument tag, otherTag, chair, project;
@@ -69,9 +59,7 @@ struct PastedDrawingsTest : testing::Test {
     Err paste(ADocument* doc, Arr<ElementId>* pasted = nullptr) {
         failures.clear();
         Transaction transaction({"Paste", __LINE__}, doc, AString("Paste"));
-        EndUndoTransactionOptions options;
-        options.setFailuresPreprocessor(Owner<IFailuresPreprocessor>(new Recorder(&failures)));
-        transaction.setEndOptions(options);
+        recordFailures(&transaction, &failures);
         const Err result = pasteFromClipboard(doc, viewOf(*doc), {}, pasted);
         const Err commit = transaction.commit();
         return result == Err_Success ? commit : result;

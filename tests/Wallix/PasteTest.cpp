@@ -9,16 +9,16 @@
 #include "TovelDB/Pasting/FindNewHostArgs.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Pasting/PastingFailures.h"
-#include "TovelDB/Transactions/FailuresAccessor.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
 #include "Wallix/WallOpening.h"
 #include "tests/Kernova/World.h"
 #include "tests/Wallix/Inserts.h"
+#include "tests/support/FailureRecorder.h"
 #include "tests/support/NeutralModule.h"
 
-#include <set>
+#include <algorithm>
 
 namespace {
 
@@ -67,16 +67,6 @@ private:
 };
 A_CLASS_DEF(HostedInsert, Insert, A_CREATE)
 A_FIELDS(HostedInsert, 1)
-
-struct Recorder : IFailuresPreprocessor {
-    explicit Recorder(std::set<FailureDefinitionId>* seen) : m_seen(seen) {}
-    FailureProcessingResult::Enum preprocessFailures_(FailuresAccessor* accessor) override {
-        for (const FailureMessageAccessor& message : accessor->getFailureMessages())
-            m_seen->insert(message.getFailureDefinitionId());
-        return FailureProcessingResult::Continue;
-    }
-    std::set<FailureDefinitionId>* m_seen;
-};
 
 // Every cut may be pasted; the family module looks for new hosts, unless a test lets it fail.
 struct PastingModule : NeutralModule {
@@ -199,16 +189,14 @@ TEST_F(PasteTest, AnInsertThatComesWithoutItsWallFindsOneOrIsReported) {
     const std::vector<ElementId> before = doc.getAllElementIds();
     HostedInsert::s_findsHosts = false;
     pasted.clear();
-    std::set<FailureDefinitionId> reported;
+    std::vector<FailureDefinitionId> reported;
     Transaction transaction({"Wallix\\PasteTest", __LINE__}, &doc, AString("Paste"));
-    EndUndoTransactionOptions options;
-    options.setFailuresPreprocessor(Owner<IFailuresPreprocessor>(new Recorder(&reported)));
-    transaction.setEndOptions(options);
+    recordFailures(&transaction, &reported);
     EXPECT_EQ(paste(&doc, {0, 0, 0}, &pasted), Err_Success);
     EXPECT_EQ(transaction.commit(), Err_Success);
     EXPECT_TRUE(pasted.empty());
     EXPECT_EQ(doc.getAllElementIds(), before);
-    EXPECT_TRUE(reported.count(PastingFailures::CopiesWithoutHost));
+    EXPECT_TRUE(std::ranges::count(reported, PastingFailures::CopiesWithoutHost));
 }
 
 TEST_F(PasteTest, PlanesGoOverFromAPlaceholderToWhatStandsForIt) {
