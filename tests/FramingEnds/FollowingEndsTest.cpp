@@ -156,6 +156,14 @@ TEST_F(FollowingEndsTest, ALeaningColumnEndsUnderItsBeam) {
     XYZ top;
     EXPECT_EQ(column->getStructColumnCurveDriver()->getEndPlaneOrigin(1, &top), Err_Success);
     EXPECT_TRUE(vecAlmostEqual(top, {3, 0, 7}, 1e-6)) << top.x << ' ' << top.y << ' ' << top.z;
+    for (const auto& [alignment, height] : {std::pair(SCEndGeometryAlignment::Top, 8.0),
+                                            {SCEndGeometryAlignment::Center, 7.5},
+                                            {SCEndGeometryAlignment::LocationLine, 8.0},
+                                            {SCEndGeometryAlignment::Bottom, 7.0}}) {
+        set(column, SLANTED_COLUMN_GEOMETRY_TREATMENT_TOP, alignment);
+        EXPECT_EQ(column->getStructColumnCurveDriver()->getEndPlaneOrigin(1, &top), Err_Success);
+        EXPECT_NEAR(top.z, height, 1e-6) << alignment;
+    }
     move(beam, {1, 0, 2});
     expectEnd(column, 1, {4, 0, 10}, "beam moved");
     ASSERT_TRUE(project.getTransactions().undo());
@@ -185,6 +193,28 @@ TEST_F(FollowingEndsTest, LeaningColumnsFollowEachOther) {
     expectEnd(upper, 0, {2, 0, 8}, "roof raised");
     change([&] { project.deleteElementAndChildren(lower->getId()); });
     expectEnd(upper, 0, {2, 0, 8}, "lower one deleted");
+}
+
+TEST_F(FollowingEndsTest, ABraceSitsAlongItsBeamAsItsParametersSay) {
+    FamilyInstance* beam = drawLine({0, 0, 8}, {20, 0, 8});
+    set(beam, Z_JUSTIFICATION, ZJustification::Center);
+    FamilyInstance* brace = drawLine({0, 0, 0}, {15, 0, 8}, StructuralType::Brace);
+    join();
+    set(brace, STRUCTURAL_ATTACHMENT_END_TYPE, FamInstStructuralAttachment::AttachmentType::Ratio);
+    expectEnd(brace, 1, {15, 0, 8}, "by ratio");
+    change([&] { beam->getCurveDriverForWrite()->setLineEnd(beam, 1, {12, 0, 8}); });
+    expectEnd(brace, 1, {9, 0, 8}, "beam shorter");
+    set(brace, STRUCTURAL_ATTACHMENT_END_REFELEMENT_END, 0);
+    expectEnd(brace, 1, {9, 0, 8}, "measured from the start");
+    set(brace, STRUCTURAL_ATTACHMENT_END_VALUE_RATIO, 0.25);
+    expectEnd(brace, 1, {3, 0, 8}, "quarter");
+    set(brace, STRUCTURAL_ATTACHMENT_END_TYPE, FamInstStructuralAttachment::AttachmentType::Distance);
+    set(brace, STRUCTURAL_ATTACHMENT_END_VALUE_DISTANCE, 5);
+    expectEnd(brace, 1, {5, 0, 8}, "distance");
+    move(beam, {0, 0, 1});
+    expectEnd(brace, 1, {5, 0, 9}, "beam raised");
+    change([&] { project.deleteElementAndChildren(beam->getId()); });
+    expectEnd(brace, 1, {5, 0, 9}, "beam deleted");
 }
 
 }  // namespace
