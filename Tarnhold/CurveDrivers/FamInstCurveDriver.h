@@ -42,7 +42,7 @@ public:
     Err transformCurveForNewEnd(const FamilyInstance* inst, GCurve* curve, int end, const XYZ& newEnd,
                                 const XYZ* normal) const;
     Err regenForSketchPlane(Element* element) override;
-    // A null level: the default one if asked, else none. Members off a sketch plane take the one below them.
+    // A null level: the default one if asked, else none. Off a sketch plane it is the one nearest to the lower end.
     void setRefLevelId(FamilyInstance* inst, ElementId levelId, bool useDefault);
     void updateRefLevelElev(FamilyInstance* inst);
     double getRefLevelElev() const { return m_refLevelElev; }  // when it was last looked at; 1e30: never

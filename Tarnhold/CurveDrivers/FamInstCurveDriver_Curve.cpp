@@ -1,6 +1,7 @@
 // How the driving curve of framing changes: its ends move, and it follows its sketch plane and its level.
 #define A_SOURCE "Elem\\FamInstDrvr"
 #include "CurveDrivers/FamInstCurveDriver.h"
+#include "CurveDrivers/FramingSteps.h"
 #include "CurveDrivers/FramingWarnings.h"
 #include "Hosting/FamInstUtil.h"
 #include "Instances/FamilyInstance.h"
@@ -167,14 +168,9 @@ void FamInstCurveDriver::setRefLevelId(FamilyInstance* inst, ElementId levelId, 
     if (!doc || !hasComputedSketchPlane(inst))
         return;
     XYZ start, end;
-    if (searches && !getEnds(&start, &end)) {
-        const double low = std::min(start.z, end.z);
-        ElementId found;
-        if (!findLevelNear(doc, low, low, 0.0, 0.0, true, &found, nullptr, ElementId(-2), true, true, 0.0, false,
-                           inst->getUnplacedOwnerId_()) &&
-            found.isValid())
+    if (searches && !getEnds(&start, &end))
+        if (const ElementId found = findRefLevel(*inst, std::min(start.z, end.z)); found.isValid())
             store(found);
-    }
     updateRefLevelElev(inst);
 }
 

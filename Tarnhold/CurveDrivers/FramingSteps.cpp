@@ -44,6 +44,14 @@ bool isPlacedByOthers(const FamilyInstance& member) {
 
 }  // namespace
 
+ElementId findRefLevel(const FamilyInstance& member, double height) {
+    const ElementId mainModel(-2);
+    ElementId found;
+    const Err err = findLevelNear(member.Element::getADocument(), height, height, 0.0, 0.0, true, &found, nullptr, mainModel,
+                                  true, true, 0.0, false, member.getUnplacedOwnerId_());
+    return err ? ElementId() : found;
+}
+
 Owner<RegenStep> makeOrderStep(const Atom& atom, const Arr<Atom>& parents, bool isAmbiguous) {
     Owner<DoNothingStep> step(new DoNothingStep(atom));
     step->setParents(parents);
@@ -80,9 +88,7 @@ Err RefLevelStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>*
     }
     XYZ origin;
     member->getInstanceOrigin(&origin, true);
-    ElementId level;
-    findLevelNear(doc.getDocument(), origin.z, origin.z, 0.0, 0.0, true, &level, nullptr, ElementId(-2), true, true, 0.0,
-                  false, member->getUnplacedOwnerId_());
+    const ElementId level = findRefLevel(*member, origin.z);
     const ElementIdParameterValue value(level);
     if (level.isValid())
         member->setParameterValue(INSTANCE_REFERENCE_LEVEL_PARAM, &value);

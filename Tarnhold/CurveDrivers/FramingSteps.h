@@ -9,6 +9,9 @@ class Element;
 class FamilyInstance;
 class XYZ;
 
+// The level nearest to a height, for a member without one; invalid: the project has none.
+ElementId findRefLevel(const FamilyInstance& member, double height);
+
 // Passes on the changes of its parents, and is itself no reason to run. An ambiguous one gives way to others.
 Owner<RegenStep> makeOrderStep(const Atom& atom, const Arr<Atom>& parents, bool isAmbiguous = false);
 
