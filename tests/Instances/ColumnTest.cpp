@@ -1,5 +1,4 @@
 // Columns reach from one level to another.
-#include "Ostrel/Outline.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "Types/FamilySymbolPredicate.h"
@@ -7,36 +6,13 @@
 
 namespace {
 
-struct ColumnTest : testing::Test {
-    ADocument project;
-    TempFile file;
-    Drawing building{&project};
-    FamilySymbol* type = nullptr;
-    Level *base = nullptr, *top = nullptr;
-
-    ColumnTest() {
-        change([&] {
-            initStyleSettings(&project, UnitSystem::Metric);
-            base = building.addLevel(10);
-            top = building.addLevel(13);
-        });
-        type = ColumnFamily{.category = OST_Columns}.load(&project);
-    }
-    template <class Work>
-    void change(Work work) {
-        EXPECT_EQ(World::changeIn(&project, work), Err_Success);
-    }
+struct ColumnTest : ColumnProject {
+    ColumnTest() : ColumnProject({.category = OST_Columns}, 10, 13) {}
     FamilyInstance* place() { return place(base, top, 0.5); }
     FamilyInstance* place(const Level* from, const Level* to, double offset) {
         FamilyInstance* column = nullptr;
         change([&] { column = ColumnFamily::place(&building, type, {3, 4, 0}, from, to, offset); });
         return column;
-    }
-    static void expectHeights(const FamilyInstance* column, double from, double to) {
-        Outline box;
-        ASSERT_TRUE(column->getBBox(&box));
-        EXPECT_NEAR(box.getMin().z, from, 1e-6);
-        EXPECT_NEAR(box.getMax().z, to, 1e-6);
     }
 };
 
@@ -54,6 +30,7 @@ TEST_F(ColumnTest, FollowsBothItsLevels) {
     EXPECT_EQ(column->getRefLevelOffset(1), 1.25);
     expectHeights(column, 10, 14.25);
 
+    const TempFile file;
     ASSERT_EQ(DocumentFile::saveAs(&project, file.path), Err_Success);
     const Owner<ADocument> opened = DocumentFile::open(file.path).document;
     ASSERT_TRUE(opened);

@@ -1,6 +1,5 @@
 // A round column of 0.25 between two levels: it is split, measured along its line, and known to analysis.
 #include "CurveDrivers/SweptProfile.h"
-#include "Ostrel/Outline.h"
 #include "Placement/FreeInstCreator.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "tests/Instances/SamePlaces.h"
@@ -8,24 +7,9 @@
 
 namespace {
 
-struct RoundColumnTest : testing::Test {
-    ADocument project;
-    Drawing building{&project};
-    FamilySymbol* type = nullptr;
-    Level *base = nullptr, *top = nullptr;
-
-    RoundColumnTest() {
-        change([&] {
-            initStyleSettings(&project, UnitSystem::Metric);
-            base = building.addLevel(0);
-            building.addLevel(6);
-            top = building.addLevel(10);
-        });
-        type = ColumnFamily{.width = 0.5, .isRound = true}.load(&project);
-    }
-    template <class Work>
-    void change(Work work) {
-        EXPECT_EQ(World::changeIn(&project, work), Err_Success);
+struct RoundColumnTest : ColumnProject {
+    RoundColumnTest() : ColumnProject({.width = 0.5, .isRound = true}, 0, 10) {
+        change([&] { building.addLevel(6); });
     }
     FamilyInstance* place() {
         FamilyInstance* column = nullptr;
@@ -38,12 +22,6 @@ struct RoundColumnTest : testing::Test {
                       Err_Success);
         });
         return column;
-    }
-    static void expectHeights(const FamilyInstance* column, double from, double to) {
-        Outline box;
-        ASSERT_TRUE(column->getBBox(&box));
-        EXPECT_NEAR(box.getMin().z, from, 1e-6);
-        EXPECT_NEAR(box.getMax().z, to, 1e-6);
     }
     void TearDown() override { expectSamePlacesInFile(project); }
 };

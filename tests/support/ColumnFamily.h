@@ -5,6 +5,7 @@
 #include "Family/FamRef.h"
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
+#include "Ostrel/Outline.h"
 #include "Pictal/GArc.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Views/StyleSettings.h"
@@ -66,5 +67,32 @@ private:
         const GeomRef end(shaft->getId(), shaft->getEndFaceId(1));
         LinearConstraint::create(author.paper, {Drawing::refTo(upper), end}, {0, 0, 1}, {0, 1, 0})
             ->setSegLocked(author.evaluator, 0, true);
+    }
+};
+
+// A project with two levels for such columns.
+struct ColumnProject : testing::Test {
+    ADocument project;
+    Drawing building{&project};
+    FamilySymbol* type = nullptr;
+    Level *base = nullptr, *top = nullptr;
+
+    ColumnProject(const ColumnFamily& family, double baseElevation, double topElevation) {
+        change([&] {
+            initStyleSettings(&project, UnitSystem::Metric);
+            base = building.addLevel(baseElevation);
+            top = building.addLevel(topElevation);
+        });
+        type = family.load(&project);
+    }
+    template <class Work>
+    void change(Work work) {
+        EXPECT_EQ(World::changeIn(&project, work), Err_Success);
+    }
+    static void expectHeights(const FamilyInstance* column, double from, double to) {
+        Outline box;
+        ASSERT_TRUE(column->getBBox(&box));
+        EXPECT_NEAR(box.getMin().z, from, 1e-6);
+        EXPECT_NEAR(box.getMax().z, to, 1e-6);
     }
 };
