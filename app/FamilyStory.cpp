@@ -31,8 +31,7 @@ bool FamilyStory::play() {
     return m_isRight;
 }
 
-// ---- The chapters
-// -------------------------------------------------------------------------------------------------------------
+// ---- The chapters ------------------------------------------------------------------------------------------------
 
 void FamilyStory::makeFamily() {
     const int result = change(m_doc, "New family", [this] {
@@ -151,8 +150,7 @@ void FamilyStory::refuseBadInput() {
     expect(contentAsText(m_doc) == before, "an unchanged document");
 }
 
-// ---- Making things
-// --------------------------------------------------------------------------------------------------------------
+// ---- Making things -----------------------------------------------------------------------------------------------
 
 // An outline whose lines are locked to the planes, drawn on the level and given a thickness.
 void FamilyStory::addBoard() {
@@ -177,8 +175,7 @@ void FamilyStory::addType(const char* name, double width, double thickness) {
     expect(!m_drawing.addType(name, {{m_width, width * Millimetre}, {m_thickness, thickness * Millimetre}}), name);
 }
 
-// ---- Changing and showing
-// -------------------------------------------------------------------------------------------------------
+// ---- Changing and showing ----------------------------------------------------------------------------------------
 
 FamilyBase& FamilyStory::family() const { return *m_doc.getOwnerFamilyBase(); }
 

@@ -45,9 +45,10 @@ HouseStory::~HouseStory() = default;
 
 bool HouseStory::play() {
     void (HouseStory::*const chapters[])() = {
-        &HouseStory::build,          &HouseStory::drawFamilies, &HouseStory::loadFamilies,   &HouseStory::placeInserts,
-        &HouseStory::changeValues,   &HouseStory::moveWalls,    &HouseStory::flipDoor,
-        &HouseStory::copyStorey,     &HouseStory::loadNewVersion, &HouseStory::deleteWall, &HouseStory::refuseBadInput, &HouseStory::drawPictures, &HouseStory::saveAndReopen};
+        &HouseStory::build,         &HouseStory::drawFamilies, &HouseStory::loadFamilies,   &HouseStory::placeInserts,
+        &HouseStory::changeValues,  &HouseStory::moveWalls,    &HouseStory::flipDoor,       &HouseStory::copyStorey,
+        &HouseStory::loadNewVersion, &HouseStory::deleteWall,   &HouseStory::refuseBadInput, &HouseStory::drawPictures,
+        &HouseStory::saveAndReopen};
     for (const auto chapter : chapters)
         if (m_isRight)
             (this->*chapter)();  // each builds on those before it
@@ -175,7 +176,8 @@ void HouseStory::moveWalls() {
     std::set<ElementId> regenerated;
     for (const Atom& atom : log.getExecuted())
         regenerated.insert(atom.getElementId());
-    tell("The front moves out by 1000 mm, with all that stands in it and the edges of the floors: %d steps ran, in %d of %d elements.",
+    tell("The front moves out by 1000 mm, with all that stands in it and the edges of the floors: %d steps ran, in %d of "
+         "%d elements.",
          static_cast<int>(log.getExecuted().size()), static_cast<int>(regenerated.size()),
          static_cast<int>(m_doc.getAllElementIds().size()));
     m_solidWalls += 4 * 1.0 * Thickness * StoreyHeight * 1e-6;
@@ -223,9 +225,8 @@ void HouseStory::copyStorey() {
            "a third storey");
     clearClipboards();
     for (ElementId id : copies) {
-        if (auto* wall = m_doc.getElementAs<VWall>(id)) {
+        if (auto* wall = m_doc.getElementAs<VWall>(id))
             m_walls.push_back(wall);
-        }
         if (auto* window = m_doc.getElementAs<FamilyInstance>(id)) {
             m_inserts.push_back(window);
             showInsert("1500 x 1200", window, 1500, 1200);
@@ -239,11 +240,11 @@ void HouseStory::copyStorey() {
 }
 
 void HouseStory::loadNewVersion() {
-    const double before = volumeOfInsert(m_inserts[0]);
+    const double before = Drawing::volumeOfAll(m_inserts[0]) / CubicMetre;
     const XYZ origin = m_inserts[0]->getTrf().getOrigin();
     saveFamily("Door", OST_Doors, {{"900 x 2100", 900}, {"1200 x 2100", 1200}}, 2100, 0, 100);
     loadFamily(m_doc, "Door");
-    const double after = volumeOfInsert(m_inserts[0]);
+    const double after = Drawing::volumeOfAll(m_inserts[0]) / CubicMetre;
     tell("A new version of the door, with a frame of 100 instead of 50 mm, takes the place of the old one:");
     tell("  the door in the front had %.4f m3 and has %.4f m3.", before, after);
     expect(isAbout(before, (1.0 * 2.1 - 0.9 * 2.0) * 0.15 + 0.9 * 2.0 * 0.04) &&
@@ -347,7 +348,7 @@ void HouseStory::saveFamily(const char* name, ElementId category,
     ADocument doc;
     listenTo(doc);
     std::optional<InsertFamily> family;
-    int result = change(doc, name, [&] {
+    const int result = change(doc, name, [&] {
         family.emplace(&doc, category, types[0].second * Millimetre, height * Millimetre, sill * Millimetre,
                        frameWidth * Millimetre);
         for (const auto& [type, width] : types)
@@ -399,7 +400,6 @@ FamilyInstance* HouseStory::place(const char* typeName, int wallIndex, double al
         m_doc.addElement(insert);
     });
     expect(!result, typeName);
-
     return insert;
 }
 
@@ -432,15 +432,6 @@ double HouseStory::findLeaf(const FamilyInstance* insert) const {
         place = (ways[i].mapPoint(box.getCenter()).y - insert->getTrf().getOrigin().y) / Millimetre;
     }
     return place;
-}
-
-double HouseStory::volumeOfInsert(const FamilyInstance* insert) const {
-    Arr<const Geometry*> solids;
-    parseForGeometry(insert->getGRep(), GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false, 3), &solids);
-    double sum = 0;
-    for (const Geometry* solid : solids)
-        sum += solid->computeVolume() / CubicMetre;
-    return sum;
 }
 
 void HouseStory::showInsert(const char* what, const FamilyInstance* insert, double width, double height) {

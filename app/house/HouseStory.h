@@ -38,7 +38,6 @@ private:
     static FamilySymbol* findType(ADocument& doc, const char* name);
     int countOfferedTypes() const;
     double volumeOfWalls() const;  // in cubic metres, as all volumes
-    double volumeOfInsert(const FamilyInstance* insert) const;
     double findLeaf(const FamilyInstance* insert) const;  // where it stands, from the middle of the wall to the north
     void showInsert(const char* what, const FamilyInstance* insert, double width, double height);
     void showPicture(const char* file, const char* what, const DBView& view, double width, double height);
@@ -47,8 +46,8 @@ private:
     Drawing m_drawing;
     Level* m_floors[3] = {};                 // the last carries the roof
     std::vector<VWall*> m_walls;             // south, east, north, west; first the ground floor's
+    std::vector<VarSketch*> m_outlines;      // of the floors and the roof, each from its southern edge on
     ElementId m_upperFloor;
-    std::vector<VarSketch*> m_outlines;  // of the floors and the roof, each from its southern edge on
     std::vector<FamilyInstance*> m_inserts;  // door, wide door, window, window upstairs
     double m_solidWalls = 0;                 // before anything opened them
 };

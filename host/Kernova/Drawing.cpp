@@ -1,9 +1,13 @@
 #include "Kernova/Drawing.h"
 
 #include "Formex/Geometry.h"
+#include "Pictal/GFilterTestData.h"
 #include "Pictal/GLine.h"
+#include "Pictal/GNodeSearch.h"
+#include "Pictal/GRep.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Views/DBView.h"
 
 Level* Drawing::addLevel(double elevation) {
     return draw(new Level(paper, ElementId(), ElementId(), {0, 1, 0}, {0, 0, elevation}, {30, 0, elevation}, "Level", 0));
@@ -57,4 +61,15 @@ Err Drawing::addType(const AString& name, const kvo::Map<ElementId, ParamStorage
 
 double Drawing::volumeOf(const Element* form) {
     return form->getGeometry() ? form->getGeometry()->computeVolume() : 0;
+}
+
+double Drawing::volumeOfAll(const Element* element) {
+    Arr<const Geometry*> solids;
+    if (element->getGRep())
+        parseForGeometry(element->getGRep(),
+                         GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Detailed), &solids);
+    double volume = 0;
+    for (const Geometry* solid : solids)
+        volume += solid->computeVolume();
+    return volume;
 }

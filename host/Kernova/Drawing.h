@@ -46,5 +46,6 @@ struct Drawing {
     static GeomRef refTo(const Element* element) { return element->getWholeElementGeomRef(); }
     double valueOf(const Dimension* dimension) { return dimension->getSegValue(evaluator, 0); }
     static double volumeOf(const Element* form);
+    static double volumeOfAll(const Element* element);  // of all solids that it shows in three dimensions
     static void move(Element* element, const XYZ& way) { element->move(way.data(), nullptr); }
 };

@@ -267,8 +267,7 @@ private:
     TypeGetter m_last;  // of a pair, the type of the second
 };
 
-// ---- Which of them a type has
-// -----------------------------------------------------------------------------------------
+// ---- Which of them a type has ------------------------------------------------------------------------------------
 template <class T>
 concept Registered = requires {
     T::s_GetARunTimeClass();

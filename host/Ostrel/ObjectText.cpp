@@ -29,8 +29,7 @@ const ARuntimeClass* nextLevelWithFields(const ARuntimeClass* level) {
 }
 }  // namespace
 
-// ---- Writing
-// ----------------------------------------------------------------------------------------------------------
+// ---- Writing -----------------------------------------------------------------------------------------------------
 
 std::string_view ObjectWriter::write(const AObject& object) {
     m_text.clear();
@@ -157,8 +156,7 @@ void ObjectWriter::writeText(std::string_view utf8) {
     m_text += "\",";
 }
 
-// ---- What upgraders may ask
-// -------------------------------------------------------------------------------------------
+// ---- What upgraders may ask --------------------------------------------------------------------------------------
 
 // AObject is the first base of everything that derives from it, so the addresses are the same.
 ADocument* ClassUpgradeContext::getDocument() const { return reinterpret_cast<ADocument*>(m_document); }
@@ -176,8 +174,7 @@ int ClassUpgradeContext::getStoredNumber(const bool& field) const {
     return field;
 }
 
-// ---- Reading: objects
-// ---------------------------------------------------------------------------------------------------
+// ---- Reading: objects --------------------------------------------------------------------------------------------
 
 // One class of an object's line of bases, as it was stored.
 struct ObjectReader::Level {
@@ -374,8 +371,7 @@ void ObjectReader::readRetired(Level& level, const ADetached& detached) {
     level.retired.emplace_back(&detached, value);
 }
 
-// ---- Reading: phase 2
-// -----------------------------------------------------------------------------------------------------
+// ---- Reading: phase 2 --------------------------------------------------------------------------------------------
 
 bool ObjectReader::needsUpgrade(const Level& level) const {
     return !level.retired.empty() ||
@@ -426,8 +422,7 @@ void ObjectReader::forget(const AObject* object) {
     std::replace(m_objects.begin(), m_objects.end(), const_cast<AObject*>(object), static_cast<AObject*>(nullptr));
 }
 
-// ---- Reading: values
-// --------------------------------------------------------------------------------------------------------
+// ---- Reading: values ---------------------------------------------------------------------------------------------
 
 void ObjectReader::fail(std::string_view text, bool isNewer) const {
     std::string path;

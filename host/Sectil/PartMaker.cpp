@@ -46,8 +46,7 @@ const DPartData* PartMaker::findDataOfPart(ElementId partId) const {
     return nullptr;
 }
 
-// ---- Keeping the parts up to date
-// -------------------------------------------------------------------------------------
+// ---- Keeping the parts up to date --------------------------------------------------------------------------------
 
 class UpdateDPartsStep : public RegenStep {
 public:

@@ -67,14 +67,6 @@ struct Building : World {
             EXPECT_EQ(beginEditingFamilyInPlace(&doc, doc.getElementAs<FamilyInstance>(instance)), Err_Success);
         }), Err_Success);
     }
-    static double volumeOfAll(const Element* element) {
-        Arr<const Geometry*> solids;
-        parseForGeometry(element->getGRep(), GFilterTestData(), &solids);
-        double volume = 0;
-        for (const Geometry* solid : solids)
-            volume += solid->computeVolume();
-        return volume;
-    }
     static Outline boxOf(const Element* element) {
         Outline box;
         if (element)

@@ -1,16 +1,12 @@
 // Family files are loaded into projects, through the host's own door.
 #include "Family/Family.h"
 #include "Family/FamilyMgr.h"
-#include "Formex/Geometry.h"
 #include "Formex/Plane.h"
 #include "Instances/FamilyInstance.h"
 #include "Loading/EmptyFamily.h"
 #include "Loading/FamilyReload.h"
 #include "Ostrel/ReportSinks.h"
-#include "Pictal/GFilterTestData.h"
 #include "Pictal/GLine.h"
-#include "Pictal/GNodeSearch.h"
-#include "Pictal/GRep.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
@@ -394,16 +390,6 @@ TEST_F(Loading, OffersTheNestedTypesThatAParameterTakes) {
     EXPECT_EQ("Bookcase : High", getInside(*reopenProject()));
 }
 
-// All solids of a type, also those of what is nested in it.
-double sumUpVolumes(const FamilySymbol* type) {
-    Arr<const Geometry*> solids;
-    parseForGeometry(type->getGRep(), GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false, 3), &solids);
-    double sum = 0;
-    for (const Geometry* solid : solids)
-        sum += solid->computeVolume() * std::pow(0.3048, 3);
-    return sum;
-}
-
 // A sideboard of 1000 x 500 x 700 mm with a top of 20 or 40 mm, as one of its parameters says.
 TEST_F(Loading, ShowsWhatIsNestedInAFamily) {
     constexpr double mm = FamilyFile::mm;
@@ -447,7 +433,7 @@ TEST_F(Loading, ShowsWhatIsNestedInAFamily) {
         World::changeIn(&project, [&] { findType(project, "Oak")->activateForAPI(); });
     };
     loadSideboard();
-    EXPECT_NEAR(sumUpVolumes(findType(project, "Oak")), 0.36, 1e-9);
+    EXPECT_NEAR(Drawing::volumeOfAll(findType(project, "Oak")) * std::pow(0.3048, 3), 0.36, 1e-9);
 
     World::changeIn(&project, [&] {
         FamilySymbol* type = findType(project, "Oak");
@@ -459,11 +445,11 @@ TEST_F(Loading, ShowsWhatIsNestedInAFamily) {
                                                   ParameterValue::create(ParamStorage(id)).get()),
                           Err_Success);
     });
-    EXPECT_NEAR(sumUpVolumes(findType(project, "Oak")), 0.37, 1e-9);
+    EXPECT_NEAR(Drawing::volumeOfAll(findType(project, "Oak")) * std::pow(0.3048, 3), 0.37, 1e-9);
     sideboard.change([&] { drawBox(sideboard, 20); });
     loadSideboard();
-    EXPECT_NEAR(sumUpVolumes(findType(project, "Oak")), 0.38, 1e-9);
-    EXPECT_NEAR(sumUpVolumes(findType(*reopenProject(), "Oak")), 0.38, 1e-9);
+    EXPECT_NEAR(Drawing::volumeOfAll(findType(project, "Oak")) * std::pow(0.3048, 3), 0.38, 1e-9);
+    EXPECT_NEAR(Drawing::volumeOfAll(findType(*reopenProject(), "Oak")) * std::pow(0.3048, 3), 0.38, 1e-9);
 }
 
 // A door and a gate share the family of their locks. The gate brings a newer one.

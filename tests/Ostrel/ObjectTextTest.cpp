@@ -197,8 +197,7 @@ TEST(ObjectText, RefusesWhatIsDamagedAndSaysWhere) {
     EXPECT_EQ(0, House::s_alive);
 }
 
-// ---- Old records
-// ------------------------------------------------------------------------------------------------------------
+// ---- Old records -------------------------------------------------------------------------------------------------
 namespace {
 std::vector<std::string> s_steps;
 void step(const char* name, const ClassUpgradeContext& context) {
@@ -295,8 +294,7 @@ TEST(FieldTypes, DescribeMembersToTheirObservers) {
     }
 }
 
-// ---- Copies, exchanges, visits
-// ---------------------------------------------------------------------------------------------
+// ---- Copies, exchanges, visits -----------------------------------------------------------------------------------
 TEST(ObjectFields, ACopyStandsOnItsOwn) {
     House house;
     fill(house);

@@ -11,13 +11,7 @@ namespace {
 
 struct TypeGeometryTest : LoadedBoard {
     static double volumeOfType(const FamilySymbol* type) {  // in cubic metres
-        Arr<const Geometry*> solids;
-        if (type->getGRep())
-            parseForGeometry(type->getGRep(), GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false, 3), &solids);
-        double sum = 0;
-        for (const Geometry* solid : solids)
-            sum += solid->computeVolume();
-        return sum / std::pow(1000 * mm, 3);
+        return volumeOfAll(type) / std::pow(1000 * mm, 3);
     }
 };
 

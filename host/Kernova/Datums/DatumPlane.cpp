@@ -164,8 +164,7 @@ void DatumPlane::fieldsReplaced_() {
     m_oDerivedSurface.reset();
 }
 
-// ---- Moving
-// ----------------------------------------------------------------------------------------------------------
+// ---- Moving ------------------------------------------------------------------------------------------------------
 
 Err DatumPlane::transformDatum(const Trf& trf, Arr<Atom>* atoms) {
     if (atoms) {
@@ -203,8 +202,7 @@ const FamilyHelper* DatumPlane::getFamilyHelper() const { return const_cast<Datu
 // Levels and grids show nothing in a family's types.
 Owner<FamilyHelper> DatumPlane::createFamilyHelper() { return Owner<FamilyHelper>(new SilentFamilyHelper); }
 
-// ---- References: the whole plane is the only one
-// ------------------------------------------------------------------------
+// ---- References: the whole plane is the only one -----------------------------------------------------------------
 
 Err DatumPlane::getPlaneFromGeomRef(const GeomRef&, Plane* plane, Arr<Atom>* parents) const {
     if (parents)

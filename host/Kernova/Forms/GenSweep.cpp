@@ -195,8 +195,7 @@ Err GenSweep::movePick(const double* vector, const Pick& pick, Arr<Atom>* atoms)
 MoveHelper* GenSweep::getMoveHelper() { return makeOnce<GenSweepMoveHelper>(m_oMoveHelper, this); }
 const MoveHelper* GenSweep::getMoveHelper() const { return const_cast<GenSweep*>(this)->getMoveHelper(); }
 
-// ---- The planes of its faces, from sketch and parameters: the solid may not be there yet
-// --------------------------------
+// ---- The planes of its faces, from sketch and parameters: the solid may not be there yet -------------------------
 
 Err GenSweep::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* parents) const {
     const Sketch* sketch = getSketch();

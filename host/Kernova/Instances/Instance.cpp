@@ -185,8 +185,7 @@ bool instanceHasOwnGeometry(const Element* element, const void*) {
     return element && element->hasGeomSteps() && CopyGeomToInstGStep::getCopyStep(element);
 }
 
-// ---- References: a pick goes through the instance into its type
-// ---------------------------------------------------------
+// ---- References: a pick goes through the instance into its type --------------------------------------------------
 
 bool Instance::convertPickToGeomRef(const Pick& pick, GeomRef* ref) const {
     if (!Element::convertPickToGeomRef(pick, ref))

@@ -242,8 +242,7 @@ Err CurveElem::getPlaneNorm(XYZ* normal) const {
     return Err_Success;
 }
 
-// ---- Tangency and what else a curve carries
-// ---------------------------------------------------------------------------
+// ---- Tangency and what else a curve carries ----------------------------------------------------------------------
 
 void CurveElem::setReferenceType(ReferenceLineStrength::Enum strength) {
     preTouch();
@@ -340,8 +339,7 @@ Err CurveElem::movePick(const double* vector, const Pick& pick, Arr<Atom>* atoms
 MoveHelper* CurveElem::getMoveHelper() { return makeOnce<CurveElemMoveHelper>(m_oMoveHelper, this); }
 const MoveHelper* CurveElem::getMoveHelper() const { return const_cast<CurveElem*>(this)->getMoveHelper(); }
 
-// ---- The planes of a reference line
-// -----------------------------------------------------------------------------------
+// ---- The planes of a reference line ------------------------------------------------------------------------------
 
 Owner<Pick> getPickToReferenceLineFaceAlongCurve(const CurveElem* curve, int plane) {
     if (!curve || !curve->isReferenceLine() || plane < 0 || plane > 1)

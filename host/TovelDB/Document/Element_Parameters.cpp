@@ -75,8 +75,8 @@ Err setPhase(Element* element, ElementId paramId, ElementId phaseId) {
 }
 
 // The element classes rely on the kind of what they are given to write, on levels being levels, and on values of
-// parameters that users made being fit for them. Why a value without a
-// kind can't be written is theirs to say, and so is everything about a built-in parameter that no library defines.
+// parameters that users made being fit for them. Why a value without a kind can't be written is theirs to say, and so is
+// everything about a built-in parameter that no library defines.
 bool canWritersTake(const ADocument* doc, ElementId paramId, const ParamStorage& value) {
     const ParamDef* definition = getParamDef(doc, paramId);
     if (!value.isFinite())

@@ -165,23 +165,19 @@ void DocumentTables::writeHeader(const std::string& saveId) {
 
 // One element of each class, those of frequent classes last.
 void DocumentTables::writeDictionary(const ADocument& doc) {
-    std::map<const ARuntimeClass*, std::pair<int, const Element*>> classes;
+    std::map<const ARuntimeClass*, std::pair<int, ElementId>> classes;  // how many, and the last of them
     for (ElementId id : doc.getAllElementIds()) {
-        const Element* element = doc.getElement(id);
-        auto& [count, last] = classes[element->getRuntimeClass()];
+        auto& [count, last] = classes[doc.getElement(id)->getRuntimeClass()];
         ++count;
-        last = element;
+        last = id;
     }
-    std::vector<std::pair<int, const Element*>> examples;
+    std::set<std::pair<int, ElementId>> examples;
     for (const auto& [itsClass, example] : classes)
-        examples.push_back(example);
-    std::sort(examples.begin(), examples.end(), [](const auto& a, const auto& b) {
-        return std::make_pair(a.first, a.second->getId().getInt()) < std::make_pair(b.first, b.second->getId().getInt());
-    });
+        examples.insert(example);
     ObjectWriter writer;
     std::vector<std::string> samples;
-    for (const auto& [count, element] : examples)
-        samples.emplace_back(writer.write(*element));
+    for (const auto& [count, id] : examples)
+        samples.emplace_back(writer.write(*doc.getElement(id)));
     const std::string dictionary = PackedTexts::makeDictionary(samples);
     if (dictionary.empty())
         return;

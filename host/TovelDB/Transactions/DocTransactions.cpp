@@ -250,8 +250,10 @@ void DocTransactions::joinUndoSteps(int first, const AString& name) {
     if (first < 0 || first >= getNumUndoSteps())
         return;
     Step& joined = m_undo[first];
-    for (size_t i = first + 1; i < m_undo.size(); ++i)
-        append(joined.items, m_undo[i].items), joined.memory += m_undo[i].memory;
+    for (size_t i = first + 1; i < m_undo.size(); ++i) {
+        append(joined.items, m_undo[i].items);
+        joined.memory += m_undo[i].memory;
+    }
     joined.name = name;
     m_undo.resize(first + 1);
 }
