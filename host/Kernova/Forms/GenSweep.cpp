@@ -147,8 +147,7 @@ static void leaveOtherCombinations(ADocument* doc, const kvo::Set<ElementId>& co
 }
 static const RegisterCopyRepair s_leaveOtherCombinations(leaveOtherCombinations);
 
-// ---- Moving: a side face is moved by its sketch curve, an end face by its parameter, the whole form by its sketch
-// ----
+// ---- Moving: a side face is moved by its sketch curve, an end face by its parameter, the whole form by its sketch ---
 
 namespace {
 // The geometry reference of a pick; false for the whole form.
