@@ -9,6 +9,7 @@
 #include "Pictal/GArc.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Views/StyleSettings.h"
+#include "app/house/FrameFamilies.h"
 #include "tests/Kernova/World.h"
 #include "tests/support/LoadFamily.h"
 
@@ -43,20 +44,13 @@ private:
         const Family* family = createFamilyOfCategory(&doc, category, false);
         ASSERT_TRUE(family);
         World::changeIn(&doc, [&] {
+            if (!isRound)
+                return drawPost(&doc, width);
             Drawing author(&doc);
-            const auto* lower = doc.getElementAs<Level>(family->getDummyRefId(0));
-            const auto* upper = doc.getElementAs<Level>(family->getDummyRefId(1));
-            isRound ? drawRoundShaft(author, lower, upper) : drawSquareShaft(author, lower, upper);
+            drawRoundShaft(author, doc.getElementAs<Level>(family->getDummyRefId(0)),
+                           doc.getElementAs<Level>(family->getDummyRefId(1)));
         });
         ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
-    }
-    void drawSquareShaft(Drawing& author, const Level* lower, const Level* upper) const {
-        const double height = upper->getElevation(), half = width / 2;
-        VarSketch* side = author.addSketch(author.addSketchPlane(author.addPlane(1, 0)),
-                                           {{-half, 0, 0}, {half, 0, 0}, {half, 0, height}, {-half, 0, height}});
-        author.addDimension(lower, side->getCurveElem(0), {0, 0, 1}, side, true);
-        author.addDimension(upper, side->getCurveElem(2), {0, 0, 1}, side, true);
-        ExtrusionElem::create(author.paper, side, -half, half);
     }
     void drawRoundShaft(Drawing& author, const Level* lower, const Level* upper) const {
         VarSketch* outline = author.draw(new VarSketch(author.paper, author.addSketchPlane(lower)->getId()));

@@ -1,0 +1,10 @@
+// What the families of a frame hold: a beam that is as long as its line, and a post that reaches from level to level. All
+// is drawn into a new family document of the category, within its open transaction; lengths in feet.
+#pragma once
+
+class ADocument;
+
+// The planes at its ends let each beam have a length and set-backs of its own. Its line runs at a height above its bottom.
+void drawBeam(ADocument* doc, double width, double height, double lineAboveBottom);
+
+void drawPost(ADocument* doc, double width);
