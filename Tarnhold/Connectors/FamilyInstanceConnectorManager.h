@@ -12,10 +12,24 @@ class FamilyInstanceConnectorManager : public ConnectorManager {
 public:
     explicit FamilyInstanceConnectorManager(Element* owner) : ConnectorManager(owner) {}
     ~FamilyInstanceConnectorManager() override;
-    // Takes the connectors over to another type. Non-zero when what is connected cannot follow; then nothing has changed.
+    // Takes the connectors over to another type. Non-zero when what is connected cannot follow; then nothing has
+    // changed.
     virtual Err changeSymbolId(ElementId /*newTypeId*/) { return Err_Success; }
     // Values of the connectors that tell types apart.
     virtual void getAdditionalParamsToMatch(Arr<ElementId>*) const {}
+
+    // The run of a domain: its primary connector, then the one where it leaves. False without connectors.
+    bool getMain(ConnectorDomainType::Enum domain, Arr<const Connector*>* main) const;
+    // From the instance's origin to a connector, and the way that it faces; 0 for none. Fittings whose first main
+    // connector stands at their origin are measured to the second one.
+    double getConnectorLengthToOrigin(int position, XYZ* direction) const;
+    // From which symbols that are as large on paper in every view take their scale.
+    double getConnectorLengthForAnnotationScale() const;
+    // Moves the origin of such a symbol so that it meets those of its neighbours. Not built: they stand where the
+    // fittings do.
+    Err getConnectorLengthToOriginAndAnnotationScaledOrigin(double /*length*/, XYZ* /*origin*/) const {
+        return Err_NotExpressible;
+    }
 
     // Connectors have no graphics yet. Null when there is nothing to draw.
     Owner<GGroup> generateGGroupConnectorPoints() const;

@@ -1,11 +1,8 @@
-// The cell that holds the connectors of an element: where ducts, pipes and wires meet it. The base has none.
+// The cell that holds the connectors of an element: where ducts, pipes and wires meet it.
 #pragma once
 
 #include "TovelDB/Document/CellInterface.h"
-
-class Connector;
-class ConnectorId;
-class ConnectorModifier;
+#include "TovelDB/Helpers/Connector.h"
 
 class ConnectorManager : public CellInterface {
     A_CLASS(ConnectorManager)
@@ -14,14 +11,17 @@ public:
 
     // Makes the connectors that the element's type asks for; false when it asks for none.
     virtual bool createDefaultConnectors() { return false; }
+    // Takes the connector over.
+    virtual ConnectorId addConnector(Connector* connector, int index);
 
-    virtual int numConnectors() const { return 0; }
-    virtual Connector* getAt(int /*index*/) const { return nullptr; }
+    int numConnectors() const { return m_connectors.size(); }
+    Connector* getAt(int position) const;  // null when there is none
     // `types`: bits of ConnectorType. The connectors stay with the manager.
-    virtual void getConnectors(Arr<Connector*>*, int /*types*/) const {}
+    void getConnectors(Arr<Connector*>* connectors, int types) const;
     virtual void getSystems(kvo::Set<ElementId>*) const {}
-    virtual bool isOccupied(const ConnectorId&, int /*types*/) const { return false; }
-    virtual void getConnectedObjects(const ConnectorId&, Arr<ElementId>*, int /*types*/) const {}
+    // `types` are those of the connectors on the other side.
+    bool isOccupied(const ConnectorId& id, int types) const;
+    void getConnectedObjects(const ConnectorId& id, Arr<ElementId>* elements, int types) const;
     // What the element's place depends on because of its connectors.
     virtual void getComputeTrfParents(Arr<Atom>*) const {}
     virtual void addModifier_(Owner<ConnectorModifier>&) {}  // takes it over where modifiers are kept
@@ -29,4 +29,7 @@ public:
 protected:
     ConnectorManager() = default;
     explicit ConnectorManager(Element* element) { setElement_(element); }
+
+private:
+    OwnerArr<Connector> m_connectors;
 };
