@@ -1,26 +1,36 @@
 #include "Graphics/FittingGraphics.h"
 
+#include "Connectors/FamilyConnectorEnumerations.h"
+#include "Connectors/FamilyInstanceConnectorManager.h"
 #include "Ductory/DLLAccess_Ductory.h"
+#include "Ductory/MEPConnectorDataModifier.h"
+#include "Formex/CurveTools.h"
 #include "Formex/GenericFaceFinisherBase.h"
 #include "Formex/Geometry.h"
+#include "Formex/Plane.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/CenterLine.h"
+#include "Kernova/Instances/MasterImportSymbol.h"
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/IsOneOf.h"
 #include "Ostrel/Journal.h"
 #include "Pictal/GCurve.h"
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GNodeSearch.h"
+#include "Pictal/GOutliner.h"
 #include "Pictal/GRep.h"
 #include "Selvo/GRepCutVisitor.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Helpers/ConnectorManager.h"
+#include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/DesignPropertyManager.h"
+#include "TovelDB/Parameters/AUnits.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/StyleSettings.h"
 #include "Types/FamilySymbol.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -91,20 +101,20 @@ void cutFittingCenterLines(const DBView* view, const FamilyInstance* fitting, co
         return;
     GRep lines;
     addFittingCenterLineCurves(view, fitting, &lines);
+    if (cutter->isAllKept(lines))
+        return;  // the fitting is drawn whole
     DummyFaceFinisher plain;
     const Owner<GRep> cut = GRepCutVisitor::cutGRep(fitting, *cutter, plain, &lines, nullptr);
-    if (!cut)
-        return;
-    Arr<const GNode*> curves;
+    Arr<GShownNode> curves;
     const kvo::Closure1<const GNode*, int> isCurve = [](const GNode* node) {
         return asKindOf<GCurve>(node) ? GNodeSearchAnswer::Take : GNodeSearchAnswer::Pass;
     };
-    parseForGNodes(cut.get(), isCurve, &curves);
+    parseForShownNodes(cut.get(), view->initGFilterTestData(fitting), isCurve, &curves);
     if (curves.empty())
         return;
     Owner<GGroup> group(new GGroup);
-    for (const GNode* curve : curves)
-        group->attachSubNode(curve->deepCopy());
+    for (const GShownNode& curve : curves)
+        group->attachSubNode(curve.m_node->deepCopy());
     if (!*graphics)
         graphics->reset(fitting->createBaseGRep());
     (*graphics)->attachSubNode(std::move(group));
@@ -112,17 +122,256 @@ void cutFittingCenterLines(const DBView* view, const FamilyInstance* fitting, co
 
 // ---- Plans -----------------------------------------------------------------------------------------------------
 
-// Until connectors exist no fitting is connected, and none has a symbol of its own.
-Err generateFittingPlanSymbol(const DBView*, const FamilyInstance* fitting, GGroup*) {
-    const ElementId category = fitting->getCategoryId();
-    const bool isFitting = category == OST_DuctFitting || category == OST_PipeFitting || isTrayOrConduit(category);
-    const bool isAccessory = category == OST_DuctAccessory || category == OST_PipeAccessory;
-    return isFitting || isAccessory ? Err_NotApplicable : Err_NotExpressible;
+namespace {
+
+bool isDuctOrPipeFitting(ElementId category) { return category == OST_DuctFitting || category == OST_PipeFitting; }
+bool isAccessory(ElementId category) { return category == OST_DuctAccessory || category == OST_PipeAccessory; }
+
+bool hasSymbolAtThisDetail(const DBView* view, const FamilyInstance& fitting, bool isBent) {
+    const ElementId category = fitting.getCategoryId();
+    const int behavior = fitting.behaviorType();
+    if (isTrayOrConduit(category))
+        return isBent && (behavior & MEPBehaviorBits::Elbow) && showsBends(view, &fitting);
+    const bool isJunction = behavior & (MEPBehaviorBits::Tee | MEPBehaviorBits::Cross);
+    if (!isJunction && !((behavior & MEPBehaviorBits::Bit16) && category == OST_PipeFitting))
+        return false;
+    return getDetailLevel(view, &fitting) ==
+           (category == OST_DuctFitting ? ViewDetailLevel::Middle : ViewDetailLevel::Detailed);
 }
 
-Err generateAnnotationScaledFittingSymbol(const DBView* view, const FamilyInstance* fitting, GGroup* graphics) {
-    return generateFittingPlanSymbol(view, fitting, graphics);
+bool hasImportedContent(const FamilySymbol& type) {
+    const FamilyBase* family = type.getSymbolFamilyBase();
+    const auto isImport = [family](const auto& member) {
+        return family->Element::getADocument()->template getElementAs<MasterImportSymbol>(member.first) != nullptr;
+    };
+    return family && std::any_of(family->getContents().begin(), family->getContents().end(), isImport);
 }
+
+bool runsUpright(const Connector& connector) {
+    Trf frame;
+    return connector.getCoordinateSystem(&frame) == Err_Success && vecsAreParallel(frame.getZ(), {0, 0, 1});
+}
+
+// Whether two curved faces, or a curved and a plane one, run into each other there.
+bool isSmoothEdge(const Edge& edge) {
+    const Face *one = edge.getFace(0), *other = edge.getFace(1);
+    if (!one || !other || (one->isPlanar() && other->isPlanar()))
+        return false;
+    for (int i = 0; i <= edge.getNumInnerPnts() + 1; ++i) {
+        const XYZ point = edge.getEdgePntXyz(i);
+        if (std::abs(vecDot(one->getNormal(point), other->getNormal(point))) > c_vecTolerance)
+            return true;
+    }
+    return false;
+}
+
+void hideSmoothFittingEdges(const Geometry& solid) {
+    for (int i = 0; i < solid.getNumEdges(); ++i)
+        if (Edge* edge = solid.getEdge(i); edge->getDisplayCode() == DisplayCode::Normal && isSmoothEdge(*edge))
+            edge->setDisplayCode(DisplayCode::Hidden);
+}
+
+Arr<GShownNode> collectSolidsAndCurves(const GRep* ofType, const DBView* view, const FamilyInstance& fitting) {
+    Arr<GShownNode> shown;
+    const kvo::Closure1<const GNode*, int> isWanted = [](const GNode* node) {
+        return asKindOf<Geometry>(node) || asKindOf<GCurve>(node) ? GNodeSearchAnswer::Take : GNodeSearchAnswer::Pass;
+    };
+    parseForShownNodes(ofType, view->initGFilterTestData(&fitting), isWanted, &shown);
+    return shown;
+}
+
+// A copy in the coordinates of the instance's document. Null when it cannot be placed.
+Owner<GNode> copyShownNode(const GShownNode& shown, const Trf& trf) {
+    Owner<GNode> copy = shown.m_node->deepCopy();
+    if (copy->transform(trf * shown.m_trf) != Err_Success)
+        return nullptr;
+    copy->setGStyleId(shown.m_gStyleId);
+    return copy;
+}
+
+ElementId getStyleId(const Element& element, ElementId category) {
+    return element.getADocument()->getStyleSettings()->getCategoryTable()->getGStyleId(category,
+                                                                                       GStyleType::Projection);
+}
+
+}  // namespace
+
+Err generateFittingPlanSymbol(const DBView* view, const FamilyInstance* fitting, GGroup* graphics) {
+    const ElementId category = fitting->getCategoryId();
+    if (isAccessory(category))
+        return Err_NotApplicable;
+    if (!isDuctOrPipeFitting(category) && !isTrayOrConduit(category))
+        return Err_NotExpressible;
+    const bool isBent = isConnectedBendFitting(fitting);
+    if (!hasSymbolAtThisDetail(view, *fitting, isBent))
+        return Err_NotApplicable;
+    const ConnectorManager* connectors = fitting->getConnectorManager();
+    const Connector* connector = connectors ? connectors->getAt(0) : nullptr;
+    const auto* data = findConnectorModifier<MEPConnectorDataModifier>(connector);
+    if (!data)
+        return Err_Failure;
+    const int behavior = fitting->behaviorType();
+    const bool isRound = data->profileType() == ConnectorProfileType::Round;
+    if ((!isRound && isDuctOrPipeFitting(category)) || ((behavior & MEPBehaviorBits::Bit16) && runsUpright(*connector)))
+        return Err_NotApplicable;
+    const FamilySymbol* type = fitting->getComputedSymbol();
+    if (!type || !type->getGRep())
+        return Err_Failure;
+    if (isRound && hasImportedContent(*type))
+        return Err_NotApplicable;
+
+    const Arr<GShownNode> shown = collectSolidsAndCurves(type->getGRep(), view, *fitting);
+    const int numBefore = graphics->numSubNodes();
+    for (const GShownNode& node : shown) {
+        Owner<GNode> copy = asKindOf<Geometry>(node.m_node) ? copyShownNode(node, fitting->getTrf()) : nullptr;
+        if (!copy)
+            continue;
+        auto* solid = static_cast<Geometry*>(copy.get());
+        if (!(behavior & MEPBehaviorBits::Elbow))
+            hideSmoothFittingEdges(*solid);
+        else if (isBent)
+            adjustFittingGeometryByConnectors(view, fitting, solid);
+        graphics->attachSubNode(std::move(copy));
+    }
+    if (graphics->numSubNodes() == numBefore)
+        return Err_Success;
+    const ElementId style = getStyleId(*fitting, category);
+    if (!style.isValid())
+        return Err_Failure;
+    for (const GShownNode& node : shown)
+        if (asKindOf<GCurve>(node.m_node) && node.m_gStyleId == style)
+            if (Owner<GNode> copy = copyShownNode(node, fitting->getTrf()))
+                graphics->attachSubNode(std::move(copy));
+    return Err_Success;
+}
+
+// ---- Symbols that are as large on paper in every plan ------------------------------------------------------------
+
+namespace {
+
+bool isAnnotationDisplayed(const FamilyInstance& fitting) {
+    const Owner<ParameterValue> display = fitting.getParameterValue(HYL_FAMILY_CONTENT_ANNOTATION_DISPLAY);
+    return display && display->isInteger() && display->asInteger() != 0;
+}
+
+bool hasScaledSymbolAtThisDetail(const DBView* view, const FamilyInstance& fitting) {
+    const ElementId category = fitting.getCategoryId();
+    const ViewDetailLevel::Enum level = getDetailLevel(view, &fitting);
+    if (category == OST_DuctFitting)
+        return level == ViewDetailLevel::Coarse && !(fitting.behaviorType() & MEPBehaviorBits::Bit16);
+    if (category == OST_DuctAccessory)
+        return level == ViewDetailLevel::Coarse;
+    return isTrayOrConduit(category) || level != ViewDetailLevel::Detailed;
+}
+
+// On paper.
+double getSymbolSize(const FamilyInstance& fitting) {
+    double inches = 0.125;
+    const ADocument* doc = fitting.Element::getADocument();
+    if (const DLLAccess_Ductory* systems = DLLAccess_Ductory::getInstance())
+        systems->getFittingSymbolSize(doc, fitting.getCategoryId(), &inches);
+    return getAUnits(doc)->getUniversalUnits_(inches / 12, inches * 0.3048 / 12);
+}
+
+ElementId getCenterLineStyleId(const FamilyInstance& fitting) {
+    const CenterLine* line = FYI::filePlayingIsOlderThan("2.127") ? nullptr : getCenterLine(fitting);
+    return line ? getStyleId(fitting, line->getCategoryId()) : ElementId();
+}
+
+// How the connectors stand to who looks at the plan.
+struct ConnectorView {
+    bool isFreeOrAcross = false;
+    bool isUpright = false;  // one faces the viewer, or away from him
+};
+
+ConnectorView lookAtConnectors(const ConnectorManager& manager, const XYZ& eye) {
+    ConnectorView view;
+    Arr<Connector*> connectors;
+    manager.getConnectors(&connectors, ConnectorType::MaskPhysical);
+    for (const Connector* connector : connectors) {
+        Trf frame;
+        const bool isAlong =
+            connector->getCoordinateSystem(&frame) == Err_Success && vecsAreParallel(frame.getZ(), eye);
+        view.isUpright |= isAlong;
+        view.isFreeOrAcross |= !isAlong || !manager.isOccupied(connector->connectorId(), ConnectorType::MaskPhysical);
+    }
+    return view;
+}
+
+// Where the symbol stands, and how much smaller or larger than the fitting it is.
+Trf getTrfOfScaledSymbol(const FamilyInstance& fitting, const FamilyInstanceConnectorManager& connectors,
+                         double halfSize, double length, bool isFreeOrAcross) {
+    constexpr int kInline = 0x6030;
+    Trf trf = fitting.getTrf();
+    if (halfSize / length > c_vecTolerance)
+        trf.scaleRight(halfSize / length);
+    if (fitting.getCategoryId() == OST_DuctFitting || !(fitting.behaviorType() & kInline))
+        return trf;
+    if (!isFreeOrAcross)
+        return fitting.getTrf();
+    XYZ origin = trf.getOrigin();
+    if (connectors.getConnectorLengthToOriginAndAnnotationScaledOrigin(halfSize, &origin) == Err_Success)
+        trf.setOrigin(origin);
+    return trf;
+}
+
+// Curves that are seen end on, or at a slant, are drawn as they look.
+void attachFlattened(Arr<Owner<GNode>>& curves, const XYZ& eye, GGroup* graphics) {
+    GOutliner outliner;
+    for (const Owner<GNode>& curve : curves)
+        outliner.addGCurve(static_cast<const GCurve*>(curve.get()));
+    const Plane plane(eye, outliner.getOutline().getMin());
+    for (const Owner<GNode>& curve : curves)
+        if (Owner<GCurve> flat = projectCurveOnToPlane(static_cast<const GCurve&>(*curve), plane)) {
+            flat->assignGInfo(*curve);
+            graphics->attachSubNode(std::move(flat));
+        }
+}
+
+}  // namespace
+
+Err generateAnnotationScaledFittingSymbol(const DBView* view, const FamilyInstance* fitting, GGroup* graphics) {
+    const ElementId category = fitting->getCategoryId();
+    if (!isDuctOrPipeFitting(category) && !isAccessory(category) && !isTrayOrConduit(category))
+        return Err_NotExpressible;
+    const auto* connectors = asKindOf<FamilyInstanceConnectorManager>(fitting->getConnectorManager());
+    const double length = connectors ? connectors->getConnectorLengthForAnnotationScale() : 0.0;
+    const double size = getSymbolSize(*fitting);
+    const GRep* ofType = fitting->getGRepFromSymbol();
+    if (!isAnnotationDisplayed(*fitting) || !hasScaledSymbolAtThisDetail(view, *fitting) || length < c_vecTolerance ||
+        size < c_vecTolerance || !ofType)
+        return Err_NotApplicable;
+    const ElementId style = getStyleId(*fitting, category), centerLineStyle = getCenterLineStyleId(*fitting);
+    if (!style.isValid())
+        return Err_NotApplicable;
+
+    XYZ eye;
+    view->getViewDirections(nullptr, nullptr, &eye);
+    const ConnectorView seen = lookAtConnectors(*connectors, eye);
+    const Trf trf =
+        getTrfOfScaledSymbol(*fitting, *connectors, 0.5 * size / view->getViewScale_(), length, seen.isFreeOrAcross);
+    const Arr<GShownNode> shown = collectSolidsAndCurves(ofType, view, *fitting);
+    Arr<Owner<GNode>> flattened;
+    for (const GShownNode& node : shown) {
+        const bool isCenterLine = centerLineStyle.isValid() && node.m_gStyleId == centerLineStyle;
+        Owner<GNode> copy = isCenterLine || node.m_gStyleId == style ? copyShownNode(node, trf) : nullptr;
+        if (!copy)
+            continue;
+        const bool isCurve = asKindOf<GCurve>(copy.get());
+        if (isCurve && !isCenterLine && seen.isUpright) {
+            flattened.push_back(std::move(copy));
+            continue;
+        }
+        if (isCurve)
+            copy->setGStyleId(style);
+        graphics->attachSubNode(std::move(copy));
+    }
+    if (!flattened.empty())
+        attachFlattened(flattened, eye, graphics);
+    return Err_Success;
+}
+
+// ---- Electrical devices ----------------------------------------------------------------------------------------
 
 Err maintainElectricalAnnotationOrientation(const DBView* view, const FamilyInstance* device, Trf* trf) {
     if (!view || !device || !trf)
@@ -172,7 +421,22 @@ Err maintainElectricalAnnotationOrientation(const DBView* view, const FamilyInst
 
 // ---- Solids ----------------------------------------------------------------------------------------------------
 
-bool isConnectedBendFitting(const FamilyInstance*) { return false; }  // there are no connectors yet
+bool isConnectedBendFitting(const FamilyInstance* fitting) {
+    const ConnectorManager* connectors = fitting->getConnectorManager();
+    if (!connectors || !isTrayOrConduit(fitting->getCategoryId()) || fitting->partType() == PartType::NotABend34 ||
+        !(fitting->behaviorType() & MEPBehaviorBits::Elbow))
+        return false;
+    const Owner<ParameterValue> kind = fitting->getParameterValue(HYL_CABLETRAYCONDUIT_BENDORFITTING);
+    if (!kind || !kind->isInteger() || kind->asInteger() != 1)
+        return false;
+    for (int i = 0; i < connectors->numConnectors(); ++i) {
+        const Connector* connector = connectors->getAt(i);
+        if (connector->connectorType() == ConnectorType::End &&
+            connectors->isOccupied(connector->connectorId(), ConnectorType::MaskPhysical))
+            return true;
+    }
+    return false;
+}
 
 bool fittingDrawsOwn3dGraphics(const DBView* view, const FamilyInstance* fitting) {
     return showsBends(view, fitting) && isConnectedBendFitting(fitting);

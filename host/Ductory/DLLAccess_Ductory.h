@@ -44,6 +44,8 @@ public:
     virtual RegenStep* createRegenStep(ElementId /*owner*/) const { return nullptr; }  // the caller's
     virtual bool getInstanceRotationPlane(const Element*, XYZOut /*normal*/, XYZOut /*origin*/) const { return false; }
     virtual void addFittingGraphics(const Element*, const DBView*, GRep*) const {}
+    // Of the symbols that are as large on paper in every plan, in inches; left alone without a setting.
+    virtual bool getFittingSymbolSize(const ADocument*, ElementId /*category*/, double* /*inches*/) const { return false; }
     virtual void adjustGeometry(const DBView*, const Element*, Geometry*) const {}
     virtual bool canHost(const Element*) const { return false; }
     virtual bool intersectHost(const Element*, const GLine& /*ray*/, XYZOut /*point*/, XYZOut /*normal*/, int* /*tag*/,

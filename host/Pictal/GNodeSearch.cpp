@@ -39,7 +39,8 @@ void searchOwn(GNode* node, const kvo::Closure1<const GNode*, int>& test, Arr<GN
 }
 }  // namespace
 
-void parseForGNodes(const GNode* root, const kvo::Closure1<const GNode*, int>& test, Arr<const GNode*>* found, Arr<Trf>* trfs) {
+void parseForGNodes(const GNode* root, const kvo::Closure1<const GNode*, int>& test, Arr<const GNode*>* found,
+                    Arr<Trf>* trfs) {
     search(root, Trf(), test, found, trfs);
 }
 
@@ -48,31 +49,56 @@ void parseForGNodes_(GNode* root, const kvo::Closure1<const GNode*, int>& test, 
         searchOwn(root, test, found);
 }
 
-void parseForGeometry(const GNode* node, const GFilterTestData& view, Arr<const Geometry*>* solids, Arr<Trf>* trfs,
-                      const Trf& base) {
-    if (!node)
-        return;
-    switch (node->getNodeType()) {
-        case GNodeType::GBRep:
-            solids->push_back(asKindOf<Geometry>(node));
-            if (trfs)
-                trfs->push_back(base);
+namespace {
+class ShownSearch {
+public:
+    ShownSearch(const kvo::Closure1<const GNode*, int>& test, Arr<GShownNode>* found) : m_test(test), m_found(found) {}
+
+    void search(const GNode& node, const GFilterTestData& view, const Trf& trf, ElementId outerStyleId) const {
+        const ElementId styleId = node.getGStyleId().isValid() ? node.getGStyleId() : outerStyleId;
+        const int answer = m_test(&node);
+        if (answer == Answer::Take || answer == Answer::TakeAndPass)
+            m_found->push_back({&node, trf, styleId});
+        if (answer != Answer::Pass && answer != Answer::TakeAndPass)
             return;
-        case GNodeType::GFilter:
-            if (!static_cast<const GFilter*>(node)->isGoodView(view))
-                return;
-            break;
-        case GNodeType::GInstance: {
-            const auto& instance = static_cast<const GInstance&>(*node);
-            Err err = Err_Success;
-            Trf inward = instance.getTrf().invert(&err);
-            GInstanceWalk walk(instance);
-            if (!err)
-                parseForGeometry(walk.getGRep(), view.transformed(inward), solids, trfs, base * instance.getTrf());
+        if (node.getNodeType() == GNodeType::GFilter && !static_cast<const GFilter&>(node).isGoodView(view))
             return;
-        }
-        default: break;
+        for (int i = 0; i < node.numSubNodes(); ++i)
+            search(*node.getSubNode(i), view, trf, styleId);
+        if (node.getNodeType() == GNodeType::GInstance)
+            searchType(static_cast<const GInstance&>(node), view, trf, styleId);
     }
-    for (int i = 0; i < node->numSubNodes(); ++i)
-        parseForGeometry(node->getSubNode(i), view, solids, trfs, base);
+
+private:
+    void searchType(const GInstance& instance, const GFilterTestData& view, const Trf& trf, ElementId styleId) const {
+        Err err = Err_Success;
+        const Trf inward = instance.getTrf().invert(&err);
+        GInstanceWalk walk(instance);
+        if (!err && walk.getGRep())
+            search(*walk.getGRep(), view.transformed(inward), trf * instance.getTrf(), styleId);
+    }
+
+    const kvo::Closure1<const GNode*, int>& m_test;
+    Arr<GShownNode>* m_found;
+};
+}  // namespace
+
+void parseForShownNodes(const GNode* root, const GFilterTestData& view, const kvo::Closure1<const GNode*, int>& test,
+                        Arr<GShownNode>* found, const Trf& base) {
+    if (root)
+        ShownSearch(test, found).search(*root, view, base, ElementId());
+}
+
+void parseForGeometry(const GNode* root, const GFilterTestData& view, Arr<const Geometry*>* solids, Arr<Trf>* trfs,
+                      const Trf& base) {
+    Arr<GShownNode> shown;
+    const kvo::Closure1<const GNode*, int> isSolid = [](const GNode* node) {
+        return node->getNodeType() == GNodeType::GBRep ? Answer::Take : Answer::Pass;
+    };
+    parseForShownNodes(root, view, isSolid, &shown, base);
+    for (const GShownNode& solid : shown) {
+        solids->push_back(asKindOf<Geometry>(solid.m_node));
+        if (trfs)
+            trfs->push_back(solid.m_trf);
+    }
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Ostrel/Arr.h"
+#include "Ostrel/ElementId.h"
 #include "Ostrel/Kvo.h"
 #include "Ostrel/Trf.h"
 
@@ -12,10 +13,10 @@ class Geometry;
 // What a test answers for a node.
 struct GNodeSearchAnswer {
     enum Enum : int {
-        Skip = -1,         // neither the node nor what is below it
-        Take = 0,          // the node, not what is below it
-        Pass = 1,          // not the node; what is below it is tested
-        TakeAndPass = 2,   // both
+        Skip = -1,        // neither the node nor what is below it
+        Take = 0,         // the node, not what is below it
+        Pass = 1,         // not the node; what is below it is tested
+        TakeAndPass = 2,  // both
     };
 };
 
@@ -25,6 +26,15 @@ void parseForGNodes(const GNode* root, const kvo::Closure1<const GNode*, int>& t
 // For changing them: stays out of the types' own graphics.
 void parseForGNodes_(GNode* root, const kvo::Closure1<const GNode*, int>& test, Arr<GNode*>* found);
 
-// The solids that the view shows, whether they are hidden or not. Filters are asked in the coordinates in which they stand.
-void parseForGeometry(const GNode* root, const GFilterTestData& view, Arr<const Geometry*>* solids, Arr<Trf>* trfs = nullptr,
-                      const Trf& base = Trf());
+struct GShownNode {
+    const GNode* m_node = nullptr;
+    Trf m_trf;             // leads from its coordinates to those of the base
+    ElementId m_gStyleId;  // its own, or that of what it is part of
+};
+
+// Only what the view shows, whether it is hidden or not. Filters are asked in the coordinates in which they stand.
+void parseForShownNodes(const GNode* root, const GFilterTestData& view, const kvo::Closure1<const GNode*, int>& test,
+                        Arr<GShownNode>* found, const Trf& base = Trf());
+// The solids among them.
+void parseForGeometry(const GNode* root, const GFilterTestData& view, Arr<const Geometry*>* solids,
+                      Arr<Trf>* trfs = nullptr, const Trf& base = Trf());

@@ -6,7 +6,7 @@
 class CenterLine : public Element {
     A_CLASS(CenterLine)
 public:
-    void getCurves(Arr<const GCurve*>*) const {}
+    virtual void getCurves(Arr<const GCurve*>*) const {}
 
 protected:
     using Element::Element;
