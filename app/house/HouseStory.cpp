@@ -1,7 +1,10 @@
 #include "HouseStory.h"
 
+#include "Authoring/NewFamily.h"
+#include "Family/FamRef.h"
 #include "Family/Family.h"
 #include "Formex/Geometry.h"
+#include "FrameFamilies.h"
 #include "InsertFamily.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/AutoJoin.h"
@@ -47,8 +50,8 @@ bool HouseStory::play() {
     void (HouseStory::*const chapters[])() = {
         &HouseStory::build,         &HouseStory::drawFamilies, &HouseStory::loadFamilies,   &HouseStory::placeInserts,
         &HouseStory::changeValues,  &HouseStory::moveWalls,    &HouseStory::flipDoor,       &HouseStory::copyStorey,
-        &HouseStory::loadNewVersion, &HouseStory::deleteWall,   &HouseStory::refuseBadInput, &HouseStory::drawPictures,
-        &HouseStory::saveAndReopen};
+        &HouseStory::loadNewVersion, &HouseStory::addCanopy,    &HouseStory::deleteWall,     &HouseStory::refuseBadInput,
+        &HouseStory::drawPictures,   &HouseStory::saveAndReopen};
     for (const auto chapter : chapters)
         if (m_isRight)
             (this->*chapter)();  // each builds on those before it
@@ -66,8 +69,7 @@ void HouseStory::build() {
             m_floors[i] = m_drawing.addLevel(i * StoreyHeight * Millimetre);
         const ElementId wallType =
             m_drawing.draw(new BasicWallType(&m_doc, Thickness * Millimetre, WallFunction::Exterior))->getId();
-        const ElementId slabType =
-            m_drawing.draw(new BasicWallType(&m_doc, 200 * Millimetre, WallFunction::Exterior))->getId();
+        m_slabType = m_drawing.draw(new BasicWallType(&m_doc, 200 * Millimetre, WallFunction::Exterior))->getId();
         Arr<ElementId> ids;
         for (int storey = 0; storey < 2; ++storey)
             for (int i = 0; i < 4; ++i) {
@@ -86,9 +88,9 @@ void HouseStory::build() {
             m_outlines.push_back(sketch);
             SketchedHost* slab = nullptr;
             if (i < 2)
-                slab = Floor::create(&m_doc, slabType, sketch);
+                slab = Floor::create(&m_doc, m_slabType, sketch);
             else
-                slab = Roof::create(&m_doc, slabType, sketch);
+                slab = Roof::create(&m_doc, m_slabType, sketch);
             slab->setAssocLevelId_Internal(m_floors[i]->getId());
             m_upperFloor = i == 1 ? slab->getId() : m_upperFloor;
         }
@@ -253,6 +255,45 @@ void HouseStory::loadNewVersion() {
     expect(vecAlmostEqual(m_inserts[0]->getTrf().getOrigin(), origin), "the same place");
 }
 
+void HouseStory::addCanopy() {
+    saveFrameFamily("Post", OST_StructuralColumns);
+    saveFrameFamily("Beam", OST_StructuralFraming);
+    loadFamily(m_doc, "Post");
+    loadFamily(m_doc, "Beam");
+    constexpr double Top = 2400, Front = -3000, House = -1200;
+    constexpr double Posts[] = {600, 3200, 9400};
+    std::vector<FamilyInstance*> posts, beams;
+    const int result = change(m_doc, "Canopy", [&] {
+        const Level* level = m_drawing.addLevel(Top * Millimetre);
+        const auto pointAt = [&](double x, double y, double z) { return Millimetre * XYZ(x, y, z); };
+        for (const double x : Posts) {
+            XYZ at = pointAt(x, Front, 0);
+            auto* post = FamilyInstance::create(&m_doc, at.data(), findType(m_doc, "Post")->getId());
+            post->addRef(new FamilyLevelRef(m_floors[0]->getId(), 0, ElementId()));
+            post->addRef(new FamilyLevelRef(level->getId(), 0, ElementId()));
+            posts.push_back(m_drawing.draw(post));
+        }
+        for (int i = 0; i < 2; ++i)
+            beams.push_back(m_drawing.draw(FamilyInstance::create(
+                &m_doc, new GLine(pointAt(Posts[i], Front, Top), pointAt(Posts[i + 1], Front, Top)),
+                findType(m_doc, "Beam")->getId(), StructuralType::Beam)));
+        VarSketch* outline = m_drawing.addSketch(
+            m_drawing.addSketchPlane(level), {pointAt(300, Front - 300, Top), pointAt(9700, Front - 300, Top),
+                                              pointAt(9700, House, Top), pointAt(300, House, Top)});
+        Roof::create(&m_doc, m_slabType, outline)->setAssocLevelId_Internal(level->getId());
+    });
+    expect(!result && !change(m_doc, "Join", [&] { autoJoin(&m_doc, true, {}); }), "the canopy");
+    if (!m_isRight)
+        return;
+    tell("Three posts and two beams carry a canopy before the door. Each beam ends at the faces of its posts:");
+    showBeam(beams[0], 2450);
+    showBeam(beams[1], 6050);
+    expect(!change(m_doc, "Post", [&] { Drawing::move(posts[1], {800 * Millimetre, 0, 0}); }), "a moved post");
+    tell("The post in the middle moves by 800 mm, out of the way. The beams follow:");
+    showBeam(beams[0], 3250);
+    showBeam(beams[1], 5250);
+}
+
 void HouseStory::deleteWall() {
     const std::string before = contentAsText(m_doc);
     const ElementId wall = m_walls[4]->getId(), window = m_inserts[3]->getId();
@@ -369,6 +410,22 @@ void HouseStory::saveKnobFamily() {
     expect(!DocumentFile::saveAs(&doc, (m_folder + "/Knob.family").c_str()), "the knob's file");
 }
 
+void HouseStory::saveFrameFamily(const char* name, ElementId category) {
+    ADocument doc;
+    listenTo(doc);
+    initStyleSettings(&doc, UnitSystem::Metric);
+    Family* family = createFamilyOfCategory(&doc, category, false);
+    expect(family && !change(doc, name, [&] {
+               family->setStructMaterialType(StructuralMaterialType::Wood);
+               if (category == OST_StructuralColumns)
+                   drawPost(&doc, 150 * Millimetre);
+               else
+                   drawBeam(&doc, 120 * Millimetre, 240 * Millimetre, 240 * Millimetre);
+           }),
+           name);
+    expect(!DocumentFile::saveAs(&doc, (m_folder + "/" + name + ".family").c_str()), "the family's file");
+}
+
 void HouseStory::loadFamily(ADocument& doc, const char* name) {
     ElementId id;
     const AString path = (m_folder + "/" + name + ".family").c_str();
@@ -444,6 +501,13 @@ void HouseStory::showInsert(const char* what, const FamilyInstance* insert, doub
     const double across = std::max(size.x, size.y);
     tell("  %s at (%.0f, %.0f, %.0f): %.0f x %.0f mm.", what, at.x, at.y, box.getMin().z / Millimetre, across, size.z);
     expect(isAbout(across, width, 1e-4) && isAbout(size.z, height, 1e-4), "its size");
+}
+
+void HouseStory::showBeam(const FamilyInstance* beam, double length) {
+    Outline box;
+    const double found = beam->getBBox(&box) ? box.getSize().x / Millimetre : 0;
+    tell("  %.0f mm.", found);
+    expect(isAbout(found, length, 1e-4), "the length of the beam");
 }
 
 void HouseStory::showPicture(const char* file, const char* what, const DBView& view, double width, double height) {

@@ -25,6 +25,7 @@ private:
     void flipDoor();
     void copyStorey();
     void loadNewVersion();
+    void addCanopy();
     void deleteWall();
     void refuseBadInput();
     void drawPictures();
@@ -33,8 +34,10 @@ private:
     void saveFamily(const char* name, ElementId category, const std::vector<std::pair<const char*, double>>& types,
                     double height, double sill, double frameWidth);
     void saveKnobFamily();
+    void saveFrameFamily(const char* name, ElementId category);
     void loadFamily(ADocument& doc, const char* name);
     FamilyInstance* place(const char* type, int wall, double along, double sill);
+    void showBeam(const FamilyInstance* beam, double length);
     static FamilySymbol* findType(ADocument& doc, const char* name);
     int countOfferedTypes() const;
     double volumeOfWalls() const;  // in cubic metres, as all volumes
@@ -47,7 +50,7 @@ private:
     Level* m_floors[3] = {};                 // the last carries the roof
     std::vector<VWall*> m_walls;             // south, east, north, west; first the ground floor's
     std::vector<VarSketch*> m_outlines;      // of the floors and the roof, each from its southern edge on
-    ElementId m_upperFloor;
+    ElementId m_upperFloor, m_slabType;
     std::vector<FamilyInstance*> m_inserts;  // door, wide door, window, window upstairs
     double m_solidWalls = 0;                 // before anything opened them
 };
