@@ -345,7 +345,7 @@ void HouseStory::drawPictures() {
                        front->setViewFrameInfo(0.01, &before, &right, &up, nullptr);
                    }),
            "the views");
-    showPicture("Plan.svg", "The plan of the ground floor", *plan, 10400, 9400);
+    showPicture("Plan.svg", "The plan of the ground floor", *plan, 10400, 11275);
     showPicture("Section.svg", "A section through the middle", *section, 10400, 8800);
     showPicture("Front.svg", "The front", *front, 10400, 8800);
 }

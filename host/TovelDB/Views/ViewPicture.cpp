@@ -44,7 +44,8 @@ class Painter {
 public:
     Painter(const Frame& frame, std::vector<ViewPicture::Shape>* shapes) : m_frame(frame), m_shapes(shapes) {}
 
-    void paint(ElementId element, const Geometry& solid, const Trf& trf) {
+    // A type may have pieces of its own for plans, which end at the cut plane or, where nothing may hide them, above it.
+    void paint(ElementId element, const Geometry& solid, const Trf& trf, bool isPiece) {
         for (int i = 0; i < solid.getNumFaces(); ++i) {
             const Face* face = solid.getFace(i);
             const bool isCut = CutFaceTags::contains(face->getTag());
@@ -60,10 +61,9 @@ public:
                     addCurve(*use.edge->convertToCrv(face));
                 endOutline(trf);
             }
-            // A type may have a part of its own for plans, which ends at the cut plane.
-            if (m_farthest > m_frame.cut - 1e-6 && m_nearest < m_frame.cut + 1e-6)
+            if (isPiece && m_farthest > m_frame.cut - 1e-6)
                 m_shape.kind = ViewPicture::Kind::Cut;
-            if (m_farthest < m_frame.cut + 1e-6 && areaOf(m_shape) > 1e-9)
+            if ((isPiece || m_farthest < m_frame.cut + 1e-6) && areaOf(m_shape) > 1e-9)
                 end();
         }
     }
@@ -117,6 +117,41 @@ private:
     double m_nearest = 0.0, m_farthest = 0.0;
 };
 
+bool isForPlans(const GNode* node) {
+    if (node->getNodeType() != GNodeType::GFilter)
+        return false;
+    const auto* filter = static_cast<const GFilter*>(node);
+    for (int i = 0; i < filter->getNumConditions(); ++i)
+        if (asKindOf<GConditionDir>(filter->getCondition(i)))
+            return true;
+    return false;
+}
+
+void paintNodes(const GNode* root, const GFilterTestData& view, const Trf& base, ElementId element, bool isPiece,
+                Painter* painter) {
+    Arr<const GNode*> nodes;
+    Arr<Trf> trfs;
+    parseForGNodes(
+        root,
+        [&](const GNode* node) -> int {
+            if (node->getDisplayCode() != DisplayCode::Normal ||
+                (node->getNodeType() == GNodeType::GFilter && !static_cast<const GFilter*>(node)->isGoodView(view)))
+                return GNodeSearchAnswer::Skip;
+            const bool isFound = asKindOf<Geometry>(node) || asKindOf<GCurve>(node) || (node != root && isForPlans(node));
+            return isFound ? GNodeSearchAnswer::Take : GNodeSearchAnswer::Pass;
+        },
+        &nodes, &trfs);
+    for (int i = 0; i < nodes.size(); ++i) {
+        const Trf trf = base * trfs[i];
+        if (const auto* solid = asKindOf<Geometry>(nodes[i]))
+            painter->paint(element, *solid, trf, isPiece);
+        else if (const auto* curve = asKindOf<GCurve>(nodes[i]))
+            painter->paint(element, *curve, trf);
+        else
+            paintNodes(nodes[i], view, trf, element, true, painter);
+    }
+}
+
 }  // namespace
 
 ViewPicture::ViewPicture(const DBView* view) {
@@ -127,25 +162,7 @@ ViewPicture::ViewPicture(const DBView* view) {
     Painter painter(frame, &m_shapes);
     for (const ViewGraphics& drawn : collectViewGraphics(view)) {
         const GFilterTestData shown = view->initGFilterTestData(view->getADocument()->getElement(drawn.m_elementId));
-        Arr<const GNode*> nodes;
-        Arr<Trf> trfs;
-        parseForGNodes(
-            drawn.m_grep.get(),
-            [&shown](const GNode* node) -> int {
-                if (node->getDisplayCode() != DisplayCode::Normal ||
-                    (node->getNodeType() == GNodeType::GFilter &&
-                     !static_cast<const GFilter*>(node)->isGoodView(shown)))
-                    return GNodeSearchAnswer::Skip;
-                return asKindOf<Geometry>(node) || asKindOf<GCurve>(node) ? GNodeSearchAnswer::Take
-                                                                          : GNodeSearchAnswer::Pass;
-            },
-            &nodes, &trfs);
-        for (int i = 0; i < nodes.size(); ++i) {
-            if (const auto* solid = asKindOf<Geometry>(nodes[i]))
-                painter.paint(drawn.m_elementId, *solid, trfs[i]);
-            else
-                painter.paint(drawn.m_elementId, *asKindOf<GCurve>(nodes[i]), trfs[i]);
-        }
+        paintNodes(drawn.m_grep.get(), shown, Trf(), drawn.m_elementId, false, &painter);
     }
     // What is cut lies in front of all else, and lines lie on the faces that they belong to.
     const auto key = [](const Shape& shape) {
