@@ -13,6 +13,7 @@
 #include "Pictal/GLine.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
+#include "PlacementTool.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/LoadedFamilySaver.h"
@@ -71,7 +72,8 @@ void HouseStory::build() {
             m_drawing.draw(new BasicWallType(&m_doc, Thickness * Millimetre, WallFunction::Exterior))->getId();
         m_slabType = m_drawing.draw(new BasicWallType(&m_doc, 200 * Millimetre, WallFunction::Exterior))->getId();
         Arr<ElementId> ids;
-        for (int storey = 0; storey < 2; ++storey)
+        for (int storey = 0; storey < 2; ++storey) {
+            m_plans[storey] = m_drawing.draw(new DBViewPlan(&m_doc, ElementId(), m_floors[storey]->getId()));
             for (int i = 0; i < 4; ++i) {
                 const XYZ up(0, 0, storey * StoreyHeight * Millimetre);
                 m_walls.push_back(makeNewWall(WallClass::Basic, &m_doc,
@@ -79,11 +81,15 @@ void HouseStory::build() {
                                               m_floors[storey]->getId(), StoreyHeight * Millimetre));
                 ids.push_back(m_walls.back()->getId());
             }
+        }
         autoJoin(&m_doc, false, ids);
         for (int i = 0; i < 3; ++i) {
+            // The ground floor and the roof reach a little beyond the walls, the floor between ends in them.
+            const double out = i == 1 ? 0 : 300 * Millimetre;
             std::vector<XYZ> outline;
             for (const XYZ& corner : corners)
-                outline.push_back(corner + i * StoreyHeight * Millimetre * vecGetBasis(2));
+                outline.push_back(corner + XYZ(corner.x ? out : -out, corner.y ? out : -out,
+                                               i * StoreyHeight * Millimetre));
             VarSketch* sketch = m_drawing.addSketch(m_drawing.addSketchPlane(m_floors[i]), outline);
             m_outlines.push_back(sketch);
             SketchedHost* slab = nullptr;
@@ -125,15 +131,15 @@ void HouseStory::placeInserts() {
     struct Spot {
         const char* type;
         int wall;
-        double along, sill, width, height;  // along the wall's line, which begins at the side of its neighbour
+        double along, width, height;  // along the wall's line, which begins at the side of its neighbour
     };
-    const Spot spots[] = {{"900 x 2100", 0, 2000, 0, 900, 2100},
-                          {"1200 x 2100", 1, 3850, 0, 1200, 2100},
-                          {"1500 x 1200", 0, 6000, 900, 1500, 1200},
-                          {"1500 x 1200", 4, 8000, 900, 1500, 1200}};
+    const Spot spots[] = {{"900 x 2100", 0, 2000, 900, 2100},
+                          {"1200 x 2100", 1, 3850, 1200, 2100},
+                          {"1500 x 1200", 0, 6000, 1500, 1200},
+                          {"1500 x 1200", 4, 8000, 1500, 1200}};
     double opened = 0;
     for (const Spot& spot : spots) {
-        m_inserts.push_back(place(spot.type, spot.wall, spot.along, spot.sill));
+        m_inserts.push_back(click(spot.type, spot.wall, spot.along));
         opened += spot.width * spot.height * Thickness * 1e-9;
         showInsert(spot.type, m_inserts.back(), spot.width, spot.height);
     }
@@ -308,6 +314,10 @@ void HouseStory::deleteWall() {
 
 void HouseStory::refuseBadInput() {
     const std::string before = contentAsText(m_doc);
+    const FamilyInstance* beside = click("900 x 2100", 0, Length + 1000);
+    tell("A door is clicked beside every wall: %s.", beside ? "it stands there" : "it is not placed");
+    expect(!beside && contentAsText(m_doc) == before, "no door in the air");
+
     const int result = change(m_doc, "No width", [&] {
         FamilySymbol* type = findType(m_doc, "1500 x 1200");
         ElementId id;
@@ -329,12 +339,10 @@ void HouseStory::refuseBadInput() {
 }
 
 void HouseStory::drawPictures() {
-    DBViewPlan* plan = nullptr;
     DBViewSection* section = nullptr;
     DBViewSection* front = nullptr;
     expect(!change(m_doc, "Views",
                    [&] {
-                       plan = m_drawing.draw(new DBViewPlan(&m_doc, ElementId(), m_floors[0]->getId()));
                        const XYZ right(1, 0, 0), up(0, 0, 1);
                        using Kind = DBViewSection::SectionOrElevation;
                        section = m_drawing.draw(new DBViewSection(ElementId(), &m_doc, ElementId(), Kind::Section));
@@ -345,9 +353,10 @@ void HouseStory::drawPictures() {
                        front->setViewFrameInfo(0.01, &before, &right, &up, nullptr);
                    }),
            "the views");
-    showPicture("Plan.svg", "The plan of the ground floor", *plan, 10400, 11275);
-    showPicture("Section.svg", "A section through the middle", *section, 10400, 8800);
-    showPicture("Front.svg", "The front", *front, 10400, 8800);
+    // Walls; frames and leaves; posts. Then walls, slabs, and the wide door.
+    showPicture("Plan.svg", "The plan of the ground floor", *m_plans[0], 10600, 11375, 4 + 3 * 2 + 3);
+    showPicture("Section.svg", "A section through the middle", *section, 10600, 8800, 6 + 4 + 2);
+    showPicture("Front.svg", "The front", *front, 10600, 8800, 0);
 }
 
 void HouseStory::saveAndReopen() {
@@ -442,22 +451,10 @@ int HouseStory::countOfferedTypes() const {
 
 // ---- Placing and measuring ----------------------------------------------------------------------------------------
 
-FamilyInstance* HouseStory::place(const char* typeName, int wallIndex, double along, double sill) {
-    const VWall* wall = m_walls[wallIndex];
-    const FamilySymbol* type = findType(m_doc, typeName);
-    FamilyInstance* insert = nullptr;
-    expect(type, typeName);
-    if (!type)
-        return nullptr;
-    const int result = change(m_doc, typeName, [&] {
-        XYZ at = wall->getCurve()->getEnd(0) + along * Millimetre * wall->getCurve()->getTangent(0);
-        at.z += sill * Millimetre;
-        insert =
-            FamilyInstance::create(&m_doc, at.data(), type->getId(), nullptr, wall->getId(), wall->getBaseLevelId());
-        m_doc.addElement(insert);
-    });
-    expect(!result, typeName);
-    return insert;
+FamilyInstance* HouseStory::click(const char* type, int wall, double along) {
+    const GCurve* line = m_walls[wall]->getCurve();
+    const XYZ at = line->getEnd(0) + along * Millimetre * line->getTangent(0);
+    return PlacementTool(&m_doc, m_plans[wall / 4], findType(m_doc, type)).click(at, m_walls[wall]);
 }
 
 FamilySymbol* HouseStory::findType(ADocument& doc, const char* name) {
@@ -510,14 +507,18 @@ void HouseStory::showBeam(const FamilyInstance* beam, double length) {
     expect(isAbout(found, length, 1e-4), "the length of the beam");
 }
 
-void HouseStory::showPicture(const char* file, const char* what, const DBView& view, double width, double height) {
+void HouseStory::showPicture(const char* file, const char* what, const DBView& view, double width, double height,
+                             int cuts) {
     const ViewPicture picture(&view);
     UV min, max;
     picture.getBox(&min, &max);
     const UV size = (1 / Millimetre) * (max - min);
-    tell("%s, %.0f x %.0f mm with %.2f m2 cut, is in %s.", what, size.u, size.v,
-         picture.getCutArea() / (1e6 * Millimetre * Millimetre), file);
+    int found = 0;
+    for (const ViewPicture::Shape& shape : picture.getShapes())
+        found += shape.kind == ViewPicture::Kind::Cut;
+    tell("%s, %.0f x %.0f mm with %d cut faces, is in %s.", what, size.u, size.v, found, file);
     expect(isAbout(size.u, width, 1) && isAbout(size.v, height, 1), "the size of the picture");
+    expect(found == cuts, "what is cut in it");
     expect(!picture.writeSvg((m_folder + "/" + file).c_str()), "the picture's file");
 }
 

@@ -5,6 +5,7 @@
 #include "Kernova/Drawing.h"
 #include "Story.h"
 
+class DBViewPlan;
 class FamilyInstance;
 class FamilySymbol;
 class VWall;
@@ -36,18 +37,20 @@ private:
     void saveKnobFamily();
     void saveFrameFamily(const char* name, ElementId category);
     void loadFamily(ADocument& doc, const char* name);
-    FamilyInstance* place(const char* type, int wall, double along, double sill);
+    FamilyInstance* click(const char* type, int wall, double along);  // null when it cannot stand there
     void showBeam(const FamilyInstance* beam, double length);
     static FamilySymbol* findType(ADocument& doc, const char* name);
     int countOfferedTypes() const;
     double volumeOfWalls() const;  // in cubic metres, as all volumes
     double findLeaf(const FamilyInstance* insert) const;  // where it stands, from the middle of the wall to the north
     void showInsert(const char* what, const FamilyInstance* insert, double width, double height);
-    void showPicture(const char* file, const char* what, const DBView& view, double width, double height);
+    void showPicture(const char* file, const char* what, const DBView& view, double width, double height,
+                     int cuts);
 
     ADocument m_doc;
     Drawing m_drawing;
     Level* m_floors[3] = {};                 // the last carries the roof
+    DBViewPlan* m_plans[2] = {};
     std::vector<VWall*> m_walls;             // south, east, north, west; first the ground floor's
     std::vector<VarSketch*> m_outlines;      // of the floors and the roof, each from its southern edge on
     ElementId m_upperFloor, m_slabType;

@@ -11,7 +11,7 @@
 #include "Wallix/BasicWallType.h"
 #include "Wallix/SketchedHost.h"
 #include "tests/Regeneration/LoadedFamily.h"
-#include "tests/support/PlacementTool.h"
+#include "app/house/PlacementTool.h"
 
 namespace {
 
@@ -42,7 +42,7 @@ struct FaceHostConverterTest : LoadedFamily {
         return author.addSketch(plane, {{-half, -half, z}, {half, -half, z}, {half, half, z}, {-half, half, z}});
     }
     // Puts a component of the loaded family on a floor 0.3 thick, with its top at 3.
-    void expectToOpenAFloor(const FamilySymbol* type) {
+    void expectToOpenAFloor(FamilySymbol* type) {
         Drawing drawing(&project);
         Floor* floor = nullptr;
         change(&project, [&] {

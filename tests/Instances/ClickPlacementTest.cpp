@@ -2,7 +2,7 @@
 #include "Pictal/GArc.h"
 #include "Placement/InsertableInstCreator.h"
 #include "tests/Instances/DoorWorld.h"
-#include "tests/support/PlacementTool.h"
+#include "app/house/PlacementTool.h"
 
 namespace {
 

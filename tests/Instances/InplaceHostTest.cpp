@@ -11,7 +11,7 @@
 #include "Wallix/SketchedHost.h"
 #include "tests/Family/FurnitureFamily.h"
 #include "tests/Instances/SamePlaces.h"
-#include "tests/support/PlacementTool.h"
+#include "app/house/PlacementTool.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "Wallix/SketchedHost.h"
 #include "tests/Instances/DoorWorld.h"
-#include "tests/support/PlacementTool.h"
+#include "app/house/PlacementTool.h"
 
 namespace {
 

@@ -10,6 +10,7 @@
 #include "Placement/SnapPoint.h"
 #include "Placement/SnapReferences.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Transactions/Transaction.h"
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
@@ -111,12 +112,16 @@ private:
 // One click is one undo. In a plan the level is that of the view.
 class PlacementTool {
 public:
-    PlacementTool(ADocument* doc, DBView* view, const FamilySymbol* type) : m_doc(doc), m_view(view), m_type(type) {}
+    PlacementTool(ADocument* doc, DBView* view, FamilySymbol* type) : m_doc(doc), m_view(view), m_type(type) {}
 
     // The cursor may have been elsewhere before. Null when the component cannot be placed there; then nothing changed.
     FamilyInstance* click(const XYZ& point, Element* under, const XYZ* before = nullptr,
                           Element* underBefore = nullptr) {
         Transaction transaction({}, m_doc, AString("Place a component"));
+        if (!m_type->isActive()) {  // nothing has used it yet, so it does not know how high it stands
+            m_type->activateForAPI();
+            m_doc->regenerate(RegenerateOptions("PlacementTool"));
+        }
         XYZ start = point;
         FamilyInstance* instance = FamilyInstance::create(m_doc, start.data(), m_type->getId());
         instance->setTransientBeforeAddingToDocument();
@@ -147,5 +152,5 @@ public:
 private:
     ADocument* m_doc;
     DBView* m_view;
-    const FamilySymbol* m_type;
+    FamilySymbol* m_type;
 };
