@@ -6,7 +6,7 @@
 #include "Kernova/Forms/ExtrusionElem.h"
 #include "TovelDB/Document/ElementTable.h"
 
-void drawBeam(ADocument* doc, double width, double height, double lineAboveBottom) {
+void drawBeam(ADocument* doc, double width, double height, double lineAboveBottom, double web) {
     Drawing drawing(doc);
     auto* family = asKindOf<Family>(doc->getOwnerFamilyBase());
     family->setCrvDriven(true);
@@ -30,12 +30,20 @@ void drawBeam(ADocument* doc, double width, double height, double lineAboveBotto
         if (doc->getElementAs<RefPlane>(id)->getReferenceName() == FamilyPredefRef::CenterLeftRight)
             ids.push_back(id);
     family->updateDummyRefIds(ids);
-    const double bottom = -lineAboveBottom, top = bottom + height;
-    VarSketch* side = drawing.addSketch(drawing.addSketchPlane(drawing.addPlane(1, 0)),
-                                        {{-End, 0, bottom}, {End, 0, bottom}, {End, 0, top}, {-End, 0, top}});
-    drawing.addDimension(planes[2], side->getCurveElem(3), {1, 0, 0}, side, true);
-    drawing.addDimension(planes[3], side->getCurveElem(1), {1, 0, 0}, side, true);
-    ExtrusionElem::create(doc, side, -width / 2, width / 2);
+    const auto addPart = [&](double from, double to, double thickness) {
+        const double low = from - lineAboveBottom, high = to - lineAboveBottom;
+        VarSketch* side = drawing.addSketch(drawing.addSketchPlane(drawing.addPlane(1, 0)),
+                                            {{-End, 0, low}, {End, 0, low}, {End, 0, high}, {-End, 0, high}});
+        drawing.addDimension(planes[2], side->getCurveElem(3), {1, 0, 0}, side, true);
+        drawing.addDimension(planes[3], side->getCurveElem(1), {1, 0, 0}, side, true);
+        ExtrusionElem::create(doc, side, -thickness / 2, thickness / 2);
+    };
+    const double flange = web > 0 ? height / 5 : height;
+    addPart(0, flange, width);
+    if (web > 0) {
+        addPart(flange, height - flange, web);
+        addPart(height - flange, height, width);
+    }
 }
 
 void drawPost(ADocument* doc, double width) {

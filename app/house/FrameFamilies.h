@@ -5,6 +5,7 @@
 class ADocument;
 
 // The planes at its ends let each beam have a length and set-backs of its own. Its line runs at a height above its bottom.
-void drawBeam(ADocument* doc, double width, double height, double lineAboveBottom);
+// With a thickness of the web it is an I-joist.
+void drawBeam(ADocument* doc, double width, double height, double lineAboveBottom, double web = 0.0);
 
 void drawPost(ADocument* doc, double width);

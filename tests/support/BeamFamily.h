@@ -1,5 +1,5 @@
-// A family file with a timber beam. The planes at its ends let every member have its own length and set-backs; its origin
-// lies neither in the middle nor at a face.
+// A family file with a timber beam, or an I-joist. The planes at its ends let every member have its own length and
+// set-backs; its origin lies neither in the middle nor at a face.
 #pragma once
 
 #include "Authoring/NewFamily.h"
@@ -14,12 +14,15 @@ struct BeamFamily {
     double width = 0.5, height = 1.0;
     double originAboveBottom = 0.4;
     StructuralMaterialType::Enum material = StructuralMaterialType::Wood;
+    double web = 0.0;  // the thickness between its flanges; 0: no I-joist
 
     // Loads it into a project and answers its type.
     FamilySymbol* load(ADocument* project) const {
         const TempFile file;
-        draw(file.path);
-        return loadFamily(project, file.path);
+        const char* shape = web > 0 ? "/joist" : "/beam";  // families go by their names
+        const AString path = (file.folder + shape + std::to_string(width)).c_str();
+        draw(path);
+        return loadFamily(project, path);
     }
 
 private:
@@ -30,7 +33,7 @@ private:
         ASSERT_TRUE(family);
         World::changeIn(&doc, [&] {
             family->setStructMaterialType(material);
-            drawBeam(&doc, width, height, originAboveBottom);
+            drawBeam(&doc, width, height, originAboveBottom, web);
         });
         ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
     }

@@ -1,0 +1,82 @@
+// Beams that are cut off at a face that the user chose.
+#include "CurveDrivers/FamInstCurveDriver.h"
+#include "Formex/Face.h"
+#include "Formex/Geometry.h"
+#include "Kernova/Curves/AutoJoin.h"
+#include "Pictal/GFilterTestData.h"
+#include "Pictal/GLine.h"
+#include "TovelDB/Regeneration/GRepAccessSetter.h"
+#include "TovelDB/Transactions/DocFailures.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailuresAccessor.h"
+#include "tests/Positioning/FramingWorld.h"
+
+namespace {
+
+// A beam of 6 that ends on an I-joist.
+struct EndReferencesTest : FramingWorld {
+    FamilyInstance *girder = nullptr, *beam = nullptr;
+
+    EndReferencesTest() {
+        const FamilySymbol* timber = std::exchange(type, BeamFamily{.web = 0.1}.load(&project));
+        girder = draw(new GLine(XYZ(0, 0, 10), XYZ(10, 0, 10)));
+        type = project.getElementAs<FamilySymbol>(timber->getId());
+        beam = draw(new GLine(XYZ(5, 0, 10), XYZ(5, 6, 10)));
+        change([&] { EXPECT_EQ(autoJoin(&project, true, {}), Err_Success); });
+    }
+    // The side of the girder's web at which the beam stands.
+    Pick pickWeb() const {
+        Arr<const GBRep*> solids;
+        const GFilterTestData all(4, nullptr, nullptr, false, 3);
+        GRepAccessSetter::parseForGeometries(girder->getComputedSymbol(), &solids, &all);
+        Pick pick;
+        for (const GBRep* solid : solids)
+            for (int i = 0; i < static_cast<const Geometry*>(solid)->getNumFaces(); ++i) {
+                const Face* face = static_cast<const Geometry*>(solid)->getFace(i);
+                XYZ at, normal;
+                face->evaluateAtCenterOfEnvelope(&at, &normal);
+                if (vecAlmostEqual(normal, {0, 1, 0}) && std::abs(at.y - 0.05) < 1e-9)
+                    EXPECT_TRUE(girder->convertGeomRefToPick(GeomRef(girder->getId(), face->getTag(), true), &pick));
+            }
+        return pick;
+    }
+};
+
+TEST_F(EndReferencesTest, ABeamReachesToTheWebOfItsGirder) {
+    EXPECT_NEAR(volumeOf(beam) * 2, 5.75, 1e-6);
+    const Pick web = pickWeb();
+    ASSERT_TRUE(FamInstCurveDriver::canSetEndRef(beam, 0));
+    ASSERT_TRUE(FamInstCurveDriver::isEndReferencePickValid(beam, web, 0));
+    change([&] { beam->getFamInstCurveDriverForWrite()->setEndRef(beam, 0, web); });
+    EXPECT_NEAR(volumeOf(beam) * 2, 5.95, 1e-6);
+    ASSERT_TRUE(project.getTransactions().undo());
+    EXPECT_NEAR(volumeOf(beam) * 2, 5.75, 1e-6) << "undone";
+    ASSERT_TRUE(project.getTransactions().redo());
+
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&project, file.path), Err_Success);
+    const Owner<ADocument> opened = DocumentFile::open(file.path).document;
+    ASSERT_TRUE(opened);
+    const auto getLength = [&] { return volumeOf(opened->getElementAs<FamilyInstance>(beam->getId())) * 2; };
+    EXPECT_NEAR(getLength(), 5.95, 1e-6) << "opened";
+
+    const FamilySymbol* wide = BeamFamily{.width = 1.0}.load(opened.get());
+    int asked = 0;
+    opened->getFailures()->setHandler([&](FailuresAccessor& failures) {
+        const Arr<FailureMessageAccessor> messages = failures.getFailureMessages();
+        asked += messages.size();
+        for (const FailureMessageAccessor& message : messages)
+            EXPECT_EQ(message.getFailureDefinitionId(), JoinElementsFailures::CannotKeepReferenceOfJoinedElement);
+        failures.resolveFailures(messages);
+        return FailureProcessingResult::Resolved;
+    });
+    EXPECT_EQ(World::changeIn(opened.get(), [&] {
+        EXPECT_EQ(opened->getElement(girder->getId())->changeTypeIdInternal(wide->getId(), nullptr, false), Err_Success);
+    }), Err_Success);
+    EXPECT_EQ(asked, 1);
+    EXPECT_NEAR(getLength(), 5.5, 1e-6) << "on another girder";
+    ASSERT_TRUE(opened->getTransactions().undo());
+    EXPECT_NEAR(getLength(), 5.95, 1e-6) << "on the old one again";
+}
+
+}  // namespace
