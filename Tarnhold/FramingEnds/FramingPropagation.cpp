@@ -129,7 +129,7 @@ public:
             // Nobody in particular is followed; whether they still meet is asked after a move.
             if (!isMovedItself || !ofLine || hasEndPointParent(*ofLine))
                 return false;
-            return add(makeFollowingStep(end, ElementId(), -1, true, false, m_line));
+            return add(makeFollowingStep(end, ElementId(), -1, true, false));
         }
         EndInfo partner;
         if (!findPartner(joined, isMidJoin, isMovedItself, &partner) ||
@@ -146,19 +146,21 @@ public:
                                   DLLAccess_Trussel::getInstance()->isMemberOfHost(m_doc->getElement(other->getHostId()),
                                                                                    m_member.getId());
         steps.append(makeOrderStep(atom(AtomType::CurveEnd, end), {atom(AtomType::CurveEndPoint, end)}, false));
-        steps.append(makeFollowingStep(end, partner.getElementId(), partner.getEnd(), isMovedItself, canBeRemoved,
-                                       atom(AtomType::ControlJoin, end)));
+        steps.append(makeFollowingStep(end, partner.getElementId(), partner.getEnd(), isMovedItself, canBeRemoved));
         return !m_repository.addSteps(steps, m_doc);
     }
 
 private:
     bool add(Owner<RegenStep> step) { return !m_repository.addStep(std::move(step), m_doc); }
 
-    Owner<RegenStep> makeFollowingStep(int end, ElementId driving, int drivingEnd, bool movedByItself, bool canBeRemoved,
-                                       const Atom& parent) const {
+    Owner<RegenStep> makeFollowingStep(int end, ElementId driving, int drivingEnd, bool movedByItself,
+                                       bool canBeRemoved) const {
         Owner<StructCurveEndPointStep> step(
             new StructCurveEndPointStep(m_member.getId(), end, driving, drivingEnd, movedByItself, canBeRemoved));
-        step->addParent(parent);
+        if (driving.isValid())
+            step->addParent(atom(AtomType::ControlJoin, end));
+        if (movedByItself)
+            step->addParent(m_line);
         step->setUserChanged(false);
         AmbiguousRegenStepAccess::setAmbiguous(step.get());
         return step;
