@@ -127,6 +127,7 @@ void VWall::setStructurallySignificant_(bool significant) {
         return;
     preTouch();
     m_isStructural = significant;
+    markAtomTouched(AtomType::Param, WALL_STRUCTURAL_SIGNIFICANT);
 }
 
 void VWall::setWallStructuralUsage(int usage) {

@@ -5,6 +5,8 @@
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Transactions/DocFailures.h"
+#include "TovelDB/Transactions/FailuresAccessor.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
 #include "tests/Positioning/FramingWorld.h"
@@ -98,6 +100,26 @@ TEST_F(FollowingEndsTest, ABraceKeepsItsPlaceOnABeam) {
     expectEnd(opened->getElementAs<FamilyInstance>(brace->getId()), 1, {6, 0, 8}, "opened");
 }
 
+TEST_F(FollowingEndsTest, AJoistThatMovesStaysOnItsGirder) {
+    drawLine({0, 0, 8}, {10, 0, 8});
+    const FamilyInstance* joist = drawLine({5, 0, 8}, {5, 6, 8});
+    join();
+    const struct {
+        const char* what;
+        XYZ way, start, end;
+    } rows[] = {{"along itself", {0, 3, 0}, {5, 0, 8}, {5, 9, 8}},
+                {"across its girder", {0, -1, 0}, {5, 0, 8}, {5, 5, 8}},
+                {"along its girder", {2, 0, 0}, {7, 0, 8}, {7, 6, 8}},
+                {"upwards", {0, 0, 1}, {5, 0, 8}, {5, 6, 9}}};
+    for (const auto& row : rows) {
+        move(joist, row.way);
+        expectEnd(joist, 0, row.start, row.what);
+        expectEnd(joist, 1, row.end, row.what);
+        ASSERT_TRUE(project.getTransactions().undo());
+        expectEnd(joist, 1, {5, 6, 8}, "undone");
+    }
+}
+
 TEST_F(FollowingEndsTest, AFreeBraceFollowsAnotherLevelWhenItsOwnIsDeleted) {
     FamilyInstance* brace = drawLine({0, 0, 0}, {15, 0, 8}, StructuralType::Brace);
     const ElementIdParameterValue below(ground->getId()), above(roof->getId());
@@ -132,16 +154,50 @@ TEST_F(FollowingEndsTest, ABraceKeepsItsPlaceOnAnArch) {
         continue;
 }
 
-TEST_F(FollowingEndsTest, ABeamEndsOnAWallAtAnyHeight) {
+TEST_F(FollowingEndsTest, ABeamLeavesAWallThatNoLongerBears) {
     VWall* wall = nullptr;
     change([&] {
         const ElementId wallType = building.draw(new BasicWallType(&project, 0.5, WallFunction::Exterior))->getId();
         wall = makeNewWall(WallClass::Basic, &project, GLine(XYZ(0, -5, 0), XYZ(0, 5, 0)), wallType, ground->getId(), 10);
         wall->setStructurallySignificant_(true);
     });
-    const FamilyInstance* beam = drawLine({0, 0, 10}, {6, 0, 10});
+    const ElementId beam = drawLine({0, 0, 10}, {6, 0, 10})->getId();
     join();
-    EXPECT_NEAR(volumeOf(beam) * 2, 5.75, 1e-6);
+
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&project, file.path), Err_Success);
+    const Owner<ADocument> opened = DocumentFile::open(file.path).document;
+    ASSERT_TRUE(opened);
+    for (ADocument* doc : {&project, opened.get()}) {
+        int asked = 0;
+        bool answers = true;
+        doc->getFailures()->setHandler([&](FailuresAccessor& failures) {
+            const Arr<FailureMessageAccessor> messages = failures.getFailureMessages();
+            asked += messages.size();
+            if (!answers)
+                return FailureProcessingResult::Continue;
+            failures.resolveFailures(messages);
+            return FailureProcessingResult::Resolved;
+        });
+        const auto getLength = [&] { return volumeOf(doc->getElementAs<FamilyInstance>(beam)) * 2; };
+        const auto letGo = [&] {
+            EXPECT_EQ(World::changeIn(doc, [&] {
+                doc->getElementAs<VWall>(wall->getId())->setStructurallySignificant_(false);
+            }), Err_Success);
+        };
+        EXPECT_NEAR(getLength(), 5.75, 1e-6) << "on the wall";
+        letGo();
+        EXPECT_EQ(asked, 1);
+        EXPECT_TRUE(doc->getElementAs<VWall>(wall->getId())->isStructural_()) << "made to bear again";
+        EXPECT_NEAR(getLength(), 5.75, 1e-6) << "made to bear again";
+        answers = false;
+        letGo();
+        EXPECT_EQ(asked, 2);
+        EXPECT_FALSE(doc->getElementAs<VWall>(wall->getId())->isStructural_());
+        EXPECT_NEAR(getLength(), 6, 1e-6) << "let go";
+        ASSERT_TRUE(doc->getTransactions().undo());
+        EXPECT_NEAR(getLength(), 5.75, 1e-6) << "undone";
+    }
 }
 
 TEST_F(FollowingEndsTest, ALeaningColumnEndsUnderItsBeam) {
