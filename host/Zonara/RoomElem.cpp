@@ -7,6 +7,8 @@
 #include "Ostrel/Validation.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Parameters/ParamStorage.h"
 
 #include <cmath>
 
@@ -31,6 +33,8 @@ RoomElem* RoomElem::create(ADocument* doc, Owner<CurveLoop> outline, double heig
     auto* room = new RoomElem(doc, std::move(outline), height);
     doc->addElement(room);
     room->setPhaseCreated_(phaseId);
+    for (const ElementId text : {ROOM_NUMBER, ROOM_NAME})
+        room->setParameterStorage(text, AString());
     return room;
 }
 

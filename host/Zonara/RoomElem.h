@@ -1,4 +1,5 @@
-// A room: what lies above its outline, up to its height. The outline is closed and level.
+// A room: what lies above its outline, up to its height. The outline is closed and level. Its number and its name are
+// parameters, which others show as theirs.
 #pragma once
 
 #include "Ostrel/Owner.h"
