@@ -41,10 +41,10 @@ struct FamilyProject : DocumentHolder, Drawing, testing::Test {
         });
         return type;
     }
-    void addBlock(const XYZ& from, const XYZ& to, bool isVoid = false) {
+    ExtrusionElem* addBlock(const XYZ& from, const XYZ& to, bool isVoid = false) {
         VarSketch* outline = addSketch(addSketchPlane(addLevel(0)),
                                        {{from.x, from.y, 0}, {to.x, from.y, 0}, {to.x, to.y, 0}, {from.x, to.y, 0}});
-        ExtrusionElem::create(&doc, outline, from.z, to.z, isVoid);
+        return ExtrusionElem::create(&doc, outline, from.z, to.z, isVoid);
     }
     FamilyInstance* place(const FamilySymbol* type, XYZ at, XYZ direction = {1, 0, 0}) {
         FamilyInstance* instance = nullptr;

@@ -1,60 +1,42 @@
 // Instances are compared as members of assemblies, and their solids are made into parts.
-#include "Instances/FamInstAssemblyComponentDescriptor.h"
-#include "Instances/FamilyInstance.h"
 #include "Formex/CurveLoop.h"
-#include "Pictal/GArc.h"
-#include "Pictal/GLine.h"
-#include "TovelDB/Assemblies/AssemblyMemberDifference.h"
 #include "Formex/TrfRange.h"
-#include "TovelDB/Document/BuiltInIds.h"
-#include "Types/FamilySymbol.h"
-#include "tests/Family/FamilyWorld.h"
-
-#include <gtest/gtest.h>
+#include "Instances/FamInstAssemblyComponentDescriptor.h"
+#include "Pictal/GArc.h"
+#include "TovelDB/Assemblies/AssemblyMemberDifference.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "tests/Instances/FurnishedProject.h"
 
 void computeDivisionProfileLoops(const CurveLoop* first, const CurveLoop* second, double width, Owner<CurveLoop>* left,
                                  Owner<CurveLoop>* right);
 
 namespace {
 
-struct AssemblyMemberTest : testing::Test, FamilyWorld {
-    FamilySymbol* chair = nullptr;
-
-    AssemblyMemberTest() {
-        change([&] {
-            family->setFamilyCategoryId(OST_Furniture);
-            family->addUserParam(FURNITURE_WIDTH, 0.5);
-            family->getDefaultParamsForWrite()->setInstanceParam(FURNITURE_WIDTH, true);
-            chair = add(family->createSymbol());
-            chair->getParamsForWrite()->setInstanceParam(FURNITURE_WIDTH, true);
-        });
-    }
-    FamilyInstance* place(XYZ at, XYZ direction) {
-        FamilyInstance* instance = nullptr;
-        change([&] {
-            instance = FamilyInstance::create(&doc, at.data(), chair->getId(), direction.data());
-            doc.addElement(instance);
-        });
-        return instance;
-    }
-};
+using AssemblyMemberTest = FurnishedProject;
 
 TEST_F(AssemblyMemberTest, TwoChairsAreTheSameMemberMoved) {
-    FamilyInstance* first = place({1, 1, 0}, {1, 0, 0});
-    FamilyInstance* second = place({5, 2, 0}, {0, 1, 0});
-    TrfRange moves;
-    const FamInstAssemblyComponentDescriptor a(*first), b(*second);
-    ASSERT_TRUE(a.compareAndShrinkTrfRange(b, moves));
+    const FamilySymbol* type = addFamily("Chair", OST_Furniture, [&](Family* family) {
+        family->addUserParam(FURNITURE_WIDTH, 0.5);
+        family->getDefaultParamsForWrite()->setInstanceParam(FURNITURE_WIDTH, true);
+        addBlock({0, 0, 0}, {0.5, 0.5, 0.5});
+    });
+    FamilyInstance *first = place(type, {1, 1, 0}), *second = place(type, {5, 2, 0}, {0, 1, 0});
     Trf turn;
     turn.setToRotationAtPoint({0, 0, 0}, {0, 0, 1}, M_PI / 2);
-    EXPECT_TRUE(moves.contains(Trf::translation({6, 1, 0}) * turn));
-    EXPECT_FALSE(a.isLessForCompatibilityOrdering(b) || b.isLessForCompatibilityOrdering(a));
-
-    change([&] { second->getInstanceParamsForWrite()->setParam(FURNITURE_WIDTH, ParamStorage(0.7)); });
-    TrfRange none;
-    Owner<AssemblyMemberDifference> difference;
-    EXPECT_FALSE(a.compareAndShrinkTrfRange(FamInstAssemblyComponentDescriptor(*second), none, true, true, nullptr, &difference));
-    EXPECT_TRUE(dynamic_cast<AssemblyMemberDifferentParameters*>(difference.get()));
+    const DoubleParameterValue wider(0.7);
+    changeAndBack([&] { EXPECT_EQ(second->setParameterValue(FURNITURE_WIDTH, &wider), Err_Success); },
+                  [&](const ADocument& document, bool differ) {
+                      const FamInstAssemblyComponentDescriptor a(*in(document, first)), b(*in(document, second));
+                      TrfRange moves;
+                      Owner<AssemblyMemberDifference> difference;
+                      EXPECT_EQ(a.compareAndShrinkTrfRange(b, moves, true, true, nullptr, &difference), !differ);
+                      EXPECT_EQ(dynamic_cast<AssemblyMemberDifferentParameters*>(difference.get()) != nullptr, differ);
+                      if (!differ) {
+                          EXPECT_TRUE(moves.contains(Trf::translation({6, 1, 0}) * turn));
+                          EXPECT_FALSE(a.isLessForCompatibilityOrdering(b) || b.isLessForCompatibilityOrdering(a));
+                      }
+                  });
 }
 
 TEST(DivisionProfileTest, TheCurvesAcrossTheStripAreLeft) {

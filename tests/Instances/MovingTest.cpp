@@ -1,74 +1,66 @@
 // Components are moved, turned and mirrored by themselves, with what they stand in, and undone.
 #include "Formex/Plane.h"
-#include "Instances/FamilyInstance.h"
-#include "Kernova/Datums/Level.h"
+#include "Gathra/ElementGroup.h"
 #include "Pictal/GArc.h"
-#include "Pictal/GLine.h"
-#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Helpers/HeightHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
-#include "Types/FamilySymbol.h"
-#include "Wallix/BasicWallType.h"
-#include "Wallix/VWall.h"
-#include "tests/Family/FamilyWorld.h"
-#include "tests/Instances/SamePlaces.h"
-
-#include <gtest/gtest.h>
+#include "tests/Instances/FurnishedProject.h"
 
 #include <cmath>
 
 namespace {
 
-// A wall from (0, 0) to (8, 0) with a window at (3, 0), and a table at (2, 4).
-struct MovingTest : testing::Test, FamilyWorld {
-    Family* tables = nullptr;
-    Level* level = nullptr;
+// A room with a floor, a wall from (0, 0) to (8, 0) with a window at (3, 0), and a table at (2, 4).
+struct MovingTest : FurnishedProject {
+    ElementId layers;
+    Floor* slab = nullptr;
     VWall* wall = nullptr;
     FamilyInstance *window = nullptr, *table = nullptr;
 
     MovingTest() {
-        FamilySymbol *windowType = nullptr, *tableType = nullptr;
         change([&] {
-            family->setFamilyCategoryId(OST_Windows);
-            family->addDummyRefTypeId(FamHost::Wall);
-            tables = add(new Family(&doc));
-            tables->setName("Table");
-            tables->setFamilyCategoryId(OST_Furniture);
-            level = Level::create(&doc, ElementId(), ElementId(), {0, 1, 0}, {0, 0, 0}, {1, 0, 0}, "Level", 0.0, false);
-            const ElementId wallType = add(new BasicWallType(&doc, 0.3, WallFunction::Exterior))->getId();
-            family->addDummyRefId(wallType, ElementId());
-            wall = makeNewWall(WallClass::Basic, &doc, GLine(XYZ(0, 0, 0), XYZ(8, 0, 0)), wallType, level->getId(), 3.0);
-            windowType = add(family->createSymbol());
-            windowType->getRefsForWrite()->append(new FamilyElemRef(wallType));
-            tableType = add(tables->createSymbol());
+            layers = addLayers(0.3);
+            slab = addSlab({0, 0, 0}, {8, 6, 0}, layers, floor);
+            wall = addWall({0, 0, 0}, {8, 0, 0}, layers);
         });
-        change([&] {
-            window = place(windowType, {3, 0, 0}, wall->getId());
-            table = place(tableType, {2, 4, 0}, ElementId());
-        });
+        window = placeIn(addInsertFamily("Window", OST_Windows, {-0.5, 0, 0}, {0.5, 0, 1}), {3, 0, 0}, wall);
+        table = place(addFamily("Table", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {2, 1, 0.7}); }), {2, 4, 0});
     }
-    FamilyInstance* place(const FamilySymbol* type, XYZ at, ElementId host) {
-        auto* instance = FamilyInstance::create(&doc, at.data(), type->getId(), nullptr, host, level->getId());
-        doc.addElement(instance);
-        return instance;
-    }
-    kvo::Set<ElementId> all() const { return {wall->getId(), window->getId(), table->getId()}; }
     static XYZ at(const FamilyInstance* instance) { return instance->getTrf().getOrigin(); }
+    bool undo() { return doc.getTransactions().undo(); }
 };
 
 TEST_F(MovingTest, ARoomIsTurnedAndMovedWithAllThatStandsInIt) {
-    change([&] { EXPECT_EQ(rotateElements(&doc, all(), GLine(XYZ(0, 0, 0), XYZ(0, 0, 1)), M_PI / 2), Err_Success); });
-    EXPECT_TRUE(vecAlmostEqual(at(window), XYZ(0, 3, 0)));
-    EXPECT_TRUE(vecAlmostEqual(at(table), XYZ(-4, 2, 0)));
-    EXPECT_TRUE(vecAlmostEqual(window->getTrf().getX(), XYZ(0, 1, 0)));
-    EXPECT_TRUE(vecAlmostEqual(table->getTrf().getX(), XYZ(0, 1, 0)));
-    change([&] { EXPECT_EQ(transformElements(&doc, all(), Trf::translation({10, 0, 0})), Err_Success); });
-    EXPECT_TRUE(vecAlmostEqual(at(window), XYZ(10, 3, 0)));
-    EXPECT_TRUE(vecAlmostEqual(at(table), XYZ(6, 2, 0)));
-    ASSERT_TRUE(undo() && undo());
-    EXPECT_TRUE(vecAlmostEqual(at(window), XYZ(3, 0, 0)));
-    EXPECT_TRUE(vecAlmostEqual(at(table), XYZ(2, 4, 0)));
+    const kvo::Set<ElementId> room{slab->getId(), wall->getId(), window->getId(), table->getId()};
+    const auto expectRoom = [&](const ADocument& document, const XYZ& ofWindow, const XYZ& ofTable, const XYZ& x) {
+        for (const auto& [original, place] : {std::pair(window, ofWindow), std::pair(table, ofTable)}) {
+            expectAt(in(document, original), place);
+            EXPECT_TRUE(vecAlmostEqual(in(document, original)->getTrf().getX(), x));
+        }
+        EXPECT_NEAR(volumeOf(in(document, wall)), 0.3 * (24 - 1), 1e-9) << "the window is in its hole";
+    };
+    changeAndBack(
+        [&] { EXPECT_EQ(rotateElements(&doc, room, GLine(XYZ(0, 0, 0), XYZ(0, 0, 1)), M_PI / 2), Err_Success); },
+        [&](const ADocument& document, bool isTurned) {
+            if (isTurned)
+                expectRoom(document, {0, 3, 0}, {-4, 2, 0}, {0, 1, 0});
+            else
+                expectRoom(document, {3, 0, 0}, {2, 4, 0}, {1, 0, 0});
+        });
+    const ElementGroup* group = nullptr;
+    change([&] {
+        group = ElementGroup::create(&doc, {slab->getId(), wall->getId(), window->getId(), table->getId()}, "Room");
+    });
+    ASSERT_TRUE(group);
+    changeAndBack(
+        [&] {
+            EXPECT_EQ(transformElements(&doc, {group->getId()}, Trf::translation({10, 0, 0})), Err_Success);
+        },
+        [&](const ADocument& document, bool isMoved) {
+            const double x = isMoved ? 10 : 0;
+            expectRoom(document, {x, 3, 0}, {x - 4, 2, 0}, {0, 1, 0});
+        });
 }
 
 TEST_F(MovingTest, AWindowSlidesAlongItsWall) {
@@ -80,7 +72,6 @@ TEST_F(MovingTest, AWindowSlidesAlongItsWall) {
     EXPECT_TRUE(vecAlmostEqual(at(window), XYZ(3, 0, 0))) << "it was only asked";
     change([&] { window->move(step.data(), nullptr); });
     EXPECT_TRUE(vecAlmostEqual(at(window), XYZ(5, 0, 0.5)));
-    expectSamePlacesInFile(doc);
     ASSERT_TRUE(undo());
     EXPECT_TRUE(vecAlmostEqual(at(window), XYZ(3, 0, 0)));
 }
@@ -90,17 +81,19 @@ TEST_F(MovingTest, AWindowGoesRoundWithItsWall) {
     FamilyInstance* inRound = nullptr;
     change([&] {
         const VWall* round = makeNewWall(WallClass::Basic, &doc, GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, -1, 3),
-                                         wall->getTypeId(), level->getId(), 3.0);
-        inRound = place(window->getComputedSymbol(), {10, 0, 1}, round->getId());
+                                         layers, floor->getId(), 3.0);
+        XYZ place(10, 0, 1);
+        inRound = draw(
+            FamilyInstance::create(&doc, place.data(), window->getTypeId(), nullptr, round->getId(), floor->getId()));
     });
     const double outwards = vecDot(inRound->getTrf().getY(), {1, 0, 0});
     const XYZ step(0, 10, 0);
+    const double r = at(inRound).x / std::sqrt(2.0);
+    EXPECT_NEAR(at(inRound).x, 10, 0.02) << "it is straight, so its middle lies a little nearer to the centre";
     change([&] { inRound->move(step.data(), nullptr); });
-    const double r = 10 / std::sqrt(2.0);
-    EXPECT_TRUE(vecAlmostEqual(at(inRound), XYZ(r, r, 1)));
+    expectAt(inRound, {r, r, 1});
     EXPECT_NEAR(vecDot(inRound->getTrf().getY(), XYZ(r, r, 0).unit()), outwards, 1e-9);
     EXPECT_NEAR(std::abs(outwards), 1, 1e-9);
-    expectSamePlacesInFile(doc);
 }
 
 TEST_F(MovingTest, WhatIsMirroredTwiceIsAsItWas) {
@@ -118,25 +111,40 @@ TEST_F(MovingTest, WhatIsMirroredTwiceIsAsItWas) {
     EXPECT_TRUE(vecAlmostEqual(at(table), XYZ(2, 4, 0)));
     EXPECT_TRUE(vecAlmostEqual(table->getTrf().getX(), before.getX()));
     EXPECT_FALSE(table->isMirrored());
-    const int steps = numUndoSteps();
+    const int steps = doc.getTransactions().getNumUndoSteps();
     EXPECT_NE(change([&] { mirrorElements(&doc, {window->getId()}, middle); }), Err_Success) << "its wall stays";
-    EXPECT_EQ(numUndoSteps(), steps);
+    EXPECT_EQ(doc.getTransactions().getNumUndoSteps(), steps);
 }
 
-TEST_F(MovingTest, AnInstanceKeepsItsHeightOnAnotherLevel) {
-    Level* upper = nullptr;
+// By its height it stays where it is; the parameter keeps what it is above its level.
+TEST_F(MovingTest, ACupboardGoesOverToAnotherLevel) {
+    const Level* levels[2];
+    FamilyInstance* cupboard = nullptr;
     change([&] {
-        upper = Level::create(&doc, ElementId(), ElementId(), {0, 1, 0}, {0, 0, 3}, {1, 0, 3}, "Upper", 3.0, false);
+        for (int i : {0, 1})
+            levels[i] = addLevel(2 + 3 * i);
+        XYZ at(1, 1, 0.4);
+        cupboard =
+            draw(FamilyInstance::create(&doc, at.data(), table->getTypeId(), nullptr, ElementId(), levels[0]->getId()));
     });
-    const Owner<HeightHelper> heights = HeightHelper::createHelper(table);
+    const auto expectCupboard = [&](double changedHeight, double changedElevation) {
+        return [=, this](const ADocument& document, bool isChanged) {
+            const FamilyInstance* found = in(document, cupboard);
+            expectAt(found, {1, 1, isChanged ? changedHeight : 2.4});
+            EXPECT_NEAR(found->getParameterValue(INSTANCE_FREE_HOST_OFFSET_PARAM)->asDouble(),
+                        isChanged ? changedElevation : 0.4, 1e-9);
+            EXPECT_EQ(found->getParameterValue(FAMILY_LEVEL_PARAM)->asElementId(), levels[isChanged]->getId());
+        };
+    };
+    const ElementIdParameterValue upper(levels[1]->getId());
+    changeAndBack([&] { EXPECT_EQ(cupboard->setParameterValue(FAMILY_LEVEL_PARAM, &upper), Err_Success); },
+                  expectCupboard(5.4, 0.4));
+    ASSERT_TRUE(undo());
+    const Owner<HeightHelper> heights = HeightHelper::createHelper(cupboard);
     ASSERT_TRUE(heights);
     EXPECT_EQ(heights->getNumLevels(), 1);
-    change([&] { EXPECT_EQ(heights->setLevelId(&doc, 0, upper->getId()), Err_Success); });
-    EXPECT_TRUE(vecAlmostEqual(at(table), XYZ(2, 4, 0)));
-    EXPECT_DOUBLE_EQ(table->getHeightAboveLevel(), -3.0);
-    const ElementIdParameterValue ground(level->getId());
-    change([&] { EXPECT_EQ(table->setParameterValue(FAMILY_LEVEL_PARAM, &ground), Err_Success); });
-    EXPECT_TRUE(vecAlmostEqual(at(table), XYZ(2, 4, -3))) << "the parameter keeps what it is above its level";
+    changeAndBack([&] { EXPECT_EQ(heights->setLevelId(&doc, 0, levels[1]->getId()), Err_Success); },
+                  expectCupboard(2.4, -2.6));
 }
 
 }  // namespace

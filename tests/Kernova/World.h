@@ -19,6 +19,16 @@
 
 struct DocumentHolder {
     ADocument doc;
+    std::vector<std::unique_ptr<TempFile>> files;
+
+    // What a file keeps of the document.
+    Owner<ADocument> reopen() {
+        files.push_back(std::make_unique<TempFile>());
+        EXPECT_EQ(DocumentFile::saveAs(&doc, files.back()->path), Err_Success);
+        Owner<ADocument> opened = DocumentFile::open(files.back()->path).document;
+        EXPECT_TRUE(opened);
+        return opened;
+    }
 };
 
 struct World : DocumentHolder, Drawing, testing::Test {
@@ -45,16 +55,6 @@ struct World : DocumentHolder, Drawing, testing::Test {
             return FailureProcessingResult::Resolved;
         }
     };
-
-    // What a file keeps of the document.
-    Owner<ADocument> reopen() {
-        files.push_back(std::make_unique<TempFile>());
-        EXPECT_EQ(DocumentFile::saveAs(&doc, files.back()->path), Err_Success);
-        Owner<ADocument> opened = DocumentFile::open(files.back()->path).document;
-        EXPECT_TRUE(opened);
-        return opened;
-    }
-    std::vector<std::unique_ptr<TempFile>> files;
 
     template <class Work>
     Err change(Work work, bool agree = false) {

@@ -1,57 +1,43 @@
 // A placed component lists its values, takes new ones, and follows the formulas of its family.
-#include "Instances/FamilyInstance.h"
-#include "Kernova/Datums/Level.h"
-#include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Parameters/AUnits.h"
-#include "TovelDB/Parameters/Expression.h"
+#include "Kernova/Forms/ExtrusionElem.h"
+#include "Replico/BaseArray.h"
 #include "TovelDB/Parameters/FamilyParams.h"
-#include "TovelDB/Parameters/FormulaHelper.h"
 #include "TovelDB/Parameters/ParamDef.h"
-#include "TovelDB/Parameters/ParamElem.h"
 #include "TovelDB/Parameters/ParameterValue.h"
-#include "Types/FamilySymbol.h"
-#include "tests/Family/FamilyWorld.h"
-
-#include <gtest/gtest.h>
+#include "tests/Graphics/FamilyProject.h"
 
 namespace {
 
-// Curtain rails: Brackets = Length / Spacing + 1, with the spacing in the type.
-struct InstanceParametersTest : testing::Test, FamilyWorld {
+// Curtain rails: Brackets = Length / Spacing + 1, with the spacing in the type. Each bracket is a cube of 0.1.
+struct InstanceParametersTest : FamilyProject {
     ElementId spacing, length, brackets;
     FamilySymbol* rail = nullptr;
     Level* level = nullptr;
 
     InstanceParametersTest() {
-        change([&] {
-            family->setFamilyCategoryId(OST_Furniture);
-            spacing = addParam(new ParamDefValue(ElementId(), UnitType::Length), "Spacing", 0.5, false);
-            length = addParam(new ParamDefValue(ElementId(), UnitType::Length), "Length", 2.0, true);
-            brackets = addParam(new ParamDefValue(ElementId(), UnitType::Number), "Brackets", 5.0, true);
-            Owner<Expression> formula;
-            const FamilyFormulaParseHelper names(&doc, *family->getDefaultParams());
-            EXPECT_TRUE(parseExpression(names, getAUnits(&doc), "Length / Spacing + 1", FormulaUnits(), &formula));
-            EXPECT_EQ(family->setExpression(brackets, formula.get()), Err_Success);
-            level = Level::create(&doc, ElementId(), ElementId(), XYZ(0, 1, 0), XYZ(0, 0, 3), XYZ(1, 0, 3), "Level", 3.0, false);
-            rail = add(family->createSymbol());
-            rail->setName("Rail");
+        change([&] { level = addLevel(3); });
+        rail = addFamily("Rail", OST_Furniture, [&](Family* family) {
+            const auto addParam = [&](ParamDef* definition, const char* name, const ParamStorage& value,
+                                      bool isInstance) {
+                definition->setName_(name);
+                const ElementId id = family->createParam(Owner<ParamDef>(definition), value);
+                family->getDefaultParamsForWrite()->setInstanceParam(id, isInstance);
+                return id;
+            };
+            spacing = addParam(new ParamDefValue, "Spacing", 0.5, false);
+            length = addParam(new ParamDefValue, "Length", 2.0, true);
+            brackets = addParam(new ParamDefInt, "Brackets", 5, true);
+            EXPECT_EQ(family->setFormula(brackets, "Length / Spacing + 1"), Err_Success);
+            const ExtrusionElem* bracket = addBlock({0, 0, 0}, {0.1, 0.1, 0.1});
+            BaseArray::create(&doc, {bracket->getId()}, Trf::translation({0.2, 0, 0}), 5)->setCountParam(brackets);
         });
-    }
-    ElementId addParam(ParamDef* definition, const char* name, double value, bool isInstance) {
-        auto* param = add(new ParamElemFamily(&doc, family->getId(), false));
-        definition->setId_(param->getId());
-        definition->setName_(name);
-        param->acquireParamDef(definition);
-        family->addUserParam(param->getId(), value);
-        family->getDefaultParamsForWrite()->setInstanceParam(param->getId(), isInstance);
-        return param->getId();
     }
     FamilyInstance* place(double x) {
         FamilyInstance* instance = nullptr;
         change([&] {
             XYZ at(x, 0, 0);
-            instance = FamilyInstance::create(&doc, at.data(), rail->getId(), nullptr, ElementId(), level->getId());
-            doc.addElement(instance);
+            instance =
+                draw(FamilyInstance::create(&doc, at.data(), rail->getId(), nullptr, ElementId(), level->getId()));
         });
         return instance;
     }
@@ -62,30 +48,43 @@ struct InstanceParametersTest : testing::Test, FamilyWorld {
         const Owner<ParameterValue> value = element->getParameterValue(id);
         return getErrFromParameterValue(value) ? -1.0 * getErrFromParameterValue(value) : value->asDouble();
     }
+    void expectBrackets(const ADocument& in, const FamilyInstance* of, int count) const {
+        const auto* instance = in.getElementAs<FamilyInstance>(of->getId());
+        EXPECT_EQ(instance->getParameterValue(brackets)->asInteger(), count);
+        EXPECT_NEAR(volumeOfAll(instance->getComputedSymbol()), 0.001 * count, 1e-9);
+    }
 };
 
 TEST_F(InstanceParametersTest, FormulasFollowTheValuesOfInstanceAndType) {
     FamilyInstance* first = place(0);
     FamilyInstance* second = place(5);
-    EXPECT_DOUBLE_EQ(read(first, brackets), 5);
+    const auto expectBoth = [&](const ADocument& in, int ofFirst, int ofSecond) {
+        expectBrackets(in, first, ofFirst);
+        expectBrackets(in, second, ofSecond);
+    };
     change([&] { EXPECT_EQ(set(second, length, ParamStorage(3.0)), Err_Success); });
-    EXPECT_DOUBLE_EQ(read(second, brackets), 7);
-    EXPECT_DOUBLE_EQ(read(first, brackets), 5);
-
+    expectBoth(doc, 5, 7);
     change([&] {
         set(first, length, ParamStorage(2.5));
         set(rail, spacing, ParamStorage(0.25));
     });
-    EXPECT_DOUBLE_EQ(read(first, brackets), 11);
-    EXPECT_DOUBLE_EQ(read(second, brackets), 13);  // with a hidden type, which follows its master
-    ASSERT_TRUE(undo());
-    EXPECT_DOUBLE_EQ(read(first, brackets), 5);
-    EXPECT_DOUBLE_EQ(read(second, brackets), 7);
-    EXPECT_EQ(read(first, spacing), -Err_NotInstanceParameter);
-    change([&] { EXPECT_NE(set(first, length, ParamStorage(1e7)), Err_Success); });  // longer than lengths can be
-    EXPECT_DOUBLE_EQ(read(first, length), 2);
-    EXPECT_FALSE(first->isParameterModifiable(brackets));
-    EXPECT_TRUE(first->isParameterModifiable(length));
+    expectBoth(doc, 11, 13);
+
+    const Owner<ADocument> opened = reopen();
+    expectBoth(*opened, 11, 13);
+    World::changeIn(opened.get(), [&] { set(opened->getElement(rail->getId()), spacing, ParamStorage(0.5)); });
+    expectBoth(*opened, 6, 7);
+    ASSERT_TRUE(doc.getTransactions().undo());
+    expectBoth(doc, 5, 7);
+}
+
+TEST_F(InstanceParametersTest, OnlyItsOwnValuesAreWrittenToAnInstance) {
+    FamilyInstance* instance = place(0);
+    EXPECT_EQ(read(instance, spacing), -Err_NotInstanceParameter);
+    change([&] { EXPECT_NE(set(instance, length, ParamStorage(1e7)), Err_Success); });  // longer than lengths can be
+    EXPECT_DOUBLE_EQ(read(instance, length), 2);
+    EXPECT_FALSE(instance->isParameterModifiable(brackets));
+    EXPECT_TRUE(instance->isParameterModifiable(length));
 }
 
 TEST_F(InstanceParametersTest, AHeightIsShownAndMovesTheInstance) {

@@ -1,0 +1,71 @@
+// A project with walls and floors, windows that open their walls, and furniture. What is changed in it is looked at
+// again after saving and reopening, after undo, and after redo.
+#pragma once
+
+#include "Kernova/Forms/Opening.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/SketchedHost.h"
+#include "Wallix/VWall.h"
+#include "tests/Graphics/FamilyProject.h"
+#include "tests/Instances/SamePlaces.h"
+
+struct FurnishedProject : FamilyProject {
+    ElementId addLayers(double thickness) {
+        return draw(new BasicWallType(&doc, thickness, WallFunction::Exterior))->getId();
+    }
+    VWall* addWall(const XYZ& from, const XYZ& to, ElementId layers, double height = 3) {
+        return makeNewWall(WallClass::Basic, &doc, GLine(from, to), layers, floor->getId(), height);
+    }
+    Floor* addSlab(const XYZ& from, const XYZ& to, ElementId layers, const Level* level) {
+        Floor* slab = Floor::create(
+            &doc, layers, addSketch(addSketchPlane(level), {from, {to.x, from.y, from.z}, to, {from.x, to.y, from.z}}));
+        slab->setAssocLevelId_Internal(level->getId());
+        return slab;
+    }
+    // Doors and windows, drawn in a wall of their own. They fill their opening, 0.3 deep.
+    FamilySymbol* addInsertFamily(const char* name, ElementId category, const XYZ& low, const XYZ& high) {
+        return addFamily(name, category, [&](Family* family) {
+            const VWall* place = addWall({-2, 0, 0}, {2, 0, 0}, addLayers(0.3));
+            family->updateDummyRefIds({place->getId()});
+            family->addDummyRefTypeId(FamHost::Wall);
+            family->setHasAnyCuts(true, false);
+            Opening::create(
+                &doc, place->getId(),
+                addSketch(addSketchPlane(addPlane(1, 0)), {low, {high.x, 0, low.z}, high, {low.x, 0, high.z}}));
+            addBlock({low.x, -0.15, low.z}, {high.x, 0.15, high.z});
+        });
+    }
+    FamilyInstance* placeIn(const FamilySymbol* type, XYZ at, const Element* host) {
+        FamilyInstance* instance = nullptr;
+        change([&] {
+            instance =
+                draw(FamilyInstance::create(&doc, at.data(), type->getId(), nullptr, host->getId(), floor->getId()));
+        });
+        return instance;
+    }
+    // The check is told in which document it looks, and whether the change has happened there.
+    template <class Work, class Check>
+    void changeAndBack(Work work, Check check) {
+        const auto expect = [&](const char* when, const ADocument& in, bool isChanged) {
+            SCOPED_TRACE(when);
+            check(in, isChanged);
+        };
+        expect("before", doc, false);
+        ASSERT_EQ(change(work), Err_Success);
+        expect("changed", doc, true);
+        expect("reopened", *reopen(), true);
+        ASSERT_TRUE(doc.getTransactions().undo());
+        expect("undone", doc, false);
+        ASSERT_TRUE(doc.getTransactions().redo());
+        expect("done again", doc, true);
+    }
+    template <class T>
+    static const T* in(const ADocument& document, const T* element) {
+        return document.getElementAs<T>(element->getId());
+    }
+    static void expectAt(const FamilyInstance* instance, const XYZ& place) {
+        const XYZ at = instance->getTrf().getOrigin();
+        EXPECT_LT(vecDist(at, place), 1e-9) << at.x << ' ' << at.y << ' ' << at.z;
+    }
+    void TearDown() override { expectSamePlacesInFile(doc); }
+};

@@ -1,0 +1,178 @@
+// Furniture, doors and windows among the rooms, floors and walls of a building.
+#include "Formex/CurveTools.h"
+#include "Formex/Geometry.h"
+#include "Pictal/GFilterTestData.h"
+#include "Pictal/GNodeSearch.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
+#include "Zonara/RoomElem.h"
+#include "tests/Instances/FurnishedProject.h"
+
+namespace {
+
+using FurnishedRoomsTest = FurnishedProject;
+
+TEST_F(FurnishedRoomsTest, FurnitureKnowsItsRoomAndADoorWhereItLeads) {
+    const RoomElem* rooms[2];
+    VWall* wall = nullptr;
+    change([&] {
+        for (int i : {0, 1}) {
+            const double x = 5 * i;
+            RoomElem* room =
+                RoomElem::create(&doc, makePolygon({{x, 0, 0}, {x + 5, 0, 0}, {x + 5, 4, 0}, {x, 4, 0}}), 3);
+            const StringParameterValue number(i ? "102" : "101");
+            EXPECT_EQ(room->setParameterValue(ROOM_NUMBER, &number), Err_Success);
+            rooms[i] = room;
+        }
+        wall = addWall({5, 0, 0}, {5, 4, 0}, addLayers(0.2));
+    });
+    FamilyInstance* desk = place(addFamily("Desk", OST_Furniture,
+                                           [&](Family*) {
+                                               addBlock({0, 0, 0}, {1.6, 0.7, 0.7});
+                                           }),
+                                 {2, 2, 0});
+    FamilyInstance* door = placeIn(addInsertFamily("Door", OST_Doors, {-0.45, 0, 0}, {0.45, 0, 2.1}), {5, 2, 0}, wall);
+    DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
+    changeAndBack(
+        [&] {
+            move(desk, {5, 0, 0});
+            EXPECT_EQ(module->flipFromToRoomIfPossible(door), Err_Success);
+        },
+        [&](const ADocument& document, bool isChanged) {
+            EXPECT_EQ(in(document, desk)->getParameterValue(INSTANCE_ROOM_NUMBER)->asString(),
+                      isChanged ? "102" : "101");
+            for (int side : {0, 1}) {
+                ElementId room;
+                EXPECT_EQ(module->getRoomIdForElement(in(document, door), RoomRelationType::Side1 + side, ElementId(),
+                                                      ElementId(), ElementId(), ElementId(), &room, nullptr),
+                          Err_Success);
+                EXPECT_EQ(room, rooms[side != isChanged]->getId()) << side;
+            }
+        });
+}
+
+TEST_F(FurnishedRoomsTest, AWindowOpensBothLeavesOfACavityWall) {
+    VWall *thick = nullptr, *thin = nullptr;
+    change([&] {
+        thick = addWall({0, 0, 0}, {6, 0, 0}, addLayers(0.2));
+        thin = addWall({0, 0.15, 0}, {6, 0.15, 0}, addLayers(0.1));
+    });
+    const FamilySymbol* type = addInsertFamily("Window", OST_Windows, {-0.6, 0, 0}, {0.6, 0, 1.5});
+    const auto expectLeft = [&](const ADocument& document, double ofThick, double ofThin) {
+        EXPECT_NEAR(volumeOf(in(document, thick)), ofThick, 1e-9);
+        EXPECT_NEAR(volumeOf(in(document, thin)), ofThin, 1e-9);
+    };
+    changeAndBack(
+        [&] {
+            XYZ at(3, 0, 0.8);
+            draw(FamilyInstance::create(&doc, at.data(), type->getId(), nullptr, thick->getId(), floor->getId()));
+        },
+        [&](const ADocument& document, bool isChanged) {
+            expectLeft(document, isChanged ? 3.24 : 3.6, isChanged ? 1.62 : 1.8);
+        });
+    changeAndBack(
+        [&] {
+            move(thin, {0, 1, 0});
+        },
+        [&](const ADocument& document, bool isChanged) { expectLeft(document, 3.24, isChanged ? 1.8 : 1.62); });
+}
+
+// The top of the desk, and the return behind its left end.
+TEST_F(FurnishedRoomsTest, MirroredDesksShareOneTypeAndAreAsBeforeWhenMirroredAgain) {
+    const FamilySymbol* type = addFamily("Desk", OST_Furniture, [&](Family*) {
+        addBlock({0, 0, 0}, {1.6, 0.7, 0.1});
+        addBlock({0, 0.7, 0}, {0.4, 1.5, 0.1});
+    });
+    const FamilyInstance* desks[] = {place(type, {2, 1, 0}), place(type, {2, 5, 0})};
+    const auto countTypes = [](const ADocument& document) {
+        return document.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()).size();
+    };
+    const auto expectDesks = [&](const ADocument& document, bool isMirrored) {
+        for (const FamilyInstance* original : desks) {
+            const FamilyInstance* desk = in(document, original);
+            const double y = original == desks[0] ? 1 : 5;
+            Arr<const Geometry*> solids;
+            parseForGeometry(desk->getComputedSymbol()->getGRep(),
+                             GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Detailed),
+                             &solids);
+            ASSERT_EQ(solids.size(), 2);
+            for (const Geometry* solid : solids) {
+                Outline box, placed;
+                solid->addToBBox(&box);
+                placed.addPoint(desk->getTrf().mapPoint(box.getMin()));
+                placed.addPoint(desk->getTrf().mapPoint(box.getMax()));
+                const bool isTop = box.getSize().x > 1;
+                const double width = isTop ? 1.6 : 0.4, from = isMirrored ? 10 - width : 2, back = isTop ? y : y + 0.7;
+                EXPECT_LT(vecDist(placed.getMin(), {from, back, 0}), 1e-9)
+                    << placed.getMin().x << ' ' << placed.getMin().y;
+                EXPECT_NEAR(placed.getMax().x, from + width, 1e-9);
+            }
+            EXPECT_EQ(desk->isMirrored(), isMirrored);
+            EXPECT_EQ(desk->getComputedSymbolId(), in(document, desks[0])->getComputedSymbolId());
+        }
+        if (isMirrored)
+            EXPECT_EQ(countTypes(document), 2u);
+    };
+    const auto mirror = [&] {
+        EXPECT_EQ(mirrorElements(&doc, {desks[0]->getId(), desks[1]->getId()}, Plane({1, 0, 0}, {6, 0, 0})),
+                  Err_Success);
+    };
+    EXPECT_EQ(countTypes(doc), 1u);
+    changeAndBack(mirror, expectDesks);
+    changeAndBack(mirror, [&](const ADocument& document, bool isChanged) { expectDesks(document, !isChanged); });
+    EXPECT_LE(countTypes(doc), 2u);
+}
+
+TEST_F(FurnishedRoomsTest, ACopiedDeskStandsOnTheFloorThatItFinds) {
+    const Level* storey = nullptr;
+    Floor* slabs[2];
+    change([&] {
+        const ElementId layers = addLayers(0.2);
+        storey = addLevel(3);
+        slabs[0] = addSlab({0, 0, 3}, {8, 6, 3}, layers, storey);
+        slabs[1] = addSlab({10, 0, 3}, {18, 6, 3}, layers, storey);
+        EXPECT_EQ(slabs[1]->setHeightAboveLevel(0.5), Err_Success);
+    });
+    const FamilySymbol* type = addFamily("Desk", OST_Furniture, [&](Family* family) {
+        family->addUserParam(FURNITURE_WIDTH, 1.6);
+        family->getDefaultParamsForWrite()->setInstanceParam(FURNITURE_WIDTH, true);
+        addBlock({0, 0, 0}, {1.6, 0.7, 0.7});
+    });
+    FamilyInstance *desk = nullptr, *copy = nullptr;
+    change([&] {
+        XYZ at(2, 2, 0);
+        desk =
+            draw(FamilyInstance::create(&doc, at.data(), type->getId(), nullptr, slabs[0]->getId(), storey->getId()));
+        const DoubleParameterValue width(1.8);
+        EXPECT_EQ(desk->setParameterValue(FURNITURE_WIDTH, &width), Err_Success);
+    });
+    expectAt(desk, {2, 2, 3});
+    const ElementId hiddenType = desk->getComputedSymbolId();
+    EXPECT_NE(hiddenType, type->getId());
+
+    ASSERT_EQ(copyToClipboard(&doc, nullptr, {desk->getId()}), Err_Success);
+    Arr<ElementId> pasted;
+    PasteOptions options;
+    options.trf = Trf::translation({10, 0, 0});
+    change([&] { EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options, &pasted), Err_Success); });
+    clearClipboards();
+    for (const ElementId id : pasted)
+        if (auto* instance = doc.getElementAs<FamilyInstance>(id))
+            copy = instance;
+    ASSERT_TRUE(copy);
+    changeAndBack([&] { doc.deleteElementAndChildren(slabs[0]->getId()); },
+                  [&](const ADocument& document, bool) {
+                      const FamilyInstance* found = in(document, copy);
+                      ASSERT_TRUE(found);
+                      expectAt(found, {12, 2, 3.5});
+                      EXPECT_NEAR(found->getParameterValue(FURNITURE_WIDTH)->asDouble(), 1.8, 1e-9);
+                      EXPECT_EQ(found->getComputedSymbolId(), hiddenType);
+                      EXPECT_EQ(found->getFreeFamilyHostId(), slabs[1]->getId());
+                  });
+}
+
+}  // namespace
