@@ -172,7 +172,8 @@ public:
     void addOffsetPos(OffsetPosInfo* position);  // takes it over
     void removeOffsetPos(int index);
     void clearOffsetPos();
-    bool updateOffsetPos(ADocument* doc, bool flag, OffsetPosCache* cache);  // true when something changed
+    // True when something changed. The cache may be null.
+    bool updateOffsetPos(ADocument* doc, bool onlyWhenInvalidated, OffsetPosCache* cache);
 
     // ---- Master type and computed type (FamilyInstance_Types.cpp) ------------------------------------------------
     FamilySymbol* getMasterFamilySymbol();

@@ -9,10 +9,11 @@
 #include "Kernova/Datums/Grid.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Dimensions/TempDimData.h"
-#include "Kernova/Instances/OffsetPosInfo.h"
-#include "Ostrel/Trf.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/DbgWarn.h"
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
+#include "Placement/OffsetPosCache.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/ElemRecAccess.h"
@@ -29,8 +30,12 @@ namespace {
 
 class OffsetPositionFinder {
 public:
-    OffsetPositionFinder(ADocument* doc, FamilyInstance* instance)
-        : m_doc(doc), m_instance(instance), m_plane(instance->getTrf().getZ(), instance->getTrf().getOrigin()) {}
+    // The cache may be null.
+    OffsetPositionFinder(ADocument* doc, FamilyInstance* instance, OffsetPosCache* cache)
+        : m_doc(doc),
+          m_instance(instance),
+          m_cache(isArchColumn(instance) ? nullptr : cache),
+          m_plane(instance->getTrf().getZ(), instance->getTrf().getOrigin()) {}
 
     // True when something changed.
     bool update(bool onlyWhenInvalidated) {
@@ -49,9 +54,13 @@ public:
             m_instance->removeOffsetPos(i);
             m_changed = true;
         }
-        if ((onlyWhenInvalidated && !isInvalidated) || (m_taken[0] && m_taken[1]))
+        if (onlyWhenInvalidated && !isInvalidated)
             return m_changed;
-        findNew(findCandidates(level->getId()));
+        for (int axis = 0; m_cache && axis < 2; ++axis)
+            if (!m_taken[axis])
+                reuse(axis);
+        if (!m_taken[0] || !m_taken[1])
+            findNew(findCandidates(level->getId()));
         return m_changed;
     }
 
@@ -81,6 +90,44 @@ private:
         for (int axis = 0; axis < 2; ++axis)
             if (vecIsNull(vecCross(record.getOffsetDir(), m_instance->getTrf().getVec(axis))))
                 m_taken[axis] = true;
+    }
+
+    // ---- What another instance has found
+    void reuse(int axis) {
+        const XYZ along = m_instance->getTrf().getVec(axis);
+        const SegInPlaneRef *knownChild = nullptr, *knownParent = nullptr;
+        if (!m_cache->find(m_instance, along, &knownChild, &knownParent))
+            return;
+        GeomRef child = *knownChild->getGeomRef(0);
+        child.setElementId(m_instance->getId());
+        const GeomRef parent = *knownParent->getGeomRef(0);
+        Plane own;
+        GLine line;
+        if (m_instance->getUnderlyingRefPlane(GeomSegInPlaneRef(child), along.data(), &m_plane, &own, nullptr) ||
+            !getLineAcross(parent, along, &line)) {
+            A_WARN("Invalid reference in OffsetPosCache");
+            return;
+        }
+        const double distance = vecDot(line.getOrigin() - own.getOrigin(), along);
+        add(child, parent, distance < -c_vecTolerance ? along : -along, std::abs(distance));
+        m_taken[axis] = true;
+    }
+
+    void add(const GeomRef& child, const GeomRef& parent, const XYZ& direction, double distance) {
+        Owner<OffsetPosInfo> record(
+            new OffsetPosInfo(new GeomSegInPlaneRef(child), new GeomSegInPlaneRef(parent), direction.data(), distance));
+        record->setPlane(m_plane);
+        if (m_cache)
+            m_cache->add(m_instance, record.get());
+        m_instance->addOffsetPos(record.release());
+        m_changed = true;
+    }
+
+    // As the plane of the instance shows it.
+    bool getLineAcross(const GeomRef& ref, const XYZ& along, GLine* line) const {
+        return GeomSegInPlaneRef(ref).getSeg(m_plane, m_doc, line, ElementId()) == Err_Success &&
+               line->approxLength() >= c_vecTolerance &&
+               std::abs(vecDot(line->getDirection(), along)) <= c_vecTolerance;
     }
 
     // ---- What may be kept at a distance
@@ -126,30 +173,25 @@ private:
             Best best{isArchColumn(m_instance) ? c_vecTolerance : 1e30};
             for (const TempDimData& ref : refs) {
                 Plane own;
-                if (!vecIsNull(vecCross(ref.m_direction, along)) ||
+                if (ref.m_dimensionType != 0 || !vecIsNull(vecCross(ref.m_direction, along)) ||
                     m_instance->getUnderlyingRefPlane(*ref.m_ref, along.data(), &m_plane, &own, nullptr))
                     continue;
                 for (const GeomRef& candidate : candidates)
                     consider(ref, own, along, candidate, &best);
             }
-            if (!best.child)
-                continue;
-            Owner<OffsetPosInfo> record(new OffsetPosInfo(new GeomSegInPlaneRef(*best.child->getGeomRef(0)),
-                                                          new GeomSegInPlaneRef(best.parent), best.direction.data(),
-                                                          best.distance));
-            record->setPlane(m_plane);
-            m_instance->addOffsetPos(record.release());
-            m_changed = true;
+            if (best.child)
+                add(*best.child->getGeomRef(0), best.parent, best.direction, best.distance);
         }
     }
 
-    void consider(const TempDimData& ref, const Plane& own, const XYZ& along, const GeomRef& candidate, Best* best) const {
+    void consider(const TempDimData& ref, const Plane& own, const XYZ& along, const GeomRef& candidate,
+                  Best* best) const {
         const Element* parent = m_doc->getElement(candidate.getElementId());
-        if (!parent || !canReferenceOneWayGivenDesignOptionRules(m_doc, ElemRecAccess(m_instance), ElemRecAccess(parent)))
+        if (!parent ||
+            !canReferenceOneWayGivenDesignOptionRules(m_doc, ElemRecAccess(m_instance), ElemRecAccess(parent)))
             return;
         GLine line;
-        if (GeomSegInPlaneRef(candidate).getSeg(m_plane, m_doc, &line, ElementId()) != Err_Success ||
-            line.approxLength() < c_vecTolerance || std::abs(vecDot(line.getDirection(), along)) > c_vecTolerance)
+        if (!getLineAcross(candidate, along, &line))
             return;
         if (!isArchColumn(m_instance)) {
             XYZ foot;
@@ -165,6 +207,7 @@ private:
 
     ADocument* m_doc;
     FamilyInstance* m_instance;
+    OffsetPosCache* m_cache;
     const Plane m_plane;
     bool m_taken[2] = {};
     bool m_changed = false;
@@ -172,7 +215,12 @@ private:
 
 }  // namespace
 
-bool FamilyInstance::updateOffsetPos(ADocument* doc, bool onlyWhenInvalidated, OffsetPosCache*) {
+bool FamilyInstance::updateOffsetPos(ADocument* doc, bool onlyWhenInvalidated, OffsetPosCache* cache) {
+    if (!m_useOffsetPos) {
+        const bool hadAny = getNumOffsetPos() > 0;
+        clearOffsetPos();
+        return hadAny;
+    }
     const FamilySymbol* type = getComputedSymbol();
     const Family* family = type ? type->getSymbolFamily() : nullptr;
     if (!family || !type->isStandAlone() || m_workPlaneBased)
@@ -185,5 +233,39 @@ bool FamilyInstance::updateOffsetPos(ADocument* doc, bool onlyWhenInvalidated, O
     const DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
     if (family->is2d() || (structure && structure->placesItself(this)))
         return false;
-    return OffsetPositionFinder(doc, this).update(onlyWhenInvalidated);
+    return OffsetPositionFinder(doc, this, cache).update(onlyWhenInvalidated);
+}
+
+// ---- The cache -------------------------------------------------------------------------------------------------
+
+OffsetPosCache::Key OffsetPosCache::getKey(const FamilyInstance& instance) {
+    return {instance.getComputedSymbolId(), instance.getHostId()};
+}
+
+const OffsetPosInfo* OffsetPosCache::findInfo(const FamilyInstance& instance, const XYZ& direction) const {
+    const std::vector<Entry>* entries = kvo::find(m_entries, getKey(instance));
+    if (!entries)
+        return nullptr;
+    const Trf& trf = instance.getTrf();
+    for (const Entry& entry : *entries)
+        if (vecsAreParallelExact(direction, entry.m_info->getOffsetDir()) &&
+            vecAlmostEqual(trf.getX(), entry.m_trf.getX()) && vecAlmostEqual(trf.getY(), entry.m_trf.getY()) &&
+            vecAlmostEqual(trf.getZ(), entry.m_trf.getZ()))
+            return entry.m_info.get();
+    return nullptr;
+}
+
+void OffsetPosCache::add(const FamilyInstance* instance, const OffsetPosInfo* info) {
+    if (!findInfo(*instance, info->getOffsetDir()))
+        m_entries[getKey(*instance)].push_back({instance->getTrf(), copyObject(info)});
+}
+
+bool OffsetPosCache::find(const FamilyInstance* instance, const XYZ& direction, const SegInPlaneRef** child,
+                          const SegInPlaneRef** parent) const {
+    const OffsetPosInfo* info = findInfo(*instance, direction);
+    if (!info)
+        return false;
+    *child = info->getChildRef();
+    *parent = info->getParentRef();
+    return true;
 }

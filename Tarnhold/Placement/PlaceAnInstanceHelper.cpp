@@ -10,6 +10,7 @@
 #include "Kernova/Views/Controls.h"
 #include "Ostrel/DbgWarn.h"
 #include "Pictal/GArc.h"
+#include "Placement/OffsetPosCache.h"
 #include "Placement/PreviewDims.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -87,11 +88,12 @@ Err updateOffsetPositions(ADocument* doc, const Arr<ElementId>& ids) {
     const RegenerateOptions options("PlaceAnInstanceHelper::placeAnInstanceInternal");
     if (doc->regenerate(options))
         return Err_Failure;
+    OffsetPosCache known;
     for (ElementId id : ids) {
         auto* instance = doc->getElementAs<FamilyInstance>(id);
         if (!instance)
             return Err_Failure;
-        instance->updateOffsetPos(doc, false, nullptr);
+        instance->updateOffsetPos(doc, false, &known);
     }
     return doc->regenerate(options);
 }

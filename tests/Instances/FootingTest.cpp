@@ -1,6 +1,9 @@
 // Footings keep their distance from the wall that they were placed beside.
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
+#include "Kernova/Instances/OffsetPosInfo.h"
+#include "Placement/FreeInstCreator.h"
+#include "Placement/OffsetPosCache.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "Types/FamilySymbol.h"
@@ -10,43 +13,106 @@
 
 namespace {
 
-TEST_F(World, AFootingFollowsTheWallThatItWasPlacedBeside) {
+struct FootingTest : World {
     Level* level = nullptr;
-    ElementId layers, type;
-    const auto addWall = [&](double y) {
+    ElementId layers;
+
+    FootingTest() {
+        change([&] {
+            initStyleSettings(&doc, UnitSystem::Metric);
+            doc.setOwnerFamilyId(ElementId());
+            level = addLevel(0);
+            layers = draw(new BasicWallType(&doc, 0.5, WallFunction::Exterior))->getId();
+        });
+    }
+    ElementId addType(ElementId category) {
+        ElementId type;
+        change([&] {
+            auto* family = draw(new Family(&doc));
+            family->setFamilyCategoryId(category);
+            {
+                const FamIdSetter content(&doc, family->getId());
+                addPlane(1, 0.5)->setReferenceName(FamilyPredefRef::Back);
+                addPlane(1, -0.5)->setReferenceName(FamilyPredefRef::Front);
+            }
+            type = draw(family->createSymbol())->getId();
+        });
+        return type;
+    }
+    VWall* addWall(double y) {
         VWall* wall = nullptr;
         change([&] {
             wall = makeNewWall(WallClass::Basic, &doc, GLine({0, y, 0}, {10, y, 0}), layers, level->getId(), 3);
         });
         return wall;
-    };
-    change([&] {
-        initStyleSettings(&doc, UnitSystem::Metric);
-        doc.setOwnerFamilyId(ElementId());
-        level = addLevel(0);
-        layers = draw(new BasicWallType(&doc, 0.5, WallFunction::Exterior))->getId();
-        auto* family = draw(new Family(&doc));
-        family->setFamilyCategoryId(OST_StructuralFoundation);
-        {
-            const FamIdSetter content(&doc, family->getId());
-            addPlane(1, 0.5)->setReferenceName(FamilyPredefRef::Back);
-            addPlane(1, -0.5)->setReferenceName(FamilyPredefRef::Front);
-        }
-        type = draw(family->createSymbol())->getId();
-    });
-    VWall* wall = addWall(0);
-    FamilyInstance* footing = nullptr;
-    change([&] {
-        XYZ at(5, -2, 0);
-        footing = draw(FamilyInstance::create(&doc, at.data(), type, nullptr, ElementId(), level->getId()));
-    });
-    const XYZ way(0, 0.5, 0);
-    change([&] { wall->move(way.data(), nullptr); });
-    EXPECT_NEAR(footing->getTrf().getOrigin().y, -1.5, 1e-9);
+    }
+    FamilyInstance* place(ElementId type, XYZ at) {
+        FamilyInstance* instance = nullptr;
+        change([&] {
+            instance = draw(FamilyInstance::create(&doc, at.data(), type, nullptr, ElementId(), level->getId()));
+        });
+        return instance;
+    }
+    void moveWall(ADocument* in, ElementId wall) {
+        const XYZ way(0, 0.5, 0);
+        EXPECT_EQ(changeIn(in, [&] { in->getElement(wall)->move(way.data(), nullptr); }), Err_Success);
+    }
+    static double getY(const ADocument& in, ElementId footing) {
+        return in.getElementAs<FamilyInstance>(footing)->getTrf().getOrigin().y;
+    }
+};
+
+TEST_F(FootingTest, AFootingFollowsTheWallThatItWasPlacedBeside) {
+    const ElementId wall = addWall(0)->getId();
+    const ElementId footing = place(addType(OST_StructuralFoundation), {5, -2, 0})->getId();
+    moveWall(&doc, wall);
+    EXPECT_NEAR(getY(doc, footing), -1.5, 1e-9);
+    ASSERT_TRUE(doc.getTransactions().undo());
+    EXPECT_NEAR(getY(doc, footing), -2, 1e-9);
+    ASSERT_TRUE(doc.getTransactions().redo());
     const VWall* nearer = addWall(-2.5);
     EXPECT_TRUE(nearer);
-    change([&] { wall->move(way.data(), nullptr); });
-    EXPECT_NEAR(footing->getTrf().getOrigin().y, -1, 1e-9);
+    moveWall(&doc, wall);
+    EXPECT_NEAR(getY(doc, footing), -1, 1e-9);
+    const Owner<ADocument> opened = reopen();
+    moveWall(opened.get(), wall);
+    EXPECT_NEAR(getY(*opened, footing), -0.5, 1e-9);
+}
+
+TEST_F(FootingTest, FootingsThatArePlacedTogetherFollowOneWall) {
+    const VWall* wall = addWall(0);
+    const ElementId type = addType(OST_StructuralFoundation);
+    FamilyInstance *first = place(type, {3, -2, 0}), *second = place(type, {6, -8, 0});
+    const VWall* nearer = addWall(-7);  // to the second
+    change([&] {
+        OffsetPosCache known;
+        for (FamilyInstance* footing : {first, second}) {
+            footing->clearOffsetPos();
+            EXPECT_TRUE(footing->updateOffsetPos(&doc, false, &known));
+            ASSERT_EQ(footing->getNumOffsetPos(), 1);
+            EXPECT_EQ(footing->getOffsetPos(0)->getParentRef()->getElementId(), wall->getId());
+        }
+        EXPECT_NEAR(second->getOffsetPos(0)->getDistance() - first->getOffsetPos(0)->getDistance(), 6, 1e-9);
+        second->clearOffsetPos();
+        EXPECT_TRUE(second->updateOffsetPos(&doc, false, nullptr));
+        EXPECT_EQ(second->getOffsetPos(0)->getParentRef()->getElementId(), nearer->getId());
+    });
+}
+
+TEST_F(FootingTest, FurnitureStaysWhenTheWallBesideItMoves) {
+    const VWall* wall = addWall(0);
+    const ElementId type = addType(OST_Furniture);
+    FamilyInstance* chair = nullptr;
+    change([&] {
+        FreeInstCreator creator(&doc, nullptr, type, true);
+        creator.initialize();
+        creator.setInsertionPoint({5, -2, 0});
+        EXPECT_EQ(creator.setLevelId(level->getId()), Err_Success);
+        EXPECT_EQ(creator.createFamilyInstance(&chair, FreeInstCreator::Permanent), Err_Success);
+        EXPECT_EQ(FreeInstCreator::finishFamilyInstance(&doc, chair, FreeInstCreator::Permanent, false), Err_Success);
+    });
+    moveWall(&doc, wall->getId());
+    EXPECT_NEAR(getY(doc, chair->getId()), -2, 1e-9);
 }
 
 }  // namespace
