@@ -38,10 +38,10 @@ void attachFamilyDocument(Family* family, LoadedFamilySaver& saver, Owner<ADocum
 
 // ---- Content documents of nested families (FamilySeparation_Nested.cpp) --------------------------------------------
 // Gives a nested family a copy of its content document for itself alone; the GUIDs of all copies are appended, nested
-// first.
+// first. It leaves out a family that stands in its own content document, which is one of `outerDocs` then.
 void replaceFamContentDocWithACopy(ADocument* project, ADocument* holderDoc, FamilyBase* nested,
                                    FamilyBase* topLevelFamily, Arr<GUIDvalue>* guids,
-                                   kvo::Map<ElementId, ElementId>* idMap);
+                                   kvo::Map<ElementId, ElementId>* idMap, Arr<GUIDvalue> outerDocs = {});
 // Completes the lists that the family manager keeps of the content documents of each family. True when one was changed.
 bool updateFamilyMgrAfterSeparation(ADocument* doc);
 

@@ -33,12 +33,19 @@ ADocument* openContentDocument(ADocument* project, const FamilyBase* family) {
     return ContentDocAccessorMutable(project, family->getFamilyDocument()->getGUID()).getContentDoc();
 }
 
+bool isInsideItself(const FamilyBase* family, const Arr<GUIDvalue>& outerDocs) {  // damage
+    return family->getFamilyDocument() && outerDocs.contains(family->getFamilyDocument()->getGUID());
+}
+
 bool addMissingContentDocCopies(ADocument* project, ADocument* holderDoc, const GUIDvalue& holderGuid,
-                                Arr<GUIDvalue>* guids, FamilyBase* topLevelFamily) {
+                                Arr<GUIDvalue>* guids, FamilyBase* topLevelFamily, Arr<GUIDvalue> outerDocs) {
+    outerDocs.append(holderGuid);
     bool isAnythingNew = false;
     for (FamilyBase* family : getNestedFamilies(*holderDoc)) {
-        if (!family->getFamilyDocument())
+        if (!family->getFamilyDocument() || isInsideItself(family, outerDocs))
             continue;
+        Arr<GUIDvalue> docsAroundContent = outerDocs;
+        docsAroundContent.append(family->getFamilyDocument()->getGUID());
         if (!guids->contains(family->getFamilyDocument()->getGUID())) {
             Arr<GUIDvalue> added;
             kvo::Map<ElementId, ElementId> scratch;
@@ -53,7 +60,7 @@ bool addMissingContentDocCopies(ADocument* project, ADocument* holderDoc, const 
         }
         if (ADocument* contentDoc = openContentDocument(project, family))
             isAnythingNew |= addMissingContentDocCopies(project, contentDoc, family->getFamilyDocument()->getGUID(),
-                                                        guids, topLevelFamily);
+                                                        guids, topLevelFamily, docsAroundContent);
     }
     return isAnythingNew;
 }
@@ -62,7 +69,7 @@ bool addMissingContentDocCopies(ADocument* project, ADocument* holderDoc, const 
 
 void replaceFamContentDocWithACopy(ADocument* project, ADocument* holderDoc, FamilyBase* nested,
                                    FamilyBase* topLevelFamily, Arr<GUIDvalue>* guids,
-                                   kvo::Map<ElementId, ElementId>* idMap) {
+                                   kvo::Map<ElementId, ElementId>* idMap, Arr<GUIDvalue> outerDocs) {
     if (!nested || !nested->getFamilyDocument()) {
         A_WARN("Invalid family in fixCrossFamilyReferences");
         return;
@@ -74,12 +81,13 @@ void replaceFamContentDocWithACopy(ADocument* project, ADocument* holderDoc, Fam
         A_WARN("No content document for loaded family in replaceFamContentDocWithACopy");
         return;
     }
+    outerDocs.append(nested->getFamilyDocument()->getGUID());
     Owner<ADocument> copy = ContentTable::copyDoc(contentDoc);
     kvo::Map<ElementId, ElementId> coreMap;
     CoreElementUtils::replicateReferencedFamilyOwnedCores(project, copy.get(), &coreMap, idMap);
     for (FamilyBase* family : getNestedFamilies(*copy))
-        if (canFamilyBeSeparated(family, true))
-            replaceFamContentDocWithACopy(project, copy.get(), family, topLevelFamily, guids, idMap);
+        if (canFamilyBeSeparated(family, true) && !isInsideItself(family, outerDocs))
+            replaceFamContentDocWithACopy(project, copy.get(), family, topLevelFamily, guids, idMap, outerDocs);
     for (const auto& [copyId, projectId] : coreMap) {
         if (nested->containsElementId(copyId))
             nested->getContentsForWrite()->erase(copyId);
@@ -102,7 +110,7 @@ bool updateFamilyMgrAfterSeparation(ADocument* doc) {
         ADocument* contentDoc = family && family->getFamilyDocument() ? openContentDocument(doc, family) : nullptr;
         Arr<GUIDvalue> guids = storedGuids;
         if (!contentDoc ||
-            !addMissingContentDocCopies(doc, contentDoc, family->getFamilyDocument()->getGUID(), &guids, family))
+            !addMissingContentDocCopies(doc, contentDoc, family->getFamilyDocument()->getGUID(), &guids, family, {}))
             continue;
         getFamilyMgrForWrite(doc)->setLoadedFamilyGUIDs(familyId, guids);
         isAnythingNew = true;

@@ -192,6 +192,24 @@ TEST_F(SavedOutFamily, GetsADocumentOfItsOwnAndGivesItBackWithUndo) {
     EXPECT_EQ(numMembers, static_cast<size_t>(doc.getElementAs<FamilyBase>(tableId)->getContents().size()));
 }
 
+// Damage: the knob in the board's document has that document for its own.
+TEST_F(SavedOutFamily, MayNameTheDocumentThatItStandsIn) {
+    ASSERT_EQ(separateAllLoadedFamilies(&doc, false), Err_Success);
+    expectReportsOfKnob();
+    const GUIDvalue guid = table->getFamilyDocument()->getGUID();
+    ADocument* contentDoc = ContentDocAccessorMutable(&doc, guid).getContentDoc();
+    const ADocument::LoadingScope unnoticed(contentDoc);
+    for (ElementId id : contentDoc->getElementTable().getIds(Family::s_GetARunTimeClass()))
+        if (auto* family = contentDoc->getElementAs<Family>(id); family->getFamilyDocument())
+            family->getFamilyDocumentFW()->setGUID(guid);
+    for (const bool isListed : {true, false})
+        change([&] {
+            getFamilyMgrForWrite(&doc)->setLoadedFamilyGUIDs(table->getId(),
+                                                             isListed ? Arr<GUIDvalue>{guid} : Arr<GUIDvalue>());
+            EXPECT_FALSE(updateFamilyMgrAfterSeparation(&doc));
+        });
+}
+
 TEST_F(SavedOutFamily, LeavesBehindWhatDoesNotBelongToIt) {
     // Damage: a member that stands on something of the project.
     change([&] {
