@@ -463,18 +463,17 @@ Err FamilyLoad::settleInstances() {
             dependants.insert(child);
     const Owner<AObject> kept = DLLAccess_Kernova::getInstance()->keepDependents(m_host, dependants);
 
-    Err result = Err_Success;
     if (m_host->isLoading()) {  // the closing regeneration follows
         if (!instances.empty() && !(m_options && m_options->instancesExpected))
             A_WARN("Family loaded during upgrade has instances.");
-    } else {
-        result = m_host->regenerate(RegenerateOptions("AddFamilyToDocument::execute"));
-        if (result == Err_Success)
-            result = repairFamilyInstances(m_host, m_newId, m_oldCategoryId, m_incomingCategoryId, m_oldBehavior,
-                                           m_loaded->behaviorType());
-        for (int i = m_withInstances.size() - 1; i >= 0; --i)
-            checkAndRepairGhostSlavesInFamily(m_host, m_withInstances[i]);
+        return Err_Success;
     }
+    Err result = m_host->regenerate(RegenerateOptions("AddFamilyToDocument::execute"));
+    if (result == Err_Success)
+        result = repairFamilyInstances(m_host, m_newId, m_oldCategoryId, m_incomingCategoryId, m_oldBehavior,
+                                       m_loaded->behaviorType());
+    for (int i = m_withInstances.size() - 1; i >= 0; --i)
+        checkAndRepairGhostSlavesInFamily(m_host, m_withInstances[i]);
     if (m_import)
         return Err_Success;
     if (m_loaded->isRebarShape() && DLLAccess_Ferrox::getInstance())
