@@ -4,6 +4,7 @@
 #include "Family/Family.h"
 #include "Family/FamilyMgr.h"
 #include "Family/FamilyVersionKey.h"
+#include "Kernova/Instances/ConnectorElem.h"
 #include "Loading/FamilyCarryOver.h"
 #include "Loading/FamilyMatching.h"
 #include "Loading/FamilyMoveIn.h"
@@ -351,6 +352,7 @@ void Capture::deriveFamilyData() {
     m_family->computeAndSetHasAnyDummyRefs(source);
     m_family->computeAndSetDefaultHostThicknessAndHeightAboveLevel(source);
     m_family->computeAndSetFamilyReferenceIdxMgr(source);
+    ConnectorElem::computeAndSetFamilyData(source, m_family, &m_small2Big);
     computeAndSetDBViewInfoForPreview(source, m_family);
     copyParamValueSets(m_family, source, m_small2Big);
     copyFamilyParamsOrder(source, m_family, m_small2Big);

@@ -32,5 +32,6 @@ Err DLLAccess_FamilySaveUtilImpl::saveFamilyToNewDoc(const ADocument* source, AD
 
 Err DLLAccess_FamilySaveUtilImpl::copyFamilyIntoDocument(ADocument* source, FamilyBase* family, ADocument* target,
                                                          const kvo::Map<ElementId, ElementId>& idMap) {
+    ESSchemaStorage::propagateBlocksFlags(source, target);
     return ::copyFamilyIntoDocument(source, asKindOf<Family>(family), target, &idMap);
 }

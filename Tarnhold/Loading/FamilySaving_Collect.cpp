@@ -2,6 +2,7 @@
 #define A_SOURCE "Elem\\FamilyUI"
 #include "Family/Family.h"
 #include "Ferrox/DLLAccess_Ferrox.h"
+#include "Kernova/Instances/ConnectorElem.h"
 #include "Kernova/Sketches/TilePatternType.h"
 #include "Loading/CorruptFamilyDeletionPathStopper.h"
 #include "Loading/FamilyMatching.h"
@@ -21,6 +22,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/DeletionParentsArgs.h"
 #include "TovelDB/Document/DependencySets.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Parameters/AUnits.h"
 #include "TovelDB/Parameters/FamilyTypeTable.h"
@@ -33,6 +35,8 @@
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/StyleElements.h"
 #include "TovelDB/Views/StyleSettings.h"
+#include "Types/FamilySlaveTrackerElem.h"
+#include "Types/FamilySlaveTrackerGlobal.h"
 #include "Types/FamilySymbol.h"
 
 #include <optional>
@@ -64,6 +68,7 @@ public:
         m_target->getAppInfos()->makeAllAppInfosConsistent();
         handleGeoLocationStuffForNewProjectsOrFamiliesAfterOwnershipSettled(m_target);
         updateCopiesForReserved();
+        settleSlaveTrackers();
         if (const Err result = settleFamily(previewViewId, dumpTypeId))
             return result;
         return finish(dumpTypeId);
@@ -83,6 +88,7 @@ private:
     void addCopies();
     bool deleteIllegalCopies();
     void updateCopiesForReserved();
+    void settleSlaveTrackers();
     Err settleFamily(ElementId previewViewId, ElementId dumpTypeId);
     Err finish(ElementId dumpTypeId);
     ElementId getEnclosingFamilyId() const { return m_family->getFamilyId(); }
@@ -346,6 +352,14 @@ void FamilySave::updateCopiesForReserved() {
             m_target->getElement(*id)->updateForDeletion(&args, kvo::IsMemberOf<ElementId>(missing), m_target);
 }
 
+// What they list is that of the source.
+void FamilySave::settleSlaveTrackers() {
+    if (DebugModes::FamilySlaveTrackersOn)
+        FamilySlaveTrackerGlobal::createFamilySlaveTrackerGlobal(m_target);
+    for (ElementId id : m_target->getElementTable().getIds(FamilySlaveTrackerElem::s_GetARunTimeClass()))
+        m_target->getElementAs<FamilySlaveTrackerElem>(id)->rebuildTrackerFromScratch();
+}
+
 // The values of a loaded family are those of the types in its project; as a document of its own it has none of them.
 Err FamilySave::settleFamily(ElementId previewViewId, ElementId dumpTypeId) {
     Family* family = getOwnerFamily(m_target);
@@ -369,6 +383,7 @@ Err FamilySave::settleFamily(ElementId previewViewId, ElementId dumpTypeId) {
     family->computeAndSetFamilyReferenceIdxMgr(nullptr);
     family->getDBViewInfoForPreviewFW() = {};
     family->setShared(false);
+    ConnectorElem::computeAndSetFamilyData(nullptr, family);
     family->updateFamilyParams(false, true, nullptr, nullptr, nullptr);
     choosePreviewView(m_target, previewViewId, m_idMap, family->is2d());
     KeynoteTable::find(m_target)->reload(nullptr, m_target, 0);

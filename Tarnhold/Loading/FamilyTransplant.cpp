@@ -4,6 +4,7 @@
 #include "Family/Family.h"
 #include "Family/FamilyMgr.h"
 #include "Ferrox/DLLAccess_Ferrox.h"
+#include "Kernova/Instances/ConnectorElem.h"
 #include "Loading/FamilyCarryOver.h"
 #include "Loading/FamilyMatching.h"
 #include "Loading/FamilySaving.h"
@@ -256,6 +257,7 @@ Family* transplantFamily(ADocument* host, const GUIDvalue& version, Family* inco
     family->computeAndSetHasAnyDummyRefs(family);
     family->computeAndSetDefaultHostThicknessAndHeightAboveLevel(family);
     family->computeAndSetFamilyReferenceIdxMgr(family);
+    ConnectorElem::computeAndSetFamilyData(family, family);
     computeAndSetDBViewInfoForPreview(family, family);
     family->setFamDocGUID(episode);
     return family;
