@@ -42,6 +42,7 @@
 #include "tests/support/TempFile.h"
 
 #include <cmath>
+#include <fstream>
 #include <optional>
 #include <random>
 
@@ -206,9 +207,15 @@ TEST_F(Loading, GivesAFamilyItsContentInTheProjectWhereItCannotHaveADocument) {
 
 TEST_F(Loading, RefusesAFamilyOfOtherUnitsWithOneMessage) {
     World::changeIn(&project, [&] { UnitsElem::find(&project)->setUnits(AUnits(UnitSystem::Imperial)); });
+    const auto readFile = [&] {
+        std::ifstream stream(getPath().c_str(), std::ios::binary);
+        return std::string(std::istreambuf_iterator<char>(stream), {});
+    };
     const auto before = countByClass(project);
+    const std::string fileBefore = readFile();
     EXPECT_EQ(Err_Failure, load());
     EXPECT_EQ(before, countByClass(project));
+    EXPECT_TRUE(fileBefore == readFile() && !fileBefore.empty());
     EXPECT_TRUE(project.getContentTable()->getGUIDs().empty());
     ASSERT_EQ(1u, project.getFailures()->getShown().size());
     EXPECT_TRUE(project.getFailures()->getShown()[0].text.contains("metric units"));
@@ -301,13 +308,20 @@ TEST_F(Loading, BringsOnlyTheTypesThatWereAskedFor) {
     FamilySymbol* low = findType(project, "Low");
     World::changeIn(&project,
                     [&] { low->getParamsForWrite()->setParam(low->getParams().lookup_(&project, "Height"), 3.0); });
+    setFamilyReloadAnswer({false, false, false});  // if somebody asked
     ASSERT_EQ(Err_Success, loadType("High"));
-    EXPECT_TRUE(findType(project, "High"));
-    EXPECT_EQ(3.0, getValue(findType(project, "Low"), "Height").getDbl());
-    EXPECT_EQ(1u, project.getContentTable()->getGUIDs().size());
+    const auto check = [&](const ADocument& document) {
+        EXPECT_TRUE(findType(document, "High"));
+        EXPECT_EQ(3.0, getValue(findType(document, "Low"), "Height").getDbl());
+        EXPECT_EQ(1u, document.getContentTable()->getGUIDs().size());
+    };
+    check(project);
+    check(*reopenProject());
     const auto before = countByClass(project);
     EXPECT_EQ(Err_Failure, loadType("Middle"));
     EXPECT_EQ(before, countByClass(project));
+    project.getTransactions().undo();
+    EXPECT_FALSE(findType(project, "High"));
 }
 
 TEST_F(Loading, MakesTheTypesOfACatalog) {
@@ -432,24 +446,32 @@ TEST_F(Loading, ShowsWhatIsNestedInAFamily) {
         EXPECT_EQ(loadInto(&project, path), Err_Success);
         World::changeIn(&project, [&] { findType(project, "Oak")->activateForAPI(); });
     };
+    const auto expectVolume = [](const ADocument& document, double expected) {
+        EXPECT_NEAR(Drawing::volumeOfAll(findType(document, "Oak")) * std::pow(0.3048, 3), expected, 1e-9);
+    };
     loadSideboard();
-    EXPECT_NEAR(Drawing::volumeOfAll(findType(project, "Oak")) * std::pow(0.3048, 3), 0.36, 1e-9);
+    expectVolume(project, 0.36);
 
     World::changeIn(&project, [&] {
         FamilySymbol* type = findType(project, "Oak");
         kvo::Set<ElementId> offered;
         ParamDefFamType::addPossibleValues(&project, type->getSymbolFamily(), OST_Furniture, &offered, false);
+        EXPECT_EQ(offered.size(), 2u);
         for (const ElementId id : offered)
             if (getTypeText(project, id) == "Top : Thick")
                 EXPECT_EQ(type->setParameterValue(type->getParams().lookup_(&project, "Top"),
                                                   ParameterValue::create(ParamStorage(id)).get()),
                           Err_Success);
     });
-    EXPECT_NEAR(Drawing::volumeOfAll(findType(project, "Oak")) * std::pow(0.3048, 3), 0.37, 1e-9);
+    expectVolume(project, 0.37);
     sideboard.change([&] { drawBox(sideboard, 20); });
     loadSideboard();
-    EXPECT_NEAR(Drawing::volumeOfAll(findType(project, "Oak")) * std::pow(0.3048, 3), 0.38, 1e-9);
-    EXPECT_NEAR(Drawing::volumeOfAll(findType(*reopenProject(), "Oak")) * std::pow(0.3048, 3), 0.38, 1e-9);
+    expectVolume(project, 0.38);
+    expectVolume(*reopenProject(), 0.38);
+    for (const double volume : {0.37, 0.36}) {  // before the new version, before the choice
+        project.getTransactions().undo();
+        expectVolume(project, volume);
+    }
 }
 
 // A door and a gate share the family of their locks. The gate brings a newer one.
@@ -495,6 +517,9 @@ TEST_F(Loading, MakesOneOfSharedNestedFamiliesOfOneName) {
     expected["Family"] += 1;
     expected["FamilySymbol"] += 1;
     EXPECT_EQ(expected, countByClass(project));
+    const Owner<ADocument> reopened = reopenProject();
+    EXPECT_EQ(1u, getLocks(*reopened).size());
+    EXPECT_EQ(5.0, getValue(findType(*reopened, "High"), "Height").getDbl());
 
     // The door has the new lock as well.
     Owner<ADocument> saved;
@@ -502,6 +527,10 @@ TEST_F(Loading, MakesOneOfSharedNestedFamiliesOfOneName) {
     ASSERT_EQ(Err_Success, LoadedFamilySaver(&project, doorId).exec(scratch, true, &saved, nullptr));
     ASSERT_EQ(1u, getLocks(*saved).size());
     EXPECT_EQ(5.0, getValue(findType(*saved, "High"), "Height").getDbl());
+
+    project.getTransactions().undo();
+    EXPECT_EQ(before, countByClass(project));
+    EXPECT_NEAR(1800 * FamilyFile::mm, getValue(findType(project, "High"), "Height").getDbl(), 1e-9);
 }
 
 TEST_F(Loading, TakesAFamilyToAnotherProjectWithTheTypesOfThisOne) {
@@ -526,9 +555,14 @@ TEST_F(Loading, TakesAFamilyToAnotherProjectWithTheTypesOfThisOne) {
     ADocument other;
     World::changeIn(&other, [&] { initStyleSettings(&other, UnitSystem::Metric); });
     ASSERT_EQ(Err_Success, loadInto(&other, path));
-    EXPECT_EQ(1u, other.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()).size());
-    ASSERT_TRUE(findType(other, "Floor"));
-    EXPECT_NEAR(1600, getValue(findType(other, "Floor"), "Height").getDbl() * 304.8, 1e-9);
+    const auto check = [](const ADocument& document) {
+        EXPECT_EQ(1u, document.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()).size());
+        ASSERT_TRUE(findType(document, "Floor"));
+        EXPECT_NEAR(1600, getValue(findType(document, "Floor"), "Height").getDbl() * 304.8, 1e-9);
+    };
+    check(other);
+    ASSERT_EQ(DocumentFile::saveAs(&other, projectFile.path), Err_Success);
+    check(*DocumentFile::open(projectFile.path).document);
     auto expected = countByClass(other);
     EXPECT_EQ(213, expected["GStyleElem"]);
     EXPECT_EQ(8, expected["DBViewType"]);
@@ -539,7 +573,7 @@ TEST_F(Loading, TakesAFamilyToAnotherProjectWithTheTypesOfThisOne) {
 TEST_F(Loading, LetsInstancesFollowEveryNewVersion) {
     bookcase.change([&] { bookcase.family->setShared(true); });
     save();
-    constexpr int kNumInstances = 20, kNumVersions = 4;
+    constexpr int kNumInstances = 50, kNumVersions = 10;
     constexpr double rise = 10 * FamilyFile::mm;
     ASSERT_EQ(Err_Success, load());
     std::vector<ElementId> ids;
@@ -595,6 +629,22 @@ TEST_F(Loading, AsksWhoseValuesCount) {
     const auto before = countByClass(project);
     EXPECT_EQ(Err_Failure, load());
     EXPECT_EQ(before, countByClass(project));
+}
+
+// Its only type bears its name.
+TEST_F(Loading, ReplacesAFamilyWithoutTypes) {
+    FamilyFile box;
+    const AString path = (file.folder + "/Box.zpk").c_str();
+    ElementId familyId;
+    for (int version = 1; version < 4; ++version) {
+        box.change([&] { box.addParameter(AString::format("Extra %d", version), version); });
+        ASSERT_EQ(DocumentFile::saveAs(&box.doc, path), Err_Success);
+        ASSERT_EQ(loadInto(&project, path, &familyId), Err_Success) << version;
+        const FamilySymbol* type = findType(project, "Box");
+        ASSERT_TRUE(type) << version;
+        EXPECT_EQ(type->getSymbolFamilyId(), familyId);
+        EXPECT_EQ(getValue(type, AString::format("Extra %d", version).c_str()).getDbl(), version);
+    }
 }
 
 // In a family document the nested family is a member of the outer one, and its types are values of that one's
