@@ -3,6 +3,7 @@
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Family/Family.h"
+#include "Formex/CurveTools.h"
 #include "Formex/Face.h"
 #include "Formex/Geometry.h"
 #include "Formex/Plane.h"
@@ -10,14 +11,17 @@
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/Level.h"
+#include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Kernova/Instances/InstanceParams.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
+#include "Kernova/Sketches/Sketch.h"
 #include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/IsOneOf.h"
 #include "Ostrel/ResourceId.h"
 #include "Parameters/FamInstParams.h"
+#include "Parameters/FramingParams.h"
 #include "Pictal/GBRep.h"
 #include "Pictal/GCurve.h"
 #include "Pictal/GFilterTestData.h"
@@ -28,13 +32,13 @@
 #include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Project/AllProjectPhases.h"
-#include "TovelDB/Project/SymbolIdMgr.h"
 #include "TovelDB/Regeneration/GRepAccessSetter.h"
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 namespace {
 
@@ -96,24 +100,40 @@ Value readVolume(const FamilyInstance& instance) {
     return refuse(Err_Failure);
 }
 
+// The plane in which an in-place family was drawn.
+std::optional<Plane> getDrawingPlane(const FamilyInstance& instance) {
+    const Family* family = instance.getFamInstFamily();
+    if (!family || !family->isInPlace())
+        return std::nullopt;
+    const ADocument* doc = family->Element::getADocument();
+    for (const ElementId id : family->getContents().getIds())
+        if (const auto* sketch = doc->getElementAs<Sketch>(id))
+            if (const SketchPlane* plane = sketch->getSketchPlane())
+                return Plane(plane->getZVector(), plane->getOrigin());
+    return std::nullopt;
+}
+
 // Footings count the faces on which they stand; everything else is seen from both sides, and counts half.
 Value readFaceArea(const FamilyInstance& instance) {
-    constexpr double cosFlatEnough = 0.86512;  // 30.1 degrees
+    constexpr double flatEnough = 0.5253441048502927;  // 30.1 degrees
     const Element* owner = getShapeOwner(instance);
     if (!owner)
         return refuse(Err_Failure);
     if (!owner->getGRep())
         return Value();
     const bool isFooting = instance.getStructType() == StructuralType::Footing;
+    const std::optional<Plane> drawnIn = getDrawingPlane(instance);
     double total = 0.0;
     visitSolids(*owner, 1, [&](const Geometry& solid) {
         for (int i = 0; i < solid.getNumFaces(); ++i) {
             const Face& face = *solid.getFace(i);
+            XYZ normal;
+            if (drawnIn && (!face.getSurface() || surfacesAreCoincident(*face.getSurface(), *drawnIn)))
+                continue;
             if (!isFooting)
                 total += 0.5 * face.getArea();
-            else if (const auto* plane = asKindOf<const Plane>(face.getSurface()))
-                if (-(face.isReversed() ? -1.0 : 1.0) * plane->getNorm().z > cosFlatEnough)
-                    total += face.getArea();
+            else if (!face.evaluateAtCenterOfEnvelope(nullptr, &normal) && -normal.z > std::cos(flatEnough))
+                total += face.getArea();
         }
     });
     return total > s_tolerance ? give(total) : refuse(Err_Failure);
@@ -225,6 +245,9 @@ Value readLength(const FamilyInstance& instance) {
         return give(std::abs(top->getElevation() + instance.getRefLevelOffset(1) - base->getElevation() -
                              instance.getRefLevelOffset(0)));
     }
+    double rounded = 0.0;
+    if (const FamInstCurveDriver* framing = instance.getFamInstCurveDriver())
+        return giveUnless(framing->getRoundedLength(&instance, &rounded), rounded);
     const GenFamInstCurveDriver* driver = instance.getGenFamInstCurveDriver();
     return driver && driver->getCurve() ? give(driver->getLength()) : refuse(Err_Failure);
 }
@@ -237,27 +260,12 @@ Value readColumnEnd(const FamilyInstance& instance, ElementId id) {
     return Value();
 }
 
-// A sketch plane on a level says which it is.
-ElementId getReferenceLevel(const FamilyInstance& member, const FamInstCurveDriver& driver) {
-    const ElementId ofPlane = member.hasComputedSketchPlane() ? ElementId() : member.getSketchPlaneAssocLevelId();
-    if (ofPlane.isValid() || driver.getRefLevelId().isValid() || member.hasComputedSketchPlane())
-        return ofPlane.isValid() ? ofPlane : driver.getRefLevelId();
-    const SymbolIdMgr* defaults = getSymbolIdMgr(member.Element::getADocument());
-    return defaults ? defaults->getDefaultElementTypeId(ElementTypeGroup::Level) : ElementId();
-}
-
 Value readStructure(const FamilyInstance& instance, ElementId id) {
     if (id == INSTANCE_STRUCT_USAGE_PARAM)
         return give(static_cast<int>(getAllowedUsage(&instance, instance.getStructUsage())));
     if (id == STRUCTURAL_BEND_DIR_ANGLE)
         if (const StructCurveDriverBase* driver = instance.getStructCurveDriverBase())
             return give(driver->getUserRotationValue(&instance));
-    if (const FamInstCurveDriver* driver = instance.getFamInstCurveDriver()) {
-        if (id == STRUCTURAL_BEAM_START_SUPPORT || id == STRUCTURAL_BEAM_END_SUPPORT)
-            return give(driver->getSupport(id == STRUCTURAL_BEAM_START_SUPPORT ? 0 : 1));
-        if (id == INSTANCE_REFERENCE_LEVEL_PARAM)
-            return give(getReferenceLevel(instance, *driver));
-    }
     if (id == SLANTED_COLUMN_TYPE_PARAM) {
         const StructColumnCurveDriver* driver = instance.getStructColumnCurveDriver();
         const int type = driver ? driver->getColumnType() : 0;
@@ -305,7 +313,7 @@ Value readIsUtilizationComputed(const FamilyInstance& instance) {
 
 // In the order in which they are asked; the first that knows the parameter answers.
 constexpr Value (*s_readers[])(const FamilyInstance&, ElementId) = {
-    &readRoom, &readColumnEnd, &readStructure, &readHeight, &readLevel,
+    &readRoom, &readColumnEnd, &readStructure, &readFramingParam, &readHeight, &readLevel,
 };
 
 Value readBuiltIn(const FamilyInstance& instance, ElementId id) {

@@ -13,12 +13,14 @@
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Kernova/Instances/InstanceParams.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
+#include "Loadwise/AnalyticalModel.h"
 #include "Module/FamilySwitches.h"
 #include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/IsOneOf.h"
 #include "Parameters/FamInstParams.h"
 #include "Parameters/FamInstValueSteps.h"
+#include "Parameters/FramingParams.h"
 #include "Pictal/Pick.h"
 #include "Structure/ColumnAttachment.h"
 #include "TovelDB/Document/ADocument.h"
@@ -35,7 +37,6 @@
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
-#include "Trussel/DLLAccess_Trussel.h"
 #include "Types/FamilySymbol.h"
 #include "Zonara/DLLAccess_Zonara.h"
 
@@ -154,17 +155,7 @@ public:
         if (m_id == STRUCTURAL_BEND_DIR_ANGLE)
             if (StructCurveDriverBase* driver = m_instance.getStructCurveDriverBaseForWrite())
                 return driver->setUserRotationValue(&m_instance, m_value.asDouble(), true);
-        if (!m_instance.getFamInstCurveDriver())
-            return Err_NotFound;
-        if (m_id == INSTANCE_REFERENCE_LEVEL_PARAM) {
-            m_instance.getFamInstCurveDriverForWrite()->setRefLevelId(&m_instance, m_value.asElementId(), true);
-            touch();
-            return Err_Success;
-        }
-        if (m_id == STRUCTURAL_BEAM_START_SUPPORT || m_id == STRUCTURAL_BEAM_END_SUPPORT)
-            return m_instance.getFamInstCurveDriverForWrite()->setSupport(
-                &m_instance, m_id == STRUCTURAL_BEAM_START_SUPPORT ? 0 : 1, m_value.asInteger());
-        return Err_NotFound;
+        return writeFramingParam(&m_instance, m_id, m_value);
     }
 
     Err writeHeight() {
@@ -229,6 +220,9 @@ public:
             m_instance.setRoomBounding(m_value.asInteger() != 0);
             return Err_Success;
         }
+        if (m_id == STRUCTURAL_ANALYTICAL_PROJECT_MEMBER_PLANE &&
+            m_instance.getTopAnalyticalPlane().getInt() != AnalyticalPlaneCode::HorizontalShift2)
+            return m_instance.setTopAnalyticalPlane(m_value.asElementId(), true);
         return m_id == ELEM_TYPE_LABEL ? ElemTypeLabelUtil::setParameterValue(&m_instance, &m_value) : Err_NotFound;
     }
 
@@ -309,6 +303,11 @@ private:
         } else if (const ElementId bottom = m_instance.getBottomAnalyticalPlane(); old == bottom || !bottom.isValid()) {
             if (m_instance.setBottomAnalyticalPlane(level, true))
                 A_WARN("Unable to set Bottom Analytical Plane when Base Level changed");
+        } else if (AnalyticalModel* model = m_instance.getAnalyticalModelForWrite()) {
+            constexpr int atBase = 2;
+            const ElementId plane = model->getProjectionDatumPlane(atBase);
+            if (plane == old || !plane.isValid())
+                model->setProjectionDatumPlane(atBase, level);
         }
     }
 
@@ -345,6 +344,12 @@ private:
         if (std::abs(height - m_instance.getHeightAboveLevel()) <= s_tolerance)
             return Err_Success;
         m_instance.setHeightAboveLevel(height);
+        if (FamInstUserData* data = m_instance.getFamInstUserData();
+            data && m_instance.getCategoryId() == OST_StructuralFoundation) {
+            const Pick pick = m_instance.getWholeElementPick();
+            kvo::Set<ElementId> moved{m_instance.getId()};
+            data->preMoveUpdateIfNeeded(m_doc, {&pick}, &moved, pick, FamInstUserData::Access(&m_instance, data));
+        }
         m_instance.markAtomTouched(m_instance.canMoveElevation() ? AtomType::Elevation : AtomType::InstanceTransform);
         touch();
         return Err_Success;
@@ -433,26 +438,34 @@ namespace {
 TrueFalseMaybe is(bool answer) { return answer ? TrueFalseMaybe::True : TrueFalseMaybe::False; }
 constexpr TrueFalseMaybe s_goOn = TrueFalseMaybe::Maybe;
 
+// The parts of a component take their values and their places from it; what is noted on them is their own.
+bool isSetBySuperInstance(const FamilyInstance& part, ElementId id) {
+    const Family* family = part.getFamInstFamily();
+    if (family && family->getDefaultParams()->lookup(id))
+        return true;
+    const ParamDef* definition = id.getInt() < 0 ? getParamDef(part.Element::getADocument(), id) : nullptr;
+    return definition && definition->getStorageType() != StorageTypeEnum::STU_STRING;
+}
+
 TrueFalseMaybe canChangeFamilyParam(const FamilyInstance& instance, ElementId id) {
     const FamilySymbol* type = instance.getComputedSymbol();
     const Family* family = type ? type->getSymbolFamily() : nullptr;
     if (!family)
         return s_goOn;
-    // The parts of a component take their values from it.
-    if (instance.getSuperInstanceId().isValid() && family->getDefaultParams()->lookup(id))
-        return TrueFalseMaybe::False;
     if (id == INSTANCE_LENGTH_PARAM || id == FAMILY_LINE_LENGTH_PARAM || family->isReportingParam(id))
         return TrueFalseMaybe::False;
     return type->getParams().isInstanceParam(id) ? is(!type->getParams().getExpression(id)) : s_goOn;
 }
 
-TrueFalseMaybe canChangeEnd(const FamilyInstance& instance, const EndParam& param) {
+TrueFalseMaybe canChangeEnd(const FamilyInstance& instance, ElementId id, const EndParam& param) {
     const ColumnAttachment* attachment = ColumnAttachment::getColumnAttachment(&instance, param.end);
     switch (param.kind) {
         case EndParam::Justification:
         case EndParam::AttachOffset:
             return is(attachment ? !attachment->isDormant() : instance.isAttached(param.end, true));
-        case EndParam::Level: return is(isBetweenLevels(instance) && !instance.isElementGroupMember());
+        case EndParam::Level:  // in a group, who writes a scheduled one is told why it stays
+            return is(isBetweenLevels(instance) && (!instance.isElementGroupMember() ||
+                                                    isOneOf(id, {SCHEDULE_BASE_LEVEL_PARAM, SCHEDULE_TOP_LEVEL_PARAM})));
         case EndParam::LevelOffset:
             return is(isBetweenLevels(instance) && instance.getRefId(param.end).isValid() &&
                       !instance.isAttachedAndActive(param.end, true));
@@ -498,11 +511,6 @@ TrueFalseMaybe canChangeByKind(const FamilyInstance& instance, ElementId id) {
         (isCurtainPanel(&instance) || isMullion(&instance) || instance.isTrussMember() ||
          instance.isJoistSystemBeam(&withJoists)))
         return TrueFalseMaybe::False;
-    const DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
-    if (isOneOf(id, {BEAM_V_JUSTIFICATION, BEAM_H_JUSTIFICATION, STRUCTURAL_BEAM_END0_ELEVATION,
-                     STRUCTURAL_BEAM_END1_ELEVATION}) &&
-        structure && structure->fixesJustification(&instance))
-        return TrueFalseMaybe::False;
     if (id == LIGHT_UTILIZATION_COEFFICIENT)
         return isUtilizationComputed(instance) ? TrueFalseMaybe::False : s_goOn;
     if (id == LIGHT_UTILIZATION_COEFFICIENT_COMPUTED) {
@@ -520,9 +528,11 @@ bool FamilyInstance::isParameterModifiableImpl(ElementId id) const {
     for (const FamilyRef* ref : m_refs)
         if (const TrueFalseMaybe answer = ref ? ref->isParameterModifiable(this, id) : s_goOn; answer != s_goOn)
             return answer == TrueFalseMaybe::True;
+    if (m_superInstanceId.isValid() && isSetBySuperInstance(*this, id))
+        return false;
     if (const EndParam param = getEndParam(id))
-        return canChangeEnd(*this, param) == TrueFalseMaybe::True;
-    for (const auto ask : {&canChangeFamilyParam, &canChangeByKind, &canChangeLevel, &canChangeHeight})
+        return canChangeEnd(*this, id, param) == TrueFalseMaybe::True;
+    for (const auto ask : {&canChangeFamilyParam, &canChangeFramingParam, &canChangeByKind, &canChangeLevel, &canChangeHeight})
         if (const TrueFalseMaybe answer = ask(*this, id); answer != s_goOn)
             return answer == TrueFalseMaybe::True;
     if (m_oFamInstUserData && !m_oFamInstUserData->isParameterModifiable(this, id))

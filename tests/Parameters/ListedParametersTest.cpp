@@ -1,0 +1,55 @@
+// What the palette shows of a component: each parameter that it lists has a definition and can be read.
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "tests/Instances/FurnishedProject.h"
+#include "tests/support/BeamFamily.h"
+#include "tests/support/ColumnFamily.h"
+
+namespace {
+
+using ListedParametersTest = FurnishedProject;
+
+TEST_F(ListedParametersTest, EveryListedParameterHasAValue) {
+    const VWall* wall = nullptr;
+    const Level* upper = nullptr;
+    change([&] {
+        wall = addWall({0, 0, 0}, {10, 0, 0}, addLayers(0.3));
+        upper = addLevel(3);
+    });
+    FamilySymbol *beams = BeamFamily().load(&doc), *columns = ColumnFamily().load(&doc);
+    const FamilyInstance *beam = nullptr, *column = nullptr;
+    change([&] {
+        beam = draw(
+            FamilyInstance::create(&doc, new GLine(XYZ(0, 5, 3), XYZ(8, 5, 3)), beams->getId(), StructuralType::Beam));
+        column = ColumnFamily::place(this, columns, {0, 5, 0}, floor, upper);
+    });
+    const struct {
+        const char* what;
+        const FamilyInstance* instance;
+    } rows[] = {
+        {"desk", place(addFamily("Desk", OST_Furniture,
+                                 [&](Family*) {
+                                     addBlock({0, 0, 0}, {1, 1, 1});
+                                 }),
+                       {2, 2, 0})},
+        {"door", placeIn(addInsertFamily("Door", OST_Doors, {-0.45, 0, 0}, {0.45, 0, 2.1}), {3, 0, 0}, wall)},
+        {"beam", beam},
+        {"column", column},
+    };
+    for (const auto& [what, instance] : rows) {
+        Arr<ElementId> listed;
+        ASSERT_EQ(instance->publicListParams(&listed), Err_Success);
+        instance->listAllParams(&listed);
+        for (const ElementId id : listed) {
+            const ParamDef* definition = getParamDef(&doc, id);
+            EXPECT_TRUE(definition) << what << ' ' << id.getInt();
+            const Err err = getErrFromParameterValue(instance->getParameterValue(id));
+            EXPECT_TRUE(err != Err_NotFound)
+                << what << ' ' << id.getInt() << ' ' << (definition ? definition->getName().c_str() : "");
+        }
+    }
+    EXPECT_NEAR(rows[0].instance->getParameterValue(HOST_AREA_COMPUTED)->asDouble(), 3, 1e-9) << "half of the cube's";
+    EXPECT_NEAR(rows[0].instance->getParameterValue(HOST_VOLUME_COMPUTED)->asDouble(), 1, 1e-9);
+}
+
+}  // namespace
