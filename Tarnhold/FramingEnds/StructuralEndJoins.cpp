@@ -283,6 +283,28 @@ void DLLAccess_TarnholdImpl::addStructRef(const Arr<Element*>& elements, kvo::Ma
     }
 }
 
+void DLLAccess_TarnholdImpl::getStructuralEnds(const Element* element, kvo::Map<ElementId, Arr<ElementId>>* references,
+                                               int) {
+    const auto* brace = asKindOf<const FamilyInstance>(element);
+    const FamInstCurveDriver* driver = brace ? brace->getFamInstCurveDriver() : nullptr;
+    if (!driver || brace->getStructType() != StructuralType::Brace)
+        return;
+    Arr<ElementId>& away = (*references)[brace->getId()] = Arr<ElementId>(4, ElementId());
+    XYZ ends[2];
+    if (driver->getEnds(&ends[0], &ends[1]))
+        return;
+    for (int end = 0; end < 2; ++end) {
+        const auto* other = brace->Element::getADocument()->getElementAs<FamilyInstance>(driver->getStructRef(end));
+        Outline box;
+        if (!other || (other->getStructType() != StructuralType::Beam && other->getStructType() != StructuralType::Column) ||
+            FamInstUtil::getSymbolBBox(other, &box, true) ||
+            FamInstUtil::isPointInBBox(box, other->getTrf().invert().mapPoint(ends[end]), kJoinReach))
+            continue;
+        away[end] = other->getId();
+        away[end + 2] = driver->getStructRef(end + 2);
+    }
+}
+
 Err DLLAccess_TarnholdImpl::getElemsAtControlJoin(const Element* element, bool* isFree) {
     const auto* inst = asKindOf<const FamilyInstance>(element);
     if (!inst)

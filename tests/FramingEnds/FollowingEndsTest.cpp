@@ -4,6 +4,7 @@
 #include "Kernova/Curves/AutoJoin.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/FailuresAccessor.h"
@@ -134,6 +135,19 @@ TEST_F(FollowingEndsTest, AFreeBraceFollowsAnotherLevelWhenItsOwnIsDeleted) {
     change([&] { ground->setElevation_(2); });
     expectEnd(brace, 0, {0, 0, 2}, "ground raised");
     expectEnd(brace, 1, {15, 0, 11}, "ground raised");
+}
+
+TEST_F(FollowingEndsTest, ABraceTellsWhatItRefersToFromAfar) {
+    const ElementId near = drawLine({0, 0, 8}, {20, 0, 8})->getId(), far = drawLine({0, 5, 0}, {0, 9, 0})->getId();
+    FamilyInstance* brace = drawLine({0, 0, 0}, {15, 0, 8}, StructuralType::Brace);
+    kvo::Map<ElementId, Arr<ElementId>> references;
+    change([&] {
+        brace->addStructRef(far, 0);
+        brace->addStructRef(near, 1);
+        DLLAccess_Tarnhold::getInstance()->getStructuralEnds(brace, &references, 0);
+        brace->addStructRef(ElementId(), 0);
+    });
+    EXPECT_EQ(references[brace->getId()], (Arr<ElementId>{far, ElementId(), ElementId(), ElementId()}));
 }
 
 TEST_F(FollowingEndsTest, ABraceKeepsItsPlaceOnAnArch) {
