@@ -121,6 +121,7 @@ public:
     static bool isEndReferencePickValid(const FamilyInstance* inst, const Pick& pick, int end);
     // Whether the other element refers to the instance, directly or through others.
     static bool isEndReferenceOf(const FamilyInstance* inst, ElementId other, bool directOnly);
+    bool isEndPick(const Element* element, const Pick& pick, int* end) const override;
     void postStructInvalidPlaneError(const FamilyInstance* inst) const;
     const Pick* getEndRef(int end) const;
     ElementId getEndRefTypeId(int end) const { return end == 0 || end == 1 ? m_endRefTypeId[end] : ElementId(); }
@@ -159,6 +160,8 @@ public:
     bool updateForDeletion(Element* element, UpdateForDeletionArgs* args,
                            const kvo::Closure1<ElementId, bool>& isDeleted, ADocument* doc) override;
     void visitEmbeddedCells(CellInterfaceVisitor& visitor) const override;
+    void createControls(const Element* element, ADocument* doc, Arr<ElementId>* created, ElementId viewId, const GView* shown,
+                        RestrictTempElemCreation restriction) const override;  // FramingControls.cpp
 
 protected:
     void initAddCutback(int end, bool addsCutback);

@@ -12,6 +12,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Trf.h"
 #include "Pictal/GLine.h"
+#include "Placement/SnapReferences.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/FindPickInGRep.h"
@@ -136,6 +137,17 @@ bool FamInstCurveDriver::isEndReferenceOf(const FamilyInstance* inst, ElementId 
             break;
     }
     return false;
+}
+
+// Beams are picked at their ends by the points at which they snap.
+bool FamInstCurveDriver::isEndPick(const Element* element, const Pick& pick, int* end) const {
+    const auto* inst = asKindOf<const FamilyInstance>(element);
+    if (!inst || inst->getStructType() != StructuralType::Beam)
+        return StructCurveDriverBase::isEndPick(element, pick, end);
+    const bool isPicked = isEnd(pick.getSubTag()) && isStruct3DSnappingPick(inst, pick);
+    if (end)
+        *end = isPicked ? pick.getSubTag() : -1;
+    return isPicked;
 }
 
 // ---- Failures ----------------------------------------------------------------------------------------------------------

@@ -4,6 +4,8 @@
 #include "Kernova/Curves/Joins.h"
 #include "Kernova/Curves/TrimExtendAdapter.h"
 #include "Kernova/Instances/CopyGeomToInstGStep.h"
+#include "Kernova/Views/Controls.h"
+#include "Pictal/GCurve.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/Element.h"
@@ -94,6 +96,16 @@ public:
         if (didNothing)
             *didNothing = false;
         return Err_Success;
+    }
+
+    Element* createEndControl(ADocument* doc, ElementId id, int place) override {
+        const Element* member = doc->getElement(id);
+        const CurveDriver* driver = member ? member->getCurveDriver() : nullptr;
+        const GCurve* curve = driver ? driver->getCurve() : nullptr;
+        if (!curve)
+            return nullptr;
+        constexpr double places[] = {0, 1, 0.5, 0, 0.25, 0.5, 0.75};  // along the curve
+        return new MemberEndControl(doc, id, place, curve->getPoint(places[place]));
     }
 
 private:

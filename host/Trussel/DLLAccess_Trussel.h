@@ -96,13 +96,12 @@ public:
 
     // ---- Controls; the caller's
     virtual bool hidesControls(const ADocument*) const { return false; }
-    virtual Element* createEndControl(ADocument*, ElementId /*instance*/, int /*end*/) { return nullptr; }
+    // At an end (0, 1), in the middle of an arc (2), or at a quarter of a closed curve (3 to 6).
+    virtual Element* createEndControl(ADocument*, ElementId /*instance*/, int /*place*/) { return nullptr; }
     virtual Element* createDragControl(ADocument*, const DBView*, ElementId /*instance*/, int /*tag*/) {
         return nullptr;
     }
-    virtual Element* createFramingControl(ADocument*, ElementId /*instance*/, int /*levelCode*/, int /*tag*/) {
-        return nullptr;
-    }
+    virtual Element* createSizedControl(ADocument*, ElementId /*instance*/, double /*size*/) { return nullptr; }
     virtual TrimExtendAdapter* createTrimExtendAdapter(const Element* member) const;
     virtual TrimExtendAdapter* createTrimExtendAdapterFw(Element* member) const;
 

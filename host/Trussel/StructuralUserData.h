@@ -26,6 +26,7 @@ class FramingUserData : public StructuralUserData {
     A_CLASS(FramingUserData)
 public:
     FramingUserData() = default;
+    bool shouldCreateLocationCurveOffsettingControls(const ADocument*) const override { return false; }  // grips at the ends
 };
 class ColumnUserData : public StructuralUserData {
     A_CLASS(ColumnUserData)

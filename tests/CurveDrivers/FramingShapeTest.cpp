@@ -1,6 +1,8 @@
 // The box around framing, and how long its solid is.
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Formex/Geometry.h"
+#include "Instances/CreateFamInstUserData.h"
+#include "Kernova/Views/Controls.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "tests/Positioning/FramingWorld.h"
@@ -64,6 +66,36 @@ TEST_F(FramingShapeTest, ABentMemberTellsHowItBends) {
     EXPECT_EQ(driver->getBoundingFaces(beam, &box, &faces), Err_Success);
     EXPECT_EQ(faces.size(), 6);
     while (claimReport("Bending wrong ref plane"))  // planes along the member are none any more
+        continue;
+}
+
+TEST_F(FramingShapeTest, FramingIsDraggedByItsGrips) {
+    FamilyInstance* beam = draw(new GLine({0, 0, 0}, {10, 0, 0}));
+    FamilyInstance* arch = draw(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, 0, 1));
+    change([&] {
+        for (FamilyInstance* member : {beam, arch})
+            createFamInstUserData(member, member->getCategoryId());
+    });
+    const auto getPlaces = [&](const FamilyInstance* member, unsigned restriction) {
+        Arr<ElementId> ids;
+        std::vector<int> places;
+        change([&] {
+            member->getCurveDriver()->createControls(member, &project, &ids, ElementId(), nullptr, {restriction});
+            for (const ElementId id : ids) {
+                const auto* grip = project.getElementAs<EndControl>(id);
+                places.push_back(grip->getEnd());
+                EXPECT_TRUE(vecAlmostEqual(grip->getOrigin(), member->getCurveDriver()->getCurve()->getPoint(
+                                                                  grip->getEnd() == 2 ? 0.5 : grip->getEnd())));
+            }
+            project.deleteElementsAndChildren(ids);
+        });
+        return places;
+    };
+    EXPECT_EQ(getPlaces(beam, 0), (std::vector{0, 1}));
+    EXPECT_EQ(getPlaces(beam, 4), (std::vector{0}));
+    EXPECT_EQ(getPlaces(arch, 0), (std::vector{2, 0, 1}));
+    EXPECT_EQ(getPlaces(arch, 8), (std::vector{0, 1}));
+    while (claimReport("Bending wrong ref plane"))
         continue;
 }
 

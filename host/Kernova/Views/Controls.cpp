@@ -9,6 +9,8 @@ A_CLASS_DEF(CurveElemEndControl, EndControl, A_CREATE)
 A_FIELDS(CurveElemEndControl, 1)
 A_CLASS_DEF(WallEndControl, EndControl, A_CREATE)
 A_FIELDS(WallEndControl, 1)
+A_CLASS_DEF(MemberEndControl, EndControl, A_CREATE)
+A_FIELDS(MemberEndControl, 1)
 A_CLASS_DEF(DimControl, EndControl, A_CREATE)
 A_FIELDS(DimControl, 1)
 

@@ -51,6 +51,14 @@ public:
 private:
     WallEndControl() = default;
 };
+class MemberEndControl : public EndControl {
+    A_CLASS(MemberEndControl)
+public:
+    using EndControl::EndControl;
+
+private:
+    MemberEndControl() = default;
+};
 class DimControl : public EndControl {
     A_CLASS(DimControl)
 public:
