@@ -28,6 +28,7 @@ public:
     // Takes the curve along to where its sketch plane has gone.
     virtual Err regenForSketchPlane(Element* element);
     // While the instance is moved together with its plane, it does not also follow the plane.
+    bool shouldSkipAdjTrf() const { return m_skipsAdjTrf; }
     void setShouldSkipAdjTrf(bool skip);
 
     // ---- Answers for dimensions and parameters

@@ -98,6 +98,14 @@ bool isCarrierMoved(const FamilyInstance& instance, ElementId carrierId, const M
     return panelCarrier.isValid() && moved.isMoved(panelCarrier);
 }
 
+// The level that a beam keeps its height above, when its line alone says how it lies.
+ElementId getLevelOfBeam(const FamilyInstance& instance) {
+    const FamInstCurveDriver* driver = instance.getFamInstCurveDriver();
+    const bool isBeamByItself =
+        driver && instance.getStructType() == StructuralType::Beam && instance.hasComputedSketchPlane();
+    return isBeamByItself ? driver->getRefLevelId() : ElementId();
+}
+
 // A level lifts the instance; in plan it goes its own way.
 void keepInPlan(SuppressGenTrfArgs* args) { args->moveVector[2] = 0.0; }
 
@@ -155,6 +163,9 @@ bool FamilyInstanceMoveHelper::shouldSuppressGenTrfImpl(const Pick* pick, const 
                 return true;
             keepInPlan(args);
         }
+        const ElementId level = getLevelOfBeam(*m_instance);
+        if (hasVector && level.isValid() && moved.isMoved(level))
+            keepInPlan(args);
     }
     if (FamilyUtil::isRailingSupport(m_instance) && moved.isMoved(m_instance->getOwnerElemId()))
         return true;
@@ -304,15 +315,29 @@ Err FamilyInstanceMoveHelper::transformWithCurve(Trf trf, const kvo::Set<Element
     if (m_instance->isJoistSystemBeam() && contains(ids, m_instance->getHostId())) {
         if (!isMirror)
             return Err_Success;
+        if (!atoms)
+            leavePlaneAlone();
     } else if (isPlaneMoved) {
         if (!isMirror && !hasOwnPlane)
             return Err_Success;
-        if (isMirror && !atoms)
+        if (isMirror && !atoms) {
+            leavePlaneAlone();
             m_instance->flipY();
+        }
+    } else if (contains(ids, getLevelOfBeam(*m_instance))) {
+        XYZ shift = trf.getOrigin();
+        shift.z = 0.0;
+        trf.setOrigin(shift);
     } else if (isMirror && !atoms && !m_instance->isCurveDrivenColumn()) {
         m_instance->flipY();
     }
     return transform(trf, atoms);
+}
+
+// Until the next regeneration is over the instance does not also follow its plane, with which it was mirrored.
+void FamilyInstanceMoveHelper::leavePlaneAlone() {
+    if (GenFamInstCurveDriver* driver = m_instance->getGenFamInstCurveDriverForWrite())
+        driver->setShouldSkipAdjTrf(true);
 }
 
 Err FamilyInstanceMoveHelper::transform(const Trf& trf, Arr<Atom>* atoms) {
@@ -324,12 +349,15 @@ Err FamilyInstanceMoveHelper::transform(const Trf& trf, Arr<Atom>* atoms) {
         atoms->append(Atom(AtomType::Curve, m_instance->getId()));
         return Err_Success;
     }
+    bool isMirror = false;
+    trf.isConformal(nullptr, &isMirror);  // stays false for what is not conformal
+    const std::optional<XYZ> normal = getNormalOfColumn();
     m_instance->trfRefPnt(trf);
     m_instance->trfPosRelToGrid(trf);
     CDUtil::transformCurve(m_instance, trf);
     GeomPosUtil::computeInsertionCurve(m_instance);
-    bool isMirror = false;
-    trf.isConformal(nullptr, &isMirror);  // stays false for what is not conformal
+    if (normal)
+        turnSectionOfColumn(trf.mapVector(*normal), isMirror);
     if (m_instance->hasComputedSketchPlane())
         transformFrame(trf, isMirror);
     if (isMirror) {
@@ -339,6 +367,27 @@ Err FamilyInstanceMoveHelper::transform(const Trf& trf, Arr<Atom>* atoms) {
     if (m_instance->hasLeaders())
         m_instance->transformLeaders(trf);
     return Err_Success;
+}
+
+std::optional<XYZ> FamilyInstanceMoveHelper::getNormalOfColumn() const {
+    XYZ normal;
+    const bool isKnown = m_instance->isCurveDrivenColumn() &&
+                         !FamInstUtil::getSketchOrComputedPlaneParams(m_instance, nullptr, &normal, true);
+    return isKnown ? std::optional(normal) : std::nullopt;
+}
+
+// The plane in which a column leans follows from its line. What its section was turned against the old one it keeps.
+void FamilyInstanceMoveHelper::turnSectionOfColumn(const XYZ& formerNormal, bool isMirror) {
+    StructCurveDriverBase* driver = m_instance->getStructCurveDriverBaseForWrite();
+    const auto* line = driver ? asKindOf<const GLine>(driver->getCurve()) : nullptr;
+    const std::optional<XYZ> normal = getNormalOfColumn();
+    if (!line || !normal)
+        return;
+    const double rotation = driver->getUserRotationValue(m_instance);
+    driver->setUserRotationValue(
+        m_instance,
+        std::remainder((isMirror ? -rotation : rotation) + vecAngle(formerNormal, *normal, line->getDirection()), 2 * M_PI),
+        false);
 }
 
 void FamilyInstanceMoveHelper::transformFrame(const Trf& trf, bool isMirror) {

@@ -8,6 +8,8 @@
 #include "Kernova/Instances/InstanceHelpers.h"
 #include "Ostrel/Trf.h"
 
+#include <optional>
+
 class FamilyInstance;
 class GLine;
 
@@ -61,11 +63,16 @@ private:
     Err transformFree(Trf trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms);
     Err transformWithCurve(Trf trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms);
     void detachAndTransform(const Trf& trf);
+    void leavePlaneAlone();
 
-    void reportTurn(Arr<Atom>* atoms) const;
-    void turnInHost(const GLine& axis, double angle);
+    // Each decides first. False: the instance stays as it is.
+    bool turnInHost(const GLine& axis, double angle);
     bool turnFreely(XYZ axis, double angle, const XYZ& centre);
-    void turnCurve(const XYZ& axis, const Trf& turn);
+    bool turnCurve(const XYZ& axis, const Trf& turn);
+    double getTurnInPlan(const XYZ& axis, double angle, const XYZ& own, const XYZ& direction) const;
+    void reportTurn(Arr<Atom>* atoms) const;
+    std::optional<XYZ> getNormalOfColumn() const;  // of the plane in which a column leans; none for other instances
+    void turnSectionOfColumn(const XYZ& formerNormal, bool isMirror);
     void transformFrame(const Trf& trf, bool isMirror);
     void placeFrameAcross(const XYZ& normal);
     void mirrorSection(const Plane& plane, const XYZ* oldNormal, const Trf& mirrored);

@@ -25,6 +25,7 @@
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/FailureResolution.h"
 #include "Types/FamilySymbol.h"
+#include "Wallix/FaceWall.h"
 #include "Wallix/VWall.h"
 
 #include <cmath>
@@ -84,9 +85,10 @@ bool FamilyInstanceMoveHelper::allowMirrorOrRotateZ() const {
         m_instance->isElementViewSpecific())
         return true;
     const Element* host = m_instance->getHostElem();
-    if (asKindOf<const HostObj>(host) && isHostedInsert())
-        return host->getMoveHelper()->allowMirrorOrRotateZ();
-    return !host || turnsAllAxes();
+    if (asKindOf<const FamilyInstance>(host) || asKindOf<const FaceWall>(host))
+        return turnsAllAxes();
+    const MoveHelper* helper = host ? host->getMoveHelper() : nullptr;
+    return !helper || helper->allowMirrorOrRotateZ();
 }
 
 bool FamilyInstanceMoveHelper::getRotationPlane(const Pick* pick, double* normal, double* origin) const {
@@ -134,48 +136,58 @@ Err FamilyInstanceMoveHelper::rotate(const GLine* axis, double angle, Arr<Atom>*
     if (m_instance->getPointOnFaceDriver() && m_instance->isWorkPlaneBasedAttached())
         m_instance->getInstanceOrigin(&centre);
     const Trf turn = makeTurn(centre, direction, angle);
+    const bool isTurned = m_instance->getCurveDriver() ? turnCurve(direction, turn)
+                          : isHostedInsert()           ? turnInHost(*axis, angle)
+                                                       : turnFreely(direction, angle, centre);
+    if (!isTurned)
+        return Err_Success;
     m_instance->trfRefPnt(turn);
     m_instance->trfPosRelToGrid(turn);
-    if (m_instance->getCurveDriver())
-        turnCurve(direction, turn);
-    else if (isHostedInsert())
-        turnInHost(*axis, angle);
-    else if (!turnFreely(direction, angle, centre))
-        return Err_Success;
     if (m_instance->hasLeaders())
         m_instance->transformLeaders(turn);
     return Err_Success;
 }
 
 // Only a round wall lets its inserts go round, as far as it reaches.
-void FamilyInstanceMoveHelper::turnInHost(const GLine& axis, double angle) {
+bool FamilyInstanceMoveHelper::turnInHost(const GLine& axis, double angle) {
     const auto* wall = asKindOf<const ArcWall>(m_instance->getHostElem());
     const GArc* circle = wall ? wall->getCircle() : nullptr;
     const int sense = circle ? vecsAreParallel(axis.getDirection(), circle->getNorm()) : 0;
     if (!sense)
-        return;
+        return false;
     const XYZ away = axis.getOrigin() - circle->getCenter();
     if (vecLength(vecCross(away, axis.getDirection())) > s_tolerance)
-        return;
+        return false;
     double start = 0.0, end = 0.0;
     circle->getEndParams(&start, &end);
     const double middle = 0.5 * (start + end);
     const double param = putInRange(sense * angle + putInRange(m_instance->getHostParam(), middle), middle);
-    if ((start + s_tenthDegree < param && param < end - s_tenthDegree) || m_instance->isMultiHost())
-        m_instance->setHostParam(param);
+    if (!(start + s_tenthDegree < param && param < end - s_tenthDegree) && !m_instance->isMultiHost())
+        return false;
+    m_instance->setHostParam(param);
+    return true;
 }
 
-void FamilyInstanceMoveHelper::turnCurve(const XYZ& axis, const Trf& turn) {
+bool FamilyInstanceMoveHelper::turnCurve(const XYZ& axis, const Trf& turn) {
     XYZ normal;
     const GenFamInstCurveDriver* driver = m_instance->getGenFamInstCurveDriver();
     const bool staysInPlane = driver && !m_instance->hasComputedSketchPlane();
     const bool hasNormal = driver && !driver->getNormal(m_instance, &normal);
-    if (staysInPlane && hasNormal && !vecsAreParallel(axis, normal))
-        return;
+    const bool isAlongNormal = hasNormal && vecsAreParallel(axis, normal);
+    if (staysInPlane && hasNormal && !isAlongNormal)
+        return false;
+    const FamInstCurveDriver* framing = m_instance->getFamInstCurveDriver();
+    if (framing && framing->isVerticalCurvedBeam(m_instance) && hasNormal && !isAlongNormal &&
+        !vecsAreParallel(axis, {0, 0, 1}))
+        return false;
+    const std::optional<XYZ> ofColumn = getNormalOfColumn();
     CDUtil::transformCurve(m_instance, turn);
+    if (ofColumn)
+        turnSectionOfColumn(turn.mapVector(*ofColumn), false);
     const auto* line = driver ? asKindOf<const GLine>(driver->getCurve()) : nullptr;
     if (!staysInPlane && hasNormal && line && vecsAreParallel(axis, line->getDirection()))
         placeFrameAcross(turn.mapVector(normal));
+    return true;
 }
 
 // A member that turns about itself keeps its line, which cannot tell that it has turned: its frame must.
@@ -189,7 +201,17 @@ void FamilyInstanceMoveHelper::placeFrameAcross(const XYZ& normal) {
         m_instance->markAtomTouched(AtomType::InstanceTransform);
 }
 
-// False: refused. All is decided before anything changes.
+// Where the instance stands tilted, a turn about its axis is one about the axis that it keeps upright. Zero for other turns.
+double FamilyInstanceMoveHelper::getTurnInPlan(const XYZ& axis, double angle, const XYZ& own, const XYZ& direction) const {
+    const double along = vecDot(own, axis);
+    if (std::abs(along) <= s_tolerance || !vecsAreParallel(m_instance->getTrf().mapVector(own), axis))
+        return 0.0;
+    const XYZ across = direction - vecDot(direction, axis) / along * own;
+    XYZ turned = makeTurn({0, 0, 0}, axis, angle).mapVector(across);
+    turned = turned - vecDot(turned, own) * own;
+    return vecUnit(&turned) ? 0.0 : vecAngle(direction, turned, own);
+}
+
 bool FamilyInstanceMoveHelper::turnFreely(XYZ axis, double angle, const XYZ& centre) {
     const Family* family = m_instance->getFamInstFamily();
     const bool isUpright = family && family->isVertical(), isOnPlane = m_instance->isWorkPlaneBasedInst();
@@ -199,8 +221,14 @@ bool FamilyInstanceMoveHelper::turnFreely(XYZ axis, double angle, const XYZ& cen
     m_instance->getInstanceOrigin(&origin);
     m_instance->getRefDir(&direction);
     const bool isTilted = isUpright && !isOnPlane && !turnsAll && !vecsAreParallelExact(axis, own);
-    const bool isAccepted = isUpright || turnsAll || vecsAreParallel(axis, own) ||
-                            (isOnPlane && !m_instance->isWorkPlaneBasedAttached());
+    bool isAccepted = isUpright || turnsAll || vecsAreParallel(axis, own) ||
+                      (isOnPlane && !m_instance->isWorkPlaneBasedAttached());
+    if (!isAccepted && !isOnPlane)
+        if (const double inPlan = getTurnInPlan(axis, angle, own, direction)) {
+            axis = own;
+            angle = inPlan;
+            isAccepted = true;
+        }
     const double along = vecDot(axis, own);
     if (!isAccepted || (isTilted && std::abs(along) < s_tenthDegree)) {
         refuse(*m_instance, FamilyFailures::CannotRotateElement);
@@ -375,6 +403,7 @@ Err FamilyInstanceMoveHelper::mirrorWithCurve(const Plane& plane, const kvo::Set
     m_instance->preTouch();
     m_instance->getCurveDriverForWrite()->flipSideJoinSides(m_instance, &ids);
     mirrorSection(plane, hasNormal ? &normal : nullptr, mirrored);
+    leavePlaneAlone();
     if (!m_instance->isCurveDrivenColumn())
         m_instance->flipY();
     return Err_Success;
@@ -386,12 +415,9 @@ void FamilyInstanceMoveHelper::mirrorSection(const Plane& plane, const XYZ* oldN
     const auto* line = driver ? asKindOf<const GLine>(driver->getCurve()) : nullptr;
     if (!driver)
         return;
-    const double rotation = driver->getUserRotationValue(m_instance);
     if (m_instance->isCurveDrivenColumn()) {
-        XYZ normal;
-        if (line && oldNormal && !driver->getNormal(m_instance, &normal))
-            driver->setUserRotationValue(
-                m_instance, vecAngle(mirrored.mapVector(*oldNormal), normal, line->getDirection()) - rotation, false);
+        if (oldNormal)
+            turnSectionOfColumn(mirrored.mapVector(*oldNormal), true);
         return;
     }
     if (oldNormal && line && m_instance->hasComputedSketchPlane() && vecsAreParallel(line->getDirection(), {0, 0, 1}) &&
@@ -399,7 +425,13 @@ void FamilyInstanceMoveHelper::mirrorSection(const Plane& plane, const XYZ* oldN
         placeFrameAcross(-mirrored.mapVector(*oldNormal));
     if (GeomPosUtil::isGeomJustificationEnabledForElement(m_instance))
         GeomPosUtil::mirrorJustification(m_instance, true);
-    driver->setUserRotationValue(m_instance, -rotation, true);
+    else if (FamInstCurveDriver* beam = isBeam(m_instance) ? m_instance->getFamInstCurveDriverForWrite() : nullptr) {
+        const BeamHJustification::Enum side = beam->getBeamHJustification();
+        if (side != BeamHJustification::Origin)
+            beam->setBeamHJustification(m_instance, side == BeamHJustification::Left ? BeamHJustification::Right
+                                                                                     : BeamHJustification::Left);
+    }
+    driver->setUserRotationValue(m_instance, -driver->getUserRotationValue(m_instance), true);
 }
 
 Err FamilyInstanceMoveHelper::rotatePick(const GLine* axis, double angle, const Pick* pick, Arr<Atom>* atoms) {

@@ -57,6 +57,9 @@ public:
 
     void postRegenUpdate(ADocument* doc, const kvo::Set<ElementId>& changed) override {
         InstanceRegenHelper::postRegenUpdate(doc, changed);
+        if (const GenFamInstCurveDriver* driver = m_instance->getGenFamInstCurveDriver();
+            driver && driver->shouldSkipAdjTrf() && changed.contains(m_instance->getId()))
+            m_instance->getGenFamInstCurveDriverForWrite()->setShouldSkipAdjTrf(false);
         if (FamInstUserData* data = m_instance->getFamInstUserData())
             data->postRegenUpdateIfNeeded(doc, m_instance, changed, FamInstUserData::Access(m_instance, data));
         const Arr<ElementId>& extra = m_instance->getExtraHostIds();

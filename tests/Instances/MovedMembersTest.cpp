@@ -1,0 +1,99 @@
+// Beams, leaning columns and kerbs are moved, turned and mirrored with what they follow.
+#include "CurveDrivers/StructColumnCurveDriver.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Pictal/GCurve.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "tests/Instances/FurnishedProject.h"
+#include "tests/support/BeamFamily.h"
+#include "tests/support/ColumnFamily.h"
+
+namespace {
+
+struct MovedMembersTest : FurnishedProject {
+    static void expectLine(const FamilyInstance* member, const XYZ& from, const XYZ& to) {
+        const GCurve* curve = member->getCurveDriver()->getCurve();
+        for (const auto& [end, place] : {std::pair(0, from), std::pair(1, to)}) {
+            const XYZ at = curve->getEnd(end);
+            EXPECT_LT(vecDist(at, place), 1e-6) << end << ": " << at.x << ' ' << at.y << ' ' << at.z;
+        }
+    }
+};
+
+TEST_F(MovedMembersTest, ABeamGoesUpWithItsLevelOnce) {
+    const FamilySymbol* type = BeamFamily().load(&doc);
+    Level* level = nullptr;
+    FamilyInstance* beam = nullptr;
+    change([&] {
+        level = addLevel(3);
+        beam = draw(FamilyInstance::create(&doc, new GLine(XYZ(0, 0, 3), XYZ(8, 0, 3)), type->getId(), StructuralType::Beam));
+    });
+    for (const bool withLevel : {true, false})
+        changeAndBack(
+            [&] {
+                const kvo::Set<ElementId> ids = withLevel ? kvo::Set<ElementId>{beam->getId(), level->getId()}
+                                                          : kvo::Set<ElementId>{beam->getId()};
+                EXPECT_EQ(transformElements(&doc, ids, Trf::translation({1, 0, 2})), Err_Success);
+            },
+            [&](const ADocument& document, bool isMoved) {
+                const int moves = isMoved + !withLevel;
+                expectLine(in(document, beam), XYZ(moves, 0, 3 + 2 * moves), XYZ(8 + moves, 0, 3 + 2 * moves));
+            });
+}
+
+TEST_F(MovedMembersTest, ALeaningColumnTurnsWithItsSection) {
+    const FamilySymbol* type = ColumnFamily().load(&doc);
+    const Level* upper = nullptr;
+    FamilyInstance* column = nullptr;
+    change([&] {
+        upper = addLevel(10);
+        column = ColumnFamily::place(this, type, {0, 0, 0}, floor, upper);
+    });
+    change([&] {
+        ASSERT_EQ(StructColumnCurveDriver::convertVerticalColumnToSlanted(column), Err_Success);
+        column->getCurveDriverForWrite()->setLineEnd(column, 1, {3, 0, 10});
+    });
+    const Trf before = column->getTrf();
+    Trf turn;
+    turn.setToRotationAtPoint({0, 0, 0}, {0, 0, 1}, M_PI / 2);
+    const auto expectTurned = [&](const ADocument& document, bool isTurned) {
+        const Trf now = in(document, column)->getTrf();
+        const Trf expected = isTurned ? turn * before : before;
+        for (int i = 0; i < 12; ++i)
+            EXPECT_NEAR(now.data()[i], expected.data()[i], 1e-9) << i;
+    };
+    changeAndBack(
+        [&] {
+            EXPECT_EQ(rotateElements(&doc, {column->getId()}, GLine(XYZ(0, 0, 0), XYZ(0, 0, 1)), M_PI / 2), Err_Success);
+        },
+        expectTurned);
+    ASSERT_TRUE(doc.getTransactions().undo());
+    changeAndBack([&] { EXPECT_EQ(transformElements(&doc, {column->getId()}, turn), Err_Success); }, expectTurned);
+}
+
+TEST_F(MovedMembersTest, ADeskOnARampTurnsAboutItsOwnAxis) {
+    Floor* ramp = nullptr;
+    FamilyInstance* desk = nullptr;
+    const FamilySymbol* type = addFamily("Desk", OST_Furniture, [&](Family* family) {
+        family->setIsVertical(false);
+        addBlock({0, 0, 0}, {1, 1, 1});
+    });
+    change([&] {
+        const XYZ x = XYZ(4, 0, 3), y(0, 8, 0);
+        auto* slope = draw(new RefPlane(&doc, ElementId(), ElementId(), y, XYZ(0, 0, 0), x));
+        ramp = Floor::create(&doc, addLayers(0.2), addSketch(addSketchPlane(slope), {XYZ(0, 0, 0), x, x + y, y}));
+        ramp->setAssocLevelId_Internal(floor->getId());
+    });
+    desk = placeIn(type, {2, 2, 0}, ramp);
+    const XYZ up(-0.6, 0, 0.8);
+    EXPECT_LT(vecDist(desk->getTrf().getZ(), up), 1e-9);
+    const XYZ at = desk->getTrf().getOrigin();
+    changeAndBack([&] { EXPECT_EQ(rotateElements(&doc, {desk->getId()}, GLine(at, at + up), M_PI / 2), Err_Success); },
+                  [&](const ADocument& document, bool isTurned) {
+                      const Trf trf = in(document, desk)->getTrf();
+                      EXPECT_LT(vecDist(trf.getX(), isTurned ? XYZ(0, 1, 0) : XYZ(0.8, 0, 0.6)), 1e-6)
+                          << trf.getX().x << ' ' << trf.getX().y << ' ' << trf.getX().z;
+                      expectAt(in(document, desk), at);
+                  });
+}
+
+}  // namespace
