@@ -4,6 +4,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "tests/Instances/SamePlaces.h"
 #include "tests/Regeneration/LoadedBoard.h"
 
@@ -86,6 +87,29 @@ TEST_F(LineBasedTest, AKerbGoesWithItsLineAndItsPlane) {
     change([&] { ground->setElevation_(2); });
     EXPECT_TRUE(kerb->getTrf().isEqual(Trf(along, across, up, {1, 1, 2})));
     EXPECT_EQ(kerb->getAssocSketchPlaneId(), planeId);
+}
+
+TEST_F(LineBasedTest, AKerbIsMirroredOnceWithItsPlane) {
+    FamilyInstance* kerb = nullptr;
+    RefPlane* carrier = nullptr;
+    change([&] {
+        carrier = addPlane(2, 0);
+        planeId = addSketchPlane(carrier)->getId();
+        kerb = drawKerb({1, 1, 0}, {4, 5, 0});
+    });
+    const auto expectLine = [&](double x, double u) {
+        const GCurve* line = kerb->getCurveDriver()->getCurve();
+        EXPECT_LT(vecDist(line->getEnd(0), {x, 1, 0}), 1e-9) << line->getEnd(0).x << ' ' << line->getEnd(0).y;
+        EXPECT_LT(vecDist(line->getEnd(1), {u, 5, 0}), 1e-9) << line->getEnd(1).x << ' ' << line->getEnd(1).y;
+    };
+    change([&] {
+        EXPECT_EQ(mirrorElements(&doc, {kerb->getId(), carrier->getId()}, Plane({1, 0, 0}, {6, 0, 0})), Err_Success);
+    });
+    expectLine(11, 8);
+    change([&] { move(carrier, {0, 0, 2}); });
+    EXPECT_NEAR(kerb->getCurveDriver()->getCurve()->getEnd(0).z, 2, 1e-9) << "from now on it follows again";
+    ASSERT_TRUE(doc.getTransactions().undo() && doc.getTransactions().undo());
+    expectLine(1, 4);
 }
 
 TEST_F(LineBasedTest, GripsStandAtTheEndsAndFollowThem) {

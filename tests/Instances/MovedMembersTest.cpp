@@ -25,13 +25,14 @@ TEST_F(MovedMembersTest, ABeamGoesUpWithItsLevelOnce) {
     FamilyInstance* beam = nullptr;
     change([&] {
         level = addLevel(3);
-        beam = draw(FamilyInstance::create(&doc, new GLine(XYZ(0, 0, 3), XYZ(8, 0, 3)), type->getId(), StructuralType::Beam));
+        beam = draw(
+            FamilyInstance::create(&doc, new GLine(XYZ(0, 0, 3), XYZ(8, 0, 3)), type->getId(), StructuralType::Beam));
     });
     for (const bool withLevel : {true, false})
         changeAndBack(
             [&] {
-                const kvo::Set<ElementId> ids = withLevel ? kvo::Set<ElementId>{beam->getId(), level->getId()}
-                                                          : kvo::Set<ElementId>{beam->getId()};
+                const kvo::Set<ElementId> ids =
+                    withLevel ? kvo::Set<ElementId>{beam->getId(), level->getId()} : kvo::Set<ElementId>{beam->getId()};
                 EXPECT_EQ(transformElements(&doc, ids, Trf::translation({1, 0, 2})), Err_Success);
             },
             [&](const ADocument& document, bool isMoved) {
@@ -63,7 +64,8 @@ TEST_F(MovedMembersTest, ALeaningColumnTurnsWithItsSection) {
     };
     changeAndBack(
         [&] {
-            EXPECT_EQ(rotateElements(&doc, {column->getId()}, GLine(XYZ(0, 0, 0), XYZ(0, 0, 1)), M_PI / 2), Err_Success);
+            EXPECT_EQ(rotateElements(&doc, {column->getId()}, GLine(XYZ(0, 0, 0), XYZ(0, 0, 1)), M_PI / 2),
+                      Err_Success);
         },
         expectTurned);
     ASSERT_TRUE(doc.getTransactions().undo());
