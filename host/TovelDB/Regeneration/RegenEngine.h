@@ -24,8 +24,10 @@
 #include <vector>
 
 class ADocument;
+class ARuntimeClass;
 class ElemRecIterTest;
 class Element;
+class ElementPropagationFilter;
 class FailureDefinitionId;
 class RegenStepPredicate;
 class RegenStepRepository;
@@ -101,6 +103,7 @@ private:
     void addFollowers(RegenNode& node, ElementInRun& element);
     void addFollower(const RegenNode& node, const Atom& atom);
     Followers getFollowers(const RegenNode& node, ElementInRun& element);
+    const ElementPropagationFilter* findFilter(const ARuntimeClass* changedClass);
     void addDeterministicStep(RegenNode& node, ElementInRun& element, bool runsInAnyCase);
 
     // ---- In which order (RegenEngine_Order.cpp) -------------------------------------------------------------------
@@ -153,6 +156,7 @@ private:
     std::unordered_set<int> m_updatedBefore;
     std::vector<ElementId> m_updatedOrder;
     std::unordered_map<int, std::vector<ElementId>> m_constrainers;  // by constrained element
+    std::unordered_map<const ARuntimeClass*, const ElementPropagationFilter*> m_filters;  // those looked for
     std::vector<ElementId> m_parentsChanged;
 
     std::deque<RegenNode*> m_joined;       // to be handled, in this order

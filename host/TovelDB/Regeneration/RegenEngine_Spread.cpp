@@ -263,6 +263,13 @@ void RegenEngine::addFollower(const RegenNode& node, const Atom& atom) {
         addDeterministicStep(follower, *owner, false);
 }
 
+const ElementPropagationFilter* RegenEngine::findFilter(const ARuntimeClass* changedClass) {
+    const auto [known, isNew] = m_filters.try_emplace(changedClass, nullptr);
+    if (isNew)
+        known->second = ElementPropagationFilter::find(changedClass);
+    return known->second;
+}
+
 RegenEngine::Followers RegenEngine::getFollowers(const RegenNode& node, ElementInRun& element) {
     const RegenDependencyIndex& index = m_doc->getRegenDependencyIndex();
     const Atom& atom = node.atom;
@@ -276,7 +283,7 @@ RegenEngine::Followers RegenEngine::getFollowers(const RegenNode& node, ElementI
         }
     }
     const Element* changed = m_doc->getElement(atom.getElementId());
-    const ElementPropagationFilter* filter = changed ? ElementPropagationFilter::find(changed->getRuntimeClass()) : nullptr;
+    const ElementPropagationFilter* filter = changed ? findFilter(changed->getRuntimeClass()) : nullptr;
     if (filter && filter->getFilterMode() == 2) {
         for (const Atom& named : std::exchange(followers.classes, {}))
             index.collectNaming(named, &followers.steps);
