@@ -22,7 +22,7 @@
 #include "Types/FamilySymbol.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
-#include "tests/support/PlacementTool.h"
+#include "app/house/PlacementTool.h"
 
 #include <malloc.h>
 
@@ -139,7 +139,7 @@ BENCHMARK(movingALevel)->Iterations(1)->Unit(benchmark::kMillisecond);
 void placingADoor(benchmark::State& state) {
     Project projects[2];
     VWall* walls[2];
-    const FamilySymbol* types[2];
+    FamilySymbol* types[2];
     DBView* views[2];
     for (int i : {0, 1}) {
         ADocument* doc = &projects[i].doc;
