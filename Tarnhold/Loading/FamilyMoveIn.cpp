@@ -86,7 +86,7 @@ void inactivateUnusedNestedSymbols(ADocument* doc, const FamilyBase* family) {
         if (asKindOf<const FamilySymbol>(element))
             types.insert(id);
         else if (element && !asKindOf<const FamSymSurrogate>(element))
-            adder.add(id, &used, &used);
+            adder.add(id, &used, nullptr);
     }
     const FamilyParams& params = *family->getDefaultParams();
     for (int i = 0; i < params.getNumNamedParams(); ++i)
