@@ -7,6 +7,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Families/FamilyBaseUtils.h"
 #include "TovelDB/Families/NestedFamilyTypeReference.h"
 #include "TovelDB/Parameters/KeyBasedTables.h"
 #include "TovelDB/Parameters/ParamElem.h"
@@ -40,11 +41,6 @@ bool isSharedByKind(const Element& parent) {
     const ElementId category = parent.getCategoryId();
     return category == OST_ElectricalLoadClassifications || category == OST_ElectricalDemandFactorDefinitions ||
            category == OST_ParamElemElectricalLoadClassification;
-}
-
-AString describe(const Element& element) {
-    return AString::format("%d %s, family %d", element.getId().getInt(), element.getRuntimeClass()->getName(),
-                           element.getFamilyId().getInt());
 }
 
 }  // namespace
@@ -98,7 +94,8 @@ bool CorruptFamilyDeletionPathStopper::isAdmissible(const Element* element, Elem
     if (type ? !m_enclosingFamilies.count(type->getSymbolFamilyId()) : isSharedByKind(*parent))
         return true;
 
-    const AString text = "The [" + describe(*element) + "] illegally refers to [" + describe(*parent) + "].";
+    const AString text = "The [" + dbgElementAndMembershipInfoStrForVQTS(element) + "] illegally refers to [" +
+                         dbgElementAndMembershipInfoStrForVQTS(parent) + "].";
     dbgOut().printf("CorruptFamilyDeletionPathStopper::DBG_SafeFamSave: %s.\n", text.c_str());
     m_illegalElements.insert(element->getId());
     m_refusedParents.insert(parentId);

@@ -1,6 +1,7 @@
 #define A_SOURCE "Elem\\FamilyUI"
 #include "Loading/FamilySeparation.h"
 
+#include "Checks/FamilyAnalyzer.h"
 #include "Family/Family.h"
 #include "Family/FamilyMgr.h"
 #include "Loading/CorruptFamilyFailure.h"
@@ -10,7 +11,6 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/Journal.h"
-#include "Ostrel/NotBuilt.h"
 #include "Ostrel/StdMessage.h"
 #include "TovelDB/Copying/CoreElementUtils.h"
 #include "TovelDB/Document/ADocument.h"
@@ -249,8 +249,8 @@ Err DLLAccess_SeparateAllLoadedFamiliesImpl::separateAllLoadedFamilies(ADocument
     return ::separateAllLoadedFamilies(doc, rebarShapesOnly);
 }
 
-void DLLAccess_SeparateAllLoadedFamiliesImpl::dumpFamilyStructure(ADocument*) {
-    reportNotBuilt("DLLAccess_SeparateAllLoadedFamiliesImpl::dumpFamilyStructure");
+void DLLAccess_SeparateAllLoadedFamiliesImpl::dumpFamilyStructure(ADocument* doc) {
+    analyzeAllLoadedFamiliesToContext(doc, dbgOut(true, false, true));
 }
 
 bool DLLAccess_SeparateAllLoadedFamiliesImpl::updateFamilyMgrAfterSeparation(ADocument* doc) {

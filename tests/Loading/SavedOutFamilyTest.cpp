@@ -257,6 +257,22 @@ TEST_F(SavedOutFamily, IsNamedWhenItsMembersReferToOutside) {
     EXPECT_FALSE(doc.getFailures()->getShown()[0].elements.count(sketchId));
 }
 
+TEST_F(SavedOutFamily, IsDumpedWithWhatNeedsItsMembers) {
+    ElementId dimensionId;
+    change([&] {
+        for (Family* each : {table, knob})
+            each->setIsSavable(true);
+        dimensionId = addDimension(left, right, {1, 0, 0})->getId();
+    });
+    ReportSinks::clear();
+    DLLAccess_SeparateAllLoadedFamilies::getInstance()->dumpFamilyStructure(&doc);
+    const std::string dump = ReportSinks::getDumpText().str();
+    const auto has = [&](const AString& text) { return dump.find(text.str()) != std::string::npos; };
+    EXPECT_TRUE(has(AString::format("   Total Child: %d LinearConstraint, family -1\n", dimensionId.getInt()))) << dump;
+    EXPECT_TRUE(has(AString::format("      TP::CurrentFam: %d RefPlane", left->getId().getInt()))) << dump;
+    EXPECT_FALSE(has(AString::format("Analyzing Family %d", knob->getId().getInt()))) << dump;
+}
+
 // Damage: the board contains its knob, and the knob a type of the board. Loading the board again does not help.
 TEST_F(SavedOutFamily, IsGivenUpWhenItContainsItself) {
     const ElementId tableId = table->getId();
