@@ -46,9 +46,9 @@ StretchVerdict::Enum getVerdict(const ADocument* doc, ElementId masterId) {
 }
 
 bool hasConfirmedSlave(const FamilySymbol& master) {
-    Arr<ElementId> slaves;
-    master.getSlaveIds(&slaves);
-    return std::any_of(slaves.begin(), slaves.end(), [&](ElementId id) {
+    Owner<kvo::Set<ElementId>> found;
+    const kvo::Set<ElementId>* slaves = master.getSlaveIds(found);
+    return slaves && std::any_of(slaves->begin(), slaves->end(), [&](ElementId id) {
         const auto* slave = master.Element::getADocument()->getElementAs<FamilySymbol>(id);
         if (!slave)
             A_WARN("bad slave symbol");

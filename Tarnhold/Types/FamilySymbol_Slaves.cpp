@@ -128,10 +128,10 @@ bool areHostLayerFlipsCompatible(const FamilySymbol& type, const Family& family,
     return true;
 }
 
-// The instances that are built from the type, without one that asks for itself.
+// Whether instances are built from the type, without one that asks for itself. They depend on its master.
 bool isUsedByOthers(const FamilySymbol& type, bool byOneThatAsks) {
     Arr<ElementId> dependents;
-    ElemRecAccess(type.Element::getADocument(), type.getId()).getChildren(&dependents);
+    ElemRecAccess(type.Element::getADocument(), type.getMasterSymbolId()).getChildren(&dependents);
     int uses = byOneThatAsks ? -1 : 0;
     for (ElementId id : dependents)
         if (const auto* instance = type.Element::getADocument()->getElementAs<FamilyInstance>(id))
@@ -251,7 +251,10 @@ struct SlaveSearch {
         if (!slave || (skipSelf && slave == &asking))
             return false;
         const ModifyingExistingSymbol scope;
-        if (adaptExisting && !isUsedByOthers(*slave, slave == &asking))
+        // Those with references keep them.
+        const bool canAdapt = adaptExisting && (slave->getFamilyRefs().empty() ||
+                                                slave->getSymbolFamily()->shouldHaveGeomRefHandles());
+        if (canAdapt && !isUsedByOthers(*slave, slave == &asking))
             return slave->becomeAppropriate(refs, params, mirrored, hostLayersFlippedY);
         // None is better than one that was not stretched, and the exact test alone is much quicker.
         const bool seeksPrototype = wantsPrototype && !(prototype && prototype->getStretchCount() == 0);
@@ -307,7 +310,7 @@ ElementId FamilySymbol::getAppropriateSymbolId(OwnerArr<FamilyRef>& refs, const 
         FamSymGlobalSlaveCache::registerSlaves(doc, master->getId(), *found);
     ADocument* ownDoc = Element::getADocument();
     Arr<FamilySymbol*> invalid;
-    for (ElementId id : Arr<ElementId>(known->begin(), known->end())) {  // adapting one may change what is known
+    for (ElementId id : *known) {
         auto* slave = ownDoc->getElementAs<FamilySymbol>(id);
         if (search.fits(slave))
             return id;

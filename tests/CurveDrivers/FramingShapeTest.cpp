@@ -48,6 +48,14 @@ TEST_F(FramingShapeTest, ABoxEnclosesTheSolidOfAMember) {
     EXPECT_NEAR(box.computeArea(), 2 * (10 * 0.5 + 10 * 1.0 + 0.5 * 1.0), 1e-6);
 }
 
+TEST_F(FramingShapeTest, MembersOfOtherLengthsAreStretched) {
+    for (int i = 0; i < 4; ++i) {
+        const FamilyInstance* beam = draw(new GLine({0, 2.0 * i, 0}, {5.0 + i, 2.0 * i, 0}));
+        EXPECT_NEAR(volumeOf(beam) * 2, 5 + i, 1e-6);
+        EXPECT_EQ(beam->getComputedSymbol()->getStretchCount(), i < 2 ? 0u : 1u) << "two tell whether it can be done";
+    }
+}
+
 TEST_F(FramingShapeTest, ABentMemberTellsHowItBends) {
     const FamilyInstance* beam = draw(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, 0, 1));
     const FamInstCurveDriver* driver = beam->getFamInstCurveDriver();
