@@ -62,25 +62,24 @@ void applyCutFill(const ADocument* doc, Face* face, Fill fill, ElementId pattern
     applyFillPattern(face, doc, fill.pattern, fill.color, patternCategory, placer);
 }
 
-// Of a wall that is built of others, the one in which the face lies.
-const HostObj* getSubWallForCutFace(const HostObj* host, const DBView* view, const Face* face) {
+// Of a wall that is built of others, the one that has its place at the height.
+const HostObj* getSubWallForCutFace(const HostObj* host, const DBView* view, double height) {
     const auto* wall = asKindOf<VWall>(host);
     if (!wall || !host->isStackedWall())
         return host;
-    XYZ point;
-    face->evaluateAtCenterOfEnvelope(&point);
     const int viewType = view->getViewType();
     const bool isPlan = viewType == ViewType::FloorPlan || viewType == ViewType::CeilingPlan;
     const VWall* part =
-        isPlan ? StackedWallType::getSubWallAtHeight(wall, point.z) : StackedWallType::getTopOrBottomSubWall(wall, 0);
+        isPlan ? StackedWallType::getSubWallAtHeight(wall, height) : StackedWallType::getTopOrBottomSubWall(wall, 0);
     return part ? part : host;
 }
 
-Owner<FillPatternPlacerBase> createCutPatternPlacerForFace(const HostObj* host, const DBView* view, const Face* face) {
-    Owner<FillPatternPlacerBase> placer;
-    if (const HostObj* wall = getSubWallForCutFace(host, view, face))
-        wall->createCutPatternPlacer_(face, view, &placer);
-    return placer;
+Owner<FillPatternPlacerBase> createCutPatternPlacerForFace(const HostObj* host, const DBView* view, const Face* face,
+                                                           const Element& element) {
+    XYZ point;
+    face->evaluateAtCenterOfEnvelope(&point);
+    const HostObj* wall = getSubWallForCutFace(host, view, getTrfOfCutFaces(element).mapPoint(point).z);
+    return wall ? createCutPatternPlacer(*wall, element) : nullptr;
 }
 
 // ---- One face of the cut ---------------------------------------------------------------------------------------
@@ -161,7 +160,7 @@ private:
         for (Edge* edge : edges)
             edge->setGStyleId(style);
         if (!m_fill.material.isValid())
-            m_fill.material = getFaceRenderStyleIdFromNeighborFaces(m_face, false);
+            m_fill.material = getFaceRenderStyleIdFromNeighborFaces(*m_face, false);
     }
 
     void takeCoarsePatternOfType() {
@@ -182,10 +181,10 @@ private:
         if (m_isCoarse || (m_isJoined && host && !host->shouldShowCompoundHostStructure_(m_view))) {
             if (m_isJoined && !m_fill.isEmpty())
                 applyCutFill(getDocument(), m_face, m_fill, patterns,
-                             createCutPatternPlacerForFace(host, m_view, m_face).get());
+                             createCutPatternPlacerForFace(host, m_view, m_face, *m_element).get());
             return;
         }
-        const Err err = finishCutFaceWithHostLayers(m_element, m_view, m_geometry, m_face, m_layerMaterial);
+        const Err err = finishCutFaceWithHostLayers(m_element, m_view, m_face, m_layerMaterial);
         if (m_isJoined && err == Err_NotApplicable) {
             Fill ofMaterial;
             ofMaterial.material = m_fill.material;

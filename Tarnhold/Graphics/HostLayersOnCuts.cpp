@@ -1,24 +1,193 @@
+// Along each side that lies in a wall the cut shows a band for every shell layer there, as wide as the layer. What is
+// left between the bands is the wall's core.
+#define A_SOURCE "Elem\\FamInstCut"
 #include "Graphics/HostLayersOnCuts.h"
 
-#include "Formex/Edge.h"
-#include "Formex/Face.h"
-#include "Ostrel/NotBuilt.h"
+#include "Formex/FaceTools.h"
+#include "Kernova/Instances/Instance.h"
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Document/Element.h"
+#include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/FillPatterns.h"
+#include "Wallix/GeomJoinData.h"
 #include "Wallix/ShellInfo.h"
+#include "Wallix/VWall.h"
 
-Err finishCutFaceWithHostLayers(const Element* element, const DBView*, Geometry*, Face* face, ElementId) {
+#include <algorithm>
+#include <vector>
+
+Trf getTrfOfCutFaces(const Element& element) {
+    const auto* instance = asKindOf<Instance>(&element);
+    return instance && !instanceHasOwnGeometry(instance) ? instance->getTrf() : Trf();
+}
+
+Owner<FillPatternPlacerBase> createCutPatternPlacer(const HostObj& host, const Element& element) {
+    Owner<FillPatternPlacerBase> placer = host.createCutPatternPlacer_();
+    if (placer)
+        placer->transform(getTrfOfCutFaces(element).invert());
+    return placer;
+}
+
+namespace {
+
+struct LayeredSideFace {
+    const Face* sideFace;  // beyond an edge of the cut
+    const VWall* wall;
+    ShellLayerType::Enum side;
+
+    bool isWith(const LayeredSideFace& other) const { return wall == other.wall && side == other.side; }
+};
+
+class CutInLayers {
+public:
+    CutInLayers(const Element& column, const DBView* view, const Face& face, ElementId material)
+        : m_column(column), m_view(view), m_face(face), m_material(material), m_join(column.getADocument()) {
+        getShellInfo(&column, &m_shells);
+    }
+
+    Err collectLayeredSideFaces(const Face& face, std::vector<LayeredSideFace>* sides) const;
+    // One contour of the face.
+    Err fill(const Face& contour);
+    OwnerArr<Face> releaseFaces() { return m_join.releaseFaces(); }
+
+private:
+    Err getLayers(const VWall& wall, CompoundStructure* layers) const;
+    Err addBands(const std::vector<LayeredSideFace>& group, OffsetBoundaryBySideFaceHelper* offsetter,
+                 Owner<Face>* rest);
+    Err addCore(const LayeredSideFace& side, Owner<Face> rest);
+    Err insert(Owner<Face> face, int layer, const VWall& wall);
+
+    const Element& m_column;
+    const DBView* m_view;
+    const Face& m_face;
+    const ElementId m_material;  // of layers that have none
+    kvo::Map<int, ShellInfo> m_shells;
+    GeomJoinData m_join;
+};
+
+Err CutInLayers::collectLayeredSideFaces(const Face& face, std::vector<LayeredSideFace>* sides) const {
+    Arr<Edge*> edges;
+    face.getEdges(&edges);
+    for (const Edge* edge : edges) {
+        const Face* beyond = edge->getOtherFace(&face);
+        const ShellInfo* shell = beyond ? kvo::find(m_shells, beyond->getTag()) : nullptr;
+        if (!shell || faceCutByWhichElem(&m_column, beyond->getTag()).isValid())
+            continue;
+        const auto* wall = m_column.getADocument()->getElementAs<VWall>(shell->m_hostId);
+        if (!wall)
+            return Err_Failure;
+        if (!wall->getCompoundStructure_())
+            return Err_Success;
+        const bool isExterior = (shell->m_side == 0) != wall->isFlipped_();
+        sides->push_back({beyond, wall, isExterior ? ShellLayerType::Exterior : ShellLayerType::Interior});
+    }
+    return Err_Success;
+}
+
+// Plans show the layers at their height, other views those at the bottom.
+Err CutInLayers::getLayers(const VWall& wall, CompoundStructure* layers) const {
+    const int viewType = m_view->getViewType();
+    Err err = Err_Success;
+    if (viewType == ViewType::FloorPlan || viewType == ViewType::CeilingPlan) {
+        XYZ point;
+        m_face.evaluateAtCenterOfEnvelope(&point);
+        err = wall.getSimpleCompoundStructure_(getTrfOfCutFaces(m_column).mapPoint(point).z, layers);
+    } else {
+        err = wall.getSimpleCompoundStructureAtWallBottom_(layers);
+    }
+    if (err)
+        A_WARN("Column failed to extract simple compound structure from wall");
+    return err;
+}
+
+Err CutInLayers::fill(const Face& contour) {
+    std::vector<LayeredSideFace> sides;
+    if (const Err err = collectLayeredSideFaces(contour, &sides))
+        return err;
+    if (sides.empty())
+        return Err_Success;
+    const LayeredSideFace first = sides.front();
+    OffsetBoundaryBySideFaceHelper offsetter(contour);
+    Owner<Face> rest = contour.standAloneCopy();
+    while (!sides.empty() && rest) {
+        const auto others = std::stable_partition(
+            sides.begin(), sides.end(), [next = sides.front()](const LayeredSideFace& side) { return side.isWith(next); });
+        if (const Err err = addBands({sides.begin(), others}, &offsetter, &rest))
+            return err;
+        sides.erase(sides.begin(), others);
+    }
+    return rest ? addCore(first, std::move(rest)) : Err_Success;
+}
+
+// The layer for which there is no room takes all that is left.
+Err CutInLayers::addBands(const std::vector<LayeredSideFace>& group, OffsetBoundaryBySideFaceHelper* offsetter,
+                          Owner<Face>* rest) {
+    const VWall& wall = *group.front().wall;
+    CompoundStructure layers;
+    if (const Err err = getLayers(wall, &layers))
+        return err;
+    layers.initByShellLayers(layers, group.front().side);
+    m_join.setCompoundStructure(layers);
+    double width = 0.0;
+    for (int i = 0; i < layers.getLayers().size() && *rest; ++i) {
+        if (layers.getLayers()[i].m_width <= 0.0)
+            continue;
+        width += layers.getLayers()[i].m_width;
+        for (const LayeredSideFace& side : group)
+            if (const Err err = offsetter->setFaceOffset(side.sideFace, width))
+                return err;
+        Owner<Face> band;
+        if (splitFaceByOffsettingSideFaces(rest, *offsetter, &band) != Err_Success)
+            band = std::move(*rest);
+        if (const Err err = insert(std::move(band), i, wall))
+            return err;
+    }
+    return Err_Success;
+}
+
+Err CutInLayers::addCore(const LayeredSideFace& side, Owner<Face> rest) {
+    CompoundStructure layers;
+    if (const Err err = getLayers(*side.wall, &layers))
+        return err;
+    layers.initByFirstBulkLayer(layers, side.side);
+    m_join.setCompoundStructure(layers);
+    return layers.getLayers().empty() ? Err_Success : insert(std::move(rest), 0, *side.wall);
+}
+
+Err CutInLayers::insert(Owner<Face> face, int layer, const VWall& wall) {
+    if (!face->getRenderStyleId().isValid())
+        face->setRenderStyleId(m_material);
+    const Err err = m_join.insertFace(std::move(face), layer, createCutPatternPlacer(wall, m_column).get());
+    if (err)
+        A_WARN("Cannot append face to comp structure");
+    return err;
+}
+
+}  // namespace
+
+Err finishCutFaceWithHostLayers(const Element* element, const DBView* view, Face* face, ElementId layerMaterial) {
     if (element->getCategoryId() != OST_Columns)
         return Err_NotApplicable;
-    kvo::Map<int, ShellInfo> shells;
-    if (getShellInfo(element, &shells) != Err_Success)
-        return Err_Failure;
-    Arr<Edge*> edges;
-    face->getEdges(&edges);
-    for (const Edge* edge : edges) {
-        const Face* side = edge->getOtherFace(face);
-        if (shells.count(side ? side->getTag() : edge->getTag()))
-            return notBuilt<Err>("finishCutFaceWithHostLayers");
-    }
-    return Err_NotApplicable;
+    CutInLayers cut(*element, view, *face, layerMaterial);
+    std::vector<LayeredSideFace> sides;
+    if (const Err err = cut.collectLayeredSideFaces(*face, &sides))
+        return err;
+    if (sides.empty())
+        return Err_NotApplicable;
+    bool wasSplit = false;
+    OwnerArr<Face> contours;
+    if (const Err err = splitDisjointContoursIntoSeparateFaces(*face, nullptr, &wasSplit, &contours))
+        return err;
+    if (!wasSplit)
+        if (const Err err = cut.fill(*face))
+            return err;
+    for (const Face* contour : contours)
+        if (const Err err = cut.fill(*contour))
+            return err;
+    OwnerArr<Face> layerFaces = cut.releaseFaces();
+    setLayerEdgeGStylesByFunction(layerFaces, *face, *sides.front().wall);
+    for (int i = 0; i < layerFaces.size(); ++i)
+        face->acquireOneFaceRegion(layerFaces.release(i));
+    return Err_Success;
 }

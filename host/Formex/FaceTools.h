@@ -30,7 +30,8 @@ Err edgeOverlapsFace(const Edge& edge, const Face& face, double eps, bool* overl
 Err mergeFaces(Face* first, const Face& other);
 // Every outer loop of a face becomes a face; those after the first are new, named after it.
 Err splitFacesWithMultipleOuterLoops(Geometry* geometry);
-// The same for a face that stands alone. The pieces are new faces; with one outer loop there are none.
+// The same for a face that stays as it is. The pieces stand alone but know their neighbours; with one outer loop there
+// are none.
 Err splitDisjointContoursIntoSeparateFaces(const Face& face, Geometry* geometry, bool* wasSplit, OwnerArr<Face>* pieces);
 Err removeLoopFromFace(Face* face, int loop);
 Err removeLoopFromFace(const EdgeLoop* loop);

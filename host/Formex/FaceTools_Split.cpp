@@ -85,6 +85,12 @@ Err splitDisjointContoursIntoSeparateFaces(const Face& face, Geometry*, bool* wa
         GeomEdit::updateEnvelope(piece.get());
         piece = piece->standAloneCopy();  // without the edges of the others
         piece->setTag(face.getTag());
+        const Arr<EdgeLoop> loops = loopsOf(face, regions, region);
+        for (int i = 0; i < loops.size(); ++i)
+            for (int k = 0; k < loops[i].getNumEdges(); ++k) {
+                Edge* edge = piece->getLoop(i)->getEdge(k);
+                edge->setFace(1 - edge->getSide(piece.get()), loops[i].getEdge(k)->getOtherFace(&face));
+            }
         pieces->append(std::move(piece));
     }
     return Err_Success;

@@ -74,20 +74,6 @@ void GFace::transformContent(const Trf& trf) {
         region->transform(trf);
 }
 
-ElementId getFaceRenderStyleIdFromNeighborFaces(const GFace* face, bool) {
-    Arr<Edge*> edges;
-    if (const auto* bounded = asKindOf<Face>(face))
-        bounded->getEdges(&edges);
-    kvo::Map<ElementId, int> counts;
-    ElementId most;
-    for (const Edge* edge : edges)
-        for (int side : {0, 1})
-            if (const GFace* other = edge->getGFace(side); other && other != face && other->getRenderStyleId().isValid())
-                if (const ElementId id = other->getRenderStyleId(); ++counts[id] > (most.isValid() ? counts[most] : 0))
-                    most = id;
-    return most;
-}
-
 // ---- Edges --------------------------------------------------------------------------------------------------------
 
 bool GEdge::isActive() const { return getGFace(0) || getGFace(1); }

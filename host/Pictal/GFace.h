@@ -40,9 +40,6 @@ private:
     OwnerArr<GFace> m_regions;
 };
 
-// The material that most of the faces across its edges have; -1 when none has one.
-ElementId getFaceRenderStyleIdFromNeighborFaces(const GFace* face, bool = false);
-
 class GFaceRegionIter {
 public:
     explicit GFaceRegionIter(const GFace& face) : m_face(face) {}

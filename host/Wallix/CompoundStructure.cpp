@@ -50,7 +50,7 @@ void CompoundStructure::setCoarseScaleFill(ElementId patternId, int color) {
     m_coarseColor = color;
 }
 
-void CompoundStructure::initByShellLayers(const CompoundStructure& from, ShellLayerType::Enum side, bool) {
+void CompoundStructure::initByShellLayers(const CompoundStructure& from, ShellLayerType::Enum side) {
     const Arr<CompoundLayer> all = from.m_layers;  // it may be this one
     const int count = from.getNumberOfShellLayers(side),
               first = side == ShellLayerType::Exterior ? 0 : all.size() - count;
@@ -64,7 +64,7 @@ void CompoundStructure::initByFirstBulkLayer(const CompoundStructure& from, Shel
     m_layers.clear();
     for (int i = 0; i < all.size() && m_layers.empty(); ++i)
         if (const CompoundLayer& layer = all[side == ShellLayerType::Exterior ? i : all.size() - 1 - i];
-            layer.m_width > 0)
+            layer.m_isCore && layer.m_width > 0)
             m_layers.push_back(layer);
 }
 

@@ -59,8 +59,8 @@ public:
     int getCoarseScaleFillColor_() const { return m_coarseColor; }
     void setCoarseScaleFill(ElementId patternId, int color);
 
-    // Only the shell layers of one side of another structure, or only its first layer with a width.
-    void initByShellLayers(const CompoundStructure& from, ShellLayerType::Enum side, bool);
+    // Only the shell layers of one side of another structure, or only the first layer of its core that has a width.
+    void initByShellLayers(const CompoundStructure& from, ShellLayerType::Enum side);
     void initByFirstBulkLayer(const CompoundStructure& from, ShellLayerType::Enum side);
 
     friend bool operator==(const CompoundStructure& a, const CompoundStructure& b);

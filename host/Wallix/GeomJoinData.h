@@ -1,37 +1,32 @@
-// Joins cut faces with the layers of a structure, so that each layer becomes one face with its own pattern.
+// The faces in which a cut shows the layers of a structure, each with the material and the pattern of its layer.
 #pragma once
 
-#include "Ostrel/ElementId.h"
-#include "Ostrel/Err.h"
-#include "Ostrel/Owner.h"
-#include "TovelDB/Document/ADocument.h"
+#include "Formex/Face.h"
+#include "Wallix/CompoundStructure.h"
 
-class CompoundStructure;
-class DBView;
-class Face;
+class ADocument;
+class Element;
 class FillPatternPlacerBase;
-class Geometry;
-class GraphicOverrides;
-class Plane;
-class VWall;
 
-// Not built yet: every operation fails, and nothing is drawn in layers.
 class GeomJoinData {
 public:
-    GeomJoinData(const ControlledDocAccess& doc, ElementId surfacePatternCategory, bool, bool, int faceTag,
-                 double scale);
+    explicit GeomJoinData(const ADocument* doc) : m_doc(doc) {}
 
-    Err init(const CompoundStructure& layers, Geometry* geometry, const Plane* plane, ElementId cutPatternCategory,
-             const GraphicOverrides* overrides, ElementId = ElementId());
-    bool setCompoundStructure(const CompoundStructure& layers);
-    Err insertFace(Owner<Face>& face, int layer, const FillPatternPlacerBase* placer);
+    // Where the next faces go.
+    void setCompoundStructure(CompoundStructure layers) { m_layers = std::move(layers); }
+    const CompoundStructure& getCompoundStructure() const { return m_layers; }
+    // Takes the face. A layer without a material leaves it its own.
+    Err insertFace(Owner<Face> face, int layer, const FillPatternPlacerBase* placer);
+    // One for each layer, also where it came in pieces. None are left here.
+    OwnerArr<Face> releaseFaces();
 
-    static void setAsProfileFace(Face* face);
-    static void setProfileFaceEdgeTags(Face* face);
+private:
+    const ADocument* m_doc;
+    CompoundStructure m_layers;
+    OwnerArr<Face> m_faces;
 };
 
-// Lines between layers are drawn by what the layers are for.
-void setLayerEdgeGStylesByFunction(const Arr<Face*>& layerFaces, const Face* cutFace, Geometry* geometry,
-                                   const VWall* wall, const DBView* view);
-// The element whose cut made the face; -1 when none did.
-ElementId faceCutByWhichElem(const Element* element, int faceTag, const void* = nullptr);
+// Outlines are drawn like all that is cut, the lines between layers like what is only seen.
+void setLayerEdgeGStylesByFunction(const OwnerArr<Face>& layerFaces, const Face& cutFace, const Element& wall);
+// The element whose join or cut made the face; -1 when none did.
+ElementId faceCutByWhichElem(const Element* element, int faceTag);

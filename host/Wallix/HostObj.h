@@ -67,8 +67,8 @@ public:
     Err getTopOrBottomFaces(bool top, Arr<int>* faceIds) const;
 
     // ---- Layers in a cut (HostObj_Layers.cpp) ----------------------------------------------------------------------
-    // Puts the pattern of a cut face where the host has it; none: the pattern lies as the face does.
-    virtual Err createCutPatternPlacer_(const Face* face, const DBView* view, Owner<FillPatternPlacerBase>* placer) const;
+    // Puts the patterns of cut faces where the host has them; none: they lie as the faces do.
+    virtual Owner<FillPatternPlacerBase> createCutPatternPlacer_() const;
     // Whether the view draws the layers, and not only the outline with the coarse pattern.
     bool shouldShowCompoundHostStructure_(const DBView* view) const;
 

@@ -1,13 +1,18 @@
 // The layers of hosts as they are drawn where a view cuts them.
 #define A_SOURCE "Wallix\\HostObj_Layers"
+#include "Formex/FaceTools.h"
 #include "Formex/GenericFaceFinisherBase.h"
-#include "Ostrel/NotBuilt.h"
-#include "Ostrel/Owner.h"
+#include "Pictal/GLine.h"
 #include "Pictal/GRep.h"
 #include "Selvo/GRepCutVisitor.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/FillPatterns.h"
+#include "TovelDB/Views/StyleSettings.h"
 #include "Wallix/GeomJoinData.h"
+#include "Wallix/PairBaseGStep.h"
 #include "Wallix/VWall.h"
 
 GRep* HostObj::generateGRep(const DBView* view, bool* visible) {
@@ -23,25 +28,101 @@ GRep* HostObj::generateGRep(const DBView* view, bool* visible) {
     return rest.release();
 }
 
-Err HostObj::createCutPatternPlacer_(const Face*, const DBView*, Owner<FillPatternPlacerBase>*) const {
-    return Err_Success;
-}
+Owner<FillPatternPlacerBase> HostObj::createCutPatternPlacer_() const { return nullptr; }
 
 bool HostObj::shouldShowCompoundHostStructure_(const DBView* view) const {
     return view && getCompoundStructure_() && view->getViewDetailLevel(getCategoryId()) != ViewDetailLevel::Coarse;
 }
 
-GeomJoinData::GeomJoinData(const ControlledDocAccess&, ElementId, bool, bool, int, double) {}
+// ---- Patterns ------------------------------------------------------------------------------------------------------
 
-Err GeomJoinData::init(const CompoundStructure&, Geometry*, const Plane*, ElementId, const GraphicOverrides*,
-                       ElementId) {
-    reportNotBuilt("GeomJoinData::init");
-    return Err_Failure;
+namespace {
+
+// Patterns run along the wall, from its start. Where it is cut across they run upwards.
+class WallPatternPlacer : public FillPatternPlacerBase {
+public:
+    WallPatternPlacer(const XYZ& start, const XYZ& along) : m_start(start), m_along(along) {}
+
+    void transform(const Trf& trf) override {
+        m_start = trf.mapPoint(m_start);
+        m_along = trf.mapVector(m_along).unit();
+        m_up = trf.mapVector(m_up).unit();
+    }
+    Err placePattern(const GFace& face, GFilling* filling) const override {
+        const auto* cut = asKindOf<Face>(&face);
+        XYZ origin, direction;
+        if (!cut || cut->projectPntToSurf(m_start, nullptr, nullptr, &origin))
+            return Err_Failure;
+        const XYZ normal = cut->getNormal(m_start);
+        for (const XYZ& along : {m_along, m_up})
+            if (vecIsNull(direction) && !vecsAreParallel(along, normal))
+                direction = (along - vecDot(along, normal) * normal).unit();
+        filling->placeFaceHatching(&origin, &direction, filling->getScale(), false, nullptr, filling->getPatternId(),
+                                   filling->getColor(), true);
+        return Err_Success;
+    }
+
+private:
+    XYZ m_start, m_along, m_up{0, 0, 1};
+};
+
+}  // namespace
+
+Owner<FillPatternPlacerBase> VWall::createCutPatternPlacer_() const {
+    const auto* line = asKindOf<GLine>(getCurve());
+    return Owner<FillPatternPlacerBase>(line ? new WallPatternPlacer(line->getEnd(0), line->getDirection()) : nullptr);
 }
 
-bool GeomJoinData::setCompoundStructure(const CompoundStructure&) { return false; }
-Err GeomJoinData::insertFace(Owner<Face>&, int, const FillPatternPlacerBase*) { return Err_Failure; }
-void GeomJoinData::setAsProfileFace(Face*) {}
-void GeomJoinData::setProfileFaceEdgeTags(Face*) {}
-void setLayerEdgeGStylesByFunction(const Arr<Face*>&, const Face*, Geometry*, const VWall*, const DBView*) {}
-ElementId faceCutByWhichElem(const Element*, int, const void*) { return notBuilt<ElementId>("faceCutByWhichElem"); }
+// ---- Layers --------------------------------------------------------------------------------------------------------
+
+Err GeomJoinData::insertFace(Owner<Face> face, int layer, const FillPatternPlacerBase* placer) {
+    if (!face || layer < 0 || layer >= m_layers.getLayers().size())
+        return Err_InvalidInput;
+    const CompoundLayer& into = m_layers.getLayers()[layer];
+    face->setTag(CompoundStructure::getCutFaceTag(into));
+    if (into.m_materialId.isValid())
+        face->setRenderStyleId(into.m_materialId);
+    ElementId pattern;
+    int color = 0;
+    getCutPatternIdAndColor(m_doc, face->getRenderStyleId(), &pattern, &color);
+    if (const Err err = applyFillPattern(face.get(), m_doc, pattern, color, OST_WallsCutPattern, placer))
+        return err;
+    m_faces.append(std::move(face));
+    return Err_Success;
+}
+
+// Layers of different walls may have the same tag.
+OwnerArr<Face> GeomJoinData::releaseFaces() {
+    kvo::Map<std::pair<int, ElementId>, Face*> first;
+    for (int i = 0; i < m_faces.size(); ++i) {
+        Face* face = m_faces[i];
+        const auto [known, isNew] = first.insert({{face->getTag(), face->getRenderStyleId()}, face});
+        if (!isNew && mergeFaces(known->second, *face) == Err_Success)
+            m_faces.release(i);
+    }
+    m_faces.removeNulls();
+    return std::move(m_faces);
+}
+
+void setLayerEdgeGStylesByFunction(const OwnerArr<Face>& layerFaces, const Face& cutFace, const Element& wall) {
+    const CategoryTableInterface& styles = *wall.getADocument()->getStyleSettings()->getCategoryTable();
+    const ElementId ofCut = styles.getGStyleId(wall.getCategoryId(), GStyleType::Cut),
+                    ofView = styles.getGStyleId(wall.getCategoryId(), GStyleType::Projection);
+    for (const Face* face : layerFaces) {
+        Arr<Edge*> edges;
+        face->getEdges(&edges);
+        for (Edge* edge : edges) {
+            XYZ middle;
+            int state = 0;
+            edge->evalxyz(0.5, &middle);
+            cutFace.pntxyzWithinFace(middle, TessEpsCntrl(), &state);
+            edge->setGStyleId(state == 2 ? ofCut : ofView);
+        }
+    }
+}
+
+ElementId faceCutByWhichElem(const Element* element, int faceTag) {
+    const GeomStep* step = element->getGeomSteps().findGStep(element->getGeomGeneratorIdFromId(faceTag));
+    const auto* pair = asKindOf<PairBaseGStep>(step);
+    return pair ? pair->getWithId() : ElementId();
+}

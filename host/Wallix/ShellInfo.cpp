@@ -10,6 +10,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Search/ElemIter.h"
+#include "Wallix/CleanPairGStep.h"
 #include "Wallix/VWall.h"
 
 #include <vector>
@@ -52,6 +53,14 @@ bool liesIn(const PlacedFace& face, const Face* ofWall) {
            ofWall->isPntWithinFace(face.m_centre, eps.getVertexEps());
 }
 
+// Upright, and outside the wall on that side.
+bool standsBefore(const PlacedFace& face, const Face* ofWall) {
+    XYZ foot;
+    return std::abs(face.m_normal.z) <= c_vecTolerance && ofWall &&
+           ofWall->projectPntToSurf(face.m_centre, nullptr, nullptr, &foot) == Err_Success &&
+           vecDot(face.m_centre - foot, ofWall->getNormal(foot)) > TessEpsCntrl().getVertexEps();
+}
+
 }  // namespace
 
 Err getShellInfo(const Element* element, kvo::Map<int, ShellInfo>* shells) {
@@ -69,14 +78,16 @@ Err getShellInfo(const Element* element, kvo::Map<int, ShellInfo>* shells) {
         Outline box;
         if (!wall->getBBox(&box) || !box.intersects(place))
             continue;
+        const bool isJoined = CleanPairGStep::cleaningWith(column, wall->getId());
         for (const PlacedFace& face : faces) {
-            if (liesIn(face, wall->getSideFace_(0)))
+            const auto isAtSide = [&](int side) {
+                return liesIn(face, wall->getSideFace_(side)) || (isJoined && standsBefore(face, wall->getSideFace_(side)));
+            };
+            if (isAtSide(0) || liesIn(face, wall->getTopOrBottomEndFace_(true)) ||
+                liesIn(face, wall->getTopOrBottomEndFace_(false)))
                 shells->insert({face.m_tag, {wall->getId(), 0}});
-            else if (liesIn(face, wall->getSideFace_(1)))
+            else if (isAtSide(1))
                 shells->insert({face.m_tag, {wall->getId(), 1}});
-            else if (liesIn(face, wall->getTopOrBottomEndFace_(true)) ||
-                     liesIn(face, wall->getTopOrBottomEndFace_(false)))
-                shells->insert({face.m_tag, {wall->getId(), 0}});
         }
     }
     return Err_Success;

@@ -12,6 +12,7 @@ struct ShellInfo {
     int m_side = -1;     // 0 also for the wall's top and bottom
 };
 
-// By the tag of the column's face, for those that lie in a face of a wall and look the same way. Without solids of its
-// own the column shows its type's, whose tags these are then. Fails for elements that are no columns.
+// By the tag of the column's face, for those that lie in a face of a wall and look the same way. The sides of a wall
+// also go round what stands out of it, when the two are joined. Without solids of its own the column shows its type's,
+// whose tags these are then. Fails for elements that are no columns.
 Err getShellInfo(const Element* column, kvo::Map<int, ShellInfo>* faces);

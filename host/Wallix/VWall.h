@@ -90,6 +90,7 @@ public:
 
     // HostObj
     bool makeOtherLikeMe(HostObj* other) const override;
+    Owner<FillPatternPlacerBase> createCutPatternPlacer_() const override;
     Err projectInsertPosition(const XYZ& position, XYZOut point, XYZOut normal,
                               const Arr<XYZ>* testPoints = nullptr) const override;
     Err createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owner<Geometry>* hidden) const override;

@@ -7,16 +7,20 @@
 #include "Pictal/GRep.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Views/MaterialElem.h"
+#include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/PatternElem.h"
 #include "Wallix/BasicWallType.h"
+#include "Wallix/CleanPairGStep.h"
 #include "Wallix/VWall.h"
 #include "tests/Graphics/FamilyProject.h"
 
+#include <map>
+
 namespace {
 
-// A pilaster of 1 x 1, as high as the wall of brick and plaster, which is 1 thick.
+// A pilaster of 1 x 1, as high as the wall, which is 1 thick: concrete between brick and plaster.
 struct ColumnInWallTest : FamilyProject {
-    ElementId stone, brick, plaster, pattern;
+    ElementId stone, brick, concrete, plaster, pattern;
     VWall* wall = nullptr;
     FamilySymbol* type = nullptr;
     FamilyInstance* pilaster = nullptr;
@@ -25,21 +29,28 @@ struct ColumnInWallTest : FamilyProject {
         change([&] {
             stone = draw(new MaterialElem(&doc, "Stone"))->getId();
             brick = draw(new MaterialElem(&doc, "Brick"))->getId();
+            concrete = draw(new MaterialElem(&doc, "Concrete"))->getId();
             plaster = draw(new MaterialElem(&doc, "Plaster"))->getId();
             pattern = draw(new FillPatternElement(&doc, "Solid", false, true))->getId();
+            for (const ElementId material : {stone, brick, concrete, plaster})
+                doc.getElementAs<MaterialElem>(material)->setCutPatternId(pattern);
             auto* wallType = draw(new BasicWallType(&doc, 1, WallFunction::Exterior));
-            CompoundStructure layers = wallType->getCompoundStructure();
-            CompoundLayer inner = layers.getLayers()[0];
-            layers.getLayersForWrite()[0].m_materialId = brick;
-            layers.getLayersForWrite()[0].m_width = 0.9;
-            inner.m_materialId = plaster;
-            inner.m_width = 0.1;
-            layers.getLayersForWrite().append(inner);
+            CompoundStructure layers;
+            for (const auto& [material, width] : {std::pair(brick, 0.2), {concrete, 0.7}, {plaster, 0.1}}) {
+                CompoundLayer layer;
+                layer.m_materialId = material;
+                layer.m_width = width;
+                layer.m_isCore = material == concrete;
+                layers.getLayersForWrite().append(layer);
+            }
             EXPECT_EQ(wallType->setCompoundStructure(layers), Err_Success);
             wall =
                 makeNewWall(WallClass::Basic, &doc, GLine({0, 0, 0}, {10, 0, 0}), wallType->getId(), floor->getId(), 3);
         });
-        type = addFamily("Pilaster", OST_Columns, [&](Family*) { addBlock({-0.5, -0.5, 0}, {0.5, 0.5, 3}); });
+        type = addFamily("Pilaster", OST_Columns, [&](Family* family) {
+            family->setCuttable(true);
+            addBlock({-0.5, -0.5, 0}, {0.5, 0.5, 3});
+        });
         pilaster = place(type, {5, 0, 0});
     }
     // By the direction in which the face looks.
@@ -90,6 +101,75 @@ TEST_F(ColumnInWallTest, FlushFacesShowTheWallAsLongAsTheColumnStandsInIt) {
     EXPECT_EQ(getMaterial(pilaster, {0, 1, 0}), plaster) << "also with a solid of its own";
     change([&] { doc.deleteElementAndChildren(wall->getId()); });
     expectInWall(pilaster, false);
+}
+
+// Areas by material. Patterns run along the wall.
+std::map<ElementId, double> findLayers(const DBView* view, const Element* column) {
+    std::map<ElementId, double> areas;
+    Arr<const Geometry*> solids;
+    Arr<Trf> trfs;
+    const Owner<GRep> shown = view->getGRep(column);
+    if (shown)
+        parseForGeometry(shown.get(), view->initGFilterTestData(column), &solids, &trfs);
+    for (int n = 0; n < solids.size(); ++n)
+        for (int i = 0; i < solids[n]->getNumFaces(); ++i)
+            for (int k = 0; k < solids[n]->getFace(i)->getNumRegions(); ++k) {
+                const auto* region = asKindOf<Face>(solids[n]->getFace(i)->getRegion(k));
+                areas[region->getRenderStyleId()] += region->getArea();
+                const GFilling* pattern = region->getFilling();
+                EXPECT_TRUE(pattern && vecsAreParallel(trfs[n].mapVector(*pattern->getDirection()), {1, 0, 0}));
+            }
+    return areas;
+}
+
+TEST_F(ColumnInWallTest, PlansShowTheLayersOfTheWallWhereTheyCutTheColumn) {
+    DBViewPlan* plan = nullptr;
+    change([&] {
+        plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId()));
+        plan->setCutPlaneOffset(1.5);
+    });
+    using Layers = std::map<ElementId, double>;
+    const auto expectLayers = [&](const Layers& expected) {
+        const Layers found = findLayers(plan, pilaster);
+        EXPECT_EQ(found.size(), expected.size());
+        for (const auto& [material, area] : expected)
+            EXPECT_NEAR(found.count(material) ? found.at(material) : 0.0, area, 1e-9) << material.getInt();
+    };
+    const Layers ofWall{{brick, 0.2}, {concrete, 0.7}, {plaster, 0.1}};
+    expectLayers(ofWall);
+    change([&] {
+        const XYZ away(0, 2, 0);
+        EXPECT_EQ(pilaster->move(away.data(), nullptr), Err_Success);
+    });
+    expectLayers({});
+    ASSERT_TRUE(doc.getTransactions().undo());
+    expectLayers(ofWall);
+    change([&] { wall->setFlipped(true); });
+    expectLayers(ofWall);
+    pilaster = place(type, {2, 0, 0}, {0, 1, 0});
+    expectLayers(ofWall);
+
+    // Where it stands out, the layers go round it.
+    type = addFamily("Buttress", OST_Columns, [&](Family* family) {
+        family->setCuttable(true);
+        addBlock({-0.5, -0.5, 0}, {0.5, 1.1, 3});
+    });
+    change([&] { wall->setFlipped(false); });
+    pilaster = place(type, {8, 0, 0});
+    expectLayers({{plaster, 0.1}, {concrete, 1.5}});
+    change([&] {
+        addCopyStepWithAllDetailLevelsOrPromoteExistingCopyStep(pilaster, true);
+        EXPECT_EQ(CleanPairGStep::addCleanPair(pilaster, wall), Err_Success);
+    });
+    const Layers aroundIt{{brick, 0.36}, {concrete, 0.24}};
+    expectLayers(aroundIt);
+
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
+    const Owner<ADocument> opened = DocumentFile::open(file.path).document;
+    plan = opened->getElementAs<DBViewPlan>(plan->getId());
+    pilaster = opened->getElementAs<FamilyInstance>(pilaster->getId());
+    expectLayers(aroundIt);
 }
 
 // Between levels the type brings its own pieces for plans.

@@ -125,8 +125,8 @@ TEST(Node, AWalkReachesFacesAndWhatIsPaintedOnThem) {
     Owner<Geometry> solid = box({0, 0, 0}, {1, 1, 1});
     solid->getFace(1)->acquireOneFaceRegion(solid->getFace(1)->copy());
     solid->getFace(2)->setRenderStyleId(ElementId(7));
-    EXPECT_EQ(getFaceRenderStyleIdFromNeighborFaces(solid->getFace(1)), ElementId(7));
-    EXPECT_FALSE(getFaceRenderStyleIdFromNeighborFaces(solid->getFace(2)).isValid());
+    EXPECT_EQ(getFaceRenderStyleIdFromNeighborFaces(*solid->getFace(1), false), ElementId(7));
+    EXPECT_FALSE(getFaceRenderStyleIdFromNeighborFaces(*solid->getFace(2), false).isValid());
     Face* painted = solid->getFace(1);
     grep.attachSubNode(std::move(solid));
     visitor.visitNode(&grep);

@@ -10,11 +10,14 @@ class DBView;
 class Element;
 class GFace;
 class GFilling;
+class Trf;
 
 // Puts a pattern in its place on a face. Without one it starts where the surface does.
 class FillPatternPlacerBase {
 public:
     virtual ~FillPatternPlacerBase() = default;
+    // For faces that stand in other coordinates.
+    virtual void transform(const Trf& trf) = 0;
     virtual Err placePattern(const GFace& face, GFilling* filling) const = 0;
 };
 
