@@ -1,9 +1,14 @@
+#define A_SOURCE "Elem\\FamSubInstDescriptorInterface"
 #include "Types/FamSubInstDescriptor.h"
 
+#include "Kernova/Instances/SubInstDescriptorInterface.h"
+#include "Module/DLLAccess_TarnholdImpl.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/DbgWarn.h"
 #include "Pictal/GCurve.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Atom.h"
+#include "Types/FamilySymbol.h"
 
 A_CLASS_DEF(FamSubInstGStepAdder, AObject, A_ABSTRACT)
 A_FIELDS(FamSubInstGStepAdder, 1)
@@ -51,4 +56,40 @@ void FamSubInstDescriptor::mirror(const Trf& trf) {
     m_bFlippedY = !m_bFlippedY;
     if (m_oGCurve)
         m_oGCurve->transform(trf);
+}
+
+// ---- As the host reads it --------------------------------------------------------------------------------------
+
+namespace {
+class FamSubInstDescriptorInterface : public SubInstDescriptorInterface {
+public:
+    explicit FamSubInstDescriptorInterface(const FamSubInstDescriptor* descriptor) : m_descriptor(descriptor) {}
+    const Trf* getRelTrf() const override { return &m_descriptor->m_relTrf; }
+    ElementId getMasterSymId() const override { return m_descriptor->m_masterSymId; }
+    bool isFlippedX() const override { return m_descriptor->m_bFlippedX; }
+    bool isFlippedY() const override { return m_descriptor->m_bFlippedY; }
+
+private:
+    const FamSubInstDescriptor* m_descriptor;  // the type's
+};
+}  // namespace
+
+Arr<int> DLLAccess_TarnholdImpl::getFamSubInstDescriptors(const Element* element) {
+    Arr<int> indices;
+    const auto* type = asKindOf<FamilySymbol>(element);
+    if (!type) {
+        A_WARN("Not a FamilySymbol");
+        return indices;
+    }
+    for (const auto& [index, descriptor] : type->getSubInstData())
+        indices.append(index);
+    return indices;
+}
+
+Owner<SubInstDescriptorInterface> DLLAccess_TarnholdImpl::getFamSubInstDescriptor(const Element* element, int index) {
+    const auto* type = asKindOf<FamilySymbol>(element);
+    if (!type)
+        A_WARN("Not a FamSym");
+    const FamSubInstDescriptor* descriptor = type ? kvo::find(type->getSubInstData(), index) : nullptr;
+    return Owner<SubInstDescriptorInterface>(descriptor ? new FamSubInstDescriptorInterface(descriptor) : nullptr);
 }

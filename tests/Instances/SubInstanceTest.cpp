@@ -1,33 +1,51 @@
 // Shared families nested in a component are elements of their own, and follow it.
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/Level.h"
+#include "Kernova/Instances/SubInstDescriptorInterface.h"
+#include "Pictal/Pick.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
-#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/ViewGraphics.h"
 #include "tests/Instances/SamePlaces.h"
 #include "tests/Regeneration/LoadedBoard.h"
 
+#include <algorithm>
+
 namespace {
 
 // A kitchen unit with a tap at (5.5, 1, 3), and a handle that only fine views show.
 struct SubInstanceTest : ProjectWithFamily {
-    FamilyInstance* tapInFamily = nullptr;
     FamilySymbol* tap = nullptr;
     FamilySymbol* handle = nullptr;
     FamilySymbol* type = nullptr;
     Level* floor = nullptr;
 
     SubInstanceTest() {
+        RefPlane* right = nullptr;
+        FamilyInstance* tapInFamily = nullptr;
         change([&] {
             table->addUserParam(FURNITURE_WIDTH, 6.0);
+            RefPlane* left = addPlane(0, 0);
+            right = addPlane(0, 6);
+            left->setDefinesOrigin(true);
+            label(left, right, FURNITURE_WIDTH);
             tap = addShared("Tap");
             handle = addShared("Handle");
+        });
+        change([&] {
             tapInFamily = nest(tap, {5.5, 1, 3});
             FamElemVisibility fine(true);
             fine.setCoarse(false);
             fine.setMedium(false);
             nest(handle, {3, 0, 2})->setVisibility(fine);
+        });
+        change([&] {
+            GeomRef middle;
+            EXPECT_TRUE(tapInFamily->convertPickToGeomRef(
+                *tapInFamily->getReferences(FamilyInstanceReferenceType::CenterLeftRight)[0], &middle));
+            LinearConstraint::create(&doc, {refTo(right), middle}, {1, 0, 0}, {0, 0, 1}, ElementId())
+                ->setSegLocked(evaluator, 0, true);
         });
         change([&] {
             load("Kitchen unit");
@@ -36,7 +54,13 @@ struct SubInstanceTest : ProjectWithFamily {
         });
     }
     FamilySymbol* addShared(const char* name) {
-        FamilySymbol* symbol = draw(addSharedFamily(name)->createSymbol());
+        Family* nested = addSharedFamily(name);
+        {
+            const FamIdSetter content(&doc, nested->getId());
+            addPlane(0, 0)->setReferenceName(FamilyPredefRef::CenterLeftRight);
+        }
+        nested->computeAndSetFamilyReferenceIdxMgr(nested);
+        FamilySymbol* symbol = draw(nested->createSymbol());
         symbol->setName(name);
         return symbol;
     }
@@ -64,17 +88,22 @@ TEST_F(SubInstanceTest, ATapIsAnElementOfItsOwnAndGoesWithItsUnit) {
     FamilyInstance* part = findPart(unit, tap);
     ASSERT_TRUE(part);
     EXPECT_EQ(part->getSuperInstance(), unit);
-    EXPECT_TRUE(vecAlmostEqual(part->getTrf().getOrigin(), XYZ(15.5, 1, 3)));
-
+    const auto expectTap = [&](const XYZ& at) {
+        EXPECT_EQ(findPart(unit, tap), part);
+        EXPECT_TRUE(vecAlmostEqual(part->getTrf().getOrigin(), at)) << part->getTrf().getOrigin().x;
+    };
+    expectTap({15.5, 1, 3});
+    EXPECT_EQ(change([&] { EXPECT_EQ(setWidth(type, 8), Err_Success); }), Err_Success);
+    expectTap({17.5, 1, 3});
+    ASSERT_TRUE(doc.getTransactions().undo());
+    expectTap({15.5, 1, 3});
+    ASSERT_TRUE(doc.getTransactions().redo());
+    change([&] { unit->flipY(); });
+    expectTap({17.5, -1, 3});
+    EXPECT_TRUE(part->isMirrored());
     const XYZ step(0, 2, 0);
     change([&] { unit->move(step.data(), nullptr); });
-    EXPECT_TRUE(vecAlmostEqual(part->getTrf().getOrigin(), XYZ(15.5, 3, 3)));
-    change([&] {
-        tapInFamily->setInstanceOrigin({7.5, 1, 3});
-        table->markAtomTouched(AtomType::FamilyContents);
-    });
-    EXPECT_TRUE(vecAlmostEqual(part->getTrf().getOrigin(), XYZ(17.5, 3, 3))) << "the same tap, where the family has it now";
-    EXPECT_EQ(findPart(unit, tap), part);
+    expectTap({17.5, 1, 3});
 
     const ElementId ids[] = {unit->getId(), part->getId(), findPart(unit, handle)->getId()};
     change([&] { doc.deleteElementAndChildren(unit->getId()); });
@@ -87,7 +116,9 @@ TEST_F(SubInstanceTest, ATapIsAnElementOfItsOwnAndGoesWithItsUnit) {
     const Owner<ADocument> again = reopen();
     const auto* reopened = again->getElementAs<FamilyInstance>(ids[1]);
     ASSERT_TRUE(reopened);
-    EXPECT_TRUE(vecAlmostEqual(reopened->getTrf().getOrigin(), XYZ(17.5, 3, 3)));
+    EXPECT_TRUE(vecAlmostEqual(reopened->getTrf().getOrigin(), XYZ(17.5, 1, 3)));
+    changeIn(again.get(), [&] { setWidth(again->getElementAs<FamilySymbol>(type->getId()), 7); });
+    EXPECT_TRUE(vecAlmostEqual(reopened->getTrf().getOrigin(), XYZ(16.5, 1, 3)));
 }
 
 // Copies of a component have parts of their own.
@@ -116,26 +147,32 @@ TEST_F(SubInstanceTest, AComponentIsMovedByAnyOfItsPartsAndCopiedWithThem) {
     EXPECT_TRUE(vecAlmostEqual(part->getTrf().getOrigin(), XYZ(15.5, 1, 3)));
 }
 
-TEST_F(SubInstanceTest, PartsAreTurnedOverWithTheirUnit) {
-    FamilyInstance* unit = place({10, 0, 0});
-    const FamilyInstance* part = findPart(unit, tap);
-    change([&] { unit->flipY(); });
-    EXPECT_EQ(findPart(unit, tap), part);
-    EXPECT_TRUE(vecAlmostEqual(part->getTrf().getOrigin(), XYZ(15.5, -1, 3)));
-    EXPECT_TRUE(part->isMirrored());
-}
-
+// Every view has it, but only fine ones draw it.
 TEST_F(SubInstanceTest, APartShowsOnlyAtTheLevelsOfDetailOfItsFamily) {
-    const FamilyInstance* unit = place({10, 0, 0});
-    const FamilyInstance* part = findPart(unit, handle);
+    const FamilyInstance* part = findPart(place({10, 0, 0}), handle);
     DBView3d* view = nullptr;
     change([&] { view = draw(new DBView3d(&doc, ElementId())); });
-    for (const auto level : {ViewDetailLevel::Coarse, ViewDetailLevel::Detailed}) {
+    for (const auto level : {ViewDetailLevel::Coarse, ViewDetailLevel::Middle, ViewDetailLevel::Detailed}) {
         change([&] { view->setViewDetailLevel(level); });
-        bool visible = true;
-        const Owner<GRep> shown(const_cast<FamilyInstance*>(part)->generateGRep(view, &visible));
-        EXPECT_EQ(visible, level == ViewDetailLevel::Detailed);
+        const std::vector<ViewGraphics> drawn = collectViewGraphics(view);
+        EXPECT_EQ(std::any_of(drawn.begin(), drawn.end(),
+                              [&](const ViewGraphics& graphics) { return graphics.m_elementId == part->getId(); }),
+                  level == ViewDetailLevel::Detailed);
     }
+}
+
+// What the host can read of the parts without knowing the module.
+TEST_F(SubInstanceTest, ATypeSaysWhichPartsItsComponentsGet) {
+    DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
+    place({10, 0, 0});
+    const Arr<int> indices = module->getFamSubInstDescriptors(type);
+    ASSERT_EQ(indices.size(), 2);
+    const Owner<SubInstDescriptorInterface> first = module->getFamSubInstDescriptor(type, indices[0]);
+    EXPECT_EQ(first->getMasterSymId(), tap->getId());
+    EXPECT_TRUE(vecAlmostEqual(first->getRelTrf()->getOrigin(), XYZ(5.5, 1, 3)));
+    EXPECT_FALSE(first->isFlippedX() || first->isFlippedY());
+    EXPECT_FALSE(module->getFamSubInstDescriptor(type, indices[1] + 1));
+    EXPECT_TRUE(module->getFamSubInstDescriptors(tap).empty());
 }
 
 }  // namespace

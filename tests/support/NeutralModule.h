@@ -2,6 +2,7 @@
 // the real module is back when the object goes.
 #pragma once
 
+#include "Kernova/Instances/SubInstDescriptorInterface.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Pasting/CuttingEnvironment.h"
 #include "TovelDB/Search/SymbolPredicate.h"

@@ -5,9 +5,11 @@
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Dimensions/Dimension.h"
 #include "Kernova/Forms/GenSweep.h"
+#include "Kernova/Instances/Instance.h"
 #include "Kernova/Sketches/CurveElem.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/VecOps.h"
+#include "Pictal/Pick.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Families/FamilyBase.h"
@@ -43,6 +45,22 @@ Err DrivenDimensionStep::executeOrGetParents(const ControlledDocAccess& doc, Arr
     return Err_Success;
 }
 
+namespace {
+// A component of a family goes where the dimension holds it. Planes and sketches have been solved before.
+void moveHeldComponent(const Dimension& dimension, ElementEvaluator& evaluator, int seg, double way) {
+    for (const int end : {1, 0}) {
+        const GeomRef* ref = dimension.getWitnessRef(evaluator, seg + end)->getDefiningGeomRef();
+        auto* component = ref ? dimension.getADocument()->getElementAs<Instance>(ref->getElementId()) : nullptr;
+        Pick pick;
+        if (!component || component->isLockedByElement() || !component->convertGeomRefToPick(*ref, &pick))
+            continue;
+        const XYZ vector = (end == 1 ? way : -way) * dimension.getDimDir();
+        component->movePick(vector.data(), pick, nullptr);
+        return;
+    }
+}
+}  // namespace
+
 RefreshDimensionStep::RefreshDimensionStep(ElementId dimension) : RegenStep(AtomType::DimensionRefs, dimension) {}
 
 Err RefreshDimensionStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
@@ -70,6 +88,9 @@ Err RefreshDimensionStep::executeOrGetParents(const ControlledDocAccess& doc, Ar
         const bool held =
             dimension->isSegLocked(evaluator, seg) || (labelLocks && dimension->isSegLabeled(evaluator, seg));
         double driven = 0.0, measured = 0.0;
+        if (held && family && dimension->measureSeg(seg, &measured) == Err_Success &&
+            !almostEqual(measured, dimension->getSegValue(evaluator, seg)))
+            moveHeldComponent(*dimension, evaluator, seg, dimension->getSegValue(evaluator, seg) - measured);
         if (held || (family && family->evalDrivenDimSeg(getElementId(), seg, &driven, nullptr, nullptr) == Err_Success))
             continue;
         if (dimension->measureSeg(seg, &measured) == Err_Success &&
