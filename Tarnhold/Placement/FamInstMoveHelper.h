@@ -39,6 +39,9 @@ public:
     Err getActualMoveDir(const Pick* pick, double* direction) const override;
     bool getMoveConstraintGeometry(const Pick* pick, Owner<AObject>* geometry, double* centre, bool* centreSet) const override;
 
+    bool getShapeHandleControlDataImpl(ADocument* doc, const DBView* view, const Pick& pick,
+                                       ShapeHandleControlData* data) const override;
+
     // ---- Locking
     bool setLocked(bool lock) override;
     bool usesElementLock() const override;
@@ -80,6 +83,7 @@ private:
     Err mirrorWithCurve(const Plane& plane, const kvo::Set<ElementId>& ids, const Trf& mirrored);
     bool mirrorFreely(const Plane& plane, const kvo::Set<ElementId>& ids, Trf mirrored);
 
+    int getDraggedColumnEnd(const Pick& pick) const;  // by the line at that end of a leaning column; -1: not picked
     bool isHostedInsert() const;  // in a wall or another host object, which says where it can be
     bool turnsAllAxes() const;    // fittings lie as their pipes do
     void touchPlace() const;

@@ -2,6 +2,7 @@
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Pictal/GCurve.h"
+#include "Pictal/Pick.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/BeamFamily.h"
@@ -70,6 +71,12 @@ TEST_F(MovedMembersTest, ALeaningColumnTurnsWithItsSection) {
         expectTurned);
     ASSERT_TRUE(doc.getTransactions().undo());
     changeAndBack([&] { EXPECT_EQ(transformElements(&doc, {column->getId()}, turn), Err_Success); }, expectTurned);
+
+    Pick top(column->getId());
+    top.pushTag(column->getStructColumnCurveDriver()->getDragCtrlTag(1));
+    XYZ direction;
+    EXPECT_EQ(column->getMoveHelper()->getActualMoveDir(&top, direction.data()), Err_Success);
+    EXPECT_EQ(direction, XYZ(0, 0, 1)) << "its ends are dragged up and down";
 }
 
 TEST_F(MovedMembersTest, ADeskOnARampTurnsAboutItsOwnAxis) {

@@ -1,4 +1,5 @@
 // Components are moved, turned and mirrored by themselves, with what they stand in, and undone.
+#include "Formex/Cylinder.h"
 #include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
 #include "Pictal/GArc.h"
@@ -86,6 +87,9 @@ TEST_F(MovingTest, AWindowGoesRoundWithItsWall) {
         inRound = draw(
             FamilyInstance::create(&doc, place.data(), window->getTypeId(), nullptr, round->getId(), floor->getId()));
     });
+    Owner<AObject> track;
+    ASSERT_TRUE(inRound->getMoveHelper()->getMoveConstraintGeometry(nullptr, &track, nullptr, nullptr));
+    EXPECT_TRUE(asKindOf<Cylinder>(track.get()));
     const double outwards = vecDot(inRound->getTrf().getY(), {1, 0, 0});
     const XYZ step(0, 10, 0);
     const double r = at(inRound).x / std::sqrt(2.0);
