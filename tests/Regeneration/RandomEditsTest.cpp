@@ -1,37 +1,19 @@
-// Edits a family at random and checks what must hold whatever was done: undo and redo bring back every stored text, a
-// refused change leaves nothing, dimensions hold, and a reopened family regenerates to the same solids.
-//
-// A failure tells the steps before it: leave out what does not matter until the cause is plain. New kinds of edits are
-// rows of `edits`, and more seeds find more.
-#include "Ostrel/ObjectText.h"
+// Edits a family at random. Whatever was done, dimensions hold, and a reopened family regenerates to the same solids. New
+// kinds of edits are rows of `edits`, and more seeds find more.
 #include "Replico/BaseArray.h"
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Parameters/FamilyTypeTable.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
-#include "TovelDB/Transactions/DocFailures.h"
 #include "tests/Family/FurnitureFamily.h"
+#include "tests/support/RandomEdits.h"
 #include "tests/support/TempFile.h"
-
-#include <functional>
-#include <random>
 
 namespace {
 
-struct RandomEditsTest : FurnitureFamily, testing::WithParamInterface<int> {
-    std::mt19937 dice{static_cast<unsigned>(GetParam())};
-    std::vector<std::string> history;  // the document's text after each change
-    size_t now = 0;
-    int roll(int sides) { return static_cast<int>(dice() % sides); }
-    template <class T>
-    T* any() {
-        std::vector<T*> all;
-        for (ElementId id : doc.getAllElementIds())
-            if (T* element = doc.getElementAs<T>(id))
-                all.push_back(element);
-        return all.empty() ? nullptr : all[roll(static_cast<int>(all.size()))];
-    }
+struct RandomEditsTest : FurnitureFamily, testing::WithParamInterface<int>, RandomEdits {
+    RandomEditsTest() : RandomEdits(&doc, GetParam()) {}
 
     // ---- Edits
     void addBoard() {
@@ -76,7 +58,7 @@ struct RandomEditsTest : FurnitureFamily, testing::WithParamInterface<int> {
             table->removeUserParam(id);
     }
     int anyType() { return table->getFamilyTypeTable()->isEmpty() ? -1 : roll(table->getFamilyTypeTable()->size()); }
-    const std::vector<std::pair<const char*, std::function<void()>>> edits = {
+    const std::vector<Kind> edits = {
         {"plane", [&] { addPlane(roll(2), roll(20) - 10); }},
         {"board", [&] { addBoard(); }},
         {"dimension", [&] { hold(nullptr); }},
@@ -97,36 +79,11 @@ struct RandomEditsTest : FurnitureFamily, testing::WithParamInterface<int> {
     void applyValues() { Family::applyParams(&doc, table->getId(), *table->getDefaultParams(), nullptr, nullptr); }
 
     // ---- Checks
-    static std::string textOf(const ADocument& from) {
-        std::string text;
-        ObjectWriter writer;
-        for (ElementId id : from.getAllElementIds())
-            text.append(std::to_string(id.getInt())).append(writer.write(*from.getElement(id))).append("\n");
-        return text;
-    }
     static std::vector<double> volumesOf(const ADocument& from) {
         std::vector<double> volumes;
         for (ElementId id : from.getAllElementIds())
             volumes.push_back(std::round(volumeOf(from.getElement(id)) * 1e6));
         return volumes;
-    }
-    void undoOrRedo(bool back) {
-        const bool isPossible = back ? now > 0 : now + 1 < history.size();
-        EXPECT_EQ(back ? doc.getTransactions().undo() : doc.getTransactions().redo(), isPossible);
-        now += !isPossible ? 0 : back ? -1 : 1;
-        EXPECT_TRUE(textOf(doc) == history[now]);
-    }
-    bool edit(const std::function<void()>& work) {
-        const int undoSteps = doc.getTransactions().getNumUndoSteps();
-        const Err refused = change(work);
-        EXPECT_TRUE(!refused || textOf(doc) == history[now]);
-        if (doc.getTransactions().getNumUndoSteps() != undoSteps) {
-            history.resize(++now);
-            history.push_back(textOf(doc));
-            undoOrRedo(true);
-            undoOrRedo(false);
-        }
-        return !refused;
     }
     void checkContent() {
         const FamilyTypeTable& types = *table->getFamilyTypeTable();
@@ -154,24 +111,10 @@ TEST_P(RandomEditsTest, KeepTheFamilySound) {
         table->setIsParametric(true);
         addLevel(0);
     });
-    doc.getTransactions().clearHistory();
-    // A careful user takes back what was warned of.
-    doc.getFailures()->setHandler([](FailuresAccessor& failures) {
-        return failures.getSeverity() == FailureSeverity::None ? FailureProcessingResult::Continue
-                                                               : FailureProcessingResult::RollBack;
-    });
-    history.push_back(textOf(doc));
-    std::string steps;
-    for (int step = 0; step < 60 && !HasFailure(); ++step) {
-        const int chance = roll(10);
-        const auto& [name, work] = edits[roll(static_cast<int>(edits.size()))];
-        steps.append(" ").append(chance == 0 ? "undo" : chance == 1 ? "redo" : name);
-        SCOPED_TRACE(steps);
-        if (chance < 2)
-            undoOrRedo(chance == 0);
-        else if (edit(work) && edit([&] { applyValues(); }))
+    run(60, edits, [&] {
+        if (edit([&] { applyValues(); }))
             checkContent();
-    }
+    });
     SCOPED_TRACE(steps);
     const TempFile file;
     ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);

@@ -1,0 +1,123 @@
+// Furniture, a window, a beam and a column are changed, moved, turned, mirrored and copied at random, with and without
+// what carries them. Whatever was done, they stand where they stood after undo, after reopening, and when everything is
+// computed again, and each shows the values that it says. New kinds of edits are rows of `edits`, and more seeds find
+// more.
+#include "TovelDB/Copying/CopyElementsInPlace.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
+#include "tests/Instances/FurnishedProject.h"
+#include "tests/support/BeamFamily.h"
+#include "tests/support/ColumnFamily.h"
+#include "tests/support/RandomEdits.h"
+
+namespace {
+
+struct RandomInstancesTest : FurnishedProject, testing::WithParamInterface<int>, RandomEdits {
+    FamilySymbol* desks = nullptr;
+
+    RandomInstancesTest() : RandomEdits(&doc, GetParam()) {
+        VWall* wall = nullptr;
+        const Level* upper = nullptr;
+        change([&] {
+            const ElementId layers = addLayers(0.3);
+            wall = addWall({0, 0, 0}, {12, 0, 0}, layers);
+            addWall({12, 0, 0}, {12, 9, 0}, layers);
+            addSlab({0, 0, 0}, {12, 9, 0}, layers, floor);
+            upper = addLevel(3);
+        });
+        desks = addFamily("Desk", OST_Furniture, [&](Family* family) { drawDesk(family); });
+        place(desks, {2, 3, 0});
+        place(desks, {6, 5, 0}, {0, 1, 0});
+        placeIn(addInsertFamily("Window", OST_Windows, {-0.5, 0, 0}, {0.5, 0, 1}), {3, 0, 1}, wall);
+        const FamilySymbol *beams = BeamFamily().load(&doc), *columns = ColumnFamily().load(&doc);
+        change([&] {
+            draw(FamilyInstance::create(&doc, new GLine(XYZ(0, 4, 3), XYZ(8, 4, 3)), beams->getId(),
+                                        StructuralType::Beam));
+            ColumnFamily::place(this, columns, {9, 7, 0}, floor, upper);
+        });
+    }
+    void drawDesk(Family* family) {
+        family->addUserParam(FURNITURE_WIDTH, 2.0);
+        family->getDefaultParamsForWrite()->setInstanceParam(FURNITURE_WIDTH, true);
+        const RefPlane *left = addPlane(0, 0), *right = addPlane(0, 2);
+        VarSketch* outline = addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {2, 0, 0}, {2, 1, 0}, {0, 1, 0}});
+        addDimension(left, outline->getCurveElem(3), {1, 0, 0}, outline, true);
+        addDimension(right, outline->getCurveElem(1), {1, 0, 0}, outline, true);
+        addDimension(left, right, {1, 0, 0})->setSegParamId(evaluator, 0, FURNITURE_WIDTH);
+        ExtrusionElem::create(&doc, outline, 0, 1);
+    }
+
+    // ---- Edits
+    template <class T>
+    void set(Element* element, ElementId param, const T& value) {
+        if (element && element->isParameterModifiable(param))
+            element->setParameterValue(param, &value);
+    }
+    void setHeight(FamilyInstance* instance) {
+        constexpr ElementId heights[] = {INSTANCE_FREE_HOST_OFFSET_PARAM, INSTANCE_SILL_HEIGHT_PARAM,
+                                         INSTANCE_HEAD_HEIGHT_PARAM, FAMILY_TOP_LEVEL_OFFSET_PARAM,
+                                         STRUCTURAL_BEAM_END1_ELEVATION};
+        set(instance, heights[roll(5)], DoubleParameterValue(0.5 * roll(4)));
+    }
+    // Some instances, at times with walls, floors and levels.
+    kvo::Set<ElementId> choose() {
+        kvo::Set<ElementId> ids{any<FamilyInstance>()->getId()};
+        for (int i = roll(4); i > 0; --i)
+            ids.insert(any<FamilyInstance>()->getId());
+        if (roll(3) == 0)
+            ids.insert(any<HostObj>()->getId());
+        if (roll(6) == 0)
+            ids.insert(floor->getId());
+        return ids;
+    }
+    void moveSome() {
+        transformElements(&doc, choose(), Trf::translation({roll(5) - 2.0, roll(5) - 2.0, 0.5 * roll(3)}));
+    }
+    void turnSome() {
+        const XYZ centre(roll(9), roll(9), 0);
+        rotateElements(&doc, choose(), GLine(centre, centre + XYZ(0, 0, 1)), M_PI / 4 * (1 + roll(7)));
+    }
+    void mirrorSome() {
+        mirrorElements(&doc, choose(),
+                       Plane(roll(2) ? XYZ(1, 0, 0) : XYZ(0, 1, 0), {double(roll(9)), double(roll(9)), 0}));
+    }
+    void copySome() {
+        const kvo::Set<ElementId> ids = choose();
+        PasteOptions options;
+        options.trf = Trf::translation({roll(9) - 4.0, roll(9) - 4.0, 0});
+        if (!copyToClipboard(&doc, nullptr, Arr<ElementId>(ids.begin(), ids.end())))
+            pasteFromClipboard(&doc, nullptr, options);
+        clearClipboards();
+    }
+    void flip(FamilyInstance* instance) { roll(2) ? instance->flipX() : instance->flipY(); }
+    const std::vector<Kind> edits = {
+        {"value", [&] { set(any<FamilyInstance>(), FURNITURE_WIDTH, DoubleParameterValue(1.0 + roll(4))); }},
+        {"height", [&] { setHeight(any<FamilyInstance>()); }},
+        {"level",
+         [&] { set(any<FamilyInstance>(), FAMILY_LEVEL_PARAM, ElementIdParameterValue(any<Level>()->getId())); }},
+        {"move", [&] { moveSome(); }},
+        {"turn", [&] { turnSome(); }},
+        {"mirror", [&] { mirrorSome(); }},
+        {"copy", [&] { copySome(); }},
+        {"flip", [&] { flip(any<FamilyInstance>()); }},
+    };
+
+    void checkDesks() {
+        for (const ElementId id : doc.getAllElementIds())
+            if (const auto* desk = doc.getElementAs<FamilyInstance>(id); desk && desk->getTypeId() == desks->getId()) {
+                const double width = desk->getParameterValue(FURNITURE_WIDTH)->asDouble();
+                EXPECT_NEAR(volumeOfAll(desk->getComputedSymbol()), width, 1e-6) << id.getInt();
+            }
+    }
+};
+
+TEST_P(RandomInstancesTest, StandWhereTheyShould) {
+    run(40, edits, [&] { checkDesks(); });
+    SCOPED_TRACE(steps);
+    expectSamePlacesInFile(doc);
+}
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomInstancesTest, testing::Range(1, 7));
+
+}  // namespace
