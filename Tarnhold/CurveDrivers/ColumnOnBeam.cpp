@@ -24,11 +24,6 @@ using Alignment = SCEndGeometryAlignment;
 
 namespace {
 
-Err warn(int line, const char* text) {
-    dbgWarn(line, A_SOURCE, text);
-    return Err_Failure;
-}
-
 // The frame of a beam, turned to where its line begins.
 Trf getStartFrame(const FamilyInstance& beam, const GCurve& line) {
     Trf frame = beam.getTrf();
@@ -138,18 +133,18 @@ Err SlantedColumnUtil::getTopOrBottomPntForAttachColumnToBeam(const FamilyInstan
     if (usedColumnDirection)
         *usedColumnDirection = false;
     if (!(end == 0 ? column->bottomIsAttached(true) : column->topIsAttached(true)))
-        return warn(__LINE__, "Unappropriate attachment's type");
+        return A_WARN("Unappropriate attachment's type"), Err_Failure;
     const StructColumnCurveDriver* driver = column->getStructColumnCurveDriver();
     const auto* axis = asKindOf<const GLine>(driver->getCurve());
     const FamInstCurveDriver* beamDriver = beam->getFamInstCurveDriver();
     const GCurve* line = beamDriver ? beamDriver->getCurve() : nullptr;
     if (!axis || !line || beam->getStructType() != StructuralType::Beam)
-        return warn(__LINE__, "Unappropriate CurveDrivers");
+        return A_WARN("Unappropriate CurveDrivers"), Err_Failure;
     ElementId driving;
     if (!driver->isDrivenByBeam(column, end, &driving) || driving != beam->getId()) {
         if (normal)
             *normal = XYZ();
-        return warn(__LINE__, "Beam passed into getTopOrBottomPntForAttachColumnToBeam does not match column join");
+        return A_WARN("Beam passed into getTopOrBottomPntForAttachColumnToBeam does not match column join"), Err_Failure;
     }
 
     *point = axis->getEnd(end);
@@ -159,9 +154,9 @@ Err SlantedColumnUtil::getTopOrBottomPntForAttachColumnToBeam(const FamilyInstan
     if (!line->projectPoint(*point, &foot, &param, false, &isBesideLine, &distance))
         line->evaluate(param, false, nullptr, nullptr, &along);
     else if (along = line->getEnd(1) - line->getEnd(0); vecUnit(&along))
-        return warn(__LINE__, "Beam too short");
+        return A_WARN("Beam too short"), Err_Failure;
     if (normal && findUprightNormal(along, normal))
-        return warn(__LINE__, "Unappropriate attachement");
+        return A_WARN("Unappropriate attachement"), Err_Failure;
     if (!isBesideLine && distance > TessEpsCntrl().getVertexEps()) {
         A_WARN_SEVERITY(5, "Unappropriate attachement");
         return Err_Success;
@@ -178,10 +173,10 @@ Err SlantedColumnUtil::getTopOrBottomPntForAttachColumnToBeam(const FamilyInstan
     Geometry solid;
     Extent extent;
     if (!createBeamSweepGeometry(*beam, &solid) || !extent.measure(solid, Plane(across, foot), sideways))
-        return warn(__LINE__, "Unappropriate attachement");
+        return A_WARN("Unappropriate attachement"), Err_Failure;
     const double heights[] = {extent.high, (extent.low + extent.high) / 2, extent.low, foot.z};
     if (alignment < Alignment::Top || alignment > Alignment::LocationLine)
-        return warn(__LINE__, "Unexpected end geometry alignment");
+        return A_WARN("Unexpected end geometry alignment"), Err_Failure;
     *point = XYZ(foot.x, foot.y, heights[alignment]);
     if (!normal)
         return Err_Success;
@@ -204,7 +199,7 @@ Err SlantedColumnUtil::getTopOrBottomPntForAttachColumnToBeam(const FamilyInstan
     XYZ faceDirection;
     return findFaceDirection(solid, onFace, sideways, &faceDirection) && !findUprightNormal(faceDirection, normal)
                ? Err_Success
-               : warn(__LINE__, "Unable to find appropriate Normal");
+               : (A_WARN("Unable to find appropriate Normal"), Err_Failure);
 }
 
 Err DLLAccess_TarnholdImpl::getColumnEndOnBeam(const Element* element, int end, XYZ* point, XYZ* normal) {

@@ -36,11 +36,6 @@ const FamilyInstance* findColumn(const Element* element) {
     return instance && instance->isCurveDrivenColumn() ? instance : nullptr;
 }
 
-Err warn(int line, const char* text, Err err = Err_Failure) {
-    dbgWarn(line, A_SOURCE, text);
-    return err;
-}
-
 void postDeletable(ADocument* doc, const FailureDefinitionId& id, ElementId shown, const AString& text = AString()) {
     Owner<FailureMessage> failure(new FailureMessage(id));
     failure->setRefsToShow(shown);
@@ -146,7 +141,7 @@ Err StructColumnEndPlaneStep::executeOrGetParents(const ControlledDocAccess& doc
         return Err_Success;
     const StructColumnCurveDriver* driver = column->getStructColumnCurveDriver();
     if (!driver)
-        return warn(__LINE__, "No curve driver in column step???", Err_Success);
+        return A_WARN("No curve driver in column step???"), Err_Success;
     if (parents) {
         addParents(doc, *column, parents);
         return Err_Success;
@@ -302,13 +297,13 @@ Err computeMoveToBeam(const FamilyInstance& column, int end, const FamilyInstanc
     const StructColumnCurveDriver* driver = column.getStructColumnCurveDriver();
     const FamInstCurveDriver* beamDriver = beam.getFamInstCurveDriver();
     if (!driver || !driver->getCurve() || !beamDriver || !beamDriver->getCurve())
-        return warn(__LINE__, "trying to keep two elements attached when they don't have column curve drivers");
+        return A_WARN("trying to keep two elements attached when they don't have column curve drivers"), Err_Failure;
     const GCurve& line = *beamDriver->getCurve();
     const XYZ from = driver->getCurve()->getEnd(end);
     const int at = useAttachment ? driver->attachmentDataPtr()->getEndOfReferencedElement(end)
                                  : findJoinedEnd(*driver, end, beam.getId());
     if (at == -1 && !useAttachment)
-        return warn(__LINE__, "Driving element not found in column join", Err_Success);
+        return A_WARN("Driving element not found in column join"), Err_Success;
     if (!isEnd(at)) {  // it stands somewhere on the beam
         double distance = 0.0;
         return useAttachment && !line.closestPoint(from, nullptr, nullptr, false, &distance) && almostEqual(distance, 0.0)
@@ -326,10 +321,10 @@ Err computeMoveToColumn(const FamilyInstance& column, int end, const FamilyInsta
     const GCurve* axis = column.getCurveDriver()->getCurve();
     const GCurve* other = driving.getCurveDriver()->getCurve();
     if (!axis || !other)
-        return warn(__LINE__, "trying to keep two elements attached when they don't have column curve drivers");
+        return A_WARN("trying to keep two elements attached when they don't have column curve drivers"), Err_Failure;
     const int at = findJoinedEnd(*column.getCurveDriver(), end, driving.getId());
     if (at == -1)
-        return warn(__LINE__, "Driving element not found in column join", Err_Success);
+        return A_WARN("Driving element not found in column join"), Err_Success;
     const XYZ from = axis->getEnd(end);
     if (isEnd(at)) {
         *move = other->getEnd(at) - from;
@@ -338,7 +333,7 @@ Err computeMoveToColumn(const FamilyInstance& column, int end, const FamilyInsta
     const XYZ base = other->getEnd(0), along = other->getEnd(1) - base;
     const double part = std::fabs(along.z) > c_vecTolerance ? (from.z - base.z) / along.z : -1.0;
     if (part < -c_vecTolerance || part > 1 + c_vecTolerance)
-        return warn(__LINE__, "Zero or more than one intersection between column curve driver and plane");
+        return A_WARN("Zero or more than one intersection between column curve driver and plane"), Err_Failure;
     *move = base + part * along - from;
     return Err_Success;
 }
@@ -351,11 +346,11 @@ Err computeColumnEndMove(const FamilyInstance* column, int end, const Element* d
     const auto* member = asKindOf<const FamilyInstance>(driving);
     const bool isBeam = member && member->getStructType() == StructuralType::Beam;
     if (!isBeam && !findColumn(member))
-        return warn(__LINE__, "Trying to move using an unexpected element");
+        return A_WARN("Trying to move using an unexpected element"), Err_Failure;
     if (!isEnd(end))
-        return warn(__LINE__, "Bad arguments when trying to calculated column end move", Err_InvalidInput);
+        return A_WARN("Bad arguments when trying to calculated column end move"), Err_InvalidInput;
     if (!findColumn(column))
-        return warn(__LINE__, "trying to keep two elements attached when they don't have column curve drivers");
+        return A_WARN("trying to keep two elements attached when they don't have column curve drivers"), Err_Failure;
     *move = XYZ();
     return isBeam ? computeMoveToBeam(*column, end, *member, move, useAttachment)
                   : computeMoveToColumn(*column, end, *member, move);
