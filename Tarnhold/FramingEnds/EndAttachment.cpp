@@ -217,6 +217,7 @@ Err StructCurveDriverBase::calcAttachmentDistance(const FamilyInstance* inst, in
     if (inst->getStructType() == StructuralType::Brace && asKindOf<const GEllipse>(curve)) {
         distance = param;
         ratio = curve->normParam(param);
+        refEnd = 0;
         return Err_Success;
     }
     refEnd = useStoredRefEnd ? driver->attachmentDataPtr()->getEndOfReferencedElement(end) : -1;
@@ -274,9 +275,9 @@ Err StructCurveDriverBase::updateDistanceRatioInformation(FamilyInstance* inst, 
     else if (type == Type::Distance)
         record->setAttachmentDistance(inst, end, distance, true);
     record->setEndOfReferencedElement(inst, end, refEnd, false, true);
-    Arr<ElementId> ids;
-    getReferencedElements(end, ids);
-    const auto* first = ids.empty() ? nullptr : inst->Element::getADocument()->getElementAs<FamilyInstance>(ids[0]);
+    ElementId firstId;
+    findReferenced(*this, inst, end, &firstId, [](const Element&) { return true; });
+    const auto* first = inst->Element::getADocument()->getElementAs<FamilyInstance>(firstId);
     if (first && first->getNumRefIds() > 0)
         record->setLevelReference(inst, end, first->getRefId(0), true);
     return Err_Success;

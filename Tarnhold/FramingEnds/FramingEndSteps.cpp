@@ -14,6 +14,7 @@
 #include "Kernova/Curves/JoinFailures.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/Journal.h"
 #include "Pictal/GFilterTestData.h"
 #include "Positioning/GeomPosUtil.h"
 #include "Positioning/InsertionCurveSteps.h"
@@ -314,7 +315,7 @@ Err KeepStructEndsAttachedStep::executeOrGetParents(const ControlledDocAccess& d
     }
     bool nothingDone = true;
     if (FamInstCurveDriver* driver = member->getFamInstCurveDriverForWrite())
-        driver->regenForAttachedStructElem(member, end, true, &nothingDone, nullptr);
+        driver->regenForAttachedStructElem(member, end, !JournalData::filePlayingIsOlderThan("1.611"), &nothingDone, nullptr);
     if (nothingDone)
         setStepDidNothing();
     return Err_Success;
