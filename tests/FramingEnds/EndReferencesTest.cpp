@@ -53,9 +53,7 @@ TEST_F(EndReferencesTest, ABeamReachesToTheWebOfItsGirder) {
     EXPECT_NEAR(volumeOf(beam) * 2, 5.75, 1e-6) << "undone";
     ASSERT_TRUE(project.getTransactions().redo());
 
-    const TempFile file;
-    ASSERT_EQ(DocumentFile::saveAs(&project, file.path), Err_Success);
-    const Owner<ADocument> opened = DocumentFile::open(file.path).document;
+    const Owner<ADocument> opened = reopen();
     ASSERT_TRUE(opened);
     const auto getLength = [&] { return volumeOf(opened->getElementAs<FamilyInstance>(beam->getId())) * 2; };
     EXPECT_NEAR(getLength(), 5.95, 1e-6) << "opened";

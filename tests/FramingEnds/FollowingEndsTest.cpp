@@ -62,9 +62,7 @@ TEST_F(FollowingEndsTest, ABeamEndsAtThePostsOfAGate) {
     ASSERT_TRUE(project.getTransactions().undo());
     EXPECT_NEAR(volumeOf(beam) * 2, 9.25, 1e-6) << "undone";
 
-    const TempFile file;
-    ASSERT_EQ(DocumentFile::saveAs(&project, file.path), Err_Success);
-    const Owner<ADocument> opened = DocumentFile::open(file.path).document;
+    const Owner<ADocument> opened = reopen();
     ASSERT_TRUE(opened);
     EXPECT_EQ(World::changeIn(opened.get(), [&] {
         EXPECT_EQ(opened->getElement(post->getId())->changeTypeIdInternal(thin->getId(), nullptr, false), Err_Success);
@@ -74,6 +72,8 @@ TEST_F(FollowingEndsTest, ABeamEndsAtThePostsOfAGate) {
     change([&] { project.deleteElementAndChildren(post->getId()); });
     ASSERT_EQ(project.getElement(beamId), beam);
     EXPECT_NEAR(volumeOf(beam) * 2, 9.75, 1e-6) << "deleted";
+    ASSERT_TRUE(project.getTransactions().undo());
+    EXPECT_NEAR(volumeOf(beam) * 2, 9.25, 1e-6) << "back again";
 }
 
 TEST_F(FollowingEndsTest, ABraceKeepsItsPlaceOnABeam) {
@@ -90,9 +90,7 @@ TEST_F(FollowingEndsTest, ABraceKeepsItsPlaceOnABeam) {
     expectEnd(brace, 1, {16, 0, 10}, "beam moved");
     ASSERT_TRUE(project.getTransactions().undo());
 
-    const TempFile file;
-    ASSERT_EQ(DocumentFile::saveAs(&project, file.path), Err_Success);
-    const Owner<ADocument> opened = DocumentFile::open(file.path).document;
+    const Owner<ADocument> opened = reopen();
     ASSERT_TRUE(opened);
     EXPECT_EQ(World::changeIn(opened.get(), [&] {
         Element* read = opened->getElement(beam->getId());
@@ -178,9 +176,7 @@ TEST_F(FollowingEndsTest, ABeamLeavesAWallThatNoLongerBears) {
     const ElementId beam = drawLine({0, 0, 10}, {6, 0, 10})->getId();
     join();
 
-    const TempFile file;
-    ASSERT_EQ(DocumentFile::saveAs(&project, file.path), Err_Success);
-    const Owner<ADocument> opened = DocumentFile::open(file.path).document;
+    const Owner<ADocument> opened = reopen();
     ASSERT_TRUE(opened);
     for (ADocument* doc : {&project, opened.get()}) {
         int asked = 0;

@@ -18,6 +18,14 @@ struct FramingWorld : testing::Test {
     void change(Work work) {
         EXPECT_EQ(World::changeIn(&project, work), Err_Success);
     }
+    // What a file keeps of it.
+    Owner<ADocument> reopen() {
+        const TempFile file;
+        EXPECT_EQ(DocumentFile::saveAs(&project, file.path), Err_Success);
+        Owner<ADocument> opened = DocumentFile::open(file.path).document;
+        EXPECT_TRUE(opened);
+        return opened;
+    }
     FamilyInstance* draw(GCurve* curve, StructuralType::Enum use = StructuralType::Beam) {
         FamilyInstance* member = nullptr;
         change([&] {

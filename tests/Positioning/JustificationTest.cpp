@@ -39,9 +39,7 @@ TEST_F(JustificationTest, ABeamLiesBesideItsLineAsItsJustificationSays) {
     }
 
     set(beam, Z_JUSTIFICATION, ZJustification::Bottom);
-    const TempFile file;
-    ASSERT_EQ(DocumentFile::saveAs(&project, file.path), Err_Success);
-    const Owner<ADocument> opened = DocumentFile::open(file.path).document;
+    const Owner<ADocument> opened = reopen();
     ASSERT_TRUE(opened);
     const auto* read = opened->getElementAs<FamilyInstance>(beam->getId());
     expectBox(read, {0, -0.25, 10}, {10, 0.25, 11}, "opened");
@@ -69,6 +67,11 @@ TEST_F(JustificationTest, AnArchIsJustifiedToItsArc) {
     expectBox(arch, {0, 0, 2}, {10.5, 10.5, 3}, "left");
     ASSERT_TRUE(project.getTransactions().undo());
     expectBox(arch, {0, 0, 2}, {10.25, 10.25, 3}, "undone");
+    const Owner<ADocument> opened = reopen();
+    ASSERT_TRUE(opened);
+    const auto* read = opened->getElementAs<FamilyInstance>(arch->getId());
+    set(opened.get(), read->getId(), Y_JUSTIFICATION, YJustification::Left);
+    expectBox(read, {0, 0, 2}, {10.5, 10.5, 3}, "changed after opening");
     while (claimReport("Bending wrong ref plane"))  // planes along the arch are none any more
         continue;
 }
