@@ -109,8 +109,8 @@ Err FamInstCurveDriver::getComputedSketchPlaneParams(const FamilyInstance* inst,
         if (!vecUnit(&upright)) {
             if (knowsBefore && vecDot(upright, before) < 0 && (!isBrace || m_version < 6))
                 upright = -upright;
-        } else if (knowsBefore) {  // the member stands upright
-            upright = isBrace ? before : -before;
+        } else if (knowsBefore) {  // the member stands upright; a new one has no frame of its own yet
+            upright = vecsAreParallel(before, along) ? XYZ(1, 0, 0) : isBrace ? before : -before;
         } else {
             A_WARN("Assuming standard orientation");
             upright = XYZ(1, 0, 0);
