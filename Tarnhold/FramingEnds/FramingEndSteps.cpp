@@ -143,16 +143,14 @@ void StructSetBackStep::addParents(const FamilyInstance& member, Arr<Atom>* pare
         for (const EndInfo& info : joint) {
             add(AtomType::StructEnd541, info.getElementId(), info.getEnd());
             add(AtomType::StructEnd558, info.getElementId(), info.getEnd());
-            addJustification(getInstance(member, info.getElementId()));
+            const FamilyInstance* other = getInstance(member, info.getElementId());
+            addJustification(other);
+            if (other && other != &member && other->getStructType() == StructuralType::Beam)
+                add(AtomType::Curve, other->getId());  // it may turn about the joint
             neighbors.insert(info.getElementId());
         }
-        if (!columns.empty()) {
+        if (!columns.empty())
             add(AtomType::Curve, id);
-            for (const EndInfo& info : joint)
-                if (const FamilyInstance* other = getInstance(member, info.getElementId());
-                    other && other != &member && other->getStructType() == StructuralType::Beam)
-                    add(AtomType::Curve, other->getId());
-        }
         if (ElementId column; driver->isAttachedToColumn(&member, end, &column) && column.isValid())
             add(AtomType::RefDirection, column);
         add(AtomType::CurveControl, id, end);
@@ -165,7 +163,8 @@ void StructSetBackStep::addParents(const FamilyInstance& member, Arr<Atom>* pare
         add(AtomType::LocationCurve, id);
     for (const ElementId neighbor : neighbors)
         if (docOf(member).getElementAs<VWall>(neighbor))
-            add(AtomType::TypeInUse, neighbor);
+            for (const int type : {AtomType::TypeInUse, AtomType::Curve})
+                add(type, neighbor);
     const ElementId referenced = driver ? getReferencedByEnd(*driver, end) : ElementId();
     if (!referenced.isValid() || neighbors.contains(referenced))
         return;

@@ -1,6 +1,7 @@
 // Beams that meet end at each other. Who leads at a joint reaches its far side, the others end at its near one.
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/Curves/CurveDriver.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
@@ -70,6 +71,16 @@ TEST_P(JoinedFloorTest, BeamsEndWhereTheyMeet) {
         DLLAccess_Trussel::getInstance()->makePrimaryAtEnd(opened->getElement(edge), 0);
     });
     expectLengths(*opened, 9.75 - gap, 9.25, 6.75 - gap, "changed afterwards");
+}
+
+TEST_P(JoinedFloorTest, ABeamGoesOnToTheFarSideOfOneThatTurns) {
+    change(&project, [&] {
+        auto* beam = project.getElementAs<FamilyInstance>(edge);
+        beam->getCurveDriverForWrite()->setLineEnd(beam, 1, {18, 6, 10});
+    });
+    const double reach = 0.25 * (10 + 8) / 6;  // half its width, across its slope and along it
+    const Owner<ParameterValue> volume = project.getElementAs<FamilyInstance>(girder)->getParameterValue(HOST_VOLUME_COMPUTED);
+    EXPECT_NEAR(volume->asDouble() * 2, 10 + reach, 1e-6);
 }
 
 INSTANTIATE_TEST_SUITE_P(, JoinedFloorTest,
