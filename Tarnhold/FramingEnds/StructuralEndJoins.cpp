@@ -75,7 +75,7 @@ public:
         if (FamInstCurveDriver::getFamDefinitionBBoxAndOrigin(&m_inst, &box, nullptr))
             return 0.0;
         const XYZ size = box.getMax() - box.getMin();
-        return isUpright() ? size.x * size.y : size.z * size.y;
+        return m_type == StructuralType::Column ? size.x * size.y : size.z * size.y;
     }
 
 private:
@@ -167,9 +167,19 @@ private:
         const FamInstCurveDriver* driver = member.getFamInstCurveDriver();
         const auto* held = m_doc->getElementAs<FamilyInstance>(driver->getStructRef(end));
         return !driver->noJoinAtEnd(end) && !(held && FamInstUtil::isEndPointInBBox(&member, end, held, kJoinReach)) &&
-               FamInstUtil::isEndPointInBBox(&member, end, &m_target, kJoinReach) &&
+               (FamInstUtil::isEndPointInBBox(&member, end, &m_target, kJoinReach) || isAtLineOfTarget(member, end)) &&
                (member.getStructType() != StructuralType::Beam || m_type != StructuralType::Column ||
                 FamInstCurveDriver::isStructJoinViable(&m_target, &member, false, true));
+    }
+
+    // A beam that is cut back at a joint still holds what ends there.
+    bool isAtLineOfTarget(const FamilyInstance& member, int end) const {
+        const CurveDriver* driver = m_type == StructuralType::Beam ? m_target.getCurveDriver() : nullptr;
+        double distance = 0.0;
+        return driver && driver->getCurve() &&
+               !driver->getCurve()->closestPoint(member.getCurveDriver()->getCurve()->getEnd(end), nullptr, nullptr, false,
+                                                 &distance) &&
+               distance <= kJoinReach;
     }
 
     bool isBetterForBrace(const FamilyInstance& brace, int end, const Arr<ElementId>* references) const {

@@ -6,6 +6,7 @@
 #include "Pictal/GLine.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/FailuresAccessor.h"
 #include "Wallix/BasicWallType.h"
@@ -133,6 +134,33 @@ TEST_F(FollowingEndsTest, AFreeBraceFollowsAnotherLevelWhenItsOwnIsDeleted) {
     change([&] { ground->setElevation_(2); });
     expectEnd(brace, 0, {0, 0, 2}, "ground raised");
     expectEnd(brace, 1, {15, 0, 11}, "ground raised");
+}
+
+TEST_F(FollowingEndsTest, AnUprightBraceStandsStill) {
+    drawLine({0, 0, 8}, {5, 0, 8});
+    drawLine({0, 0, 8}, {0, 5, 8});
+    const FamilyInstance* brace = drawLine({0, 0, 0}, {0, 0, 8}, StructuralType::Brace);
+    join();
+    expectEnd(brace, 0, {0, 0, 0}, "its foot");
+    expectEnd(brace, 1, {0, 0, 7.5}, "in the middle of the beams");
+    change([&] { markAllAtomsTouched(&project); });
+    expectEnd(brace, 1, {0, 0, 7.5}, "regenerated");
+}
+
+TEST_F(FollowingEndsTest, BracesAreJoinedToBeamsThatEndOnAWall) {
+    change([&] {
+        const ElementId wallType = building.draw(new BasicWallType(&project, 0.5, WallFunction::Exterior))->getId();
+        makeNewWall(WallClass::Basic, &project, GLine(XYZ(0, 0, 0), XYZ(5, 0, 0)), wallType, ground->getId(), 8)
+            ->setStructurallySignificant_(true);
+    });
+    const FamilyInstance* beam = drawLine({0, 0, 8}, {0, 9, 8});
+    join();
+    const FamilyInstance* brace = drawLine({0, 9, 0}, {0, 0, 8}, StructuralType::Brace);
+    const FamilyInstance* other = drawLine({0, 0, 0}, {0, 9, 8}, StructuralType::Brace);
+    join();
+    EXPECT_EQ(brace->getStructRef(1), beam->getId());
+    expectEnd(other, 0, {0, 0, 0}, "at the foot of the wall");
+    EXPECT_NEAR(volumeOf(beam) * 2, 8.75, 1e-6);
 }
 
 TEST_F(FollowingEndsTest, ABraceTellsWhatItRefersToFromAfar) {

@@ -128,7 +128,8 @@ private:
                                       lowerToCurve(point, member.element, other.element)) <= tolerance) {
                     meets = true;
                     if (member.isAsking && !other.driver->noJoinAtEnd(otherEnd) && canJoin(other, otherEnd, member) &&
-                        moduleAllows(member, end, other, otherEnd))
+                        moduleAllows(member, end, other, otherEnd) && isAtHeightOf(other, otherEnd, join) &&
+                        isAtHeightOf(other, otherEnd, meeting))
                         meeting.push_back(EndInfo(other.element->getId(), otherEnd));
                 }
             if (!meets && endsOnSide(member, end, other) && (!through || isPreferred(member, other, *through)))
@@ -147,6 +148,25 @@ private:
             return Err_Success;
         noteNewPairs(join);
         return setJoin(m_doc, join);
+    }
+
+    // What meets a wall at its top and what meets it at its foot do not meet each other.
+    bool isAtHeightOf(const Member& other, int otherEnd, const Arr<EndInfo>& join) const {
+        Arr<EndInfo> all;
+        other.driver->getElemsAtControlJoin(otherEnd, &all);
+        all.push_back(EndInfo(other.element->getId(), otherEnd));
+        all.append(join);
+        double low = 1e30, high = -1e30, span[2];
+        for (const EndInfo& info : all) {
+            const Element* element = m_doc->getElement(info.getElementId());
+            const CurveDriver* driver = element ? element->getCurveDriver() : nullptr;
+            if (info.isSide() || !driver || !driver->getCurve() || driver->getJoinHeights(element, nullptr, span))
+                continue;
+            const double height = driver->getCurve()->getEnd(info.getEnd()).z;
+            low = std::min(low, height);
+            high = std::max(high, height);
+        }
+        return high - low <= TessEpsCntrl().getVertexEps();
     }
 
     void noteNewPairs(const Arr<EndInfo>& join) {
