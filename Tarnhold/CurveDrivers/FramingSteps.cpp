@@ -236,14 +236,16 @@ Arr<EndInfo> getJoined(const FamilyInstance& member, int end) {
     return joined;
 }
 
-// Whether some neighbour's end is elsewhere than this end.
+// Whether some neighbour's end is elsewhere than this end. Braces end below the line of a beam, and follow it by themselves.
 bool hasGoneApart(const ADocument& doc, const FamilyInstance& member, int end, const Arr<EndInfo>& joined) {
     XYZ own;
     if (member.getCurveDriver()->getControlPnt(end, &own))
         return false;
     for (const EndInfo& other : joined) {
         const auto* neighbor = doc.getElementAs<FamilyInstance>(other.getElementId());
-        const CurveDriver* driver = neighbor && neighbor != &member ? neighbor->getCurveDriver() : nullptr;
+        const CurveDriver* driver = neighbor && neighbor != &member && neighbor->getStructType() != StructuralType::Brace
+                                        ? neighbor->getCurveDriver()
+                                        : nullptr;
         XYZ theirs;
         if (driver && (other.isSide() || driver->getControlPnt(other.getEnd(), &theirs) ||
                        !vecAlmostEqual(own, theirs, TessEpsCntrl().getVertexEps())))
@@ -431,9 +433,12 @@ bool StructCurveEndPointStep::findPoint(const FamilyInstance& member, const Fami
                 *point = crossing;
                 return true;
             }
+            // One line that was drawn as two, which may overlap: there is no crossing, and the end is where it belongs.
             const auto* ownLine = asKindOf<const GLine>(own);
+            double distance = 0.0;
             if (ownLine && line && vecsAreParallel(ownLine->getDirection(), line->getDirection()) &&
-                (vecAlmostEqual(end, line->getEnd(0)) || vecAlmostEqual(end, line->getEnd(1)))) {
+                (vecAlmostEqual(end, line->getEnd(0)) || vecAlmostEqual(end, line->getEnd(1)) ||
+                 (!isAtEnd && !line->closestPoint(end, nullptr, nullptr, false, &distance) && distance <= 1e-9))) {
                 *point = end;
                 return true;
             }
