@@ -130,11 +130,11 @@ void FamilySymbol::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Clo
         A_WARN("Where's my family?");
     if (m_pParams->addDeletionParentsOrCheck(nullptr, &isDeleted)) {
         preTouch();
-        m_pParams->updateForDeletionAndTouch(doc, isDeleted, Atom(AtomType::TypeParams, getId(), -1),
+        m_pParams->updateForDeletionAndTouch(doc, isDeleted, getFirstGStepAtom(),
                                              family ? family->getDefaultParams() : nullptr);
     }
     for (int i = m_refs.size() - 1; i >= 0; --i)
-        if (!m_refs[i] || m_refs[i]->updateForDeletion(args, getId(), isDeleted, Element::getADocument()))
+        if (m_refs[i] && m_refs[i]->updateForDeletion(args, getId(), isDeleted, Element::getADocument()))
             dropRef(i);
 
     bool needsNewGeometry = updateTextsForDeletion(isDeleted);
