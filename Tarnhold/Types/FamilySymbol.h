@@ -174,8 +174,7 @@ public:
     int hasParamDefValue() const { return m_hasParamDefValue; }
     void setTagNoteDataHasParamDefValue();
     Err getCommonTextBaseVec(double (*vector)[3]) const override;
-    const Arr<ConnectorData>& getConnectorData() const { return m_arrConnectorData; }
-    Arr<ConnectorData>& getConnectorData() { return m_arrConnectorData; }
+    const Arr<ConnectorData>& getConnectorData() const;
     Err getCoarseScaleParams(ElementId* fillPatternId, unsigned* colour) const;
     bool getSideClosures(bool* first, bool* second) const;
     StructuralMaterialType::Enum structMaterial() const;

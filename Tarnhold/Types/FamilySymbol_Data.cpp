@@ -32,8 +32,7 @@
 namespace {
 // An inactive type keeps its last geometry, which may not fit its values.
 void warnIfInactive(const FamilySymbol& type, const char* operation) {
-    const Family* family = type.isActive() ? nullptr : type.getSymbolFamily();
-    if (family && !family->isInPlace())
+    if (!type.isActive() && !type.isInplaceFamSym())
         A_WARN_SEVERITY(5, AString::format("Inactive symbol in %s", operation));
 }
 }  // namespace
@@ -316,6 +315,11 @@ void FamilySymbol::getLightSrcData(const Arr<ElementId>** paramIds, const OwnerA
         *graphics = &m_lightSrcGReps;
     if (values)
         *values = &m_lightSrcValues;
+}
+
+const Arr<ConnectorData>& FamilySymbol::getConnectorData() const {
+    warnIfInactive(*this, "getConnectorData");
+    return m_arrConnectorData;
 }
 
 PartType::Enum FamilySymbol::partType() const {
