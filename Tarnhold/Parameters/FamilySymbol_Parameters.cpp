@@ -10,10 +10,13 @@
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/LightParams.h"
 #include "TovelDB/Parameters/PEP.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 #include "Types/FamilySymbol.h"
 
 #include <algorithm>
 #include <iterator>
+#include <utility>
 
 namespace {
 
@@ -122,6 +125,25 @@ void FamilySymbol::tellSlaves() {
 void FamilySymbol::setName(const AString& name) {
     InsertableObj::setName(name);
     tellSlaves();
+    m_hasNewName = true;
+}
+
+// Types are found by their names. The first of the new ones speaks for all in its family.
+void FamilySymbol::checkNewNames(ADocument* doc) const {
+    Arr<ElementId> ids;
+    Family::collectExistingMasterIds(doc, m_familyId, &ids, nullptr, nullptr);
+    kvo::Map<AString, int> uses;
+    AString name;
+    for (ElementId id : ids)
+        ++uses[doc->getElementAs<FamilySymbol>(id)->getName(&name)];
+    for (ElementId id : ids) {
+        auto* type = doc->getElementAs<FamilySymbol>(id);
+        if (!std::exchange(type->m_hasNewName, false) || uses[type->getName(&name)] == 1)
+            continue;
+        Owner<FailureMessage> failure(new FailureMessage(FamilyFailures::TypeNameTaken, {id}));
+        failure->setMessageString(name);
+        doc->postError(std::move(failure));
+    }
 }
 
 void FamilySymbol::updateSlavesParams() {
@@ -144,6 +166,8 @@ void FamilySymbol::updateSlavesParams() {
 
 Err FamilySymbol::makeConsistentGivenSet(ADocument* doc, const kvo::Set<ElementId>& ids) {
     updateSlavesParams();
+    if (m_hasNewName && !isASlave())
+        checkNewNames(doc);
     return InsertableObj::makeConsistentGivenSet(doc, ids);
 }
 

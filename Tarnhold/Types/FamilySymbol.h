@@ -418,6 +418,7 @@ private:
     ElementId createSlave(OwnerArr<FamilyRef>& refs, const FamilyParams& params, bool mirrored, bool hostLayersFlippedY,
                           const FamilySymbol* prototype, ADocument* doc);
     void tellSlaves();
+    void checkNewNames(ADocument* doc) const;
     void addRefParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                        kvo::Set<ElementId>* referenced) const;
     void addNamedElements(DeletionParentsArgs* args, kvo::Set<ElementId>* ids) const;
@@ -512,4 +513,5 @@ private:
     kvo::Map<ElementId, ElementId> m_replayIdMap;
     mutable kvo::Set<ElementId> m_nonBRepGeomIds;
     mutable bool m_areNonBRepGeomIdsKnown = false;
+    bool m_hasNewName = false;  // not compared yet with those of the other types
 };

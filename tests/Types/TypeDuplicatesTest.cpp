@@ -5,10 +5,12 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Families/FamilyThermalProperties.h"
 #include "TovelDB/Project/SymbolIdMgr.h"
+#include "TovelDB/Transactions/FailureIds.h"
 #include "Types/ControlIcon.h"
 #include "Types/SIMPrepFamilySym.h"
 #include "Types/StructuralSection.h"
 #include "tests/Regeneration/LoadedBoard.h"
+#include "tests/support/FailureRecorder.h"
 
 namespace {
 
@@ -31,6 +33,7 @@ TEST_F(TypeDuplicatesTest, ADuplicateHasAllValuesAndAShapeOfItsOwn) {
     FamilySymbol* copy = nullptr;
     change([&] { table->setFamilyCategoryId(OST_Windows); });
     change([&] {
+        setWidth(small, 900 * mm);
         set(small, ALL_MODEL_COST, DoubleParameterValue(250));
         set(small, ALL_MODEL_TYPE_MARK, StringParameterValue("F1"));
         set(small, ANALYTIC_CONSTRUCTION_GBXML_TYPEID, StringParameterValue("Double glazing"));
@@ -42,7 +45,7 @@ TEST_F(TypeDuplicatesTest, ADuplicateHasAllValuesAndAShapeOfItsOwn) {
     const auto expectBoth = [&](const ADocument* document) {
         const auto* wide = document->getElementAs<FamilySymbol>(id);
         ASSERT_TRUE(wide);
-        EXPECT_NEAR(widthOf(document->getElementAs<FamilySymbol>(small->getId())), 600, 1e-6);
+        EXPECT_NEAR(widthOf(document->getElementAs<FamilySymbol>(small->getId())), 900, 1e-6);
         EXPECT_NEAR(widthOf(wide), 1200, 1e-6);
         EXPECT_EQ(wide->getParameterValue(ALL_MODEL_COST)->asDouble(), 250);
         EXPECT_EQ(wide->getParameterValue(ALL_MODEL_TYPE_MARK)->asString(), "F1");
@@ -52,9 +55,28 @@ TEST_F(TypeDuplicatesTest, ADuplicateHasAllValuesAndAShapeOfItsOwn) {
     expectBoth(&doc);
     expectBoth(reopen().get());
     ASSERT_TRUE(doc.getTransactions().undo());
-    EXPECT_NEAR(widthOf(doc.getElementAs<FamilySymbol>(id)), 600, 1e-6);
+    EXPECT_NEAR(widthOf(doc.getElementAs<FamilySymbol>(id)), 900, 1e-6);
     ASSERT_TRUE(doc.getTransactions().undo());
     EXPECT_FALSE(doc.isElementValid(id));
+}
+
+TEST_F(TypeDuplicatesTest, WhoeverGivesTwoTypesOneNameIsTold) {
+    const auto isToldOf = [&](const auto& work) {
+        std::vector<FailureDefinitionId> failures;
+        Transaction transaction({}, &doc, AString("Rename"));
+        recordFailures(&transaction, &failures);
+        work();
+        EXPECT_EQ(transaction.commit(), Err_Success);
+        return std::count(failures.begin(), failures.end(), FamilyFailures::TypeNameTaken) > 0;
+    };
+    EXPECT_FALSE(isToldOf([&] { duplicate(small, "Wide"); }));
+    EXPECT_FALSE(isToldOf([&] {
+        small->setName("Large");
+        large->setName("Small");
+    })) << "they may exchange theirs";
+    EXPECT_TRUE(isToldOf([&] { duplicate(small, "Small"); }));
+    EXPECT_TRUE(isToldOf([&] { large->setName("Wide"); }));
+    EXPECT_FALSE(isToldOf([&] { setWidth(large, 700 * mm); })) << "once is enough";
 }
 
 TEST_F(TypeDuplicatesTest, ControlsAreDrawnOnceHoweverOftenTheTypeIsFinished) {

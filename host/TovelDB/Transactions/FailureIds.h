@@ -136,6 +136,7 @@ struct FamilyFailures {
     static constexpr FailureDefinitionId SlantedColumnEndPlanesHaveFlipped{"5F5D91F5-386A-43E9-A955-8BAEB165D23A"};
     static constexpr FailureDefinitionId TitleblockBadViewType{"10A5D7E7-18FE-49FC-944F-E5D106DE72A6"};
     static constexpr FailureDefinitionId TryingToAttachWhenJoined{"9207A647-0755-48B7-9B9B-213818658AF8"};
+    static constexpr FailureDefinitionId TypeNameTaken{"0A1D6B6E-6B0C-4B57-9E0F-2C8F5D0E7A43"};
     static constexpr FailureDefinitionId UnableGenerateTrussByFamilyAndOrientation{
         "F83C64CD-77AE-419C-B28B-435E3202D2DB"};
     static constexpr FailureDefinitionId UnableToUpgradeDueToCorruptFamilies{"12266A1D-DC76-4477-8520-4A2F6474EEC7"};

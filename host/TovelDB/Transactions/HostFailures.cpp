@@ -51,6 +51,7 @@ constexpr Row s_rows[] = {
     {FamilyFailures::FamilyOverconstraint, Error, "Failure_FamilyOverconstraint", 60023},
     {FamilyFailures::InvalidFamilyType, Error, "Failure_InvalidFamilyType", 60024},
     {FamilyFailures::TypeFormulaWithoutResult, Warning, "Failure_TypeFormulaWithoutResult", 60047},
+    {FamilyFailures::TypeNameTaken, Warning, "IDS_TYPE_NAME_TAKEN", 60216},
     {GeneralFailures::CircularChain, Error, "Failure_CircularChain", 60025},
     {GeneralFailures::DocumentWarning, Warning, "Failure_DocumentWarning", 60026},
     {GeneralFailures::EnterValueBetween, Error, "Failure_EnterValueBetween", 60027},
