@@ -5,6 +5,7 @@
 #include "Loading/FamilyLoadFailures.h"
 #include "Ostrel/DbgWarn.h"
 #include "Parameters/CircularInstParams.h"
+#include "Parameters/FamilyParamUtil.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/FamilyParams.h"
@@ -138,6 +139,8 @@ Err setInput(FamilyInstance* instance, ElementId param, const T& value) {
     }
     if (!type->getParams().isInstanceParam(param))
         return Err_NotApplicable;
+    if (isLengthTooLong(instance->Element::getADocument(), param, ParamStorage(value)))
+        return Err_InvalidInput;
     setOrAdd(*instance, instance->getInputInstanceParamsForWrite(), param, ParamStorage(value));
     instance->markAtomTouched(AtomType::InstanceParamInput, param);
     return Err_Success;

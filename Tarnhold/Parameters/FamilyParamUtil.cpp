@@ -23,6 +23,11 @@
 #include "Types/FamilySymbol.h"
 #include "Types/TypeLists.h"
 
+bool isLengthTooLong(const ADocument* doc, ElementId paramId, const ParamStorage& value) {
+    const auto* definition = asKindOf<const ParamDefValue>(getParamDef(doc, paramId));
+    return definition && value.getStorageType() == StorageTypeEnum::STU_DOUBLE && !definition->isValidValue(doc, value);
+}
+
 int countAllFamParamUses(const FamilyBase* family, ElementId paramId, bool onlyLabels) {
     const DLLAccess_Replico* arrays = DLLAccess_Replico::getInstance();
     int count = onlyLabels ? 0 : PEP::countFamParamUses(family, paramId, ElementId(), nullptr);

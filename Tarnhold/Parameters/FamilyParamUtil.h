@@ -11,9 +11,13 @@ class FamilyBase;
 class FamilyParams;
 class FamilyTypeTable;
 class ForeignElemRef;
+class ParamStorage;
 
 // Dimension segments and arrays that the parameter labels, and, unless only labels count, element properties bound to it.
 int countAllFamParamUses(const FamilyBase* family, ElementId paramId, bool onlyLabels);
+
+// Whether a value is a length that no family can be made with, as forms of that size are not drawn.
+bool isLengthTooLong(const ADocument* doc, ElementId paramId, const ParamStorage& value);
 
 // Adds the parameters of the family that nothing in it uses, neither by itself nor through a formula.
 void computeTrivialParamIds(const FamilyBase* family, kvo::Set<ElementId>* ids);

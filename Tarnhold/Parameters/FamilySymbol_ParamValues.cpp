@@ -5,6 +5,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/FileUtil.h"
 #include "Ostrel/IsOneOf.h"
+#include "Parameters/FamilyParamUtil.h"
 #include "Parameters/FamilySymbolParams.h"
 #include "Parameters/ParamValueEnumerations.h"
 #include "Thermion/DLLAccess_Thermion.h"
@@ -148,6 +149,8 @@ Err FamilySymbol::setParameterValueImpl(ElementId paramId, const ParameterValue*
         A_WARN("Not Supported storage type");
         return Err_NotFound;
     }
+    if (m_pParams->lookup(paramId) && isLengthTooLong(Element::getADocument(), paramId, stored))
+        return Err_InvalidInput;
 
     if (paramId == QRZ_LIGHT_PHOTOMETRIC_FILE)
         stored = readPhotometricFile(stored.getStr());

@@ -49,12 +49,24 @@ TEST_F(HiddenTypesTest, ValuesThatShapeNothingMakeNoTypes) {
         for (int i = 0; i < 12; ++i)
             set(boards[i], FURNITURE_HEIGHT, i);
     });
-    const Owner<ADocument> opened = reopen();
-    for (const ADocument* document : {static_cast<const ADocument*>(&doc), static_cast<const ADocument*>(opened.get())}) {
-        EXPECT_EQ(countTypes(*document), 2);
+    const auto expectTheirOwnType = [&](const ADocument& document) {
+        EXPECT_EQ(countTypes(document), 2);
         for (const FamilyInstance* board : boards)
-            EXPECT_EQ(document->getElementAs<FamilyInstance>(board->getId())->getComputedSymbolId(), small->getId());
-    }
+            EXPECT_EQ(document.getElementAs<FamilyInstance>(board->getId())->getComputedSymbolId(), small->getId());
+    };
+    expectTheirOwnType(doc);
+    expectTheirOwnType(*reopen());
+    ASSERT_TRUE(doc.getTransactions().undo());
+    expectTheirOwnType(doc);
+}
+
+TEST_F(HiddenTypesTest, NoBoardIsLongerThanWhatCanBeDrawn) {
+    FamilyInstance* board = place(0);
+    change([&] {
+        const DoubleParameterValue tooLong(30001);
+        EXPECT_EQ(board->setParameterValue(FURNITURE_WIDTH, &tooLong), Err_InvalidInput);
+    });
+    EXPECT_EQ(board->getComputedSymbol(), small);
 }
 
 TEST_F(HiddenTypesTest, AnInstanceThatCannotBeGoesWithItsHiddenTypeOrKeepsItsShape) {
@@ -85,6 +97,7 @@ TEST_F(HiddenTypesTest, AnInstanceThatCannotBeGoesWithItsHiddenTypeOrKeepsItsSha
     EXPECT_EQ(countTypes(doc), countBefore);
     for (int i : {0, 2})
         EXPECT_EQ(boards[i]->getComputedSymbol(), small);
+    EXPECT_EQ(countTypes(*reopen()), countBefore);
     ASSERT_TRUE(doc.getTransactions().undo());
     EXPECT_TRUE(doc.getElement(badId));
 }
@@ -131,14 +144,20 @@ TEST_F(SharedHandleTest, HasAHiddenTypeForEachLengthHoweverOftenItsOwnersAreMade
     EXPECT_EQ(getLengths({handle->getId()}), (kvo::Set<double>{96}));
     EXPECT_EQ(handles.size(), 2u);
     EXPECT_EQ(handle->getSlaveTrackerCell()->getSlaveIds(), handles) << "types that other types need are tracked too";
-    for (int run = 0; run < 5; ++run)
-        change([&] {
-            for (FamilySymbol* cupboard : cupboards)
-                cupboard->markTouchedAfterParamChange();
-        });
-    kvo::Set<ElementId> after;
-    collectSlavesAndInstancesOfMaster(&doc, handle->getId(), &after, nullptr);
-    EXPECT_EQ(after, handles);
+    const auto expectSameAfterRuns = [&](ADocument* document) {
+        for (int run = 0; run < 5; ++run)
+            changeIn(document, [&] {
+                for (const FamilySymbol* cupboard : cupboards)
+                    document->getElementAs<FamilySymbol>(cupboard->getId())->markTouchedAfterParamChange();
+            });
+        kvo::Set<ElementId> after;
+        collectSlavesAndInstancesOfMaster(document, handle->getId(), &after, nullptr);
+        EXPECT_EQ(after, handles);
+    };
+    expectSameAfterRuns(&doc);
+    expectSameAfterRuns(reopen().get());
+    ASSERT_TRUE(doc.getTransactions().undo());
+    expectSameAfterRuns(&doc);
 }
 
 }  // namespace

@@ -132,6 +132,14 @@ TEST_F(TypeTest, ValuesAreWrittenReadUndoneAndSaved) {
     EXPECT_EQ(type->getNumRefFaces(), 9);
 }
 
+TEST_F(TypeTest, LengthsThatNothingIsDrawnWithAreRefused) {
+    makeType(OST_Furniture);
+    addParam(FURNITURE_WIDTH, 2.0);
+    EXPECT_EQ(write(FURNITURE_WIDTH, DoubleParameterValue(30001)), Err_InvalidInput);
+    EXPECT_DOUBLE_EQ(number(FURNITURE_WIDTH), 2.0);
+    EXPECT_EQ(write(FURNITURE_WIDTH, DoubleParameterValue(30000)), Err_Success);
+}
+
 TEST_F(TypeTest, AValueThatTheTypeKeptItselfMovesIntoItsSet) {
     makeType(OST_Furniture);
     addParam(FURNITURE_WIDTH, 1.0);
