@@ -45,28 +45,39 @@ TEST_F(ColumnTest, ColumnsOfOneHeightShareAHiddenType) {
         ground = building.addLevel(0);
         roof = building.addLevel(18);
     });
-    const FamilyInstance* columns[] = {place(ground, base, 0), place(ground, base, 0), place(base, roof, 0)};
-    const auto expectShared = [&](double middle) {
-        expectHeights(columns[0], 0, middle);
-        expectHeights(columns[1], 0, middle);
-        expectHeights(columns[2], middle, 18);
-        EXPECT_EQ(columns[0]->getComputedSymbol(), columns[1]->getComputedSymbol());
-        Arr<ElementId> hidden;
-        type->getSlaveIds(&hidden);
-        EXPECT_EQ(hidden.size(), 2);
+    const ElementId columns[] = {place(ground, base, 0)->getId(), place(ground, base, 0)->getId(),
+                                 place(base, roof, 0)->getId()};
+    Arr<ElementId> hidden;
+    type->getSlaveIds(&hidden);
+    EXPECT_EQ(hidden.size(), 2);
+    const auto expectShared = [&](const ADocument& document, double middle) {
+        const FamilyInstance* now[3];
+        for (int i = 0; i < 3; ++i)
+            now[i] = document.getElementAs<FamilyInstance>(columns[i]);
+        expectHeights(now[0], 0, middle);
+        expectHeights(now[1], 0, middle);
+        expectHeights(now[2], middle, 18);
+        EXPECT_EQ(now[0]->getComputedSymbol(), now[1]->getComputedSymbol());
+        Arr<ElementId> hiddenNow;
+        document.getElementAs<FamilySymbol>(type->getId())->getSlaveIds(&hiddenNow);
+        EXPECT_EQ(hiddenNow, hidden) << "they change with their columns";
         kvo::Set<ElementId> offered;
-        FamilySymbolPredicate(OST_Columns, false, true).getAllSymbols(project, &offered);
+        FamilySymbolPredicate(OST_Columns, false, true).getAllSymbols(document, &offered);
         EXPECT_EQ(offered, kvo::Set<ElementId>{type->getId()});
     };
-    expectShared(10);
-    Arr<ElementId> before, after;
-    type->getSlaveIds(&before);
+    expectShared(project, 10);
     change([&] { base->setElevation_(12); });
-    expectShared(12);
-    type->getSlaveIds(&after);
-    EXPECT_EQ(before, after) << "they change with their columns";
+    expectShared(project, 12);
     ASSERT_TRUE(project.getTransactions().undo());
-    expectShared(10);
+    expectShared(project, 10);
+
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&project, file.path), Err_Success);
+    const Owner<ADocument> opened = DocumentFile::open(file.path).document;
+    ASSERT_TRUE(opened);
+    expectShared(*opened, 10);
+    World::changeIn(opened.get(), [&] { opened->getElementAs<Level>(base->getId())->setElevation_(12); });
+    expectShared(*opened, 12);
 }
 
 TEST_F(ColumnTest, KeepsItsHeightWithoutTheLevelAtItsTop) {

@@ -1,5 +1,6 @@
 // Trackers know the hidden types of a master and the instances that are built from them, whatever happens to these.
 #include "Instances/FamilyInstance.h"
+#include "Kernova/Forms/Opening.h"
 #include "Module/FamilySwitches.h"
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/ObjectText.h"
@@ -7,15 +8,46 @@
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "Types/FamilySlaveTrackerElem.h"
 #include "Types/FamilySlaveTrackerGlobal.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/VWall.h"
+#include "tests/Graphics/FamilyProject.h"
 #include "tests/Regeneration/LoadedBoard.h"
 
 #include <random>
 
 namespace {
 
-struct SlaveTrackersTest : LoadedBoard {
+struct TrackersOn {
     const DebugModes::ScopedDebugMode on{"FamilySlaveTrackersOn"}, checks{"FamilySlaveTrackerCheck"};
+};
 
+// Its tracker names what a search through the document finds. Answers the number of slaves.
+int expectTrue(const ADocument& document, ElementId masterId) {
+    kvo::Set<ElementId> slaves, instances;
+    collectSlavesAndInstancesOfMaster(&document, masterId, &slaves, &instances);
+    const SlaveTrackerCell* tracker = document.getElementAs<FamilySymbol>(masterId)->getSlaveTrackerCell();
+    EXPECT_TRUE(tracker);
+    EXPECT_EQ(tracker->getSlaveIds(), slaves);
+    EXPECT_EQ(tracker->getInstanceIds(), instances);
+    const auto* global = FamilySlaveTrackerGlobal::getFamilySlaveTrackerGlobal(&document);
+    for (ElementId id : instances)
+        EXPECT_EQ(global->getInstanceToMasterMap().at(id), masterId);
+    return slaves.size();
+}
+// All masters that have a tracker. Answers the number of all their slaves.
+int expectAllTrue(const ADocument& document) {
+    int numSlaves = 0;
+    for (ElementId id : document.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()))
+        if (document.getElementAs<FamilySymbol>(id)->getSlaveTrackerCell())
+            numSlaves += expectTrue(document, id);
+    return numSlaves;
+}
+void setWidthOf(FamilyInstance* instance, double width) {
+    const DoubleParameterValue value(width);
+    EXPECT_EQ(instance->setParameterValue(FURNITURE_WIDTH, &value), Err_Success);
+}
+
+struct SlaveTrackersTest : TrackersOn, LoadedBoard {
     SlaveTrackersTest() {
         change([&] {
             for (FamilyParams* params :
@@ -31,37 +63,6 @@ struct SlaveTrackersTest : LoadedBoard {
     FamilyInstance* place(const FamilySymbol* type) {
         XYZ at(1, 2, 0);
         return draw(FamilyInstance::create(&doc, at.data(), type->getId()));
-    }
-    static void setWidthOf(FamilyInstance* instance, double width) {
-        const DoubleParameterValue value(width);
-        EXPECT_EQ(instance->setParameterValue(FURNITURE_WIDTH, &value), Err_Success);
-    }
-    // Answers the number of slaves.
-    static int expectTrue(const ADocument& document, ElementId masterId) {
-        kvo::Set<ElementId> slaves, instances;
-        collectSlavesAndInstancesOfMaster(&document, masterId, &slaves, &instances);
-        const SlaveTrackerCell* tracker = document.getElementAs<FamilySymbol>(masterId)->getSlaveTrackerCell();
-        EXPECT_TRUE(tracker);
-        EXPECT_EQ(tracker->getSlaveIds(), slaves);
-        EXPECT_EQ(tracker->getInstanceIds(), instances);
-        const auto* global = FamilySlaveTrackerGlobal::getFamilySlaveTrackerGlobal(&document);
-        for (ElementId id : instances)
-            EXPECT_EQ(global->getInstanceToMasterMap().at(id), masterId);
-        return slaves.size();
-    }
-    // All masters that have a tracker. Answers the number of all their slaves.
-    int expectAllTrue() {
-        int numSlaves = 0;
-        for (ElementId id : doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()))
-            if (doc.getElementAs<FamilySymbol>(id)->getSlaveTrackerCell())
-                numSlaves += expectTrue(doc, id);
-        return numSlaves;
-    }
-    std::map<ElementId, std::string> describeAll() {
-        std::map<ElementId, std::string> texts;
-        for (ElementId id : doc.getAllElementIds())
-            texts[id] = ObjectWriter().write(*doc.getElement(id));
-        return texts;
     }
 };
 
@@ -86,7 +87,7 @@ TEST_F(SlaveTrackersTest, InstancesOfOneWidthShareAHiddenType) {
     EXPECT_EQ(expectTrue(doc, small->getId()), 1);
 
     change([&] { doc.deleteElementAndChildren(first->getId()); });
-    expectAllTrue();
+    expectAllTrue(doc);
     auto* tracker = doc.getElementAs<FamilySlaveTrackerElem>(small->getSlaveTrackerId());
     change([&] {
         tracker->clear();
@@ -99,69 +100,135 @@ TEST_F(SlaveTrackersTest, InstancesOfOneWidthShareAHiddenType) {
     EXPECT_TRUE(FamilySlaveTrackerGlobal::getFamilySlaveTrackerGlobal(&doc)->getInstanceToMasterMap().empty());
 }
 
+// Three families, each with a board whose width belongs to the components. Windows stand in walls.
+struct LongLifeTest : TrackersOn, FamilyProject {
+    static constexpr int numFamilies = 3;
+    FamilySymbol* first[numFamilies] = {};
+    VWall* walls[2] = {};
+
+    LongLifeTest() {
+        change([&] {
+            const ElementId wallType = draw(new BasicWallType(&doc, 1, WallFunction::Exterior))->getId();
+            for (int i = 0; i < 2; ++i)
+                walls[i] = makeNewWall(WallClass::Basic, &doc, GLine({0, 20.0 * i, 0}, {50, 20.0 * i, 0}), wallType,
+                                       floor->getId(), 10);
+        });
+        first[0] = addFamily("Board", OST_Furniture, [&](Family* family) { drawBoard(family, 1); });
+        first[1] = addFamily("Shelf", OST_Furniture, [&](Family* family) { drawBoard(family, 2); });
+        first[2] = addFamily("Window", OST_Windows, [&](Family* family) {
+            drawBoard(family, 1);
+            const VWall* wall = makeNewWall(WallClass::Basic, &doc, GLine({-10, 0, 0}, {10, 0, 0}),
+                                            walls[0]->getTypeId(), floor->getId(), 10);
+            family->updateDummyRefIds({wall->getId()});
+            family->addDummyRefTypeId(FamHost::Wall);
+            Opening::create(&doc, wall->getId(),
+                            addSketch(addSketchPlane(addPlane(1, 0)), {{-1, 0, 2}, {1, 0, 2}, {1, 0, 4}, {-1, 0, 4}}));
+        });
+        change([&] {
+            for (FamilySymbol* type : first)
+                EXPECT_TRUE(type->attachFamilySlaveTrackerIfNeeded(&doc).isValid());
+        });
+    }
+    void drawBoard(Family* family, double depth) {
+        family->addUserParam(FURNITURE_WIDTH, 2.0);
+        family->getDefaultParamsForWrite()->setInstanceParam(FURNITURE_WIDTH, true);
+        const RefPlane* sides[] = {addPlane(0, 0), addPlane(0, 2)};
+        VarSketch* outline =
+            addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {2, 0, 0}, {2, depth, 0}, {0, depth, 0}});
+        addDimension(sides[0], outline->getCurveElem(3), {1, 0, 0}, outline, true);
+        addDimension(sides[1], outline->getCurveElem(1), {1, 0, 0}, outline, true);
+        addDimension(sides[0], sides[1], {1, 0, 0})->setSegParamId(evaluator, 0, FURNITURE_WIDTH);
+        ExtrusionElem::create(&doc, outline, 0, 1);
+    }
+    std::map<ElementId, std::string> describeAll() {
+        std::map<ElementId, std::string> texts;
+        for (ElementId id : doc.getAllElementIds())
+            texts[id] = ObjectWriter().write(*doc.getElement(id));
+        return texts;
+    }
+};
+
 // Whatever happens, trackers name what a search through the document finds, and undo leaves no trace.
-TEST_F(SlaveTrackersTest, AreRightThroughALongLife) {
+TEST_F(LongLifeTest, LeavesTheTrackersRight) {
     std::mt19937 chance(7);
     const auto pick = [&](int count) { return std::uniform_int_distribution<int>(0, count - 1)(chance); };
-    const auto pickMaster = [&] {
+    const auto pickMaster = [&](ElementId familyId) {
         std::vector<FamilySymbol*> masters;
         for (ElementId id : doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()))
-            if (auto* type = doc.getElementAs<FamilySymbol>(id); !type->isASlave())
+            if (auto* type = doc.getElementAs<FamilySymbol>(id); !type->isASlave() && type->getSymbolFamilyId() == familyId)
                 masters.push_back(type);
         return masters[pick(masters.size())];
     };
+    const auto place = [&](const FamilySymbol* type) {
+        XYZ at(5 + pick(40), 0, 0);
+        const ElementId host = type->getCategoryId() == OST_Windows ? walls[pick(2)]->getId() : ElementId();
+        draw(FamilyInstance::create(&doc, at.data(), type->getId(), nullptr, host, floor->getId()));
+    };
+    enum Kind { Place, PlaceMore, Widen, Narrow, Delete, ChangeType, Rename, Duplicate, DeleteType, ChangeHost, Undo, Redo, Count };
+
     const std::map<ElementId, std::string> before = describeAll();
     const int firstStep = doc.getTransactions().getNumUndoSteps();
-    int mostSlaves = 0;
+    int mostSlaves = 0, numHostChanges = 0;
     for (int step = 0; step < 500; ++step) {
         SCOPED_TRACE(step);
         const std::vector<ElementId> ids = doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass());
         auto* instance = ids.empty() ? nullptr : doc.getElementAs<FamilyInstance>(ids[pick(ids.size())]);
-        const int kind = instance ? pick(11) : 0;
-        if (kind > 8) {
-            if (kind == 9 && doc.getTransactions().getNumUndoSteps() > firstStep)
-                doc.getTransactions().undo();
-            else
+        const int kind = instance ? pick(Count) : Place;
+        if (kind == Undo || kind == Redo) {
+            if (kind == Redo)
                 doc.getTransactions().redo();
-            expectAllTrue();
+            else if (doc.getTransactions().getNumUndoSteps() > firstStep)
+                doc.getTransactions().undo();
+            expectAllTrue(doc);
             continue;
         }
         const Err result = change([&] {
-            FamilySymbol* master = pickMaster();
+            FamilySymbol* master = pickMaster(first[pick(numFamilies)]->getSymbolFamilyId());
             switch (kind) {
-                case 0:
-                case 1:
+                case Place:
+                case PlaceMore:
                     place(master);
                     break;
-                case 2:
-                case 3:
-                    setWidthOf(instance, (500 + 100 * pick(4)) * mm);
+                case Widen:
+                case Narrow:
+                    setWidthOf(instance, 1 + pick(4));
                     break;
-                case 4:
+                case Delete:
                     doc.deleteElementAndChildren(instance->getId());
                     break;
-                case 5:
-                    instance->changeTypeIdInternal(master->getId(), nullptr, false);
+                case ChangeType:
+                    instance->changeTypeIdInternal(
+                        pickMaster(instance->getSymbol()->getSymbolFamilyId())->getId(), nullptr, false);
                     break;
-                case 6:
+                case Rename:
                     master->setName(AString::format("Type %d", step));
                     break;
-                case 7: {
+                case Duplicate: {
                     auto* copy = static_cast<FamilySymbol*>(master->createIdenticalSymbol(&doc));
                     doc.addSymbol(copy, ElementId());
                     copy->setName(AString::format("Copy %d", step));
                     copy->attachFamilySlaveTrackerIfNeeded(&doc);
                     break;
                 }
-                default:
-                    if (master != small && master != large)
+                case DeleteType:
+                    if (std::find(std::begin(first), std::end(first), master) == std::end(first))
                         doc.deleteElementAndChildren(master->getId());
+                    break;
+                case ChangeHost:
+                    if (instance->getHostId().isValid()) {
+                        instance->changeHost(walls[pick(2)]->getId(), 5 + pick(40));
+                        ++numHostChanges;
+                    }
             }
         });
         EXPECT_EQ(result, Err_Success) << kind;
-        mostSlaves = std::max(mostSlaves, expectAllTrue());
+        mostSlaves = std::max(mostSlaves, expectAllTrue(doc));
     }
     EXPECT_GT(mostSlaves, 10);
+    EXPECT_GT(numHostChanges, 10);
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
+    expectAllTrue(*DocumentFile::open(file.path).document);
     while (doc.getTransactions().getNumUndoSteps() > firstStep)
         doc.getTransactions().undo();
     EXPECT_EQ(describeAll(), before);

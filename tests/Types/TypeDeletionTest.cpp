@@ -35,17 +35,19 @@ TEST_F(TypeDeletionTest, ATopThatWasOakIsBareWithoutIt) {
         doc.getElementAs<ExtrusionElem>(boardId)->setMaterialId(oak);
         small->markTouchedAfterParamChange();
     });
-    const auto countOak = [&] {
-        const auto& materials = small->getGeomTag2MaterialIdMap();
+    const auto countOak = [&](const ADocument& document) {
+        const auto& materials = document.getElementAs<FamilySymbol>(small->getId())->getGeomTag2MaterialIdMap();
         return std::count_if(materials.begin(), materials.end(), [&](const auto& entry) { return entry.second == oak; });
     };
-    EXPECT_EQ(countOak(), 1);
+    EXPECT_EQ(countOak(doc), 1);
     change([&] { doc.deleteElementAndChildren(oak); });
     ASSERT_TRUE(doc.isElementValid(small->getId()));
-    EXPECT_EQ(countOak(), 0);
+    EXPECT_EQ(countOak(doc), 0);
     EXPECT_TRUE(small->getGeometry());
+    EXPECT_EQ(countOak(*reopen()), 0);
     ASSERT_TRUE(doc.getTransactions().undo());
-    EXPECT_EQ(countOak(), 1);
+    EXPECT_EQ(countOak(doc), 1);
+    EXPECT_EQ(countOak(*reopen()), 1);
 }
 
 TEST_F(TypeDeletionTest, AValueThatIsDeletedLeavesTheTypeWithoutIt) {
