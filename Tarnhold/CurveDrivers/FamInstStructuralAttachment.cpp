@@ -87,25 +87,34 @@ Err FamInstStructuralAttachment::setAttachmentType(FamilyInstance* instance, int
     const AttachmentType::Enum old = m_attachmentType[end];
     if (type == old)
         return Err_Success;
+    Err err = Err_Success;
     if (old == AttachmentType::Distance && type == AttachmentType::Ratio) {
         if (const double length = getReferencedLength(instance, end, false); length > 0.0)
-            setAttachmentRatio(instance, end, m_attachmentDistance[end] / length);
+            err = setAttachmentRatio(instance, end, m_attachmentDistance[end] / length);
     } else if (old == AttachmentType::Ratio) {
         if (const double length = getReferencedLength(instance, end, false); length > 0.0)
-            setAttachmentDistance(instance, end, m_attachmentRatio[end] * length, true);
+            err = setAttachmentDistance(instance, end, m_attachmentRatio[end] * length, true);
     } else if (old == AttachmentType::EndElevation && type == AttachmentType::Distance) {
-        if (FamInstCurveDriver* driver = instance->getFamInstCurveDriverForWrite();
-            driver && !driver->hasComputedSketchPlane(instance))
-            driver->dissociateFromSketchPlane(instance);
-        double distance = 0.0, ratio = 0.0;
-        int referencedEnd = -1;
-        A_ASSERT(!StructCurveDriverBase::calcAttachmentDistance(instance, end, ElementId(), distance, ratio,
-                                                                referencedEnd, true, true));
-        setAttachmentDistance(instance, end, distance, true);
-        setEndOfReferencedElement(instance, end, referencedEnd, false, true);
+        err = measureDistance(instance, end);
     }
+    if (err)
+        return err;
     setMeasuredType(instance, end, type);
     return Err_Success;
+}
+
+Err FamInstStructuralAttachment::measureDistance(FamilyInstance* instance, int end) {
+    double distance = 0.0, ratio = 0.0;
+    int referencedEnd = -1;
+    if (const Err err = StructCurveDriverBase::calcAttachmentDistance(instance, end, ElementId(), distance, ratio,
+                                                                      referencedEnd, true, true))
+        return err;
+    if (FamInstCurveDriver* driver = instance->getFamInstCurveDriverForWrite();
+        driver && !driver->hasComputedSketchPlane(instance))
+        driver->dissociateFromSketchPlane(instance);
+    if (const Err err = setAttachmentDistance(instance, end, distance, true))
+        return err;
+    return setEndOfReferencedElement(instance, end, referencedEnd, false, true);
 }
 
 void FamInstStructuralAttachment::setMeasuredType(FamilyInstance* instance, int end, AttachmentType::Enum type) {
@@ -129,8 +138,10 @@ Err FamInstStructuralAttachment::setEndOfReferencedElement(FamilyInstance* insta
             const StructCurveDriverBase* driver = instance->getStructCurveDriverBase();
             const bool isOnColumn = instance->getStructType() == StructuralType::Beam && driver &&
                                     driver->isAttachedToColumn(instance, end, nullptr);
-            const double rest = getReferencedLength(instance, end, isOnColumn) - m_attachmentDistance[end];
-            setAttachmentDistance(instance, end, rest < 1e-9 ? 0.0 : rest, true);
+            const double length = getReferencedLength(instance, end, isOnColumn);
+            const double rest = length - m_attachmentDistance[end];
+            if (length > 0.0)
+                setAttachmentDistance(instance, end, rest < 1e-9 ? 0.0 : rest, true);
         }
     }
     instance->preTouch();

@@ -32,7 +32,8 @@ public:
     // An equal value changes nothing. With `mark` the parameter counts as changed.
     Err setAttachmentDistance(FamilyInstance* instance, int end, double distance, bool mark);
     Err setAttachmentRatio(FamilyInstance* instance, int end, double ratio);  // 1, and the user hears of it: not in 0..1
-    // The end stays where it is: what the new type measures is worked out from what the old one did.
+    // The end stays where it is: what the new type measures is worked out from what the old one did. When that fails,
+    // nothing changes.
     Err setAttachmentType(FamilyInstance* instance, int end, AttachmentType::Enum type);
     void setMeasuredType(FamilyInstance* instance, int end, AttachmentType::Enum type);  // converts nothing
     // With `convert` the end stays where it is, measured from the other end.
@@ -70,6 +71,7 @@ protected:
     static int checkEnd(int end);  // reports what is no end, and answers 0 for it
 
 private:
+    Err measureDistance(FamilyInstance* instance, int end);  // on what the end is attached to
     static const Level* findBraceLevel(const ADocument* doc, double z, double* above, bool isBelow,
                                        const kvo::Closure1<ElementId, bool>& isDeleted);
 
