@@ -7,6 +7,7 @@
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Files/DocumentUpgradeHandle.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
@@ -17,8 +18,26 @@ A_CLASS_DEF(FamInstDoor, FamInstSpec, A_CREATE)
 A_FIELDS(FamInstDoor, 1, A_F(m_doorNumber))
 A_CLASS_DEF(FamInstWindow, FamInstSpec, A_CREATE)
 A_FIELDS(FamInstWindow, 0)
+
+struct OldTitleBlock {
+    AString m_sheetNumber, m_date, m_drawnBy, m_checkedBy, m_issueDate;
+
+    template <const ElementId& text>
+    static void take(FamInstTitleBlock& block, AString& value, const ClassUpgradeContext&) {
+        block.m_oldTexts[text] = value;
+    }
+    // There was only one date.
+    static void addIssueDate(FamInstTitleBlock& block, const ClassUpgradeContext&) {
+        block.m_oldTexts[SHEET_ISSUE_DATE] = block.m_oldTexts[SHEET_DATE];
+    }
+};
 A_CLASS_DEF(FamInstTitleBlock, FamInstSpec, A_CREATE)
-A_FIELDS(FamInstTitleBlock, 3)
+A_FIELDS(FamInstTitleBlock, 3, A_RETIRED(OldTitleBlock, m_sheetNumber, OldTitleBlock::take<SHEET_NUMBER>),
+         A_RETIRED(OldTitleBlock, m_date, OldTitleBlock::take<SHEET_DATE>),
+         A_RETIRED(OldTitleBlock, m_drawnBy, OldTitleBlock::take<SHEET_DRAWN_BY>),
+         A_RETIRED(OldTitleBlock, m_checkedBy, OldTitleBlock::take<SHEET_CHECKED_BY>),
+         A_RETIRED(OldTitleBlock, m_issueDate, OldTitleBlock::take<SHEET_ISSUE_DATE>),
+         A_UPGRADER(2, OldTitleBlock::addIssueDate))
 
 FamInstSpec::~FamInstSpec() = default;
 
@@ -58,8 +77,8 @@ Err FamInstDoor::setParameterValue(ElementId paramId, const ParameterValue* valu
 
 namespace {
 
-constexpr ElementId s_writableOfSheet[] = {SHEET_NAME,     SHEET_NUMBER,     SHEET_DATE,
-                                           SHEET_FILE_PATH, SHEET_ISSUE_DATE, SHEET_DRAWN_BY,
+constexpr ElementId s_writableOfSheet[] = {SHEET_NAME,       SHEET_NUMBER,      SHEET_DATE,
+                                           SHEET_FILE_PATH,  SHEET_ISSUE_DATE,  SHEET_DRAWN_BY,
                                            SHEET_CHECKED_BY, SHEET_DESIGNED_BY, SHEET_APPROVED_BY};
 
 bool isWritableOfSheet(ElementId id) { return isOneOf(id, s_writableOfSheet); }
@@ -104,3 +123,46 @@ Err FamInstTitleBlock::finishOrGetParents(Arr<Atom>* parents) {
         parents->append(Atom(AtomType::Finish, getInst()->getOwnerDBViewId()));
     return Err_Success;
 }
+
+// ---- Title blocks of older documents ------------------------------------------------------------------------------
+
+void FamInstTitleBlock::moveOldTextsToSheet(std::initializer_list<ElementId> texts) {
+    DBView* sheet = getInst()->getOwnerDBView();
+    for (ElementId id : texts)
+        if (const AString* text = kvo::find(m_oldTexts, id); sheet && text) {
+            const StringParameterValue value(*text);
+            sheet->setParameterValue(id, &value);
+            m_oldTexts.erase(id);
+        }
+}
+
+namespace {
+
+FamInstTitleBlock* getTitleBlock(Element* instance) {
+    return asKindOf<FamInstTitleBlock>(static_cast<FamilyInstance*>(instance)->getFamInstSpec());
+}
+
+}  // namespace
+
+namespace upgradeTitleblocksExported {
+class Upgrader : public DocumentUpgrader {
+    DocumentUpgradeControl singleElementUpgrade(const DocumentUpgradeContext&, Element* instance) override {
+        if (FamInstTitleBlock* block = getTitleBlock(instance))
+            block->moveOldTextsToSheet({SHEET_NUMBER});
+        return Done;
+    }
+};
+}  // namespace upgradeTitleblocksExported
+
+namespace upgradeTitleblocksPass2 {
+class Upgrader : public DocumentUpgrader {
+    DocumentUpgradeControl singleElementUpgrade(const DocumentUpgradeContext&, Element* instance) override {
+        if (FamInstTitleBlock* block = getTitleBlock(instance))
+            block->moveOldTextsToSheet({SHEET_DATE, SHEET_DRAWN_BY, SHEET_CHECKED_BY, SHEET_ISSUE_DATE});
+        return Done;
+    }
+};
+}  // namespace upgradeTitleblocksPass2
+
+static const RegisterNumberedUpgrade<upgradeTitleblocksExported::Upgrader, FamilyInstance, 1> s_sheetNumbers(64, 3);
+static const RegisterNumberedUpgrade<upgradeTitleblocksPass2::Upgrader, FamilyInstance, 1> s_otherTexts(310);

@@ -6,7 +6,10 @@
 #include "Ostrel/Arr.h"
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Err.h"
+#include "Ostrel/Kvo.h"
 #include "Ostrel/Owner.h"
+
+#include <initializer_list>
 
 class Atom;
 class FamilyInstance;
@@ -59,4 +62,11 @@ public:
     Owner<ParameterValue> getParameterValue(ElementId paramId) const override;
     Err setParameterValue(ElementId paramId, const ParameterValue* value) override;
     Err finishOrGetParents(Arr<Atom>* parents) override;
+
+    // Title blocks of older documents kept some of these texts themselves. They stay here until they are on the sheet.
+    void moveOldTextsToSheet(std::initializer_list<ElementId> texts);
+
+private:
+    friend struct OldTitleBlock;
+    kvo::Map<ElementId, AString> m_oldTexts;
 };

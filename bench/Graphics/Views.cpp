@@ -11,7 +11,9 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/Transaction.h"
+#include "TovelDB/Transactions/UndoItemList.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "TovelDB/Views/ViewGraphics.h"
@@ -161,10 +163,23 @@ struct Kitchen : Building {
             units->markAtomTouched(AtomType::FamilyContents);
         });
     }
+    // How many placed parts the last change has written to.
+    int countWrittenParts() {
+        kvo::Set<ElementId> parts;
+        for (const std::unique_ptr<UndoItem>& item : doc.getTransactions().takeLastStep())
+            if (UndoElement* written = item->getUndoElement())
+                if (const auto* part = doc.getElementAs<FamilyInstance>(written->getElementId());
+                    part && part->getSuperInstanceId().isValid())
+                    parts.insert(part->getId());
+        return int(parts.size());
+    }
 };
 
 void MoveOnePartOfManyUnits(benchmark::State& state) {
     Kitchen many(1000), few(100);
+    few.moveTaps();
+    if (few.countWrittenParts() != 100)
+        state.SkipWithError("Not only the taps were written to");
     reportRatio(
         state, 11, [&] { many.moveTaps(); }, [&] { few.moveTaps(); }, 1);
 }

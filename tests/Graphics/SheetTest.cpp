@@ -1,5 +1,6 @@
 // Title blocks show what their sheet says of itself, and it can be written through them.
 #include "FamilyProject.h"
+#include "TovelDB/Files/SqlDatabase.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Views/DBView.h"
 
@@ -11,21 +12,28 @@ struct SheetTest : FamilyProject {
         return element->setParameterValue(id, &value);
     }
     static AString read(const Element* element, ElementId id) { return element->getParameterValue(id)->asString(); }
+    FamilyInstance* addBlock(DBView* sheet) {
+        const FamilySymbol* type = addFamily("A1", OST_TitleBlocks, [&](Family*) {
+            FamilyProject::addBlock({0, 0, 0}, {841, 594, 1});
+        });
+        FamilyInstance* block = nullptr;
+        change([&] {
+            XYZ origin;
+            auto* made = FamilyInstance::create(&doc, origin.data(), type->getId());
+            made->setOwnerDBView(sheet);
+            block = draw(made);
+        });
+        return block;
+    }
 };
 
 TEST_F(SheetTest, TheTextsOfATitleBlockAreThoseOfItsSheet) {
-    const FamilySymbol* type =
-        addFamily("A1", OST_TitleBlocks, [&](Family*) { addBlock({0, 0, 0}, {841, 594, 1}); });
     DBView* sheet = nullptr;
-    FamilyInstance* block = nullptr;
     change([&] {
         sheet = draw(new DBViewDrafting(ElementId(), &doc, true));
         EXPECT_EQ(write(sheet, SHEET_NUMBER, "A-101"), Err_Success);
-        XYZ origin;
-        auto* made = FamilyInstance::create(&doc, origin.data(), type->getId());
-        made->setOwnerDBView(sheet);
-        block = draw(made);
     });
+    FamilyInstance* block = addBlock(sheet);
     EXPECT_EQ(read(block, SHEET_NUMBER), "A-101");
     EXPECT_NEAR(block->getParameterValue(SHEET_WIDTH)->asDouble(), 841, 1e-9);
     EXPECT_NEAR(block->getParameterValue(SHEET_HEIGHT)->asDouble(), 594, 1e-9);
@@ -33,6 +41,30 @@ TEST_F(SheetTest, TheTextsOfATitleBlockAreThoseOfItsSheet) {
     change([&] { EXPECT_EQ(write(block, SHEET_NAME, "Ground floor"), Err_Success); });
     EXPECT_EQ(sheet->getName(), "Ground floor");
     EXPECT_EQ(read(block, SHEET_NAME), "Ground floor");
+}
+
+TEST_F(SheetTest, TheTextsOfOldTitleBlocksGoToTheirSheets) {
+    DBView* sheet = nullptr;
+    change([&] { sheet = draw(new DBViewDrafting(ElementId(), &doc, true)); });
+    addBlock(sheet);
+    for (const int version : {1, 2}) {
+        const TempFile file;
+        ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
+        const std::string old =
+            "UPDATE meta SET value = 60 WHERE key = 'document number'; UPDATE elements SET fields = "
+            "replace(unpack(fields), '\"FamInstTitleBlock\",\"@v\":3', "
+            "'\"FamInstTitleBlock\",\"@v\":" +
+            std::to_string(version) +
+            ",\"m_sheetNumber\":\"A-7\",\"m_date\":\"1 May\",\"m_issueDate\":\"2 May\",\"m_drawnBy\":\"Ann\"')";
+        SqlDatabase(file.path, SqlDatabase::OpenExisting).exec(old.c_str());
+        const DocumentFile::OpenResult opened = DocumentFile::open(file.path);
+        ASSERT_TRUE(opened.document) << opened.message.c_str();
+        const Element* read = opened.document->getElement(sheet->getId());
+        EXPECT_EQ(SheetTest::read(read, SHEET_NUMBER), "A-7");
+        EXPECT_EQ(SheetTest::read(read, SHEET_DATE), "1 May");
+        EXPECT_EQ(SheetTest::read(read, SHEET_ISSUE_DATE), version == 1 ? "1 May" : "2 May");
+        EXPECT_EQ(SheetTest::read(read, SHEET_DRAWN_BY), "Ann");
+    }
 }
 
 }  // namespace
