@@ -3,6 +3,7 @@
 #include "Family/FamilyMgr.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Forms/Text3dElem.h"
+#include "Pictal/Pick.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParamDef.h"
@@ -108,6 +109,43 @@ TEST_F(ParametricContentTest, AParameterChoosesTheTypeOfANestedInstanceToAndFro)
     }
     EXPECT_EQ(change([&] { types[1]->getSymbolFamily()->setFamilyCategoryId(OST_GenericModel); }), Err_Success);
     EXPECT_EQ(instance->getCategoryId(), OST_GenericModel);
+}
+
+TEST_F(ParametricContentTest, ANestedComponentStaysWhereItIsHeld) {
+    label(refTo(left), refTo(right), {1, 0, 0}, {0, 0, 1}, FURNITURE_WIDTH);
+    FamilySymbol* type = nullptr;
+    change([&] {
+        auto* nested = draw(new Family(&doc));
+        nested->setFamilyCategoryId(OST_Furniture);
+        {
+            const FamIdSetter content(&doc, nested->getId());
+            addPlane(0, 0)->setReferenceName(FamilyPredefRef::CenterLeftRight);
+        }
+        nested->computeAndSetFamilyReferenceIdxMgr(nested);
+        type = draw(nested->createSymbol());
+    });
+    FamilyInstance* knob = nullptr;
+    change([&] {
+        XYZ at(2, 1, 0);
+        knob = draw(FamilyInstance::create(&doc, at.data(), type->getId()));
+    });
+    const auto hold = [&](const Element* plane) {
+        EXPECT_EQ(change([&] {
+            GeomRef middle;
+            EXPECT_TRUE(knob->convertPickToGeomRef(
+                *knob->getReferences(FamilyInstanceReferenceType::CenterLeftRight)[0], &middle));
+            LinearConstraint::create(&doc, {refTo(plane), middle}, {1, 0, 0}, {0, 0, 1}, ElementId())
+                ->setSegLocked(evaluator, 0, true);
+        }), Err_Success);
+    };
+    hold(right);
+    EXPECT_EQ(set(FURNITURE_WIDTH, 5), Err_Success);
+    EXPECT_NEAR(knob->getTrf().getOrigin().x, 4, 1e-9);
+    ASSERT_TRUE(doc.getTransactions().undo());
+    EXPECT_NEAR(knob->getTrf().getOrigin().x, 2, 1e-9);
+    hold(left);
+    EXPECT_NE(set(FURNITURE_WIDTH, 5), Err_Success) << "held on both sides";
+    EXPECT_NEAR(right->getOrigin().x, 3, 1e-9);
 }
 
 TEST_F(ParametricContentTest, DimensionLosesTheLabelOfADeletedParameter) {

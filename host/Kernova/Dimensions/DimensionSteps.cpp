@@ -4,8 +4,10 @@
 #include "Kernova/Datums/ElementEvaluator.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Dimensions/Dimension.h"
+#include "Kernova/Dimensions/UnlockConstraints.h"
 #include "Kernova/Forms/GenSweep.h"
 #include "Kernova/Instances/Instance.h"
+#include "Kernova/KernovaFailures.h"
 #include "Kernova/Sketches/CurveElem.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/VecOps.h"
@@ -13,6 +15,8 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 
 FamilyBase* getFamilyOf(const Element* element) {
     ADocument* doc = element->getADocument();
@@ -45,21 +49,73 @@ Err DrivenDimensionStep::executeOrGetParents(const ControlledDocAccess& doc, Arr
     return Err_Success;
 }
 
+// ---- Components of a family go where dimensions hold them. Planes and sketches have been solved before -------------
+
 namespace {
-// A component of a family goes where the dimension holds it. Planes and sketches have been solved before.
-void moveHeldComponent(const Dimension& dimension, ElementEvaluator& evaluator, int seg, double way) {
-    for (const int end : {1, 0}) {
-        const GeomRef* ref = dimension.getWitnessRef(evaluator, seg + end)->getDefiningGeomRef();
-        auto* component = ref ? dimension.getADocument()->getElementAs<Instance>(ref->getElementId()) : nullptr;
-        Pick pick;
-        if (!component || component->isLockedByElement() || !component->convertGeomRefToPick(*ref, &pick))
+
+bool isHeld(const Dimension& dimension, ElementEvaluator& evaluator, int seg) {
+    return dimension.isSegLocked(evaluator, seg) ||
+           (dimension.quilletProtoLockedWhenLabeled() && dimension.isSegLabeled(evaluator, seg));
+}
+
+// How far the second reference of a held segment is from where it should be.
+double getWayToGo(const Dimension& dimension, ElementEvaluator& evaluator, int seg) {
+    double measured = 0.0;
+    const double wanted = dimension.getSegValue(evaluator, seg);
+    return !isHeld(dimension, evaluator, seg) || dimension.measureSeg(seg, &measured) || almostEqual(measured, wanted)
+               ? 0.0
+               : wanted - measured;
+}
+
+Instance* getComponent(const Dimension& dimension, ElementEvaluator& evaluator, int index) {
+    const GeomRef* ref = dimension.getWitnessRef(evaluator, index)->getDefiningGeomRef();
+    return ref ? dimension.getADocument()->getElementAs<Instance>(ref->getElementId()) : nullptr;
+}
+
+// Another dimension that holds the component in the same direction, and is content.
+ElementId findRival(const Dimension& dimension, const Instance& component) {
+    const ADocument* doc = component.getADocument();
+    for (ElementId id : ElemDepFunctions::getChildren(doc, component.getId())) {
+        const auto* other = doc->getElementAs<Dimension>(id);
+        if (!other || other == &dimension || !vecsAreParallel(other->getDimDir(), dimension.getDimDir()))
             continue;
+        ElementEvaluator evaluator(other);
+        for (int seg = 0; seg < other->getNumSegs(evaluator); ++seg)
+            if (isHeld(*other, evaluator, seg) && getWayToGo(*other, evaluator, seg) == 0.0 &&
+                (getComponent(*other, evaluator, seg) == &component ||
+                 getComponent(*other, evaluator, seg + 1) == &component))
+                return id;
+    }
+    return ElementId();
+}
+
+void moveHeldComponent(const Dimension& dimension, ElementEvaluator& evaluator, int seg) {
+    const double way = getWayToGo(dimension, evaluator, seg);
+    for (const int end : {1, 0}) {
+        Instance* component = way == 0.0 ? nullptr : getComponent(dimension, evaluator, seg + end);
+        Pick pick;
+        if (!component || component->isLockedByElement() ||
+            !component->convertGeomRefToPick(*dimension.getWitnessRef(evaluator, seg + end)->getDefiningGeomRef(),
+                                             &pick))
+            continue;
+        if (const ElementId rival = findRival(dimension, *component); rival.isValid()) {
+            postContradiction(dimension.getADocument(), {dimension.getId(), rival});
+            return;
+        }
         const XYZ vector = (end == 1 ? way : -way) * dimension.getDimDir();
         component->movePick(vector.data(), pick, nullptr);
         return;
     }
 }
+
 }  // namespace
+
+void postContradiction(ADocument* doc, const kvo::Set<ElementId>& dimensions) {
+    Owner<FailureMessage> message(new FailureMessage(KernovaFailures::SketchConstraintsContradict));
+    message->setRefsToShow(dimensions);
+    message->addResolution(FailureResolutionType::UnlockConstraints, new UnlockConstraints(doc, dimensions));
+    doc->postError(std::move(message));
+}
 
 RefreshDimensionStep::RefreshDimensionStep(ElementId dimension) : RegenStep(AtomType::DimensionRefs, dimension) {}
 
@@ -83,14 +139,11 @@ Err RefreshDimensionStep::executeOrGetParents(const ControlledDocAccess& doc, Ar
     }
     dimension->followReferences();
     const FamilyBase* family = getFamilyOf(dimension);
-    const bool labelLocks = dimension->quilletProtoLockedWhenLabeled();
     for (int seg = 0; seg < dimension->getNumSegs(evaluator); ++seg) {
-        const bool held =
-            dimension->isSegLocked(evaluator, seg) || (labelLocks && dimension->isSegLabeled(evaluator, seg));
+        const bool held = isHeld(*dimension, evaluator, seg);
+        if (held && family)
+            moveHeldComponent(*dimension, evaluator, seg);
         double driven = 0.0, measured = 0.0;
-        if (held && family && dimension->measureSeg(seg, &measured) == Err_Success &&
-            !almostEqual(measured, dimension->getSegValue(evaluator, seg)))
-            moveHeldComponent(*dimension, evaluator, seg, dimension->getSegValue(evaluator, seg) - measured);
         if (held || (family && family->evalDrivenDimSeg(getElementId(), seg, &driven, nullptr, nullptr) == Err_Success))
             continue;
         if (dimension->measureSeg(seg, &measured) == Err_Success &&

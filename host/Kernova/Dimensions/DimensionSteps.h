@@ -1,6 +1,7 @@
 // The steps of a dimension. Its value atom comes first: planes and sketches are solved for the stored values. The
 // refresh runs after them and reads what came out.
 #pragma once
+#include "Ostrel/Kvo.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 
 class Element;
@@ -23,6 +24,9 @@ public:
 
 // The family that an element belongs to; null outside families.
 FamilyBase* getFamilyOf(const Element* element);
+
+// They cannot all hold: the user may unlock them.
+void postContradiction(ADocument* doc, const kvo::Set<ElementId>& dimensions);
 
 // The first label, equality or tangency gives a family parameters to be driven by.
 Err makeFamilyParametric(const Element* element);

@@ -7,7 +7,6 @@
 #include "Kernova/Datums/RefPlane.h"
 #include "Kernova/Dimensions/DimensionSteps.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
-#include "Kernova/Dimensions/UnlockConstraints.h"
 #include "Kernova/KernovaFailures.h"
 #include "Kernova/Sketches/CurveElem.h"
 #include "Kernova/Sketches/SketchSystem.h"
@@ -352,7 +351,7 @@ Err VarSketch::placeCurves(const kvo::Set<Atom>& regenerating) {
     equations.keepPositions();
 
     if (!contradicting.empty())
-        postContradiction(contradicting);
+        postContradiction(getADocument(), contradicting);
 
     // A line without length would have no direction to come back from.
     const auto getSolvedEnd = [&](const SketchEquations::Curve& curve, int end) {
@@ -390,13 +389,6 @@ void VarSketch::settle(int tag) {
         return;
     preTouch();
     m_settledTags.insert(tag);
-}
-
-void VarSketch::postContradiction(const kvo::Set<ElementId>& dimensions) const {
-    Owner<FailureMessage> message(new FailureMessage(KernovaFailures::SketchConstraintsContradict));
-    message->setRefsToShow(dimensions);
-    message->addResolution(FailureResolutionType::UnlockConstraints, new UnlockConstraints(getADocument(), dimensions));
-    getADocument()->postError(std::move(message));
 }
 
 void VarSketch::addPlacementParents(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const {

@@ -31,7 +31,6 @@ public:
 private:
     void updateJoints();
     void settle(int tag);
-    void postContradiction(const kvo::Set<ElementId>& dimensions) const;
 
     bool m_needsAutodim = false;
     kvo::Map<int, int> m_joints;  // twice the tag of a curve plus its end, to the joint that the end is part of
