@@ -227,8 +227,11 @@ Err FamilyInstanceMoveHelper::transformInHost(Trf trf, const kvo::Set<ElementId>
         XYZ to;
         if (!follows && !curve->projectPoint(from + step, &to, &param)) {
             m_instance->setHostParam(param);
-            if (m_instance->canMoveElevation() && step.z != 0.0)
+            m_instance->markAtomTouched(AtomType::HostParam);
+            if (m_instance->canMoveElevation() && step.z != 0.0) {
                 m_instance->setElevation(m_instance->getElevation() + step.z);
+                m_instance->markAtomTouched(AtomType::Elevation);
+            }
             const XYZ x(1, 0, 0), up(0, 0, 1);
             Trf::findRigidBodyTrf(from, x, up, to, x, up, &done);
         }

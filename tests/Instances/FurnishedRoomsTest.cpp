@@ -5,12 +5,14 @@
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/Helpers/HeightHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "Zonara/RoomElem.h"
 #include "tests/Instances/FurnishedProject.h"
+#include "tests/support/ColumnFamily.h"
 
 namespace {
 
@@ -173,6 +175,44 @@ TEST_F(FurnishedRoomsTest, ACopiedDeskStandsOnTheFloorThatItFinds) {
                       EXPECT_EQ(found->getComputedSymbolId(), hiddenType);
                       EXPECT_EQ(found->getFreeFamilyHostId(), slabs[1]->getId());
                   });
+}
+
+TEST_F(FurnishedRoomsTest, WhatGoesOverToOtherLevelsStandsAsHighAsBefore) {
+    const FamilySymbol *desks = addFamily("Desk", OST_Furniture,
+                                          [&](Family*) {
+                                              addBlock({0, 0, 0}, {1, 1, 1});
+                                          }),
+                       *columns = ColumnFamily().load(&doc);
+    FamilyInstance *desk = nullptr, *column = nullptr;
+    const Level *old[2], *other[2];
+    change([&] {
+        for (int i : {0, 1}) {
+            old[i] = addLevel(2 + 3 * i);
+            other[i] = addLevel(1.5 + 3 * i);
+        }
+        XYZ at(1, 1, 0.4);
+        desk = draw(FamilyInstance::create(&doc, at.data(), desks->getId(), nullptr, ElementId(), old[0]->getId()));
+        column = ColumnFamily::place(this, columns, {4, 4, 0}, old[0], old[1], 0.2);
+    });
+    const HeightHelper::LevelMap levels{{old[0]->getId(), {other[0]->getId(), 0.5}},
+                                        {old[1]->getId(), {other[1]->getId(), 0.5}}};
+    changeAndBack(
+        [&] {
+            kvo::Set<ElementId> needed;
+            for (FamilyInstance* instance : {desk, column})
+                EXPECT_EQ(HeightHelper::createHelper(instance)->remapLevelsForPaste(&doc, levels, &needed),
+                          Err_Success);
+        },
+        [&](const ADocument& document, bool isOver) {
+            for (const auto& [instance, low, high] : {std::tuple(desk, 2.4, 3.4), {column, 2.0, 5.2}}) {
+                Outline box;
+                ASSERT_TRUE(in(document, instance)->getBBox(&box));
+                EXPECT_NEAR(box.getMin().z, low, 1e-9);
+                EXPECT_NEAR(box.getMax().z, high, 1e-9);
+            }
+            EXPECT_EQ(in(document, desk)->getAssocLevelId(), (isOver ? other : old)[0]->getId());
+            EXPECT_EQ(in(document, column)->getRefId(1), (isOver ? other : old)[1]->getId());
+        });
 }
 
 }  // namespace

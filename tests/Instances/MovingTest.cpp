@@ -120,6 +120,18 @@ TEST_F(MovingTest, WhatIsMirroredTwiceIsAsItWas) {
     EXPECT_EQ(doc.getTransactions().getNumUndoSteps(), steps);
 }
 
+TEST_F(MovingTest, AWindowGoesUpByItselfAndWithItsLevel) {
+    for (const kvo::Set<ElementId>& ids :
+         {kvo::Set<ElementId>{window->getId()}, {floor->getId()}, {floor->getId(), window->getId()}})
+        changeAndBack(
+            [&] {
+                EXPECT_EQ(transformElements(&doc, ids, Trf::translation({0, 0, 1})), Err_Success);
+            },
+            [&, start = at(window).z](const ADocument& document, bool isMoved) {
+                expectAt(in(document, window), {3, 0, start + isMoved});
+            });
+}
+
 // By its height it stays where it is; the parameter keeps what it is above its level.
 TEST_F(MovingTest, ACupboardGoesOverToAnotherLevel) {
     const Level* levels[2];

@@ -22,7 +22,9 @@ inline void expectSamePlacesInFile(ADocument& doc) {
             const auto *before = doc.getElementAs<FamilyInstance>(id), *now = opened->getElementAs<FamilyInstance>(id);
             ASSERT_TRUE(now) << when;
             for (int i = 0; i < 12; ++i)
-                EXPECT_NEAR(before->getTrf().data()[i], now->getTrf().data()[i], 1e-9) << when << ", value " << i;
+                EXPECT_NEAR(before->getTrf().data()[i], now->getTrf().data()[i], 1e-9)
+                    << when << ", value " << i << " of " << id.getInt() << " (category "
+                    << before->getCategoryId().getInt() << ")";
             EXPECT_EQ(before->getHostId(), now->getHostId()) << when;
             EXPECT_EQ(before->getComputedSymbolId(), now->getComputedSymbolId()) << when;
         }

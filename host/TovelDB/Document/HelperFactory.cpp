@@ -25,7 +25,8 @@ Owner<ViewUpdateHelper> ViewUpdateHelper::createHelper(Element* element) {
 
 Owner<GRep> ViewUpdateHelper::generateSimplifiedGRep(const DBView*, bool*) const { return nullptr; }
 
-// The first level is the one at the base, the others stand above it.
+// The first level is the one at the base, the others stand above it. What stands on one level keeps its height when that
+// changes; what stands between two keeps its offsets, which must make up for the difference.
 Err HeightHelper::remapLevelsForPaste(ADocument* doc, const LevelMap& levels, kvo::Set<ElementId>* needed) {
     for (int i = 0; i < getNumLevels(); ++i) {
         const ElementId levelId = getLevelId(i);
@@ -39,6 +40,8 @@ Err HeightHelper::remapLevelsForPaste(ADocument* doc, const LevelMap& levels, kv
         const double offset = getLevelOffset(i == 0);
         if (const Err err = setLevelId(doc, i, target->first))
             return err;
+        if (getNumLevels() == 1)
+            continue;
         if (const Err err = changeOffset(doc, i == 0, offset + target->second); err && err != Err_NotApplicable)
             return err;
     }
