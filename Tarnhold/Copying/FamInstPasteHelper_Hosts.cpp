@@ -2,7 +2,9 @@
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstPasteHelper"
 #include "Copying/FamInstPasteHelper.h"
 #include "Copying/SiteHosts.h"
+#include "Connectors/FamilyInstanceConnectorManager.h"
 #include "CurveDrivers/FamInstCurveDriver.h"
+#include "Ductory/DLLAccess_Ductory.h"
 #include "Family/Family.h"
 #include "Hosting/HostCheckSteps.h"
 #include "Hosting/HostRay.h"
@@ -21,7 +23,9 @@
 #include "Terrane/DLLAccess_Terrane.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/FindNewHostArgs.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
@@ -62,6 +66,23 @@ void FamilyInstancePasteHelper::replaceLevelsOfFraming(const FindNewHostArgs& ar
             ends->setLevelReference(m_instance, end, level, true);
 }
 
+// Building systems connect the copy as its original is.
+void FamilyInstancePasteHelper::tellSystems(ADocument* doc, const FamilyInstance& source) const {
+    DLLAccess_Ductory* systems = DLLAccess_Ductory::getInstance();
+    const ConnectorManager* connectors = source.getConnectorManager();
+    if (!systems)
+        return;
+    if (connectors && m_instance->getCategoryId() == OST_DuctTerminal && !m_instance->isUnplaced_()) {
+        Arr<ElementId> connected;
+        for (int i = 0; i < connectors->numConnectors(); ++i)
+            connectors->getConnectedObjects(connectors->getAt(i)->connectorId(), &connected, ConnectorType::Curve);
+        if (connected.size() == 1)
+            systems->onTerminalPasted(doc, m_instance, doc->getElement(connected[0]));
+    }
+    if (!m_instance->isTransient() && asKindOf<const FamilyInstanceConnectorManager>(m_instance->getConnectorManager()))
+        systems->onInstancePasted(source.getId(), m_instance->getId());
+}
+
 void FamilyInstancePasteHelper::returnToFace(ADocument* doc, const FamilyInstance& source, FindNewHostArgs* args) {
     const GeomRef& face = source.getPointOnFaceDriver()->getGeomRef();
     const Element* element = doc->getElement(face.getElementId());
@@ -99,8 +120,12 @@ Err FamilyInstancePasteHelper::replaceDummyParents(ADocument* doc, const kvo::Se
     }
     replaceLevelsOfFraming(*args);
     const FamilyInstance* source = getSource(doc, *args);
-    if (source && !doc->getElement(m_instance->getScheduleOnlyLevelId()))
-        m_instance->setScheduleOnlyLevelId(source->getScheduleOnlyLevelId());
+    if (source) {
+        tellSystems(doc, *source);
+        const Owner<ParameterValue> level = m_instance->getParameterValue(INSTANCE_SCHEDULE_ONLY_LEVEL_PARAM);
+        if (level && level->isElementId() && !doc->getElement(level->asElementId()))
+            m_instance->setScheduleOnlyLevelId(source->getScheduleOnlyLevelId());
+    }
 
     if (source && !m_instance->getHostElem() && hasLostFace(*m_instance, *source)) {
         returnToFace(doc, *source, args);

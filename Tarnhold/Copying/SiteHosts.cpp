@@ -96,11 +96,13 @@ private:
                     m_hits.append(*hit);
         }
     }
-    // A small place beside the surface lies level.
+    // A place that hardly touches the surface lies level, along the line of the two points that it has.
     void completeToThree(const XYZ& firstHit) {
-        if (m_hits.size() >= 3)
-            return;
-        m_hits = {firstHit, firstHit + XYZ(1, 0, 0), firstHit + XYZ(0, 1, 0)};
+        XYZ beside;
+        if (m_hits.size() == 2 && !vecCrossUnit(s_up, m_hits[1] - m_hits[0], &beside))
+            m_hits.append(m_hits[0] + beside);
+        else if (m_hits.size() < 3)
+            m_hits = {firstHit, firstHit + XYZ(1, 0, 0), firstHit + XYZ(0, 1, 0)};
     }
 
     const Element& m_surface;

@@ -38,7 +38,7 @@ constexpr int s_ownInGroups[] = {
     AtomType::InstancePasted,     AtomType::ConnectorInit,      AtomType::StructEndAttachment,
     AtomType::StructEnd541,       AtomType::GroupedInstance676, AtomType::ColumnOptionChange,
     AtomType::GroupedInstance393, AtomType::GroupedInstance394, AtomType::GroupedInstance395,
-    AtomType::DesignProperty1,
+    AtomType::DesignProperty1,    AtomType::SubInstanceTable,   AtomType::GroupedInstance1190,
 };
 
 class FamilyInstanceRegenHelper : public InstanceRegenHelper {

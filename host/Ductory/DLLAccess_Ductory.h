@@ -60,7 +60,8 @@ public:
     virtual Err updateSystemsAfterTypeChange(ADocument*, ElementId /*owner*/, ElementId) { return Err_Success; }
     virtual void removeFromSystem(ADocument*, const ConnectorId&, ElementId /*system*/, bool) {}
     virtual void onCategoryChanged(ADocument*, ElementId /*instance*/, bool) {}
-    virtual void onTerminalPasted(ADocument*, Element*, Element* /*connected*/) {}
+    virtual void onTerminalPasted(ADocument*, Element*, Element* /*connected*/) {}  // to the original
+    virtual void onInstancePasted(ElementId /*original*/, ElementId /*copy*/) {}
     virtual ElementId getSettingsId(const ADocument*, ElementId /*category*/) const { return ElementId(); }
     virtual ElementId getDomainElementId(const ADocument*, int /*domain*/) const { return ElementId(); }
     virtual Err getSurfaceConnectorSize(const Connector*, double& /*first*/, double& /*second*/) const {
