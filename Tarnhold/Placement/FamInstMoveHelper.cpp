@@ -24,6 +24,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/WriteAccess.h"
+#include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/FaceWall.h"
@@ -449,6 +450,27 @@ void FamilyInstanceMoveHelper::preMoveUpdate(ADocument* doc, const Arr<Pick*>& p
     }
 }
 
+namespace {
+
+// What the instance keeps its distance from is found when it stands where it was moved to, with the type that it has there.
+class FindOffsetPositionsCB : public AfterExecutionCallback {
+public:
+    explicit FindOffsetPositionsCB(ElementId instance) : m_instance(instance) {}
+    Err operator()(ADocument* doc) const override {
+        if (auto* instance = doc->getElementAs<FamilyInstance>(m_instance))
+            instance->updateOffsetPos(doc, false, nullptr);
+        return Err_Success;
+    }
+    bool replaces(const AfterExecutionCallback& earlier) const override {
+        return static_cast<const FindOffsetPositionsCB&>(earlier).m_instance == m_instance;
+    }
+
+private:
+    ElementId m_instance;
+};
+
+}  // namespace
+
 Err FamilyInstanceMoveHelper::updateAfterMove(ADocument* doc, const void*, ElementId viewId, bool* changed) {
     if (m_instance->getCurveDriver()) {
         *changed = true;
@@ -457,7 +479,7 @@ Err FamilyInstanceMoveHelper::updateAfterMove(ADocument* doc, const void*, Eleme
     if (m_instance->useOffsetPos()) {
         *changed = true;
         m_instance->clearOffsetPos();
-        m_instance->updateOffsetPos(doc, false, nullptr);
+        doc->postAfterExecutionCallback(new FindOffsetPositionsCB(m_instance->getId()), nullptr);
     }
     if (!m_instance->hasLeaders())
         return Err_Success;

@@ -73,15 +73,18 @@ struct RandomInstancesTest : FurnishedProject, testing::WithParamInterface<int>,
         return ids;
     }
     void moveSome() {
-        transformElements(&doc, choose(), Trf::translation({roll(5) - 2.0, roll(5) - 2.0, 0.5 * roll(3)}));
+        const kvo::Set<ElementId> ids = choose();
+        transformElements(&doc, ids, Trf::translation({roll(5) - 2.0, roll(5) - 2.0, 0.5 * roll(3)}));
     }
     void turnSome() {
-        const XYZ centre(roll(9), roll(9), 0);
-        rotateElements(&doc, choose(), GLine(centre, centre + XYZ(0, 0, 1)), M_PI / 4 * (1 + roll(7)));
+        const kvo::Set<ElementId> ids = choose();
+        const XYZ centre{double(roll(9)), double(roll(9)), 0};
+        rotateElements(&doc, ids, GLine(centre, centre + XYZ(0, 0, 1)), M_PI / 4 * (1 + roll(7)));
     }
     void mirrorSome() {
-        mirrorElements(&doc, choose(),
-                       Plane(roll(2) ? XYZ(1, 0, 0) : XYZ(0, 1, 0), {double(roll(9)), double(roll(9)), 0}));
+        const kvo::Set<ElementId> ids = choose();
+        const XYZ normal = roll(2) ? XYZ(1, 0, 0) : XYZ(0, 1, 0);
+        mirrorElements(&doc, ids, Plane(normal, {double(roll(9)), double(roll(9)), 0}));
     }
     void copySome() {
         const kvo::Set<ElementId> ids = choose();
