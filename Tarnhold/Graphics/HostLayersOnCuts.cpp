@@ -42,7 +42,11 @@ struct LayeredSideFace {
 class CutInLayers {
 public:
     CutInLayers(const Element& column, const DBView* view, const Face& face, ElementId material)
-        : m_column(column), m_view(view), m_face(face), m_material(material), m_join(column.getADocument()) {
+        : m_column(column),
+          m_view(view),
+          m_face(face),
+          m_material(material),
+          m_join(column.getADocument(), !view->getGraphicOverrides().isFillHidden(OST_Walls, GStyleType::Cut)) {
         getShellInfo(&column, &m_shells);
     }
 
@@ -79,7 +83,10 @@ Err CutInLayers::collectLayeredSideFaces(const Face& face, std::vector<LayeredSi
             return Err_Failure;
         if (!wall->getCompoundStructure_())
             return Err_Success;
-        const bool isExterior = (shell->m_side == 0) != wall->isFlipped_();
+        XYZ middle;
+        edge->evalxyz(0.5, &middle);
+        const int side = getShellSideAt(*shell, *wall, getTrfOfCutFaces(m_column).mapPoint(middle));
+        const bool isExterior = (side == 0) != wall->isFlipped_();
         sides->push_back({beyond, wall, isExterior ? ShellLayerType::Exterior : ShellLayerType::Interior});
     }
     return Err_Success;

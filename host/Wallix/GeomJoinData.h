@@ -10,7 +10,7 @@ class FillPatternPlacerBase;
 
 class GeomJoinData {
 public:
-    explicit GeomJoinData(const ADocument* doc) : m_doc(doc) {}
+    GeomJoinData(const ADocument* doc, bool hasPatterns) : m_doc(doc), m_hasPatterns(hasPatterns) {}
 
     // Where the next faces go.
     void setCompoundStructure(CompoundStructure layers) { m_layers = std::move(layers); }
@@ -22,6 +22,7 @@ public:
 
 private:
     const ADocument* m_doc;
+    bool m_hasPatterns;  // unless the view hides them
     CompoundStructure m_layers;
     OwnerArr<Face> m_faces;
 };

@@ -84,7 +84,8 @@ Err GeomJoinData::insertFace(Owner<Face> face, int layer, const FillPatternPlace
         face->setRenderStyleId(into.m_materialId);
     ElementId pattern;
     int color = 0;
-    getCutPatternIdAndColor(m_doc, face->getRenderStyleId(), &pattern, &color);
+    if (m_hasPatterns)
+        getCutPatternIdAndColor(m_doc, face->getRenderStyleId(), &pattern, &color);
     if (const Err err = applyFillPattern(face.get(), m_doc, pattern, color, OST_WallsCutPattern, placer))
         return err;
     m_faces.append(std::move(face));

@@ -1,5 +1,6 @@
 #include "Wallix/ShellInfo.h"
 
+#include "Formex/Edge.h"
 #include "Formex/Face.h"
 #include "Formex/Geometry.h"
 #include "Kernova/Instances/Instance.h"
@@ -13,13 +14,15 @@
 #include "Wallix/CleanPairGStep.h"
 #include "Wallix/VWall.h"
 
+#include <algorithm>
 #include <vector>
 
 namespace {
 
 struct PlacedFace {
     int m_tag;
-    XYZ m_centre, m_normal;  // in the project
+    XYZ m_centre, m_normal;  // in the project, as the corners are
+    std::vector<XYZ> m_corners;
 };
 
 // The instance's own graphics come about after the steps that ask this.
@@ -37,8 +40,14 @@ std::vector<PlacedFace> findFaces(const Instance& column) {
         for (int j = 0; j < solids[i]->getNumFaces(); ++j) {
             const Face* face = solids[i]->getFace(j);
             XYZ centre, normal;
-            if (face->isPlanar() && face->evaluateAtCenterOfEnvelope(&centre, &normal) == Err_Success)
-                faces.push_back({face->getTag(), trfs[i].mapPoint(centre), trfs[i].mapVector(normal).unit()});
+            if (!face->isPlanar() || face->evaluateAtCenterOfEnvelope(&centre, &normal) != Err_Success)
+                continue;
+            faces.push_back({face->getTag(), trfs[i].mapPoint(centre), trfs[i].mapVector(normal).unit(), {}});
+            Arr<Edge*> edges;
+            face->getEdges(&edges);
+            for (const Edge* edge : edges)
+                for (int end : {0, 1})
+                    faces.back().m_corners.push_back(trfs[i].mapPoint(edge->getVertex(end)));
         }
     return faces;
 }
@@ -53,12 +62,17 @@ bool liesIn(const PlacedFace& face, const Face* ofWall) {
            ofWall->isPntWithinFace(face.m_centre, eps.getVertexEps());
 }
 
-// Upright, and outside the wall on that side.
-bool standsBefore(const PlacedFace& face, const Face* ofWall) {
+bool isBefore(const XYZ& point, const Face* ofWall) {
     XYZ foot;
-    return std::abs(face.m_normal.z) <= c_vecTolerance && ofWall &&
-           ofWall->projectPntToSurf(face.m_centre, nullptr, nullptr, &foot) == Err_Success &&
-           vecDot(face.m_centre - foot, ofWall->getNormal(foot)) > TessEpsCntrl().getVertexEps();
+    return ofWall && ofWall->projectPntToSurf(point, nullptr, nullptr, &foot) == Err_Success &&
+           vecDot(point - foot, ofWall->getNormal(foot)) > TessEpsCntrl().getVertexEps();
+}
+
+// Upright, and standing out of the wall on that side.
+bool standsOut(const PlacedFace& face, const Face* ofWall) {
+    return std::abs(face.m_normal.z) <= c_vecTolerance &&
+           std::any_of(face.m_corners.begin(), face.m_corners.end(),
+                       [&](const XYZ& corner) { return isBefore(corner, ofWall); });
 }
 
 }  // namespace
@@ -81,7 +95,7 @@ Err getShellInfo(const Element* element, kvo::Map<int, ShellInfo>* shells) {
         const bool isJoined = CleanPairGStep::cleaningWith(column, wall->getId());
         for (const PlacedFace& face : faces) {
             const auto isAtSide = [&](int side) {
-                return liesIn(face, wall->getSideFace_(side)) || (isJoined && standsBefore(face, wall->getSideFace_(side)));
+                return liesIn(face, wall->getSideFace_(side)) || (isJoined && standsOut(face, wall->getSideFace_(side)));
             };
             if (isAtSide(0) || liesIn(face, wall->getTopOrBottomEndFace_(true)) ||
                 liesIn(face, wall->getTopOrBottomEndFace_(false)))
@@ -91,4 +105,11 @@ Err getShellInfo(const Element* element, kvo::Map<int, ShellInfo>* shells) {
         }
     }
     return Err_Success;
+}
+
+int getShellSideAt(const ShellInfo& shell, const VWall& wall, const XYZ& point) {
+    for (int side : {0, 1})
+        if (isBefore(point, wall.getSideFace_(side)))
+            return side;
+    return shell.m_side;
 }

@@ -6,6 +6,8 @@
 #include "Ostrel/Kvo.h"
 
 class Element;
+class VWall;
+struct XYZ;
 
 struct ShellInfo {
     ElementId m_hostId;  // the wall
@@ -16,3 +18,5 @@ struct ShellInfo {
 // also go round what stands out of it, when the two are joined. Without solids of its own the column shows its type's,
 // whose tags these are then. Fails for elements that are no columns.
 Err getShellInfo(const Element* column, kvo::Map<int, ShellInfo>* faces);
+// The side at a place on the face, which may stand out of the wall on both.
+int getShellSideAt(const ShellInfo& shell, const VWall& wall, const XYZ& point);

@@ -92,9 +92,7 @@ TEST_F(ColumnInWallTest, FlushFacesShowTheWallAsLongAsTheColumnStandsInIt) {
 
     change([&] { wall->setFlipped(true); });
     EXPECT_EQ(getMaterial(pilaster, {0, 1, 0}), plaster);
-    const TempFile file;
-    ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
-    const Owner<ADocument> opened = DocumentFile::open(file.path).document;
+    const Owner<ADocument> opened = reopen();
     EXPECT_EQ(getMaterial(opened->getElementAs<FamilyInstance>(pilaster->getId()), {0, 1, 0}), plaster);
 
     change([&] { addCopyStepWithAllDetailLevelsOrPromoteExistingCopyStep(pilaster, true); });
@@ -149,24 +147,31 @@ TEST_F(ColumnInWallTest, PlansShowTheLayersOfTheWallWhereTheyCutTheColumn) {
     pilaster = place(type, {2, 0, 0}, {0, 1, 0});
     expectLayers(ofWall);
 
-    // Where it stands out, the layers go round it.
-    type = addFamily("Buttress", OST_Columns, [&](Family* family) {
-        family->setCuttable(true);
-        addBlock({-0.5, -0.5, 0}, {0.5, 1.1, 3});
-    });
+    // Where it stands out of a wall that it is joined to, the layers go round it.
     change([&] { wall->setFlipped(false); });
-    pilaster = place(type, {8, 0, 0});
+    const auto standOut = [&](const char* name, double inside, double outside, double x) {
+        type = addFamily(name, OST_Columns, [&](Family* family) {
+            family->setCuttable(true);
+            addBlock({-0.5, -0.5 - inside, 0}, {0.5, 0.5 + outside, 3});
+        });
+        pilaster = place(type, {x, 0, 0});
+    };
+    const auto join = [&] {
+        change([&] {
+            addCopyStepWithAllDetailLevelsOrPromoteExistingCopyStep(pilaster, true);
+            EXPECT_EQ(CleanPairGStep::addCleanPair(pilaster, wall), Err_Success);
+        });
+    };
+    standOut("Buttress", 0, 0.6, 8);
     expectLayers({{plaster, 0.1}, {concrete, 1.5}});
-    change([&] {
-        addCopyStepWithAllDetailLevelsOrPromoteExistingCopyStep(pilaster, true);
-        EXPECT_EQ(CleanPairGStep::addCleanPair(pilaster, wall), Err_Success);
-    });
-    const Layers aroundIt{{brick, 0.36}, {concrete, 0.24}};
+    join();
+    expectLayers({{brick, 0.36}, {concrete, 0.24}});
+    standOut("Pillar", 0.6, 0.6, 3.5);
+    join();
+    const Layers aroundIt{{brick, 0.36}, {concrete, 0.24 + 0.4}, {plaster, 0.2}};
     expectLayers(aroundIt);
 
-    const TempFile file;
-    ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
-    const Owner<ADocument> opened = DocumentFile::open(file.path).document;
+    const Owner<ADocument> opened = reopen();
     plan = opened->getElementAs<DBViewPlan>(plan->getId());
     pilaster = opened->getElementAs<FamilyInstance>(pilaster->getId());
     expectLayers(aroundIt);
