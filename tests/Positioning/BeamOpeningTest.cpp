@@ -4,7 +4,7 @@
 #include "Kernova/Forms/Opening.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Helpers/OpeningAccessHelper.h"
-#include "TovelDB/Pasting/FindNewHostArgs.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Regeneration/ElemGeometry.h"
 #include "tests/Positioning/FramingWorld.h"
 
@@ -92,23 +92,29 @@ TEST_F(BeamOpeningTest, ABeamTellsHowAnOutlineLiesOnIt) {
     EXPECT_TRUE(vecsAreParallel(frame.getZ(), {0, 1, 0}));
 }
 
-TEST_F(BeamOpeningTest, APastedOpeningFindsTheBeamThatIsThere) {
-    FamilyInstance *former = beam, *other = draw(new GLine({0, 0.6, 0}, {10, 0.6, 0}));
+TEST_F(BeamOpeningTest, APastedOpeningCutsTheBeamThatIsThere) {
+    FamilyInstance* other = draw(new GLine({0, 5, 0}, {10, 5, 0}));
     const double whole = findVolume(other);
-    Opening* opening = open(3);
-    EXPECT_NEAR(findVolume(other), whole, 1e-6);
-    const kvo::Set<ElementId> dummies{former->getId()};
-    const kvo::Set<ElementId>* replaced = &dummies;
-    change([&] {
-        FindNewHostArgs args(&project, opening, nullptr, nullptr, nullptr);
-        Element* host = nullptr;
-        EXPECT_EQ(former->getOpeningAccessHelper()->replaceDummyHostOfOpening(&project, opening, &replaced, &args, &host),
-                  Err_Success);
-        EXPECT_EQ(host, other);
-        EXPECT_FALSE(args.requestMoribund_deprecated());
-    });
-    EXPECT_NEAR(findVolume(other), whole - 0.25, 1e-6);
-    EXPECT_NEAR(findVolume(former), whole, 1e-6);
+    const Opening* opening = open(3);
+    ASSERT_EQ(copyToClipboard(&project, nullptr, {opening->getId()}), Err_Success);
+    const std::size_t numElements = project.getAllElementIds().size();
+    const struct {
+        XYZ shift;
+        int inBeam, inOther;
+    } rows[] = {{{0, 5, 0}, 1, 1}, {{3, 0, 0}, 2, 0}, {{0, 20, 0}, 1, 0}};
+    for (const auto& row : rows) {
+        Arr<ElementId> pasted;
+        change([&] {
+            PasteOptions options;
+            options.trf = Trf::translation(row.shift);
+            EXPECT_EQ(pasteFromClipboard(&project, nullptr, options, &pasted), Err_Success);
+        });
+        EXPECT_NEAR(findVolume(beam), whole - 0.25 * row.inBeam, 1e-6) << row.shift.y;
+        EXPECT_NEAR(findVolume(other), whole - 0.25 * row.inOther, 1e-6) << row.shift.y;
+        ASSERT_TRUE(project.getTransactions().undo());
+        EXPECT_EQ(project.getAllElementIds().size(), numElements);
+    }
+    clearClipboards();
 }
 
 }  // namespace

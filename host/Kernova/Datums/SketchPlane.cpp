@@ -300,7 +300,10 @@ HostOrLinkElementId SketchPlane::getRefHostOrLinkElemId_() const { return HostOr
 
 bool SketchPlane::refersToElement(ElementId element) const { return element.isValid() && getRefElemId_() == element; }
 
-bool SketchPlane::planeRefCanMoveAlongNorm_() const { return m_oPlaneRef->isFree(); }
+// A placeholder takes nothing along.
+bool SketchPlane::planeRefCanMoveAlongNorm_() const {
+    return m_oPlaneRef->isFree() || (getRefElem_() && getRefElem_()->isPlaceholder());
+}
 
 RestrictedSketchPlaneRefAccess SketchPlane::getRestrictedPlaneRefAccess() const {
     return RestrictedSketchPlaneRefAccess(*this);
@@ -443,15 +446,15 @@ SketchPlane::Motion SketchPlane::getMotion(const MovePickPredicate& moved, const
         return element && moved.isMoved(element->getId()) && !element->isLockedByElement();
     };
     const auto* behind = getADocument()->getElementAs<SketchPlane>(getPlaneBehind(getADocument(), *m_oPlaneRef));
-    if (isMoved(getRefElem_()) || (behind && behind->getMotion(moved, args) != Motion::Stays))
+    const bool isFree = planeRefCanMoveAlongNorm_();
+    if ((!isFree && isMoved(getRefElem_())) || (behind && behind->getMotion(moved, args) != Motion::Stays))
         return Motion::WithReference;
-    return isMoved(this) && (m_oPlaneRef->isFree() || (args.trf && isKeptInPlaceBy(*args.trf))) ? Motion::OfItsOwn
-                                                                                                : Motion::Stays;
+    return isMoved(this) && (isFree || (args.trf && isKeptInPlaceBy(*args.trf))) ? Motion::OfItsOwn : Motion::Stays;
 }
 
 Err SketchPlane::move(const double* vector, Arr<Atom>* atoms) {
     XYZ way(vector);
-    if (!m_oPlaneRef->isFree())
+    if (!planeRefCanMoveAlongNorm_())
         way -= vecDot(way, m_frame.getZ()) * m_frame.getZ();
     return transformPlane(Trf::translation(way), atoms);
 }

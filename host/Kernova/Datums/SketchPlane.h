@@ -34,7 +34,7 @@ public:
     Element* getRefElem_() const;
     HostOrLinkElementId getRefHostOrLinkElemId_() const;
     bool refersToElement(ElementId element) const;
-    bool planeRefCanMoveAlongNorm_() const;  // only a free plane
+    bool planeRefCanMoveAlongNorm_() const;  // only a free plane, or one on a placeholder
     RestrictedSketchPlaneRefAccess getRestrictedPlaneRefAccess() const;
 
     // The last rigid motion with which the plane followed its reference; in a regeneration in which it stayed where it

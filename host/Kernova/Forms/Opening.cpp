@@ -18,6 +18,8 @@
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Helpers/OpeningAccessHelper.h"
+#include "TovelDB/Helpers/PasteHelper.h"
+#include "TovelDB/Pasting/FindNewHostArgs.h"
 #include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Transactions/DocFailures.h"
@@ -53,6 +55,35 @@ public:
 
 private:
     const Opening* m_opening;
+};
+
+// An opening that comes without its host cuts another one where it was pasted.
+class OpeningPasteHelper : public PasteHelper {
+public:
+    explicit OpeningPasteHelper(Opening* opening) : PasteHelper(opening), m_opening(opening) {}
+    void addDummyParents(kvo::Set<ElementId>* ids, const AddDummyParentsArgs&) const override {
+        ids->insert(m_opening->getHostId());
+    }
+    Err replaceDummyParents(ADocument* doc, const kvo::Set<ElementId>& dummies, FindNewHostArgs* args) override {
+        const Element* placeholder = m_opening->getHostElement();
+        if (!placeholder || !dummies.count(placeholder->getId()))
+            return Err_Success;
+        if (const OpeningAccessHelper* access = placeholder->getOpeningAccessHelper()) {
+            const kvo::Set<ElementId>* replaced = &dummies;
+            return access->replaceDummyHostOfOpening(doc, m_opening, &replaced, args, nullptr);
+        }
+        ElementId host = args->getMappedId(placeholder->getId());
+        if (!host.isValid())
+            host = args->getSameDocOriginalParentId(placeholder->getId(), true);
+        if (host.isValid())
+            m_opening->setHostId(host);
+        else
+            args->setFailedToFindNewHost();
+        return Err_Success;
+    }
+
+private:
+    Opening* m_opening;
 };
 
 // Elements without a helper of their own are cut as all are.
@@ -120,6 +151,8 @@ SketchHelper* Opening::getSketchHelper() {
     return m_oSketchHelper.get();
 }
 const SketchHelper* Opening::getSketchHelper() const { return const_cast<Opening*>(this)->getSketchHelper(); }
+PasteHelper* Opening::getPasteHelper() { return makeOnce<OpeningPasteHelper>(m_oPasteHelper, this); }
+const PasteHelper* Opening::getPasteHelper() const { return const_cast<Opening*>(this)->getPasteHelper(); }
 MoveHelper* Opening::getMoveHelper() { return makeOnce<SketchUserMoveHelper>(m_oMoveHelper, this); }
 const MoveHelper* Opening::getMoveHelper() const { return const_cast<Opening*>(this)->getMoveHelper(); }
 

@@ -39,6 +39,8 @@ public:
     // Element
     SketchHelper* getSketchHelper() override;
     const SketchHelper* getSketchHelper() const override;
+    PasteHelper* getPasteHelper() override;
+    const PasteHelper* getPasteHelper() const override;
     MoveHelper* getMoveHelper() override;
     const MoveHelper* getMoveHelper() const override;
     Err move(const double* vector, Arr<Atom>* atoms) override;
