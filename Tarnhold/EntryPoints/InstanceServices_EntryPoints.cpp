@@ -74,9 +74,9 @@ void Access::cutFamilyInstanceGRep(const Element* element, const GenericCutterBa
 void Access::getCutPlaneCrossingsOfCurve(const DBView* view, const GCurve* curve, Arr<XYZ>* alongNormal,
                                          Arr<XYZ>* againstNormal, const Element*) {
     const Owner<GenericCutterBase> cutter = view && curve ? view->getConstCutter() : nullptr;
-    if (!cutter || cutter->getPlanes().size() != 1 || view->getViewType() == ViewType::ThreeD)
+    if (!cutter || view->getViewType() == ViewType::ThreeD)
         return;
-    const Plane& plane = cutter->getPlanes()[0];
+    const Plane& plane = cutter->getPlanes()[0];  // the next one ends the view
     Arr<double> params;
     Arr<XYZ> points;
     intersectSurfWithCurve(plane, *curve, true, true, &params, &points);

@@ -4,6 +4,7 @@
 #include "Ostrel/HostOrLinkElementId.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/Viewer.h"
 #include "Wallix/HostElementQuestion.h"
 #include "tests/Instances/DoorWorld.h"
 
@@ -76,6 +77,18 @@ TEST_F(InstanceServicesTest, CurvesAlongTheLineOfSightCrossThePlaneOfTheView) {
     EXPECT_TRUE(vecAlmostEqual(along[0], {1, 1, height - 1}));
     ASSERT_EQ(against.size(), 1);
     EXPECT_TRUE(vecAlmostEqual(against[0], {2, 2, height - 1}));
+
+    DBViewSection* section = nullptr;
+    change([&] {
+        section = draw(new DBViewSection(ElementId(), &doc, ElementId(), DBViewSection::SectionOrElevation::Section));
+        const XYZ origin, right(1, 0, 0), up(0, 0, 1);
+        section->setViewFrameInfo(0.01, &origin, &right, &up, nullptr);
+        section->getViewerForWrite()->setBoundOffset(2, 0, -3);  // it does not see further
+    });
+    const GLine line({5, -9, 5}, {5, 9, 5});
+    module->getCutPlaneCrossingsOfCurve(section, &line, &along, &against, door);
+    ASSERT_EQ(against.size(), 2);
+    EXPECT_TRUE(vecAlmostEqual(against[1], {5, 1, 5}));
 }
 
 }  // namespace
