@@ -1,5 +1,6 @@
 // Components with voids cut what the user tells them to cut.
 #include "FamilyProject.h"
+#include "Formex/Face.h"
 #include "Formex/Geometry.h"
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GNodeSearch.h"
@@ -13,38 +14,68 @@ struct CutOthersTest : FamilyProject {
     CutOthersTest() {
         change([&] { view = draw(new DBView3d(&doc, ElementId())); });
     }
-    double volumeSeen(const Element* element) const {
-        const Owner<GRep> shown = view->getGRep(element);
+    // The solids that the view shows, and the middle of their hole: faces that look along x stand at both ends and
+    // round it.
+    struct Seen {
+        double volume = 0, hole = 0;
+    };
+    Seen see(const ADocument& in, const Element* element) const {
+        const auto* seenIn = in.getElementAs<DBView>(view->getId());
+        const Element* seen = in.getElement(element->getId());
+        const Owner<GRep> shown = seenIn->getGRep(seen);
         Arr<const Geometry*> solids;
+        Arr<Trf> trfs;
         if (shown)
-            parseForGeometry(shown.get(), view->initGFilterTestData(element), &solids);
-        double volume = 0;
-        for (const Geometry* solid : solids)
-            volume += solid->computeVolume();
-        return volume;
+            parseForGeometry(shown.get(), seenIn->initGFilterTestData(seen), &solids, &trfs);
+        Seen all;
+        for (int i = 0; i < solids.size(); ++i) {
+            all.volume += solids[i]->computeVolume();
+            for (int k = 0; k < solids[i]->getNumFaces(); ++k) {
+                XYZ centre, normal;
+                solids[i]->getFace(k)->evaluateAtCenterOfEnvelope(&centre, &normal);
+                if (vecsAreParallel(normal, {1, 0, 0}))
+                    all.hole += trfs[i].mapPoint(centre).x / 2;
+            }
+        }
+        return all;
+    }
+    void expectSeen(const ADocument& in, const Element* element, double volume, double hole = 0) const {
+        const Seen seen = see(in, element);
+        EXPECT_NEAR(seen.volume, volume, 1e-9);
+        EXPECT_NEAR(seen.hole, hole, 1e-9);
     }
 };
 
 TEST_F(CutOthersTest, ASinkCutsTheWorktopThatItIsToldTo) {
-    const FamilySymbol* worktop =
-        addFamily("Worktop", OST_Casework, [&](Family*) { addBlock({-3, -1, 0}, {3, 1, 0.125}); });
+    const auto drawBoard = [&](Family*) { addBlock({-3, -1, 0}, {3, 1, 0.125}); };
+    const FamilySymbol *worktop = addFamily("Worktop", OST_Casework, drawBoard),
+                       *lamp = addFamily("Lamp", OST_LightingFixtures, drawBoard);
     const FamilySymbol* sink = addFamily("Sink", OST_PlumbingFixtures, [&](Family* family) {
         family->setCanCutWithUnattachedVoids(true);
         addBlock({-1, -0.75, -1}, {1, 0.75, 1}, true);
     });
-    FamilyInstance* top = place(worktop, {0, 0, 3});
-    FamilyInstance* other = place(worktop, {0, 5, 3});
-    EXPECT_NEAR(volumeSeen(top), 1.5, 1e-9);
+    FamilyInstance *top = place(worktop, {0, 0, 3}), *other = place(worktop, {0, 5, 3}), *strip = place(lamp, {0, 0, 3});
+    expectSeen(doc, top, 1.5);
     FamilyInstance* basin = place(sink, {0, 0, 3});
-    change([&] { EXPECT_EQ(basin->addExplicitHostId(top->getId()), Err_Success); });
-    EXPECT_NEAR(volumeSeen(top), 1.125, 1e-9);
-    EXPECT_NEAR(volumeSeen(other), 1.5, 1e-9);
+    change([&] {
+        EXPECT_EQ(basin->addExplicitHostId(top->getId()), Err_Success);
+        basin->addExplicitHostId(strip->getId());
+    });
+    expectSeen(doc, top, 1.125);
+    expectSeen(doc, other, 1.5);
+    expectSeen(doc, strip, 1.5);
 
     const XYZ step(1, 0, 0);
     change([&] { basin->move(step.data(), nullptr); });
-    EXPECT_NEAR(volumeSeen(top), 1.125, 1e-9);
+    expectSeen(doc, top, 1.125, 1);
+    ASSERT_TRUE(doc.getTransactions().undo());
+    expectSeen(doc, top, 1.125);
+    ASSERT_TRUE(doc.getTransactions().redo());
+    expectSeen(*reopen(), top, 1.125, 1);
     change([&] { doc.deleteElementAndChildren(basin->getId()); });
-    EXPECT_NEAR(volumeSeen(top), 1.5, 1e-9);
+    expectSeen(doc, top, 1.5);
+    ASSERT_TRUE(doc.getTransactions().undo());
+    expectSeen(doc, top, 1.125, 1);
 }
 
 }  // namespace

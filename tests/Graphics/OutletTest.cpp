@@ -39,10 +39,16 @@ TEST_F(OutletTest, TheSymbolOfAnOutletIsAsLargeOnPaperInEveryPlan) {
     const FamilyInstance* outlet = place(type, {3, 2, 0});
     DBViewPlan* plan = nullptr;
     change([&] { plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId())); });
+    const auto expectLength = [&](const ADocument& in, double length) {
+        EXPECT_NEAR(findLength(in.getElementAs<DBView>(plan->getId()), in.getElement(outlet->getId())), length, 1e-9);
+    };
     for (const double scale : {50.0, 100.0}) {
         change([&] { plan->setViewFrameInfo(1 / scale, nullptr, nullptr, nullptr, nullptr); });
-        EXPECT_NEAR(findLength(plan, outlet), 0.125 * scale, 1e-9);
+        expectLength(doc, 0.125 * scale);
     }
+    expectLength(*reopen(), 12.5);
+    ASSERT_TRUE(doc.getTransactions().undo());
+    expectLength(doc, 6.25);
 }
 
 }  // namespace

@@ -38,9 +38,17 @@ TEST_F(SheetTest, TheTextsOfATitleBlockAreThoseOfItsSheet) {
     EXPECT_NEAR(block->getParameterValue(SHEET_WIDTH)->asDouble(), 841, 1e-9);
     EXPECT_NEAR(block->getParameterValue(SHEET_HEIGHT)->asDouble(), 594, 1e-9);
 
+    const AString before = sheet->getName();
     change([&] { EXPECT_EQ(write(block, SHEET_NAME, "Ground floor"), Err_Success); });
-    EXPECT_EQ(sheet->getName(), "Ground floor");
-    EXPECT_EQ(read(block, SHEET_NAME), "Ground floor");
+    const auto expectName = [&](const ADocument& in, const char* name) {
+        EXPECT_EQ(in.getElementAs<DBView>(sheet->getId())->getName(), name);
+        EXPECT_EQ(read(in.getElement(block->getId()), SHEET_NAME), name);
+        EXPECT_EQ(read(in.getElement(block->getId()), SHEET_NUMBER), "A-101");
+    };
+    expectName(doc, "Ground floor");
+    expectName(*reopen(), "Ground floor");
+    ASSERT_TRUE(doc.getTransactions().undo());
+    expectName(doc, before.c_str());
 }
 
 TEST_F(SheetTest, TheTextsOfOldTitleBlocksGoToTheirSheets) {
