@@ -157,6 +157,18 @@ TEST_F(PasteTest, EachCopyHasItsOwnOpeningAndDimension) {
     EXPECT_EQ(doc.getAllElementIds().size(), before) << "one undo takes back one paste";
 }
 
+TEST_F(PasteTest, AnOpeningAloneStaysInItsWall) {
+    ASSERT_EQ(copyToClipboard(&doc, nullptr, {opening->getId()}), Err_Success);
+    Arr<ElementId> pasted;
+    EXPECT_EQ(change([&] { EXPECT_EQ(paste(&doc, {6, 0, 0}, &pasted), Err_Success); }), Err_Success);
+    const auto* copy = findAmong<Opening>(doc, pasted);
+    ASSERT_TRUE(copy);
+    EXPECT_EQ(copy->getHostId(), wall->getId());
+    EXPECT_NEAR(volumeOf(wall), 92, 1e-6);
+    ASSERT_TRUE(doc.getTransactions().undo());
+    EXPECT_NEAR(volumeOf(wall), 96, 1e-6);
+}
+
 TEST_F(PasteTest, AFailureLeavesTheTargetAsItWas) {
     ASSERT_EQ(copyToClipboard(&doc, nullptr, {wall->getId()}), Err_Success);
     const std::vector<ElementId> before = doc.getAllElementIds();
