@@ -83,9 +83,12 @@ Err CutInLayers::collectLayeredSideFaces(const Face& face, std::vector<LayeredSi
             return Err_Failure;
         if (!wall->getCompoundStructure_())
             return Err_Success;
+        const Trf toModel = getTrfOfCutFaces(m_column);
         XYZ middle;
         edge->evalxyz(0.5, &middle);
-        const int side = getShellSideAt(*shell, *wall, getTrfOfCutFaces(m_column).mapPoint(middle));
+        if (vecsAreParallel(toModel.mapVector(beyond->getNormal(middle)), {0, 0, 1}))
+            continue;  // layers do not go over the top
+        const int side = getShellSideAt(*shell, *wall, toModel.mapPoint(middle));
         const bool isExterior = (side == 0) != wall->isFlipped_();
         sides->push_back({beyond, wall, isExterior ? ShellLayerType::Exterior : ShellLayerType::Interior});
     }

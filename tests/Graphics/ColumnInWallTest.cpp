@@ -101,8 +101,8 @@ TEST_F(ColumnInWallTest, FlushFacesShowTheWallAsLongAsTheColumnStandsInIt) {
     expectInWall(pilaster, false);
 }
 
-// Areas by material. Patterns run along the wall.
-std::map<ElementId, double> findLayers(const DBView* view, const Element* column) {
+// Areas by material. The patterns run along the wall, or upwards where it is cut across.
+std::map<ElementId, double> findLayers(const DBView* view, const Element* column, const XYZ& along) {
     std::map<ElementId, double> areas;
     Arr<const Geometry*> solids;
     Arr<Trf> trfs;
@@ -115,7 +115,7 @@ std::map<ElementId, double> findLayers(const DBView* view, const Element* column
                 const auto* region = asKindOf<Face>(solids[n]->getFace(i)->getRegion(k));
                 areas[region->getRenderStyleId()] += region->getArea();
                 const GFilling* pattern = region->getFilling();
-                EXPECT_TRUE(pattern && vecsAreParallel(trfs[n].mapVector(*pattern->getDirection()), {1, 0, 0}));
+                EXPECT_TRUE(pattern && vecsAreParallel(trfs[n].mapVector(*pattern->getDirection()), along));
             }
     return areas;
 }
@@ -128,13 +128,23 @@ TEST_F(ColumnInWallTest, PlansShowTheLayersOfTheWallWhereTheyCutTheColumn) {
     });
     using Layers = std::map<ElementId, double>;
     const auto expectLayers = [&](const Layers& expected) {
-        const Layers found = findLayers(plan, pilaster);
+        const Layers found = findLayers(plan, pilaster, {1, 0, 0});
         EXPECT_EQ(found.size(), expected.size());
         for (const auto& [material, area] : expected)
             EXPECT_NEAR(found.count(material) ? found.at(material) : 0.0, area, 1e-9) << material.getInt();
     };
     const Layers ofWall{{brick, 0.2}, {concrete, 0.7}, {plaster, 0.1}};
     expectLayers(ofWall);
+    DBViewSection* section = nullptr;
+    change([&] {
+        section = draw(new DBViewSection(ElementId(), &doc, ElementId(), DBViewSection::SectionOrElevation::Section));
+        const XYZ origin(5, 0, 0), right(0, 1, 0), up(0, 0, 1);
+        section->setViewFrameInfo(0.01, &origin, &right, &up, nullptr);
+    });
+    const Layers across = findLayers(section, pilaster, {0, 0, 1});
+    EXPECT_EQ(across.size(), ofWall.size());
+    for (const auto& [material, area] : across)
+        EXPECT_NEAR(area, 3 * ofWall.at(material), 1e-9) << "the wall is 3 high";
     change([&] {
         const XYZ away(0, 2, 0);
         EXPECT_EQ(pilaster->move(away.data(), nullptr), Err_Success);
