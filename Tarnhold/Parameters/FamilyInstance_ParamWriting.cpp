@@ -267,6 +267,9 @@ private:
     }
 
     bool hasRef(End::Enum end) const {
+        const FamilyRef* ref = m_instance.getFamilyRef(end);
+        if (ref && !asKindOf<const FamilyLevelRef>(ref) && !m_instance.isCurveDrivenColumn())
+            return false;  // the ends of a beam refer to something else
         if (m_instance.getNumRefIds() > end)
             return true;
         A_WARN(end == End::Base ? "Instance has no refs" : "Instance has no other ref");

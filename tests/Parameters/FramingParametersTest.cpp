@@ -87,6 +87,10 @@ TEST_F(FramingParametersTest, TheOlderJustificationsMoveABeamToo) {
     }
     const IntegerParameterValue nothing(99);
     change([&] { EXPECT_EQ(beam->setParameterValue(BEAM_V_JUSTIFICATION, &nothing), Err_InvalidInput); });
+    const DoubleParameterValue higher(2);
+    change([&] { EXPECT_NE(beam->setParameterValue(FAMILY_BASE_LEVEL_OFFSET_PARAM, &higher), Err_Success); });
+    set(beam, BEAM_H_JUSTIFICATION, BeamHJustification::Left);
+    expectBox(beam, {0, -0.5, 3}, {8, 0, 4}, "it stands between no levels");
 }
 
 }  // namespace
