@@ -26,6 +26,7 @@
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
+#include "TovelDB/Views/DBView.h"
 #include "Types/FamSubInstDescriptor.h"
 #include "Types/FamilySymbol.h"
 
@@ -113,6 +114,8 @@ private:
         InstanceInfo info = m_instance.getInstanceInfo();
         const XYZ place = info.getTrf().getOrigin();
         info.getTrfForWrite()->setOrigin({});
+        if (const DBView* view = m_instance.getOwnerDBView())  // as large as on paper
+            info.getTrfForWrite()->scaleRight(view->getViewScale_());
         GGroup group;
         m_instance.addGNodesForPretagging(nullptr, info, &group);
         Owner<GNode> copy = copyFlat(&group);

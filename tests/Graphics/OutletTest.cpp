@@ -28,27 +28,35 @@ struct OutletTest : FamilyProject {
 
 TEST_F(OutletTest, TheSymbolOfAnOutletIsAsLargeOnPaperInEveryPlan) {
     const FamilySymbol* symbol = addFamily("Symbol", OST_GenericAnnotation, [&](Family*) {
-        CurveElem::create(&doc, Owner<GCurve>(new GLine({0, 0, 0}, {0.125, 0, 0})), addSketchPlane(addLevel(0))->getId(),
-                          CurveElem::Type::Symbolic);
+        CurveElem::create(&doc, Owner<GCurve>(new GLine({0, 0, 0}, {0.125, 0, 0})),
+                          addSketchPlane(addLevel(0))->getId(), CurveElem::Type::Symbolic);
     });
-    const FamilySymbol* type = addFamily("Outlet", OST_ElectricalFixtures, [&](Family*) {
-        addBlock({-0.1, -0.1, 0}, {0.1, 0.1, 0.1});
-        XYZ at;
-        draw(FamilyInstance::create(&doc, at.data(), symbol->getId()));
-    });
-    const FamilyInstance* outlet = place(type, {3, 2, 0});
     DBViewPlan* plan = nullptr;
     change([&] { plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId())); });
-    const auto expectLength = [&](const ADocument& in, double length) {
-        EXPECT_NEAR(findLength(in.getElementAs<DBView>(plan->getId()), in.getElement(outlet->getId())), length, 1e-9);
-    };
-    for (const double scale : {50.0, 100.0}) {
-        change([&] { plan->setViewFrameInfo(1 / scale, nullptr, nullptr, nullptr, nullptr); });
-        expectLength(doc, 0.125 * scale);
+    for (const bool isDrawnInView : {false, true}) {  // of the family, which has a scale too
+        const FamilySymbol* type = addFamily(isDrawnInView ? "Switch" : "Outlet", OST_ElectricalFixtures, [&](Family*) {
+            addBlock({-0.1, -0.1, 0}, {0.1, 0.1, 0.1});
+            XYZ at;
+            FamilyInstance* drawn = draw(FamilyInstance::create(&doc, at.data(), symbol->getId()));
+            if (!isDrawnInView)
+                return;
+            auto* view = draw(new DBViewPlan(&doc, ElementId(), addLevel(0)->getId()));
+            view->setViewFrameInfo(0.05, nullptr, nullptr, nullptr, nullptr);
+            drawn->setOwnerDBView(view);
+        });
+        const FamilyInstance* outlet = place(type, {3, 2, 0});
+        const auto expectLength = [&](const ADocument& in, double length) {
+            EXPECT_NEAR(findLength(in.getElementAs<DBView>(plan->getId()), in.getElement(outlet->getId())), length, 1e-9)
+                << isDrawnInView;
+        };
+        for (const double scale : {50.0, 100.0}) {
+            change([&] { plan->setViewFrameInfo(1 / scale, nullptr, nullptr, nullptr, nullptr); });
+            expectLength(doc, 0.125 * scale);
+        }
+        expectLength(*reopen(), 12.5);
+        ASSERT_TRUE(doc.getTransactions().undo());
+        expectLength(doc, 6.25);
     }
-    expectLength(*reopen(), 12.5);
-    ASSERT_TRUE(doc.getTransactions().undo());
-    expectLength(doc, 6.25);
 }
 
 }  // namespace
