@@ -346,9 +346,10 @@ int whichSideIsJoinOn(const Element* member, int end, const Element* other, XYZ*
     const double reach = 0.5 * otherDriver->getJoinWidth(other) + TessEpsCntrl().getVertexEps();
     XYZ along = curve->getTangent(nearestParam, false);
     along.z = intoMember.z = 0.0;
-    if (distance > reach || vecUnit(&along) || vecUnit(&intoMember))
+    if (distance > reach || vecUnit(&along))
         return -1;
-    const double turn = vecCross(along, intoMember).z;
+    // A member that stands upright is on no side; it counts as on the first.
+    const double turn = vecUnit(&intoMember) ? 1.0 : vecCross(along, intoMember).z;
     if (std::fabs(turn) <= std::sin(ParallelAngle))
         return -1;
     if (point)
