@@ -267,6 +267,19 @@ TEST_F(FollowingEndsTest, ALeaningColumnEndsUnderItsBeam) {
     EXPECT_TRUE(vecAlmostEqual(top, {3, 0, 8}, 1e-6)) << "free again";
 }
 
+TEST_F(FollowingEndsTest, AColumnFillsThePlaceOfABeamThatIsDeleted) {
+    FamilyInstance* column = drawColumn(ColumnFamily{1.0}.load(&project), {0, 0, 0});
+    set(column, SLANTED_COLUMN_TYPE_PARAM, SlantedOrVericalColumnType::CT_EndPointDriven);  // it still stands upright
+    const FamilyInstance* beam = drawLine({0, -5, 8}, {0, 5, 8});
+    join();
+    const double below = volumeOf(column);
+    EXPECT_NEAR(below, 7, 0.05);
+    change([&] { project.deleteElementAndChildren(beam->getId()); });
+    EXPECT_NEAR(volumeOf(column), 8, 1e-6);
+    ASSERT_TRUE(project.getTransactions().undo());
+    EXPECT_NEAR(volumeOf(column), below, 1e-6);
+}
+
 TEST_F(FollowingEndsTest, LeaningColumnsFollowEachOther) {
     const FamilySymbol* post = ColumnFamily{1.0}.load(&project);
     const auto drawLeaning = [&](const XYZ& base, const XYZ& top) {

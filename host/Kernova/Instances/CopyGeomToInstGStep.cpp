@@ -67,13 +67,15 @@ Atom CopyGeomToInstGStep::getSolidsAtom(const ElementType& type) {
     return last < 0 ? Atom(AtomType::Finish, type.getId()) : Atom(AtomType::GeomStep, type.getId(), last);
 }
 
-// After the type's last solid step, and after the instance knows where it stands.
+// After the type's last solid step, and after the instance knows where it stands. It may also have gone over to a type that
+// was there already.
 void CopyGeomToInstGStep::getParents(Arr<Atom>* parents) const {
     const auto* instance = asKindOf<Instance>(getElement());
     const ElementType* type = instance ? instance->getSymbol() : nullptr;
     if (!type)
         return;
     parents->append(getSolidsAtom(*type));
+    parents->append(Atom(AtomType::SettledType, instance->getId()));
     parents->append(Atom(AtomType::InstanceTransform, instance->getId()));
 }
 
