@@ -13,9 +13,11 @@
 #include "Ostrel/ObjectText.h"
 #include "Pictal/GLine.h"
 #include "Placement/FreeInstCreator.h"
+#include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/Transaction.h"
 #include "TovelDB/Views/StyleSettings.h"
@@ -269,6 +271,52 @@ void sweptProfileOfAColumn(benchmark::State& state) {
         50);
 }
 BENCHMARK(sweptProfileOfAColumn)->Iterations(1)->Unit(benchmark::kMillisecond);
+
+// Desks are pasted to another level, or where they stand as against copying them there, and taken back.
+void pastingDesks(benchmark::State& state, double limit, int number, int reference, bool asCopiesInPlace) {
+    Project projects[2];
+    Arr<ElementId> desks[2];
+    ElementId above[2];
+    for (int i : {0, 1}) {
+        ADocument* doc = &projects[i].doc;
+        Transaction transaction({}, doc, AString("Levels"));
+        Drawing drawing(doc);
+        const ElementId level = drawing.addLevel(0)->getId();
+        above[i] = drawing.addLevel(10)->getId();
+        transaction.commit();
+        projects[i].place(i == 0 ? number : reference, level);
+        for (const FamilyInstance* desk : projects[i].instances)
+            desks[i].push_back(desk->getId());
+    }
+    const auto change = [&](int i, const auto& work) {
+        Transaction transaction({}, &projects[i].doc, AString("Copy"));
+        if (work() || transaction.commit())
+            state.SkipWithError("The copies were refused");
+        projects[i].doc.getTransactions().undo();
+    };
+    const auto paste = [&](int i) {
+        return [&, i] {
+            PasteOptions options;
+            options.levelId = asCopiesInPlace ? ElementId() : above[i];
+            if (copyToClipboard(&projects[i].doc, nullptr, desks[i]))
+                state.SkipWithError("The desks cannot be copied");
+            change(i, [&] { return pasteFromClipboard(&projects[i].doc, nullptr, options); });
+        };
+    };
+    const auto copy = [&](int i) {
+        return [&, i] {
+            kvo::Map<ElementId, ElementId> copies;
+            change(i, [&] { return copyElementsInPlace(&projects[i].doc, nullptr, desks[i], &copies); });
+        };
+    };
+    if (asCopiesInPlace)
+        reportRatio(state, limit, paste(0), copy(1), 2);
+    else
+        reportRatio(state, limit, paste(0), paste(1), 2);
+    clearClipboards();
+}
+BENCHMARK_CAPTURE(pastingDesks, tenTimesAsMany, 11, 1000, 100, false)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(pastingDesks, againstCopying, 3, 100, 100, true)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 void bytesOfAnInstance(benchmark::State& state) {
     constexpr int kNumber = 10000;

@@ -222,7 +222,7 @@ IdSet ElementCutting::pastedElements() const {
 }
 
 IdSet ElementCutting::pastedTotalParentSet() const {
-    IdSet ids = pastedElements();
+    IdSet ids = m_pastedParents;
     std::erase_if(ids, [&](ElementId id) { return !isDummy(m_destination.get(), id); });
     return ids;
 }

@@ -77,4 +77,5 @@ private:
 
     WeakPointer<ADocument> m_destination;
     IdMap m_pastedToOriginal;
+    IdSet m_pastedParents;  // which came as placeholders
 };

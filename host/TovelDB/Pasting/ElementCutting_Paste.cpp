@@ -211,8 +211,12 @@ Err ElementCutting::pasteInto(ADocument* destination, ElementId viewId, const Pa
         return err;
     m_destination = destination;
     m_pastedToOriginal.clear();
-    for (const auto& [original, copy] : copyOf)
+    m_pastedParents.clear();
+    for (const auto& [original, copy] : copyOf) {
         m_pastedToOriginal.emplace(copy, original);
+        if (m_cutParents.count(original))
+            m_pastedParents.insert(copy);
+    }
     if (newIds) {
         newIds->insert(copyOf.begin(), copyOf.end());
         newIds->insert(brought.begin(), brought.end());
