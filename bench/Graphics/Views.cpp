@@ -177,11 +177,10 @@ struct Kitchen : Building {
 
 void MoveOnePartOfManyUnits(benchmark::State& state) {
     Kitchen many(1000), few(100);
-    few.moveTaps();
-    if (few.countWrittenParts() != 100)
-        state.SkipWithError("Not only the taps were written to");
     reportRatio(
         state, 11, [&] { many.moveTaps(); }, [&] { few.moveTaps(); }, 1);
+    if (few.countWrittenParts() != 100)
+        state.SkipWithError("Not only the taps were written to");
 }
 BENCHMARK(MoveOnePartOfManyUnits)->Iterations(1)->Unit(benchmark::kMillisecond);
 

@@ -129,23 +129,34 @@ TEST_F(ParametricContentTest, ANestedComponentStaysWhereItIsHeld) {
         XYZ at(2, 1, 0);
         knob = draw(FamilyInstance::create(&doc, at.data(), type->getId()));
     });
-    const auto hold = [&](const Element* plane) {
+    const auto hold = [&](const std::vector<const Element*>& planes) {
         EXPECT_EQ(change([&] {
             GeomRef middle;
             EXPECT_TRUE(knob->convertPickToGeomRef(
                 *knob->getReferences(FamilyInstanceReferenceType::CenterLeftRight)[0], &middle));
-            LinearConstraint::create(&doc, {refTo(plane), middle}, {1, 0, 0}, {0, 0, 1}, ElementId())
-                ->setSegLocked(evaluator, 0, true);
+            Arr<GeomRef> refs{middle};
+            for (const Element* plane : planes)
+                refs.push_back(refTo(plane));
+            LinearConstraint* dimension = LinearConstraint::create(&doc, refs, {1, 0, 0}, {0, 0, 1}, ElementId());
+            for (size_t i = 0; i < planes.size(); ++i)
+                dimension->setSegLocked(evaluator, int(i), true);
         }), Err_Success);
     };
-    hold(right);
+    hold({right});
     EXPECT_EQ(set(FURNITURE_WIDTH, 5), Err_Success);
     EXPECT_NEAR(knob->getTrf().getOrigin().x, 4, 1e-9);
     ASSERT_TRUE(doc.getTransactions().undo());
     EXPECT_NEAR(knob->getTrf().getOrigin().x, 2, 1e-9);
-    hold(left);
-    EXPECT_NE(set(FURNITURE_WIDTH, 5), Err_Success) << "held on both sides";
-    EXPECT_NEAR(right->getOrigin().x, 3, 1e-9);
+    const auto expectStuck = [&] {
+        EXPECT_NE(set(FURNITURE_WIDTH, 5), Err_Success);
+        EXPECT_NEAR(right->getOrigin().x, 3, 1e-9);
+        EXPECT_NEAR(knob->getTrf().getOrigin().x, 2, 1e-9);
+    };
+    hold({left});
+    expectStuck();
+    ASSERT_TRUE(doc.getTransactions().undo() && doc.getTransactions().undo());
+    hold({left, right});
+    expectStuck();
 }
 
 TEST_F(ParametricContentTest, DimensionLosesTheLabelOfADeletedParameter) {

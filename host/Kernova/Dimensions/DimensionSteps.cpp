@@ -14,6 +14,7 @@
 #include "Pictal/Pick.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/ElementDependencies.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/FailureMessage.h"
@@ -72,18 +73,23 @@ Instance* getComponent(const Dimension& dimension, ElementEvaluator& evaluator, 
     return ref ? dimension.getADocument()->getElementAs<Instance>(ref->getElementId()) : nullptr;
 }
 
-// Another dimension that holds the component in the same direction, and is content.
-ElementId findRival(const Dimension& dimension, const Instance& component) {
+// A dimension with another segment that holds the component in the same direction, and is content.
+ElementId findRival(const Dimension& dimension, int seg, const Instance& component) {
     const ADocument* doc = component.getADocument();
-    for (ElementId id : ElemDepFunctions::getChildren(doc, component.getId())) {
+    const ElementDependencies& dependencies = ElemDepFunctions::updateAndGetElementDependencies(doc);
+    std::vector<ElementId> referring = dependencies.getTotalChildren(component.getId());
+    const std::vector<ElementId> outlasting = dependencies.getWeightedChildren(component.getId());
+    referring.insert(referring.end(), outlasting.begin(), outlasting.end());  // those with further references
+    for (ElementId id : referring) {
         const auto* other = doc->getElementAs<Dimension>(id);
-        if (!other || other == &dimension || !vecsAreParallel(other->getDimDir(), dimension.getDimDir()))
+        if (!other || !vecsAreParallel(other->getDimDir(), dimension.getDimDir()))
             continue;
         ElementEvaluator evaluator(other);
-        for (int seg = 0; seg < other->getNumSegs(evaluator); ++seg)
-            if (isHeld(*other, evaluator, seg) && getWayToGo(*other, evaluator, seg) == 0.0 &&
-                (getComponent(*other, evaluator, seg) == &component ||
-                 getComponent(*other, evaluator, seg + 1) == &component))
+        for (int i = 0; i < other->getNumSegs(evaluator); ++i)
+            if ((other != &dimension || i != seg) && isHeld(*other, evaluator, i) &&
+                getWayToGo(*other, evaluator, i) == 0.0 &&
+                (getComponent(*other, evaluator, i) == &component ||
+                 getComponent(*other, evaluator, i + 1) == &component))
                 return id;
     }
     return ElementId();
@@ -98,7 +104,7 @@ void moveHeldComponent(const Dimension& dimension, ElementEvaluator& evaluator, 
             !component->convertGeomRefToPick(*dimension.getWitnessRef(evaluator, seg + end)->getDefiningGeomRef(),
                                              &pick))
             continue;
-        if (const ElementId rival = findRival(dimension, *component); rival.isValid()) {
+        if (const ElementId rival = findRival(dimension, seg, *component); rival.isValid()) {
             postContradiction(dimension.getADocument(), {dimension.getId(), rival});
             return;
         }
@@ -141,7 +147,7 @@ Err RefreshDimensionStep::executeOrGetParents(const ControlledDocAccess& doc, Ar
     const FamilyBase* family = getFamilyOf(dimension);
     for (int seg = 0; seg < dimension->getNumSegs(evaluator); ++seg) {
         const bool held = isHeld(*dimension, evaluator, seg);
-        if (held && family)
+        if (held && family && !dimension->getSketchAnyId().isValid())
             moveHeldComponent(*dimension, evaluator, seg);
         double driven = 0.0, measured = 0.0;
         if (held || (family && family->evalDrivenDimSeg(getElementId(), seg, &driven, nullptr, nullptr) == Err_Success))
