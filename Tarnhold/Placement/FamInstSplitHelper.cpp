@@ -1,6 +1,7 @@
 // Dividing a member along its line, or a column between its levels. The instance keeps the first part, a copy takes the rest
 // with what was joined there, and dimensions to the far end go over to the copy.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstSplitHelper"
+#include "CurveDrivers/FamInstCurveDriver.h"
 #include "Formex/TessEpsCntrl.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
@@ -17,6 +18,7 @@
 #include "Ostrel/Outline.h"
 #include "Pictal/GLine.h"
 #include "Positioning/GeomPosUtil.h"
+#include "Positioning/GeomPositioningCell.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -44,13 +46,16 @@ class FamilyInstanceSplitHelper : public SplitHelper {
 public:
     using SplitHelper::SplitHelper;
 
-    // Beams that curve in a plane of their own stay whole.
+    // An arch whose ends lie differently beside its line would not lie on one arc any more.
     bool canSplit(bool) const override {
         const CurveDriver* driver = instance().getCurveDriver();
         if (!driver)
             return isColumnBetweenLevels(instance());
-        return !driver->getGeomCurve() || instance().getStructType() != StructuralType::Beam ||
-               asKindOf<const GLine>(driver->getGeomCurve());
+        const GCurve* curve = driver->getGeomCurve();
+        if (!curve || instance().getStructType() != StructuralType::Beam || curve->curveType() == CurveType::Line)
+            return true;
+        const auto* lying = instance().getCells().getUniqueCell<GeomPositioningCell>();
+        return curve->curveType() == CurveType::Arc && lying && lying->getYZJustification() == YZJustificationOption::Uniform;
     }
 
     bool canSplitAt(ADocument* doc, const XYZ& point, const XYZ& view, double tolerance, const SplitInfo*,
@@ -97,15 +102,31 @@ protected:
             return err;
         }
         structure->onMemberSplit(doc, &own, copy);
+        Arr<ElementId> toJoin{own.getId(), copy->getId()};
+        leaveOldNeighbors(&own, 1, &toJoin);
+        leaveOldNeighbors(copy, 0, &toJoin);
         if (own.getCategoryId() != OST_Columns) {
             own.markAtomTouched(AtomType::CurveEnd, 1);
             copy->markAtomTouched(AtomType::CurveEnd, 0);
         }
-        return autoJoin(doc, false, {own.getId(), copy->getId()}, false);
+        return autoJoin(doc, false, toJoin, false);
     }
 
 private:
     FamilyInstance& instance() const { return *static_cast<FamilyInstance*>(getElement()); }
+
+    // What held the end before the cut does not reach the new one.
+    static void leaveOldNeighbors(FamilyInstance* part, int end, Arr<ElementId>* neighbors) {
+        FamInstCurveDriver* driver = part->getFamInstCurveDriverForWrite();
+        if (!driver)
+            return;
+        driver->clearAttachmentData(part, end);
+        for (const int slot : {end, end + 2})
+            if (const ElementId id = driver->getStructRef(slot); id.isValid()) {
+                neighbors->append(id);
+                driver->setStructRef(part, ElementId(), slot);
+            }
+    }
 
     bool isFraming() const {
         const StructuralType::Enum type = instance().getStructType();

@@ -2,10 +2,12 @@
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Kernova/Curves/AutoJoin.h"
+#include "Ostrel/ReportSinks.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/SplitHelper.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/FailuresAccessor.h"
@@ -332,6 +334,63 @@ TEST_F(FollowingEndsTest, ABraceSitsAlongItsBeamAsItsParametersSay) {
     expectEnd(brace, 1, {5, 0, 9}, "beam raised");
     change([&] { project.deleteElementAndChildren(beam->getId()); });
     expectEnd(brace, 1, {5, 0, 9}, "beam deleted");
+}
+
+TEST_F(FollowingEndsTest, BothPartsOfADividedBeamKeepWhatTheyMeet) {
+    const FamilySymbol* thin = ColumnFamily{0.5}.load(&project);
+    drawColumn(thin, {0, 0, 0});
+    FamilyInstance* post = drawColumn(thin, {10, 0, 0});
+    FamilyInstance* beam = drawLine({0, 0, 8}, {10, 0, 8});
+    FamilyInstance* joist = drawLine({7, -5, 8}, {7, 0, 8});
+    join();
+    const double ofJoist = volumeOf(joist);
+    EXPECT_LT(ofJoist, 2.5) << "it ends at the beam";
+    ElementId restId;
+    change([&] {
+        EXPECT_EQ(SplitHelper::createHelper(beam)->splitElem(&project, {4, 0, 8}, {0, 0, -1}, 0.1, nullptr, &restId),
+                  Err_Success);
+    });
+    const auto* rest = project.getElementAs<FamilyInstance>(restId);
+    ASSERT_TRUE(rest);
+    const auto expectParts = [&](double first, double second, const XYZ& end) {
+        EXPECT_NEAR(volumeOf(beam) * 2, first, 1e-6);
+        EXPECT_NEAR(volumeOf(rest) * 2, second, 1e-6);
+        expectEnd(beam, 1, {4, end.y, 8}, "first");
+        expectEnd(rest, 1, end, "rest");
+        EXPECT_NEAR(volumeOf(joist), ofJoist, 1e-6);
+    };
+    expectParts(3.75, 5.75, {10, 0, 8});
+    move(post, {2, 0, 0});
+    expectParts(3.75, 7.75, {12, 0, 8});
+    const auto findCarriers = [&] {
+        Arr<ElementId> ids;
+        joist->getFamInstCurveDriver()->getReferencedElements(1, ids);
+        return ids;
+    };
+    EXPECT_TRUE(findCarriers().contains(restId));
+    ASSERT_TRUE(project.getTransactions().undo() && project.getTransactions().undo());
+    EXPECT_NEAR(volumeOf(beam) * 2, 9.5, 1e-6);
+    EXPECT_TRUE(findCarriers().contains(beam->getId()));
+}
+
+TEST_F(FollowingEndsTest, AnArchIsDivided) {
+    FamilyInstance* arch = draw(new GArc(XYZ(0, 0, 3), XYZ(1, 0, 0), XYZ(0, 1, 0), 10, 0, M_PI / 2));
+    const double whole = volumeOf(arch);
+    ElementId restId;
+    change([&] {
+        EXPECT_EQ(SplitHelper::createHelper(arch)->splitElem(
+                      &project, arch->getCurveDriver()->getCurve()->getPoint(0.25), {0, 0, -1}, 0.1, nullptr, &restId),
+                  Err_Success);
+    });
+    ASSERT_TRUE(restId.isValid());
+    const double rest = volumeOf(project.getElementAs<FamilyInstance>(restId));
+    EXPECT_NEAR(volumeOf(arch) + rest, whole, 1e-3);
+    EXPECT_NEAR(rest, 0.75 * whole, 1e-2);
+    set(restId.isValid() ? project.getElementAs<FamilyInstance>(restId) : arch, YZ_JUSTIFICATION,
+        YZJustificationOption::Independent);
+    EXPECT_FALSE(project.getElementAs<FamilyInstance>(restId)->canSplit());
+    while (claimReport("Bending wrong ref plane"))  // planes along the arch are none any more
+        continue;
 }
 
 }  // namespace
