@@ -173,4 +173,55 @@ TEST_F(PastedInstancesTest, NotesOfPlansFindThePlansOfTheirNewLevels) {
     EXPECT_EQ(target.getAllElementIds(), before);
 }
 
+// A cupboard, and a wall from a level at 3 with its door, go where levels lie at 0 and 2.8.
+TEST(PastedBetweenProjectsTest, BringsWhatIsMissingAndFindsTheNextLevel) {
+    struct : InsertWorld {
+        using InsertWorld::InsertWorld;
+        void TestBody() override {}
+    } source(OST_Doors, "900 x 2100", {-0.45, 0, 0.25}, {0.45, 0, 2.35}, 3.0);
+    FamilySymbol* cupboard = nullptr;
+    FamilyInstance* placed = nullptr;
+    VWall* wall = nullptr;
+    source.change([&] {
+        auto* family = source.draw(new Family(&source.doc));
+        family->setName("Cupboard");
+        family->setFamilyCategoryId(OST_Casework);
+        for (const char* name : {"Low", "High"}) {
+            cupboard = source.draw(family->createSymbol());
+            cupboard->setName(name);
+        }
+        XYZ at(1, 1, 3);
+        placed = source.draw(FamilyInstance::create(&source.doc, at.data(), cupboard->getId()));
+        wall = source.addWall({0, 0, 3}, {10, 0, 3});
+    });
+    const FamilyInstance* door = source.place({4, 0, 3}, wall);
+    ADocument target;
+    initStyleSettings(&target, UnitSystem::Metric);
+    World::changeIn(&target, [&] {
+        for (const double z : {0.0, 2.8})
+            Drawing(&target).addLevel(z);
+    });
+    const auto paste = [&](ElementId id) {
+        Arr<ElementId> pasted;
+        EXPECT_EQ(copyToClipboard(&source.doc, nullptr, {id}), Err_Success);
+        World::changeIn(&target, [&] { EXPECT_EQ(pasteFromClipboard(&target, nullptr, {}, &pasted), Err_Success); });
+        return pasted;
+    };
+    paste(placed->getId());
+    const std::size_t withFamily = target.getAllElementIds().size();
+    EXPECT_EQ(target.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()).size(), 1u);
+    paste(placed->getId());
+    EXPECT_EQ(target.getAllElementIds().size(), withFamily + 1);
+
+    const Arr<ElementId> pasted = paste(wall->getId());
+    ASSERT_EQ(pasted.size(), 2);
+    const auto* copiedWall = target.getElementAs<VWall>(pasted[0]);
+    const auto* copiedDoor = target.getElementAs<FamilyInstance>(pasted[1]);
+    ASSERT_TRUE(copiedWall && copiedDoor);
+    EXPECT_EQ(copiedDoor->getHostId(), copiedWall->getId());
+    EXPECT_NEAR(copiedWall->getBaseElevation_(), 2.8, 1e-9);
+    EXPECT_NEAR(copiedDoor->getTrf().getOrigin().z - 2.8, door->getTrf().getOrigin().z - 3, 1e-9);
+    expectSamePlacesInFile(target);
+}
+
 }  // namespace
