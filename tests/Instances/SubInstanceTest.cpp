@@ -121,6 +121,20 @@ TEST_F(SubInstanceTest, ATapIsAnElementOfItsOwnAndGoesWithItsUnit) {
     EXPECT_TRUE(vecAlmostEqual(reopened->getTrf().getOrigin(), XYZ(16.5, 1, 3)));
 }
 
+TEST_F(SubInstanceTest, PartsFollowATypeWhoseFamilyHasADocumentOfItsOwn) {
+    separate();
+    for (int i = 0; i < 2; ++i)  // the families of the parts are bare
+        for (const char* report : {"No UnitsElem in family!", "Uugh - could not find a preview-worthy view"})
+            EXPECT_TRUE(claimReport(report));
+    FamilyInstance* unit = place({10, 0, 0});
+    const FamilyInstance* part = findPart(unit, tap);
+    ASSERT_TRUE(part);
+    EXPECT_TRUE(vecAlmostEqual(part->getTrf().getOrigin(), XYZ(15.5, 1, 3)));
+    EXPECT_EQ(change([&] { EXPECT_EQ(setWidth(type, 8), Err_Success); }), Err_Success);
+    EXPECT_EQ(findPart(unit, tap), part);
+    EXPECT_TRUE(vecAlmostEqual(part->getTrf().getOrigin(), XYZ(17.5, 1, 3))) << part->getTrf().getOrigin().x;
+}
+
 // Copies of a component have parts of their own.
 TEST_F(SubInstanceTest, AComponentIsMovedByAnyOfItsPartsAndCopiedWithThem) {
     FamilyInstance* unit = place({10, 0, 0});
