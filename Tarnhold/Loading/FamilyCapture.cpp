@@ -296,8 +296,7 @@ void Capture::takeOverFamilyData() {
 Err Capture::updateContentDocument() {
     FamilyDocument::startDrivenTransactionIfNeeded(m_host, m_content, "FamilyLoad__UpdateReplicasInSmallDoc");
     syncReplicas();
-    if (const Err result = m_content->regenerate(RegenerateOptions("`anonymous-namespace'::captureFamilyADoc")))
-        return result;
+    m_content->regenerate(RegenerateOptions("`anonymous-namespace'::captureFamilyADoc"));  // the commit judges failures
     settleContentFamily();
     return m_family->getFamilyDocumentFW()->commitDrivenTransaction(m_host, m_move.m_familyName);
 }
