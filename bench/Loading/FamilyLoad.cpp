@@ -113,8 +113,11 @@ void ReloadWithInstances(benchmark::State& state) {
     Project many, few;
     many.placeChairs(file, 10000);
     few.placeChairs(file, 1000);
-    reportRatio(
-        state, 11, [&] { many.tryToLoad(file, true); }, [&] { few.tryToLoad(file, true); }, 1);
+    const auto reloadFewTenTimes = [&] {  // both take equally long, so that others on the machine disturb them alike
+        for (int i = 0; i < 10; ++i)
+            few.tryToLoad(file, true);
+    };
+    reportRatio(state, 1.1, [&] { many.tryToLoad(file, true); }, reloadFewTenTimes, 1);
 }
 BENCHMARK(ReloadWithInstances)->Iterations(1);
 
