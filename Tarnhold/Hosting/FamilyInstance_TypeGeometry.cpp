@@ -14,6 +14,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Views/CategoryTableInterface.h"
+#include "TovelDB/Views/StyleSettings.h"
 #include "Types/FamilySymbol.h"
 
 #include <algorithm>
@@ -236,7 +237,8 @@ GRep* FamilyInstance::createBaseGRep_() const {
     const FamilySymbol* type = getComputedSymbol();
     const Family* family = type && type->isActive() ? type->getSymbolFamily() : nullptr;
     if (graphics && family) {
-        graphics->setGStyleId(CategoryTableInterface(Element::getADocument()).getGStyleId(family->getFamilyCategoryId(), 1));
+        const CategoryTableInterface* categories = Element::getADocument()->getStyleSettings()->getCategoryTable();
+        graphics->setGStyleId(categories->getGStyleId(family->getFamilyCategoryId(), 1));
         graphics->setObjectType(family->isModel() ? 3 : 2);
     }
     return graphics;

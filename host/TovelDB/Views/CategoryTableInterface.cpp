@@ -175,13 +175,18 @@ ElementId CategoryTableInterface::findCategory(const AString& name, ElementId pa
 }
 
 ElementId CategoryTableInterface::getGStyleId(ElementId categoryId, int styleType) const {
-    if (m_doc)
-        for (ElemIter it(*m_doc, GStyleElem::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
-            const auto* style = static_cast<const GStyleElem*>(it.getElement());
-            if (style->getStyledCategoryId() == categoryId && style->getStyleType() == styleType)
-                return it.elementId();
-        }
-    return ElementId();
+    if (!m_doc)
+        return ElementId();
+    const auto isAsked = [&](const GStyleElem* style) {
+        return style && style->getStyledCategoryId() == categoryId && style->getStyleType() == styleType;
+    };
+    ElementId& found = m_foundStyles[{categoryId, styleType}];
+    if (isAsked(m_doc->getElementAs<GStyleElem>(found)))
+        return found;
+    for (ElemIter it(*m_doc, GStyleElem::s_GetARunTimeClass()); !it.isDone(); it.increment())
+        if (isAsked(static_cast<const GStyleElem*>(it.getElement())))
+            return found = it.elementId();
+    return found = ElementId();
 }
 
 ElementId CategoryTableInterface::getCategoryOfGStyle(ElementId styleId) const {

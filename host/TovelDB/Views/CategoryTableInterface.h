@@ -8,6 +8,8 @@
 #include "Ostrel/Kvo.h"
 #include "TovelDB/Views/ViewEnumerations.h"
 
+#include <utility>
+
 class ADocument;
 class CategoryElem;
 class FamilyBase;
@@ -45,6 +47,7 @@ private:
 
     const ADocument* m_doc;
     mutable kvo::Map<ElementId, CategoryInfo> m_subcategories;  // the rows that were asked for
+    mutable kvo::Map<std::pair<ElementId, int>, ElementId> m_foundStyles;  // looked at again when asked for
 };
 
 bool isTagCategory(ElementId categoryId);
