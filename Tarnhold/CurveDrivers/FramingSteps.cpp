@@ -236,16 +236,18 @@ Arr<EndInfo> getJoined(const FamilyInstance& member, int end) {
     return joined;
 }
 
-// Whether some neighbour's end is elsewhere than this end. Braces end below the line of a beam, and follow it by themselves.
+// Whether some neighbour's end is elsewhere than this end. Braces end below the line of a beam, and follow it by themselves:
+// they count among each other only.
 bool hasGoneApart(const ADocument& doc, const FamilyInstance& member, int end, const Arr<EndInfo>& joined) {
+    const bool isBrace = member.getStructType() == StructuralType::Brace;
     XYZ own;
     if (member.getCurveDriver()->getControlPnt(end, &own))
         return false;
     for (const EndInfo& other : joined) {
         const auto* neighbor = doc.getElementAs<FamilyInstance>(other.getElementId());
-        const CurveDriver* driver = neighbor && neighbor != &member && neighbor->getStructType() != StructuralType::Brace
-                                        ? neighbor->getCurveDriver()
-                                        : nullptr;
+        const bool counts = neighbor && neighbor != &member &&
+                            isBrace == (neighbor->getStructType() == StructuralType::Brace);
+        const CurveDriver* driver = counts ? neighbor->getCurveDriver() : nullptr;
         XYZ theirs;
         if (driver && (other.isSide() || driver->getControlPnt(other.getEnd(), &theirs) ||
                        !vecAlmostEqual(own, theirs, TessEpsCntrl().getVertexEps())))
@@ -398,6 +400,10 @@ bool StructCurveEndPointStep::findPoint(const FamilyInstance& member, const Fami
         return false;
     const XYZ end = own->getEnd(m_end);
     const bool isAtEnd = m_drivingEnd == 0 || m_drivingEnd == 1;
+    if (isAtEnd && vecAlmostEqual(end, theirs->getEnd(m_drivingEnd))) {  // also where one goes on as the other
+        *point = end;
+        return true;
+    }
     XYZ normal = planeNormal;
     if (std::abs(normal.z) > 1e-9) {
         const XYZ along = own->getEnd(1) - own->getEnd(0);

@@ -119,6 +119,12 @@ public:
         return add(std::move(step));
     }
 
+    // Braces that end at each other do not follow each other. Whether they still meet is asked after a move.
+    bool addStepsBetweenBraces(int end) {
+        return isTouched(m_line) && !m_repository.hasStep(atom(AtomType::CurveEndPoint, end)) &&
+               hasMutuallyAttachedBraceAtEnd(&m_member, end) && add(makeFollowingStep(end, ElementId(), -1, true, false));
+    }
+
     bool addEndPointSteps(int end, bool isFromLine) {
         const bool isMovedItself = isTouched(m_line);
         Arr<EndInfo> joined;
@@ -235,6 +241,8 @@ bool FamInstCurveDriver::propagateStep(const Element* element, const Atom& atom,
     const bool isFromLine = atom == propagation.atom(AtomType::Curve);
     if (inst->getStructType() == StructuralType::Brace || liesOnPlane) {
         added = StructCurveDriverBase::propagateStep(element, atom, repository, false, mode) || added;
+        for (int end = 0; isFromLine && inst->getStructType() == StructuralType::Brace && end < 2; ++end)
+            added = propagation.addStepsBetweenBraces(end) || added;
     } else if (isFromLine || (isOwn && atom.getType() == AtomType::ControlJoin)) {
         for (int end = 0; end < 2; ++end)
             if ((index == -1 || index == end) && !hasCurveJoinedColumns(inst, end) &&

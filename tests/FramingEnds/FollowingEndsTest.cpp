@@ -165,6 +165,20 @@ TEST_F(FollowingEndsTest, BracesAreJoinedToBeamsThatEndOnAWall) {
     EXPECT_NEAR(volumeOf(beam) * 2, 8.75, 1e-6);
 }
 
+TEST_F(FollowingEndsTest, HalvesOfABracePartWhenOneMoves) {
+    const FamilyInstance* lower = drawLine({0, 0, 0}, {5, 0, 4}, StructuralType::Brace);
+    const FamilyInstance* upper = drawLine({5, 0, 4}, {10, 0, 8}, StructuralType::Brace);
+    join();
+    EXPECT_TRUE(lower->getCurveDriver()->isJoinedAtEnd(1));
+    change([&] {
+        EXPECT_EQ(transformElements(&project, {lower->getId(), upper->getId()}, Trf::translation({0, 1, 0})), Err_Success);
+    });
+    EXPECT_TRUE(lower->getCurveDriver()->isJoinedAtEnd(1)) << "both moved";
+    move(upper, {0, 2, 0});
+    EXPECT_FALSE(lower->getCurveDriver()->isJoinedAtEnd(1));
+    EXPECT_NEAR(volumeOf(lower) * 2, std::sqrt(41), 1e-6);
+}
+
 TEST_F(FollowingEndsTest, ABraceTellsWhatItRefersToFromAfar) {
     const ElementId near = drawLine({0, 0, 8}, {20, 0, 8})->getId(), far = drawLine({0, 5, 0}, {0, 9, 0})->getId();
     FamilyInstance* brace = drawLine({0, 0, 0}, {15, 0, 8}, StructuralType::Brace);
