@@ -40,11 +40,7 @@ struct RandomEdits {
     // What was done before cannot be taken back. After each edit that was accepted comes the check.
     void run(int numSteps, const std::vector<Kind>& kinds, const std::function<void()>& check) {
         edited->getTransactions().clearHistory();
-        // A careful user takes back what was warned of.
-        edited->getFailures()->setHandler([](FailuresAccessor& failures) {
-            return failures.getSeverity() == FailureSeverity::None ? FailureProcessingResult::Continue
-                                                                   : FailureProcessingResult::RollBack;
-        });
+        edited->getFailures()->setHandler(answer);
         history.push_back(textOf(*edited));
         for (int step = 0; step < numSteps && !testing::Test::HasFailure(); ++step) {
             const int chance = roll(10);
@@ -76,6 +72,11 @@ struct RandomEdits {
         EXPECT_TRUE(textOf(*edited) == history[now]);
     }
 
+    // A careful user takes back what was warned of.
+    std::function<FailureProcessingResult::Enum(FailuresAccessor&)> answer = [](FailuresAccessor& failures) {
+        return failures.getSeverity() == FailureSeverity::None ? FailureProcessingResult::Continue
+                                                               : FailureProcessingResult::RollBack;
+    };
     ADocument* edited;
     std::mt19937 dice;
     std::vector<std::string> history;  // the document's text after each change
