@@ -9,7 +9,9 @@
 #include "TovelDB/Regeneration/RegenTempDataEntry.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 
-RegenStepRepository::RegenStepRepository(ADocument* doc) : m_doc(doc) {}
+RegenStepRepository::RegenStepRepository(ADocument* doc, const RegenStepRepository* replaced)
+    : m_doc(doc),
+      m_nodeMemory(replaced ? replaced->m_nodeMemory : std::make_shared<std::pmr::unsynchronized_pool_resource>()) {}
 RegenStepRepository::~RegenStepRepository() { breakLinks_(); }
 
 // ---- Steps -------------------------------------------------------------------------------------------------------
@@ -254,7 +256,7 @@ RegenStepRepository::ElemTestStacker::~ElemTestStacker() { m_repository->m_elemT
 RegenStepRepositorySwapper::RegenStepRepositorySwapper(ADocument* doc, RegenStepRepository* repository)
     : m_doc(doc), m_previous(doc->m_repository) {
     if (!repository) {
-        m_own = std::make_unique<RegenStepRepository>(doc);
+        m_own = std::make_unique<RegenStepRepository>(doc, m_previous);
         repository = m_own.get();
     }
     m_replacedBefore = std::exchange(repository->m_replaced, m_previous);

@@ -42,7 +42,8 @@ private:
 
 class RegenStepRepository : public ReferenceableClass {
 public:
-    explicit RegenStepRepository(ADocument* doc);
+    // One that stands in for another uses its memory too.
+    explicit RegenStepRepository(ADocument* doc, const RegenStepRepository* replaced = nullptr);
     ~RegenStepRepository() override;
     RegenStepRepository(const RegenStepRepository&) = delete;
     RegenStepRepository& operator=(const RegenStepRepository&) = delete;
@@ -171,8 +172,8 @@ private:
     void bringBack(WorkedOff& waiting);
 
     ADocument* m_doc;
-    std::pmr::unsynchronized_pool_resource m_nodeMemory;  // used again by the next regeneration
-    RegenNodes m_nodes{&m_nodeMemory};
+    std::shared_ptr<std::pmr::memory_resource> m_nodeMemory;  // used again by the next regeneration
+    RegenNodes m_nodes{m_nodeMemory.get()};
     long m_lastOrder = 0;
     int m_noSteps = 0;
     bool m_isSettled = false;
