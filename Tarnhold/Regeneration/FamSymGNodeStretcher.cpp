@@ -119,10 +119,8 @@ Owner<GeometryBender> FamSymGNodeStretcher::getStretchingBender(const StretchOff
 // ---- Solids, curves and faces --------------------------------------------------------------------------------------
 
 Owner<GNode> FamSymGNodeStretcher::stretchSolid(const Geometry& source) const {
-    Owner<Geometry> copy(new Geometry(source));
-    copy->setGenerator(m_context.m_generator);
     if (!source.hasFaces())
-        return copy;
+        return Owner<Geometry>(new Geometry(source));
     Arr<StretchOffset> ends;  // one on each side
     for (int i = 0; i < source.getNumFaces() && ends.size() < 2; ++i) {
         StretchOffset end;
@@ -136,15 +134,16 @@ Owner<GNode> FamSymGNodeStretcher::stretchSolid(const Geometry& source) const {
         return nullptr;
     }
     const Owner<GeometryBender> bender = getStretchingBender(ends[0], ends[1]);
-    const GNodeAttributeSurfacePatternBender patterns(m_context.m_patterns);
     if (!bender)
         return nullptr;
-    if (bender->bendGeometry(copy.get(), nullptr, &patterns)) {
+    Owner<Geometry> solid;
+    if (bender->bendGeometry(source, &solid)) {
         A_WARN("can't bend geometry");
         return nullptr;
     }
-    hideEdgesBetweenTangentFaces(copy.get(), kTangentAngle);
-    return copy;
+    solid->setGenerator(m_context.m_generator);
+    hideEdgesBetweenTangentFaces(solid.get(), kTangentAngle);
+    return solid;
 }
 
 Owner<GNode> FamSymGNodeStretcher::stretchCurve(const GCurve& source, int filterConditions) {

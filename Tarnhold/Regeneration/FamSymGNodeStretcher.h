@@ -7,7 +7,6 @@
 #include "Regeneration/FamSymStretchDescriptor.h"
 
 class Face;
-class FillPatternTable;
 class GGroup;
 class GeomGenerator;
 class Geometry;
@@ -21,7 +20,6 @@ public:
         const FamSymStretchDescriptor& m_descriptor;  // of the prototype
         GeomGenerator* m_generator;                   // of the stretched type; it knows all ids of the prototype's
         TessEpsCntrl m_eps;
-        const FillPatternTable* m_patterns;
         const kvo::Set<int>* m_refFaceTags;  // of the prototype's reference faces
     };
     explicit FamSymGNodeStretcher(const Context& context) : m_context(context) {}

@@ -17,7 +17,6 @@
 #include "Regeneration/RegenTimer.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Regeneration/GeomStep.h"
-#include "TovelDB/Views/StyleSettings.h"
 #include "Types/ControlIcon.h"
 #include "Types/FamilySymbol.h"
 
@@ -222,8 +221,7 @@ Err FamilySymbol::regenerateFromStretchDescriptor(const GLine& line, const GLine
     preTouch();
     const kvo::Set<int> refFaceTags = collectRefFaceTags(*prototype);
     const TessEpsCntrl eps(getSymbolFamily()->isModel() ? 0 : 1);
-    FamSymGNodeStretcher stretcher({prototypeLine, line, *descriptor, step, eps,
-                                    Element::getADocument()->getStyleSettings()->getFillPatternTable(), &refFaceTags});
+    FamSymGNodeStretcher stretcher({prototypeLine, line, *descriptor, step, eps, &refFaceTags});
     StretchedParts parts;
     if (!takeOverIds(step, *prototypeStep) ||
         descriptor->getControlIcons(*prototype, prototypeLine, line, &parts.m_icons) ||

@@ -33,16 +33,11 @@ GeomBody& GeomBody::operator=(const GeomBody& other) {
         Owner<Face> made(new Face(*face, Face::WithoutEdges()));
         made->m_index = copy.faces.size();
         Arr<EdgeLoop> loops = face->m_loops;
-        for (EdgeLoop& loop : loops) {
-            Arr<EdgeUse> uses = loop.getUses();
-            for (EdgeUse& use : uses)
+        for (EdgeLoop& loop : loops)
+            for (EdgeUse& use : loop.m_edges)
                 use.edge = copy.edges[use.edge->m_index];
-            loop = EdgeLoop(std::move(uses), loop.isOuter());
-        }
         GeomEdit::setLoops(made.get(), std::move(loops));
         made->m_isInOrder = face->m_isInOrder;
-        for (int i = 0; i < face->m_loops.size(); ++i)
-            made->m_loops[i].m_isInOrder = face->m_loops[i].m_isInOrder;
         copy.faces.append(std::move(made));
     }
     for (const Face* face : other.consumed)

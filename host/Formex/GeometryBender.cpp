@@ -220,13 +220,14 @@ struct GeometryBender::Plan {
     std::vector<BentEdge> edges;
     std::vector<BentFace> faces;
 
-    void apply(const OwnerArr<Edge>& allEdges, const std::vector<Face*>& allFaces) const {
+    // Once. The faces take the surfaces over.
+    void apply(const OwnerArr<Edge>& allEdges, const std::vector<Face*>& allFaces) {
         for (int i = 0; i < allEdges.size(); ++i) {
             GeomEdit::setEnds(allEdges[i], edges[i].start, edges[i].end);
             GeomEdit::setCurve(allEdges[i], edges[i].curve);
         }
         for (int i = 0; i < int(faces.size()); ++i) {
-            allFaces[i]->replaceSurface(faces[i].surface);
+            allFaces[i]->replaceSurface(std::exchange(faces[i].surface, {}));
             allFaces[i]->setReversed(faces[i].isReversed);
             GeomEdit::dropFormerLoops(allFaces[i]);
             GeomEdit::updateEnvelope(allFaces[i]);
@@ -322,26 +323,38 @@ Err GeometryBender::bendContent(Face* face) const {
     return Err_Success;
 }
 
-Err GeometryBender::bendGeometry(Geometry* geometry, const GeomHistComputer* histories,
-                                 const GNodeAttributeSurfacePatternBender*) const {
-    if (!m_isValid || !geometry)
-        return Err_InvalidInput;
-    auto facesOf = [](Geometry& solid) {
-        return std::vector<Face*>(GeomEdit::faces(solid).begin(), GeomEdit::faces(solid).end());
-    };
+Err GeometryBender::bendParts(Geometry& geometry) const {
+    const OwnerArr<Edge>& edges = GeomEdit::edges(geometry);
+    const std::vector<Face*> faces(GeomEdit::faces(geometry).begin(), GeomEdit::faces(geometry).end());
     Plan plan;
-    if (Err err = makePlan(GeomEdit::edges(*geometry), facesOf(*geometry), &plan))
+    if (Err err = makePlan(edges, faces, &plan))
         return err;
-    Geometry trial(*geometry);
-    plan.apply(GeomEdit::edges(trial), facesOf(trial));
-    if (!geometry->isGeometryOpen() && !trial.validate())
-        return Err_ModelingFailed;
-    for (Face* face : facesOf(trial))
+    plan.apply(edges, faces);
+    for (Face* face : faces)
         if (Err err = bendContent(face))
             return err;
-    plan.apply(GeomEdit::edges(*geometry), facesOf(*geometry));
-    for (Face* face : facesOf(*geometry))
-        bendContent(face);
+    return Err_Success;
+}
+
+Err GeometryBender::bendGeometry(const Geometry& geometry, Owner<Geometry>* bent) const {
+    if (!m_isValid)
+        return Err_InvalidInput;
+    Owner<Geometry> copy(new Geometry(geometry));
+    if (Err err = bendParts(*copy))
+        return err;
+    if (!geometry.isGeometryOpen() && !copy->validate())
+        return Err_ModelingFailed;
+    GeomEdit(*copy).finish();
+    *bent = std::move(copy);
+    return Err_Success;
+}
+
+Err GeometryBender::bendGeometry(Geometry* geometry, const GeomHistComputer* histories,
+                                 const GNodeAttributeSurfacePatternBender*) const {
+    Owner<Geometry> trial;
+    if (Err err = geometry ? bendGeometry(*geometry, &trial) : Err_InvalidInput)
+        return err;
+    bendParts(*geometry);
     if (histories)
         learnHistories(*geometry, *histories);
     GeomEdit(*geometry).finish(histories != nullptr);

@@ -48,6 +48,8 @@ public:
     Err bendCurve(const GCurve& curve, Owner<GCurve>* bent) const;
     // Surfaces along the line or square to it; other faces move only as a part of a solid. The envelope is not kept.
     Err bendSurface(const Surface& surface, Owner<Surface>* bent) const;
+    // A copy with the same ids.
+    Err bendGeometry(const Geometry& geometry, Owner<Geometry>* bent) const;
     // In place; a failure leaves the solid as it was. Ids stay. With histories, the solid's generator learns them.
     Err bendGeometry(Geometry* geometry, const GeomHistComputer* histories = nullptr,
                      const GNodeAttributeSurfacePatternBender* patterns = nullptr) const;
@@ -71,6 +73,7 @@ private:
     Err planEdge(const Edge& edge, Plan* plan) const;
     Err planFace(const Face& face, Plan* plan) const;
     Err bendContent(Face* face) const;
+    Err bendParts(Geometry& geometry) const;  // a failure leaves it half done
     static void learnHistories(Geometry& geometry, const GeomHistComputer& histories);
 
     GLine m_line;

@@ -49,12 +49,12 @@ bool isOpenEnd(const XYZ& point, const OwnerArr<GCurve>& curves, double eps) {
 }  // namespace
 
 Owner<Geometry> copyForFamSym(const FamSymRegenArgs& args, const Geometry& solid) {
-    Owner<Geometry> copy(new Geometry(solid));
-    if (args.m_bender && args.m_bender->bendGeometry(copy.get()) != Err_Success) {
+    if (!args.m_bender)
+        return Owner<Geometry>(new Geometry(solid));
+    Owner<Geometry> bent;
+    if (args.m_bender->bendGeometry(solid, &bent) != Err_Success)
         A_WARN("A solid of a family cannot be bent with its type");
-        return nullptr;
-    }
-    return copy;
+    return bent;
 }
 
 Err addSolidToFamSym(FamSymRegenArgs* args, const Geometry& member, const FamElemVisibility& visibility,
