@@ -259,7 +259,7 @@ public:
     const GNode* getPretaggingGNode(int index) const { return m_pretaggingGNodes[index]; }
     const XYZ& getPretaggingTranslation(int index) const { return m_pretaggingTranslations[index]; }
     void attachPretaggedGNodeToGGroup(int index, const Trf& trf, GGroup* group) const;
-    GRep* generateFamilySymbolModelGRep();  // the caller's
+    const GRep* generateFamilySymbolModelGRep();  // completes what its family has made; null for inactive types
     void invalidateNonBRepGeomIdsCache() { m_areNonBRepGeomIdsKnown = false; }
     void invalidateCaches() { invalidateNonBRepGeomIdsCache(); }
 
@@ -406,6 +406,7 @@ protected:
     bool canBeCopied_() const override;
     bool isValidDefaultFamilyType_(ElementId categoryId) const override;
     bool existingElemIsValidInDocumentProtectedVirtual() const override;
+    GRep* createBaseGRep_() const override;
     void fieldsReplaced_() override;
     void getGeomTableRoots_(std::vector<const GNode*>* roots) const override;
 
@@ -480,6 +481,8 @@ private:
     bool m_bConfirmedStretchable = false;
     bool m_bHasNothingVisible = false;
     bool m_bCantBeStretched = false;
+    bool m_invalidSymbol = false;
+    bool m_resetGeomRefHandles = false;
     Arr<ElementId> m_labelParamTagInfo;  // the parameter of each label
     // One entry for each complex cut in all five.
     Arr<int> m_complexCutRefIds;
@@ -503,8 +506,6 @@ private:
     Arr<Trf> m_imposterLightTrfs;
     Owner<FamMoveRestrictions> m_oFamMoveRestrictions;
     kvo::Map<int, ElementId> m_geomTag2MaterialId;
-    bool m_invalidSymbol = false;
-    bool m_resetGeomRefHandles = false;
 
     // Not stored
     std::shared_ptr<FamilyHelper> m_familyHelper;  // made when it is asked for, where its class is known

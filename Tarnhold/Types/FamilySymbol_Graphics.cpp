@@ -29,25 +29,34 @@ namespace {
 constexpr int kModel = 3;
 
 // The group for what is drawn like the category itself, else the whole.
-GGroup* findCategoryGroup(GRep* grep, ElementId styleId) {
-    for (int i = grep->numSubNodes() - 1; i >= 0; --i) {
-        auto* group = asKindOf<GGroup>(grep->getSubNode(i));
+const GGroup& findCategoryGroup(const GRep& grep, ElementId styleId) {
+    for (int i = grep.numSubNodes() - 1; i >= 0; --i) {
+        const auto* group = asKindOf<const GGroup>(grep.getSubNode(i));
         if (group && group->getGStyleId() == styleId && group->getTag() == -1)
-            return group;
+            return *group;
     }
-    grep->setGStyleId(styleId);
     return grep;
 }
 
-bool isControl(const GNode* node) {
+bool isTextOrControl(const GNode* node) {
     const auto* filter = asKindOf<const GFilter>(node);
-    return filter && filter->numSubNodes() == 1 && asKindOf<const GControl>(filter->getSubNode(0));
+    return asKindOf<const GText>(node) ||
+           (filter && filter->numSubNodes() == 1 && asKindOf<const GControl>(filter->getSubNode(0)));
+}
+
+// For a model without texts and controls.
+bool isComplete(const GRep& grep, ElementId styleId) {
+    const GGroup& group = findCategoryGroup(grep, styleId);
+    for (int i = 0; i < group.numSubNodes(); ++i)
+        if (isTextOrControl(group.getSubNode(i)))
+            return false;
+    return group.getGStyleId() == styleId && grep.getObjectType() == kModel;
 }
 
 // The type may be finished again while its solids and lines stay.
 void removeTextsAndControls(GGroup* group) {
     for (int i = group->numSubNodes() - 1; i >= 0; --i)
-        if (const GNode* node = group->getSubNode(i); asKindOf<const GText>(node) || isControl(node))
+        if (isTextOrControl(group->getSubNode(i)))
             group->detachSubNode(i);
 }
 
@@ -66,20 +75,40 @@ void addTexts(const ControlledConstDocAccess& doc, const OwnerArr<TextNoteData>&
 
 }  // namespace
 
-GRep* FamilySymbol::generateFamilySymbolModelGRep() {
-    if (!isActive()) {
-        getOrCreateAndAddBaseGRep();
-        return nullptr;
-    }
+namespace {
+ElementId getCategoryStyleId(const FamilySymbol& type) {
+    return CategoryTableInterface(type.Element::getADocument()).getGStyleId(type.getCategoryId(), GStyleType::Projection);
+}
+}  // namespace
+
+GRep* FamilySymbol::createBaseGRep_() const {
+    GRep* grep = InsertableObj::createBaseGRep_();
     const Family* family = getSymbolFamily();
-    GRep* grep = getOrCreateAndAddBaseGRep();
-    ADocument* doc = Element::getADocument();
-    GGroup* group = findCategoryGroup(
-        grep, doc->getStyleSettings()->getCategoryTable()->getGStyleId(getCategoryId(), GStyleType::Projection));
+    grep->setGStyleId(getCategoryStyleId(*this));
+    grep->setObjectType(family && !family->isModel() ? GraphicsObjectType::Annotation : kModel);
+    return grep;
+}
+
+// Graphics that are complete are left alone: the states between the geometry steps share them, and who writes to them
+// gets a copy of all solids.
+const GRep* FamilySymbol::generateFamilySymbolModelGRep() {
+    if (!getGRep())
+        addGRep(Owner<GRep>(createBaseGRep()));
+    if (!isActive())
+        return nullptr;
+    const Family* family = getSymbolFamily();
     if (!family) {
         A_WARN("No family");
         return nullptr;
     }
+    const ElementId styleId = getCategoryStyleId(*this);
+    if (family->isModel() && m_controlIcons.empty() && isComplete(*getGRep(), styleId))
+        return getGRep();
+
+    ADocument* doc = Element::getADocument();
+    GRep* grep = getGRepForWrite();
+    auto* group = const_cast<GGroup*>(&findCategoryGroup(*grep, styleId));
+    group->setGStyleId(styleId);
     removeTextsAndControls(group);
     if (!family->isModel())
         addTexts(doc, m_textNoteData, family->getTextRotationMode(), group);
