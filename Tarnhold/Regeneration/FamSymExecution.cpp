@@ -243,7 +243,7 @@ void FamSymExecution::bringBack(const ADocument* contentDoc, const kvo::Map<Elem
     ADocument* project = m_request.getDocument();
     kvo::Map<ElementId, ElementId> small2Big;
     for (const auto& [big, small] : big2Small)
-        small2Big.emplace(small, big);
+        small2Big.emplace_hint(small2Big.end(), small, big);
     for (const GeomRef& ref : m_args.m_refGrefs)
         if (ref.getElementId().getInt() >= 0)
             A_WARN("RefPlane GeomRef is not a Family Member Index.");

@@ -16,19 +16,23 @@ A_RECORD_DEF(ReplayItemsHolder)
 A_FIELDS(ReplayItemsHolder, 1)
 
 namespace {
-// The document in which the changes were made, and the elements that they name there.
-ADocument* readRecording(const UndoItemList& items, kvo::Set<ElementId>* ids) {
-    ADocument* doc = nullptr;
-    for (const auto& item : items) {
-        const UndoElement* record = item->getUndoElement();
-        if (!record)
-            continue;
-        if (!doc)
-            doc = record->getDocument();
-        if (const Element* element = record->getElement())
-            collectElementIds(*element, ids);
-    }
-    return doc;
+// In which the changes were made.
+ADocument* findDocument(const UndoItemList& items) {
+    for (const auto& item : items)
+        if (const UndoElement* record = item->getUndoElement(); record && record->getDocument())
+            return record->getDocument();
+    return nullptr;
+}
+
+kvo::Set<ElementId> findNeededIds(const UndoItemList& items, const kvo::Map<ElementId, ElementId>& small2Big) {
+    kvo::Set<ElementId> named, needed;
+    for (const auto& item : items)
+        if (const UndoElement* record = item->getUndoElement(); record && record->getElement())
+            collectElementIds(*record->getElement(), &named);
+    for (ElementId small : named)
+        if (const ElementId* big = kvo::find(small2Big, small))
+            needed.insert(*big);
+    return needed;
 }
 }  // namespace
 
@@ -36,12 +40,17 @@ ReplayItemsHolder::ReplayItemsHolder() = default;
 ReplayItemsHolder::~ReplayItemsHolder() = default;
 
 ReplayItemsHolder::ReplayItemsHolder(FamilySymbol* master, bool incremental) {
-    if (incremental)
+    if (incremental) {
+        m_neededIds = master->getReplayIds();
         master->swapReplayItems(&m_items, &m_idMap);
+    }
     master->clearReplayItems();
 }
 
-void ReplayItemsHolder::startRecording() { m_items = Owner<UndoItemList>(new UndoItemList); }
+void ReplayItemsHolder::startRecording() {
+    m_items = Owner<UndoItemList>(new UndoItemList);
+    m_neededIds.clear();
+}
 
 void ReplayItemsHolder::replay(ADocument* contentDoc, kvo::Map<ElementId, ElementId>* big2Small) {
     if (!m_items || m_items->isEmpty())
@@ -56,14 +65,11 @@ void ReplayItemsHolder::storeOnSymbol(FamilySymbol* master) {
     if (!A_ASSERT(family))
         return;
     const FamilyDocument* familyDoc = family->getFamilyDocument();
-    kvo::Set<ElementId> needed;
     if (m_items && !m_items->isEmpty() && familyDoc) {
-        kvo::Set<ElementId> smallIds;
-        if (ADocument* contentDoc = readRecording(*m_items, &smallIds)) {
+        if (ADocument* contentDoc = findDocument(*m_items)) {
             m_items->repoint(contentDoc, CoreElementUtils::getNeutralDocumentPointer_());
-            for (ElementId id : smallIds)
-                if (const auto big = familyDoc->getSmall2BigMap().find(id); big != familyDoc->getSmall2BigMap().end())
-                    needed.insert(big->second);
+            if (m_neededIds.empty())
+                m_neededIds = findNeededIds(*m_items, familyDoc->getSmall2BigMap());
         } else {
             A_WARN("Failed to find the Transient Small Doc ptr.");
             m_items.reset();
@@ -71,5 +77,5 @@ void ReplayItemsHolder::storeOnSymbol(FamilySymbol* master) {
     }
     master->clearReplayItems();
     master->swapReplayItems(&m_items, &m_idMap);
-    master->setReplayIds(needed);
+    master->setReplayIds(m_neededIds);
 }

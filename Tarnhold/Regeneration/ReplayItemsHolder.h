@@ -29,5 +29,6 @@ public:
 
 private:
     Owner<UndoItemList> m_items;
+    kvo::Set<ElementId> m_neededIds;         // elements of the project that the changes name; empty: not known
     kvo::Map<ElementId, ElementId> m_idMap;  // from the project to the content document
 };

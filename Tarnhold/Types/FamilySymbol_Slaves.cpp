@@ -308,6 +308,10 @@ ElementId FamilySymbol::getAppropriateSymbolId(OwnerArr<FamilyRef>& refs, const 
     const kvo::Set<ElementId>* known = master->getSlaveIds(found);
     if (found && doc)
         FamSymGlobalSlaveCache::registerSlaves(doc, master->getId(), *found);
+    if (adaptExisting && !found) {  // adapting one may change what is known
+        found = Owner<kvo::Set<ElementId>>(new kvo::Set<ElementId>(*known));
+        known = found.get();
+    }
     ADocument* ownDoc = Element::getADocument();
     Arr<FamilySymbol*> invalid;
     for (ElementId id : *known) {

@@ -8,7 +8,7 @@
 
 EffectiveFamContents::EffectiveFamContents(const ADocument* doc, const FamilyBase* family, ArrMembHistTable* table) {
     for (const auto& [id, index] : family->getContents())
-        m_indices.emplace(id, index);
+        m_indices.emplace_hint(m_indices.end(), id, index);
     if (!table)
         return;
     table->startUsing();
@@ -30,5 +30,5 @@ ArrMembHistMaker::ArrMembHistMaker(const ADocument* doc, const FamilyBase* famil
     : m_contents(doc, family, useTable ? table : nullptr) {
     if (effectiveOfIdx)
         for (const auto& [id, index] : family->getContents())
-            (*effectiveOfIdx)[index] = m_contents.lookupIndex(id);
+            effectiveOfIdx->emplace_hint(effectiveOfIdx->end(), index, m_contents.lookupIndex(id));
 }

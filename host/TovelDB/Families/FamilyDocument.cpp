@@ -64,7 +64,7 @@ void FamilyDocument::addBig2SmallPairs(const ControlledConstDocAccess&, const kv
 
 void FamilyDocument::addBig2SmallElemIdMap(kvo::Map<ElementId, ElementId>* map) const {
     for (const auto& [big, small] : m_big2Small)
-        map->emplace(big, small.id());
+        map->emplace_hint(map->end(), big, small.id());
 }
 
 Arr<ElementId> FamilyDocument::removePairs(const FamilyBase*, const kvo::Closure1<ElementId, bool>& isBigIdGone,
