@@ -16,6 +16,8 @@
 #include "Types/FamilySymbol.h"
 #include "bench/Ratio.h"
 
+#include <malloc.h>
+
 #include <cstdlib>
 
 namespace {
@@ -142,5 +144,28 @@ void MakeManyTypes(benchmark::State& state) {
         state, 11, [&] { make(1000); }, [&] { make(100); }, 1);
 }
 BENCHMARK(MakeManyTypes);
+
+// What each of many types takes, against each of a few.
+void MemoryOfTypes(benchmark::State& state) {
+    const auto getBytesOfEach = [](int count) {
+        Fence fence;
+        fence.addThree();
+        const size_t before = mallinfo2().uordblks;
+        change(&fence.project, [&] {
+            for (int i = 0; i < count; ++i)
+                fence.add(14 + 0.01 * i);
+        });
+        return double(mallinfo2().uordblks - before) / count;
+    };
+    double few = 0, many = 0;
+    for (auto _ : state) {
+        few = getBytesOfEach(100);
+        many = getBytesOfEach(1000);
+    }
+    state.counters["bytes"] = many;
+    state.counters["ratio"] = many / few;
+    state.counters["limit"] = 1.05;
+}
+BENCHMARK(MemoryOfTypes)->Iterations(1);
 
 }  // namespace
