@@ -7,6 +7,7 @@
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Datums/WorkPlaneInterface.h"
 #include "Kernova/Pasting/SketchPlaneHosts.h"
+#include "Kernova/Sketches/CurveElem.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
 #include "Ostrel/ADumpContext.h"
@@ -306,7 +307,9 @@ Err HostRemapper::remapLevels(Element* element) {
 Err HostRemapper::remapWorkPlane(Element* element) {
     ElementId workPlane;
     const SketchHelper* sketches = element->getSketchHelper();
-    if ((sketches && sketches->getSketch()) || !WorkPlaneInterface::hasWorkPlaneParam(element, &workPlane, false))
+    if ((sketches && sketches->getSketch()) ||
+        (enableDummySketchPlaneCopy() == DummySketchPlaneCopyMode::Copied && asKindOf<CurveElem>(element)) ||
+        !WorkPlaneInterface::hasWorkPlaneParam(element, &workPlane, false))
         return Err_Success;
     const ElementId* host = kvo::find(*m_hosts, workPlane);
     if (!host || !host->isValid())
