@@ -63,6 +63,9 @@ Err FamilySymbol::getSymStretchLine(GLine* line) const {
     const Family* family = getSymbolFamily();
     if (!family || !family->famMayBeStretchable() || isPreview())
         return Err_NotApplicable;
+    const GCurve* bend = nullptr;
+    if (!getBendingData(nullptr, &bend, nullptr) && bend && !asKindOf<const GLine>(bend))
+        return Err_NotApplicable;  // one end knows the bend, the other only how long the member is
     const bool isOfReference = std::any_of(m_refs.begin(), m_refs.end(), [&](const FamilyRef* ref) {
         return ref && ref->getStretchLine(line) == Err_Success;
     });

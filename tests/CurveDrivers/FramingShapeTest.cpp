@@ -3,6 +3,7 @@
 #include "Formex/Geometry.h"
 #include "Instances/CreateFamInstUserData.h"
 #include "Kernova/Views/Controls.h"
+#include "Ostrel/ReportSinks.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "tests/Positioning/FramingWorld.h"
@@ -49,6 +50,9 @@ TEST_F(FramingShapeTest, ABoxEnclosesTheSolidOfAMember) {
 }
 
 TEST_F(FramingShapeTest, MembersOfOtherLengthsAreStretched) {
+    draw(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, 0, 1));  // cannot be, and is no reason against the others
+    while (claimReport("Bending wrong ref plane"))  // planes along the member are none any more
+        continue;
     for (int i = 0; i < 4; ++i) {
         const FamilyInstance* beam = draw(new GLine({0, 2.0 * i, 0}, {5.0 + i, 2.0 * i, 0}));
         EXPECT_NEAR(volumeOf(beam) * 2, 5 + i, 1e-6);
