@@ -99,6 +99,17 @@ TEST_F(LeaningColumnTest, KeepsItsEndsAtTheirLevels) {
     expectSize(column, 26, {2 - half, 2.5, 0}, {12 + half, 3.5, 24}, "keeps its angle");
 }
 
+TEST_F(LeaningColumnTest, IsTiltedFromUprightAndKeepsItsAngle) {
+    set(SLANTED_COLUMN_TYPE_PARAM, SlantedOrVericalColumnType::CT_AngleDriven);
+    expectSize(column, 12, {1.5, 2.5, 0}, {2.5, 3.5, 12}, "upright");
+    change([&] { column->getCurveDriverForWrite()->setLineEnd(column, 1, {7, 3, 12}); });
+    expectSize(column, 13, {2 - half, 2.5, 0}, {7 + half, 3.5, 12}, "tilted");
+    set(FAMILY_TOP_LEVEL_OFFSET_PARAM, 12.0);
+    expectSize(column, 26, {2 - half, 2.5, 0}, {12 + half, 3.5, 24}, "higher");
+    ASSERT_TRUE(project.getTransactions().undo());
+    expectSize(column, 13, {2 - half, 2.5, 0}, {7 + half, 3.5, 12}, "undone");
+}
+
 TEST_F(LeaningColumnTest, StandsBetweenItsLevelsAgain) {
     set(SLANTED_COLUMN_TYPE_PARAM, SlantedOrVericalColumnType::CT_EndPointDriven);
     set(FAMILY_TOP_LEVEL_OFFSET_PARAM, 1.5);
