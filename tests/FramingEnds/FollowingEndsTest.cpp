@@ -179,6 +179,29 @@ TEST_F(FollowingEndsTest, HalvesOfABracePartWhenOneMoves) {
     EXPECT_NEAR(volumeOf(lower) * 2, std::sqrt(41), 1e-6);
 }
 
+TEST_F(FollowingEndsTest, OfThreeBeamsTheOneThatMovesAwayLeavesTheOthersJoined) {
+    const FamilyInstance* beams[] = {drawLine({0, 0, 8}, {10, 0, 8}), drawLine({10, 0, 8}, {20, 3, 8}),
+                                     drawLine({10, 0, 8}, {10, 9, 8})};
+    join();
+    const auto getNumJoined = [&](const ADocument& in, int beam, int end) {
+        Arr<EndInfo> members;
+        in.getElement(beams[beam]->getId())->getCurveDriver()->getElemsAtControlJoin(end, &members);
+        return members.size();
+    };
+    EXPECT_EQ(getNumJoined(project, 0, 1), 3);
+    move(beams[2], {4, 5, 0});
+    const auto expectParted = [&](const ADocument& in) {
+        EXPECT_EQ(getNumJoined(in, 0, 1), 2);
+        EXPECT_EQ(getNumJoined(in, 1, 0), 2);
+        EXPECT_FALSE(in.getElement(beams[2]->getId())->getCurveDriver()->isJoinedAtEnd(0));
+    };
+    expectParted(project);
+    expectParted(*reopen());
+    ASSERT_TRUE(project.getTransactions().undo());
+    for (int beam = 0; beam < 3; ++beam)
+        EXPECT_EQ(getNumJoined(project, beam, beam == 0), 3) << beam;
+}
+
 TEST_F(FollowingEndsTest, ABraceTellsWhatItRefersToFromAfar) {
     const ElementId near = drawLine({0, 0, 8}, {20, 0, 8})->getId(), far = drawLine({0, 5, 0}, {0, 9, 0})->getId();
     FamilyInstance* brace = drawLine({0, 0, 0}, {15, 0, 8}, StructuralType::Brace);
