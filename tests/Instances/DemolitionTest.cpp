@@ -1,6 +1,9 @@
 // Walls go, and take along what cannot do without them.
 #include "Pictal/Pick.h"
 #include "TovelDB/Helpers/DeletePicks.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Project/AllProjectPhases.h"
+#include "Wallix/HostInfill.h"
 #include "tests/Instances/DoorWorld.h"
 
 namespace {
@@ -47,6 +50,36 @@ TEST_F(DemolitionTest, ADoorStaysWithTheWallThatIsLeftAndItsHandleWithTheDoor) {
     ASSERT_TRUE(undo());
     EXPECT_TRUE(doc.getElement(handle));
     EXPECT_NEAR(whole - behind->getGeometry()->computeVolume(), 0.567, 1e-9);
+}
+
+TEST_F(DemolitionTest, AWallIsClosedInThePhaseInWhichItsDoorGoes) {
+    ElementId phases[2];
+    const ElementId wallId = front->getId(), doorId = door->getId();
+    change([&] {
+        for (ElementId& phase : phases) {
+            phase = draw(new ProjectPhase(&doc, "Phase"))->getId();
+            AllProjectPhases::getOrCreate(&doc)->appendPhase(phase);
+        }
+        for (Element* built : {static_cast<Element*>(front), static_cast<Element*>(door)})
+            built->setPhaseCreated_(phases[0]);
+    });
+    change([&] {
+        EXPECT_EQ(door->setParameterValue(PHASE_DEMOLISHED, ParameterValue::create(ParamStorage(phases[1])).get()),
+                  Err_Success);
+    });
+    const auto expectClosed = [&](const ADocument& in) {
+        EXPECT_NEAR(whole - in.getElement(wallId)->getGeometry()->computeVolume(), 0.567, 1e-9) << "as it was built";
+        const HostInfill* infill = HostInfill::find(&in, wallId, doorId);
+        ASSERT_TRUE(infill);
+        EXPECT_EQ(infill->getCreatedPhaseId(), phases[1]);
+        EXPECT_NEAR(infill->getGeometry()->computeVolume(), 0.567, 1e-9);
+    };
+    expectClosed(doc);
+    ASSERT_TRUE(undo());
+    EXPECT_FALSE(HostInfill::find(&doc, wallId, doorId));
+    ASSERT_TRUE(doc.getTransactions().redo());
+    expectClosed(doc);
+    expectClosed(*reopen());
 }
 
 }  // namespace
