@@ -10,6 +10,7 @@
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
+#include "Wallix/WallCutoutGStep.h"
 #include "Zonara/RoomElem.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/ColumnFamily.h"
@@ -81,6 +82,28 @@ TEST_F(FurnishedRoomsTest, AWindowOpensBothLeavesOfACavityWall) {
             move(thin, {0, 1, 0});
         },
         [&](const ADocument& document, bool isChanged) { expectLeft(document, 3.24, isChanged ? 1.8 : 1.62); });
+}
+
+TEST_F(FurnishedRoomsTest, AWindowOpensTheNextWallAsLongAsItReachesIntoIt) {
+    VWall *first = nullptr, *second = nullptr;
+    change([&] {
+        const ElementId layers = addLayers(0.2);
+        first = addWall({0, 0, 0}, {6, 0, 0}, layers);
+        second = addWall({6, 0, 0}, {12, 0, 0}, layers);
+    });
+    FamilyInstance* window =
+        placeIn(addInsertFamily("Window", OST_Windows, {-0.6, 0, 0}, {0.6, 0, 1.5}), {3, 0, 0.8}, first);
+    const auto slide = [&](double x, double before, double after) {
+        changeAndBack([&] { move(window, {x, 0, 0}); },
+                      [&](const ADocument& document, bool isChanged) {
+                          const double ofSecond = isChanged ? after : before;
+                          EXPECT_NEAR(volumeOf(in(document, first)), 3.6 - (0.36 - ofSecond), 1e-9);
+                          EXPECT_NEAR(volumeOf(in(document, second)), 3.6 - ofSecond, 1e-9);
+                          EXPECT_EQ(WallCutoutGStep::hasWallCutoutGStep(in(document, second)), ofSecond > 0);
+                      });
+    };
+    slide(2.8, 0, 0.12);
+    slide(-2.8, 0.12, 0);
 }
 
 // The top of the desk, and the return behind its left end.
