@@ -90,4 +90,29 @@ TEST_F(WallInsertTest, ADoorThatLeavesItsWallIsReported) {
     EXPECT_TRUE(doc.getFailures()->getShown()[0].text.contains("doesn't cut")) << doc.getFailures()->getShown()[0].text;
 }
 
+// The sides of a wall look alike to a door until there is a layer on one of them that closes round it.
+TEST_F(WallInsertTest, DoorsThatFaceEachOtherShareATypeUnlessLayersCloseRoundThem) {
+    VWall* wall = nullptr;
+    change([&] {
+        table->setIsHostBased(true);
+        wall = addWall({0, 0, 0}, {10, 0, 0});
+    });
+    FamilyInstance *front = place({3, 0, 0}, wall), *back = place({7, 0, 0}, wall);
+    change([&] {
+        back->flipX();
+        back->flipY();
+    });
+    EXPECT_EQ(front->getComputedSymbolId(), back->getComputedSymbolId());
+    change([&] {
+        auto* layers = doc.getElementAs<HostObjAttr>(wallType);
+        CompoundStructure structure = layers->getCompoundStructure();
+        structure.getLayersForWrite().insertAt(0, {.m_width = 0.1, .m_isCore = false});
+        structure.setOpeningWrapping(LayerWrapping::Exterior);
+        EXPECT_EQ(layers->setCompoundStructure(structure), Err_Success);
+    });
+    EXPECT_NE(front->getComputedSymbolId(), back->getComputedSymbolId());
+    ASSERT_TRUE(doc.getTransactions().undo());
+    EXPECT_EQ(front->getComputedSymbolId(), back->getComputedSymbolId());
+}
+
 }  // namespace
