@@ -4,6 +4,7 @@
 #include "Family/Family.h"
 #include "Formex/CurveLoop.h"
 #include "Formex/CurveTools.h"
+#include "Formex/LoopTools.h"
 #include "Formex/TessEpsCntrl.h"
 #include "Instances/FamilyInstance.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
@@ -147,6 +148,13 @@ void computeDivisionProfileLoops(const CurveLoop* first, const CurveLoop* second
         A_WARN("Abused by bad arguments");
         return;
     }
+    bool intersect = false;
+    if (second && curveLoopsIntersect(*first, *second, &intersect)) {
+        A_WARN("Cannot verify whether loops intersect");
+        return;
+    }
+    if (intersect)
+        return;
     const StripCurves strip(width);
     *left = strip.cut(*first);
     if (second)
@@ -249,6 +257,10 @@ Err DLLAccess_TarnholdImpl::updateDivisionProfilesOfPartMaker(ADocument* doc, El
         A_WARN(method ? "Cannot find appropriate family" : "Cannot find appropriate part method");
         return Err_InvalidInput;
     }
+    for (DivisionProfileRequest& request : *requests) {
+        request.m_left.reset();
+        request.m_right.reset();
+    }
     ProfileStock stock(doc, makerId, typeId, *requests, tolerance);
     stock.sort(method->getProfileInsts(), mostInstances);
     if (!stock.getUseless().empty())
@@ -260,8 +272,6 @@ Err DLLAccess_TarnholdImpl::updateDivisionProfilesOfPartMaker(ADocument* doc, El
     }
     for (int i = requests->size() - 1; i >= 0; --i) {
         DivisionProfileRequest& request = (*requests)[i];
-        request.m_left.reset();
-        request.m_right.reset();
         const FamilySymbol* type = stock.getMatch(i)->getComputedSymbol();
         if (type && type->numProfileLoops() > *kind)
             A_WARN("Too many loops - should not be the case");

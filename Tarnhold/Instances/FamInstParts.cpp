@@ -164,8 +164,8 @@ OwnerArr<DPartData> PartMakerMethodForFamilyInstance::regenerateAllDPartData_(Ge
             A_WARN("Failed to create DPartData from geom components. ");
             return OwnerArr<DPartData>();
         }
-        while (!ofSolid.empty())
-            parts.append(ofSolid.release(0));
+        for (int i = 0; i < ofSolid.size(); ++i)
+            parts.append(ofSolid.release(i));
     }
     return parts;
 }

@@ -95,6 +95,12 @@ public:
                 plane->reset(new Plane(frame));
             return true;
         }
+        Plane computed;
+        if (isCurveDrivenBeam() && !m_instance->isTrussMember() && getComputedPlane(&computed)) {
+            if (plane)
+                plane->reset(new Plane(computed));
+            return true;
+        }
         return SketchHelper::hasOrCanHaveWorkPlaneParam(id, plane, wantPlane);
     }
 
@@ -107,18 +113,20 @@ public:
         const Err err = moveToPlane(doc, *plane, keepPosition);
         if (err != Err_NotApplicable || (!isCurveDrivenBeam() && !isLineBased()))
             return err;
-        const auto* old = doc->getElementAs<SketchPlane>(m_instance->getAssocSketchPlaneId());
         Plane from, to;
         Trf between;
         bool coincide = true;
-        if (!old)
+        if (const auto* old = doc->getElementAs<SketchPlane>(m_instance->getAssocSketchPlaneId()))
+            old->getPlane(&from);
+        else if (!getComputedPlane(&from))
             return Err_Failure;
-        old->getPlane(&from);
         plane->getPlane(&to);
         if (getTrfBetweenParallelPlanes(from, to, &between, &coincide))
             return Err_Failure;
-        if (const Err detached = isLineBased() ? detachAll(doc, m_instance, false) : Err_Success)
-            return detached;
+        if (StructCurveDriverBase* driver = m_instance->getStructCurveDriverBaseForWrite())
+            driver->detachFromJoinedElems(m_instance, -1, false, false);
+        else if (const Err err = detachAll(doc, m_instance, false))
+            return err;
         m_instance->setAssocSketchPlaneId(plane->getId(), true);
         if (!coincide)
             CDUtil::transformCurve(m_instance, between);
@@ -155,6 +163,16 @@ protected:
 private:
     bool isCurveDrivenBeam() const {
         return m_instance->getFamInstCurveDriver() && m_instance->getStructType() == StructuralType::Beam;
+    }
+    // That of a beam which lies on no sketch plane.
+    bool getComputedPlane(Plane* plane) const {
+        const FamInstCurveDriver* driver = m_instance->getFamInstCurveDriver();
+        XYZ origin, normal;
+        if (!driver || !driver->hasComputedSketchPlane(m_instance) ||
+            driver->getComputedSketchPlaneParams(m_instance, &origin, &normal) != Err_Success)
+            return false;
+        *plane = Plane(normal, origin);
+        return true;
     }
     bool isLineBased() const { return m_instance->getGenFamInstCurveDriver() && !m_instance->getStructCurveDriverBase(); }
 };

@@ -1,12 +1,15 @@
 // Ends of members that follow what carries them, and let go of what they have left.
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
+#include "Formex/Plane.h"
 #include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/Datums/SketchPlane.h"
 #include "Ostrel/ReportSinks.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/SketchHelper.h"
 #include "TovelDB/Helpers/SplitHelper.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/DocFailures.h"
@@ -428,6 +431,44 @@ TEST_F(FollowingEndsTest, AnArchIsDivided) {
     EXPECT_FALSE(project.getElementAs<FamilyInstance>(restId)->canSplit());
     while (claimReport("Bending wrong ref plane"))  // planes along the arch are none any more
         continue;
+}
+
+TEST_F(FollowingEndsTest, ABeamGoesToAnotherWorkPlane) {
+    const FamilySymbol* thin = ColumnFamily{0.5}.load(&project);
+    drawColumn(thin, {0, 0, 0});
+    drawLine({10, -5, 8}, {10, 5, 8});
+    FamilyInstance* beam = drawLine({0, 0, 8}, {10, 0, 8});
+    join();
+    const auto goTo = [&](double height, double slope) {
+        Err err = Err_Failure;
+        Trf frame;
+        frame.setToRotationAtPoint({0, 0, height}, {1, 0, 0}, slope);
+        frame.setOrigin({0, 0, height});
+        change([&] {
+            auto* plane = building.draw(
+                new SketchPlane(&project, Owner<PlaneRef>(new DummyPlaneRef(frame)), ElementId()));
+            err = beam->getSketchHelper()->setWorkPlaneParam(&project, plane, true, nullptr);
+            EXPECT_EQ(beam->getAssocSketchPlaneId() == plane->getId(), err == Err_Success);
+        });
+        return err;
+    };
+    Owner<Plane> computed;
+    EXPECT_FALSE(beam->getSketchHelper()->hasWorkPlaneParam(nullptr));
+    ASSERT_TRUE(beam->getSketchHelper()->hasOrCanHaveWorkPlaneParam(nullptr, &computed, false));
+    EXPECT_NEAR(computed->signedDistance({3, 2, 9}), 1, 1e-9);
+    for (const double height : {6.0, 9.0}) {  // from its own plane, and from a sketch plane
+        ASSERT_EQ(goTo(height, 0), Err_Success);
+        expectEnd(beam, 0, {0, 0, height}, "start");
+        expectEnd(beam, 1, {10, 0, height}, "end");
+        EXPECT_TRUE(beam->getSketchHelper()->hasWorkPlaneParam(nullptr));
+    }
+    EXPECT_EQ(goTo(9, 1), Err_Failure);
+    expectEnd(beam, 1, {10, 0, 9}, "refused");
+    const Owner<ADocument> opened = reopen();
+    expectEnd(opened->getElementAs<FamilyInstance>(beam->getId()), 1, {10, 0, 9}, "opened");
+    ASSERT_TRUE(project.getTransactions().undo() && project.getTransactions().undo() && project.getTransactions().undo());
+    expectEnd(beam, 1, {10, 0, 8}, "undone");
+    EXPECT_LT(volumeOf(beam) * 2, 10) << "it meets the post and the girder again";
 }
 
 }  // namespace

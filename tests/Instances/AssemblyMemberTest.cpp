@@ -54,6 +54,14 @@ TEST(DivisionProfileTest, TheCurvesAcrossTheStripAreLeft) {
     EXPECT_FALSE(right);
     computeDivisionProfileLoops(&open, nullptr, 0.1, &left, &right);
     EXPECT_FALSE(left) << "it leaves the strip";
+    for (const double shift : {-4.0, 0.5, 4.0}) {
+        CurveLoop second = open;
+        second.transform(Trf::translation({shift, 0, 0}));
+        computeDivisionProfileLoops(&open, &second, 0.2, &left, &right);
+        ASSERT_EQ(left && right, std::abs(shift) > 1) << "loops that meet leave no gap between them";
+        if (left)
+            EXPECT_LT(left->getCurve(0)->getEnd(0).x, right->getCurve(0)->getEnd(0).x);
+    }
 }
 
 }  // namespace

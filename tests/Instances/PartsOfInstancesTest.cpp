@@ -1,0 +1,89 @@
+// Solids of instances, and of the shared components in them, are divided into parts that follow them.
+#include "Formex/GeomGenerator.h"
+#include "Formex/Geometry.h"
+#include "Pictal/Pick.h"
+#include "Sectil/DPart.h"
+#include "Sectil/DPartData.h"
+#include "Sectil/PartMaker.h"
+#include "Sectil/PartMakerMethod.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Helpers/DPartHelper.h"
+#include "tests/Instances/FurnishedProject.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+struct PartsOfInstancesTest : FurnishedProject {
+    FamilySymbol *bench = nullptr, *board = nullptr;
+
+    PartsOfInstancesTest() {
+        const FamilySymbol* leg = addFamily("Leg", OST_GenericModel, [&](Family* family) {
+            family->setShared(true);
+            addBlock({0, 0, 0}, {0.1, 0.5, 0.4});
+        });
+        board = addFamily("Board", OST_GenericModel, [&](Family*) { addBlock({0, 0, 0.4}, {2, 0.5, 0.5}); });
+        bench = addFamily("Bench", OST_GenericModel, [&](Family*) {
+            addBlock({0, 0, 0.4}, {2, 0.5, 0.5});
+            for (XYZ at : {XYZ(0.2, 0, 0), XYZ(1.7, 0, 0)})
+                draw(FamilyInstance::create(&doc, at.data(), leg->getId()));
+        });
+    }
+    Owner<DPartHelper> helperOf(FamilyInstance* instance) { return DPartHelper::createHelper(instance); }
+    static std::vector<const DPart*> findParts(const ADocument& document) {
+        std::vector<const DPart*> parts;
+        for (const ElementId id : document.getElementTable().getIds(DPart::s_GetARunTimeClass()))
+            parts.push_back(document.getElementAs<DPart>(id));
+        return parts;
+    }
+    static std::vector<double> measure(const ADocument& document) {
+        std::vector<double> volumes;
+        for (const DPart* part : findParts(document))
+            volumes.push_back(part->getData()->getSolid()->computeVolume());
+        return volumes;
+    }
+};
+
+TEST_F(PartsOfInstancesTest, PartsFollowTheirInstance) {
+    using testing::DoubleNear;
+    using testing::UnorderedElementsAre;
+    FamilyInstance* placed = place(bench, {5, 0, 0});
+    ASSERT_TRUE(helperOf(placed)->canCreateParts_());
+    change([&] { helperOf(placed)->createPartMaker_(&doc, HostOrLinkElementId(placed->getId())); });
+    changeAndBack([&] { EXPECT_EQ(placed->changeTypeIdInternal(board->getId(), nullptr, false), Err_Success); },
+                  [&](const ADocument& document, bool isBoard) {
+                      const auto ofSeat = DoubleNear(0.1, 1e-9), ofLeg = DoubleNear(0.02, 1e-9);
+                      if (isBoard)
+                          EXPECT_THAT(measure(document), UnorderedElementsAre(ofSeat));
+                      else
+                          EXPECT_THAT(measure(document), UnorderedElementsAre(ofSeat, ofLeg, ofLeg));
+                  });
+    for (const DPart* part : findParts(doc)) {
+        const Geometry& solid = *part->getData()->getSolid();
+        for (int i = 0; i < solid.getNumFaces(); ++i) {
+            Pick pick;
+            int face = -1;
+            EXPECT_EQ(part->getPartMaker()->getPartMakerMethod_()->getFaceOriginByTag_(
+                          part->getData()->getKey(), solid.getFace(i)->getTag(), &pick, &face, nullptr, nullptr, nullptr, nullptr),
+                      PartMakerMethod::FaceOrigin::SourceFace);
+            EXPECT_EQ(pick.getElementIds()[0], placed->getId());
+            EXPECT_EQ(pick.getTag(), face);
+        }
+    }
+    change([&] { doc.deleteElementAndChildren(placed->getId()); });
+    EXPECT_TRUE(findParts(doc).empty());
+}
+
+TEST_F(PartsOfInstancesTest, OnlyWholeComponentsOfTheBuildingAreDivided) {
+    const auto addAndPlace = [&](const char* name, ElementId category) {
+        return place(addFamily(name, category, [&](Family*) { addBlock({0, 0, 0}, {1, 1, 1}); }), {0, 5, 0});
+    };
+    EXPECT_TRUE(helperOf(addAndPlace("Pier", OST_Columns))->canCreateParts_());
+    EXPECT_FALSE(helperOf(addAndPlace("Chair", OST_Furniture))->canCreateParts_());
+    const FamilyInstance* placed = place(bench, {5, 0, 0});
+    ASSERT_EQ(placed->getSubInstTable().size(), 2);
+    for (const auto& [id, index] : placed->getSubInstTable())
+        EXPECT_FALSE(helperOf(doc.getElementAs<FamilyInstance>(id))->canCreateParts_());
+}
+
+}  // namespace
