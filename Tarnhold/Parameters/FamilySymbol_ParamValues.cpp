@@ -180,6 +180,8 @@ Err FamilySymbol::setParameterValueImpl(ElementId paramId, const ParameterValue*
     }
     recalcLumarinParams(doc, m_pParams.get(), family->getLightSourceDefBits(), paramId);
     markAtomTouched(AtomType::Param, paramId);
+    if (m_pParams->isInstanceParam(paramId))  // those that are placed keep their own value, and may need another type
+        markAtomTouched(AtomType::TypeParamsAdjusted);
     return Err_Success;
 }
 

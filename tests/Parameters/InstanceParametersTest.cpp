@@ -78,6 +78,19 @@ TEST_F(InstanceParametersTest, FormulasFollowTheValuesOfInstanceAndType) {
     expectBoth(doc, 5, 7);
 }
 
+TEST_F(InstanceParametersTest, WhatIsPlacedKeepsItsShapeWhenTheTypeGetsAnotherDefault) {
+    FamilyInstance* placed = place(0);
+    change([&] { EXPECT_EQ(set(rail, length, ParamStorage(3.0)), Err_Success); });
+    expectBrackets(doc, placed, 5);
+    FamilyInstance* next = place(5);
+    expectBrackets(doc, next, 7);
+    expectBrackets(*reopen(), placed, 5);
+    ASSERT_TRUE(doc.getTransactions().undo());
+    ASSERT_TRUE(doc.getTransactions().undo());
+    expectBrackets(doc, placed, 5);
+    EXPECT_EQ(placed->getComputedSymbol(), rail);
+}
+
 TEST_F(InstanceParametersTest, OnlyItsOwnValuesAreWrittenToAnInstance) {
     FamilyInstance* instance = place(0);
     EXPECT_EQ(read(instance, spacing), -Err_NotInstanceParameter);
