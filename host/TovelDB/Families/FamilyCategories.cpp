@@ -135,9 +135,9 @@ bool isFamilyCompatibleWithDoc(const ADocument* doc, const FamilyBase* family, R
     const FamilyBase* owner = doc->getOwnerFamilyBase();
     ResourceId found;
     if (!getCategoryInfo(doc, family->getCategoryId()))
-        found = ResourceId("IDS_FAMILY_CATEGORY_UNKNOWN", 60211);
+        found = ResourceId("IDS_FAMILY_CATEGORY_UNKNOWN", 60240);
     else if (owner && owner->is2d() && family->isModel() && !family->is2d())
-        found = ResourceId("IDS_FAMILY_NOT_FLAT", 60212);
+        found = ResourceId("IDS_FAMILY_NOT_FLAT", 60241);
     else
         return true;
     if (reason)
