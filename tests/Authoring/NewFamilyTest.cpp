@@ -16,10 +16,12 @@
 #include "TovelDB/Files/ManageDocTemplates.h"
 #include "TovelDB/Project/DocTemplateScope.h"
 #include "TovelDB/Search/FilteredElementCollector.h"
+#include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/Transaction.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/StyleSettings.h"
+#include "tests/support/LoadFamily.h"
 #include "tests/support/TempFile.h"
 
 #include <gtest/gtest.h>
@@ -211,6 +213,43 @@ TEST(FamilyTemplateTest, NewFamilyDocumentsHaveTheFamilyOfTheCategoryThatIsWante
                   !family->isModel() || family->is2d());
         EXPECT_EQ(reason.isValid(), family->isModel() && !family->is2d());
     }
+}
+
+TEST(FamilyTemplateTest, AFamilyOfAnyCategoryIsLoadedWhereItFits) {
+    ADocument project;
+    initStyleSettings(&project, UnitSystem::Metric);
+    Arr<ElementId> categories;
+    getAcceptableFamilyCategories(&project, true, true, false, &categories);
+    ASSERT_GT(categories.size(), 20);
+    const TempFile folder;
+    AString chair;
+    for (const ElementId categoryId : categories) {
+        if (categoryId == OST_ProfileFamilies)
+            continue;  // they need a profile
+        SCOPED_TRACE(categoryId.getInt());
+        ADocument author;
+        initStyleSettings(&author, UnitSystem::Metric);
+        if (!DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&author, AString(), categoryId)) {
+            ADD_FAILURE() << "no template";
+            continue;
+        }
+        const AString path = AString::format("%s/Family %d.zpk", folder.folder.c_str(), -categoryId.getInt());
+        ASSERT_EQ(DocumentFile::saveAs(&author, path), Err_Success);
+        const FamilySymbol* type = loadFamily(&project, path);
+        ASSERT_TRUE(type);
+        EXPECT_EQ(type->getCategoryId(), categoryId);
+        if (categoryId == OST_Furniture)
+            chair = path;
+    }
+
+    ADocument tag;
+    initStyleSettings(&tag, UnitSystem::Metric);
+    ASSERT_TRUE(DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&tag, AString(), OST_GenericAnnotation));
+    const auto before = tag.getAllElementIds();
+    EXPECT_NE(ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&tag, chair, nullptr, nullptr), Err_Success);
+    EXPECT_EQ(tag.getAllElementIds(), before);
+    ASSERT_EQ(tag.getFailures()->getShown().size(), 1u);
+    EXPECT_TRUE(tag.getFailures()->getShown()[0].text.contains("flat")) << tag.getFailures()->getShown()[0].text;
 }
 
 }  // namespace
