@@ -10,6 +10,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/SketchedHost.h"
+#include "Wallix/VWall.h"
 #include "tests/Regeneration/LoadedFamily.h"
 #include "app/house/PlacementTool.h"
 
@@ -142,6 +143,54 @@ TEST_F(FaceHostConverterTest, AFamilyThatCannotBeConvertedStaysAsItWas) {
     };
     expectRefused(&familyDoc, family);
     expectRefused(&project, type->getSymbolFamily());
+}
+
+// A window 1 wide and 1.2 high with its pane, drawn in the wall of its template.
+struct ConvertedWindowTest : LoadedFamily {
+    ConvertedWindowTest() {
+        family = createFamilyOfCategory(&familyDoc, OST_Windows, false);
+        change(&familyDoc, [&] {
+            const SketchPlane* middle = author.addSketchPlane(author.addPlane(1, 0));
+            const auto drawPane = [&] {
+                return author.addSketch(middle, {{-0.5, 0, 0.9}, {0.5, 0, 0.9}, {0.5, 0, 2.1}, {-0.5, 0, 2.1}});
+            };
+            EXPECT_TRUE(Opening::create(&familyDoc, family->getDummyRefId(0), drawPane()));
+            ExtrusionElem::create(&familyDoc, drawPane(), 0, 0.02);
+        });
+    }
+};
+
+TEST_F(ConvertedWindowTest, KeepsItsTypesAndOpensTheWallOnWhoseFaceItStands) {
+    const auto types = load();
+    FamilySymbol* type = types.begin()->second;
+    const Family* loaded = type->getSymbolFamily();
+    change(&project, [&] {
+        EXPECT_EQ(FamilyUtils::convertFamilyToFaceHostBased_(&project, loaded->getId()), Err_Success);
+    });
+    EXPECT_EQ(loaded->getHostType(0), FamHost::WorkPlane);
+    ASSERT_TRUE(project.getTransactions().undo());
+    EXPECT_EQ(loaded->getHostType(0), FamHost::Wall);
+    EXPECT_FALSE(loaded->isWorkPlaneBased());
+    ASSERT_TRUE(project.getTransactions().redo());
+    for (const auto& [name, each] : types)
+        EXPECT_EQ(each->getSymbolFamily(), loaded) << name;
+
+    Drawing drawing(&project);
+    const VWall* wall = nullptr;
+    change(&project, [&] {
+        const auto* layers = drawing.draw(new BasicWallType(&project, 0.3, WallFunction::Exterior));
+        wall = makeNewWall(WallClass::Basic, &project, GLine({0, 0, 0}, {10, 0, 0}), layers->getId(),
+                           drawing.addLevel(0)->getId(), 3.0);
+    });
+    const double whole = wall->getGeometry()->computeVolume();
+    auto* face = new SketchPlane(
+        &project, newGeomOnPlaneRef(wall->getGeomRefForGeomTag(wall->getSideFace_(0)->getTag())), ElementId());
+    face->setTransientBeforeAddingToDocument();
+    project.addElement(face);
+    const FamilyInstance* window = PlacementTool(&project, nullptr, type).click({4, face->getOrigin().y, 1.5}, face);
+    ASSERT_TRUE(window);
+    EXPECT_EQ(window->getWorkPlaneRefId(), wall->getId());
+    EXPECT_NEAR(whole - wall->getGeometry()->computeVolume(), 0.36, 1e-9);
 }
 
 }  // namespace
