@@ -136,8 +136,12 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
     InsertableInst::changeTypeIdImpl(target->getId(), nullptr, true);
 
     m_cachedCategoryId = newType ? newType->getCategoryId() : ElementId();
-    if (newType)
+    if (newType) {
         setMasterSymbolId(newType->getMasterSymbolId());
+        // Nobody may have used it yet. Members are cut off by its box, though their solids are those of a slave.
+        if (FamilySymbol* master = getMasterFamilySymbol(); master && !master->isInplaceFamSym())
+            master->activateForAPI();
+    }
     if (newType && m_cachedCategoryId != oldCategory)
         markAtomTouched(AtomType::InstanceCategory);
     if (newFamily) {

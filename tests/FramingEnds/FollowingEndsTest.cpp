@@ -82,6 +82,23 @@ TEST_F(FollowingEndsTest, ABeamEndsAtThePostsOfAGate) {
     EXPECT_NEAR(volumeOf(beam) * 2, 9.25, 1e-6) << "back again";
 }
 
+TEST_F(FollowingEndsTest, ABeamOfATypeNeverUsedBeforeKeepsItsEnds) {
+    const FamilySymbol* post = ColumnFamily{0.5}.load(&project);
+    drawColumn(post, {0, 0, 0});
+    drawColumn(post, {10, 0, 0});
+    FamilyInstance* beam = drawLine({0, 0, 8}, {10, 0, 8});
+    const FamilyInstance* joist = drawLine({5, 0, 8}, {5, 6, 8});
+    join();
+    EXPECT_NEAR(volumeOf(joist) * 2, 5.75, 1e-6);
+    const FamilySymbol* thick = BeamFamily{.width = 1.0}.load(&project);
+    change([&] { EXPECT_EQ(beam->changeTypeIdInternal(thick->getId(), nullptr, false), Err_Success); });
+    EXPECT_NEAR(volumeOf(beam), 9.5, 1e-6) << "between its posts";
+    EXPECT_NEAR(volumeOf(joist) * 2, 5.5, 1e-6) << "at its face";
+    ASSERT_TRUE(project.getTransactions().undo());
+    EXPECT_NEAR(volumeOf(beam) * 2, 9.5, 1e-6) << "undone";
+    EXPECT_NEAR(volumeOf(joist) * 2, 5.75, 1e-6) << "undone";
+}
+
 TEST_F(FollowingEndsTest, ABraceKeepsItsPlaceOnABeam) {
     FamilyInstance* beam = drawLine({0, 0, 8}, {20, 0, 8});
     set(beam, Z_JUSTIFICATION, ZJustification::Center);
