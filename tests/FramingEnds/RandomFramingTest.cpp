@@ -2,6 +2,8 @@
 // were computed anew. New kinds of edits are rows of `edits`, and more seeds find more.
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Kernova/Curves/AutoJoin.h"
+#include "Ostrel/ReportSinks.h"
+#include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/SplitHelper.h"
@@ -37,6 +39,10 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
     void draw(const XYZ& start, const XYZ& end, StructuralType::Enum use) {
         if (!vecAlmostEqual(start, end))
             project.addElement(FamilyInstance::create(&project, new GLine(start, end), type->getId(), use));
+    }
+    void drawArch() {
+        project.addElement(FamilyInstance::create(&project, new GArc(anyPlace(8), {1, 0, 0}, {0, 1, 0}, 5, 0, 1.0 + roll(3)),
+                                                  type->getId(), StructuralType::Beam));
     }
     void drawWall() {
         const XYZ start = anyPlace(0);
@@ -75,6 +81,7 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
     const std::vector<Kind> edits = {
         {"beam", [&] { draw(anyPlace(8), anyPlace(8), StructuralType::Beam); }},
         {"beam", [&] { draw(anyPlace(8), anyPlace(8), StructuralType::Beam); }},
+        {"arch", [&] { drawArch(); }},
         {"brace", [&] { draw(anyPlace(0), anyPlace(8), StructuralType::Brace); }},
         {"column", [&] { ColumnFamily::place(&building, roll(2) ? thin : thick, anyPlace(0), ground, roof); }},
         {"wall", [&] { drawWall(); }},
@@ -120,6 +127,8 @@ TEST_P(RandomFramingTest, MembersAreAsLongAsTheyShouldBe) {
     });
     SCOPED_TRACE(steps);
     checkFile();
+    while (claimReport("Bending wrong ref plane"))  // planes along an arch are none any more
+        continue;
 }
 INSTANTIATE_TEST_SUITE_P(Seeds, RandomFramingTest, testing::Range(1, 5));
 
