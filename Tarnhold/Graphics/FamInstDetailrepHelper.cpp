@@ -82,7 +82,7 @@ public:
         loop->transform(place);
         loops->append(std::move(loop));
 
-        *trf = place * turnAbout({0, 0, 1}, getAngle(*grids, *ref, *view, place, isFlipped, isMirrored));
+        *trf = place * getTurn(*grids, *ref, *view, place, isFlipped, isMirrored);
         trf->setOrigin(XYZ());
         if (wantsType) {
             *source = profile;
@@ -92,17 +92,20 @@ public:
     }
 
 private:
-    static double getAngle(const DLLAccess_Mullara& grids, const FamilyRef& ref, const DBView& view, const Trf& place,
-                           bool isFlipped, bool isMirrored) {
-        bool isNegated = (isFlipped != isMirrored) != isFlipped;
-        if (view.getViewType() == ViewType::CeilingPlan)
-            isNegated = !isNegated;
+    // The profile turned as in its mullion, and over for each time that it is seen from its other side.
+    static Trf getTurn(const DLLAccess_Mullara& grids, const FamilyRef& ref, const DBView& view, const Trf& place,
+                       bool isFlipped, bool isMirrored) {
+        bool isSeenFromBehind = view.getViewType() == ViewType::CeilingPlan;
         if (view.getViewType() == ViewType::Section) {
             XYZ towards;
             view.getViewDirections(nullptr, nullptr, &towards);
-            isNegated = isNegated != ((vecDot(place.getZ(), towards) < 0.0) != isFlipped);
+            isSeenFromBehind = (vecDot(place.getZ(), towards) < 0.0) != isFlipped;
         }
-        return (isNegated ? -1.0 : 1.0) * grids.getProfileAngle(&ref);
+        const double angle = grids.getProfileAngle(&ref);
+        Trf turn = turnAbout({0, 0, 1}, isSeenFromBehind != isMirrored ? -angle : angle);
+        if (isMirrored)
+            turn = turn * turnAbout({1, 0, 0}, M_PI);
+        return isSeenFromBehind ? turn * turnAbout({0, 1, 0}, M_PI) : turn;
     }
 };
 
