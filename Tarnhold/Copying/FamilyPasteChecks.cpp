@@ -182,7 +182,7 @@ bool canPasteElementIntoFamily(const FamilyPasteCompatibility& record, const Ele
         if (!record.m_lacksFamily && !record.m_differsInFlatness && !record.m_differsInProfile)
             return true;
     }
-    if ((record.m_lacksFamily || record.m_differsInFlatness) && !(record.m_target && record.m_target->is2d()) &&
+    if ((record.m_lacksFamily || record.m_differsInFlatness) && record.m_target && !record.m_target->is2d() &&
         asKindOf<const FilledRegion>(element)) {
         *failure = record.m_isIntoInPlace ? Failures::IntoInPlace : Failures::FlatIntoSpatial;
         return false;

@@ -1,5 +1,6 @@
 // What is drawn in one family goes only into families where it can live; otherwise the user is told once, and nothing
 // has changed.
+#include "Annora/FilledRegion.h"
 #include "Copying/FamilyPasteChecks.h"
 #include "Family/Family.h"
 #include "Ostrel/ObjectText.h"
@@ -89,6 +90,35 @@ TEST_F(PastedDrawingsTest, LinesOfATagGoIntoTagsAndNotIntoAChair) {
     EXPECT_EQ(FilteredElementCollector(opened.get()).ofClass(CurveElem::s_GetARunTimeClass()).getElementCount(), 2);
     ASSERT_TRUE(otherTag.getTransactions().undo());
     EXPECT_EQ(FilteredElementCollector(&otherTag).ofClass(CurveElem::s_GetARunTimeClass()).getElementCount(), 0);
+}
+
+TEST_F(PastedDrawingsTest, ARegionIsRefusedForWhatItsTargetIs) {
+    ADocument detail;
+    initStyleSettings(&detail, UnitSystem::Metric);
+    ASSERT_TRUE(DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&detail, AString(), OST_DetailComponents));
+    const struct {
+        ADocument *from, *to;
+        FailureDefinitionId failure;
+    } cases[] = {{&detail, &chair, FamilyPasteFailures::FlatIntoSpatial},
+                 {&chair, &project, CopyPasteFailures::CannotCopyBetweenFamilyAndProjectError}};
+    for (const auto& [from, to, failure] : cases) {
+        ElementId region;
+        const auto draw = [&, doc = from] {
+            Drawing drawing(doc);
+            const ElementId type = doc->addElement(new FilledRegionAttributes(doc, "Grey", ElementId()));
+            const SketchPlane* plane = drawing.addSketchPlane(drawing.addPlane(2, 0));
+            FilledRegion* drawn =
+                FilledRegion::create(doc, type, drawing.addSketch(plane, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}}));
+            drawn->setOwnerDBView(viewOf(*doc));
+            region = drawn->getId();
+        };
+        ASSERT_EQ(World::changeIn(from, draw), Err_Success);
+        ASSERT_EQ(copyToClipboard(from, viewOf(*from), {region}), Err_Success);
+        const std::string before = textOf(*to);
+        EXPECT_EQ(paste(to), Err_Forbidden);
+        EXPECT_EQ(failures, std::vector<FailureDefinitionId>{failure});
+        EXPECT_EQ(textOf(*to), before);
+    }
 }
 
 }  // namespace
