@@ -78,6 +78,13 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
         if (FamilyInstance* member = anyMember())
             member->setParameterValue(roll(2) ? Y_JUSTIFICATION : Z_JUSTIFICATION, &value);
     }
+    void resize() {
+        constexpr ElementId params[] = {START_EXTENSION, END_EXTENSION, Y_OFFSET_VALUE, Z_OFFSET_VALUE, STRUCTURAL_BEND_DIR_ANGLE};
+        const ElementId param = params[roll(std::size(params))];
+        const DoubleParameterValue value(0.5 * roll(3));
+        if (FamilyInstance* member = anyMember(); member && member->getParameterValue(param))
+            member->setParameterValue(param, &value);
+    }
     const std::vector<Kind> edits = {
         {"beam", [&] { draw(anyPlace(8), anyPlace(8), StructuralType::Beam); }},
         {"beam", [&] { draw(anyPlace(8), anyPlace(8), StructuralType::Beam); }},
@@ -101,6 +108,7 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
                  DLLAccess_Trussel::getInstance()->makePrimaryAtEnd(member, roll(2));
          }},
         {"justify", [&] { justify(); }},
+        {"size", [&] { resize(); }},
         {"level", [&] { roof->setElevation_(7 + roll(3)); }},
         {"delete", [&] { remove(); }},
     };
