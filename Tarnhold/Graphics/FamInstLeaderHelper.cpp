@@ -2,10 +2,12 @@
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstLeaderHelper"
 #include "Annora/Leader.h"
 #include "Ductory/DLLAccess_Ductory.h"
+#include "Graphics/AnnotationContent.h"
 #include "Graphics/LeaderHelper.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Instances/FamInstUserData.h"
+#include "Ostrel/DbgWarn.h"
 #include "Ostrel/Trf.h"
 #include "Pictal/GCurve.h"
 #include "Pictal/Pick.h"
@@ -49,6 +51,21 @@ public:
         if (data && m_instance->getCategoryId() == OST_StructuralFraming)
             data->getCurveForLeaderHelper(m_instance, view, curve, point, flag);
         return curve;
+    }
+
+    Err getLeaderAttachPoint(const XYZ* reference, XYZOut point, ElementId viewId) const override {
+        const auto* view = m_instance->Element::getADocument()->getElementAs<DBView>(viewId);
+        if (!view || !m_instance->isElementViewSpecificToDBView(view)) {
+            A_WARN("Caller did not supply workable a pDBView.");
+            view = m_instance->getOwnerDBView();
+        }
+        BoxMiddlePoints middles;
+        if (getGenericAnnotationBoxMiddlePoints(m_instance, &middles, view)) {
+            point = XYZ();
+            return Err_Failure;
+        }
+        point = reference ? getLeaderAttachPnt(*reference, middles[0], middles[1]) : middles[0];
+        return Err_Success;
     }
 
     Err getTagAnchorPoint(XYZOut point, ElementId viewId) const override {
