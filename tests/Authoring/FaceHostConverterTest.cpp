@@ -191,6 +191,11 @@ TEST_F(ConvertedWindowTest, KeepsItsTypesAndOpensTheWallOnWhoseFaceItStands) {
     ASSERT_TRUE(window);
     EXPECT_EQ(window->getWorkPlaneRefId(), wall->getId());
     EXPECT_NEAR(whole - wall->getGeometry()->computeVolume(), 0.36, 1e-9);
+    const TempFile saved;
+    ASSERT_EQ(DocumentFile::saveAs(&project, saved.path), Err_Success);
+    const Owner<ADocument> opened = DocumentFile::open(saved.path).document;
+    ASSERT_TRUE(opened);
+    EXPECT_NEAR(whole - opened->getElement(wall->getId())->getGeometry()->computeVolume(), 0.36, 1e-9);
 }
 
 }  // namespace

@@ -27,6 +27,7 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <map>
 
 namespace {
 
@@ -222,6 +223,7 @@ TEST(FamilyTemplateTest, AFamilyOfAnyCategoryIsLoadedWhereItFits) {
     getAcceptableFamilyCategories(&project, true, true, false, &categories);
     ASSERT_GT(categories.size(), 20);
     const TempFile folder;
+    std::map<ElementId, ElementId> loaded;  // categories of the types
     AString chair;
     for (const ElementId categoryId : categories) {
         if (categoryId == OST_ProfileFamilies)
@@ -238,15 +240,23 @@ TEST(FamilyTemplateTest, AFamilyOfAnyCategoryIsLoadedWhereItFits) {
         const FamilySymbol* type = loadFamily(&project, path);
         ASSERT_TRUE(type);
         EXPECT_EQ(type->getCategoryId(), categoryId);
+        loaded[type->getId()] = categoryId;
         if (categoryId == OST_Furniture)
             chair = path;
     }
+    const TempFile saved;
+    ASSERT_EQ(DocumentFile::saveAs(&project, saved.path), Err_Success);
+    const Owner<ADocument> opened = DocumentFile::open(saved.path).document;
+    ASSERT_TRUE(opened);
+    for (const auto& [typeId, categoryId] : loaded)
+        EXPECT_EQ(opened->getElement(typeId)->getCategoryId(), categoryId);
 
     ADocument tag;
     initStyleSettings(&tag, UnitSystem::Metric);
     ASSERT_TRUE(DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&tag, AString(), OST_GenericAnnotation));
     const auto before = tag.getAllElementIds();
-    EXPECT_NE(ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&tag, chair, nullptr, nullptr), Err_Success);
+    EXPECT_NE(ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&tag, chair, nullptr, nullptr),
+              Err_Success);
     EXPECT_EQ(tag.getAllElementIds(), before);
     ASSERT_EQ(tag.getFailures()->getShown().size(), 1u);
     EXPECT_TRUE(tag.getFailures()->getShown()[0].text.contains("flat")) << tag.getFailures()->getShown()[0].text;

@@ -106,6 +106,12 @@ TEST_F(LeaningColumnTest, IsTiltedFromUprightAndKeepsItsAngle) {
     expectSize(column, 13, {2 - half, 2.5, 0}, {7 + half, 3.5, 12}, "tilted");
     set(FAMILY_TOP_LEVEL_OFFSET_PARAM, 12.0);
     expectSize(column, 26, {2 - half, 2.5, 0}, {12 + half, 3.5, 24}, "higher");
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&project, file.path), Err_Success);
+    const Owner<ADocument> opened = DocumentFile::open(file.path).document;
+    ASSERT_TRUE(opened);
+    expectSize(opened->getElementAs<FamilyInstance>(column->getId()), 26, {2 - half, 2.5, 0}, {12 + half, 3.5, 24},
+               "opened");
     ASSERT_TRUE(project.getTransactions().undo());
     expectSize(column, 13, {2 - half, 2.5, 0}, {7 + half, 3.5, 12}, "undone");
 }

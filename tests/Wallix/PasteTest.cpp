@@ -151,6 +151,10 @@ TEST_F(PasteTest, EachCopyHasItsOwnOpeningAndDimension) {
     EXPECT_NEAR(volumeOf(wall), 96, 1e-6);
     EXPECT_NEAR(valueOf(secondLength), 30, 1e-6);
     EXPECT_NEAR(valueOf(length), 20, 1e-6);
+    const Owner<ADocument> opened = reopen();
+    EXPECT_NEAR(volumeOf(opened->getElement(copies[0]->getId())), 100, 1e-6);
+    EXPECT_NEAR(volumeOf(opened->getElement(copies[1]->getId())), 146, 1e-6);
+    EXPECT_NEAR(valueOf(opened->getElementAs<LinearConstraint>(secondLength->getId())), 30, 1e-6);
 
     for (int i = 0; i < 4; ++i)
         ASSERT_TRUE(doc.getTransactions().undo());
