@@ -13,7 +13,9 @@
 #include "Kernova/FamilyContent/DirFlags.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Mullara/DLLAccess_Mullara.h"
+#include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/DebugMode.h"
 #include "Ostrel/Matrix.h"
 #include "Ostrel/Trf.h"
 #include "Pictal/GLine.h"
@@ -257,6 +259,9 @@ std::optional<Err> FamilyInstance::moveHandle(const XYZ& step, const Pick& pick,
         if (std::abs(by) <= s_tolerance)
             return Err_Success;
         getInstanceParamsForWrite()->setGeomRefHandle(paramRef, sign * by + base);
+        if (DebugModes::DebugFamGeomRefHandles)
+            dbgOut(7).printf("FamilyInstance::moveWithKnownDirFlags: (%d, %d, %d) to %.7g + %.7g\n",
+                             paramRef.getElementId().getInt(), paramRef.getGeomTag(), paramRef.getSubTag(), base, by);
     }
     moved.add(AtomType::GeomRefHandles);
     return Err_Success;
@@ -406,7 +411,7 @@ void FamilyInstance::moveDrivingCurve(const XYZ& step, Arr<Atom>* atoms) {
     if (isVerticalColumn)
         setInstanceOrigin(m_instOrigin + allowed, true);
     if (std::abs(away) > s_tolerance && driver->isOffsetVariable(this))
-        setElevation(getElevation() + away);
+        setHeightAboveLevel(getHeightAboveLevel() + (m_workPlaneFlipped ? -away : away));
 }
 
 // ---- The plane in which an instance is dragged -------------------------------------------------------------------
@@ -440,10 +445,15 @@ Err FamilyInstance::getPreferredMoveNormVector(const Pick* pick, double* normal,
         std::copy_n(XYZ(1, 0, 0).data(), 3, normal);
         return Err_Success;
     }
+    XYZ ofDriver;
+    if (pick && GeomPosUtil::isStructFramShapeHandlePick(this, *pick, nullptr) &&
+        !GeomPosUtil::getInsertionCurveZDir(this, ofDriver, false)) {
+        std::copy_n(ofDriver.data(), 3, normal);
+        return Err_Success;
+    }
     const GenFamInstCurveDriver* driver = getGenFamInstCurveDriver();
     const bool isFixed = getFixedFamily(*this);
     int end = -1;
-    XYZ ofDriver;
     if (driver && pick && driver->isDriverPick(this, *pick, &end) && (end == 0 || end == 1))
         return Err_NotApplicable;
     if (asKindOf<const CurveBasedFamInstCurveDriver>(driver))

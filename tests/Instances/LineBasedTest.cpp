@@ -89,6 +89,23 @@ TEST_F(LineBasedTest, AKerbGoesWithItsLineAndItsPlane) {
     EXPECT_EQ(kerb->getAssocSketchPlaneId(), planeId);
 }
 
+// Also one that hangs below its plane, whose height counts downwards.
+TEST_F(LineBasedTest, AKerbIsLifted) {
+    FamilyInstance* kerbs[2];
+    change([&] {
+        for (int i : {0, 1})
+            kerbs[i] = drawKerb({1, 1.0 + i, 0}, {4, 1.0 + i, 0});
+        kerbs[1]->setWorkPlaneFlipped(true);
+    });
+    for (FamilyInstance* kerb : kerbs) {
+        change([&] { move(kerb, {0, 1, 0.5}); });
+        EXPECT_NEAR(kerb->getTrf().getOrigin().z, 0.5, 1e-9);
+        ASSERT_TRUE(doc.getTransactions().undo());
+        EXPECT_NEAR(kerb->getTrf().getOrigin().z, 0, 1e-9);
+        ASSERT_TRUE(doc.getTransactions().redo());
+    }
+}
+
 TEST_F(LineBasedTest, AKerbIsMirroredOnceWithItsPlane) {
     FamilyInstance* kerb = nullptr;
     RefPlane* carrier = nullptr;
