@@ -495,7 +495,7 @@ public:
     bool isRoomBounding() const;
     void setRoomBounding(bool roomBounding);
     bool isNotRoomBoundingFamInstance() const;
-    void getMinClearances(double* front, double* back, double* left, double* right) const;
+    void getMinClearances(double* left, double* right, double* above, double* below) const;
     bool hasLeaders() const { return !m_leaders.empty(); }
     const OwnerArr<Leader>& getLeaders() const { return m_leaders; }
     OwnerArr<Leader>* getLeadersFW();

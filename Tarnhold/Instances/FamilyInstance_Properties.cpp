@@ -14,6 +14,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElemRecAccess.h"
+#include "TovelDB/Helpers/DesignPropertyManager.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Views/DBView.h"
@@ -32,6 +33,10 @@ ElementId FamilyInstance::getCategoryId() const {
 
 const AString& FamilyInstance::getName(AString* name) const {
     *name = AString();
+    if (m_pDesignPropManager)
+        m_pDesignPropManager->getName(name);
+    if (!name->empty())
+        return *name;
     if (const ElementType* type = getSymbol())
         type->getName(name);
     else if (getComputedSymbolId().isValid())

@@ -1,12 +1,23 @@
 // What tags, rooms and exporters of other modules learn about a door and the wall that it is in.
 #include "Annora/IndependentTag.h"
+#include "Ductory/DLLAccess_Ductory.h"
+#include "Ostrel/ADDTable.h"
 #include "Ostrel/Exceptions.h"
 #include "Ostrel/HostOrLinkElementId.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/Helpers/DesignPropertyManager.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/Viewer.h"
 #include "Wallix/HostElementQuestion.h"
 #include "tests/Instances/DoorWorld.h"
+
+class SupplyProperties : public DesignPropertyManager {
+    A_CLASS(SupplyProperties)
+public:
+    void getName(AString* name) const override { *name = "Supply 1"; }
+};
+A_CLASS_DEF(SupplyProperties, DesignPropertyManager, A_CREATE)
+A_FIELDS(SupplyProperties, 1)
 
 namespace {
 
@@ -57,6 +68,16 @@ TEST_F(InstanceServicesTest, OthersLearnWhatKindOfElementItIs) {
     EXPECT_EQ(module->getTagFamilyCategoryId(&doc, type->getId(), &category), Err_Failure) << "a door is no tag";
     EXPECT_TRUE(claimReport("tag family is model family!"));
     EXPECT_FALSE(category.isValid());
+}
+
+TEST_F(InstanceServicesTest, BuildingSystemsMayNameWhatTheyLayOut) {
+    struct Systems : DLLAccess_Ductory {
+        DesignPropertyManager* createDesignPropertyManager(Element*) const override { return new SupplyProperties; }
+    };
+    AString name;
+    EXPECT_EQ(door->getName(&name), "900 x 2100");
+    const Systems systems;
+    EXPECT_EQ(place({8, 0, 0}, wall)->getName(&name), "Supply 1");
 }
 
 TEST_F(InstanceServicesTest, ADoorExchangesItsRoomsWithoutTurning) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Ostrel/AObject.h"
+#include "Ostrel/AString.h"
 #include "Ostrel/ElementId.h"
 
 class DesignPropertyManager : public AObject {
@@ -10,6 +11,8 @@ public:
     ~DesignPropertyManager() override;
     ElementId centerLineId() const { return m_centerLineId; }
     void setCenterLineId(ElementId id) { m_centerLineId = id; }
+    // Left empty when the systems have no name of their own for the element.
+    virtual void getName(AString* /*name*/) const {}
 
 private:
     ElementId m_centerLineId;
