@@ -23,6 +23,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
+#include "Wallix/VWall.h"
 
 #include <cmath>
 
@@ -54,9 +55,12 @@ Err FamilyInstance::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<At
     return Err_Success;
 }
 
-// The type answers in its own coordinates.
+// The ends of a line are where the line says; the type answers for the rest, in its own coordinates.
 Err FamilyInstance::getUnderlyingRefPlane(const SegInPlaneRef& ref, const double* direction, const Plane* sketchPlane,
                                           Plane* plane, Arr<Atom>* parents) const {
+    const GenFamInstCurveDriver* driver = getGenFamInstCurveDriver();
+    if (driver && driver->getUnderlyingRefPlane(this, ref, direction, sketchPlane, plane, parents) == Err_Success)
+        return Err_Success;
     const GeomRef* geomRef = ref.getGeomRef(0);
     if (!geomRef || !geomRef->isInSymbol())
         return InsertableInst::getUnderlyingRefPlane(ref, direction, sketchPlane, plane, parents);
@@ -179,7 +183,8 @@ public:
     // Framing has its faces and ends by fixed tags.
     void addFraming() {
         const XYZ x = m_instance.getTrf().getX(), y = m_instance.getTrf().getY();
-        const auto isJoined = [&](int end) { return m_instance.getCurveDriver() && m_instance.getCurveDriver()->isJoinedAtEnd(end); };
+        const FamInstCurveDriver* driver = m_instance.getFamInstCurveDriver();
+        const auto isJoined = [&](int end) { return driver && driver->isStructJoinedAtEnd(&m_instance, end, false); };
         addTag(4, y, kFreeDistance);
         addTag(4, -y, kFreeDistance);
         if (!isJoined(0))
@@ -189,12 +194,14 @@ public:
     }
 
 private:
-    void add(const GeomRef& ref, const XYZ& direction, bool flag, double distance) {
-        m_refs->push_back(TempDimData(Owner<SegInPlaneRef>(new GeomSegInPlaneRef(ref)), direction, flag, distance));
+    void add(const GeomRef& ref, const XYZ& direction, bool flag, double distance, int dimensionType = 0) {
+        m_refs->push_back(TempDimData(Owner<SegInPlaneRef>(new GeomSegInPlaneRef(ref)), direction, flag, distance,
+                                      dimensionType, dimensionType));
     }
     void addTag(int tag, const XYZ& direction, double distance) {
+        const bool isAlongArc = asKindOf<const ArcWall>(m_instance.getHostElem());
         if (asKindOf<Face>(m_type.getGeometryFromId(tag)))
-            add(GeomRef(m_instance.getId(), tag, true), direction, false, distance);
+            add(GeomRef(m_instance.getId(), tag, true), direction, false, distance, isAlongArc);
     }
     void addFace(int position, const XYZ& direction, double distance) {
         if (m_type.getRefFaceId(position) != -1)
