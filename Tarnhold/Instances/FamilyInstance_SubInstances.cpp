@@ -14,6 +14,7 @@
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "Types/FamilySymbol.h"
+#include "Types/TypeLists.h"
 #include "Wallix/CleanPairGStep.h"
 
 namespace {
@@ -30,6 +31,8 @@ void addWithSubInstances(const FamilyInstance& instance, kvo::Set<ElementId>* se
     for (const auto& [id, index] : instance.getSubInstTable())
         if (const auto* part = instance.Element::getADocument()->getElementAs<FamilyInstance>(id))
             addWithSubInstances(*part, seen, ids, instances);
+        else
+            A_WARN("Sub-inst gone");
 }
 
 }  // namespace
@@ -109,16 +112,19 @@ Pick FamilyInstance::getWholeElementPick_() const {
     return InsertableInst::getWholeElementPick_();
 }
 
-// Framing is listed by its use.
+// Framing is listed by its use, and what holds a railing with the railings.
 void FamilyInstance::getSelectionFilterPath_(Arr<AString>* path) const {
+    const ADocument* doc = Element::getADocument();
     InsertableInst::getSelectionFilterPath_(path);
-    if (getCategoryId() != OST_StructuralFraming)
+    if (getCategoryId() != OST_StructuralFraming) {
+        if (FamilyUtil::isRailingSupport(this))
+            FamilyUtil::getStairsRailingSelectionFilterPath(doc, OST_StairsRailing, getCategoryId(), path);
         return;
+    }
     const Owner<ParameterValue> usage = getParameterValue(INSTANCE_STRUCT_USAGE_PARAM);
     const bool isKnown = usage && usage->isInteger();
     if (!isKnown)
         A_WARN("Unexpected error getting structural usage parameter");
-    const ADocument* doc = Element::getADocument();
     const auto* definition = asKindOf<ParamDefCombo>(getParamDef(doc, INSTANCE_STRUCT_USAGE_PARAM));
     AString text;
     if (!definition)
