@@ -65,7 +65,9 @@ void dumpGridPlace(const FamilyInstance& instance, ADumpContext& out) {
             out.printf("Driver Id = %d, Edge Tag = %d\n", grids->getHostOfRef(ref).getInt(),
                        grids->getMullionGridLine(ref));
     } else if (ref && grids->isPanelRef(ref)) {
-        out.printf("Driver id = %d; Grid : %d\n", grids->getHostOfRef(ref).getInt(), grids->getGridTagOfPanelRef(ref));
+        out.printf("Driver id = %d; Gridlines : isConstV=0 -> %d, isConstV=1 -> %d\n",
+                   grids->getHostOfRef(ref).getInt(), grids->getPanelGridLine(ref, false),
+                   grids->getPanelGridLine(ref, true));
     } else {
         A_WARN("Unexpected fam ref type for a curtain panel");
     }

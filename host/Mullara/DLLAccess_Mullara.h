@@ -87,6 +87,7 @@ public:
     virtual int getGridTagOfMullionRef(const FamilyRef*) const { return -1; }
     virtual const FamilyRef* getMullionFamRef(const Element*) const { return nullptr; }
     virtual int getMullionGridLine(const FamilyRef*) const { return -1; }
+    virtual int getPanelGridLine(const FamilyRef*, bool /*isConstV*/) const { return -1; }
     virtual int getMullionEdge(int* /*segment*/, ElementId /*instance*/, int, int* /*tag*/) const { return -1; }
     virtual int getGridEdgeTag(const Element* /*instance*/, const Pick&) const { return -1; }
     virtual bool updateForDeletion(FamilyRef*, const kvo::Closure1<ElementId, bool>& /*isDeleted*/, ADocument*,
