@@ -35,6 +35,19 @@ struct FurnishedProject : FamilyProject {
             addBlock({low.x, -0.15, low.z}, {high.x, 0.15, high.z});
         });
     }
+    // A chair at each corner: elements of their own, which belong to their table.
+    static constexpr XYZ corners[] = {{0, 0, 0}, {2, 0, 0}, {0, 1, 0}, {2, 1, 0}};
+    FamilySymbol* addTableWithChairs() {
+        const FamilySymbol* chair = addFamily("Chair", OST_Furniture, [&](Family* family) {
+            family->setShared(true);
+            addBlock({0, 0, 0}, {0.4, 0.4, 0.4});
+        });
+        return addFamily("Table", OST_Furniture, [&](Family*) {
+            addBlock({0, 0, 0.6}, {2, 1, 0.7});
+            for (XYZ corner : corners)
+                draw(FamilyInstance::create(&doc, corner.data(), chair->getId()));
+        });
+    }
     FamilyInstance* placeIn(const FamilySymbol* type, XYZ at, const Element* host) {
         FamilyInstance* instance = nullptr;
         change([&] {

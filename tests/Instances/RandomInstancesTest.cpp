@@ -1,8 +1,11 @@
-// Furniture, a window, a beam and a column are changed, moved, turned, mirrored and copied at random, with and without
-// what carries them. Whatever was done, they stand where they stood after undo, after reopening, and when everything is
-// computed again, and each shows the values that it says. New kinds of edits are rows of `edits`, and more seeds find
-// more.
+// Furniture, a window, a beam and a column are placed, changed, moved, turned, mirrored, copied, split and deleted at
+// random, with and without what carries them. Whatever was done, they stand where they stood after undo, after reopening,
+// and when everything is computed again, and each shows the values that it says. New kinds of edits are rows of `edits`,
+// and more seeds find more.
+#include "Pictal/Pick.h"
+#include "Placement/FreeInstCreator.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
+#include "TovelDB/Helpers/DeletePicks.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParameterValue.h"
@@ -15,7 +18,7 @@
 namespace {
 
 struct RandomInstancesTest : FurnishedProject, testing::WithParamInterface<int>, RandomEdits {
-    FamilySymbol* desks = nullptr;
+    const FamilySymbol *desks = nullptr, *windows = nullptr, *columns = nullptr, *tables = nullptr;
 
     RandomInstancesTest() : RandomEdits(&doc, GetParam()) {
         VWall* wall = nullptr;
@@ -30,8 +33,12 @@ struct RandomInstancesTest : FurnishedProject, testing::WithParamInterface<int>,
         desks = addFamily("Desk", OST_Furniture, [&](Family* family) { drawDesk(family); });
         place(desks, {2, 3, 0});
         place(desks, {6, 5, 0}, {0, 1, 0});
-        placeIn(addInsertFamily("Window", OST_Windows, {-0.5, 0, 0}, {0.5, 0, 1}), {3, 0, 1}, wall);
-        const FamilySymbol *beams = BeamFamily().load(&doc), *columns = ColumnFamily().load(&doc);
+        tables = addTableWithChairs();
+        place(tables, {9, 2, 0});
+        windows = addInsertFamily("Window", OST_Windows, {-0.5, 0, 0}, {0.5, 0, 1});
+        placeIn(windows, {3, 0, 1}, wall);
+        const FamilySymbol* beams = BeamFamily().load(&doc);
+        columns = ColumnFamily().load(&doc);
         change([&] {
             draw(FamilyInstance::create(&doc, new GLine(XYZ(0, 4, 3), XYZ(8, 4, 3)), beams->getId(),
                                         StructuralType::Beam));
@@ -61,13 +68,18 @@ struct RandomInstancesTest : FurnishedProject, testing::WithParamInterface<int>,
                                          STRUCTURAL_BEAM_END1_ELEVATION};
         set(instance, heights[roll(5)], DoubleParameterValue(0.5 * roll(4)));
     }
+    template <class T>
+    void addAny(kvo::Set<ElementId>* ids) {
+        if (const T* one = any<T>())
+            ids->insert(one->getId());
+    }
     // Some instances, at times with walls, floors and levels.
     kvo::Set<ElementId> choose() {
-        kvo::Set<ElementId> ids{any<FamilyInstance>()->getId()};
-        for (int i = roll(4); i > 0; --i)
-            ids.insert(any<FamilyInstance>()->getId());
+        kvo::Set<ElementId> ids;
+        for (int i = roll(4); i >= 0; --i)
+            addAny<FamilyInstance>(&ids);
         if (roll(3) == 0)
-            ids.insert(any<HostObj>()->getId());
+            addAny<HostObj>(&ids);
         if (roll(6) == 0)
             ids.insert(floor->getId());
         return ids;
@@ -94,7 +106,36 @@ struct RandomInstancesTest : FurnishedProject, testing::WithParamInterface<int>,
             pasteFromClipboard(&doc, nullptr, options);
         clearClipboards();
     }
-    void flip(FamilyInstance* instance) { roll(2) ? instance->flipX() : instance->flipY(); }
+    void placeOne() {
+        const FamilySymbol* types[] = {desks, tables, columns};
+        const int kind = roll(4);
+        XYZ at{double(roll(12)), double(roll(9)), 0};
+        if (kind == 3) {
+            if (const VWall* wall = any<VWall>())
+                draw(FamilyInstance::create(&doc, at.data(), windows->getId(), nullptr, wall->getId(), floor->getId()));
+            return;
+        }
+        FreeInstCreator creator(&doc, nullptr, types[kind]->getId(), true);
+        creator.initialize();
+        creator.setInsertionPoint(at);
+        FamilyInstance* made = nullptr;
+        EXPECT_EQ(creator.createFamilyInstance(&made, FreeInstCreator::Permanent), Err_Success);
+        EXPECT_EQ(FreeInstCreator::finishFamilyInstance(&doc, made, FreeInstCreator::Permanent, false), Err_Success);
+    }
+    void splitOne() {
+        ElementId made;
+        if (auto* instance = any<FamilyInstance>(); instance && instance->canSplit())
+            instance->split(&doc, 0.25 * (1 + roll(3)), &made);
+    }
+    void deleteOne() {
+        const Element* one = roll(4) ? static_cast<Element*>(any<FamilyInstance>()) : any<HostObj>();
+        if (one)
+            deletePicks(&doc, {Pick(one->getId())});
+    }
+    void flip(FamilyInstance* instance) {
+        if (instance)
+            roll(2) ? instance->flipX() : instance->flipY();
+    }
     const std::vector<Kind> edits = {
         {"value", [&] { set(any<FamilyInstance>(), FURNITURE_WIDTH, DoubleParameterValue(1.0 + roll(4))); }},
         {"height", [&] { setHeight(any<FamilyInstance>()); }},
@@ -105,6 +146,9 @@ struct RandomInstancesTest : FurnishedProject, testing::WithParamInterface<int>,
         {"mirror", [&] { mirrorSome(); }},
         {"copy", [&] { copySome(); }},
         {"flip", [&] { flip(any<FamilyInstance>()); }},
+        {"place", [&] { placeOne(); }},
+        {"split", [&] { splitOne(); }},
+        {"delete", [&] { deleteOne(); }},
     };
 
     void checkDesks() {

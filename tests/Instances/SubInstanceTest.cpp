@@ -7,7 +7,7 @@
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/ViewGraphics.h"
-#include "tests/Instances/SamePlaces.h"
+#include "tests/Instances/FurnishedProject.h"
 #include "tests/Regeneration/LoadedBoard.h"
 
 #include <algorithm>
@@ -135,32 +135,6 @@ TEST_F(SubInstanceTest, PartsFollowATypeWhoseFamilyHasADocumentOfItsOwn) {
     EXPECT_TRUE(vecAlmostEqual(part->getTrf().getOrigin(), XYZ(17.5, 1, 3))) << part->getTrf().getOrigin().x;
 }
 
-// Copies of a component have parts of their own.
-TEST_F(SubInstanceTest, AComponentIsMovedByAnyOfItsPartsAndCopiedWithThem) {
-    FamilyInstance* unit = place({10, 0, 0});
-    FamilyInstance* part = findPart(unit, tap);
-    const XYZ step(1, 2, 0);
-    change([&] { part->move(step.data(), nullptr); });
-    EXPECT_TRUE(vecAlmostEqual(unit->getTrf().getOrigin(), XYZ(11, 2, 0)));
-    EXPECT_TRUE(vecAlmostEqual(part->getTrf().getOrigin(), XYZ(16.5, 3, 3)));
-    EXPECT_TRUE(vecAlmostEqual(findPart(unit, handle)->getTrf().getOrigin(), XYZ(14, 2, 2)));
-
-    kvo::Map<ElementId, ElementId> copies;
-    change([&] { EXPECT_EQ(copyElementsInPlace(&doc, nullptr, {unit->getId()}, &copies), Err_Success); });
-    auto* copy = doc.getElementAs<FamilyInstance>(copies[unit->getId()]);
-    ASSERT_TRUE(copy);
-    FamilyInstance* copiedPart = findPart(copy, tap);
-    ASSERT_TRUE(copiedPart);
-    EXPECT_NE(copiedPart, part);
-    EXPECT_EQ(copiedPart->getSuperInstance(), copy);
-    change([&] { copy->move(step.data(), nullptr); });
-    EXPECT_TRUE(vecAlmostEqual(copiedPart->getTrf().getOrigin(), XYZ(17.5, 5, 3)));
-    EXPECT_TRUE(vecAlmostEqual(part->getTrf().getOrigin(), XYZ(16.5, 3, 3)));
-    expectSamePlacesInFile(doc);
-    ASSERT_TRUE(doc.getTransactions().undo() && doc.getTransactions().undo() && doc.getTransactions().undo());
-    EXPECT_TRUE(vecAlmostEqual(part->getTrf().getOrigin(), XYZ(15.5, 1, 3)));
-}
-
 // Every view has it, but only fine ones draw it.
 TEST_F(SubInstanceTest, APartShowsOnlyAtTheLevelsOfDetailOfItsFamily) {
     const FamilyInstance* part = findPart(place({10, 0, 0}), handle);
@@ -187,6 +161,36 @@ TEST_F(SubInstanceTest, ATypeSaysWhichPartsItsComponentsGet) {
     EXPECT_FALSE(first->isFlippedX() || first->isFlippedY());
     EXPECT_FALSE(module->getFamSubInstDescriptor(type, indices[1] + 1));
     EXPECT_TRUE(module->getFamSubInstDescriptors(tap).empty());
+}
+
+TEST_F(FurnishedProject, ATableIsMovedByAnyOfItsChairsAndCopiedWithThem) {
+    const auto expectSet = [](const ADocument& document, ElementId id, const XYZ& at) {
+        const auto* table = document.getElementAs<FamilyInstance>(id);
+        ASSERT_TRUE(table);
+        expectAt(table, at);
+        ASSERT_EQ(table->getSubInstTable().size(), 4u);
+        for (const XYZ& corner : corners)
+            EXPECT_TRUE(std::any_of(table->getSubInstTable().begin(), table->getSubInstTable().end(), [&](const auto& part) {
+                const auto* chair = document.getElementAs<FamilyInstance>(part.first);
+                return chair && chair->getSuperInstanceId() == id &&
+                       vecAlmostEqual(chair->getTrf().getOrigin(), at + corner);
+            })) << corner.x << ' ' << corner.y;
+    };
+    const FamilyInstance* table = place(addTableWithChairs(), {3, 3, 0});
+    const ElementId id = table->getId(), chair = table->getSubInstTable().begin()->first;
+    const XYZ step(1, 2, 0);
+    changeAndBack([&] { doc.getElementAs<FamilyInstance>(chair)->move(step.data(), nullptr); },
+                  [&](const ADocument& document, bool isMoved) {
+                      expectSet(document, id, isMoved ? XYZ(4, 5, 0) : XYZ(3, 3, 0));
+                  });
+    kvo::Map<ElementId, ElementId> copies;
+    change([&] { EXPECT_EQ(copyElementsInPlace(&doc, nullptr, {id}, &copies), Err_Success); });
+    const ElementId copy = copies[id];
+    changeAndBack([&] { doc.getElementAs<FamilyInstance>(copy)->move(step.data(), nullptr); },
+                  [&](const ADocument& document, bool isMoved) {
+                      expectSet(document, id, {4, 5, 0});
+                      expectSet(document, copy, isMoved ? XYZ(5, 7, 0) : XYZ(4, 5, 0));
+                  });
 }
 
 }  // namespace
