@@ -5,51 +5,59 @@
 #include "TovelDB/Project/AllProjectPhases.h"
 #include "Wallix/HostInfill.h"
 #include "tests/Instances/DoorWorld.h"
+#include "tests/support/RandomEdits.h"
 
 namespace {
 
-// A door with a handle, through a wall and another one behind it.
+// A window with a handle, in a wall and through another one behind it.
 struct DemolitionTest : InsertWorld {
     VWall *front = nullptr, *behind = nullptr;
-    FamilyInstance* door = nullptr;
-    double whole = 0;
+    ElementId window, handle;
 
-    DemolitionTest() : InsertWorld(OST_Doors, "900 x 2100", {-0.45, 0, 0}, {0.45, 0, 2.1}, 0.0, true) {
+    DemolitionTest() : InsertWorld(OST_Windows, "1000 x 1000", {-0.5, 0, 1}, {0.5, 0, 2}, 0.0, true) {
         change([&] {
             front = addWall({0, 0, 0}, {10, 0, 0});
             behind = addWall({0, 0.3, 0}, {10, 0.3, 0});
         });
-        whole = behind->getGeometry()->computeVolume();
-        door = place({4, 0, 0}, front);
-        change([&] { door->addExtraHostId(behind->getId()); });
+        FamilyInstance* placed = place({4, 0, 0}, front);
+        change([&] { placed->addExtraHostId(behind->getId()); });
+        window = placed->getId();
+        handle = placed->getSubInstTable().begin()->first;
     }
-    bool undo() { return doc.getTransactions().undo(); }
+    // What is left in the document, and in the file that it is saved to.
+    void expectLeft(std::initializer_list<const VWall*> hosts) {
+        const Owner<ADocument> opened = reopen();
+        for (const ADocument* in : {static_cast<const ADocument*>(&doc), static_cast<const ADocument*>(opened.get())}) {
+            const auto* found = in->getElementAs<FamilyInstance>(window);
+            EXPECT_EQ(found != nullptr, hosts.size() > 0);
+            EXPECT_EQ(in->getElement(handle) != nullptr, hosts.size() > 0);
+            for (const VWall* wall : {front, behind}) {
+                const bool isOpen = std::find(hosts.begin(), hosts.end(), wall) != hosts.end();
+                EXPECT_TRUE(!found || found->hasHost(wall->getId()) == isOpen);
+                if (const auto* left = in->getElementAs<VWall>(wall->getId()))
+                    EXPECT_NEAR(left->getGeometry()->computeVolume(), 9 - (isOpen ? 0.3 : 0), 1e-9);
+            }
+        }
+    }
 };
 
-TEST_F(DemolitionTest, ADoorStaysWithTheWallThatIsLeftAndItsHandleWithTheDoor) {
-    ASSERT_EQ(door->getSubInstTable().size(), 1u);
-    const ElementId handle = door->getSubInstTable().begin()->first, doorId = door->getId();
-    EXPECT_NEAR(whole - behind->getGeometry()->computeVolume(), 0.567, 1e-9);
-    change([&] {
-        EXPECT_EQ(deletePicks(&doc, {doc.getElement(handle)->getWholeElementPick()}), Err_Forbidden);
-        EXPECT_TRUE(doc.getElement(handle));
-    });
-
-    change([&] { EXPECT_EQ(deletePicks(&doc, {behind->getWholeElementPick()}), Err_Success); });
-    EXPECT_EQ(door->getHostId(), front->getId());
-    EXPECT_FALSE(door->isMultiHost());
-    EXPECT_TRUE(doc.getElement(handle));
-    expectSamePlacesInFile(doc);
+TEST_F(DemolitionTest, AWindowStaysWithTheWallThatIsLeftAndItsHandleWithTheWindow) {
+    const std::string before = RandomEdits::textOf(doc);
+    const auto demolish = [&](ElementId id) {
+        Err err = Err_Success;
+        change([&] { err = deletePicks(&doc, {doc.getElement(id)->getWholeElementPick()}); });
+        return err;
+    };
+    const auto undo = [&] { return doc.getTransactions().undo() && RandomEdits::textOf(doc) == before; };
+    EXPECT_EQ(demolish(handle), Err_Forbidden);
+    expectLeft({front, behind});
+    EXPECT_EQ(demolish(behind->getId()), Err_Success);
+    expectLeft({front});
     ASSERT_TRUE(undo());
-    EXPECT_TRUE(door->isMultiHost());
-
-    change([&] { EXPECT_EQ(deletePicks(&doc, {front->getWholeElementPick()}), Err_Success); });
-    EXPECT_FALSE(doc.getElement(doorId));
-    EXPECT_FALSE(doc.getElement(handle));
-    EXPECT_NEAR(behind->getGeometry()->computeVolume(), whole, 1e-9);
+    EXPECT_EQ(demolish(front->getId()), Err_Success);
+    expectLeft({});
     ASSERT_TRUE(undo());
-    EXPECT_TRUE(doc.getElement(handle));
-    EXPECT_NEAR(whole - behind->getGeometry()->computeVolume(), 0.567, 1e-9);
+    expectLeft({front, behind});
 }
 
 TEST_F(DemolitionTest, AWallIsClosedInThePhaseInWhichItsDoorGoes) {

@@ -83,6 +83,7 @@ TEST_F(FreeInstCreatorTest, ADeskStandsOnItsFloorAndThenOnItsLevel) {
     expectAt(desk, {4, 5, 3.5});
     change([&] { doc.deleteElementAndChildren(floor->getId()); });
     expectAt(desk, {4, 5, 3});
+    expectSamePlacesInFile(doc);
     ASSERT_TRUE(doc.getTransactions().undo());
     expectAt(desk, {4, 5, 3.5});
 }
@@ -127,6 +128,7 @@ TEST_F(FreeInstCreatorTest, ASignOnARoundWallGoesWithItAndOutlivesIt) {
     expectAt(sign, {12.5, 0, 1});
     change([&] { doc.deleteElementAndChildren(wall->getId()); });
     expectAt(sign, {12.5, 0, 1});
+    expectSamePlacesInFile(doc);
     ASSERT_TRUE(doc.getTransactions().undo() && doc.getTransactions().undo());
     expectAt(sign, {10.5, 0, 1});
 }

@@ -2,6 +2,7 @@
 #include "Formex/Cylinder.h"
 #include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
+#include "Kernova/Dimensions/TempDimData.h"
 #include "Pictal/GArc.h"
 #include "TovelDB/Helpers/HeightHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -65,16 +66,22 @@ TEST_F(MovingTest, ARoomIsTurnedAndMovedWithAllThatStandsInIt) {
 }
 
 TEST_F(MovingTest, AWindowSlidesAlongItsWall) {
+    change([&] {
+        const DoubleParameterValue sill(1);
+        window->setParameterValue(INSTANCE_SILL_HEIGHT_PARAM, &sill);
+    });
     change([&] { EXPECT_EQ(window->move(XYZ(std::nan(""), 0, 0).data(), nullptr), Err_InvalidInput); });
     Arr<Atom> atoms;
     const XYZ step(2, 5, 0.5);
     EXPECT_EQ(window->move(step.data(), &atoms), Err_Success);
     EXPECT_FALSE(atoms.empty());
-    EXPECT_TRUE(vecAlmostEqual(at(window), XYZ(3, 0, 0))) << "it was only asked";
-    change([&] { window->move(step.data(), nullptr); });
-    EXPECT_TRUE(vecAlmostEqual(at(window), XYZ(5, 0, 0.5)));
-    ASSERT_TRUE(undo());
-    EXPECT_TRUE(vecAlmostEqual(at(window), XYZ(3, 0, 0)));
+    expectAt(window, {3, 0, 1});  // it was only asked
+    changeAndBack([&] { window->move(step.data(), nullptr); },
+                  [&](const ADocument& document, bool isMoved) {
+                      const FamilyInstance* found = in(document, window);
+                      expectAt(found, isMoved ? XYZ(5, 0, 1.5) : XYZ(3, 0, 1));
+                      EXPECT_NEAR(found->getParameterValue(INSTANCE_SILL_HEIGHT_PARAM)->asDouble(), isMoved ? 1.5 : 1, 1e-9);
+                  });
 }
 
 // From the x axis towards the y axis: an eighth of the circle.
@@ -90,14 +97,22 @@ TEST_F(MovingTest, AWindowGoesRoundWithItsWall) {
     Owner<AObject> track;
     ASSERT_TRUE(inRound->getMoveHelper()->getMoveConstraintGeometry(nullptr, &track, nullptr, nullptr));
     EXPECT_TRUE(asKindOf<Cylinder>(track.get()));
+    Arr<TempDimData> offered;
+    inRound->getRefsToDimensionFrom(true, nullptr, &offered);
+    EXPECT_TRUE(std::any_of(offered.begin(), offered.end(), [](const TempDimData& one) { return one.m_dimensionType == 1; }))
+        << "it is measured along the arc";
     const double outwards = vecDot(inRound->getTrf().getY(), {1, 0, 0});
     const XYZ step(0, 10, 0);
     const double r = at(inRound).x / std::sqrt(2.0);
     EXPECT_NEAR(at(inRound).x, 10, 0.02) << "it is straight, so its middle lies a little nearer to the centre";
-    change([&] { inRound->move(step.data(), nullptr); });
-    expectAt(inRound, {r, r, 1});
-    EXPECT_NEAR(vecDot(inRound->getTrf().getY(), XYZ(r, r, 0).unit()), outwards, 1e-9);
     EXPECT_NEAR(std::abs(outwards), 1, 1e-9);
+    changeAndBack([&] { inRound->move(step.data(), nullptr); },
+                  [&, start = at(inRound)](const ADocument& document, bool isMoved) {
+                      const FamilyInstance* found = in(document, inRound);
+                      expectAt(found, isMoved ? XYZ(r, r, 1) : start);
+                      const XYZ outside = isMoved ? XYZ(r, r, 0).unit() : XYZ(1, 0, 0);
+                      EXPECT_NEAR(vecDot(found->getTrf().getY(), outside), outwards, 1e-9);
+                  });
 }
 
 TEST_F(MovingTest, WhatIsMirroredTwiceIsAsItWas) {
