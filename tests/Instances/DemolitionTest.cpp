@@ -7,48 +7,50 @@
 #include "tests/Instances/DoorWorld.h"
 #include "tests/support/RandomEdits.h"
 
+#include <set>
+
 namespace {
 
-// A window with a handle, in a wall and through another one behind it.
+// A door with a handle, through a wall and another one behind it.
 struct DemolitionTest : InsertWorld {
     VWall *front = nullptr, *behind = nullptr;
-    ElementId window, handle;
+    FamilyInstance* door = nullptr;
+    double whole = 0;
 
-    DemolitionTest() : InsertWorld(OST_Windows, "1000 x 1000", {-0.5, 0, 1}, {0.5, 0, 2}, 0.0, true) {
+    DemolitionTest() : InsertWorld(OST_Doors, "900 x 2100", {-0.45, 0, 0}, {0.45, 0, 2.1}, 0.0, true) {
         change([&] {
             front = addWall({0, 0, 0}, {10, 0, 0});
             behind = addWall({0, 0.3, 0}, {10, 0.3, 0});
         });
-        FamilyInstance* placed = place({4, 0, 0}, front);
-        change([&] { placed->addExtraHostId(behind->getId()); });
-        window = placed->getId();
-        handle = placed->getSubInstTable().begin()->first;
+        whole = behind->getGeometry()->computeVolume();
+        door = place({4, 0, 0}, front);
+        change([&] { door->addExtraHostId(behind->getId()); });
     }
-    // What is left in the document, and in the file that it is saved to.
-    void expectLeft(std::initializer_list<const VWall*> hosts) {
-        const Owner<ADocument> opened = reopen();
-        for (const ADocument* in : {static_cast<const ADocument*>(&doc), static_cast<const ADocument*>(opened.get())}) {
-            const auto* found = in->getElementAs<FamilyInstance>(window);
-            EXPECT_EQ(found != nullptr, hosts.size() > 0);
-            EXPECT_EQ(in->getElement(handle) != nullptr, hosts.size() > 0);
-            for (const VWall* wall : {front, behind}) {
-                const bool isOpen = std::find(hosts.begin(), hosts.end(), wall) != hosts.end();
-                EXPECT_TRUE(!found || found->hasHost(wall->getId()) == isOpen);
-                if (const auto* left = in->getElementAs<VWall>(wall->getId()))
-                    EXPECT_NEAR(left->getGeometry()->computeVolume(), 9 - (isOpen ? 0.3 : 0), 1e-9);
-            }
-        }
-    }
+    bool undo() { return doc.getTransactions().undo(); }
 };
 
-TEST_F(DemolitionTest, AWindowStaysWithTheWallThatIsLeftAndItsHandleWithTheWindow) {
-    const std::string before = RandomEdits::textOf(doc);
+TEST_F(DemolitionTest, ADoorStaysWithTheWallThatIsLeftAndItsHandleWithTheDoor) {
+    const ElementId doorId = door->getId(), handle = door->getSubInstTable().begin()->first;
+    // What is left in the document, and in the file that it is saved to.
+    const auto expectLeft = [&](const std::set<const VWall*>& hosts) {
+        const Owner<ADocument> opened = reopen();
+        for (const ADocument* in : {static_cast<const ADocument*>(&doc), static_cast<const ADocument*>(opened.get())}) {
+            const auto* found = in->getElementAs<FamilyInstance>(doorId);
+            EXPECT_EQ(found != nullptr, !hosts.empty());
+            EXPECT_EQ(in->getElement(handle) != nullptr, !hosts.empty());
+            for (const VWall* wall : {front, behind}) {
+                EXPECT_TRUE(!found || found->hasHost(wall->getId()) == hosts.contains(wall));
+                if (const auto* left = in->getElementAs<VWall>(wall->getId()))
+                    EXPECT_NEAR(whole - left->getGeometry()->computeVolume(), hosts.contains(wall) ? 0.567 : 0, 1e-9);
+            }
+        }
+    };
     const auto demolish = [&](ElementId id) {
         Err err = Err_Success;
         change([&] { err = deletePicks(&doc, {doc.getElement(id)->getWholeElementPick()}); });
         return err;
     };
-    const auto undo = [&] { return doc.getTransactions().undo() && RandomEdits::textOf(doc) == before; };
+    const std::string before = RandomEdits::textOf(doc);
     EXPECT_EQ(demolish(handle), Err_Forbidden);
     expectLeft({front, behind});
     EXPECT_EQ(demolish(behind->getId()), Err_Success);
@@ -57,6 +59,7 @@ TEST_F(DemolitionTest, AWindowStaysWithTheWallThatIsLeftAndItsHandleWithTheWindo
     EXPECT_EQ(demolish(front->getId()), Err_Success);
     expectLeft({});
     ASSERT_TRUE(undo());
+    EXPECT_TRUE(RandomEdits::textOf(doc) == before);
     expectLeft({front, behind});
 }
 
