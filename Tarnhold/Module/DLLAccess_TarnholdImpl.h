@@ -8,6 +8,7 @@
 class DLLAccess_TarnholdImpl final : public DLLAccess_Tarnhold {
 public:
     ~DLLAccess_TarnholdImpl() override;
+    bool canAttachElementsAtEnds(const Element* first, int firstPosition, const Element* second, int secondPosition) override;
 
 #pragma GCC diagnostic push
 #pragma GCC diagnostic ignored "-Wunused-parameter"

@@ -99,6 +99,23 @@ TEST_F(FollowingEndsTest, ABeamOfATypeNeverUsedBeforeKeepsItsEnds) {
     EXPECT_NEAR(volumeOf(joist) * 2, 5.75, 1e-6) << "undone";
 }
 
+TEST_F(FollowingEndsTest, BeamsRoundACornerPostStayAtItWhenJoinedAgain) {
+    drawColumn(ColumnFamily{0.5}.load(&project), {0, 0, 0});
+    const FamilyInstance *east = drawLine({0, 0, 8}, {10, 0, 8}), *north = drawLine({0, 10, 8}, {0, 0, 8});
+    const auto expectAtPost = [&](const FamilyInstance* beam, const char* what) {
+        EXPECT_NEAR(volumeOf(beam) * 2, 9.75, 1e-6) << what;
+    };
+    join();
+    expectAtPost(east, "joined");
+    join();
+    expectAtPost(east, "joined again");
+    expectAtPost(north, "joined again");
+    const FamilyInstance* west = drawLine({-10, 0, 8}, {0, 0, 8});
+    change([&] { EXPECT_EQ(autoJoin(&project, false, {west->getId()}), Err_Success); });
+    for (const FamilyInstance* beam : {east, north, west})
+        expectAtPost(beam, "with a third one");
+}
+
 TEST_F(FollowingEndsTest, ABraceKeepsItsPlaceOnABeam) {
     FamilyInstance* beam = drawLine({0, 0, 8}, {20, 0, 8});
     set(beam, Z_JUSTIFICATION, ZJustification::Center);
