@@ -221,6 +221,15 @@ TEST_F(Loading, RefusesAFamilyOfOtherUnitsWithOneMessage) {
     EXPECT_TRUE(project.getFailures()->getShown()[0].text.contains("metric units"));
 }
 
+TEST_F(Loading, SaysWhyAFileCannotBeRead) {
+    const TempFile file;
+    ElementId id;
+    EXPECT_NE(ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&project, file.path, &id), Err_Success);
+    ASSERT_EQ(project.getFailures()->getShown().size(), 1u);
+    EXPECT_TRUE(project.getFailures()->getShown()[0].text.contains("file")) << project.getFailures()->getShown()[0].text;
+    EXPECT_FALSE(id.isValid());
+}
+
 TEST_F(Loading, PutsANewVersionInThePlaceOfTheOldOne) {
     ElementId firstId, familyId;
     ASSERT_EQ(Err_Success, load(&firstId));

@@ -12,6 +12,8 @@
 #include "TovelDB/Project/DocTemplateScope.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/Transaction.h"
 #include "TovelDB/Views/StyleSettings.h"
 
@@ -35,22 +37,35 @@ Err loadIntoDocument(ADocument* doc, ADocument* familyDoc, const AString& name, 
     DLLAccess_FamilySaveUtil* module = DLLAccess_FamilySaveUtil::getInstance();
     if (!doc || !familyDoc || !module)
         return Err_Failure;
+    ElementId newFamilyId;
     const auto load = [&] {
-        ElementId newFamilyId;
-        const Err result = module->loadFamilyIntoDocument(doc, familyDoc, &name, &path, &newFamilyId, data, import);
-        if (result == Err_Success && familyId)
-            *familyId = newFamilyId.isValid() ? newFamilyId : findLoadedFamily(doc, name);
-        return result;
+        return module->loadFamilyIntoDocument(doc, familyDoc, &name, &path, &newFamilyId, data, import);
     };
-    if (doc->isLoading())  // an upgrade brings the family
-        return doc->getTransactions().tryOrTakeBack(load);
-    Transaction transaction({A_SOURCE, __LINE__}, doc, "Load Family");
-    const Err result = load();
-    if (result == Err_Success)
-        return transaction.commit();
-    doc->getFailures()->process(nullptr);  // shows the user why
-    transaction.rollBack();
+    Err result = Err_Success;
+    if (doc->isLoading()) {  // an upgrade brings the family
+        result = doc->getTransactions().tryOrTakeBack(load);
+    } else {
+        Transaction transaction({A_SOURCE, __LINE__}, doc, "Load Family");
+        result = load();
+        if (result == Err_Success) {
+            result = transaction.commit();
+        } else {
+            doc->getFailures()->process(nullptr);  // shows the user why
+            transaction.rollBack();
+        }
+    }
+    if (result == Err_Success && familyId)
+        *familyId = newFamilyId.isValid() ? newFamilyId : findLoadedFamily(doc, name);
     return result;
+}
+
+void refuse(ADocument* doc, const AString& reason) {
+    Transaction transaction({A_SOURCE, __LINE__}, doc, "Load Family");
+    Owner<FailureMessage> message(new FailureMessage(GeneralFailures::GenericError));
+    message->setMessageString(reason);
+    doc->postError(std::move(message));
+    doc->getFailures()->process(nullptr);
+    transaction.rollBack();
 }
 
 }  // namespace
@@ -102,7 +117,8 @@ Err ManageDocTemplates::loadFamilyDocument(ADocument* doc, const AString& path, 
                                            ElementId) {
     DocumentFile::OpenResult opened = DocumentFile::open(path);
     if (!opened.document) {
-        A_WARN(AString("The family can't be opened: ") + opened.message);
+        if (doc)
+            refuse(doc, opened.message);
         return Err_Failure;
     }
     const FileUtil::PathParts parts = FileUtil::Split(path);
