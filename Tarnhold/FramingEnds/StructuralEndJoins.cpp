@@ -17,7 +17,6 @@
 #include "TovelDB/Project/DesignOptionRules.h"
 #include "Trussel/DLLAccess_Trussel.h"
 #include "Types/FamilySymbol.h"
-#include "Wallix/VWall.h"
 
 #include <algorithm>
 #include <cmath>
@@ -241,19 +240,6 @@ private:
 };
 
 }  // namespace
-
-// An end that already stands on a column or a beam is joined to nobody else: it would go on through what carries it.
-bool DLLAccess_TarnholdImpl::canAttachElementsAtEnds(const Element* first, int firstPosition, const Element* second,
-                                                     int secondPosition) {
-    const auto isCarried = [](const Element* element, int position, const Element* other) {
-        const auto* member = asKindOf<const FamilyInstance>(element);
-        const StructCurveDriverBase* driver = member ? member->getStructCurveDriverBase() : nullptr;
-        const bool mayEndOnWall = member && member->getStructType() == StructuralType::Brace && asKindOf<const VWall>(other);
-        return driver && !mayEndOnWall && (position == 0 || position == 1) &&
-               driver->isStructJoinedAtEnd(member, position, true);
-    };
-    return !isCarried(first, firstPosition, second) && !isCarried(second, secondPosition, first);
-}
 
 void DLLAccess_TarnholdImpl::joinStructuralEnd(ADocument* doc, const ElemRecAccess& targetRecord,
                                                StructChangedElems& changedElements, bool* changed,

@@ -8,7 +8,6 @@
 class DLLAccess_TarnholdImpl final : public DLLAccess_Tarnhold {
 public:
     ~DLLAccess_TarnholdImpl() override;
-    bool canAttachElementsAtEnds(const Element* first, int firstPosition, const Element* second, int secondPosition) override;
 
 #pragma GCC diagnostic push
 #pragma GCC diagnostic ignored "-Wunused-parameter"
@@ -21,4 +20,8 @@ public:
 #undef A_OP
 #undef A_OP_LATER
 #pragma GCC diagnostic pop
+
+    bool canAttachElements(const Element* first, const Element* second, bool ignoreDummyState) override;
+    bool canAttachElementsAtEnds(const Element* first, int firstPosition, const Element* second,
+                                 int secondPosition) override;
 };

@@ -4,6 +4,7 @@
 #include "Formex/Plane.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Sketches/CurveElem.h"
 #include "Ostrel/ReportSinks.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
@@ -503,6 +504,39 @@ TEST_F(FollowingEndsTest, ABeamGoesToAnotherWorkPlane) {
     ASSERT_TRUE(project.getTransactions().undo() && project.getTransactions().undo() && project.getTransactions().undo());
     expectEnd(beam, 1, {10, 0, 8}, "undone");
     EXPECT_LT(volumeOf(beam) * 2, 10) << "it meets the post and the girder again";
+}
+
+TEST_F(FollowingEndsTest, OnlyWhatBelongsTogetherMayBeJoined) {
+    const Element* beam = drawLine({0, 0, 8}, {5, 0, 8});
+    const Element* next = drawLine({5, 0, 8}, {5, 5, 8});
+    const Element* higher = drawLine({0, 0, 9}, {5, 0, 9});
+    const Element* brace = drawLine({0, 0, 0}, {5, 0, 8}, StructuralType::Brace);
+    VWall* wall = nullptr;
+    const Element *above = nullptr, *line = nullptr;
+    change([&] {
+        const ElementId wallType = building.draw(new BasicWallType(&project, 0.5, WallFunction::Exterior))->getId();
+        const auto build = [&](const Level* level) {
+            return makeNewWall(WallClass::Basic, &project, GLine(XYZ(0, 0, 0), XYZ(0, 5, 0)), wallType, level->getId(), 8);
+        };
+        wall = build(ground);
+        wall->setStructurallySignificant_(true);
+        above = build(roof);
+        line = CurveElem::create(&project, Owner<GCurve>(new GLine({0, 0, 0}, {5, 0, 0})),
+                                 building.addSketchPlane(ground)->getId(), CurveElem::Type::Model);
+    });
+    const struct {
+        const Element *first, *second;
+        bool expected;
+        const char* what;
+    } rows[] = {{beam, next, true, "beams in one plane"},
+                {beam, higher, false, "beams one above the other"},
+                {beam, brace, false, "a beam and a brace"},
+                {beam, wall, true, "a beam on a bearing wall"},
+                {wall, above, false, "walls one above the other"},
+                {wall, line, false, "a wall and a drawn line"},
+                {beam, nullptr, false, "nobody"}};
+    for (const auto& [first, second, expected, what] : rows)
+        EXPECT_EQ(DLLAccess_Tarnhold::getInstance()->canAttachElements(first, second, false), expected) << what;
 }
 
 }  // namespace

@@ -36,6 +36,7 @@ struct BeamJoinTest : World {
 };
 
 TEST_F(BeamJoinTest, AllMembersOfAJoinKnowTheSameList) {
+    const NeutralModule anyMayJoin;
     const Arr<EndInfo> inOrder{startOf(0), startOf(1), startOf(2)}, reordered{startOf(2), startOf(0), startOf(1)};
     change([&] { autoJoin(&doc, true, {}); });
     expectJoin(doc, inOrder);
@@ -59,6 +60,7 @@ TEST_F(BeamJoinTest, AllMembersOfAJoinKnowTheSameList) {
 }
 
 TEST_F(BeamJoinTest, ACurveKnowsOnWhichSideOthersEnd) {
+    const NeutralModule anyMayJoin;
     Beam *through = nullptr, *left = nullptr, *right = nullptr;
     change([&] {
         through = draw(new Beam(&doc, {20, 0, 0}, {30, 0, 0}));
@@ -89,6 +91,7 @@ TEST_F(BeamJoinTest, ACurveKnowsOnWhichSideOthersEnd) {
 }
 
 TEST_F(BeamJoinTest, RecordsOfJoinsThatDisagreeArePutRightOnLoad) {
+    const NeutralModule anyMayJoin;
     Beam* crossing = nullptr;
     change([&] {
         crossing = draw(new Beam(&doc, {3, 0, 0}, {3, 9, 0}));

@@ -10,6 +10,7 @@
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "Trussel/ColumnEndGStep.h"
 #include "Trussel/DLLAccess_Trussel.h"
+#include "tests/support/NeutralModule.h"
 #include "tests/Kernova/World.h"
 #include "tests/support/Beam.h"
 #include "tests/support/Block.h"
@@ -59,6 +60,7 @@ TEST_F(World, AColumnEndsAtALevelPlaneOrSquareToItsAxis) {
 }
 
 TEST_F(World, WhoStandsFirstInAJoinIsPrimary) {
+    const NeutralModule anyMayJoin;
     DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
     Beam* beams[3] = {};
     change([&] {
@@ -98,6 +100,7 @@ TEST_F(World, AnAnalyticalModelGoesWithItsMember) {
 }
 
 TEST_F(World, MembersThatCannotStayJoinedAreTakenApartWhenTheUserAgrees) {
+    const NeutralModule anyMayJoin;
     Beam* beams[3] = {};
     change([&] {
         for (int i = 0; i < 3; ++i)

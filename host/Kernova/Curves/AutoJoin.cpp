@@ -124,12 +124,13 @@ private:
                 continue;
             bool meets = false;
             for (int otherEnd = 0; otherEnd < 2; ++otherEnd)
-                if (!meets && vecDist(other.driver->getCurve()->getEnd(otherEnd),
-                                      lowerToCurve(point, member.element, other.element)) <= tolerance) {
+                if (!meets &&
+                    vecDist(other.driver->getCurve()->getEnd(otherEnd),
+                            lowerToCurve(point, member.element, other.element)) <= tolerance &&
+                    moduleAllows(member, end, other, otherEnd)) {
                     meets = true;
                     if (member.isAsking && !other.driver->noJoinAtEnd(otherEnd) && canJoin(other, otherEnd, member) &&
-                        moduleAllows(member, end, other, otherEnd) && isAtHeightOf(other, otherEnd, join) &&
-                        isAtHeightOf(other, otherEnd, meeting))
+                        isAtHeightOf(other, otherEnd, join) && isAtHeightOf(other, otherEnd, meeting))
                         meeting.push_back(EndInfo(other.element->getId(), otherEnd));
                 }
             if (!meets && endsOnSide(member, end, other) && (!through || isPreferred(member, other, *through)))
@@ -188,9 +189,11 @@ private:
         XYZ point;
         const int side = whichSideIsJoinOn(member.element, end, other.element, &point);
         const GCurve& curve = *other.driver->getCurve();
-        const double tolerance = TessEpsCntrl().getVertexEps();
-        return side >= 0 && vecDist(point, curve.getEnd(0)) > tolerance &&
-               vecDist(point, curve.getEnd(1)) > tolerance && moduleAllows(member, end, other, 2 + side);
+        const auto endsBeside = [&](int otherEnd) {  // beams end beside the end of a wall, not on it
+            return vecDist(point, curve.getEnd(otherEnd)) > TessEpsCntrl().getVertexEps() ||
+                   !moduleAllows(member, end, other, otherEnd);
+        };
+        return side >= 0 && endsBeside(0) && endsBeside(1) && moduleAllows(member, end, other, 2 + side);
     }
     static bool isPreferred(const Member& member, const Member& a, const Member& b) {
         const int priorityA = getPriority(member, a), priorityB = getPriority(member, b);
