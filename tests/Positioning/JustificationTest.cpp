@@ -38,6 +38,13 @@ TEST_F(JustificationTest, ABeamLiesBesideItsLineAsItsJustificationSays) {
         expectBox(beam, low, high, "undone");
     }
 
+    change([&] {
+        for (const int unknown : {-1, 99}) {
+            const IntegerParameterValue value(unknown);
+            EXPECT_NE(project.getElement(beam->getId())->setParameterValue(Z_JUSTIFICATION, &value), Err_Success);
+        }
+    });
+    expectBox(beam, low, high, "refused");
     set(beam, Z_JUSTIFICATION, ZJustification::Bottom);
     const Owner<ADocument> opened = reopen();
     ASSERT_TRUE(opened);

@@ -183,6 +183,10 @@ Owner<ParameterValue> Element::getParameterValueImpl(ElementId paramId) const {
 }
 
 Err Element::setParameterValueImpl(ElementId paramId, const ParameterValue* value) {
+    const ParamDef* definition = getParamDef(m_document, paramId);
+    // Cells take it that a number is one of the choices.
+    if (value && value->isInteger() && definition && !definition->isValidValue(m_document, value->asStorage()))
+        return Err_InvalidInput;
     Err ofCell = Err_NotFound;
     if (visitParamCellsUntil(*this, [&](CellInterface& cell) {
             ofCell = cell.setParameterValue_(paramId, value);
@@ -196,7 +200,6 @@ Err Element::setParameterValueImpl(ElementId paramId, const ParameterValue* valu
     if (!isHeld && !isCategoryParamOf(this, paramId))
         return Err_NotFound;
     const ParamStorage stored = value->asStorage();
-    const ParamDef* definition = getParamDef(m_document, paramId);
     if (!definition)
         A_WARN(AString::format("Parameter %d has no definition and can't be changed", paramId.getInt()));
     if (!definition || !definition->isValidValue(m_document, stored))
