@@ -6,6 +6,7 @@
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Transactions/Transaction.h"
+#include "bench/Change.h"
 #include "bench/Ratio.h"
 
 #include <unistd.h>
@@ -30,11 +31,8 @@ struct FamilySheet {
         });
     }
     template <class Work>
-    void change(Work work) {
-        Transaction transaction({}, &doc, AString("Change"));
-        work();
-        if (transaction.commit())
-            std::abort();
+    void change(const Work& work) {
+        ::change(&doc, work);
     }
     void setWidth(double value) {
         change([&] {

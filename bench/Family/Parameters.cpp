@@ -13,6 +13,7 @@
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/Transaction.h"
 #include "TovelDB/Views/StyleSettings.h"
+#include "bench/Change.h"
 #include "bench/Ratio.h"
 
 #include <cstdlib>
@@ -65,11 +66,8 @@ public:
 
 private:
     template <class Work>
-    void change(Work work) {
-        Transaction transaction({}, &m_doc, AString("Change"));
-        work();
-        if (transaction.commit() != 0)
-            std::abort();
+    void change(const Work& work) {
+        ::change(&m_doc, work);
     }
     ElementId addLength(int number) {
         auto* element = new ParamElemFamily(&m_doc, m_family->getId(), false);

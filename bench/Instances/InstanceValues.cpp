@@ -15,6 +15,7 @@
 #include "Types/FamilySymbol.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/SketchedHost.h"
+#include "bench/Change.h"
 #include "bench/Ratio.h"
 
 #include <cmath>
@@ -66,11 +67,8 @@ struct Boxes {
                                  {{0, 0, 0}, {size, 0, 0}, {size, size, 0}, {0, size, 0}});
     }
     template <class Work>
-    void change(Work work) {
-        Transaction transaction({}, &doc, AString("Change"));
-        work();
-        if (transaction.commit() != Err_Success)
-            std::abort();
+    void change(const Work& work) {
+        ::change(&doc, work);
     }
 
     void writeOne() {

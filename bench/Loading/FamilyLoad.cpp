@@ -12,19 +12,13 @@
 #include "TovelDB/Transactions/Transaction.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "Types/FamilySymbol.h"
+#include "bench/Change.h"
 #include "bench/Ratio.h"
+#include "tests/support/BareFamily.h"
 
 #include <cstdlib>
 
 namespace {
-
-template <class Work>
-void change(ADocument* doc, Work work) {
-    Transaction transaction({}, doc, AString("Change"));
-    work();
-    if (transaction.commit() != Err_Success)
-        std::abort();
-}
 
 struct ChairFile {
     ADocument doc;
@@ -32,11 +26,7 @@ struct ChairFile {
     ChairFile() {
         change(&doc, [&] {
             initStyleSettings(&doc, UnitSystem::Metric);
-            auto* family = new Family(&doc);
-            doc.addElement(family);
-            doc.setOwnerFamilyId(family->getId());
-            doc.setFamilyOwned(true);
-            family->setFamilyCategoryId(OST_Furniture);
+            startBareFamily(&doc);
         });
         change(&doc, [&] {
             Drawing drawing(&doc);

@@ -14,21 +14,15 @@
 #include "TovelDB/Transactions/Transaction.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "Types/FamilySymbol.h"
+#include "bench/Change.h"
 #include "bench/Ratio.h"
+#include "tests/support/BareFamily.h"
 
 #include <malloc.h>
 
 #include <cstdlib>
 
 namespace {
-
-template <class Work>
-void change(ADocument* doc, Work work) {
-    Transaction transaction({}, doc, AString("Change"));
-    work();
-    if (transaction.commit() != Err_Success)
-        std::abort();
-}
 
 // A fence of 20 bars along a line, loaded into a project.
 struct Fence {
@@ -40,11 +34,7 @@ struct Fence {
         for (ADocument* doc : {&familyDoc, &project})
             change(doc, [&] { initStyleSettings(doc, UnitSystem::Metric); });
         change(&familyDoc, [&] {
-            family = new Family(&familyDoc);
-            familyDoc.addElement(family);
-            familyDoc.setOwnerFamilyId(family->getId());
-            familyDoc.setFamilyOwned(true);
-            family->setFamilyCategoryId(OST_Furniture);
+            family = startBareFamily(&familyDoc);
         });
         change(&familyDoc, [&] { draw(); });
         change(&project, [&] {

@@ -13,6 +13,7 @@
 #include "TovelDB/Transactions/Transaction.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "Types/FamilySymbol.h"
+#include "bench/Change.h"
 #include "bench/Ratio.h"
 
 #include <cstdlib>
@@ -50,11 +51,8 @@ struct Boards {
         checkShape(master, 1.0);
     }
     template <class Work>
-    void change(Work work) {
-        Transaction transaction({}, &doc, AString("Change"));
-        work();
-        if (transaction.commit() != Err_Success)
-            std::abort();
+    void change(const Work& work) {
+        ::change(&doc, work);
     }
     FamilySymbol* addType(double width) {
         FamilySymbol* type = family->createSymbol();

@@ -6,6 +6,7 @@
 #include "TovelDB/Parameters/ParamEnumerations.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "tests/Kernova/World.h"
+#include "tests/support/BareFamily.h"
 
 struct FurnitureFamily : World {
     Family* table = nullptr;
@@ -13,11 +14,7 @@ struct FurnitureFamily : World {
     FurnitureFamily() {
         change([&] {
             initStyleSettings(&doc, UnitSystem::Metric);
-            table = new Family(&doc);
-            doc.addElement(table);
-            doc.setOwnerFamilyId(table->getId());
-            doc.setFamilyOwned(true);
-            table->setFamilyCategoryId(OST_Furniture);
+            table = startBareFamily(&doc);
         });
     }
 };

@@ -5,6 +5,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "tests/Kernova/World.h"
+#include "tests/support/BareFamily.h"
 
 struct FamilyFile : Drawing {
     static constexpr double mm = 1 / 304.8;
@@ -14,11 +15,7 @@ struct FamilyFile : Drawing {
     FamilyFile() : Drawing(&doc) {
         change([&] {
             initStyleSettings(&doc, UnitSystem::Metric);
-            family = new Family(&doc);
-            doc.addElement(family);
-            doc.setOwnerFamilyId(family->getId());
-            doc.setFamilyOwned(true);
-            family->setFamilyCategoryId(OST_Furniture);
+            family = startBareFamily(&doc);
         });
     }
     template <class Work>

@@ -19,10 +19,7 @@ struct FamilyLookupTest : LoadedFamily {
 
     FamilyLookupTest() {
         change(&familyDoc, [&] {
-            family = author.draw(new Family(&familyDoc));
-            familyDoc.setOwnerFamilyId(family->getId());
-            familyDoc.setFamilyOwned(true);
-            family->setFamilyCategoryId(OST_Furniture);
+            family = ::startBareFamily(&familyDoc);
             length = author.addParameter("Span", 2);
             const RefPlane *left = author.addPlane(0, 0), *right = author.addPlane(0, 2);
             VarSketch* outline = author.addSketch(author.addSketchPlane(author.addLevel(0)),

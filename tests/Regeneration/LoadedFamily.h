@@ -8,6 +8,7 @@
 #include "TovelDB/Views/StyleSettings.h"
 #include "Types/FamilySymbol.h"
 #include "tests/Kernova/World.h"
+#include "tests/support/BareFamily.h"
 #include "tests/support/LoadFamily.h"
 
 struct LoadedFamily : testing::Test {
@@ -24,13 +25,9 @@ struct LoadedFamily : testing::Test {
     static Err change(ADocument* doc, Work work) {
         return World::changeIn(doc, work);
     }
-    // Furniture without the planes and views that families begin with.
     void startBareFamily() {
         change(&familyDoc, [&] {
-            family = author.draw(new Family(&familyDoc));
-            familyDoc.setOwnerFamilyId(family->getId());
-            familyDoc.setFamilyOwned(true);
-            family->setFamilyCategoryId(OST_Furniture);
+            family = ::startBareFamily(&familyDoc);
             family->setIsModel(true);
         });
     }
