@@ -65,7 +65,7 @@ bool canShow(const FamilyInstance& instance, const DBView* view) {
     const FamilySymbol* type = instance.getComputedSymbol();
     if (!type) {
         if (!instance.isTransient())
-            A_WARN(AString::format("Non-transient instance id=%d member of family id=%d without slave symbol id=%d",
+            A_WARN(AString::format("Non-transient instance id=%d member of family id=%d without slave symbol id= %d",
                                    instance.getId().getInt(), instance.getFamilyId().getInt(),
                                    instance.getComputedSymbolId().getInt()));
         return false;

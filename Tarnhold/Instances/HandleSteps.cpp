@@ -216,6 +216,8 @@ public:
                             Owner<IsAboutToDoNothingData>*) const override {
         const auto* instance = doc->getElementAs<FamilyInstance>(getElementId());
         const Family* family = instance ? instance->getFamInstFamily() : nullptr;
+        if (!family)
+            A_WARN(instance ? "Family is gone." : "Family instance is gone.");
         return !family || !family->isInPlace() || !instance->getInstanceParams().hasGeomRefHandles();
     }
 };
