@@ -5,6 +5,8 @@
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Parameters/ParamValueSet.h"
 
+#include <algorithm>
+
 namespace {
 
 template <class Set, class MapValue>
@@ -13,8 +15,10 @@ void copyParamValueSet(Element* destination, const Element* source, const Set& (
     Arr<ElementId> sourceIds, previousIds;
     (source->*read)().listParams(&sourceIds);
     (destination->*read)().listParams(&previousIds);
-    if (sourceIds.empty() && previousIds.empty())
+    if (sourceIds.empty())  // what only the destination has stays
         return;
+    if (!std::includes(sourceIds.begin(), sourceIds.end(), previousIds.begin(), previousIds.end()))
+        A_WARN("Expect an empty param Ids set.");
     Set& values = (destination->*write)();
     values.clear();
     for (ElementId id : sourceIds) {

@@ -1,6 +1,7 @@
 // Parameters of a family that came from several places: each has a name of its own, and only whole ones are taken over.
 #include "Parameters/FamilyParamUtil.h"
 #include "Ostrel/ReportSinks.h"
+#include "Parameters/ParamValueSets.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamElem.h"
 #include "tests/Family/BoardFamily.h"
@@ -44,6 +45,22 @@ TEST_F(FamilyParamUtilTest, AnotherDocumentGetsOnlyParametersThatAreDefined) {
     ASSERT_EQ(copies.size(), 1u);
     EXPECT_EQ(other.getAllElementIds().size(), before + 1);
     EXPECT_EQ(getParamDef(&other, copies[whole])->getName(), "Span");
+}
+
+TEST_F(FamilyParamUtilTest, ValuesOfAnElementReplaceThoseOfTheirKind) {
+    const ElementId kept(-1), replaced(-2), excess(-3);
+    Family source(&doc), destination(&doc);
+    source.setParameterStorage(replaced, 2.0);
+    destination.setParameterStorage(replaced, 1.0);
+    destination.setParameterStorage(excess, 3.0);
+    destination.setParameterStorage(kept, 7);
+    copyParamValueSets(&destination, &source, {});
+    EXPECT_TRUE(claimReport("Expect an empty param Ids set."));
+    ParamStorage value;
+    ASSERT_TRUE(destination.getParameterStorage(replaced, &value));
+    EXPECT_EQ(value.getDbl(), 2);
+    EXPECT_FALSE(destination.getParameterStorage(excess, &value));
+    EXPECT_TRUE(destination.getParameterStorage(kept, &value)) << "the source has no whole numbers";
 }
 
 TEST_F(FamilyParamUtilTest, WhatNothingUsesIsTrivial) {
