@@ -259,6 +259,10 @@ void Capture::addParameters(IdSet* toCopy) {
 
 void Capture::addTypeReference(ElementId typeId) {
     const auto* type = m_content->getElementAs<ElementType>(typeId);
+    if (!type) {
+        A_WARN("Small FamilySymbol not there");
+        return;
+    }
     AString name;
     auto* reference = new NestedFamilyTypeReference(m_host);
     reference->setCatId(type->getCategoryId());

@@ -156,6 +156,8 @@ void Attachment::mapSharedFamilyElementIds() {
             continue;
         if (!canFamilyBeSeparated(family))
             A_WARN_SEVERITY(5, dbgFamilyInfoStrForVQTS(family) + " is shared but not savable!");
+        else if (!family->isShared())
+            A_WARN(dbgFamilyInfoStrForVQTS(family) + " is not a shared Family.");
         else if (!family->getFamilyDocument())
             A_WARN(dbgFamilyInfoStrForVQTS(family) + " should have been separated by now.");
         else

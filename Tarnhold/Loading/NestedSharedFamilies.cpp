@@ -177,9 +177,7 @@ void NestedMerge::mergeWithExisting(Family* existing, Family* arrival, bool newW
     Arr<ElementId> oldTypes;
     existing->collectExistingMasterIds(&oldTypes, nullptr, nullptr);
     FamilyTypeTable winnerTypes;
-    for (ElementId id : newWins ? newTypes : oldTypes)
-        winnerTypes.appendOne(
-            FamilyTypePair(getTypeName(m_doc, id), m_doc->getElementAs<FamilySymbol>(id)->getParams()));
+    constructEffectiveFamTypeTable(m_doc, winner, &winnerTypes);
     mergeFamilyTypesAndParams({m_doc, arrival, existing, newWins ? oldTypes : newTypes, &winnerTypes, &winnerTypes,
                                newWins, s_bOverwriteValuesOfNestedFamilies, &m_toDelete},
                               &m_newToOld);
