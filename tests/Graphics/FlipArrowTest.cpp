@@ -66,8 +66,8 @@ TEST_F(FlipArrowTest, EachOfItsLinesMovesItOneWay) {
     expectLines({4, 2, 0});
 }
 
-TEST_F(FlipArrowTest, CanBeDimensioned) {
-    const Dimension* dimension = nullptr;
+TEST_F(FlipArrowTest, CanBeDimensionedAndHeld) {
+    Dimension* dimension = nullptr;
     change(&familyDoc, [&] {
         const GeomRef across(icon->getId(), icon->getRefCurveId(0));
         dimension = LinearConstraint::create(&familyDoc, {Drawing::refTo(side), across}, {1, 0, 0}, {0, 0, 1});
@@ -76,6 +76,11 @@ TEST_F(FlipArrowTest, CanBeDimensioned) {
     EXPECT_DOUBLE_EQ(author.valueOf(dimension), 1);
     moveLine(0);
     EXPECT_DOUBLE_EQ(author.valueOf(dimension), 4);
+
+    change(&familyDoc, [&] { dimension->setSegLocked(author.evaluator, 0, true); });
+    change(&familyDoc, [&] { Drawing::move(side, {-2, 0, 0}); });
+    EXPECT_DOUBLE_EQ(author.valueOf(dimension), 4);
+    expectLines({2, 2, 0});
 }
 
 TEST_F(FlipArrowTest, ComesWithEveryTypeAndTurnsWhatIsPlaced) {

@@ -50,7 +50,7 @@ Err DrivenDimensionStep::executeOrGetParents(const ControlledDocAccess& doc, Arr
     return Err_Success;
 }
 
-// ---- Components of a family go where dimensions hold them. Planes and sketches have been solved before -------------
+// ---- Components and flip arrows go where dimensions of their family hold them. Planes and sketches are solved before
 
 namespace {
 
@@ -68,13 +68,17 @@ double getWayToGo(const Dimension& dimension, ElementEvaluator& evaluator, int s
                : wanted - measured;
 }
 
-Instance* getComponent(const Dimension& dimension, ElementEvaluator& evaluator, int index) {
+// Null for what planes and sketches have put in its place.
+Element* getComponent(const Dimension& dimension, ElementEvaluator& evaluator, int index) {
     const GeomRef* ref = dimension.getWitnessRef(evaluator, index)->getDefiningGeomRef();
-    return ref ? dimension.getADocument()->getElementAs<Instance>(ref->getElementId()) : nullptr;
+    Element* element = ref ? dimension.getADocument()->getElement(ref->getElementId()) : nullptr;
+    const bool isComponent = asKindOf<Instance>(element) ||
+                             (element && element->overloadedGetCreateSimilarCommand() == CoreId::CreateControlIcon);
+    return isComponent ? element : nullptr;
 }
 
 // A dimension with another segment that holds the component in the same direction, and is content.
-ElementId findRival(const Dimension& dimension, int seg, const Instance& component) {
+ElementId findRival(const Dimension& dimension, int seg, const Element& component) {
     const ADocument* doc = component.getADocument();
     const ElementDependencies& dependencies = ElemDepFunctions::updateAndGetElementDependencies(doc);
     std::vector<ElementId> referring = dependencies.getTotalChildren(component.getId());
@@ -98,7 +102,7 @@ ElementId findRival(const Dimension& dimension, int seg, const Instance& compone
 void moveHeldComponent(const Dimension& dimension, ElementEvaluator& evaluator, int seg) {
     const double way = getWayToGo(dimension, evaluator, seg);
     for (const int end : {1, 0}) {
-        Instance* component = way == 0.0 ? nullptr : getComponent(dimension, evaluator, seg + end);
+        Element* component = way == 0.0 ? nullptr : getComponent(dimension, evaluator, seg + end);
         Pick pick;
         if (!component || component->isLockedByElement() ||
             !component->convertGeomRefToPick(*dimension.getWitnessRef(evaluator, seg + end)->getDefiningGeomRef(),
