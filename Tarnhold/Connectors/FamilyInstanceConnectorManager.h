@@ -25,11 +25,8 @@ public:
     double getConnectorLengthToOrigin(int position, XYZ* direction) const;
     // From which symbols that are as large on paper in every view take their scale.
     double getConnectorLengthForAnnotationScale() const;
-    // Moves the origin of such a symbol so that it meets those of its neighbours. Not built: they stand where the
-    // fittings do.
-    Err getConnectorLengthToOriginAndAnnotationScaledOrigin(double /*length*/, XYZ* /*origin*/) const {
-        return Err_NotExpressible;
-    }
+    // Moves the origin of such a symbol, half as long as given, so that it meets those of its neighbours. Ducts stay.
+    Err getConnectorLengthToOriginAndAnnotationScaledOrigin(double length, XYZ* origin) const;
 
     // Connectors have no graphics yet. Null when there is nothing to draw.
     Owner<GGroup> generateGGroupConnectorPoints() const;

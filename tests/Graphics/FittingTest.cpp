@@ -99,7 +99,7 @@ struct FittingTest : FamilyProject {
                                                           : ConnectorDomainType::CableTrayConduit;
         auto* connector = new Connector(fitting, ConnectorType::End);
         const XYZ across = std::abs(way.z) > 0.5 ? XYZ(1, 0, 0) : XYZ(0, 0, 1);
-        const Trf frame(vecCross(across, way), across, way, XYZ(10, 0, 0) + way);
+        const Trf frame(vecCross(across, way), across, way, fitting->getTrf().getOrigin() + way);
         Owner<ConnectorModifier> place(new PlacedEnd(frame)), data(new EndData(domain, profile, width));
         change([&] {
             if (!fitting->getConnectorManager())
@@ -254,6 +254,37 @@ TEST_F(FittingTest, SymbolsOfFittingsAreAsLargeOnPaperInEveryPlan) {
             plan->setViewFrameInfo(1 / scale, nullptr, nullptr, nullptr, nullptr);
         });
         EXPECT_NEAR(getWidth(), scale / 8 / 12, 1e-6);
+    }
+}
+
+TEST_F(FittingTest, SymbolsAlongARunMeet) {
+    const auto placeAt = [&](double x, ElementId category, int behavior, PartType::Enum part) {
+        FamilyInstance* fitting = placeFitting(category, behavior, part, {{HYL_FAMILY_CONTENT_ANNOTATION_DISPLAY, 1}});
+        change([&] { move(fitting, {x - 10, 0, 0}); });
+        return fitting;
+    };
+    FamilyInstance* run[] = {placeAt(6, OST_PipeFitting, MEPBehaviorBits::Elbow, PartType::Elbow),
+                             placeAt(8, OST_PipeFitting, MEPBehaviorBits::Union, PartType::Elbow),
+                             placeAt(10, OST_PipeAccessory, MEPBehaviorBits::Union, PartType::Elbow)};
+    Connector* before = nullptr;
+    for (FamilyInstance* fitting : run) {
+        Connector* back = connect(fitting, {-1, 0, 0}, ConnectorProfileType::Round);
+        if (before)
+            change([&] {
+                back->addReference_(before->connectorId());
+                before->addReference_(back->connectorId());
+            });
+        before = connect(fitting, {1, 0, 0}, ConnectorProfileType::Round);
+    }
+    change([&] {
+        plan->setViewDetailLevel(ViewDetailLevel::Coarse);
+        plan->setViewFrameInfo(0.01, nullptr, nullptr, nullptr, nullptr);
+    });
+    const double width = 100.0 / 8 / 12;
+    for (int i = 0; i < 3; ++i) {
+        Outline box;
+        ASSERT_EQ(GOutliner::computeOutline(plan->getGRep(run[i]).get(), &box), Err_Success);
+        EXPECT_NEAR(box.getCenter().x, 6 + i * width, 1e-6) << i;
     }
 }
 
