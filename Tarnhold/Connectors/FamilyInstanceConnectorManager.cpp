@@ -1,13 +1,17 @@
 #include "Connectors/FamilyInstanceConnectorManager.h"
 
 #include "Connectors/FamilyConnectorEnumerations.h"
+#include "Ductory/DLLAccess_Ductory.h"
 #include "Ductory/MEPConnectorDataModifier.h"
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/IsOneOf.h"
 #include "Pictal/GGroup.h"
+#include "Pictal/GPoint.h"
+#include "Pictal/GRep.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Views/DBView.h"
 
 #include <algorithm>
 
@@ -16,7 +20,37 @@ A_FIELDS(FamilyInstanceConnectorManager, 0)
 
 FamilyInstanceConnectorManager::~FamilyInstanceConnectorManager() = default;
 
-Owner<GGroup> FamilyInstanceConnectorManager::generateGGroupConnectorPoints() const { return nullptr; }
+// ---- Graphics --------------------------------------------------------------------------------------------------
+
+Owner<GGroup> FamilyInstanceConnectorManager::generateGGroupConnectorPoints() const {
+    constexpr int kFirstPointId = 3001;
+    Owner<GGroup> points;
+    for (int i = 0; i < numConnectors(); ++i) {
+        const Connector* connector = getAt(i);
+        const ConnectorDomainType::Enum domain = connector->getDomainType();
+        XYZ origin;
+        if (domain == ConnectorDomainType::Undefined || connector->getOrigin(&origin) != Err_Success ||
+            (domain != ConnectorDomainType::Electrical &&
+             isOccupied(connector->connectorId(), ConnectorType::MaskPhysical)))
+            continue;
+        Owner<GNode> point(new GPoint(origin));
+        point->setTag(kFirstPointId + i);
+        point->setFlags((point->getFlags() & ~0x140u) | 0x2A0u);
+        if (!points)
+            points.reset(new GGroup);
+        points->attachSubNode(std::move(point));
+    }
+    return points;
+}
+
+void FamilyInstanceConnectorManager::generateGRep(const DBView* view, GRep* graphics) const {
+    const Element* fitting = getElement_();
+    const DLLAccess_Ductory* systems = DLLAccess_Ductory::getInstance();
+    const ElementId category = fitting->getCategoryId();
+    if (systems && asKindOf<DBViewPlan>(view) && (category == OST_DuctFitting || category == OST_PipeFitting) &&
+        view->getViewDetailLevel(category) != ViewDetailLevel::Detailed)
+        systems->addFittingGraphics(fitting, view, graphics);
+}
 
 // ---- Lengths ---------------------------------------------------------------------------------------------------
 

@@ -28,9 +28,10 @@ public:
     // Moves the origin of such a symbol, half as long as given, so that it meets those of its neighbours. Ducts stay.
     Err getConnectorLengthToOriginAndAnnotationScaledOrigin(double length, XYZ* origin) const;
 
-    // Connectors have no graphics yet. Null when there is nothing to draw.
+    // A point for each connector to which something can be connected. Null when there is none.
     Owner<GGroup> generateGGroupConnectorPoints() const;
-    void generateGRep(const DBView*, bool* /*visible*/, GRep*) const {}
+    // Adds what building systems draw of a fitting in plans that show little detail.
+    void generateGRep(const DBView* view, GRep* graphics) const;
 
 private:
     FamilyInstanceConnectorManager() = default;

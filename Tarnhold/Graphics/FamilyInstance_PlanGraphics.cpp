@@ -60,7 +60,7 @@ GRep* FamilyInstance::generatePlanGRep(const DBView* view, bool* visible, bool s
         graphics = generateInstanceGRepBase(this, view, skipFabricationShape);
     if (!graphics)
         return nullptr;
-    connectors->generateGRep(view, visible, graphics.get());
+    connectors->generateGRep(view, graphics.get());
     if (shouldDrawFittingCenterLine(view, this)) {
         Owner<GGroup> lines(new GGroup);
         addFittingCenterLineCurves(view, this, lines.get());

@@ -11,6 +11,7 @@
 #include "Pictal/GLine.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GOutliner.h"
+#include "Pictal/GPoint.h"
 #include "Pictal/GRep.h"
 #include "Pictal/GText.h"
 #include "TovelDB/Helpers/ConnectorManager.h"
@@ -346,12 +347,20 @@ TEST_F(FittingTest, BendsFitTheConduitsThatTheyAreConnectedTo) {
         EXPECT_TRUE(plan->getGRep(bend));
         return runs.numFitted == 1;
     };
+    // Points show where a run can go on.
+    const auto countPoints = [&] { return find<GPoint>(plan->getGRep(other).get()).size(); };
     EXPECT_FALSE(isFitted());
-    const Connector* neighbour = connect(other, {-1, 0, 0}, ConnectorProfileType::Round);
-    change([&] { end->addReference_(neighbour->connectorId()); });
+    Connector* neighbour = connect(other, {-1, 0, 0}, ConnectorProfileType::Round);
+    EXPECT_EQ(countPoints(), 1u);
+    change([&] {
+        end->addReference_(neighbour->connectorId());
+        neighbour->addReference_(end->connectorId());
+    });
     EXPECT_TRUE(isFitted());
+    EXPECT_EQ(countPoints(), 0u);
     ASSERT_TRUE(doc.getTransactions().undo());
     EXPECT_FALSE(isFitted());
+    EXPECT_EQ(countPoints(), 1u);
     ASSERT_TRUE(doc.getTransactions().redo());
     EXPECT_TRUE(isFitted());
     change([&] { doc.deleteElementAndChildren(other->getId()); });
