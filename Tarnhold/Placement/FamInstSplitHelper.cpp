@@ -10,6 +10,7 @@
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Curves/Joins.h"
 #include "Kernova/Curves/SplitCurve.h"
+#include "Kernova/Datums/FamilyPredefRef.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Dimensions/SelfDims.h"
 #include "Kernova/Dimensions/TempDimData.h"
@@ -33,8 +34,6 @@
 #include <cmath>
 
 namespace {
-
-constexpr int s_bottomFace = 6, s_topFace = 8;  // of the type, by which dimensions hold a column
 
 bool isColumnBetweenLevels(const FamilyInstance& instance) {
     const ElementId category = instance.getCategoryId();
@@ -75,8 +74,9 @@ public:
         const XYZ along = line ? line->getDirection() : XYZ(0, 0, 1);
         if (direction)
             *direction = along;
-        const bool isBeam = instance().getStructType() == StructuralType::Beam;
-        for (int face : {isBeam ? 0 : s_bottomFace, isBeam ? 2 : s_topFace})
+        const bool isColumn = !driver || instance().getStructType() == StructuralType::Column;
+        for (int face : {isColumn ? FamilyPredefRef::Bottom : FamilyPredefRef::Left,
+                         isColumn ? FamilyPredefRef::Top : FamilyPredefRef::Right})
             if (const int id = type->getRefFaceId(face); id != -1)
                 dims->append(Owner<TempDimData>(new TempDimData(
                     Owner<SegInPlaneRef>(new GeomSegInPlaneRef(GeomRef(instance().getId(), id, true))), along, false,
@@ -220,9 +220,9 @@ private:
             if (const Err err = part.column->setParameterValue(part.offset, &away))
                 return err;
         }
-        if (const FamilySymbol* type = instance().getComputedSymbol(); type && type->getRefFaceId(s_topFace) != -1)
-            remapDimRefs(doc, {{GeomRef(instance().getId(), type->getRefFaceId(s_topFace), true),
-                                GeomRef(copy->getId(), type->getRefFaceId(s_topFace), true)}});
+        if (const FamilySymbol* type = instance().getComputedSymbol(); type && type->getRefFaceId(FamilyPredefRef::Top) != -1)
+            remapDimRefs(doc, {{GeomRef(instance().getId(), type->getRefFaceId(FamilyPredefRef::Top), true),
+                                GeomRef(copy->getId(), type->getRefFaceId(FamilyPredefRef::Top), true)}});
         return Err_Success;
     }
 };

@@ -4,7 +4,9 @@
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Dimensions/TempDimData.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/SplitHelper.h"
 #include "tests/Instances/SamePlaces.h"
 #include "tests/Regeneration/LoadedBoard.h"
 
@@ -28,6 +30,8 @@ struct LineBasedTest : ProjectWithFamily {
             table->updateDummyRefId(axis->getId());
             table->setDummyRef(0, new FamilyCurveRef(axis->getId()));
             RefPlane* ends[] = {addPlane(0, 0), addPlane(0, 2)};
+            ends[0]->setReferenceName(FamilyPredefRef::Left);
+            ends[1]->setReferenceName(FamilyPredefRef::Right);
             VarSketch* outline = addSketch(plane, {{0, -0.075, 0}, {2, -0.075, 0}, {2, 0.075, 0}, {0, 0.075, 0}});
             for (int end : {0, 1})
                 addDimension(ends[end], outline->getCurveElem(end ? 1 : 3), {1, 0, 0}, outline, true);
@@ -73,6 +77,21 @@ TEST_F(LineBasedTest, KerbsThatMeetStayTogether) {
     ASSERT_TRUE(doc.getTransactions().undo());
     EXPECT_NEAR(getLength(first), 7, 1e-9);
     EXPECT_NEAR(getVolume(first), 7 * 0.15 * 0.3, 1e-9);
+}
+
+TEST_F(LineBasedTest, WhoDividesAKerbSeesTheDistancesToItsEnds) {
+    FamilyInstance* kerb = nullptr;
+    change([&] { kerb = drawKerb({1, 1, 0}, {4, 5, 0}); });
+    OwnerArr<TempDimData> dims;
+    XYZ direction;
+    SplitHelper::createHelper(kerb)->getTempDims(&dims, &direction);
+    EXPECT_NEAR(vecLength(direction - XYZ(0.6, 0.8, 0)), 0, 1e-9);
+    ASSERT_EQ(dims.size(), 2);
+    for (const int end : {0, 1}) {
+        Plane plane;
+        ASSERT_EQ(kerb->getUnderlyingRefPlane(*dims[end]->m_ref, direction.data(), nullptr, &plane, nullptr), Err_Success);
+        EXPECT_NEAR(vecLength(plane.getOrigin() - (end ? XYZ(4, 5, 0) : XYZ(1, 1, 0))), 0, 1e-9);
+    }
 }
 
 TEST_F(LineBasedTest, AKerbGoesWithItsLineAndItsPlane) {
