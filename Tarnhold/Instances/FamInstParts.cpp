@@ -77,7 +77,11 @@ void addInstances(const FamilyInstance& instance, int index, Arr<std::pair<const
 }
 
 bool canBeDivided(const Geometry& solid) {
-    return !solid.getDisplayCode() && !solid.isGeometryOpen() && solid.getNumFaces() > 0 && solid.getTag() >= 0;
+    if (solid.getDisplayCode() || solid.isGeometryOpen() || solid.getNumFaces() == 0)
+        return false;
+    if (solid.getTag() < 0)
+        A_WARN_SEVERITY(5, "Invalid geometry tag.");
+    return solid.getTag() >= 0;
 }
 
 }  // namespace
@@ -219,12 +223,24 @@ PartMakerMethod::FaceOrigin::Enum PartMakerMethodForFamilyInstance::getFaceOrigi
         A_WARN("No generator");
         return answer(FaceOrigin::Unknown, "PartMaker missing GeomGenerator");
     }
+    // A face that was split off leads to the one that was copied from the source.
     FaceHist history;
-    if (!generator->getFaceHistForId(faceTag, &history))
+    if (!generator->getFaceHistForId(faceTag, &history) ||
+        (history.getType() == FaceHistoryKind::SplitFace && !generator->getFaceHistForId(history[1], &history)))
         return answer(FaceOrigin::Unknown, "Unexpected history.");
+    if (history.getType() == FaceHistoryKind::SplitFace)
+        return answer(FaceOrigin::Unknown, "Not found - logical error");
+    if (history.getType() != FaceHistoryKind::CopiedFace) {
+        A_WARN_SEVERITY(5, "Invalid face history type.");
+        return answer(FaceOrigin::Unknown, "Unexpected history.");
+    }
     const int tag = history[1];
     const kvo::Set<HostOrLinkElementId> sources = getSourceElementIdsForDPart_(key);
-    const auto* source = sources.size() == 1 ? getDocument_()->getElementAs<FamilyInstance>(sources.begin()->hostId()) : nullptr;
+    if (sources.size() != 1) {
+        A_WARN_SEVERITY(5, "Should have single source family instance.");
+        return answer(FaceOrigin::Unknown, "Not found - logical error");
+    }
+    const auto* source = getDocument_()->getElementAs<FamilyInstance>(sources.begin()->hostId());
     if (!source) {
         A_WARN_SEVERITY(5, "Cannot get source family instance.");
         return answer(FaceOrigin::Unknown, "Not found - logical error");

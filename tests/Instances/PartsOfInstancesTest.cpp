@@ -1,6 +1,7 @@
 // Solids of instances, and of the shared components in them, are divided into parts that follow them.
 #include "Formex/GeomGenerator.h"
 #include "Formex/Geometry.h"
+#include "Kernova/Forms/GeomCombination.h"
 #include "Pictal/Pick.h"
 #include "Sectil/DPart.h"
 #include "Sectil/DPartData.h"
@@ -42,6 +43,21 @@ struct PartsOfInstancesTest : FurnishedProject {
             volumes.push_back(part->getData()->getSolid()->computeVolume());
         return volumes;
     }
+    void expectFacesOf(const FamilyInstance* placed) const {
+        for (const DPart* part : findParts(doc)) {
+            const Geometry& solid = *part->getData()->getSolid();
+            for (int i = 0; i < solid.getNumFaces(); ++i) {
+                Pick pick;
+                int face = -1;
+                EXPECT_EQ(part->getPartMaker()->getPartMakerMethod_()->getFaceOriginByTag_(
+                              part->getData()->getKey(), solid.getFace(i)->getTag(), &pick, &face, nullptr, nullptr, nullptr, nullptr),
+                          PartMakerMethod::FaceOrigin::SourceFace);
+                EXPECT_EQ(pick.getElementIds()[0], placed->getId());
+                EXPECT_EQ(pick.getTag(), face);
+                EXPECT_TRUE(asKindOf<Face>(placed->getComputedSymbol()->getGeometryFromId(face))) << face;
+            }
+        }
+    }
 };
 
 TEST_F(PartsOfInstancesTest, PartsFollowTheirInstance) {
@@ -58,20 +74,20 @@ TEST_F(PartsOfInstancesTest, PartsFollowTheirInstance) {
                       else
                           EXPECT_THAT(measure(document), UnorderedElementsAre(ofSeat, ofLeg, ofLeg));
                   });
-    for (const DPart* part : findParts(doc)) {
-        const Geometry& solid = *part->getData()->getSolid();
-        for (int i = 0; i < solid.getNumFaces(); ++i) {
-            Pick pick;
-            int face = -1;
-            EXPECT_EQ(part->getPartMaker()->getPartMakerMethod_()->getFaceOriginByTag_(
-                          part->getData()->getKey(), solid.getFace(i)->getTag(), &pick, &face, nullptr, nullptr, nullptr, nullptr),
-                      PartMakerMethod::FaceOrigin::SourceFace);
-            EXPECT_EQ(pick.getElementIds()[0], placed->getId());
-            EXPECT_EQ(pick.getTag(), face);
-        }
-    }
+    expectFacesOf(placed);
     change([&] { doc.deleteElementAndChildren(placed->getId()); });
     EXPECT_TRUE(findParts(doc).empty());
+}
+
+TEST_F(PartsOfInstancesTest, AFaceInTwoPiecesIsOneFaceOfItsInstance) {
+    const FamilySymbol* grooved = addFamily("Sill", OST_GenericModel, [&](Family*) {
+        ExtrusionElem *solid = addBlock({0, 0, 0}, {1, 0.5, 0.2}), *groove = addBlock({-1, 0.2, 0.1}, {2, 0.3, 1}, true);
+        EXPECT_TRUE(GeomCombinationUtils::onTwoPrimitives(solid, groove));
+    });
+    FamilyInstance* placed = place(grooved, {5, 0, 0});
+    change([&] { helperOf(placed)->createPartMaker_(&doc, HostOrLinkElementId(placed->getId())); });
+    ASSERT_EQ(findParts(doc).size(), 1);
+    expectFacesOf(placed);
 }
 
 TEST_F(PartsOfInstancesTest, OnlyWholeComponentsOfTheBuildingAreDivided) {
