@@ -20,6 +20,7 @@
 #include "TovelDB/Regeneration/GRepAccessSetter.h"
 #include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Search/DebugTexts.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/WallCutoutGStep.h"
 
@@ -396,13 +397,21 @@ void FamInstAssemblyComponentDescriptor::dump(ADumpContext& out) const {
               m_masterTypeId.getInt(), m_symId.getInt());
     out.printf("                                    mirrored = %d, needsGeomComparison = %d, useSymbolGeometry = %d\n",
               m_mirrored, m_needsGeomComparison, m_useSymbolGeometry);
+    const auto indent = out.addIndent(2);
     m_params.dump(out, m_cda, true);
     out.printf("==== FamilyRefs:\n");
-    for (const FamilyRef* ref : m_famRefs)
+    for (const FamilyRef* ref : m_famRefs) {
+        out.printf("%s: ", ref->getRuntimeClass()->getName());
         ref->dump(out);
+    }
+    out.printf("==== Trf:\n");
+    dumpTrf(out, m_instTrf);
     out.printf("==== %d GeometryDatas\n", m_geometryDatas.size());
-    for (const GeometryData* data : m_geometryDatas)
+    const auto ofData = out.addIndent(2);
+    for (const GeometryData* data : m_geometryDatas) {
         data->dump(out);
+        out.printf("\n");
+    }
 }
 
 // ---- The helper of instances -------------------------------------------------------------------------------------
