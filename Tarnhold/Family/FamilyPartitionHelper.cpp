@@ -111,7 +111,9 @@ private:
             const ElementId* copyId = kvo::find(m_ids, id);
             Element* copy = copyId ? m_small->getElement(*copyId) : nullptr;
             if (!member || !copy) {
-                A_WARN(copyId ? "Member in Small Doc not found" : "Member id not in b2sMap");
+                A_WARN(!copyId ? "Member id not in b2sMap"
+                       : !copy ? "Member in Small Doc not found"
+                               : "Member in Big Doc not found");
                 continue;
             }
             if (copy->getFamilyId() == m_newSmall->getId())

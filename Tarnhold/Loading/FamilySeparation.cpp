@@ -108,7 +108,7 @@ public:
             else
                 A_WARN("Where is the Family pointer?");
         }
-        FYI::fyiComment("Destroying project after separating all families");
+        FYI::fyiComment(AString::format("Destroying project after separating all families %p", m_scratchProject.ptr()));
         return Err_Success;
     }
 
@@ -120,12 +120,17 @@ private:
         else if (FamilySorter::sort(m_doc, &sorted, false, true, nullptr) != Err_Success)
             A_WARN("Can't sort families: this should have been resolved in fixFamilyDependencyCycles");
         kvo::Set<ElementId> visited;
+        const bool isReported = DebugModes::enableVerboseVQTS && !m_isForImport;
+        if (isReported)
+            dbgOut().printf("SortingFamiliesForSeparation: Begin\n");
         for (ElementId id : sorted) {
             if (auto* family = m_doc->getElementAs<Family>(id))
                 addNestedFamilies(family, &toSeparate, &visited);
             else
                 A_WARN(m_isForImport ? "Invalid family" : "Family has evaporated!");
         }
+        if (isReported)
+            dbgOut().printf("SortingFamiliesForSeparation: End\n");
         if (!m_isForImport)
             m_sorted.insert(sorted.begin(), sorted.end());
         return toSeparate;

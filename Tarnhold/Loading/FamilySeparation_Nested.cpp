@@ -47,6 +47,8 @@ bool addMissingContentDocCopies(ADocument* project, ADocument* holderDoc, const 
         Arr<GUIDvalue> docsAroundContent = outerDocs;
         docsAroundContent.append(family->getFamilyDocument()->getGUID());
         if (!guids->contains(family->getFamilyDocument()->getGUID())) {
+            FYI::fyiComment("Adding a missing content document copy for family: " +
+                            getFamDbgStr(holderDoc, family->getId(), true));
             Arr<GUIDvalue> added;
             kvo::Map<ElementId, ElementId> scratch;
             replaceFamContentDocWithACopy(project, holderDoc, family, topLevelFamily, &added, &scratch);

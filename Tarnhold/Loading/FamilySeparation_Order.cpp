@@ -101,6 +101,8 @@ Err fixFamilyDependencyCycles(ADocument* doc, Arr<ElementId>* sorted) {
             picked = pickFamilyToReloadInCycle(doc, cycle, nullptr);
         }
         if (!picked.isValid() || pass == kMaxPasses) {
+            if (!picked.isValid())
+                A_WARN("empty loop?");
             A_WARN("Could not resolve family dependency cycle");
             isResolved = false;
             break;

@@ -467,10 +467,11 @@ TEST_F(Loading, ShowsWhatIsNestedInAFamily) {
         ParamDefFamType::addPossibleValues(&project, type->getSymbolFamily(), OST_Furniture, &offered, false);
         EXPECT_EQ(offered.size(), 2u);
         for (const ElementId id : offered)
-            if (getTypeText(project, id) == "Top : Thick")
+            if (getTypeText(project, id) == "Top : Thick") {
                 EXPECT_EQ(type->setParameterValue(type->getParams().lookup_(&project, "Top"),
                                                   ParameterValue::create(ParamStorage(id)).get()),
                           Err_Success);
+            }
     });
     expectVolume(project, 0.37);
     sideboard.change([&] { drawBox(sideboard, 20); });
