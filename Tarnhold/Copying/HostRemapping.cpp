@@ -164,6 +164,10 @@ Err HostRemapper::buildMaps() {
     if (dbgPaste(false)) {
         dbgPasteLine("*** CP: remapHostObjsAfterPasteArch: pDummyToHostIdMap: ");
         dumpElementIdMap(dbgOut(dbgPasteOutputCode()), *m_hosts);
+        if (!toLife.empty()) {
+            dbgPasteLine("pDummyParentsBroughtToLife:");
+            dumpElementIds(dbgOut(dbgPasteOutputCode()), m_doc, toLife);
+        }
     }
     if (!toLife.empty() && mayChange())
         m_cutting->bringDummyParentsToLife(m_doc, toLife);
