@@ -96,6 +96,27 @@ TEST_F(FaceHostConverterTest, ARoofFanFitsOnAFloor) {
     expectToOpenAFloor(load().begin()->second);
 }
 
+TEST_F(FaceHostConverterTest, DimensionsToTheRoofMeasureToWhatReplacesIt) {
+    const LinearConstraint* height = nullptr;
+    change(&familyDoc, [&] {
+        const auto* roof = familyDoc.getElementAs<Roof>(roofId);
+        Arr<int> top;
+        EXPECT_EQ(roof->getTopOrBottomFaces(true, &top), Err_Success);
+        height = LinearConstraint::create(
+            &familyDoc, {Drawing::refTo(author.addPlane(2, 3)), roof->getGeomRefForGeomTag(top[0])}, {0, 0, 1},
+            {0, 1, 0}, ElementId());
+    });
+    ASSERT_TRUE(height);
+    const ElementId id = height->getId();
+    const double before = author.valueOf(height);
+    EXPECT_GT(before, 0.9);
+    change(&familyDoc,
+           [&] { EXPECT_EQ(FamilyUtils::convertFamilyToFaceHostBased_(&familyDoc, family->getId()), Err_Success); });
+    ASSERT_FALSE(familyDoc.getElement(roofId));
+    ASSERT_EQ(familyDoc.getElement(id), height);
+    EXPECT_NEAR(author.valueOf(height), before, 1e-9);
+}
+
 // The project keeps the content of a loaded family in a document of its own.
 TEST_F(FaceHostConverterTest, AFamilyIsConvertedInTheProjectUntilItsComponentsArePlaced) {
     FamilySymbol* type = load().begin()->second;

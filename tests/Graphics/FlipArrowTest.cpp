@@ -7,6 +7,7 @@
 #include "Pictal/Pick.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Files/DocumentUpgradeRun.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Views/DBView.h"
 #include "Types/ControlIcon.h"
@@ -81,6 +82,20 @@ TEST_F(FlipArrowTest, CanBeDimensionedAndHeld) {
     change(&familyDoc, [&] { Drawing::move(side, {-2, 0, 0}); });
     EXPECT_DOUBLE_EQ(author.valueOf(dimension), 4);
     expectLines({2, 2, 0});
+}
+
+TEST_F(FlipArrowTest, ACopyTurnsComponentsToo) {
+    ASSERT_EQ(copyToClipboard(&familyDoc, plan, {icon->getId()}), Err_Success);
+    Arr<ElementId> pasted;
+    PasteOptions options;
+    options.trf = Trf::translation({2, 0, 0});
+    EXPECT_EQ(change(&familyDoc,
+                     [&] { EXPECT_EQ(pasteFromClipboard(&familyDoc, plan, options, &pasted), Err_Success); }),
+              Err_Success);
+    clearClipboards();
+    const auto& icons = load().begin()->second->getControlIcons();
+    ASSERT_EQ(icons.size(), 2);
+    EXPECT_TRUE(vecAlmostEqual(icons[1]->getOrigin(), {3, 2, 0}));
 }
 
 TEST_F(FlipArrowTest, ComesWithEveryTypeAndTurnsWhatIsPlaced) {
