@@ -124,7 +124,7 @@ bool canCurveDrivenMeet(const Side& a, const Side& b) {
     const auto isUpright = [](const Side& side) {
         return side.is(StructuralType::Column) && !side.instance->isSlantedColumnThatIsActuallySlanted();
     };
-    if (isUpright(a) != isUpright(b))
+    if (a.instance && b.instance && isUpright(a) != isUpright(b))
         return true;  // it lies in every plane through its axis
     XYZ originA, normalA, originB, normalB;
     return getPlaneOf(a, b, &originA, &normalA) && getPlaneOf(b, a, &originB, &normalB) &&
