@@ -4,17 +4,18 @@
 #include "FramingEnds/LogicalEndJoins.h"
 #include "Hosting/FamInstUtil.h"
 #include "Instances/FamilyInstance.h"
+#include "Joins/SkippedStructuralJoinsWarning.h"
 #include "Kernova/Curves/Joins.h"
 #include "Kernova/Curves/StructChangedElems.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
 #include "Ostrel/DbgWarn.h"
-#include "Ostrel/DebugMode.h"
 #include "Ostrel/Outline.h"
 #include "Pictal/GCurve.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/DocumentValidation.h"
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Project/DesignOptionRules.h"
+#include "TovelDB/Transactions/FailureIds.h"
 #include "Trussel/DLLAccess_Trussel.h"
 #include "Types/FamilySymbol.h"
 
@@ -202,12 +203,14 @@ private:
     }
 
     bool mayJoin(const FamilyInstance& member) const {
+        if (!canReferenceOneWayGivenDesignOptionRules(m_doc, ElemRecAccess(&member), ElemRecAccess(&m_target)))
+            return false;
         Arr<ElementId> editable;
-        const auto isEditable = [&](ElementId id) {
-            return EditabilityUtil::establishEditability(m_doc, {id}, &editable, true) && !editable.empty();
-        };
-        return canReferenceOneWayGivenDesignOptionRules(m_doc, ElemRecAccess(&member), ElemRecAccess(&m_target)) &&
-               isEditable(member.getId());
+        if (EditabilityUtil::establishEditability(m_doc, {member.getId()}, &editable, true) && !editable.empty())
+            return true;
+        SkippedStructuralJoinsWarning(m_doc, member.getId(), m_target.getId(), 0, EditingFailures::ElementNotEditable, "", "")
+            .updateWarning(m_doc, true);
+        return false;
     }
 
     bool attach(FamilyInstance* member, int end) {

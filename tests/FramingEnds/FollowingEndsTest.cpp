@@ -2,6 +2,7 @@
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Formex/Plane.h"
+#include "Joins/SkippedStructuralJoinsWarning.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Sketches/CurveElem.h"
@@ -13,7 +14,10 @@
 #include "TovelDB/Helpers/SketchHelper.h"
 #include "TovelDB/Helpers/SplitHelper.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Transactions/ADocWarnings.h"
 #include "TovelDB/Transactions/DocFailures.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/FailuresAccessor.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
@@ -537,6 +541,30 @@ TEST_F(FollowingEndsTest, OnlyWhatBelongsTogetherMayBeJoined) {
                 {beam, nullptr, false, "nobody"}};
     for (const auto& [first, second, expected, what] : rows)
         EXPECT_EQ(DLLAccess_Tarnhold::getInstance()->canAttachElements(first, second, false), expected) << what;
+}
+
+TEST_F(FollowingEndsTest, ASkippedJoinIsToldUntilItIsMade) {
+    const FamilyInstance* post = drawColumn(ColumnFamily{0.5}.load(&project), {0, 0, 0});
+    FamilyInstance* beam = drawLine({3, 0, 8}, {9, 0, 8});
+    const auto warn = [&](const Element* from, const Element* to, int texts = 2) {
+        return SkippedStructuralJoinsWarning(&project, from->getId(), to->getId(), texts,
+                                             EditingFailures::ElementNotEditable, "one", "two");
+    };
+    const auto warning = warn(beam, post);
+    EXPECT_EQ(warning.internalCompare(Owner<PostedWarning>(warn(post, beam, 0).internalCopy()).get()), 0);
+    EXPECT_FALSE(warn(post, beam).isStillValid(&project)) << "a post refers to nothing";
+    for (const int texts : {0, 1, 2})
+        EXPECT_EQ(Owner<FailureMessage>(warn(beam, post, texts).createBasicFailureMessage(&project, true))
+                      ->getMessageStrings().size(), size_t(texts));
+    change([&] { warning.updateWarning(&project, true); });
+    ASSERT_TRUE(project.getDocWarnings()->find(warning));
+    const Owner<ADocument> opened = reopen();
+    ASSERT_EQ(opened->getDocWarnings()->getWarnings().size(), 1u);
+    EXPECT_TRUE(opened->getDocWarnings()->getWarnings()[0]->isStillValid(opened.get()));
+    EXPECT_FALSE(opened->getDocWarnings()->getWarnings()[0]->isStillValid(&project)) << "of another document";
+
+    change([&] { beam->addStructRef(post->getId(), 0); });
+    EXPECT_FALSE(project.getDocWarnings()->find(warning));
 }
 
 }  // namespace

@@ -42,7 +42,7 @@ constexpr Row s_rows[] = {
      "Failure_ConfusingHostByElementsInMainModel", 60015},
     {DesignOptionFailures::ConfusingHostByElementsInMainModelWarn, Warning,
      "Failure_ConfusingHostByElementsInMainModelWarn", 60016},
-    {EditingFailures::ElementNotEditable, Error, "Failure_ElementNotEditable", 60017},
+    {EditingFailures::ElementNotEditable, Warning, "Failure_ElementNotEditable", 60017},
     {FamilyFailures::CantPasteSelection, Error, "Failure_CantPasteSelection", 60018},
     {FamilyFailures::DeletingBadFamElemCorruption, Error, "Failure_DeletingBadFamElemCorruption", 60019},
     {FamilyFailures::DeletingBadFamElemError, Error, "Failure_DeletingBadFamElemError", 60020},
