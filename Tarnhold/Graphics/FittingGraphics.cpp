@@ -334,12 +334,13 @@ Err generateAnnotationScaledFittingSymbol(const DBView* view, const FamilyInstan
     const ElementId category = fitting->getCategoryId();
     if (!isDuctOrPipeFitting(category) && !isAccessory(category) && !isTrayOrConduit(category))
         return Err_NotExpressible;
+    if (!isAnnotationDisplayed(*fitting) || !hasScaledSymbolAtThisDetail(view, *fitting))
+        return Err_NotApplicable;
     const auto* connectors = asKindOf<FamilyInstanceConnectorManager>(fitting->getConnectorManager());
     const double length = connectors ? connectors->getConnectorLengthForAnnotationScale() : 0.0;
     const double size = getSymbolSize(*fitting);
     const GRep* ofType = fitting->getGRepFromSymbol();
-    if (!isAnnotationDisplayed(*fitting) || !hasScaledSymbolAtThisDetail(view, *fitting) || length < c_vecTolerance ||
-        size < c_vecTolerance || !ofType)
+    if (length < c_vecTolerance || size < c_vecTolerance || !ofType)
         return Err_NotApplicable;
     const ElementId style = getStyleId(*fitting, category), centerLineStyle = getCenterLineStyleId(*fitting);
     if (!style.isValid())

@@ -7,6 +7,6 @@
 class DBView;
 class FamilyInstance;
 
-// With the flag: from what the instance's document stored of an older version. 5: instance or view are missing; 1: nothing
-// was stored, or the view shows no tags.
+// With the flag: from what the instance's document stored of an older version. Err_InvalidInput: instance or view are
+// missing; Err_Failure: nothing was stored, or the view shows no tags.
 Err getDefHeadPosForDoorWindowInst(const FamilyInstance* instance, const DBView* view, XYZOut head, bool useStored = false);
