@@ -101,9 +101,10 @@ Err beginEditingAdHocFam(ADocument* doc, FamilyInstance* instance) { return begi
 Err beginEditingAdHocFamImpl(ADocument* doc, FamilyInstance* instance) {
     FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
     Family* family = type ? type->getSymbolFamily() : nullptr;
+    if (!family || !family->isAdHoc() || doc->getOwnerFamilyId().isValid() || family->synchronizeParamValuesUp())
+        return Err_Failure;
     InEditModeInfoMgr* modeInfo = getOrCreateInEditModeInfoMgr(doc);
-    if (!family || !family->isAdHoc() || !modeInfo || doc->getOwnerFamilyId().isValid() ||
-        family->synchronizeParamValuesUp())
+    if (!modeInfo)
         return Err_Failure;
     family->setAppVersionAtLoadFam(FamilyBase::NeverLoaded);
     EditModeMgr::pushOrPopAll(doc, true);

@@ -4,6 +4,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
+#include "Ostrel/EnumNames.h"
 #include "Placement/FreeInstCreator.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -91,8 +92,9 @@ void copyParamSetsForNewMaterials(const ADocument* doc, SymbolIdMgr* defaults, E
         const ParamSetKey key(kFamilyTypes, categoryId, getParamSetKeyOther(use, materials[i]));
         if (defaults->getParamSet(key))
             A_WARN(AString::format("copyParamSetsForNewMaterials shouldn't override existing params!! :  categoryId:%d "
-                                   "structuralType:%d newMaterialTypes[ii]:%d key.m_other:%d\n",
-                                   categoryId.getInt(), int(use), int(materials[i]), key.m_other));
+                                   "structuralType:%s newMaterialTypes[ii]:%s key.m_other:%d\n",
+                                   categoryId.getInt(), Enum::getNameAsConstChar(use),
+                                   Enum::getNameAsConstChar(materials[i]), key.m_other));
         else
             copyParams(doc, base, defaults->getParamSetForWrite(key));
     }
