@@ -82,7 +82,7 @@ Err FamilyTypeAPI::getFamilyTypeForWrite(ADocument* doc, const AString& name, in
 
 Err FamilyTypeAPI::createNewFamilyType(ADocument* doc, const AString& name, FamilyTypePair** type) {
     Family* family = findEditedFamily(doc);
-    if (!family || !type)
+    if (!family || !type || name.isEmpty())
         return Err_InvalidInput;
     const FamilyTypePair* current = nullptr;
     int index = -1;
@@ -114,7 +114,7 @@ Err FamilyTypeAPI::deleteCurrentFamilyType(ADocument* doc) {
 }
 
 Err FamilyTypeAPI::renameCurrentFamilyType(ADocument* doc, const AString& name) {
-    if (!doc)
+    if (!doc || name.isEmpty())
         return Err_InvalidInput;
     Family* family = findEditedFamily(doc);
     if (!family)

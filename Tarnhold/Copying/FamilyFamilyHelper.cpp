@@ -126,6 +126,8 @@ public:
     using NamingHelper::NamingHelper;
 
     Err setName(ADocument*, const AString& name) override {
+        if (name.isEmpty())
+            return Err_InvalidInput;
         auto* family = static_cast<Family*>(getElement());
         family->setName(name);
         if (const PartitionHelper* helper = family->getPartitionHelper(); helper->needsSurrogate())

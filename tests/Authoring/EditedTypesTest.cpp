@@ -87,6 +87,7 @@ TEST_F(EditedTypesTest, TypesAreMadeAndRenamedUnderNamesOfTheirOwn) {
     FamilyTypePair* type = nullptr;
     ASSERT_EQ(change([&] {
                   EXPECT_EQ(FamilyTypeAPI::createNewFamilyType(&doc, "L", &type), Err_AlreadyPresent);
+                  EXPECT_EQ(FamilyTypeAPI::createNewFamilyType(&doc, "", &type), Err_InvalidInput);
                   EXPECT_EQ(FamilyTypeAPI::createNewFamilyType(&doc, "XL", &type), Err_Success);
                   type->m_params.setParam(width, 900 * mm);
               }),
@@ -94,6 +95,7 @@ TEST_F(EditedTypesTest, TypesAreMadeAndRenamedUnderNamesOfTheirOwn) {
     expect(&doc, "XL", 900, 500);
     change([&] {
         EXPECT_EQ(FamilyTypeAPI::renameCurrentFamilyType(&doc, "S"), Err_AlreadyPresent);
+        EXPECT_EQ(FamilyTypeAPI::renameCurrentFamilyType(&doc, ""), Err_InvalidInput);
         EXPECT_EQ(FamilyTypeAPI::renameCurrentFamilyType(&doc, "XL"), Err_AlreadyPresent);
         EXPECT_EQ(FamilyTypeAPI::renameCurrentFamilyType(&doc, "Huge"), Err_Success);
     });

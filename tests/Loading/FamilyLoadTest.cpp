@@ -22,6 +22,7 @@
 #include "TovelDB/Families/SeparatedFamilies.h"
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Files/ManageDocTemplates.h"
+#include "TovelDB/Helpers/NamingHelper.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParameterValue.h"
@@ -639,6 +640,20 @@ TEST_F(Loading, AsksWhoseValuesCount) {
     const auto before = countByClass(project);
     EXPECT_EQ(Err_Failure, load());
     EXPECT_EQ(before, countByClass(project));
+}
+
+TEST_F(Loading, FindsAFamilyByTheNameThatItKeeps) {
+    load();
+    FamilySymbol* type = findType(project, "Low");
+    ASSERT_TRUE(type);
+    Family* family = type->getSymbolFamily();
+    const AString name = family->getName();
+    World::changeIn(&project, [&] {
+        for (Element* element : {static_cast<Element*>(family), static_cast<Element*>(type)})
+            EXPECT_EQ(NamingHelper::createHelper(element)->setName(&project, ""), Err_InvalidInput);
+    });
+    EXPECT_EQ(family->getName(), name);
+    EXPECT_EQ(findType(project, "Low"), type);
 }
 
 // Its only type bears its name.

@@ -22,6 +22,8 @@ Err NamingHelper::setName(ADocument*, const AString& name) {
     auto* type = asKindOf<ElementType>(getElement());
     if (!type)
         return static_cast<Err>(7);
+    if (name.isEmpty())
+        return Err_InvalidInput;
     type->setName(name);
     return Err_Success;
 }

@@ -15,6 +15,7 @@ public:
     // The helper for the element's class; the base's answers when nobody registered another.
     static Owner<NamingHelper> createHelper(Element* element);
 
+    // Refuses an empty name: nobody would find the element again.
     virtual Err setName(ADocument* doc, const AString& name);
     virtual bool isNameUnique(ADocument* doc, const AString& name) const;
     // Takes the name, or the name with the lowest number that makes it free.
