@@ -5,6 +5,7 @@
 #include "Formex/Geometry.h"
 #include "Formex/Plane.h"
 #include "Module/FamilySwitches.h"
+#include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Journal.h"
 #include "Pictal/GFilter.h"
@@ -17,6 +18,13 @@ Err refuse(const char* format, int tag = 0) {
     if (DebugModes::FamSymStretchingVerbose)
         FYI::fyiComment("FamSymStretching: " + AString::format(format, tag));
     return Err_Failure;
+}
+
+// For kinds that no type with a length may hold. The debug output tells them too.
+Err refuseKind(const char* format, const GNode& node) {
+    if (DebugModes::FamSymStretchingVerbose)
+        dbgOut().printf("---FamSymStretching: %s\n", AString::format(format, node.getTag()).c_str());
+    return refuse(format, node.getTag());
 }
 }  // namespace
 
@@ -45,12 +53,14 @@ const GVisitorActionMap StretchDescriptorGNodeAdder::s_actions([](GVisitorAction
             [](GVisitor& self, const GNode* node) -> int { return static_cast<Self&>(self).addGroup(*node); });
     map.set(GNodeType::GCurveDisplayOffset,
             [](GVisitor& self, const GNode* node) -> int { return node->traverseSubnodes(self); });
-    map.set(GNodeType::GInstance, [](GVisitor&, const GNode*) -> int { return refuse("GInstances not supported"); });
-    map.set(GNodeType::GImposter, [](GVisitor&, const GNode*) -> int { return refuse("GImposters not supported"); });
+    map.set(GNodeType::GInstance,
+            [](GVisitor&, const GNode* node) -> int { return refuseKind("GInstances not supported", *node); });
+    map.set(GNodeType::GImposter,
+            [](GVisitor&, const GNode* node) -> int { return refuseKind("GImposters not supported", *node); });
     // Texts and whatever else has no length.
     map.set(GNodeType::Kind27, [](GVisitor&, const GNode* node) -> int {
         A_WARN("FamSymStretching: unsupported GNode");
-        return refuse("unsupported GNode %d", node->getTag());
+        return refuseKind("unsupported GNode %d", *node);
     });
 });
 
