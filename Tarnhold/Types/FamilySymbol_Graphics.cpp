@@ -73,9 +73,6 @@ void addTexts(const ControlledConstDocAccess& doc, const OwnerArr<TextNoteData>&
             A_WARN("Couldn't add text note to ggroup");
 }
 
-}  // namespace
-
-namespace {
 ElementId getCategoryStyleId(const FamilySymbol& type) {
     return CategoryTableInterface(type.Element::getADocument()).getGStyleId(type.getCategoryId(), GStyleType::Projection);
 }
