@@ -10,9 +10,6 @@
 #include "TovelDB/Parameters/FamilyParams.h"
 
 namespace {
-// Built-in ids and those of core elements are the same in every document.
-bool isSameEverywhere(const ADocument* doc, ElementId id) { return id.getInt() < 0 || CoreHelper::isCoreId_(doc, id); }
-
 bool namesSecondElement(const Atom& atom) {
     switch (atom.getType()) {
         case AtomType::Param:
@@ -22,6 +19,8 @@ bool namesSecondElement(const Atom& atom) {
     }
 }
 }  // namespace
+
+bool isSameEverywhere(const ADocument* doc, ElementId id) { return id.getInt() < 0 || CoreHelper::isCoreId_(doc, id); }
 
 FamilyParams mapToContentDoc(const ADocument* project, const FamilyDocument& content, const FamilyParams& params) {
     FamilyParams mapped(params);

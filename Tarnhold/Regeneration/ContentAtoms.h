@@ -10,6 +10,9 @@ class ADocument;
 class FamilyDocument;
 class FamilyParams;
 
+// Built-in ids and those of core elements.
+bool isSameEverywhere(const ADocument* doc, ElementId id);
+
 // The values as they read in the family's document. What has no counterpart there becomes NO_COUNTERPART.
 inline constexpr ElementId NO_COUNTERPART{-8};
 FamilyParams mapToContentDoc(const ADocument* project, const FamilyDocument& content, const FamilyParams& params);

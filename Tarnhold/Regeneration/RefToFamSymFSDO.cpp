@@ -8,7 +8,6 @@
 #include "Ostrel/Journal.h"
 #include "Regeneration/ContentAtoms.h"
 #include "Regeneration/FamSymGlobalSlaveCache.h"
-#include "TovelDB/Copying/CoreHelper.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/WriteAccess.h"
@@ -30,13 +29,6 @@ namespace {
 
 using ParamMap = RefToFamSymFSDO::ParamMap;
 using Path = kvo::Set<const FamilyBase*>;
-
-const ElementId* find(const ParamMap& map, ElementId id) {
-    const auto found = map.find(id);
-    return found == map.end() ? nullptr : &found->second;
-}
-
-bool isSameEverywhere(const ADocument* doc, ElementId id) { return id.getInt() < 0 || CoreHelper::isCoreId_(doc, id); }
 
 AString describeParam(const ADocument* doc, ElementId id) {
     const ParamDef* definition = getParamDef(doc, id);
@@ -114,7 +106,10 @@ private:
 void askAll(const FamilyBase& family, const AddParentsFuncArguments& arguments, AddParentsFunc ask) {
     const PathEntry entry(arguments.path, &family);
     for (int i = family.getNumFamSymDepObjs() - 1; entry.isNew() && i >= 0; --i)
-        ask(*family.getFamSymDepObj(i), arguments);
+        if (const FamSymDepObj* object = family.getFamSymDepObj(i))
+            ask(*object, arguments);
+        else
+            A_WARN(ask == callAddParentAtoms ? "Where is this FSDO?" : "Where did this FSDO go?");
 }
 
 // What the nested family's own document cannot tell, because the type lives in the project, is asked here.
@@ -136,11 +131,13 @@ void askInContentDoc(const FamilyDocument& content, const AddParentsFuncArgument
     const AddParentsFuncArguments inside{contentDoc, params, arguments.parents ? &parents : nullptr,
                                          arguments.orderOnly ? &orderOnly : nullptr, arguments.path};
     for (int i = owner->getNumFamSymDepObjs() - 1; i >= 0; --i) {
-        if (!ask(*owner->getFamSymDepObj(i), inside))
+        const FamSymDepObj* object = owner->getFamSymDepObj(i);
+        if (!object)
+            A_WARN("FSDO gone fishing!");
+        if (!object || !ask(*object, inside))
             continue;
         Owner<FamSymDepObj> copy;
-        owner->getFamSymDepObj(i)->getRemappedCopy(&copy, contentDoc, arguments.doc, arguments.typeParams,
-                                                   content.getSmall2BigMap());
+        object->getRemappedCopy(&copy, contentDoc, arguments.doc, arguments.typeParams, content.getSmall2BigMap());
         if (copy)
             ask(*copy, arguments);
         else
@@ -187,7 +184,7 @@ void DLLAccess_TarnholdImpl::newRefToFamSymFSDO(Owner<FamSymDepObj>* object, Ele
     object->reset(new RefToFamSymFSDO(typeId, instanceParams, small2BigParams));
 }
 
-const ElementId* RefToFamSymFSDO::findDrivingParam() const { return find(m_small2BigFamParamIds, m_famSymId); }
+const ElementId* RefToFamSymFSDO::findDrivingParam() const { return kvo::find(m_small2BigFamParamIds, m_famSymId); }
 
 // ---- The nested type and its values --------------------------------------------------------------------------------
 
@@ -227,7 +224,7 @@ void RefToFamSymFSDO::computeFamSymParams(const ADocument* doc, const FamilyPara
             continue;
         }
         instanceParams.replaceParamImpl(doc, id, itsId, nullptr);
-        if (const ElementId* outer = find(followed, id)) {
+        if (const ElementId* outer = kvo::find(followed, id)) {
             followed[itsId] = *outer;
             followed.erase(id);
         }
@@ -238,7 +235,7 @@ void RefToFamSymFSDO::computeFamSymParams(const ADocument* doc, const FamilyPara
 
     for (int i = params->getNumNamedParams() - 1; i >= 0; --i) {
         const ElementId id = params->getNamedParam(i);
-        const ElementId* outer = find(followed, id);
+        const ElementId* outer = kvo::find(followed, id);
         if (!outer || doc->getElementAs<ParamElemGlobal>(*outer))
             continue;
         ParamStorage value;
@@ -298,10 +295,10 @@ void RefToFamSymFSDO::getRemappedCopy(Owner<FamSymDepObj>* copy, const ADocument
                                       const kvo::Map<ElementId, ElementId>& small2Big) const {
     // -1 for what the project does not know.
     const auto toProject = [&](ElementId id) {
-        const ElementId* big = find(small2Big, id);
+        const ElementId* big = kvo::find(small2Big, id);
         return big ? *big : isSameEverywhere(content, id) ? id : ElementId();
     };
-    const ElementId* type = find(small2Big, m_famSymId);
+    const ElementId* type = kvo::find(small2Big, m_famSymId);
     if (!type || type->getInt() < 0) {
         A_WARN("Failed to get my FamSym in other ADoc");
         return;
@@ -321,7 +318,7 @@ void RefToFamSymFSDO::getRemappedCopy(Owner<FamSymDepObj>* copy, const ADocument
         const ElementId id = m_instParams.getNamedParam_(i, &value), itsId = toProject(id);
         if (value.getStorageType() != StorageTypeEnum::STU_ELEMENTID || !itsId.isValid())
             continue;
-        const ElementId* outer = find(m_small2BigFamParamIds, id);
+        const ElementId* outer = kvo::find(m_small2BigFamParamIds, id);
         const ElementId outerId = outer ? toProject(*outer) : ElementId();
         if (outerId.isValid()) {
             if (projectParams.getParam(project, outerId, &value)) {

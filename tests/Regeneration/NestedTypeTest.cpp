@@ -25,7 +25,7 @@ public:
     const FamilyHelper* getFamilyHelper() const override { return this; }
     OwnerArr<FamSymDepObj> getFamSymDepObjs() const override {
         OwnerArr<FamSymDepObj> objects;
-        objects.append(new RefToFamSymFSDO(m_typeId, FamilyParams(), {}));
+        objects.append(m_typeId.isValid() ? new RefToFamSymFSDO(m_typeId, FamilyParams(), {}) : nullptr);
         return objects;
     }
 
@@ -111,6 +111,21 @@ TEST_F(NestedTypeTest, FamiliesThatContainEachOtherComeToAnEnd) {
     dependency.addParentAtoms(&doc, FamilyParams(), &parents, nullptr, nullptr);
     EXPECT_THAT(parents, testing::ElementsAre(round->getFirstGStepAtom(), cupboardType->getFirstGStepAtom(),
                                               round->getFirstGStepAtom()));
+}
+
+TEST_F(LoadedBoard, GoesOnWithoutADependencyThatIsLost) {
+    change([&] {
+        addNewElementToFamily(&doc, table, draw(new NestedThing(&doc, ElementId()))->getId());
+        table->computeFamSymDepObjs();
+    });
+    Arr<Atom> parents;
+    small->addParentAtoms(&parents);
+    EXPECT_FALSE(parents.empty());
+    for (const char* report : {"Where is this FSDO?", "Where did this FSDO go?"}) {
+        EXPECT_TRUE(claimReport(report));
+        while (claimReport(report)) {
+        }  // each regeneration asks again
+    }
 }
 
 // A family that has moved into a document of its own still tells what its types wait for.
