@@ -95,8 +95,8 @@ Err FamInstCurveDriver::computeSetback(const FamilyInstance* inst, int end, Elem
     };
     const auto* joinedInst = asKindOf<const FamilyInstance>(element);
     const bool isBeam = inst->getStructType() == StructuralType::Beam;
-    if (joinedInst && joinedInst->getFamInstCurveDriver() && isBeam && !isAttachedToWall(inst, end, nullptr) && !inst->isInPlaceStructuralFraming() &&
-        !isMitered(inst, end)) {
+    if (joinedInst && joinedInst->getFamInstCurveDriver() && isBeam && !isAttachedToWall(inst, end, nullptr) &&
+        !inst->isInPlaceStructuralFraming() && !isMitered(inst, end)) {
         const int otherEnd = getOtherEndAtJoin(inst, end, other);
         EndSetback result;
         if (isMitered(joinedInst, otherEnd) &&

@@ -114,9 +114,7 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
     };
 
     void checkFile() {
-        const TempFile file;
-        ASSERT_EQ(DocumentFile::saveAs(&project, file.path), Err_Success);
-        const Owner<ADocument> opened = DocumentFile::open(file.path).document;
+        const Owner<ADocument> opened = reopen();
         ASSERT_TRUE(opened);
         World::changeIn(opened.get(), [&] { markAllAtomsTouched(opened.get()); }, true);
         for (const ElementId id : project.getAllElementIds())

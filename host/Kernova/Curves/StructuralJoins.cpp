@@ -27,8 +27,9 @@ public:
         joinEndsToTargets();
         for (const CDAutoJoin& join : joins)
             cleanUpNewJoin(join);
-        cleanUpAll();
-        orderAtColumns();
+        using Module = DLLAccess_Tarnhold;
+        updateJoins(&Module::collectJoinCleanupAutoJoins, &Module::applyJoinCleanupAutoJoins);
+        updateJoins(&Module::getColumnJoinInfos, &Module::updateSlantedColumnJoinGStepsForDriver);
     }
 
 private:
@@ -85,24 +86,15 @@ private:
                                              &changed);
     }
 
-    void cleanUpAll() {
+    template <class Collect, class Apply>
+    void updateJoins(Collect collect, Apply apply) {
         Arr<CDAutoJoin> requests;
         for (ElementId id : m_changed)
             if (Element* element = m_doc->getElement(id); element->getCurveDriver())
-                m_module->collectJoinCleanupAutoJoins(m_doc, element, &requests);
+                (m_module->*collect)(m_doc, element, &requests);
         bool changed = false;
         if (!requests.empty())
-            m_module->applyJoinCleanupAutoJoins(m_doc, requests, nullptr, &changed);
-    }
-
-    void orderAtColumns() {
-        Arr<CDAutoJoin> requests;
-        for (ElementId id : m_changed)
-            if (Element* element = m_doc->getElement(id); element->getCurveDriver())
-                m_module->getColumnJoinInfos(m_doc, element, &requests);
-        bool changed = false;
-        if (!requests.empty())
-            m_module->updateSlantedColumnJoinGStepsForDriver(m_doc, requests, nullptr, &changed);
+            (m_module->*apply)(m_doc, requests, nullptr, &changed);
     }
 
     ADocument* m_doc;
