@@ -27,6 +27,17 @@ public:
 A_CLASS_DEF(NoAutojoinCell, Cell, A_CREATE)
 A_FIELDS(NoAutojoinCell, 1)
 
+// Those that the element shows, or has after a list of its steps. Fails when there are none.
+Err addClosedSolids(const Element* element, GStepType::Enum afterList, OwnerArr<ElemGeometry>* solids) {
+    OwnerArr<ElemGeometry> all;
+    ElemGeometry::makeElemGeometries(element, &all, afterList);
+    const int numBefore = solids->size();
+    for (const ElemGeometry* solid : all)
+        if (solid->getGeometry()->hasFaces() && !solid->getGeometry()->isGeometryOpen())
+            solids->append(new ElemGeometry(*solid));
+    return solids->size() > numBefore ? Err_Success : Err_Failure;
+}
+
 }  // namespace
 
 // ---- The steps of the two elements --------------------------------------------------------------------------------
@@ -76,13 +87,7 @@ Err CleanPairGStep::regen(Element* element) {
 // ---- Questions about elements that may be joined ------------------------------------------------------------------
 
 Err CleanPairGStep::getConstGeomForCleaning(const Element* element, OwnerArr<ElemGeometry>* solids, bool, bool) {
-    OwnerArr<ElemGeometry> all;
-    ElemGeometry::makeElemGeometries(element, &all);
-    const int numBefore = solids->size();
-    for (const ElemGeometry* solid : all)
-        if (solid->getGeometry()->hasFaces() && !solid->getGeometry()->isGeometryOpen())
-            solids->append(new ElemGeometry(*solid));
-    return solids->size() > numBefore ? Err_Success : Err_Failure;
+    return addClosedSolids(element, GStepType::Element, solids);
 }
 
 Err CleanPairGStep::getNonConstGeomForCleaning(Element* element, Arr<Geometry*>* solids, bool, bool) {
@@ -99,7 +104,7 @@ Err CleanPairGStep::getNonConstGeomForCleaning(Element* element, Arr<Geometry*>*
 
 Err CleanPairGStep::areGRepsDisjoint(const Element* a, const Element* b, bool* disjoint) {
     OwnerArr<ElemGeometry> solidsOfA, solidsOfB;
-    if (getConstGeomForCleaning(a, &solidsOfA) || getConstGeomForCleaning(b, &solidsOfB))
+    if (addClosedSolids(a, {}, &solidsOfA) || addClosedSolids(b, {}, &solidsOfB))
         return Err_Failure;
     *disjoint = false;
     for (const ElemGeometry* solidOfA : solidsOfA)

@@ -26,11 +26,11 @@ public:
     // What only one view shows of joins: there is nothing of the kind.
     static void cleanViewSpecific(const Element*, const DBView*, const kvo::Set<ElementId>&) {}
 
-    // The solids by which joined elements are cleaned, and where they stand: as the element has them now. Fails without.
+    // The solids by which joined elements are cleaned, and where they stand: before joins and cuts. Fails without.
     static Err getConstGeomForCleaning(const Element* element, OwnerArr<ElemGeometry>* solids, bool = false, bool = false);
     // For changing them: those of the element's own graphics.
     static Err getNonConstGeomForCleaning(Element* element, Arr<Geometry*>* solids, bool = false, bool = false);
-    // Whether two elements have no place in common. Fails when one has no solid.
+    // Whether two elements, as they are shown, have no place in common. Fails when one has no solid.
     static Err areGRepsDisjoint(const Element* a, const Element* b, bool* disjoint);
 
     // The user may have said that an element joins nobody by itself.

@@ -6,14 +6,12 @@
 #include "Kernova/Instances/CopyGeomToInstGStep.h"
 #include "Kernova/Instances/Instance.h"
 #include "Ostrel/ADDTable.h"
-#include "Pictal/GFilterTestData.h"
-#include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Document/GeomRef.h"
-#include "TovelDB/Regeneration/GeomRebuild.h"
+#include "TovelDB/Regeneration/ElemGeometry.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
@@ -24,18 +22,6 @@ A_CLASS_DEF(PairBaseGStep, GeomStep, A_ABSTRACT)
 A_FIELDS(PairBaseGStep, 1, A_F(m_withId))
 A_CLASS_DEF(CutPairGStep, PairBaseGStep, A_CREATE)
 A_FIELDS(CutPairGStep, 1, A_F(m_isCoping), A_F(m_isUserSet))
-
-namespace {
-
-// As they were before joins and cuts. An instance that has no solids of its own shows those of its type.
-void findOwnSolids(Element& element, Arr<const Geometry*>* solids, Arr<Trf>* trfs) {
-    const GFilterTestData fine(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Detailed);
-    const GRep* own = GeomRebuild::getStateAfter(element, GStepType::Element);
-    if (own || element.getGRep())
-        parseForGeometry(own ? own : element.getGRep(), fine, solids, trfs);
-}
-
-}  // namespace
 
 // ---- All pairs ----------------------------------------------------------------------------------------------------
 
@@ -55,15 +41,12 @@ void PairBaseGStep::getParents(Arr<Atom>* parents) const {
 
 OwnerArr<Geometry> PairBaseGStep::makeSolidsOfOther() const {
     OwnerArr<Geometry> copies;
-    Arr<const Geometry*> solids;
-    Arr<Trf> trfs;
-    if (Element* other = getOtherElement(m_withId))
-        findOwnSolids(*other, &solids, &trfs);
-    for (int i = 0; i < solids.size(); ++i) {
-        Owner<Geometry> copy(new Geometry(*solids[i]));
-        if (copy->hasFaces() && !copy->isGeometryOpen() && copy->transform(trfs[i]) == Err_Success)
-            copies.append(std::move(copy));
-    }
+    OwnerArr<ElemGeometry> solids;
+    ElemGeometry::makeElemGeometries(getOtherElement(m_withId), &solids, GStepType::Element);
+    for (const ElemGeometry* solid : solids)
+        if (solid->getGeometry()->hasFaces() && !solid->getGeometry()->isGeometryOpen())
+            if (Owner<Geometry> copy = solid->makeModelGeometry())
+                copies.append(std::move(copy));
     return copies;
 }
 

@@ -9,10 +9,10 @@
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/RegenHelper.h"
 
-void ElemGeometry::makeElemGeometries(const Element* element, OwnerArr<ElemGeometry>* geometries, GStepType::Enum stepType) {
+void ElemGeometry::makeElemGeometries(const Element* element, OwnerArr<ElemGeometry>* geometries, GStepType::Enum afterList) {
     const GRep* grep = nullptr;
     Trf placement;
-    if (!element || !element->getRegenHelper()->getGRepAndTrfFromElementForElemGeometryData(&grep, &placement, stepType))
+    if (!element || !element->getRegenHelper()->getGRepAndTrfFromElementForElemGeometryData(&grep, &placement, afterList))
         return;
     Arr<const Geometry*> solids;
     Arr<Trf> trfs;

@@ -1,10 +1,13 @@
 #include "TovelDB/Regeneration/RegenHelper.h"
 
+#include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/CellWalk.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Regeneration/ElemGeometry.h"
 #include "TovelDB/Regeneration/ElementPropagationFilter.h"
+#include "TovelDB/Regeneration/GeomRebuild.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 
 RegenHelper::~RegenHelper() = default;
@@ -50,10 +53,22 @@ Err RegenHelper::getElemGeometryData(GStepType::Enum stepType, OwnerArr<ElemGeom
     return Err_Success;
 }
 
-bool RegenHelper::getGRepAndTrfFromElementForElemGeometryData(const GRep** grep, Trf*, GStepType::Enum) const {
+// Between two finishes an element shows the graphics of last time. What its steps have made is there before that, and an
+// instance without solids of its own has those of its type, where it stands now.
+bool RegenHelper::getGRepAndTrfFromElementForElemGeometryData(const GRep** grep, Trf* trf, GStepType::Enum stepType) const {
     if (!grep || !m_element)
         return false;
     *grep = m_element->getGRep();
+    if (stepType) {
+        const ADocument* doc = m_element->getADocument();
+        const bool hasOwnSolids =
+            m_element->hasGeomSteps() && m_element->getGeomSteps().getGList(GStepType::Element).size() > 0;
+        const Element* type = !hasOwnSolids && doc ? doc->getElement(m_element->getGeomRefSymbolId()) : nullptr;
+        if (type && m_element->getInstanceTrf(trf))
+            *grep = type->getGRep();
+        else if (const GRep* state = GeomRebuild::getStateAfter(*m_element, stepType))
+            *grep = state;
+    }
     return *grep != nullptr;
 }
 
