@@ -5,7 +5,6 @@
 #include "Family/Family.h"
 #include "Family/FamilyMgr.h"
 #include "Family/FamilyVersionKey.h"
-#include "Instances/CreateFamInstUserData.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/FamilyContent/FamMoveRestrictions.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
@@ -150,7 +149,6 @@ Err DLLAccess_TarnholdImpl::beginEditingAdHocFamily(ADocument* doc, ElementId ca
     } else {
         XYZ origin;
         instance = FamilyInstance::create(doc, origin.data(), type->getId());
-        createFamInstUserData(instance, instance->getCategoryId());
         doc->addElement(instance);
     }
     return beginEditingAdHocFamImpl(doc, instance);

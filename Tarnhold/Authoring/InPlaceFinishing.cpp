@@ -7,7 +7,6 @@
 #include "Family/FamilyElemIPFRef.h"
 #include "Family/FamilyUtil.h"
 #include "Family/FamilyVersionKey.h"
-#include "Instances/CreateFamInstUserData.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Curves/CurveDriver.h"
@@ -393,7 +392,6 @@ private:
             return;
         }
         m_instance = FamilyInstance::create(m_doc, origin.data(), m_type->getId());
-        createFamInstUserData(m_instance, m_instance->getCategoryId());
         m_doc->addElement(m_instance);
         PartitionTableWriteAccess partitions(m_doc);
         partitions->setPartitionIdOf(m_instance->getId(), partitions->getPartitionIdOf(m_familyId));

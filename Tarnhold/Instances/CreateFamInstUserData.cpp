@@ -1,11 +1,18 @@
+#define A_SOURCE "Elem\\CreateFamInstUserData"
 #include "Instances/CreateFamInstUserData.h"
 
+#include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Instances/FamInstUserData.h"
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Regeneration/RegenerateOptions.h"
+#include "TovelDB/Transactions/Transaction.h"
 #include "Trussel/DLLAccess_Trussel.h"
+#include "Types/FamilySymbol.h"
 #include "Volumo/DLLAccess_Volumo.h"
 
 void createFamInstUserData(FamilyInstance* instance, ElementId categoryId) {
@@ -24,4 +31,27 @@ void createFamInstUserData(FamilyInstance* instance, ElementId categoryId) {
     data.setNeedAllAutoJoins();
     if (instance->shouldUseRegenDependenciesForAutoJoin(data))
         instance->markAtomTouched(AtomType::AutoJoins);
+}
+
+void resynchFamInstUserData(ADocument* doc, ElementId familyId) {
+    const auto* family = doc ? doc->getElementAs<Family>(familyId) : nullptr;
+    const auto* type = family && family->isInPlace() ? doc->getElementAs<FamilySymbol>(family->getOwnerSymbolId()) : nullptr;
+    auto* instance = type ? doc->getElementAs<FamilyInstance>(type->getOwnerInstanceId()) : nullptr;
+    DLLAccess_Volumo* masses = DLLAccess_Volumo::getInstance();
+    if (!instance || !masses)
+        return;
+    const FamInstUserData* data = instance->getFamInstUserData();
+    const bool isMass = instance->getCategoryId() == OST_Mass;
+    if (isMass == (data && masses->isMassUserData(data)))
+        return;
+
+    Transaction transaction({A_SOURCE, 70}, doc, ResourceId("IDS_ADD_HOST", 33066));
+    if (isMass)
+        instance->setFamInstUserData(masses->createMassUserData(instance));
+    else
+        masses->updateForMassCategoryChange(doc, instance);
+    if (doc->regenerate(RegenerateOptions("resynchFamInstUserData")))
+        A_WARN("Unexpectedly, regeneration failed in resynchFamInstUserData()");
+    else
+        transaction.commit();
 }

@@ -8,6 +8,7 @@
 #include "Family/Family.h"
 #include "Ferrox/CoverDataHelper.h"
 #include "Hosting/InplaceInsertionHelper.h"
+#include "Instances/CreateFamInstUserData.h"
 #include "Instances/FamInstSpec.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
@@ -170,6 +171,8 @@ FamilyInstance* FamilyInstance::create(ADocument* doc, double* origin, ElementId
         getStructTypeFromSymbol_(instance->getMasterFamilySymbol(), instance.get()) == StructuralType::Column;
     if (isColumn)
         instance->removeParamInt(STRUCTURAL_ANALYTICAL_COLUMN_RIGID_LINK);
+    if (!superInstanceId.isValid())
+        createFamInstUserData(instance.get(), instance->getCategoryId());
     CoverDataHelper::addCoverData(doc, instance.get());
     if (isColumn && StructColumnCurveDriver::areCurveDrivenVerticalColumnsEnabled()) {
         StructColumnCurveDriverCreationOptions options;

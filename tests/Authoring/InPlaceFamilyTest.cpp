@@ -1,12 +1,14 @@
 // Families that are drawn in a building, finished, and opened again.
 #include "Authoring/AdHocEditing.h"
 #include "Gathra/ElementGroup.h"
+#include "Instances/CreateFamInstUserData.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Module/UserInterfaceHooks.h"
 #include "Ostrel/ReportSinks.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Transactions/DocFailures.h"
+#include "Volumo/DLLAccess_Volumo.h"
 #include "tests/Authoring/Building.h"
 
 namespace {
@@ -99,6 +101,20 @@ TEST_F(Building, ACounterIsOpenedWhereItWasMovedTo) {
     VWall* wall = nullptr;
     change([&] { wall = addWall({0, 20, 0}, {10, 20, 0}); });
     EXPECT_FALSE(wall->isInAFamily());
+}
+
+TEST_F(Building, ACounterBecomesAMassAndIsNoneAnyMoreWithItsCategory) {
+    const FamilyInstance* counter = drawInPlace(OST_Casework, "Counter", [&] { addBox({2, 2, 0}, {5, 3, 1}); });
+    ASSERT_TRUE(counter);
+    const ElementId familyId = counter->getFamInstFamilyId();
+    for (const ElementId category : {OST_Mass, OST_Casework}) {
+        change([&] { doc.getElementAs<Family>(familyId)->setFamilyCategoryId(category); });
+        resynchFamInstUserData(&doc, familyId);
+        EXPECT_EQ(DLLAccess_Volumo::getInstance()->isMassUserData(counter->getFamInstUserData()), category == OST_Mass);
+        const int changes = doc.getTransactions().getNumUndoSteps();
+        resynchFamInstUserData(&doc, familyId);
+        EXPECT_EQ(doc.getTransactions().getNumUndoSteps(), changes) << "there was nothing left to do";
+    }
 }
 
 TEST_F(Building, AFamilyThatWasSavedWhileItWasOpenReturnsToItsGroup) {
