@@ -111,6 +111,25 @@ TEST_F(EditedContentTest, RepeatedBoardsFollowTheFirstAndNotThePlanesNearby) {
     }
 }
 
+// Whatever it said before: a neighbouring number is another one, too.
+TEST_F(EditedContentTest, AsManyBoardsStandThereAsTheFamilySays) {
+    BaseArray* boards = nullptr;
+    ElementId number;
+    change([&] {
+        Owner<ParamDef> definition(new ParamDefInt);
+        definition->setName_("Number");
+        number = table->createParam(std::move(definition), ParamStorage(2));
+        boards = BaseArray::create(&doc, {board->getId()}, Trf::translation({0, 0, 2}), 2);
+        boards->setCountParam(number);
+    });
+    for (int before = 2; before < 7; ++before)
+        for (int now = 2; now < 7; ++now) {
+            change([&] { table->setValue(number, ParamStorage(before)); });
+            change([&] { table->setValue(number, ParamStorage(now)); });
+            EXPECT_EQ(boards->getCount(), now) << "after " << before;
+        }
+}
+
 TEST_F(EditedContentTest, WhatCannotBeRepeatedLeavesNothingBehind) {
     const int before = table->getContents().size();
     BaseArray* boards = nullptr;

@@ -142,11 +142,17 @@ bool FamilyParams::existReportingParam() const {
     return false;
 }
 
+// The sum is the same in any order, so each bit of a value must have reached all bits of its summand.
 std::int64_t FamilyParams::computeChecksum() const {
-    std::uint64_t sum = 1;
+    const auto scatter = [](std::uint64_t bits) {
+        bits = (bits ^ bits >> 30) * 0xBF58476D1CE4E5B9u;
+        bits = (bits ^ bits >> 27) * 0x94D049BB133111EBu;
+        return bits ^ bits >> 31;
+    };
+    std::uint64_t sum = 0;
     for (const FamilyParam& param : m_params)
-        sum += (std::hash<ElementId>()(param.m_id) + 1) * 0x9E3779B97F4A7C15u ^ param.m_value.computeHash();
-    return static_cast<std::int64_t>(sum | 1);
+        sum += scatter(scatter(std::hash<ElementId>()(param.m_id) + 1) + param.m_value.computeHash());
+    return sum ? static_cast<std::int64_t>(sum) : 1;
 }
 
 // ---- Writing ---------------------------------------------------------------------------------------------------
