@@ -69,8 +69,7 @@ TEST_F(FamilyTypesTest, AColumnFamilyStartsAsHighAsItsLevelsAreApart) {
 }
 
 TEST_F(FamilyTypesTest, LoadedFamiliesAreFoundByName) {
-    EXPECT_EQ(getFamilyMgr(&doc), nullptr);
-    FamilyMgr* manager = getOrCreateFamilyMgr(&doc);
+    FamilyMgr* manager = getFamilyMgrForWrite(&doc);
     ASSERT_TRUE(manager);
     EXPECT_EQ(getOrCreateFamilyMgr(&doc), manager);
     manager->addLoadedFamily(family->getId());

@@ -15,6 +15,9 @@
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Families/FamilyMgrBase.h"
 #include "TovelDB/Helpers/PasteHelper.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParamTypeSpec.h"
 #include "TovelDB/Pasting/ElementCutting.h"
 #include "TovelDB/Pasting/ParentMappingForPaste.h"
 #include "TovelDB/Pasting/ProjectStandardsUtils.h"
@@ -35,8 +38,19 @@ bool isStandard(const Element* element) {
     return family ? !family->isInPlace() : ProjectStandardsUtils::isProjectStandardsElementForPaste(element);
 }
 
+// The parameter of the family that has the same name and takes the same kind of values; -1 for none.
+ElementId findSameParameter(const FamilyBase& family, const Element& element) {
+    const ADocument* doc = family.getADocument();
+    const ParamDef* definition = getParamDef(element.getADocument(), element.getId());
+    ElementId same;
+    if (!definition || !family.getDefaultParams()->lookup(doc, definition->getName(), &same) ||
+        paramDefToParamType(definition) != paramDefToParamType(getParamDef(doc, same)))
+        return {};
+    return same;
+}
+
 // Types and the like that the target has already, by name or with their family; the others are brought there with what
-// they need.
+// they need. Of a family that is there its parameters are, too, in which types and components keep their values.
 Err bringStandards(ADocument* source, ADocument* destination, const IdSet& ids, const IdSet& leftBehind,
                    const CopyPasteOptions& options, IdMap* counterparts) {
     const DuplicateTypeNamesHandler* handler = options.getDuplicateTypeNamesHandler();
@@ -49,7 +63,10 @@ Err bringStandards(ADocument* source, ADocument* destination, const IdSet& ids, 
     };
     const auto isThereWithItsFamily = [&](const Element& element) {
         const Element* family = element.isInUserInaccessibleFamily() ? source->getElement(element.getFamilyId()) : nullptr;
-        return family && find(*family).isValid();
+        const auto* there = destination->getElementAs<FamilyBase>(family ? find(*family) : ElementId());
+        if (const ElementId same = there ? findSameParameter(*there, element) : ElementId(); same.isValid())
+            counterparts->emplace(element.getId(), same);
+        return there != nullptr;
     };
     for (const ElementId id : ids) {
         const Element* element = source->getElement(id);

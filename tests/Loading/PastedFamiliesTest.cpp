@@ -1,0 +1,78 @@
+// Components are pasted into a project that has never seen their family, has it, or has another version of it. Then the
+// next version comes, and they follow.
+#include "TovelDB/Pasting/PasteClipboard.h"
+#include "tests/Loading/Shop.h"
+
+namespace {
+
+struct PastedFamiliesTest : Shop {
+    ~PastedFamiliesTest() override { clearClipboards(); }
+
+    FamilyInstance* pasteInto(ADocument* target, const FamilyInstance* instance) {
+        EXPECT_EQ(copyToClipboard(&project, nullptr, {instance->getId()}), Err_Success);
+        Arr<ElementId> pasted;
+        World::changeIn(target, [&] {
+            EXPECT_EQ(pasteFromClipboard(target, nullptr, PasteOptions(), &pasted), Err_Success)
+                << takeMessages(*target);
+        });
+        return pasted.empty() ? nullptr : target->getElementAs<FamilyInstance>(pasted[0]);
+    }
+};
+
+}  // namespace
+
+TEST_F(PastedFamiliesTest, ComponentsKeepTheirValuesAndFollowTheNextVersion) {
+    Desk desk;
+    desk.addSize("A", 2);
+    desk.addSize("B", 3);
+    ASSERT_EQ(load(desk, "Desk"), Err_Success);
+    FamilyInstance* instance = place("Desk:B");
+    ASSERT_EQ(set(instance, "Height", 8.0), Err_Success);
+    const struct {
+        const char* what;
+        const char* known;      // the family that the target has
+        bool isOther, hasType;  // another version; with the type
+        double width;           // of what is pasted
+    } cases[] = {
+        {"nothing is there", "", false, false, 3},
+        {"another family", "Table", true, true, 3},
+        {"the same version", "Desk", false, true, 3},
+        {"another version", "Desk", true, true, 5},
+        {"a version without the type", "Desk", true, false, 3},
+    };
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.what);
+        ADocument target;
+        furnish(&target);
+        Desk other(4);
+        other.change([&] { other.addLength("Extra", 1, true); });
+        other.addSize("A", 4);
+        if (row.hasType)
+            other.addSize("B", 5);
+        if (*row.known) {
+            ASSERT_EQ(load(&target, row.isOther ? other.doc : desk.doc, row.known), Err_Success);
+        }
+        const std::string before = RandomEdits::textOf(target);
+
+        const FamilyInstance* pasted = pasteInto(&target, instance);
+        ASSERT_TRUE(pasted);
+        EXPECT_NEAR(sizeOf(pasted).x, row.width, 1e-9);
+        EXPECT_NEAR(sizeOf(pasted).z, 8, 1e-9);
+        expectSound(target, "pasted");
+        target.getTransactions().undo();
+        EXPECT_TRUE(RandomEdits::textOf(target) == before);
+        target.getTransactions().redo();
+
+        Desk next;
+        next.addSize("A", 2);
+        next.addSize("B", 6);
+        setFamilyReloadAnswer({true, true, std::nullopt});
+        ASSERT_EQ(load(&target, next.doc, "Desk"), Err_Success);
+        EXPECT_EQ(findTypes(target).size(), *row.known && row.known != std::string("Desk") ? 4u : 2u);
+        pasted = target.getElementAs<FamilyInstance>(
+            target.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())[0]);
+        EXPECT_NEAR(sizeOf(pasted).x, 6, 1e-9);
+        EXPECT_NEAR(sizeOf(pasted).z, 8, 1e-9);
+        expectSound(target, "the next version");
+    }
+}
