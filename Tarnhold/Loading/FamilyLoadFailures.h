@@ -16,6 +16,8 @@ struct FamilyLoadFailures {
     // Type catalogs
     static constexpr FailureDefinitionId UnreadableValue{"9932932B-A8D8-4B6D-9A79-58558655F2F9"};
     static constexpr FailureDefinitionId UnknownParameter{"1543CA9A-4B22-4A6A-B87C-923C42B5E4DB"};
+    static constexpr FailureDefinitionId ImpossibleSize{"E1B7D6A3-42C8-4D0F-9B55-0C8F7A3E9D16"};
+    static constexpr FailureDefinitionId UnreadableColumn{"7C0E2B54-9A1D-4F36-8E0B-5D3C6A71F28E"};
 
     // A document that may not hold the family
     static constexpr FailureDefinitionId DoesNotFit{"F3898043-479C-4E89-945B-BFC90C6FCF1F"};

@@ -17,8 +17,15 @@
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamTypeSpec.h"
 #include "TovelDB/Project/Options.h"
+#include "TovelDB/Regeneration/RegenerateOptions.h"
+#include "TovelDB/Search/ElemRecIterTestIdSet.h"
+#include "TovelDB/Transactions/DocFailures.h"
+#include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
+#include "Types/FamilySymbol.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -104,6 +111,7 @@ struct Column {
     ElementId m_paramId;
     const ParamDef* m_definition = nullptr;  // null: the column is passed over
     bool m_isPlainNumber = false;
+    AString m_unit;  // of cells that name none; empty: the document's
 };
 
 class Catalog {
@@ -118,19 +126,29 @@ public:
     }
     void makeTypes(FamilyTypeTable* types) const {
         for (const Arr<AString>& cells : m_data.getDataValues()) {
-            FamilyTypePair row(cells.empty() ? AString() : cells[0], m_defaults);
+            if (cells.empty() || cells[0].find_first_not_of(" \t") == AString::npos)
+                continue;  // a type has a name
+            if (types->exists(cells[0])) {
+                post(FamilyLoadFailures::DuplicateTypeName, m_family->getName() + " : " + cells[0]);
+                continue;
+            }
+            FamilyTypePair row(cells[0], m_defaults);
             for (int i = 1; i < std::min(cells.size(), m_columns.size()); ++i)
                 if (m_columns[i].m_definition)
                     setValue(m_columns[i], cells[i], &row);
             stripCsvAndImportSizeTables(m_family, &row.m_params);
-            if (row.m_params.updateParamsForFormulas(m_host, ElementId(), m_family->getId(), nullptr) == Err_Success)
-                types->appendOne(row);
-            else
+            if (row.m_params.updateParamsForFormulas(m_host, ElementId(), m_family->getId(), nullptr) != Err_Success)
                 post(FamilyFailures::FormulasFailedForType, row.m_name);
+            else if (losesLength(row.m_params) && !canBeMade(row))
+                post(FamilyLoadFailures::ImpossibleSize, row.m_name);
+            else
+                types->appendOne(row);
         }
     }
 
 private:
+    bool losesLength(const FamilyParams& params) const;
+    bool canBeMade(const FamilyTypePair& row) const;
     Column readColumn(int index, bool silent) const;
     void setValue(const Column& column, const AString& text, FamilyTypePair* row) const;
     bool scan(const Column& column, const AString& text, ParamStorage* value, AString* error) const;
@@ -149,19 +167,52 @@ private:
     Arr<Column> m_columns;
 };
 
+// 0 is a good offset, but no width: only the family knows.
+bool Catalog::losesLength(const FamilyParams& params) const {
+    return std::ranges::any_of(m_columns, [&](const Column& column) {
+        const auto* length = asKindOf<const ParamDefValue>(column.m_definition);
+        ParamStorage usual, value;
+        return length && length->getUnitType() == UnitType::Length && !m_defaults.getParam_(column.m_paramId, &usual) &&
+               !params.getParam_(column.m_paramId, &value) && usual.getDbl() > 0 && value.getDbl() <= 0;
+    });
+}
+
+// Types of loaded families get their shape when somebody places them. This one gets it now, for a moment.
+bool Catalog::canBeMade(const FamilyTypePair& row) const {
+    bool isMade = false;
+    m_host->getTransactions().tryOrTakeBack([&] {
+        const DocFailures::SetAside alone(*m_host->getFailures());
+        FamilySymbol* type = createNamedFamilySymbol(m_family, row);
+        const kvo::Set<ElementId> ids{m_host->addSymbol(type, ElementId())};
+        const ElemRecIterTestIdSet itself(ids);
+        type->setActive(true, m_host);
+        type->markTouchedAfterParamChange();
+        isMade = m_host->regenerate(RegenerateOptions("Catalog::canBeMade"), &itself) == Err_Success &&
+                 !m_host->getFailures()->isAnyErrorLeft();
+        return Err_Failure;
+    });
+    return isMade;
+}
+
 Column Catalog::readColumn(int index, bool silent) const {
     Column column;
     AString name;
     int paramType = 0, unitType = 0;
-    if (parseColumnHeader(m_data.getHeaderValues()[index], &name, &paramType, &unitType, nullptr, false) != Err_Success)
-        A_WARN("unexpected error");
+    const AString& header = m_data.getHeaderValues()[index];
+    const bool isReadable = !parseColumnHeader(header, &name, &paramType, &unitType, &column.m_unit, false);
     if (!m_defaults.lookup(m_host, name, &column.m_paramId)) {
         post(FamilyLoadFailures::UnknownParameter, name);
         return column;
     }
-    column.m_definition = getParamDef(m_host, column.m_paramId);
+    const ParamDef* definition = getParamDef(m_host, column.m_paramId);
+    const auto* number = asKindOf<const ParamDefValue>(definition);
+    const bool isOtherUnit = !column.m_unit.isEmpty() && number && number->getUnitType() != unitType;
+    if (!isReadable || isOtherUnit) {  // 900 mm are not 900 ft
+        post(FamilyLoadFailures::UnreadableColumn, header);
+        return column;
+    }
+    column.m_definition = definition;
     column.m_isPlainNumber = paramType == 0;
-    const auto* number = asKindOf<const ParamDefValue>(column.m_definition);
     if (column.m_isPlainNumber && number && number->getUnitType() != unitType)
         getUIIFunInst_reportTypeGridNoMatch(silent)(AString::formatRes({"String_Family_TypeGridNoMatchInfo", 6063},
                                                                        AString::fromInt(1), AString::fromInt(index)));
@@ -191,7 +242,10 @@ bool Catalog::scan(const Column& column, const AString& text, ParamStorage* valu
     AString typed = text;  // catalogs have a point, whatever the document shows
     if (isDouble)
         typed.replaceAll(".", std::string(1, getAUnits(m_host)->getDecimalSymbol()));
-    return column.m_definition->scanString(m_host, typed, value, error, FormatOptions());
+    const auto read = [&](const AString& cell) {
+        return column.m_definition->scanString(m_host, cell, value, error, FormatOptions());
+    };
+    return (isDouble && !column.m_unit.isEmpty() && read(typed + " " + column.m_unit)) || read(typed);
 }
 
 }  // namespace

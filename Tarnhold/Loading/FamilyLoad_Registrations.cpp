@@ -56,6 +56,10 @@ const RegisterFailureDefinition s_failures[] = {
     define(FamilyLoadFailures::UnknownParameter, FailureSeverity::Warning,
            "String_Family_ExternalFamilyParameterNoExist", 6148)
         .addExtraString(kName),
+    define(FamilyLoadFailures::ImpossibleSize, FailureSeverity::Warning, "String_Family_ImpossibleCatalogSize", 0)
+        .addExtraString({"IDS_FAMILY_TYPE", 38528}),
+    define(FamilyLoadFailures::UnreadableColumn, FailureSeverity::Warning, "String_Family_UnreadableCatalogColumn", 0)
+        .addExtraString(kName),
     define(FamilyFailures::FormulasFailedForType, FailureSeverity::Warning, "String_Family_FormulasFailedForType", 6173)
         .addExtraString({"IDS_FAMILY_SYMBOL", 11618}),
     define(FamilyLoadFailures::NotAFamily, FailureSeverity::Fatal, "String_Family_NotAFamily", 6157),

@@ -1,0 +1,75 @@
+// The catalog beside a family file: each type has the sizes that its line says, and whatever can't be used is told.
+#include "Ostrel/FileUtil.h"
+#include "TovelDB/Families/FileOpenFamilyData.h"
+#include "TovelDB/Families/LoadFamAuxData.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "tests/Loading/Shop.h"
+
+namespace {
+
+struct TypeCatalogTest : Shop {
+    Desk desk{500 / 304.8};
+    TypeCatalogTest() {
+        desk.change([&] {
+            Owner<ParamDef> note(new ParamDefString);
+            note->setName_("Note");
+            desk.family->createParam(std::move(note), ParamStorage(AString("none")));
+            desk.addLength("Spare", 1);
+        });
+    }
+    // What a project gets, by name: the width in millimetres.
+    std::map<std::string, double> loadWith(const char* text) {
+        const AString path = (files.folder + "/Desk.txt").c_str();
+        EXPECT_EQ(FileUtil::stringToFile(path, text), Err_Success);
+        FileOpenFamilyData catalog;
+        EXPECT_EQ(catalog.read(path), Err_Success);
+        LoadFamAuxData options;
+        options.fileOpenData = &catalog;
+        EXPECT_EQ(load(&project, desk.doc, "Desk", &options), Err_Success);
+        std::map<std::string, double> widths;
+        m_note = AString();
+        for (const auto& [name, type] : findTypes(project)) {
+            widths[name.substr(name.find(':') + 1)] = std::round(read(type, "Width") * 304800) / 1000;
+            m_note = type->getParameterValue(paramOf(type, "Note"))->asString();
+        }
+        project.getTransactions().undo();
+        return widths;
+    }
+    AString m_note;  // of the last type
+};
+
+}  // namespace
+
+TEST_F(TypeCatalogTest, EachTypeHasTheSizeOfItsLine) {
+    const struct {
+        const char* what;
+        const char* text;
+        std::map<std::string, double> widths;
+        const char* told = "";
+    } cases[] = {
+        {"plain", ",Width [Length mm]\nA,600\nB,700.5\n", {{"A", 600}, {"B", 700.5}}},
+        {"from another system", "\xEF\xBB\xBF,Width [Length mm]\r\nA,600\r\n", {{"A", 600}}},
+        {"centimetres", ",Width [Length cm]\nA,60\n", {{"A", 600}}},
+        {"metres", ",Width [Length m]\nA,0.6", {{"A", 600}}},
+        {"inches", ",Width [Length in]\nA,20\n", {{"A", 508}}},
+        {"a unit in the cell", ",Width [Length mm]\nA,60 cm\n", {{"A", 600}}},
+        {"quotes", ",Width [Length mm],Note [Text]\n\"A, wide\",\"600\",\"say \"\"hi\"\"\"\n", {{"A, wide", 600}}},
+        {"blank lines and names", "\n,Width [Length mm]\n\nA,600\n\n  \n,650\n", {{"A", 600}}},
+        {"too few and too many cells", ",Width [Length mm]\nA\nB,700,8,9,10\n", {{"A", 500}, {"B", 700}}},
+        {"a name twice", ",Width [Length mm]\nA,600\nA,700\n", {{"A", 600}}, "\"Desk : A\" more than once"},
+        {"no such unit", ",Width [Length parsec]\nA,600\n", {{"A", 500}}, "\"Width [Length parsec]\""},
+        {"no such kind", ",Width [lenght mm]\nA,900\n", {{"A", 500}}, "\"Width [lenght mm]\""},
+        {"a unit of something else", ",Width [Area m²]\nA,900\n", {{"A", 500}}, "\"Width [Area m²]\""},
+        {"no width", ",Width [Length mm]\nA,0\nB,700\n", {{"B", 700}}, "\"A\" of the type catalog is left out"},
+        {"less than none", ",Width [Length mm]\nA,-5\nB,700\n", {{"B", 700}}, "\"A\" of the type catalog is left out"},
+        {"no need", ",Spare [Length mm]\nA,0\n", {{"A", 500}}},
+    };
+    for (const auto& row : cases) {
+        EXPECT_EQ(loadWith(row.text), row.widths) << row.what;
+        const std::string told = takeMessages();
+        EXPECT_TRUE(*row.told ? told.find(row.told) != std::string::npos : told.empty()) << row.what << ": " << told;
+        if (row.what == std::string("quotes")) {
+            EXPECT_EQ(m_note, "say \"hi\"");
+        }
+    }
+}
