@@ -358,6 +358,7 @@ void Capture::deriveFamilyData() {
     ConnectorElem::computeAndSetFamilyData(source, m_family, &m_small2Big);
     computeAndSetDBViewInfoForPreview(source, m_family);
     copyParamValueSets(m_family, source, m_small2Big);
+    copySizeTables(source, m_family);
     copyFamilyParamsOrder(source, m_family, m_small2Big);
 }
 

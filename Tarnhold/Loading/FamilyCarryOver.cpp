@@ -1,6 +1,7 @@
 #define A_SOURCE "Elem\\FamilyUI"
 #include "Loading/FamilyCarryOver.h"
 
+#include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "Parameters/FamilyParamUtil.h"
 #include "TovelDB/Copying/CoreHelper.h"
@@ -8,6 +9,7 @@
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Families/FamilyDocument.h"
 #include "TovelDB/Parameters/FamilyParamsOrderCell.h"
+#include "TovelDB/Parameters/FamilySizeTableManager.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/DBViewType.h"
 #include "TovelDB/Views/Viewer.h"
@@ -40,6 +42,18 @@ void computeAndSetDBViewInfoForPreview(const FamilyBase* source, FamilyBase* des
         else
             A_WARN("DBView does not have a Viewer?");
     }
+}
+
+void copySizeTables(const FamilyBase* source, FamilyBase* destination) {
+    const auto find = [](const FamilyBase* family) {
+        return FamilySizeTableManager::getFamilySizeTableManager(family->getADocument(), family->getId());
+    };
+    const FamilySizeTableManager* tables = find(source);
+    if (!tables)
+        return;
+    if (const FamilySizeTableManager* own = find(destination))
+        destination->removeCell(own);
+    destination->addCell(copyObject(*tables).release());
 }
 
 void remapTrivialParamIds(const FamilyBase* source, FamilyBase* destination) {

@@ -22,7 +22,6 @@
 #include "Module/UserInterfaceHooks.h"
 #include "Ostrel/APICallDepthManager.h"
 #include "Ostrel/DbgWarn.h"
-#include "Ostrel/StdMessage.h"
 #include "Parameters/FamilyParamUtil.h"
 #include "TovelDB/Copying/CoreElementUtils.h"
 #include "TovelDB/Document/ADocument.h"
@@ -337,16 +336,13 @@ void FamilyLoad::replaceEarlierFamily() {
 // ---- Making types --------------------------------------------------------------------------------------------------
 
 void FamilyLoad::makeTypes() {
-    const AString defaultName = StdMessage(ResourceId("IDS_DEFAULT_FAM_TYPE_NAME", 38741)).getText();
     const FamilyTypeTable& types = getTypes();
-    if (types.isEmpty() || (types.size() == 1 && types[0].m_name == defaultName)) {
+    if (types.isEmpty()) {
         makeOnlyType();
         return;
     }
     for (int row = 0; row < types.size(); ++row) {
         const FamilyTypePair& pair = types[row];
-        if (pair.m_name == defaultName)
-            continue;
         if (m_existingByName.count(pair.m_name)) {
             m_isAnyGood = true;
         } else if (m_made.insert(pair.m_name).second) {

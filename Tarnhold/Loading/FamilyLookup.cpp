@@ -5,12 +5,12 @@
 #include "Family/FamilyMgr.h"
 #include "Loading/FamilyFit.h"
 #include "Loading/FamilyLoad.h"
+#include "Loading/FamilyTransplant.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/FileUtil.h"
 #include "TovelDB/DLLAccess_FamilySaveUtil.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ContentTable.h"
-#include "TovelDB/Document/DocumentHistory.h"
 #include "TovelDB/Document/ProjectRef.h"
 #include "TovelDB/Families/IFamilyLoadOptions.h"
 #include "TovelDB/Families/LoadFamAuxData.h"
@@ -125,11 +125,10 @@ AString FamilyUtil::getFamilyName(const ProjectRef& familyDoc) {
 
 namespace {
 
+// That of the project which it was taken out of, as long as nobody has changed it.
 GUIDvalue getVersionOf(const ADocument* familyDoc) {
-    const DocumentHistoryAccess history(familyDoc);
-    const Episode* latest =
-        history->getAllEpisodeIds().size() > 1 ? history->getEpisode(history->latestEpisodeId()) : nullptr;
-    return latest ? latest->guid() : familyDoc->getOwnerFamilyBase()->getFamDocGUID();
+    const GUIDvalue latest = getLatestFinishedEpisodeGUID(familyDoc);
+    return latest.isValid() ? latest : familyDoc->getOwnerFamilyBase()->getFamDocGUID();
 }
 
 Err loadFamilyCopyIntoProject(ADocument* project, const ProjectRef& familyDoc, ElementId* familyId,

@@ -27,11 +27,14 @@ bool sCreatingSeparateFamily = false;
 
 namespace {
 
-// A family without types has one that bears its name.
+// A family without types has one that bears its name. Saved out, that one waits for the name that the family gets
+// next, and others may have come beside it.
 void prepareTypeTableForLoad(FamilyTypeTable* table, const AString& familyName, const FamilyParams& defaults) {
     const AString defaultName = StdMessage(ResourceId("IDS_DEFAULT_FAM_TYPE_NAME", 38741)).getText();
-    if (table->size() == 1 && (*table)[0].m_name == defaultName)
-        table->rename(0, familyName);
+    AString name = familyName;
+    if (int row = -1; table->exists(defaultName, &row))
+        for (int number = 2; !table->rename(row, name); ++number)
+            name = AString::format("%s %d", familyName.c_str(), number);
     else if (table->isEmpty())
         table->appendOne(FamilyTypePair(familyName, defaults));
 }

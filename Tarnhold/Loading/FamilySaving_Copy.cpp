@@ -1,6 +1,7 @@
 // A loaded family with a document of its own: that was copied as it is; what the project knows better follows here.
 #define A_SOURCE "Elem\\FamilyUI"
 #include "Family/Family.h"
+#include "Loading/FamilyCarryOver.h"
 #include "Loading/FamilySaving.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
@@ -14,22 +15,11 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ExtensibleStorage.h"
 #include "TovelDB/Families/FamilyDocument.h"
-#include "TovelDB/Parameters/FamilySizeTableManager.h"
 #include "TovelDB/Parameters/FamilyTypeTable.h"
 #include "TovelDB/Parameters/KeyBasedTables.h"
 #include "Types/FamilySymbol.h"
 
 namespace {
-
-void copySizeTables(const ADocument* source, const Family* family, Family* targetFamily) {
-    const auto* tables = FamilySizeTableManager::getFamilySizeTableManager(source, family->getId());
-    if (!tables)
-        return;
-    if (const auto* own =
-            FamilySizeTableManager::getFamilySizeTableManager(targetFamily->getADocument(), targetFamily->getId()))
-        targetFamily->removeCell(own);
-    targetFamily->addCell(copyObject(tables).release());
-}
 
 // What a family document has besides the family's content.
 void completeTables(ADocument* source, Family* family, ADocument* target, kvo::Map<ElementId, ElementId>* idMap) {
@@ -39,7 +29,7 @@ void completeTables(ADocument* source, Family* family, ADocument* target, kvo::M
         KeynoteTable::createBuiltInKeynoteTable(target)->reload(nullptr, target, 0);
     if (!AssemblyCodeTable::find(target))
         AssemblyCodeTable::create(target, true);
-    copySizeTables(source, family, getOwnerFamily(target));
+    copySizeTables(family, getOwnerFamily(target));
 }
 
 void copyExtensibleStorageOfFamiliesAndTypes(const ADocument* source, ADocument* target,

@@ -5,6 +5,7 @@
 #include "TovelDB/DLLAccess_FamilySaveUtil.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/ContentTable.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Families/FamilyMgrBase.h"
 #include "TovelDB/Families/LoadFamAuxData.h"
@@ -16,6 +17,9 @@
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/Transaction.h"
 #include "TovelDB/Views/StyleSettings.h"
+
+#include <algorithm>
+#include <vector>
 
 #define A_SOURCE "TovelDB\\ManageDocTemplates"
 
@@ -66,6 +70,13 @@ void refuse(ADocument* doc, const AString& reason) {
     doc->postError(std::move(message));
     doc->getFailures()->process(nullptr);
     transaction.rollBack();
+}
+
+// The documents of nested families are read when somebody needs them, which would be too late to refuse.
+bool areNestedFamiliesWhole(ADocument& familyDoc) {
+    ContentTable& documents = *familyDoc.getContentTable();
+    const std::vector<GUIDvalue> guids = documents.getGUIDs();
+    return std::ranges::all_of(guids, [&](const GUIDvalue& guid) { return documents.getDocument(guid) != nullptr; });
 }
 
 }  // namespace
@@ -119,6 +130,11 @@ Err ManageDocTemplates::loadFamilyDocument(ADocument* doc, const AString& path, 
     if (!opened.document) {
         if (doc)
             refuse(doc, opened.message);
+        return Err_Failure;
+    }
+    if (!areNestedFamiliesWhole(*opened.document)) {
+        if (doc)
+            refuse(doc, "The file is damaged: a family that is nested in it can't be read.");
         return Err_Failure;
     }
     const FileUtil::PathParts parts = FileUtil::Split(path);

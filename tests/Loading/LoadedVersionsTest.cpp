@@ -1,0 +1,143 @@
+// What a family file holds arrives whole in a project, comes out of it whole, and goes in again.
+#include "Loading/FamilyLookup.h"
+#include "Ostrel/FileUtil.h"
+#include "Ostrel/StdMessage.h"
+#include "TovelDB/Document/ProjectRef.h"
+#include "TovelDB/Families/IFamilyLoadOptions.h"
+#include "TovelDB/Families/SeparatedFamilies.h"
+#include "TovelDB/Files/SqlDatabase.h"
+#include "TovelDB/Parameters/FamilySizeTableManager.h"
+#include "tests/Loading/Shop.h"
+
+namespace {
+
+struct LoadedVersionsTest : Shop {
+    std::vector<std::string> namesIn(const ADocument& doc) const {
+        std::vector<std::string> names;
+        for (const auto& [name, type] : findTypes(doc))
+            names.push_back(name);
+        return names;
+    }
+    // A document that is open in a window of its own.
+    Err loadOpen(ADocument& family, const char* title, ElementId* id) {
+        family.setTitle(title);
+        ProjectRef open;
+        open.referTo(&family);
+        return FamilyUtil::loadFamIntoProject(&project, open, id, nullptr);
+    }
+};
+using Names = std::vector<std::string>;
+
+}  // namespace
+
+// A family of one type, which bears its name, gets a second one while it is away.
+TEST_F(LoadedVersionsTest, NoTypeIsLostWhateverItIsCalled) {
+    Desk desk, lamp;
+    desk.addSize("Standard", 2);
+    desk.addSize("Large", 3);
+    ASSERT_EQ(load(desk, "Desk"), Err_Success);
+    ASSERT_EQ(load(lamp, "Lamp"), Err_Success);
+    EXPECT_EQ(namesIn(project), (Names{"Desk:Large", "Desk:Standard", "Lamp:Lamp"}));
+
+    const Owner<ADocument> out = takeOut(findType("Lamp:Lamp")->getSymbolFamilyId());
+    World::changeIn(out.get(), [&] {
+        EXPECT_EQ(getOwnerFamily(out.get())->addType("Tall"), Err_Success);
+        EXPECT_EQ(getOwnerFamily(out.get())->addType("Light"), Err_Success);
+    });
+    ADocument other;
+    furnish(&other);
+    ASSERT_EQ(load(&other, *out, "Lamp"), Err_Success);
+    EXPECT_EQ(namesIn(other), (Names{"Lamp:Lamp", "Lamp:Light", "Lamp:Tall"}));
+    ASSERT_EQ(load(&other, *out, "Light"), Err_Success) << "under a name that one of its types has";
+    EXPECT_TRUE(findType(other, "Light:Light") && findType(other, "Light:Light 2") && findType(other, "Light:Tall"));
+    ASSERT_EQ(load(&project, *out, "Lamp"), Err_Success);
+    EXPECT_EQ(findTypes(project).size(), 5u);
+    expectSound("the lamp is back");
+}
+
+// Also one whose contents stand in the project, as in older ones.
+TEST_F(LoadedVersionsTest, AFamilyThatWasEditedOnceIsAnotherVersion) {
+    Desk desk;
+    desk.addSize("A", 2);
+    {
+        const TempDisableFamilySeparation inProject;
+        ASSERT_EQ(load(desk, "Desk"), Err_Success);
+    }
+    const Owner<ADocument> out = takeOut(findType("Desk:A")->getSymbolFamilyId());
+    claimReport("No UnitsElem in family!");  // it has those of the project
+    ElementId id;
+    World::changeIn(out.get(), [&] { EXPECT_EQ(getOwnerFamily(out.get())->addType("B"), Err_Success); });
+    EXPECT_EQ(loadOpen(*out, "Desk.zpk", &id), Err_Success);
+    EXPECT_TRUE(findType("Desk:B"));
+}
+
+// A pipe looks its wall up in a table of its family, here, in the project, and when it is taken out again.
+TEST_F(LoadedVersionsTest, SizeTablesComeAlong) {
+    Desk pipe;
+    const auto giveTable = [&](const char* rows) {
+        const AString path = (files.folder + "/Pipes.csv").c_str();
+        EXPECT_EQ(FileUtil::stringToFile(path, AString(",Size [Length ft],Wall [Length ft]\n") + rows), Err_Success);
+        pipe.change([&] {
+            FamilySizeTableManager::createFamilySizeTableManager(&pipe.doc, pipe.family->getId());
+            auto* tables = FamilySizeTableManager::getFamilySizeTableManagerForWrite(&pipe.doc, pipe.family->getId());
+            tables->removeSizeTable("Pipes");
+            FamilySizeTableErrorInfo error;
+            EXPECT_TRUE(tables->importSizeTable(&pipe.doc, path, &error)) << error.m_message;
+        });
+    };
+    giveTable("S,2,0.2\nM,3,0.3\nL,4,0.4\n");
+    pipe.change([&] {
+        StdMessage why;
+        EXPECT_EQ(
+            pipe.family->setFormula(pipe.addLength("Wall", 1), "size_lookup(\"Pipes\", \"Wall\", 1 ft, Width)", &why),
+            Err_Success)
+            << why.getText();
+    });
+    pipe.addSize("S", 2);
+    pipe.addSize("M", 3);
+    ASSERT_EQ(load(pipe, "Pipe"), Err_Success);
+    FamilySymbol* small = findType("Pipe:S");
+    EXPECT_NEAR(read(small, "Wall"), 0.2, 1e-9);
+    EXPECT_EQ(set(small, "Width", 4.0), Err_Success) << takeMessages();
+    EXPECT_NEAR(read(small, "Wall"), 0.4, 1e-9);
+    expectSound("with a table");
+
+    const Owner<ADocument> out = takeOut(small->getSymbolFamilyId());
+    Family* family = getOwnerFamily(out.get());
+    const FamilyParams& values = *family->getDefaultParams();
+    World::changeIn(out.get(), [&] {
+        EXPECT_EQ(family->setValue(values.lookup_(out.get(), "Width"), ParamStorage(3.0)), Err_Success);
+    });
+    ParamStorage wall;
+    values.getParam_(values.lookup_(out.get(), "Wall"), &wall);
+    EXPECT_NEAR(wall.getDbl(), 0.3, 1e-9);
+
+    giveTable("S,2,0.6\nM,3,0.7\nL,4,0.8\n");
+    pipe.change([&] { pipe.family->recalcFormulas(nullptr, nullptr, true); });
+    setFamilyReloadAnswer({true, false, std::nullopt});
+    ASSERT_EQ(load(pipe, "Pipe"), Err_Success);
+    EXPECT_NEAR(read(findType("Pipe:S"), "Wall"), 0.8, 1e-9) << "the next version has another table";
+    EXPECT_NEAR(read(findType("Pipe:M"), "Wall"), 0.7, 1e-9);
+}
+
+// The family itself is whole.
+TEST_F(LoadedVersionsTest, ADamagedNestedFamilyIsRefusedWithItsFile) {
+    for (const bool isShared : {false, true}) {
+        Desk knob(1), outer;
+        knob.change([&] { knob.family->setShared(isShared); });
+        knob.addSize("K", 1);
+        ASSERT_EQ(load(&outer.doc, knob.doc, "Knob"), Err_Success);
+        outer.nest(findType(outer.doc, "Knob:K"));
+        ASSERT_EQ(DocumentFile::saveAs(&outer.doc, pathOf("Outer")), Err_Success);
+        SqlDatabase(pathOf("Outer").str(), SqlDatabase::OpenExisting)
+            .exec(
+                "UPDATE elements SET fields = substr(unpack(fields), 1, length(unpack(fields)) / 2) WHERE document > "
+                "0");
+        const std::string before = RandomEdits::textOf(project);
+        EXPECT_NE(ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&project, pathOf("Outer"), nullptr),
+                  Err_Success);
+        EXPECT_NE(takeMessages().find("damaged"), std::string::npos);
+        EXPECT_TRUE(RandomEdits::textOf(project) == before);
+        ReportSinks::clear();  // of the file
+    }
+}
