@@ -97,6 +97,8 @@ private:
         m_newSmall = id ? m_small->getElementAs<Family>(*id) : nullptr;
         if (!m_newSmall)
             A_WARN("Failed to copy over Family.");
+        else if (FamilyBase* owner = m_small->getOwnerFamilyBase(); owner && !m_newSmall->isInAFamily())
+            addNewElementToFamily(m_small, owner, m_newSmall->getId());  // it stood alone in the project
         return m_newSmall != nullptr;
     }
 

@@ -217,7 +217,7 @@ void Merge::updateType(FamilySymbol* type, Arr<ElementId>* toOverwrite) {
     else
         bringParamsInLine(type, params);
     type->clearHandles();
-    if (m_winner->isShared() && type->isInAFamily()) {
+    if (m_winner->isShared() && type->isInAFamily() && type->getFamilyId() != m_doc->getOwnerFamilyId()) {
         if (auto* holder = m_doc->getElementAs<FamilyBase>(type->getFamilyId()))
             holder->releaseIntoHostADoc(type->getId());
         else
