@@ -51,8 +51,8 @@ public:
         collectValues();
         const Err err =
             m_values.updateParamsForFormulas(m_doc, ElementId(), m_type.getSymbolFamilyId(), nullptr);
-        if (err == Err_LookupTableFailed && !m_doc->isLoading())
-            postMissingTable();
+        if (err && !m_doc->isLoading())
+            postNoResult(err);
         if (!isAnythingNew())
             return;
         fillInput();
@@ -104,11 +104,17 @@ private:
         });
     }
 
-    void postMissingTable() const {
-        Owner<FailureMessage> message(new FailureMessage(FamilyLoadFailures::SizeTableMissing));
+    // A size table may still come.
+    void postNoResult(Err err) const {
+        const bool lacksTable = err == Err_LookupTableFailed;
+        Owner<FailureMessage> message(
+            new FailureMessage(lacksTable ? FamilyLoadFailures::SizeTableMissing : FamilyFailures::CantSolve));
         message->setMessageString(m_type.getFullName());
         message->setRefsToShow(m_instance.getId());
-        m_doc->postFailure(std::move(message));
+        if (lacksTable)
+            m_doc->postFailure(std::move(message));
+        else
+            m_doc->postError(std::move(message));
     }
 
     void updateFittingWarning() {

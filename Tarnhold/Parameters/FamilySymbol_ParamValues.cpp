@@ -135,6 +135,21 @@ bool FamilySymbol::isValidParameterValueImpl(ElementId paramId, const ParameterV
 
 // ---- Writing ---------------------------------------------------------------------------------------------------
 
+// Whether the element is a type of the family, or one that has such a type among its parts.
+static bool holdsFamily(const ADocument& doc, ElementId typeId, ElementId familyId, kvo::Set<ElementId>* seen) {
+    const auto* type = doc.getElementAs<FamilySymbol>(typeId);
+    if (!type || !seen->insert(typeId).second)
+        return false;
+    if (type->getSymbolFamilyId() == familyId)
+        return true;
+    const FamilyParams& values = type->getParams();
+    for (int i = 0; i < values.getNumNamedParams(); ++i)
+        if (const ParamStorage& value = values[i].m_value; value.getStorageType() == StorageTypeEnum::STU_ELEMENTID &&
+                                                           holdsFamily(doc, value.getElemId(), familyId, seen))
+            return true;
+    return false;
+}
+
 Err FamilySymbol::setParameterValueImpl(ElementId paramId, const ParameterValue* value) {
     const Family* family = getSymbolFamily();
     if (!family) {
@@ -149,6 +164,9 @@ Err FamilySymbol::setParameterValueImpl(ElementId paramId, const ParameterValue*
         A_WARN("Not Supported storage type");
         return Err_NotFound;
     }
+    if (kvo::Set<ElementId> seen; stored.getStorageType() == StorageTypeEnum::STU_ELEMENTID &&
+                                  holdsFamily(*Element::getADocument(), stored.getElemId(), m_familyId, &seen))
+        return Err_InvalidInput;  // nothing stands in itself
     if (m_pParams->lookup(paramId) && isLengthTooLong(Element::getADocument(), paramId, stored))
         return Err_InvalidInput;
 

@@ -143,7 +143,8 @@ Err FamilyRegenRun::run() {
         if (Err result = m_family.updateForLooseLabeledDimensions(true, false))
             return result;
     }
-    PEP::applyToFamElems(m_doc, &m_family);
+    if (Err result = applyValues())
+        return result;
     if (!m_options.test && m_options.isNested) {
         m_ownTest = Owner<ElemRecIterTest>(new FamTestFn(&m_family));
         m_options.test = m_ownTest.get();
@@ -180,6 +181,12 @@ Err FamilyRegenRun::run() {
     return Err_Success;
 }
 
+// A type whose values the content does not take cannot be made. The family itself keeps the shape that it has.
+Err FamilyRegenRun::applyValues() {
+    const Err result = PEP::applyToFamElems(m_doc, &m_family);
+    return m_options.isNested ? result : Err_Success;
+}
+
 // Brings the content up to date before values go in: reporting parameters are read from it, and groups must agree.
 Err FamilyRegenRun::runFirstPass() {
     const DebugModes::ScopedDebugMode noNestedCheck("RegenCheckNestedFamConstraints", false);
@@ -190,7 +197,8 @@ Err FamilyRegenRun::runFirstPass() {
     m_ownParams = Owner<FamilyParams>(new FamilyParams(*m_params));
     m_family.updateReportingParamFromDim(&m_ownParams);
     m_params = m_ownParams.get();
-    PEP::applyToFamElems(m_doc, &m_family);
+    if (Err result = applyValues())
+        return result;
     if (m_ownTest) {
         m_ownTest = Owner<ElemRecIterTest>(new FamTestFn(&m_family));
         m_options.test = m_ownTest.get();

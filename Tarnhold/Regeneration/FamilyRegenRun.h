@@ -42,6 +42,7 @@ public:
 
 private:
     // The passes, in their order (FamilyRegenRun.cpp)
+    Err applyValues();
     Err runFirstPass();
     Err runGroupPasses();
     Err runGroupPass(int index);

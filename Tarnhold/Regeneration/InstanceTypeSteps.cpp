@@ -91,6 +91,7 @@ private:
     }
 
     void addHost() {
+        addParam(m_instance.getId(), HOST_ID_PARAM);
         const Element* hostElem = m_instance.getHostElem();
         const auto* host = asKindOf<HostObj>(hostElem);
         if (!m_master.isStandAlone()) {

@@ -147,11 +147,29 @@ static const ParamDef* findDefinition(const FamilyBase& family, ElementId paramI
     return definition;
 }
 
+// What all components of a type share cannot follow a value that each has for itself.
+static const ParamDef* findInstanceInput(const FamilyBase& family, ElementId paramId, const Expression& expression) {
+    const FamilyParams& params = *family.getDefaultParams();
+    kvo::Set<ElementId> inputs;
+    if (!params.isInstanceParam(paramId))
+        expression.collectParams(&inputs);
+    for (ElementId input : inputs)
+        if (params.isInstanceParam(input))
+            return getParamDef(family.getADocument(), input);
+    return nullptr;
+}
+
 Err FamilyBase::setExpression(ElementId paramId, const Expression* expression, StdMessage* message) {
     const ADocument* doc = getADocument();
     const ParamDef* definition = findDefinition(*this, paramId);
     if (!definition)
         return m_oDefaultParams->lookup(paramId) ? Err_InvalidInput : Err_NotFound;
+    if (const ParamDef* input = expression ? findInstanceInput(*this, paramId, *expression) : nullptr) {
+        if (message)
+            *message =
+                StdMessage(ResourceId("IDS_FORMULA_OF_INSTANCE", 60219), definition->getName(), input->getName());
+        return Err_InvalidInput;
+    }
     FamilyParams trial = *m_oDefaultParams;
     if (Err err = trial.setExpression(paramId, expression, doc, message); err != Err_Success)
         return err;

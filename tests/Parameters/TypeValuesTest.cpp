@@ -1,0 +1,129 @@
+// What a type or a component is told to be, it is, or the user learns why not.
+#include "Kernova/Forms/Opening.h"
+#include "Ostrel/StdMessage.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/VWall.h"
+#include "tests/Loading/Shop.h"
+
+namespace {
+
+// Height follows a formula; each component has a length "Extra" of its own, 4.
+struct TypeValuesTest : Shop {
+    FamilyDraft draft;
+    void loadWithFormula(const char* formula, bool isOfInstance) {
+        draft.change([&] {
+            const ElementId width = draft.addLength("Width", 2), depth = draft.addLength("Depth", 1),
+                            height = draft.addLength("Height", 3, isOfInstance);
+            draft.addLength("Extra", 4, true);
+            EXPECT_EQ(draft.family->setFormula(height, formula), Err_Success);
+            draft.addBox(width, depth, height);
+        });
+        draft.addType("A");
+        ASSERT_EQ(load(draft, "Box"), Err_Success);
+    }
+};
+
+}  // namespace
+
+TEST_F(TypeValuesTest, AFormulaWithoutResultIsToldOfAComponentAsOfAType) {
+    loadWithFormula("6 ft * 1 ft / (Extra - Width)", true);
+    FamilyInstance *box = place("Box:A"), *other = place("Box:A", {9, 0, 0});
+    EXPECT_EQ(set(other, "Extra", 5.0), Err_Success);
+    EXPECT_NE(set(box, "Extra", 2.0), Err_Success);
+    EXPECT_NE(takeMessages().find("no solution"), std::string::npos);
+    EXPECT_NE(set(findType("Box:A"), "Width", 5.0), Err_Success) << "it would do for one of the two";
+    EXPECT_NE(takeMessages().find("no solution"), std::string::npos);
+    EXPECT_NEAR(sizeOf(box).z, 3, 1e-9);
+    EXPECT_NEAR(sizeOf(other).z, 2, 1e-9);
+    expectSound("refused");
+}
+
+// 1 / (Width - 1) becomes more than any form takes.
+TEST_F(TypeValuesTest, ATypeWhoseContentRefusesAValueCannotBeMade) {
+    loadWithFormula("6 ft * 1 ft / (Width - 1 ft)", false);
+    place("Box:A");
+    EXPECT_NE(set(findType("Box:A"), "Width", 1.0001), Err_Success);
+    EXPECT_NE(takeMessages().find("can't be made"), std::string::npos);
+    EXPECT_NEAR(sizeOf(findType("Box:A")).z, 6, 1e-9);
+}
+
+TEST_F(TypeValuesTest, WhatATypeSharesDoesNotFollowOneComponent) {
+    draft.change([&] {
+        const ElementId shared = draft.addLength("Shared", 3), own = draft.addLength("Own", 3, true);
+        StdMessage why;
+        EXPECT_NE(draft.family->setFormula(shared, "Own * 2", &why), Err_Success);
+        EXPECT_TRUE(why.getText().contains("\"Own\"")) << why.getText();
+        EXPECT_EQ(draft.family->setFormula(own, "Shared * 2", &why), Err_Success);
+    });
+}
+
+// The frame is as deep as the wall is thick.
+TEST_F(TypeValuesTest, ADoorThatMovesToAThickerWallFitsIt) {
+    FamilyDraft door(OST_Doors);
+    door.change([&] {
+        const auto* wall = door.doc.getElementAs<VWall>(door.family->getDummyRefId(0));
+        Opening::create(&door.doc, wall->getId(),
+                        door.author.addSketch(door.author.addSketchPlane(door.author.addPlane(1, 0)),
+                                              {{-1, 0, 0}, {1, 0, 0}, {1, 0, 7}, {-1, 0, 7}}));
+        VarSketch* frame =
+            door.author.addSketch(door.floor, {{-1, -0.25, 0}, {1, -0.25, 0}, {1, 0.25, 0}, {-1, 0.25, 0}});
+        for (int i = 0; i < wall->getGeometry()->getNumFaces(); ++i) {
+            const Face* face = wall->getGeometry()->getFace(i);
+            XYZ point, normal;
+            face->evaluateAtCenterOfEnvelope(&point, &normal);
+            if (std::fabs(normal.y) > 0.9)
+                LinearConstraint::create(
+                    &door.doc,
+                    {GeomRef(wall->getId(), face->getTag()), Drawing::refTo(frame->getCurveElem(point.y < 0 ? 0 : 2))},
+                    {0, 1, 0}, {0, 0, 1}, frame->getId())
+                    ->setSegLocked(door.author.evaluator, 0, true);
+        }
+        ExtrusionElem::create(&door.doc, frame, 0, 1);
+    });
+    door.addType("A");
+    ASSERT_EQ(load(door, "Door"), Err_Success);
+    VWall* walls[2];
+    change([&] {
+        const ElementId floorId = project.getElementTable().getIds(Level::s_GetARunTimeClass())[0];
+        for (int i : {0, 1}) {
+            const ElementId type = project.addElement(new BasicWallType(&project, i ? 2 : 0.5, WallFunction::Exterior));
+            walls[i] =
+                makeNewWall(WallClass::Basic, &project, GLine({0, 30.0 * i, 0}, {50, 30.0 * i, 0}), type, floorId, 10);
+        }
+    });
+    FamilyInstance* instance = place("Door:A", {10, 0, 0}, walls[0]->getId());
+    EXPECT_NEAR(sizeOf(instance).y, 0.5, 1e-6);
+    change([&] { instance->changeHost(walls[1]->getId(), 20); });
+    EXPECT_NEAR(sizeOf(instance).y, 2, 1e-6);
+    expectSound("in the other wall");
+}
+
+// A cabinet whose knob is chosen among furniture, to which the cabinet itself belongs.
+TEST_F(TypeValuesTest, NothingStandsInItself) {
+    Desk knob(0.5), cabinet;
+    knob.change([&] { knob.family->setShared(true); });
+    knob.addSize("K", 0.5);
+    ASSERT_EQ(load(&cabinet.doc, knob.doc, "Knob"), Err_Success);
+    FamilyInstance* part = cabinet.nest(findType(cabinet.doc, "Knob:K"));
+    cabinet.change([&] {
+        Owner<ParamDef> choice(new ParamDefFamType(ElementId(), OST_Furniture));
+        choice->setName_("Part");
+        const ElementId id = cabinet.family->createParam(std::move(choice), part->getMasterFamilySymbol()->getId());
+        EXPECT_EQ(PEP::bindSymbol(part, id), Err_Success);
+    });
+    cabinet.addSize("A", 2);
+    cabinet.addSize("B", 3);
+    ASSERT_EQ(load(cabinet, "Cabinet"), Err_Success);
+    ASSERT_EQ(load(cabinet, "Shelf"), Err_Success);
+    const FamilyInstance* placed = place("Cabinet:A");
+    const auto choose = [&](const char* type, const char* part) {
+        return set(findType(type), "Part", ParamStorage(findType(part)->getId()));
+    };
+    EXPECT_NE(choose("Cabinet:A", "Cabinet:A"), Err_Success);
+    EXPECT_NE(choose("Cabinet:A", "Cabinet:B"), Err_Success);
+    EXPECT_EQ(choose("Shelf:A", "Cabinet:A"), Err_Success);
+    EXPECT_NE(choose("Cabinet:B", "Shelf:A"), Err_Success) << "there is a cabinet in it";
+    EXPECT_EQ(placed->getSubInstTable().size(), 1u);
+    expectSound("refused");
+}
