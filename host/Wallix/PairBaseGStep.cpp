@@ -25,15 +25,16 @@ A_FIELDS(CutPairGStep, 1, A_F(m_isCoping), A_F(m_isUserSet))
 
 // ---- All pairs ----------------------------------------------------------------------------------------------------
 
-void PairBaseGStep::getParents(Arr<Atom>* parents) const {
-    const Element* other = getOtherElement(m_withId);
+void PairBaseGStep::getParents(Arr<Atom>* parents) const { addParentsOfSolids(getOtherElement(m_withId), parents); }
+
+void PairBaseGStep::addParentsOfSolids(const Element* element, Arr<Atom>* parents) {
     const int last =
-        other && other->hasGeomSteps() ? other->getGeomSteps().lastBRepGStepFromType(GStepType::Element) : -1;
+        element && element->hasGeomSteps() ? element->getGeomSteps().lastBRepGStepFromType(GStepType::Element) : -1;
     if (last >= 0) {
-        parents->push_back(Atom(AtomType::GeomStep, m_withId, last));
-    } else if (const auto* instance = asKindOf<Instance>(other)) {
-        parents->push_back(Atom(AtomType::TypeInUse, m_withId));
-        parents->push_back(Atom(AtomType::InstanceTransform, m_withId));
+        parents->push_back(Atom(AtomType::GeomStep, element->getId(), last));
+    } else if (const auto* instance = asKindOf<Instance>(element)) {
+        parents->push_back(Atom(AtomType::TypeInUse, element->getId()));
+        parents->push_back(Atom(AtomType::InstanceTransform, element->getId()));
         if (const ElementType* type = instance->getSymbol())
             parents->push_back(CopyGeomToInstGStep::getSolidsAtom(*type));
     }

@@ -19,6 +19,9 @@ public:
     static Err updateJoinGeometryForSubstitution(ADocument* doc, Element* element, ElementId oldId,
                                                  const Arr<ElementId>& newIds);
 
+    // What stands for the solids of an element before joins and cuts.
+    static void addParentsOfSolids(const Element* element, Arr<Atom>* parents);
+
     // GeomStep
     int getGStepType() const override { return GStepType::Join; }
     void getParents(Arr<Atom>* parents) const override;

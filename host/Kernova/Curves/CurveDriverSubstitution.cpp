@@ -31,7 +31,7 @@ EndInfo findNearestEnd(const ADocument* doc, const Arr<ElementId>& ids, const XY
 }  // namespace
 
 Err updateCurveDriverForSubstitution(ADocument* doc, Element* element, ElementId oldId, const Arr<ElementId>& newIds,
-                                     const void*, Arr<ElementId>* substituted) {
+                                     const void*, Arr<Substitution>* substitutions) {
     const CurveDriver* driver = element ? element->getCurveDriver() : nullptr;
     if (!driver || !driver->getCurve())
         return Err_Success;
@@ -48,8 +48,9 @@ Err updateCurveDriverForSubstitution(ADocument* doc, Element* element, ElementId
             isChanged = isChanged || !(now == member);
             if (now.getElementId().isValid())
                 members.push_back(now);
-            if (!(now == member) && now.getElementId().isValid() && substituted)
-                substituted->push_back(now.getElementId());
+            if (!(now == member) && now.getElementId().isValid() && substitutions)
+                substitutions->push_back(
+                    {element->getId(), end, oldId, member.getEnd(), now.getElementId(), now.getEnd()});
         }
         if (isChanged)
             if (const Err err = setJoin(doc, members))

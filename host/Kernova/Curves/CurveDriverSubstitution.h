@@ -8,7 +8,17 @@
 class ADocument;
 class Element;
 
+// At one end of an element, the end of another has come in the place of that of a third.
+struct Substitution {
+    ElementId elementId;
+    int end;
+    ElementId oldId;
+    int oldEnd;
+    ElementId newId;
+    int newEnd;
+};
+
 // What the element was joined to, it is joined to that of the new ones whose end lies there. The list, which may be
-// null, takes the new ones that were joined.
+// null, takes what was joined anew.
 Err updateCurveDriverForSubstitution(ADocument* doc, Element* element, ElementId oldId, const Arr<ElementId>& newIds,
-                                     const void* data = nullptr, Arr<ElementId>* substituted = nullptr);
+                                     const void* data = nullptr, Arr<Substitution>* substitutions = nullptr);

@@ -413,9 +413,17 @@ bool joinIntersectsElem(const Element* element, int end, const Element* member, 
     const CurveDriver* drivers[] = {element ? element->getCurveDriver() : nullptr,
                                     member ? member->getCurveDriver() : nullptr};
     XYZ at[2], along[2];
-    if (!drivers[0] || !drivers[1] || drivers[0]->getPntAndTangAtControl(end, &at[0], &along[0], true) ||
-        drivers[1]->getPntAndTangAtControl(memberEnd, &at[1], &along[1], true))
+    if (!drivers[0] || !drivers[1] || drivers[1]->getPntAndTangAtControl(memberEnd, &at[1], &along[1], true))
         return false;
+    at[1] = lowerToCurve(at[1], member, element);
+    if (isSide(end)) {
+        double param = 0.0;
+        if (drivers[0]->getCurve()->closestPoint(at[1], &at[0], &param))
+            return false;
+        along[0] = drivers[0]->getCurve()->getTangent(param, false);
+    } else if (drivers[0]->getPntAndTangAtControl(end, &at[0], &along[0], true)) {
+        return false;
+    }
     const double memberWidth = width < 0.0 ? drivers[1]->getJoinWidth(member) : width;
     if (!isInsideIntersectingWidth(at[0], along[0], 0.5 * drivers[0]->getJoinWidth(element) + tolerance, at[1],
                                    along[1], 0.5 * memberWidth + tolerance))

@@ -53,6 +53,7 @@ bool isInsideIntersectingWidth(const XYZ& pointA, const XYZ& directionA, double 
                                const XYZ& directionB, double halfWidthB, bool = false);
 // Whether the end reaches the other's end, or lies beside it within both half widths.
 bool endIntersectsJoin(const Element* member, int end, const Element* other, int otherEnd);
-// The same for the ends of two members. The width is the member's; negative: the one that its driver knows.
+// The same for a member's end and an end or side of an element. The width is the member's; negative: the one that its
+// driver knows.
 bool joinIntersectsElem(const Element* element, int end, const Element* member, int memberEnd, double tolerance,
                         Arr<XYZ>* points = nullptr, double width = -1.0);

@@ -1,0 +1,97 @@
+#include "Kernova/Curves/MiterCorners.h"
+
+#include "Formex/CurveTools.h"
+#include "Formex/Plane.h"
+#include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Curves/Joins.h"
+#include "Pictal/GCurve.h"
+#include "TovelDB/Document/Element.h"
+
+namespace {
+
+// A member as it looks from above the joint.
+struct FlatMember {
+    Owner<GCurve> center;
+    OwnerArr<GCurve> edges;
+    const GCurve *left = nullptr, *right = nullptr;
+
+    Err make(const Element* member, int end, const Plane& plane) {
+        const CurveDriver& driver = *member->getCurveDriver();
+        const auto getFlat = [&](VCurveShiftDir::Enum vertical, HCurveShiftDir::Enum horizontal) {
+            Owner<GCurve> curve;
+            return driver.getCenterCurve(member, curve, vertical, horizontal) || !curve ? Owner<GCurve>()
+                                                                                       : projectCurveOnToPlane(*curve, plane);
+        };
+        center = getFlat(VCurveShiftDir::None, HCurveShiftDir::None);
+        for (const auto vertical : {VCurveShiftDir::Top, VCurveShiftDir::Bottom})
+            for (const auto horizontal : {HCurveShiftDir::Side1, HCurveShiftDir::Side2}) {
+                Owner<GCurve> edge = getFlat(vertical, horizontal);
+                if (!edge)
+                    return Err_Failure;
+                edges.append(std::move(edge));
+            }
+        return center ? getOutermostCurves(edges, center.get(), end, plane.getNorm(), &left, &right) : Err_Failure;
+    }
+};
+
+}  // namespace
+
+Err getMiterCorners(const Element* member, int end, const Element* other, int otherEnd, XYZ (&corners)[2]) {
+    if (!member || !other || !isEnd(end) || !isEnd(otherEnd))
+        return Err_InvalidInput;
+    const CurveDriver *driver = member->getCurveDriver(), *otherDriver = other->getCurveDriver();
+    double angle = 0.0;
+    bool isSquare = false;
+    XYZ point, direction, otherDirection;
+    if (!driver || !otherDriver ||
+        getJoinAngle(member, driver, end, other, otherDriver, otherEnd, &angle, &isSquare, nullptr, nullptr, nullptr, 20.0, 30.0))
+        return Err_Failure;
+    if (isSquare)
+        return Err_SquareCutWanted;
+    if (driver->getControlPnt(end, &point) || driver->getTangAtControl(end, &direction, true, true) ||
+        otherDriver->getTangAtControl(otherEnd, &otherDirection, true, true))
+        return Err_Failure;
+    XYZ normal = vecCross(direction, otherDirection);
+    if (vecUnit(&normal))
+        return Err_Failure;
+    const Plane plane(normal.z < c_vecTolerance ? -normal : normal, point);
+    FlatMember flat, otherFlat;
+    if (flat.make(member, end, plane) || !flat.left || !flat.right || otherFlat.make(other, otherEnd, plane))
+        return Err_Failure;
+
+    // Left meets left where one member ends and the other begins.
+    const bool isContinued = end != otherEnd;
+    const GCurve* besideLeft = isContinued ? otherFlat.left : otherFlat.right;
+    const GCurve* besideRight = isContinued ? otherFlat.right : otherFlat.left;
+    XYZ atLeft = flat.center->getEnd(end), atRight = atLeft;
+    const bool hasLeft = besideLeft && intersectCurvesNearPnt(*flat.left, *besideLeft, point, false, false, &atLeft);
+    const bool hasRight = besideRight && intersectCurvesNearPnt(*flat.right, *besideRight, point, false, false, &atRight);
+    const bool isRightFirst = (angle < 0) == (end == 0);
+    corners[0] = isRightFirst ? atRight : atLeft;
+    corners[1] = isRightFirst ? atLeft : atRight;
+    return hasLeft || hasRight ? Err_Success : Err_Failure;
+}
+
+Err getOutermostCurves(const OwnerArr<GCurve>& curves, const GCurve* center, int end, const XYZ& normal,
+                       const GCurve** left, const GCurve** right) {
+    if (!center || !isEnd(end))
+        return Err_InvalidInput;
+    for (const GCurve** side : {left, right})
+        if (side)
+            *side = nullptr;
+    const XYZ at = center->getEnd(end), leftwards = vecCross(normal, center->getTangent(end));
+    double away[2] = {-1, -1};
+    for (const GCurve* curve : curves) {
+        if (!curve)
+            continue;
+        const XYZ offset = curve->getEnd(end) - at;
+        const bool isRight = vecDot(offset, leftwards) <= c_vecTolerance;
+        const double distance = vecLength(offset);
+        if (distance <= away[isRight] + c_vecTolerance)
+            continue;
+        away[isRight] = distance;
+        if (const GCurve** side = isRight ? right : left)
+            *side = curve;
+    }
+    return Err_Success;
+}
