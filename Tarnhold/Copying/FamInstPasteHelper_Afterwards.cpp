@@ -3,6 +3,8 @@
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
+#include "Joins/AdjustEndGStep.h"
+#include "Joins/ConcreteJoinGStep.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/IsOneOf.h"
 #include "Ostrel/VecOps.h"
@@ -155,6 +157,8 @@ void FamilyInstancePasteHelper::preserveDataOnReplace(const Element* replaced,
         if (const ElementId* host = kvo::find(newIds, old->getFreeFamilyHostId()); host && host->isValid())
             m_instance->setFreeFamilyHostId(*host);
     PairBaseGStep::preserveDataOnReplaceHelper(m_instance, replaced);
+    ConcreteJoinGStep::preserveDataOnReplaceHelper(m_instance, replaced);
+    AdjustEndGStep::preserveDataOnReplaceHelper(m_instance, replaced);
     DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
     if (structure && isBeam(old) && isBeam(m_instance))
         structure->onMemberReplaced(const_cast<FamilyInstance*>(old), m_instance);

@@ -163,6 +163,11 @@ Err FamInstCurveDriver::setBeamOrientation(FamilyInstance* instance, BeamOrienta
     return Err_Success;
 }
 
+void FamInstCurveDriver::setVersion(FamilyInstance* instance, int version) {
+    instance->preTouch();
+    m_version = version;
+}
+
 Err FamInstCurveDriver::setSupport(FamilyInstance* instance, int end, int support) {
     if (!A_ASSERT(end == 0 || end == 1))
         return Err_InvalidInput;

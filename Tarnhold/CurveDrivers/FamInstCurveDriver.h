@@ -97,6 +97,10 @@ public:
     int getAutoJoinPriority(const Element* element, const Element* other) const override;
     void updateAfterJoinChange(Element* element, int end) override;
 
+    // Who meets an end without a common one (Joins/FramingGeomJoins.cpp): what the clean-up of its solid has recorded.
+    bool getGeomJoinedToAtEnd(const Element* element, int end, Arr<EndInfo>* joined) const override;
+    bool hasGeomJoinedRef(const Element* element, kvo::Map<int, Arr<ElementId>>* ignored = nullptr) const override;
+
     // ---- Ends that follow what carries them (FramingEnds/FramingEndMoves.cpp)
     // Where an end has to go. Err_Failure: it may not go there, or the join cannot be kept. A given element counts in place
     // of the first one that the end refers to. With `checkOnly` the user hears nothing.
@@ -148,6 +152,11 @@ public:
 
     ElementId getRefLevelId() const { return m_refLevelId; }
 
+    // ---- The release whose behaviour the member keeps
+    static constexpr int ConcreteJoinVersion = 4;  // from this one on, its ends are cleaned up by ConcreteJoinGSteps
+    int getVersion() const { return m_version; }
+    void setVersion(FamilyInstance* instance, int version);
+
     // ---- Regeneration and deletion (FramingDriver_Steps.cpp)
     void getAllAtoms(const Element* element, Arr<Atom>* atoms) const override;
     void getDetermRegenSteps(const Element* element, Arr<RegenStep*>* steps) const override;
@@ -165,6 +174,11 @@ public:
 
 protected:
     void initAddCutback(int end, bool addsCutback);
+    bool addGeomJoinedImpl(Element* element, int end, ElementId other, int otherEnd, bool joinGeometry, bool skip,
+                           kvo::Map<EndInfo, kvo::Set<EndInfo>>* removed) const override;
+    bool getGeomJoinsAtEndImpl(const Element* element, int end, Arr<EndInfo>* joined) const override;
+    bool removeGeomJoinedImpl(Element* element, int end, const EndInfo* joined, kvo::Map<int, Arr<ElementId>>* kept,
+                              bool onlyUnattached, kvo::Map<EndInfo, kvo::Set<EndInfo>>* named) const override;
     bool shouldPreferMidJoinImpl(const Element* element) const override;
     bool shouldPreferSilentUnjoinImpl(const Element* element, int end) const override;
     bool shouldUnjoinEndInAutojoinImpl(const Element* element, int end, const Element* other,

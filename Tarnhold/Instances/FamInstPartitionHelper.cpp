@@ -2,6 +2,7 @@
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstPartitionHelper"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
+#include "Joins/StructJoinCleanup.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Curves/CurveDriverSubstitution.h"
 #include "Ostrel/DbgWarn.h"
@@ -60,9 +61,14 @@ public:
         if (data->getNodeType() != SubstitutionNodeType::Substituted)
             return Err_Success;
         PairBaseGStep::updateJoinGeometryForSubstitution(doc, m_instance, oldId, newIds);
-        if (m_instance->getCurveDriver())
-            if (const Err err = updateCurveDriverForSubstitution(doc, m_instance, oldId, newIds, data))
+        if (m_instance->getCurveDriver()) {
+            Arr<Substitution> substitutions;
+            if (const Err err = updateCurveDriverForSubstitution(doc, m_instance, oldId, newIds, data, &substitutions))
                 return err;
+            if (m_instance->getCategoryId() == OST_StructuralFraming &&
+                StructJoinCleanup::shouldHaveJoinGeometryCleaned(m_instance))
+                StructJoinCleanup::updateJoinGStepsForSubstitution(m_instance, &substitutions);
+        }
         const bool standsInHost = hostId == oldId && m_instance->getComputedSymbol() && !isCurtainPanel(m_instance);
         if (standsInHost && m_instance->getNumCutsFromSymbol() < 1 && m_instance->getNumComplexCutsFromSymbol() < 1)
             goToNearest(doc, oldId, newIds);

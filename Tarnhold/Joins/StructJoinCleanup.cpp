@@ -1,13 +1,40 @@
+#define A_SOURCE "Elem\\StructJoinCleanup"
 #include "Joins/StructJoinCleanup.h"
 
+#include "CurveDrivers/FamInstCurveDriver.h"
+#include "Formex/CurveLoop.h"
+#include "Formex/CurveTools.h"
+#include "Formex/Geometry.h"
+#include "Formex/GeometryEnumerations.h"
+#include "Formex/TessEpsCntrl.h"
+#include "Gathra/DLLAccess_Gathra.h"
 #include "Instances/FamilyInstance.h"
+#include "Joins/AdjustEndGStep.h"
+#include "Joins/ConcreteJoinGStep.h"
+#include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
+#include "Ostrel/Outline.h"
+#include "Pictal/GFilterTestData.h"
+#include "Pictal/GNodeSearch.h"
+#include "Pictal/GRep.h"
+#include "Positioning/GeomPosUtil.h"
+#include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElementEnumerations.h"
+#include "TovelDB/Project/ElemsCoexist.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/CleanPairGStep.h"
+#include "Wallix/CutPairGStep.h"
 #include "Wallix/VWall.h"
 
+#include <algorithm>
+
 namespace {
-DebugModes::DebugMode s_woodToo("WoodJoinCleanup", 5, "Enable cleaning of structural wood joins like concrete");
+DebugModes::DebugMode s_woodToo("WoodJoinCleanup", DebugModeCategory::Behavior,
+                                "Enable cleaning of structural wood joins like concrete");
 }
+
+// ---- Who takes part -------------------------------------------------------------------------------------------------------
 
 bool StructJoinCleanup::cleansLikeConcrete(StructuralMaterialType::Enum material) {
     return material == StructuralMaterialType::Concrete || (material == StructuralMaterialType::Wood && s_woodToo);
@@ -16,9 +43,170 @@ bool StructJoinCleanup::cleansLikeConcrete(StructuralMaterialType::Enum material
 bool StructJoinCleanup::shouldHaveJoinGeometryCleaned(const Element* element) {
     if (const auto* wall = asKindOf<VWall>(element))
         return wall->getCurveDriver() && !wall->hasCurtainWallType_();
-    const auto* instance = asKindOf<FamilyInstance>(element);
-    const ElementId category = instance ? instance->getCategoryId() : ElementId();
-    return (category == OST_StructuralColumns || category == OST_StructuralFraming ||
-            category == OST_StructuralFoundation) &&
-           cleansLikeConcrete(instance->structMaterial());
+    const auto* inst = asKindOf<FamilyInstance>(element);
+    return inst && (inst->getCategoryId() == OST_StructuralFraming || isColumnOrFooting(inst)) &&
+           cleansLikeConcrete(inst->structMaterial()) && hasSolidGeometryForJoinCleanup(inst);
+}
+
+GFilterTestData getJoinCleanupFilter() {
+    return GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false,
+                           s_woodToo ? ViewDetailLevel::Middle : ViewDetailLevel::Coarse);
+}
+
+bool hasSolidGeometryForJoinCleanup(const FamilyInstance* inst) {
+    if (!A_ASSERT(inst))
+        return false;
+    const FamilySymbol* type = inst->getComputedSymbol();
+    if (!type) {
+        A_WARN("No Family Symbol");
+        return false;
+    }
+    Arr<const Geometry*> solids;
+    if (type->getGRep())
+        parseForGeometry(type->getGRep(), getJoinCleanupFilter(), &solids, nullptr, inst->getTrf());
+    return std::any_of(solids.begin(), solids.end(), [](const Geometry* solid) { return solid->hasFaces(); }) ||
+           (s_woodToo && inst->structMaterial() == StructuralMaterialType::Wood);
+}
+
+bool isConcreteOrWoodForJoinCleanup(const FamilyInstance* inst) {
+    return inst && StructJoinCleanup::cleansLikeConcrete(inst->structMaterial());
+}
+
+bool isColumnOrFooting(const Element* element) {
+    const auto* inst = asKindOf<FamilyInstance>(element);
+    return inst && (inst->getCategoryId() == OST_StructuralColumns || inst->getCategoryId() == OST_StructuralFoundation);
+}
+
+bool usesLegacyStructJoinCleanup(const Element* element) {
+    const auto* inst = asKindOf<FamilyInstance>(element);
+    const FamInstCurveDriver* driver = inst ? inst->getFamInstCurveDriver() : nullptr;
+    return driver && driver->getVersion() < FamInstCurveDriver::ConcreteJoinVersion;
+}
+
+bool isMemberOfQualifyingGroup(const FamilyInstance* inst) {
+    ElementId groupId;
+    return inst->isElementGroupMember(false, &groupId) &&
+           DLLAccess_Gathra::getInstance()->keepsLegacyJoins(inst->Element::getADocument()->getElement(groupId), true);
+}
+
+// ---- The steps of an end --------------------------------------------------------------------------------------------------
+
+bool StructJoinCleanup::hasLegacyConcreteJoinGStep(const FamilyInstance* inst, int end) {
+    return end == -1 ? AdjustEndGStep::hasAdjustEndGStep(inst, ElementId())
+                     : AdjustEndGStep::getAdjustEndGStep(inst, end) != nullptr;
+}
+
+void StructJoinCleanup::getConcreteCleanupParticipants(const ADocument* doc, const FamilyInstance* inst, int end,
+                                                       Arr<ElementId>* ids) {
+    if (!doc || !inst || !isEnd(end) || !shouldHaveJoinGeometryCleaned(inst))
+        return;
+    const ConcreteJoinGStep* step = ConcreteJoinGStep::getConcreteJoinGStep(inst, end);
+    const AdjustEndGStep* older =
+        !step && usesLegacyStructJoinCleanup(inst) ? AdjustEndGStep::getAdjustEndGStep(inst, end) : nullptr;
+    if (!step && !older)
+        return;
+    const EndInfoListRef records = step ? EndInfoListRef(step->getGeomJoined()) : EndInfoListRef(older->getGeomJoined());
+    for (int i = 0; i < records.size(); ++i)
+        if (const Element* other = doc->getElement(records[i].getElementId());
+            CutPairGStep::cuttingWith(inst, other) || CutPairGStep::cuttingWith(other, inst))
+            ids->push_back(other->getId());
+    if (!ids->empty())
+        ids->push_back(inst->getId());
+}
+
+void StructJoinCleanup::updateJoinGStepsForSubstitution(FamilyInstance* inst, const Arr<Substitution>* substitutions) {
+    if (!A_ASSERT(inst && substitutions))
+        return;
+    for (int end = 0; end < 2; ++end)
+        if (AdjustEndGStep::getAdjustEndGStep(inst, end))
+            AdjustEndGStep::updateForSubstitution(inst, *substitutions, end);
+        else
+            ConcreteJoinGStep::updateForSubstitution(inst, *substitutions, end);
+}
+
+// ---- Who meets at an end --------------------------------------------------------------------------------------------------
+
+bool isJoinedToCleanupPartnerAtEnd(const FamilyInstance* inst, int end) {
+    const CDJoinInfo* join = nullptr;
+    if (!A_ASSERT(inst) || !inst->getCurveDriver() || inst->getCurveDriver()->getConstControlJoinInfo(end, &join))
+        return false;
+    const ADocument* doc = inst->Element::getADocument();
+    for (const EndInfo& info : join->getMembers()) {
+        const Element* other = doc->getElement(info.getElementId());
+        const auto* member = asKindOf<FamilyInstance>(other);
+        const auto* wall = asKindOf<VWall>(other);
+        if (other != inst &&
+            ((wall && !wall->hasCurtainWallType_()) || (member && member->structMaterial() == inst->structMaterial() &&
+                                                        StructJoinCleanup::shouldHaveJoinGeometryCleaned(member))))
+            return true;
+    }
+    const FamInstCurveDriver* driver = inst->getFamInstCurveDriver();
+    return driver && (isColumnOrFooting(doc->getElement(driver->getStructRef(end))) ||
+                      isColumnOrFooting(doc->getElement(driver->getStructRef(end + 2))));
+}
+
+bool needsConcreteJoinCleanupAtEnd(const FamilyInstance* inst, int end) {
+    if (!inst || !isEnd(end)) {
+        A_WARN("Bad arguments.");
+        return false;
+    }
+    if (isJoinedToCleanupPartnerAtEnd(inst, end))
+        return true;
+    for (const int slot : {end, end + 2})
+        if (const Element* carrier = inst->Element::getADocument()->getElement(inst->getStructRef(slot));
+            isColumnOrFooting(carrier) && StructJoinCleanup::shouldHaveJoinGeometryCleaned(carrier))
+            return true;
+    return false;
+}
+
+Arr<EndInfo> getFilteredElemsAtControlJoin(const Element* element, int end, const JoinedElemsFilter& filter,
+                                           bool* hasDropped) {
+    Arr<EndInfo> joined, kept;
+    if (hasDropped)
+        *hasDropped = false;
+    element->getCurveDriver()->getElemsAtControlJoin(end, &joined);
+    for (const EndInfo& info : joined) {
+        const Element* other = element->getADocument()->getElement(info.getElementId());
+        if (!other || (filter.atOneHeight && other != element && !doVerticalRangesOverlap(element, other)) ||
+            (filter.coexisting && !elemsCoexist(element, other)))
+            continue;
+        if (!filter.cleanedUp || StructJoinCleanup::shouldHaveJoinGeometryCleaned(other))
+            kept.push_back(info);
+        else if (hasDropped)
+            *hasDropped = true;
+    }
+    return kept;
+}
+
+const EndInfo* findElement(const Arr<EndInfo>& infos, ElementId id) {
+    const EndInfo* found =
+        std::find_if(infos.begin(), infos.end(), [&](const EndInfo& info) { return info.getElementId() == id; });
+    return found == infos.end() ? nullptr : found;
+}
+
+bool mayElementsIntersect(const Element* a, const Element* b) {
+    Outline boxOfA, boxOfB;
+    if (!a || !b || !a->getBBox(&boxOfA) || !b->getBBox(&boxOfB))
+        return false;
+    const double eps = TessEpsCntrl(0, 0).getVertexEps();
+    if (!boxOfA.intersects(boxOfB, eps) || boxOfA.getMin().z + eps > boxOfB.getMax().z ||
+        boxOfB.getMin().z + eps > boxOfA.getMax().z)
+        return false;
+    bool isDisjoint = false;
+    return CleanPairGStep::areGRepsDisjoint(a, b, &isDisjoint) || !isDisjoint;
+}
+
+bool getCurveDirectionAtEnd(const Element* element, int end, XYZ* direction, bool intoMember) {
+    const CurveDriver* driver = element ? element->getCurveDriver() : nullptr;
+    if (!driver || !driver->getCurve())
+        return false;
+    const GCurve* insertion = GeomPosUtil::getInsertionCurve(driver);
+    *direction = (insertion ? insertion : driver->getCurve())->getTangent(end);
+    if ((end != 0) == intoMember)
+        *direction = -*direction;
+    return true;
+}
+
+int makeCurveLoopsFromCurves(const OwnerArr<GCurve>& curves, OwnerArr<CurveLoop>* loops) {
+    return getCurveLoopsFromCurvesOLD({curves.begin(), curves.end()}, loops) ? -1 : loops->size();
 }

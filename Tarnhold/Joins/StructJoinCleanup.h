@@ -1,14 +1,65 @@
-// Where concrete members meet they become one body: their joins are cleaned up.
+// Where concrete members meet they become one body: their joins are cleaned up, by a geometry step for each end that meets
+// others. Here stands who takes part, and which ends have a step.
 #pragma once
 
+#include "Kernova/Curves/CDJoinInfo.h"
+#include "Ostrel/Owner.h"
+#include "Ostrel/XYZ.h"
 #include "TovelDB/Families/FamilyBaseEnumerations.h"
 
+class ADocument;
+class CurveLoop;
 class Element;
+class FamilyInstance;
+class GCurve;
+class GFilterTestData;
+struct Substitution;
 
 struct StructJoinCleanup {
     static bool cleansLikeConcrete(StructuralMaterialType::Enum material);
-    // Walls other than curtain walls, and concrete members.
+    // Walls other than curtain walls, and concrete members with a solid.
     static bool shouldHaveJoinGeometryCleaned(const Element* element);
     // Whether two that meet run into each other. Not as long as their solids stay apart: they are cut back like steel.
     static bool growTogether(const Element* /*member*/, const Element* /*other*/) { return false; }
+
+    // Whether the end has an AdjustEndGStep; -1: whether one of both has.
+    static bool hasLegacyConcreteJoinGStep(const FamilyInstance* inst, int end);
+    // Appends the instance and those recorded at its end that cut it or are cut by it; nothing when there are none.
+    static void getConcreteCleanupParticipants(const ADocument* doc, const FamilyInstance* inst, int end,
+                                               Arr<ElementId>* ids);
+    static void updateJoinGStepsForSubstitution(FamilyInstance* inst, const Arr<Substitution>* substitutions);
 };
+
+// ---- Who takes part -------------------------------------------------------------------------------------------------------
+bool hasSolidGeometryForJoinCleanup(const FamilyInstance* inst);
+bool isConcreteOrWoodForJoinCleanup(const FamilyInstance* inst);
+bool isColumnOrFooting(const Element* element);  // by its category
+// Members from older documents: they always get an AdjustEndGStep.
+bool usesLegacyStructJoinCleanup(const Element* element);
+bool isMemberOfQualifyingGroup(const FamilyInstance* inst);  // a group that keeps the steps that its members have
+// What the solids are looked for with: those of a coarse 3D view.
+GFilterTestData getJoinCleanupFilter();
+
+// ---- Who meets at an end --------------------------------------------------------------------------------------------------
+// Whether the end is joined to a wall or to a member of the same material that takes part, or rests on a column or
+// foundation.
+bool isJoinedToCleanupPartnerAtEnd(const FamilyInstance* inst, int end);
+bool needsConcreteJoinCleanupAtEnd(const FamilyInstance* inst, int end);
+
+// Of those who are joined at an end, all that are still there and pass what is asked for.
+struct JoinedElemsFilter {
+    bool atOneHeight = false;  // as the element
+    bool coexisting = false;   // with it
+    bool cleanedUp = false;    // takes part
+};
+// `hasDropped`, which may be null: somebody went only as he does not take part.
+Arr<EndInfo> getFilteredElemsAtControlJoin(const Element* element, int end, const JoinedElemsFilter& filter,
+                                           bool* hasDropped = nullptr);
+const EndInfo* findElement(const Arr<EndInfo>& infos, ElementId id);  // null when it is not there
+
+// Whether the boxes and solids of two have a place in common.
+bool mayElementsIntersect(const Element* a, const Element* b);
+// Along the curve at the end, out of the member or into it. False: there is no curve.
+bool getCurveDirectionAtEnd(const Element* element, int end, XYZ* direction, bool intoMember);
+// How many there are; -1 when the curves make none.
+int makeCurveLoopsFromCurves(const OwnerArr<GCurve>& curves, OwnerArr<CurveLoop>* loops);

@@ -1,0 +1,3 @@
+#include "Joins/AdjustEndGStep.h"
+
+bool AdjustEndGStep::replaceRef(int, int*, ElementId*) const { return false; }
