@@ -271,21 +271,6 @@ TEST_F(DocumentFileTest, TextsArePackedAndReadAsLongAsTheyAreWhole) {
     }
 }
 
-TEST_F(DocumentFileTest, AFileThatSomebodyElseReplacedIsWrittenAnew) {
-    ADocument doc, other;
-    ElementId id;
-    change(doc, [&] { id = add(doc, 1); });
-    ASSERT_EQ(Err_Success, DocumentFile::saveAs(&doc, path));
-    change(other, [&] { add(other, 8), add(other, 9); });
-    ASSERT_EQ(Err_Success, DocumentFile::saveAs(&other, path));
-    setElevation(doc, id, 3);
-    ASSERT_EQ(Err_Success, DocumentFile::save(&doc));
-    DocumentFile::OpenResult opened = DocumentFile::open(path);
-    ASSERT_TRUE(opened.document);
-    EXPECT_EQ(1u, opened.document->getAllElementIds().size());
-    EXPECT_EQ(3, elevation(*opened.document, id));
-}
-
 TEST_F(DocumentFileTest, ContentDocumentsAreReadWhenAskedForAndKeptWhenDamaged) {
     const GUIDvalue good("0B7C1C53-5A52-4F7E-9A55-6E5D3B0C7B01"), bad("0B7C1C53-5A52-4F7E-9A55-6E5D3B0C7B02"),
         unseen("0B7C1C53-5A52-4F7E-9A55-6E5D3B0C7B03");

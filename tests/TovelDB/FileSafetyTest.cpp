@@ -4,6 +4,7 @@
 #include "FamilyStandIns.h"
 #include "Ostrel/ReportSinks.h"
 #include "TovelDB/Document/ContentTable.h"
+#include "TovelDB/Document/DocumentFileState.h"
 #include "TovelDB/Families/FamilyDocument.h"
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Files/SqlDatabase.h"
@@ -265,6 +266,60 @@ TEST_F(FileSafetyTest, AFamilyIsNotTakenForOneThatAnotherProgramSaved) {
     }
     EXPECT_EQ(ours.document->getContentTable()->getDocument(door), nullptr);
     EXPECT_TRUE(claimReport("Another program has changed the file"));
+}
+
+TEST_F(FileSafetyTest, WhoSavesSecondDoesNotWipeOutTheFirst) {
+    ADocument doc, other;
+    fill(doc, 3, 1);
+    ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
+    const Owner<ADocument> ann = DocumentFile::open(path).document, ben = DocumentFile::open(path).document;
+    raise(*ann);
+    ASSERT_EQ(DocumentFile::save(ann.get()), Err_Success);
+    raise(*ben);
+    for (const bool isWrittenWhole : {false, true}) {
+        ben->getFileState()->mustWriteAll = isWrittenWhole;
+        AString message;
+        EXPECT_NE(DocumentFile::save(ben.get(), &message), Err_Success);
+        EXPECT_TRUE(message.contains("Somebody else has changed the file")) << message.c_str();
+        EXPECT_EQ(readElevation(3), 2);
+    }
+    fill(other, 4, 9);
+    ASSERT_EQ(DocumentFile::saveAs(&other, path), Err_Success);
+    raise(*ann);
+    EXPECT_NE(DocumentFile::save(ann.get()), Err_Success);
+    EXPECT_EQ(readElevation(4), 9);
+    EXPECT_EQ(DocumentFile::saveAs(ann.get(), path + "2"), Err_Success);
+    raise(*ann);
+    EXPECT_EQ(DocumentFile::save(ann.get()), Err_Success);
+}
+
+TEST_F(FileSafetyTest, AFileOfTheUserBesideTheDocumentStays) {
+    ADocument doc;
+    fill(doc, 3, 1);
+    for (const char* ending : {"-journal", "-wal", "-shm"}) {
+        const std::string diary = path + ending;
+        const auto expectKept = [&](Err err, const AString& message) {
+            EXPECT_NE(err, Err_Success) << ending;
+            EXPECT_TRUE(message.contains(ending)) << message.c_str();
+            std::string text;
+            std::getline(std::ifstream(diary) >> std::ws, text);
+            EXPECT_EQ(text, "my diary") << ending;
+        };
+        std::ofstream(diary) << "my diary";
+        AString message;
+        expectKept(DocumentFile::saveAs(&doc, path, &message), message);
+        fs::remove(diary);
+        ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
+        raise(doc);
+        std::ofstream(diary) << "my diary";
+        expectKept(DocumentFile::save(&doc, &message), message);
+        const DocumentFile::OpenResult opened = DocumentFile::open(path);
+        expectKept(opened.document ? Err_Success : Err_Failure, opened.message);
+        EXPECT_EQ(opened.problem, DocumentFile::Problem::Unreadable);
+        fs::remove(diary);
+        EXPECT_EQ(DocumentFile::save(&doc), Err_Success);
+        fs::remove(path);
+    }
 }
 
 TEST_F(FileSafetyTest, SavesWhenTheFileWasReplacedByACopyOfItself) {

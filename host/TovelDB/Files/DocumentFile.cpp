@@ -29,7 +29,7 @@ namespace {
 // Updates the file that the document was read from or last written to. False, and nothing is written, when that is no
 // longer at the path, somebody else has changed it or it is damaged.
 bool writeChanges(ADocument& doc, const std::string& path, const std::string& saveId) {
-    const DocumentFileState& state = *doc.getFileState();
+    DocumentFileState& state = *doc.getFileState();
     if (!state.database || !state.database->isStillAt(path))
         return false;
     SqlDatabase& db = *state.database;
@@ -49,6 +49,7 @@ bool writeChanges(ADocument& doc, const std::string& path, const std::string& sa
         }
         tables.deleteOtherDocuments(indices);
         transaction.commit();
+        state.saveId = saveId;
         return true;
     } catch (const SqlError& error) {
         if (error.getKind() != SqlError::Damaged)
@@ -99,15 +100,29 @@ AString getFamilyNames(const ADocument& doc, const std::vector<GUIDvalue>& conte
     return names;
 }
 
-// Puts a new file at the path. A file in which the missing documents may still be found one day is left alone.
-void replaceFile(ADocument& doc, const std::string& path, const std::string& saveId, AString* message) {
+// Whether a document stands there that is another one than was read or last written.
+bool hasOthersWork(SqlDatabase& file, const std::string& saveId) {
+    try {
+        const std::string found = DocumentTables(file).readSaveId();
+        return !found.empty() && found != saveId;
+    } catch (const SqlError&) {
+        return false;  // none, or a damaged one
+    }
+}
+
+// Puts a new file at the path. A file in which the missing documents may still be found one day is left alone, and so is the
+// work of others unless the user has chosen to replace what stands there.
+void replaceFile(ADocument& doc, const std::string& path, const std::string& saveId, bool mayReplaceOthers, AString* message) {
     DocumentFileState& state = *doc.getFileState();
     FileBeside file(path);
+    if (!mayReplaceOthers && file.getOldFile() && hasOthersWork(*file.getOldFile(), state.saveId))
+        throw SqlError("Somebody else has changed the file. Save the document under another name.");
     const std::vector<GUIDvalue> missing = writeNewFile(doc, file.getPath(), saveId);
     const AString names = getFamilyNames(doc, missing);
     if (!missing.empty() && state.database && state.database->isStillAt(path))
         throw SqlError("These families can't be read: " + names.str() + ". Save the document under another name.");
     file.takePlace();
+    state.saveId = saveId;
     state.database = std::make_shared<SqlDatabase>(path, SqlDatabase::OpenExisting);
     for (const GUIDvalue& guid : missing)
         doc.getContentTable()->exchange(guid, ContentTable::Entry{0, nullptr});
@@ -139,14 +154,13 @@ Err saveTo(ADocument* doc, const AString& path, bool mayUpdate, AString* message
     try {
         const std::string diskPath = FileBeside::findTarget(FileUtil::toDiskPath(path));
         if (!mayUpdate || state.mustWriteAll || !writeChanges(*doc, diskPath, saveId))
-            replaceFile(*doc, diskPath, saveId, message);
+            replaceFile(*doc, diskPath, saveId, !mayUpdate, message);
     } catch (const std::exception& error) {
         if (message)
             *message = DocumentTables::describe(error);
         return Err_Failure;
     }
     state.path = path;
-    state.saveId = saveId;
     state.onlySaveAs = false;
     setAllSaved(*doc);
     for (const auto& [guid, entry] : doc->getContentTable()->getEntries())
@@ -249,7 +263,7 @@ DocumentFile::OpenResult DocumentFile::open(const AString& path) {
         doc->getTransactions().setOpened();
         result.document = std::move(doc);
     } catch (const SqlError& error) {
-        result.problem = findProblem(path);
+        result.problem = error.getKind() == SqlError::NameTaken ? Problem::Unreadable : findProblem(path);
         result.message = result.problem == Problem::Missing ? "There is no file " + path
                                                             : AString("The file cannot be read as a document: ") + error.what();
     } catch (const std::exception& error) {
@@ -269,6 +283,7 @@ Owner<ADocument> DocumentFile::openContentDocument(ADocument* topLevelDoc, const
         const std::shared_ptr<SqlDatabase> database = topLevelDoc->getFileState()->database;
         if (!database)
             throw SqlError("The document has no file.");
+        database->checkFilesBeside();
         if (!DocumentTables(*database).isStill(index, guid, topLevelDoc->getFileState()->saveId))
             throw SqlError("Another program has changed the file.");
         Owner<ADocument> doc(new ADocument);
@@ -303,8 +318,11 @@ Err DocumentFile::save(ADocument* doc, AString* message) {
 }
 
 Err DocumentFile::saveAs(ADocument* doc, const AString& path, AString* message) {
-    if (doc->isContentDocument() || path.isEmpty())
+    if (doc->isContentDocument() || path.isEmpty()) {
+        if (message)
+            *message = path.isEmpty() ? "The file needs a name." : "The document is a part of another one.";
         return Err_InvalidInput;
+    }
     return saveTo(doc, path, false, message);
 }
 

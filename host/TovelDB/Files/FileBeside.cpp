@@ -35,32 +35,6 @@ void removeAbandoned(const std::string& folder) {
     }
 }
 
-// A save that was killed leaves a journal beside the file. Whoever opens the file next plays it back, and would do so with
-// a new file of that name too: it is worked off first, and nobody begins another one while this lives.
-class LockedFile {
-public:
-    explicit LockedFile(const std::string& path) {
-        try {
-            m_file = std::make_unique<SqlDatabase>(path, SqlDatabase::OpenExisting);
-            m_file->exec("PRAGMA journal_mode = DELETE");
-            m_lock = std::make_unique<SqlTransaction>(*m_file);
-            unlink((path + "-journal").c_str());  // one that had not yet begun to count
-            return;
-        } catch (const SqlError& error) {
-            if (error.getKind() == SqlError::InUse)
-                throw;
-        }
-        // There is no file, or it is none of ours: nobody needs what lies beside it.
-        m_file = nullptr;
-        for (const char* suffix : {"-journal", "-wal", "-shm"})
-            unlink((path + suffix).c_str());
-    }
-
-private:
-    std::unique_ptr<SqlDatabase> m_file;
-    std::unique_ptr<SqlTransaction> m_lock;
-};
-
 }  // namespace
 
 std::string FileBeside::findTarget(std::string path) {
@@ -78,8 +52,10 @@ std::string FileBeside::findTarget(std::string path) {
     return path;
 }
 
-FileBeside::FileBeside(const std::string& target) : m_target(target), m_path(getFolder(target).append(s_pattern)) {
+FileBeside::FileBeside(const std::string& target) : m_target(target) {
+    lockTarget();
     removeAbandoned(getFolder(target));
+    m_path = getFolder(target).append(s_pattern);
     const int file = mkostemps(m_path.data(), s_suffix.size(), O_CLOEXEC);
     if (file < 0)
         throw SqlError("The folder of the file may not be written.");
@@ -93,11 +69,32 @@ FileBeside::~FileBeside() {
         unlink(m_path.c_str());
 }
 
+// A save that was killed leaves a journal beside the file. Whoever opens the file next plays it back, and would do so with
+// a new file of that name too: it is worked off first, and nobody begins another one while the lock holds.
+void FileBeside::lockTarget() {
+    SqlDatabase::checkFilesBeside(m_target);
+    try {
+        m_old = std::make_unique<SqlDatabase>(m_target, SqlDatabase::OpenExisting);
+        m_old->exec("PRAGMA journal_mode = DELETE");
+        m_lock = std::make_unique<SqlTransaction>(*m_old);
+        unlink((m_target + "-journal").c_str());  // one that had not yet begun to count
+        return;
+    } catch (const SqlError& error) {
+        if (error.getKind() == SqlError::InUse)
+            throw;
+    }
+    // There is no file, or it is none of ours: nobody needs what lies beside it.
+    m_old = nullptr;
+    for (const char* suffix : {"-journal", "-wal", "-shm"})
+        unlink((m_target + suffix).c_str());
+}
+
 void FileBeside::takePlace() {
-    const LockedFile nobodyWrites(m_target);
     if (rename(m_path.c_str(), m_target.c_str()) != 0)
         throw SqlError("The file can't be replaced.");
     m_path.clear();
+    m_lock = nullptr;
+    m_old = nullptr;
     // The new name is on the disk only when its folder is.
     const int folder = open(getFolder(m_target).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
     if (folder >= 0) {

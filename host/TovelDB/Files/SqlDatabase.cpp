@@ -6,6 +6,8 @@
 #include <sqlite3.h>
 #include <sys/stat.h>
 
+#include <algorithm>
+#include <fstream>
 #include <memory>
 
 namespace {
@@ -36,6 +38,16 @@ SqlError makeError(int code) {
     throw makeError(code);
 }
 
+using namespace std::string_view_literals;
+
+// What the files beside a database begin with. Zeros stand there until they count.
+constexpr struct {
+    const char* suffix;
+    std::string_view beginnings[2];
+} s_filesBeside[] = {{"-journal", {"\xd9\xd5\x05\xf9\x20\xa1\x63\xd7"sv, "\0\0\0\0\0\0\0\0"sv}},
+                     {"-wal", {"\x37\x7f\x06"sv, "\0\0\0"sv}},
+                     {"-shm", {"\x18\xe2\x2d\0"sv, "\0\0\0\0"sv}}};
+
 }  // namespace
 
 SqlDatabase::SqlDatabase(const std::string& path, Mode mode) {
@@ -54,6 +66,12 @@ SqlDatabase::SqlDatabase(const std::string& path, Mode mode) {
     sqlite3_limit(m_db, SQLITE_LIMIT_ATTACHED, 0);
     sqlite3_busy_timeout(m_db, 2000);
     PackedTexts::addFunctions(m_db);
+    try {
+        checkFilesBeside();  // the first statement would delete them
+    } catch (...) {
+        sqlite3_close(m_db);
+        throw;
+    }
 }
 
 SqlDatabase::~SqlDatabase() { sqlite3_close(m_db); }
@@ -72,6 +90,21 @@ bool SqlDatabase::isStillAt(const std::string& path) const {
     return !hasMoved && stat(sqlite3_db_filename(m_db, "main"), &own) == 0 && stat(path.c_str(), &there) == 0 &&
            own.st_dev == there.st_dev && own.st_ino == there.st_ino;
 }
+
+void SqlDatabase::checkFilesBeside(const std::string& path) {
+    for (const auto& [suffix, beginnings] : s_filesBeside) {
+        std::ifstream file(path + suffix, std::ios::binary);
+        char head[8];
+        file.read(head, beginnings[0].size());
+        const std::string_view begins(head, file.gcount());
+        if (std::ranges::none_of(beginnings, [&](std::string_view beginning) { return beginning.starts_with(begins); }))
+            throw SqlError("The program needs the name of the file \"" + path.substr(path.rfind('/') + 1) + suffix +
+                               "\" beside it. Give that file another name.",
+                           SqlError::NameTaken);
+    }
+}
+
+void SqlDatabase::checkFilesBeside() const { checkFilesBeside(sqlite3_db_filename(m_db, "main")); }
 
 void SqlDatabase::fail(const char* what) const { throwError(m_db, what); }
 
@@ -130,6 +163,11 @@ void SqlStatement::check(int result) const {
 }
 
 // --- Transactions
+
+SqlTransaction::SqlTransaction(SqlDatabase& db) : m_db(db) {
+    db.checkFilesBeside();
+    db.exec("BEGIN IMMEDIATE");
+}
 
 SqlTransaction::~SqlTransaction() {
     if (m_isOpen)

@@ -13,7 +13,8 @@ struct sqlite3_stmt;
 
 class SqlError : public std::runtime_error {
 public:
-    enum Kind { InUse, Damaged, Other };  // in use: another program writes to the file
+    // In use: another program writes to the file. Name taken: a file of the user stands where the journal would be.
+    enum Kind { InUse, Damaged, NameTaken, Other };
     explicit SqlError(const std::string& text, Kind kind = Other) : std::runtime_error(text), m_kind(kind) {}
     Kind getKind() const { return m_kind; }
 
@@ -35,6 +36,10 @@ public:
     int64_t getNumChangedRows() const;
     // Whether the path still leads to the file that was opened: it may have been replaced or deleted since.
     bool isStillAt(const std::string& path) const;
+    // The database takes whatever has the name of its journal for that journal, plays it back and deletes it. Throws when
+    // a file beside the path has such a name and does not begin like one.
+    static void checkFilesBeside(const std::string& path);
+    void checkFilesBeside() const;
     [[noreturn]] void fail(const char* what) const;
 
 private:
@@ -93,7 +98,7 @@ private:
 // Everything written while it lives is kept by commit(), else undone.
 class SqlTransaction {
 public:
-    explicit SqlTransaction(SqlDatabase& db) : m_db(db) { db.exec("BEGIN IMMEDIATE"); }
+    explicit SqlTransaction(SqlDatabase& db);
     ~SqlTransaction();
     SqlTransaction(const SqlTransaction&) = delete;
     SqlTransaction& operator=(const SqlTransaction&) = delete;
