@@ -159,6 +159,30 @@ TEST_F(ParametricContentTest, ANestedComponentStaysWhereItIsHeld) {
     expectStuck();
 }
 
+// They stand outside of sketches. One is held as a whole, the other by an end each.
+TEST_F(ParametricContentTest, LinesStayOnThePlanesToWhichTheyAreLocked) {
+    label(refTo(left), refTo(right), {1, 0, 0}, {0, 0, 1}, FURNITURE_WIDTH);
+    for (const CurveElem::Type::Enum type : {CurveElem::Type::Symbolic, CurveElem::Type::Model, CurveElem::Type::Reference}) {
+        const CurveElem *leaf = nullptr, *sill = nullptr;
+        EXPECT_EQ(change([&] {
+            const ElementId plane = addSketchPlane(floor)->getId();
+            leaf = CurveElem::create(&doc, Owner<GCurve>(new GLine({3, 0, 0}, {3, 5, 0})), plane, type);
+            sill = CurveElem::create(&doc, Owner<GCurve>(new GLine({0, 1, 0}, {3, 1, 0})), plane, type);
+            addDimension(right, leaf, {1, 0, 0}, nullptr, true);
+            for (int end : {0, 1})
+                LinearConstraint::create(&doc, {refTo(end ? right : left), GeomRef(sill->getId(), -1, end)}, {1, 0, 0}, {0, 0, 1})
+                    ->setSegLocked(evaluator, 0, true);
+        }), Err_Success);
+        for (const double width : {5.0, 2.0, 3.0}) {
+            EXPECT_EQ(set(FURNITURE_WIDTH, width), Err_Success);
+            for (int end : {0, 1}) {
+                EXPECT_TRUE(vecAlmostEqual(leaf->getCurve()->getEnd(end), {width, end ? 5.0 : 0.0, 0})) << type << width;
+                EXPECT_TRUE(vecAlmostEqual(sill->getCurve()->getEnd(end), {end ? width : 0.0, 1, 0})) << type << width;
+            }
+        }
+    }
+}
+
 TEST_F(ParametricContentTest, DimensionLosesTheLabelOfADeletedParameter) {
     LinearConstraint* width = nullptr;
     ParamElemFamily* param = nullptr;

@@ -6,6 +6,7 @@
 #include "Kernova/Datums/ElementEvaluator.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Dimensions/DimensionSteps.h"
+#include "Kernova/Dimensions/HeldSegments.h"
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
 #include "Kernova/KernovaFailures.h"
 #include "Kernova/Sketches/VarSketch.h"
@@ -225,9 +226,17 @@ Err Dimension::editSegValue(int seg, double value) {
     if (isLabelled && !isManipulated)
         return family->setValue(m_segs[seg].m_paramId, value);
     ElementEvaluator evaluator(this);
+    const double before = m_segs[seg].m_value;
     setSegValue(evaluator, seg, value);
     setSegLockedValue(evaluator, seg, value);
-    return isManipulated ? family->updateFamilyForDirectManipulation(getADocument(), {getId()}) : Err_Success;
+    if (isManipulated)
+        return family->updateFamilyForDirectManipulation(getADocument(), {getId()});
+    // Planes and sketches follow when the document regenerates.
+    if (m_sketchId.isValid() || bringToSegValue(*this, seg, {}) || family)
+        return Err_Success;
+    setSegValue(evaluator, seg, before);
+    setSegLockedValue(evaluator, seg, before);
+    return Err_NotApplicable;
 }
 
 bool Dimension::quilletProtoLockedWhenLabeled() const {
@@ -352,6 +361,8 @@ const FamilyHelper* Dimension::getFamilyHelper() const { return SilentFamilyHelp
 void Dimension::writeMeasuredValue(int seg, double value) {
     preTouch();
     m_segs[seg].m_value = value;
+    if (m_segs[seg].m_locked)
+        m_segs[seg].m_lockedValue = value;
 }
 
 // ---- References -----------------------------------------------------------------------------------------------------

@@ -4,19 +4,15 @@
 #include "Kernova/Datums/ElementEvaluator.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Dimensions/Dimension.h"
+#include "Kernova/Dimensions/HeldSegments.h"
 #include "Kernova/Dimensions/UnlockConstraints.h"
 #include "Kernova/Forms/GenSweep.h"
-#include "Kernova/Instances/Instance.h"
 #include "Kernova/KernovaFailures.h"
-#include "Kernova/Sketches/CurveElem.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/VecOps.h"
-#include "Pictal/Pick.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
-#include "TovelDB/Document/ElementDependencies.h"
 #include "TovelDB/Families/FamilyBase.h"
-#include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 
 FamilyBase* getFamilyOf(const Element* element) {
@@ -50,76 +46,6 @@ Err DrivenDimensionStep::executeOrGetParents(const ControlledDocAccess& doc, Arr
     return Err_Success;
 }
 
-// ---- Components and flip arrows go where dimensions of their family hold them. Planes and sketches are solved before
-
-namespace {
-
-bool isHeld(const Dimension& dimension, ElementEvaluator& evaluator, int seg) {
-    return dimension.isSegLocked(evaluator, seg) ||
-           (dimension.quilletProtoLockedWhenLabeled() && dimension.isSegLabeled(evaluator, seg));
-}
-
-// How far the second reference of a held segment is from where it should be.
-double getWayToGo(const Dimension& dimension, ElementEvaluator& evaluator, int seg) {
-    double measured = 0.0;
-    const double wanted = dimension.getSegValue(evaluator, seg);
-    return !isHeld(dimension, evaluator, seg) || dimension.measureSeg(seg, &measured) || almostEqual(measured, wanted)
-               ? 0.0
-               : wanted - measured;
-}
-
-// Null for what planes and sketches have put in its place.
-Element* getComponent(const Dimension& dimension, ElementEvaluator& evaluator, int index) {
-    const GeomRef* ref = dimension.getWitnessRef(evaluator, index)->getDefiningGeomRef();
-    Element* element = ref ? dimension.getADocument()->getElement(ref->getElementId()) : nullptr;
-    const bool isComponent = asKindOf<Instance>(element) ||
-                             (element && element->overloadedGetCreateSimilarCommand() == CoreId::CreateControlIcon);
-    return isComponent ? element : nullptr;
-}
-
-// A dimension with another segment that holds the component in the same direction, and is content.
-ElementId findRival(const Dimension& dimension, int seg, const Element& component) {
-    const ADocument* doc = component.getADocument();
-    const ElementDependencies& dependencies = ElemDepFunctions::updateAndGetElementDependencies(doc);
-    std::vector<ElementId> referring = dependencies.getTotalChildren(component.getId());
-    const std::vector<ElementId> outlasting = dependencies.getWeightedChildren(component.getId());
-    referring.insert(referring.end(), outlasting.begin(), outlasting.end());  // those with further references
-    for (ElementId id : referring) {
-        const auto* other = doc->getElementAs<Dimension>(id);
-        if (!other || !vecsAreParallel(other->getDimDir(), dimension.getDimDir()))
-            continue;
-        ElementEvaluator evaluator(other);
-        for (int i = 0; i < other->getNumSegs(evaluator); ++i)
-            if ((other != &dimension || i != seg) && isHeld(*other, evaluator, i) &&
-                getWayToGo(*other, evaluator, i) == 0.0 &&
-                (getComponent(*other, evaluator, i) == &component ||
-                 getComponent(*other, evaluator, i + 1) == &component))
-                return id;
-    }
-    return ElementId();
-}
-
-void moveHeldComponent(const Dimension& dimension, ElementEvaluator& evaluator, int seg) {
-    const double way = getWayToGo(dimension, evaluator, seg);
-    for (const int end : {1, 0}) {
-        Element* component = way == 0.0 ? nullptr : getComponent(dimension, evaluator, seg + end);
-        Pick pick;
-        if (!component || component->isLockedByElement() ||
-            !component->convertGeomRefToPick(*dimension.getWitnessRef(evaluator, seg + end)->getDefiningGeomRef(),
-                                             &pick))
-            continue;
-        if (const ElementId rival = findRival(dimension, seg, *component); rival.isValid()) {
-            postContradiction(dimension.getADocument(), {dimension.getId(), rival});
-            return;
-        }
-        const XYZ vector = (end == 1 ? way : -way) * dimension.getDimDir();
-        component->movePick(vector.data(), pick, nullptr);
-        return;
-    }
-}
-
-}  // namespace
-
 void postContradiction(ADocument* doc, const kvo::Set<ElementId>& dimensions) {
     Owner<FailureMessage> message(new FailureMessage(KernovaFailures::SketchConstraintsContradict));
     message->setRefsToShow(dimensions);
@@ -150,11 +76,11 @@ Err RefreshDimensionStep::executeOrGetParents(const ControlledDocAccess& doc, Ar
     dimension->followReferences();
     const FamilyBase* family = getFamilyOf(dimension);
     for (int seg = 0; seg < dimension->getNumSegs(evaluator); ++seg) {
-        const bool held = isHeld(*dimension, evaluator, seg);
-        if (held && family && !dimension->getSketchAnyId().isValid())
-            moveHeldComponent(*dimension, evaluator, seg);
+        bool isSettled = isSegHeld(*dimension, seg);
+        if (isSettled && !dimension->getSketchAnyId().isValid())
+            isSettled = bringToSegValue(*dimension, seg, getRegeneratingAtoms()) || family;  // planes follow in families
         double driven = 0.0, measured = 0.0;
-        if (held || (family && family->evalDrivenDimSeg(getElementId(), seg, &driven, nullptr, nullptr) == Err_Success))
+        if (isSettled || (family && family->evalDrivenDimSeg(getElementId(), seg, &driven, nullptr, nullptr) == Err_Success))
             continue;
         if (dimension->measureSeg(seg, &measured) == Err_Success &&
             !almostEqual(measured, dimension->getSegValue(evaluator, seg)))

@@ -1,0 +1,130 @@
+#include "Kernova/Dimensions/HeldSegments.h"
+
+#include "Kernova/Datums/DatumPlane.h"
+#include "Kernova/Datums/ElementEvaluator.h"
+#include "Kernova/Datums/Ref.h"
+#include "Kernova/Dimensions/Dimension.h"
+#include "Kernova/Dimensions/DimensionSteps.h"
+#include "Kernova/Instances/Instance.h"
+#include "Kernova/Sketches/CurveElem.h"
+#include "Ostrel/VecOps.h"
+#include "Pictal/Pick.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/ElementDependencies.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
+
+#include <algorithm>
+
+namespace {
+
+// One of the two references of a segment.
+class SegEnd {
+public:
+    SegEnd(const Dimension& dimension, int index, const kvo::Set<Atom>& moved) : m_dimension(dimension) {
+        ElementEvaluator evaluator(&dimension);
+        m_ref = dimension.getWitnessRef(evaluator, index)->getDefiningGeomRef();
+        m_element = m_ref ? dimension.getADocument()->getElement(m_ref->getElementId()) : nullptr;
+        Arr<Atom> atoms;
+        if (m_element)
+            Ref::addRefAtoms(*m_ref, &atoms, dimension.getADocument());
+        m_hasMoved = std::any_of(atoms.begin(), atoms.end(), [&](const Atom& atom) { return moved.count(atom) != 0; });
+    }
+
+    bool canFollow() const { return m_element && !m_element->isLockedByElement() && getRank() < 3; }
+    // The first of two follows the other.
+    bool operator<(const SegEnd& other) const {
+        return std::pair(m_hasMoved, getRank()) < std::pair(other.m_hasMoved, other.getRank());
+    }
+    bool hasMoved() const { return m_hasMoved; }
+    // One can't move without the other. Each end of a line has a place of its own.
+    bool isTiedTo(const SegEnd& other) const {
+        if (!m_element || m_element != other.m_element)
+            return false;
+        const int ends[] = {m_ref->getSubTag(), other.m_ref->getSubTag()};
+        return !asKindOf<CurveElem>(m_element) || ends[0] < 0 || ends[1] < 0 || ends[0] == ends[1];
+    }
+    Element* getElement() const { return m_element; }
+    bool move(const XYZ& way) const {
+        Pick pick;
+        return m_element->convertGeomRefToPick(*m_ref, &pick) &&
+               m_element->movePick(way.data(), pick, nullptr) == Err_Success;
+    }
+
+private:
+    int getRank() const {
+        if (const auto* line = asKindOf<CurveElem>(m_element))
+            return line->getSketchAnyId().isValid() ? 3 : 0;
+        if (asKindOf<Instance>(m_element) || m_element->overloadedGetCreateSimilarCommand() == CoreId::CreateControlIcon)
+            return 0;
+        if (getFamilyOf(&m_dimension))
+            return 3;
+        return m_element->getCurveDriver() ? 1 : asKindOf<DatumPlane>(m_element) ? 2 : 3;
+    }
+
+    const Dimension& m_dimension;
+    const GeomRef* m_ref;
+    Element* m_element;
+    bool m_hasMoved = false;
+};
+
+double getWayToGo(const Dimension& dimension, int seg) {
+    ElementEvaluator evaluator(&dimension);
+    double measured = 0.0;
+    const double wanted = dimension.getSegValue(evaluator, seg);
+    return dimension.measureSeg(seg, &measured) || almostEqual(measured, wanted) ? 0.0 : wanted - measured;
+}
+
+// A dimension with another segment that holds the follower in the same direction, is content, and can't follow in its turn.
+ElementId findRival(const Dimension& dimension, int seg, const SegEnd& follower, const SegEnd& leader,
+                    const kvo::Set<Atom>& moved) {
+    const ADocument* doc = dimension.getADocument();
+    const ElementId id = follower.getElement()->getId();
+    const ElementDependencies& dependencies = ElemDepFunctions::updateAndGetElementDependencies(doc);
+    std::vector<ElementId> referring = dependencies.getTotalChildren(id);
+    const std::vector<ElementId> outlasting = dependencies.getWeightedChildren(id);
+    referring.insert(referring.end(), outlasting.begin(), outlasting.end());  // those with further references
+    for (ElementId otherId : referring) {
+        const auto* other = doc->getElementAs<Dimension>(otherId);
+        if (!other || !vecsAreParallel(other->getDimDir(), dimension.getDimDir()))
+            continue;
+        ElementEvaluator evaluator(other);
+        for (int i = 0; i < other->getNumSegs(evaluator); ++i) {
+            if ((other == &dimension && i == seg) || !isSegHeld(*other, i) || getWayToGo(*other, i) != 0.0)
+                continue;
+            const SegEnd ends[] = {{*other, i, moved}, {*other, i + 1, moved}};
+            for (int end : {0, 1}) {
+                const SegEnd& next = ends[1 - end];
+                if (ends[end].isTiedTo(follower) && (!next.canFollow() || next.hasMoved() || next.isTiedTo(leader)))
+                    return otherId;
+            }
+        }
+    }
+    return ElementId();
+}
+
+}  // namespace
+
+bool isSegHeld(const Dimension& dimension, int seg) {
+    ElementEvaluator evaluator(&dimension);
+    return dimension.isSegLocked(evaluator, seg) ||
+           (dimension.quilletProtoLockedWhenLabeled() && dimension.isSegLabeled(evaluator, seg));
+}
+
+bool bringToSegValue(const Dimension& dimension, int seg, const kvo::Set<Atom>& moved) {
+    const double way = getWayToGo(dimension, seg);
+    if (way == 0.0)
+        return true;
+    const SegEnd ends[] = {{dimension, seg, moved}, {dimension, seg + 1, moved}};
+    const int first = ends[0] < ends[1] ? 0 : 1;
+    for (const int end : {first, 1 - first}) {
+        if (!ends[end].canFollow())
+            continue;
+        if (const ElementId rival = findRival(dimension, seg, ends[end], ends[1 - end], moved); rival.isValid()) {
+            postContradiction(dimension.getADocument(), {dimension.getId(), rival});
+            return true;
+        }
+        if (ends[end].move((end == 1 ? way : -way) * dimension.getDimDir()))
+            return true;
+    }
+    return false;
+}
