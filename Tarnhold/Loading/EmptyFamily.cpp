@@ -10,7 +10,7 @@
 #include "TovelDB/Parameters/AUnits.h"
 #include "TovelDB/Project/DocTemplateScope.h"
 
-bool sImportIFCFlagToBeUsedForSpecificBugFixes = false;
+thread_local bool sImportIFCFlagToBeUsedForSpecificBugFixes = false;
 
 namespace {
 

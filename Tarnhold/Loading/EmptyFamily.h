@@ -15,4 +15,4 @@ Err old_createEmptyFamilyOfCategoryInDocument(ADocument* host, ElementId categor
                                               ElementId* newFamilyId, bool import);
 
 // While a family is made on behalf of an import.
-extern bool sImportIFCFlagToBeUsedForSpecificBugFixes;
+extern thread_local bool sImportIFCFlagToBeUsedForSpecificBugFixes;

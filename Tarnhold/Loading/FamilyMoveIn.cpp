@@ -23,7 +23,7 @@
 #include "Types/FamilySymbol.h"
 #include "Wallix/HostObj.h"
 
-bool sCreatingSeparateFamily = false;
+thread_local bool sCreatingSeparateFamily = false;
 
 namespace {
 

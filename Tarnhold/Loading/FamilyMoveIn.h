@@ -33,4 +33,4 @@ void inactivateUnusedNestedSymbols(ADocument* doc, const FamilyBase* family);
 
 // For tests of separation while files are imported: a family that comes with one gets a document of its own all the
 // same.
-extern bool sCreatingSeparateFamily;
+extern thread_local bool sCreatingSeparateFamily;

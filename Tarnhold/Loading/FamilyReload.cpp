@@ -14,9 +14,9 @@
 #include "TovelDB/Helpers/PartitionTableInterface.h"
 #include "TovelDB/Views/CategoryTableInterface.h"
 
-bool s_bOverwriteValuesOfLoadedFamily = false;
-bool s_bOverwriteValuesOfNestedFamilies = false;
-bool s_bKeepExistingNestedFamilies = false;
+thread_local bool s_bOverwriteValuesOfLoadedFamily = false;
+thread_local bool s_bOverwriteValuesOfNestedFamilies = false;
+thread_local bool s_bKeepExistingNestedFamilies = false;
 
 namespace {
 

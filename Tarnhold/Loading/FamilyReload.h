@@ -7,9 +7,9 @@ class Family;
 class LoadFamAuxData;
 
 // What the user answered last, for all later loads.
-extern bool s_bOverwriteValuesOfLoadedFamily;    // types take the values of the new version
-extern bool s_bOverwriteValuesOfNestedFamilies;  // the same for shared families nested in a loaded one
-extern bool s_bKeepExistingNestedFamilies;       // which are merged into those that are there
+extern thread_local bool s_bOverwriteValuesOfLoadedFamily;    // types take the values of the new version
+extern thread_local bool s_bOverwriteValuesOfNestedFamilies;  // the same for shared families nested in a loaded one
+extern thread_local bool s_bKeepExistingNestedFamilies;       // which are merged into those that are there
 
 // The outer family is the loaded one when the others are nested in it, else null. Every refusal is told to the user.
 bool canReloadFamily(ADocument* doc, Family* existing, bool isInUse, const Family* incoming, LoadFamAuxData* options,

@@ -1,4 +1,4 @@
-// Whether the program serves calls of its programming interface without a user before it. False here; tests may say so.
+// Whether the program serves calls of its programming interface without a user before it, in this thread. False here; tests may say so.
 #pragma once
 
 class APICallDepthManager {
@@ -7,5 +7,5 @@ public:
     static void setInAPIMode(bool on) { s_inAPIMode = on; }
 
 private:
-    static bool s_inAPIMode;
+    static thread_local bool s_inAPIMode;
 };

@@ -173,7 +173,7 @@ const JournalDataClass* JournalDataClass::find(std::string_view name) {
     });
 }
 
-bool APICallDepthManager::s_inAPIMode = false;
+thread_local bool APICallDepthManager::s_inAPIMode = false;
 
 // ---- The debug dump -------------------------------------------------------------------------------------------------
 

@@ -43,9 +43,11 @@
 #include "tests/support/TempFile.h"
 
 #include <cmath>
+#include <filesystem>
 #include <fstream>
 #include <optional>
 #include <random>
+#include <thread>
 
 namespace {
 
@@ -640,6 +642,38 @@ TEST_F(Loading, AsksWhoseValuesCount) {
     const auto before = countByClass(project);
     EXPECT_EQ(Err_Failure, load());
     EXPECT_EQ(before, countByClass(project));
+}
+
+// Each thread has its own project and its own user.
+TEST_F(Loading, AnswersHoldForTheirThreadOnly) {
+    std::vector<AString> versions;
+    for (int i = 0; i < 5; ++i) {
+        const std::string folder = file.folder + "/" + std::to_string(i);
+        std::filesystem::create_directory(folder);
+        bookcase.change([&] { bookcase.addLevel(4 + i); });
+        versions.push_back((folder + "/Bookcase.zpk").c_str());
+        ASSERT_EQ(Err_Success, DocumentFile::saveAs(&bookcase.doc, versions.back()));
+    }
+    std::vector<std::thread> threads;
+    for (const bool overwrites : {false, true})
+        threads.emplace_back([&, overwrites] {
+            setFamilyReloadAnswer({true, overwrites, std::nullopt});
+            ADocument own;
+            World::changeIn(&own, [&] { initStyleSettings(&own, UnitSystem::Metric); });
+            for (const AString& version : versions) {
+                EXPECT_EQ(Err_Success, loadInto(&own, version));
+                FamilySymbol* low = findType(own, "Low");
+                if (version != versions[0])
+                    EXPECT_NEAR(overwrites ? 900 * FamilyFile::mm : 7.0, getValue(low, "Height").getDbl(), 1e-9);
+                World::changeIn(&own, [&] {
+                    FamilyParams* params = low->getParamsForWrite();
+                    params->setParam(params->lookup_(&own, "Height"), 7.0);
+                });
+            }
+        });
+    for (std::thread& thread : threads)
+        thread.join();
+    while (claimReport("Uugh - could not find a preview-worthy view")) {}
 }
 
 TEST_F(Loading, FindsAFamilyByTheNameThatItKeeps) {

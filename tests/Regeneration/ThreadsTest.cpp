@@ -1,10 +1,13 @@
 // Documents in several threads, one each: families are drawn, loaded, shaped, saved and opened side by side, and copies of
 // one document, which share their solids, change in different threads.
+#include "Kernova/Curves/CurveDriver.h"
 #include "LoadedBoard.h"
 #include "Ostrel/ReportSinks.h"
 #include "TovelDB/DLLAccess_SeparateAllLoadedFamilies.h"
 #include "TovelDB/Document/ContentTable.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "tests/Instances/FurnishedProject.h"
 
 #include <functional>
 #include <thread>
@@ -60,6 +63,28 @@ TEST(ThreadsTest, ADocumentEachIsNothingToTheOthers) {
         carpenters[i].work(i);
     });
     while (claimReport("Uugh - could not find a preview-worthy view")) {}
+}
+
+// What one copies is not what another pastes.
+TEST(ThreadsTest, EachHasItsOwnClipboard) {
+    struct Project : FurnishedProject {
+        void TestBody() override {}
+    } projects[4];
+    runSideBySide(4, [&](int i) {
+        Project& own = projects[i];
+        const double length = 5 + i;
+        VWall* wall = nullptr;
+        own.change([&] { wall = own.addWall({0, 0, 0}, {length, 0, 0}, own.addLayers(0.3)); });
+        for (int round = 0; round < 20; ++round) {
+            EXPECT_EQ(copyToClipboard(&own.doc, nullptr, {wall->getId()}), Err_Success);
+            PasteOptions options;
+            options.trf = Trf::translation({0, 2.0 + round, 0});
+            Arr<ElementId> pasted;
+            own.change([&] { EXPECT_EQ(pasteFromClipboard(&own.doc, nullptr, options, &pasted), Err_Success); });
+            ASSERT_EQ(pasted.size(), 1);
+            EXPECT_NEAR(own.doc.getElement(pasted[0])->getCurveDriver()->getCurve()->getEnd(1).x, length, 1e-9);
+        }
+    });
 }
 
 TEST(ThreadsTest, CopiesThatShareTheirSolidsGoTheirWays) {

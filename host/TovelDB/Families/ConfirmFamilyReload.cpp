@@ -4,7 +4,7 @@
 #include "TovelDB/Families/IFamilyLoadOptions.h"
 #include "TovelDB/Families/LoadFamAuxData.h"
 
-static FamilyReloadAnswer s_answer;
+static thread_local FamilyReloadAnswer s_answer;
 
 void setFamilyReloadAnswer(const FamilyReloadAnswer& answer) { s_answer = answer; }
 

@@ -11,6 +11,7 @@ struct FamilyReloadAnswer {
     std::optional<bool> m_overwritesValues;  // those of the types that are there; empty leaves the caller's choice
     std::optional<bool> m_keepsNested;       // existing nested shared families survive
 };
+// For the loads of this thread.
 void setFamilyReloadAnswer(const FamilyReloadAnswer& answer);
 
 // The outer family's name, and the options, may be null.

@@ -13,6 +13,8 @@
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Views/DBView.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <map>
 
@@ -24,12 +26,26 @@ struct Clipboard {
     Owner<ElementCutting> cutting;
     Owner<CuttingEnvironment> environment;  // refers to the cutting, so it goes first
 };
+
+// Each thread has its own, which end with it. Those of the main thread stay until the program ends: then the module that made
+// what they hold is gone already.
+class ThreadClipboards {
+public:
+    ~ThreadClipboards() {
+        if (gettid() != getpid())
+            delete m_all;
+    }
+    std::map<int, Clipboard>& get() const { return *m_all; }
+
+private:
+    std::map<int, Clipboard>* m_all = new std::map<int, Clipboard>;
+};
 std::map<int, Clipboard>& clipboards() {
-    static auto* all = new std::map<int, Clipboard>;  // they end with the program, after the documents
-    return *all;
+    static thread_local const ThreadClipboards own;
+    return own.get();
 }
-ClipboardType::Enum s_current = ClipboardType::Elements;
-int s_dummySketchPlaneCopy = DummySketchPlaneCopyMode::Kind1;
+thread_local ClipboardType::Enum s_current = ClipboardType::Elements;
+thread_local int s_dummySketchPlaneCopy = DummySketchPlaneCopyMode::Kind1;
 
 // Whoever makes the environment may ask once for more elements to be cut.
 Owner<CuttingEnvironment> makeEnvironment(ADocument* doc, const DBView* view, ElementCutting* cutting,

@@ -32,4 +32,4 @@ private:
     bool m_isSavingLoadedFamily = false;
 };
 
-DocTemplateScope* docTemplateScope();  // the application's
+DocTemplateScope* docTemplateScope();  // of this thread

@@ -10,6 +10,6 @@ Options& getOptions() {
 AString AutoName::getFamilyDumpDirectory() { return getOptions().m_failureDumpFolder; }
 
 DocTemplateScope* docTemplateScope() {
-    static DocTemplateScope scope;
+    static thread_local DocTemplateScope scope;
     return &scope;
 }

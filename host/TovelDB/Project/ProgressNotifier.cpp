@@ -3,9 +3,9 @@
 #include "Ostrel/ResourceId.h"
 
 namespace {
-ProgressNotifier s_silent;
-ProgressNotifier* s_installed = nullptr;
-int s_numScopes = 0;
+thread_local ProgressNotifier s_silent;
+thread_local ProgressNotifier* s_installed = nullptr;
+thread_local int s_numScopes = 0;
 }  // namespace
 
 void installProgressNotifier(ProgressNotifier* notifier) { s_installed = notifier; }

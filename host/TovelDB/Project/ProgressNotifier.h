@@ -22,7 +22,7 @@ private:
     int m_position = 0;
 };
 
-// Null uninstalls.
+// For the work of this thread; null uninstalls.
 void installProgressNotifier(ProgressNotifier* notifier);
 
 // One piece of work under a title.
