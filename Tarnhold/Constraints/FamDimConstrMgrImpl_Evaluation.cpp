@@ -5,7 +5,7 @@
 #include "Formex/Plane.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/ElementEvaluator.h"
-#include "Kernova/Datums/PointElement.h"
+#include "Kernova/Datums/PointCarriers.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
@@ -186,9 +186,8 @@ ElementId getSketchSolverId(const ADocument* doc, const GeomRef& gref) {
 
 ElementId getHostCurveSketchId(const ADocument* doc, const GeomRef& gref) {
     const auto* point = doc->getElementAs<ReferencePoint>(gref.getElementId());
-    const auto* host = point ? asKindOf<PointOnCurveReference>(point->getPointElementReference()) : nullptr;
-    const GeomRef* curveRef = host ? host->getHostRef(0) : nullptr;
-    const auto* curve = curveRef ? doc->getElementAs<CurveElem>(curveRef->getElementId()) : nullptr;
+    const auto* host = point ? asKindOf<PointOnCurveElementData>(point->getPointElementReference()) : nullptr;
+    const auto* curve = host ? doc->getElementAs<CurveElem>(host->getGeomRef().getElementId()) : nullptr;
     return curve ? curve->getSketchAnyId() : ElementId();
 }
 

@@ -1,7 +1,7 @@
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CDJoinInfo.h"
 #include "Kernova/Curves/CurveDriver.h"
-#include "Kernova/Datums/PointElement.h"
+#include "Kernova/Datums/PointCarriers.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Document/AtomType.h"
 #include "World.h"
@@ -86,7 +86,7 @@ TEST_F(World, PointGoesWithItsCurveAndOutlivesIt) {
         line = CurveElem::create(&doc, Owner<GCurve>(new GLine({0, 0, 0}, {4, 0, 0})),
                                  addSketchPlane(addLevel(0))->getId(), CurveElem::Type::Model);
         point = ReferencePoint::create(&doc, Trf(), 0, nullptr, nullptr, ElementId());
-        Owner<PointElementReference> middle(new PointOnCurveReference(refTo(line), 0.5));
+        Owner<PointElementReference> middle(new PointOnCurveElementData(&doc, refTo(line), 0.5));
         EXPECT_EQ(point->setPointElementReference(std::move(middle), nullptr, false), Err_Success);
     });
     change([&] { move(line, {0, 3, 0}); });
@@ -106,7 +106,7 @@ TEST_F(World, PointGoesWithALineThatItsSketchMoves) {
         VarSketch* sketch = addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {3, 0, 0}, {3, 2, 0}, {0, 2, 0}});
         addDimension(right, sketch->getCurveElem(1), {1, 0, 0}, sketch, true);
         point = ReferencePoint::create(&doc, Trf(), 0, nullptr, nullptr, ElementId());
-        Owner<PointElementReference> middle(new PointOnCurveReference(refTo(sketch->getCurveElem(1)), 0.5));
+        Owner<PointElementReference> middle(new PointOnCurveElementData(&doc, refTo(sketch->getCurveElem(1)), 0.5));
         EXPECT_EQ(point->setPointElementReference(std::move(middle), nullptr, false), Err_Success);
     });
     change([&] { move(right, {2, 0, 0}); });

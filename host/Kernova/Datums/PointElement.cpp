@@ -1,46 +1,66 @@
 #define A_SOURCE "Kernova\\PointElement"
 #include "Kernova/Datums/PointElement.h"
 
+#include "Formex/Plane.h"
+#include "Kernova/Datums/GroupMembership.h"
 #include "Kernova/Datums/Ref.h"
+#include "Kernova/FamilyContent/AdaptiveComponents.h"
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
 #include "Kernova/Sketches/VarSketch.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
 #include "Ostrel/Validation.h"
-#include "Ostrel/VecOps.h"
-#include "Pictal/GCurve.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Document/CellInterface.h"
+#include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/RegenStep.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 
-A_CLASS_DEF(PointElementReference, AObject, A_ABSTRACT)
+#include <algorithm>
+
+A_CLASS_DEF(PointElementReference, Cell, A_ABSTRACT)
 A_FIELDS(PointElementReference, 1)
-A_CLASS_DEF(PointOnCurveReference, PointElementReference, A_CREATE)
-A_FIELDS(PointOnCurveReference, 1, A_F(m_ref), A_F(m_param))
 A_CLASS_DEF(PointElement, Element, A_ABSTRACT)
-A_FIELDS(PointElement, 1, A_F(m_frame), A_F(m_oReference), A_F(m_zFlipped), A_F(m_createAxes), A_F(m_showPlanes),
-         A_F(m_showNormalPlaneOnly))
+A_FIELDS(PointElement, 1, A_F(m_frame), A_F(m_oReference), A_F(m_name), A_F(m_zFlipped), A_F(m_createAxes),
+         A_F(m_showPlanes), A_F(m_showNormalPlaneOnly))
 A_CLASS_DEF(ReferencePoint, PointElement, A_CREATE)
 A_FIELDS(ReferencePoint, 1)
 
 namespace {
+
+// What the point lies on, or the instance that it belongs to, takes it along.
 class PointMoveHelper : public MoveHelper {
 public:
     using MoveHelper::MoveHelper;
     Err transform(const Trf& trf, Arr<Atom>* atoms) override {
-        auto* point = static_cast<PointElement*>(getElement());
         if (atoms) {
-            atoms->append(point->getPointAtom());
+            atoms->append(point()->getPointAtom());
             return Err_Success;
         }
-        Trf frame;
-        frame = trf * point->getCoordinateSystem();
-        return point->setCoordinateSystem(frame);
+        Trf frame = trf * point()->getCoordinateSystem();
+        if (frame.det() < 0)  // a frame has no mirror image; its normal stays on the side where it was
+            frame.setVec(1, -frame.getY());
+        return point()->setCoordinateSystem(frame);
     }
+
+protected:
+    bool shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate& moved, SuppressGenTrfArgs*) const override {
+        ElementId instanceId;
+        if (point()->isFlexGeomRefMember(&instanceId) && moved.isMoved(instanceId))
+            return true;
+        Arr<ElementId> hosts;
+        if (const PointElementReference* carrier = point()->getPointElementReference())
+            carrier->getHosts(&hosts);
+        return !hosts.empty() && std::all_of(hosts.begin(), hosts.end(), [&](ElementId id) { return moved.isMoved(id); });
+    }
+
+private:
+    PointElement* point() const { return static_cast<PointElement*>(getElement()); }
 };
+}  // namespace
 
 // Keeps a point on what carries it.
 class PlacePointStep : public RegenStep {
@@ -50,31 +70,35 @@ public:
         auto* point = doc->getElementAs<PointElement>(getElementId());
         const PointElementReference* carrier = point ? point->getPointElementReference() : nullptr;
         if (parents && carrier)
-            carrier->addRefAtoms(parents, doc);
+            carrier->addParents(parents);
         Trf frame;
-        if (!parents && carrier && carrier->evaluate(doc, &frame) == Err_Success)
-            point->setCoordinateSystem(frame);
+        if (!parents && carrier && carrier->getTrf(&frame) == Err_Success && !frame.isEqual(point->m_frame, 1e-9)) {
+            point->preTouch();
+            point->m_frame = frame;
+        }
         return Err_Success;
     }
 };
-}  // namespace
 
-// ---- A point on a curve ---------------------------------------------------------------------------------------------
+// ---- Carriers in general ---------------------------------------------------------------------------------------------
 
-// X along the curve; the others as the smallest turn from the world's axes gives them.
-Err PointOnCurveReference::evaluate(const ControlledConstDocAccess& doc, Trf* frame) const {
-    const Owner<GCurve> curve = getCurveOfGeomRef(doc, m_ref);
-    if (!curve)
-        return Err_Failure;
-    XYZ point, tangent;
-    curve->evaluate(m_param, true, &point, nullptr, &tangent);
-    const XYZ across = getOrientedOrthoVecFrom(tangent);
-    *frame = Trf(tangent, across, vecCross(tangent, across), point);
-    return Err_Success;
+void PointElementReference::getHosts(Arr<ElementId>* hosts) const {
+    Arr<GeomRef> refs;
+    getHostGeomRefs(&refs);
+    for (const GeomRef& ref : refs)
+        hosts->push_back(ref.getElementId());
 }
 
-void PointOnCurveReference::addRefAtoms(Arr<Atom>* atoms, const ControlledConstDocAccess& doc) const {
-    Ref::addRefAtoms(m_ref, atoms, doc);
+void PointElementReference::addPositionParents(Arr<Atom>* parents) const {
+    Arr<GeomRef> refs;
+    getHostGeomRefs(&refs);
+    for (const GeomRef& ref : refs)
+        GeomSegInPlaneRef(ref).addPositionAtoms(parents, getDocument_());
+}
+
+Err PointElementReference::getTrf(Trf* trf) const {
+    Owner<FailureMessage> failure;
+    return getTrf(*trf, failure, nullptr, nullptr);
 }
 
 // ---- Points ---------------------------------------------------------------------------------------------------------
@@ -98,22 +122,43 @@ Err PointElement::setCoordinateSystem(const Trf& frame) {
         return Err_Success;
     preTouch();
     m_frame = frame;
+    if (m_oReference) {
+        m_oReference->slideTo(frame);
+        Trf carried;
+        if (m_oReference->getTrf(&carried) == Err_Success)
+            m_frame = carried;
+    }
     markAtomTouched(getPointAtom().getType());
     return Err_Success;
 }
 
 Err PointElement::setPointElementReference(Owner<PointElementReference> reference, Owner<CellInterface>,
                                            bool keepPosition) {
+    if (!reference && !m_oReference)
+        return Err_Success;
     Trf frame;
-    if (reference && !keepPosition && reference->evaluate(getADocument(), &frame) != Err_Success)
+    const bool place = reference && !keepPosition;
+    if (reference)
+        reference->setElement_(this);
+    if (place && reference->getTrf(&frame) != Err_Success)
         return Err_InvalidInput;
     preTouch();
-    const bool place = reference && !keepPosition;
     m_oReference = std::move(reference);
     if (place)
         m_frame = frame;
     markAtomTouched(getPointAtom().getType());
     return Err_Success;
+}
+
+bool PointElement::isFlexGeomRefMember(ElementId* instanceId) const {
+    const auto* membership = PointAdaptiveInstanceMembershipBase::findInElement(this);
+    if (membership && instanceId)
+        *instanceId = membership->getMemberOfId();
+    return membership;
+}
+
+Err PointElement::setFlexiblePoint(bool isAdaptive, bool isUsedForPlacement) {
+    return makeAdaptiveElement(this, isAdaptive, isUsedForPlacement);
 }
 
 void PointElement::placeBySketch(const XYZ& position) {
@@ -127,24 +172,30 @@ VarSketch* PointElement::getSketchSolver() const {
 }
 Atom PointElement::getPointAtom() const { return Atom(AtomType::PointPosition, getId()); }
 
-void PointElement::setZFlipped(bool flipped) {
+template <class T>
+void PointElement::store(T PointElement::*member, const T& value) {
+    if (this->*member == value)
+        return;
     preTouch();
-    m_zFlipped = flipped;
-}
-void PointElement::setCreateAxes(bool create) {
-    preTouch();
-    m_createAxes = create;
-}
-void PointElement::setShowPlanes(int when) {
-    preTouch();
-    m_showPlanes = when;
-}
-void PointElement::setShowNormalReferencePlaneOnly(bool only) {
-    preTouch();
-    m_showNormalPlaneOnly = only;
+    this->*member = value;
 }
 
+// The adaptive points of a family are known by their names in the project.
+void PointElement::setPointName(const AString& name) {
+    store(&PointElement::m_name, name);
+    auto* family = getADocument() ? getADocument()->getElementAs<FamilyBase>(getFamilyId()) : nullptr;
+    if (AdaptiveOwnerFamBaseCell* cell = getAdaptiveOwnerFamBaseCellFW(family))
+        cell->onNameChanged(getId(), name);
+}
+
+void PointElement::setZFlipped(bool flipped) { store(&PointElement::m_zFlipped, flipped); }
+void PointElement::setCreateAxes(bool create) { store(&PointElement::m_createAxes, create); }
+void PointElement::setShowPlanes(int when) { store(&PointElement::m_showPlanes, when); }
+void PointElement::setShowNormalReferencePlaneOnly(bool only) { store(&PointElement::m_showNormalPlaneOnly, only); }
+
 // ---- Element --------------------------------------------------------------------------------------------------------
+
+const AString& PointElement::getName(AString* name) const { return *name = m_name; }
 
 Err PointElement::move(const double* vector, Arr<Atom>* atoms) {
     return getMoveHelper()->transform(Trf::translation(vector), atoms);
@@ -168,32 +219,72 @@ void PointElement::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
 FamilyHelper* PointElement::getFamilyHelper() { return SilentFamilyHelper::get(); }
 const FamilyHelper* PointElement::getFamilyHelper() const { return SilentFamilyHelper::get(); }
 
+// A plane of its own, for others to lie in.
+Err PointElement::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* parents) const {
+    const int plan = ref.getGeomTag() - PointGeomTag::PlaneXY;
+    if (plan < 0 || plan > 2)
+        return Err_Failure;
+    if (parents)
+        parents->append(getPointAtom());
+    else if (plane)
+        *plane = Plane(m_frame.getVec(plan), m_frame.getVec((plan + 1) % 3), m_frame.getVec((plan + 2) % 3), getPosition());
+    return Err_Success;
+}
+
 void PointElement::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                       DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
-    for (int i = 0; referenced && m_oReference && i < m_oReference->getNumHostRefs(); ++i)
-        referenced->insert(m_oReference->getHostRef(i)->getElementId());
+    Arr<ElementId> hosts;
+    if (m_oReference)
+        m_oReference->getHosts(&hosts);
+    if (referenced)
+        referenced->insert(hosts.begin(), hosts.end());
     Element::addDeletionParents(args, parents, dependencies, referenced);
 }
 
 // Without its carrier the point stays where it is.
 void PointElement::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                                      ADocument* doc) {
-    for (int i = 0; m_oReference && i < m_oReference->getNumHostRefs(); ++i)
-        if (isDeleted(m_oReference->getHostRef(i)->getElementId()))
-            setPointElementReference(nullptr, nullptr, true);
+    Arr<ElementId> hosts;
+    if (m_oReference)
+        m_oReference->getHosts(&hosts);
+    if (std::any_of(hosts.begin(), hosts.end(), [&](ElementId id) { return isDeleted(id); }))
+        setPointElementReference(nullptr, nullptr, true);
     Element::updateForDeletion(args, isDeleted, doc);
 }
 
 // The point itself must not wait for a solved sketch, whose dimensions may lead to it. It looks when all is done, and
 // follows in another pass.
 Err PointElement::finishOrGetParents(Arr<Atom>* parents) {
-    for (int i = 0; parents && m_oReference && i < m_oReference->getNumHostRefs(); ++i)
-        GeomSegInPlaneRef(*m_oReference->getHostRef(i)).addPositionAtoms(parents, getADocument());
+    if (parents && m_oReference)
+        m_oReference->addPositionParents(parents);
     Trf frame;
-    if (!parents && m_oReference && m_oReference->evaluate(getADocument(), &frame) == Err_Success &&
-        !frame.isEqual(m_frame, 1e-9))
+    if (!parents && m_oReference && m_oReference->getTrf(&frame) == Err_Success && !frame.isEqual(m_frame, 1e-9))
         markAtomTouched(getPointAtom().getType());
     return Element::finishOrGetParents(parents);
+}
+
+Err PointElement::listParams(Arr<ElementId>* ids) const {
+    ids->push_back(POINT_NAME_PARAM);
+    return Element::listParams(ids);
+}
+
+Owner<ParameterValue> PointElement::getParameterValueImpl(ElementId paramId) const {
+    if (paramId == POINT_NAME_PARAM)
+        return Owner<ParameterValue>(new StringParameterValue(m_name));
+    return Element::getParameterValueImpl(paramId);
+}
+
+bool PointElement::isParameterModifiableImpl(ElementId paramId) const {
+    return paramId == POINT_NAME_PARAM ? !isFlexGeomRefMember() : Element::isParameterModifiableImpl(paramId);
+}
+
+Err PointElement::setParameterValueImpl(ElementId paramId, const ParameterValue* value) {
+    if (paramId != POINT_NAME_PARAM)
+        return Element::setParameterValueImpl(paramId, value);
+    if (!value || !value->isString())
+        return Err_InvalidInput;
+    setPointName(value->asString());
+    return Err_Success;
 }
 
 ReferencePoint* ReferencePoint::create(ADocument* doc, const Trf& frame, int, Owner<CellInterface>* membership,

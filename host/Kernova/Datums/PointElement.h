@@ -1,44 +1,37 @@
-// Points that content hangs on. What a point lies on is an owned object that can be exchanged.
+// Points that content hangs on. What carries a point is a cell of its own, which can be exchanged; a point that is moved
+// slides on its carrier.
 #pragma once
 #include "Ostrel/AObject.h"
+#include "Ostrel/AString.h"
 #include "Ostrel/Arr.h"
 #include "Ostrel/Kvo.h"
 #include "Ostrel/Owner.h"
 #include "Ostrel/Trf.h"
 #include "Ostrel/XYZ.h"
+#include "TovelDB/Document/CellInterface.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Document/GeomRef.h"
 
 class ControlledConstDocAccess;
-class CellInterface;
 class Sketch;
 class VarSketch;
 
-// The curve, edge, face or grid that carries a point.
-class PointElementReference : public AObject {
+// The plane, curve, edge, face or grid that carries a point; see PointCarriers.h.
+class PointElementReference : public Cell {
     A_CLASS(PointElementReference)
 public:
-    // Where the point lies on its carrier now; non-zero when the carrier is lost.
-    virtual Err evaluate(const ControlledConstDocAccess& doc, Trf* frame) const = 0;
-    virtual void addRefAtoms(Arr<Atom>* atoms, const ControlledConstDocAccess& doc) const = 0;
-    virtual int getNumHostRefs() const { return 0; }
-    virtual const GeomRef* getHostRef(int) const { return nullptr; }
-};
+    // Where the point lies on its carrier now; non-zero when the carrier is lost. The outputs after the frame may be
+    // null, and are for carriers that have something to say there.
+    virtual Err getTrf(Trf& trf, Owner<FailureMessage>& failure, bool* flag, Arr<double>* values) const = 0;
+    virtual void addParents(Arr<Atom>* parents) const = 0;
+    virtual void getHostGeomRefs(Arr<GeomRef>*) const {}
+    virtual void getHosts(Arr<ElementId>* hosts) const;  // the elements of those references
+    // Takes the place on the carrier that is nearest to the frame, as far as the carrier leaves a choice.
+    virtual void slideTo(const Trf& /*wanted*/) {}
 
-class PointOnCurveReference : public PointElementReference {
-    A_CLASS(PointOnCurveReference)
-public:
-    PointOnCurveReference() = default;
-    PointOnCurveReference(const GeomRef& curve, double normalizedParam) : m_ref(curve), m_param(normalizedParam) {}
-
-    Err evaluate(const ControlledConstDocAccess& doc, Trf* frame) const override;
-    void addRefAtoms(Arr<Atom>* atoms, const ControlledConstDocAccess& doc) const override;
-    int getNumHostRefs() const override { return 1; }
-    const GeomRef* getHostRef(int i) const override { return i == 0 ? &m_ref : nullptr; }
-
-private:
-    GeomRef m_ref;
-    double m_param = 0.0;
+    // The same, with the atoms that tell when the carrier lies where a solved sketch has put it.
+    void addPositionParents(Arr<Atom>* parents) const;
+    Err getTrf(Trf* trf) const;
 };
 
 class PointElement : public Element {
@@ -53,12 +46,19 @@ public:
     const PointElementReference* getPointElementReference() const { return m_oReference.get(); }
     Err setPointElementReference(Owner<PointElementReference> reference, Owner<CellInterface> owner, bool keepPosition);
 
+    // The adaptive instance that the point belongs to.
+    bool isFlexGeomRefMember(ElementId* instanceId = nullptr) const;
+    // Makes a point of the document's family adaptive, or a plain one again.
+    Err setFlexiblePoint(bool isAdaptive, bool isUsedForPlacement);
+
     // Where the dimensions of its sketch hold it: nobody outside is told.
     void placeBySketch(const XYZ& position);
     ElementId getSketchAnyId() const;
     VarSketch* getSketchSolver() const;
     Atom getPointAtom() const;
 
+    const AString& getPointName() const { return m_name; }
+    void setPointName(const AString& name);
     bool getZFlipped() const { return m_zFlipped; }
     void setZFlipped(bool flipped);
     bool getCreateAxes() const { return m_createAxes; }
@@ -67,29 +67,38 @@ public:
     void setShowNormalReferencePlaneOnly(bool only);
 
     // Element
+    const AString& getName(AString* name) const override;
     Err move(const double* vector, Arr<Atom>* atoms) override;
     Err movePick(const double* vector, const Pick& pick, Arr<Atom>* atoms) override;
     MoveHelper* getMoveHelper() override;
     const MoveHelper* getMoveHelper() const override;
     FamilyHelper* getFamilyHelper() override;
     const FamilyHelper* getFamilyHelper() const override;
+    Err getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* parents) const override;
     void getAllAtoms(Arr<Atom>* atoms) const override;
     void getDetermRegenSteps(Arr<RegenStep*>* steps) const override;
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                             kvo::Set<ElementId>* referenced) const override;
     void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                            ADocument* doc) override;
+    Err listParams(Arr<ElementId>* ids) const override;
 
 protected:
     Err finishOrGetParents(Arr<Atom>* parents) override;  // notices a carrier that its sketch has moved
+    Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const override;
+    bool isParameterModifiableImpl(ElementId paramId) const override;
+    Err setParameterValueImpl(ElementId paramId, const ParameterValue* value) override;
     PointElement() = default;
     PointElement(ADocument* doc, const Trf& frame);
 
 private:
     friend class PlacePointStep;
+    template <class T>
+    void store(T PointElement::*member, const T& value);
 
     Trf m_frame;
     Owner<PointElementReference> m_oReference;
+    AString m_name;
     bool m_zFlipped = false;
     bool m_createAxes = false;
     int m_showPlanes = 0;
@@ -107,4 +116,16 @@ public:
 
 private:
     ReferencePoint(ADocument* doc, const Trf& frame) : PointElement(doc, frame) {}
+};
+
+// The planes and axes of a point that others can refer to, by the tags of their references.
+struct PointGeomTag {
+    enum Enum : int {
+        PlaneXY = 1,
+        PlaneYZ = 2,
+        PlaneZX = 3,
+        AxisX = 4,
+        AxisY = 5,
+        AxisZ = 6,
+    };
 };

@@ -2,7 +2,7 @@
 
 #include "Ostrel/EnumNames.h"
 
-A_ENUM_NAMES(AdaptivePointConstraintType, None)
+A_ENUM_NAMES(AdaptivePointConstraintType, None, PlaneXY, PlaneYZ, PlaneZX, AxisX, AxisY, AxisZ)
 A_ENUM_NAMES(AdaptivePointOrientationType, PointFrame, PointFrameUpward, VerticalInProject, ProjectAxes,
              VerticalInInstance, InstanceAxes)
 A_ENUM_NAMES(AdaptivePointType, ReferencePoint, PlacementPoint, ShapeHandlePoint)

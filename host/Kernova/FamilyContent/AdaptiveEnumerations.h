@@ -8,9 +8,16 @@ struct AdaptiveElementType {
     };
 };
 
+// What of the instance's own coordinate system holds a point.
 struct AdaptivePointConstraintType {
     enum Enum : int {
-        None = 0,  // no constraint
+        None = 0,     // no constraint
+        PlaneXY = 1,  // the point stays in a plane
+        PlaneYZ = 2,
+        PlaneZX = 3,
+        AxisX = 4,  // the point stays on an axis
+        AxisY = 5,
+        AxisZ = 6,
     };
 };
 

@@ -1,0 +1,164 @@
+// The adaptive elements of a family: the points that place its instances and shape them. An AUID names one of them, and
+// means the same one in the family's document, in the loaded family and after each reload.
+#pragma once
+
+#include "Kernova/FamilyContent/AdaptiveEnumerations.h"
+#include "Ostrel/AObject.h"
+#include "Ostrel/AString.h"
+#include "Ostrel/Arr.h"
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Err.h"
+#include "Ostrel/GUIDvalue.h"
+#include "Ostrel/Kvo.h"
+#include "Ostrel/Owner.h"
+#include "Ostrel/Trf.h"
+
+class AdaptiveElementData;
+class AdaptiveGeomData;
+class FamilyBase;
+class GCurve;
+
+class AUID {
+    A_RECORD(AUID)
+public:
+    AUID() = default;  // invalid
+    static AUID createNew() { return AUID(GUIDvalue::createNew()); }
+    // The point at the origin that every family has while it has no placement points.
+    static AUID getBasePoint();
+
+    bool isValid() const { return m_id.isValid(); }
+    void dump(ADumpContext& out) const;
+    friend auto operator<=>(const AUID& a, const AUID& b) { return a.m_id <=> b.m_id; }
+    friend bool operator==(const AUID& a, const AUID& b) { return a.m_id == b.m_id; }
+
+    // Placement points by their numbers, then shape handles in the order in which they were made.
+    static Arr<AUID> getFamAUIDs(const FamilyBase* family);
+    const AdaptiveElementData* getAdaptiveElementData(const FamilyBase* family) const;  // null: none of the family's
+    // Puts the family's element where the data say. It lies on nothing else from then on.
+    Err updateRef(FamilyBase* family, const AdaptiveGeomData* data) const;
+
+private:
+    explicit AUID(const GUIDvalue& id) : m_id(id) {}
+    GUIDvalue m_id;
+};
+
+// ---- What the family says of an element ----------------------------------------------------------------------------
+
+class AdaptiveElementData : public AObject {
+    A_CLASS(AdaptiveElementData)
+public:
+    virtual AdaptiveElementType::Enum getAdaptiveElementType() const = 0;
+    const AUID& getAUID() const { return m_id; }
+    // From 1 for placement points, 0 for the base point, -1 for shape handles.
+    int getPlacementNumber() const { return m_placementNumber; }
+    void setPlacementNumber(int number) { m_placementNumber = number; }
+    // In the document that the element is drawn in; -1 in a loaded family.
+    ElementId getElementId() const { return m_elementId; }
+    void setElementId(ElementId id) { m_elementId = id; }
+
+protected:
+    AdaptiveElementData() = default;
+    AdaptiveElementData(const AUID& id, ElementId elementId, int placementNumber)
+        : m_id(id), m_elementId(elementId), m_placementNumber(placementNumber) {}
+
+private:
+    AUID m_id;
+    ElementId m_elementId;
+    int m_placementNumber = -1;
+};
+
+class AdaptivePointElementData : public AdaptiveElementData {
+    A_CLASS(AdaptivePointElementData)
+public:
+    AdaptivePointElementData(const AUID& id, ElementId elementId, int placementNumber)
+        : AdaptiveElementData(id, elementId, placementNumber) {}
+
+    AdaptiveElementType::Enum getAdaptiveElementType() const override { return AdaptiveElementType::Point; }
+    const AString& getName() const { return m_name; }
+    void setName(const AString& name) { m_name = name; }
+    AdaptivePointConstraintType::Enum getConstraintType() const { return m_constraint; }
+    void setConstraintType(AdaptivePointConstraintType::Enum type) { m_constraint = type; }
+    AdaptivePointOrientationType::Enum getPointOrientType() const { return m_orientation; }
+    void setPointOrientType(AdaptivePointOrientationType::Enum type) { m_orientation = type; }
+
+private:
+    AdaptivePointElementData() = default;
+
+    AString m_name;
+    AdaptivePointConstraintType::Enum m_constraint = AdaptivePointConstraintType::None;
+    // Content that does not turn with its points is the same for every instance of one shape.
+    AdaptivePointOrientationType::Enum m_orientation = AdaptivePointOrientationType::InstanceAxes;
+};
+
+// A curve that drives content. They are switched off; see enableCurveBasedAdaptiveComponents.
+class AdaptiveCurveElementData : public AdaptiveElementData {
+    A_CLASS(AdaptiveCurveElementData)
+public:
+    using AdaptiveElementData::AdaptiveElementData;
+    AdaptiveElementType::Enum getAdaptiveElementType() const override { return AdaptiveElementType::Curve; }
+
+private:
+    AdaptiveCurveElementData() = default;
+};
+
+// ---- Where an element is ---------------------------------------------------------------------------------------------
+
+class AdaptiveGeomData : public AObject {
+    A_CLASS(AdaptiveGeomData)
+public:
+    void dump(ADumpContext& out) const override;
+    virtual bool isEqual(const AdaptiveGeomData& other) const = 0;
+    // For sorting: equal data are neither less nor more.
+    virtual bool isEqualForSorting(const AdaptiveGeomData& other) const = 0;
+    virtual bool isLessForSorting(const AdaptiveGeomData& other) const = 0;
+    virtual AdaptiveElementType::Enum getAdaptiveElementType() const = 0;
+    virtual const Trf& getLocation() const { return m_location; }
+    virtual void setLocation(const Trf& location) { m_location = location; }
+    Owner<AdaptiveGeomData> copy() const { return Owner<AdaptiveGeomData>(copyVirtual()); }
+
+protected:
+    AdaptiveGeomData() = default;
+    explicit AdaptiveGeomData(const Trf& location) : m_location(location) {}
+    virtual AdaptiveGeomData* copyVirtual() const = 0;
+
+private:
+    Trf m_location;
+};
+
+class AdaptivePointGeomData : public AdaptiveGeomData {
+    A_CLASS(AdaptivePointGeomData)
+public:
+    explicit AdaptivePointGeomData(const Trf& location) : AdaptiveGeomData(location) {}
+    bool isEqual(const AdaptiveGeomData& other) const override;
+    bool isEqualForSorting(const AdaptiveGeomData& other) const override { return isEqual(other); }
+    bool isLessForSorting(const AdaptiveGeomData& other) const override;
+    AdaptiveElementType::Enum getAdaptiveElementType() const override { return AdaptiveElementType::Point; }
+
+protected:
+    AdaptiveGeomData* copyVirtual() const override { return new AdaptivePointGeomData(getLocation()); }
+
+private:
+    AdaptivePointGeomData() = default;
+};
+
+class AdaptiveCurveGeomData : public AdaptiveGeomData {
+    A_CLASS(AdaptiveCurveGeomData)
+public:
+    AdaptiveCurveGeomData(const Trf& location, const GCurve* curve);  // a copy; the curve may be null
+    ~AdaptiveCurveGeomData() override;
+    const GCurve* getCurve() const { return m_oCurve.get(); }
+    bool isEqual(const AdaptiveGeomData& other) const override;
+    bool isEqualForSorting(const AdaptiveGeomData& other) const override { return isEqual(other); }
+    bool isLessForSorting(const AdaptiveGeomData& other) const override;
+    AdaptiveElementType::Enum getAdaptiveElementType() const override { return AdaptiveElementType::Curve; }
+
+protected:
+    AdaptiveGeomData* copyVirtual() const override { return new AdaptiveCurveGeomData(getLocation(), getCurve()); }
+
+private:
+    AdaptiveCurveGeomData();
+
+    Owner<GCurve> m_oCurve;
+};
+
+using AdaptiveGeomDataMap = kvo::Map<AUID, Owner<AdaptiveGeomData>>;
