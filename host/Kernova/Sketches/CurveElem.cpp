@@ -9,6 +9,7 @@
 #include "Kernova/Dimensions/DimensionSteps.h"
 #include "Kernova/FamilyContent/FamSymContributions.h"
 #include "Kernova/FamilyContent/FamSymRegenArgs.h"
+#include "Kernova/Sketches/CurveByPointsData.h"
 #include "Kernova/Sketches/VarSketch.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
@@ -56,6 +57,9 @@ protected:
     bool shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate& moved,
                                   SuppressGenTrfArgs* args) const override {
         const auto* curve = static_cast<const CurveElem*>(getElement());
+        if (const auto* points = curve->getCells().getUniqueCell<CurveByPointsData>())
+            return std::any_of(points->getPointIds().begin(), points->getPointIds().end(),
+                               [&](ElementId id) { return moved.isMoved(id); });
         if (const Sketch* sketch = curve->getSketchAny())
             return sketch->isTakenAlong(moved, *args);
         const SketchPlane* plane = curve->getSketchPlane();
@@ -284,6 +288,8 @@ void CurveElem::setUseOffsetPos(bool value) {
 // ---- Moving ---------------------------------------------------------------------------------------------------------
 
 Err CurveElem::transformCurve(const Trf& trf, Arr<Atom>* atoms) {
+    if (const auto* points = getCells().getUniqueCell<CurveByPointsData>())
+        return points->transformPoints(trf, -1, atoms);
     if (atoms) {
         atoms->push_back(Atom(AtomType::Curve, getId()));
         atoms->push_back(Atom(AtomType::CurveEnd, getId(), 0));
@@ -323,6 +329,8 @@ Err CurveElem::movePick(const double* vector, const Pick& pick, Arr<Atom>* atoms
     int end = -1;
     if (!m_oDriver->isEndPick(this, pick, &end))
         return move(vector, atoms);
+    if (const auto* points = getCells().getUniqueCell<CurveByPointsData>())
+        return points->transformPoints(Trf::translation(vector), end, atoms);
     if (atoms) {
         atoms->push_back(Atom(AtomType::Curve, getId()));
         atoms->push_back(Atom(AtomType::CurveEnd, getId(), end));

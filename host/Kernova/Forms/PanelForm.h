@@ -1,0 +1,57 @@
+// A panel over a closed chain of lines, such as those between the points of an adaptive family. Corners that do not lie
+// in one plane fold it into triangles. It lies on the side to which the mean normal of its corners points, and its
+// thickness is measured along that.
+#pragma once
+#include "Ostrel/Arr.h"
+#include "Ostrel/Owner.h"
+#include "Pictal/FamElemVisibility.h"
+#include "TovelDB/Document/Element.h"
+
+class Geometry;
+class GeomGenerator;
+
+class PanelForm : public Element {
+    A_CLASS(PanelForm)
+public:
+    ~PanelForm() override;
+
+    // The lines, in their order, make a closed chain, each beginning where the one before it ends. Null when they don't,
+    // and for what is no thickness.
+    static PanelForm* create(ADocument* doc, const Arr<ElementId>& curveIds, double thickness);
+
+    const Arr<ElementId>& getCurveIds() const { return m_curveIds; }
+    double getThickness() const { return m_thickness; }
+    Err setThickness(double thickness);  // 5, and no change, for what is none
+    static ElementId getThicknessParamId();
+    const FamElemVisibility& getVisibility() const { return m_visibility; }
+    void setVisibility(const FamElemVisibility& visibility);
+    ElementId getMaterialId() const { return m_materialId; }
+    void setMaterialId(ElementId material);
+
+    Err createGeometry(GeomGenerator* generator, Owner<Geometry>* solid) const;
+
+    // Element
+    FamilyHelper* getFamilyHelper() override;
+    const FamilyHelper* getFamilyHelper() const override;
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                            kvo::Set<ElementId>* referenced) const override;
+    void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                           ADocument* doc) override;
+    void addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
+                         const kvo::Set<ElementId>& copied) const override;
+    // Its thickness and whether it shows can follow parameters of the family.
+    Err listParams(Arr<ElementId>* ids) const override;
+    Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const override;
+    Err setParameterValueImpl(ElementId paramId, const ParameterValue* value) override;
+
+private:
+    PanelForm();
+    PanelForm(ADocument* doc, const Arr<ElementId>& curveIds, double thickness);
+
+    Arr<ElementId> m_curveIds;
+    double m_thickness = 0.0;
+    ElementId m_materialId;
+    FamElemVisibility m_visibility;
+    bool m_visible = true;
+    mutable Owner<FamilyHelper> m_oFamilyHelper;
+};
