@@ -1,17 +1,25 @@
-// Adaptive instances with one placement point can have a level and a height, as instances on a work plane do. There are no
-// adaptive instances yet.
+// Adaptive instances with one placement point can have a level and a height, as instances on a work plane do: the offset of
+// the point from the sketch plane that carries it, or its elevation on a face. That is switched off as a rule.
 #pragma once
 
+#include "Ostrel/ElementId.h"
 #include "Ostrel/Err.h"
 
 class FamilyInstance;
+class Level;
+class Plane;
+struct XYZ;
 
-inline bool adaptiveInstBehavesLikeWPB(const FamilyInstance*) { return false; }
+bool adaptiveInstBehavesLikeWPB(const FamilyInstance* instance);
 
 struct AdaptiveInstParamUtils {
-    // The offset from a sketch plane, or the elevation of a point on a face. The outputs may be null.
-    static Err getOffsetOrElevation(const FamilyInstance*, bool /*offset*/, double* /*value*/, bool* /*isEditable*/) {
-        return Err_Failure;
-    }
-    static Err setOffsetOrElevation(FamilyInstance*, bool /*offset*/, double /*value*/) { return Err_Failure; }
+    static bool hasSinglePlacementPoint(const FamilyInstance* instance);
+    // Fails when the point lies on neither.
+    static Err getPlacementPointHostType(const FamilyInstance* instance, bool* isOnSketch);
+    static Level* getLevel(const FamilyInstance* instance);
+    static ElementId getSketchPlaneId(const FamilyInstance* instance);  // that carries the point
+    static double getSignedDistanceToPlane(const Plane& plane, const XYZ& point);
+    // The outputs may be null. An elevation can be changed where the point lies on an upright plane.
+    static Err getOffsetOrElevation(const FamilyInstance* instance, bool offset, double* value, bool* isEditable = nullptr);
+    static Err setOffsetOrElevation(FamilyInstance* instance, bool offset, double value);
 };

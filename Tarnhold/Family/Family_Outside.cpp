@@ -3,6 +3,7 @@
 // has to open its content to answer: what depends on the outside, which members are references, and the line that a
 // type is stretched along.
 #define A_SOURCE "Elem\\Family"
+#include "Adaptive/FlexGeomFamRefBase.h"
 #include "Family/Family.h"
 #include "Family/FamilyElemIPFRef.h"
 #include "Family/FamilyReferenceIdxMgr.h"
@@ -88,7 +89,7 @@ void addOutsideSteps(ADocument* doc, const Family& family, const OwnerArr<Family
 
 void Family::updateRefs(const OwnerArr<FamilyRef>& refs) {
     const int numDummies = getNumDummyRefs();
-    if (numDummies < refs.size()) {
+    if (numDummies < refs.size() && !isShapedByPoints(refs)) {
         A_WARN_SEVERITY(5, AString::format("In family::updateRefs, fam %d has %d refs and symbol has %d",
                                            getId().getInt(), numDummies, refs.size()));
         return;

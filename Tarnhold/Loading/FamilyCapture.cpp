@@ -15,6 +15,7 @@
 #include "Parameters/FamDocXCopy.h"
 #include "Parameters/ParamValueSets.h"
 #include "TovelDB/Copying/CopyRelatedContentDocs.h"
+#include "TovelDB/Copying/CoreHelper.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Copying/XDocCopyFamElems.h"
 #include "TovelDB/Document/ADocument.h"
@@ -359,6 +360,7 @@ void Capture::deriveFamilyData() {
     computeAndSetDBViewInfoForPreview(source, m_family);
     copyParamValueSets(m_family, source, m_small2Big);
     copySizeTables(source, m_family);
+    generateAndAddAdaptiveLoadedFamBaseCellToNewFam(source, m_family, coreElemsON() ? nullptr : &m_small2Big);
     copyFamilyParamsOrder(source, m_family, m_small2Big);
 }
 

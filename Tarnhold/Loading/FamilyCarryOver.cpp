@@ -2,6 +2,7 @@
 #include "Loading/FamilyCarryOver.h"
 
 #include "Ostrel/ADDTable.h"
+#include "Kernova/FamilyContent/AdaptiveComponents.h"
 #include "Ostrel/DbgWarn.h"
 #include "Parameters/FamilyParamUtil.h"
 #include "TovelDB/Copying/CoreHelper.h"
@@ -54,6 +55,24 @@ void copySizeTables(const FamilyBase* source, FamilyBase* destination) {
     if (const FamilySizeTableManager* own = find(destination))
         destination->removeCell(own);
     destination->addCell(copyObject(*tables).release());
+}
+
+void generateAndAddAdaptiveLoadedFamBaseCellToNewFam(const FamilyBase* source, FamilyBase* newFamily,
+                                                     const kvo::Map<ElementId, ElementId>* small2Big) {
+    if (!source || !newFamily) {
+        A_WARN("NULL inputs to function generateAndAddAdaptiveLoadedFamBaseCellToNewFam()");
+        return;
+    }
+    const AdaptiveOwnerFamBaseCell* points = getAdaptiveOwnerFamBaseCell(source);
+    if (!points)
+        return;
+    if (hasAdaptiveLoadedFamBaseCell(newFamily)) {
+        A_WARN("Already has LoadedFamilyCell?");
+        return;
+    }
+    Owner<AdaptiveLoadedFamBaseCell> cell;
+    points->generateLoadedFamCell(&cell, small2Big);
+    newFamily->addCell(cell.release());
 }
 
 void remapTrivialParamIds(const FamilyBase* source, FamilyBase* destination) {

@@ -63,5 +63,7 @@ void prepareElementForNewDocument(ADocument* doc, Element* element, bool detach)
 void choosePreviewView(ADocument* target, ElementId previewViewId, const kvo::Map<ElementId, ElementId>& idMap,
                        bool isTwoDimensional);
 void finishLoadedFamilyDocument(ADocument* doc, const FamilyBase* sourceFamily);
+// What instances need of an adaptive family has no place in its own document.
+void removeAdaptiveLoadedFamBaseCellFromFam(FamilyBase* family);
 void shareFamiliesThatMustBeShared(ADocument* doc);
 bool mustBeShared(const FamilyBase* family, const ADocument* doc);

@@ -384,6 +384,7 @@ Err FamilySave::settleFamily(ElementId previewViewId, ElementId dumpTypeId) {
     family->getDBViewInfoForPreviewFW() = {};
     family->setShared(false);
     ConnectorElem::computeAndSetFamilyData(nullptr, family);
+    removeAdaptiveLoadedFamBaseCellFromFam(family);
     family->updateFamilyParams(false, true, nullptr, nullptr, nullptr);
     choosePreviewView(m_target, previewViewId, m_idMap, family->is2d());
     KeynoteTable::find(m_target)->reload(nullptr, m_target, 0);

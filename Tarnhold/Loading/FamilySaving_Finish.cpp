@@ -1,6 +1,7 @@
 // What a family document needs after a family was copied into it.
 #define A_SOURCE "Elem\\FamilyUI"
 #include "Family/Family.h"
+#include "Kernova/FamilyContent/AdaptiveComponents.h"
 #include "Loading/FamilySaving.h"
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/ADocument.h"
@@ -81,6 +82,13 @@ void finishLoadedFamilyDocument(ADocument* doc, const FamilyBase* sourceFamily) 
     family->setAppVersionAtLoadFam(FamilyBase::NeverLoaded);
     family->setAppVersionAtInitialLoadFam(FamilyBase::NeverLoaded);
     family->setShared(sourceFamily->isShared());
+}
+
+void removeAdaptiveLoadedFamBaseCellFromFam(FamilyBase* family) {
+    if (!family || !isOwnerFamilyBase(family))
+        A_WARN(family ? "Not an owner family?" : "NULL inputs to function removeAdaptiveLoadedFamBaseCellFromFam()");
+    else if (const AdaptiveLoadedFamBaseCell* cell = getAdaptiveLoadedFamBaseCell(family))
+        family->removeCell(cell);
 }
 
 bool mustBeShared(const FamilyBase* family, const ADocument* doc) {

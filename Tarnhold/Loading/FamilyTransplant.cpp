@@ -259,6 +259,7 @@ Family* transplantFamily(ADocument* host, const GUIDvalue& version, Family* inco
     family->computeAndSetFamilyReferenceIdxMgr(family);
     ConnectorElem::computeAndSetFamilyData(family, family);
     computeAndSetDBViewInfoForPreview(family, family);
+    generateAndAddAdaptiveLoadedFamBaseCellToNewFam(family, family, nullptr);
     family->setFamDocGUID(episode);
     return family;
 }

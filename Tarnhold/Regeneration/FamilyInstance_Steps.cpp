@@ -1,5 +1,6 @@
 // The steps that regenerate an instance, and what they depend on.
 #define A_SOURCE "Elem\\FamInst"
+#include "Adaptive/ManageFlexGeomFamRef.h"
 #include "CurveDrivers/FramingSteps.h"
 #include "CurveDrivers/StructCurveDriverBase.h"
 #include "Ductory/DLLAccess_Ductory.h"
@@ -128,6 +129,8 @@ void addCutOrderStep(const FamilyInstance& instance, Steps* steps) {
 
 void addSubInstanceSteps(const FamilyInstance& instance, Steps* steps) {
     steps->append(makeCreateSubInstsStep(&instance));
+    if (isValidFamInstForFlexGeomFamRef(&instance))
+        steps->append(new ManageFlexGeomFamRefStep(instance.getId()));
     getSubInstRegenSteps(&instance, steps);
 }
 

@@ -1,5 +1,6 @@
 #include "Regeneration/MoveRestrictionCollector.h"
 
+#include "Adaptive/FlexGeomFamRefBase.h"
 #include "Family/Family.h"
 #include "Formex/Face.h"
 #include "Formex/Plane.h"
@@ -93,6 +94,8 @@ private:
             if (k < m_refs.size() && m_refs[k] && plane.refersToElement(m_refs[k]->getRefId()))
                 return true;
             const FamilyRef* dummy = m_family.getDummyRef(k);
+            if (!dummy && isShapedByPoints(m_refs))
+                continue;
             if (!dummy)
                 dbgWarn(__LINE__, A_SOURCE, "Non-existent family ref", "", "", 5);
             else if (plane.refersToElement(dummy->getRefId()))

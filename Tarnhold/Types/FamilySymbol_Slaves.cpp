@@ -1,5 +1,6 @@
 // Masters and slaves: who is whose, and how they find each other.
 #define A_SOURCE "Elem\\FamilySymbol"
+#include "Adaptive/FlexGeomFamRefBase.h"
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
@@ -12,10 +13,12 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElemRecAccess.h"
+#include "TovelDB/Document/ElementDependencies.h"
 #include "TovelDB/Families/SlaveTrackerCell.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
 #include "Types/FamilySlaveTrackerElem.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/HostObjAttr.h"
@@ -211,7 +214,8 @@ bool FamilySymbol::becomeAppropriate(OwnerArr<FamilyRef>& refs, const FamilyPara
     if (!orientationOk || !family)  // the sides of a type never change
         return false;
     const bool needsHandles = family->shouldHaveGeomRefHandles();
-    if ((!m_refs.empty() || refs.empty()) && params.getNumNamedParams() == 0 && !needsHandles)
+    const bool takesRefs = !refs.empty() && (m_refs.empty() || isShapedByPoints(refs));
+    if (!takesRefs && params.getNumNamedParams() == 0 && !needsHandles)
         return false;
     for (int i = 0; i < params.getNumNamedParams(); ++i)
         if (!m_pParams->lookup(params.getNamedParam_(i, nullptr))) {
@@ -252,7 +256,8 @@ struct SlaveSearch {
             return false;
         const ModifyingExistingSymbol scope;
         // Those with references keep them.
-        const bool canAdapt = adaptExisting && (slave->getFamilyRefs().empty() ||
+        const bool canAdapt = adaptExisting && !isShapedByPoints(refs) &&
+                              (slave->getFamilyRefs().empty() ||
                                                 slave->getSymbolFamily()->shouldHaveGeomRefHandles());
         if (canAdapt && !isUsedByOthers(*slave, slave == &asking))
             return slave->becomeAppropriate(refs, params, mirrored, hostLayersFlippedY);
@@ -267,6 +272,38 @@ struct SlaveSearch {
         return false;
     }
 };
+
+}  // namespace
+
+namespace {
+
+// Whether an instance is built from the type, besides one that asks for itself.
+bool hasUsers(const FamilySymbol& type, bool byOneThatAsks) {
+    constexpr int kMaxOthers = 8;  // defaults and the like refer to few types
+    const ADocument* doc = type.Element::getADocument();
+    const ElementDependencies& dependencies = ElemDepFunctions::updateAndGetElementDependencies(doc);
+    if (dependencies.getNumPartialChildren(type.getId()) > kMaxOthers)
+        return true;
+    int uses = byOneThatAsks ? -1 : 0;
+    for (ElementId id : dependencies.getPartialChildren(type.getId()))
+        if (const auto* instance = doc->getElementAs<FamilyInstance>(id))
+            uses += instance->getComputedSymbolId() == type.getId();
+    return uses > 0;
+}
+
+// Each new place of a point would leave a type behind. So the one of the instance that asks takes the new shape, if no other
+// instance is built from it, or one that is left over.
+FamilySymbol* findTypeToReshape(FamilySymbol& asking, const kvo::Set<ElementId>& hiddenTypes, bool mirrored) {
+    if (asking.isASlave() && asking.isMirrored() == mirrored && !hasUsers(asking, true))
+        return &asking;
+    for (ElementId id : hiddenTypes) {
+        auto* type = asking.Element::getADocument()->getElementAs<FamilySymbol>(id);
+        if (type && isShapedByPoints(type->getFamilyRefs()) && type->isMirrored() == mirrored &&
+            !hasUsers(*type, false))
+            return type;
+    }
+    return nullptr;
+}
 
 }  // namespace
 
@@ -295,7 +332,7 @@ ElementId FamilySymbol::getAppropriateSymbolId(OwnerArr<FamilyRef>& refs, const 
         return master->getId();
 
     const bool adaptExisting = doc && params.getNumNamedParams() == 0;
-    const bool skipSelf = master != this && (getCategoryId() == OST_CurtainWallMullions || isSymbolCurtainWallPanel(this));
+    const bool skipSelf = master != this && !isShapedByPoints(refs) && (getCategoryId() == OST_CurtainWallMullions || isSymbolCurtainWallPanel(this));
     if (skipSelf) {
         const ModifyingExistingSymbol scope;
         if (fits(this, adaptExisting && !isUsedByOthers(*this, true)))
@@ -333,6 +370,12 @@ ElementId FamilySymbol::getAppropriateSymbolId(OwnerArr<FamilyRef>& refs, const 
     for (const FamilySymbol* slave : invalid)
         if (failsAlready(slave))
             return slave->getId();
+    if (isShapedByPoints(refs)) {
+        const ModifyingExistingSymbol scope;
+        FamilySymbol* type = findTypeToReshape(*this, *known, mirrored);
+        if (type && type->becomeAppropriate(refs, params, mirrored, hostLayersFlippedY))
+            return type->getId();
+    }
     const ElementId slaveId = createSlave(refs, params, mirrored, hostLayersFlippedY, search.prototype, doc);
     if (atom && slaveId.isValid())
         FamilySlaveTrackerElem::registerNewSlaveInRegeneration(doc, master->getId(), slaveId, *atom);

@@ -96,6 +96,10 @@ std::vector<ElementId> ElementDependencies::getPartialChildren(ElementId parent)
     return sorted(m_partialChildren, parent);
 }
 
+int ElementDependencies::getNumPartialChildren(ElementId parent) const {
+    const auto found = m_partialChildren.find(parent.getInt());
+    return found == m_partialChildren.end() ? 0 : static_cast<int>(found->second.size());
+}
 std::vector<ElementId> ElementDependencies::getWeightedChildren(ElementId parent) const {
     return sorted(m_weightedChildren, parent);
 }

@@ -27,6 +27,7 @@ public:
     std::vector<ElementId> getTotalChildren(ElementId parent) const;
     // Elements that only refer to the parent and want to know when it goes.
     std::vector<ElementId> getPartialChildren(ElementId parent) const;
+    int getNumPartialChildren(ElementId parent) const;
     // Elements that have the id in one of their dependency sets.
     std::vector<ElementId> getWeightedChildren(ElementId parent) const;
     const std::vector<DependencySets::DependencySet>& getDependencySets(ElementId child) const;

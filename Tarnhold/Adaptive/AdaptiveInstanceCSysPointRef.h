@@ -1,0 +1,15 @@
+// Carries the point that stands for an adaptive instance's own coordinate system: it is always where the instance is.
+#pragma once
+
+#include "Kernova/Datums/PointElement.h"
+
+class AdaptiveInstanceCSysPointRef : public PointElementReference {
+    A_CLASS(AdaptiveInstanceCSysPointRef)
+public:
+    AdaptiveInstanceCSysPointRef() = default;
+    void dump(ADumpContext&) const override {}
+
+    Err getTrf(Trf& trf, Owner<FailureMessage>& failure, bool* flag, Arr<double>* values) const override;
+    void addParents(Arr<Atom>* parents) const override;
+    void getHosts(Arr<ElementId>*) const override {}
+};

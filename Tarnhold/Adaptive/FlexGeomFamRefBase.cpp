@@ -1,0 +1,544 @@
+#define A_SOURCE "Elem\\Adaptive\\FlexGeomFamRefBase"
+#include "Adaptive/FlexGeomFamRefBase.h"
+
+#include "Family/Family.h"
+#include "Family/SubInstFamRefData.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Datums/GroupMembership.h"
+#include "Kernova/Datums/PointCarriers.h"
+#include "Kernova/FamilyContent/AdaptiveComponents.h"
+#include "Kernova/FamilyContent/ContentSwitches.h"
+#include "Kernova/FamilyContent/RigidBodyFit.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/ADumpContext.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/DebugMode.h"
+#include "Ostrel/Exceptions.h"
+#include "Pictal/GCurve.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/FailureResolution.h"
+#include "Types/FamilySymbol.h"
+
+#include <algorithm>
+
+A_CLASS_DEF(FlexGeomInstFamRefBase, FamilyRef, A_ABSTRACT)
+A_FIELDS(FlexGeomInstFamRefBase, 4, A_F(m_bFlipped))
+
+namespace {
+
+DebugModes::DebugMode s_enableMirrorTrf(
+    "EnableMirrorTrfForFlexGeomFamInst", 5,
+    "Use mirror Trf instead of mirrored Symbol. New instances created after this debug mode is toggled will work. Old "
+    "instances may displaced on attempting to regen. Try to toggle the flip/mirror param on them - might fix them. An "
+    "upgrade would be added when this debug mode is turned on.");
+
+// The element that is named is an instance, which goes.
+const RegisterFailureDefinition s_couldNotGenerateRefs =
+    FailureDefinition::createFailureDefinition(
+        FamilyFailures::CouldNotGenerateReferencesForFamilyInstance, FailureSeverity::Error,
+        {"String_Family_CouldNotGenerateReferencesForFamilyInstance"}, A_SOURCE, __LINE__)
+        .addResolutionType(FailureResolutionType::DeleteElements, {"IDS_DELETE_INSTANCE", 10539},
+                           &DeleteElements::s_GetARunTimeClass);
+
+// Turns a frame upright by the smallest angle. Its origin stays.
+Err makeTrfVertical(const Trf& trf, Trf* vertical) {
+    bool isMirrored = false, isStillMirrored = false;
+    if (!vertical) {
+        A_WARN("Invalid inputs to makeTrfVertical()");
+        return Err_Failure;
+    }
+    if (!trf.isConformal(nullptr, &isMirrored)) {
+        A_WARN("Input trf is not conformal");
+        return Err_Failure;
+    }
+    Trf turn;
+    if (const Err err = turn.setToMinimalTransform(trf.getZ(), XYZ(0, 0, 1), XYZ(), XYZ()))
+        return err;
+    Trf result = turn * trf;
+    result.setOrigin(trf.getOrigin());
+    if (!result.isConformal(nullptr, &isStillMirrored)) {
+        A_WARN("Could not calculate conformal vertical Trf");
+        return Err_Failure;
+    }
+    if (isStillMirrored != isMirrored) {
+        A_WARN("Could not retain handedness");
+        return Err_Failure;
+    }
+    *vertical = result;
+    return Err_Success;
+}
+
+Arr<Trf> getLocations(const AdaptiveGeomDataMap& map) {
+    Arr<Trf> locations;
+    for (const auto& [id, data] : map)
+        if (data)
+            locations.push_back(data->getLocation());
+        else
+            A_WARN("Where is the Geom Data?");
+    return locations;
+}
+
+}  // namespace
+
+bool enableMirrorTrfForFamInst() { return s_enableMirrorTrf; }
+
+// ---- What drives the instance --------------------------------------------------------------------------------------
+
+namespace {
+
+// A point on a curve stands for that curve.
+Owner<AdaptiveGeomData> getDataWithCurves(const ControlledConstDocAccess& doc, const GeomRef& ref,
+                                          Owner<AdaptiveGeomData> ofPoint) {
+    const auto* point = doc->getElementAs<PointElement>(ref.getElementId());
+    const auto* membership = PointAdaptiveInstanceMembershipBase::findInElement(point);
+    const AdaptiveElementData* element = membership ? membership->getAdaptiveElementData() : nullptr;
+    if (!element) {
+        A_WARN(!point ? "Where is the PointElement?" : !membership ? "Where is the membership?" : "Where is the data?");
+        return nullptr;
+    }
+    if (element->getAdaptiveElementType() != AdaptiveElementType::Curve)
+        return ofPoint;
+    const auto* carrier = asKindOf<PointOnCurveElementData>(point->getPointElementReference());
+    if (!carrier || !carrier->getGeomRef().getElementId().isValid())
+        return Owner<AdaptiveGeomData>(new AdaptiveCurveGeomData(point->getCoordinateSystem(), nullptr));
+    Owner<AdaptiveGeomData> data = PLIMOProto_getAdaptiveGeomDataFromCurveGeomRef(doc, carrier->getGeomRef());
+    if (!data)
+        A_WARN("Could not get adaptive geom data");
+    return data;
+}
+
+}  // namespace
+
+Err FlexGeomInstFamRefBase::getAdaptiveGeomDataMapFromGeomRefs(const Family* family, AdaptiveGeomDataMap* map) const {
+    if (!family) {
+        A_WARN("NULL inputs to FlexGeomInstFamRefBase::getAdaptiveGeomDataMapFromGeomRefs()");
+        return Err_Failure;
+    }
+    GeomRefMap refs;
+    if (getDrivingGeomRefMap(family, &refs) != Err_Success)
+        return Err_Failure;
+    const ControlledConstDocAccess doc(family->Element::getADocument());
+    AdaptiveGeomDataMap found;
+    for (const auto& [id, ref] : refs) {
+        Owner<AdaptiveGeomData> data = getAdaptiveGeomDataFromGeomRef(doc, ref);
+        if (data && enableCurveBasedAdaptiveComponents())
+            data = getDataWithCurves(doc, ref, std::move(data));
+        if (!data) {
+            A_WARN("Where is adaptive geom data?");
+            return Err_Failure;
+        }
+        found.emplace(id, std::move(data));
+    }
+    if (map)
+        *map = std::move(found);
+    return Err_Success;
+}
+
+Err FlexGeomInstFamRefBase::getMasterAdaptiveGeomDataArr(const Family* family, AdaptiveGeomDataMap* map) const {
+    const AdaptiveLoadedFamBaseCell* cell = getAdaptiveLoadedFamBaseCell(family);
+    if (!cell) {
+        A_WARN("FlexGeom Cell not found");
+        return Err_Failure;
+    }
+    return cell->getAUIDToAdaptiveGeomDataMap(map);
+}
+
+bool FlexGeomInstFamRefBase::hasCompatiblePointsWithFam(const Family* family, AdaptiveGeomDataMap* master,
+                                                        AdaptiveGeomDataMap* driving) const {
+    if (!family || !master || !driving) {
+        A_WARN("NULL inputs to FlexGeomInstFamRefBase::PLIMOProtoProd_hasCompatiblePointsWithFam()");
+        return false;
+    }
+    return getMasterAdaptiveGeomDataArr(family, master) == Err_Success &&
+           getAdaptiveGeomDataMapFromGeomRefs(family, driving) == Err_Success &&
+           std::equal(master->begin(), master->end(), driving->begin(), driving->end(),
+                      [](const auto& a, const auto& b) { return a.first == b.first; });
+}
+
+void FlexGeomInstFamRefBase::getDrivingGeomRefs(const Family* family, Arr<GeomRef>* refs) const {
+    GeomRefMap map;
+    if (!refs) {
+        A_WARN("NULL inputs to function FlexGeomInstFamRefBase::getDrivingGeomRefs()");
+        return;
+    }
+    if (getDrivingGeomRefMap(family, &map) != Err_Success) {
+        A_WARN("Error in getting the GeomRefs map");
+        return;
+    }
+    refs->clear();
+    for (const auto& [id, ref] : map)
+        refs->push_back(ref);
+}
+
+int FlexGeomInstFamRefBase::numPointsInFamily(const Family* family) const {
+    const AdaptiveLoadedFamBaseCell* cell = getAdaptiveLoadedFamBaseCell(family);
+    if (!cell)
+        A_WARN("Where is the Cell?");
+    return cell ? cell->numElementsInCell() : -1;
+}
+
+// ---- Where the instance stands -------------------------------------------------------------------------------------
+
+namespace {
+
+// Shape handles never move the instance.
+Err keepPlacementPoints(const Family* family, AdaptiveGeomDataMap* master, AdaptiveGeomDataMap* driving) {
+    Arr<AUID> others;
+    for (const auto& [id, data] : *master) {
+        const AdaptiveElementData* element = id.getAdaptiveElementData(family);
+        if (!driving->count(id) || !element) {
+            A_WARN(element ? "Invalid map structures" : "Could not find element data.");
+            return Err_Failure;
+        }
+        if (element->getPlacementNumber() < 0)
+            others.push_back(id);
+    }
+    for (const AUID& id : others) {
+        master->erase(id);
+        driving->erase(id);
+    }
+    return Err_Success;
+}
+
+}  // namespace
+
+Err FlexGeomInstFamRefBase::getInstRefTrf(const Family* family, Trf* trf) const {
+    if (!family || !trf) {
+        A_WARN("Invalid input to FlexGeomInstFamRefBase::getInstRefTrf()");
+        return Err_Failure;
+    }
+    AdaptiveGeomDataMap master, driving;
+    if (!hasCompatiblePointsWithFam(family, &master, &driving) ||
+        keepPlacementPoints(family, &master, &driving) != Err_Success)
+        return Err_Failure;
+    Trf result;
+    if (computeFlexGeomRigidBodyTrf(getLocations(master), getLocations(driving), false, &result) != Err_Success)
+        return Err_Failure;
+    // Turned over, with a mirrored type, or mirrored itself.
+    const bool isFlippedOver = usesMirroredSymbol(family->Element::getADocument());
+    const bool isMirrorExpected = isFlippedOver && enableMirrorTrfForFamInst();
+    if (isFlippedOver) {
+        result.setVec(2, -result.getZ());
+        if (!isMirrorExpected)
+            result.setVec(1, -result.getY());
+    }
+    bool isMirrored = false;
+    if (!result.isConformal(nullptr, &isMirrored)) {
+        A_WARN("Could not caculate conformal Trf");
+        return Err_Failure;
+    }
+    if (isMirrored != isMirrorExpected) {
+        A_WARN("Could not caclulate the correct handedness");
+        return Err_Failure;
+    }
+    if (family->isVertical() && makeTrfVertical(result, &result) != Err_Success)
+        return Err_Failure;
+    *trf = result;
+    return Err_Success;
+}
+
+Err FlexGeomInstFamRefBase::computeTrfOrGetParents(const Family* family, Trf* trf, Arr<Atom>* parents) const {
+    if (!trf == !parents) {
+        A_WARN("Invalid inputs to FlexGeomInstFamRefBase::computeTrfOrGetParents()");
+        return Err_Failure;
+    }
+    if (!parents)
+        return getAdaptiveGeomDataMapAndComputeTrf(family, nullptr, trf) ? Err_Failure : Err_Success;
+    addFamInstParentAtoms(family, parents);
+    return Err_Success;
+}
+
+// ---- Where its points lie, seen from the instance --------------------------------------------------------------------
+
+namespace {
+
+// From the project into the instance, and from a point there to what the family gets to know of it.
+class PointOrienter {
+public:
+    PointOrienter(const Trf& intoInstance, const AdaptivePointElementData& point)
+        : m_into(intoInstance), m_isPlacementPoint(point.getPlacementNumber() >= 0), m_type(point.getPointOrientType()) {}
+
+    Err orient(const Trf& location, Trf* result) const {
+        using Type = AdaptivePointOrientationType;
+        const Trf own = m_into * location;
+        *result = own;
+        switch (m_type) {
+            case Type::PointFrame: return Err_Success;
+            case Type::PointFrameUpward:
+                if (m_isPlacementPoint && own.getZ().z < 0)
+                    result->setVec(2, -own.getZ());
+                return Err_Success;
+            case Type::VerticalInProject: {
+                Trf upright;
+                if (makeTrfVertical(location, &upright) != Err_Success)
+                    return Err_Failure;
+                *result = m_into * upright;
+                return Err_Success;
+            }
+            case Type::ProjectAxes: *result = m_into * Trf::translation(location.getOrigin()); return Err_Success;
+            case Type::VerticalInInstance: return makeTrfVertical(own, result) ? Err_Failure : Err_Success;
+            case Type::InstanceAxes: *result = Trf::translation(own.getOrigin()); return Err_Success;
+        }
+        if (!m_isPlacementPoint)
+            return Err_Success;
+        A_WARN("Placement point has undefined orientation type");
+        return Err_Failure;
+    }
+
+private:
+    const Trf& m_into;
+    const bool m_isPlacementPoint;
+    const AdaptivePointOrientationType::Enum m_type;
+};
+
+Err getPointInInstance(const Family* family, const AUID& id, const AdaptiveGeomData& data, const Trf& intoInstance,
+                       Owner<AdaptiveGeomData>* result) {
+    const auto* point = asKindOf<const AdaptivePointGeomData>(&data);
+    const auto* element = asKindOf<const AdaptivePointElementData>(id.getAdaptiveElementData(family));
+    if (!point || !element) {
+        A_WARN(point ? "Where is the Point Data?" : "Where is the Point Geom Data?");
+        return Err_Success;
+    }
+    if (!point->getLocation().isConformal()) {
+        A_WARN("Not a conformal Trf?");
+        return Err_Failure;
+    }
+    Trf location;
+    if (PointOrienter(intoInstance, *element).orient(point->getLocation(), &location) != Err_Success)
+        return Err_Failure;
+    result->reset(new AdaptivePointGeomData(location));
+    return Err_Success;
+}
+
+// A curve that nothing drives is as the family has it.
+Err getCurveInInstance(const Family* family, const AUID& id, const AdaptiveGeomData& data, const Trf& intoInstance,
+                       const AdaptiveGeomDataMap& master, Owner<AdaptiveGeomData>* result) {
+    if (!enableCurveBasedAdaptiveComponents()) {
+        A_WARN("Invalid context for PLIMO data");
+        return Err_Failure;
+    }
+    const auto* curve = asKindOf<const AdaptiveCurveGeomData>(&data);
+    if (!curve || !asKindOf<const AdaptiveCurveElementData>(id.getAdaptiveElementData(family))) {
+        A_WARN(curve ? "Where is the Curve Data?" : "Where is the Curve Geom Data?");
+        return Err_Success;
+    }
+    if (curve->getCurve()) {
+        result->reset(new AdaptiveCurveGeomData(intoInstance * curve->getLocation(), curve->getCurve()));
+        return Err_Success;
+    }
+    const Owner<AdaptiveGeomData>* drawn = kvo::find(master, id);
+    const auto* drawnCurve = drawn ? asKindOf<const AdaptiveCurveGeomData>(drawn->get()) : nullptr;
+    if (!drawnCurve || !drawnCurve->getCurve()) {
+        A_WARN(!drawn ? "AUID not found in master data" : !drawnCurve ? "No adatpive curve geom data." : "Where is the Curve?");
+        return Err_Failure;
+    }
+    *result = drawnCurve->copy();
+    return Err_Success;
+}
+
+}  // namespace
+
+Err FlexGeomInstFamRefBase::getAdaptiveGeomDataMapAndComputeTrf(const Family* family, AdaptiveGeomDataMap* map,
+                                                                Trf* trf) const {
+    AdaptiveGeomDataMap master, driving, found;
+    Trf place;
+    if (!hasCompatiblePointsWithFam(family, &master, &driving) || getInstRefTrf(family, &place) != Err_Success)
+        return Err_Failure;
+    if (trf)
+        *trf = place;
+    if (!map)
+        return Err_Success;
+    Trf intoInstance = place.invert();
+    if (usesMirroredSymbol(family->Element::getADocument()))
+        intoInstance = Trf({1, 0, 0}, {0, -1, 0}, {0, 0, 1}, XYZ()) * intoInstance;
+    for (const auto& [id, data] : driving) {
+        Owner<AdaptiveGeomData> result;
+        const bool isPoint = data->getAdaptiveElementType() == AdaptiveElementType::Point;
+        if (const Err err = isPoint ? getPointInInstance(family, id, *data, intoInstance, &result)
+                                    : getCurveInInstance(family, id, *data, intoInstance, master, &result))
+            return err;
+        if (result)
+            found.emplace(id, std::move(result));
+    }
+    *map = std::move(found);
+    return Err_Success;
+}
+
+bool FlexGeomInstFamRefBase::forceKeepCurrentSymbol(const Family* family) const {
+    return getAdaptiveGeomDataMapAndComputeTrf(family, nullptr, nullptr) != Err_Success;
+}
+
+bool FlexGeomInstFamRefBase::isAppropriate(const FamilyRef*, const Family*, bool) const {
+    A_WARN("Does not apply to instance family refs");
+    return false;
+}
+
+bool FlexGeomInstFamRefBase::isLessForSorting(const FamilyRef*, const Family*) const {
+    A_WARN("Does not apply to instance family refs");
+    return false;
+}
+
+void FlexGeomInstFamRefBase::cookupSubInstRefsImpl(const SubInstFamRefData& data, OwnerArr<FamilyRef>* out) const {
+    if (!data.m_refs || data.m_refs->size() != 1 || !out) {
+        A_WARN("Invalid inputs to FlexGeomInstFamRefBase::cookupSubInstRefsImpl()");
+        return;
+    }
+    if (!data.m_family) {
+        A_WARN("Family pointer is NULL");
+        return;
+    }
+    if (forceKeepCurrentSymbol(data.m_family))
+        return;
+    Owner<FamilyRef> cooked(getCookedRef(data.m_family, ElementId()));
+    if (cooked && cooked->supportsFamSubInstOps())
+        out->append(std::move(cooked));
+    else
+        A_WARN(cooked ? "Need to override supportsFamSubInstOps()" : "SubInst Ref not created");
+}
+
+// ---- Flips ---------------------------------------------------------------------------------------------------------
+
+bool FlexGeomInstFamRefBase::isFlipped() const {
+    if (!allowFlip() && m_bFlipped)
+        A_WARN("Who flipped me then?");
+    return allowFlip() && m_bFlipped;
+}
+
+Err FlexGeomInstFamRefBase::setFlipped(FamilyInstance* instance, bool flipped) {
+    if (!allowFlip()) {
+        A_WARN("Can't flip this Family Instance");
+        return Err_Failure;
+    }
+    if (!instance) {
+        A_WARN("NULL input to setFlipped()");
+        return Err_Failure;
+    }
+    if (flipped == isFlipped())
+        return Err_Success;
+    instance->preTouch();
+    m_bFlipped = flipped;
+    const bool hasMirroredType = usesMirroredSymbol(instance->Element::getADocument()) && !enableMirrorTrfForFamInst();
+    if (instance->flippedX() != hasMirroredType)
+        instance->flipX();
+    instance->markAtomTouched(AtomType::InstanceFlips);
+    instance->markAtomTouched(AtomType::InstancePlacement);
+    return Err_Success;
+}
+
+Err FlexGeomInstFamRefBase::mirror(FamilyInstance* instance, Arr<Atom>* atoms) {
+    if (!allowFlip())
+        return Err_Success;
+    if (!instance) {
+        A_WARN("NULL input to mirror()");
+        return Err_Failure;
+    }
+    if (!atoms) {
+        setFlipped(instance, !isFlipped());
+        return Err_Success;
+    }
+    atoms->append(Atom(AtomType::InstanceFlips, instance->getId()));
+    atoms->append(Atom(AtomType::InstancePlacement, instance->getId()));
+    return Err_Success;
+}
+
+void FlexGeomInstFamRefBase::listParams(const Element*, Arr<ElementId>* ids) const {
+    ids->push_back(FLEXIBLE_INSTANCE_FLIP);
+}
+
+TrueFalseMaybe FlexGeomInstFamRefBase::isParameterModifiable(const Element*, ElementId paramId) const {
+    return paramId == FLEXIBLE_INSTANCE_FLIP ? TrueFalseMaybe(allowFlip()) : TrueFalseMaybe(-1);
+}
+
+Owner<ParameterValue> FlexGeomInstFamRefBase::getParameterValue(const Element* owner, ElementId paramId) const {
+    if (paramId != FLEXIBLE_INSTANCE_FLIP)
+        return FamilyRef::getParameterValue(owner, paramId);
+    return Owner<ParameterValue>(new IntegerParameterValue(isFlipped()));
+}
+
+Err FlexGeomInstFamRefBase::setParameterValue(Element* owner, ElementId paramId, const ParameterValue* value) {
+    if (paramId != FLEXIBLE_INSTANCE_FLIP)
+        return FamilyRef::setParameterValue(owner, paramId, value);
+    return setFlipped(asKindOf<FamilyInstance>(owner), value && value->asInteger() != 0);
+}
+
+// ---- For others ----------------------------------------------------------------------------------------------------
+
+void FlexGeomInstFamRefBase::dump(ADumpContext& out) const {
+    const auto indent = out.addIndent(3);
+    out.printf("m_bFlipped = %s\n", m_bFlipped ? "true" : "false");
+}
+
+void FlexGeomInstFamRefBase::postCouldNotGenerateRefsError(const Family* family, ElementId elementId) const {
+    if (!family) {
+        A_WARN("Where is the family pointer?");
+        return;
+    }
+    ADocument* doc = family->Element::getADocument();
+    if (!doc)
+        return;
+    Owner<FailureMessage> message(
+        new FailureMessage(FamilyFailures::CouldNotGenerateReferencesForFamilyInstance));
+    message->setFailingElement(elementId);
+    message->addResolution(FailureResolutionType::DeleteElements, new DeleteElements(elementId));
+    doc->postError(std::move(message));
+}
+
+namespace {
+
+[[noreturn]] void fail(int line, const char* text) {
+    throw InternalException(FunctionId(A_SOURCE, line,
+                                       "class Arr<class FamilyPointPlacementReference> __cdecl "
+                                       "FlexGeomInstFamRefBase::getFamilyPointPlacementReferences(const class Family *)"),
+                            text);
+}
+
+}  // namespace
+
+Arr<FamilyPointPlacementReference> FlexGeomInstFamRefBase::getFamilyPointPlacementReferences(const Family* family) const {
+    if (!family)
+        throw ArgumentNullException(FunctionId(A_SOURCE, __LINE__, "getFamilyPointPlacementReferences"),
+                                    "NULL pointer input to function.");
+    Arr<FamilyPointPlacementReference> result;
+    GeomRefMap refs;
+    if (getDrivingGeomRefMap(family, &refs) != Err_Success) {
+        A_WARN("Error in getting the GeomRefs map");
+        return result;
+    }
+    if (!hasAdaptiveLoadedFamBaseCell(family))
+        return result;
+    int count = 0;
+    AdaptiveGeomDataMap places;
+    if (getNumberOfAdaptivePoints(family, &count) != Err_Success || count < 1)
+        fail(__LINE__, "No point refs in Family.");
+    if (getAdaptiveGeomDataMapFromGeomRefs(family, &places) != Err_Success)
+        fail(__LINE__, "Could not find the locations FamRef.");
+    if (static_cast<int>(places.size()) != count)
+        fail(__LINE__, "Could not find transformations for all point refs in Family.");
+    if (static_cast<int>(refs.size()) != count)
+        fail(__LINE__, "Could not find geom refs for all point refs in Family.");
+    for (const auto& [id, ref] : refs) {
+        const Owner<AdaptiveGeomData>* place = kvo::find(places, id);
+        if (!place || !asKindOf<AdaptivePointGeomData>(place->get()))
+            fail(__LINE__, "Invalid map structures.");
+        const auto* element = asKindOf<const AdaptivePointElementData>(id.getAdaptiveElementData(family));
+        if (!element)
+            fail(__LINE__, "Could not find Data.");
+        result.push_back(FamilyPointPlacementReference(element->getName(), (*place)->getLocation(), ref));
+    }
+    return result;
+}
+
+Arr<FamilyPointPlacementReference> getFamilyPointPlacementReferences(const FamilyInstance* instance) {
+    const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
+    const Family* family = type ? type->getSymbolFamily() : nullptr;
+    if (!family)
+        fail(__LINE__, "Could not find Family pointer.");
+    const auto* ref = asKindOf<FlexGeomInstFamRefBase>(instance->getFamilyRef(0));
+    return ref ? ref->getFamilyPointPlacementReferences(family) : Arr<FamilyPointPlacementReference>();
+}

@@ -1,0 +1,253 @@
+// When the points of an instance must move otherwise than by hand: it gets a type of another family, or new points come to
+// stand beside those that it has.
+#define A_SOURCE "Elem\\Adaptive\\FlexGeomFamRef"
+#include "Adaptive/FlexGeomFamRef.h"
+#include "Family/Family.h"
+#include "Formex/Plane.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Datums/PointCarriers.h"
+#include "Kernova/FamilyContent/AdaptiveComponents.h"
+#include "Kernova/FamilyContent/RigidBodyFit.h"
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "Types/FamilySymbol.h"
+
+#include <algorithm>
+
+// ---- Another family ----------------------------------------------------------------------------------------------------
+
+namespace {
+
+const Family* findFamily(const FamilySymbol* type, const char* missingType, const char* missingFamily) {
+    const Family* family = type ? type->getSymbolFamily() : nullptr;
+    if (!family)
+        A_WARN(type ? missingFamily : missingType);
+    return family;
+}
+
+const AdaptivePointElementData* findPointData(const AUID& id, const Family* family) {
+    const auto* data = asKindOf<const AdaptivePointElementData>(id.getAdaptiveElementData(family));
+    if (!data)
+        A_WARN("Where is the Data?");
+    return data;
+}
+
+// The first point of the family with that number that nothing drives yet.
+const AUID* findPointToDrive(const Arr<AUID>& ids, const Family* family, int placementNumber, const GeomRefMap& driven) {
+    for (const AUID& id : ids) {
+        const AdaptivePointElementData* data = findPointData(id, family);
+        if (!data || data->getPlacementNumber() != placementNumber)
+            continue;
+        if (!driven.count(id))
+            return &id;
+        A_WARN("Already added to the Map?");
+    }
+    return nullptr;
+}
+
+}  // namespace
+
+void FlexGeomInstFamRef::changeSymbolId(FamilyInstance* instance, ElementId newSymbolId,
+                                        Arr<ElementId>* unmatchedPointIds) {
+    if (!instance || !unmatchedPointIds) {
+        A_WARN("NULL inputs to FlexGeomInstFamRef::changeSymbolId()");
+        return;
+    }
+    const Family* oldFamily =
+        findFamily(instance->getMasterFamilySymbol(), "Where is the old Symbol?", "Where is the old Family?");
+    const Family* newFamily =
+        oldFamily ? findFamily(instance->Element::getADocument()->getElementAs<FamilySymbol>(newSymbolId),
+                               "Where is the new Symbol?", "Where is the new Family?")
+                  : nullptr;
+    if (!newFamily || newFamily->getId() == oldFamily->getId())
+        return;
+    GeomRefMap oldMap, newMap;
+    if (getDrivingGeomRefMap(oldFamily, &oldMap) != Err_Success) {
+        A_WARN("Where is the driving Ref?");
+        return;
+    }
+    const Arr<AUID> newIds = AUID::getFamAUIDs(newFamily);
+    Arr<ElementId> unmatched;
+    for (const AUID& id : AUID::getFamAUIDs(oldFamily)) {
+        const GeomRef* ref = kvo::find(oldMap, id);
+        if (!ref) {
+            A_WARN("Could not find corresponding AUID in the Family");
+            continue;
+        }
+        const AdaptivePointElementData* data = findPointData(id, oldFamily);
+        if (!data)
+            continue;
+        if (data->getPlacementNumber() < 0)  // handles belong to their family
+            unmatched.push_back(ref->getElementId());
+        else if (const AUID* match = findPointToDrive(newIds, newFamily, data->getPlacementNumber(), newMap))
+            newMap[*match] = *ref;
+        else
+            unmatched.push_back(ref->getElementId());
+    }
+    resetDrivingGeomRefs(instance, newMap);
+    *unmatchedPointIds = unmatched;
+}
+
+void updateFlexGeomForChangeSymbolId(FamilyInstance* instance, ElementId newSymbolId) {
+    if (!instance) {
+        A_WARN("Where is the FamilyInstance?");
+        return;
+    }
+    ADocument* doc = instance->Element::getADocument();
+    const FamilySymbol* oldType = instance->getMasterFamilySymbol();
+    const auto* newType = doc->getElementAs<FamilySymbol>(newSymbolId);
+    if (!oldType || !newType) {
+        A_WARN(oldType ? "Where is the new symbol?" : "Where is the old symbol?");
+        return;
+    }
+    if (instance->getSuperInstanceId().isValid())
+        return;
+    const bool wasAdaptive = isAdaptiveComponentSymbol(oldType), isAdaptive = isAdaptiveComponentSymbol(newType);
+    Arr<ElementId> toDelete;
+    if (wasAdaptive && isAdaptive) {
+        if (auto* ref = asKindOf<FlexGeomInstFamRef>(instance->getFamilyRef(0)))
+            ref->changeSymbolId(instance, newSymbolId, &toDelete);
+    } else if (!wasAdaptive && !isAdaptive) {
+        A_WARN("Atleast one of them has to be adaptive");
+        return;
+    } else {
+        // A reference to points gives an ordinary component no place, even if some of the points are lost.
+        ElementId csysId;
+        if (wasAdaptive && !hasFlexGeomPointElems(instance, &toDelete, &csysId))
+            A_WARN("Could not find point ids");
+        else if (wasAdaptive && (toDelete.empty() || !csysId.isValid()))
+            A_WARN("Where are the points?");
+        if (csysId.isValid())
+            toDelete.push_back(csysId);
+        instance->preTouch();
+        instance->clearFamilyRefs();
+    }
+    if (!toDelete.empty())
+        doc->deleteElementsAndChildren(toDelete);
+}
+
+// ---- New points beside old ones ----------------------------------------------------------------------------------------
+
+namespace {
+
+class Replacement {
+public:
+    Replacement(ADocument* doc, const Family& family, const FlexGeomInstFamRef& ref, const AdaptiveGeomDataMap& data)
+        : m_doc(doc), m_family(family), m_ref(ref), m_data(data) {
+        ref.getDrivingGeomRefMap(&family, &m_driving);
+    }
+
+    // All points are looked up before the first one moves.
+    Err find(const Arr<ElementId>& pointIds, const Arr<AUID>& auids) {
+        for (int i = 0; i < auids.size(); ++i) {
+            if (std::count(auids.begin(), auids.end(), auids[i]) > 1)
+                return fail("Duplicate idx input");
+            const Owner<AdaptiveGeomData>* data = kvo::find(m_data, auids[i]);
+            const auto* given = m_doc->getElementAs<PointElement>(pointIds[i]);
+            PointElement* driving = findDriving(auids[i]);
+            if (!given || !driving)
+                return fail("Where is the PointElement?");
+            if (!data || !*data)
+                return fail("Where is the Geom Data?");
+            Plane plane;
+            if (getPrimaryPlaneFromPointElement_RestrictedUse(given, &plane) != Err_Success)
+                return fail("Could not get plane from PointElement");
+            m_adopted.push_back({given, driving});
+            m_from.push_back((*data)->getLocation());
+            m_to.push_back(Trf(plane.getX(), plane.getY(), plane.getNorm(), given->getPosition()));
+        }
+        for (const auto& [id, data] : m_data) {
+            if (std::find(auids.begin(), auids.end(), id) != auids.end())
+                continue;
+            if (!data) {
+                A_WARN("Where is the GeomData?");
+                continue;
+            }
+            if (!m_driving.count(id))
+                return fail("AUID not found in GeomRefMap");
+            PointElement* driving = findDriving(id);
+            if (!driving)
+                return fail("Where is the PointElement?");
+            m_others.push_back({driving, data->getLocation()});
+        }
+        return Err_Success;
+    }
+
+    Err place() {
+        Trf fit;
+        if (computeFlexGeomRigidBodyTrf(m_from, m_to, true, &fit) != Err_Success)
+            return Err_Failure;
+        for (const auto& [given, driving] : m_adopted) {
+            PointElementReferenceUtil::copyTrfAndHostingInfo(given, driving);
+            addDetermStepsToRegen(driving, m_doc, nullptr);
+        }
+        for (const auto& [point, location] : m_others) {
+            point->setPointElementReference(nullptr, nullptr, false);
+            addDetermStepsToRegen(point, m_doc, nullptr);
+            point->setPosition(fit.mapPoint(location.getOrigin()));
+        }
+        Trf instance;
+        if (m_others.empty())
+            return Err_Success;
+        if (m_ref.getInstRefTrf(&m_family, &instance) != Err_Success)
+            return Err_Failure;
+        for (const auto& [point, location] : m_others) {
+            Trf frame = instance;
+            frame.setOrigin(point->getPosition());
+            point->setCoordinateSystem(frame);
+        }
+        return Err_Success;
+    }
+
+private:
+    static Err fail(const char* text) {
+        A_WARN(text);
+        return Err_Failure;
+    }
+    PointElement* findDriving(const AUID& id) const {
+        const GeomRef* ref = kvo::find(m_driving, id);
+        return ref ? m_doc->getElementAs<PointElement>(ref->getElementId()) : nullptr;
+    }
+
+    ADocument* m_doc;
+    const Family& m_family;
+    const FlexGeomInstFamRef& m_ref;
+    const AdaptiveGeomDataMap& m_data;
+    GeomRefMap m_driving;
+    std::vector<std::pair<const PointElement*, PointElement*>> m_adopted;  // given, and the one that takes it over
+    std::vector<std::pair<PointElement*, Trf>> m_others;                   // with their places in the family
+    Arr<Trf> m_from, m_to;
+};
+
+Err refuse(const char* text) {
+    A_WARN(text);
+    return Err_Failure;
+}
+
+}  // namespace
+
+Err updateAdaptiveComponentInstance(ADocument* doc, ElementId instanceId, const AdaptiveGeomDataMap& familyData,
+                                    const Arr<ElementId>& pointIds, const Arr<AUID>& auids) {
+    if (!doc)
+        return refuse("Where is the Document?");
+    const auto* instance = doc->getElementAs<FamilyInstance>(instanceId);
+    if (!instance)
+        return refuse("Where is my FamilyInstance?");
+    if (pointIds.empty())
+        return refuse("Where are the Points?");
+    if (pointIds.size() != auids.size())
+        return refuse("Inputs should be same size");
+    const auto* ref = asKindOf<FlexGeomInstFamRef>(instance->getFamilyRef(0));
+    if (!ref)
+        return refuse("FlexGeomInstFamRef not found");
+    const FamilySymbol* type = instance->getMasterFamilySymbol();
+    const Family* family = type ? type->getSymbolFamily() : nullptr;
+    if (!family)
+        return refuse(type ? "Family not found" : "FamilySymbol not found");
+    if (static_cast<int>(familyData.size()) != ref->numPointReferences(family))
+        return refuse("Invalid data arr input");
+    Replacement replacement(doc, *family, *ref, familyData);
+    const Err err = replacement.find(pointIds, auids);
+    return err ? err : replacement.place();
+}

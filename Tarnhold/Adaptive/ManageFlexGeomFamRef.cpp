@@ -1,0 +1,255 @@
+#define A_SOURCE "Elem\\Adaptive\\ManageFlexGeomFamRef"
+#include "Adaptive/ManageFlexGeomFamRef.h"
+
+#include "Adaptive/FlexGeomFamRef.h"
+#include "Adaptive/PointAdaptiveInstanceMembership.h"
+#include "Family/Family.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Datums/PointElement.h"
+#include "Kernova/FamilyContent/AdaptiveComponents.h"
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Families/FamilyKinds.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "Types/FamilySymbol.h"
+
+#include <algorithm>
+
+bool isValidFamInstForFlexGeomFamRef(const FamilyInstance* instance) {
+    if (!instance) {
+        A_WARN("Invalid arguments to isValidFamInstForFlexGeomFamRef()");
+        return false;
+    }
+    New2010ElemDebugModesChecker checker;
+    checker.setCheckForAdaptiveInProjectDebug(true);
+    if (!isNew2010FamilyElementCreationContextValid(instance->Element::getADocument(), checker.getNew2010FamilyContext()))
+        return false;
+    const FamilyRef* first = instance->getFamilyRef(0);
+    if ((asKindOf<FlexGeomInstFamRefBase>(first) && !asKindOf<FlexGeomInstFamRef>(first)) ||
+        instance->getSuperInstanceId().isValid())
+        return false;
+    const FamilySymbol* type = instance->getComputedSymbol();
+    const Family* family = type ? type->getSymbolFamily() : nullptr;
+    return isOwnerFamilyBase(family) ? isOwnerFamilyAdaptiveComponent(family, nullptr, nullptr)
+                                     : isLoadedFamilyAdaptiveComponent(family, nullptr, nullptr);
+}
+
+namespace {
+
+// What the family has drawn; nothing else can be given points.
+Arr<AUID> getAUIDsWithData(const Family* family) {
+    AdaptiveGeomDataMap drawn;
+    if (const AdaptiveLoadedFamBaseCell* cell = getAdaptiveLoadedFamBaseCell(family))
+        cell->getAUIDToAdaptiveGeomDataMap(&drawn);
+    Arr<AUID> ids;
+    for (const AUID& id : AUID::getFamAUIDs(family))
+        if (drawn.count(id))
+            ids.push_back(id);
+    return ids;
+}
+
+}  // namespace
+
+bool isFlexGeomFamRefUpToDate(const FamilyInstance* instance) {
+    if (!instance) {
+        A_WARN("Where is the FamilyInstance?");
+        return false;
+    }
+    const auto* ref = asKindOf<const FlexGeomInstFamRef>(instance->getFamilyRef(0));
+    if (!ref || !ref->getCSysId().isValid())
+        return false;
+    const FamilySymbol* type = instance->getComputedSymbol();
+    const Family* family = type ? type->getSymbolFamily() : nullptr;
+    if (!family) {
+        A_WARN(type ? "Where is the Family?" : "Where is the FamilySymbol?");
+        return false;
+    }
+    GeomRefMap map;
+    if (ref->getDrivingGeomRefMap(family, &map) != Err_Success) {
+        A_WARN("Error in getting the GeomRefs map");
+        return false;
+    }
+    const Arr<AUID> ids = getAUIDsWithData(family);
+    return static_cast<int>(map.size()) == ids.size() &&
+           std::all_of(ids.begin(), ids.end(), [&](const AUID& id) { return map.count(id) > 0; });
+}
+
+// ---- The step --------------------------------------------------------------------------------------------------------
+
+namespace {
+
+class ManageFlexGeomFamRefCallback : public AfterExecutionCallback {
+public:
+    explicit ManageFlexGeomFamRefCallback(ElementId instanceId) : m_instanceId(instanceId) {}
+    // The instance may be gone by now, or have become another one.
+    Err operator()(ADocument* doc) const override {
+        const auto* instance = doc->getElementAs<FamilyInstance>(m_instanceId);
+        if (instance && isValidFamInstForFlexGeomFamRef(instance) && !isFlexGeomFamRefUpToDate(instance))
+            return manageFlexGeomFamRef(doc, m_instanceId);
+        return Err_Success;
+    }
+
+private:
+    ElementId m_instanceId;
+};
+
+Err fail(const char* text) {
+    A_WARN(text);
+    return Err_Failure;
+}
+
+}  // namespace
+
+ManageFlexGeomFamRefStep::ManageFlexGeomFamRefStep(ElementId instanceId)
+    : RegenStep(AtomType::AdaptiveRefs, instanceId) {}
+
+Err ManageFlexGeomFamRefStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
+    const auto* instance = doc->getElementAs<FamilyInstance>(getElementId());
+    if (!instance)
+        return fail("Could not find FamilyInstance element");
+    if (!isValidFamInstForFlexGeomFamRef(instance))
+        return fail("FamilyInstance is not valid for this Step");
+    if (!instance->getComputedSymbol())
+        return fail("Could not find FamilySymbol");
+    if (!instance->getComputedSymbol()->getSymbolFamily())
+        return fail("Could not find Family");
+    if (parents) {
+        for (const int type : {AtomType::TypeChoice, AtomType::InstanceTransform, AtomType::TypeInUse})
+            parents->append(Atom(type, getElementId()));
+        return Err_Success;
+    }
+    if (!isFlexGeomFamRefUpToDate(instance))
+        doc->postAfterExecutionCallback(new ManageFlexGeomFamRefCallback(getElementId()), nullptr);
+    return Err_Success;
+}
+
+// ---- The repair ------------------------------------------------------------------------------------------------------
+
+ElementId createAdaptiveDrivingPoint(ADocument* doc, ElementId instanceId, const Trf& placement) {
+    const auto* instance = doc ? doc->getElementAs<FamilyInstance>(instanceId) : nullptr;
+    if (!instance) {
+        A_WARN(doc ? "Where is my FamilyInstance?" : "Where is the Document?");
+        return ElementId();
+    }
+    Owner<CellInterface> membership(new PointAdaptiveInstanceMembership(instanceId));
+    const ReferencePoint* point =
+        ReferencePoint::create(doc, placement, instance->isTransient(), &membership, nullptr, ElementId());
+    if (!point || !point->getId().isValid()) {
+        A_WARN("Could not create PointElement");
+        return ElementId();
+    }
+    return point->getId();
+}
+
+namespace {
+
+// Points that stay, points that come, points that go.
+class FlexGeomRefRepair {
+public:
+    FlexGeomRefRepair(ADocument* doc, FamilyInstance* instance, const Family* family)
+        : m_doc(doc), m_instance(instance), m_family(family) {}
+
+    Err run() {
+        getAdaptiveLoadedFamBaseCell(m_family)->getAUIDToAdaptiveGeomDataMap(&m_drawn);
+        if (const auto* ref = asKindOf<const FlexGeomInstFamRef>(m_instance->getFamilyRef(0))) {
+            m_csysId = ref->getCSysId();
+            if (ref->getDrivingGeomRefMap(m_family, &m_oldMap) != Err_Success)
+                return fail("Error in getting the GeomRefs map");
+        }
+        if (makeMap() != Err_Success || makeCSysPoint() != Err_Success)
+            return Err_Failure;
+        addOrUpdateFlexGeomInstRefInFamInst(m_doc, m_instance->getId(), m_newMap, m_csysId);
+        if (const Err err = cleanUp())
+            return err;
+        if (m_kept.empty())
+            return Err_Success;
+        Arr<ElementId> keptPoints;
+        for (const AUID& id : m_kept)
+            keptPoints.push_back(m_newMap.at(id).getElementId());
+        if (updateAdaptiveComponentInstance(m_doc, m_instance->getId(), m_drawn, keptPoints, m_kept) != Err_Success)
+            return fail("Error in updating instance");
+        return Err_Success;
+    }
+
+private:
+    Err makeMap() {
+        for (const AUID& id : AUID::getFamAUIDs(m_family)) {
+            const Owner<AdaptiveGeomData>* data = kvo::find(m_drawn, id);
+            if (!data || !*data) {
+                A_WARN("Where is the GeomData?");
+                continue;
+            }
+            if (const GeomRef* ref = kvo::find(m_oldMap, id)) {
+                m_newMap[id] = *ref;
+                continue;
+            }
+            const ElementId pointId = createAdaptiveDrivingPoint(m_doc, m_instance->getId(),
+                                                                 m_instance->getTrf() * (*data)->getLocation());
+            if (!pointId.isValid())
+                return fail("Could not create PointElement");
+            m_newMap[id] = GeomRef(pointId);
+        }
+        for (const auto& [id, ref] : m_oldMap)
+            if (m_newMap.count(id))
+                m_kept.push_back(id);
+        return Err_Success;
+    }
+
+    Err makeCSysPoint() {
+        if (m_csysId.isValid())
+            return Err_Success;
+        m_csysId = createAdaptiveDrivingPoint(m_doc, m_instance->getId(), m_instance->getTrf());
+        auto* point = m_doc->getElementAs<PointElement>(m_csysId);
+        if (!point)
+            return fail("Could not create PointElement");
+        point->setCreateAxes(true);
+        return Err_Success;
+    }
+
+    Err cleanUp() {
+        for (const auto& [id, ref] : m_oldMap) {
+            if (!m_newMap.count(id)) {
+                m_doc->deleteElementAndChildren(ref.getElementId());
+                continue;
+            }
+            const auto* point = m_doc->getElementAs<PointElement>(ref.getElementId());
+            if (!point)
+                return fail("Could not find PointElement");
+            addDetermStepsToRegen(point, m_doc, nullptr);
+        }
+        const auto* csys = m_doc->getElementAs<PointElement>(m_csysId);
+        if (!csys)
+            return fail("Could not find PointElement");
+        addDetermStepsToRegen(csys, m_doc, nullptr);
+        return Err_Success;
+    }
+
+    ADocument* m_doc;
+    FamilyInstance* m_instance;
+    const Family* m_family;
+    AdaptiveGeomDataMap m_drawn;
+    GeomRefMap m_oldMap, m_newMap;
+    Arr<AUID> m_kept;
+    ElementId m_csysId;
+};
+
+}  // namespace
+
+Err manageFlexGeomFamRef(ADocument* const& doc, ElementId instanceId) {
+    if (!doc)
+        return fail("Where is the document pointer?");
+    auto* instance = doc->getElementAs<FamilyInstance>(instanceId);
+    if (!instance)
+        return fail("Could not find FamilyInstance element");
+    const FamilySymbol* type = instance->getComputedSymbol();
+    if (!type)
+        return fail("Could not find FamilySymbol");
+    const Family* family = type->getSymbolFamily();
+    if (!family)
+        return fail("Could not find Family");
+    if (!hasAdaptiveLoadedFamBaseCell(family))
+        return fail("Does not have flexible geometry");
+    return FlexGeomRefRepair(doc, instance, family).run();
+}

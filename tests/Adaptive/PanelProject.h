@@ -1,0 +1,79 @@
+// A project with panels that are placed by their corners.
+#pragma once
+
+#include "Adaptive/AdaptiveComponentInstanceUtils.h"
+#include "Authoring/NewFamily.h"
+#include "Family/Family.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Datums/PointCarriers.h"
+#include "Ostrel/Outline.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Views/StyleSettings.h"
+#include "app/house/PanelFamilies.h"
+#include "tests/Instances/SamePlaces.h"
+#include "tests/Kernova/World.h"
+#include "tests/support/LoadFamily.h"
+
+inline const std::vector<XYZ> kSquare = {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0}};
+
+// The work draws into the family's document; the file carries the family's name.
+template <class Work>
+FamilySymbol* loadDrawnFamily(ADocument* project, const char* name, ElementId category, Work work) {
+    const TempFile file;
+    const AString path = (file.folder + "/" + name).c_str();
+    ADocument doc;
+    initStyleSettings(&doc, UnitSystem::Metric);
+    EXPECT_TRUE(createFamilyOfCategory(&doc, category, false));
+    EXPECT_EQ(World::changeIn(&doc, [&] { work(&doc); }), Err_Success);
+    EXPECT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
+    return loadFamily(project, path);
+}
+
+struct PanelProject : DocumentHolder, Drawing, testing::Test {
+    using Utils = AdaptiveComponentInstanceUtils;
+    Level* floor = nullptr;
+
+    PanelProject() : Drawing(&doc) {
+        change([&] {
+            initStyleSettings(&doc, UnitSystem::Metric);
+            floor = addLevel(0);
+        });
+    }
+    template <class Work>
+    Err change(Work work) {
+        return World::changeIn(&doc, work);
+    }
+    FamilySymbol* loadPanel(const char* name, const std::vector<XYZ>& corners, double thickness = 0.1) {
+        return loadDrawnFamily(&doc, name, OST_GenericModel,
+                               [&](ADocument* drawn) { drawPanel(drawn, corners, thickness); });
+    }
+    FamilyInstance* place(const FamilySymbol* type) {
+        FamilyInstance* instance = nullptr;
+        EXPECT_EQ(change([&] { EXPECT_EQ(Utils::createAdaptiveComponentInstance(&doc, type, &instance), Err_Success); }),
+                  Err_Success);
+        return instance;
+    }
+    // By placement number, from 1.
+    PointElement* corner(const FamilyInstance* panel, int number) {
+        Arr<ElementId> ids;
+        EXPECT_EQ(Utils::getInstancePlacementPointElementRefIds(panel, &ids), Err_Success);
+        return number <= ids.size() ? panel->Element::getADocument()->getElementAs<PointElement>(ids[number - 1]) : nullptr;
+    }
+    Err moveCorner(const FamilyInstance* panel, int number, const XYZ& to) {
+        return change([&] { corner(panel, number)->setPosition(to); });
+    }
+    static void expectHeights(const FamilyInstance* panel, double from, double to) {
+        Outline box;
+        ASSERT_TRUE(panel->getBBox(&box));
+        EXPECT_NEAR(box.getMin().z, from, 1e-6);
+        EXPECT_NEAR(box.getMax().z, to, 1e-6);
+    }
+    int countHiddenTypes() const {
+        int count = 0;
+        for (ElementId id : doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()))
+            count += doc.getElementAs<FamilySymbol>(id)->isASlave();
+        return count;
+    }
+    void TearDown() override { expectSamePlacesInFile(doc); }
+};
