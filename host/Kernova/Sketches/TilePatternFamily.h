@@ -1,0 +1,108 @@
+// Families of panels for the tiles of a pattern: their points stand on the nodes of a grid, and lines lead from each to
+// the next.
+#pragma once
+
+#include "Kernova/Datums/PointElement.h"
+#include "Kernova/Sketches/CurveElem.h"
+#include "Kernova/Sketches/TilePatternType.h"
+
+class FamilyBase;
+
+// Square cells in the XY plane, whose nodes carry points.
+class TilePatternGrid : public Element {
+    A_CLASS(TilePatternGrid)
+public:
+    // Null when the cells have no size.
+    static TilePatternGrid* addToFamilyDocument(ADocument* doc, double cellWidth, double cellHeight, int numU, int numV);
+    // The nodes of a pattern's tile, in its order; none when there is no such pattern.
+    static Arr<TilePatternType::Node> getGridPositionsFromTilePatternId(const ControlledConstDocAccess& doc,
+                                                                        ElementId patternId);
+
+    int getNumDivisions(int direction) const { return m_numDivisions[direction]; }
+    void setNumDivisions(int numU, int numV);
+    XYZ getNode(int u, int v) const { return {u * m_cellSize[0], v * m_cellSize[1], 0.0}; }
+
+    FamilyHelper* getFamilyHelper() override;
+    const FamilyHelper* getFamilyHelper() const override;
+
+private:
+    TilePatternGrid() = default;
+    explicit TilePatternGrid(ADocument* doc) : Element(doc) {}
+
+    double m_cellSize[2] = {1.0, 1.0};
+    int m_numDivisions[2] = {1, 1};
+};
+
+// Points cannot be moved off it.
+class PointOnTilePatternGrid : public PointElementReference {
+    A_CLASS(PointOnTilePatternGrid)
+public:
+    PointOnTilePatternGrid(ElementId gridId, int u, int v) : m_gridId(gridId), m_u(u), m_v(v) {}
+
+    Err getTrf(Trf& trf, Owner<FailureMessage>& failure, bool* flag, Arr<double>* values) const override;
+    void addParents(Arr<Atom>* parents) const override;
+    void getHostGeomRefs(Arr<GeomRef>* refs) const override { refs->push_back(GeomRef(m_gridId)); }
+
+private:
+    PointOnTilePatternGrid() = default;
+
+    ElementId m_gridId;
+    int m_u = 0;
+    int m_v = 0;
+};
+
+// Marks a line between two points of such a family.
+class SkeletonCurveData : public UserElemCurveData {
+    A_CLASS(SkeletonCurveData)
+public:
+    SkeletonCurveData() = default;
+};
+
+// On the owner family of the document. The points themselves are those of its adaptive cell.
+class TilePatternOwnerFamCell : public Cell {
+    A_CLASS(TilePatternOwnerFamCell)
+public:
+    ElementId getTilePatternId() const { return m_patternId; }
+    void setTilePatternId(ElementId id) { m_patternId = id; }
+    ElementId getGridId() const { return m_gridId; }
+    void setGridId(ElementId id) { m_gridId = id; }
+    const ARuntimeClass* getUniqueCellClassVirtual() const override { return s_GetARunTimeClass(); }
+    void addDeletionParents(const Element* element, DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                            DependencySets* dependencies, kvo::Set<ElementId>* referenced) const override;
+    bool updateForDeletion(Element* element, UpdateForDeletionArgs* args,
+                           const kvo::Closure1<ElementId, bool>& isDeleted, ADocument* doc) override;
+
+private:
+    friend TilePatternOwnerFamCell* createTilePatternOwnerFamCell(FamilyBase*, const Arr<ElementId>&, ElementId);
+    TilePatternOwnerFamCell() = default;
+
+    ElementId m_patternId;
+    ElementId m_gridId;
+};
+
+// On a loaded family: which pattern it is for, as the pattern's type in the project.
+class TilePatternLoadedFamCell : public Cell {
+    A_CLASS(TilePatternLoadedFamCell)
+public:
+    explicit TilePatternLoadedFamCell(ElementId patternId) : m_patternId(patternId) {}
+    ElementId getTilePatternId() const { return m_patternId; }
+    const ARuntimeClass* getUniqueCellClassVirtual() const override { return s_GetARunTimeClass(); }
+    void addDeletionParents(const Element* element, DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                            DependencySets* dependencies, kvo::Set<ElementId>* referenced) const override;
+    bool updateForDeletion(Element* element, UpdateForDeletionArgs* args,
+                           const kvo::Closure1<ElementId, bool>& isDeleted, ADocument* doc) override;
+
+private:
+    TilePatternLoadedFamCell() = default;
+
+    ElementId m_patternId;
+};
+
+// Also makes the points adaptive, in their order.
+TilePatternOwnerFamCell* createTilePatternOwnerFamCell(FamilyBase* family, const Arr<ElementId>& pointIds,
+                                                       ElementId patternId);
+const TilePatternOwnerFamCell* getTilePatternOwnerFamCell(const FamilyBase* family);  // null for other families
+TilePatternOwnerFamCell* getTilePatternOwnerFamCellFW(FamilyBase* family);
+inline bool hasTilePatternOwnerFamCell(const FamilyBase* family) { return getTilePatternOwnerFamCell(family); }
+const TilePatternLoadedFamCell* getTilePatternLoadedFamCell(const FamilyBase* family);
+inline bool hasTilePatternLoadedFamCell(const FamilyBase* family) { return getTilePatternLoadedFamCell(family); }
