@@ -13,6 +13,7 @@
 #include "Ostrel/Outline.h"
 #include "Pictal/GCurve.h"
 #include "Positioning/GeomPosUtil.h"
+#include "Structure/ColumnAttachment.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
@@ -65,7 +66,9 @@ private:
         add(AtomType::TypeParamsAdjusted, m_master.getId());
     }
 
+    // An attached end has its height before the type is chosen for it.
     void addReferences() {
+        ColumnAttachment::addGoodSymbolStepParents(&m_instance, m_parents);
         for (int i = 0; i < m_instance.getNumRefs(); ++i)
             if (const FamilyRef* ref = m_instance.getFamilyRef(i))
                 ref->addFamInstParentAtoms(&m_family, m_parents);

@@ -46,11 +46,13 @@ bool FamilyInstance::isAttachedTo(ElementId targetId) const {
     return false;
 }
 
-// An attachment that found nothing sleeps until it does; that is no reason to complain.
-bool FamilyInstance::attachmentIsWrong(End::Enum, bool* warn) const {
+bool FamilyInstance::attachmentIsWrong(End::Enum end, bool* warn) const {
+    const ColumnAttachment* attachment = this && !isDummy() ? ColumnAttachment::getColumnAttachment(this, end) : nullptr;
+    bool beyondMending = false;
+    const bool isWrong = attachment && attachment->attachmentIsWrong(&beyondMending);
     if (warn)
-        *warn = false;
-    return false;
+        *warn = beyondMending;
+    return isWrong;
 }
 
 Err FamilyInstance::getAttachOffset(double* offset, End::Enum end) const {

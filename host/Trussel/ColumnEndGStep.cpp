@@ -87,7 +87,9 @@ Err ColumnEndGStep::getPlane(const Element* column, int end, XYZ* normal, XYZ* o
         *origin = onBeam;
     if (isSquare(column, end))
         return Err_Success;
-    if (isOnBeam) {
+    const bool isOnTarget = !isOnBeam && families && !families->getColumnTargetNormal(column, end, &upward) &&
+                            std::fabs(vecDot(upward, intoColumn)) > c_vecTolerance;
+    if (isOnBeam || isOnTarget) {
         *normal = vecDot(upward, intoColumn) > 0.0 ? -upward : upward;
         return Err_Success;
     }

@@ -1,4 +1,5 @@
-// Cuts a column off at the planes that end it: level, or square to its axis when it is set so.
+// Cuts a column off at the planes that end it: flat on what it is attached to or else level, or square to its axis when it
+// is set so.
 #pragma once
 
 #include "TovelDB/Regeneration/GStepType.h"

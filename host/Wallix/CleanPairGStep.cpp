@@ -12,6 +12,7 @@
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Regeneration/ElemGeometry.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
+#include "Wallix/CutPairGStep.h"
 
 A_CLASS_DEF(CleanPairGStep, PairBaseGStep, A_CREATE)
 A_FIELDS(CleanPairGStep, 1)
@@ -79,9 +80,11 @@ bool CleanPairGStep::removeCleanPair(Element* a, Element* b) {
     return removeCleanPairStep(b, a->getId()) || wasThere;
 }
 
-// The older element keeps what both fill.
+// The older element keeps what both fill, unless one of them cuts the other anyway.
 Err CleanPairGStep::regen(Element* element) {
-    return getWithId() < element->getId() ? takeOtherAway(element) : Err_Success;
+    const Element* other = getOtherElement(getWithId());
+    const bool isCut = CutPairGStep::cuttingWith(element, other) || CutPairGStep::cuttingWith(other, element);
+    return !isCut && getWithId() < element->getId() ? takeOtherAway(element) : Err_Success;
 }
 
 // ---- Questions about elements that may be joined ------------------------------------------------------------------

@@ -13,10 +13,12 @@ public:
     static Arr<const CutPairGStep*> getAllCutPairSteps(const Element* element);
     static bool cuttingWith(const Element* element, ElementId cutterId);
     static bool cuttingWith(const Element* element, const Element* cutter);
-    // Refuses with 5 what is no other element, or is cut by this one.
+    // What is left of the element: all that the cutter does not fill, or only the body at its lower or its upper end. The
+    // latter end a column at what it is attached to.
+    enum Rest : int { Everything, Lower, Upper };
+    // Refuses with 5 what is no other element, or is cut by this one. A cut that is there leaves from now on what is said.
     static Err addCutPairStep(Element* element, ElementId cutterId);
-    static Err addCutPairStep(Element* element, const Element* cutter, bool = true, bool cutterIsInstance = false,
-                              bool isCoping = false, bool atTop = false, bool = true);
+    static Err addCutPairStep(Element* element, const Element* cutter, Rest rest = Everything, bool isCoping = false);
     static bool removeCutPairStep(Element* element, ElementId cutterId, bool = false, bool = false);
 
     // The pick of the same face before anything was cut. Cut faces keep their tags; the solids that an instance got to be
@@ -30,18 +32,20 @@ public:
 
     // GeomStep
     bool runsAfterOthers() const override { return true; }  // ends are joined first
+    void getParents(Arr<Atom>* parents) const override;
     Err regen(Element* element) override;
 
 protected:
     Owner<PairBaseGStep> makeSame(Element* element, ElementId withId) const override {
-        return Owner<PairBaseGStep>(new CutPairGStep(element, withId, m_isCoping));
+        return Owner<PairBaseGStep>(new CutPairGStep(element, withId, m_rest, m_isCoping));
     }
 
 private:
     CutPairGStep() = default;
-    CutPairGStep(Element* element, ElementId cutterId, bool isCoping = false)
-        : PairBaseGStep(element, cutterId), m_isCoping(isCoping) {}
+    CutPairGStep(Element* element, ElementId cutterId, Rest rest, bool isCoping)
+        : PairBaseGStep(element, cutterId), m_rest(rest), m_isCoping(isCoping) {}
 
+    Rest m_rest = Everything;
     bool m_isCoping = false;
     bool m_isUserSet = false;
 };

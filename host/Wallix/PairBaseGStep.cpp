@@ -2,12 +2,15 @@
 #include "Wallix/PairBaseGStep.h"
 
 #include "Formex/Geometry.h"
+#include "Formex/SolidQueries.h"
 #include "Formex/Solids.h"
 #include "Kernova/Instances/CopyGeomToInstGStep.h"
 #include "Kernova/Instances/Instance.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/Outline.h"
 #include "Pictal/GRep.h"
 #include "Pictal/Pick.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Document/GeomRef.h"
@@ -15,13 +18,16 @@
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
+#include "Wallix/CleanPairGStep.h"
 #include "Wallix/CutPairGStep.h"
 #include "Wallix/HostSolids.h"
+
+#include <limits>
 
 A_CLASS_DEF(PairBaseGStep, GeomStep, A_ABSTRACT)
 A_FIELDS(PairBaseGStep, 1, A_F(m_withId))
 A_CLASS_DEF(CutPairGStep, PairBaseGStep, A_CREATE)
-A_FIELDS(CutPairGStep, 1, A_F(m_isCoping), A_F(m_isUserSet))
+A_FIELDS(CutPairGStep, 1, A_F(m_isCoping), A_F(m_isUserSet), A_F(m_rest))
 
 // ---- All pairs ----------------------------------------------------------------------------------------------------
 
@@ -52,7 +58,7 @@ OwnerArr<Geometry> PairBaseGStep::makeSolidsOfOther() const {
 }
 
 // A solid of which nothing would be left stays whole, and so does one that cannot be cut.
-Err PairBaseGStep::takeOtherAway(Element* element) {
+Err PairBaseGStep::takeOtherAway(Element* element, const kvo::Closure1<Geometry*, void>* change) {
     const OwnerArr<Geometry> tools = makeSolidsOfOther();
     if (tools.empty() || !element->getGRep())
         return Err_Success;
@@ -67,6 +73,8 @@ Err PairBaseGStep::takeOtherAway(Element* element) {
         if (!solid->hasFaces()) {
             solid->acquireGeometry(std::move(uncut));
             failed = true;
+        } else if (change) {
+            (*change)(solid);
         }
     }
     if (failed) {
@@ -148,17 +156,43 @@ void CutPairGStep::setUserSetForAllCopingSteps(Element* element, bool userSet) {
                 userSet;
 }
 
+namespace {
+
+// Where one of two cuts the other, they do not clean each other besides.
+void touchCleaning(const Element* element, ElementId cutterId) {
+    const Element* cutter = element->getADocument()->getElement(cutterId);
+    for (const CleanPairGStep* cleaning : {CleanPairGStep::getCleanPairStep(element, cutterId),
+                                           CleanPairGStep::getCleanPairStep(cutter, element->getId())})
+        if (cleaning)
+            cleaning->markMyAtomTouched();
+}
+
+}  // namespace
+
 // Two elements cannot cut each other: nobody would keep what they share.
 Err CutPairGStep::addCutPairStep(Element* element, ElementId cutterId) {
     return addCutPairStep(element, element->getADocument()->getElement(cutterId));
 }
-Err CutPairGStep::addCutPairStep(Element* element, const Element* cutter, bool, bool, bool isCoping, bool, bool) {
+Err CutPairGStep::addCutPairStep(Element* element, const Element* cutter, Rest rest, bool isCoping) {
     if (!cutter || cuttingWith(cutter, element))
         return Err_InvalidInput;
-    return addPairStep(element, Owner<PairBaseGStep>(new CutPairGStep(element, cutter->getId(), isCoping)));
+    const CutPairGStep* present = getCutPairStep(element, cutter->getId());
+    if (!present) {
+        touchCleaning(element, cutter->getId());
+        return addPairStep(element, Owner<PairBaseGStep>(new CutPairGStep(element, cutter->getId(), rest, isCoping)));
+    }
+    if (present->m_rest != rest) {
+        element->preTouch();
+        static_cast<CutPairGStep*>(element->getGeomStepsForWrite().findGStepForWrite(present->getId()))->m_rest = rest;
+        present->markMyAtomTouched();
+    }
+    return Err_Success;
 }
 bool CutPairGStep::removeCutPairStep(Element* element, ElementId cutterId, bool, bool) {
-    return removePairStep(element, getCutPairStep(element, cutterId));
+    const bool wasThere = removePairStep(element, getCutPairStep(element, cutterId));
+    if (wasThere)
+        touchCleaning(element, cutterId);
+    return wasThere;
 }
 Owner<Pick> CutPairGStep::getOriginalPickBeforeCut(const ADocument* doc, const Pick& pick) {
     const Element* element = doc->getElement(pick.getElemId());
@@ -174,7 +208,39 @@ Owner<Pick> CutPairGStep::getOriginalPickBeforeCut(const ADocument* doc, const P
     return original;
 }
 
-Err CutPairGStep::regen(Element* element) { return takeOtherAway(element); }
+// A column that is attached to the cutter follows it first, and may end there without a cut.
+void CutPairGStep::getParents(Arr<Atom>* parents) const {
+    PairBaseGStep::getParents(parents);
+    if (m_rest != Everything)
+        parents->push_back(Atom(AtomType::ColumnAttachment, getElement()->getId(), m_rest == Lower));
+}
+
+Err CutPairGStep::regen(Element* element) {
+    if (m_rest == Everything)
+        return takeOtherAway(element);
+    DLLAccess_Tarnhold* families = DLLAccess_Tarnhold::getInstance();
+    if (families && families->suppressColumnJoinCut(element, getOtherElement(getWithId())))
+        return Err_Success;
+    const kvo::Closure1<Geometry*, void> keepOneEnd = [this](Geometry* solid) {
+        OwnerArr<Geometry> bodies;
+        if (findGeomComponents(*solid, &bodies) || bodies.size() < 2)
+            return;
+        int kept = 0;
+        double furthest = -std::numeric_limits<double>::max();
+        for (int i = 0; i < bodies.size(); ++i) {
+            Outline box;
+            bodies[i]->addToBBox(&box);
+            const double reach = m_rest == Lower ? -box.getMin().z : box.getMax().z;
+            if (reach > furthest) {
+                furthest = reach;
+                kept = i;
+            }
+        }
+        solid->removeAll();
+        solid->acquireGeometry(bodies.release(kept));
+    };
+    return takeOtherAway(element, &keepOneEnd);
+}
 
 // ---- An element in the place of another -----------------------------------------------------------------------------
 

@@ -39,7 +39,8 @@ protected:
 
     // Copies in model coordinates.
     OwnerArr<Geometry> makeSolidsOfOther() const;
-    Err takeOtherAway(Element* element);
+    // The change is made to each solid after the other was taken away from it.
+    Err takeOtherAway(Element* element, const kvo::Closure1<Geometry*, void>* change = nullptr);
 
     // The element's step of the class with the other element; with -1 the first one.
     template <class Step>

@@ -98,4 +98,18 @@ TEST_F(PairCutTest, OfTwoJoinedSolidsTheYoungerGivesWay) {
     EXPECT_FALSE(disjoint);
 }
 
+// Else both would lose what they share.
+TEST_F(PairCutTest, WhereOneCutsTheOtherTheyAreNotCleanedBesides) {
+    const auto expectVolumes = [&](double ofWall, double ofFloor) {
+        EXPECT_NEAR(volumeOf(wall), ofWall, 1e-9);
+        EXPECT_NEAR(volumeOf(floor), ofFloor, 1e-9);
+    };
+    change([&] { EXPECT_EQ(CleanPairGStep::addCleanPair(floor, wall), Err_Success); });
+    expectVolumes(50, 42.5);
+    change([&] { EXPECT_EQ(CutPairGStep::addCutPairStep(wall, floor->getId()), Err_Success); });
+    expectVolumes(47.5, 45);
+    change([&] { EXPECT_TRUE(CutPairGStep::removeCutPairStep(wall, floor->getId())); });
+    expectVolumes(50, 42.5);
+}
+
 }  // namespace

@@ -1,0 +1,216 @@
+// Columns whose ends are held by roofs, floors, beams and planes. They are 1 x 1 and stand between levels at 0 and 10.
+#include "Kernova/Curves/CurveDriver.h"
+#include "Ostrel/Exceptions.h"
+#include "Pictal/GLine.h"
+#include "Structure/ColumnAttachment.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Regeneration/ElemGeometry.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Transactions/DocFailures.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/ProfileRoof.h"
+#include "tests/support/BeamFamily.h"
+#include "tests/support/ColumnFamily.h"
+
+namespace {
+
+using Cut = ColumnAttachmentCutStyle;
+using By = ColumnAttachmentJustification;
+constexpr int Base = FamInstBaseOrTop::Base, Top = FamInstBaseOrTop::Top;
+
+struct AttachedColumnsTest : ColumnProject {
+    ElementId sheet, slab;
+    FamilyInstance* column = nullptr;
+    struct State {
+        double low, high, volume;
+    };
+    std::vector<State> states;  // after each change
+
+    AttachedColumnsTest() : ColumnProject(ColumnFamily(), 0, 10) {
+        change([&] {
+            sheet = building.draw(new BasicWallType(&project, 0.1, WallFunction::Exterior))->getId();
+            slab = building.draw(new BasicWallType(&project, 0.5, WallFunction::Exterior))->getId();
+        });
+    }
+    FamilyInstance* place(const XYZ& at) { return column = ColumnFamily::place(&building, type, at, base, top); }
+    void attach(Element* target, int end, By::Enum by = By::Maximum, Cut::Enum cut = Cut::CutColumn, double offset = 0) {
+        ColumnAttachment::addColumnAttachment(&project, column, target, end, cut, by, offset);
+    }
+    // A roof or ramp whose lower side runs over these points (x, z), from y = -5 to 5.
+    ProfileRoof* addRoof(const std::vector<XYZ>& points, ElementId roofType) {
+        auto* profile = building.draw(new Sketch(&project, building.addSketchPlane(building.addPlane(1, 0))->getId()));
+        for (size_t i = 1; i < points.size(); ++i)
+            profile->addCurve(Owner<GCurve>(new GLine(points[i - 1], points[i])));
+        return ProfileRoof::create(&project, roofType, profile, -5, 5);
+    }
+    Floor* addFloor(double top, const Level* level) {
+        const std::vector<XYZ> corners{{-5, -5, top}, {5, -5, top}, {5, 5, top}, {-5, 5, top}};
+        Floor* floor = Floor::create(&project, slab, building.addSketch(building.addSketchPlane(level), corners));
+        floor->setHeightAboveLevel(top - level->getElevation());
+        return floor;
+    }
+
+    State stateOf(const ADocument& doc) const {
+        OwnerArr<ElemGeometry> solids;
+        ElemGeometry::makeElemGeometries(doc.getElement(column->getId()), &solids);
+        Reach reach;
+        for (const ElemGeometry* solid : solids)
+            reach.add(solid->makeModelGeometry()->getReach({0, 0, 1}));
+        return reach.isEmpty() ? State{} : State{reach.low, reach.high, Drawing::volumeOfAll(doc.getElement(column->getId()))};
+    }
+    static void expectState(const State& found, const State& expected, const char* when) {
+        EXPECT_TRUE(std::fabs(found.low - expected.low) < 1e-4 && std::fabs(found.high - expected.high) < 1e-4 &&
+                    std::fabs(found.volume - expected.volume) < 1e-4)
+            << when << ": from " << found.low << " to " << found.high << ", " << found.volume;
+    }
+    // Changes the building, after which the column reaches so far and has that volume.
+    template <class Work>
+    void expectAfter(const char* what, const State& expected, Work work) {
+        change(work);
+        states.push_back(expected);
+        expectState(stateOf(project), expected, what);
+    }
+    // The same after undo and redo, in the saved file, and when all is computed anew there.
+    void TearDown() override {
+        if (states.empty())
+            return;
+        const int steps = int(states.size()) - 1;
+        for (int i = steps - 1; i >= 0 && project.getTransactions().undo(); --i)
+            expectState(stateOf(project), states[i], "undone");
+        for (int i = 1; i <= steps && project.getTransactions().redo(); ++i)
+            expectState(stateOf(project), states[i], "done again");
+        const TempFile file;
+        ASSERT_EQ(DocumentFile::saveAs(&project, file.path), Err_Success);
+        const Owner<ADocument> opened = DocumentFile::open(file.path).document;
+        ASSERT_TRUE(opened);
+        expectState(stateOf(*opened), states.back(), "reopened");
+        EXPECT_EQ(World::changeIn(opened.get(), [&] { markAllAtomsTouched(opened.get()); }), Err_Success);
+        expectState(stateOf(*opened), states.back(), "computed anew");
+    }
+};
+
+TEST_F(AttachedColumnsTest, APostUnderARidgeFollowsTheRoof) {
+    ProfileRoof* roof = nullptr;
+    const auto attachBy = [&](By::Enum by) {
+        return [&, by] {
+            if (!roof)
+                roof = addRoof({{0, 0, 10}, {4, 0, 13}, {8, 0, 10}}, sheet);
+            if (!column)
+                place({4, 0, 0});
+            if (ColumnAttachment* attachment = ColumnAttachment::getColumnAttachment(column, Top))
+                attachment->setJustification(by);
+            else
+                attach(roof, Top, by);
+        };
+    };
+    expectAfter("as long as can be", {0, 13, 12.8125}, attachBy(By::Maximum));
+    expectAfter("as short as can be", {0, 12.625, 12.625}, attachBy(By::Minimum));
+    expectAfter("long again", {0, 13, 12.8125}, attachBy(By::Maximum));
+    expectAfter("turned beside the ridge", {0, 12.0303, 11.5}, [&] {
+        Trf turn;
+        turn.setToRotationAtPoint({4, 0, 0}, {0, 0, 1}, M_PI / 4);
+        transformElements(&project, {column->getId()}, Trf::translation({2, 0, 0}) * turn);
+    });
+    expectAfter("without the roof", {0, 12.0303, 12.0303}, [&] { project.deleteElementAndChildren(roof->getId()); });
+}
+
+TEST_F(AttachedColumnsTest, ALeaningColumnEndsFlatOnTheRoof) {
+    expectAfter("leaning", {0, 14.2864, 14.3178}, [&] {
+        column = building.draw(FamilyInstance::create(&project, new GLine({-3, 0, 0}, {0, 0, 10}), type->getId(),
+                                                      StructuralType::Column));
+        for (const int end : {Base, Top})
+            column->setRefId(end, (end == Base ? base : top)->getId());
+        attach(addRoof({{-10, 0, 9}, {10, 0, 19}}, sheet), Top, By::Tangent);
+    });
+    EXPECT_TRUE(vecAlmostEqual(column->getCurveDriver()->getCurve()->getEnd(1), {0, 0, 14}));
+}
+
+TEST_F(AttachedColumnsTest, ABaseStandsOnARamp) {
+    ProfileRoof* ramp = nullptr;
+    expectAfter("as long as can be", {1.375, 10, 8.5}, [&] {
+        const double lower = 0.5 * std::sqrt(1 + 0.0625);  // the layers lie on the line that is drawn
+        ramp = addRoof({{0, 0, 1 - lower}, {8, 0, 3 - lower}}, slab);
+        attach(ramp, Base, (place({2, 0, 0}), By::Maximum));
+    });
+    expectAfter("as short as can be", {1.625, 10, 8.375}, [&] {
+        ColumnAttachment::getColumnAttachment(column, Base)->setJustification(By::Minimum);
+    });
+    expectAfter("the ramp goes up", {2.625, 10, 7.375}, [&] { EXPECT_EQ(ramp->setHeightAboveLevel(1), Err_Success); });
+}
+
+TEST_F(AttachedColumnsTest, AColumnCarriesABeam) {
+    const FamilySymbol* beamType = BeamFamily{.originAboveBottom = 1}.load(&project);
+    const FamilySymbol* deepType = BeamFamily{.width = 1, .height = 2, .originAboveBottom = 2}.load(&project);
+    ASSERT_TRUE(beamType && deepType);
+    FamilyInstance* beam = nullptr;
+    expectAfter("under the beam", {0, 12, 12}, [&] {
+        beam = building.draw(FamilyInstance::create(&project, new GLine({-5, 0, 13}, {1, 0, 13}), beamType->getId(),
+                                                    StructuralType::Beam));
+        attach(beam, Top, (place({0, 0, 0}), By::Maximum));
+    });
+    expectAfter("the beam gets longer and goes up", {0, 13, 13}, [&] {
+        beam->getCurveDriverForWrite()->setLineEnds(beam, {-5, 0, 14}, {5, 0, 14});
+    });
+    expectAfter("a deeper beam", {0, 12, 12}, [&] { beam->changeTypeIdInternal(deepType->getId(), nullptr, false); });
+}
+
+TEST_F(AttachedColumnsTest, AColumnGoesThroughAFloorThatItCuts) {
+    Floor* floor = nullptr;
+    expectAfter("through the floor", {0, 10.5, 10.5}, [&] {
+        floor = addFloor(10, top);
+        attach(floor, Top, (place({0, 0, 0}), By::Midpoint), Cut::CutTarget, 1);
+    });
+    EXPECT_NEAR(Drawing::volumeOfAll(floor), 49.5, 1e-6);
+    expectAfter("elsewhere", {0, 10.5, 10.5}, [&] { building.move(column, {2, 0, 0}); });
+    EXPECT_NEAR(Drawing::volumeOfAll(floor), 49.5, 1e-6);
+    EXPECT_FALSE(ColumnAttachment::getColumnAttachment(column, Top)->isDormant());
+}
+
+TEST_F(AttachedColumnsTest, AColumnWithoutHeightIsDetached) {
+    Floor* floor = nullptr;
+    expectAfter("under the floor", {0, 9.5, 9.5}, [&] {
+        floor = addFloor(10, top);
+        attach(floor, Top, (place({0, 0, 0}), By::Maximum));
+    });
+    const auto lower = [&] { floor->setHeightAboveLevel(-9.5); };
+    EXPECT_NE(World::changeIn(&project, lower), Err_Success);
+    EXPECT_EQ(project.getFailures()->getShown().size(), 1u);
+    EXPECT_EQ(World::changeIn(&project, lower, true), Err_Success);
+    EXPECT_FALSE(ColumnAttachment::getColumnAttachment(column, Top));
+    expectState(stateOf(project), {0, 9.5, 9.5}, "detached");
+    states.push_back({0, 9.5, 9.5});
+}
+
+// What is refused is named before anything changes. The first fault counts.
+TEST_F(AttachedColumnsTest, WhatCannotBeAttachedIsRefused) {
+    Floor *floor = nullptr, *other = nullptr;
+    RefPlane *upright = nullptr, *steep = nullptr;
+    change([&] {
+        floor = addFloor(10, top);
+        other = addFloor(0, base);
+        upright = building.addPlane(0, 3);
+        steep = building.draw(new RefPlane(&project, ElementId(), Plane(XYZ(1, 0, 0.002).unit(), {0, 0, 0})));
+        attach(floor, Top, (place({0, 0, 0}), By::Maximum));
+    });
+    const auto refusal = [&](FamilyInstance* one, Element* target, int end, int cut, int by, double offset) -> std::string {
+        try {
+            ColumnAttachment::addColumnAttachment(&project, one, target, end, Cut::Enum(cut), By::Enum(by), offset);
+        } catch (const ArgumentException& exception) {
+            return exception.getParameterName().c_str();
+        }
+        return "";
+    };
+    EXPECT_EQ(refusal(column, nullptr, 0, 3, 0, 0), "target");
+    EXPECT_EQ(refusal(column, other, 2, 3, 4, 0), "cutColumnStyle");
+    EXPECT_EQ(refusal(column, other, 2, 0, 4, 0), "justification");
+    EXPECT_EQ(refusal(column, upright, 2, 0, 0, 0), "target");
+    EXPECT_EQ(refusal(column, other, 2, 0, 0, 30001), "baseOrTop");
+    EXPECT_EQ(refusal(column, other, Base, 0, 0, 30001), "attachOffset");
+    EXPECT_EQ(refusal(column, other, Top, 0, 0, 0), "baseOrTop") << "something else holds it";
+    EXPECT_EQ(refusal(column, floor, Base, 0, 0, 0), "target") << "it holds the other end";
+    EXPECT_TRUE(ColumnAttachment::isValidTarget(column, steep));
+    EXPECT_FALSE(ColumnAttachment::getColumnAttachment(column, Base));
+}
+
+}  // namespace
