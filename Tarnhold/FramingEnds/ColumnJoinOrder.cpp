@@ -98,13 +98,13 @@ void StructColumnJoinOrderUtils::updateGeomStepsForSlantedColumnJoin(ADocument* 
     // Only one member stands first: of several columns the one that does already.
     const auto isPrimary = [](const Member& member) { return member.isPrimary(); };
     if (!leading.empty() && std::none_of(leading.begin(), leading.end(), isPrimary)) {
-        structure->makePrimaryAtEnd(leading[0].inst, leading[0].end, true);
+        structure->makePrimaryAtEnd(leading[0].inst, leading[0].end, false);
         if (changed)
             *changed = true;
     }
     for (const Member& member : following)
         if (member.isPrimary()) {
-            structure->makeSecondaryAtEnd(member.inst, member.end);
+            structure->makeSecondaryAtEnd(member.inst, member.end, false);
             if (changed)
                 *changed = true;
         }

@@ -4,6 +4,7 @@
 #include "FramingEnds/LogicalEndJoins.h"
 #include "Hosting/FamInstUtil.h"
 #include "Instances/FamilyInstance.h"
+#include "Joins/StructJoinCleanup.h"
 #include "Kernova/Curves/CDJoinInfo.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
@@ -201,6 +202,8 @@ bool FamInstCurveDriver::forceEndJoinInWorksetsImpl(const ControlledConstDocAcce
 void FamInstCurveDriver::updateAfterJoinChange(Element* element, int end) {
     if (isEnd(end))
         element->markAtomTouched(AtomType::Param, end == 0 ? INSTANCE_STRUCT_SETBACK0_PARAM : INSTANCE_STRUCT_SETBACK1_PARAM);
+    if (auto* inst = asKindOf<FamilyInstance>(element); isEnd(end) && StructJoinCleanup::shouldHaveJoinGeometryCleaned(inst))
+        StructJoinCleanup::updateCleanupGStepsAtEnd(inst, end, false);
     StructCurveDriverBase::updateAfterJoinChange(element, end);
 }
 

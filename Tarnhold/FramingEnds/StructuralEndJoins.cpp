@@ -5,6 +5,7 @@
 #include "Hosting/FamInstUtil.h"
 #include "Instances/FamilyInstance.h"
 #include "Joins/SkippedStructuralJoinsWarning.h"
+#include "Joins/StructJoinCleanup.h"
 #include "Kernova/Curves/Joins.h"
 #include "Kernova/Curves/StructChangedElems.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
@@ -154,10 +155,14 @@ public:
             return;
         for (int end = 0; end < 2; ++end)
             if (canJoin(*member, end) && (!isBrace || isBetterForBrace(*member, end, references))) {
-                if (!mayJoin(*member))
+                if (!canJoinGivenDesignOptions(m_doc, member->getId(), m_target.getId()) ||
+                    !checkEditableForStructJoin(m_doc, member->getId(), m_target.getId()))
                     return;
                 if (m_type != StructuralType::Footing && !attach(member, end))
                     continue;
+                if (m_type != StructuralType::Beam)
+                    StructJoinCleanup::reapplyJoinAtEnd(m_doc, m_doc->getElementAs<FamilyInstance>(m_target.getId()), member,
+                                                        end, m_changed);
                 if (m_type != StructuralType::Footing)
                     return;  // a foundation may take both ends
             }
@@ -202,17 +207,6 @@ private:
                !isSecondBetter(ends, end, direction, JoinCandidate(m_target), JoinCandidate(*held));
     }
 
-    bool mayJoin(const FamilyInstance& member) const {
-        if (!canReferenceOneWayGivenDesignOptionRules(m_doc, ElemRecAccess(&member), ElemRecAccess(&m_target)))
-            return false;
-        Arr<ElementId> editable;
-        if (EditabilityUtil::establishEditability(m_doc, {member.getId()}, &editable, true) && !editable.empty())
-            return true;
-        SkippedStructuralJoinsWarning(m_doc, member.getId(), m_target.getId(), 0, EditingFailures::ElementNotEditable, "", "")
-            .updateWarning(m_doc, true);
-        return false;
-    }
-
     bool attach(FamilyInstance* member, int end) {
         FamInstCurveDriver* driver = member->getFamInstCurveDriverForWrite();
         const FamInstCurveDriver* carrier = m_target.getFamInstCurveDriver();
@@ -243,6 +237,18 @@ private:
 };
 
 }  // namespace
+
+bool canJoinGivenDesignOptions(const ADocument* doc, ElementId first, ElementId second) {
+    return canReferenceOneWayGivenDesignOptionRules(doc, ElemRecAccess(doc, first), ElemRecAccess(doc, second));
+}
+
+bool checkEditableForStructJoin(ADocument* doc, ElementId first, ElementId second) {
+    Arr<ElementId> editable;
+    if (EditabilityUtil::establishEditability(doc, {first}, &editable, true) && !editable.empty())
+        return true;
+    SkippedStructuralJoinsWarning(doc, first, second, 0, EditingFailures::ElementNotEditable, "", "").updateWarning(doc, true);
+    return false;
+}
 
 void DLLAccess_TarnholdImpl::joinStructuralEnd(ADocument* doc, const ElemRecAccess& targetRecord,
                                                StructChangedElems& changedElements, bool* changed,

@@ -27,6 +27,10 @@ struct StructJoinCleanup {
     // Appends the instance and those recorded at its end that cut it or are cut by it; nothing when there are none.
     static void getConcreteCleanupParticipants(const ADocument* doc, const FamilyInstance* inst, int end,
                                                Arr<ElementId>* ids);
+    // After the joint of an end has changed: the end gets the step that its joint needs, or loses it (ConcreteJoins.cpp).
+    static void updateCleanupGStepsAtEnd(FamilyInstance* inst, int end, bool skipStepOrder);
+    // After an end has come to rest on a column or foundation. `changed` is set, never cleared.
+    static void reapplyJoinAtEnd(ADocument* doc, FamilyInstance* carrier, FamilyInstance* member, int end, bool* changed);
     static void updateJoinGStepsForSubstitution(FamilyInstance* inst, const Arr<Substitution>* substitutions);
 };
 

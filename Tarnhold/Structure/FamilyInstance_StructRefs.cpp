@@ -5,6 +5,7 @@
 #include "Family/FamRef.h"
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
+#include "Joins/StructJoinCleanup.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Instances/FamInstUserData.h"
@@ -78,6 +79,8 @@ void FamilyInstance::addStructRef(ElementId id, int slot) {
         store(slot + 2);  // an end without a first reference has no second one
     else
         store(slot);
+    if (StructJoinCleanup::shouldHaveJoinGeometryCleaned(this))
+        StructJoinCleanup::updateCleanupGStepsAtEnd(this, end, true);
 }
 
 ElementId FamilyInstance::getStructRef(int slot) const {

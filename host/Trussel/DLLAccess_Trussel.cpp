@@ -6,6 +6,7 @@
 #include "Kernova/Instances/CopyGeomToInstGStep.h"
 #include "Kernova/Views/Controls.h"
 #include "Pictal/GCurve.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/Element.h"
@@ -59,8 +60,8 @@ public:
         const CurveDriver* driver = member ? member->getCurveDriver() : nullptr;
         return driver && driver->isJoinedAtEnd(end) && driver->isEndJoinFirst(member, end);
     }
-    void makePrimaryAtEnd(Element* member, int end, bool) override { moveInJoin(member, end, true); }
-    void makeSecondaryAtEnd(Element* member, int end) override { moveInJoin(member, end, false); }
+    void makePrimaryAtEnd(Element* member, int end, bool byUser) override { moveInJoin(member, end, true, byUser); }
+    void makeSecondaryAtEnd(Element* member, int end, bool byUser) override { moveInJoin(member, end, false, byUser); }
 
     bool isEndCutSquare(const Element* column, int end) const override { return ColumnEndGStep::isSquare(column, end); }
     int addColumnEndCell(Element* column) override {
@@ -109,7 +110,7 @@ public:
     }
 
 private:
-    static void moveInJoin(Element* member, int end, bool toFront) {
+    static void moveInJoin(Element* member, int end, bool toFront, bool byUser) {
         Arr<EndInfo> members;
         const EndInfo self(member->getId(), end);
         if (const CurveDriver* driver = member->getCurveDriver())
@@ -118,6 +119,8 @@ private:
             return;
         members.insertAt(toFront ? 0 : members.size(), self);
         setJoinOrder(member->getADocument(), members);
+        if (DLLAccess_Tarnhold* module = byUser ? DLLAccess_Tarnhold::getInstance() : nullptr)
+            module->setUserDefinedJoin(member, end, true);
     }
 };
 

@@ -42,8 +42,9 @@ public:
 
     // ---- Who leads at a join: the primary member is cut by nobody
     virtual bool isPrimaryAtEnd(const Element*, int /*end*/, bool = true) const { return false; }
-    virtual void makePrimaryAtEnd(Element*, int /*end*/, bool = true) {}
-    virtual void makeSecondaryAtEnd(Element*, int /*end*/) {}
+    // The order that the user gives a joint stays when it is joined again.
+    virtual void makePrimaryAtEnd(Element*, int /*end*/, bool /*byUser*/ = true) {}
+    virtual void makeSecondaryAtEnd(Element*, int /*end*/, bool /*byUser*/ = true) {}
     virtual void updateColumn(Element*) {}  // before the order at its ends is decided
 
     // ---- Systems and trusses
