@@ -11,7 +11,7 @@
 #include "TovelDB/Files/ManageDocTemplates.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
-#include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Transactions/Refusal.h"
 #include "Types/TypeLists.h"
 
 namespace {
@@ -93,7 +93,7 @@ Err convertElementsToComponent(ADocument* doc, const kvo::Set<ElementId>& ids, E
             return result;
         return doc->regenerate(RegenerateOptions("convertElementsToComponent"));
     };
-    const Err result = doc ? doc->getTransactions().tryOrTakeBack(work) : Err_Failure;
+    const Err result = doc ? tryOrRefuse(doc, work) : Err_Failure;
     if (result == Err_Success && instanceId)
         *instanceId = placed;
     return result;

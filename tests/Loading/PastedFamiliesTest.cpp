@@ -76,3 +76,40 @@ TEST_F(PastedFamiliesTest, ComponentsKeepTheirValuesAndFollowTheNextVersion) {
         expectSound(target, "the next version");
     }
 }
+
+TEST_F(PastedFamiliesTest, ARefusalSaysWhy) {
+    Desk desk;
+    desk.addSize("A", 2);
+    ASSERT_EQ(load(desk, "Desk"), Err_Success);
+    const FamilyInstance* instance = place("Desk:A");
+    ADocument target;
+    World::changeIn(&target, [&] { initStyleSettings(&target, UnitSystem::Metric); });  // it has no level
+    const std::string before = RandomEdits::textOf(target);
+    ASSERT_EQ(copyToClipboard(&project, nullptr, {instance->getId()}), Err_Success);
+    World::changeIn(&target, [&] { EXPECT_NE(pasteFromClipboard(&target, nullptr, PasteOptions()), Err_Success); });
+    EXPECT_NE(takeMessages(target).find("level"), std::string::npos);
+    EXPECT_TRUE(RandomEdits::textOf(target) == before);
+}
+
+// Types alone, as when somebody takes over the standards of another project.
+TEST_F(PastedFamiliesTest, TypesOfAllKindsComeAsStandards) {
+    for (const ElementId category : {OST_Furniture, OST_Doors, OST_Windows, OST_StructuralFraming}) {
+        FamilyDraft draft(category);
+        draft.change([&] { draft.addLength("Width", 2); });
+        draft.addType("A");
+        ASSERT_EQ(load(draft, "Any"), Err_Success);
+        ADocument target;
+        furnish(&target);
+        ASSERT_EQ(
+            copyToClipboard(&project, nullptr, {findType("Any:A")->getId()}, nullptr, ClipboardType::TransferStandards),
+            Err_Success);
+        World::changeIn(&target, [&] {
+            EXPECT_EQ(pasteFromClipboard(&target, nullptr, PasteOptions(), nullptr, ClipboardType::TransferStandards),
+                      Err_Success)
+                << category.getInt();
+        });
+        EXPECT_TRUE(findType(target, "Any:A")) << category.getInt();
+        expectSound(target, "standards");
+        project.getTransactions().undo();
+    }
+}

@@ -23,7 +23,10 @@
 #include "TovelDB/Pasting/ProjectStandardsUtils.h"
 #include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
-#include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/Refusal.h"
+#include "TovelDB/Views/CategoryTableInterface.h"
 
 #include <algorithm>
 #include <iterator>
@@ -38,19 +41,27 @@ bool isStandard(const Element* element) {
     return family ? !family->isInPlace() : ProjectStandardsUtils::isProjectStandardsElementForPaste(element);
 }
 
-// The parameter of the family that has the same name and takes the same kind of values; -1 for none.
-ElementId findSameParameter(const FamilyBase& family, const Element& element) {
-    const ADocument* doc = family.getADocument();
-    const ParamDef* definition = getParamDef(element.getADocument(), element.getId());
-    ElementId same;
-    if (!definition || !family.getDefaultParams()->lookup(doc, definition->getName(), &same) ||
-        paramDefToParamType(definition) != paramDefToParamType(getParamDef(doc, same)))
-        return {};
-    return same;
+// Types and components keep their values under the parameters of their family. Those of a family that is there have the
+// same name and take the same kind of values.
+void matchParameters(const ADocument& source, const ADocument& destination, IdMap* counterparts) {
+    const IdMap known = *counterparts;
+    for (const auto& [id, otherId] : known) {
+        const auto* family = source.getElementAs<FamilyBase>(id);
+        const auto* other = destination.getElementAs<FamilyBase>(otherId);
+        if (!family || !other)
+            continue;
+        for (const ElementId param : family->getDefaultParams()->listFamParams(true, true)) {
+            const ParamDef* definition = param.getInt() >= 0 ? getParamDef(&source, param) : nullptr;
+            ElementId same;
+            if (definition && other->getDefaultParams()->lookup(&destination, definition->getName(), &same) &&
+                paramDefToParamType(definition) == paramDefToParamType(getParamDef(&destination, same)))
+                counterparts->emplace(param, same);
+        }
+    }
 }
 
 // Types and the like that the target has already, by name or with their family; the others are brought there with what
-// they need. Of a family that is there its parameters are, too, in which types and components keep their values.
+// they need.
 Err bringStandards(ADocument* source, ADocument* destination, const IdSet& ids, const IdSet& leftBehind,
                    const CopyPasteOptions& options, IdMap* counterparts) {
     const DuplicateTypeNamesHandler* handler = options.getDuplicateTypeNamesHandler();
@@ -63,10 +74,12 @@ Err bringStandards(ADocument* source, ADocument* destination, const IdSet& ids, 
     };
     const auto isThereWithItsFamily = [&](const Element& element) {
         const Element* family = element.isInUserInaccessibleFamily() ? source->getElement(element.getFamilyId()) : nullptr;
-        const auto* there = destination->getElementAs<FamilyBase>(family ? find(*family) : ElementId());
-        if (const ElementId same = there ? findSameParameter(*there, element) : ElementId(); same.isValid())
-            counterparts->emplace(element.getId(), same);
-        return there != nullptr;
+        if (!family || counterparts->count(family->getId()))
+            return family != nullptr;
+        const ElementId found = find(*family);
+        if (found.isValid())
+            counterparts->emplace(family->getId(), found);
+        return found.isValid();
     };
     for (const ElementId id : ids) {
         const Element* element = source->getElement(id);
@@ -77,6 +90,7 @@ Err bringStandards(ADocument* source, ADocument* destination, const IdSet& ids, 
         else
             missing.insert(id);
     }
+    matchParameters(*source, *destination, counterparts);
     if (missing.empty())
         return Err_Success;
     if (const Err err =
@@ -141,6 +155,15 @@ struct Paster {
     }
 };
 
+Err refuseHomeless(ADocument* doc, const Element& element) {
+    const CategoryInfo* category = getCategoryInfo(doc, element.getCategoryId());
+    Owner<FailureMessage> message(new FailureMessage(GeneralFailures::GenericError));
+    message->setMessageString((category ? category->m_name : AString(element.debugGetClassName())) +
+                              ": the element can't be pasted without what it stands on.");
+    doc->postError(std::move(message));
+    return Err_Failure;
+}
+
 // Its family, its group, its phase and a name of its own.
 void settleCopy(ADocument* doc, Element* copy, const Element& held, const ADocument* source, const IdSet& copies) {
     FamilyBase* family = doc->getElementAs<FamilyBase>(copy->getFamilyId());
@@ -201,7 +224,7 @@ Err ElementCutting::pasteInto(ADocument* destination, ElementId viewId, const Pa
                             findMembersLeftBehind(*source, m_elements), m_viewIds.size() == 1};
         for (const ElementId id : toPaste)
             if (!m_cutParents.count(id) && !paster.canLive(*getCopy(id)))
-                return Err_Failure;
+                return refuseHomeless(destination, *getCopy(id));
         Arr<Element*> elements;
         for (const ElementId id : toPaste) {
             Owner<Element> copy = paster.makeCopy(*getCopy(id), viewId);
@@ -224,7 +247,7 @@ Err ElementCutting::pasteInto(ADocument* destination, ElementId viewId, const Pa
             }
         return Err_Success;
     };
-    if (const Err err = destination->getTransactions().tryOrTakeBack(work))
+    if (const Err err = tryOrRefuse(destination, work))
         return err;
     m_destination = destination;
     m_pastedToOriginal.clear();

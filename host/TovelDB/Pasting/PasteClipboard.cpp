@@ -10,7 +10,7 @@
 #include "TovelDB/Pasting/CuttingEnvironment.h"
 #include "TovelDB/Pasting/ElementCutting.h"
 #include "TovelDB/Pasting/RemapHostObjs.h"
-#include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Transactions/Refusal.h"
 #include "TovelDB/Views/DBView.h"
 
 #include <unistd.h>
@@ -132,7 +132,7 @@ Err pasteFromClipboard(ADocument* doc, DBView* view, const PasteOptions& options
         return Err_Forbidden;
     CuttingEnvironment* environment = clipboards()[clipboard].environment.get();
     Arr<ElementId> ids;
-    const Err err = doc->getTransactions().tryOrTakeBack([&] {
+    const Err err = tryOrRefuse(doc, [&] {
         environment->setLevelId(options.levelId);
         kvo::Map<ElementId, ElementId> newToOld;
         double point[3] = {0, 0, 0};

@@ -256,6 +256,19 @@ const FailureMessage* DocFailures::findFinalError(int lastKey) const {
     return nullptr;
 }
 
+std::vector<Owner<FailureMessage>> DocFailures::takeErrors(int lastKey) {
+    std::vector<Owner<FailureMessage>> errors;
+    for (auto it = m_waiting.upper_bound(lastKey); it != m_waiting.end();) {
+        if (it->second.message->getSeverity() < FailureSeverity::Error) {
+            ++it;
+            continue;
+        }
+        errors.push_back(std::move(it->second.message));
+        it = m_waiting.erase(it);
+    }
+    return errors;
+}
+
 // --- Work judged alone
 
 DocFailures::SetAside::SetAside(DocFailures& failures) : m_failures(failures), m_numPosted(failures.m_numPosted) {

@@ -71,6 +71,8 @@ public:
     bool isAnyErrorLeft() const;
     // The first error posted after the one with the key that offers no resolution. Null when there is none.
     const FailureMessage* findFinalError(int lastKey) const;
+    // The errors that came after the one with the key; they wait no longer.
+    std::vector<Owner<FailureMessage>> takeErrors(int lastKey);
 
     // Decides about everything that waits. Resolved: run another round. RollBack: the transaction must be given up; its
     // messages are dropped, shown unless the preprocessor decided.
