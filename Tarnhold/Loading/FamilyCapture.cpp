@@ -148,6 +148,11 @@ void Capture::copySharedElements() {
             toCopy.insert(id);
     }
     XDocCopyFamElems::go(m_content, toCopy, ElementId(), &m_small2Big, m_host, false, nullptr);
+    FamilyBase* hostFamily = m_host->getOwnerFamilyBase();
+    for (ElementId id : toCopy)  // in a family document all belongs to its family
+        if (const ElementId* copy = hostFamily ? kvo::find(m_small2Big, id) : nullptr;
+            copy && !m_host->getElement(*copy)->isInAFamily())
+            addNewElementToFamily(m_host, hostFamily, *copy);
 }
 
 void Capture::reportMissingParents(const IdSet& toCopy) const {

@@ -31,13 +31,32 @@ AString getTypeName(const ADocument* doc, ElementId typeId) {
     return doc->getElement(typeId)->getName(&name);
 }
 
+// What a family needs to live, and those that its own document has copies of.
+class SharedFamilyParents : public kvo::Closure2<ElementId, Arr<ElementId>*, Err> {
+public:
+    SharedFamilyParents(const ADocument* doc, const kvo::Set<ElementId>& among)
+        : m_doc(doc), m_among(among), m_admits(doc), m_needs(doc, &among, &m_admits) {}
+    Err operator()(ElementId id, Arr<ElementId>* parents) const override {
+        const auto* family = m_doc->getElementAs<FamilyBase>(id);
+        if (const FamilyDocument* record = family ? family->getFamilyDocument() : nullptr)
+            for (ElementId other : m_among)
+                if (other != id && record->getBig2SmallMap().count(other))
+                    parents->append(other);
+        return m_needs(id, parents);
+    }
+
+private:
+    const ADocument* m_doc;
+    const kvo::Set<ElementId>& m_among;
+    const FamilyHelperBasedParentAdmissibilityTest m_admits;
+    const ElementDeletionParentTest m_needs;
+};
+
 // Each after those that it needs.
 void sortSharedFamiliesByDependency(const ADocument* doc, Arr<ElementId>* ids) {
     const kvo::Set<ElementId> all(ids->begin(), ids->end());
-    const FamilyHelperBasedParentAdmissibilityTest admits(doc);
-    ElementDeletionParentTest getParents(doc, &all, &admits);
     Arr<ElementId> sorted, cycle;
-    if (topoSortElementIds(all, getParents, &sorted, &cycle) == Err_Success) {
+    if (topoSortElementIds(all, SharedFamilyParents(doc, all), &sorted, &cycle) == Err_Success) {
         *ids = sorted;
         return;
     }

@@ -116,7 +116,7 @@ struct Shop : testing::Test {
         return World::changeIn(&project, work);
     }
     AString pathOf(const char* name) const { return (files.folder + "/" + name + ".zpk").c_str(); }
-    Err load(ADocument* host, ADocument& family, const char* name, LoadFamAuxData* options = nullptr) {
+    Err load(ADocument* host, ADocument& family, const char* name, LoadFamAuxData* options = nullptr) const {
         EXPECT_EQ(DocumentFile::saveAs(&family, pathOf(name)), Err_Success);
         return ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(host, pathOf(name), nullptr, options);
     }

@@ -1,0 +1,72 @@
+// Families within families: one knob in a desk and in a table, and hinges that have screws.
+#include "tests/Loading/Shop.h"
+
+namespace {
+
+struct SharedPartsTest : Shop {
+    // A family that holds one of the other's type K. Its own type has the same name.
+    static void putInto(FamilyDraft& outer, FamilyDraft& inner, const Shop& shop, const char* name) {
+        ASSERT_EQ(shop.load(&outer.doc, inner.doc, name), Err_Success);
+        outer.nest(findType(outer.doc, (std::string(name) + ":K").c_str()));
+        outer.addType("K");
+    }
+    ElementId idOf(const char* family) const {
+        return findType((std::string(family) + ":K").c_str())->getSymbolFamilyId();
+    }
+};
+
+}  // namespace
+
+// What happens to the table does not reach the desk, unless both show the project's own knob.
+TEST_F(SharedPartsTest, OneKnobInTwoFamilies) {
+    for (const bool isShared : {false, true}) {
+        SCOPED_TRACE(isShared);
+        Desk knob(1), desk, table;
+        knob.change([&] { knob.family->setShared(isShared); });
+        knob.addType("K");
+        putInto(desk, knob, *this, "Knob");
+        putInto(table, knob, *this, "Knob");
+        ASSERT_EQ(load(desk, "Desk"), Err_Success);
+        ASSERT_EQ(load(table, "Table"), Err_Success);
+        place("Desk:K");
+        place("Table:K", {30, 0, 0});
+        expectSound("both");
+
+        knob.change([&] { EXPECT_EQ(knob.family->setValue(knob.width, ParamStorage(1.5)), Err_Success); });
+        setFamilyReloadAnswer({true, true, false});
+        ASSERT_EQ(load(&table.doc, knob.doc, "Knob"), Err_Success);
+        ASSERT_EQ(load(table, "Table"), Err_Success);
+        expectSound("another knob");
+        const auto widthOfKnobIn = [&](const char* family) {
+            const Owner<ADocument> out = takeOut(idOf(family));
+            return read(findType(*out, "Knob:K"), "Width");
+        };
+        EXPECT_EQ(widthOfKnobIn("Table"), 1.5);
+        EXPECT_EQ(widthOfKnobIn("Desk"), isShared ? 1.5 : 1);
+
+        change([&] { project.deleteElementAndChildren(idOf("Table")); });
+        EXPECT_EQ(widthOfKnobIn("Desk"), isShared ? 1.5 : 1);
+        expectSound("the desk alone");
+        while (project.getTransactions().getNumUndoSteps() > 1)
+            project.getTransactions().undo();
+    }
+}
+
+// Nothing is reported on the way.
+TEST_F(SharedPartsTest, PartsOfPartsFollowNewVersions) {
+    Desk screw(0.1), hinge(1), door(3);
+    for (Desk* each : {&screw, &hinge})
+        each->change([&] { each->family->setShared(true); });
+    screw.addType("K");
+    putInto(hinge, screw, *this, "Screw");
+    putInto(door, hinge, *this, "Hinge");
+    ASSERT_EQ(load(door, "Door"), Err_Success);
+    place("Door:K");
+    for (double width : {4.0, 5.0}) {
+        door.change([&] { EXPECT_EQ(door.family->setValue(door.width, ParamStorage(width)), Err_Success); });
+        setFamilyReloadAnswer({true, true, false});
+        ASSERT_EQ(load(door, "Door"), Err_Success);
+        EXPECT_EQ(set(findType("Door:K"), "Depth", width / 2), Err_Success);
+    }
+    expectSound("the third version");
+}
