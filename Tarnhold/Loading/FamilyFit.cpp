@@ -4,11 +4,14 @@
 #include "Family/Family.h"
 #include "Ferrox/DLLAccess_Ferrox.h"
 #include "Loading/FamilyLoadFailures.h"
+#include "Loading/FamilyLookup.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/StdMessage.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Document/ProjectRef.h"
 #include "TovelDB/Families/FamilyCategories.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/FailureMessage.h"
@@ -42,6 +45,30 @@ bool checkFamilyCompatibleForLoad(const Family* family, ADocument* doc, const Fa
     }
     doc->postFailure(std::move(failure));
     return false;
+}
+
+// A family goes by the name of its file, and shared ones by their names, wherever they are.
+bool wouldHoldItself(ADocument* host, const ADocument* familyDoc, const AString& familyName) {
+    const FamilyBase* own = host->getOwnerFamilyBase();
+    ProjectRef document;
+    document.referTo(host);
+    const AString ownName =
+        own && !own->isInPlace() && !own->isAdHoc() ? FamilyUtil::getFamilyName(document) : AString();
+    const auto isOwn = [&](const FamilyBase& family, const AString& name) {
+        return family.isShared() && !ownName.isEmpty() && name.compareNoCase(ownName) == 0 &&
+               family.getFamilyCategoryId() == own->getFamilyCategoryId();
+    };
+    bool isInside = host == familyDoc;
+    for (ElementId id : familyDoc->getElementTable().getIds(FamilyBase::s_GetARunTimeClass())) {
+        const auto* family = familyDoc->getElementAs<FamilyBase>(id);
+        isInside = isInside || isOwn(*family, isOwnerFamilyBase(family) ? familyName : family->getName());
+    }
+    if (!isInside)
+        return false;
+    Owner<FailureMessage> failure(new FailureMessage(FamilyLoadFailures::HoldsItself));
+    failure->setMessageString(familyName);
+    host->postFailure(std::move(failure));
+    return true;
 }
 
 bool isFamInUse(const ADocument* doc, const FamilyBase* family) {

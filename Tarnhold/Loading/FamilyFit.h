@@ -16,5 +16,7 @@ bool famCompatibleWithFamDoc(const Family* family, const ADocument* doc, Owner<F
 // Posts the failure. Refuses also a shared family that has the name of the one around it.
 bool checkFamilyCompatibleForLoad(const Family* family, ADocument* doc, const FamilyBase* outerFamily,
                                   const AString* shownName);
+// Whether the host is the document of a family that this one is, or has in it as a shared one. Posts the failure.
+bool wouldHoldItself(ADocument* host, const ADocument* familyDoc, const AString& familyName);
 // Whether any element stands on a type of the family; its own types do not count.
 bool isFamInUse(const ADocument* doc, const FamilyBase* family);

@@ -22,5 +22,6 @@ struct FamilyLoadFailures {
     // A document that may not hold the family
     static constexpr FailureDefinitionId DoesNotFit{"F3898043-479C-4E89-945B-BFC90C6FCF1F"};
     static constexpr FailureDefinitionId NestedDoesNotFit{"439678CE-A99F-4180-B975-CFD6CD636971"};
+    static constexpr FailureDefinitionId HoldsItself{"5A9C3D71-0E84-4B62-A7F9-3B1E6D28C40F"};
     static constexpr FailureDefinitionId SharedFamilyOfSameName{"3B8C774F-9F79-4404-9AFA-F04E40D06F9F"};
 };

@@ -183,7 +183,8 @@ bool FamilyLoad::canBegin() {
         m_incoming->setShared(true);
     m_incomingCategoryId = m_incoming->getFamilyCategoryId();
     m_isIncomingShared = m_incoming->isShared();
-    return chooseName() && checkFamilyCompatibleForLoad(m_incoming, m_host, nullptr, &m_name);
+    return chooseName() && !wouldHoldItself(m_host, m_familyDoc, m_name) &&
+           checkFamilyCompatibleForLoad(m_incoming, m_host, nullptr, &m_name);
 }
 
 bool FamilyLoad::chooseName() {
@@ -497,6 +498,10 @@ FamilySymbol* createNamedFamilySymbol(const Family* family, const FamilyTypePair
 Err AddFamilyToDocument::execute(ADocument* host, ADocument* familyDoc, const AString* name, const AString* path,
                                  ElementId* earlierFamilyId, ElementId* newFamilyId, LoadFamAuxData* options,
                                  bool import) {
+    if (host == familyDoc) {
+        wouldHoldItself(host, familyDoc, name ? *name : host->getTitle());
+        return Err_Failure;
+    }
     const ADocument::LoadingScope loading(familyDoc);
     if (options)
         options->isReset = false;

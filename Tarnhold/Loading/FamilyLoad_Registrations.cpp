@@ -73,6 +73,8 @@ const RegisterFailureDefinition s_failures[] = {
         .addExtraString(kFamilyName)
         .addExtraString(kFamilyName)
         .addExtraString(kDescription),
+    define(FamilyLoadFailures::HoldsItself, FailureSeverity::Fatal, "String_Family_HoldsItself", 0)
+        .addExtraString(kFamilyName),
     define(FamilyLoadFailures::SharedFamilyOfSameName, FailureSeverity::Fatal, "String_Family_ContainsSharedSameName",
            0)
         .addExtraString(kFamilyName),

@@ -19,6 +19,7 @@
 #include "TovelDB/Parameters/FamilyTypeTable.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Search/FilteredElementCollector.h"
+#include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/Transaction.h"
 #include "Types/FamilySymbol.h"
 #include "Types/TypeLists.h"
@@ -140,7 +141,12 @@ Err loadFamilyCopyIntoProject(ADocument* project, const ProjectRef& familyDoc, E
     const Err result = DLLAccess_FamilySaveUtil::getInstance()->loadFamilyIntoDocument(project, copy.get(), &name,
                                                                                        &folder, familyId, data, false);
     transaction.setEndOptions(EndUndoTransactionOptions(true));
-    return result == Err_Success ? transaction.commit() : result;
+    if (result == Err_Success)
+        return transaction.commit();
+    project->getFailures()->process(nullptr);  // shows the user why
+    if (familyId)
+        *familyId = ElementId();
+    return result;
 }
 
 }  // namespace

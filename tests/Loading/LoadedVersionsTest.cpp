@@ -7,6 +7,7 @@
 #include "TovelDB/Families/SeparatedFamilies.h"
 #include "TovelDB/Files/SqlDatabase.h"
 #include "TovelDB/Parameters/FamilySizeTableManager.h"
+#include "TovelDB/Parameters/UnitsElem.h"
 #include "tests/Loading/Shop.h"
 
 namespace {
@@ -140,4 +141,38 @@ TEST_F(LoadedVersionsTest, ADamagedNestedFamilyIsRefusedWithItsFile) {
         EXPECT_TRUE(RandomEdits::textOf(project) == before);
         ReportSinks::clear();  // of the file
     }
+}
+
+TEST_F(LoadedVersionsTest, ARefusalSaysWhyThroughBothDoors) {
+    Desk desk;
+    desk.change([&] { UnitsElem::find(&desk.doc)->setUnits(AUnits(UnitSystem::Imperial)); });
+    EXPECT_NE(load(desk, "Desk"), Err_Success);
+    const std::string reason = takeMessages();
+    EXPECT_NE(reason, "");
+    ElementId id;
+    EXPECT_NE(loadOpen(desk.doc, "Desk.zpk", &id), Err_Success);
+    EXPECT_EQ(takeMessages(), reason);
+    EXPECT_FALSE(id.isValid());
+}
+
+// As the very document, as its file, and within another one.
+TEST_F(LoadedVersionsTest, AFamilyDoesNotHoldItself) {
+    Desk desk, drawer;
+    for (Desk* each : {&desk, &drawer}) {
+        each->change([&] { each->family->setShared(true); });
+        each->addSize("A", 2);
+    }
+    ASSERT_EQ(load(desk, "Desk"), Err_Success);
+    const std::string before = RandomEdits::textOf(desk.doc);
+    ProjectRef itself;
+    itself.referTo(&desk.doc);
+    EXPECT_NE(ManageDocTemplates::s_pManageDocTemplates()->loadFamilyIntoProject(itself, itself, ElementId(), nullptr,
+                                                                                 "Desk", "", false, nullptr),
+              Err_Success);
+    EXPECT_NE(load(&desk.doc, desk.doc, "Desk"), Err_Success);
+    ASSERT_EQ(load(&drawer.doc, desk.doc, "Desk"), Err_Success);
+    EXPECT_NE(load(&desk.doc, drawer.doc, "Drawer"), Err_Success);
+    const std::string told = takeMessages(desk.doc);
+    EXPECT_EQ(std::ranges::count(told, '\n'), 3) << told;
+    EXPECT_TRUE(RandomEdits::textOf(desk.doc) == before);
 }
