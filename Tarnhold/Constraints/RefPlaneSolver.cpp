@@ -105,6 +105,7 @@ private:
     void addStayRows();
     void recordMoves();
     bool getSolvedPlane(ElementId id, Plane* plane) const;
+    bool findPivot(const Rotation& rotation, XYZ* pivot) const;
     void applyRotation(const Rotation& rotation, double* delta, Trf* trf) const;
     void printMatrix() const;
 
@@ -682,20 +683,32 @@ bool RefPlaneSolver::getSolvedPlane(ElementId id, Plane* plane) const {
     return true;
 }
 
-// The planes turn about the line where the two centre planes will meet; the turned plane is shifted through it first.
+// Where the two centre planes will meet. With one of them the centre moves straight along with it.
+bool RefPlaneSolver::findPivot(const Rotation& rotation, XYZ* pivot) const {
+    Plane p1, p2;
+    const bool isFirst = getSolvedPlane(rotation.centrePlanes[0], &p1);
+    const bool isSecond = getSolvedPlane(rotation.centrePlanes[1], &p2);
+    if (!isFirst || !isSecond) {
+        const Plane& only = isFirst ? p1 : p2;
+        if (isFirst || isSecond)
+            *pivot = rotation.point - only.signedDistance(rotation.point) * only.getNorm();
+        return isFirst || isSecond;
+    }
+    const double c = vecDot(p1.getNorm(), p2.getNorm());
+    if (almostEqual(c * c, 1.0))
+        return false;
+    const XYZ along = p2.getNorm() - c * p1.getNorm();
+    const double t = vecDot(p2.getOrigin() - p1.getOrigin(), p2.getNorm()) / (1.0 - c * c);
+    *pivot = p1.getOrigin() + t * along;
+    return true;
+}
+
+// The turned plane is shifted through the pivot first.
 void RefPlaneSolver::applyRotation(const Rotation& rotation, double* delta, Trf* trf) const {
     XYZ pivot = rotation.point;
-    Plane p1, p2, p3;
-    if (getSolvedPlane(rotation.centrePlanes[0], &p1) && getSolvedPlane(rotation.centrePlanes[1], &p2) &&
-        getSolvedPlane(rotation.rotatedPlane, &p3)) {
-        const double c = vecDot(p1.getNorm(), p2.getNorm());
-        if (!almostEqual(c * c, 1.0)) {
-            const XYZ along = p2.getNorm() - c * p1.getNorm();
-            const double t = vecDot(p2.getOrigin() - p1.getOrigin(), p2.getNorm()) / (1.0 - c * c);
-            pivot = p1.getOrigin() + t * along;
-            const double distance = p3.signedDistance(pivot);
-            *delta += isOrientedAgainst(p3.getNorm()) ? -distance : distance;
-        }
+    if (Plane turned; findPivot(rotation, &pivot) && getSolvedPlane(rotation.rotatedPlane, &turned)) {
+        const double distance = turned.signedDistance(pivot);
+        *delta += isOrientedAgainst(turned.getNorm()) ? -distance : distance;
     }
     trf->setToRotationAtPoint(pivot, rotation.axis, rotation.angle);
 }

@@ -124,23 +124,30 @@ TEST_F(PlaneSolverTest, AnAngleTurnsThePlaneThatIsFree) {
     EXPECT_NEAR(vecDot(aslant->getNrmVec(), normal), 1, 1e-9);
 }
 
-// The angle is measured where the planes cross, and goes there with them.
+// The angle is measured where the planes cross, and goes there with them. One plane across the axes is enough.
 TEST_F(PlaneSolverTest, ASlantedPlaneFollowsThePlanesThatItIsTurnedAbout) {
     RefPlane* aslant = nullptr;
+    AngularDim* angle = nullptr;
     change([&] {
         dimensionOver({0, 2})->setSegParamId(evaluator, 0, FURNITURE_WIDTH);
         planes[0]->setLocked_(true);
-        addPlane(1, 0);
         aslant = draw(new RefPlane(&doc, ElementId(), ElementId(), {0, 0, 1}, {4, 0, 0}, {9, 5, 0}));
         OwnerArr<SegInPlaneRef> refs;
         refs.append(new GeomSegInPlaneRef(refTo(planes[2])));
         refs.append(new GeomSegInPlaneRef(refTo(aslant)));
-        draw(new AngularDim(&doc, std::move(refs), {4, 0, 0}, 1, {0, 0, 1}, {1, 0, 0}))->setSegLocked(evaluator, 0, true);
+        angle = draw(new AngularDim(&doc, std::move(refs), {4, 0, 0}, 1, {0, 0, 1}, {1, 0, 0}));
+        angle->setSegLocked(evaluator, 0, true);
     });
-    for (double width : {6.0, 9.0, 3.0}) {
-        ASSERT_EQ(setWidth(&doc, table->getId(), width), Err_Success);
-        EXPECT_NEAR(vecDot(XYZ(width, 0, 0) - aslant->getOrigin(), aslant->getNrmVec()), 0, 1e-9) << width;
-    }
+    const auto expectThrough = [&] {
+        for (double width : {6.0, 9.0, 3.0}) {
+            EXPECT_EQ(edit([&] { angle->editSegValue(0, width / 9); }), Err_Success);
+            ASSERT_EQ(setWidth(&doc, table->getId(), width), Err_Success);
+            EXPECT_NEAR(vecDot(XYZ(width, 0, 0) - aslant->getOrigin(), aslant->getNrmVec()), 0, 1e-9) << width;
+        }
+    };
+    expectThrough();
+    change([&] { addPlane(1, 0); });
+    expectThrough();
 }
 
 TEST_F(PlaneSolverTest, ADimensionThatContradictsTheOthersIsRefusedOrUnlocked) {
