@@ -1,6 +1,9 @@
 // What a type or a component is told to be, it is, or the user learns why not.
+#include "Kernova/Forms/GeomCombination.h"
 #include "Kernova/Forms/Opening.h"
+#include "Kernova/Sketches/CurveElem.h"
 #include "Ostrel/StdMessage.h"
+#include "Pictal/GNodeSearch.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
@@ -124,6 +127,61 @@ TEST_F(TypeValuesTest, NothingStandsInItself) {
     EXPECT_NE(choose("Cabinet:A", "Cabinet:B"), Err_Success);
     EXPECT_EQ(choose("Shelf:A", "Cabinet:A"), Err_Success);
     EXPECT_NE(choose("Cabinet:B", "Shelf:A"), Err_Success) << "there is a cabinet in it";
+    EXPECT_EQ(set(findType("Cabinet:B"), "Part", ParamStorage(ElementId())), Err_Success) << "the family's own";
     EXPECT_EQ(placed->getSubInstTable().size(), 1u);
     expectSound("refused");
+}
+
+// A line, two forms that are combined, a part of another family and one that is an element of its own.
+TEST_F(TypeValuesTest, WhatAFamilyShowsCanBeLeftOutOfSomeTypes) {
+    Desk knob(0.5), screw(0.25), desk;
+    screw.change([&] { screw.family->setShared(true); });
+    knob.addSize("K", 0.5);
+    screw.addSize("S", 0.25);
+    ASSERT_EQ(load(&desk.doc, knob.doc, "Knob"), Err_Success);
+    ASSERT_EQ(load(&desk.doc, screw.doc, "Screw"), Err_Success);
+    Arr<Element*> parts{desk.nest(findType(desk.doc, "Knob:K")), desk.nest(findType(desk.doc, "Screw:S"))};
+    const char* names[] = {"Knob", "Screw", "Board", "Line"};
+    desk.change([&] {
+        Arr<ElementId> forms;
+        for (double x : {20, 21})
+            forms.push_back(ExtrusionElem::create(
+                                &desk.doc,
+                                desk.author.addSketch(desk.floor, {{x, 0, 0}, {x + 2, 0, 0}, {x + 2, 1, 0}, {x, 1, 0}}),
+                                0, 1)
+                                ->getId());
+        parts.push_back(GeomCombination::create(&desk.doc, forms));
+        parts.push_back(desk.author.draw(
+            new CurveElem(&desk.doc, Owner<GCurve>(new GLine({0, -9, 0}, {1, -9, 0})), desk.floor->getId())));
+        for (int i = 0; i < 4; ++i) {
+            Owner<ParamDef> shows(new ParamDefYesNo);
+            shows->setName_(names[i]);
+            EXPECT_EQ(
+                PEP::bindProp(parts[i], IS_VISIBLE_PARAM, desk.family->createParam(std::move(shows), ParamStorage(1))),
+                Err_Success)
+                << names[i];
+        }
+        EXPECT_NE(PEP::bindProp(desk.family, IS_VISIBLE_PARAM, desk.width), Err_Success) << "it has none";
+    });
+    desk.addType("A");
+    ASSERT_EQ(load(desk, "Desk"), Err_Success);
+    const FamilyInstance* placed = place("Desk:A");
+    const auto look = [&] {  // the volume that is seen, the parts, and how far it reaches
+        const FamilySymbol* type = placed->getComputedSymbol();
+        Arr<const Geometry*> solids;
+        parseForGeometry(type->getGRep(),
+                         GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Detailed),
+                         &solids);
+        double volume = 0;
+        for (const Geometry* solid : solids)
+            volume += solid->isHidden() ? 0 : solid->computeVolume();
+        return std::array{volume, double(placed->getSubInstTable().size()), type->getOutline().getMin().y};
+    };
+    const std::array<double, 3> expected[] = {{9, 1, -9}, {9, 0, -9}, {6, 0, -9}, {6, 0, 0}};
+    for (int i = 0; i < 4; ++i) {
+        EXPECT_EQ(set(findType("Desk:A"), names[i], ParamStorage(0)), Err_Success);
+        for (int k = 0; k < 3; ++k)
+            EXPECT_NEAR(look()[k], expected[i][k], 1e-9) << names[i] << ", " << k;
+    }
+    expectSound("nothing but the box");
 }

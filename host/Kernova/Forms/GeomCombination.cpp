@@ -94,7 +94,7 @@ public:
     Err generateModelGNodes4FamSym(FamSymRegenArgs* args) override {
         const GenSweep* first = m_combination->getFirstSolid();
         args->m_visProcessed = true;
-        if (first && first->isVisible() && m_combination->getGeometry())
+        if (first && first->isVisible() && !args->m_invisible && m_combination->getGeometry())
             return addSolidToFamSym(args, *m_combination->getGeometry(), first->getVisibility(),
                                     first->getMaterialId(), isNeverCutInPlanOrRCPViews());
         return Err_Success;

@@ -11,6 +11,7 @@
 #include "TovelDB/Document/CellWalk.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Parameters/ParamTable.h"
@@ -56,6 +57,13 @@ bool isCategoryParamOf(const Element* element, ElementId paramId) {
 
 bool isPhaseParamOf(const Element* element, ElementId paramId) {
     return (paramId == PHASE_CREATED || paramId == PHASE_DEMOLISHED) && element->allowsPhases_();
+}
+
+// What a family shows of itself can be left out of some types.
+bool isVisibilityOf(const Element* element, ElementId paramId) {
+    const FamilyHelper* helper =
+        paramId == IS_VISIBLE_PARAM && element->isInAFamily() ? element->getFamilyHelper() : nullptr;
+    return helper && helper->isUserCreated() && helper->getVisType() != FamElemVisType::None;
 }
 
 // Nothing goes before it came.
@@ -128,6 +136,8 @@ Err Element::listParams(Arr<ElementId>* ids) const {
     appendNew(own);
     if (allowsPhases_())
         appendNew({PHASE_CREATED, PHASE_DEMOLISHED});
+    if (isVisibilityOf(this, IS_VISIBLE_PARAM))
+        appendNew({IS_VISIBLE_PARAM});
     visitCells(m_cells, [&](const CellInterface& cell) {
         Arr<ElementId> ofCell;
         cell.listParams(&ofCell);
@@ -179,6 +189,8 @@ Owner<ParameterValue> Element::getParameterValueImpl(ElementId paramId) const {
     ParamStorage value;
     if (getParameterStorage(paramId, &value))
         return ParameterValue::create(value);
+    if (isVisibilityOf(this, paramId))
+        return ParameterValue::create(ParamStorage(1));
     return Owner<ParameterValue>(new SpecialParameterValue(isCategoryParamOf(this, paramId) ? Err_NoValue : Err_NotFound));
 }
 
@@ -197,7 +209,7 @@ Err Element::setParameterValueImpl(ElementId paramId, const ParameterValue* valu
         return setPhase(this, paramId, value->asStorage().getElemId());
     ParamStorage current;
     const bool isHeld = getParameterStorage(paramId, &current);
-    if (!isHeld && !isCategoryParamOf(this, paramId))
+    if (!isHeld && !isCategoryParamOf(this, paramId) && !isVisibilityOf(this, paramId))
         return Err_NotFound;
     const ParamStorage stored = value->asStorage();
     if (!definition)
@@ -218,7 +230,8 @@ bool Element::isParameterModifiableImpl(ElementId paramId) const {
             return ofCell != TrueFalseMaybe::Maybe;
         }))
         return ofCell == TrueFalseMaybe::True;
-    return getParameterStorage(paramId, nullptr) || isCategoryParamOf(this, paramId) || isPhaseParamOf(this, paramId);
+    return getParameterStorage(paramId, nullptr) || isCategoryParamOf(this, paramId) || isPhaseParamOf(this, paramId) ||
+           isVisibilityOf(this, paramId);
 }
 
 bool Element::isValidParameterValueImpl(ElementId paramId, const ParameterValue* value,
@@ -240,7 +253,8 @@ Err Element::getParameterValueAtoms_(ElementId paramId, Arr<Atom>* atoms) const 
             return ofCell != Err_NotFound;
         }))
         return ofCell;
-    if (!getParameterStorage(paramId, nullptr) && !isCategoryParamOf(this, paramId) && !isPhaseParamOf(this, paramId))
+    if (!getParameterStorage(paramId, nullptr) && !isCategoryParamOf(this, paramId) && !isPhaseParamOf(this, paramId) &&
+        !isVisibilityOf(this, paramId))
         return Err_NotFound;
     atoms->append(Atom(AtomType::Param, m_id, paramId));
     return Err_Success;

@@ -113,6 +113,8 @@ Err PEP::bindProp(Element* element, ElementId propId, ElementId paramId) {
         removeIfEmpty(element);
         return Err_Success;
     }
+    if (ParamStorage own; getParamValue(element, propId, &own) == Err_NotFound)
+        return Err_NotFound;  // it would follow in vain
     getCellForWrite(element)->m_bindings[propId] = paramId;
     leaveToFamily(element);
     const ADocument* doc = element->getADocument();
@@ -231,7 +233,8 @@ Err applyTo(Element* element, GetWanted getWanted) {
         keepFirst(&firstError, element->changeTypeIdInternal(wanted.getElemId(), nullptr, false));
     for (const auto& [propId, paramId] : PEP::listPropId2FamParmIdBindings(element)) {
         ParamStorage current;
-        if (!getWanted(paramId, &wanted) || (getParamValue(element, propId, &current) == Err_Success && current == wanted))
+        const Err state = getParamValue(element, propId, &current);
+        if (state == Err_NotFound || !getWanted(paramId, &wanted) || (state == Err_Success && current == wanted))
             continue;
         keepFirst(&firstError, setParamValue(element, propId, wanted));
     }
