@@ -194,8 +194,8 @@ const FamilySymbol* RefToFamSymFSDO::findFamSym(const ADocument* doc, const Fami
         ParamStorage value;
         if (typeParams.getParam(doc, *driving, &value))
             A_WARN("Type-driving param not found :" + describeParam(doc, *driving));
-        else if (value.getStorageType() == StorageTypeEnum::STU_ELEMENTID)
-            id = value.getElemId();
+        else if (value.getStorageType() == StorageTypeEnum::STU_ELEMENTID && value.getElemId().isValid())
+            id = value.getElemId();  // nothing chosen: the part stays as the family has it
     }
     const auto* type = doc->getElementAs<FamilySymbol>(id);
     if (!type && id != NO_COUNTERPART)
