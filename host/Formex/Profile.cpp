@@ -4,6 +4,8 @@
 #include "Formex/Plane.h"
 
 #include <algorithm>
+#include <cmath>
+#include <set>
 
 namespace {
 std::vector<BoundarySide> sidesOf(const Profile::Loop& loop) {
@@ -39,21 +41,57 @@ bool cross(UV a, UV b, UV c, UV d) {
     return opposite(sideOf(a, b, c), sideOf(a, b, d)) && opposite(sideOf(c, d, a), sideOf(c, d, b));
 }
 
-bool crossesItself(const std::vector<Profile::Loop>& loops, const Plane& plane) {
-    std::vector<std::pair<UV, UV>> chords;  // each from left to right
-    for (const Profile::Loop& loop : loops)
-        for (const BoundarySide& side : sidesOf(loop))
-            for (int i = 0, pieces = side.pieces(); i < pieces; ++i)
-                chords.emplace_back(plane.toUV(side.at(double(i) / pieces)), plane.toUV(side.at(double(i + 1) / pieces)));
-    for (auto& [left, right] : chords)
-        if (left.u > right.u)
-            std::swap(left, right);
-    std::sort(chords.begin(), chords.end(), [](const auto& a, const auto& b) { return a.first.u < b.first.u; });
+struct Chord {
+    UV left, right;
+    int loop;
+};
+
+std::vector<Chord> chordsOf(const std::vector<Profile::Loop>& loops, const Plane& plane) {
+    std::vector<Chord> chords;
+    for (std::size_t loop = 0; loop < loops.size(); ++loop)
+        for (const BoundarySide& side : sidesOf(loops[loop]))
+            for (int i = 0, pieces = side.pieces(); i < pieces; ++i) {
+                Chord chord{plane.toUV(side.at(double(i) / pieces)), plane.toUV(side.at(double(i + 1) / pieces)),
+                            int(loop)};
+                if (chord.left.u > chord.right.u)
+                    std::swap(chord.left, chord.right);
+                chords.push_back(chord);
+            }
+    std::sort(chords.begin(), chords.end(), [](const auto& a, const auto& b) { return a.left.u < b.left.u; });
+    return chords;
+}
+
+bool isOn(const Chord& chord, UV point, double eps) {
+    const double du = chord.right.u - chord.left.u, dv = chord.right.v - chord.left.v;
+    const double u = point.u - chord.left.u, v = point.v - chord.left.v, length = std::hypot(du, dv);
+    const double along = length > 0 ? std::clamp((u * du + v * dv) / (length * length), 0.0, 1.0) : 0.0;
+    return std::hypot(u - along * du, v - along * dv) <= eps;
+}
+
+using Contacts = std::set<std::pair<int, int>>;  // loops that touch, the lower one first
+
+bool crossesItself(const std::vector<Profile::Loop>& loops, const Plane& plane, double eps, Contacts* contacts) {
+    const std::vector<Chord> chords = chordsOf(loops, plane);
     for (std::size_t i = 0; i < chords.size(); ++i)
-        for (std::size_t k = i + 1; k < chords.size() && chords[k].first.u < chords[i].second.u; ++k)
-            if (cross(chords[i].first, chords[i].second, chords[k].first, chords[k].second))
+        for (std::size_t k = i + 1; k < chords.size() && chords[k].left.u <= chords[i].right.u + eps; ++k) {
+            const Chord &a = chords[i], &b = chords[k];
+            if (cross(a.left, a.right, b.left, b.right))
                 return true;
+            if (a.loop != b.loop &&
+                (isOn(a, b.left, eps) || isOn(a, b.right, eps) || isOn(b, a.left, eps) || isOn(b, a.right, eps)))
+                contacts->insert(std::minmax(a.loop, b.loop));
+        }
     return false;
+}
+
+// 0: outside of the other loop, 1: inside. -1: it does both, or lies on it.
+int placeOf(const Profile::Loop& loop, const Profile::Loop& other, const Plane& plane, double eps) {
+    const std::vector<BoundarySide> around = sidesOf(other);
+    bool isAny[3] = {};
+    for (const BoundarySide& side : sidesOf(loop))
+        for (int i = 0, halves = 2 * side.pieces(); i < halves; ++i)
+            isAny[classifyPoint(plane, around, side.at(double(i) / halves), eps)] = true;
+    return isAny[0] == isAny[1] ? -1 : isAny[1];
 }
 }  // namespace
 
@@ -86,13 +124,22 @@ Err Profile::build(const OwnerArr<CurveLoop>& source, const XYZ& normal, const T
             for (int i = 0, pieces = side.pieces(); i < pieces; ++i)
                 if (!(std::fabs(plane.signedDistance(side.at(double(i) / pieces))) <= eps.getVertexEps()))
                     return Err_InvalidInput;
-    if (crossesItself(loops, plane))
+    Contacts contacts;
+    if (crossesItself(loops, plane, eps.getVertexEps(), &contacts))
         return Err_InvalidInput;
     for (Loop& loop : loops) {
         int around = 0;
-        for (const Loop& other : loops)
-            if (&other != &loop)
-                around += classifyPoint(plane, sidesOf(other), loop.sides[0].start, eps.getVertexEps()) == 1;
+        for (const Loop& other : loops) {
+            if (&other == &loop)
+                continue;
+            const bool isTouching = contacts.count(std::minmax(int(&loop - &loops[0]), int(&other - &loops[0]))) != 0;
+            const int place = isTouching
+                                  ? placeOf(loop, other, plane, eps.getVertexEps())
+                                  : classifyPoint(plane, sidesOf(other), loop.sides[0].start, eps.getVertexEps());
+            if (place < 0)
+                return Err_InvalidInput;
+            around += place == 1;
+        }
         loop.isOuter = around % 2 == 0;
         double area = areaInside(sidesOf(loop), plane.getNorm());
         if (!(std::fabs(area) > eps.getVertexEps() * eps.getVertexEps()))

@@ -20,7 +20,7 @@ struct Profile {
     };
     std::vector<Loop> loops;
 
-    // Fails on open, flat or crossing loops, and when they do not lie square to the normal.
+    // Fails on open, flat, crossing or overlapping loops, and when they do not lie square to the normal.
     Err build(const OwnerArr<CurveLoop>& source, const XYZ& normal, const TessEpsCntrl& eps);
     double getArea(const XYZ& normal) const;
 };

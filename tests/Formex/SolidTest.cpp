@@ -72,6 +72,34 @@ TEST(Solid, ProfilesThatEncloseNothingAreRefused) {
     }
 }
 
+// Each beside a square of 4 x 4. What only touches it is welcome.
+TEST(Solid, ProfilesThatOverlapAreRefused) {
+    const auto diamond = [](double x, double y, double reach) {
+        return makePolygon({{x - reach, y, 0}, {x, y - reach, 0}, {x + reach, y, 0}, {x, y + reach, 0}}, 21);
+    };
+    struct {
+        const char* what;
+        Owner<CurveLoop> loop;
+        double volume;  // 0: refused
+    } cases[] = {
+        {"a circle centred on an edge", circle({4, 2, 0}, 1, 21), 0},
+        {"a diamond on an edge", diamond(4, 2, 1), 0},
+        {"a diamond on a corner", diamond(4, 4, 1), 0},
+        {"the same once more", rectangle(0, 0, 4, 4, 21), 0},
+        {"a bar across, from edge to edge", rectangle(0, 1, 4, 2, 21), 12},
+        {"a hole that touches the edges with its corners", diamond(2, 2, 2), 8},
+        {"a neighbour with half an edge in common", rectangle(4, 2, 6, 4, 21), 20},
+        {"a neighbour at a corner", rectangle(4, 4, 5, 5, 21), 17},
+        {"a hole", rectangle(1, 1, 2, 2, 21), 15},
+    };
+    for (auto& row : cases) {
+        Geometry solid;
+        const Err result = extrudeLoops(&solid, loops(rectangle(0, 0, 4, 4), std::move(row.loop)), {0, 0, 1}, 0, 1);
+        EXPECT_EQ(result == Err_Success, row.volume > 0) << row.what;
+        EXPECT_NEAR(solid.computeVolume(), row.volume, 1e-9) << row.what;
+    }
+}
+
 TEST(Solid, MovesMirrorsAndCopiesKeepIdsAndVolume) {
     LocalGeomGenerator generator;
     Geometry solid;
