@@ -12,7 +12,7 @@ Err tessellateCurve(const GCurve& curve, const TessellationTols& tols, Arr<XYZ>*
     if (!curve.isBounded())
         return Err_InvalidInput;
     const double range = curve.getEndParam(1) - curve.getEndParam(0);
-    int pieces = curve.curveType() == CurveType::Line ? 1
+    int pieces = curve.curveType() == CurveType::Line  ? 1
                  : curve.curveType() == CurveType::Arc ? std::max(1, int(std::ceil(range / tols.maxAngle - 1e-9)))
                                                        : 0;
     if (!pieces) {  // other curves by how much their tangent turns
@@ -35,6 +35,31 @@ Err tessellateCurve(const GCurve& curve, const TessellationTols& tols, Arr<XYZ>*
     return Err_Success;
 }
 
+// Joins the second open chain to either end of the first, which keeps its direction.
+static bool joinChains(CurveLoop* chain, CurveLoop* other, const TessEpsCntrl& eps) {
+    const auto getEnd = [](const CurveLoop& of, int end) {
+        return of.getCurve(end ? of.getNumCurves() - 1 : 0)->getEnd(end);
+    };
+    for (const int end : {1, 0})
+        for (const int otherEnd : {1 - end, end}) {
+            if (!vecAlmostEqual(getEnd(*chain, end), getEnd(*other, otherEnd), eps.getVertexEps()))
+                continue;
+            if (otherEnd == end)
+                other->flip();
+            if (end == 0) {  // it leads to where the first one begins
+                chain->flip();
+                other->flip();
+            }
+            while (other->getNumCurves() > 0)
+                chain->append(other->removeCurveFromLoop(other->getCurve(0)));
+            if (end == 0)
+                chain->flip();
+            chain->updateOpenStatus(eps);
+            return true;
+        }
+    return false;
+}
+
 Err getCurveLoopsFromCurvesOLD(const Arr<const GCurve*>& curves, OwnerArr<CurveLoop>* loops, const TessEpsCntrl& eps,
                                bool withOpen) {
     if (!loops)
@@ -44,7 +69,7 @@ Err getCurveLoopsFromCurvesOLD(const Arr<const GCurve*>& curves, OwnerArr<CurveL
         if (curve && !curve->isTooShort(eps.getShortCurveEps()))
             left.push_back(curve);
     auto meet = [&](const XYZ& a, const XYZ& b) { return vecAlmostEqual(a, b, eps.getVertexEps()); };
-    OwnerArr<CurveLoop> open;
+    std::vector<Owner<CurveLoop>> open;
     while (!left.empty()) {
         Owner<CurveLoop> loop(new CurveLoop);
         loop->append(left.front()->copy());
@@ -65,12 +90,22 @@ Err getCurveLoopsFromCurvesOLD(const Arr<const GCurve*>& curves, OwnerArr<CurveL
                 isGrowing = true;
             }
         }
-        (loop->isOpen() ? open : *loops).append(std::move(loop));
+        if (loop->isOpen())
+            open.push_back(std::move(loop));
+        else
+            loops->append(std::move(loop));
     }
     if (!open.empty() && !withOpen)
         return Err_Failure;
-    for (int i = 0; i < open.size(); ++i)
-        loops->append(open.release(i));
+    for (std::size_t i = 0; i < open.size(); ++i)
+        for (std::size_t k = i + 1; k < open.size();) {
+            const bool isJoined = open[i]->isOpen() && joinChains(open[i].get(), open[k].get(), eps);
+            if (isJoined)
+                open.erase(open.begin() + k);
+            k = isJoined ? i + 1 : k + 1;  // those that did not fit before may now
+        }
+    for (Owner<CurveLoop>& loop : open)
+        loops->append(std::move(loop));
     return Err_Success;
 }
 

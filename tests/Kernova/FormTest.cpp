@@ -1,8 +1,10 @@
+#include "Formex/Plane.h"
 #include "Kernova/FamilyContent/FamMoveRestrictions.h"
 #include "Kernova/Forms/GeomCombination.h"
 #include "Kernova/Forms/SweepElem.h"
 #include "Kernova/Forms/Text3dElem.h"
 #include "Ostrel/Matrix.h"
+#include "Replico/BaseArray.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -214,17 +216,91 @@ TEST_F(World, SweepFollowsItsPathAndItsProfile) {
     expectBox({-6, 4, 6}, {-5, 13, 8});
 }
 
-TEST_F(World, SweepRunsRoundAFrame) {
-    SweepElem* frame = nullptr;
+// A board 4 x 1 x 1 with a hole of 1 x 1 x 1 in it.
+TEST_F(World, ABoardAndItsHoleAreMovedTurnedAndCopiedAsOne) {
+    const auto box = [&](double from, double to, bool isVoid) {
+        return ExtrusionElem::create(
+            &doc, addSketch(addSketchPlane(addLevel(0)), {{from, 0, 0}, {to, 0, 0}, {to, 1, 0}, {from, 1, 0}}), 0, 1,
+            isVoid);
+    };
+    GeomCombination* whole = nullptr;
+    Arr<ElementId> members;
     change([&] {
-        VarSketch* path = addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {6, 0, 0}, {6, 4, 0}, {0, 4, 0}});
-        VarSketch* profile = addSketch(addSketchPlane(addPlane(0, 3)), {{3, 0, 0}, {3, 1, 0}, {3, 1, 2}, {3, 0, 2}});
-        frame = SweepElem::create(&doc, path, profile);
-        ASSERT_TRUE(frame);
+        members = {box(0, 4, false)->getId(), box(1, 2, true)->getId()};
+        whole = GeomCombination::create(&doc, members);
     });
-    EXPECT_NEAR(volumeOf(frame), (6 * 4 - 4 * 2) * 2, 1e-9);
-    EXPECT_EQ(frame->getGeometry()->getNumFaces(), 16);
-    EXPECT_FALSE(frame->getGeometryFromId(frame->getEndFaceId(0)));  // it has no ends
+    const auto expectAt = [&](const Element* combination, const XYZ& min, const XYZ& max) {
+        Outline box;
+        ASSERT_TRUE(combination && combination->getBBox(&box));
+        EXPECT_LT(vecDist(box.getMin(), min) + vecDist(box.getMax(), max), 1e-9)
+            << box.getMin().x << " " << box.getMin().y;
+        EXPECT_NEAR(volumeOf(combination), 3, 1e-9);
+    };
+    change([&] { EXPECT_EQ(transformElements(&doc, {whole->getId()}, Trf::translation({0, 5, 0})), Err_Success); });
+    expectAt(whole, {0, 5, 0}, {4, 6, 1});
+    change([&] {  // with one of them, which moves once
+        EXPECT_EQ(transformElements(&doc, {whole->getId(), members[0]}, Trf::translation({0, -5, 0})), Err_Success);
+    });
+    expectAt(whole, {0, 0, 0}, {4, 1, 1});
+    const GLine upright({0, 0, 0}, {0, 0, 1});
+    change([&] { EXPECT_EQ(rotateElements(&doc, {whole->getId()}, upright, std::acos(0.0)), Err_Success); });
+    expectAt(whole, {-1, 0, 0}, {0, 4, 1});
+    change([&] { EXPECT_EQ(mirrorElements(&doc, {whole->getId()}, Plane({1, 0, 0}, {0, 0, 0})), Err_Success); });
+    expectAt(whole, {0, 0, 0}, {1, 4, 1});
+
+    kvo::Map<ElementId, ElementId> copies;
+    change([&] { EXPECT_EQ(copyElementsInPlace(&doc, nullptr, members, &copies), Err_Success); });
+    expectAt(doc.getElement(copies[whole->getId()]), {0, 0, 0}, {1, 4, 1});
+    for (const Arr<ElementId>& repeated : {Arr<ElementId>{whole->getId()}, members}) {
+        BaseArray* row = nullptr;
+        change([&] { row = BaseArray::create(&doc, repeated, Trf::translation({3, 0, 0}), 3); });
+        ASSERT_TRUE(row);
+        const Element* last = nullptr;
+        for (ElementId id : doc.getAllElementIds())
+            if (const auto* found = doc.getElementAs<GeomCombination>(id))
+                last = found;
+        expectAt(last, {6, 0, 0}, {7, 4, 1});
+        change([&] { doc.deleteElementAndChildren(row->getId()); });
+    }
+}
+
+// From (0, 0) over (6, 0) and (6, 4) to (9, 4), drawn in any order and direction.
+TEST_F(World, SweepDoesNotAskHowItsPathWasDrawn) {
+    const XYZ corners[] = {{0, 0, 0}, {6, 0, 0}, {6, 4, 0}, {9, 4, 0}};
+    const std::vector<std::pair<int, int>> drawings[] = {
+        {{0, 1}, {1, 2}, {2, 3}}, {{1, 2}, {1, 0}, {2, 3}}, {{2, 3}, {0, 1}, {2, 1}}, {{3, 2}, {1, 2}, {0, 1}}};
+    for (const auto& drawing : drawings) {
+        SweepElem* rail = nullptr;
+        VarSketch* path = nullptr;
+        change([&] {
+            path = draw(new VarSketch(&doc, addSketchPlane(addLevel(0))->getId()));
+            path->setMayBeOpen(true);
+            for (const auto& [from, to] : drawing)
+                path->addCurve(Owner<GCurve>(new GLine(corners[from], corners[to])));
+            rail = SweepElem::create(
+                &doc, path,
+                addSketch(addSketchPlane(addPlane(1, 2)), {{5.5, 2, -1}, {6.5, 2, -1}, {6.5, 2, 1}, {5.5, 2, 1}}));
+            ASSERT_TRUE(rail);
+        });
+        EXPECT_NEAR(volumeOf(rail), 13 * 2, 1e-9);
+    }
+}
+
+// The profile stands at the front or at the back.
+TEST_F(World, SweepRunsRoundAFrame) {
+    for (const double front : {0, 3}) {
+        SweepElem* frame = nullptr;
+        change([&] {
+            VarSketch* path = addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {6, 0, 0}, {6, 4, 0}, {0, 4, 0}});
+            VarSketch* profile = addSketch(addSketchPlane(addPlane(0, 3)),
+                                           {{3, front, 0}, {3, front + 1, 0}, {3, front + 1, 2}, {3, front, 2}});
+            frame = SweepElem::create(&doc, path, profile);
+            ASSERT_TRUE(frame);
+        });
+        EXPECT_NEAR(volumeOf(frame), (6 * 4 - 4 * 2) * 2, 1e-9);
+        EXPECT_EQ(frame->getGeometry()->getNumFaces(), 16);
+        EXPECT_FALSE(frame->getGeometryFromId(frame->getEndFaceId(0)));  // it has no ends
+    }
 }
 
 TEST_F(World, LetteringStandsOutOfItsPlane) {

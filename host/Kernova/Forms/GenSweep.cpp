@@ -7,6 +7,7 @@
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Dimensions/DimensionSteps.h"
 #include "Kernova/Forms/GenSweepFamilyHelper.h"
+#include "Kernova/Forms/GeomCombination.h"
 #include "Kernova/Forms/SweepGStep.h"
 #include "Kernova/Sketches/CurveElem.h"
 #include "Kernova/Sketches/Sketch.h"
@@ -23,6 +24,8 @@
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/RegenStep.h"
+
+#include <algorithm>
 
 A_CLASS_DEF(GenSweep, Element, A_ABSTRACT)
 A_FIELDS(GenSweep, 1, A_F(m_sketchId), A_F(m_materialId), A_F(m_combinationId), A_F(m_visibility), A_F(m_void),
@@ -269,6 +272,10 @@ void GenSweep::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure
 void GenSweep::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
                                const kvo::Set<ElementId>& copied) const {
     children->insert(m_sketchId);
+    if (const GeomCombination* combination = GeomCombination::getContainingGeomCombination(this);
+        combination && std::ranges::all_of(combination->getMembers(),
+                                           [&](const auto& member) { return copied.count(member.second) != 0; }))
+        children->insert(m_combinationId);  // all that it is made of
     Element::addCopyChildren(args, children, copied);
 }
 

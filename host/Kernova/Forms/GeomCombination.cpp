@@ -2,6 +2,7 @@
 #include "Kernova/Forms/GeomCombination.h"
 
 #include "Formex/Geometry.h"
+#include "Formex/Plane.h"
 #include "Formex/Solids.h"
 #include "Kernova/FamilyContent/FamSymContributions.h"
 #include "Kernova/FamilyContent/FamSymRegenArgs.h"
@@ -11,11 +12,14 @@
 #include "Kernova/Forms/GenSweep.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
+#include "Ostrel/Trf.h"
+#include "Pictal/GLine.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/DependencySets.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
@@ -104,6 +108,44 @@ private:
     const GeomCombination* m_combination;
 };
 
+// A combination is where its members are. Those that are not moved themselves follow it.
+class CombinationMoveHelper : public MoveHelper {
+public:
+    explicit CombinationMoveHelper(GeomCombination* combination) : MoveHelper(combination) {}
+
+    Err transformWithIds(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) override {
+        return genericTrfImpl(trf, PickIsMemberOfElementIdSet(ids), atoms);
+    }
+    Err rotateWithIds(const GLine* axis, double angle, const Arr<ElementId>& ids, Arr<Atom>* atoms) override {
+        Trf turn;
+        turn.setToRotationAtPoint(axis->getOrigin(), axis->getDirection(), angle);
+        return transformWithIds(turn, kvo::Set<ElementId>(ids.begin(), ids.end()), atoms);
+    }
+    Err mirror(const Plane* plane, const Arr<ElementId>& ids, Arr<Atom>* atoms) override {
+        Trf mirrored;
+        mirrored.setMirrorTrf(plane->getOrigin(), plane->getNorm());
+        return transformWithIds(mirrored, kvo::Set<ElementId>(ids.begin(), ids.end()), atoms);
+    }
+
+protected:
+    Err genericTrfImpl(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms) override {
+        const auto& combination = *static_cast<const GeomCombination*>(getElement());
+        for (const auto& [number, id] : combination.getMembers()) {
+            Element* member = moved.isMoved(id) ? nullptr : combination.getADocument()->getElement(id);
+            SuppressGenTrfArgs args;
+            XYZ shift = trf.getOrigin();
+            args.trf = &trf;
+            args.moveVector = trf.isTranslation() ? shift.data() : nullptr;
+            if (!member || member->getMoveHelper()->shouldSuppressGenTrf(nullptr, moved, &args))
+                continue;
+            const Trf own = trf.isTranslation() ? Trf::translation(shift) : trf;
+            if (const Err result = member->getMoveHelper()->transform(own, atoms))
+                return result;
+        }
+        return Err_Success;
+    }
+};
+
 bool canJoin(const Element* element) {
     const auto* form = asKindOf<GenSweep>(element);
     return form && !form->getCombinationId().isValid();
@@ -183,6 +225,13 @@ const GenSweep* GeomCombination::getFirstSolid() const {
 FamilyHelper* GeomCombination::getFamilyHelper() { return makeOnce<CombinationFamilyHelper>(m_oFamilyHelper, this); }
 const FamilyHelper* GeomCombination::getFamilyHelper() const {
     return const_cast<GeomCombination*>(this)->getFamilyHelper();
+}
+
+MoveHelper* GeomCombination::getMoveHelper() { return makeOnce<CombinationMoveHelper>(m_oMoveHelper, this); }
+const MoveHelper* GeomCombination::getMoveHelper() const { return const_cast<GeomCombination*>(this)->getMoveHelper(); }
+
+Err GeomCombination::move(const double* vector, Arr<Atom>* atoms) {
+    return getMoveHelper()->transform(Trf::translation(XYZ(vector)), atoms);
 }
 
 // One form is no combination.

@@ -29,6 +29,9 @@ public:
     // Element
     FamilyHelper* getFamilyHelper() override;
     const FamilyHelper* getFamilyHelper() const override;
+    MoveHelper* getMoveHelper() override;
+    const MoveHelper* getMoveHelper() const override;
+    Err move(const double* vector, Arr<Atom>* atoms) override;
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                             kvo::Set<ElementId>* referenced) const override;
     void addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
@@ -46,6 +49,7 @@ private:
     kvo::Map<int, ElementId> m_members;
     int m_nextNumber = 0;
     Owner<FamilyHelper> m_oFamilyHelper;
+    Owner<MoveHelper> m_oMoveHelper;
 };
 
 // A combination in a family.

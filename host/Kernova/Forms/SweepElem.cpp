@@ -10,6 +10,7 @@
 #include "Kernova/Sketches/CurveElem.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/Outline.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Regeneration/GeomStep.h"
@@ -21,20 +22,30 @@ A_FIELDS(SweepElem, 1, A_F(m_pathSketchId))
 namespace {
 constexpr int SideFaceKind = 202;  // then the tags of the profile's and the path's curve
 
-// Where the plane of the profile crosses the path square to it.
-bool findCrossing(const Arr<const GCurve*>& path, const Plane& plane, int* curve, double* param) {
+// Where the plane of the profile crosses the path square to it. A closed path does so twice: the profile stands by the
+// nearer place.
+bool findCrossing(const Arr<const GCurve*>& path, const Sketch& profile, int* curve, double* param) {
+    Plane plane;
+    profile.getSketchPlane()->getPlane(&plane);
+    Outline outline;
+    for (int i = 0; i < profile.getNumCurveElems(); ++i)
+        profile.getCurveElem(i)->getCurve()->addToBBox(&outline);
+    const XYZ middle = 0.5 * (outline.getMin() + outline.getMax());
+    double nearest = -1;
     for (int i = 0; i < path.size(); ++i) {
         Arr<double> params;
         intersectSurfWithCurve(plane, *path[i], true, true, &params);
         for (double at : params) {
-            if (vecsAreParallel(path[i]->getTangent(at, false), plane.getNorm())) {
-                *curve = i;
-                *param = at;
-                return true;
-            }
+            const double distance = vecDist(path[i]->getPoint(at, false), middle);
+            if ((nearest >= 0 && distance > nearest - 1e-6) ||
+                !vecsAreParallel(path[i]->getTangent(at, false), plane.getNorm()))
+                continue;
+            nearest = distance;
+            *curve = i;
+            *param = at;
         }
     }
-    return false;
+    return nearest >= 0;
 }
 }  // namespace
 
@@ -44,11 +55,9 @@ SweepElem* SweepElem::create(ADocument* doc, Sketch* path, Sketch* profile, bool
     Arr<const GCurve*> curves;
     for (int i = 0; i < path->getNumCurveElems(); ++i)
         curves.push_back(path->getCurveElem(i)->getCurve());
-    Plane plane;
-    profile->getSketchPlane()->getPlane(&plane);
     int curve = 0;
     double param = 0.0;
-    if (!findCrossing(curves, plane, &curve, &param))
+    if (!findCrossing(curves, *profile, &curve, &param))
         return nullptr;
     auto* form = new SweepElem(doc, path->getId(), profile->getId(), isVoid);
     doc->addElement(form);
@@ -72,11 +81,9 @@ Err SweepElem::createGeometry(GeomGenerator* generator, Owner<Geometry>* out) co
     Arr<const GCurve*> curves;
     for (int i = 0; i < way.getNumCurves(); ++i)
         curves.push_back(way.getCurve(i));
-    Plane plane;
-    profile->getSketchPlane()->getPlane(&plane);
     int curve = 0;
     double param = 0.0;
-    if (!findCrossing(curves, plane, &curve, &param))
+    if (!findCrossing(curves, *profile, &curve, &param))
         return Err_Failure;
     Owner<Geometry> solid(new Geometry);
     solid->setGenerator(generator);
