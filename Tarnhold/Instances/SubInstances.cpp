@@ -165,10 +165,11 @@ FamilyInstance* createSubInstFromDescriptor(const FamSubInstDescriptor& descript
 
 // ---- Copies ----------------------------------------------------------------------------------------------------
 
-void forgetPartsOfOthers(FamilyInstance* copy, const kvo::Set<ElementId>& copies) {
+void forgetPartsOfOthers(FamilyInstance* copy) {
+    const ADocument* doc = copy->Element::getADocument();
     Arr<ElementId> foreign;
     for (const auto& [id, index] : copy->getSubInstTable())
-        if (!copies.count(id))
+        if (const auto* part = doc->getElementAs<FamilyInstance>(id); !part || part->getSuperInstanceId() != copy->getId())
             foreign.push_back(id);
     if (foreign.empty())
         return;
@@ -180,9 +181,15 @@ void forgetPartsOfOthers(FamilyInstance* copy, const kvo::Set<ElementId>& copies
 static void forgetPartsOfOriginals(ADocument* doc, const kvo::Set<ElementId>& copies) {
     for (ElementId id : copies)
         if (auto* copy = doc->getElementAs<FamilyInstance>(id))
-            forgetPartsOfOthers(copy, copies);
+            forgetPartsOfOthers(copy);
 }
-static const RegisterCopyRepair s_forgetPartsOfOriginals(forgetPartsOfOriginals);
+// A copy that is made anew like its original has parts already, which were made for the one before it.
+static void keepOwnParts(const Element& former, Element* copy) {
+    const auto* before = asKindOf<const FamilyInstance>(&former);
+    if (auto* instance = before ? asKindOf<FamilyInstance>(copy) : nullptr)
+        instance->getSubInstTableFW() = before->getSubInstTable();
+}
+static const RegisterCopyRepair s_forgetPartsOfOriginals(forgetPartsOfOriginals, nullptr, keepOwnParts);
 
 // ---- The step that makes the parts -----------------------------------------------------------------------------
 

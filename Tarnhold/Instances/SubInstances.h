@@ -30,7 +30,7 @@ FamilyInstance* createSubInstFromDescriptor(const FamSubInstDescriptor& descript
                                             const FamilyInstance* superInstance);
 
 // A copy gets parts of its own in place of those that were not copied with it.
-void forgetPartsOfOthers(FamilyInstance* copy, const kvo::Set<ElementId>& copies);
+void forgetPartsOfOthers(FamilyInstance* copy);
 
 // ---- Regeneration: the step that makes the parts of an instance, and those by which a part follows -------------------
 RegenStep* makeCreateSubInstsStep(const FamilyInstance* superInstance);

@@ -145,8 +145,12 @@ private:
         const double params[] = {curve->getEndParam(0), curve->getEndParam(1)}, param = curve->rawParam(place);
         const Err err =
             splitHorizAtRuntime(doc, &instance(), copy, place, ElementId(), ElementId(), curveRefs(*copy));
-        if (!err && isFraming() && GeomPosUtil::hasGeomPositioningCell(&instance()))
+        if (!err && isFraming() && GeomPosUtil::hasGeomPositioningCell(&instance())) {
             GeomPosUtil::calculateGeomJustificationParamsForSplit(&instance(), copy, param, params);
+            const DoubleParameterValue none(0.0);  // what reached beyond the old ends does not reach over the cut
+            instance().setParameterValue(END_EXTENSION, &none);
+            copy->setParameterValue(START_EXTENSION, &none);
+        }
         return err;
     }
 
@@ -178,7 +182,7 @@ private:
             return nullptr;
         doc->addElement(copy);
         remapElementIds(copy, {{instance().getId(), copy->getId()}});
-        forgetPartsOfOthers(copy, {});
+        forgetPartsOfOthers(copy);
         if (instance().getAnalyticalModelId().isValid()) {
             copy->setAnalyticalModelId(ElementId());
             copy->createAnalyticalModelElement();

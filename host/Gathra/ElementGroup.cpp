@@ -289,7 +289,7 @@ Err ElementGroup::follow(const ElementGroup& source) {
     for (int index : m_drawn)
         if (!doc->getElementAs<ElementGroup>(m_members[index]))
             moved.insert(m_members[index]);
-    return transformEach(doc, moved, toHere, nullptr);
+    return transformTwins(doc, moved, toHere);
 }
 
 // Groups inside have members and twins of their own; only their place is this group's business.
@@ -330,22 +330,6 @@ Err ElementGroup::copyMembers(const ElementGroup& source) {
     return Err_Success;
 }
 
-// Members are held by their group, so they are moved here and not as a selection.
-Err ElementGroup::transformEach(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf& trf, Arr<Atom>* atoms) {
-    const PickIsMemberOfElementIdSet moved(ids);
-    for (ElementId id : ids) {
-        SuppressGenTrfArgs args;
-        args.trf = &trf;
-        Element* element = doc->getElement(id);
-        MoveHelper* helper = element ? element->getMoveHelper() : nullptr;
-        if (!helper || helper->shouldSuppressGenTrf(nullptr, moved, &args))
-            continue;
-        if (const Err err = helper->transformWithIds(trf, ids, atoms))
-            return err;
-    }
-    return Err_Success;
-}
-
 Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms) {
     if (!isUsablePlacement(trf * m_trf))
         return Err_InvalidInput;
@@ -356,7 +340,7 @@ Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms) {
         preTouch();
         m_trf = trf * m_trf;
     }
-    return transformEach(getADocument(), ids, trf, atoms);
+    return transformTwins(getADocument(), ids, trf, atoms);
 }
 
 MoveHelper* ElementGroup::getMoveHelper() { return makeOnce<ElementGroupMoveHelper>(m_oMoveHelper, this); }

@@ -83,7 +83,6 @@ private:
     Err follow(const ElementGroup& source);
     Err followInnerGroups(const ElementGroup& source, const Trf& toHere);
     Err copyMembers(const ElementGroup& source);
-    static Err transformEach(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf& trf, Arr<Atom>* atoms);
 
     kvo::Map<int, ElementId> m_members;  // by index
     kvo::Set<int> m_drawn;               // those that take the others along when they are moved

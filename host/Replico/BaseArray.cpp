@@ -13,7 +13,6 @@
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Files/MissingElements.h"
 #include "TovelDB/Files/RegisterLoadRepair.h"
-#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/Placement.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/PEP.h"
@@ -61,18 +60,6 @@ BaseArray* BaseArray::create(ADocument* doc, const Arr<ElementId>& ids, const Tr
 }
 
 namespace {
-
-Err transformEach(ADocument* doc, const Arr<ElementId>& ids, const Trf& trf) {
-    for (ElementId id : ids) {
-        Element* element = doc->getElement(id);
-        if (!element)
-            return Err_Failure;
-        if (MoveHelper* helper = element->getMoveHelper())
-            if (const Err err = helper->transform(trf, nullptr))
-                return err;
-    }
-    return Err_Success;
-}
 
 class UpdateCopiesCallback : public AfterExecutionCallback {
 public:
@@ -124,7 +111,7 @@ Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& originals) {
     Trf way;
     for (int i = 0; i < m_copies[index - 1].m_place; ++i)
         way = m_step * way;
-    return transformEach(doc, m_members[index], way);
+    return transformTwins(doc, kvo::Set<ElementId>(m_members[index].begin(), m_members[index].end()), way);
 }
 
 Err BaseArray::updateCopies() {

@@ -7,6 +7,7 @@
 #include "TovelDB/Document/DeletionParentsArgs.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 
 kvo::Set<ElementId> withCopyChildren(const ADocument& doc, const Arr<ElementId>& ids) {
@@ -55,6 +56,7 @@ Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<E
         Owner<Element> twin = doc->copyElement(id);
         RegisterCopyRepair::prepare(twin.get(), withTwins);
         remapElementIds(twin.get(), *twins);
+        RegisterCopyRepair::handOver(*doc->getElement(twins->at(id)), twin.get());
         if (const Err err = doc->replaceElement(twins->at(id), twin.release()))
             return err;
     }
@@ -62,5 +64,20 @@ Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<E
     for (const Arr<ElementId>* ids : {&toCopy, &toReplace})
         for (ElementId id : *ids)
             addDetermStepsToRegen(doc->getElement(twins->at(id)), doc, nullptr);
+    return Err_Success;
+}
+
+Err transformTwins(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf& trf, Arr<Atom>* atoms) {
+    const PickIsMemberOfElementIdSet moved(ids);
+    for (ElementId id : ids) {
+        SuppressGenTrfArgs args;
+        args.trf = &trf;
+        Element* element = doc->getElement(id);
+        MoveHelper* helper = element ? element->getMoveHelper() : nullptr;
+        if (!helper || helper->shouldSuppressGenTrf(nullptr, moved, &args))
+            continue;
+        if (const Err err = helper->transformWithIds(trf, ids, atoms))
+            return err;
+    }
     return Err_Success;
 }

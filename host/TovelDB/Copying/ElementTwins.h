@@ -7,6 +7,8 @@
 #include "Ostrel/Kvo.h"
 
 class ADocument;
+class Atom;
+class Trf;
 
 // The elements with what belongs to them, such as the sketch of a form or the members of a family.
 kvo::Set<ElementId> withCopyChildren(const ADocument& doc, const Arr<ElementId>& ids);
@@ -14,3 +16,6 @@ kvo::Set<ElementId> withCopyChildren(const ADocument& doc, const Arr<ElementId>&
 // Makes the twin of each original like it, and enters new ones for those that have none. A twin keeps its id, names the
 // twins of what its original names, and stands where its original does.
 Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<ElementId, ElementId>* twins);
+
+// Moves what a selection could not, since its group or array holds it. With an atom array it only reports.
+Err transformTwins(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf& trf, Arr<Atom>* atoms = nullptr);

@@ -7,8 +7,8 @@ static std::vector<const RegisterCopyRepair*>& registered() {
     return *all;
 }
 
-RegisterCopyRepair::RegisterCopyRepair(Repair repair, Preparation preparation)
-    : m_repair(repair), m_preparation(preparation) {
+RegisterCopyRepair::RegisterCopyRepair(Repair repair, Preparation preparation, Succession succession)
+    : m_repair(repair), m_preparation(preparation), m_succession(succession) {
     registered().push_back(this);
 }
 RegisterCopyRepair::~RegisterCopyRepair() { std::erase(registered(), this); }
@@ -22,4 +22,10 @@ void RegisterCopyRepair::prepare(Element* copy, const kvo::Set<ElementId>& origi
     for (const RegisterCopyRepair* one : registered())
         if (one->m_preparation)
             one->m_preparation(copy, originals);
+}
+
+void RegisterCopyRepair::handOver(const Element& former, Element* copy) {
+    for (const RegisterCopyRepair* one : registered())
+        if (one->m_succession)
+            one->m_succession(former, copy);
 }

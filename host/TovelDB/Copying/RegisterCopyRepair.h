@@ -1,7 +1,8 @@
 // A function that puts right what copies cannot take over from their originals, such as joins with elements that were not
 // copied. It is called when all copies are in the document, and before some are made anew like their originals.
 //
-// Others that have copies of their own would be taken for those. A second function takes their names out before.
+// Others that have copies of their own would be taken for those. A second function takes their names out before. A third
+// hands over what a copy has of its own to the one that takes its place.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -16,15 +17,18 @@ public:
     using Repair = void (*)(ADocument* doc, const kvo::Set<ElementId>& copies);
     // The copy is in no document yet and still names the originals: among what it shares, -1 takes the place of others.
     using Preparation = void (*)(Element* copy, const kvo::Set<ElementId>& originals);
-    explicit RegisterCopyRepair(Repair repair, Preparation preparation = nullptr);
+    using Succession = void (*)(const Element& former, Element* copy);
+    explicit RegisterCopyRepair(Repair repair, Preparation preparation = nullptr, Succession succession = nullptr);
     ~RegisterCopyRepair();
     RegisterCopyRepair(const RegisterCopyRepair&) = delete;
     RegisterCopyRepair& operator=(const RegisterCopyRepair&) = delete;
 
     static void callAll(ADocument* doc, const kvo::Set<ElementId>& copies);
     static void prepare(Element* copy, const kvo::Set<ElementId>& originals);
+    static void handOver(const Element& former, Element* copy);
 
 private:
     Repair m_repair;
     Preparation m_preparation;
+    Succession m_succession;
 };

@@ -177,8 +177,9 @@ Owner<GRep> ADocument::relinquishGRep(ElementId id) {
 Err ADocument::replaceElement(ElementId id, Element* element) {
     if (!element || !getElement(id))
         return Err_InvalidInput;
+    kvo::Set<Atom> outdated = RegenStepRepository::getStepAtoms(*getElement(id));
     Owner<Element> previous = m_elements->replace(id, Owner<Element>(element));
-    m_repository->replaceSteps(*previous, *element);
+    m_repository->replaceSteps(std::move(outdated), *element);
     m_transactions->elementReplaced(id, std::move(previous));
     onElementChanged(id);
     m_appInfos->onElementReplaced(id);

@@ -47,13 +47,18 @@ Err RegenStepRepository::takeStep(Owner<RegenStep> step, bool mayRunAgainNow) {
     return Err_Success;
 }
 
-void RegenStepRepository::replaceSteps(const Element& previous, const Element& element) {
-    Arr<RegenStep*> before, now;
-    previous.getDetermRegenSteps(&before);
+kvo::Set<Atom> RegenStepRepository::getStepAtoms(const Element& element) {
+    Arr<RegenStep*> steps;
+    element.getDetermRegenSteps(&steps);
+    kvo::Set<Atom> atoms;
+    for (RegenStep* made : steps)
+        atoms.insert(Owner<RegenStep>(made)->getAtom());
+    return atoms;
+}
+
+void RegenStepRepository::replaceSteps(kvo::Set<Atom> outdated, const Element& element) {
+    Arr<RegenStep*> now;
     element.getDetermRegenSteps(&now);
-    kvo::Set<Atom> outdated;
-    for (RegenStep* made : before)
-        outdated.insert(Owner<RegenStep>(made)->getAtom());
     for (RegenStep* made : now) {
         Owner<RegenStep> step(made);
         auto found = m_nodes.find(step->getAtom());

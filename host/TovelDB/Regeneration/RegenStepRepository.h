@@ -59,8 +59,10 @@ public:
     // For a running step after which this one must run, even again. Any other that has run waits for the next pass, so
     // that two steps which add each other come to an end.
     void addStepToRunAgain(Owner<RegenStep> step);
-    // Another object stands for the element: steps that wait are replaced by those that it makes.
-    void replaceSteps(const Element& previous, const Element& element);
+    // Another object stands for the element: steps that wait are replaced by those that it makes. The atoms are those of the
+    // former object's steps, which it can only name while it is in the document.
+    void replaceSteps(kvo::Set<Atom> outdated, const Element& element);
+    static kvo::Set<Atom> getStepAtoms(const Element& element);
     bool hasStep(const Atom& atom) const { return getStep(atom) != nullptr; }
     RegenStep* getStep(const Atom& atom) const;
     void clear();

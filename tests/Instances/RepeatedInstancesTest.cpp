@@ -1,0 +1,70 @@
+// Components that arrays and groups repeat: each copy stands where it belongs, opens its wall, and has its own parts once.
+#include "Gathra/ElementGroup.h"
+#include "Replico/BaseArray.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "tests/Instances/FurnishedProject.h"
+
+namespace {
+
+struct RepeatedInstancesTest : FurnishedProject {
+    void expectSteps(const FamilyInstance* first) {
+        BaseArray* array = nullptr;
+        change([&] { array = BaseArray::create(&doc, {first->getId()}, Trf::translation({3, 0, 0}), 3); });
+        ASSERT_TRUE(array);
+        const XYZ start = first->getTrf().getOrigin();
+        for (int i : {1, 2})
+            expectAt(doc.getElementAs<FamilyInstance>(array->getMember(i)[0]), start + XYZ(3.0 * i, 0, 0));
+    }
+    // Tables and chairs.
+    size_t countPlaced() const {
+        size_t count = 0;
+        for (ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()))
+            count += !doc.getElement(id)->isInAFamily();
+        return count;
+    }
+};
+
+TEST_F(RepeatedInstancesTest, DesksStandBesideEachOther) {
+    expectSteps(place(addFamily("Desk", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {2, 1, 1}); }), {1, 8, 0}));
+}
+
+TEST_F(RepeatedInstancesTest, EachDoorOpensTheWall) {
+    VWall* wall = nullptr;
+    change([&] { wall = addWall({0, 0, 0}, {12, 0, 0}, addLayers(0.3)); });
+    const double whole = volumeOf(wall);
+    expectSteps(placeIn(addInsertFamily("Door", OST_Doors, {-0.45, 0, 0}, {0.45, 0, 2.1}), {2, 0, 0}, wall));
+    EXPECT_NEAR(whole - volumeOf(wall), 3 * 0.9 * 2.1 * 0.3, 1e-6);
+}
+
+// Two tables with four chairs each are ten components, whatever happens to the first.
+TEST_F(RepeatedInstancesTest, TablesHaveTheirChairsOnce) {
+    const FamilySymbol* type = addTableWithChairs();
+    for (const bool isGrouped : {false, true}) {
+        FamilyInstance* table = place(type, {0, 20.0 * isGrouped, 0});
+        const size_t others = countPlaced() - 5;
+        ElementGroup* group = nullptr;
+        change([&] {
+            const Trf step = Trf::translation({0, 6, 0});
+            if (isGrouped)
+                (group = ElementGroup::create(&doc, {table->getId()}, "Seats"))->place(step);
+            else
+                BaseArray::create(&doc, {table->getId()}, step, 2);
+        });
+        EXPECT_EQ(countPlaced() - others, 10u);
+        for (int i = 0; i < 2; ++i) {
+            change([&] {
+                if (group)
+                    group->beginModification();
+                move(table, {1, 0, 0});
+                if (group)
+                    group->finishModification();
+            });
+            EXPECT_EQ(countPlaced() - others, 10u) << "moved " << i + 1;
+        }
+        change([&] { markAllAtomsTouched(&doc); });
+        EXPECT_EQ(countPlaced() - others, 10u) << "computed anew";
+    }
+}
+
+}  // namespace
