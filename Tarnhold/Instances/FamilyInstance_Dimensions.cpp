@@ -8,6 +8,7 @@
 #include "Hosting/FamInstUtil.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
+#include "Kernova/Datums/PlaneRef.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Dimensions/Dimension.h"
 #include "Kernova/Dimensions/SelfDims.h"
@@ -37,7 +38,10 @@ static Err getPlaneOfFace(const FamilySymbol& type, int tag, Plane* plane, Arr<A
     if (plane) {
         XYZ point, normal;
         face->evaluate({0.0, 0.0}, &point, &normal);
-        *plane = Plane(normal, point);
+        Trf mirror;
+        if (type.isMirrored())
+            FamilySymbol::getMirrorTrf(&mirror);
+        *plane = layIntoFace(mirror, point, normal);
     }
     return Err_Success;
 }
@@ -50,8 +54,10 @@ Err FamilyInstance::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<At
         return err;
     if (plane)
         plane->transform(getTrf());
-    if (parents)
+    if (parents) {
         getTrfParents(parents);
+        parents->push_back(Atom(AtomType::SettledType, getId()));  // the face of another type may lie elsewhere
+    }
     return Err_Success;
 }
 

@@ -3,6 +3,8 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Trf.h"
 
+#include <cmath>
+
 A_CLASS_DEF(GLine, GCurve, A_CREATE)
 A_FIELDS(GLine, 1, A_F(m_origin), A_F(m_direction))
 
@@ -22,6 +24,22 @@ void GLine::setEnds(const XYZ& start, const XYZ& end) {
     m_params[1] = length;
     if (length > c_vecTolerance)
         m_direction = (end - start) / length;
+}
+
+void GLine::dragEnds(const XYZ& start, const XYZ& end) {
+    const GLine before = *this;
+    setEnds(start, end);
+    if (isDegenerate() || before.isDegenerate())
+        return;
+    const double length = m_params[1], change = length - before.approxLength();
+    double first = before.m_params[0];
+    if (std::fabs(change) > c_vecTolerance && vecAlmostEqual(m_direction, before.m_direction))
+        first = vecDot(start - before.m_origin, m_direction);
+    else if (vecAlmostEqual(end, before.getEnd(1)))
+        first = before.m_params[1] - length;
+    m_origin = start - first * m_direction;
+    m_params[0] = first;
+    m_params[1] = first + length;
 }
 
 void GLine::setEnd(int end, const XYZ& point) {

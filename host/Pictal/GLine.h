@@ -13,6 +13,9 @@ public:
     const XYZ& getOrigin() const { return m_origin; }  // where the raw parameter is 0
     const XYZ& getDirection() const { return m_direction; }  // a unit vector
     void setEnds(const XYZ& start, const XYZ& end);
+    // The same, but what stands along the line keeps its raw parameter: it stays beside where it was when the line gets
+    // longer or shorter, goes along when the line is shifted, and is counted from the end that stays when it is turned.
+    void dragEnds(const XYZ& start, const XYZ& end);
     void setEnd(int end, const XYZ& point);
     bool isDegenerate() const { return !(m_params[1] - m_params[0] > c_vecTolerance); }
     void assign(const GLine& other) { *this = other; }

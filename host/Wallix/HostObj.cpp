@@ -2,6 +2,7 @@
 
 #include "Formex/Geometry.h"
 #include "Formex/Plane.h"
+#include "Kernova/Datums/PlaneRef.h"
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Document/ADocument.h"
@@ -90,7 +91,8 @@ Err HostObj::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* pa
     } else if (plane) {
         XYZ point, normal;
         face->evaluate({0.0, 0.0}, &point, &normal);
-        *plane = Plane(normal, point);
+        Trf body;
+        *plane = getBodyFrame(&body) ? layIntoFace(body, point, normal) : Plane(normal, point);
     }
     return Err_Success;
 }

@@ -89,9 +89,14 @@ public:
     const FamilyHelper* getFamilyHelper() const override;
     void getAllAtoms(Arr<Atom>* atoms) const override;
     void getDetermRegenSteps(Arr<RegenStep*>* steps) const override;
+    // What stands on a face keeps its place in this plane.
     Err getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* parents) const override;
 
 protected:
+    // A frame that goes where the host goes as a whole, and stays when an edge or an end is dragged: places on the faces
+    // count from it. Left-handed when the host was mirrored. False for hosts that have none; there they count from the first
+    // corner.
+    virtual bool getBodyFrame(Trf* /*frame*/) const { return false; }
     HostObj() = default;
     HostObj(ADocument* doc, ElementId typeId);
     virtual int getFaceIdForInsertImpl(int /*side*/, const XYZ* /*point*/, const Arr<XYZ>* /*testPoints*/) const {

@@ -189,6 +189,13 @@ bool SketchedHost::makeOtherLikeMe(HostObj* other) const {
            HostObj::makeOtherLikeMe(other) && host->setHeightAboveLevel(m_heightAboveLevel + rise) == Err_Success;
 }
 
+bool SketchedHost::getBodyFrame(Trf* frame) const {
+    const Sketch* sketch = getSketch();
+    if (sketch)
+        *frame = Trf::translation({0.0, 0.0, m_heightAboveLevel}) * sketch->getPlaceFrame();
+    return sketch;
+}
+
 void SketchedHost::addBodyParents(Arr<Atom>* parents) const { parents->push_back(Sketch::getResultAtom(m_sketchId)); }
 
 // Always built upwards, so that the lower cap is the first.

@@ -41,6 +41,7 @@ public:
                          const kvo::Set<ElementId>& copied) const override;
 
 protected:
+    bool getBodyFrame(Trf* frame) const override;
     SketchedHost();
     SketchedHost(ADocument* doc, ElementId typeId, ElementId categoryId, Sketch* sketch);
     int getFaceIdForInsertImpl(int side, const XYZ* point, const Arr<XYZ>* testPoints) const override;

@@ -29,7 +29,8 @@
 #include <cmath>
 
 A_CLASS_DEF(VWall, HostObj, A_ABSTRACT)
-A_FIELDS(VWall, 1, A_F_OPT(m_oDriver, 1, 0, 0), A_F(m_height), A_F(m_isFlipped), A_F(m_isStructural), A_F(m_structuralUsage))
+A_FIELDS(VWall, 1, A_F_OPT(m_oDriver, 1, 0, 0), A_F(m_height), A_F(m_isFlipped), A_F(m_isStructural), A_F(m_structuralUsage),
+         A_F(m_isMirrored))
 A_CLASS_DEF(SWall, VWall, A_CREATE)
 A_FIELDS(SWall, 1)
 A_CLASS_DEF(ArcWall, VWall, A_CREATE)
@@ -79,6 +80,19 @@ const Level* VWall::getLevel_() const {
 }
 
 double VWall::getBaseElevation_() const { return getLevel_() ? getLevel_()->getElevation() : 0.0; }
+
+// From where its curve counts: the ends can be dragged along the curve.
+bool VWall::getBodyFrame(Trf* frame) const {
+    const auto* line = asKindOf<GLine>(getCurve());
+    const auto* arc = asKindOf<GArc>(getCurve());
+    if (!line && !arc)
+        return false;
+    XYZ origin = line ? line->getOrigin() : arc->getCenter();
+    origin.z = getBaseElevation_();
+    const XYZ up(0.0, 0.0, 1.0), along = line ? line->getDirection() : arc->getX();
+    *frame = Trf(along, (m_isMirrored ? -1.0 : 1.0) * vecCross(up, along), up, origin);
+    return true;
+}
 
 Err VWall::getZSpan(double (&span)[2], double extension) const {
     span[0] = getBaseElevation_() - extension;
@@ -172,20 +186,32 @@ class WallMoveHelper : public MoveHelper {
 public:
     using MoveHelper::MoveHelper;
 
-    // Walls stand upright. In a mirror their curve has its exterior on the other hand.
     Err transform(const Trf& trf, Arr<Atom>* atoms) override {
         auto* wall = static_cast<VWall*>(getElement());
-        if (atoms || trf.isTranslation())
-            return wall->move(trf.getOrigin().data(), atoms);
-        if (vecsAreParallel(trf.getZ(), {0.0, 0.0, 1.0}) != 1)
-            return Err_InvalidInput;
-        const Err err = wall->getCurveDriverForWrite()->transformCurve(wall, trf);
-        if (err == Err_Success && trf.det() < 0.0)
-            wall->setFlipped(!wall->isFlipped_());
-        return err;
+        return atoms || trf.isTranslation() ? wall->move(trf.getOrigin().data(), atoms) : wall->transformWall(trf);
     }
 };
 }  // namespace
+
+Err VWall::transformWall(const Trf& trf) {
+    if (vecsAreParallel(trf.getZ(), {0.0, 0.0, 1.0}) != 1)
+        return Err_InvalidInput;
+    const Err err = getCurveDriverForWrite()->transformCurve(this, trf);
+    if (err || trf.det() > 0.0)
+        return err;
+    m_isMirrored = !m_isMirrored;
+    setFlipped(!m_isFlipped);
+    GeomStep* body = getGeomStepsForWrite().findGStepForWrite(getGeomSteps().firstBRepGStep());
+    for (const int kind : {int(FaceHistoryKind::SweepSide), int(HostBodyGStep::UncutSide)}) {
+        const FaceHist left(kind, 0), right(kind, 1);
+        const int leftId = body ? body->getFaceId(left) : -1, rightId = body ? body->getFaceId(right) : -1;
+        if (leftId >= 0 && rightId >= 0) {
+            body->replaceFaceHist(leftId, right);
+            body->replaceFaceHist(rightId, left);
+        }
+    }
+    return Err_Success;
+}
 
 MoveHelper* VWall::getMoveHelper() { return makeOnce<WallMoveHelper>(m_oMoveHelper, this); }
 const MoveHelper* VWall::getMoveHelper() const { return const_cast<VWall*>(this)->getMoveHelper(); }

@@ -44,6 +44,8 @@ public:
     Err setHeight(double height);  // 5, and no change, for what is no height
     bool isFlipped_(bool = true) const { return m_isFlipped; }
     void setFlipped(bool flipped);
+    // Upright. In a mirror the curve has its left on the other hand; exterior and faces stay what they were.
+    Err transformWall(const Trf& trf);
     // Turns the exterior to the other side. With an array it only names what would be touched.
     void flip_(ADocument* doc, Arr<Atom>* atoms = nullptr, bool = true, bool = false, bool = true);
     virtual bool hasCurtainWallType_() const { return false; }
@@ -113,6 +115,7 @@ public:
     Err listParams(Arr<ElementId>* ids) const override;
 
 protected:
+    bool getBodyFrame(Trf* frame) const override;
     VWall();
     VWall(ADocument* doc, Owner<GCurve> curve, ElementId typeId, ElementId levelId, double height);
 
@@ -128,6 +131,7 @@ private:
     bool m_isFlipped = false;
     bool m_isStructural = false;
     int m_structuralUsage = 0;  // 0: not bearing; 1: bearing
+    bool m_isMirrored = false;
 
     const Face* getBodyFace(const FaceHist& history) const;
     double getCoreOffset() const;  // of the middle of the core, to the right of the driving curve

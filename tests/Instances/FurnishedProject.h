@@ -3,6 +3,8 @@
 #pragma once
 
 #include "Kernova/Forms/Opening.h"
+#include "Pictal/Pick.h"
+#include "Placement/FreeInstCreator.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/SketchedHost.h"
 #include "Wallix/VWall.h"
@@ -53,6 +55,27 @@ struct FurnishedProject : FamilyProject {
         change([&] {
             instance =
                 draw(FamilyInstance::create(&doc, at.data(), type->getId(), nullptr, host->getId(), floor->getId()));
+        });
+        return instance;
+    }
+    // Sockets, lamps and signs, which stand on any face.
+    FamilySymbol* addSocketFamily() {
+        return addFamily("Socket", OST_ElectricalFixtures, [&](Family* family) {
+            family->setWorkPlaneBased(true);
+            family->setUseFamilyOrigin(true);
+            for (int axis : {0, 1})
+                addPlane(axis, 0)->setDefinesOrigin(true);
+            addBlock({0, 0, 0}, {0.2, 0.4, 0.1});
+        });
+    }
+    FamilyInstance* placeOn(const FamilySymbol* type, const HostObj* host, int face, const XYZ& at, const XYZ& direction) {
+        Pick pick;
+        host->convertGeomRefToPick(host->getGeomRefForGeomTag(face), &pick);
+        FamilyInstance* instance = nullptr;
+        change([&] {
+            EXPECT_EQ(FreeInstCreator::createPointBasedInstanceOnFace(&doc, nullptr, type->getId(), pick, at, direction,
+                                                                      floor->getId(), &instance, false),
+                      Err_Success);
         });
         return instance;
     }

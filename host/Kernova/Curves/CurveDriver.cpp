@@ -142,7 +142,7 @@ Err CurveDriver::setLineEnds(Element* element, const XYZ& start, const XYZ& end,
         return static_cast<Err>(7);
     const bool isReversed = vecAlmostEqual(start, line->getEnd(1)) && vecAlmostEqual(end, line->getEnd(0));
     Owner<GCurve> copy = line->copy();
-    static_cast<GLine*>(copy.get())->setEnds(start, end);
+    static_cast<GLine*>(copy.get())->dragEnds(start, end);
     const Err err = setCurve(element, std::move(copy), true, touch);
     if (err == Err_Success && isReversed)
         flipSideJoinSides(element, nullptr);

@@ -5,7 +5,10 @@
 #include "Kernova/Datums/DatumPlane.h"
 #include "Kernova/Datums/Ref.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
+
+#include <cmath>
 
 A_CLASS_DEF(PlaneRef, AObject, A_ABSTRACT)
 A_FIELDS(PlaneRef, 1)
@@ -40,6 +43,16 @@ void GeomPlaneRef::addRefAtoms(Arr<Atom>* atoms, const ControlledConstDocAccess&
     const Element* element = doc->getElement(m_ref.getElementId());
     if (element)
         element->getPlaneFromGeomRef(m_ref, nullptr, atoms);
+}
+
+// The axes of an upright face turn with its normal. Those of a face that looks up or down are the body's.
+Plane layIntoFace(const Trf& body, const XYZ& point, const XYZ& normal) {
+    const XYZ origin = body.getOrigin() + vecDot(point - body.getOrigin(), normal) * normal;
+    const double hand = body.det() < 0.0 ? -1.0 : 1.0;
+    XYZ x = body.getX() - vecDot(body.getX(), normal) * normal;
+    if (std::fabs(normal.z) < 0.5 || vecUnit(&x))
+        x = hand * getOrientedOrthoVecFrom(normal);
+    return Plane(x, hand * vecCross(normal, x), normal, origin);
 }
 
 Owner<PlaneRef> newOnDatumPlaneRef(const DatumPlane* plane) { return newGeomOnPlaneRef(plane->getGeomRef()); }

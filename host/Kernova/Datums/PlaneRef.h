@@ -57,5 +57,9 @@ private:
     GeomRef m_ref;
 };
 
+// The plane of a face, as what stands on the face counts its place: from the frame of the body that has it, so that the
+// edges of the face can be dragged. Left-handed on a mirrored body.
+Plane layIntoFace(const Trf& body, const XYZ& point, const XYZ& normal);
+
 Owner<PlaneRef> newOnDatumPlaneRef(const DatumPlane* plane);
 Owner<PlaneRef> newGeomOnPlaneRef(const GeomRef& ref, ElementId view = ElementId());

@@ -31,9 +31,11 @@
 #include <cmath>
 #include <map>
 #include <unordered_map>
+#include <utility>
 
 A_CLASS_DEF(SketchPlane, Element, A_CREATE)
-A_FIELDS(SketchPlane, 1, A_F(m_oPlaneRef), A_F(m_frame), A_F(m_refFrame), A_F(m_adjustingTrf), A_F(m_sketchId))
+A_FIELDS(SketchPlane, 2, A_F(m_oPlaneRef), A_F(m_frame), A_F(m_refFrame), A_F(m_adjustingTrf), A_F(m_sketchId),
+         A_UPGRADER(2, [](SketchPlane& plane, const ClassUpgradeContext&) { plane.m_isRefFrameOld = true; }))
 
 namespace {
 constexpr double Same = 1e-9;
@@ -378,6 +380,17 @@ bool repairRings(ADocument* doc) {
 }
 const RegisterLoadRepair s_repairRings(repairRings);
 }  // namespace
+
+bool SketchPlane::renewRefFrames(ADocument* doc) {
+    bool hasRenewed = false;
+    for (ElemIter it(*doc, s_GetARunTimeClass()); !it.isDone(); it.increment()) {
+        auto* plane = static_cast<SketchPlane*>(it.getElement());
+        if (std::exchange(plane->m_isRefFrameOld, false))
+            hasRenewed |= plane->m_oPlaneRef->getFrame(doc, &plane->m_refFrame) == Err_Success;
+    }
+    return hasRenewed;
+}
+static const RegisterLoadRepair s_renewRefFrames(SketchPlane::renewRefFrames);
 
 Err SketchPlane::replacePlaneRefPreservingTrf(Owner<PlaneRef> ref) {
     Trf refFrame;

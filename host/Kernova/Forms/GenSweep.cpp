@@ -221,7 +221,7 @@ Err GenSweep::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* p
     if (parents)
         Ref::addRefAtoms(curve->getWholeElementGeomRef(), parents, getADocument());
     else if (plane)
-        *plane = Plane(line->getDirection(), up, vecCross(line->getDirection(), up), line->getEnd(0));
+        *plane = Plane(line->getDirection(), up, vecCross(line->getDirection(), up), line->getOrigin());
     return Err_Success;
 }
 

@@ -27,7 +27,7 @@ A_CLASS_DEF(SketchBase, Element, A_ABSTRACT)
 A_FIELDS(SketchBase, 1, A_F(m_userId))
 A_CLASS_DEF(Sketch, SketchBase, A_CREATE)
 A_FIELDS(Sketch, 1, A_F(m_sketchPlaneId), A_F(m_curves), A_F(m_points), A_F(m_nextTag), A_F(m_dimIds), A_F(m_mayBeOpen),
-         A_F(m_curveFrame), A_F_OPT(m_loops, 1, 0, 0), A_F(m_resultNorm), A_F(m_resultGood))
+         A_F(m_curveFrame), A_F(m_placeFrame), A_F_OPT(m_loops, 1, 0, 0), A_F(m_resultNorm), A_F(m_resultGood))
 A_CLASS_DEF(SketchMembership, Cell, A_CREATE)
 A_FIELDS(SketchMembership, 1, A_F(m_sketchId))
 A_CLASS_DEF(Path3dMembership, Cell, A_CREATE)
@@ -286,8 +286,11 @@ Err Sketch::transformSketch(const Trf& trf, Arr<Atom>* atoms) {
             if (auto* point = getADocument()->getElementAs<PointElement>(id))
                 if (const Err err = point->getMoveHelper()->transform(trf, atoms))
                     return err;
-        if (!atoms)
+        if (!atoms) {
             transformDimensions(trf);
+            preTouch();
+            m_placeFrame = trf * m_placeFrame;
+        }
         return Err_Success;
     }
     if (trf.det() < 0)
@@ -318,6 +321,7 @@ void Sketch::followPlane() {
     const Trf motion = plane->getFrame() * m_curveFrame.invert();
     preTouch();
     m_curveFrame = plane->getFrame();
+    m_placeFrame = motion * m_placeFrame;
     for (const auto& [tag, id] : m_curves)
         if (auto* curve = getADocument()->getElementAs<CurveElem>(id)) {
             Owner<GCurve> moved = curve->getCurve()->copy();

@@ -121,6 +121,9 @@ public:
     const kvo::Map<int, ElementId>& getCurveMap() const { return m_curves; }  // by tag
     const kvo::Map<int, ElementId>& getPointMap() const { return m_points; }
     const Trf& getCurveFrame() const { return m_curveFrame; }
+    // Goes where all curves go together, and stays when single ones change: places on what is made from the sketch count
+    // from it.
+    const Trf& getPlaceFrame() const { return m_placeFrame; }
 
 protected:
     void followPlane();
@@ -133,6 +136,7 @@ private:
     kvo::Set<ElementId> m_dimIds;
     bool m_mayBeOpen = false;
     Trf m_curveFrame;  // of the sketch plane that the curves lie in
+    Trf m_placeFrame;
     OwnerArr<CurveLoop> m_loops;
     XYZ m_resultNorm;
     bool m_resultGood = false;

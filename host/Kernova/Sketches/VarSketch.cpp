@@ -246,9 +246,11 @@ private:
 namespace {
 // A line takes its new ends; other curves are shifted, turned and scaled to theirs.
 Owner<GCurve> moveCurveToEnds(const GCurve* curve, const XYZ (&ends)[2], const XYZ& normal) {
-    if (curve->curveType() == CurveType::Line)
-        return Owner<GCurve>(new GLine(ends[0], ends[1]));
     Owner<GCurve> moved = curve->copy();
+    if (auto* line = asKindOf<GLine>(moved.get())) {
+        line->dragEnds(ends[0], ends[1]);
+        return moved;
+    }
     const XYZ before = curve->getEnd(1) - curve->getEnd(0), after = ends[1] - ends[0];
     if (vecAlmostEqual(before, after) || vecIsNull(before) || vecIsNull(after)) {
         moved->transform(Trf::translation(ends[0] - curve->getEnd(0)));

@@ -1,0 +1,194 @@
+// What stands in and on walls and slabs stays where it was put when their shape changes: a wall of the same room is moved, an
+// end or an edge is dragged. It goes along when the host itself is moved.
+#include "Formex/Geometry.h"
+#include "Formex/Plane.h"
+#include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Sketches/CurveElem.h"
+#include "Ostrel/ObjectText.h"
+#include "Pictal/GArc.h"
+#include "TovelDB/Files/SqlDatabase.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "Wallix/WallOpening.h"
+#include "tests/Instances/FurnishedProject.h"
+
+namespace {
+
+// Four walls joined to a room; in each a door and a drawn opening, on both sides of each a socket.
+struct DraggedHostsTest : FurnishedProject {
+    static constexpr XYZ outwards[] = {{0, -2, 0}, {2, 0, 0}, {0, 2, 0}, {-2, 0, 0}};
+    VWall* walls[4] = {};
+    struct Thing {
+        int wall;
+        std::string name;
+        std::function<XYZ()> where;
+    };
+    std::vector<Thing> things;
+
+    void build() {
+        const XYZ corners[] = {{0, 0, 0}, {12, 0, 0}, {12, 9, 0}, {0, 9, 0}};
+        change([&] {
+            const ElementId layers = addLayers(0.3);
+            for (int i = 0; i < 4; ++i)
+                walls[i] = addWall(corners[i], corners[(i + 1) % 4], layers);
+            autoJoin(&doc, true, {});
+        });
+        const FamilySymbol* doors = addInsertFamily("Door", OST_Doors, {-0.45, 0, 0}, {0.45, 0, 2.1});
+        const FamilySymbol* sockets = addSocketFamily();
+        for (int i = 0; i < 4; ++i) {
+            const XYZ along = (corners[(i + 1) % 4] - corners[i]).unit(), left = vecCross({0, 0, 1}, along);
+            add(i, "door", placeIn(doors, 0.5 * (corners[i] + corners[(i + 1) % 4]), walls[i]));
+            for (const int side : {0, 1})
+                add(i, side ? "socket on the right" : "socket on the left",
+                    placeOn(sockets, walls[i], walls[i]->getSideFaceId(side, true),
+                            corners[i] + 2 * along + (side ? -0.15 : 0.15) * left + XYZ(0, 0, 1), along));
+            const Opening* opening = nullptr;
+            const XYZ at = corners[i] + 2.5 * along + XYZ(0, 0, 1.5);
+            change([&] { opening = createWallOpening(walls[i], at, at + along + XYZ(0, 0, 1)); });
+            things.push_back({i, "opening", [opening] { return opening->getSketch()->getCurveElem(0)->getCurve()->getEnd(0); }});
+        }
+    }
+    void add(int wall, const char* name, const FamilyInstance* instance) {
+        things.push_back({wall, name, [instance] { return instance->getTrf().getOrigin(); }});
+    }
+    template <class Work>
+    void expectAfter(Work work, int movedWall, const XYZ& way) {
+        std::vector<XYZ> before;
+        for (const Thing& thing : things)
+            before.push_back(thing.where());
+        EXPECT_EQ(change(work), Err_Success);
+        for (size_t i = 0; i < things.size(); ++i) {
+            const XYZ now = things[i].where(), due = before[i] + (things[i].wall == movedWall ? way : XYZ());
+            EXPECT_LT(vecDist(now, due), 1e-6) << things[i].name << " of wall " << things[i].wall << ": " << now.x << ' ' << now.y;
+        }
+    }
+};
+
+TEST_F(DraggedHostsTest, OneWallOfARoomIsMoved) {
+    build();
+    for (int i = 0; i < 4; ++i)
+        expectAfter([&] { move(walls[i], outwards[i]); }, i, outwards[i]);
+}
+
+TEST_F(DraggedHostsTest, TheEndsOfAWallAreDragged) {
+    build();
+    for (const auto& [end, x] : {std::pair(0, -2), {1, 14}, {0, 1}, {1, 12}})
+        expectAfter([&] { walls[0]->getCurveDriverForWrite()->setLineEnd(walls[0], end, XYZ(x, 0, 0)); }, -1, {});
+}
+
+TEST_F(DraggedHostsTest, ARoundWallIsLengthened) {
+    VWall* wall = nullptr;
+    change([&] {
+        const GArc arc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, -1, 1);
+        wall = makeNewWall(WallClass::Basic, &doc, arc, addLayers(0.5), floor->getId(), 3);
+    });
+    add(0, "door", placeIn(addInsertFamily("Door", OST_Doors, {-0.45, 0, 0}, {0.45, 0, 2.1}), {10, 0, 0}, wall));
+    add(0, "sign", placeOn(addSocketFamily(), wall, wall->getSideFaceId(0, true), {9.75, 0, 2.5}, {0, 1, 0}));
+    for (const int end : {0, 1})
+        expectAfter([&] { wall->getCurveDriverForWrite()->setCurveEndParam(wall, end, end ? 1.5 : -1.5); }, -1, {});
+}
+
+TEST_F(DraggedHostsTest, TheEdgesOfASlabAreDragged) {
+    Floor* slab = nullptr;
+    change([&] { slab = addSlab({0, 0, 0}, {8, 6, 0}, addLayers(0.5), floor); });
+    Arr<int> top;
+    ASSERT_EQ(slab->getTopOrBottomFaces(true, &top), Err_Success);
+    const FamilyInstance* box = placeOn(addSocketFamily(), slab, top[0], {3, 2, 0}, {1, 0, 0});
+    add(0, "floor box", box);
+    for (int edge = 0; edge < 4; ++edge)
+        expectAfter([&] { move(slab->getSketch()->getCurveElem(edge), outwards[edge]); }, -1, {});
+    expectAfter([&] { move(slab, {1, 2, 0}); }, 0, {1, 2, 0});
+    change([&] { rotateElements(&doc, {slab->getId()}, GLine(XYZ(0, 0, 0), XYZ(0, 0, 1)), M_PI / 2); });
+    expectAt(box, {-4, 4, 0});
+    EXPECT_LT(vecDist(box->getTrf().getX(), {0, 1, 0}), 1e-9);
+}
+
+// What hangs on their faces is not selected, and comes to stand as in a mirror.
+TEST_F(DraggedHostsTest, HostsAreMirrored) {
+    VWall* wall = nullptr;
+    Floor* slab = nullptr;
+    change([&] {
+        const ElementId layers = addLayers(0.5);
+        wall = addWall({0, 0, 0}, {10, 0, 0}, layers);
+        slab = addSlab({0, 0, 0}, {8, 6, 0}, layers, floor);
+    });
+    const FamilySymbol* sockets = addSocketFamily();
+    Arr<int> top;
+    ASSERT_EQ(slab->getTopOrBottomFaces(true, &top), Err_Success);
+    const struct { const Element* host; const FamilyInstance* thing; } all[] = {
+        {wall, placeOn(sockets, wall, wall->getSideFaceId(0, true), {3, 0.25, 1}, {1, 0, 0})},
+        {wall, placeOn(sockets, wall, wall->getSideFaceId(1, true), {6, -0.25, 1}, {1, 0, 0})},
+        {slab, placeOn(sockets, slab, top[0], {3, 2, 0}, {1, 0, 0})},
+    };
+    Trf mirror;
+    mirror.setMirrorTrf({9, 0, 0}, {1, 0, 0});
+    for (const bool withThings : {false, true})
+        for (const auto& [host, thing] : all) {
+            const Trf before = thing->getTrf();
+            kvo::Set<ElementId> ids{host->getId()};
+            if (withThings)
+                ids.insert(thing->getId());
+            EXPECT_EQ(change([&] { mirrorElements(&doc, ids, Plane({1, 0, 0}, {9, 0, 0})); }), Err_Success);
+            expectAt(thing, mirror.mapPoint(before.getOrigin()));
+            EXPECT_LT(vecDist(thing->getTrf().getZ(), mirror.mapVector(before.getZ())), 1e-9);
+            ASSERT_TRUE(doc.getTransactions().undo());
+        }
+}
+
+// A lamp at the left front corner of a desk, which is flipped.
+TEST_F(DraggedHostsTest, ADeskIsFlippedWithItsLamp) {
+    FamilyInstance* desk = place(addFamily("Desk", OST_Furniture, [&](Family* family) {
+        family->setUseFamilyOrigin(true);
+        for (int axis : {0, 1})
+            addPlane(axis, 0)->setDefinesOrigin(true);
+        addBlock({0, 0, 0}, {4, 2, 1});
+    }), {5, 5, 0});
+    const FamilySymbol* lamps = addSocketFamily();
+    const Geometry* solid = desk->getComputedSymbol()->getGeometry();
+    Pick top;
+    for (int i = 0; i < solid->getNumFaces(); ++i) {
+        XYZ centre, normal;
+        if (!solid->getFace(i)->evaluateAtCenterOfEnvelope(&centre, &normal) && normal.z > 0.5)
+            desk->convertGeomRefToPick(GeomRef(desk->getId(), solid->getFace(i)->getTag(), true), &top);
+    }
+    FamilyInstance* lamp = nullptr;
+    change([&] {
+        FreeInstCreator::createPointBasedInstanceOnFace(&doc, nullptr, lamps->getId(), top, {5.5, 5.5, 1}, {1, 0, 0},
+                                                        floor->getId(), &lamp, false);
+    });
+    ASSERT_TRUE(lamp);
+    const auto expectLamp = [&](const XYZ& at, const char* what) {
+        const XYZ is = lamp->getTrf().getOrigin();
+        EXPECT_LT(vecDist(is, at), 1e-9) << what << ": " << is.x << ' ' << is.y << ' ' << is.z;
+    };
+    change([&] { desk->flipX(); });
+    expectLamp({4.5, 5.5, 1}, "hand");
+    change([&] { desk->flipY(); });
+    expectLamp({4.5, 4.5, 1}, "hand and facing");
+    change([&] { desk->flipX(); });
+    expectLamp({5.5, 4.5, 1}, "facing");
+}
+
+// Files from before keep planes that counted from the first corner of their face.
+TEST_F(DraggedHostsTest, OldPlanesStayWhereTheyAre) {
+    VWall* wall = nullptr;
+    change([&] { wall = addWall({4, 0, 0}, {12, 0, 0}, addLayers(0.3)); });
+    const FamilyInstance* sign = placeOn(addSocketFamily(), wall, wall->getSideFaceId(0, true), {6, 0.15, 1}, {1, 0, 0});
+    // In the file the plane counts from somewhere else.
+    const std::string text(ObjectWriter().write(*doc.getElement(sign->getFreeFamilyHostId())));
+    const size_t from = text.find("\"m_refFrame\":"), to = text.find(",\"m_adjustingTrf\":");
+    ASSERT_TRUE(from < to && to < text.size());
+    const std::string frame = text.substr(from, to - from), other = "\"m_refFrame\":[1,0,0,0,1,0,0,0,1,4,0,0]";
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
+    SqlDatabase(file.path, SqlDatabase::OpenExisting)
+        .exec(("UPDATE elements SET fields = replace(replace(unpack(fields), '\"SketchPlane\",\"@v\":2', "
+               "'\"SketchPlane\",\"@v\":1'), '" + frame + "', '" + other + "')").c_str());
+    const Owner<ADocument> opened = DocumentFile::open(file.path).document;
+    ASSERT_TRUE(opened);
+    World::changeIn(opened.get(), [&] { markAllAtomsTouched(opened.get()); });
+    expectAt(in(*opened, sign), {6, 0.15, 1});
+}
+
+}  // namespace
