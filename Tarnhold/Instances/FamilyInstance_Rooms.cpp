@@ -137,7 +137,9 @@ ElementId FamilyInstance::getRoomId(RoomRelationType::Enum relation, ElementId /
             return ElementId();
         ElementId beside[2];
         rooms->findRoomsBeside(this, phaseId, beside);
-        return beside[(relation == RoomRelationType::Side1) != flippedFromToRoom() ? 1 : 0];
+        // By the transform: a mirrored type opens to the other side of it.
+        const bool isExchanged = flippedFromToRoom() != isMirrored();
+        return beside[(relation == RoomRelationType::Side1) != isExchanged ? 1 : 0];
     }
     if (relation != RoomRelationType::Containing) {
         A_WARN("Unknown RoomRelationType");

@@ -12,7 +12,18 @@ namespace {
 
 class RoomInterface : public DLLAccess_Zonara {
 public:
+    // What stands on a floor is in the room above it, not in the one that ends there.
     ElementId findRoomAt(const ADocument* doc, const XYZ& point, ElementId phase) const override {
+        const ElementId above = findRoomAround(doc, aLittleAbove(point), phase);
+        return above.isValid() ? above : findRoomAround(doc, point, phase);
+    }
+    bool isPointInRoom(const ADocument* doc, ElementId id, const XYZ& point) const override {
+        const auto* room = doc->getElementAs<RoomElem>(id);
+        return room && (room->contains(aLittleAbove(point)) ||
+                        (room->contains(point) && !findRoomAround(doc, aLittleAbove(point), ElementId()).isValid()));
+    }
+    static XYZ aLittleAbove(const XYZ& point) { return point + XYZ(0.0, 0.0, 1e-3); }
+    static ElementId findRoomAround(const ADocument* doc, const XYZ& point, ElementId phase) {
         ElementId found;
         for (ElemIter it(*doc, RoomElem::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
             const auto* room = static_cast<const RoomElem*>(it.getElement());
@@ -22,10 +33,6 @@ public:
                 found = room->getId();
         }
         return found;
-    }
-    bool isPointInRoom(const ADocument* doc, ElementId id, const XYZ& point) const override {
-        const auto* room = doc->getElementAs<RoomElem>(id);
-        return room && room->contains(point);
     }
     void findRoomsBeside(const Element* opening, ElementId phase, ElementId (&rooms)[2]) const override {
         constexpr double awayFromWall = 0.5;
