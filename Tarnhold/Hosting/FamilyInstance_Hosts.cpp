@@ -244,10 +244,23 @@ void FamilyInstance::setScheduleOnlyLevelId(ElementId levelId, bool offLevelPlan
                        [&](FamilyInstance* instance) { instance->setScheduleOnlyLevelId(levelId, true); });
 }
 
+// Whether the insert would find its place along it.
+static bool isWallKind(const Element* host) {
+    return asKindOf<VWall>(host) || asKindOf<FaceWall>(host) || isWallFamilyInstance(host);
+}
+
 void FamilyInstance::changeHost(ElementId hostId, double hostParam) {
+    const Element* host = Element::getADocument()->getElement(hostId);
+    if (!host || (isWallKind(getHostElem()) && !isWallKind(host))) {
+        A_WARN("An insert keeps its host: it can't stand in what it was given");
+        return;
+    }
     setHostId(hostId);
     setHostParam(hostParam);
-    regenTrf(nullptr);
+    bool hasMoved = false;
+    regenTrf(&hasMoved);
+    if (hasMoved)
+        markAtomTouched(AtomType::TypeInUse);  // the step of the transform finds nothing to do, and the hole must follow
     forEachSubInstance("changeHost(hostId, hostParam)",
                        [&](FamilyInstance* instance) { instance->changeHost(hostId, hostParam); });
 }

@@ -58,11 +58,15 @@ int FamilyInstance::getFlipCapabilityAndCommands(Arr<CoreId::Enum>* commands) co
     return FlipCapability::Flip;
 }
 
-// The layers of a curtain wall may lie the other way round than the instance is turned.
+// The layers of the host may lie the other way round than the instance is turned: in a curtain grid as the grid has it, else
+// where the wall is turned inside out.
 bool FamilyInstance::isFlippedAgainstCurtainHost(bool facingFlip) const {
     const HostObj* host = getHost();
-    const bool isCurtain = asKindOf<VWall>(host) || asKindOf<CurtaSystem>(host);
-    return isCurtain && isFlippedInGrid(this) != facingFlip;
+    const auto* wall = asKindOf<const VWall>(host);
+    const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
+    if (wall && !(grids && grids->isGridMember(this)))
+        return wall->isFlipped_() != facingFlip;
+    return (wall || asKindOf<const CurtaSystem>(host)) && isFlippedInGrid(this) != facingFlip;
 }
 
 // ---- Flipping --------------------------------------------------------------------------------------------------
