@@ -70,13 +70,21 @@ void touchComplexOpeningMembers(const Family* family) {
     }
 }
 
+// From the family's coordinates to where the instance shows its content. A flipped one has a mirrored type.
+Trf getShownPlace(const FamilyInstance& instance) {
+    Trf mirror;
+    if (instance.isMirrored())
+        FamilySymbol::getMirrorTrf(&mirror);
+    return instance.getTrf() * mirror;
+}
+
 class InPlaceOpening {
 public:
     InPlaceOpening(ADocument* doc, FamilyInstance* instance, Family* family)
         : m_doc(doc), m_instance(instance), m_family(family),
           m_type(doc->getElementAs<FamilySymbol>(family->getOwnerSymbolId())),
           m_owner(m_type ? doc->getElementAs<FamilyInstance>(m_type->getOwnerInstanceId()) : nullptr),
-          m_isStandalone(isStandaloneCurtainPanel(m_owner)), m_trf(instance->getTrf()) {}
+          m_isStandalone(isStandaloneCurtainPanel(m_owner)), m_trf(getShownPlace(*instance)) {}
 
     Err exec() {
         pairDummies();
@@ -159,6 +167,8 @@ private:
             m_given.insert(id);
             if (m_owner) {
                 m_owner->clearFamilyRefs();
+                m_owner->setFlippedX(false);  // from now on the content itself lies as it was shown
+                m_owner->setFlippedY(false);
                 m_given.insert(m_owner->getId());
             }
         }

@@ -46,10 +46,13 @@ const FamilyInstance* FamilyInstancePasteHelper::getSource(const ADocument* doc,
 
 namespace {
 
-// The copy of what stands on a face no longer knows which one.
-bool hasLostFace(const FamilyInstance& copy, const FamilyInstance& source) {
+// The copy of what stands on a face no longer knows which one, or knows only a placeholder.
+bool hasLostFace(const FamilyInstance& copy, const FamilyInstance& source, const kvo::Set<ElementId>& dummies) {
     const PointOnFaceDriver *own = copy.getPointOnFaceDriver(), *old = source.getPointOnFaceDriver();
-    return own && old && old->getGeomRef().getElementId().isValid() && !own->getGeomRef().getElementId().isValid();
+    if (!own || !old || !old->getGeomRef().getElementId().isValid())
+        return false;
+    const ElementId carrier = own->getGeomRef().getElementId();
+    return !carrier.isValid() || dummies.count(carrier);
 }
 
 }  // namespace
@@ -127,7 +130,7 @@ Err FamilyInstancePasteHelper::replaceDummyParents(ADocument* doc, const kvo::Se
             m_instance->setScheduleOnlyLevelId(source->getScheduleOnlyLevelId());
     }
 
-    if (source && !m_instance->getHostElem() && hasLostFace(*m_instance, *source)) {
+    if (source && !m_instance->getHostElem() && hasLostFace(*m_instance, *source, dummies)) {
         returnToFace(doc, *source, args);
         return Err_Success;
     }

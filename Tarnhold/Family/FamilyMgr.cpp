@@ -79,6 +79,8 @@ bool FamilyMgr::filterElement(Element* element, ADocument* doc) const {
     const Family* owner = getOwnerFamily(doc);
     if (!owner || !(owner->isInPlace() || owner->isAdHoc()))
         return false;
+    if (const auto* type = asKindOf<const FamilySymbol>(element); type && type->getSymbolFamilyId() == owner->getId())
+        return true;  // it is made from the content
     if (DLLAccess_Tarnhold::getInstance()->isElementAllowedInFamily(element, doc))
         return true;
     if (DLLAccess_Gathra::getInstance()->isGroupElement(element))

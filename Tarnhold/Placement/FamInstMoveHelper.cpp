@@ -10,6 +10,7 @@
 #include "Instances/InstanceKinds.h"
 #include "Instances/RelToGridPosInfo.h"
 #include "Kernova/Curves/CDUtil.h"
+#include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
@@ -31,6 +32,7 @@
 #include "Wallix/HostObj.h"
 #include "Wallix/VWall.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -99,6 +101,14 @@ bool isCarrierMoved(const FamilyInstance& instance, ElementId carrierId, const M
     return panelCarrier.isValid() && moved.isMoved(panelCarrier);
 }
 
+// What was drawn in place is made anew where the walls and floors are that it was drawn on.
+bool isDrawnOnWhatMoves(const FamilyInstance& instance, const MovePickPredicate& moved) {
+    Arr<ElementId> references;
+    instance.getRefIds(&references);
+    return std::any_of(references.begin(), references.end(),
+                       [&](ElementId id) { return id.isValid() && moved.isMoved(id); });
+}
+
 // The level that a beam keeps its height above, when its line alone says how it lies.
 ElementId getLevelOfBeam(const FamilyInstance& instance) {
     const FamInstCurveDriver* driver = instance.getFamInstCurveDriver();
@@ -139,8 +149,12 @@ bool FamilyInstanceMoveHelper::shouldSuppressGenTrfImpl(const Pick* pick, const 
         return true;
     if (family->isInPlace() && moved.isMoved(family->getId()))
         return !isMirror;
-    if (const PointOnFaceDriver* driver = m_instance->getPointOnFaceDriver())
-        return !isMirror && moved.isMoved(driver->getGeomRef().getElementId());
+    if (family->isInPlace() && isDrawnOnWhatMoves(*m_instance, moved))
+        return true;
+    if (const PointOnFaceDriver* driver = m_instance->getPointOnFaceDriver()) {
+        const Element* carrier = doc->getElement(driver->getGeomRef().getElementId());
+        return !isMirror && carrier && !carrier->isPlaceholder() && moved.isMoved(carrier->getId());
+    }
 
     ElementId below = m_instance->isWorkPlaneBasedInst() ? ElementId() : m_instance->getFreeFamilyHostId();
     if (!below.isValid() && movesWithLevel())
@@ -152,12 +166,20 @@ bool FamilyInstanceMoveHelper::shouldSuppressGenTrfImpl(const Pick* pick, const 
         ElementId plane;
         if (driver && !m_instance->hasComputedSketchPlane())
             plane = m_instance->getAssocSketchPlaneId();
-        else if (m_instance->isWorkPlaneBasedInst() && args && !hasVector)
-            plane = m_instance->getFreeFamilyHostId();
-        if (plane.isValid() && moved.isMoved(plane))
-            return true;
+        else if (m_instance->isWorkPlaneBasedInst() && args) {
+            const auto* workPlane = doc->getElementAs<SketchPlane>(m_instance->getFreeFamilyHostId());
+            if (workPlane && !asKindOf<const Level>(workPlane->getRefElem_()))
+                return workPlane->getMotion(moved, *args) != SketchPlane::Motion::Stays;
+            if (!hasVector)
+                plane = m_instance->getFreeFamilyHostId();
+        }
         const auto* sketchPlane = doc->getElementAs<SketchPlane>(plane);
         const ElementId reference = sketchPlane ? sketchPlane->getRefElemId_() : ElementId();
+        if (plane.isValid() && moved.isMoved(plane)) {
+            if (!hasVector || !doc->getElementAs<Level>(reference))
+                return true;
+            keepInPlan(args);  // a plane on a level carries only in height
+        }
         if (reference.isValid() && moved.isMoved(reference)) {
             const Element* element = doc->getElement(reference);
             if (!hasVector || !element || element->getCategoryId() != OST_Levels)
@@ -472,14 +494,14 @@ private:
 }  // namespace
 
 Err FamilyInstanceMoveHelper::updateAfterMove(ADocument* doc, const void*, ElementId viewId, bool* changed) {
-    if (m_instance->getCurveDriver()) {
-        *changed = true;
-        return Err_Success;
-    }
-    if (m_instance->useOffsetPos()) {
+    if (m_instance->useOffsetPos()) {  // columns that lean too
         *changed = true;
         m_instance->clearOffsetPos();
         doc->postAfterExecutionCallback(new FindOffsetPositionsCB(m_instance->getId()), nullptr);
+    }
+    if (m_instance->getCurveDriver()) {
+        *changed = true;
+        return Err_Success;
     }
     if (!m_instance->hasLeaders())
         return Err_Success;
