@@ -400,6 +400,11 @@ void FamilyInstance::regenTrf(bool* changed) {
         Trf trf;
         computeTrf(&trf, nullptr, true);
         setTrfAfterCompute(trf, &trfChanged);
+        // The origin of a part is that of the component around it, as far away as the type has the part.
+        if (const FamilyInstance* super = trfChanged && m_superInstanceId.isValid() ? getSuperInstance() : nullptr) {
+            preTouch();
+            m_instOrigin = (getTrf() * super->getTrf().invert()).mapPoint(super->m_instOrigin);
+        }
     } else if (m_rehostInstance) {
         postPlacementCallback();
     }

@@ -170,10 +170,12 @@ void addValueCheckSteps(const FamilyInstance& instance, Steps* steps) {
         steps->append(new ValidateInstanceParamChangeForElementTypeStep(instance.getId(), param));
 }
 
-// In the order in which they are listed. Where steps do not depend on each other, they also run in it.
+// In the order in which they are listed. Where steps do not depend on each other, they also run in it. Of two for one atom
+// the first counts: the line of a part follows the component around it.
 constexpr void (*s_steps[])(const FamilyInstance&, Steps*) = {
     &addCurtainGridStep,
     &addReferenceSteps,
+    &addSubInstanceSteps,
     &addCurveDriverSteps,
     &addTypeSteps,
     &addOffsetPositionSteps,
@@ -184,7 +186,6 @@ constexpr void (*s_steps[])(const FamilyInstance&, Steps*) = {
     &addFamilySteps,
     &addValueSteps,
     &addUserDataSteps,
-    &addSubInstanceSteps,
     &addCutOrderStep,
     &addTransformStep,
     &addHostCheckSteps,

@@ -90,7 +90,10 @@ TEST_F(SubInstanceTest, ATapIsAnElementOfItsOwnAndGoesWithItsUnit) {
     EXPECT_EQ(part->getSuperInstance(), unit);
     const auto expectTap = [&](const XYZ& at) {
         EXPECT_EQ(findPart(unit, tap), part);
-        EXPECT_TRUE(vecAlmostEqual(part->getTrf().getOrigin(), at)) << part->getTrf().getOrigin().x;
+        XYZ origin;
+        part->getInstanceOrigin(&origin);
+        for (const XYZ& place : {part->getTrf().getOrigin(), origin})
+            EXPECT_TRUE(vecAlmostEqual(place, at)) << place.x << ' ' << place.y << ' ' << place.z;
     };
     expectTap({15.5, 1, 3});
     EXPECT_EQ(change([&] { EXPECT_EQ(setWidth(type, 8), Err_Success); }), Err_Success);
