@@ -196,10 +196,12 @@ Err SlantedColumnUtil::getTopOrBottomPntForAttachColumnToBeam(const FamilyInstan
         }
         onFace = foot + ((faceHeight - foot.z) / up.z) * up;
     }
+    // Where the axis runs along the side of the beam it meets no face: then the faces lie as the line does.
     XYZ faceDirection;
-    return findFaceDirection(solid, onFace, sideways, &faceDirection) && !findUprightNormal(faceDirection, normal)
-               ? Err_Success
-               : (A_WARN("Unable to find appropriate Normal"), Err_Failure);
+    if (!findFaceDirection(solid, onFace, sideways, &faceDirection) || !findUprightNormal(faceDirection, normal))
+        return Err_Success;
+    A_WARN("Unable to find appropriate Normal");
+    return Err_Failure;
 }
 
 Err DLLAccess_TarnholdImpl::getColumnEndOnBeam(const Element* element, int end, XYZ* point, XYZ* normal) {

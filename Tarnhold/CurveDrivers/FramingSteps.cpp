@@ -6,6 +6,7 @@
 #include "Formex/CurveTools.h"
 #include "Formex/Face.h"
 #include "Formex/Plane.h"
+#include "FramingEnds/LogicalEndJoins.h"
 #include "Hosting/FamInstUtil.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/CDUtil.h"
@@ -451,6 +452,9 @@ bool StructCurveEndPointStep::findPoint(const FamilyInstance& member, const Fami
         }
     }
     if (!found)
+        return false;
+    double beyond = 0.0;  // along a line there is nothing to follow past its ends
+    if (!isAtEnd && line && !line->closestPoint(nearest.point, nullptr, nullptr, false, &beyond) && beyond > kJoinReach)
         return false;
     *point = nearest.point;
     if (!m_movedByItself && isAtEnd)

@@ -202,12 +202,27 @@ Err StructColumnCurveDriver::getGeometryEnds(XYZ (&ends)[2]) const {
 
 // ---- Changes of the line ---------------------------------------------------------------------------------------------
 
+StructColumnCurveDriver::SectionFrame StructColumnCurveDriver::getSectionFrame() const {
+    XYZ ends[2];
+    if (getEnds(&ends[0], &ends[1]) || vecIsNull2d(ends[1] - ends[0]))
+        return {true, 0.5 * M_PI};
+    return {false, std::atan2(ends[0].y - ends[1].y, ends[0].x - ends[1].x)};
+}
+
 template <class Edit>
 Err StructColumnCurveDriver::editLine(Element* column, bool touch, Edit edit) {
     XYZ before[2], after[2];
     const bool hadLine = !getEnds(&before[0], &before[1]);
+    const SectionFrame former = getSectionFrame();
+    const double rotation = getRotation();
     if (const Err err = edit())
         return err;
+    // The section stays when the column begins to lean, and when it is upright again.
+    const SectionFrame frame = getSectionFrame();
+    auto* inst = asKindOf<FamilyInstance>(column);
+    if (inst && hadLine && frame.isUpright != former.isUpright && getRotation() == rotation)
+        if (const Err err = setRotation(inst, rotation + frame.angle - former.angle, false))
+            return err;
     if (touch && hadLine && !getEnds(&after[0], &after[1]))
         for (int end = 0; end < 2; ++end)
             if (!vecAlmostEqual(before[end], after[end]))

@@ -124,6 +124,12 @@ protected:
                                               double* normal, bool* flag) const override;
 
 private:
+    // The plane in which the section is drawn: fixed for an upright column, else as the column leans.
+    struct SectionFrame {
+        bool isUpright;
+        double angle;  // about the vertical
+    };
+    SectionFrame getSectionFrame() const;
     template <class Edit>
     Err editLine(Element* column, bool touch, Edit edit);
     void moveEndToStoredOffset(FamilyInstance* column, int end);

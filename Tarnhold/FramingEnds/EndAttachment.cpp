@@ -247,6 +247,8 @@ Err StructCurveDriverBase::updateDistanceRatioInformation(FamilyInstance* inst, 
     if (!A_ASSERT(inst) || !A_ASSERT(record))
         return Err_Success;
     const auto letGo = [&] {
+        if (record->getAttachmentType(end) == Type::None)
+            return Err_Success;  // a free end keeps its level
         record->setMeasuredType(inst, end, Type::None);
         record->setLevelReference(inst, end, ElementId(), true);
         record->setAttachmentDistance(inst, end, 0.0, true);

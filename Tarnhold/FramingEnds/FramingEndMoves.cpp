@@ -308,8 +308,11 @@ private:
                 return crossing;
             }
         }
-        XYZ foot;
-        return curve.projectPoint(m_foot, &foot) ? m_foot : foot;
+        XYZ foot, within;
+        if (curve.projectPoint(m_foot, &foot))
+            return m_foot;
+        // A little beyond the end it still holds on; further out there is nothing.
+        return !curve.closestPoint(m_foot, &within) && vecDist(foot, within) > kJoinReach ? within : foot;
     }
 
     // At a distance from one of its ends, or at a part of its length; both run into the member.

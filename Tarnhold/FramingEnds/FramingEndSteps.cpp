@@ -33,6 +33,7 @@
 #include "Wallix/VWall.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -134,6 +135,11 @@ void StructSetBackStep::addParents(const FamilyInstance& member, Arr<Atom>* pare
             }
         if (followsColumn)
             add(AtomType::Curve, id);
+        for (const EndInfo& info : getJoint(member, end)) {
+            const FamilyInstance* other = getInstance(member, info.getElementId());
+            if (other && other != &member && other->getStructType() == StructuralType::Brace)
+                add(AtomType::Curve, other->getId());  // it may turn about the joint
+        }
     } else if (driver && member.getStructType() == StructuralType::Beam) {
         for (const ElementId column : columns)
             add(AtomType::Curve, column);
@@ -475,6 +481,32 @@ Err UpdateStructEndAttachmentType::executeOrGetParents(const ControlledDocAccess
     return A_ASSERT(driver) ? driver->updateDistanceRatioInformation(member, m_end) : Err_Success;
 }
 
+namespace {
+
+// Whether the end is elsewhere along its carrier than the record of the attachment says.
+bool isPlaceOutdated(const FamilyInstance& brace, int end) {
+    const FamInstStructuralAttachment& record = brace.getFamInstCurveDriver()->attachmentData();
+    double distance = 0.0, ratio = 0.0;
+    int refEnd = record.getEndOfReferencedElement(end);
+    if (!brace.getStructRef(end).isValid() ||
+        StructCurveDriverBase::calcAttachmentDistance(&brace, end, ElementId(), distance, ratio, refEnd, true, true))
+        return false;
+    const bool isRatio = record.getAttachmentType(end) == FamInstStructuralAttachment::AttachmentType::Ratio;
+    const double moved = isRatio ? ratio - record.getAttachmentRatio(end) : distance - record.getAttachmentDistance(end);
+    return std::abs(moved) > 1e-6;
+}
+
+// A brace that was moved along its beam keeps the place that it has now.
+void measureAnew(FamilyInstance* brace) {
+    bool isAway = false;
+    brace->getFamInstCurveDriver()->checkForAttachedStructElems(brace, true, &isAway);
+    for (int end = 0; !isAway && end < 2; ++end)
+        if (isPlaceOutdated(*brace, end))
+            brace->getFamInstCurveDriverForWrite()->updateDistanceRatioInformation(brace, end);
+}
+
+}  // namespace
+
 CheckStructEndsAttachedStep::CheckStructEndsAttachedStep(ElementId member)
     : RegenStep(AtomType::StructEndsCheck, member) {}
 
@@ -485,6 +517,8 @@ Err CheckStructEndsAttachedStep::executeOrGetParents(const ControlledDocAccess& 
         return Err_Success;
     if (!parents) {
         driver->checkForAttachedStructElems(member, false, nullptr);
+        if (member->getStructType() == StructuralType::Brace && member->getFamInstCurveDriver())
+            measureAnew(doc->getElementAs<FamilyInstance>(getElementId()));
         return Err_Success;
     }
     parents->append(Atom(AtomType::Curve, member->getId()));

@@ -8,6 +8,8 @@
 #include "Kernova/Curves/CDJoinInfo.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
+#include "Pictal/GCurve.h"
+#include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -199,12 +201,26 @@ bool FamInstCurveDriver::forceEndJoinInWorksetsImpl(const ControlledConstDocAcce
     });
 }
 
+// Whether the end meets the side of another member and is not on the line of that one.
+static bool isBesideLineOfCarrier(const ADocument* doc, const CurveDriver& driver, int end) {
+    ElementId carrierId;
+    if (!driver.getCurve() || !driver.isEndAtSideJoin(end, &carrierId))
+        return false;
+    const Element* carrier = doc->getElement(carrierId);
+    const GCurve* line = carrier && carrier->getCurveDriver() ? carrier->getCurveDriver()->getCurve() : nullptr;
+    double distance = 0.0;
+    return line && !line->closestPoint(driver.getCurve()->getEnd(end), nullptr, nullptr, false, &distance) &&
+           distance > c_vecTolerance;
+}
+
 void FamInstCurveDriver::updateAfterJoinChange(Element* element, int end) {
     if (isEnd(end))
         element->markAtomTouched(AtomType::Param, end == 0 ? INSTANCE_STRUCT_SETBACK0_PARAM : INSTANCE_STRUCT_SETBACK1_PARAM);
     if (auto* inst = asKindOf<FamilyInstance>(element); isEnd(end) && StructJoinCleanup::shouldHaveJoinGeometryCleaned(inst))
         StructJoinCleanup::updateCleanupGStepsAtEnd(inst, end, false);
     StructCurveDriverBase::updateAfterJoinChange(element, end);
+    if (isEnd(end) && isBesideLineOfCarrier(element->getADocument(), *this, end))
+        touchWholeCurveAtoms(element);  // what was joined from within half a width comes onto the line
 }
 
 void FamInstCurveDriver::getStructJoinChildren(const ADocument* doc, const FamilyInstance* inst, Arr<EndInfo>& children) {
@@ -258,3 +274,31 @@ bool FamInstCurveDriver::updateForDeletion(Element* element, UpdateForDeletionAr
     }
     return StructCurveDriverBase::updateForDeletion(element, args, isDeleted, doc);
 }
+
+// ---- Copies ------------------------------------------------------------------------------------------------------------
+
+namespace {
+
+// A copy ends at what was copied with it, not at what carries its original: it would go back there.
+void leaveOtherSupports(FamilyInstance* member, const kvo::Set<ElementId>& copies) {
+    const auto isOther = [&](ElementId carrier) { return carrier.isValid() && !copies.count(carrier); };
+    FamInstCurveDriver* driver = member->getFamInstCurveDriverForWrite();
+    for (int end = 0; end < 2; ++end) {
+        for (const int slot : {end, end + 2})
+            if (isOther(driver->getStructRef(slot))) {
+                driver->clearAttachmentData(member, end);
+                driver->setStructRef(member, ElementId(), slot);
+            }
+        if (const Pick* face = driver->getEndRef(end); face && !face->isNull() && isOther(face->getElemId()))
+            driver->removeEndRef(end);
+    }
+}
+
+void leaveOtherSupports(ADocument* doc, const kvo::Set<ElementId>& copies) {
+    for (const ElementId id : copies)
+        if (auto* member = doc->getElementAs<FamilyInstance>(id); member && member->getFamInstCurveDriver())
+            leaveOtherSupports(member, copies);
+}
+const RegisterCopyRepair s_leaveOtherSupports(leaveOtherSupports);
+
+}  // namespace

@@ -133,7 +133,7 @@ public:
         RegenStep* ofLine = m_repository.getStep(m_line);
         if (!isMidJoin && joined.size() != 2) {
             // Nobody in particular is followed; whether they still meet is asked after a move.
-            if (!isMovedItself || !ofLine || hasEndPointParent(*ofLine))
+            if (joined.size() < 2 || !isMovedItself || !ofLine || hasEndPointParent(*ofLine))
                 return false;
             return add(makeFollowingStep(end, ElementId(), -1, true, false));
         }

@@ -19,6 +19,7 @@
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Project/GeomPos.h"
 
+#include <algorithm>
 #include <iterator>
 
 A_CLASS_DEF(StructSetbackFamRef, FamilyRef, A_CREATE)
@@ -218,7 +219,10 @@ void StructSetbackSymFamRef::updateRef(Family* family, int) const {
     const double stickCut = isNull(stick) ? 0.0 : stick + 0.5;
     const double outwards = m_endIdx == 0 ? -1.0 : 1.0, half = 0.5 * m_Length;
     moveRefPlaneToX(planes.end, outwards * half);
-    moveRefPlaneToX(planes.member, outwards * (half - cut));
+    double place = outwards * (half - cut);
+    if (const RefPlane* start = m_endIdx == 1 ? EndPlanes(*family, 0).member : nullptr)
+        place = std::max(place, start->getOrigin().x);  // what would be inside out has no length, and is refused
+    moveRefPlaneToX(planes.member, place);
     moveRefPlaneToX(planes.stick, outwards * (half - stickCut));
     if (m_endIdx == 0 && !DebugModes::FamSymStretchingOff)
         moveRefPlaneToX(planes.spare, 0.0);

@@ -225,6 +225,10 @@ FamilyInstance* FamilyInstance::create(ADocument* doc, GCurve* givenCurve, Eleme
         A_WARN("FamilyInstance::create with curve called with wrong family");
         return nullptr;
     }
+    if (isStructural && curve->isClosed()) {
+        A_WARN("A structural member can't end where it begins");
+        return nullptr;
+    }
 
     XYZ start, direction;
     curve->evaluate(0.0, true, &start, nullptr, &direction);

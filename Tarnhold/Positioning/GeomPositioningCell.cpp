@@ -6,6 +6,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/EntryPoint.h"
+#include "Ostrel/Validation.h"
 #include "Positioning/GeomPosUtil.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -274,7 +275,7 @@ Err GeomPositioningCell::setParameterValue_(ElementId paramId, const ParameterVa
     const Row* row = findRow(paramId);
     if (!row)
         return Cell::setParameterValue_(paramId, value);
-    if (!value)
+    if (!value || (value->isDouble() && !DoubleValidation::isLength_(value->asDouble())))
         return Err_InvalidInput;
     switch (row->value) {
         case Value::Extension:

@@ -21,41 +21,11 @@
 #include "TovelDB/Transactions/FailuresAccessor.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
-#include "tests/Positioning/FramingWorld.h"
-#include "tests/support/ColumnFamily.h"
+#include "tests/FramingEnds/FramedHall.h"
 
 namespace {
 
-struct FollowingEndsTest : FramingWorld {
-    Drawing building{&project};
-    Level *ground = nullptr, *roof = nullptr;
-
-    FollowingEndsTest() : FramingWorld({.originAboveBottom = 0.5}) {
-        change([&] {
-            ground = building.addLevel(0);
-            roof = building.addLevel(8);
-        });
-    }
-    FamilyInstance* drawLine(const XYZ& start, const XYZ& end, StructuralType::Enum use = StructuralType::Beam) {
-        return draw(new GLine(start, end), use);
-    }
-    FamilyInstance* drawColumn(const FamilySymbol* post, const XYZ& at) {
-        FamilyInstance* column = nullptr;
-        change([&] { column = ColumnFamily::place(&building, post, at, ground, roof); });
-        return column;
-    }
-    void join() {
-        change([&] { EXPECT_EQ(autoJoin(&project, true, {}), Err_Success); });
-    }
-    void move(const Element* element, const XYZ& by) {
-        change([&] { EXPECT_EQ(transformElements(&project, {element->getId()}, Trf::translation(by)), Err_Success); });
-    }
-    static XYZ endOf(const FamilyInstance* member, int end) { return member->getCurveDriver()->getCurve()->getEnd(end); }
-    static void expectEnd(const FamilyInstance* member, int end, const XYZ& at, const char* what) {
-        const XYZ found = endOf(member, end);
-        EXPECT_TRUE(vecAlmostEqual(found, at, 1e-6)) << what << ": " << found.x << ' ' << found.y << ' ' << found.z;
-    }
-};
+struct FollowingEndsTest : FramedHall {};
 
 TEST_F(FollowingEndsTest, ABeamEndsAtThePostsOfAGate) {
     const FamilySymbol *thin = ColumnFamily{0.5}.load(&project), *thick = ColumnFamily{1.0}.load(&project);

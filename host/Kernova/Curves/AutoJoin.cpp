@@ -7,6 +7,7 @@
 #include "Ostrel/Outline.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GCurve.h"
+#include "Pictal/GLine.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
@@ -133,7 +134,8 @@ private:
                         isAtHeightOf(other, otherEnd, join) && isAtHeightOf(other, otherEnd, meeting))
                         meeting.push_back(EndInfo(other.element->getId(), otherEnd));
                 }
-            if (!meets && endsOnSide(member, end, other) && (!through || isPreferred(member, other, *through)))
+            if (!meets && endsOnSide(member, end, other) && !isLeftToOtherEnd(member, end, other) &&
+                (!through || isPreferred(member, other, *through)))
                 through = &other;
         }
         std::sort(meeting.begin(), meeting.end());
@@ -194,6 +196,17 @@ private:
                    !moduleAllows(member, end, other, otherEnd);
         };
         return side >= 0 && endsBeside(0) && endsBeside(1) && moduleAllows(member, end, other, 2 + side);
+    }
+    // Both ends of a short line may lie within the width of another. Only the one nearer to that one's line joins it, as both
+    // can't come onto it.
+    static bool isLeftToOtherEnd(const Member& member, int end, const Member& other) {
+        const GCurve &own = *member.driver->getCurve(), &theirs = *other.driver->getCurve();
+        double distances[2];
+        return asKindOf<const GLine>(&own) && asKindOf<const GLine>(&theirs) &&
+               whichSideIsJoinOn(member.element, 1 - end, other.element) >= 0 &&
+               !theirs.closestPoint(own.getEnd(end), nullptr, nullptr, false, &distances[0]) &&
+               !theirs.closestPoint(own.getEnd(1 - end), nullptr, nullptr, false, &distances[1]) &&
+               (distances[0] > distances[1] || (distances[0] == distances[1] && end == 1));
     }
     static bool isPreferred(const Member& member, const Member& a, const Member& b) {
         const int priorityA = getPriority(member, a), priorityB = getPriority(member, b);

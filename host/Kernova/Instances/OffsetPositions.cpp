@@ -74,7 +74,7 @@ private:
             return false;
         if (instance.getUnderlyingRefPlane(*record.getChildRef(), dir.data(), &plane, &child, nullptr) == Err_Success) {
             *distance = vecDot(child.getOrigin() - parent.getEnd(0), dir);
-            return true;
+            return vecsAreParallel(child.getNorm(), dir);  // else the instance has turned, or leans
         }
         GLine line;
         if (record.getChildRef()->getSegGivenDimDir(plane, dir, doc, &line, ElementId()) != Err_Success)

@@ -1,0 +1,210 @@
+// Members stay where they are put, as long as they can be built there. Else the change is refused, or they let go of what they
+// have left.
+#include "CurveDrivers/FamInstCurveDriver.h"
+#include "CurveDrivers/StructColumnCurveDriver.h"
+#include "Ostrel/ReportSinks.h"
+#include "Pictal/GArc.h"
+#include "TovelDB/Copying/CopyElementsInPlace.h"
+#include "TovelDB/Helpers/SplitHelper.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Transactions/DocFailures.h"
+#include "TovelDB/Transactions/FailuresAccessor.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/VWall.h"
+#include "tests/FramingEnds/FramedHall.h"
+
+namespace {
+
+struct MovedFramingTest : FramedHall {
+    // Between two posts of 0.5, 10 apart.
+    FamilyInstance* drawGate() {
+        const FamilySymbol* post = ColumnFamily{0.5}.load(&project);
+        drawColumn(post, {0, 0, 0});
+        drawColumn(post, {10, 0, 0});
+        FamilyInstance* beam = drawLine({0, 0, 8}, {10, 0, 8});
+        join();
+        EXPECT_NEAR(volumeOf(beam), 4.75, 1e-6);
+        return beam;
+    }
+    template <class Work>
+    Err attempt(Work work) {
+        return World::changeIn(&project, work);
+    }
+    Err attemptMove(const Element* element, const XYZ& by) {
+        return attempt([&] { transformElements(&project, {element->getId()}, Trf::translation(by)); });
+    }
+    static void setLength(FamilyInstance* member, ElementId param, double value) {
+        const DoubleParameterValue length(value);
+        member->setParameterValue(param, &length);
+    }
+    void agree() {
+        project.getFailures()->setHandler([](FailuresAccessor& failures) { return World::Agree().preprocessFailures_(&failures); });
+    }
+    // Lines, ends and solids are as they are when all is computed again.
+    void expectSettled() {
+        std::vector<std::pair<FamilyInstance*, double>> members;
+        std::vector<XYZ> ends;
+        for (const ElementId id : project.getAllElementIds())
+            if (auto* member = project.getElementAs<FamilyInstance>(id); member && member->getCurveDriver()) {
+                members.push_back({member, volumeOf(member)});
+                ends.push_back(endOf(member, 0));
+                ends.push_back(endOf(member, 1));
+            }
+        change([&] { markAllAtomsTouched(&project); });
+        for (size_t i = 0; i < members.size(); ++i) {
+            EXPECT_NEAR(volumeOf(members[i].first), members[i].second, 1e-6) << "member " << i;
+            for (const int end : {0, 1})
+                expectEnd(members[i].first, end, ends[2 * i + end], "computed again");
+        }
+    }
+};
+
+TEST_F(MovedFramingTest, ACopiedBeamStandsWhereItIsPut) {
+    const FamilyInstance* beam = drawGate();
+    kvo::Map<ElementId, ElementId> copies;
+    change([&] {
+        copyElementsInPlace(&project, nullptr, {beam->getId()}, &copies);
+        transformElements(&project, {copies.at(beam->getId())}, Trf::translation({0, 20, 0}));
+    });
+    expectEnd(project.getElementAs<FamilyInstance>(copies.at(beam->getId())), 0, {0, 20, 8}, "copied");
+    const Level* upper = nullptr;
+    change([&] { upper = building.addLevel(16); });
+    PasteOptions aside, up;
+    aside.trf = Trf::translation({0, 40, 0});
+    up.levelId = upper->getId();
+    for (const auto& [options, due] : {std::pair(aside, XYZ(0, 40, 8)), {up, XYZ(0, 0, 16)}}) {
+        ASSERT_EQ(copyToClipboard(&project, nullptr, {beam->getId()}), Err_Success);
+        Arr<ElementId> pasted;
+        change([&] { EXPECT_EQ(pasteFromClipboard(&project, nullptr, options, &pasted), Err_Success); });
+        ASSERT_EQ(pasted.size(), 1);
+        expectEnd(project.getElementAs<FamilyInstance>(pasted[0]), 0, due, "pasted");
+    }
+    clearClipboards();
+}
+
+TEST_F(MovedFramingTest, ABeamLeavesItsPostsOnlyWhenTheUserAgrees) {
+    const FamilyInstance* beam = drawGate();
+    EXPECT_NE(attemptMove(beam, {0, 30, 0}), Err_Success);
+    expectEnd(beam, 0, {0, 0, 8}, "refused");
+    agree();
+    move(beam, {0, 30, 0});
+    expectEnd(beam, 0, {0, 30, 8}, "let go");
+}
+
+TEST_F(MovedFramingTest, ABraceStaysWhereItWasPutOnItsBeam) {
+    const FamilyInstance* beam = drawLine({0, 0, 8}, {20, 0, 8});
+    const FamilyInstance* brace = drawLine({0, 0, 0}, {15, 0, 8}, StructuralType::Brace);
+    join();
+    ASSERT_EQ(brace->getStructRef(1), beam->getId());
+    move(brace, {2, 0, 0});
+    move(beam, {0, 1, 0});
+    EXPECT_NEAR(endOf(brace, 1).x, 17, 1e-6) << "the beam went sideways";
+    EXPECT_TRUE(attemptMove(brace, {30, 0, 0}) || brace->getStructRef(1) != beam->getId()) << "joined from afar";
+}
+
+TEST_F(MovedFramingTest, AJoistBeyondItsGirderIsFree) {
+    const FamilyInstance *girder = drawLine({0, 0, 8}, {10, 0, 8}), *joist = drawLine({5, 0, 8}, {5, 6, 8});
+    join();
+    agree();
+    move(joist, {16, 0, 0});
+    move(girder, {0, -3, 0});
+    expectEnd(joist, 0, {21, 0, 8}, "11 beyond the end of a girder that moved");
+}
+
+TEST_F(MovedFramingTest, AShortBeamJoinsAGirderWithOneEnd) {
+    const FamilyInstance* girder = drawLine({0, 0, 8}, {10, 0, 8});
+    drawLine({5, 0, 8}, {5, 0.2, 8});
+    join();
+    move(girder, {0, 1, 0});
+}
+
+TEST_F(MovedFramingTest, AJoistIsOnTheLineOfItsGirderOnceItIsJoined) {
+    drawLine({0, 0, 8}, {10, 0, 8});
+    const FamilyInstance* joist = drawLine({5, 0.2, 8}, {5, 6, 8});
+    join();
+    expectEnd(joist, 0, {5, 0, 8}, "joined");
+    expectSettled();
+}
+
+TEST_F(MovedFramingTest, HalvesOfABraceFitWhenOneTurns) {
+    drawLine({0, 0, 0}, {5, 0, 4}, StructuralType::Brace);
+    FamilyInstance* upper = drawLine({5, 0, 4}, {10, 0, 8}, StructuralType::Brace);
+    join();
+    change([&] { upper->getCurveDriverForWrite()->setLineEnd(upper, 1, {5, 0, 8}); });
+    expectSettled();
+}
+
+TEST_F(MovedFramingTest, PartsOfABeamDoNotOverlap) {
+    FamilyInstance* beam = drawLine({0, 0, 8}, {10, 0, 8});
+    change([&] {
+        setLength(beam, START_EXTENSION, 1);
+        setLength(beam, END_EXTENSION, 2);
+    });
+    ElementId rest;
+    change([&] { SplitHelper::createHelper(beam)->splitElem(&project, {5, 0, 8}, {0, 0, -1}, 0.1, nullptr, &rest); });
+    EXPECT_NEAR(volumeOf(beam), 3, 1e-6);
+    EXPECT_NEAR(volumeOf(project.getElementAs<FamilyInstance>(rest)), 3.5, 1e-6);
+}
+
+TEST_F(MovedFramingTest, WhatCannotBeBuiltIsRefused) {
+    FamilyInstance* beam = drawLine({0, 0, 8}, {10, 0, 8});
+    EXPECT_NE(attempt([&] {
+        setLength(beam, START_EXTENSION, -6);
+        setLength(beam, END_EXTENSION, -6);
+    }), Err_Success);
+    const DoubleParameterValue farAway(1e5);
+    change([&] { EXPECT_EQ(beam->setParameterValue(START_EXTENSION, &farAway), Err_InvalidInput); });
+    EXPECT_NEAR(volumeOf(beam), 5, 1e-6);
+    const GArc ring({50, 0, 8}, {1, 0, 0}, {0, 1, 0}, 5, 0, 2 * M_PI);
+    change([&] { EXPECT_FALSE(FamilyInstance::create(&project, new GArc(ring), type->getId(), StructuralType::Beam)); });
+    EXPECT_TRUE(claimReport("A structural member can't end where it begins"));
+
+    const FamilySymbol* post = ColumnFamily{1.0}.load(&project);
+    drawColumn(post, {0, 30, 0});
+    const FamilyInstance* second = drawColumn(post, {3, 30, 0});
+    drawLine({0, 30, 8}, {3, 30, 8});
+    join();
+    EXPECT_NE(attemptMove(second, {-2.5, 0, 0}), Err_Success) << "there is no room for the beam between its posts";
+}
+
+TEST_F(MovedFramingTest, ALeaningColumnGoesWithAWallNoFurtherThanThat) {
+    const VWall* wall = nullptr;
+    change([&] {
+        const ElementId layers = building.draw(new BasicWallType(&project, 0.5, WallFunction::Exterior))->getId();
+        wall = makeNewWall(WallClass::Basic, &project, GLine(XYZ(-15, 0, 0), XYZ(25, 0, 0)), layers, ground->getId(), 8);
+    });
+    const FamilySymbol* post = ColumnFamily{1.0}.load(&project);
+    drawColumn(post, {20, 5, 0});  // from now on the type knows what it is measured from
+    FamilyInstance* column = drawColumn(post, {0, 5, 0});
+    set(column, SLANTED_COLUMN_TYPE_PARAM, SlantedOrVericalColumnType::CT_EndPointDriven);
+    change([&] { column->getCurveDriverForWrite()->setLineEnd(column, 0, {-3, 5, 0}); });
+    move(wall, {0, 1, 0});
+    EXPECT_LE(endOf(column, 0).y, 6 + 1e-6);
+    EXPECT_GE(endOf(column, 0).y, 5 - 1e-6);
+}
+
+// A brace between two levels follows them whatever was done to it before.
+TEST_F(MovedFramingTest, FreeEndsOfABraceKeepTheirLevels) {
+    FamilyInstance* brace = drawLine({0, 0, 0}, {15, 0, 8}, StructuralType::Brace);
+    const ElementIdParameterValue below(ground->getId()), above(roof->getId());
+    change([&] {
+        brace->setParameterValue(STRUCTURAL_ATTACHMENT_START_LEVEL_REFERENCE, &below);
+        brace->setParameterValue(STRUCTURAL_ATTACHMENT_END_LEVEL_REFERENCE, &above);
+    });
+    ASSERT_EQ(copyToClipboard(&project, nullptr, {brace->getId()}), Err_Success);
+    Arr<ElementId> pasted;
+    PasteOptions aside;
+    aside.trf = Trf::translation({0, 5, 0});
+    change([&] { EXPECT_EQ(pasteFromClipboard(&project, nullptr, aside, &pasted), Err_Success); });
+    clearClipboards();
+    ASSERT_EQ(pasted.size(), 1);
+    move(brace, {1, 0, 0});
+    change([&] { brace->getFamInstCurveDriverForWrite()->setCurveEnd(brace, 1, {12, 0, 8}, false); });
+    change([&] { markAllAtomsTouched(&project); });
+    change([&] { roof->setElevation_(9); });
+    expectEnd(brace, 1, {12, 0, 9}, "moved, dragged and computed again");
+    expectEnd(project.getElementAs<FamilyInstance>(pasted[0]), 1, {15, 5, 9}, "pasted");
+}
+
+}  // namespace
