@@ -7,7 +7,7 @@
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Files/DocumentUpgradeHandle.h"
+#include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
@@ -130,39 +130,20 @@ void FamInstTitleBlock::moveOldTextsToSheet(std::initializer_list<ElementId> tex
     DBView* sheet = getInst()->getOwnerDBView();
     for (ElementId id : texts)
         if (const AString* text = kvo::find(m_oldTexts, id); sheet && text) {
+            getInst()->preTouch();
             const StringParameterValue value(*text);
             sheet->setParameterValue(id, &value);
             m_oldTexts.erase(id);
         }
 }
 
-namespace {
-
-FamInstTitleBlock* getTitleBlock(Element* instance) {
-    return asKindOf<FamInstTitleBlock>(static_cast<FamilyInstance*>(instance)->getFamInstSpec());
+static void moveToSheet(FamilyInstance& instance, std::initializer_list<ElementId> texts) {
+    if (auto* block = asKindOf<FamInstTitleBlock>(instance.getFamInstSpec()))
+        block->moveOldTextsToSheet(texts);
 }
 
-}  // namespace
-
-namespace upgradeTitleblocksExported {
-class Upgrader : public DocumentUpgrader {
-    DocumentUpgradeControl singleElementUpgrade(const DocumentUpgradeContext&, Element* instance) override {
-        if (FamInstTitleBlock* block = getTitleBlock(instance))
-            block->moveOldTextsToSheet({SHEET_NUMBER});
-        return Done;
-    }
-};
-}  // namespace upgradeTitleblocksExported
-
-namespace upgradeTitleblocksPass2 {
-class Upgrader : public DocumentUpgrader {
-    DocumentUpgradeControl singleElementUpgrade(const DocumentUpgradeContext&, Element* instance) override {
-        if (FamInstTitleBlock* block = getTitleBlock(instance))
-            block->moveOldTextsToSheet({SHEET_DATE, SHEET_DRAWN_BY, SHEET_CHECKED_BY, SHEET_ISSUE_DATE});
-        return Done;
-    }
-};
-}  // namespace upgradeTitleblocksPass2
-
-static const RegisterNumberedUpgrade<upgradeTitleblocksExported::Upgrader, FamilyInstance, 1> s_sheetNumbers(64, 3);
-static const RegisterNumberedUpgrade<upgradeTitleblocksPass2::Upgrader, FamilyInstance, 1> s_otherTexts(310);
+static const Upgrade s_sheetNumbers("upgradeTitleblocksExported", {64, 3},
+                                    [](FamilyInstance& instance) { moveToSheet(instance, {SHEET_NUMBER}); });
+static const Upgrade s_otherTexts("upgradeTitleblocksPass2", 310, [](FamilyInstance& instance) {
+    moveToSheet(instance, {SHEET_DATE, SHEET_DRAWN_BY, SHEET_CHECKED_BY, SHEET_ISSUE_DATE});
+});

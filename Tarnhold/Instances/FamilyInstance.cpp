@@ -16,10 +16,9 @@
 #include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ObjectText.h"
-#include "Ostrel/PerThread.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Files/RegisterPreDocLoadCallback.h"
+#include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Helpers/DesignPropertyManager.h"
 #include "TovelDB/Parameters/FamilyFormulaUpgrade.h"
 #include "TovelDB/Parameters/FamilyParams.h"
@@ -52,8 +51,8 @@ struct FamilyInstanceUpgrades {
         instance.destroyPatternHelper();
         instance.getOrCreatePatternHelper();
     }
-    static void collectFormulas(FamilyInstance& instance, const ClassUpgradeContext&) {
-        FamilyFormulaUpgrade::collectCurrentFormulas(&instance);
+    static void collectFormulas(FamilyInstance& instance, const ClassUpgradeContext& context) {
+        getUpgradeNotes<FamilyFormulaUpgrade>(context.getDocument()).collectCurrentFormulas(&instance);
     }
 
     // ---- Fields that are no longer there
@@ -76,17 +75,17 @@ struct FamilyInstanceUpgrades {
             replaceNaN(origin);
         return origin;
     }
-    static FamInstTagOrigins& getTagOrigins(const FamilyInstance& instance) {
-        return FamInstTagOrigins::getAll()[instance.getId()];
+    static FamInstTagOrigins& getTagOrigins(const FamilyInstance& instance, const ClassUpgradeContext& context) {
+        return getUpgradeNotes<TagOriginsByInstance>(context.getDocument())[instance.getId()];
     }
     static void takePlanTag(FamilyInstance& instance, XYZ& origin, const ClassUpgradeContext& context) {
-        getTagOrigins(instance).m_plan = getTagOrigin(origin, context);
+        getTagOrigins(instance, context).m_plan = getTagOrigin(origin, context);
     }
     static void takeSectionTag(FamilyInstance& instance, XYZ& origin, const ClassUpgradeContext& context) {
-        getTagOrigins(instance).m_section = getTagOrigin(origin, context);
+        getTagOrigins(instance, context).m_section = getTagOrigin(origin, context);
     }
-    static void takePlanTagInited(FamilyInstance& instance, bool& inited, const ClassUpgradeContext&) {
-        getTagOrigins(instance).m_planInited = inited;
+    static void takePlanTagInited(FamilyInstance& instance, bool& inited, const ClassUpgradeContext& context) {
+        getTagOrigins(instance, context).m_planInited = inited;
     }
 };
 
@@ -121,15 +120,6 @@ void FamilyInstance::fieldsReplaced_() {
     for (Owner<FamilyParams>* params : {&m_pInstParams, &m_pInputInstParams})
         if (!*params)
             params->reset(new FamilyParams);
-}
-
-kvo::Map<ElementId, FamInstTagOrigins>& FamInstTagOrigins::getAll() {
-    static PerThread<kvo::Map<ElementId, FamInstTagOrigins>> s_origins;
-    return s_origins.get();
-}
-
-namespace {
-const RegisterPreDocLoadCallback s_forgetTagOrigins([] { FamInstTagOrigins::getAll().clear(); });
 }
 
 // ---- Family and types ------------------------------------------------------------------------------------------

@@ -23,6 +23,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Families/FamSymRegenData.h"
+#include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Parameters/FamilyFormulaUpgrade.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
@@ -99,8 +100,8 @@ struct FamilySymbolUpgrades {
         type.destroyPatternHelper();
         type.getOrCreatePatternHelper();
     }
-    static void collectFormulas(FamilySymbol& type, const ClassUpgradeContext&) {
-        FamilyFormulaUpgrade::collectCurrentFormulas(&type);
+    static void collectFormulas(FamilySymbol& type, const ClassUpgradeContext& context) {
+        getUpgradeNotes<FamilyFormulaUpgrade>(context.getDocument()).collectCurrentFormulas(&type);
     }
     // Curves stood only in the type's graphics.
     static void keepCurves(FamilySymbol& type, const ClassUpgradeContext&) {

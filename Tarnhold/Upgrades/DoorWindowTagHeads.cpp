@@ -11,6 +11,7 @@
 #include "Pictal/GCurve.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Project/SymbolIdMgr.h"
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
@@ -80,7 +81,7 @@ Err getDefHeadPosForDoorWindowInst(const FamilyInstance* instance, const DBView*
         return Err_InvalidInput;
     }
     const FamilySymbol* type = instance->getComputedSymbol();
-    const FamInstTagOrigins* stored = kvo::find(FamInstTagOrigins::getAll(), instance->getId());
+    const FamInstTagOrigins* stored = kvo::find(getUpgradeNotes<TagOriginsByInstance>(instance->Element::getADocument()), instance->getId());
     FamInstTagOrigins origins;
     if (!type || (useStored ? !stored : !computeDefaultDoorWindowTagOrigins(*instance, *type, &origins)))
         return Err_Failure;

@@ -6,12 +6,12 @@
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Files/DocumentUpgradeRun.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Views/DBView.h"
 #include "Types/ControlIcon.h"
 #include "tests/Regeneration/LoadedFamily.h"
+#include "tests/support/OldDocument.h"
 
 namespace {
 
@@ -139,11 +139,8 @@ TEST(OldFlipArrow, IsTakenOutOfFamiliesThatCannotBeFlipped) {
             const DBView* view = doc.getAllDBViews()[0];
             id = doc.addElement(new ControlIconElem(&doc, view, ControlIconType::FlipSingleFirst, XYZ()));
         });
-        DocumentUpgradeState state = DocumentUpgradeState::current();
-        state.documentNumber = 431;
-        const ADocument::LoadingScope loading(&doc);
-        DocumentUpgradeRun(&doc, state).exec({});
-        EXPECT_EQ(doc.getElement(id) != nullptr, isModel);
+        OldDocument old(doc, 431);
+        EXPECT_EQ(old.open()->getElement(id) != nullptr, isModel);
     }
 }
 

@@ -1,8 +1,8 @@
 // Title blocks show what their sheet says of itself, and it can be written through them.
 #include "FamilyProject.h"
-#include "TovelDB/Files/SqlDatabase.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Views/DBView.h"
+#include "tests/support/OldDocument.h"
 
 namespace {
 
@@ -54,20 +54,13 @@ TEST_F(SheetTest, TheTextsOfATitleBlockAreThoseOfItsSheet) {
 TEST_F(SheetTest, TheTextsOfOldTitleBlocksGoToTheirSheets) {
     DBView* sheet = nullptr;
     change([&] { sheet = draw(new DBViewDrafting(ElementId(), &doc, true)); });
-    addBlock(sheet);
+    const FamilyInstance* block = addBlock(sheet);
     for (const int version : {1, 2}) {
-        const TempFile file;
-        ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
-        const std::string old =
-            "UPDATE meta SET value = 60 WHERE key = 'document number'; UPDATE elements SET fields = "
-            "replace(unpack(fields), '\"FamInstTitleBlock\",\"@v\":3', "
-            "'\"FamInstTitleBlock\",\"@v\":" +
-            std::to_string(version) +
-            ",\"m_sheetNumber\":\"A-7\",\"m_date\":\"1 May\",\"m_issueDate\":\"2 May\",\"m_drawnBy\":\"Ann\"')";
-        SqlDatabase(file.path, SqlDatabase::OpenExisting).exec(old.c_str());
-        const DocumentFile::OpenResult opened = DocumentFile::open(file.path);
-        ASSERT_TRUE(opened.document) << opened.message.c_str();
-        const Element* read = opened.document->getElement(sheet->getId());
+        OldDocument old(doc, 60);
+        old.rewrite(block->getId(), "\"FamInstTitleBlock\",\"@v\":3",
+                    "\"FamInstTitleBlock\",\"@v\":" + std::to_string(version) +
+                        ",\"m_sheetNumber\":\"A-7\",\"m_date\":\"1 May\",\"m_issueDate\":\"2 May\",\"m_drawnBy\":\"Ann\"");
+        const Element* read = old.open()->getElement(sheet->getId());
         EXPECT_EQ(SheetTest::read(read, SHEET_NUMBER), "A-7");
         EXPECT_EQ(SheetTest::read(read, SHEET_DATE), "1 May");
         EXPECT_EQ(SheetTest::read(read, SHEET_ISSUE_DATE), version == 1 ? "1 May" : "2 May");

@@ -21,6 +21,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/RegenHelper.h"
@@ -462,17 +463,18 @@ TEST_F(InstanceTest, GoesWithItsType) {
 
 // Old documents keep texts of the user and tag places in the instance itself, and flips that nobody had set.
 TEST_F(InstanceTest, OldRecordsAreReadIntoTodaysPlaces) {
-    const Owner<FamilyInstance> instance = ObjectReader::readSingle<FamilyInstance>(
+    ObjectReader reader(&doc);
+    const Owner<FamilyInstance> instance = reader.read<FamilyInstance>(
         R"({"@class":"FamilyInstance","@v":4,"m_userParams":["oak",""],"m_realSymbolId":7,)"
         R"("m_planTagOrig":[1,2,0],"m_planTagOrigInited":true,"m_flippedX":205,"m_flippedY":true,"m_pInstParams":null})");
-    ASSERT_TRUE(instance);
+    reader.upgrade();
     const Owner<ParameterValue> text = instance->getParameterValue(ELEMENT_USER_PARAM_FIRST);
     ASSERT_TRUE(text && text->isString());
     EXPECT_EQ(text->asString(), "oak");
     EXPECT_FALSE(instance->flippedX());
     EXPECT_TRUE(instance->flippedY());
     EXPECT_EQ(instance->getInstanceParams().getNumNamedParams(), 0);
-    const FamInstTagOrigins& tags = FamInstTagOrigins::getAll()[instance->getId()];
+    const FamInstTagOrigins& tags = getUpgradeNotes<TagOriginsByInstance>(&doc)[instance->getId()];
     EXPECT_TRUE(tags.m_planInited);
     EXPECT_DOUBLE_EQ(tags.m_plan.y, 2.0);
 }

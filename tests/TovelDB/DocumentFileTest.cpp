@@ -7,7 +7,7 @@
 #include "TovelDB/Document/DocumentFileState.h"
 #include "TovelDB/Document/DocumentHistory.h"
 #include "TovelDB/Files/DocumentFile.h"
-#include "TovelDB/Files/DocumentUpgradeHandle.h"
+#include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Files/SqlDatabase.h"
 #include "TovelDB/Parameters/UnitsElem.h"
 #include "TovelDB/Transactions/ADocWarnings.h"
@@ -327,13 +327,7 @@ TEST_F(DocumentFileTest, WhatIsMadeDuringTheOpeningIsFoundAndSaved) {
             return Err_Success;
         }
     };
-    struct Add : DocumentUpgrader {
-        DocumentUpgradeControl documentUpgrade(const DocumentUpgradeContext& context) override {
-            context.getDocument()->postAfterExecutionCallback(new Unit, nullptr);
-            return Done;
-        }
-    };
-    const RegisterNumberedUpgrade<Add> upgrade(2500);
+    const Upgrade upgrade("Add", 2500, [](ADocument& doc) { doc.postAfterExecutionCallback(new Unit, nullptr); });
     {
         ADocument doc;
         ASSERT_EQ(Err_Success, DocumentFile::saveAs(&doc, path));
@@ -349,14 +343,10 @@ TEST_F(DocumentFileTest, WhatIsMadeDuringTheOpeningIsFoundAndSaved) {
 }
 
 TEST_F(DocumentFileTest, AnOldDocumentIsUpgradedOnce) {
-    struct RaiseAll : DocumentUpgrader {
-        DocumentUpgradeControl singleElementUpgrade(const DocumentUpgradeContext& context, Element* element) override {
-            element->preTouch();
-            static_cast<DependentElement*>(element)->m_elevation += context.getDocumentVersion();
-            return Done;
-        }
-    };
-    const RegisterNumberedUpgrade<RaiseAll, DependentElement> upgrade(2500);
+    const Upgrade upgrade("RaiseAll", 2500, [](DependentElement& element) {
+        element.preTouch();
+        element.m_elevation += 2400;
+    });
     const GUIDvalue guid("0B7C1C53-5A52-4F7E-9A55-6E5D3B0C7B03");
     ElementId id;
     {

@@ -196,16 +196,11 @@ TEST_F(Formulas, AreRefusedWhenTheyMeanNothing) {
 
 TEST_F(Formulas, OfOldFilesBecomeTreesOrStayWordForWord) {
     constexpr ElementId family{7};
-    FamilyFormulaUpgrade::recordFormula(family, B, "A * 2");
-    FamilyFormulaUpgrade::recordFormula(family, A, "B + 1");  // a ring
-    FamilyFormulaUpgrade::recordFormula(family, C, "A + (");
-    {
-        const FamilyFormulaUpgrade::DocumentScope anotherDocument;
-        FamilyFormulaUpgrade::recordFormula(family, A, "5");
-        FamilyFormulaUpgrade::clearAll();
-    }
-    FamilyFormulaUpgrade::updateFamilyParams(family, nullptr, &m_params, family);
-    FamilyFormulaUpgrade::clearForElem(family);
+    FamilyFormulaUpgrade old;
+    old.recordFormula(family, B, "A * 2");
+    old.recordFormula(family, A, "B + 1");  // a ring
+    old.recordFormula(family, C, "A + (");
+    old.updateFamilyParams(family, nullptr, &m_params);
     m_params.setParam(A, ParamStorage(3.0));
     m_params.setParam(C, ParamStorage(5.0));
     EXPECT_NE(Err_Success, m_params.updateParamsForFormulas(nullptr, ElementId(), family, nullptr));

@@ -325,10 +325,12 @@ TEST_F(TypeTest, ATypeWithoutItsFamilyAnswersNothing) {
 }
 
 TEST(OldType, IsReadIntoTodaysPlacesAndRepaired) {
-    const Owner<FamilySymbol> type = ObjectReader::readSingle<FamilySymbol>(
+    ADocument doc;
+    ObjectReader reader(&doc);
+    const Owner<FamilySymbol> type = reader.read<FamilySymbol>(
         R"({"@class":"FamilySymbol","@v":12,"m_userParams":["","oak"],"m_cost":3.5,"m_typeId":"T1","m_surrogateId":-1,)"
         R"("m_pParams":null,"m_pMoveRestrictions":null,"m_refFaces":[],"m_controlIconTags":[1,2],"m_complexCutRefIds":[4]})");
-    ASSERT_TRUE(type);
+    reader.upgrade();
     const auto valueOf = [&](ElementId id) {
         const Owner<ParameterValue> value = type->getParameterValue(id);
         return value ? value->asStorage() : ParamStorage();

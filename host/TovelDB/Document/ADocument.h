@@ -167,12 +167,15 @@ public:
     class LoadingScope {
     public:
         explicit LoadingScope(ADocument* doc) : m_doc(doc) { ++doc->m_loadingDepth; }
-        ~LoadingScope() { --m_doc->m_loadingDepth; }
+        ~LoadingScope() {
+            if (m_doc)  // that of a family may go meanwhile
+                --m_doc->m_loadingDepth;
+        }
         LoadingScope(const LoadingScope&) = delete;
         LoadingScope& operator=(const LoadingScope&) = delete;
 
     private:
-        ADocument* m_doc;
+        WeakPointer<ADocument> m_doc;
     };
     void setBeforeDocUpgrade(bool before) { m_isBeforeUpgrade = before; }
     const AString& getTitle() const { return m_title; }

@@ -5,8 +5,10 @@
 #include "Ostrel/ElementId.h"
 #include "TovelDB/Document/ChangedElements.h"
 
+#include <map>
 #include <memory>
 #include <string>
+#include <typeindex>
 #include <unordered_set>
 
 class SqlDatabase;
@@ -28,6 +30,8 @@ struct DocumentFileState {
     std::unordered_set<int> unsavedDependencies;
     std::unordered_set<int> unsavedAppInfos;
     bool warningsUnsaved = false;
+    // Left by the reading for later upgrades (getUpgradeNotes), by the type of the notes.
+    std::map<std::type_index, std::shared_ptr<void>> upgradeNotes;
 
     void elementChanged(ElementId id) { unsavedElements.add(id); }
     void allSaved() {

@@ -10,12 +10,11 @@
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Families/FamilyDocument.h"
-#include "TovelDB/Families/FamilyMgrBase.h"
 #include "TovelDB/Files/DocumentTables.h"
 #include "TovelDB/Files/FileBeside.h"
+#include "TovelDB/Files/ProjectUpgrade.h"
 #include "TovelDB/Files/RegisterLoadRepair.h"
 #include "TovelDB/Files/RegisterPreDocLoadCallback.h"
-#include "TovelDB/Parameters/FamilyFormulaUpgrade.h"
 #include "TovelDB/Regeneration/RegenDependencyIndex.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/Transaction.h"
@@ -170,32 +169,31 @@ Err saveTo(ADocument* doc, const AString& path, bool mayUpdate, AString* message
     return Err_Success;
 }
 
-void finishUpgrade(ADocument& doc) {
-    doc.deleteElementsAndChildren(doc.takeIdsToDelete());
-    doc.getRegenDependencyIndex().rebuild();
-    doc.getFileState()->mustWriteAll = true;
+// Upgrades need them all at once.
+void readFamilies(ADocument& doc, std::vector<AString>* leftOut) {
+    ContentTable& contents = *doc.getContentTable();
+    std::vector<GUIDvalue> damaged;
+    for (const GUIDvalue& guid : contents.getGUIDs())
+        if (!contents.getEntries().at(guid).isDamaged && !contents.getDocument(guid))
+            damaged.push_back(guid);
+    if (!damaged.empty())
+        leftOut->push_back("These families can't be read, and can't be brought up to date: " + getFamilyNames(doc, damaged) + ".");
 }
 
-void upgrade(ADocument& doc, DocumentUpgradeRun& run) {
-    std::vector<ADocument*> contentDocs;
-    for (const GUIDvalue& guid : doc.getContentTable()->getGUIDs())
-        if (ADocument* contentDoc = doc.getContentTable()->getDocument(guid))
-            contentDocs.push_back(contentDoc);
-    std::vector<std::unique_ptr<ADocument::LoadingScope>> loading;
-    for (ADocument* contentDoc : contentDocs)
-        loading.push_back(std::make_unique<ADocument::LoadingScope>(contentDoc));
-    doc.setBeforeDocUpgrade(false);
-    run.exec(contentDocs);
-    for (ADocument* contentDoc : contentDocs) {
-        finishUpgrade(*contentDoc);
-        contentDoc->getTransactions().finishLoading(true);
+// Brings the document that was just read into a state in which it can be used.
+void finishReading(ADocument& doc, const DocumentUpgradeRun& upgrades, DocumentFile::OpenResult* result) {
+    if (!upgrades.isAnythingDue()) {
+        if (RegisterLoadRepair::callAll(&doc))
+            doc.getFileState()->mustWriteAll = true;
+        doc.getTransactions().finishLoading(false);
+        return;
     }
-    finishUpgrade(doc);
-}
-
-bool repair(ADocument* doc) {
-    const bool hadWrongContents = FamilyMgrBase::updateInvalidFamilyContents(doc);
-    return RegisterLoadRepair::callAll(doc) || hadWrongContents;
+    readFamilies(doc, &result->leftOut);
+    doc.setBeforeDocUpgrade(false);
+    ProjectUpgrade upgrade(&doc, result);
+    upgrade.exec(upgrades);
+    upgrade.separateFamilies();
+    upgrade.regenerate();
 }
 
 // What is wrong with a file that the database cannot read.
@@ -243,9 +241,8 @@ DocumentFile::OpenResult DocumentFile::open(const AString& path) {
         doc->getContentTable()->setStored(tables.readContentDocuments());
         {
             const ADocument::LoadingScope loading(doc.get());
-            const FamilyFormulaUpgrade::DocumentScope oldFormulas;
-            DocumentUpgradeRun run(doc.get(), tables.readUpgradeState());
-            doc->setBeforeDocUpgrade(run.isAnythingDue());
+            const DocumentUpgradeRun upgrades(tables.readUpgradeState());
+            doc->setBeforeDocUpgrade(upgrades.isAnythingDue());
             const bool leaveOut = DebugModes::LoadCorruptFiles;
             tables.readDocument(*doc, 0, leaveOut ? &result.leftOut : nullptr);
             state.allSaved();
@@ -253,12 +250,8 @@ DocumentFile::OpenResult DocumentFile::open(const AString& path) {
                 state.mustWriteAll = true;
                 markDamagedFamilies(*doc, tables, &result.leftOut);
             }
+            finishReading(*doc, upgrades, &result);
             state.onlySaveAs = !result.leftOut.empty();
-            if (run.isAnythingDue())
-                upgrade(*doc, run);
-            if (repair(doc.get()))
-                state.mustWriteAll = true;
-            doc->getTransactions().finishLoading(run.isAnythingDue());
         }
         doc->getTransactions().setOpened();
         result.document = std::move(doc);
@@ -289,11 +282,11 @@ Owner<ADocument> DocumentFile::openContentDocument(ADocument* topLevelDoc, const
         Owner<ADocument> doc(new ADocument);
         doc->setMainDocument(topLevelDoc);
         const ADocument::LoadingScope loading(doc.get());
-        const FamilyFormulaUpgrade::DocumentScope oldFormulas;
         DocumentTables(*database).readDocument(*doc, index, nullptr);
         doc->getFileState()->documentIndex = index;
         doc->getFileState()->allSaved();
-        if (repair(doc.get())) {
+        const bool isUpgradeNext = topLevelDoc->isBeforeDocUpgrade();
+        if (!isUpgradeNext && RegisterLoadRepair::callAll(doc.get())) {
             doc->getFileState()->mustWriteAll = true;
             doc->getTransactions().finishLoading(false);
         }

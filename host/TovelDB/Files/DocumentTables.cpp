@@ -142,6 +142,8 @@ DocumentUpgradeState DocumentTables::readUpgradeState() const {
     upgrades.start();
     while (upgrades.next())
         state.done.insert(GUIDvalue(upgrades.getText(0)));
+    if (state.documentNumber == DocumentFile::s_documentNumber)
+        state.addThoseOfLastNumber();
     return state;
 }
 

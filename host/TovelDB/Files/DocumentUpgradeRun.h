@@ -1,54 +1,53 @@
-// One run of all upgrades that a stored document needs. It starts before the elements are read, so that conversions can
-// hand their finds to the upgraders, and ends after the last content document is done.
+// The upgrades that a stored document still needs, in their order, and their run on it and on the own documents of its
+// families.
 #pragma once
 
+#include "Ostrel/AString.h"
+#include "Ostrel/ElementId.h"
 #include "Ostrel/GUIDvalue.h"
 #include "Ostrel/Kvo.h"
-#include "TovelDB/Files/DocumentUpgradeHandle.h"
+#include "Ostrel/WeakPointer.h"
 
 #include <map>
-#include <memory>
 #include <vector>
 
 class ADocument;
+class Element;
+class Upgrade;
 
 // How far a document has been upgraded, as its file tells it.
 struct DocumentUpgradeState {
     int documentNumber = 0;
-    kvo::Set<GUIDvalue> done;  // independent and named upgrades
+    kvo::Set<GUIDvalue> done;  // named upgrades and those of classes
 
     // Of a document written now.
     static DocumentUpgradeState current();
+    // Named upgrades up to the last release that gave numbers, and those of classes, have nothing to do in a document with
+    // the last number, whether or not its file lists them: some came later, and only serve older documents.
+    void addThoseOfLastNumber();
+};
+
+// What the upgrades did.
+struct UpgradeOutcome {
+    std::vector<AString> failed;  // for the user: what could not be brought up to date
+    std::map<const ADocument*, kvo::Set<ElementId>> changed;
 };
 
 class DocumentUpgradeRun {
 public:
-    DocumentUpgradeRun(ADocument* hostDoc, DocumentUpgradeState stored);
-    ~DocumentUpgradeRun();
-    DocumentUpgradeRun(const DocumentUpgradeRun&) = delete;
-    DocumentUpgradeRun& operator=(const DocumentUpgradeRun&) = delete;
+    explicit DocumentUpgradeRun(const DocumentUpgradeState& stored);
 
-    bool isAnythingDue() const;
-    // The host document first, then its content documents.
-    void exec(const std::vector<ADocument*>& contentDocs);
+    bool isAnythingDue() const { return !m_numbered.empty() || !m_named.empty(); }
+    // The project first, then its families' own documents. What an upgrade can't do is taken back.
+    UpgradeOutcome exec(const std::vector<WeakPointer<ADocument>>& docs) const;
 
-    ADocument* getHostDocument() const { return m_hostDoc; }
-    int getStoredDocumentNumber() const { return m_stored.documentNumber; }
-    DocumentUpgrader* getOrCreateUpgrader(DocumentUpgradeKeeper::Factory factory);
-
-    // The innermost run for the document or the host document of its content document; null when there is none.
-    static DocumentUpgradeRun* find(const ADocument* doc);
-    // Names of upgrades that wait for each other; empty when all can run.
-    static std::vector<AString> findCycle();
+    // What is wrong with the declarations; empty when nothing is.
+    static AString findFault();
 
 private:
-    void runStage(DocumentUpgrader& upgrader, int iterationOptions, const ElemRecIterTest* test, ADocument* doc);
-    void runStage(const DocumentUpgradeStage2& stage, ADocument* doc);
-
-    ADocument* m_hostDoc;
-    DocumentUpgradeState m_stored;
-    std::vector<const RegisterDocumentUpgrade*> m_numbered;
-    std::vector<const RegisterIndependentDocumentUpgrade*> m_independent;
-    std::vector<const RegisterDagDocumentUpgrade*> m_named;
-    std::map<DocumentUpgradeKeeper::Factory, std::unique_ptr<DocumentUpgrader>> m_upgraders;
+    std::vector<const Upgrade*> m_numbered;
+    std::vector<const Upgrade*> m_named;
 };
+
+// "Small (Furniture)"; empty for what no user knows, such as the variants of a type that its components need.
+AString getNameForUser(const Element& element);

@@ -1,5 +1,7 @@
 #include "TovelDB/Files/RegisterLoadRepair.h"
 
+#include "TovelDB/Families/FamilyMgrBase.h"
+
 #include <vector>
 
 namespace {
@@ -15,7 +17,7 @@ RegisterLoadRepair::RegisterLoadRepair(Repair repair) : m_repair(repair) { regis
 RegisterLoadRepair::~RegisterLoadRepair() { std::erase(registered(), this); }
 
 bool RegisterLoadRepair::callAll(ADocument* doc) {
-    bool isRepaired = false;
+    bool isRepaired = FamilyMgrBase::updateInvalidFamilyContents(doc);  // the others rely on who owns what
     for (const RegisterLoadRepair* registration : registered())
         isRepaired |= registration->m_repair(doc);
     return isRepaired;

@@ -98,19 +98,8 @@ Owner<Expression> FormulaUpgradeHackExpression::cloneNode(const FormulaModifier*
 
 // ---- Formulas that stood beside the parameters ------------------------------------------------------------------
 
-namespace {
-
-using RecordedFormulas = std::map<ElementId, std::map<ElementId, AString>>;  // by element, by parameter
-
-RecordedFormulas& getRecorded() {
-    static thread_local RecordedFormulas s_recorded;
-    return s_recorded;
-}
-
-}  // namespace
-
 void FamilyFormulaUpgrade::recordFormula(ElementId elementId, ElementId paramId, const AString& text) {
-    getRecorded()[elementId][paramId] = text;
+    m_recorded[elementId][paramId] = text;
 }
 
 // An element of old stored its formulas as texts among its own parameters, each led by an equals sign.
@@ -124,9 +113,9 @@ void FamilyFormulaUpgrade::collectCurrentFormulas(const Element* element) {
     }
 }
 
-void FamilyFormulaUpgrade::updateFamilyParams(ElementId elementId, ADocument* doc, FamilyParams* params, ElementId) {
-    auto recorded = getRecorded().find(elementId);
-    if (recorded == getRecorded().end())
+void FamilyFormulaUpgrade::updateFamilyParams(ElementId elementId, ADocument* doc, FamilyParams* params) const {
+    auto recorded = m_recorded.find(elementId);
+    if (recorded == m_recorded.end())
         return;
     const FamilyFormulaParseHelper helper(doc, *params);
     for (const auto& [paramId, text] : recorded->second) {
@@ -143,11 +132,5 @@ void FamilyFormulaUpgrade::updateFamilyParams(ElementId elementId, ADocument* do
             A_WARN("The old formula '" + text + "' can't be kept");
     }
 }
-
-FamilyFormulaUpgrade::DocumentScope::DocumentScope() { m_outer.swap(getRecorded()); }
-FamilyFormulaUpgrade::DocumentScope::~DocumentScope() { getRecorded() = std::move(m_outer); }
-
-void FamilyFormulaUpgrade::clearForElem(ElementId elementId) { getRecorded().erase(elementId); }
-void FamilyFormulaUpgrade::clearAll() { getRecorded().clear(); }
 
 Owner<Expression> upgradeExpInExpression(const Expression& expression) { return expression.clone(); }

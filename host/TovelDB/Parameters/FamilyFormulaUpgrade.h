@@ -100,26 +100,15 @@ private:
 };
 
 // Old formulas stood beside the parameters and named each other by text. They are recorded when an element is read, and
-// put into its parameter set once all parameters are there.
-struct FamilyFormulaUpgrade {
-    static void collectCurrentFormulas(const Element* element);
-    static void recordFormula(ElementId elementId, ElementId paramId, const AString& text);
-    static void updateFamilyParams(ElementId elementId, ADocument* doc, FamilyParams* params, ElementId familyId);
-    static void clearForElem(ElementId elementId);
-    static void clearAll();
+// put into its parameter set once all parameters are there. They are among the upgrade notes of the document.
+class FamilyFormulaUpgrade {
+public:
+    void collectCurrentFormulas(const Element* element);
+    void recordFormula(ElementId elementId, ElementId paramId, const AString& text);
+    void updateFamilyParams(ElementId elementId, ADocument* doc, FamilyParams* params) const;
 
-    // Keeps the formulas of one document apart from those of another that is read meanwhile: elements of both may have the
-    // same ids.
-    class DocumentScope {
-    public:
-        DocumentScope();
-        ~DocumentScope();
-        DocumentScope(const DocumentScope&) = delete;
-        DocumentScope& operator=(const DocumentScope&) = delete;
-
-    private:
-        std::map<ElementId, std::map<ElementId, AString>> m_outer;
-    };
+private:
+    std::map<ElementId, std::map<ElementId, AString>> m_recorded;  // by element, by parameter
 };
 
 // A named formula of an old element that has no parameter set of its own.

@@ -32,6 +32,14 @@ void append(UndoItemList::Items& target, UndoItemList::Items& source) {
     source.clear();
 }
 
+std::vector<ElementId> getElementIds(const UndoItemList::Items& items) {
+    std::vector<ElementId> ids;
+    for (const auto& item : items)
+        if (const UndoElement* element = item->getUndoElement())
+            ids.push_back(element->getElementId());
+    return ids;
+}
+
 }  // namespace
 
 DocTransactions::DocTransactions(ADocument* doc) : m_doc(doc) {}
@@ -114,7 +122,7 @@ void DocTransactions::joinOuter(int depth) {
     endInner();
 }
 
-Err DocTransactions::tryOrTakeBack(const std::function<Err()>& work) {
+Err DocTransactions::tryOrTakeBack(const std::function<Err()>& work, kvo::Set<ElementId>* changed) {
     const bool hadTransaction = m_hadTransaction;
     const int depth = beginTrial();
     const auto end = [&](bool isDone) {
@@ -122,8 +130,12 @@ Err DocTransactions::tryOrTakeBack(const std::function<Err()>& work) {
             rollBack(depth, nullptr);
         else if (depth > 0)
             joinOuter(depth);
-        else
+        else {
+            if (changed)
+                for (ElementId id : getElementIds(m_open.back().items))
+                    changed->insert(id);
             m_open.clear();
+        }
         --m_numTrials;
         m_hadTransaction = hadTransaction;
     };
@@ -191,12 +203,7 @@ void DocTransactions::finishCommit() {
     if (transaction.items.empty())
         return;
 
-    std::vector<ElementId> changed;
-    for (const auto& item : transaction.items) {
-        if (const UndoElement* element = item->getUndoElement())
-            changed.push_back(element->getElementId());
-    }
-    m_doc->getHistory()->elementsChanged(changed);
+    m_doc->getHistory()->elementsChanged(getElementIds(transaction.items));
     m_redo.clear();
     std::size_t memory = 0;
     for (const auto& item : transaction.items)
@@ -403,12 +410,12 @@ void DocTransactions::aboutToChangeOwnerFamily() {
         record(makeOwnerFamilyItem(m_doc));
 }
 
-void DocTransactions::finishLoading(bool isModified) {
+bool DocTransactions::finishLoading(bool isModified) {
     CommitRounds rounds(m_doc, nullptr);
-    if (rounds.isAnythingWaiting())
-        rounds.exec();
+    const bool isDone = !rounds.isAnythingWaiting() || rounds.exec();
     m_doc->getFailures()->finish();
     m_savedState = isModified ? m_state - 1 : m_state;
+    return isDone;
 }
 
 void DocTransactions::contentDocumentChanged(ADocument* contentDoc, UndoItemList::Items items) {

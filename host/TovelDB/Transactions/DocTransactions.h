@@ -32,8 +32,8 @@ public:
     Err commit(int depth, IFailuresPreprocessor* preprocessor);
     void rollBack(int depth, IFailuresPreprocessor* preprocessor);
     // Unless the work answers 0, everything is as it was. Nothing is regenerated. It is recorded for that even while the
-    // document loads, when there is nothing to undo later.
-    Err tryOrTakeBack(const std::function<Err()>& work);
+    // document loads, when there is nothing to undo later; then the ids of the elements that were changed can be asked for.
+    Err tryOrTakeBack(const std::function<Err()>& work, kvo::Set<ElementId>* changed = nullptr);
     bool isOpen() const { return !m_open.empty(); }
     int getDepth() const { return static_cast<int>(m_open.size()); }
     // Tells the transaction at a depth from others that were there before; 0 when there is none.
@@ -88,8 +88,9 @@ public:
     void contentDocumentChanged(ADocument* contentDoc, UndoItemList::Items items);
     // Any other change, which the item knows how to exchange. Only while recording.
     void record(std::unique_ptr<UndoItem> item);
-    // The end of opening a document: works off what waits, in rounds like a commit, but for good.
-    void finishLoading(bool isModified);
+    // The end of opening a document: works off what waits, in rounds like a commit, but for good. False when a part of it
+    // could not be done.
+    bool finishLoading(bool isModified);
 
     // Changes whenever the document really changes, and comes back with a rollback.
     long getState() const { return m_state; }

@@ -1,0 +1,162 @@
+#include "TovelDB/Files/ProjectUpgrade.h"
+
+#include "TovelDB/DLLAccess_SeparateAllLoadedFamilies.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/ContentTable.h"
+#include "TovelDB/Document/DocumentFileState.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Families/FamilyDocument.h"
+#include "TovelDB/Files/DocumentTables.h"
+#include "TovelDB/Files/DocumentUpgradeRun.h"
+#include "TovelDB/Files/RegisterLoadRepair.h"
+#include "TovelDB/Regeneration/RegenDependencyIndex.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Views/CategoryTableInterface.h"
+
+#include <algorithm>
+
+namespace {
+
+std::map<ElementId, AString> getNames(const ADocument& doc) {
+    std::map<ElementId, AString> names;
+    for (ElementId id : doc.getElementTable().getIds())
+        if (const AString name = getNameForUser(*doc.getElement(id)); !name.isEmpty())
+            names.emplace_hint(names.end(), id, name);
+    return names;
+}
+
+// Where something stands that the user does not find in the project itself.
+AString getPlace(const ADocument& doc) {
+    const FamilyBase* family = doc.isContentDocument() ? doc.getOwnerFamilyBase() : nullptr;
+    return family ? " in the family " + family->getName() : AString();
+}
+
+// Answers the families of the document that have documents of their own.
+std::vector<FamilyBase*> getSeparatedFamilies(const ADocument& doc) {
+    std::vector<FamilyBase*> families;
+    for (ElementId id : doc.getElementTable().getIds(FamilyBase::s_GetARunTimeClass()))
+        if (auto* family = doc.getElementAs<FamilyBase>(id); id != doc.getOwnerFamilyId() && family->getFamilyDocument())
+            families.push_back(family);
+    return families;
+}
+
+}  // namespace
+
+ProjectUpgrade::ProjectUpgrade(ADocument* project, DocumentFile::OpenResult* result) : m_project(project), m_result(result) {
+    open(project);
+    openContents();
+}
+
+ProjectUpgrade::~ProjectUpgrade() {
+    for (const Document& document : m_documents)
+        if (document.doc)
+            document.doc->getFileState()->upgradeNotes.clear();
+}
+
+void ProjectUpgrade::open(ADocument* doc) {
+    m_documents.push_back({doc, std::make_unique<ADocument::LoadingScope>(doc), getNames(*doc)});
+}
+
+void ProjectUpgrade::openContents() {
+    for (const GUIDvalue& guid : m_project->getContentTable()->getGUIDs()) {
+        ADocument* doc = m_project->getContentTable()->findOpenDocument(guid);
+        const auto isThis = [doc](const Document& document) { return document.doc == doc; };
+        if (doc && std::none_of(m_documents.begin(), m_documents.end(), isThis))
+            open(doc);
+    }
+}
+
+void ProjectUpgrade::leaveOut(const AString& text) { m_result->leftOut.push_back(text); }
+
+// ---- Upgrades ------------------------------------------------------------------------------------------------------
+
+void ProjectUpgrade::exec(const DocumentUpgradeRun& upgrades) {
+    std::vector<WeakPointer<ADocument>> docs;
+    for (const Document& document : m_documents)
+        docs.push_back(document.doc);
+    const UpgradeOutcome outcome = upgrades.exec(docs);
+    m_result->leftOut.insert(m_result->leftOut.end(), outcome.failed.begin(), outcome.failed.end());
+    for (const WeakPointer<ADocument>& doc : docs)
+        if (doc)
+            doc->deleteElementsAndChildren(doc->takeIdsToDelete());
+    std::erase_if(m_documents, [](const Document& document) { return !document.doc; });
+    tellChanges(outcome);
+    for (const Document& document : m_documents)
+        RegisterLoadRepair::callAll(document.doc.get());
+}
+
+std::vector<AString> ProjectUpgrade::findGone(const Document& document) {
+    std::vector<AString> gone;
+    for (const auto& [id, name] : document.names)
+        if (!document.doc->getElement(id))
+            gone.push_back(name + getPlace(*document.doc));
+    return gone;
+}
+
+void ProjectUpgrade::tellChanges(const UpgradeOutcome& outcome) {
+    m_result->changes.push_back(
+        "The document comes from an older release, which can't open it any more once it is saved.");
+    for (const Document& document : m_documents) {
+        std::map<AString, int> numChanged;  // by category
+        const CategoryTableInterface categories(document.doc.get());
+        if (const auto changed = outcome.changed.find(document.doc.get()); changed != outcome.changed.end())
+            for (ElementId id : changed->second)
+                if (const Element* element = document.doc->getElement(id); element && document.names.count(id))
+                    ++numChanged[categories.getCategoryName(element->getCategoryId())];
+        for (const auto& [category, count] : numChanged)
+            m_result->changes.push_back(category + getPlace(*document.doc) + AString::format(": %d changed", count));
+        for (const AString& name : findGone(document))
+            m_result->changes.push_back("Deleted: " + name);
+    }
+}
+
+// ---- Separation ----------------------------------------------------------------------------------------------------
+
+void ProjectUpgrade::separateFamilies() {
+    DLLAccess_SeparateAllLoadedFamilies* separation = DLLAccess_SeparateAllLoadedFamilies::getInstance();
+    if (!separation)
+        return;
+    try {
+        m_project->getTransactions().tryOrTakeBack([&] {
+            const Err result = separation->sortFamiliesByDependency(m_project);
+            return result ? result : separation->separateAllLoadedFamilies(m_project, false);
+        });
+        separation->updateFamilyMgrAfterSeparation(m_project);
+    } catch (const std::exception& error) {
+        leaveOut("The families keep their contents in the project: " + DocumentTables::describe(error));
+    }
+    openContents();
+}
+
+// ---- Regeneration --------------------------------------------------------------------------------------------------
+
+void ProjectUpgrade::regenerate() {
+    for (Document& document : m_documents)
+        document.names = getNames(*document.doc);
+    regenerate(m_documents.front());
+    std::erase_if(m_documents, [](const Document& document) { return !document.doc; });
+    for (const Document& document : m_documents)
+        for (const AString& name : findGone(document))
+            leaveOut(name + " can't be made any more and is gone.");
+}
+
+// The types of a family follow its own document.
+void ProjectUpgrade::regenerate(Document& document) {
+    document.isRegenerated = true;
+    for (FamilyBase* family : getSeparatedFamilies(*document.doc)) {
+        const ADocument* content = m_project->getContentTable()->findOpenDocument(family->getFamilyDocument()->getGUID());
+        for (Document& inner : m_documents) {
+            if (!content || !(inner.doc == content))
+                continue;
+            if (!inner.isRegenerated)
+                regenerate(inner);
+            if (!content->getFileState()->unsavedElements.isEmpty())
+                family->markAtomTouched(AtomType::FamilyDocument);
+        }
+    }
+    document.doc->getRegenDependencyIndex().rebuild();
+    if (!document.doc->getTransactions().finishLoading(true))
+        leaveOut("Not everything" + getPlace(*document.doc) + " could be computed anew.");
+    document.doc->getFileState()->mustWriteAll = true;
+}
