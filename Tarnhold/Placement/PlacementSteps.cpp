@@ -208,8 +208,8 @@ private:
         ElementId wanted = value;
         if (value.isValid() && !isBefore(from, value))
             wanted = from;
-        if (!created && until.isValid() && !isBefore(value, until))
-            wanted = until;
+        if (!created && until.isValid() && (!value.isValid() || !isBefore(value, until)))
+            wanted = until;  // also when nobody has demolished the instance itself
         if (wanted == value)
             return;
         created ? instance->setPhaseCreated_(wanted) : instance->setPhaseDemolished_(wanted);

@@ -27,6 +27,19 @@ struct DemolitionTest : InsertWorld {
         change([&] { door->addExtraHostId(behind->getId()); });
     }
     bool undo() { return doc.getTransactions().undo(); }
+    // All was built in the first.
+    Arr<ElementId> buildInPhases(int numPhases) {
+        Arr<ElementId> phases;
+        change([&] {
+            for (int i = 0; i < numPhases; ++i) {
+                phases.append(draw(new ProjectPhase(&doc, "Phase"))->getId());
+                AllProjectPhases::getOrCreate(&doc)->appendPhase(phases[i]);
+            }
+            for (Element* built : {static_cast<Element*>(front), static_cast<Element*>(behind), static_cast<Element*>(door)})
+                built->setPhaseCreated_(phases[0]);
+        });
+        return phases;
+    }
 };
 
 TEST_F(DemolitionTest, ADoorStaysWithTheWallThatIsLeftAndItsHandleWithTheDoor) {
@@ -64,16 +77,8 @@ TEST_F(DemolitionTest, ADoorStaysWithTheWallThatIsLeftAndItsHandleWithTheDoor) {
 }
 
 TEST_F(DemolitionTest, AWallIsClosedInThePhaseInWhichItsDoorGoes) {
-    ElementId phases[2];
+    const Arr<ElementId> phases = buildInPhases(2);
     const ElementId wallId = front->getId(), doorId = door->getId();
-    change([&] {
-        for (ElementId& phase : phases) {
-            phase = draw(new ProjectPhase(&doc, "Phase"))->getId();
-            AllProjectPhases::getOrCreate(&doc)->appendPhase(phase);
-        }
-        for (Element* built : {static_cast<Element*>(front), static_cast<Element*>(door)})
-            built->setPhaseCreated_(phases[0]);
-    });
     change([&] {
         EXPECT_EQ(door->setParameterValue(PHASE_DEMOLISHED, ParameterValue::create(ParamStorage(phases[1])).get()),
                   Err_Success);
@@ -91,6 +96,26 @@ TEST_F(DemolitionTest, AWallIsClosedInThePhaseInWhichItsDoorGoes) {
     ASSERT_TRUE(doc.getTransactions().redo());
     expectClosed(doc);
     expectClosed(*reopen());
+}
+
+TEST_F(DemolitionTest, ADoorGoesInThePhaseInWhichItsWallDoes) {
+    const Arr<ElementId> phases = buildInPhases(3);
+    const auto demolish = [&](Element* element, ElementId phase) {
+        return change([&] { EXPECT_EQ(element->setParameterValue(PHASE_DEMOLISHED, ParameterValue::create(ParamStorage(phase)).get()), Err_Success); });
+    };
+    EXPECT_EQ(demolish(front, phases[2]), Err_Success);
+    EXPECT_EQ(door->getDemolishedPhaseId(), phases[2]);
+    EXPECT_EQ(demolish(front, phases[1]), Err_Success);
+    EXPECT_EQ(door->getDemolishedPhaseId(), phases[1]);
+    // What was demolished in a phase that is deleted does not come back, nor does what was built in it go.
+    change([&] { behind->setPhaseCreated_(phases[1]); });
+    for (const int deleted : {1, 2}) {
+        EXPECT_EQ(change([&] { doc.deleteElementAndChildren(phases[deleted]); }), Err_Success);
+        const ElementId heir = phases[deleted == 1 ? 2 : 0];
+        for (const Element* gone : {static_cast<Element*>(front), static_cast<Element*>(door)})
+            EXPECT_EQ(gone->getDemolishedPhaseId(), heir) << deleted;
+        EXPECT_EQ(behind->getCreatedPhaseId(), heir) << deleted;
+    }
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Parameters/ParamValueSet.h"
+#include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/InternalSteps.h"
@@ -131,11 +132,14 @@ void Element::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>*
 
 void Element::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted, ADocument* doc) {
     for (ElementId Element::*member : {&Element::m_familyId, &Element::m_groupId, &Element::m_assocLevelId,
-                                       &Element::m_designOptionId, &Element::m_createdPhaseId,
-                                       &Element::m_demolishedPhaseId, &Element::m_assemblyId}) {
+                                       &Element::m_designOptionId, &Element::m_assemblyId}) {
         if ((this->*member).isValid() && isDeleted(this->*member))
             setStoredId(member, ElementId());
     }
+    if (m_createdPhaseId.isValid() && isDeleted(m_createdPhaseId))
+        setPhaseCreated_(AllProjectPhases::getHeir(doc, m_createdPhaseId, isDeleted));
+    if (m_demolishedPhaseId.isValid() && isDeleted(m_demolishedPhaseId))
+        setPhaseDemolished_(AllProjectPhases::getHeir(doc, m_demolishedPhaseId, isDeleted));
     forgetOwnValues(this, isDeleted);
     while (m_categoryId.getInt() >= 0 && isDeleted(m_categoryId)) {  // of a subcategory its category stays
         const auto* subcategory = doc ? doc->getElementAs<CategoryElem>(m_categoryId) : nullptr;

@@ -51,6 +51,23 @@ bool AllProjectPhases::isOrderCorrect(const ADocument* doc, ElementId first, Ele
     return a < 0 || b < 0 || a <= b;
 }
 
+ElementId AllProjectPhases::getHeir(const ADocument* doc, ElementId phaseId,
+                                    const kvo::Closure1<ElementId, bool>& isDeleted) {
+    const AllProjectPhases* phases = get(doc);
+    if (!phases)
+        return ElementId();
+    // The list may have been told of the deletion already.
+    const Arr<ElementId>& ids = phases->m_phaseIds.contains(phaseId) ? phases->m_phaseIds : phases->m_idsBefore;
+    const int place = ids.find(phaseId);
+    for (int i = place + 1; place >= 0 && i < ids.size(); ++i)
+        if (!isDeleted(ids[i]))
+            return ids[i];
+    for (int i = place - 1; i >= 0; --i)
+        if (!isDeleted(ids[i]))
+            return ids[i];
+    return ElementId();
+}
+
 void AllProjectPhases::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                           DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
     Element::addDeletionParents(args, parents, dependencies, referenced);
@@ -61,6 +78,7 @@ void AllProjectPhases::addDeletionParents(DeletionParentsArgs* args, kvo::Set<El
 void AllProjectPhases::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                                          ADocument* doc) {
     Element::updateForDeletion(args, isDeleted, doc);
+    m_idsBefore = m_phaseIds;
     for (int i = m_phaseIds.size() - 1; i >= 0; --i) {
         if (!isDeleted(m_phaseIds[i]))
             continue;
