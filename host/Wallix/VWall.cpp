@@ -20,11 +20,13 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Regeneration/RegenHelper.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "Wallix/HostBodyGStep.h"
 #include "Wallix/HostObjAttr.h"
 #include "Wallix/WallCurveDriver.h"
 #include "Wallix/WallEndGStep.h"
+#include "Wallix/WallNeighbors.h"
 
 #include <cmath>
 
@@ -215,6 +217,32 @@ Err VWall::transformWall(const Trf& trf) {
 
 MoveHelper* VWall::getMoveHelper() { return makeOnce<WallMoveHelper>(m_oMoveHelper, this); }
 const MoveHelper* VWall::getMoveHelper() const { return const_cast<VWall*>(this)->getMoveHelper(); }
+
+namespace {
+
+class WallRegenHelper : public RegenHelper {
+public:
+    using RegenHelper::RegenHelper;
+    // Inserts look for the walls beside their hosts when a host has changed. Those of the neighbours are told of a wall that
+    // has come to stand there.
+    void postRegenUpdate(ADocument* doc, const kvo::Set<ElementId>& regenerated) override {
+        RegenHelper::postRegenUpdate(doc, regenerated);
+        if (!regenerated.count(getElement()->getId()))
+            return;
+        for (const VWall* neighbor : findNeighborWalls(doc, static_cast<const VWall*>(getElement()))) {
+            if (regenerated.count(neighbor->getId()))
+                continue;
+            for (const ElementId id : neighbor->findInserts())
+                if (Element* insert = doc->getElement(id))
+                    insert->getRegenHelper()->postRegenUpdate(doc, {neighbor->getId()});
+        }
+    }
+};
+
+}  // namespace
+
+RegenHelper* VWall::getRegenHelper() { return makeOnce<WallRegenHelper>(m_oRegenHelper, this); }
+const RegenHelper* VWall::getRegenHelper() const { return const_cast<VWall*>(this)->getRegenHelper(); }
 
 // ---- Faces --------------------------------------------------------------------------------------------------------
 

@@ -106,6 +106,8 @@ public:
     Err movePick(const double* vector, const Pick&, Arr<Atom>* atoms) override { return move(vector, atoms); }
     MoveHelper* getMoveHelper() override;
     const MoveHelper* getMoveHelper() const override;
+    RegenHelper* getRegenHelper() override;
+    const RegenHelper* getRegenHelper() const override;
     void getAllAtoms(Arr<Atom>* atoms) const override;
     void getDetermRegenSteps(Arr<RegenStep*>* steps) const override;
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,

@@ -77,11 +77,14 @@ TEST_F(FurnishedRoomsTest, AWindowOpensBothLeavesOfACavityWall) {
         [&](const ADocument& document, bool isChanged) {
             expectLeft(document, isChanged ? 3.24 : 3.6, isChanged ? 1.62 : 1.8);
         });
-    changeAndBack(
-        [&] {
-            move(thin, {0, 1, 0});
-        },
-        [&](const ADocument& document, bool isChanged) { expectLeft(document, 3.24, isChanged ? 1.8 : 1.62); });
+    for (const double way : {1, -1})
+        changeAndBack([&] { move(thin, {0, way, 0}); },
+                      [&](const ADocument& document, bool isChanged) {
+                          expectLeft(document, 3.24, isChanged == (way > 0) ? 1.8 : 1.62);
+                      });
+    const VWall* lining = nullptr;  // drawn when the window is there
+    change([&] { lining = addWall({0, -0.15, 0}, {6, -0.15, 0}, thin->getTypeId()); });
+    EXPECT_NEAR(volumeOf(lining), 1.62, 1e-9);
 }
 
 TEST_F(FurnishedRoomsTest, AWindowOpensTheNextWallAsLongAsItReachesIntoIt) {
