@@ -3,17 +3,21 @@
 #include "Formex/CurveLoop.h"
 #include "Formex/Geometry.h"
 #include "Formex/Plane.h"
+#include "Kernova/Datums/Level.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/MakeOnce.h"
 #include "Ostrel/Validation.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParamStorage.h"
 
 #include <cmath>
 
 A_CLASS_DEF(RoomElem, Element, A_CREATE)
-A_FIELDS(RoomElem, 1, A_F(m_oOutline), A_F(m_height))
+A_FIELDS(RoomElem, 1, A_F(m_oOutline), A_F(m_height), A_F(m_heightAboveLevel))
 
 static Owner<Geometry> makeFloor(const CurveLoop& outline) {
     Owner<Geometry> floor(new Geometry);
@@ -35,7 +39,72 @@ RoomElem* RoomElem::create(ADocument* doc, Owner<CurveLoop> outline, double heig
     room->setPhaseCreated_(phaseId);
     for (const ElementId text : {ROOM_NUMBER, ROOM_NAME})
         room->setParameterStorage(text, AString());
+    ElementId levelId;
+    bool isFound = false;
+    findLevelNear(doc, 0.0, room->getBase(), 0.0, 1e-6, false, &levelId, &isFound, ElementId(), false, false, 0.0, false,
+                  ElementId());
+    if (const auto* level = doc->getElementAs<Level>(levelId)) {
+        room->setAssocLevelId_Internal(levelId);
+        room->m_heightAboveLevel = room->getBase() - level->getElevation();
+    }
     return room;
+}
+
+// ---- Moving -------------------------------------------------------------------------------------------------------
+
+class RoomMoveHelper : public MoveHelper {
+public:
+    using MoveHelper::MoveHelper;
+    Err transform(const Trf& trf, Arr<Atom>* atoms) override {
+        return static_cast<RoomElem*>(getElement())->transformRoom(trf, atoms);
+    }
+
+protected:
+    bool shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate& moved, SuppressGenTrfArgs* args) const override {
+        // Its level takes it up.
+        if (args->moveVector && moved.isMoved(getElement()->getAssocLevelId()))
+            args->moveVector[2] = 0.0;
+        return false;
+    }
+};
+
+MoveHelper* RoomElem::getMoveHelper() { return makeOnce<RoomMoveHelper>(m_oMoveHelper, this); }
+const MoveHelper* RoomElem::getMoveHelper() const { return const_cast<RoomElem*>(this)->getMoveHelper(); }
+
+Err RoomElem::move(const double* vector, Arr<Atom>* atoms) { return transformRoom(Trf::translation(vector), atoms); }
+
+double RoomElem::getBase() const { return m_oOutline ? m_oOutline->getCurve(0)->getEnd(0).z : 0.0; }
+
+bool RoomElem::transformOutline(const Trf& trf) {
+    Owner<CurveLoop> moved = m_oOutline ? m_oOutline->transformLoop(trf) : Owner<CurveLoop>();
+    if (!moved || std::abs(trf.getZ().x) > 1e-9 || std::abs(trf.getZ().y) > 1e-9 || !makeFloor(*moved)->hasFaces())
+        return false;  // it must stay level
+    preTouch();
+    m_oOutline = std::move(moved);
+    m_oFloor.reset();
+    return true;
+}
+
+Err RoomElem::transformRoom(const Trf& trf, Arr<Atom>* atoms) {
+    if (atoms) {
+        atoms->push_back(Atom(AtomType::Finish, getId()));
+        return Err_Success;
+    }
+    const double before = getBase();
+    if (!transformOutline(trf))
+        return Err_InvalidInput;
+    m_heightAboveLevel += getBase() - before;
+    return Err_Success;
+}
+
+Err RoomElem::finishOrGetParents(Arr<Atom>* parents) {
+    const auto* level = getADocument()->getElementAs<Level>(getAssocLevelId());
+    if (parents && level)
+        parents->push_back(Atom(AtomType::DatumPlane, level->getId()));
+    else if (level)
+        if (const double way = level->getElevation() + m_heightAboveLevel - getBase(); std::abs(way) > c_vecTolerance)
+            transformOutline(Trf::translation({0.0, 0.0, way}));
+    return Element::finishOrGetParents(parents);
 }
 
 void RoomElem::fieldsReplaced_() {

@@ -1,5 +1,5 @@
-// A room: what lies above its outline, up to its height. The outline is closed and level. Its number and its name are
-// parameters, which others show as theirs.
+// A room: what lies above its outline, up to its height. The outline is closed and level, and goes along with the level that
+// it was drawn on. Its number and its name are parameters, which others show as theirs.
 #pragma once
 
 #include "Ostrel/Owner.h"
@@ -19,14 +19,26 @@ public:
     double getHeight() const { return m_height; }
     bool contains(const XYZ& point) const;  // also on its boundary
 
+    // Element
+    bool supportAssocLevelId() const override { return true; }
+    Err move(const double* vector, Arr<Atom>* atoms) override;
+    MoveHelper* getMoveHelper() override;
+    const MoveHelper* getMoveHelper() const override;
+    Err finishOrGetParents(Arr<Atom>* parents) override;
+
 protected:
     void fieldsReplaced_() override;
 
 private:
     RoomElem();
     RoomElem(ADocument* doc, Owner<CurveLoop> outline, double height);
+    friend class RoomMoveHelper;
+    double getBase() const;
+    Err transformRoom(const Trf& trf, Arr<Atom>* atoms);
+    bool transformOutline(const Trf& trf);
 
     Owner<CurveLoop> m_oOutline;
     double m_height = 0.0;
+    double m_heightAboveLevel = 0.0;  // of the outline
     mutable Owner<Geometry> m_oFloor;  // the area inside the outline, made when asked for
 };

@@ -5,11 +5,14 @@
 #include "Terrane/DLLAccess_Terrane.h"
 #include "Terrane/SiteSurface.h"
 #include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "Zonara/DLLAccess_Zonara.h"
 #include "Zonara/RoomElem.h"
 #include "tests/Kernova/World.h"
 #include "tests/support/Beam.h"
 #include "tests/support/TempFile.h"
+
+#include <cmath>
 
 TEST_F(World, APointLiesInTheRoomAroundIt) {
     const DLLAccess_Zonara* rooms = DLLAccess_Zonara::getInstance();
@@ -39,6 +42,36 @@ TEST_F(World, APointLiesInTheRoomAroundIt) {
         EXPECT_EQ(sides[0], corner);
         EXPECT_EQ(sides[1], beside);
     }
+}
+
+TEST_F(World, ARoomIsMovedAndGoesUpWithItsLevel) {
+    Level* storey = nullptr;
+    RoomElem* room = nullptr;
+    change([&] {
+        addLevel(0);
+        storey = addLevel(10);
+        room = RoomElem::create(&doc, makePolygon({{0, 0, 11}, {4, 0, 11}, {4, 2, 11}, {0, 2, 11}}), 8);
+    });
+    const auto expectAround = [&](const XYZ& inside) {
+        const Owner<ADocument> read = reopen();
+        for (const auto* in : std::initializer_list<const RoomElem*>{room, read->getElementAs<RoomElem>(room->getId())}) {
+            EXPECT_TRUE(in->contains(inside));
+            EXPECT_FALSE(in->contains(inside - XYZ(0, 0, 0.2)));
+        }
+    };
+    expectAround({3.9, 1.9, 11.1});
+    const GLine axis({0, 0, 0}, {0, 0, 1});
+    change([&] { EXPECT_EQ(rotateElements(&doc, {room->getId()}, axis, std::acos(0.0)), Err_Success); });
+    expectAround({-1.9, 3.9, 11.1});
+    change([&] { EXPECT_EQ(transformElements(&doc, {room->getId()}, Trf::translation({20, 0, 1})), Err_Success); });
+    expectAround({18.1, 3.9, 12.1});
+    change([&] { EXPECT_NE(rotateElements(&doc, {room->getId()}, GLine({0, 0, 0}, {1, 0, 0}), 1), Err_Success); });
+    change([&] { storey->setElevation_(13); });
+    expectAround({18.1, 3.9, 15.1});
+    change([&] { EXPECT_EQ(transformElements(&doc, {room->getId(), storey->getId()}, Trf::translation({0, 0, 1})), Err_Success); });
+    expectAround({18.1, 3.9, 16.1});
+    ASSERT_TRUE(doc.getTransactions().undo() && doc.getTransactions().undo());
+    expectAround({18.1, 3.9, 12.1});
 }
 
 TEST_F(World, ARayMeetsTheGroundInsideItsOutline) {
