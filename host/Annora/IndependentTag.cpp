@@ -2,7 +2,14 @@
 
 #include "Annora/KeynoteTag.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/MakeOnce.h"
+#include "Ostrel/Outline.h"
+#include "Ostrel/Trf.h"
+#include "Ostrel/Validation.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 
 A_CLASS_DEF(IndependentTag, Element, A_CREATE)
 A_FIELDS(IndependentTag, 1, A_F(m_tagged), A_F(m_head), A_F(m_orientation), A_F(m_oLeader))
@@ -17,11 +24,78 @@ IndependentTag::IndependentTag(ADocument* doc, ElementId viewId, const HostOrLin
     setOwnerDBViewId(viewId);
     if (typeId.isValid())
         changeTypeIdInternal(typeId, nullptr, false);
-    if (withLeader)
+    if (withLeader) {
         m_oLeader.reset(new Leader(head));
+        m_oLeader->pointTo(doc->getElement(tagged.hostId()));
+    }
 }
 
 bool IndependentTag::isTaggingLink_() const { return m_tagged.isLinked(); }
+
+// ---- Moving -------------------------------------------------------------------------------------------------------
+
+class TagMoveHelper : public MoveHelper {
+public:
+    using MoveHelper::MoveHelper;
+    Err transform(const Trf& trf, Arr<Atom>* atoms) override {
+        return static_cast<IndependentTag*>(getElement())->transformTag(trf, atoms);
+    }
+};
+
+MoveHelper* IndependentTag::getMoveHelper() { return makeOnce<TagMoveHelper>(m_oMoveHelper, this); }
+const MoveHelper* IndependentTag::getMoveHelper() const { return const_cast<IndependentTag*>(this)->getMoveHelper(); }
+
+Err IndependentTag::move(const double* vector, Arr<Atom>* atoms) { return transformTag(Trf::translation(vector), atoms); }
+
+Err IndependentTag::transformTag(const Trf& trf, Arr<Atom>* atoms) {
+    if (atoms) {
+        atoms->push_back(Atom(AtomType::Finish, getId()));
+        return Err_Success;
+    }
+    const XYZ head = trf.mapPoint(m_head);
+    if (!DoubleValidation::isPoint_(head))
+        return Err_InvalidInput;
+    preTouch();
+    m_head = head;
+    if (m_oLeader)
+        m_oLeader->transform(trf);
+    markAtomTouched(AtomType::Finish);  // the leader goes back to the element
+    return Err_Success;
+}
+
+Err IndependentTag::moveLeaderEnd(const XYZ& vector) {
+    if (!m_oLeader)
+        return Err_NotApplicable;
+    preTouch();
+    return m_oLeader->movePick(vector, Leader::Part::End);
+}
+
+// ---- The leader ---------------------------------------------------------------------------------------------------
+
+namespace {
+
+// What the leader reaches of a component is the module's to say.
+XYZ getLeaderEnd(const IndependentTag& tag, const Element& tagged) {
+    Outline box;
+    XYZ point = tagged.getBBox(&box) ? 0.5 * (box.getMin() + box.getMax()) : tag.getHead();
+    if (DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance())
+        module->getModelTestPointForIndependentTag(tag.getOwnerDBView(), &tagged, tag.getHead(), &point);
+    return point;
+}
+
+}  // namespace
+
+Err IndependentTag::finishOrGetParents(Arr<Atom>* parents) {
+    const Element* tagged = getADocument()->getElement(m_tagged.hostId());
+    if (parents && m_oLeader && tagged)
+        parents->push_back(Atom(AtomType::Finish, tagged->getId()));
+    else if (m_oLeader && tagged && m_oLeader->isAttached())
+        if (const XYZ end = getLeaderEnd(*this, *tagged); vecDist(end, m_oLeader->getEnd()) > c_vecTolerance) {
+            preTouch();
+            m_oLeader->setEnd(end);
+        }
+    return Element::finishOrGetParents(parents);
+}
 
 void IndependentTag::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                         DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {

@@ -1,4 +1,5 @@
-// A tag in a view that shows values of another element, with or without a leader to it.
+// A tag in a view that shows values of another element, with or without a leader to it. The leader ends at the element until
+// somebody puts its end elsewhere.
 #pragma once
 
 #include "Annora/Leader.h"
@@ -17,7 +18,13 @@ public:
     bool isTaggingLink_() const;
     const XYZ& getHead() const { return m_head; }
     const Leader* getLeader() const { return m_oLeader.get(); }
+    Err moveLeaderEnd(const XYZ& vector);  // 7 without a leader
 
+    // Element
+    Err move(const double* vector, Arr<Atom>* atoms) override;
+    MoveHelper* getMoveHelper() override;
+    const MoveHelper* getMoveHelper() const override;
+    Err finishOrGetParents(Arr<Atom>* parents) override;
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                             kvo::Set<ElementId>* referenced) const override;
 
@@ -25,6 +32,9 @@ protected:
     IndependentTag();
 
 private:
+    friend class TagMoveHelper;
+    Err transformTag(const Trf& trf, Arr<Atom>* atoms);
+
     HostOrLinkElementId m_tagged;
     XYZ m_head;
     int m_orientation = 0;

@@ -31,6 +31,7 @@ public:
     void setElbow(const XYZ& elbow);
     // The end keeps its place on the element from now on; without one it is free.
     void pointTo(const Element* element);
+    bool isAttached() const { return m_targetId.isValid(); }
 
     void transform(const Trf& trf, bool = false);
     void move(const XYZ& vector);

@@ -4,6 +4,7 @@
 #include "Annora/TagNote.h"
 #include "FamilyProject.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Views/DBView.h"
 
 namespace {
@@ -36,6 +37,33 @@ TEST_F(TagTextTest, ATagShowsTheValuesOfItsElement) {
     EXPECT_EQ(module->formatTagText(&doc, tagged, tagType->getId(), FURNITURE_WIDTH, SameParams(), &text), Err_Success);
     EXPECT_EQ(text, "b = 1200 mm");
     EXPECT_EQ(module->formatTagText(&doc, tagged, tagType->getId(), FURNITURE_HEIGHT, SameParams(), &text), Err_NotFound);
+}
+
+TEST_F(TagTextTest, ATagIsMovedAndItsLeaderStaysAtTheElement) {
+    FamilyInstance* chair =
+        place(addFamily("Chair", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {1, 1, 1}); }), {3, 0, 0});
+    IndependentTag* tag = nullptr;
+    change([&] {
+        const auto* plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId()));
+        tag = draw(new IndependentTag(&doc, plan->getId(), HostOrLinkElementId(chair->getId()), {3, 5, 0}, true));
+    });
+    const auto expect = [&](const XYZ& head, const XYZ& end) {
+        const Owner<ADocument> read = reopen();
+        for (const auto* in : std::initializer_list<const IndependentTag*>{tag, read->getElementAs<IndependentTag>(tag->getId())}) {
+            EXPECT_TRUE(vecAlmostEqual(in->getHead(), head));
+            EXPECT_TRUE(vecAlmostEqual(in->getLeader()->getHead(), head));
+            const XYZ found = in->getLeader()->getEnd();
+            EXPECT_TRUE(vecAlmostEqual({found.x, found.y, 0}, end)) << found.x << ' ' << found.y;
+        }
+    };
+    expect({3, 5, 0}, {3.5, 0.5, 0});
+    change([&] { EXPECT_EQ(transformElements(&doc, {tag->getId()}, Trf::translation({1, 1, 0})), Err_Success); });
+    expect({4, 6, 0}, {3.5, 0.5, 0});
+    change([&] { move(chair, {2, 0, 0}); });
+    expect({4, 6, 0}, {5.5, 0.5, 0});
+    change([&] { EXPECT_EQ(tag->moveLeaderEnd({0, 0.25, 0}), Err_Success); });
+    change([&] { move(chair, {2, 0, 0}); });
+    expect({4, 6, 0}, {5.5, 0.75, 0});
 }
 
 }  // namespace
