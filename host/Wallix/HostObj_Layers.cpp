@@ -2,30 +2,22 @@
 #define A_SOURCE "Wallix\\HostObj_Layers"
 #include "Formex/FaceTools.h"
 #include "Formex/GenericFaceFinisherBase.h"
+#include "Ostrel/Trf.h"
 #include "Pictal/GLine.h"
 #include "Pictal/GRep.h"
-#include "Selvo/GRepCutVisitor.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/FillPatterns.h"
 #include "TovelDB/Views/StyleSettings.h"
+#include "TovelDB/Views/ViewGraphics.h"
 #include "Wallix/GeomJoinData.h"
 #include "Wallix/PairBaseGStep.h"
 #include "Wallix/VWall.h"
 
 GRep* HostObj::generateGRep(const DBView* view, bool* visible) {
-    const auto* plan = asKindOf<DBViewPlan>(view);
-    const int condition = plan ? plan->getViewCondition(this) : PlanViewCondition::Cut;
-    *visible = condition == PlanViewCondition::Projection || condition == PlanViewCondition::Cut;
-    const Owner<GenericCutterBase> cutter = view && *visible ? view->getConstCutter() : nullptr;
-    if (!cutter || !getGRep() || cutter->isAllKept(*getGRep()))
-        return nullptr;
-    DummyFaceFinisher asItIs;
-    Owner<GRep> rest = GRepCutVisitor::cutGRep(this, *cutter, asItIs, getGRep(), view);
-    *visible = bool(rest);
-    return rest.release();
+    return makeGraphicsCutByView(this, view, visible).release();
 }
 
 Owner<FillPatternPlacerBase> HostObj::createCutPatternPlacer_() const { return nullptr; }

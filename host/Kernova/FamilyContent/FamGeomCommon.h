@@ -14,4 +14,6 @@ struct FamGeomCommon {
     // the stored ones.
     static Err generateGRep(const Element* element, const DBView* view, const FamElemVisibility& visibility, bool,
                             Owner<GRep>* grep, bool* visible);
+    // Solids of a family whose components views cut, such as a window, are cut in its own document too.
+    static GRep* generateSolidGRep(const Element* element, const DBView* view, bool* visible);
 };

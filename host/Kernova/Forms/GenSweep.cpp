@@ -6,6 +6,7 @@
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Dimensions/DimensionSteps.h"
+#include "Kernova/FamilyContent/FamGeomCommon.h"
 #include "Kernova/Forms/GenSweepFamilyHelper.h"
 #include "Kernova/Forms/GeomCombination.h"
 #include "Kernova/Forms/SweepGStep.h"
@@ -231,6 +232,8 @@ Err GenSweep::getUnderlyingRefPlane(const SegInPlaneRef& ref, const double*, con
 }
 
 // ---- Element --------------------------------------------------------------------------------------------------------
+
+GRep* GenSweep::generateGRep(const DBView* view, bool* visible) { return FamGeomCommon::generateSolidGRep(this, view, visible); }
 
 FamilyHelper* GenSweep::getFamilyHelper() { return makeOnce<GenSweepFamilyHelper>(m_oFamilyHelper, this); }
 const FamilyHelper* GenSweep::getFamilyHelper() const { return const_cast<GenSweep*>(this)->getFamilyHelper(); }

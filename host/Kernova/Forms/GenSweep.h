@@ -55,6 +55,7 @@ public:
     virtual Err transformForm(const Trf& trf, Arr<Atom>* atoms);
 
     // Element
+    GRep* generateGRep(const DBView* view, bool* visible) override;
     bool constrainsFamily() const override { return true; }
     FamilyHelper* getFamilyHelper() override;
     const FamilyHelper* getFamilyHelper() const override;

@@ -4,6 +4,7 @@
 #include "Formex/Geometry.h"
 #include "Formex/Plane.h"
 #include "Formex/Solids.h"
+#include "Kernova/FamilyContent/FamGeomCommon.h"
 #include "Kernova/FamilyContent/FamSymContributions.h"
 #include "Kernova/FamilyContent/FamSymRegenArgs.h"
 #include "Kernova/Forms/ComplexOpening.h"
@@ -221,6 +222,8 @@ const GenSweep* GeomCombination::getFirstSolid() const {
 }
 
 // ---- Element --------------------------------------------------------------------------------------------------------
+
+GRep* GeomCombination::generateGRep(const DBView* view, bool* visible) { return FamGeomCommon::generateSolidGRep(this, view, visible); }
 
 FamilyHelper* GeomCombination::getFamilyHelper() { return makeOnce<CombinationFamilyHelper>(m_oFamilyHelper, this); }
 const FamilyHelper* GeomCombination::getFamilyHelper() const {

@@ -27,6 +27,7 @@ public:
     const GenSweep* getFirstSolid() const;
 
     // Element
+    GRep* generateGRep(const DBView* view, bool* visible) override;
     FamilyHelper* getFamilyHelper() override;
     const FamilyHelper* getFamilyHelper() const override;
     MoveHelper* getMoveHelper() override;

@@ -1,8 +1,11 @@
 // What a view shows of the elements of its document.
+#include "Formex/GenericFaceFinisherBase.h"
 #include "Formex/Plane.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GFace.h"
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GRep.h"
+#include "Selvo/GRepCutVisitor.h"
 #include "Selvo/GenericCutterBase.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -98,6 +101,19 @@ std::vector<ViewGraphics> collectViewGraphics(const DBView* view) {
     return all;
 }
 
+Owner<GRep> makeGraphicsCutByView(const Element* element, const DBView* view, bool* isVisible) {
+    const auto* plan = asKindOf<DBViewPlan>(view);
+    const int condition = plan ? plan->getViewCondition(element) : PlanViewCondition::Cut;
+    *isVisible = condition == PlanViewCondition::Projection || condition == PlanViewCondition::Cut;
+    const Owner<GenericCutterBase> cutter = view && *isVisible ? view->getConstCutter() : nullptr;
+    if (!cutter || !element->getGRep() || cutter->isAllKept(*element->getGRep()))
+        return nullptr;
+    DummyFaceFinisher asItIs;
+    Owner<GRep> rest = GRepCutVisitor::cutGRep(element, *cutter, asItIs, element->getGRep(), view);
+    *isVisible = bool(rest);
+    return rest;
+}
+
 // ---- Plans ---------------------------------------------------------------------------------------------------------
 
 void DBViewPlan::setRangeOffsets(double bottom, double depth) {
@@ -125,6 +141,10 @@ int DBViewPlan::getViewCondition(const Element* element) const {
         return PlanViewCondition::Cut;
     if (nearest < cut)
         return farthest >= away * (level + m_topOffset) ? PlanViewCondition::BelowOrAbove : 0;
+    // The slab and the beams of a level end there. So do the walls of the storey below, which belong to its own plan.
+    const ElementId levelId = element->getAssocLevelId();
+    if (almostEqual(nearest, bottom) && levelId.isValid() && levelId != m_levelId)
+        return nearest < depth - 1e-9 ? PlanViewCondition::BelowOrAbove : 0;
     return nearest <= bottom ? PlanViewCondition::Projection : nearest <= depth ? PlanViewCondition::BelowOrAbove : 0;
 }
 

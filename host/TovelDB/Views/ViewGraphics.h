@@ -8,6 +8,7 @@
 #include <vector>
 
 class DBView;
+class Element;
 
 struct ViewGraphics {
     ElementId m_elementId;
@@ -16,3 +17,7 @@ struct ViewGraphics {
 
 // By element id. Elements that are hidden or have nothing to show in the view are left out.
 std::vector<ViewGraphics> collectViewGraphics(const DBView* view);
+
+// For Element::generateGRep of what views cut: what the view leaves of the element's own graphics. Null when that is all, or
+// when it shows nothing.
+Owner<GRep> makeGraphicsCutByView(const Element* element, const DBView* view, bool* isVisible);

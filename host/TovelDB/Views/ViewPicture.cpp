@@ -10,6 +10,7 @@
 #include "Selvo/GenericCutterBase.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/PaintOrder.h"
 #include "TovelDB/Views/ViewGraphics.h"
 
 #include <algorithm>
@@ -40,9 +41,25 @@ double areaOf(const ViewPicture::Shape& shape) {  // outlines of holes run the o
     return std::fabs(sum);
 }
 
+// Lines lie on the faces that they belong to.
+constexpr double c_lineLead = 1e-3;
+
 class Painter {
 public:
-    Painter(const Frame& frame, std::vector<ViewPicture::Shape>* shapes) : m_frame(frame), m_shapes(shapes) {}
+    explicit Painter(const Frame& frame) : m_frame(frame) {}
+
+    // The farthest first; what is cut lies in front of all else.
+    std::vector<ViewPicture::Shape> takeShapes() {
+        for (size_t i = 0; i < m_shapes.size(); ++i)
+            m_places[i].outlines = &m_shapes[i].outlines;
+        std::vector<int> order = getPaintOrder(m_places);
+        std::stable_partition(order.begin(), order.end(),
+                              [&](int i) { return m_shapes[i].kind != ViewPicture::Kind::Cut; });
+        std::vector<ViewPicture::Shape> sorted;
+        for (const int i : order)
+            sorted.push_back(std::move(m_shapes[i]));
+        return sorted;
+    }
 
     // A type may have pieces of its own for plans, which end at the cut plane or, where nothing may hide them, above it.
     void paint(ElementId element, const Geometry& solid, const Trf& trf, bool isPiece) {
@@ -55,6 +72,10 @@ public:
                     continue;  // it looks away
             }
             begin(element, isCut ? ViewPicture::Kind::Cut : ViewPicture::Kind::Face);
+            if (face->isPlanar() && face->getNumLoops()) {
+                const XYZ point = face->getLoop(0)->getUses()[0].start();
+                setPlane(trf.mapPoint(point), trf.mapVector(face->getNormal(point)));
+            }
             for (int loop = 0; loop < face->getNumLoops(); ++loop) {
                 m_points.clear();
                 for (const EdgeUse& use : face->getLoop(loop)->getUses())
@@ -80,8 +101,20 @@ private:
         m_shape = ViewPicture::Shape();
         m_shape.elementId = element;
         m_shape.kind = kind;
+        m_place = PaintedShape();
+        m_place.isLine = kind == ViewPicture::Kind::Line;
+        m_isPlane = false;
         m_nearest = -1e30;
         m_farthest = 1e30;
+    }
+    void setPlane(const XYZ& point, const XYZ& normal) {
+        const double towardsEye = vecDot(normal, m_frame.towardsEye);
+        m_isPlane = std::fabs(towardsEye) > 1e-6;
+        if (!m_isPlane)
+            return;
+        m_place.at[0] = vecDot(normal, point - m_frame.origin) / towardsEye;
+        m_place.at[1] = -vecDot(normal, m_frame.right) / towardsEye;
+        m_place.at[2] = -vecDot(normal, m_frame.up) / towardsEye;
     }
     void addCurve(const GCurve& curve) {
         Arr<XYZ> points;
@@ -95,10 +128,13 @@ private:
         std::vector<UV> outline;
         for (const XYZ& point : m_points) {
             const XYZ moved = trf.mapPoint(point);
-            const double distance = vecDot(moved - m_frame.origin, m_frame.towardsEye);
+            const double distance =
+                vecDot(moved - m_frame.origin, m_frame.towardsEye) + (m_place.isLine ? c_lineLead : 0.0);
             m_nearest = std::max(m_nearest, distance);
             m_farthest = std::min(m_farthest, distance);
             outline.push_back(m_frame.project(moved));
+            if (m_place.isLine)
+                m_place.alongLine.push_back(distance);
         }
         if (outline.size() > 1)
             m_shape.outlines.push_back(std::move(outline));
@@ -106,13 +142,21 @@ private:
     void end() {
         if (m_shape.outlines.empty())
             return;
-        m_shape.distance = (m_nearest + m_farthest) / 2;
-        m_shapes->push_back(std::move(m_shape));
+        m_shape.distance = (m_nearest + m_farthest) / 2 - (m_place.isLine ? c_lineLead : 0.0);
+        if (!m_isPlane)
+            m_place.at[0] = m_shape.distance;  // round faces count as if they were flat
+        m_place.farthest = m_farthest;
+        m_place.nearest = m_nearest;
+        m_shapes.push_back(std::move(m_shape));
+        m_places.push_back(std::move(m_place));
     }
 
     const Frame& m_frame;
-    std::vector<ViewPicture::Shape>* m_shapes;
+    std::vector<ViewPicture::Shape> m_shapes;
+    std::vector<PaintedShape> m_places;
     ViewPicture::Shape m_shape;
+    PaintedShape m_place;
+    bool m_isPlane = false;  // a plane that is seen
     std::vector<XYZ> m_points;
     double m_nearest = 0.0, m_farthest = 0.0;
 };
@@ -159,17 +203,12 @@ ViewPicture::ViewPicture(const DBView* view) {
     view->getProjectionPlane(&frame.origin, &frame.right, &frame.up, &frame.towardsEye);
     if (const Owner<GenericCutterBase> cutter = asKindOf<DBViewPlan>(view) ? view->getConstCutter() : nullptr)
         frame.cut = vecDot(cutter->getPlanes()[0].getOrigin() - frame.origin, frame.towardsEye);
-    Painter painter(frame, &m_shapes);
+    Painter painter(frame);
     for (const ViewGraphics& drawn : collectViewGraphics(view)) {
         const GFilterTestData shown = view->initGFilterTestData(view->getADocument()->getElement(drawn.m_elementId));
         paintNodes(drawn.m_grep.get(), shown, Trf(), drawn.m_elementId, false, &painter);
     }
-    // What is cut lies in front of all else, and lines lie on the faces that they belong to.
-    const auto key = [](const Shape& shape) {
-        return std::pair(shape.kind == Kind::Cut, shape.distance + (shape.kind == Kind::Line ? 1e-3 : 0.0));
-    };
-    std::stable_sort(m_shapes.begin(), m_shapes.end(),
-                     [&key](const Shape& a, const Shape& b) { return key(a) < key(b); });
+    m_shapes = painter.takeShapes();
 }
 
 void ViewPicture::getBox(UV* min, UV* max) const {

@@ -1,0 +1,177 @@
+#include "TovelDB/Views/PaintOrder.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+namespace {
+
+constexpr double c_tolerance = 1e-6;
+
+struct Box {
+    UV min{1e30, 1e30}, max{-1e30, -1e30};
+    explicit Box(const std::vector<std::vector<UV>>& outlines) {
+        for (const std::vector<UV>& outline : outlines)
+            for (const UV& point : outline) {
+                min = UV(std::min(min.u, point.u), std::min(min.v, point.v));
+                max = UV(std::max(max.u, point.u), std::max(max.v, point.v));
+            }
+    }
+    bool meets(const Box& other) const {
+        return min.u < other.max.u - c_tolerance && other.min.u < max.u - c_tolerance &&
+               min.v < other.max.v - c_tolerance && other.min.v < max.v - c_tolerance;
+    }
+};
+
+double getDistance(const PaintedShape& face, const UV& point) {
+    return face.at[0] + face.at[1] * point.u + face.at[2] * point.v;
+}
+
+// Where the outlines cross two heights, between which no edge begins or ends: from left to right, the odd ones enter.
+struct Crossing {
+    double low, high;
+    bool operator<(const Crossing& other) const { return low + high < other.low + other.high; }
+};
+std::vector<Crossing> cross(const std::vector<std::vector<UV>>& outlines, double low, double high) {
+    std::vector<Crossing> crossings;
+    for (const std::vector<UV>& outline : outlines)
+        for (size_t i = 0; i < outline.size(); ++i) {
+            UV a = outline[i], b = outline[(i + 1) % outline.size()];
+            if (a.v > b.v)
+                std::swap(a, b);
+            if (a.v > low + 1e-12 || b.v < high - 1e-12 || b.v - a.v < 1e-12)
+                continue;
+            const auto at = [&](double v) { return a.u + (b.u - a.u) * (v - a.v) / (b.v - a.v); };
+            crossings.push_back({at(low), at(high)});
+        }
+    std::sort(crossings.begin(), crossings.end());
+    return crossings;
+}
+
+// The middle of the widest stretch that two faces have in common.
+bool findCommonPoint(const PaintedShape& a, const PaintedShape& b, UV* point) {
+    std::vector<double> heights;
+    for (const PaintedShape* shape : {&a, &b})
+        for (const std::vector<UV>& outline : *shape->outlines)
+            for (const UV& corner : outline)
+                heights.push_back(corner.v);
+    std::sort(heights.begin(), heights.end());
+    double widest = c_tolerance;
+    for (size_t i = 1; i < heights.size(); ++i) {
+        const double low = heights[i - 1], high = heights[i];
+        if (high - low < c_tolerance)
+            continue;
+        const std::vector<Crossing> ofA = cross(*a.outlines, low, high), ofB = cross(*b.outlines, low, high);
+        for (size_t j = 1; j < ofA.size(); j += 2)
+            for (size_t k = 1; k < ofB.size(); k += 2) {
+                const Crossing *left[] = {&ofA[j - 1], &ofB[k - 1]}, *right[] = {&ofA[j], &ofB[k]};
+                // It is widest at an end, or where two sides cross.
+                double places[] = {0.0, 1.0, 0.5, 0.5};
+                for (int side : {0, 1}) {
+                    const Crossing* const* sides = side ? right : left;
+                    const double below = sides[0]->low - sides[1]->low, above = sides[0]->high - sides[1]->high;
+                    if (below * above < 0.0)
+                        places[2 + side] = below / (below - above);
+                }
+                for (const double place : places) {
+                    const auto at = [place](const Crossing* side) { return side->low + place * (side->high - side->low); };
+                    const double from = std::max(at(left[0]), at(left[1])), to = std::min(at(right[0]), at(right[1]));
+                    if (to - from > widest) {
+                        widest = to - from;
+                        *point = UV((from + to) / 2, low + place * (high - low));
+                    }
+                }
+            }
+    }
+    return widest > c_tolerance;
+}
+
+bool isInside(const PaintedShape& face, const UV& point) {
+    bool inside = false;
+    for (const std::vector<UV>& outline : *face.outlines)
+        for (size_t i = 0; i < outline.size(); ++i) {
+            const UV &a = outline[i], &b = outline[(i + 1) % outline.size()];
+            if ((a.v > point.v) != (b.v > point.v) && point.u < a.u + (b.u - a.u) * (point.v - a.v) / (b.v - a.v))
+                inside = !inside;
+        }
+    return inside;
+}
+
+// How much nearer a line is than a face, in the middle of the longest stretch that it runs over it; 0 when there is none.
+double getLead(const PaintedShape& line, const PaintedShape& face) {
+    const std::vector<UV>& points = (*line.outlines)[0];
+    double longest = c_tolerance, lead = 0.0;
+    for (size_t i = 1; i < points.size(); ++i) {
+        const UV start = points[i - 1], way = points[i] - start;
+        std::vector<double> places{0.0, 1.0};
+        for (const std::vector<UV>& outline : *face.outlines)
+            for (size_t j = 0; j < outline.size(); ++j) {
+                const UV corner = outline[j], side = outline[(j + 1) % outline.size()] - corner, to = corner - start;
+                const double turn = way.u * side.v - way.v * side.u;
+                const double place = turn == 0.0 ? -1.0 : (to.u * side.v - to.v * side.u) / turn;
+                if (place > 0.0 && place < 1.0)
+                    places.push_back(place);
+            }
+        std::sort(places.begin(), places.end());
+        for (size_t j = 1; j < places.size(); ++j) {
+            const double middle = (places[j - 1] + places[j]) / 2;
+            const double length = (places[j] - places[j - 1]) * std::hypot(way.u, way.v);
+            const UV point = start + middle * way;
+            if (length <= longest || !isInside(face, point))
+                continue;
+            longest = length;
+            lead = line.alongLine[i - 1] + middle * (line.alongLine[i] - line.alongLine[i - 1]) - getDistance(face, point);
+        }
+    }
+    return lead;
+}
+
+bool isBehind(const PaintedShape& a, const PaintedShape& b) {
+    if (a.isLine && b.isLine)
+        return false;
+    if (a.isLine || b.isLine)
+        return (a.isLine ? getLead(a, b) : -getLead(b, a)) < -c_tolerance;
+    UV point;
+    return findCommonPoint(a, b, &point) && getDistance(a, point) < getDistance(b, point) - c_tolerance;
+}
+
+}  // namespace
+
+// By their farthest points; but before a shape come those that begin before it ends and lie behind it where they meet.
+std::vector<int> getPaintOrder(const std::vector<PaintedShape>& shapes) {
+    std::vector<int> byDistance(shapes.size()), order, path;
+    std::iota(byDistance.begin(), byDistance.end(), 0);
+    std::stable_sort(byDistance.begin(), byDistance.end(),
+                     [&](int a, int b) { return shapes[a].farthest < shapes[b].farthest; });
+    std::vector<Box> boxes;
+    for (const PaintedShape& shape : shapes)
+        boxes.emplace_back(*shape.outlines);
+    std::vector<bool> isStarted(shapes.size());
+    std::vector<size_t> next(shapes.size());  // the place in byDistance up to which has been looked
+    for (size_t first = 0; first < byDistance.size(); ++first) {
+        if (!isStarted[byDistance[first]])
+            path.push_back(byDistance[first]);
+        while (!path.empty()) {
+            const int shape = path.back();
+            if (!isStarted[shape])
+                next[shape] = first;
+            isStarted[shape] = true;
+            size_t& place = next[shape];
+            int before = -1;
+            for (; before < 0 && place < byDistance.size(); ++place) {
+                const int other = byDistance[place];
+                if (shapes[other].farthest > shapes[shape].nearest - c_tolerance)
+                    place = byDistance.size() - 1;
+                else if (!isStarted[other] && boxes[other].meets(boxes[shape]) && isBehind(shapes[other], shapes[shape]))
+                    before = other;
+            }
+            if (before >= 0) {
+                path.push_back(before);
+            } else {
+                order.push_back(shape);
+                path.pop_back();
+            }
+        }
+    }
+    return order;
+}
