@@ -12,6 +12,7 @@
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Regeneration/RegenLog.h"
 #include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Views/StyleSettings.h"
 
 #include <filesystem>
 
@@ -35,6 +36,7 @@ bool FamilyStory::play() {
 
 void FamilyStory::makeFamily() {
     const int result = change(m_doc, "New family", [this] {
+        initStyleSettings(&m_doc, UnitSystem::Metric);
         DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&m_doc, AString(), OST_Furniture);
     });
     expect(!result && m_doc.getOwnerFamilyBase(), "a new furniture family");

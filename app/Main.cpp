@@ -3,6 +3,7 @@
 #include "FamilyStory.h"
 #include "Ostrel/DD.h"
 #include "Ostrel/ModuleLoader.h"
+#include "Ostrel/ReportSinks.h"
 #include "TovelDB/Parameters/ParamTable.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 
@@ -32,6 +33,15 @@ bool playHouse(const std::filesystem::path& folder) {
     return isRight;
 }
 
+// What the libraries would tell their developers: nothing of it belongs to a story.
+bool printReports() {
+    const Arr<Report> reports = ReportSinks::getUnclaimed();
+    for (const Report& report : reports)
+        std::fprintf(stderr, "%s:%d: %s\n", report.file.c_str(), report.line, report.text.c_str());
+    ReportSinks::clear();
+    return !reports.empty();
+}
+
 }  // namespace
 
 int main(int, char** argv) {
@@ -55,6 +65,7 @@ int main(int, char** argv) {
     }
     std::putchar('\n');
     isRight = playHouse(folder) && isRight;
+    isRight = !printReports() && isRight;
     if (loader.unload()) {
         std::fputs("The module does not unload.\n", stderr);
         return 1;

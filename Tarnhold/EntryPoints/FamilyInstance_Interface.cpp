@@ -70,6 +70,25 @@ FamilyInstance* Module::createFamilyInstance(ADocument* doc, double* origin, Ele
     return FamilyInstance::create(doc, origin, typeId);
 }
 
+Instance* Module::placeInstance(ADocument* doc, ElementId typeId, const XYZ& point, const Element* host) {
+    const auto* type = doc->getElementAs<FamilySymbol>(typeId);
+    if (!type)
+        return nullptr;
+    ElementId levelId = host ? host->getAssocLevelId() : ElementId();
+    bool isFound = false;
+    if (!levelId.isValid())
+        findLevelNear(doc, 0.0, point.z, 0.0, c_vecTolerance, false, &levelId, &isFound, ElementId(), false, false, 0.0,
+                      false, ElementId());
+    XYZ at = point + XYZ(0.0, 0.0, type->getDefaultElevation());
+    FamilyInstance* instance =
+        FamilyInstance::create(doc, at.data(), typeId, nullptr, host ? host->getId() : ElementId(), levelId);
+    if (instance)
+        doc->addElement(instance);
+    return instance;
+}
+
+const Instance* Module::asInstance(const FamilyInstance* instance) { return instance; }
+
 bool Module::isFamilyInstance(const Element* element) { return find(element) != nullptr; }
 
 bool Module::isFamilyInstanceRec(const ElemRecAccess& element) {

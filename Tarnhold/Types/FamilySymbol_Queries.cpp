@@ -5,16 +5,23 @@
 #include "Instances/InstanceKinds.h"
 #include "Kernova/FamilyContent/ArrMembHistTable.h"
 #include "Kernova/FamilyContent/ContentSwitches.h"
+#include "Kernova/Forms/Opening.h"
+#include "Kernova/Sketches/CurveElem.h"
+#include "Kernova/Sketches/Sketch.h"
 #include "Module/FamilySwitches.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/ARuntimeClass.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
+#include "Ostrel/Outline.h"
 #include "Parameters/FamilyParamUtil.h"
+#include "Pictal/GCurve.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElemRecAccess.h"
+#include "TovelDB/Families/ContentDocAccessor.h"
 #include "TovelDB/Families/FamilyCategories.h"
+#include "TovelDB/Families/FamilyDocument.h"
 #include "TovelDB/Helpers/PartitionHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Views/DBView.h"
@@ -161,9 +168,31 @@ bool FamilySymbol::canCreateInstanceOfSymbolInFamily(const FamilyBase* target) c
 
 // ---- How new instances start ---------------------------------------------------------------------------------------
 
+namespace {
+
+// Where the lower edge of the opening is drawn.
+double findDrawnSill(const Family& family) {
+    const FamilyDocument* record = family.getFamilyDocument();
+    const ADocument* content =
+        record ? ContentDocAccessorConst(family.getADocument(), record->getGUID()).getContentDoc() : family.getADocument();
+    const FamilyBase* drawn = !content ? nullptr : record ? content->getOwnerFamilyBase() : &family;
+    Outline box;
+    for (const ElementId id : drawn ? drawn->getContents().getIds() : Arr<ElementId>())
+        if (const auto* opening = content->getElementAs<Opening>(id); opening && opening->getSketch())
+            for (int i = 0; i < opening->getSketch()->getNumCurveElems(); ++i)
+                if (const CurveElem* curve = opening->getSketch()->getCurveElem(i))
+                    curve->getCurve()->addToBBox(&box);
+    return box.isEmpty() ? 0.0 : box.getMin().z;
+}
+
+}  // namespace
+
+// A type that nobody has used yet has no shape.
 double FamilySymbol::getDefaultElevation() const {
     const Family* family = getSymbolFamily();
-    return family && family->isWorkPlaneBased() ? getWPBDefaultElevation() : m_origin.z;
+    if (family && family->isWorkPlaneBased())
+        return getWPBDefaultElevation();
+    return family && !getGRep() && !isStandAlone() ? findDrawnSill(*family) : m_origin.z;
 }
 
 double FamilySymbol::getWPBDefaultElevation() const {

@@ -129,17 +129,17 @@ void HouseStory::loadFamilies() {
 
 void HouseStory::placeInserts() {
     struct Spot {
-        const char* type;
+        const char *family, *type;
         int wall;
         double along, width, height;  // along the wall's line, which begins at the side of its neighbour
     };
-    const Spot spots[] = {{"900 x 2100", 0, 2000, 900, 2100},
-                          {"1200 x 2100", 1, 3850, 1200, 2100},
-                          {"1500 x 1200", 0, 6000, 1500, 1200},
-                          {"1500 x 1200", 4, 8000, 1500, 1200}};
+    const Spot spots[] = {{"Door", "900 x 2100", 0, 2000, 900, 2100},
+                          {"Door", "1200 x 2100", 1, 3850, 1200, 2100},
+                          {"Window", "1500 x 1200", 0, 6000, 1500, 1200},
+                          {"Window", "1500 x 1200", 4, 8000, 1500, 1200}};
     double opened = 0;
     for (const Spot& spot : spots) {
-        m_inserts.push_back(click(spot.type, spot.wall, spot.along));
+        m_inserts.push_back(click(spot.family, spot.type, spot.wall, spot.along));
         opened += spot.width * spot.height * Thickness * 1e-9;
         showInsert(spot.type, m_inserts.back(), spot.width, spot.height);
     }
@@ -151,7 +151,7 @@ void HouseStory::placeInserts() {
 }
 
 void HouseStory::changeValues() {
-    FamilySymbol* type = findType(m_doc, "900 x 2100");
+    FamilySymbol* type = findType("Door", "900 x 2100");
     const auto set = [this](Element* element, const char* name, double value) {
         ElementId id;
         m_inserts[0]->getFamInstFamilyBase()->getDefaultParams()->lookup(&m_doc, name, &id);
@@ -255,8 +255,8 @@ void HouseStory::loadNewVersion() {
     const double after = Drawing::volumeOfAll(m_inserts[0]) / CubicMetre;
     tell("A new version of the door, with a frame of 100 instead of 50 mm, takes the place of the old one:");
     tell("  the door in the front had %.4f m3 and has %.4f m3.", before, after);
-    expect(isAbout(before, (1.0 * 2.1 - 0.9 * 2.0) * 0.15 + 0.9 * 2.0 * 0.04) &&
-               isAbout(after, (1.0 * 2.1 - 0.8 * 1.9) * 0.15 + 0.8 * 1.9 * 0.04),
+    expect(isAbout(before, (1.0 * 2.1 - 0.9 * 2.05) * 0.15 + 0.9 * 2.05 * 0.04) &&
+               isAbout(after, (1.0 * 2.1 - 0.8 * 2.0) * 0.15 + 0.8 * 2.0 * 0.04),
            "the new frame");
     expect(vecAlmostEqual(m_inserts[0]->getTrf().getOrigin(), origin), "the same place");
 }
@@ -274,7 +274,7 @@ void HouseStory::addCanopy() {
         const auto pointAt = [&](double x, double y, double z) { return Millimetre * XYZ(x, y, z); };
         for (const double x : Posts) {
             XYZ at = pointAt(x, Front, 0);
-            auto* post = FamilyInstance::create(&m_doc, at.data(), findType(m_doc, "Post")->getId());
+            auto* post = FamilyInstance::create(&m_doc, at.data(), findType("Post", "Post")->getId());
             post->addRef(new FamilyLevelRef(m_floors[0]->getId(), 0, ElementId()));
             post->addRef(new FamilyLevelRef(level->getId(), 0, ElementId()));
             posts.push_back(m_drawing.draw(post));
@@ -282,7 +282,7 @@ void HouseStory::addCanopy() {
         for (int i = 0; i < 2; ++i)
             beams.push_back(m_drawing.draw(FamilyInstance::create(
                 &m_doc, new GLine(pointAt(Posts[i], Front, Top), pointAt(Posts[i + 1], Front, Top)),
-                findType(m_doc, "Beam")->getId(), StructuralType::Beam)));
+                findType("Beam", "Beam")->getId(), StructuralType::Beam)));
         VarSketch* outline = m_drawing.addSketch(
             m_drawing.addSketchPlane(level), {pointAt(300, Front - 300, Top), pointAt(9700, Front - 300, Top),
                                               pointAt(9700, House, Top), pointAt(300, House, Top)});
@@ -314,12 +314,12 @@ void HouseStory::deleteWall() {
 
 void HouseStory::refuseBadInput() {
     const std::string before = contentAsText(m_doc);
-    const FamilyInstance* beside = click("900 x 2100", 0, Length + 1000);
+    const FamilyInstance* beside = click("Door", "900 x 2100", 0, Length + 1000);
     tell("A door is clicked beside every wall: %s.", beside ? "it stands there" : "it is not placed");
     expect(!beside && contentAsText(m_doc) == before, "no door in the air");
 
     const int result = change(m_doc, "No width", [&] {
-        FamilySymbol* type = findType(m_doc, "1500 x 1200");
+        FamilySymbol* type = findType("Window", "1500 x 1200");
         ElementId id;
         m_inserts[2]->getFamInstFamilyBase()->getDefaultParams()->lookup(&m_doc, "Width", &id);
         type->setParameterValue(id, ParameterValue::create(ParamStorage(0.0)).get());
@@ -407,7 +407,7 @@ void HouseStory::saveFamily(const char* name, ElementId category,
     expect(!result, name);
     if (category == OST_Doors) {
         loadFamily(doc, "Knob");
-        expect(!change(doc, "Knob", [&] { family->addKnob(findType(doc, "Knob")); }), "the door's knob");
+        expect(!change(doc, "Knob", [&] { family->addKnob(family->findType("Knob", "Knob")); }), "the door's knob");
     }
     expect(!DocumentFile::saveAs(&doc, (m_folder + "/" + name + ".family").c_str()), "the family's file");
 }
@@ -436,10 +436,8 @@ void HouseStory::saveFrameFamily(const char* name, ElementId category) {
 }
 
 void HouseStory::loadFamily(ADocument& doc, const char* name) {
-    ElementId id;
-    const AString path = (m_folder + "/" + name + ".family").c_str();
-    expect(!ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&doc, path, &id), name);
-    expect(doc.getElementAs<Family>(id), name);
+    AString message;
+    expect(!Drawing(&doc).load((m_folder + "/" + name + ".family").c_str(), &message), message.isEmpty() ? name : message.c_str());
 }
 
 int HouseStory::countOfferedTypes() const {
@@ -451,17 +449,14 @@ int HouseStory::countOfferedTypes() const {
 
 // ---- Placing and measuring ----------------------------------------------------------------------------------------
 
-FamilyInstance* HouseStory::click(const char* type, int wall, double along) {
+FamilyInstance* HouseStory::click(const char* family, const char* type, int wall, double along) {
     const GCurve* line = m_walls[wall]->getCurve();
     const XYZ at = line->getEnd(0) + along * Millimetre * line->getTangent(0);
-    return PlacementTool(&m_doc, m_plans[wall / 4], findType(m_doc, type)).click(at, m_walls[wall]);
+    return PlacementTool(&m_doc, m_plans[wall / 4], findType(family, type)).click(at, m_walls[wall]);
 }
 
-FamilySymbol* HouseStory::findType(ADocument& doc, const char* name) {
-    for (ElementId id : doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()))
-        if (AString typeName; doc.getElement(id)->getName(&typeName) == name)
-            return doc.getElementAs<FamilySymbol>(id);
-    return nullptr;
+FamilySymbol* HouseStory::findType(const char* family, const char* type) const {
+    return asKindOf<FamilySymbol>(m_drawing.findType(family, type));
 }
 
 double HouseStory::volumeOfWalls() const {

@@ -37,9 +37,10 @@ private:
     void saveKnobFamily();
     void saveFrameFamily(const char* name, ElementId category);
     void loadFamily(ADocument& doc, const char* name);
-    FamilyInstance* click(const char* type, int wall, double along);  // null when it cannot stand there
+    // Null when it cannot stand there.
+    FamilyInstance* click(const char* family, const char* type, int wall, double along);
     void showBeam(const FamilyInstance* beam, double length);
-    static FamilySymbol* findType(ADocument& doc, const char* name);
+    FamilySymbol* findType(const char* family, const char* type) const;
     int countOfferedTypes() const;
     double volumeOfWalls() const;  // in cubic metres, as all volumes
     double findLeaf(const FamilyInstance* insert) const;  // where it stands, from the middle of the wall to the north

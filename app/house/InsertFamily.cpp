@@ -2,23 +2,28 @@
 
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
+#include "Kernova/Datums/FamilyPredefRef.h"
 #include "Kernova/Forms/ExtrusionElem.h"
 #include "Kernova/Forms/Opening.h"
 #include "Pictal/GLine.h"
+#include "Pictal/Pick.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/FamilyParams.h"
-#include "Types/FamilySymbol.h"
-#include "Wallix/BasicWallType.h"
-#include "Wallix/VWall.h"
+#include "TovelDB/Regeneration/RegenerateOptions.h"
+#include "TovelDB/Views/StyleSettings.h"
+
+#include <cmath>
 
 namespace {
 constexpr double Millimetre = 1 / 304.8;
 constexpr double FrameDepth = 150 * Millimetre, LeafDepth = 40 * Millimetre;
+constexpr double KnobInset = 120 * Millimetre, KnobHeight = 1000 * Millimetre;
 }  // namespace
 
 void drawKnobFamily(ADocument* doc) {
     Drawing drawing(doc);
+    initStyleSettings(doc, UnitSystem::Metric);
     DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(doc, AString(), OST_GenericModel);
     asKindOf<Family>(doc->getOwnerFamilyBase())->setShared(true);
     const double half = 30 * Millimetre, depth = 100 * Millimetre;
@@ -29,7 +34,8 @@ void drawKnobFamily(ADocument* doc) {
 }
 
 InsertFamily::InsertFamily(ADocument* doc, ElementId category, double w, double h, double sill, double frameWidth)
-    : Drawing(doc) {
+    : Drawing(doc), m_isDoor(category == OST_Doors) {
+    initStyleSettings(doc, UnitSystem::Metric);
     DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(doc, AString(), category);
     auto* family = asKindOf<Family>(doc->getOwnerFamilyBase());
     width = addParameter("Width", w);
@@ -37,9 +43,7 @@ InsertFamily::InsertFamily(ADocument* doc, ElementId category, double w, double 
     family->getDefaultParamsForWrite()->setInstanceParam(height, true);
 
     const double left = -w / 2, right = w / 2, top = sill + h;
-    // The planes that are drawn first stay where they are when the width changes.
-    RefPlane* middle = addPlane(0, 0, "Middle");
-    RefPlane* center = addPlane(1, 0, "Center");  // of the wall
+    RefPlane *middle = findPlane(FamilyPredefRef::CenterLeftRight), *center = findPlane(FamilyPredefRef::CenterFrontBack);
     for (RefPlane* plane : {middle, center})
         plane->setDefinesOrigin(true);  // where the two cross, instances are placed
     m_edges[0] = addPlane(2, sill, "Bottom");
@@ -53,48 +57,60 @@ InsertFamily::InsertFamily(ADocument* doc, ElementId category, double w, double 
     addDimension(m_edges[3], m_edges[1], {1, 0, 0})->setSegParamId(evaluator, 0, width);
     addDimension(m_edges[0], m_edges[2], {0, 0, 1})->setSegParamId(evaluator, 0, height);
 
-    const Level* level = nullptr;
-    for (ElementId id : doc->getAllElementIds())
-        level = level ? level : doc->getElementAs<Level>(id);
-    const ElementId wallType = draw(new BasicWallType(doc, 200 * Millimetre, WallFunction::Exterior))->getId();
-    const VWall* wall =
-        makeNewWall(WallClass::Basic, doc, GLine({-10, 0, 0}, {10, 0, 0}), wallType, level->getId(), 10);
-    family->updateDummyRefIds({wall->getId()});
-    family->addDummyRefTypeId(FamHost::Wall);
-
     const SketchPlane* plane = addSketchPlane(center);
-    Opening::create(doc, wall->getId(), addRectangle(plane, 0));
+    Opening::create(doc, family->getDummyRefId(0), addOutline(plane, {corners, corners + 4}));  // in the wall
     addFrame(plane, frameWidth);
-    ExtrusionElem::create(doc, addRectangle(plane, frameWidth), FrameDepth / 2 - LeafDepth, FrameDepth / 2);
+    const XYZ dx(frameWidth, 0, 0), dz(0, 0, frameWidth), low = m_isDoor ? XYZ() : dz;
+    VarSketch* leaf =
+        addOutline(plane, {corners[0] + dx + low, corners[1] - dx + low, corners[2] - dx - dz, corners[3] + dx - dz});
+    ExtrusionElem::create(doc, leaf, FrameDepth / 2 - LeafDepth, FrameDepth / 2);
 }
 
-// What lies between two rectangles.
+RefPlane* InsertFamily::findPlane(FamilyPredefRef::RefName name) const {
+    for (const ElementId id : paper->getAllElementIds())
+        if (auto* plane = paper->getElementAs<RefPlane>(id); plane && plane->getReferenceName() == name)
+            return plane;
+    return nullptr;
+}
+
+// It goes round a window, and over a door.
 void InsertFamily::addFrame(const SketchPlane* plane, double frameWidth) {
-    VarSketch* sketch = addRectangle(plane, 0);
-    const XYZ inner[] = {m_corners[0] + XYZ(frameWidth, 0, frameWidth), m_corners[1] + XYZ(-frameWidth, 0, frameWidth),
-                         m_corners[2] + XYZ(-frameWidth, 0, -frameWidth),
-                         m_corners[3] + XYZ(frameWidth, 0, -frameWidth)};
-    for (int i = 0; i < 4; ++i)
-        sketch->addCurve(Owner<GCurve>(new GLine(inner[i], inner[(i + 1) % 4])));
-    lock(sketch, 4);
+    const XYZ dx(frameWidth, 0, 0), dz(0, 0, frameWidth), *const outer = m_corners;
+    const std::vector<XYZ> inner = {outer[0] + dx + dz, outer[1] - dx + dz, outer[2] - dx - dz, outer[3] + dx - dz};
+    VarSketch* sketch = nullptr;
+    if (m_isDoor) {
+        sketch = addOutline(plane, {outer[0], outer[0] + dx, inner[3], inner[2], outer[1] - dx, outer[1], outer[2], outer[3]});
+    } else {
+        sketch = addOutline(plane, {outer, outer + 4});
+        addLoop(sketch, inner);
+    }
     ExtrusionElem::create(paper, sketch, -FrameDepth / 2, FrameDepth / 2);
 }
 
-VarSketch* InsertFamily::addRectangle(const SketchPlane* plane, double inset) {
-    const XYZ dx(inset, 0, 0), dz(0, 0, inset);
-    VarSketch* sketch = addSketch(
-        plane, {m_corners[0] + dx + dz, m_corners[1] - dx + dz, m_corners[2] - dx - dz, m_corners[3] + dx - dz});
-    lock(sketch, 0);
+VarSketch* InsertFamily::addOutline(const SketchPlane* plane, const std::vector<XYZ>& corners) {
+    VarSketch* sketch = draw(new VarSketch(paper, plane->getId()));
+    addLoop(sketch, corners);
     return sketch;
 }
 
-// The lines keep their distance from the planes.
-void InsertFamily::lock(VarSketch* sketch, int firstLine) {
-    for (int i = 0; i < 4; ++i)
-        addDimension(m_edges[i], sketch->getCurveElem(firstLine + i), vecGetBasis(i % 2 ? 0 : 2), sketch, true);
+// The lines keep their distance from the nearer plane.
+void InsertFamily::addLoop(VarSketch* sketch, const std::vector<XYZ>& corners) {
+    for (size_t i = 0; i < corners.size(); ++i) {
+        const XYZ from = corners[i], to = corners[(i + 1) % corners.size()];
+        const CurveElem* line = sketch->addCurve(Owner<GCurve>(new GLine(from, to)));
+        const int axis = std::abs(to.x - from.x) > std::abs(to.z - from.z) ? 2 : 0;
+        const int first = axis == 2 ? 0 : 1;
+        const auto getDistance = [&](int edge) { return std::abs(m_edges[edge]->getOrigin()[axis] - from[axis]); };
+        const int edge = getDistance(first) < getDistance(first + 2) ? first : first + 2;
+        addDimension(m_edges[edge], line, vecGetBasis(axis), sketch, true);
+    }
 }
 
-void InsertFamily::addKnob(const FamilySymbol* type) {
-    XYZ at(0, 0, 1000 * Millimetre);
-    draw(FamilyInstance::create(paper, at.data(), type->getId()));
+void InsertFamily::addKnob(const ElementType* type) {
+    const XYZ at(m_corners[1].x - KnobInset, 0, KnobHeight);
+    auto* knob = asKindOf<FamilyInstance>(place(type, at));
+    paper->regenerate(RegenerateOptions("InsertFamily"));  // or its type has no planes yet
+    GeomRef middle;
+    if (knob && knob->convertPickToGeomRef(*knob->getReferences(FamilyInstanceReferenceType::CenterLeftRight)[0], &middle))
+        LinearConstraint::create(paper, {refTo(m_edges[1]), middle}, {1, 0, 0}, {0, 0, 1})->setSegLocked(evaluator, 0, true);
 }

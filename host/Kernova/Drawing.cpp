@@ -5,8 +5,13 @@
 #include "Pictal/GLine.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Files/ManageDocTemplates.h"
 #include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Views/DBView.h"
 
 Level* Drawing::addLevel(double elevation) {
@@ -57,6 +62,28 @@ Err Drawing::addType(const AString& name, const kvo::Map<ElementId, ParamStorage
         return Err_NotApplicable;
     const Err err = family->addType(name);
     return err == Err_Success ? family->setValues(values) : err;
+}
+
+Err Drawing::load(const AString& path, AString* message) {
+    const Err err = ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(paper, path, nullptr);
+    if (err != Err_Success && message)
+        *message = paper->getFailures()->getRefusal();
+    return err;
+}
+
+ElementType* Drawing::findType(const AString& family, const AString& type) const {
+    for (const ElementId id : paper->getElementTable().getIds(ElementType::s_GetARunTimeClass())) {
+        auto* found = paper->getElementAs<ElementType>(id);
+        const FamilyBase* owner = found && !found->isASlave() ? found->getSymbolFamilyBase() : nullptr;
+        AString name;
+        if (owner && owner->getName() == family && found->getName(&name) == type)
+            return found;
+    }
+    return nullptr;
+}
+
+Instance* Drawing::place(const ElementType* type, const XYZ& point, const Element* host) {
+    return type ? DLLAccess_Tarnhold::getInstance()->placeInstance(paper, type->getId(), point, host) : nullptr;
 }
 
 double Drawing::volumeOf(const Element* form) {

@@ -5,6 +5,9 @@
 //     const ElementId width = drawing.addParameter("Width", 3);
 //     const RefPlane *left = drawing.addPlane(0, 0, "Left"), *right = drawing.addPlane(0, 3, "Right");
 //     drawing.addDimension(left, right, {1, 0, 0})->setSegParamId(drawing.evaluator, 0, width);
+//
+//     drawing.load("Window.family");
+//     drawing.place(drawing.findType("Window", "1500 x 1200"), {8, 0, 0}, wall);
 #pragma once
 
 #include "Kernova/Datums/ElementEvaluator.h"
@@ -18,6 +21,9 @@
 #include "TovelDB/Parameters/ParamStorage.h"
 
 #include <vector>
+
+class ElementType;
+class Instance;
 
 struct Drawing {
     ADocument* paper;
@@ -42,6 +48,14 @@ struct Drawing {
     // Lengths, and types with values of their own, of the family that the document is about.
     ElementId addParameter(const AString& name, double value);
     Err addType(const AString& name, const kvo::Map<ElementId, ParamStorage>& values);
+
+    // A family file. It opens a transaction of its own, so none may be open. The message, which may be null, says why not.
+    Err load(const AString& path, AString* message = nullptr);
+    // Null when there is none.
+    ElementType* findType(const AString& family, const AString& type) const;
+    // A component of the type, as high above the point as its family is drawn: a window at its sill. Doors and windows need
+    // the wall that they stand in. Null when it can't be placed.
+    Instance* place(const ElementType* type, const XYZ& point, const Element* host = nullptr);
 
     static GeomRef refTo(const Element* element) { return element->getWholeElementGeomRef(); }
     double valueOf(const Dimension* dimension) { return dimension->getSegValue(evaluator, 0); }
