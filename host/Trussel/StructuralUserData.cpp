@@ -1,6 +1,15 @@
 #include "Trussel/StructuralUserData.h"
 
+#include "Formex/GenericFaceFinisherBase.h"
+#include "Kernova/Instances/Instance.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/Outline.h"
+#include "Pictal/GRep.h"
+#include "Selvo/GRepCutVisitor.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/Views/DBView.h"
+
+#include <algorithm>
 
 A_CLASS_DEF(StructuralUserData, FamInstUserData, A_ABSTRACT)
 A_FIELDS(StructuralUserData, 1, A_F(m_analyticalModelId))
@@ -25,4 +34,38 @@ bool StructuralUserData::updateForDeletionIfNeeded(UpdateForDeletionArgs*, Famil
     if (m_analyticalModelId.isValid() && isDeleted(m_analyticalModelId))
         m_analyticalModelId = ElementId();
     return false;
+}
+
+// Members that reach further than a foot to both sides of the section are cut like all else.
+static bool reachesThrough(const Instance& member, const DBView& section) {
+    XYZ origin, eye;
+    section.getProjectionPlane(&origin, nullptr, nullptr, &eye);
+    Outline box;
+    if (!member.getGRepFromSymbol() || !member.getGRepFromSymbol()->getBBox(&box))
+        return true;
+    double farthest = 0.0, nearest = 0.0;
+    for (int corner = 0; corner < 8; ++corner) {
+        const double distance = vecDot(member.getTrf().mapPoint(box.getCorner(corner)) - origin, eye);
+        farthest = std::min(farthest, distance);
+        nearest = std::max(nearest, distance);
+    }
+    return farthest < -1.0 && nearest > 1.0;
+}
+
+GGroup* StructuralUserData::generateCutGRep(const FamilyInstance* instance, const DBView* view,
+                                            const GenericCutterBase* cutter, bool*) const {
+    const auto* section = asKindOf<DBViewSection>(view);
+    const Instance* member = DLLAccess_Tarnhold::getInstance()->asInstance(instance);
+    if (!cutter || !section || section->getSectionViewType_() != DBViewSection::SectionOrElevation::Section ||
+        !member->getGRep() || cutter->isAllKept(*member->getGRep()) || cutter->isAllRemoved(*member->getGRep()) ||
+        (!asKindOf<ColumnUserData>(this) && reachesThrough(*member, *section)))
+        return nullptr;
+    DummyFaceFinisher asItIs;
+    const Owner<GRep> cut = GRepCutVisitor::cutGRep(member, *cutter, asItIs, member->getGRep(), view);
+    if (!cut)
+        return nullptr;
+    Owner<GGroup> group(new GGroup);
+    while (cut->numSubNodes() > 0)
+        group->attachSubNode(cut->detachSubNode(0));
+    return group.release();
 }

@@ -13,6 +13,9 @@ public:
     bool updateForDeletionIfNeeded(UpdateForDeletionArgs* args, FamilyInstance* instance,
                                    const kvo::Closure1<ElementId, bool>& isDeleted, ADocument* doc,
                                    const Access& access) override;
+    // The cut itself, where a section goes through a column, or through a member that lies along it.
+    GGroup* generateCutGRep(const FamilyInstance* instance, const DBView* view, const GenericCutterBase* cutter,
+                            bool* visible) const override;
 
 protected:
     StructuralUserData() = default;

@@ -1,0 +1,139 @@
+// Sections, elevations and plans, as they are drawn: what is cut, and what covers what.
+#include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/PaintOrder.h"
+#include "TovelDB/Views/ViewPicture.h"
+#include "tests/Instances/FurnishedProject.h"
+#include "tests/support/BeamFamily.h"
+#include "tests/support/ColumnFamily.h"
+
+namespace {
+
+struct PictureTest : FurnishedProject {
+    ElementId layers;
+    PictureTest() {
+        change([&] { layers = addLayers(1); });
+    }
+    // From the south.
+    DBViewSection* lookNorth(double y, DBViewSection::SectionOrElevation::Enum kind) {
+        DBViewSection* view = nullptr;
+        change([&] {
+            view = draw(new DBViewSection(ElementId(), &doc, ElementId(), kind));
+            const XYZ origin(0, y, 0), right(1, 0, 0), up(0, 0, 1);
+            view->setViewFrameInfo(0.01, &origin, &right, &up, nullptr);
+        });
+        return view;
+    }
+    static int countCuts(const DBView* view, const Element* element) {
+        int cuts = 0;
+        const ViewPicture picture(view);
+        for (const ViewPicture::Shape& shape : picture.getShapes())
+            cuts += shape.elementId == element->getId() && shape.kind == ViewPicture::Kind::Cut;
+        return cuts;
+    }
+    // What one sees there: the last that was drawn.
+    static ElementId getElementAt(const ViewPicture& picture, const UV& point) {
+        ElementId seen;
+        for (const ViewPicture::Shape& shape : picture.getShapes()) {
+            bool isInside = false;
+            for (const std::vector<UV>& outline : shape.outlines)
+                for (size_t i = 0; i < outline.size(); ++i) {
+                    const UV &a = outline[i], &b = outline[(i + 1) % outline.size()];
+                    if ((a.v > point.v) != (b.v > point.v) && point.u < a.u + (b.u - a.u) * (point.v - a.v) / (b.v - a.v))
+                        isInside = !isInside;
+                }
+            seen = isInside ? shape.elementId : seen;
+        }
+        return seen;
+    }
+    static int getLastPlace(const ViewPicture& picture, const Element* element) {
+        int last = -1;
+        for (size_t i = 0; i < picture.getShapes().size(); ++i)
+            if (picture.getShapes()[i].elementId == element->getId())
+                last = static_cast<int>(i);
+        return last;
+    }
+};
+
+TEST_F(PictureTest, ASectionCutsColumnsAndBeamsOnce) {
+    const ElementId columnType = ColumnFamily().load(&doc)->getId(), beamType = BeamFamily().load(&doc)->getId();
+    const FamilyInstance *column = nullptr, *beside = nullptr, *along = nullptr, *across = nullptr;
+    change([&] {
+        const Level* upper = addLevel(10);
+        const auto* type = doc.getElementAs<FamilySymbol>(columnType);
+        column = ColumnFamily::place(this, type, {5, 20, 0}, floor, upper);
+        beside = ColumnFamily::place(this, type, {5, 30, 0}, floor, upper);
+        const auto addBeam = [&](const XYZ& from, const XYZ& to) {
+            return draw(FamilyInstance::create(&doc, new GLine(from, to), beamType, StructuralType::Beam));
+        };
+        along = addBeam({10, 20, 10}, {20, 20, 10});
+        across = addBeam({30, 10, 10}, {30, 30, 10});
+    });
+    const DBView* section = lookNorth(20, DBViewSection::SectionOrElevation::Section);
+    for (const FamilyInstance* cut : {column, along, across})
+        EXPECT_EQ(countCuts(section, cut), 1);
+    EXPECT_EQ(countCuts(section, beside), 0);
+    EXPECT_GE(getLastPlace(ViewPicture(section), beside), 0);
+}
+
+TEST_F(PictureTest, WhatStandsBeforeASlantedWallIsSeen) {
+    const VWall *slanted = nullptr, *before = nullptr, *behind = nullptr;
+    change([&] {
+        slanted = addWall({0, 10, 0}, {20, 30, 0}, layers);
+        before = addWall({13, 22, 0}, {17, 22, 0}, layers);
+        behind = addWall({2, 18, 0}, {5, 18, 0}, layers);
+    });
+    const ViewPicture picture(lookNorth(-20, DBViewSection::SectionOrElevation::Elevation));
+    EXPECT_EQ(getElementAt(picture, {15, 1}), before->getId());
+    EXPECT_EQ(getElementAt(picture, {4, 1}), slanted->getId());
+    EXPECT_GE(getLastPlace(picture, behind), 0);
+}
+
+// Each lies over one of its neighbours and under the other, until the ring is open.
+TEST(PaintOrder, ShapesAreComparedWhereTheyMeet) {
+    const std::vector<std::vector<UV>> wide{{{0, 0}, {10, 0}, {10, 1}, {0, 1}}}, high{{{4, -5}, {5, -5}, {5, 5}, {4, 5}}},
+        small{{{8, 0}, {9, 0}, {9, 1}, {8, 1}}}, line{{{0, 0.5}, {10, 0.5}}};
+    std::vector<PaintedShape> shapes(4);
+    shapes[0] = {.outlines = &wide, .at = {0, 1, 0}, .farthest = 0, .nearest = 10};  // slanted: 4.5 where it meets the high one
+    shapes[1] = {.outlines = &high, .at = {5, 0, 0}, .farthest = 5, .nearest = 5};
+    shapes[2] = {.outlines = &small, .at = {7, 0, 0}, .farthest = 7, .nearest = 7};
+    shapes[3] = {.outlines = &line, .isLine = true, .alongLine = {0.1, 10.1}, .farthest = 0.1, .nearest = 10.1};
+    EXPECT_EQ(getPaintOrder(shapes), (std::vector<int>{2, 0, 3, 1}));
+}
+
+TEST_F(PictureTest, APlanShowsTheWallsOfItsStorey) {
+    const VWall *below = nullptr, *above = nullptr;
+    const Floor* slab = nullptr;
+    const DBViewPlan* plan = nullptr;
+    change([&] {
+        const Level* storey = addLevel(10);
+        below = addWall({0, 0, 0}, {10, 0, 0}, layers, 10);
+        above = makeNewWall(WallClass::Basic, &doc, GLine({0, 9, 10}, {10, 9, 10}), layers, storey->getId(), 10);
+        slab = addSlab({0, 0, 10}, {10, 9, 10}, layers, storey);
+        plan = draw(new DBViewPlan(&doc, ElementId(), storey->getId()));
+    });
+    const ViewPicture picture(plan);
+    EXPECT_LT(getLastPlace(picture, below), 0);
+    EXPECT_GE(getLastPlace(picture, above), 0);
+    EXPECT_GE(getLastPlace(picture, slab), 0);
+}
+
+TEST_F(PictureTest, AWindowIsCutInItsOwnDocumentToo) {
+    for (const auto& [category, isCut] : {std::pair(OST_Windows, true), {OST_Furniture, false}}) {
+        ADocument document;
+        Drawing drawing(&document);
+        const Element* block = nullptr;
+        const DBViewPlan* plan = nullptr;
+        World::changeIn(&document, [&] {
+            initStyleSettings(&document, UnitSystem::Metric);
+            DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&document, AString(), category);
+            const Level* level = drawing.addLevel(0);
+            block = ExtrusionElem::create(
+                &document, drawing.addSketch(drawing.addSketchPlane(level), {{0, 0, 0}, {3, 0, 0}, {3, 1, 0}, {0, 1, 0}}), 0, 9);
+            plan = drawing.draw(new DBViewPlan(&document, ElementId(), level->getId()));
+        });
+        EXPECT_EQ(countCuts(plan, block), isCut);
+    }
+}
+
+}  // namespace
