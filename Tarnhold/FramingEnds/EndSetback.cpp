@@ -144,6 +144,8 @@ public:
                 continue;
             if (m_driver.isCurvedBeam(&m_inst) && StructJoinCleanup::growTogether(&m_inst, element))
                 return;
+            if (other && isAdjustedToFreeCurve(*other))
+                continue;
             if (wall || !goesStraightOn(*other, info.getEnd()))
                 visit(info.getElementId());
         }
@@ -176,6 +178,14 @@ private:
         for (const EndInfo& info : joint)
             if (const FamilyInstance* third = getInstance(info.getElementId()); third && isBeamOrLeaningColumn(*third))
                 visit(info.getElementId());
+    }
+    // The face at which an AdjustEndGStep cuts the end off follows the other curve by itself.
+    bool isAdjustedToFreeCurve(const FamilyInstance& other) const {
+        const FamInstCurveDriver* driver = other.getFamInstCurveDriver();
+        return driver && driver->getCurve() && driver->getCurve()->curveType() == CurveType::Curve5 &&
+               StructJoinCleanup::hasLegacyConcreteJoinGStep(&m_inst, m_end) &&
+               StructJoinCleanup::shouldHaveJoinGeometryCleaned(&m_inst) &&
+               StructJoinCleanup::shouldHaveJoinGeometryCleaned(&other);
     }
     // One line that was drawn as two.
     bool goesStraightOn(const FamilyInstance& other, int otherEnd) const {

@@ -32,13 +32,19 @@ Err getElemsAtJoinOfEnd(const Element* element, int& end, const EndInfo& other, 
         if (driver->getControlJoinInfo(end, join))
             return Err_Failure;
     } else {
-        if (!other.getElementId().isValid() || !isEnd(other.getEnd()))
+        int index = end - 2;
+        if (other.getElementId().isValid()) {
+            const int side =
+                isEnd(other.getEnd())
+                    ? whichSideIsJoinOn(element->getADocument(), other.getElementId(), other.getEnd(), element->getId())
+                    : -1;
+            if (side == -1)
+                return Err_Failure;
+            end = side + 2;
+            index = driver->findSideJoinIndexForGroup(other.getElementId(), other.getEnd());
+        }
+        if (index < 0 || index >= driver->getNumSideJoins())
             return Err_Failure;
-        const int side = whichSideIsJoinOn(element->getADocument(), other.getElementId(), other.getEnd(), element->getId());
-        const int index = driver->findSideJoinIndexForGroup(other.getElementId(), other.getEnd());
-        if (side == -1 || index < 0)
-            return Err_Failure;
-        end = side + 2;
         *join = driver->getSideJoinInfo(index);
     }
     const EndInfo* self = findElement(join->getMembers(), element->getId());

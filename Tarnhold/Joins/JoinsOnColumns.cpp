@@ -106,7 +106,7 @@ Err ConcreteJoinGStep::setOrReorderStructGeomJoined(const ControlledConstDocAcce
         }
         places.push_back(place);
     }
-    const bool isOrdered = std::is_sorted(places.begin(), places.end(), std::less_equal<int>());
+    const bool isOrdered = std::adjacent_find(places.begin(), places.end(), std::greater_equal<int>()) == places.end();
     if (records.size() == step->m_geomJoined.size() && isOrdered)
         return Err_Success;
     std::sort(places.begin(), places.end());

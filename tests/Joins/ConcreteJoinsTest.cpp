@@ -62,4 +62,32 @@ TEST_F(ConcreteJoinsTest, TheDeepestGoesThroughUnlessTheUserSaysOtherwise) {
     }
 }
 
+// Beams that meet at (0, 0, 8).
+TEST_F(ConcreteJoinsTest, AnEndGetsTheStepThatItsJointNeeds) {
+    const ElementId beam = drawOf(shallow, {0, 0, 8}, {10, 0, 8}), other = drawOf(shallow, {0, 0, 8}, {0, 10, 8});
+    const auto expectSteps = [&](bool isConcrete, bool isAdjusted, const char* when) {
+        for (const ElementId id : {beam, other}) {
+            const Element* member = project.getElement(id);
+            EXPECT_EQ(ConcreteJoinGStep::getConcreteJoinGStep(member, 0) != nullptr, isConcrete) << when;
+            EXPECT_EQ(AdjustEndGStep::getAdjustEndGStep(member, 0) != nullptr, isAdjusted) << when;
+            EXPECT_FALSE(ConcreteJoinGStep::getConcreteJoinGStep(member, 1)) << when;
+        }
+    };
+    const auto moveEnd = [&](double height) {
+        change([&] {
+            Element* member = project.getElement(other);
+            EXPECT_EQ(member->getCurveDriverForWrite()->setLineEnd(member, 1, {0, 10, height}), Err_Success);
+        });
+        joinIn(&project);
+    };
+    joinIn(&project);
+    expectSteps(true, false, "level");
+    moveEnd(9);
+    expectSteps(false, true, "one slopes");
+    moveEnd(8);
+    expectSteps(true, false, "level again");
+    change([&] { EXPECT_EQ(detachEntEnd(&project, project.getElement(other), 0), Err_Success); });
+    expectSteps(false, false, "apart");
+}
+
 }  // namespace
