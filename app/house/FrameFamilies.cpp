@@ -6,11 +6,13 @@
 #include "Kernova/Forms/ExtrusionElem.h"
 #include "TovelDB/Document/ElementTable.h"
 
-void drawBeam(ADocument* doc, double width, double height, double lineAboveBottom, double web) {
+static constexpr double End = 4;
+
+// Each beam moves them to its own ends: the planes of its line, and those between which its solid lies.
+static void addMemberPlanes(ADocument* doc, const RefPlane* (&planes)[4]) {
     Drawing drawing(doc);
     auto* family = asKindOf<Family>(doc->getOwnerFamilyBase());
     family->setCrvDriven(true);
-    constexpr double End = 4;
     const struct {
         FamilyPredefRef::RefName name;
         double x;
@@ -18,7 +20,6 @@ void drawBeam(ADocument* doc, double width, double height, double lineAboveBotto
                 {FamilyPredefRef::Right, End},
                 {FamilyPredefRef::MemberLeft, -End},
                 {FamilyPredefRef::MemberRight, End}};
-    const RefPlane* planes[4];
     Arr<ElementId> ids;
     for (int i = 0; i < 4; ++i) {
         RefPlane* plane = drawing.addPlane(0, rows[i].x);
@@ -30,6 +31,12 @@ void drawBeam(ADocument* doc, double width, double height, double lineAboveBotto
         if (doc->getElementAs<RefPlane>(id)->getReferenceName() == FamilyPredefRef::CenterLeftRight)
             ids.push_back(id);
     family->updateDummyRefIds(ids);
+}
+
+void drawBeam(ADocument* doc, double width, double height, double lineAboveBottom, double web) {
+    const RefPlane* planes[4];
+    addMemberPlanes(doc, planes);
+    Drawing drawing(doc);
     const auto addPart = [&](double from, double to, double thickness) {
         const double low = from - lineAboveBottom, high = to - lineAboveBottom;
         VarSketch* side = drawing.addSketch(drawing.addSketchPlane(drawing.addPlane(1, 0)),
@@ -44,6 +51,17 @@ void drawBeam(ADocument* doc, double width, double height, double lineAboveBotto
         addPart(flange, height - flange, web);
         addPart(height - flange, height, width);
     }
+}
+
+void drawBeam(ADocument* doc, const std::vector<XYZ>& section) {
+    const RefPlane* planes[4];
+    addMemberPlanes(doc, planes);
+    Drawing drawing(doc);
+    ExtrusionElem* beam =
+        ExtrusionElem::create(doc, drawing.addSketch(drawing.addSketchPlane(planes[2]), section), 0, 2 * End);
+    const GeomRef end(beam->getId(), beam->getEndFaceId(1));
+    LinearConstraint::create(doc, {Drawing::refTo(planes[3]), end}, {1, 0, 0}, {0, 0, 1})
+        ->setSegLocked(drawing.evaluator, 0, true);
 }
 
 void drawPost(ADocument* doc, double width) {

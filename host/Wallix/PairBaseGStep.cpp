@@ -31,11 +31,16 @@ A_FIELDS(CutPairGStep, 1, A_F(m_isCoping), A_F(m_isUserSet), A_F(m_rest))
 
 // ---- All pairs ----------------------------------------------------------------------------------------------------
 
-void PairBaseGStep::getParents(Arr<Atom>* parents) const { addParentsOfSolids(getOtherElement(m_withId), parents); }
+void PairBaseGStep::getParents(Arr<Atom>* parents) const {
+    addParentsOfSolids(getOtherElement(m_withId), parents, getStateOfOther());
+}
 
-void PairBaseGStep::addParentsOfSolids(const Element* element, Arr<Atom>* parents) {
-    const int last =
-        element && element->hasGeomSteps() ? element->getGeomSteps().lastBRepGStepFromType(GStepType::Element) : -1;
+void PairBaseGStep::addParentsOfSolids(const Element* element, Arr<Atom>* parents, GStepType::Enum state) {
+    int last = element && element->hasGeomSteps() ? element->getGeomSteps().lastBRepGStepFromType(GStepType::Element) : -1;
+    if (last >= 0 && state == GStepType::JoinedEnds)
+        for (const GeomStep* step : element->getGeomSteps().getGList(GStepType::Join))
+            if (!step->runsAfterOthers())
+                last = step->getId();
     if (last >= 0) {
         parents->push_back(Atom(AtomType::GeomStep, element->getId(), last));
     } else if (const auto* instance = asKindOf<Instance>(element)) {
@@ -49,7 +54,7 @@ void PairBaseGStep::addParentsOfSolids(const Element* element, Arr<Atom>* parent
 OwnerArr<Geometry> PairBaseGStep::makeSolidsOfOther() const {
     OwnerArr<Geometry> copies;
     OwnerArr<ElemGeometry> solids;
-    ElemGeometry::makeElemGeometries(getOtherElement(m_withId), &solids, GStepType::Element);
+    ElemGeometry::makeElemGeometries(getOtherElement(m_withId), &solids, getStateOfOther());
     for (const ElemGeometry* solid : solids)
         if (solid->getGeometry()->hasFaces() && !solid->getGeometry()->isGeometryOpen())
             if (Owner<Geometry> copy = solid->makeModelGeometry())

@@ -1,5 +1,5 @@
-// A step by which one element takes account of the solid of another. It looks at the other's own solid, before joins
-// and cuts, so that two elements can take account of each other.
+// A step by which one element takes account of the solid of another. It looks at the other's solid before cuts, and as a
+// rule before joins, so that two elements can take account of each other.
 #pragma once
 
 #include "Ostrel/Owner.h"
@@ -19,8 +19,8 @@ public:
     static Err updateJoinGeometryForSubstitution(ADocument* doc, Element* element, ElementId oldId,
                                                  const Arr<ElementId>& newIds);
 
-    // What stands for the solids of an element before joins and cuts.
-    static void addParentsOfSolids(const Element* element, Arr<Atom>* parents);
+    // What stands for the solids of an element before cuts: in the state Element or JoinedEnds.
+    static void addParentsOfSolids(const Element* element, Arr<Atom>* parents, GStepType::Enum state = GStepType::Element);
 
     // GeomStep
     int getGStepType() const override { return GStepType::Join; }
@@ -37,6 +37,7 @@ protected:
     // A new step of the same kind for another pair.
     virtual Owner<PairBaseGStep> makeSame(Element* element, ElementId withId) const = 0;
 
+    virtual GStepType::Enum getStateOfOther() const { return GStepType::Element; }
     // Copies in model coordinates.
     OwnerArr<Geometry> makeSolidsOfOther() const;
     // The change is made to each solid after the other was taken away from it.

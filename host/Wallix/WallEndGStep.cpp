@@ -90,7 +90,7 @@ Owner<Surface> findTarget(const ADocument& doc, const VWall& wall, int end) {
         return side < 0 ? nullptr : makeSurfaceOfSide(*member, side);
     }
     int place = 0;
-    while (place < corner.size() && (corner[place].wall != &wall || corner[place].end != end))
+    while (place < corner.size() && (corner[place].wall->getId() != wall.getId() || corner[place].end != end))
         ++place;
     if (corner.size() < 2 || place == corner.size())
         return nullptr;

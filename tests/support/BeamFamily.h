@@ -1,4 +1,4 @@
-// A family file with a timber beam, or an I-joist. The planes at its ends let every member have its own length and
+// A family file with a timber beam, an I-joist, or a beam of any section. The planes at its ends let every member have its own length and
 // set-backs; its origin lies neither in the middle nor at a face.
 #pragma once
 
@@ -15,17 +15,25 @@ struct BeamFamily {
     double originAboveBottom = 0.4;
     StructuralMaterialType::Enum material = StructuralMaterialType::Wood;
     double web = 0.0;  // the thickness between its flanges; 0: no I-joist
+    std::vector<XYZ> section = {};  // its corners in y and z; then the sizes do not count
+    std::string name = {};            // else by its shape and whole width: families go by their names
 
     // Loads it into a project and answers its type.
     FamilySymbol* load(ADocument* project) const {
         const TempFile file;
-        const char* shape = web > 0 ? "/joist" : "/beam";  // families go by their names
-        const AString path = (file.folder + shape + std::to_string(width)).c_str();
+        const char* shape = web > 0 ? "joist" : "beam";
+        const AString path = (file.folder + "/" + (name.empty() ? shape + std::to_string(width) : name)).c_str();
         draw(path);
         return loadFamily(project, path);
     }
 
 private:
+    std::vector<XYZ> inPlane() const {
+        std::vector<XYZ> corners;
+        for (const XYZ& corner : section)
+            corners.push_back({-4, corner.x, corner.y});
+        return corners;
+    }
     void draw(const AString& path) const {
         ADocument doc;
         initStyleSettings(&doc, UnitSystem::Metric);
@@ -33,7 +41,10 @@ private:
         ASSERT_TRUE(family);
         World::changeIn(&doc, [&] {
             family->setStructMaterialType(material);
-            drawBeam(&doc, width, height, originAboveBottom, web);
+            if (section.empty())
+                drawBeam(&doc, width, height, originAboveBottom, web);
+            else
+                drawBeam(&doc, inPlane());
         });
         ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
     }

@@ -3,14 +3,17 @@
 #include "Ostrel/ObjectText.h"
 #include "Ostrel/ObjectVisitor.h"
 #include "Pictal/GRep.h"
+#include "TovelDB/Regeneration/GStepType.h"
 
 #include <algorithm>
 #include <array>
 #include <optional>
 #include <utility>
 
+static constexpr int s_numStates = GStepType::JoinedEnds + 1;
+
 struct GeomSnapshots::States {
-    std::array<std::optional<SharedConst<GRep>>, s_numLists + 1> afterList;
+    std::array<std::optional<SharedConst<GRep>>, s_numStates> afterList;
 };
 
 GeomSnapshots::GeomSnapshots() = default;
@@ -24,13 +27,13 @@ GeomSnapshots& GeomSnapshots::operator=(const GeomSnapshots& other) {
 }
 
 const SharedConst<GRep>* GeomSnapshots::get(int list) const {
-    if (!m_states || list < 0 || list > s_numLists || !m_states->afterList[list])
+    if (!m_states || list < 0 || list >= s_numStates || !m_states->afterList[list])
         return nullptr;
     return &*m_states->afterList[list];
 }
 
 void GeomSnapshots::set(int list, const SharedConst<GRep>& grep) {
-    if (list < 0 || list > s_numLists)
+    if (list < 0 || list >= s_numStates)
         return;
     if (!m_states)
         m_states = new States;
@@ -40,6 +43,8 @@ void GeomSnapshots::set(int list, const SharedConst<GRep>& grep) {
 void GeomSnapshots::forgetFrom(int list) {
     for (int i = std::max(list, 0); m_states && i <= s_numLists; ++i)
         m_states->afterList[i].reset();
+    if (m_states && list <= GStepType::Join)
+        m_states->afterList[GStepType::JoinedEnds].reset();
 }
 
 void FieldSerialiser<GeomSnapshots>::write(const GeomSnapshots&, ObjectWriter& out) { out.writeNull(); }

@@ -9,5 +9,6 @@ struct GStepType {
         Cut = 4,        // Step and list of the cuts by inserts and openings
         Finish = 5,     // Step and list after the cuts
         FaceSplit = 6,  // Step and list of split faces
+        JoinedEnds = 7,  // A state only: within Join, before the steps that run after the others
     };
 };

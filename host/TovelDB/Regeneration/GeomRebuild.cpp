@@ -82,17 +82,33 @@ Err GeomRebuild::finish(Element& element, const RegenStepExecutionData* data, bo
     return result;
 }
 
+// How many steps of the list do not run after the others.
+static int countEarlySteps(const Element& element, int list) {
+    const OwnerArr<GeomStep>& steps = element.getGeomSteps().getGList(list);
+    int count = 0;
+    while (count < steps.size() && !steps[count]->runsAfterOthers())
+        ++count;
+    return count;
+}
+
 const GRep* GeomRebuild::getStateAfter(Element& element, int list) {
     const GeomSnapshots& known = element.getGeomSnapshots();
     const ADocument* doc = element.getADocument();
     if (!known.get(list) && doc && element.hasGeomSteps()) {
+        const bool areEndsOnly = list == GStepType::JoinedEnds;
         const Owner<Element> copy = doc->copyElement(element.getId());
         GeomRebuild rebuild(*copy);
         bool didNothing = false;
         copy->setSharedGRep(SharedConst<GRep>());
-        if (rebuild.runUpTo(list + 1, -1, nullptr, &didNothing) == Err_Success && !rebuild.m_isGivenUp)
-            for (int i = 1; i <= list; ++i)
-                element.getGeomSnapshotsForWrite().set(i, *copy->getGeomSnapshots().get(i));
+        const Err err = areEndsOnly ? rebuild.runUpTo(GStepType::Join, countEarlySteps(*copy, GStepType::Join) - 1, nullptr, &didNothing)
+                                    : rebuild.runUpTo(list + 1, -1, nullptr, &didNothing);
+        if (err == Err_Success && !rebuild.m_isGivenUp) {
+            if (areEndsOnly)
+                rebuild.keepJoinedEnds();
+            for (int i = 1; i <= GStepType::JoinedEnds; ++i)
+                if (const SharedConst<GRep>* state = copy->getGeomSnapshots().get(i); state && !known.get(i))
+                    element.getGeomSnapshotsForWrite().set(i, *state);
+        }
     }
     return known.get(list) ? known.get(list)->get() : nullptr;
 }
@@ -127,6 +143,8 @@ Err GeomRebuild::runUpTo(int list, int index, const RegenStepExecutionData* data
         }
         if (m_isGivenUp || m_list > list || (m_list == list && m_index > index))
             break;
+        if (m_list == GStepType::Join && steps[m_index]->runsAfterOthers())
+            keepJoinedEnds();
         GeomStep& step = *m_element.getGeomStepsForWrite().findGStepForWrite(steps[m_index++]->getId());
         if (const Err result = runOne(step, data))
             return result;
@@ -158,9 +176,18 @@ void GeomRebuild::keepRunningStep(Element& exchanged) {
                                       const_cast<GeomStepList&>(exchanged.getGeomSteps()), m_running->getId());
 }
 
+// Whoever is cut by the element wants its ends as they are joined, but not what is cut from it: else those that cut each
+// other in a ring would wait for one another.
+void GeomRebuild::keepJoinedEnds() {
+    if (!m_isGivenUp && !m_element.getGeomSnapshots().get(GStepType::JoinedEnds))
+        m_element.getGeomSnapshotsForWrite().set(GStepType::JoinedEnds, m_element.getSharedGRep());
+}
+
 void GeomRebuild::listEnded(int list) {
     if (m_isGivenUp)
         return;
+    if (list == GStepType::Join)
+        keepJoinedEnds();
     // Who writes to the graphics gets a copy, since the state after the list before shares them.
     const SharedConst<GRep>* before = m_element.getGeomSnapshots().get(list - 1);
     const bool madeNothing = before ? before->get() == m_element.getGRep() : !m_element.getGRep();

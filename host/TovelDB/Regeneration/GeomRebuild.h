@@ -21,7 +21,7 @@ public:
     // Completes the graphics, from the state after the last list.
     static Err finish(Element& element, const RegenStepExecutionData* data, bool* didNothing);
 
-    // The graphics as they stood after a list. After opening a document that is not known and is worked out again, on a
+    // The graphics as they stood after a list, or in the state GStepType::JoinedEnds. After opening a document that is not known and is worked out again, on a
     // copy of the element. Null when it has no such state.
     static const GRep* getStateAfter(Element& element, int list);
 
@@ -36,6 +36,7 @@ private:
     Err runUpTo(int list, int index, const RegenStepExecutionData* data, bool* didNothing);
     Err runOne(GeomStep& step, const RegenStepExecutionData* data);
     void listEnded(int list);
+    void keepJoinedEnds();
     void giveUp();
 
     Element& m_element;
