@@ -406,12 +406,15 @@ void joinMembersInOrder(ADocument* doc, const Arr<EndInfo>& ordered, const kvo::
 
 void applyConcreteJoinCleanup(ADocument* doc, const CDJoinInfo& join, bool switchToConcrete, bool isOnColumn, bool* changed,
                               const kvo::Set<ElementId>& changedIds) {
-    if (getCleanedMembers(doc, join).empty())
+    const Arr<EndInfo> members = getCleanedMembers(doc, join);
+    if (members.empty())
         return;
     kvo::Set<ElementId> ids = changedIds;
     switchJoinMembersToConcreteSteps(doc, join, switchToConcrete, &ids, changed);
     if (isUserDefinedJoin(doc, join))
         return;
-    joinMembersInOrder(doc, isOnColumn ? orderConcreteJoinByPriority(doc, join, changed) : orderConcreteJoin(doc, join, changed),
-                       ids, changed);
+    const Arr<EndInfo> ordered =
+        isOnColumn ? orderConcreteJoinByPriority(doc, join, changed) : orderConcreteJoin(doc, join, changed);
+    const auto* member = doc->getElementAs<FamilyInstance>(members[0].getElementId());
+    joinMembersInOrder(doc, expandWallSideJoins(*member, ordered, members[0].getEnd()), ids, changed);
 }

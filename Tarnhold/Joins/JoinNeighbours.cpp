@@ -54,7 +54,7 @@ public:
 
     void add(int index, const EndInfo& info) {
         const Element* element = m_member.Element::getADocument()->getElement(info.getElementId());
-        const CurveDriver* driver = element && element != &m_member ? element->getCurveDriver() : nullptr;
+        const CurveDriver* driver = element && element->getId() != m_member.getId() ? element->getCurveDriver() : nullptr;
         Neighbour found{.index = index, .id = info.getElementId(), .isSide = info.isSide()};
         XYZ direction;
         if (!driver || (!asKindOf<VWall>(element) && element->getCategoryId() != OST_StructuralFraming &&

@@ -23,6 +23,34 @@
 
 #include <algorithm>
 
+Arr<EndInfo> expandWallSideJoins(const FamilyInstance& member, const Arr<EndInfo>& current, int end) {
+    Arr<EndInfo> expanded;
+    const XYZ point = member.getCurveDriver()->getCurve()->getEnd(end);
+    const ADocument* doc = member.Element::getADocument();
+    for (const EndInfo& info : current) {
+        const auto* wall = doc->getElementAs<VWall>(info.getElementId());
+        int wallEnd = -1;
+        if (wall && wall->getCurve() && info.isSide()) {
+            const XYZ lowered = lowerToCurve(point, &member, wall);
+            for (int i = 1; i >= 0; --i)
+                if (vecDist(wall->getCurve()->getEnd(i), lowered) <= TessEpsCntrl(0, 0).getVertexEps())
+                    wallEnd = i;
+        }
+        const CDJoinInfo* corner = nullptr;
+        if (wallEnd == -1) {
+            expanded.push_back(info);
+        } else if (wall->getCurveDriver()->getConstControlJoinInfo(wallEnd, &corner)) {
+            expanded.push_back(EndInfo(wall->getId(), wallEnd));
+        } else {
+            for (const EndInfo& other : corner->getMembers())
+                if (const auto* joined = doc->getElementAs<VWall>(other.getElementId());
+                    joined && !joined->hasCurtainWallType_())
+                    expanded.push_back(other);
+        }
+    }
+    return expanded;
+}
+
 namespace {
 
 bool isSideEntry(const OffsetEndInfo& entry) { return entry.getEndInfo().isSide(); }
@@ -104,35 +132,6 @@ private:
 
 // ---- What there is ----------------------------------------------------------------------------------------------------
 
-// A beam that ends in the corner of walls meets all of them, not the side of one.
-Arr<EndInfo> expandWallSideJoins(const FamilyInstance& member, const Arr<EndInfo>& current, int end) {
-    Arr<EndInfo> expanded;
-    const XYZ point = member.getCurveDriver()->getCurve()->getEnd(end);
-    const ADocument* doc = member.Element::getADocument();
-    for (const EndInfo& info : current) {
-        const auto* wall = doc->getElementAs<VWall>(info.getElementId());
-        int wallEnd = -1;
-        if (wall && wall->getCurve() && info.isSide()) {
-            const XYZ lowered = lowerToCurve(point, &member, wall);
-            for (int i = 1; i >= 0; --i)
-                if (vecDist(wall->getCurve()->getEnd(i), lowered) <= TessEpsCntrl(0, 0).getVertexEps())
-                    wallEnd = i;
-        }
-        const CDJoinInfo* corner = nullptr;
-        if (wallEnd == -1) {
-            expanded.push_back(info);
-        } else if (wall->getCurveDriver()->getConstControlJoinInfo(wallEnd, &corner)) {
-            expanded.push_back(EndInfo(wall->getId(), wallEnd));
-        } else {
-            for (const EndInfo& other : corner->getMembers())
-                if (const auto* joined = doc->getElementAs<VWall>(other.getElementId());
-                    joined && !joined->hasCurtainWallType_())
-                    expanded.push_back(other);
-        }
-    }
-    return expanded;
-}
-
 void JoinedEndsMerge::takeConcrete(const ConcreteJoinGStep& step, const Arr<EndInfo>& current) {
     Arr<EndInfo> joined = expandWallSideJoins(m_member, current, m_end);
     step.copyGeomJoinedFromStep(&joined, false);
@@ -192,7 +191,7 @@ void JoinedEndsMerge::dropThoseThatLeft() {
 JoinedEndsMerge::Verdict JoinedEndsMerge::judge(int index) {
     const OffsetEndInfo entry = m_joined[index];
     const Element* other = elementAt(index);
-    if (!other || other == &m_member)
+    if (!other || other->getId() == m_member.getId())
         return Verdict::Stays;
     const CurveDriver* driver = other->getCurveDriver();
     const auto* inst = asKindOf<FamilyInstance>(other);

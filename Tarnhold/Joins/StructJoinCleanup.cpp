@@ -135,7 +135,7 @@ bool isJoinedToCleanupPartnerAtEnd(const FamilyInstance* inst, int end) {
         const Element* other = doc->getElement(info.getElementId());
         const auto* member = asKindOf<FamilyInstance>(other);
         const auto* wall = asKindOf<VWall>(other);
-        if (other != inst &&
+        if (info.getElementId() != inst->getId() &&
             ((wall && !wall->hasCurtainWallType_()) || (member && member->structMaterial() == inst->structMaterial() &&
                                                         StructJoinCleanup::shouldHaveJoinGeometryCleaned(member))))
             return true;

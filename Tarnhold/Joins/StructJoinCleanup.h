@@ -19,8 +19,10 @@ struct StructJoinCleanup {
     static bool cleansLikeConcrete(StructuralMaterialType::Enum material);
     // Walls other than curtain walls, and concrete members with a solid.
     static bool shouldHaveJoinGeometryCleaned(const Element* element);
-    // Whether two that meet run into each other. Not as long as their solids stay apart: they are cut back like steel.
-    static bool growTogether(const Element* /*member*/, const Element* /*other*/) { return false; }
+    // Whether two that meet run into each other. Bent members keep their whole length then.
+    static bool growTogether(const Element* member, const Element* other) {
+        return shouldHaveJoinGeometryCleaned(member) && shouldHaveJoinGeometryCleaned(other);
+    }
 
     // Whether the end has an AdjustEndGStep; -1: whether one of both has.
     static bool hasLegacyConcreteJoinGStep(const FamilyInstance* inst, int end);
@@ -59,6 +61,8 @@ struct JoinedElemsFilter {
 // `hasDropped`, which may be null: somebody went only as he does not take part.
 Arr<EndInfo> getFilteredElemsAtControlJoin(const Element* element, int end, const JoinedElemsFilter& filter,
                                            bool* hasDropped = nullptr);
+// Those who are joined at an end. In the corner of walls it meets all of them, not only the side of one (JoinedEndsMerge.cpp).
+Arr<EndInfo> expandWallSideJoins(const FamilyInstance& member, const Arr<EndInfo>& joined, int end);
 const EndInfo* findElement(const Arr<EndInfo>& infos, ElementId id);  // null when it is not there
 
 // Whether the boxes and solids of two have a place in common.

@@ -3,6 +3,7 @@
 #include "Joins/ConcreteJoinGStep.h"
 #include "Joins/JoinNeighbours.h"
 #include "Joins/StructJoinCleanup.h"
+#include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriverSubstitution.h"
 #include "Kernova/Curves/Joins.h"
 #include "Pictal/GLine.h"
@@ -25,31 +26,30 @@ struct JoinRecordsTest : FramingWorld {
 };
 
 TEST_F(JoinRecordsTest, TheyAreKeptAndFollowWhatBecomesOfTheOthers) {
-    const Arr<EndInfo> all{at(1, 0), at(2, 2), at(2, 0), at(3, 1)};
+    const Arr<EndInfo> all{at(1, 0), at(2, 0), at(3, 0)};
     change([&] {
-        EXPECT_TRUE(ConcreteJoinGStep::addConcreteJoinGStep(beams[0], 0));
-        EXPECT_FALSE(ConcreteJoinGStep::addConcreteJoinGStep(beams[0], 0));
+        EXPECT_EQ(autoJoin(&project, true, {}), Err_Success);
         ConcreteJoinGStep* step = ConcreteJoinGStep::getConcreteJoinGStepForWrite(beams[0], 0);
+        ASSERT_TRUE(step);
+        EXPECT_FALSE(ConcreteJoinGStep::addConcreteJoinGStep(beams[0], 0));
         for (const EndInfo& info : all)
             step->addToGeomJoined(info);
-        EXPECT_EQ(step->addToGeomJoined(all[0]), 4) << "it is there already";
-        step->setUserDefinedJoinLocally(true);
+        EXPECT_EQ(step->addToGeomJoined(all[0]), 3) << "it is there already";
     });
     EXPECT_TRUE(ConcreteJoinGStep::hasConcreteJoinGStep(beams[0], beams[3]->getId()));
     EXPECT_EQ(recordsOf(reopen()->getElement(beams[0]->getId()), 0), all) << "opened";
 
     change([&] { project.deleteElementAndChildren(beams[1]->getId()); });
-    EXPECT_EQ(recordsOf(beams[0], 0), (Arr<EndInfo>{at(2, 2), at(2, 0), at(3, 1)})) << "one is deleted";
+    EXPECT_EQ(recordsOf(beams[0], 0), (Arr<EndInfo>{at(2, 0), at(3, 0)})) << "one is deleted";
     ASSERT_TRUE(project.getTransactions().undo());
     EXPECT_EQ(recordsOf(beams[0], 0), all) << "undone";
 
-    const ElementId own = beams[0]->getId(), second = beams[2]->getId(), third = beams[3]->getId();
-    const Arr<Substitution> substitutions{{own, 0, beams[1]->getId(), 0, second, 1}, {own, 1, second, 0, third, 0}};
-    change([&] { StructJoinCleanup::updateJoinGStepsForSubstitution(beams[0], &substitutions); });
-    EXPECT_EQ(recordsOf(beams[0], 0), (Arr<EndInfo>{at(2, 1), at(3, 1)})) << "another stands in its place";
-
     change([&] {
         ConcreteJoinGStep* step = ConcreteJoinGStep::getConcreteJoinGStepForWrite(beams[0], 0);
+        const ElementId own = beams[0]->getId(), second = beams[2]->getId(), third = beams[3]->getId();
+        const Arr<Substitution> substitutions{{own, 0, beams[1]->getId(), 0, second, 1}, {own, 1, second, 0, third, 0}};
+        StructJoinCleanup::updateJoinGStepsForSubstitution(beams[0], &substitutions);
+        EXPECT_EQ(step->getGeomJoined(), (Arr<EndInfo>{at(2, 1), at(3, 0)})) << "another stands in its place";
         step->addToGeomJoined(at(1, 2));
         step->flipSides(beams[1]->getId());
         EXPECT_TRUE(step->hasGeomJoined(at(1, 3)));

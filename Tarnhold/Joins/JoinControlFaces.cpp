@@ -1,0 +1,84 @@
+#define A_SOURCE "Elem\\StructJoinCleanup"
+#include "Joins/JoinControlFaces.h"
+
+#include "CurveDrivers/FamInstCurveDriver.h"
+#include "Formex/Face.h"
+#include "Formex/Geometry.h"
+#include "Formex/Plane.h"
+#include "Instances/FamilyInstance.h"
+#include "Joins/ConcreteJoinGStep.h"
+#include "Ostrel/DbgWarn.h"
+#include "Pictal/GCurve.h"
+#include "Positioning/GeomPosUtil.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
+#include "Wallix/HostSolids.h"
+
+namespace {
+
+bool isFromType(const FamilyInstance& member, const Face& face) {
+    const GeomStep* step =
+        face.getTag() == -1 ? nullptr : member.getGeomSteps().findGStep(member.getGeomGeneratorIdFromId(face.getTag()));
+    return step && step->getGStepType() == GStepType::Element;
+}
+
+}  // namespace
+
+std::vector<EndFaces> findEndFaces(FamilyInstance* member, int end, const GCurve& middle, const XYZ& outward) {
+    const XYZ point = middle.getEnd(end), chord = middle.getEnd(1) - middle.getEnd(0);
+    // The other end of half a circle looks the same way.
+    const bool hasTwoAlike = vecsAreOrthogonal(chord, outward);
+    const double half = 0.5 * vecLength(chord);
+    std::vector<EndFaces> found;
+    double best = 1e30;
+    for (Geometry* solid : findSolids(member)) {
+        EndFaces nearest{solid, {}};
+        for (int i = 0; i < solid->getNumFaces(); ++i) {
+            Face* face = solid->getFace(i);
+            XYZ center, foot;
+            double distance = 0;
+            if (!face->isFaceVisible() || !face->isPlanar() || !isFromType(*member, *face) ||
+                vecsAreParallel(face->getNormal(point), outward) != 1 ||
+                face->projectPntToSurf(point, nullptr, &distance, &foot) ||
+                (hasTwoAlike && !face->evaluateAtCenterOfEnvelope(&center) && vecDist(center, foot) > half + c_vecTolerance))
+                continue;
+            distance = std::fabs(distance);
+            if (almostEqual(distance, best)) {
+                nearest.faces.push_back(face);
+            } else if (distance < best) {
+                best = distance;
+                nearest.faces = {face};
+            }
+        }
+        if (!nearest.faces.empty())
+            found.push_back(nearest);
+    }
+    return found;
+}
+
+Err findConcreteEndFaces(FamilyInstance* member, int end, std::vector<EndFaces>* found) {
+    const FamInstCurveDriver* driver = member && isEnd(end) ? member->getFamInstCurveDriver() : nullptr;
+    Owner<GCurve> middle;
+    if (!driver || (GeomPosUtil::isGeomJustificationEnabledForElement(member)
+                        ? GeomPosUtil::getInsertionCurveShifted(member, middle, VCurveShiftDir::None, HCurveShiftDir::None)
+                        : driver->getCenterCurve(member, middle, VCurveShiftDir::None, HCurveShiftDir::None)))
+        return Err_Failure;
+    *found = findEndFaces(member, end, *middle, end == 0 ? -middle->getTangent(0) : middle->getTangent(1));
+    return Err_Success;
+}
+
+void addToControlFaces(const std::vector<EndFaces>& found, kvo::Map<Geometry*, Arr<Face*>>* controlFaces) {
+    for (const EndFaces& one : found)
+        (*controlFaces)[one.solid].append(one.faces);
+}
+
+Err ConcreteJoinGStep::getGeomControlFacesForWrite(FamilyInstance* inst, int end,
+                                                   kvo::Map<Geometry*, Arr<Face*>>& controlFaces) const {
+    if (inst && inst != getElement()) {
+        A_WARN("Expected pFamInst == getMyElement().");
+        return Err_Failure;
+    }
+    std::vector<EndFaces> found;
+    const Err err = findConcreteEndFaces(inst, end, &found);
+    addToControlFaces(found, &controlFaces);
+    return err;
+}

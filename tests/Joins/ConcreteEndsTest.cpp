@@ -1,0 +1,112 @@
+// Where concrete beams meet others, they end in one clean face: no gap stays open, and nothing is counted twice.
+#include "Kernova/Curves/AutoJoin.h"
+#include "Ostrel/ReportSinks.h"
+#include "Pictal/GArc.h"
+#include "Pictal/GLine.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/VWall.h"
+#include "tests/Positioning/FramingWorld.h"
+
+namespace {
+
+// Beams are 1 wide and 2 high, their tops at 0.
+struct ConcreteEndsTest : FramingWorld {
+    Drawing building{&project};
+    Arr<ElementId> beams;
+
+    ConcreteEndsTest()
+        : FramingWorld({.width = 1.0, .height = 2.0, .originAboveBottom = 2.0, .material = StructuralMaterialType::Concrete}) {}
+
+    void drawBeam(const XYZ& start, const XYZ& end) { beams.push_back(draw(new GLine(start, end))->getId()); }
+    static XYZ polar(double radius, double degrees) {
+        return {radius * std::cos(degrees * M_PI / 180), radius * std::sin(degrees * M_PI / 180), 0};
+    }
+    static void expectVolumes(const ADocument* doc, const Arr<ElementId>& ids, const std::vector<double>& volumes, const char* when) {
+        for (int i = 0; i < ids.size(); ++i)
+            EXPECT_NEAR(volumeOf(doc->getElementAs<FamilyInstance>(ids[i])), volumes[i], 1e-4) << when << ", beam " << i;
+    }
+    // Joined, after undo and redo, and when a file is opened and its beams are moved.
+    void expectJoined(const std::vector<double>& volumes) {
+        change([&] { EXPECT_EQ(autoJoin(&project, true, {}), Err_Success); });
+        expectVolumes(&project, beams, volumes, "joined");
+        ASSERT_TRUE(project.getTransactions().undo());
+        ASSERT_TRUE(project.getTransactions().redo());
+        expectVolumes(&project, beams, volumes, "undone and redone");
+        const Owner<ADocument> opened = reopen();
+        expectVolumes(opened.get(), beams, volumes, "opened");
+        EXPECT_EQ(World::changeIn(opened.get(), [&] {
+            kvo::Set<ElementId> all;
+            for (const ElementId id : opened->getAllElementIds())
+                if (const Element* element = opened->getElement(id); element->getCurveDriver())
+                    all.insert(id);
+            EXPECT_EQ(transformElements(opened.get(), {all.begin(), all.end()}, Trf::translation({3, 4, 0})), Err_Success);
+        }), Err_Success);
+        expectVolumes(opened.get(), beams, volumes, "moved");
+    }
+};
+
+TEST_F(ConcreteEndsTest, AJoistFillsTheLedgeOfItsGirder) {
+    const auto load = [&](const char* name, const std::vector<XYZ>& section) {
+        return BeamFamily{.material = StructuralMaterialType::Concrete, .section = section, .name = name}.load(&project);
+    };
+    FamilySymbol* ledge = load("Ledge", {{-1, -2, 0}, {1, -2, 0}, {1, -1, 0}, {0.5, -1, 0}, {0.5, 0, 0}, {-0.5, 0, 0}, {-0.5, -1, 0}, {-1, -1, 0}});
+    const FamilySymbol* block = load("Block", {{-1, -2, 0}, {1, -2, 0}, {1, 0, 0}, {-1, 0, 0}});
+    FamilySymbol* joist = load("Joist", {{-0.5, -1, 0}, {0.5, -1, 0}, {0.5, 0, 0}, {-0.5, 0, 0}});
+    type = ledge;
+    Element* girder = draw(new GLine({20, -15, 0}, {20, 15, 0}));
+    type = joist;
+    drawBeam(XYZ(20, 0, 0) - polar(12, 30), {20, 0, 0});
+    expectJoined({11.4226});
+    change([&] { EXPECT_EQ(girder->changeTypeIdInternal(block->getId(), nullptr, false), Err_Success); });
+    expectVolumes(&project, beams, {10.8453}, "girder as wide as its foot");
+    ASSERT_TRUE(project.getTransactions().undo());
+    expectVolumes(&project, beams, {11.4226}, "undone");
+}
+
+TEST_F(ConcreteEndsTest, ThreeBeamsMakeAStar) {
+    for (int i = 0; i < 3; ++i)
+        drawBeam({0, 0, 0}, polar(10, 120 * i));
+    expectJoined({21.1547, 18.8453, 19.1340});
+}
+
+TEST_F(ConcreteEndsTest, ASharpCornerIsFilled) {
+    drawBeam({0, 0, 0}, {12, 0, 0});
+    drawBeam({0, 0, 0}, polar(12, 45));
+    expectJoined({24.4142, 22.5858});
+}
+
+TEST_F(ConcreteEndsTest, BeamsEndOnARoundWall) {
+    change([&] {
+        const ElementId wallType = building.draw(new BasicWallType(&project, 0.5, WallFunction::Exterior))->getId();
+        makeNewWall(WallClass::Basic, &project, GArc({0, 0, -5}, {1, 0, 0}, {0, 1, 0}, 10, -1, 1), wallType,
+                    building.addLevel(-5)->getId(), 8)
+            ->setStructurallySignificant_(true);
+    });
+    drawBeam({0, 0, 0}, {10, 0, 0});
+    drawBeam(polar(20, 30), polar(10, 30));
+    expectJoined({19.4915, 19.5081});
+}
+
+TEST_F(ConcreteEndsTest, ABeamGoesOnWhereAnArchEnds) {
+    beams.push_back(draw(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, 0, M_PI / 2))->getId());
+    drawBeam({0, 10, 0}, {0, 20, 0});
+    expectJoined({32.4159, 19.0040});
+    while (claimReport("Bending wrong ref plane"))  // planes along an arch are none any more
+        continue;
+}
+
+// The corner of two walls 0.5 thick, and a beam that comes from outside.
+TEST_F(ConcreteEndsTest, ABeamMeetsBothWallsOfACorner) {
+    change([&] {
+        const ElementId wallType = building.draw(new BasicWallType(&project, 0.5, WallFunction::Exterior))->getId();
+        const ElementId level = building.addLevel(-5)->getId();
+        for (const XYZ& end : {XYZ(10, 0, -5), XYZ(0, 10, -5)})
+            makeNewWall(WallClass::Basic, &project, GLine({0, 0, -5}, end), wallType, level, 8)->setStructurallySignificant_(true);
+        EXPECT_EQ(autoJoin(&project, true, {}), Err_Success);
+    });
+    drawBeam({-8, -8, 0}, {0, 0, 0});
+    expectJoined({22.4203});
+}
+
+}  // namespace
