@@ -7,7 +7,7 @@
 #include "Ostrel/Err.h"
 #include "Ostrel/Owner.h"
 #include "Ostrel/Trf.h"
-#include "TovelDB/Helpers/ConnectorEnumerations.h"
+#include "TovelDB/Connectors/ConnectorEnumerations.h"
 
 class Connector;
 class Element;

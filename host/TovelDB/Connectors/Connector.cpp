@@ -1,4 +1,4 @@
-#include "TovelDB/Helpers/Connector.h"
+#include "TovelDB/Connectors/Connector.h"
 
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Document/Element.h"

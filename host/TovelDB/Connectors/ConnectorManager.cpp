@@ -1,4 +1,4 @@
-#include "TovelDB/Helpers/ConnectorManager.h"
+#include "TovelDB/Connectors/ConnectorManager.h"
 
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Document/ADocument.h"

@@ -1,4 +1,4 @@
-#include "TovelDB/Helpers/ConnectorEnumerations.h"
+#include "TovelDB/Connectors/ConnectorEnumerations.h"
 
 #include "Ostrel/EnumNames.h"
 

@@ -1,8 +1,8 @@
 // The cell that holds the connectors of an element: where ducts, pipes and wires meet it.
 #pragma once
 
+#include "TovelDB/Connectors/Connector.h"
 #include "TovelDB/Document/CellInterface.h"
-#include "TovelDB/Helpers/Connector.h"
 
 class ConnectorManager : public CellInterface {
     A_CLASS(ConnectorManager)
