@@ -8,7 +8,6 @@
 #include "TovelDB/Document/ElementDependencies.h"
 #include "TovelDB/Regeneration/RegenDependencyIndex.h"
 #include "TovelDB/Regeneration/RegenEngine.h"
-#include "TovelDB/Regeneration/RegenLog.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/AfterExecutionQueue.h"
 #include "TovelDB/Transactions/DocFailures.h"
@@ -78,19 +77,6 @@ Err ADocument::addStepIfConsistent(RegenStep* step) { return m_repository->addSt
 RegenTempDataEntry* ADocument::getRegenTempDataEntry(const Atom& atom) const { return m_repository->getTempData(atom); }
 void ADocument::setRegenTempDataEntry(const Atom& atom, RegenTempDataEntry* entry) {
     m_repository->setTempData(atom, entry);
-}
-
-RegenLog::RegenLog(ADocument* doc) : m_doc(doc), m_outer(doc->getRegenLog()), m_askedBefore(ElementSteps::askCount()) {
-    doc->setRegenLog(this);
-}
-RegenLog::~RegenLog() { m_doc->setRegenLog(m_outer); }
-
-int RegenLog::getNumAsked() const { return static_cast<int>(ElementSteps::askCount() - m_askedBefore); }
-
-void RegenLog::clear() {
-    m_executed.clear();
-    m_labels.clear();
-    m_askedBefore = ElementSteps::askCount();
 }
 
 // ---- After the transaction's regeneration ------------------------------------------------------------------------

@@ -3,9 +3,28 @@
 #include "Ostrel/ARuntimeClass.h"
 #include "Ostrel/AString.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/Element.h"
 
 #include <cstring>
+#include <map>
+#include <string>
+
+const char* AtomType::getName(int number) {
+    static const std::map<int, std::string> s_names = [] {
+        std::map<int, std::string> names;
+        const auto add = [&](const char* name, int atom) {
+            std::string& known = names[atom];
+            known += known.empty() ? name : std::string("/") + name;
+        };
+#define ATOM(name, number) add(#name, number);
+#include "TovelDB/Document/AtomTypes.inc"
+#undef ATOM
+        return names;
+    }();
+    const auto found = s_names.find(number);
+    return found == s_names.end() ? nullptr : found->second.c_str();
+}
 
 bool Atom::isMatchedBy(const Atom& atom, const ADocument* doc) const {
     if (!isWildcard())

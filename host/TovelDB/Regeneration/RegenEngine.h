@@ -29,6 +29,7 @@ class ElemRecIterTest;
 class Element;
 class ElementPropagationFilter;
 class FailureDefinitionId;
+class RegenLog;
 class RegenStepPredicate;
 class RegenStepRepository;
 class RegenerateOptions;
@@ -132,6 +133,7 @@ private:
     bool isSkipped(RegenNode& node);
     bool hasChangedParent(const RegenNode& node) const;
     bool hasChangedSince(const Atom& atom, long time) const;
+    void addToLog(RegenLog& log, const RegenNode& node) const;
     void setChanged(RegenNode& node);
     void stepEnded(RegenNode& node, bool didNothing);
     void reportFailure(const FailureDefinitionId& id, const RegenNode& node, const AString& reason);

@@ -42,7 +42,7 @@ Err RegenEngine::execute(RegenNode& node) {
     RegenStep& step = *node.finished;
     const bool isInternal = isAppearanceStep(step);
     if (RegenLog* log = m_doc->getRegenLog(); log && !isInternal)
-        log->m_executed.push_back(node.atom);
+        addToLog(*log, node);
     m_regenerated.insert(node.atom.getElementId());
 
     const ControlledDocAccess doc(m_doc);
@@ -108,6 +108,31 @@ bool RegenEngine::hasChangedSince(const Atom& atom, long time) const {
         return false;
     const RegenNode* whole = findNode(Atom(atom.getType(), atom.getElementId()));
     return whole && whole->changedAt > time;
+}
+
+void RegenEngine::addToLog(RegenLog& log, const RegenNode& node) const {
+    const auto getClass = [&](const Atom& atom) {
+        const Element* element = m_doc->getElement(atom.getElementId());
+        return element ? element->getRuntimeClass() : nullptr;
+    };
+    RegenLog::Reason reason;
+    reason.elementClass = getClass(node.atom);
+    long last = node.ranAt;
+    const auto look = [&](const Atom& atom) {
+        if (const RegenNode* parent = findNode(atom); parent && parent->changedAt > last) {
+            last = parent->changedAt;
+            reason.parent = atom;
+        }
+    };
+    for (const RegenNode::Parent& parent : node.parents) {
+        if (parent.ordersOnly)
+            continue;
+        look(parent.atom);
+        look(Atom(parent.atom.getType(), parent.atom.getElementId()));
+    }
+    reason.parentClass = getClass(reason.parent);
+    log.m_executed.push_back(node.atom);
+    log.m_reasons.push_back(reason);
 }
 
 void RegenEngine::setChanged(RegenNode& node) {

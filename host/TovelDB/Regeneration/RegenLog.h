@@ -1,8 +1,9 @@
-// Watches the regenerations of a document, for tests and measurements.
+// Watches the regenerations of a document: which steps ran, and why.
 //
 //     RegenLog log(doc);
 //     doc->regenerate(RegenerateOptions("after the move"));
 //     EXPECT_EQ(log.getExecuted(), ...);
+//     std::puts(log.getText().c_str());
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -11,6 +12,7 @@
 #include <vector>
 
 class ADocument;
+class ARuntimeClass;
 
 class RegenLog {
 public:
@@ -21,14 +23,24 @@ public:
 
     const std::vector<Atom>& getExecuted() const { return m_executed; }
     const std::vector<AString>& getLabels() const { return m_labels; }
+    // A line for each step: its name, its element, and what changed last of all that it depends on, as in
+    // "InstanceTransform of FamilyInstance 210, after HostParam of FamilyInstance 210".
+    AString getText() const;
     int getNumAsked() const;  // steps asked for their parents
     void clear();
 
 private:
     friend class RegenEngine;
+    struct Reason {
+        const ARuntimeClass* elementClass = nullptr;
+        Atom parent;  // of type 0 when the step was asked for itself
+        const ARuntimeClass* parentClass = nullptr;
+    };
+
     ADocument* m_doc;
     RegenLog* m_outer;
     std::vector<Atom> m_executed;
+    std::vector<Reason> m_reasons;  // one for each step
     std::vector<AString> m_labels;
     long m_askedBefore;
 };
