@@ -90,6 +90,10 @@ TEST_F(InplaceHostTest, AWindowStandsInTheMiddleOfItsWallHoweverItIsFlipped) {
     EXPECT_DOUBLE_EQ(window->getElevation(), 1.5) << "there is no wall up there";
     change([&] { host->setInstanceOrigin({0, 2, 0}); });
     EXPECT_TRUE(vecAlmostEqual(window->getComputedInstOrigin(), XYZ(4, 2.25, 1.5))) << "it goes with its wall";
+    change([&] {  // as the family has it, which the next regeneration of the type finds
+        window->getComputedSymbol()->setOrigin({});
+        window->markAtomTouched(AtomType::InstancePlacement);
+    });
 }
 
 TEST_F(InplaceHostTest, ADrainLiesOnTopOfItsFloor) {

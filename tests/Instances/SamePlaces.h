@@ -2,9 +2,9 @@
 #pragma once
 #include "Instances/FamilyInstance.h"
 #include "TovelDB/Document/ADocument.h"
-#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/Transaction.h"
 #include "tests/support/TempFile.h"
 
@@ -31,8 +31,7 @@ inline void expectSamePlacesInFile(ADocument& doc) {
     };
     expectSame("as read");
     Transaction transaction({}, opened.get(), AString("Regenerate"));
-    for (ElementId id : ids)
-        opened->markAtomTouched(AtomType::InstanceTransform, id);
+    markAllAtomsTouched(opened.get());
     EXPECT_EQ(transaction.commit(), Err_Success);
     expectSame("as computed");
 }

@@ -21,11 +21,13 @@ struct RandomEdits {
     explicit RandomEdits(ADocument* doc, int seed) : edited(doc), dice(static_cast<unsigned>(seed)) {}
 
     int roll(int sides) { return static_cast<int>(dice() % sides); }
+    // The contents of loaded families are nobody's to edit.
     template <class T>
     T* any() {
         std::vector<T*> all;
         for (ElementId id : edited->getAllElementIds())
-            if (T* element = edited->getElementAs<T>(id))
+            if (T* element = edited->getElementAs<T>(id);
+                element && (!element->getFamilyId().isValid() || element->getFamilyId() == edited->getOwnerFamilyId()))
                 all.push_back(element);
         return all.empty() ? nullptr : all[roll(static_cast<int>(all.size()))];
     }
