@@ -267,7 +267,7 @@ private:
         for (const GeomRef& host : hosts)
             if (host.getElementId().isValid())
                 Ref::addRefAtoms(host, parents, doc);
-        parents->append(Atom(AtomType::AdaptivePoint774, pointId));
+        parents->append(Atom(AtomType::AdaptivePointCarrier, pointId));
         if (facts.constraint == AdaptivePointConstraintType::None)
             return Err_Success;
         GeomRef ref;

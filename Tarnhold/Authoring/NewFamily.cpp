@@ -108,7 +108,7 @@ Family* addOwnerFamily(ADocument* doc, const CategoryInfo& category, Form::Enum 
     if (category.m_id == OST_RebarShape) {
         family->setRebarShape(true);
         family->setSpiralShape(DebugModes::CreateSpiralRebarShapeFamilyTemplates);
-        DLLAccess_Ferrox::getInstance()->prepareRebarShapeFamily(doc, family);
+        DLLAccess_Ferrox::getInstance().prepareRebarShapeFamily(doc, family);
     }
     doc->setOwnerFamilyId(family->getId(), ElementId(), false);
     doc->setFamilyOwned(true);  // what is drawn from now on joins the family

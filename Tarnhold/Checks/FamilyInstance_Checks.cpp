@@ -46,8 +46,7 @@ Err FamilyInstance::makeConsistentGivenSet(ADocument* doc, const kvo::Set<Elemen
     }
     if (const Err err = makeHosts2CutConsistent(doc, this, ids))
         return err;
-    DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
-    if (const Err err = grids ? grids->makeConsistent(doc, this) : Err_Success)
+    if (const Err err = DLLAccess_Mullara::getInstance().makeConsistent(doc, this))
         return err;
     return followWorkPlaneOfFamily(doc, this);
 }

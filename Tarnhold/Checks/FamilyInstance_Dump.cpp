@@ -56,18 +56,17 @@ void dumpHosts(const FamilyInstance& instance, ADumpContext& out) {
 }
 
 void dumpGridPlace(const FamilyInstance& instance, ADumpContext& out) {
-    const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
+    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
     const FamilyRef* ref = instance.getFamilyRef(0);
-    if (!grids || (!isMullion(&instance) && !isCurtainPanel(&instance)))
+    if ((!isMullion(&instance) && !isCurtainPanel(&instance)))
         return;
     if (isMullion(&instance)) {
-        if (ref && grids->isMullionRef(ref))
-            out.printf("Driver Id = %d, Edge Tag = %d\n", grids->getHostOfRef(ref).getInt(),
-                       grids->getMullionGridLine(ref));
-    } else if (ref && grids->isPanelRef(ref)) {
-        out.printf("Driver id = %d; Gridlines : isConstV=0 -> %d, isConstV=1 -> %d\n",
-                   grids->getHostOfRef(ref).getInt(), grids->getPanelGridLine(ref, false),
-                   grids->getPanelGridLine(ref, true));
+        if (ref && grids.isMullionRef(ref))
+            out.printf("Driver Id = %d, Edge Tag = %d\n", grids.getHostOfRef(ref).getInt(),
+                       grids.getMullionGridLine(ref));
+    } else if (ref && grids.isPanelRef(ref)) {
+        out.printf("Driver id = %d; Gridlines : isConstV=0 -> %d, isConstV=1 -> %d\n", grids.getHostOfRef(ref).getInt(),
+                   grids.getPanelGridLine(ref, false), grids.getPanelGridLine(ref, true));
     } else {
         A_WARN("Unexpected fam ref type for a curtain panel");
     }

@@ -45,11 +45,11 @@ Owner<GGroup> FamilyInstanceConnectorManager::generateGGroupConnectorPoints() co
 
 void FamilyInstanceConnectorManager::generateGRep(const DBView* view, GRep* graphics) const {
     const Element* fitting = getElement_();
-    const DLLAccess_Ductory* systems = DLLAccess_Ductory::getInstance();
+    const DLLAccess_Ductory& systems = DLLAccess_Ductory::getInstance();
     const ElementId category = fitting->getCategoryId();
-    if (systems && asKindOf<DBViewPlan>(view) && (category == OST_DuctFitting || category == OST_PipeFitting) &&
+    if (asKindOf<DBViewPlan>(view) && (category == OST_DuctFitting || category == OST_PipeFitting) &&
         view->getViewDetailLevel(category) != ViewDetailLevel::Detailed)
-        systems->addFittingGraphics(fitting, view, graphics);
+        systems.addFittingGraphics(fitting, view, graphics);
 }
 
 // ---- Lengths ---------------------------------------------------------------------------------------------------

@@ -1,7 +1,7 @@
 // The connectors of a placed instance, made from the connectors of its type.
 #pragma once
 
-#include "TovelDB/Helpers/ConnectorManager.h"
+#include "TovelDB/Connectors/ConnectorManager.h"
 
 class DBView;
 class GGroup;

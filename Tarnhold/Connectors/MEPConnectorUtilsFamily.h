@@ -4,7 +4,7 @@
 #include "Ostrel/Arr.h"
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Owner.h"
-#include "TovelDB/Helpers/ConnectorEnumerations.h"
+#include "TovelDB/Connectors/ConnectorEnumerations.h"
 
 class ConnectorDataCell;
 class Element;

@@ -20,7 +20,7 @@ FamDimConstrGroupRecord::FamDimConstrGroupRecord(ElementId groupId, const ADocum
                                                  const Arr<ElementId>& allGroups)
     : m_doc(doc), m_rootId(groupId) {
     const Element* root = doc->getElement(groupId);
-    if (!root || !DLLAccess_Gathra::getInstance()->isGroupElement(root)) {
+    if (!root || !DLLAccess_Gathra::getInstance().isGroupElement(root)) {
         A_WARN("Not a group");
         return;
     }
@@ -59,7 +59,7 @@ FamDimConstrGroupContext::FamDimConstrGroupContext(const ADocument* doc, const F
         return;
     for (const auto& [id, index] : family->getContents()) {
         const Element* element = doc->getElement(id);
-        if (element && DLLAccess_Gathra::getInstance()->isGroupElement(element))
+        if (element && DLLAccess_Gathra::getInstance().isGroupElement(element))
             m_allGroups.append(id);
     }
 }

@@ -289,7 +289,7 @@ Err Family::updateFamilyForDirectManipulation(ADocument* doc, const kvo::Set<Ele
 // ---- Formulas that are in the way ---------------------------------------------------------------------------------
 
 Err FamilyDirectManipulation::setExpression(Family* family, ElementId paramId, const Expression* expression) {
-    FamilyTypeTable* types = DLLAccess_Ferrox::getInstance()->getTypeTable(family);
+    FamilyTypeTable* types = DLLAccess_Ferrox::getInstance().getTypeTable(family);
     if (!types)
         return family->setExpression(paramId, expression);
     for (int row = 0; row < types->size(); ++row)

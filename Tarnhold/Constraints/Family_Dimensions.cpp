@@ -84,22 +84,22 @@ void updateDimension(Dimension* dimension, const FamilyParams& params) {
 }
 
 void updateArray(Element* array, const FamilyParams& params) {
-    DLLAccess_Replico* arrays = DLLAccess_Replico::getInstance();
-    const ElementId paramId = arrays->getCountParam(array);
+    DLLAccess_Replico& arrays = DLLAccess_Replico::getInstance();
+    const ElementId paramId = arrays.getCountParam(array);
     ParamStorage stored;
     if (!paramId.isValid() || !readParam(params, paramId, StorageTypeEnum::STU_INT,
                                          "updateDimsFromFamily: Parameter value is not an int", &stored))
         return;
     const int count = stored.getInt();
-    if (arrays->getCount(array) == count)
+    if (arrays.getCount(array) == count)
         return;
     if (count >= 2) {
-        if (!arrays->setCount(array, array->getADocument(), count))
+        if (!arrays.setCount(array, array->getADocument(), count))
             return;
         A_WARN("Can't change pattern in family");
     }
     Owner<FailureMessage> failure(new FailureMessage(FamilyFailures::InvalidParameterValue));
-    failure->setMessageString(arrays->getBadCountText(array));
+    failure->setMessageString(arrays.getBadCountText(array));
     failure->setRefsToShow(array->getId());
     array->getADocument()->postError(std::move(failure));
 }
@@ -116,7 +116,7 @@ void Family::updateDimsFromFamily() {
         Element* element = doc->getElement(id);
         if (auto* dimension = asKindOf<Dimension>(element))
             updateDimension(dimension, params);
-        else if (element && DLLAccess_Replico::getInstance()->isArray(element))
+        else if (element && DLLAccess_Replico::getInstance().isArray(element))
             updateArray(element, params);
     }
     if (areDrivenDimsEnabled())
@@ -136,9 +136,9 @@ void Family::updateFamilyFromDim(Element* changed, int segment, bool onlySoleUse
         ElementEvaluatorNested evaluator(ElementEvaluatorKind::Nested, dimension);
         paramId = dimension->getSegParamId(evaluator, segment);
         value = ParamStorage(dimension->getSegValue(evaluator, segment));
-    } else if (DLLAccess_Replico::getInstance()->isArray(changed)) {
-        paramId = DLLAccess_Replico::getInstance()->getCountParam(changed);
-        value = ParamStorage(DLLAccess_Replico::getInstance()->getCount(changed));
+    } else if (DLLAccess_Replico::getInstance().isArray(changed)) {
+        paramId = DLLAccess_Replico::getInstance().getCountParam(changed);
+        value = ParamStorage(DLLAccess_Replico::getInstance().getCount(changed));
     } else {
         A_WARN("updateFamilyFromDim called with an element other than a Dimension or BaseArray");
         return;
@@ -184,7 +184,7 @@ void Family::updateReportingParamFromDim(Owner<FamilyParams>* params) {
         if (!getDefaultParams()->isReportingParam(id))
             continue;
         Arr<ElementId> labeled;
-        DLLAccess_Kernova::getInstance()->getLabeledElems(getADocument(), id, getId(), &labeled);
+        DLLAccess_Kernova::getInstance().getLabeledElems(getADocument(), id, getId(), &labeled);
         if (labeled.size() != 1)
             continue;
         const auto* dimension = getADocument()->getElementAs<Dimension>(labeled[0]);

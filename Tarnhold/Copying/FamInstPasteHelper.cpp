@@ -82,13 +82,13 @@ bool FamilyInstancePasteHelper::addRequiredElementsForPropagation(const ADocumen
                                                                   const kvo::Set<Atom>* atoms,
                                                                   kvo::Set<ElementId>* out) const {
     bool hasAdded = PasteHelper::addRequiredElementsForPropagation(doc, propagation, first, second, atoms, out);
-    const DLLAccess_Gathra* groups = DLLAccess_Gathra::getInstance();
+    const DLLAccess_Gathra& groups = DLLAccess_Gathra::getInstance();
     ElementId own;
-    if (!groups || !groups->findCounterpart(doc, m_instance->getId(), propagation, &own))
+    if (!groups.findCounterpart(doc, m_instance->getId(), propagation, &own))
         return hasAdded;
     const auto add = [&](ElementId id) {
         ElementId counterpart;
-        if (!groups->findCounterpart(doc, id, propagation, &counterpart))
+        if (!groups.findCounterpart(doc, id, propagation, &counterpart))
             return false;
         out->insert(counterpart);
         return true;
@@ -192,15 +192,15 @@ void FamilyInstancePasteHelper::addDummyParents(kvo::Set<ElementId>* ids, const 
     if (const FamInstUserData* data = m_instance->getFamInstUserData())
         data->addDesiredRefsOrDummyParentsForPasteHelper(ids, true);
 
-    const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
-    if (grids && grids->isGridMember(m_instance))
-        addValid(grids->getPanelCarrierId(m_instance), ids);
+    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
+    if (grids.isGridMember(m_instance))
+        addValid(grids.getPanelCarrierId(m_instance), ids);
     if (args.m_withHostsOfPanels && (isCurtainPanel(m_instance) || isMullion(m_instance))) {
         addValid(m_instance->getHostId(), ids);
         const FamilyRef* ref = m_instance->getFamilyRef(0);
-        if (grids && ref && (grids->isPanelRef(ref) || grids->isMullionRef(ref))) {
-            addValid(grids->getHostOfRef(ref), ids);
-            addValid(grids->getElementOfRef(ref), ids);
+        if (ref && (grids.isPanelRef(ref) || grids.isMullionRef(ref))) {
+            addValid(grids.getHostOfRef(ref), ids);
+            addValid(grids.getElementOfRef(ref), ids);
         }
     }
     addValid(m_instance->getAnalyticalModelId(), ids);

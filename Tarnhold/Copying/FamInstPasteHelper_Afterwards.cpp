@@ -159,9 +159,9 @@ void FamilyInstancePasteHelper::preserveDataOnReplace(const Element* replaced,
     PairBaseGStep::preserveDataOnReplaceHelper(m_instance, replaced);
     ConcreteJoinGStep::preserveDataOnReplaceHelper(m_instance, replaced);
     AdjustEndGStep::preserveDataOnReplaceHelper(m_instance, replaced);
-    DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
-    if (structure && isBeam(old) && isBeam(m_instance))
-        structure->onMemberReplaced(const_cast<FamilyInstance*>(old), m_instance);
+    DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
+    if (isBeam(old) && isBeam(m_instance))
+        structure.onMemberReplaced(const_cast<FamilyInstance*>(old), m_instance);
 }
 
 // ---- Hosts ----------------------------------------------------------------------------------------------------------

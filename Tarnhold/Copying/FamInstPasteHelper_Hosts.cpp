@@ -71,19 +71,17 @@ void FamilyInstancePasteHelper::replaceLevelsOfFraming(const FindNewHostArgs& ar
 
 // Building systems connect the copy as its original is.
 void FamilyInstancePasteHelper::tellSystems(ADocument* doc, const FamilyInstance& source) const {
-    DLLAccess_Ductory* systems = DLLAccess_Ductory::getInstance();
+    DLLAccess_Ductory& systems = DLLAccess_Ductory::getInstance();
     const ConnectorManager* connectors = source.getConnectorManager();
-    if (!systems)
-        return;
     if (connectors && m_instance->getCategoryId() == OST_DuctTerminal && !m_instance->isUnplaced_()) {
         Arr<ElementId> connected;
         for (int i = 0; i < connectors->numConnectors(); ++i)
             connectors->getConnectedObjects(connectors->getAt(i)->connectorId(), &connected, ConnectorType::Curve);
         if (connected.size() == 1)
-            systems->onTerminalPasted(doc, m_instance, doc->getElement(connected[0]));
+            systems.onTerminalPasted(doc, m_instance, doc->getElement(connected[0]));
     }
     if (!m_instance->isTransient() && asKindOf<const FamilyInstanceConnectorManager>(m_instance->getConnectorManager()))
-        systems->onInstancePasted(source.getId(), m_instance->getId());
+        systems.onInstancePasted(source.getId(), m_instance->getId());
 }
 
 void FamilyInstancePasteHelper::returnToFace(ADocument* doc, const FamilyInstance& source, FindNewHostArgs* args) {
@@ -203,8 +201,8 @@ void FamilyInstancePasteHelper::findFreeHost(ADocument* doc, FindNewHostArgs* ar
     double height = 0.0;
     if (const Element* mapped = doc->getElement(args->getMappedId(old)); findHeight(mapped, &height))
         return take(mapped->getId());
-    const DLLAccess_Terrane* site = DLLAccess_Terrane::getInstance();
-    if (site && site->isSurface(dummy)) {
+    const DLLAccess_Terrane& site = DLLAccess_Terrane::getInstance();
+    if (site.isSurface(dummy)) {
         ElementId found;
         if (findSiteHostUnderPoint(doc, m_instance->getId(), box.getCenter().x, box.getCenter().y, &found) ==
             Err_Success)

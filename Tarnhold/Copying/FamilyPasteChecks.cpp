@@ -56,7 +56,7 @@ const RegisterFailureDefinition s_failures[] = {
 
 // ---- Kinds of elements ------------------------------------------------------------------------------------------
 
-bool isGroup(const Element* element) { return DLLAccess_Gathra::getInstance()->isGroupElement(element); }
+bool isGroup(const Element* element) { return DLLAccess_Gathra::getInstance().isGroupElement(element); }
 bool isGroupOrMember(const Element* element) { return isGroup(element) || element->isElementGroupMember(); }
 bool isPlainCurve(const Element* element) { return element->getRuntimeClass() == CurveElem::s_GetARunTimeClass(); }
 
@@ -247,7 +247,7 @@ bool canPasteElementWithoutFamily(const FamilyPasteCompatibility& record, const 
         return true;
     if (const auto* curve = asKindOf<const CurveElem>(element))
         return canPasteCurve(curve, record.m_target);
-    if (DLLAccess_Replico::getInstance()->isArray(element))
+    if (DLLAccess_Replico::getInstance().isArray(element))
         return true;
     if (const auto* dimension = asKindOf<const Dimension>(element)) {
         ElementEvaluator evaluator(dimension);

@@ -321,8 +321,7 @@ Err HostRemapper::remapWorkPlane(Element* element) {
     if (*host == workPlane) {
         ElementId group;
         element->isElementGroupMember(false, &group);
-        const DLLAccess_Gathra* groups = DLLAccess_Gathra::getInstance();
-        const ElementId current = groups ? groups->getCurrentGroupId(m_doc) : ElementId();
+        const ElementId current = DLLAccess_Gathra::getInstance().getCurrentGroupId(m_doc);
         if (!m_doc->getOwnerFamilyId().isValid() || group != current)
             return Err_Success;
     }
@@ -385,13 +384,13 @@ void HostRemapper::patchAndGroup() {
         if (Element* copy = m_doc->getElement(id))
             if (PasteHelper* helper = copy->getPasteHelper())
                 helper->patchPasteDeficiencies();
-    DLLAccess_Gathra* groups = DLLAccess_Gathra::getInstance();
-    if (!groups || !groups->getCurrentGroupId(m_doc).isValid())
+    DLLAccess_Gathra& groups = DLLAccess_Gathra::getInstance();
+    if (!groups.getCurrentGroupId(m_doc).isValid())
         return;
     for (const ElementId id : copies) {
         const Element* copy = m_doc->getElement(id);
         if (copy && !copy->isMoribund() && !copy->getGroupId().isValid())
-            groups->addElementToCurrentGroup(m_doc, id);
+            groups.addElementToCurrentGroup(m_doc, id);
     }
 }
 

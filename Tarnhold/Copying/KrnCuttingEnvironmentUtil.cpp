@@ -34,12 +34,12 @@ namespace {
 using IdSet = kvo::Set<ElementId>;
 
 bool isGroup(const Element* element) {
-    const DLLAccess_Gathra* groups = DLLAccess_Gathra::getInstance();
-    return groups && groups->isGroupElement(element);
+    const DLLAccess_Gathra& groups = DLLAccess_Gathra::getInstance();
+    return groups.isGroupElement(element);
 }
 bool isArray(const Element* element) {
-    const DLLAccess_Replico* arrays = DLLAccess_Replico::getInstance();
-    return arrays && arrays->isArray(element);
+    const DLLAccess_Replico& arrays = DLLAccess_Replico::getInstance();
+    return arrays.isArray(element);
 }
 
 // ---- Inserts -----------------------------------------------------------------------------------------------------
@@ -155,8 +155,8 @@ public:
         Owner<Plane> plane;
         if (!helper || !helper->hasOrCanHaveWorkPlaneParam(&planeId, &plane, true))
             return false;
-        const DLLAccess_Kernova* essentials = DLLAccess_Kernova::getInstance();
-        if (essentials && essentials->isBoundToView(element, true, 0))
+        const DLLAccess_Kernova& essentials = DLLAccess_Kernova::getInstance();
+        if (essentials.isBoundToView(element, true, 0))
             return false;
         if (!planeId.isValid())
             return plane && isSame(std::move(plane));

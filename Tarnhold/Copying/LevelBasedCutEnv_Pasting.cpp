@@ -105,7 +105,7 @@ Err LevelBasedCutEnv::translateElements(ADocument* doc, const DBView* view, cons
 
 // What belongs to the view, and, when there is nothing else, also what can follow it there.
 IdSet LevelBasedCutEnv::findThoseOfView(const ADocument* doc) const {
-    const DLLAccess_Gathra* groups = DLLAccess_Gathra::getInstance();
+    const DLLAccess_Gathra& groups = DLLAccess_Gathra::getInstance();
     const IdSet requested(getRequestedIdArr().begin(), getRequestedIdArr().end());
     IdSet others(getIdArr().begin(), getIdArr().end());
     std::erase_if(others, [&](ElementId id) { return requested.count(id) != 0; });
@@ -115,7 +115,7 @@ IdSet LevelBasedCutEnv::findThoseOfView(const ADocument* doc) const {
         IdSet ofView;
         for (const ElementId id : *ids) {
             const Element* element = doc->getElement(id);
-            if (!element || (groups && groups->isGroupElement(element) && !element->isElementViewSpecific()))
+            if (!element || (groups.isGroupElement(element) && !element->isElementViewSpecific()))
                 continue;
             const PasteHelper* helper = element->getPasteHelper();
             IdSet views;

@@ -56,14 +56,14 @@ bool cutAsWorkPlaneBased(ADocument* doc, const ElementCutting& cutting) {
 }
 
 bool cutAsContourLabel(ADocument*, const ElementCutting& cutting) {
-    const DLLAccess_Terrane* site = DLLAccess_Terrane::getInstance();
-    if (!site || cutting.cutParents().size() != 1)
+    const DLLAccess_Terrane& site = DLLAccess_Terrane::getInstance();
+    if (cutting.cutParents().size() != 1)
         return false;
     const ElementId host = *cutting.cutParents().begin();
     const auto& copies = cutting.getElementCopies();
-    return site->isContourLabelHost(cutting.getCopy(host)) &&
+    return site.isContourLabelHost(cutting.getCopy(host)) &&
            std::all_of(copies.begin(), copies.end(), [&](const auto& copy) {
-               return copy.first == host || site->isContourLabel(cutting.getCopy(copy.first));
+               return copy.first == host || site.isContourLabel(cutting.getCopy(copy.first));
            });
 }
 

@@ -118,18 +118,18 @@ Err findSiteHostUnderPoint(ADocument* doc, ElementId instanceId, double x, doubl
         return Err_Failure;
     if (instance->getRehostFlag())
         instance->setRehostFlag(false);
-    const DLLAccess_Terrane* site = DLLAccess_Terrane::getInstance();
+    const DLLAccess_Terrane& site = DLLAccess_Terrane::getInstance();
     kvo::Set<ElementId> surfaces;
-    if (site)
-        site->findSurfacesAt(doc, XYZ(x, y, 0), instance->getUnplacedOwnerId_(), &surfaces);
+    site.findSurfacesAt(doc, XYZ(x, y, 0), instance->getUnplacedOwnerId_(), &surfaces);
     const double height = instance->getTrf().getOrigin().z;
     double nearest = 1e30;
     ElementId found;
     for (ElementId id : surfaces) {
         const Element* surface = doc->getElement(id);
         XYZ hit, normal;
-        if (!surface || !canReferenceOneWayGivenDesignOptionRules(doc, ElemRecAccess(instance), ElemRecAccess(surface)) ||
-            !site->intersectSurface(surface, GLine::unbounded({x, y, 0}, s_up), &hit, &normal, nullptr))
+        if (!surface ||
+            !canReferenceOneWayGivenDesignOptionRules(doc, ElemRecAccess(instance), ElemRecAccess(surface)) ||
+            !site.intersectSurface(surface, GLine::unbounded({x, y, 0}, s_up), &hit, &normal, nullptr))
             continue;
         const double distance = std::abs(hit.z - height);
         if (!found.isValid() || distance < nearest + s_tolerance) {
@@ -155,8 +155,8 @@ void FamilyInstance::postPlacementCallback() const {
 Err getHostElevationAtPoint(const FamilyInstance* instance, ElementId hostId, bool postFailure, XYZ* point, XYZ* normal) {
     const ADocument* doc = instance->Element::getADocument();
     const Element* host = doc && hostId.isValid() ? doc->getElement(hostId) : nullptr;
-    const DLLAccess_Terrane* site = DLLAccess_Terrane::getInstance();
-    const bool isSite = site && site->isSurface(host);
+    const DLLAccess_Terrane& site = DLLAccess_Terrane::getInstance();
+    const bool isSite = site.isSurface(host);
     XYZ hit, up;
     if (!intersectHostWithRay(host, GLine::unbounded(*point, s_up), &hit, &up)) {
         if (postFailure && isSite)

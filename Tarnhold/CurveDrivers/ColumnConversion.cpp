@@ -58,7 +58,7 @@ Err StructColumnCurveDriver::convertVerticalColumnToSlanted(FamilyInstance* colu
         if (!create(column, options))
             return Err_Failure;
     }
-    DLLAccess_Trussel::getInstance()->onColumnConverted(column, -1);
+    DLLAccess_Trussel::getInstance().onColumnConverted(column, -1);
     passOnMovesWithGrids(column);
     return Err_Success;
 }
@@ -75,9 +75,9 @@ Err StructColumnCurveDriver::convertSlantedColumnToVertical(FamilyInstance* colu
         if (const Err err = driver->detachFromJoinedElems(column, end, false, false))
             return err;
 
-    DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
-    structure->onColumnConverted(column, 0);
-    structure->onColumnConverted(column, 1);
+    DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
+    structure.onColumnConverted(column, 0);
+    structure.onColumnConverted(column, 1);
     takeMovesWithGrids(column);
     if (keepsDriver)
         return Err_Success;
@@ -95,7 +95,7 @@ Err StructColumnCurveDriver::convertSlantedColumnToVertical(FamilyInstance* colu
     column->addOrClearStructColumnCurveDriver(nullptr);
     column->markAtomTouched(AtomType::Param, SLANTED_COLUMN_TYPE_PARAM);
     column->setInstanceOrigin(base, !column->isWorkPlaneBasedInst());
-    if (structure->removeColumnTrimCell(column))
+    if (structure.removeColumnTrimCell(column))
         A_WARN("Unable to clean up geometry trimming cell when converting column to vertical");
     for (const int end : {FamInstBaseOrTop::Base, FamInstBaseOrTop::Top})  // only a leaning one meets others tangentially
         if (ColumnAttachment* attachment = ColumnAttachment::getColumnAttachment(column, end);

@@ -66,16 +66,16 @@ bool runsPast(const std::vector<Neighbor>& neighbors, size_t index, const Family
 bool StructColumnCurveDriver::isDrivenByBeam(const FamilyInstance* column, int end, ElementId* beam, int* beamEnd) const {
     if (!column || !isEnd(end) || !A_ASSERT(column->getCurveDriver() == this) || !isJoinedAtEnd(end))
         return false;
-    const DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
+    const DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
     bool isMidJoin = false;
     const std::vector<Neighbor> neighbors = findNeighbors(*this, column, end, &isMidJoin);
-    if (!isMidJoin && structure->isPrimaryAtEnd(column, end, false))
+    if (!isMidJoin && structure.isPrimaryAtEnd(column, end, false))
         return false;
     for (size_t i = 0; i < neighbors.size(); ++i) {
         const Neighbor& other = neighbors[i];
         const bool isAlong = !isEnd(other.end);
         if (!other.isBeam() || (isMidJoin && !isAlong) ||
-            !(isAlong ? runsPast(neighbors, i, *column) : structure->isPrimaryAtEnd(other.member, other.end, true)))
+            !(isAlong ? runsPast(neighbors, i, *column) : structure.isPrimaryAtEnd(other.member, other.end, true)))
             continue;
         if (beam)
             *beam = other.getId();

@@ -109,7 +109,7 @@ void StructColumnEndPlaneStep::addParents(const ControlledDocAccess& doc, const 
     const ElementId id = getElementId();
     parents->append(Atom(AtomType::Curve, id));
     for (const int type :
-         {AtomType::CurveEnd, AtomType::CurveEndPoint, AtomType::CurveControl, AtomType::StructEnd541})
+         {AtomType::CurveEnd, AtomType::CurveEndPoint, AtomType::CurveControl, AtomType::StructEndJoins})
         addEnds(parents, type, id);
     for (int end = 0; end < 2; ++end) {
         ElementId beamId;
@@ -123,7 +123,7 @@ void StructColumnEndPlaneStep::addParents(const ControlledDocAccess& doc, const 
             parents->append(GeomStepList::snapshotAtom(beamId, 2));
             parents->append(Atom(AtomType::SettledTypeAndTransform, beamId));
         }
-        parents->append(Atom(AtomType::StructEnd541, beamId, beamEnd));
+        parents->append(Atom(AtomType::StructEndJoins, beamId, beamEnd));
     }
     const bool isTop = m_end == 1;
     if (isTop ? column.topIsAttachedAndActive(false) : column.bottomIsAttachedAndActive(false))
@@ -146,15 +146,15 @@ Err StructColumnEndPlaneStep::executeOrGetParents(const ControlledDocAccess& doc
         addParents(doc, *column, parents);
         return Err_Success;
     }
-    DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
+    DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
     XYZ normal, origin, oldNormal, oldOrigin;
     bool cuts = true, hasFailed = false, hasChanged = false, didNothing = true;
-    Err err = structure->getColumnEndPlane(column, m_end, &normal, &origin, &cuts, &hasFailed);
+    Err err = structure.getColumnEndPlane(column, m_end, &normal, &origin, &cuts, &hasFailed);
     if (!err && !driver->getEndPlaneNorm(m_end, &oldNormal) && !driver->getEndPlaneOrigin(m_end, &oldOrigin)) {
         hasChanged = !vecAlmostEqual(normal, oldNormal) || !vecAlmostEqual(origin, oldOrigin);
         if (hasChanged)
             column->getStructColumnCurveDriverForWrite()->setEndPlane(column, m_end, origin, normal);
-        err = structure->cutColumnEnd(column, m_end, cuts, &didNothing);
+        err = structure.cutColumnEnd(column, m_end, cuts, &didNothing);
     }
     if (err && !hasFailed)
         postDeletable(doc.getDocument(), FamilyFailures::CantSetSlantedColumnEndPlane, getElementId());

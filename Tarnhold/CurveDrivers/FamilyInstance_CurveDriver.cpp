@@ -108,12 +108,12 @@ bool FamilyInstance::isCurveDrivenColumnEndPointDriven() const {
 
 TrimExtendAdapter* FamilyInstance::getTrimExtendAdapter_() const {
     if (getStructType() != StructuralType::NonStructural)
-        return DLLAccess_Trussel::getInstance()->createTrimExtendAdapter(this);
+        return DLLAccess_Trussel::getInstance().createTrimExtendAdapter(this);
     return m_pCurveDriver ? new CurveDrivenElementTrimExtendAdapter(this) : nullptr;
 }
 
 TrimExtendAdapter* FamilyInstance::getTrimExtendAdapterFw_() {
     if (getStructType() != StructuralType::NonStructural)
-        return DLLAccess_Trussel::getInstance()->createTrimExtendAdapterFw(this);
+        return DLLAccess_Trussel::getInstance().createTrimExtendAdapterFw(this);
     return m_pCurveDriver ? new CurveDrivenElementTrimExtendAdapter(this) : nullptr;
 }

@@ -38,10 +38,10 @@ bool showsShapeHandles() {
 void FamInstCurveDriver::createControls(const Element* element, ADocument* doc, Arr<ElementId>* created, ElementId viewId,
                                         const GView* shown, RestrictTempElemCreation restriction) const {
     const auto* inst = asKindOf<const FamilyInstance>(element);
-    DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
+    DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
     const StructuralType::Enum type = inst ? inst->getStructType() : StructuralType::NonStructural;
     const bool isBeam = type == StructuralType::Beam;
-    if ((!isBeam && type != StructuralType::Brace) || structure->hidesControls(doc))
+    if ((!isBeam && type != StructuralType::Brace) || structure.hidesControls(doc))
         return;
     const ElementId id = inst->getId();
     const auto* view = doc->getElementAs<DBView>(viewId);
@@ -51,15 +51,15 @@ void FamInstCurveDriver::createControls(const Element* element, ADocument* doc, 
             finishCreatingControl(control, doc, created, viewId);
     };
     if (view && isAllowed(kNoDragging))
-        finish(structure->createSizedControl(doc, id, getIconSize(*view, shown)));
+        finish(structure.createSizedControl(doc, id, getIconSize(*view, shown)));
     if (!isBeam && view && view->getViewDetailLevel() == ViewDetailLevel::Coarse)
         return;  // drawn as a symbol
 
     const int curveType = getCurve() && isAllowed(kNotOnCurve) ? getCurve()->curveType() : CurveType::Line;
     if (curveType == CurveType::Arc)
-        finish(structure->createEndControl(doc, id, 2));
+        finish(structure.createEndControl(doc, id, 2));
     for (int quarter = 3; curveType == CurveType::ClosedCurve && quarter <= 6; ++quarter)
-        finish(structure->createEndControl(doc, id, quarter));
+        finish(structure.createEndControl(doc, id, quarter));
     const FamInstUserData* data = inst->getFamInstUserData();
     if (!data)
         return;
@@ -69,9 +69,9 @@ void FamInstCurveDriver::createControls(const Element* element, ADocument* doc, 
     }
     for (int end = 0; end < 2; ++end)
         if (isAllowed(kNotAtEnd[end]))
-            finish(structure->createEndControl(doc, id, end));
+            finish(structure.createEndControl(doc, id, end));
     for (int end = 0; isBeam && isAllowed(kNoDragging) && end < 2; ++end)
-        finish(structure->createDragControl(doc, view, id, kDragCommands[end]));
+        finish(structure.createDragControl(doc, view, id, kDragCommands[end]));
     if (!s_noLocationLine)
         data->createLocationLineControl(doc, shown, id, viewId, created);
     if (showsShapeHandles())

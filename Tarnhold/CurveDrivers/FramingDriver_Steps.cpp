@@ -119,8 +119,8 @@ namespace {
 
 // The host of the neighbour places it, and this member is none of its own.
 bool isPlacedByForeignHost(const FamilyInstance& inst, const FamilyInstance& neighbor, const Element* host) {
-    const DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
-    return (host && structure && structure->isStructuralHost(host) && !structure->isMemberOfHost(host, inst.getId())) ||
+    const DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
+    return (host && structure.isStructuralHost(host) && !structure.isMemberOfHost(host, inst.getId())) ||
            (inst.isTrussMember() && neighbor.isTrussMember() && inst.getHostId() == neighbor.getHostId());
 }
 

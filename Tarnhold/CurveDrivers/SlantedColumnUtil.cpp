@@ -131,7 +131,7 @@ Err findEndCut(const FamilyInstance* column, int end, EndCut* cut) {
     if (const Err err = driver->getEndPlaneNorm(end, &planeNormal))
         return err;
     cut->origin = axis.ends[end];
-    cut->isSquare = DLLAccess_Trussel::getInstance()->isEndCutSquare(column, end);
+    cut->isSquare = DLLAccess_Trussel::getInstance().isEndCutSquare(column, end);
     cut->normal = cut->isSquare ? axis.direction : planeNormal;
     if (vecDot(cut->normal, end == 0 ? axis.direction : -axis.direction) < c_vecTolerance)
         cut->normal = -cut->normal;
@@ -252,7 +252,7 @@ bool SlantedColumnUtil::isColumnStyleAcceptable(const FamilyInstance* column, in
     if (style != SlantedOrVericalColumnType::CT_AngleDriven)
         return true;
     int answer = -1;
-    if (DLLAccess_Trussel::getInstance()->isColumnStyleAllowed(column, &answer))
+    if (DLLAccess_Trussel::getInstance().isColumnStyleAllowed(column, &answer))
         A_WARN("Something wrong while trying to find out if orientation is acceptable style for column");
     return answer >= 0;
 }

@@ -74,7 +74,7 @@ StructColumnCurveDriver* StructColumnCurveDriver::create(FamilyInstance* column,
     }
     column->clearFamilyRefs();
     column->addRef(new FamilyCurveRef(ElementId()));
-    if (DLLAccess_Trussel::getInstance()->addColumnEndCell(column))
+    if (DLLAccess_Trussel::getInstance().addColumnEndCell(column))
         A_WARN("Slanted column end geometry cell not added on slanted column creation");
     return driver;
 }
@@ -274,7 +274,7 @@ void StructColumnCurveDriver::createControls(const Element* element, ADocument* 
         return;
     constexpr unsigned noEnd[] = {2, 4}, noDragging = 16;
     constexpr int dragCommands[] = {49771, 49770};
-    DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
+    DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
     const DBView* shownIn = doc->getElementAs<DBView>(viewId);
     const auto finish = [&](Element* control) {
         if (control)
@@ -282,9 +282,9 @@ void StructColumnCurveDriver::createControls(const Element* element, ADocument* 
     };
     for (int end = 0; isSlantedColumn() && end < 2; ++end)
         if (!(restriction.flags & noEnd[end]))
-            finish(structure->createEndControl(doc, column->getId(), end));
+            finish(structure.createEndControl(doc, column->getId(), end));
     for (int end = 0; isSlantedColumn() && !(restriction.flags & noDragging) && end < 2; ++end)
-        finish(structure->createDragControl(doc, shownIn, column->getId(), dragCommands[end]));
+        finish(structure.createDragControl(doc, shownIn, column->getId(), dragCommands[end]));
     if (const FamInstUserData* data = column->getFamInstUserData())
         data->createLocationLineControl(doc, view, column->getId(), viewId, created);
 }

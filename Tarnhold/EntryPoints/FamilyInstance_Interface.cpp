@@ -301,9 +301,9 @@ namespace {
 
 ElementId findFirstHost(const Element& element) {
     if (const FamilyInstance* instance = find(&element)) {
-        const DLLAccess_Stepwell* stairs = DLLAccess_Stepwell::getInstance();
-        return stairs && FamilyUtil::isRailingSupport(instance) ? stairs->getHostOfRailingSupport(instance)
-                                                                : ::getHostId(*instance);
+        const DLLAccess_Stepwell& stairs = DLLAccess_Stepwell::getInstance();
+        return FamilyUtil::isRailingSupport(instance) ? stairs.getHostOfRailingSupport(instance)
+                                                      : ::getHostId(*instance);
     }
     if (asKindOf<VWall>(&element))
         return element.getId();

@@ -167,7 +167,7 @@ void Family::checkForLargeSketchesAndWarn() {
 namespace {
 
 bool isArrayOrGroupElement(const Element* element) {
-    return DLLAccess_Replico::getInstance()->isArray(element) || DLLAccess_Gathra::getInstance()->isGroupElement(element);
+    return DLLAccess_Replico::getInstance().isArray(element) || DLLAccess_Gathra::getInstance().isGroupElement(element);
 }
 
 // By name: some of these classes come with other modules.

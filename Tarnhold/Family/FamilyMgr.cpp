@@ -83,7 +83,7 @@ bool FamilyMgr::filterElement(Element* element, ADocument* doc) const {
         return true;  // it is made from the content
     if (DLLAccess_Tarnhold::getInstance()->isElementAllowedInFamily(element, doc))
         return true;
-    if (DLLAccess_Gathra::getInstance()->isGroupElement(element))
+    if (DLLAccess_Gathra::getInstance().isGroupElement(element))
         return false;
     return FilteredAppInfo::filterElement(element, doc);
 }
@@ -107,14 +107,14 @@ constexpr const char* kAllowedInFamilies[] = {
 
 bool DLLAccess_TarnholdImpl::isElementAllowedInFamily(const Element* element, const ADocument* doc) {
     if (!element)
-        return DLLAccess_Ductory::getInstance()->isElementAllowedInFamily(element);
+        return DLLAccess_Ductory::getInstance().isElementAllowedInFamily(element);
     for (const char* name : kAllowedInFamilies)
         if (const ARuntimeClass* kind = ARuntimeClass::findClassByPersistentName(name); kind && element->isKindOf(kind))
             return true;
     const SketchPlaneInfo* planes = asKindOf<SketchPlane>(element) ? getSketchPlaneInfo(doc) : nullptr;
     if (planes && planes->isSketchPlaneAssocWithView(element->getId()))
         return true;  // it belongs to the view
-    return DLLAccess_Ductory::getInstance()->isElementAllowedInFamily(element);
+    return DLLAccess_Ductory::getInstance().isElementAllowedInFamily(element);
 }
 
 bool DLLAccess_TarnholdImpl::shouldAddToOwnerFamilyDuringPaste(const Element* element, const ADocument* doc) {

@@ -209,7 +209,7 @@ public:
             return Err_Failure;
         }
         const Element* newElement = doc->getElement(newIds[0]);
-        if (const auto* rebar = DLLAccess_Ferrox::getInstance(); rebar && newElement && rebar->isRebarShape(newElement)) {
+        if (newElement && DLLAccess_Ferrox::getInstance().isRebarShape(newElement)) {
             A_WARN_SEVERITY(5, "Family is ignoring request to substitute nested RebarShmaft!!!");
             return Err_Success;
         }
@@ -272,8 +272,7 @@ public:
         surrogate->setFamilyCategoryId(m_family->getFamilyCategoryId());
         const ElementId id = doc->addElement(surrogate);
         m_family->setSurrogateId(id);
-        if (DLLAccess_Keymark* legends = DLLAccess_Keymark::getInstance())
-            legends->onSurrogateMade(doc, id, false);
+        DLLAccess_Keymark::getInstance().onSurrogateMade(doc, id, false);
         doc->markAtomTouched(AtomType::Finish, id);
         return id;
     }

@@ -104,7 +104,7 @@ void getAppropriateFamilyCategories(const ADocument* doc, const FamilyBase* fami
     for (const ElementId id : candidates) {
         const CategoryInfo* info = getCategoryInfo(doc, id);
         const bool isHidden = !ownTest && id != own && info && categoryHiddenByFilter(info->m_filter, id);
-        if (!isHidden && DLLAccess_Ductory::getInstance()->acceptsCategory(id))
+        if (!isHidden && DLLAccess_Ductory::getInstance().acceptsCategory(id))
             categories->append(id);
     }
 }

@@ -30,9 +30,9 @@ constexpr double kNoHost = -1e30;  // thickness or height of a family without a 
 FamilySymbol* Family::createSymbol() const {
     const bool hasUserContent = !getContents().isEmpty() && isFamilyUserCreated(this);
     if (!hasUserContent && !isInPlace()) {
-        const DLLAccess_Mullara* curtainGrids = DLLAccess_Mullara::getInstance();
-        FamilySymbol* type = isCurtainPanel() ? curtainGrids->createCurtainPanelType(this)
-                             : getFamilyCategoryId() == OST_CurtainWallMullions ? curtainGrids->createMullionType(this)
+        const DLLAccess_Mullara& curtainGrids = DLLAccess_Mullara::getInstance();
+        FamilySymbol* type = isCurtainPanel() ? curtainGrids.createCurtainPanelType(this)
+                             : getFamilyCategoryId() == OST_CurtainWallMullions ? curtainGrids.createMullionType(this)
                                                                                 : nullptr;
         if (type)
             return type;

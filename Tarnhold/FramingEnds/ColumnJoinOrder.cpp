@@ -26,7 +26,7 @@ struct Member {
     FamilyInstance* inst;
     int end;
     bool isColumn() const { return inst->isCurveDrivenColumn(); }
-    bool isPrimary() const { return DLLAccess_Trussel::getInstance()->isPrimaryAtEnd(inst, end, !isColumn()); }
+    bool isPrimary() const { return DLLAccess_Trussel::getInstance().isPrimaryAtEnd(inst, end, !isColumn()); }
 };
 
 // A beam that leads does not make way for the column that follows it.
@@ -54,7 +54,7 @@ void StructColumnJoinOrderUtils::updateGeomStepsForSlantedColumnJoin(ADocument* 
                                                                      const AutoJoinFilter* filter, bool* changed) {
     if (join.numElemsAtJoin() == 0)
         return;
-    DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
+    DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
     std::vector<Member> members;
     FamilyInstance* leader = nullptr;       // a beam that runs past the others,
     FamilyInstance* firstAtEnd = nullptr;   // or the first that leads where it ends
@@ -91,20 +91,20 @@ void StructColumnJoinOrderUtils::updateGeomStepsForSlantedColumnJoin(ADocument* 
         (leads ? leading : following).push_back(member);
         if (!member.isColumn())
             continue;
-        structure->updateColumn(member.inst);
+        structure.updateColumn(member.inst);
         if (leader)
             removeCoping(doc, leader, member.inst->getId());
     }
     // Only one member stands first: of several columns the one that does already.
     const auto isPrimary = [](const Member& member) { return member.isPrimary(); };
     if (!leading.empty() && std::none_of(leading.begin(), leading.end(), isPrimary)) {
-        structure->makePrimaryAtEnd(leading[0].inst, leading[0].end, false);
+        structure.makePrimaryAtEnd(leading[0].inst, leading[0].end, false);
         if (changed)
             *changed = true;
     }
     for (const Member& member : following)
         if (member.isPrimary()) {
-            structure->makeSecondaryAtEnd(member.inst, member.end, false);
+            structure.makeSecondaryAtEnd(member.inst, member.end, false);
             if (changed)
                 *changed = true;
         }

@@ -39,7 +39,7 @@ Arr<EndInfo> getNeighbors(const FamilyInstance& inst, int end) {
 // Who leads at a joint is not cut off there.
 bool mayBeCutOff(const FamilyInstance& inst, const FamInstCurveDriver& driver, int end) {
     return driver.isAttachedToWall(&inst, end, nullptr) ||
-           !DLLAccess_Trussel::getInstance()->isPrimaryAtEnd(&inst, end, true);
+           !DLLAccess_Trussel::getInstance().isPrimaryAtEnd(&inst, end, true);
 }
 
 }  // namespace

@@ -127,10 +127,10 @@ public:
     void visitJoint() {
         Arr<EndInfo> joint;
         FamInstUtil::getLogicalEndJoins(&m_inst, m_end, &joint, true);
-        const DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
+        const DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
         const bool isLogical = std::any_of(joint.begin(), joint.end(), [&](const EndInfo& info) {
             const auto* other = getInstance(info.getElementId());
-            return other && structure->usesLogicalJoins(other);
+            return other && structure.usesLogicalJoins(other);
         });
         if (!isLogical) {
             joint.clear();
@@ -234,7 +234,7 @@ ElementId FamInstCurveDriver::getOtherElementAtJoinForSetback(const FamilyInstan
 namespace {
 
 bool isMitered(const FamilyInstance& inst, int end) {
-    return DLLAccess_Trussel::getInstance()->isMiterCandidate(&inst, end, true);
+    return DLLAccess_Trussel::getInstance().isMiterCandidate(&inst, end, true);
 }
 bool isConcrete(const FamilyInstance& inst) { return inst.structMaterial() == StructuralMaterialType::Concrete; }
 bool isFreeBeam(const FamilyInstance& inst) {

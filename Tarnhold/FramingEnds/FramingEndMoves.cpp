@@ -428,7 +428,7 @@ Err FamInstCurveDriver::getEndMoveBasedOnJoin(const FamilyInstance* inst, int en
     if (std::fabs(vecDot(normal, *move)) > c_vecTolerance &&
         (!hasComputedSketchPlane(inst) || JournalData::filePlayingIsOlderThan("1.600")))
         return Err_Failure;
-    if (DLLAccess_Trussel::getInstance()->isMemberOfSystem(inst) && isLongerThanNothing(*move)) {
+    if (DLLAccess_Trussel::getInstance().isMemberOfSystem(inst) && isLongerThanNothing(*move)) {
         const XYZ chord = ends[0] - ends[1];
         return vecsAreParallel({move->x, move->y, 0}, {chord.x, chord.y, 0}) ? Err_Success : Err_Failure;
     }
@@ -459,7 +459,7 @@ Err FamInstCurveDriver::regenForAttachedStructElem(Element* element, int end, bo
         (hasComputedSketchPlane(inst) && !JournalData::filePlayingIsOlderThan("1.600"))) {
         didNothing = false;
         const XYZ chord = ends[0] - ends[1];
-        if (DLLAccess_Trussel::getInstance()->placesItself(inst) &&
+        if (DLLAccess_Trussel::getInstance().placesItself(inst) &&
             !vecsAreParallel({move.x, move.y, 0}, {chord.x, chord.y, 0}))
             doc->postAfterExecutionCallback(new SilentUnjoinStructElemCB(inst->getId(), end), nullptr);
         else

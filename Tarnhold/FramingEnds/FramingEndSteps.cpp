@@ -143,12 +143,12 @@ void StructSetBackStep::addParents(const FamilyInstance& member, Arr<Atom>* pare
     } else if (driver && member.getStructType() == StructuralType::Beam) {
         for (const ElementId column : columns)
             add(AtomType::Curve, column);
-        add(AtomType::StructEnd541, id, end);
-        add(AtomType::StructEnd558, id, end);
+        add(AtomType::StructEndJoins, id, end);
+        add(AtomType::StructEndSetBackType, id, end);
         const Arr<EndInfo> joint = getJoint(member, end);
         for (const EndInfo& info : joint) {
-            add(AtomType::StructEnd541, info.getElementId(), info.getEnd());
-            add(AtomType::StructEnd558, info.getElementId(), info.getEnd());
+            add(AtomType::StructEndJoins, info.getElementId(), info.getEnd());
+            add(AtomType::StructEndSetBackType, info.getElementId(), info.getEnd());
             const FamilyInstance* other = getInstance(member, info.getElementId());
             addJustification(other);
             if (other && other != &member && other->getStructType() == StructuralType::Beam)
@@ -216,16 +216,16 @@ void StructSetBackStep::getOrderOnlyParents(const ControlledConstDocAccess& doc,
     const FamInstCurveDriver* driver = member->getFamInstCurveDriver();
     if (!driver)
         return;
-    const DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
+    const DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
     const int end = getEnd();
     kvo::Set<ElementId> neighbors{member->getStructRef(end), member->getStructRef(end + 2)};
-    const bool isLed = !isConcrete(*member) && !structure->isPrimaryAtEnd(member, end, true);
+    const bool isLed = !isConcrete(*member) && !structure.isPrimaryAtEnd(member, end, true);
     for (const EndInfo& info : getJoint(*member, end)) {
         neighbors.insert(info.getElementId());
         const FamilyInstance* other = getInstance(*member, info.getElementId());
-        if (isLed && other && other != member && structure->isPrimaryAtEnd(other, info.getEnd(), true))
-            parents->append(paramAtom(other->getId(), info.getEnd() == 0 ? INSTANCE_STRUCT_SETBACK0_PARAM
-                                                                         : INSTANCE_STRUCT_SETBACK1_PARAM));
+        if (isLed && other && other != member && structure.isPrimaryAtEnd(other, info.getEnd(), true))
+            parents->append(paramAtom(
+                other->getId(), info.getEnd() == 0 ? INSTANCE_STRUCT_SETBACK0_PARAM : INSTANCE_STRUCT_SETBACK1_PARAM));
     }
     const ElementId referenced = getReferencedByEnd(*driver, end);
     if (referenced.isValid() && !neighbors.contains(referenced) && looksAtNeighborsSolid(*member, *driver, end))
@@ -422,7 +422,7 @@ Err CheckStructBeamEndReferenceStep::executeOrGetParents(const ControlledDocAcce
         return Err_Success;
     const ElementId referenced = getReferencedByEnd(*driver, end);
     if (parents) {
-        parents->append(Atom(AtomType::Framing763, member->getId()));
+        parents->append(Atom(AtomType::MemberShape, member->getId()));
         if (!referenced.isValid())
             return Err_Success;
         kvo::Set<ElementId> neighbors{member->getStructRef(end), member->getStructRef(end + 2)};

@@ -51,7 +51,7 @@ bool FamInstCurveDriver::hasStructEndJoin(const FamilyInstance* inst, int end) c
 }
 
 bool FamInstCurveDriver::isPrimaryBeamInColumnJoin(const FamilyInstance* inst, int end) const {
-    return inst && DLLAccess_Trussel::getInstance()->isPrimaryAtEnd(inst, end, true) && hasCurveJoinedColumns(inst, end);
+    return inst && DLLAccess_Trussel::getInstance().isPrimaryAtEnd(inst, end, true) && hasCurveJoinedColumns(inst, end);
 }
 
 bool FamInstCurveDriver::isAttachedToVerticalColumn(const FamilyInstance* inst, int end) const {
@@ -71,7 +71,7 @@ Err FamInstCurveDriver::checkMiterAtJoin(const FamilyInstance* inst, int end, bo
         A_WARN("Bad arguments");
         return Err_InvalidInput;
     }
-    const DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
+    const DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
     const ADocument* doc = inst->Element::getADocument();
     Arr<EndInfo> joint, mitred;
     FamInstUtil::getLogicalEndJoins(inst, end, &joint, true);
@@ -81,7 +81,7 @@ Err FamInstCurveDriver::checkMiterAtJoin(const FamilyInstance* inst, int end, bo
             A_WARN("Family instance expected.");
             return Err_Failure;
         }
-        if (!info.isSide() && structure->isMiterCandidate(member, info.getEnd(), true))
+        if (!info.isSide() && structure.isMiterCandidate(member, info.getEnd(), true))
             mitred.append(info);
     }
     *isMiter = false;
@@ -90,8 +90,8 @@ Err FamInstCurveDriver::checkMiterAtJoin(const FamilyInstance* inst, int end, bo
     if (mitred.size() != 2)
         return Err_Success;
     Arr<XYZ> found;
-    if (structure->computeMiter(doc->getElement(mitred[0].getElementId()), mitred[0].getEnd(),
-                                doc->getElement(mitred[1].getElementId()), mitred[1].getEnd(), &found) ||
+    if (structure.computeMiter(doc->getElement(mitred[0].getElementId()), mitred[0].getEnd(),
+                               doc->getElement(mitred[1].getElementId()), mitred[1].getEnd(), &found) ||
         found.size() < 2)
         return Err_Success;
     *isMiter = true;

@@ -1,11 +1,11 @@
 // Which steps a change of framing brings: an end that has moved changes the line, and the ends of neighbours follow the
 // line that moved. Of two members that moved both, neither follows the other.
 #define A_SOURCE "Elem\\FamInstDrvr"
+#include "FramingEnds/FramingPropagation.h"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/FramingSteps.h"
 #include "Formex/Plane.h"
 #include "FramingEnds/FramingEndSteps.h"
-#include "FramingEnds/FramingPropagation.h"
 #include "Hosting/FamInstUtil.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/CDJoinInfo.h"
@@ -148,9 +148,9 @@ public:
         else if (ofLine && isFromLine && !isMidJoin && hasEndPointParent(*ofLine))
             return false;
         const auto* other = m_doc->getElementAs<FamilyInstance>(partner.getElementId());
-        const bool canBeRemoved = other && other->isTrussMember() &&
-                                  DLLAccess_Trussel::getInstance()->isMemberOfHost(m_doc->getElement(other->getHostId()),
-                                                                                   m_member.getId());
+        const bool canBeRemoved =
+            other && other->isTrussMember() &&
+            DLLAccess_Trussel::getInstance().isMemberOfHost(m_doc->getElement(other->getHostId()), m_member.getId());
         steps.append(makeOrderStep(atom(AtomType::CurveEnd, end), {atom(AtomType::CurveEndPoint, end)}, false));
         steps.append(makeFollowingStep(end, partner.getElementId(), partner.getEnd(), isMovedItself, canBeRemoved));
         return !m_repository.addSteps(steps, m_doc);

@@ -56,13 +56,13 @@ double getReach(const StructMemberBox& member, const StructMemberBox& joined, in
 }
 
 EndSetback computeByBoxes(const FamilyInstance& inst, const FamilyInstance& other, int end, int version) {
-    const DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
+    const DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
     const Family* family = inst.getFamInstFamily();
     StructMemberBox member, joined;
     // A mitred neighbour reaches on into the joint.
     const bool extended = family && family->getStructMaterialType() != StructuralMaterialType::Concrete &&
-                          !structure->isMiterCandidate(&inst, end, true) &&
-                          structure->isMiterCandidate(&other, getOtherEndAtJoin(&inst, end, other.getId()), true);
+                          !structure.isMiterCandidate(&inst, end, true) &&
+                          structure.isMiterCandidate(&other, getOtherEndAtJoin(&inst, end, other.getId()), true);
     if (getStructMemberBox(&inst, &member, false) || getStructMemberBox(&other, &joined, extended))
         return {};
     EndSetback result{getReach(member, joined, end), -1.0};

@@ -66,7 +66,7 @@ bool isStructural(const Element& element) {
 }
 
 bool isMitered(const FamilyInstance* inst, int end) {
-    return (end == 0 || end == 1) && DLLAccess_Trussel::getInstance()->isMiterCandidate(inst, end, true);
+    return (end == 0 || end == 1) && DLLAccess_Trussel::getInstance().isMiterCandidate(inst, end, true);
 }
 
 }  // namespace

@@ -142,8 +142,8 @@ public:
     void joinCurveOfStructure(Element* element) {
         bool isJoined = false;
         if (m_type == StructuralType::Column)
-            DLLAccess_Trussel::getInstance()->joinToColumn(m_doc, element, m_doc->getElement(m_target.getId()), m_joinedEnds,
-                                                           &isJoined);
+            DLLAccess_Trussel::getInstance().joinToColumn(m_doc, element, m_doc->getElement(m_target.getId()),
+                                                          m_joinedEnds, &isJoined);
         *m_changed = *m_changed || isJoined;
     }
 
@@ -261,7 +261,7 @@ void DLLAccess_TarnholdImpl::joinStructuralEnd(ADocument* doc, const ElemRecAcce
     TargetJoiner joiner(doc, *target, changed, joinedEnds);
     if (!joiner.isTarget())
         return;
-    const DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
+    const DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
     Arr<Element*> candidates;
     changedElements.initIterForElement(targetRecord, kWideReach);
     while (Element* element = changedElements.next()) {
@@ -274,12 +274,12 @@ void DLLAccess_TarnholdImpl::joinStructuralEnd(ADocument* doc, const ElemRecAcce
                 continue;
         }
         const auto* member = asKindOf<const FamilyInstance>(element);
-        if (structure->joinsItself(element) ||
+        if (structure.joinsItself(element) ||
             (member && member->getFamInstCurveDriver() && member->structRefContains(target->getId(), nullptr)))
             candidates.append(element);
     }
     for (Element* element : candidates) {
-        if (structure->joinsItself(element)) {
+        if (structure.joinsItself(element)) {
             joiner.joinCurveOfStructure(element);
             continue;
         }

@@ -36,22 +36,22 @@ class FamilyInstanceDetailrepHelper : public DetailrepHelper {
 public:
     bool hasCustomProfile(const Element* element, const DBView* view) const override {
         const auto* instance = asKindOf<const FamilyInstance>(element);
-        const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
-        return showsProfiles(view) && instance && grids && isMullion(instance) &&
-               hasProfile(*grids, instance->getMasterFamilySymbol());
+        const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
+        return showsProfiles(view) && instance && isMullion(instance) &&
+               hasProfile(grids, instance->getMasterFamilySymbol());
     }
     bool replacesOwnGeometry() const override { return true; }
 
     Err getCustomProfilePlacement(const Element* element, const DBView* view, OwnerArr<CurveLoop>* loops, Trf* trf,
                                   const Element** source) const override {
         const auto* instance = asKindOf<const FamilyInstance>(element);
-        const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
+        const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
         const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
-        if (!type || !grids || !grids->isMullionType(type))
+        if (!type || !grids.isMullionType(type))
             return Err_Failure;
-        if (!isMullion(instance) || !hasProfile(*grids, type))
+        if (!isMullion(instance) || !hasProfile(grids, type))
             return Err_Success;
-        const auto* profile = element->getADocument()->getElementAs<FamilySymbol>(grids->getProfileTypeId(type));
+        const auto* profile = element->getADocument()->getElementAs<FamilySymbol>(grids.getProfileTypeId(type));
         if (!profile) {
             A_WARN("No family symbol for profile id. how'd that happen?");
             return Err_Success;
@@ -64,17 +64,17 @@ public:
         const bool wantsType = *source == element;
         *source = family;
         const FamilyRef* ref = type->getFamilyRef(0);
-        if (!grids->isMullionRef(ref) || !showsProfiles(view))
+        if (!grids.isMullionRef(ref) || !showsProfiles(view))
             return Err_Failure;
-        const GCurve* curve = grids->getProfileCurve(ref);
+        const GCurve* curve = grids.getProfileCurve(ref);
         if (!curve) {
             A_WARN("Wasn't able to handle this mullion - has to find what's wtong with it");
             return Err_Success;
         }
-        const bool isFlipped = grids->isFlipped(instance), isMirrored = grids->hasMirroredHand(instance);
+        const bool isFlipped = grids.isFlipped(instance), isMirrored = grids.hasMirroredHand(instance);
         double across = 0.0, along = 0.0;
         Owner<GCurve> moved = curve->copy();
-        if (grids->getProfileOffset(type, &across, &along))
+        if (grids.getProfileOffset(type, &across, &along))
             moved->transform(Trf::translation(XYZ(across, 0, 0)));
         const Trf place = instance->getTrf() * Trf::translation(XYZ(0, isMirrored ? along : -along, 0));
         Owner<CurveLoop> loop(new CurveLoop);
@@ -82,7 +82,7 @@ public:
         loop->transform(place);
         loops->append(std::move(loop));
 
-        *trf = place * getTurn(*grids, *ref, *view, place, isFlipped, isMirrored);
+        *trf = place * getTurn(grids, *ref, *view, place, isFlipped, isMirrored);
         trf->setOrigin(XYZ());
         if (wantsType) {
             *source = profile;

@@ -119,10 +119,10 @@ public:
             (category == OST_StructuralFraming || (category == OST_StructuralColumns && showsModel)))
             for (ElementId param : s_analyticalParams)
                 atoms->append(Atom(AtomType::Param, model, param.getInt()));
-        const DLLAccess_Ductory* systems = DLLAccess_Ductory::getInstance();
+        const DLLAccess_Ductory& systems = DLLAccess_Ductory::getInstance();
         for (const SettingsOfCategory& row : s_settings) {
-            const ElementId id = systems && row.category == category
-                                     ? systems->getSettingsId(m_instance->Element::getADocument(), category)
+            const ElementId id = row.category == category
+                                     ? systems.getSettingsId(m_instance->Element::getADocument(), category)
                                      : ElementId();
             if (id.isValid())
                 for (int setting : row.settings)

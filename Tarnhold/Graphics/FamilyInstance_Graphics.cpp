@@ -34,11 +34,11 @@ namespace {
 
 // Whether every reference belongs to something that is hidden, or was lost.
 bool areAllRefsHidden(const FamilyInstance& instance) {
-    const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
+    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
     const ADocument* doc = instance.Element::getADocument();
     for (int i = 0; i < instance.getNumRefs(); ++i) {
         const FamilyRef* ref = instance.getFamilyRef(i);
-        if (ref && !(grids && grids->isHidden(doc, ref)) && !ref->wasSuspendedOnFail())
+        if (ref && !(grids.isHidden(doc, ref)) && !ref->wasSuspendedOnFail())
             return false;
     }
     return instance.getNumRefs() > 0;

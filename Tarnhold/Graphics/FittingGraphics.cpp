@@ -268,8 +268,7 @@ bool hasScaledSymbolAtThisDetail(const DBView* view, const FamilyInstance& fitti
 double getSymbolSize(const FamilyInstance& fitting) {
     double inches = 0.125;
     const ADocument* doc = fitting.Element::getADocument();
-    if (const DLLAccess_Ductory* systems = DLLAccess_Ductory::getInstance())
-        systems->getFittingSymbolSize(doc, fitting.getCategoryId(), &inches);
+    DLLAccess_Ductory::getInstance().getFittingSymbolSize(doc, fitting.getCategoryId(), &inches);
     return getAUnits(doc)->getUniversalUnits_(inches / 12, inches * 0.3048 / 12);
 }
 
@@ -444,8 +443,7 @@ bool fittingDrawsOwn3dGraphics(const DBView* view, const FamilyInstance* fitting
 }
 
 void adjustFittingGeometryByConnectors(const DBView* view, const FamilyInstance* fitting, Geometry* solid) {
-    if (const DLLAccess_Ductory* systems = DLLAccess_Ductory::getInstance())
-        systems->adjustGeometry(view, fitting, solid);
+    DLLAccess_Ductory::getInstance().adjustGeometry(view, fitting, solid);
 }
 
 void addBendFittingCutGRep(const DBView* view, const FamilyInstance* fitting, const GenericCutterBase* cutter,

@@ -72,11 +72,11 @@ const GVisitorActionMap MassInstVisitor::s_actions([](GVisitorActionMap& map) {
 }  // namespace
 
 void MassInstDisplayGRep::processMassInst(const Element* element, const DBView* view, Owner<GRep>* graphics) {
-    const DLLAccess_Volumo* masses = DLLAccess_Volumo::getInstance();
-    if (!masses || !masses->isMassInstance(element))
+    const DLLAccess_Volumo& masses = DLLAccess_Volumo::getInstance();
+    if (!masses.isMassInstance(element))
         return;
     const bool isForced = element->getADocument()->getMassDisplayTemporaryOverrideType() == kMassesForced;
-    if (!isForced && !masses->doesViewShowMasses(view) && !showsMassZones(view))
+    if (!isForced && !masses.doesViewShowMasses(view) && !showsMassZones(view))
         return;
     const bool isCopy = !*graphics;
     if (isCopy)
@@ -198,8 +198,8 @@ void processSolids(MassEAM& masses, GNode* node) {
 
 void MassInstDisplayGRep::processMassEAM(const Element* element, const DBView* view, Owner<GRep>* graphics,
                                          bool* drawn) {
-    const DLLAccess_Volumo* masses = DLLAccess_Volumo::getInstance();
-    if (!masses || !masses->isEnergyAnalysisElement(element))
+    const DLLAccess_Volumo& masses = DLLAccess_Volumo::getInstance();
+    if (!masses.isEnergyAnalysisElement(element))
         return;
     const bool isCopy = !*graphics;
     if (isCopy)

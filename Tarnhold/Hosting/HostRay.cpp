@@ -51,15 +51,15 @@ bool intersectHostWithRay(const Element* host, const GLine& ray, XYZOut point, X
     if (const auto* floor = asKindOf<CeilingAndFloor>(host))
         return intersectTop(*floor, ray, point, normal, pick, within, isPlanar);
     int hit = -1;
-    const DLLAccess_Terrane* site = DLLAccess_Terrane::getInstance();
-    const DLLAccess_Ductory* systems = DLLAccess_Ductory::getInstance();
-    if (site && site->isSurface(host)) {
-        if (!site->intersectSurface(host, ray, point, normal, part ? part : &hit))
+    const DLLAccess_Terrane& site = DLLAccess_Terrane::getInstance();
+    const DLLAccess_Ductory& systems = DLLAccess_Ductory::getInstance();
+    if (site.isSurface(host)) {
+        if (!site.intersectSurface(host, ray, point, normal, part ? part : &hit))
             return false;
         setPick(pick, host, -1);
         return true;
     }
-    if (!systems || !systems->canHost(host) || !systems->intersectHost(host, ray, point, normal, &hit, nullptr))
+    if (!systems.canHost(host) || !systems.intersectHost(host, ray, point, normal, &hit, nullptr))
         return false;
     setPick(pick, host, hit);
     return true;

@@ -16,16 +16,16 @@
 #include "Volumo/DLLAccess_Volumo.h"
 
 void createFamInstUserData(FamilyInstance* instance, ElementId categoryId) {
-    DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
-    DLLAccess_Volumo* masses = DLLAccess_Volumo::getInstance();
-    if (categoryId == OST_Mass && masses)
-        instance->setFamInstUserData(masses->createMassUserData(instance));
-    else if (categoryId == OST_StructuralFraming && structure)
-        instance->setFamInstUserData(structure->createFramingUserData(instance));
-    else if (categoryId == OST_StructuralColumns && structure)
-        instance->setFamInstUserData(structure->createColumnUserData(instance));
-    else if (categoryId == OST_StructuralFoundation && structure)
-        instance->setFamInstUserData(structure->createFoundationUserData(instance));
+    DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
+    DLLAccess_Volumo& masses = DLLAccess_Volumo::getInstance();
+    if (categoryId == OST_Mass)
+        instance->setFamInstUserData(masses.createMassUserData(instance));
+    else if (categoryId == OST_StructuralFraming)
+        instance->setFamInstUserData(structure.createFramingUserData(instance));
+    else if (categoryId == OST_StructuralColumns)
+        instance->setFamInstUserData(structure.createColumnUserData(instance));
+    else if (categoryId == OST_StructuralFoundation)
+        instance->setFamInstUserData(structure.createFoundationUserData(instance));
 
     NeedAutoJoinData data;
     data.setNeedAllAutoJoins();
@@ -37,19 +37,19 @@ void resynchFamInstUserData(ADocument* doc, ElementId familyId) {
     const auto* family = doc ? doc->getElementAs<Family>(familyId) : nullptr;
     const auto* type = family && family->isInPlace() ? doc->getElementAs<FamilySymbol>(family->getOwnerSymbolId()) : nullptr;
     auto* instance = type ? doc->getElementAs<FamilyInstance>(type->getOwnerInstanceId()) : nullptr;
-    DLLAccess_Volumo* masses = DLLAccess_Volumo::getInstance();
-    if (!instance || !masses)
+    DLLAccess_Volumo& masses = DLLAccess_Volumo::getInstance();
+    if (!instance)
         return;
     const FamInstUserData* data = instance->getFamInstUserData();
     const bool isMass = instance->getCategoryId() == OST_Mass;
-    if (isMass == (data && masses->isMassUserData(data)))
+    if (isMass == (data && masses.isMassUserData(data)))
         return;
 
     Transaction transaction({A_SOURCE, 70}, doc, ResourceId("IDS_ADD_HOST", 33066));
     if (isMass)
-        instance->setFamInstUserData(masses->createMassUserData(instance));
+        instance->setFamInstUserData(masses.createMassUserData(instance));
     else
-        masses->updateForMassCategoryChange(doc, instance);
+        masses.updateForMassCategoryChange(doc, instance);
     if (doc->regenerate(RegenerateOptions("resynchFamInstUserData")))
         A_WARN("Unexpectedly, regeneration failed in resynchFamInstUserData()");
     else

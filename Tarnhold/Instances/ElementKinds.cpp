@@ -51,8 +51,8 @@ bool isArrayableElement(const Element* element) {
         return false;
     if (const auto* type = asKindOf<ElementType>(element))
         return isArrayableType(*type);
-    const DLLAccess_Replico* arrays = DLLAccess_Replico::getInstance();
-    if (arrays && arrays->isArray(element))
+    const DLLAccess_Replico& arrays = DLLAccess_Replico::getInstance();
+    if (arrays.isArray(element))
         return DebugModes::RadialArrayParam;
     const FamilyHelper* helper = element->getFamilyHelper();
     return !asKindOf<DatumPlane>(element) && !asKindOf<Dimension>(element) &&
@@ -67,14 +67,14 @@ bool isTypeOrSketchElement(const Element* element) {
 
 bool isUncopyableElementType(const Element* element) {
     const auto* type = asKindOf<ElementType>(element);
-    const DLLAccess_Stepwell* stairs = DLLAccess_Stepwell::getInstance();
-    if (!type || (stairs && stairs->ownsType(type)))
+    const DLLAccess_Stepwell& stairs = DLLAccess_Stepwell::getInstance();
+    if (!type || (stairs.ownsType(type)))
         return false;
     const auto* symbol = asKindOf<FamilySymbol>(type);
     if (symbol && symbol->getOwnerInstanceId().isValid())
         return false;
-    const DLLAccess_Gathra* groups = DLLAccess_Gathra::getInstance();
-    const FamilyBase* owner = groups && groups->isGroupType(type) ? getOwner(*type) : nullptr;
+    const DLLAccess_Gathra& groups = DLLAccess_Gathra::getInstance();
+    const FamilyBase* owner = groups.isGroupType(type) ? getOwner(*type) : nullptr;
     return !(owner && owner->isInPlace());
 }
 

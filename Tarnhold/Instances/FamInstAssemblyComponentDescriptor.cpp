@@ -46,10 +46,10 @@ bool differ(Owner<AssemblyMemberDifference>* difference, const Arguments&... arg
 // Symmetries of a type, or the moves that lead to its mirror image.
 using Ranges = std::unique_ptr<TrfRange>;
 Ranges getSymmetries(ADocument* doc, ElementId type) {
-    return Ranges(DLLAccess_Kitwise::getInstance()->getSymmetryTrfs(doc, type));
+    return Ranges(DLLAccess_Kitwise::getInstance().getSymmetryTrfs(doc, type));
 }
 Ranges getMirrors(ADocument* doc, ElementId type) {
-    return Ranges(DLLAccess_Kitwise::getInstance()->getMirrorTrfs(doc, type));
+    return Ranges(DLLAccess_Kitwise::getInstance().getMirrorTrfs(doc, type));
 }
 
 // Finds a partner for each reference of one list among those of the other. Equal references may stand in any order, and a
@@ -423,8 +423,8 @@ public:
     using AssemblyHelper::AssemblyHelper;
 
     bool canBeComponentOfAssembly_(ElementId) const override {
-        const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
-        return !(grids && grids->isGridMember(getElement()));
+        const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
+        return !(grids.isGridMember(getElement()));
     }
     Owner<AssemblyComponentDescriptor> createAssemblyComponentDescriptor_() const override {
         const auto* instance = asKindOf<const FamilyInstance>(getElement());

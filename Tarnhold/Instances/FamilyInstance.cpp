@@ -177,7 +177,7 @@ ConnectorManager* FamilyInstance::createDefaultConnectorManager() {
 }
 
 DesignPropertyManager* FamilyInstance::createDefaultDesignPropertyManager() {
-    if (DesignPropertyManager* manager = DLLAccess_Ductory::getInstance()->createDesignPropertyManager(this))
+    if (DesignPropertyManager* manager = DLLAccess_Ductory::getInstance().createDesignPropertyManager(this))
         m_pDesignPropManager.reset(manager);
     return m_pDesignPropManager.get();
 }

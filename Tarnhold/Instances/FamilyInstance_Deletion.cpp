@@ -215,9 +215,9 @@ bool FamilyInstance::canDeletePick(const Pick& pick, const PickPredicate& isDele
     A_ASSERT(pick.getElemId() == getId());
     if (!pick.isElement())
         return true;
-    const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
-    if (grids && isCurtainPanel(this) && (grids->isGridMember(this) || grids->isGridHeldPanel(this)))
-        return goesWithGrid(*this, *grids, isDeleted);
+    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
+    if (isCurtainPanel(this) && (grids.isGridMember(this) || grids.isGridHeldPanel(this)))
+        return goesWithGrid(*this, grids, isDeleted);
     if (FamilyUtil::isRailingSupport(this))
         return isDeleted(m_ownerElemId) || !isLocked();
     return true;

@@ -93,9 +93,9 @@ void leaveFramingEnds(FamilyInstance* instance, const IsDeleted& isDeleted) {
 
 void leaveReferences(FamilyInstance* instance, UpdateForDeletionArgs* args, const IsDeleted& isDeleted,
                      ADocument* doc) {
-    DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
-    if (FamilyRef* ref = instance->getFamilyRef(0); ref && grids && isMullion(instance))
-        grids->updateForDeletion(ref, isDeleted, doc, instance->getId());
+    DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
+    if (FamilyRef* ref = instance->getFamilyRef(0); ref && isMullion(instance))
+        grids.updateForDeletion(ref, isDeleted, doc, instance->getId());
     const Family* family = instance->getFamInstFamily();
     for (int i = instance->getNumRefs() - 1; i >= 0; --i) {
         if (!instance->getFamilyRef(i) || instance->getRefId(i).getInt() < 0)
@@ -233,8 +233,8 @@ void FamilyInstance::updateForDeletion(UpdateForDeletionArgs* args, const kvo::C
     }
     leaveSubInstances(this, isDeleted);
     if (isGone(m_hostId, isDeleted) && isFreeFamilySymbolElement(getComputedSymbol())) {
-        const DLLAccess_Terrane* site = DLLAccess_Terrane::getInstance();
-        if (site && site->isSurface(doc->getElement(m_hostId)))
+        const DLLAccess_Terrane& site = DLLAccess_Terrane::getInstance();
+        if (site.isSurface(doc->getElement(m_hostId)))
             setRehostFlag(true);
         preTouch();
         m_hostId = ElementId();
@@ -245,7 +245,7 @@ void FamilyInstance::updateForDeletion(UpdateForDeletionArgs* args, const kvo::C
         markAtomTouched(AtomType::Finish);
     if (m_pCurveDriver)
         m_pCurveDriver->updateForDeletion(this, args, isDeleted, doc);
-    if (DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance(); structure && getFamInstCurveDriver())
-        structure->updateForDeletion(this, isDeleted);
+    if (getFamInstCurveDriver())
+        DLLAccess_Trussel::getInstance().updateForDeletion(this, isDeleted);
     InsertableInst::updateForDeletion(args, isDeleted, doc);
 }

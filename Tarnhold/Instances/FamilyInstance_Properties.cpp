@@ -73,8 +73,8 @@ void FamilyInstance::setVisibility(const FamElemVisibility& visibility) {
 }
 
 bool concernsRooms(const FamilyInstance* instance) {
-    const DLLAccess_Zonara* rooms = DLLAccess_Zonara::getInstance();
-    return rooms && (rooms->boundsRooms(instance) || rooms->mayBoundRooms(instance));
+    const DLLAccess_Zonara& rooms = DLLAccess_Zonara::getInstance();
+    return (rooms.boundsRooms(instance) || rooms.mayBoundRooms(instance));
 }
 
 bool FamilyInstance::isRoomBounding() const { return m_roomBounding && concernsRooms(this); }
@@ -106,9 +106,9 @@ bool showsFlat(const FamilyInstance& instance, const DBView* view, bool pretags)
 
 // Whether the instance hangs in a curtain grid, and all that it hangs on is hidden.
 bool isHiddenByGrid(const FamilyInstance& instance) {
-    const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
+    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
     for (int i = 0; i < instance.getNumRefs(); ++i)
-        if (!grids || !grids->isHidden(instance.Element::getADocument(), instance.getFamilyRef(i)))
+        if (!grids.isHidden(instance.Element::getADocument(), instance.getFamilyRef(i)))
             return false;
     return instance.getNumRefs() > 0;
 }
@@ -181,9 +181,9 @@ void FamilyInstance::setUseOffsetPos(bool use) {
             markAtomTouched(AtomType::Param, INSTANCE_MOVES_WITH_GRID_PARAM);
         clearOffsetPos();
     }
-    DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
-    if (!use && structure && structure->isMemberOfSystem(this))
-        structure->releaseFromSystem(this, -1);
+    DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
+    if (!use && structure.isMemberOfSystem(this))
+        structure.releaseFromSystem(this, -1);
 }
 
 bool FamilyInstance::hasOffsetPos(int index) const {

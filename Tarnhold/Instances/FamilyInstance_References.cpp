@@ -188,15 +188,15 @@ void FamilyInstance::addAssociatedPicks(const DBView&, const Pick&, OwnerArr<Pic
     const FamilyRef* first = getFamilyRef(0);
     if (!first)
         return;
-    const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
-    if (grids && (grids->isPanelRef(first) || grids->isMullionRef(first))) {
-        addPickOf(grids->getElementOfRef(first), picks);
-        if (grids->isPanelRef(first))
+    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
+    if ((grids.isPanelRef(first) || grids.isMullionRef(first))) {
+        addPickOf(grids.getElementOfRef(first), picks);
+        if (grids.isPanelRef(first))
             return;
     }
     if (m_oFamInstUserData && m_oFamInstUserData->isTrussMember(this, nullptr))
         addPickOf(getHostId(), picks);
-    const DLLAccess_Loadwise* analysis = DLLAccess_Loadwise::getInstance();
-    if (analysis && !analysis->excludesDocument(Element::getADocument()) && analysis->isAnalyticalElement(this))
+    const DLLAccess_Loadwise& analysis = DLLAccess_Loadwise::getInstance();
+    if (!analysis.excludesDocument(Element::getADocument()) && analysis.isAnalyticalElement(this))
         addPickOf(getAnalyticalModelId(), picks);
 }

@@ -129,14 +129,12 @@ ElementId FamilyInstance::getRoomId(RoomRelationType::Enum relation, ElementId /
                                     ElementId viewId, ElementId designOptionId, const kvo::Set<ElementId>* /*rooms*/,
                                     ElementId* /*other*/) const {
     const ADocument* doc = Element::getADocument();
-    const DLLAccess_Zonara* rooms = DLLAccess_Zonara::getInstance();
-    if (!rooms)
-        return ElementId();
+    const DLLAccess_Zonara& rooms = DLLAccess_Zonara::getInstance();
     if (relation == RoomRelationType::Side1 || relation == RoomRelationType::Side2) {
         if (!isDoorOrWindow(this))
             return ElementId();
         ElementId beside[2];
-        rooms->findRoomsBeside(this, phaseId, beside);
+        rooms.findRoomsBeside(this, phaseId, beside);
         // By the transform: a mirrored type opens to the other side of it.
         const bool isExchanged = flippedFromToRoom() != isMirrored();
         return beside[(relation == RoomRelationType::Side1) != isExchanged ? 1 : 0];
@@ -151,14 +149,14 @@ ElementId FamilyInstance::getRoomId(RoomRelationType::Enum relation, ElementId /
         return ElementId();
     XYZ point;
     getTestPointForRoomRelationChecks(relation, &point);
-    return rooms->findRoomAt(doc, point, phaseId);
+    return rooms.findRoomAt(doc, point, phaseId);
 }
 
 bool FamilyInstance::isInRoom(ElementId roomId, bool byOptionOfRoom) const {
     const ADocument* doc = Element::getADocument();
-    const DLLAccess_Zonara* rooms = DLLAccess_Zonara::getInstance();
+    const DLLAccess_Zonara& rooms = DLLAccess_Zonara::getInstance();
     const Element* room = doc->getElement(roomId);
-    const Element* inPhases = rooms && room ? doc->getElement(rooms->getPhaseElementId(doc, roomId)) : nullptr;
+    const Element* inPhases = room ? doc->getElement(rooms.getPhaseElementId(doc, roomId)) : nullptr;
     if (!inPhases || !elemsCoexist(this, inPhases))
         return false;
     const ElemRecAccess own(this), ofRoom(room);
@@ -170,5 +168,5 @@ bool FamilyInstance::isInRoom(ElementId roomId, bool byOptionOfRoom) const {
 bool FamilyInstance::isInRoomInternal(ElementId roomId) const {
     XYZ point;
     getTestPointForRoomRelationChecks(RoomRelationType::Containing, &point);
-    return DLLAccess_Zonara::getInstance()->isPointInRoom(Element::getADocument(), roomId, point);
+    return DLLAccess_Zonara::getInstance().isPointInRoom(Element::getADocument(), roomId, point);
 }

@@ -96,10 +96,10 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
     if (hostObject)
         target = doc->getElement(hostObject->getTypeId());
     ElementId gridId;
-    const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
+    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
     FailureDefinitionId refusal;
-    if (grids && target)
-        target = grids->getTypeForChange(this, target, &gridId, &refusal);
+    if (target)
+        target = grids.getTypeForChange(this, target, &gridId, &refusal);
     if (!target && refusal != FailureDefinitionId()) {
         doc->postFailure(Owner<FailureMessage>(new FailureMessage(refusal, {getId()})));
         return Err_Success;
@@ -131,7 +131,7 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
     preTouch();
     markAtomTouched(AtomType::TypeChangeRequest);
     if (resetDoorFlip && newType && oldCategory == OST_Doors && newType->getCategoryId() == OST_CurtainWallPanels &&
-        grids && grids->isGridHeldPanel(this))
+        grids.isGridHeldPanel(this))
         setFlippedX(false);
     InsertableInst::changeTypeIdImpl(target->getId(), nullptr, true);
 
@@ -155,8 +155,8 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
     }
     if (m_pConnectorManager && hasConnectors)
         m_pConnectorManager->createDefaultConnectors();
-    if (grids && gridId.isValid())
-        const_cast<DLLAccess_Mullara*>(grids)->onTypeChanged(this, hostObject ? hostObject->getId() : gridId, out);
+    if (gridId.isValid())
+        DLLAccess_Mullara::getInstance().onTypeChanged(this, hostObject ? hostObject->getId() : gridId, out);
     return Err_Success;
 }
 
@@ -176,11 +176,11 @@ bool FamilyInstance::isValidTypeImpl(const ElemRecAccess& candidate) const {
     const ElementId category = getCategoryId();
     if (!category.isValid())
         return false;
-    const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
-    if (grids && isMullion(this) && !grids->isCornerMullionType(type))
+    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
+    if (isMullion(this) && !grids.isCornerMullionType(type))
         return NonCornerMullionSymbolPredicate(category)(candidate, doc);
-    const DLLAccess_Ductory* systems = DLLAccess_Ductory::getInstance();
-    if (systems && systems->choosesTypes(this))
+    const DLLAccess_Ductory& systems = DLLAccess_Ductory::getInstance();
+    if (systems.choosesTypes(this))
         return HylFamilySymbolPredicate(category, {getId()})(candidate, doc);
     return FamilySymbolPredicate(category, false, false)(candidate, doc);
 }

@@ -111,7 +111,7 @@ bool FamilyInstance::cookRefs(ADocument* doc, const Family* family, OwnerArr<Fam
         refs->append(std::move(cooked));
     }
     bool dormant = false, mayChoose = true;
-    const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
+    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
     for (FamilyRef* ref : m_refs) {
         if (!ref)
             continue;
@@ -133,7 +133,7 @@ bool FamilyInstance::cookRefs(ADocument* doc, const Family* family, OwnerArr<Fam
         }
         if (cooked) {
             refs->append(std::move(cooked));
-        } else if (const HostObj* host = getHost(); host && grids && grids->mustExist(host, ref)) {
+        } else if (const HostObj* host = getHost(); host && grids.mustExist(host, ref)) {
             if (!isMoribund())
                 reportInvalidRefs(doc, !isTransient());
             mayChoose = false;

@@ -129,8 +129,8 @@ bool isCurtainPanelSymbol(const ControlledConstDocAccess&, const ElemRecAccess& 
 }
 
 bool isStandaloneCurtainPanel(const FamilyInstance* instance) {
-    const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
-    return isCurtainPanel(instance) && !(grids && (grids->isGridMember(instance) || grids->isGridHeldPanel(instance)));
+    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
+    return isCurtainPanel(instance) && !((grids.isGridMember(instance) || grids.isGridHeldPanel(instance)));
 }
 
 // ---- Families and types ----------------------------------------------------------------------------------------

@@ -24,7 +24,7 @@ bool areCut(const Element* a, const Element* b) {
 // Answers whether there was no cut.
 bool addCut(Element* cut, Element* cutter) {
     bool isAdded = false;
-    DLLAccess_Wallix::getInstance()->addCutBetween(cut, cutter, &isAdded);
+    DLLAccess_Wallix::getInstance().addCutBetween(cut, cutter, &isAdded);
     return isAdded;
 }
 
@@ -180,14 +180,14 @@ void joinToColumn(FamilyInstance* member, int end, FamilyInstance* column, bool*
 void joinEnds(const CDAutoJoin& request, Element* element, Element* other, bool* changed) {
     const EndInfo &end = request.getFirst(), &otherEnd = request.getSecond();
     if (request.isAtSide())
-        DLLAccess_Wallix::getInstance()->removeCutBetween(element, other);
+        DLLAccess_Wallix::getInstance().removeCutBetween(element, other);
     if (element->getCurveDriver()->addGeomJoined(element, end.getEnd(), other->getId(), otherEnd.getEnd(), true, false, nullptr)) {
         *changed = true;
         if (auto* inst = asKindOf<FamilyInstance>(other); inst && isEnd(otherEnd.getEnd()))
             addStepWith(inst, otherEnd.getEnd(), end, changed);
     }
     if (CutPairGStep::cuttingWith(other, element)) {
-        DLLAccess_Wallix::getInstance()->removeCutBetween(other, element);
+        DLLAccess_Wallix::getInstance().removeCutBetween(other, element);
         addCut(element, other);
         *changed = true;
     }

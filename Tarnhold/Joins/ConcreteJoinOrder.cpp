@@ -353,9 +353,9 @@ public:
         if (!CutPairGStep::cuttingWith(cut, cutter) && !CutPairGStep::cuttingWith(cutter, cut))
             addCut(cut, cutter, isChanged(cut) || isChanged(cutter));
         if (CutPairGStep::cuttingWith(cutter, cut)) {
-            DLLAccess_Wallix* hosts = DLLAccess_Wallix::getInstance();
-            hosts->removeCutBetween(cutter, cut);
-            hosts->addCutBetween(cut, cutter);
+            DLLAccess_Wallix& hosts = DLLAccess_Wallix::getInstance();
+            hosts.removeCutBetween(cutter, cut);
+            hosts.addCutBetween(cut, cutter);
             *m_changed = true;
         }
     }
@@ -378,7 +378,7 @@ private:
     void addCut(Element* cut, Element* cutter, bool isCertain) {
         bool isAdded = false;
         if (isCertain || mayElementsIntersect(cut, cutter))
-            DLLAccess_Wallix::getInstance()->addCutBetween(cut, cutter, &isAdded);
+            DLLAccess_Wallix::getInstance().addCutBetween(cut, cutter, &isAdded);
         *m_changed = *m_changed || isAdded;
     }
 

@@ -65,7 +65,7 @@ bool FamInstCurveDriver::addGeomJoinedImpl(Element* element, int end, ElementId 
         (!isChanged && !mayElementsIntersect(inst, target)))
         return isChanged;
     bool isCut = false;
-    DLLAccess_Wallix::getInstance()->addCutBetween(inst, target, &isCut);
+    DLLAccess_Wallix::getInstance().addCutBetween(inst, target, &isCut);
     return isCut || isChanged;
 }
 

@@ -86,7 +86,7 @@ bool usesLegacyStructJoinCleanup(const Element* element) {
 bool isMemberOfQualifyingGroup(const FamilyInstance* inst) {
     ElementId groupId;
     return inst->isElementGroupMember(false, &groupId) &&
-           DLLAccess_Gathra::getInstance()->keepsLegacyJoins(inst->Element::getADocument()->getElement(groupId), true);
+           DLLAccess_Gathra::getInstance().keepsLegacyJoins(inst->Element::getADocument()->getElement(groupId), true);
 }
 
 // ---- The steps of an end --------------------------------------------------------------------------------------------------

@@ -97,7 +97,7 @@ bool Access::canCopyElementIntoFamily(const Element* element, GUIDvalue* failure
     if (const auto* surrogate = asKindOf<const Surrogate>(element); surrogate && !standsForInPlaceFamily(surrogate))
         return false;
     const auto* host = asKindOf<const HostObj>(element);
-    if (listsRevisionsOfTitleBlock(element) || DLLAccess_Volumo::getInstance()->ownsElement(doc, element->getId()) ||
+    if (listsRevisionsOfTitleBlock(element) || DLLAccess_Volumo::getInstance().ownsElement(doc, element->getId()) ||
         (host && host->isInfill_()) ||
         (element->isElementViewSpecific() &&
          !isNew2010FamilyElementClassContextValid(element, New2010FamilyContext::getContextForOldElements())))
@@ -136,10 +136,10 @@ kvo::Set<ElementId> Access::collectRelatedElementIds(const ADocument* doc, const
 bool Access::isHostWithoutHostedMembers(const Element* element, ElementId groupId) {
     const auto* host = asKindOf<const HostObj>(element);
     if (!host)
-        return DLLAccess_Terrane::getInstance()->canHost(element, groupId);
+        return DLLAccess_Terrane::getInstance().canHost(element, groupId);
     const ADocument* doc = host->getADocument();
     kvo::Set<ElementId> members;
-    DLLAccess_Gathra::getInstance()->getMembersNotToHost(doc, groupId, &members);
+    DLLAccess_Gathra::getInstance().getMembersNotToHost(doc, groupId, &members);
     if (members.count(host->getId()))
         return false;
     for (const ElementId id : members) {

@@ -76,7 +76,7 @@ bool isFamInUse(const ADocument* doc, const FamilyBase* family) {
     for (ElementId typeId : ElemDepFunctions::getChildren(doc, family->getId()))
         for (ElementId id : ElemDepFunctions::getChildren(doc, typeId))
             users.insert(id);
-    const DLLAccess_Ferrox* rebar = DLLAccess_Ferrox::getInstance();
+    const DLLAccess_Ferrox& rebar = DLLAccess_Ferrox::getInstance();
     for (ElementId id : users) {
         const Element* user = doc->getElement(id);
         if (!user || user->isTransient() || asKindOf<const ElementType>(user))
@@ -85,8 +85,8 @@ bool isFamInUse(const ADocument* doc, const FamilyBase* family) {
         user->getAllMasterIds(&typeIds);
         for (ElementId typeId : typeIds) {
             const auto* type = doc->getElementAs<ElementType>(typeId);
-            if (type && (type->getSymbolFamilyId() == family->getId() ||
-                         (rebar && rebar->getFamilyOfShape(type) == family->getId())))
+            if (type &&
+                (type->getSymbolFamilyId() == family->getId() || (rebar.getFamilyOfShape(type) == family->getId())))
                 return true;
         }
     }

@@ -374,8 +374,8 @@ void FamilyLoad::takeType(FamilySymbol* type) {
     if (type->canDeactivate())
         type->setActive(false, nullptr);  // until somebody uses it
     type->markTouchedAfterParamChange();
-    const DLLAccess_Ferrox* rebar = DLLAccess_Ferrox::getInstance();
-    if (rebar && !rebar->hasValidCouplerParams(m_host, type->getId(), true))
+    const DLLAccess_Ferrox& rebar = DLLAccess_Ferrox::getInstance();
+    if (!rebar.hasValidCouplerParams(m_host, type->getId(), true))
         return;
     m_isAnyGood = true;
     if (!m_goodType)
@@ -458,7 +458,7 @@ Err FamilyLoad::settleInstances() {
     for (ElementId id : instances)
         for (ElementId child : ElemDepFunctions::getChildren(m_host, id))
             dependants.insert(child);
-    const Owner<AObject> kept = DLLAccess_Kernova::getInstance()->keepDependents(m_host, dependants);
+    const Owner<AObject> kept = DLLAccess_Kernova::getInstance().keepDependents(m_host, dependants);
 
     if (m_host->isLoading()) {  // the closing regeneration follows
         if (!instances.empty() && !(m_options && m_options->instancesExpected))
@@ -473,8 +473,8 @@ Err FamilyLoad::settleInstances() {
         checkAndRepairGhostSlavesInFamily(m_host, m_withInstances[i]);
     if (m_import)
         return Err_Success;
-    if (m_loaded->isRebarShape() && DLLAccess_Ferrox::getInstance())
-        DLLAccess_Ferrox::getInstance()->onRebarShapeFamilyLoaded(m_host, m_newId);
+    if (m_loaded->isRebarShape())
+        DLLAccess_Ferrox::getInstance().onRebarShapeFamilyLoaded(m_host, m_newId);
     if (DebugModes::MakeFamilyFaceHostBased) {
         const Err converted = FamilyUtils::convertFamilyToFaceHostBased_(m_host, m_newId);
         if (converted == Err_Success || converted == Err_NotApplicable)  // most families need no host

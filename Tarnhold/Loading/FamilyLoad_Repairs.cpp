@@ -9,12 +9,12 @@
 #include "Loading/FamilyLoad.h"
 #include "Loading/FamilyLoadFailures.h"
 #include "Ostrel/IsOneOf.h"
+#include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Families/ContentDocAccessor.h"
 #include "TovelDB/Families/FamilyDocument.h"
-#include "TovelDB/Helpers/ConnectorManager.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
@@ -77,11 +77,11 @@ public:
     }
 
     void completeParts(FamilyInstance* instance) {
-        DLLAccess_Ductory::getInstance()->onConnectorsRebuilt(instance);
+        DLLAccess_Ductory::getInstance().onConnectorsRebuilt(instance);
         const FamilySymbol* type = instance->getComputedSymbol();
         if (type && !type->getConnectorData().empty() && !instance->getConnectorManager()) {
             instance->createDefaultConnectorManager();
-            if (instance->getId() == m_ids[0] && DLLAccess_Ductory::getInstance()->carriesConnectors(m_categoryId))
+            if (instance->getId() == m_ids[0] && DLLAccess_Ductory::getInstance().carriesConnectors(m_categoryId))
                 for (ElementId id : m_ids)
                     tellOfCategory(id);
         }
@@ -106,10 +106,10 @@ private:
     }
     // It leaves its systems, and enters those of the new category.
     void tellOfCategory(ElementId instanceId) const {
-        DLLAccess_Ductory* systems = DLLAccess_Ductory::getInstance();
-        systems->onCategoryChanged(m_doc, instanceId, false);
-        if (systems->carriesConnectors(m_categoryId))
-            systems->onCategoryChanged(m_doc, instanceId, true);
+        DLLAccess_Ductory& systems = DLLAccess_Ductory::getInstance();
+        systems.onCategoryChanged(m_doc, instanceId, false);
+        if (systems.carriesConnectors(m_categoryId))
+            systems.onCategoryChanged(m_doc, instanceId, true);
     }
 
     ADocument* m_doc;

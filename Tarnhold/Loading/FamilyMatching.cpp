@@ -55,8 +55,7 @@ public:
         else if (isDrawingOfView(element) || asKindOf<const PrintSettings>(&element) ||
                  asKindOf<const ViewSheetSet>(&element))
             drop(element);
-        else if (asKindOf<const ElementType>(&element) && DLLAccess_Ferrox::getInstance() &&
-                 DLLAccess_Ferrox::getInstance()->isRebarShape(&element))
+        else if (asKindOf<const ElementType>(&element) && DLLAccess_Ferrox::getInstance().isRebarShape(&element))
             matchRebarShape(element);
     }
 
@@ -128,7 +127,7 @@ private:
     }
 
     void matchRebarShape(const Element& type) {
-        const bool belongsToItsFamily = DLLAccess_Ferrox::getInstance()->belongsToItsFamily(&type);
+        const bool belongsToItsFamily = DLLAccess_Ferrox::getInstance().belongsToItsFamily(&type);
         AString name, other;
         type.getName(&name);
         if (belongsToItsFamily && m_rebarShapeName)

@@ -56,7 +56,7 @@ struct ContentFacts {
             }
         m_isHostBased |= asKindOf<const HostObj>(&element) != nullptr;
         m_hasInstances |= instance != nullptr;
-        m_hasBaseArrays = m_hasBaseArrays || DLLAccess_Replico::getInstance()->isArray(&element);
+        m_hasBaseArrays = m_hasBaseArrays || DLLAccess_Replico::getInstance().isArray(&element);
         if (const auto* light = asKindOf<const ImposterLight>(&element))
             m_lightSourceBits = light->getLightSourceDefBits();
     }
@@ -71,7 +71,7 @@ struct ContentFacts {
 
 void markEmptyGroupMoribund(Element* element) {
     const GroupHelper* helper = element->getGroupHelper();
-    if (!helper || !DLLAccess_Gathra::getInstance()->isGroupElement(element))
+    if (!helper || !DLLAccess_Gathra::getInstance().isGroupElement(element))
         return;
     kvo::Set<ElementId> members;
     helper->insertMemberIds(&members);

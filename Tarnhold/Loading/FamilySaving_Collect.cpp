@@ -122,7 +122,7 @@ void FamilySave::fillWithStandards() {
     UnitsElem::find(m_target)->setUnits(*units);
     if (m_family->isNew2010()) {
         TilePatternType::createHardcodedTilePatternTypes(m_target);
-        DLLAccess_Replico::getInstance()->onFamilyContentsCopied(m_target);
+        DLLAccess_Replico::getInstance().onFamilyContentsCopied(m_target);
     }
 }
 
@@ -160,9 +160,9 @@ void FamilySave::collectElementsToSave() {
     adder.add(m_family->getId(), &m_toCopy, &m_toCopy);
     m_toCopy.insert(m_family->getId());
     addCategoryGraphicsStyles(adder);
-    if (m_family->isRebarShape() && DLLAccess_Ferrox::getInstance()) {
+    if (m_family->isRebarShape()) {
         IdSet more;
-        DLLAccess_Ferrox::getInstance()->getElementsToCopy(m_source, &more);
+        DLLAccess_Ferrox::getInstance().getElementsToCopy(m_source, &more);
         for (ElementId id : more) {
             adder.add(id, &m_toCopy, &m_toCopy);
             m_toCopy.insert(id);

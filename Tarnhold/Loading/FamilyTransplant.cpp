@@ -67,8 +67,8 @@ bool isProjectWideElement(const ProjectWideContext& context, Element* element, b
     if (const auto* style = asKindOf<const GStyleElem>(element))
         return !context.m_subcategoryIds.count(style->getStyledCategoryId());
     auto* type = asKindOf<ElementType>(element);
-    const DLLAccess_Ferrox* rebar = DLLAccess_Ferrox::getInstance();
-    if (!type || !rebar || !rebar->isRebarShape(type))
+    const DLLAccess_Ferrox& rebar = DLLAccess_Ferrox::getInstance();
+    if (!type || !rebar.isRebarShape(type))
         return false;
     AString name;
     if (type->getName(&name).isEmpty())
@@ -224,7 +224,7 @@ void Transplant::giveMastersFamily(ElementId slaveId) {
 }
 
 void Transplant::touchTypes() {
-    const DLLAccess_Ferrox* rebar = DLLAccess_Ferrox::getInstance();
+    const DLLAccess_Ferrox& rebar = DLLAccess_Ferrox::getInstance();
     for (int i = 0; i < getNumElements(); ++i) {
         const ElementId id(m_base.getInt() + i);
         if (auto* type = m_host->getElementAs<FamilySymbol>(id)) {
@@ -232,7 +232,7 @@ void Transplant::touchTypes() {
                 type->clearHandles();
             m_host->markAtomTouched(type->getFirstGStepAtom());
         }
-        if (rebar && rebar->isRebarShape(m_host->getElement(id)))
+        if (rebar.isRebarShape(m_host->getElement(id)))
             m_host->markAtomTouched(AtomType::Finish, id);
     }
 }

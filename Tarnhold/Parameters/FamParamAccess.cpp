@@ -107,7 +107,7 @@ Err FamParamAccess::setParamVal(ElementId paramId, const ParamStorage& value) co
 
 int FamParamAccess::getLightSourceDefBits() const {
     if (m_ids.empty())
-        return m_family ? DLLAccess_Kernova::getInstance()->getLightSourceDefBits(m_doc) : 0;
+        return m_family ? DLLAccess_Kernova::getInstance().getLightSourceDefBits(m_doc) : 0;
     bool found = false;
     int bits = 0;
     for (int i = m_ids.size() - 1; i >= 0; --i) {

@@ -353,9 +353,8 @@ Value readPanelSize(const FamilyInstance& instance, ElementId id) {
     if (!isPanelParam && !(isFamilyParam && isCurtainPanel(&instance)))
         return Value();
     double width = 0.0, height = 0.0;
-    const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
-    return grids && grids->getPanelSize(&instance, &width, &height) ? give(isWidth ? width : height)
-                                                                    : refuse(Err_Failure);
+    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
+    return grids.getPanelSize(&instance, &width, &height) ? give(isWidth ? width : height) : refuse(Err_Failure);
 }
 
 }  // namespace

@@ -171,8 +171,8 @@ public:
     }
 
     Err writeLength() {
-        const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
-        if (m_id == CURVE_ELEM_LENGTH && isMullion(&m_instance) && grids)
+        const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
+        if (m_id == CURVE_ELEM_LENGTH && isMullion(&m_instance))
             return Err_Success;  // the grid's
         if (m_id != INSTANCE_LENGTH_PARAM)
             return Err_NotFound;
@@ -214,9 +214,9 @@ public:
             m_instance.setVisibility(visibility);
             return Err_Success;
         }
-        const DLLAccess_Zonara* rooms = DLLAccess_Zonara::getInstance();
-        if (m_id == WALL_ATTR_ROOM_BOUNDING && rooms &&
-            (rooms->boundsRooms(&m_instance, false) || rooms->mayBoundRooms(&m_instance))) {
+        const DLLAccess_Zonara& rooms = DLLAccess_Zonara::getInstance();
+        if (m_id == WALL_ATTR_ROOM_BOUNDING &&
+            (rooms.boundsRooms(&m_instance, false) || rooms.mayBoundRooms(&m_instance))) {
             m_instance.setRoomBounding(m_value.asInteger() != 0);
             return Err_Success;
         }
@@ -232,9 +232,9 @@ public:
             return post(FamilyFailures::CantEditWhileGrouped, true);
         if (isOneOf(m_id, {HYL_FAMILY_CONTENT_DISTRIBUTION_SYSTEM, HYL_FAMILY_CONTENT_SECONDARY_DISTRIBSYS})) {
             const Owner<ParameterValue> current = m_instance.getParameterValue(m_id);
-            const DLLAccess_Ductory* systems = DLLAccess_Ductory::getInstance();
-            if (systems && current && current->isElementId() &&
-                !systems->canChangeDistributionSystem(&m_instance, current->asElementId(), m_value.asElementId()))
+            const DLLAccess_Ductory& systems = DLLAccess_Ductory::getInstance();
+            if (current && current->isElementId() &&
+                !systems.canChangeDistributionSystem(&m_instance, current->asElementId(), m_value.asElementId()))
                 return post(AutoRouteFailures::DistributionTypeInvalid, false);
         }
         if (m_id == LIGHT_UTILIZATION_COEFFICIENT && !isUtilizationComputed(m_instance) &&

@@ -29,7 +29,7 @@ bool isLengthTooLong(const ADocument* doc, ElementId paramId, const ParamStorage
 }
 
 int countAllFamParamUses(const FamilyBase* family, ElementId paramId, bool onlyLabels) {
-    const DLLAccess_Replico* arrays = DLLAccess_Replico::getInstance();
+    const DLLAccess_Replico& arrays = DLLAccess_Replico::getInstance();
     int count = onlyLabels ? 0 : PEP::countFamParamUses(family, paramId, ElementId(), nullptr);
     for (const auto& [id, index] : family->getContents()) {
         const Element* element = family->getADocument()->getElement(id);
@@ -37,8 +37,8 @@ int countAllFamParamUses(const FamilyBase* family, ElementId paramId, bool onlyL
             ElementEvaluator evaluator(dimension);
             for (int i = 0; i < dimension->getNumSegs(evaluator); ++i)
                 count += dimension->getSegParamId(evaluator, i) == paramId;
-        } else if (element && arrays->isArray(element)) {
-            count += arrays->getCountParam(element) == paramId;
+        } else if (element && arrays.isArray(element)) {
+            count += arrays.getCountParam(element) == paramId;
         }
     }
     return count;

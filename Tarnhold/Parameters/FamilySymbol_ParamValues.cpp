@@ -224,7 +224,7 @@ AString FamilySymbol::readPhotometricFile(const AString& path) {
 void FamilySymbol::setAnalyticConstruction(const AString& name) {
     FamilyThermalProperties found;
     const bool isKnown =
-        DLLAccess_Thermion::getInstance()->findAnalyticConstruction(Element::getADocument(), name, &found);
+        DLLAccess_Thermion::getInstance().findAnalyticConstruction(Element::getADocument(), name, &found);
     const StringParameterValue typeId(isKnown ? found.getAnalyticConstructionTypeId() : AString());
     setParameterValue(ANALYTIC_CONSTRUCTION_GBXML_TYPEID, &typeId);
     if (!isKnown)

@@ -153,15 +153,15 @@ void replaceInTag(TagNote& tag, ElementId oldId, ElementId newId) {
 
 void replaceInContent(Family& family, ElementId oldId, ElementId newId) {
     PEP::replaceInFamElems(&family, oldId, newId);
-    DLLAccess_Replico* arrays = DLLAccess_Replico::getInstance();
+    DLLAccess_Replico& arrays = DLLAccess_Replico::getInstance();
     for (const auto& [id, index] : family.getContents()) {
         Element* element = family.getADocument()->getElement(id);
         if (!element)
             continue;
         if (Dimension* dimension = asKindOf<Dimension>(element))
             replaceLabel(*dimension, oldId, newId);
-        else if (arrays->isArray(element) && arrays->getCountParam(element) == oldId)
-            arrays->setCountParam(element, newId);
+        else if (arrays.isArray(element) && arrays.getCountParam(element) == oldId)
+            arrays.setCountParam(element, newId);
         else if (TagNote* tag = asKindOf<TagNote>(element))
             replaceInTag(*tag, oldId, newId);
     }

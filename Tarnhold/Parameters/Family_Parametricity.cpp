@@ -18,7 +18,7 @@
 
 namespace {
 
-bool isArray(const Element* element) { return DLLAccess_Replico::getInstance()->isArray(element); }
+bool isArray(const Element* element) { return DLLAccess_Replico::getInstance().isArray(element); }
 
 bool dimensionNeedsParameters(const Dimension& dimension) {
     ElementEvaluatorNested evaluator(32, &dimension);
@@ -30,7 +30,7 @@ bool dimensionNeedsParameters(const Dimension& dimension) {
 }
 
 bool elementNeedsParameters(const Element* element) {
-    if (isArray(element) && DLLAccess_Replico::getInstance()->getCountParam(element) != ElementId())
+    if (isArray(element) && DLLAccess_Replico::getInstance().getCountParam(element) != ElementId())
         return true;
     if (const Dimension* dimension = asKindOf<Dimension>(element))
         return dimensionNeedsParameters(*dimension);
@@ -59,7 +59,7 @@ void makeContentPlain(Family& family) {
             else
                 removeLabels(*dimension);
         } else if (isArray(element)) {
-            DLLAccess_Replico::getInstance()->setCountParam(element, ElementId());
+            DLLAccess_Replico::getInstance().setCountParam(element, ElementId());
         } else if (CurveElem* curve = asKindOf<CurveElem>(element)) {
             curve->unlockTangentJoins_();
         }

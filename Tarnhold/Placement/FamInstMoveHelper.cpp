@@ -96,8 +96,8 @@ bool isCarrierMoved(const FamilyInstance& instance, ElementId carrierId, const M
     if (carrier->isElementGroupMember(false, &group) && moved.isMoved(group))
         return true;
     const auto* host = asKindOf<const HostObj>(carrier);
-    const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
-    const ElementId panelCarrier = host && host->isHostPanel_() && grids ? grids->getPanelCarrierId(host) : ElementId();
+    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
+    const ElementId panelCarrier = host && host->isHostPanel_() ? grids.getPanelCarrierId(host) : ElementId();
     return panelCarrier.isValid() && moved.isMoved(panelCarrier);
 }
 
@@ -132,14 +132,14 @@ bool FamilyInstanceMoveHelper::shouldSuppressGenTrfImpl(const Pick* pick, const 
         A_WARN("No family");
         return true;
     }
-    const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
-    if (grids && isMullion(m_instance)) {
+    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
+    if (isMullion(m_instance)) {
         const Pick whole = m_instance->getWholeElementPick();
         Arr<Pick> picks;
         if (const Arr<const Pick*>* all = moved.getMovedPicks())
             for (const Pick* other : *all)
                 picks.append(*other);
-        if (grids->shouldSuppressMullionTrf(m_instance, picks, pick ? *pick : whole))
+        if (grids.shouldSuppressMullionTrf(m_instance, picks, pick ? *pick : whole))
             return true;
     }
     if (m_instance->getSuperInstanceId().isValid() && moved.isMoved(m_instance->getSuperInstanceId()))

@@ -19,13 +19,13 @@
 #include "Wallix/VWall.h"
 
 bool FamilyInstanceMoveHelper::usesElementLock() const {
-    const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
-    return !m_instance || !((grids && grids->isGridHeldPanel(m_instance)) || isMullion(m_instance));
+    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
+    return !m_instance || !((grids.isGridHeldPanel(m_instance)) || isMullion(m_instance));
 }
 
 bool FamilyInstanceMoveHelper::queryCurtainGridLock(bool* flag) const {
-    const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
-    return grids && grids->isControlledByCurtainGrid(m_instance, flag, true, true);
+    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
+    return grids.isControlledByCurtainGrid(m_instance, flag, true, true);
 }
 
 bool FamilyInstanceMoveHelper::isSystemControlled() const {
@@ -62,20 +62,20 @@ void giveTypeOfGrid(FamilyInstance* panel) {
 
 // The grid holds the lock of its panels and mullions.
 bool FamilyInstanceMoveHelper::setLocked(bool lock) {
-    DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
+    DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
     HostObj* host = m_instance->getHost();
     const bool isMullionInstance = isMullion(m_instance);
-    if (!grids || !host || (!isMullionInstance && !grids->isGridHeldPanel(m_instance)))
+    if (!host || (!isMullionInstance && !grids.isGridHeldPanel(m_instance)))
         return false;
-    const FamilyRef* ref = isMullionInstance ? grids->getMullionFamRef(m_instance) : m_instance->getFamilyRef(0);
+    const FamilyRef* ref = isMullionInstance ? grids.getMullionFamRef(m_instance) : m_instance->getFamilyRef(0);
     if (!ref) {
         if (isMullionInstance)
             A_WARN("Mullion has an invakid MullionFamRef");
         return false;
     }
-    const int line = isMullionInstance ? grids->getMullionGridLine(ref) : -1;
-    CGDriver* driver = host->getCGDriverForWriteByTag_(isMullionInstance ? grids->getGridTagOfMullionRef(ref)
-                                                                         : grids->getGridTagOfPanelRef(ref));
+    const int line = isMullionInstance ? grids.getMullionGridLine(ref) : -1;
+    CGDriver* driver = host->getCGDriverForWriteByTag_(isMullionInstance ? grids.getGridTagOfMullionRef(ref)
+                                                                         : grids.getGridTagOfPanelRef(ref));
     CurtainGrid* grid = driver ? driver->getCurtainGridForWrite() : nullptr;
     if (!grid || !(isMullionInstance ? driver->isTypeDrivenMullionsEnabled(line) : driver->isTypeDrivenPanelsEnabled()))
         return false;
@@ -93,20 +93,20 @@ bool FamilyInstanceMoveHelper::setLocked(bool lock) {
 void FamilyInstanceMoveHelper::notifyOnLock(ADocument* doc, Element* element, bool lock, bool* out) {
     if (AnalyticalModel* model = m_instance->getAnalyticalModelForWrite(); model && model->isLockedByElement() != lock)
         model->setLocked_(lock);
-    DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
+    DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
     Element* system = m_instance->getHostId().isValid() ? doc->getElement(m_instance->getHostId()) : nullptr;
     if (m_instance->isJoistSystemBeam()) {
         if (lock)
             rejoin(doc, m_instance, AtomType::BeamSystemMember);
         if (system)
             system->markAtomTouched(AtomType::BeamSystemLock);
-        structure->setBeamSystemMemberLocked(system, m_instance->getId(), lock);
+        structure.setBeamSystemMemberLocked(system, m_instance->getId(), lock);
     } else if (m_instance->isTrussMember()) {
         if (lock)
             rejoin(doc, m_instance, AtomType::TrussMember);
-        structure->setTrussMemberLocked(system, m_instance->getId(), lock);
+        structure.setTrussMemberLocked(system, m_instance->getId(), lock);
     } else if (FamilyUtil::isRailingSupport(m_instance)) {
-        DLLAccess_Stepwell::getInstance()->setRailingSupportLocked(doc, m_instance->getId(), lock);
+        DLLAccess_Stepwell::getInstance().setRailingSupportLocked(doc, m_instance->getId(), lock);
     } else if (!usesElementLock()) {
         bool isFree = false;
         if (lock && queryCurtainGridLock(&isFree) && !isFree && !isMullion(m_instance))

@@ -96,8 +96,8 @@ bool FamilyInstanceMoveHelper::getRotationPlane(const Pick* pick, double* normal
         A_WARN("Where is the FamilyInstance?");
         return false;
     }
-    const DLLAccess_Ductory* systems = DLLAccess_Ductory::getInstance();
-    return (systems && systems->getInstanceRotationPlane(m_instance, normal, origin)) ||
+    const DLLAccess_Ductory& systems = DLLAccess_Ductory::getInstance();
+    return (systems.getInstanceRotationPlane(m_instance, normal, origin)) ||
            InstanceMoveHelper::getRotationPlane(pick, normal, origin);
 }
 

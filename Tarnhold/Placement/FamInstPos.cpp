@@ -230,8 +230,8 @@ bool FamilyInstance::updateOffsetPos(ADocument* doc, bool onlyWhenInvalidated, O
             removeOffsetPos(i);
         return false;
     }
-    const DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
-    if (family->is2d() || (structure && structure->placesItself(this)))
+    const DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
+    if (family->is2d() || (structure.placesItself(this)))
         return false;
     return OffsetPositionFinder(doc, this, cache).update(onlyWhenInvalidated);
 }

@@ -89,8 +89,8 @@ protected:
         if (!canSplit(false) || !findPlace(doc, point, view, tolerance, &place))
             return Err_InvalidInput;
         FamilyInstance& own = instance();
-        DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
-        structure->onMemberAboutToSplit(doc, &own);
+        DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
+        structure.onMemberAboutToSplit(doc, &own);
         FamilyInstance* copy = addCopy(doc);
         if (!copy)
             return Err_Failure;
@@ -101,7 +101,7 @@ protected:
             *newId = ElementId();
             return err;
         }
-        structure->onMemberSplit(doc, &own, copy);
+        structure.onMemberSplit(doc, &own, copy);
         Arr<ElementId> toJoin{own.getId(), copy->getId()};
         leaveOldNeighbors(&own, 1, &toJoin);
         leaveOldNeighbors(copy, 0, &toJoin);

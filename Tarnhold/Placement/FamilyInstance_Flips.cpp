@@ -12,8 +12,8 @@
 namespace {
 
 bool isFlippedInGrid(const FamilyInstance* instance) {
-    const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
-    return grids && grids->isFlipped(instance);
+    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
+    return grids.isFlipped(instance);
 }
 
 }  // namespace
@@ -63,8 +63,8 @@ int FamilyInstance::getFlipCapabilityAndCommands(Arr<CoreId::Enum>* commands) co
 bool FamilyInstance::isFlippedAgainstCurtainHost(bool facingFlip) const {
     const HostObj* host = getHost();
     const auto* wall = asKindOf<const VWall>(host);
-    const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
-    if (wall && !(grids && grids->isGridMember(this)))
+    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
+    if (wall && !(grids.isGridMember(this)))
         return wall->isFlipped_() != facingFlip;
     return (wall || asKindOf<const CurtaSystem>(host)) && isFlippedInGrid(this) != facingFlip;
 }

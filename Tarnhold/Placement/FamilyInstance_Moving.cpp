@@ -22,11 +22,11 @@
 #include "Pictal/Pick.h"
 #include "Placement/SnapReferences.h"
 #include "Positioning/GeomPosUtil.h"
+#include "Kernova/Forms/ExtrusionHelper.h"
+#include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Helpers/ConnectorManager.h"
-#include "Kernova/Forms/ExtrusionHelper.h"
 #include "TovelDB/Parameters/FamGeomRefHandles.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParameterValue.h"
@@ -114,14 +114,14 @@ bool FamilyInstance::isImmobile() const { return isCurtainPanel(this); }
 Err FamilyInstance::move(const double* vector, Arr<Atom>* atoms) {
     if (isImmobile())
         return Err_Success;
-    DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
-    if (!isMullion(this) || !grids)
+    DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
+    if (!isMullion(this))
         return movePick(vector, getWholeElementPick(), atoms);
     if (!atoms && vector) {
         trfRefPnt(Trf::translation(vector));
         trfPosRelToGrid(Trf::translation(vector));
     }
-    return grids->moveMullion(this, vector, atoms);
+    return grids.moveMullion(this, vector, atoms);
 }
 
 Err FamilyInstance::movePick(const double* vector, const Pick& pick, Arr<Atom>* atoms) {
@@ -148,8 +148,8 @@ Err FamilyInstance::movePick(const double* vector, const Pick& pick, Arr<Atom>* 
             return Err_Success;
         }
     }
-    if (isMullion(this) && DLLAccess_Mullara::getInstance())
-        return DLLAccess_Mullara::getInstance()->moveMullion(this, vector, atoms);
+    if (isMullion(this))
+        return DLLAccess_Mullara::getInstance().moveMullion(this, vector, atoms);
     const bool isWhole = pick.isElement();
     if (isWhole && getFixedFamily(*this))
         step = keepElevation(*this, step);

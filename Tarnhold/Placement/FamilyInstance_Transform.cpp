@@ -17,10 +17,10 @@
 #include "Pictal/GCurve.h"
 #include "Placement/PlacementAdjustments.h"
 #include "Terrane/DLLAccess_Terrane.h"
+#include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Helpers/ConnectorManager.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Views/DBView.h"
@@ -33,14 +33,6 @@
 #include "Wallix/VWall.h"
 
 namespace {
-
-// The module for curtain grids answers for what stands in them.
-const DLLAccess_Mullara& getCurtainGrids() {
-    static const struct NoGrids : DLLAccess_Mullara {
-    } s_none;
-    const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
-    return grids ? *grids : s_none;
-}
 
 Trf getMirror() {
     Trf mirror;
@@ -69,7 +61,7 @@ public:
           m_family(family),
           m_host(instance.getHost()),
           m_postFailure(postFailure),
-          m_isInCell(getCurtainGrids().placesInGridCell(&instance)),
+          m_isInCell(DLLAccess_Mullara::getInstance().placesInGridCell(&instance)),
           m_typeOrigin(getTypeOrigin(instance)) {}
 
     Trf compute() {
@@ -99,7 +91,7 @@ private:
         if (m_isInCell) {
             if (!m_host)
                 m_instance.getZAxisForInstTrf(&m_axes.z);
-            if (getCurtainGrids().getGridCellAxis(&m_instance, &m_axes.origin, &m_axes.x, nullptr)) {
+            if (DLLAccess_Mullara::getInstance().getGridCellAxis(&m_instance, &m_axes.origin, &m_axes.x, nullptr)) {
                 m_axes.x = {1, 0, 0};
                 m_axes.z = {0, 1, 0};
             }
@@ -266,8 +258,8 @@ void FamilyInstance::computeTrf(Trf* trf, Arr<Atom>* parents, bool postFailure) 
 
     const FamilySymbol* type = getComputedSymbol();
     const Family* family = type ? type->getSymbolFamily() : nullptr;
-    if (trf && getCurtainGrids().computesTrf(this)) {
-        getCurtainGrids().computeTrf(this, trf, parents);
+    if (trf && DLLAccess_Mullara::getInstance().computesTrf(this)) {
+        DLLAccess_Mullara::getInstance().computeTrf(this, trf, parents);
         if (m_flippedX)
             *trf = *trf * Trf({-1, 0, 0}, {0, -1, 0}, {0, 0, 1}, XYZ());
     } else if (isStandaloneCurtainPanel(this)) {
@@ -275,7 +267,7 @@ void FamilyInstance::computeTrf(Trf* trf, Arr<Atom>* parents, bool postFailure) 
             trf->setToIdentity();
         return;
     } else if (trf && isMullion(this)) {
-        getCurtainGrids().computeTrf(this, trf, parents);
+        DLLAccess_Mullara::getInstance().computeTrf(this, trf, parents);
     } else if (const FamilyRef* ref = trf ? getPlacingRef(*this, family) : nullptr) {
         ref->computeTrfOrGetParents(family, trf, nullptr);
     } else if (trf) {
@@ -313,8 +305,8 @@ void FamilyInstance::addTrfParents(Arr<Atom>* parents) const {
     }
     for (const int own : {AtomType::TypeChoice, AtomType::InstancePlacement, AtomType::AssocLevel, AtomType::Elevation})
         add(own, id);
-    const DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
-    if (structure && structure->placesItself(this))
+    const DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
+    if (structure.placesItself(this))
         add(AtomType::BeamSystemPlacement, id);
     if (getAssocLevelId().isValid())
         add(AtomType::DatumPlane, getAssocLevelId());
@@ -337,7 +329,7 @@ void FamilyInstance::addPlacementParents(const Family* family, Arr<Atom>* parent
     auto add = [&](int atomType, ElementId element, int index = -1) {
         parents->append(Atom(atomType, element, index));
     };
-    const DLLAccess_Mullara& grids = getCurtainGrids();
+    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
     if (grids.placesInGridCell(this)) {
         grids.getGridCellAxis(this, nullptr, nullptr, parents);
         return;
@@ -382,11 +374,11 @@ void FamilyInstance::addPlacementParents(const Family* family, Arr<Atom>* parent
         return;
     }
     const Element* ground = doc->getElement(groundId);
-    const DLLAccess_Terrane* site = DLLAccess_Terrane::getInstance();
+    const DLLAccess_Terrane& site = DLLAccess_Terrane::getInstance();
     if (const auto* floor = asKindOf<CeilingAndFloor>(ground)) {
         parents->append(floor->getCreationAtom());
         parents->append(floor->getTopOrBottomFacesCreationAtom());
-    } else if (site && ground && site->isSurface(ground)) {
+    } else if (ground && site.isSurface(ground)) {
         add(AtomType::Finish, groundId);
     }
 }

@@ -13,10 +13,10 @@ static void allowToDiffer(const DBPlaceAnInstanceHelper& helper, const XYZ& want
     ADocument* doc = helper.getADoc();
     const Arr<ElementId>& ids = helper.getInsertIds();
     const Element* instance = ids.empty() ? nullptr : doc->getElement(ids[0]);
-    const DLLAccess_Gathra* groups = DLLAccess_Gathra::getInstance();
+    const DLLAccess_Gathra& groups = DLLAccess_Gathra::getInstance();
     ElementId groupId;
-    if (instance && instance->isElementGroupMember(false, &groupId, nullptr) && groups &&
-        !groups->isPlacementKept(doc, groupId) && almostEqual(placed.x, wanted.x) && almostEqual(placed.y, wanted.y))
+    if (instance && instance->isElementGroupMember(false, &groupId, nullptr) && !groups.isPlacementKept(doc, groupId) &&
+        almostEqual(placed.x, wanted.x) && almostEqual(placed.y, wanted.y))
         SuspendAtomVerification::untilNextRegeneration(doc, instance->getId());
 }
 

@@ -72,10 +72,10 @@ void touchTypes(const FamilyInstance& instance) {
 
 // The groups around an instance, from the inside out; each once for all instances.
 void settleGroups(ADocument* doc, const FamilyInstance& instance, kvo::Set<ElementId>* settled) {
-    const DLLAccess_Gathra* groups = DLLAccess_Gathra::getInstance();
+    const DLLAccess_Gathra& groups = DLLAccess_Gathra::getInstance();
     ElementId id;
     instance.isElementGroupMember(false, &id, nullptr);
-    for (Element* group = doc->getElement(id); groups && groups->isGroupElement(group) && settled->insert(id).second;
+    for (Element* group = doc->getElement(id); groups.isGroupElement(group) && settled->insert(id).second;
          group = doc->getElement(id)) {
         if (GroupHelper* helper = group->getGroupHelperForWrite())
             helper->makeConsistent(doc);

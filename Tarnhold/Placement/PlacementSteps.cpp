@@ -173,9 +173,9 @@ private:
 const Element* findPhasedHost(const FamilyInstance& instance) {
     if (const Element* host = instance.getHostElem())
         return host;
-    const DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
+    const DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
     const Element* named = instance.Element::getADocument()->getElement(instance.getHostId());
-    return structure && named && (structure->isStructuralHost(named) || structure->isTrussOwner(named)) ? named : nullptr;
+    return named && (structure.isStructuralHost(named) || structure.isTrussOwner(named)) ? named : nullptr;
 }
 
 class ReconcilePhasesWithHostStep : public RegenStep {

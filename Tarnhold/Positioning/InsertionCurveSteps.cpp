@@ -157,7 +157,7 @@ Err ComputeInsertionCurveRegenStep::executeOrGetParents(const ControlledDocAcces
     const ElementId id = getElementId();
     getJustificationParents(doc, id, parents);
     parents->append(Atom(AtomType::LocationCurve, id));
-    parents->append(Atom(AtomType::Framing763, id));
+    parents->append(Atom(AtomType::MemberShape, id));
     parents->append(Atom(AtomType::TypeInUse, id));
     if (member->getComputedSymbolId().isValid())
         parents->append(Atom(AtomType::TypeParams, member->getComputedSymbolId()));

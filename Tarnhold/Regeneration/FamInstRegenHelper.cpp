@@ -36,7 +36,7 @@ DebugModes::DebugMode s_regenerateDummies("RegenerateDummyFamilyInstances", 5, "
 // Atoms that may change on a member of a group although the other groups stay as they are.
 constexpr int s_ownInGroups[] = {
     AtomType::InstancePasted,     AtomType::ConnectorInit,      AtomType::StructEndAttachment,
-    AtomType::StructEnd541,       AtomType::GroupedInstance676, AtomType::ColumnOptionChange,
+    AtomType::StructEndJoins,     AtomType::GroupedInstance676, AtomType::ColumnOptionChange,
     AtomType::GroupedInstance393, AtomType::GroupedInstance394, AtomType::GroupedInstance395,
     AtomType::DesignProperty1,    AtomType::SubInstanceTable,   AtomType::GroupedInstance1190,
 };

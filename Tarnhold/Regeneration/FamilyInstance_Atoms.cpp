@@ -204,9 +204,9 @@ private:
         if (!m_instance.getHostId().isValid())
             return;
         add(AtomType::HostPhases);
-        const DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
+        const DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
         const FamInstUserData* data = m_instance.getFamInstUserData();
-        if (structure && structure->isMemberOfSystem(&m_instance)) {
+        if (structure.isMemberOfSystem(&m_instance)) {
             add(AtomType::BeamSystemMember);
             add(AtomType::BeamSystemPlacement);
         } else if (data && data->isTrussMember(&m_instance, nullptr)) {

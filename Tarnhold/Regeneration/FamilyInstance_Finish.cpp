@@ -135,10 +135,10 @@ void addFinishParents(const FamilyInstance& instance, Arr<Atom>* parents) {
                     parents->append(cut.atom);
     }
     const ElementId category = instance.getCategoryId();
-    const DLLAccess_Loadwise* analysis = DLLAccess_Loadwise::getInstance();
-    if (analysis && (category == OST_StructuralFraming || category == OST_StructuralColumns) &&
+    const DLLAccess_Loadwise& analysis = DLLAccess_Loadwise::getInstance();
+    if ((category == OST_StructuralFraming || category == OST_StructuralColumns) &&
         instance.getAnalyticalModelId().isValid())
-        analysis->addAnalyticalParents(&instance, parents);
+        analysis.addAnalyticalParents(&instance, parents);
 }
 
 // ---- Curtain grids -----------------------------------------------------------------------------------------------
@@ -172,15 +172,15 @@ Err FamilyInstance::finishOrGetParents(Arr<Atom>* parents) {
     // What was asked for has been taken over, or refused.
     if (const FamilyParams nothing; !m_pInputInstParams->areParamsEqual(Element::getADocument(), nothing, false))
         getInputInstanceParamsForWrite()->assign(nothing);
-    DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
-    if (const FamilySymbol* type = grids && isCurtainPanel(this) ? getComputedSymbol() : nullptr)
-        if (grids->isCurtainPanelType(type))
-            grids->onTypeUsed(type, getId());
+    DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
+    if (const FamilySymbol* type = isCurtainPanel(this) ? getComputedSymbol() : nullptr)
+        if (grids.isCurtainPanelType(type))
+            grids.onTypeUsed(type, getId());
 
     if (InsertableInst::finishOrGetParents(nullptr))
         return Err_Failure;
     if (GRep* graphics = getGRepForWrite()) {
-        if (grids && isHiddenByGrid(*this, *grids))
+        if (isHiddenByGrid(*this, grids))
             graphics->setDisplayCode(DisplayCode::Hidden);
         if (m_oFamInstUserData) {
             OwnerArr<GGroup> groups;

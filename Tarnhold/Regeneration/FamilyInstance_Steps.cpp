@@ -36,14 +36,12 @@ namespace {
 using Steps = Arr<RegenStep*>;
 
 void addCurtainGridStep(const FamilyInstance& instance, Steps* steps) {
-    const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
-    if (!grids)
-        return;
+    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
     const ElementId category = instance.getCategoryId();
     const bool mayBePanelInWall =
         (category == OST_Doors || category == OST_Windows) && asKindOf<VWall>(instance.getHostElem());
-    if (grids->isGridMember(&instance) || (mayBePanelInWall && grids->isGridHeldPanel(&instance)))
-        if (RegenStep* step = grids->createRegenStep(instance.getId()))
+    if (grids.isGridMember(&instance) || (mayBePanelInWall && grids.isGridHeldPanel(&instance)))
+        if (RegenStep* step = grids.createRegenStep(instance.getId()))
             steps->append(step);
 }
 
@@ -76,9 +74,9 @@ void addPhaseStep(const FamilyInstance& instance, Steps* steps) {
 
 void addFittingSteps(const FamilyInstance& instance, Steps* steps) {
     const ElementId category = instance.getCategoryId();
-    const DLLAccess_Ductory* systems = DLLAccess_Ductory::getInstance();
-    if (systems && (category == OST_CableTrayFitting || category == OST_ConduitFitting))
-        systems->appendRegenSteps(&instance, steps);
+    const DLLAccess_Ductory& systems = DLLAccess_Ductory::getInstance();
+    if ((category == OST_CableTrayFitting || category == OST_ConduitFitting))
+        systems.appendRegenSteps(&instance, steps);
 }
 
 void addFamilySteps(const FamilyInstance& instance, Steps* steps) {

@@ -1,3 +1,4 @@
+#include "Regeneration/FamilyRegenRun.h"
 #include "Family/Family.h"
 #include "Family/FamilyMembers.h"
 #include "Gathra/DLLAccess_Gathra.h"
@@ -11,7 +12,6 @@
 #include "Ostrel/TopoSort.h"
 #include "Ostrel/XYZ.h"
 #include "Regeneration/FamTestFn.h"
-#include "Regeneration/FamilyRegenRun.h"
 #include "Regeneration/MoveRestrictionCollector.h"
 #include "Regeneration/RegenTimer.h"
 #include "Replico/DLLAccess_Replico.h"
@@ -218,13 +218,13 @@ Err FamilyRegenRun::runGroupPasses() {
 
 // One pass for each group type that may be changed through a member; the other groups of the type follow.
 Err FamilyRegenRun::runGroupPass(int index) {
-    DLLAccess_Gathra* groups = DLLAccess_Gathra::getInstance();
+    DLLAccess_Gathra& groups = DLLAccess_Gathra::getInstance();
     Element* group = m_doc->getElement(m_groups[index]);
-    if (!group || !groups->isGroupElement(group) || (m_family.inFamilyRegen() && group->isUnplaced_()))
+    if (!group || !groups.isGroupElement(group) || (m_family.inFamilyRegen() && group->isUnplaced_()))
         return Err_Success;
     const Element* type = m_doc->getElement(group->getTypeId());
     const bool modify = !DebugModes::OldFamilyGroupPropagation && type && type->getFamilyId() == m_family.getId() &&
-                        !groups->isProtectedType(type);
+                        !groups.isProtectedType(type);
     if (modify && !m_seenGroupTypes.insert(type->getId()).second)
         return Err_Success;
 
@@ -233,7 +233,7 @@ Err FamilyRegenRun::runGroupPass(int index) {
     bool started = false;
     if (modify) {
         const RegenStepRepository::ElemTestStacker stacker(m_doc->getRegenStepRepository(), m_options.test);
-        if (Err result = groups->beginModification(m_doc, group, &started)) {
+        if (Err result = groups.beginModification(m_doc, group, &started)) {
             A_WARN("Error starting group modification in family regen");
             return result;
         }
@@ -243,7 +243,7 @@ Err FamilyRegenRun::runGroupPass(int index) {
         const RegenStepRepository::ElemTestStacker stacker(m_doc->getRegenStepRepository(), m_options.test);
         const FamIdSetter familyOfNewElements(m_doc, m_family.getId());
         const auto accessible = m_doc->setContentTemporarilyAccessible();
-        if (Err result = groups->finishModification(m_doc, true, m_options.isNested)) {
+        if (Err result = groups.finishModification(m_doc, true, m_options.isNested)) {
             A_WARN("Error finishing group modification in family regen");
             return result;
         }
@@ -278,7 +278,7 @@ Err FamilyRegenRun::passOnMoves() {
     bool hasMoved = false;
     const FamIdSetter familyOfNewElements(m_doc, m_family.getId());
     const auto accessible = m_doc->setContentTemporarilyAccessible();
-    if (Err result = DLLAccess_Gathra::getInstance()->passOnMoves(m_doc, m_groups, &hasMoved))
+    if (Err result = DLLAccess_Gathra::getInstance().passOnMoves(m_doc, m_groups, &hasMoved))
         return result;
     return hasMoved ? regenerateForParams({}, false) : Err_Success;
 }
@@ -295,16 +295,16 @@ Err FamilyRegenRun::runArrayPass() {
 }
 
 bool FamilyRegenRun::updateCopiesInArrays() {
-    DLLAccess_Replico* arrays = DLLAccess_Replico::getInstance();
+    DLLAccess_Replico& arrays = DLLAccess_Replico::getInstance();
     Arr<ElementId> ids;
     forEachMemberOfKind(
-        m_family, [&](const Element* element) { return arrays->isArray(element); },
+        m_family, [&](const Element* element) { return arrays.isArray(element); },
         [&](const Element* element) { ids.push_back(element->getId()); });
     const FamIdSetter familyOfNewElements(m_doc, m_family.getId());
     const auto accessible = m_doc->setContentTemporarilyAccessible();
     bool hasChanged = false;
     for (ElementId id : ids)
-        hasChanged = arrays->updateCopies(m_doc->getElement(id)) || hasChanged;
+        hasChanged = arrays.updateCopies(m_doc->getElement(id)) || hasChanged;
     return hasChanged;
 }
 
@@ -371,7 +371,7 @@ void FamilyRegenRun::touchElementIdParamAtoms() {
 
 void FamilyRegenRun::collectGroups() {
     kvo::Set<ElementId> groups, types, unplaced;
-    const auto isGroup = [](const Element* element) { return DLLAccess_Gathra::getInstance()->isGroupElement(element); };
+    const auto isGroup = [](const Element* element) { return DLLAccess_Gathra::getInstance().isGroupElement(element); };
     forEachMemberOfKind(m_family, isGroup, [&](const Element* element) {
         const ElementId id = element->getId();
         if (!element->isUnplaced_())

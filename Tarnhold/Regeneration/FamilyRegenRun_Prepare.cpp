@@ -135,10 +135,10 @@ Err FamilyRegenRun::prepareElements(const Arr<ElementId>& ids) {
         } else if (auto* sketch = asKindOf<Sketch>(element)) {
             affected = true;
             prepareSketch(sketch);
-        } else if (DLLAccess_Replico::getInstance()->isArray(element)) {
-            if (DLLAccess_Replico::getInstance()->getCountParam(element).isValid())
+        } else if (DLLAccess_Replico::getInstance().isArray(element)) {
+            if (DLLAccess_Replico::getInstance().getCountParam(element).isValid())
                 m_arrays.insert(id);
-        } else if (DLLAccess_Gathra::getInstance()->isGroupElement(element)) {
+        } else if (DLLAccess_Gathra::getInstance().isGroupElement(element)) {
             element->propagateStep(Atom(AtomType::GroupPropagation, id, 0), m_doc->getRegenStepRepository(), false, 0);
         } else if (auto* instance = asKindOf<FamilyInstance>(element)) {
             activateTypeOf(*instance);
@@ -292,26 +292,26 @@ Err FamilyRegenRun::regenerateActivatedTypes() {
 // ---- Arrays -------------------------------------------------------------------------------------------------------
 
 bool FamilyRegenRun::updateArrays(ElementId groupId) {
-    DLLAccess_Replico* arrays = DLLAccess_Replico::getInstance();
+    DLLAccess_Replico& arrays = DLLAccess_Replico::getInstance();
     bool changed = false;
     for (ElementId id : m_arrays) {
         Element* array = m_doc->getElement(id);
         ElementId itsGroup;
-        if (!array || !m_params || !arrays->isArray(array))
+        if (!array || !m_params || !arrays.isArray(array))
             continue;
         array->isElementGroupMember(false, &itsGroup, nullptr);
         ParamStorage stored;
         if ((groupId.isValid() && itsGroup != groupId) ||
-            m_params->getParam(m_doc, arrays->getCountParam(array), &stored) ||
-            stored.getStorageType() != StorageTypeEnum::STU_INT || arrays->getCount(array) == stored.getInt())
+            m_params->getParam(m_doc, arrays.getCountParam(array), &stored) ||
+            stored.getStorageType() != StorageTypeEnum::STU_INT || arrays.getCount(array) == stored.getInt())
             continue;
         if (stored.getInt() >= 2) {
             changed = true;
-            if (!arrays->setCount(array, m_doc, stored.getInt()))
+            if (!arrays.setCount(array, m_doc, stored.getInt()))
                 continue;
         }
         Owner<FailureMessage> failure(new FailureMessage(FamilyFailures::InvalidParameterValue));
-        failure->setMessageString(arrays->getBadCountText(array));
+        failure->setMessageString(arrays.getBadCountText(array));
         failure->setRefsToShow(id);
         m_doc->postError(std::move(failure));
     }

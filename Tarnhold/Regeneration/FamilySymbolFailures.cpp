@@ -56,7 +56,7 @@ private:
         for (ElementId id : ids) {
             const auto* instance = doc->getElementAs<FamilyInstance>(id);
             const Element* owner = instance ? doc->getElement(instance->getOwnerElemId()) : nullptr;
-            if (owner && DLLAccess_Trussel::getInstance()->isTrussOwner(owner))
+            if (owner && DLLAccess_Trussel::getInstance().isTrussOwner(owner))
                 trusses.insert(owner->getId());
         }
         post(FamilyFailures::UnableGenerateTrussByFamilyAndOrientation, {}, trusses, &trusses);
@@ -93,9 +93,8 @@ Err reportFailedRegen(FamilySymbol* type, const FamSymParExecErrStatus& status) 
 
     ADocument* doc = failed.doc;
     const ADocument* familyDoc = type->getADocument();
-    const bool isPartOfTrial =
-        familyDoc && familyDoc->getRegenStepRepository()->getRegeneratingFamilyId().isValid();
-    if (doc && doc->isLoading() && !DLLAccess_Mullara::getInstance()->isCurtainPanelType(type) && !isPartOfTrial) {
+    const bool isPartOfTrial = familyDoc && familyDoc->getRegenStepRepository()->getRegeneratingFamilyId().isValid();
+    if (doc && doc->isLoading() && !DLLAccess_Mullara::getInstance().isCurtainPanelType(type) && !isPartOfTrial) {
         for (ElementId id : failed.ids)
             doc->deleteElementDeferred(id);
         failed.isDeleted = true;

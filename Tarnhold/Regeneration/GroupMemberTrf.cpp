@@ -22,8 +22,8 @@ constexpr double s_gridTolerance = 2.0;
 DebugModes::DebugMode s_strictInGroups("UseDoubleEPSForGroupFamInstCheck", 5, "");
 
 bool isInGrid(const FamilyInstance& instance) {
-    const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
-    return grids && grids->isGridMember(&instance);
+    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
+    return grids.isGridMember(&instance);
 }
 
 // Curtain grids place their members anew in each group.
@@ -31,7 +31,7 @@ bool doesGridAnswer(const FamilyInstance& instance) {
     if (!isInGrid(instance))
         return false;
     const auto* host = asKindOf<HostObj>(instance.getHostElem());
-    return !instance.getComputedSymbol() || DLLAccess_Mullara::getInstance()->isPanelRef(instance.getFamilyRef(0)) ||
+    return !instance.getComputedSymbol() || DLLAccess_Mullara::getInstance().isPanelRef(instance.getFamilyRef(0)) ||
            (host && host->isStackedWall());
 }
 

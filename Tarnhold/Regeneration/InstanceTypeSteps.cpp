@@ -79,9 +79,9 @@ private:
 
     void addKind() {
         const ElementId id = m_instance.getId();
-        const DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
+        const DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
         const FamInstUserData* data = m_instance.getFamInstUserData();
-        if (structure && structure->isMemberOfSystem(&m_instance))
+        if (structure.isMemberOfSystem(&m_instance))
             add(AtomType::BeamSystemMember, id);
         if (data && data->isTrussMember(&m_instance, nullptr))
             add(AtomType::TrussMember, id);
@@ -186,9 +186,9 @@ Err FamilyInstanceGoodSymbolStep::executeOrGetParents(const ControlledDocAccess&
         return Err_Success;
     }
     FamInstUserData* data = instance->getFamInstUserData();
-    const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
+    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
     const bool isDataReady = !data || data->preGoodSymbol(doc.getDocument(), instance);
-    const bool isGridReady = !grids || grids->isReadyForTypeChoice(doc.getDocument(), instance, ElementId());
+    const bool isGridReady = grids.isReadyForTypeChoice(doc.getDocument(), instance, ElementId());
     const ElementId before = instance->getComputedSymbolId();
     Outline section;
     XYZ origin;

@@ -161,7 +161,7 @@ private:
         const bool isBetweenLevels = m_family.getHostType(0) == FamHost::Level && !asKindOf<DBView>(&element);
         const ElementId levelId = element.getAssocLevelId();
         if ((!m_family.isInPlace() && !isBetweenLevels) || isDummy(element.getId()) || !levelId.isValid() ||
-            DLLAccess_Gathra::getInstance()->isGroupElement(&element) || isInside(levelId))
+            DLLAccess_Gathra::getInstance().isGroupElement(&element) || isInside(levelId))
             return;
         add(vecGetBasis(2), levelId);
     }

@@ -8,7 +8,7 @@
 #include "Types/FamilySymbol.h"
 
 bool validateCouplerSymbolParams(const FamilySymbol& type, bool reportsProblems) {
-    return type.getCategoryId() != OST_Coupler || DLLAccess_Ferrox::getInstance()->hasValidCouplerParams(
+    return type.getCategoryId() != OST_Coupler || DLLAccess_Ferrox::getInstance().hasValidCouplerParams(
                                                       type.Element::getADocument(), type.getId(), reportsProblems);
 }
 

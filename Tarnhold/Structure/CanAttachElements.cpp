@@ -41,7 +41,7 @@ struct Side {
     const CurveElem* curve = wall ? nullptr : asKindOf<const CurveElem>(element);
     const FamilyInstance* instance = wall || curve ? nullptr : asKindOf<const FamilyInstance>(element);
     const StructCurveDriverBase* framing = instance ? instance->getStructCurveDriverBase() : nullptr;
-    bool isOfStructure = DLLAccess_Trussel::getInstance() && DLLAccess_Trussel::getInstance()->isCurveElement(element);
+    bool isOfStructure = DLLAccess_Trussel::getInstance().isCurveElement(element);
 
     explicit Side(const Element* element) : element(element) {}
 
@@ -98,7 +98,7 @@ bool canMeetBoundary(const CurveElem& boundary, const Element& other) {
     if (other.isDummy())
         return boundary.getAssocLevelId() == other.getAssocLevelId();
     const auto* level = boundary.getADocument()->getElementAs<Level>(boundary.getAssocLevelId());
-    return level && DLLAccess_Zonara::getInstance()->isBoundaryAt(&other, level->getElevation(), 0.0, false);
+    return level && DLLAccess_Zonara::getInstance().isBoundaryAt(&other, level->getElevation(), 0.0, false);
 }
 
 bool getPlaneOf(const Side& side, const Side& other, XYZOut origin, XYZOut normal) {
@@ -107,7 +107,7 @@ bool getPlaneOf(const Side& side, const Side& other, XYZOut origin, XYZOut norma
                !FamInstUtil::getSketchOrComputedPlaneParams(side.instance, origin, normal, false);
     if (other.instance && other.instance->getHostId() == side.element->getId())
         return false;
-    DLLAccess_Trussel::getInstance()->getPlaneOfCurveElement(side.element, normal, origin);
+    DLLAccess_Trussel::getInstance().getPlaneOfCurveElement(side.element, normal, origin);
     return true;
 }
 
@@ -164,7 +164,7 @@ bool canOthersMeet(const Side& a, const Side& b) {
     if (!elemsCoexist(a.element, b.element))
         return false;
     if (!a.carriesLoads() || !b.carriesLoads())
-        return DLLAccess_Loadwise::getInstance()->canAttach(a.element, b.element);
+        return DLLAccess_Loadwise::getInstance().canAttach(a.element, b.element);
     bool isUnknown = false;
     const std::optional<Heights> ofA = getHeights(a, &isUnknown);
     const std::optional<Heights> ofB = ofA ? getHeights(b, &isUnknown) : std::nullopt;
@@ -188,12 +188,12 @@ bool canTrussMembersMeet(const Side& a, int positionA, const Side& b, int positi
     const bool isA = a.instance->isTrussMember(), isB = b.instance->isTrussMember();
     if ((!isA && !isB) || (isA && b.instance->isCurveDrivenColumn()) || (isB && a.instance->isCurveDrivenColumn()))
         return true;
-    const DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
+    const DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
     if (isEndPosition(positionA) && isEndPosition(positionB))
         return isA && isB && a.instance->getHostId() == b.instance->getHostId();
     if (isEndPosition(positionA))
-        return !isB || !structure->isMemberOfHost(a.element, b.instance->getHostId());
-    return !isEndPosition(positionB) || !isA || !structure->isMemberOfHost(b.element, a.instance->getHostId());
+        return !isB || !structure.isMemberOfHost(a.element, b.instance->getHostId());
+    return !isEndPosition(positionB) || !isA || !structure.isMemberOfHost(b.element, a.instance->getHostId());
 }
 
 bool canBeamsMeet(const Side& a, int positionA, const Side& b, int positionB) {

@@ -176,8 +176,7 @@ void ColumnAttachment::addColumnAttachment_(ADocument* doc, FamilyInstance* colu
         new ColumnAttachment(column, target->getId(), baseOrTop, cutStyle, justification, attachOffset);
     column->addCell(attachment);
     attachment->markMyAtomTouched();
-    if (DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance())
-        structure->notifyColumnAttached(column);
+    DLLAccess_Trussel::getInstance().notifyColumnAttached(column);
 }
 
 Err ColumnAttachment::createASimilarAttachment(ADocument* doc, FamilyInstance* column, Element* target,

@@ -44,15 +44,14 @@ bool canBeDrawnWithAnalyticalLines(const FamilyInstance& instance) {
 ElementId FamilyInstance::getAnalyticalModelIdImpl_() const {
     if (m_oFamInstUserData)
         return m_oFamInstUserData->getAnalyticalModelId();
-    const DLLAccess_Loadwise* analysis = DLLAccess_Loadwise::getInstance();
-    return analysis ? analysis->getAnalyticalModelId(this) : ElementId();
+    return DLLAccess_Loadwise::getInstance().getAnalyticalModelId(this);
 }
 
 void FamilyInstance::setAnalyticalModelId_(ElementId id) {
     if (m_oFamInstUserData)
         m_oFamInstUserData->setAnalyticalModelId(id);
-    else if (DLLAccess_Loadwise* analysis = DLLAccess_Loadwise::getInstance())
-        analysis->setAnalyticalModelId(this, id);
+    else
+        DLLAccess_Loadwise::getInstance().setAnalyticalModelId(this, id);
 }
 
 const AnalyticalModel* FamilyInstance::getAnalyticalModelImpl_() const {
@@ -69,16 +68,19 @@ AnalyticalModel* FamilyInstance::getAnalyticalModelForWriteImpl_() {
 namespace {
 
 Owner<AnalyticalModel> makeModel(FamilyInstance* instance) {
-    DLLAccess_Loadwise* analysis = DLLAccess_Loadwise::getInstance();
-    if (!analysis)
-        return nullptr;
+    DLLAccess_Loadwise& analysis = DLLAccess_Loadwise::getInstance();
     switch (instance->getStructType()) {
         case StructuralType::Beam:
-        case StructuralType::UnknownFraming: return Owner<AnalyticalModel>(analysis->createBeamModel(instance));
-        case StructuralType::Brace: return Owner<AnalyticalModel>(analysis->createBraceModel(instance));
-        case StructuralType::Column: return Owner<AnalyticalModel>(analysis->createColumnModel(instance));
-        case StructuralType::Footing: return Owner<AnalyticalModel>(analysis->createFoundationModel(instance));
-        case StructuralType::NonStructural: break;
+        case StructuralType::UnknownFraming:
+            return Owner<AnalyticalModel>(analysis.createBeamModel(instance));
+        case StructuralType::Brace:
+            return Owner<AnalyticalModel>(analysis.createBraceModel(instance));
+        case StructuralType::Column:
+            return Owner<AnalyticalModel>(analysis.createColumnModel(instance));
+        case StructuralType::Footing:
+            return Owner<AnalyticalModel>(analysis.createFoundationModel(instance));
+        case StructuralType::NonStructural:
+            break;
     }
     return nullptr;
 }
@@ -101,7 +103,7 @@ Err FamilyInstance::createAnalyticalModelElement() {
     AnalyticalModel* model = made.release();
     const ElementId modelId = doc->addElement(model);
     preTouch();
-    if (DLLAccess_Loadwise::getInstance()->acceptInstance(this)) {
+    if (DLLAccess_Loadwise::getInstance().acceptInstance(this)) {
         doc->deleteElementDeferred(modelId);
         return Err_Failure;
     }
@@ -111,10 +113,9 @@ Err FamilyInstance::createAnalyticalModelElement() {
         return Err_Failure;
     }
     const StructuralType::Enum type = getStructType();
-    DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
-    if (structure && model->shouldHaveAnalyticalCell() &&
-        (type == StructuralType::Column || type == StructuralType::Beam))
-        structure->addAnalyticalCell(model);
+    DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
+    if (model->shouldHaveAnalyticalCell() && (type == StructuralType::Column || type == StructuralType::Beam))
+        structure.addAnalyticalCell(model);
     if (const int step = model->getMainGeomStepId_(); step != -1)
         model->markAtomTouched(AtomType::GeomStep, step);
     return Err_Success;

@@ -129,8 +129,8 @@ bool FamilyInstance::isTrussMember(bool* flag) const {
 }
 
 bool FamilyInstance::isJoistSystemBeam(bool* flag) const {
-    const DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
-    return structure && structure->isJoistSystemBeam(this, flag);
+    const DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
+    return structure.isJoistSystemBeam(this, flag);
 }
 
 // ---- Levels that an instance stands between --------------------------------------------------------------------

@@ -81,7 +81,7 @@ void FamilyInstance::setStructType(StructuralType::Enum structType, bool slanted
                              true);
     if (isColumn) {
         addRef(new FamilyCurveRef(ElementId()));
-        if (DLLAccess_Trussel::getInstance()->addColumnEndCell(this))
+        if (DLLAccess_Trussel::getInstance().addColumnEndCell(this))
             A_WARN("Slanted column end geometry cell not added on slanted column creation");
     } else {
         addRef(new StructSetbackFamRef(ElementId(), 0));

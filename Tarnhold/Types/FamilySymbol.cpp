@@ -60,7 +60,7 @@ FamilySymbol::FamilySymbol(const Family* family, ElementId masterId, bool mirror
     if (category == OST_PipeFitting || category == OST_PipeAccessory)
         addCell(new PartTypeFamilyPiping);
     if (category == OST_StructuralColumns || category == OST_StructuralFraming)
-        DLLAccess_Trussel::getInstance()->onTypeCreated(this);
+        DLLAccess_Trussel::getInstance().onTypeCreated(this);
 }
 
 FamilySymbol::~FamilySymbol() = default;

@@ -53,13 +53,13 @@ bool FamilySymbolPredicateBase::mergeImpl(const SymbolPredicate& other) {
 bool FamilySymbolPredicate::operator()(const ElemRecAccess& type, const ControlledConstDocAccess& doc) const {
     return FamilySymbolPredicateBase::operator()(type, doc) &&
            !(getCategoryId() == OST_CurtainWallPanels &&
-             DLLAccess_Mullara::getInstance()->isReservedPanelType(type.getElement()));
+             DLLAccess_Mullara::getInstance().isReservedPanelType(type.getElement()));
 }
 
 // Building systems give their types categories by rules of their own.
 void FamilySymbolPredicate::getAllSymbols(const ADocument& doc, kvo::Set<ElementId>* types) const {
     kvo::Set<ElementId> ofSystems;
-    DLLAccess_Ductory::getInstance()->getMEPCategories(&ofSystems);
+    DLLAccess_Ductory::getInstance().getMEPCategories(&ofSystems);
     if (types && ofSystems.contains(getCategoryId()))
         SymbolPredicate::getAllSymbols(doc, types);
     else
@@ -81,7 +81,7 @@ bool FamilySymbol::isSimilarTypeImpl(const ElemRecAccess& other) const {
 bool NonCornerMullionSymbolPredicate::operator()(const ElemRecAccess& type, const ControlledConstDocAccess& doc) const {
     const auto* element = asKindOf<FamilySymbol>(type.getElement());
     return element && FamilySymbolPredicateBase::operator()(type, doc) &&
-           !DLLAccess_Mullara::getInstance()->isCornerMullionType(element);
+           !DLLAccess_Mullara::getInstance().isCornerMullionType(element);
 }
 
 Owner<SymbolPredicate> NonCornerMullionSymbolPredicate::copy() const {
@@ -90,7 +90,7 @@ Owner<SymbolPredicate> NonCornerMullionSymbolPredicate::copy() const {
 
 bool HylFamilySymbolPredicate::operator()(const ElemRecAccess& type, const ControlledConstDocAccess& doc) const {
     return FamilySymbolPredicateBase::operator()(type, doc) &&
-           DLLAccess_Ductory::getInstance()->isTypeAllowed(type.getElement(), m_instanceIds);
+           DLLAccess_Ductory::getInstance().isTypeAllowed(type.getElement(), m_instanceIds);
 }
 
 Owner<SymbolPredicate> HylFamilySymbolPredicate::copy() const {

@@ -89,7 +89,7 @@ bool FamilySymbol::canHaveStructuralSection() const {
 }
 
 Owner<StructuralSection> FamilySymbol::getStructuralSection() {
-    Owner<AObject> section = DLLAccess_Trussel::getInstance()->getStructuralSection(Element::getADocument(), getId());
+    Owner<AObject> section = DLLAccess_Trussel::getInstance().getStructuralSection(Element::getADocument(), getId());
     return asKindOf<StructuralSection>(section.get())
                ? Owner<StructuralSection>(static_cast<StructuralSection*>(section.release()))
                : Owner<StructuralSection>();
@@ -101,5 +101,5 @@ void FamilySymbol::setStructuralSection(const StructuralSection* section) {
     ep.notNull(__LINE__, section, "structuralSection");
     ep.check<InvalidOperationException>(__LINE__, canHaveStructuralSection(),
                                         "This FamilySymbol cannot have a structural section.");
-    DLLAccess_Trussel::getInstance()->setStructuralSection(Element::getADocument(), getId(), section);
+    DLLAccess_Trussel::getInstance().setStructuralSection(Element::getADocument(), getId(), section);
 }

@@ -18,10 +18,10 @@
 bool FamilyUtil::updateFamilyThermalProperties(ADocument* doc, const UpdateThermalPropertiesData& request) {
     Family* family = getOwnerFamily(doc);
     const ElementId category = family ? family->getFamilyCategoryId() : ElementId();
-    const DLLAccess_Thermion* analysis = DLLAccess_Thermion::getInstance();
+    const DLLAccess_Thermion& analysis = DLLAccess_Thermion::getInstance();
     FamilyThermalProperties known;
-    if ((category != OST_CurtainWallPanels && category != OST_Doors && category != OST_Windows) || !analysis ||
-        !analysis->findAnalyticConstruction(doc, request.m_analyticConstruction, &known))
+    if ((category != OST_CurtainWallPanels && category != OST_Doors && category != OST_Windows) ||
+        !analysis.findAnalyticConstruction(doc, request.m_analyticConstruction, &known))
         return false;
     const std::pair<ElementId, ParamStorage> values[] = {
         {ANALYTIC_CONSTRUCTION_GBXML_TYPEID, known.getAnalyticConstructionTypeId()},

@@ -83,16 +83,16 @@ void getAllFamSymsOfType(const ADocument* doc, Arr<ElementId>* ids, ElementId ca
 }
 
 void getAllFamSymsOfCurtainStaffType(const ADocument* doc, Arr<ElementId>* ids, int kind, bool withSlaves) {
-    const DLLAccess_Mullara* grids = DLLAccess_Mullara::getInstance();
+    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
     if (kind == CurtainStaffKind::Mullions)
         appendTypes(doc, s_ofCurtains, withSlaves, ids, [&](const ElemRecAccess& type) {
             return type.categoryId() == OST_CurtainWallMullions &&
                    RestrictedSymbolAccess::getSymbolFamilyId(type).isValid() &&
-                   grids->isMullionType(type.getElement()) && !grids->isCornerMullionType(type.getElement());
+                   grids.isMullionType(type.getElement()) && !grids.isCornerMullionType(type.getElement());
         });
     else if (kind == CurtainStaffKind::Panels)
         appendTypes(doc, s_ofCurtains, false, ids,
-                    [&](const ElemRecAccess& type) { return grids->isCurtainPanelType(type.getElement()); });
+                    [&](const ElemRecAccess& type) { return grids.isCurtainPanelType(type.getElement()); });
 }
 
 AString getCategoryName(const ADocument* doc, ElementId categoryId) {

@@ -9,7 +9,7 @@ public:
     DLLAccess_Chiselo() : m_previous(s_pInstance) { s_pInstance = this; }
     virtual ~DLLAccess_Chiselo() { s_pInstance = m_previous; }
     DLLAccess_Chiselo(const DLLAccess_Chiselo&) = delete;
-    static DLLAccess_Chiselo* getInstance() { return s_pInstance; }
+    static DLLAccess_Chiselo& getInstance() { return *s_pInstance; }
 
     virtual bool acceptsElement(const Element*) const { return false; }
 

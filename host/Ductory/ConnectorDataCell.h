@@ -4,9 +4,9 @@
 
 #include "Ostrel/Kvo.h"
 #include "Ostrel/Owner.h"
+#include "TovelDB/Connectors/ConnectorEnumerations.h"
 #include "TovelDB/Document/CellInterface.h"
 #include "TovelDB/Document/DocumentEnumerations.h"
-#include "TovelDB/Helpers/ConnectorEnumerations.h"
 
 class FamilyParams;
 

@@ -24,7 +24,7 @@ public:
     DLLAccess_Ductory() : m_previous(s_pInstance) { s_pInstance = this; }
     virtual ~DLLAccess_Ductory() { s_pInstance = m_previous; }
     DLLAccess_Ductory(const DLLAccess_Ductory&) = delete;
-    static DLLAccess_Ductory* getInstance() { return s_pInstance; }
+    static DLLAccess_Ductory& getInstance() { return *s_pInstance; }
 
     // ---- What belongs to building systems
     virtual bool isElementAllowedInFamily(const Element*) const { return false; }

@@ -1,7 +1,7 @@
 // What a connector is for in its duct, pipe or tray, and the shape of its opening. The base knows neither.
 #pragma once
 
-#include "TovelDB/Helpers/Connector.h"
+#include "TovelDB/Connectors/Connector.h"
 
 class MEPConnectorDataModifier : public ConnectorModifier {
     A_CLASS(MEPConnectorDataModifier)

@@ -16,7 +16,7 @@ public:
     DLLAccess_Ferrox() : m_previous(s_pInstance) { s_pInstance = this; }
     virtual ~DLLAccess_Ferrox() { s_pInstance = m_previous; }
     DLLAccess_Ferrox(const DLLAccess_Ferrox&) = delete;
-    static DLLAccess_Ferrox* getInstance() { return s_pInstance; }
+    static DLLAccess_Ferrox& getInstance() { return *s_pInstance; }
 
     virtual bool isRebarShape(const Element*) const { return false; }
     // A shape that goes by its family's name and stays with its family.

@@ -14,7 +14,7 @@ public:
     DLLAccess_Gathra() : m_previous(s_pInstance) { s_pInstance = this; }
     virtual ~DLLAccess_Gathra() { s_pInstance = m_previous; }
     DLLAccess_Gathra(const DLLAccess_Gathra&) = delete;
-    static DLLAccess_Gathra* getInstance() { return s_pInstance; }
+    static DLLAccess_Gathra& getInstance() { return *s_pInstance; }
 
     virtual bool isGroupElement(const Element*) const { return false; }
     virtual bool isGroupType(const Element* /*type*/) const { return false; }

@@ -16,7 +16,7 @@ public:
     DLLAccess_Kernova() : m_previous(s_pInstance) { s_pInstance = this; }
     virtual ~DLLAccess_Kernova() { s_pInstance = m_previous; }
     DLLAccess_Kernova(const DLLAccess_Kernova&) = delete;
-    static DLLAccess_Kernova* getInstance() { return s_pInstance; }
+    static DLLAccess_Kernova& getInstance() { return *s_pInstance; }
 
     // The dimensions and arrays of the family that the parameter labels.
     virtual void getLabeledElems(const ADocument*, ElementId /*paramId*/, ElementId /*familyId*/,

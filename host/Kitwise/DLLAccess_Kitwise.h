@@ -12,7 +12,7 @@ public:
     DLLAccess_Kitwise() : m_previous(s_pInstance) { s_pInstance = this; }
     virtual ~DLLAccess_Kitwise() { s_pInstance = m_previous; }
     DLLAccess_Kitwise(const DLLAccess_Kitwise&) = delete;
-    static DLLAccess_Kitwise* getInstance() { return s_pInstance; }
+    static DLLAccess_Kitwise& getInstance() { return *s_pInstance; }
 
     virtual ElementId getAssemblyInstanceId(const Element*) const { return ElementId(); }
     // The transforms that carry a type onto itself, and those that lead from a placement to its mirrored one; the caller's.

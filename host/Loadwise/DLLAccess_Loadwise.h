@@ -19,7 +19,7 @@ public:
     DLLAccess_Loadwise() : m_previous(s_pInstance) { s_pInstance = this; }
     virtual ~DLLAccess_Loadwise() { s_pInstance = m_previous; }
     DLLAccess_Loadwise(const DLLAccess_Loadwise&) = delete;
-    static DLLAccess_Loadwise* getInstance() { return s_pInstance; }
+    static DLLAccess_Loadwise& getInstance() { return *s_pInstance; }
 
     virtual bool isAnalyticalElement(const Element*) const { return false; }
     virtual bool excludesDocument(const ADocument*) const { return false; }

@@ -24,7 +24,7 @@ public:
     DLLAccess_Mullara() : m_previous(s_pInstance) { s_pInstance = this; }
     virtual ~DLLAccess_Mullara() { s_pInstance = m_previous; }
     DLLAccess_Mullara(const DLLAccess_Mullara&) = delete;
-    static DLLAccess_Mullara* getInstance() { return s_pInstance; }
+    static DLLAccess_Mullara& getInstance() { return *s_pInstance; }
 
     // ---- Types
     // New types of families that curtain grids place; the caller owns them. Null: an ordinary type will do.

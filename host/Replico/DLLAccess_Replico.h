@@ -13,7 +13,7 @@ public:
     DLLAccess_Replico() : m_previous(s_pInstance) { s_pInstance = this; }
     virtual ~DLLAccess_Replico() { s_pInstance = m_previous; }
     DLLAccess_Replico(const DLLAccess_Replico&) = delete;
-    static DLLAccess_Replico* getInstance() { return s_pInstance; }
+    static DLLAccess_Replico& getInstance() { return *s_pInstance; }
 
     virtual bool isArray(const Element*) const { return false; }
     virtual bool isCopyInArray(const Element*) const { return false; }  // it follows what the array repeats

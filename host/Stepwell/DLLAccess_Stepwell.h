@@ -12,7 +12,7 @@ public:
     DLLAccess_Stepwell() : m_previous(s_pInstance) { s_pInstance = this; }
     virtual ~DLLAccess_Stepwell() { s_pInstance = m_previous; }
     DLLAccess_Stepwell(const DLLAccess_Stepwell&) = delete;
-    static DLLAccess_Stepwell* getInstance() { return s_pInstance; }
+    static DLLAccess_Stepwell& getInstance() { return *s_pInstance; }
 
     virtual bool ownsType(const Element* /*type*/) const { return false; }
     virtual ElementId getHostOfRailingSupport(const Element*) const { return ElementId(); }

@@ -15,7 +15,7 @@ public:
     DLLAccess_Terrane() : m_previous(s_pInstance) { s_pInstance = this; }
     virtual ~DLLAccess_Terrane() { s_pInstance = m_previous; }
     DLLAccess_Terrane(const DLLAccess_Terrane&) = delete;
-    static DLLAccess_Terrane* getInstance() { return s_pInstance; }
+    static DLLAccess_Terrane& getInstance() { return *s_pInstance; }
 
     virtual bool isSurface(const Element*) const { return false; }
     // Where a ray meets the surface; false, and nothing written, when it does not.

@@ -24,7 +24,7 @@ public:
     DLLAccess_Trussel() : m_previous(s_pInstance) { s_pInstance = this; }
     virtual ~DLLAccess_Trussel() { s_pInstance = m_previous; }
     DLLAccess_Trussel(const DLLAccess_Trussel&) = delete;
-    static DLLAccess_Trussel* getInstance() { return s_pInstance; }
+    static DLLAccess_Trussel& getInstance() { return *s_pInstance; }
 
     // ---- Types
     virtual void onTypeCreated(Element* /*type*/) {}  // told of every new column and framing type

@@ -13,7 +13,7 @@ public:
     DLLAccess_Volumo() : m_previous(s_pInstance) { s_pInstance = this; }
     virtual ~DLLAccess_Volumo() { s_pInstance = m_previous; }
     DLLAccess_Volumo(const DLLAccess_Volumo&) = delete;
-    static DLLAccess_Volumo* getInstance() { return s_pInstance; }
+    static DLLAccess_Volumo& getInstance() { return *s_pInstance; }
 
     virtual bool isMassForm(const Element*) const { return false; }  // drawn in a family
     virtual bool isMassInstance(const Element*) const { return false; }

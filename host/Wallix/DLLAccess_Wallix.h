@@ -11,7 +11,7 @@ public:
     DLLAccess_Wallix() : m_previous(s_pInstance) { s_pInstance = this; }
     virtual ~DLLAccess_Wallix() { s_pInstance = m_previous; }
     DLLAccess_Wallix(const DLLAccess_Wallix&) = delete;
-    static DLLAccess_Wallix* getInstance() { return s_pInstance; }
+    static DLLAccess_Wallix& getInstance() { return *s_pInstance; }
 
     // The first element gets, or loses, a cut by the second. `added` is set when it had none.
     virtual Err addCutBetween(Element*, Element* /*cutter*/, bool* /*added*/ = nullptr) { return Err_Success; }

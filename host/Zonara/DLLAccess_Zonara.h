@@ -12,7 +12,7 @@ public:
     DLLAccess_Zonara() : m_previous(s_pInstance) { s_pInstance = this; }
     virtual ~DLLAccess_Zonara() { s_pInstance = m_previous; }
     DLLAccess_Zonara(const DLLAccess_Zonara&) = delete;
-    static DLLAccess_Zonara* getInstance() { return s_pInstance; }
+    static DLLAccess_Zonara& getInstance() { return *s_pInstance; }
 
     // Elements that can bound rooms: by their category, or because they were told to.
     virtual bool boundsRooms(const Element*, bool = false) const { return true; }

@@ -110,7 +110,7 @@ TEST_F(Building, ACounterBecomesAMassAndIsNoneAnyMoreWithItsCategory) {
     for (const ElementId category : {OST_Mass, OST_Casework}) {
         change([&] { doc.getElementAs<Family>(familyId)->setFamilyCategoryId(category); });
         resynchFamInstUserData(&doc, familyId);
-        EXPECT_EQ(DLLAccess_Volumo::getInstance()->isMassUserData(counter->getFamInstUserData()), category == OST_Mass);
+        EXPECT_EQ(DLLAccess_Volumo::getInstance().isMassUserData(counter->getFamInstUserData()), category == OST_Mass);
         const int changes = doc.getTransactions().getNumUndoSteps();
         resynchFamInstUserData(&doc, familyId);
         EXPECT_EQ(doc.getTransactions().getNumUndoSteps(), changes) << "there was nothing left to do";

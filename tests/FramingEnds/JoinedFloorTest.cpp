@@ -55,9 +55,7 @@ TEST_P(JoinedFloorTest, BeamsEndWhereTheyMeet) {
         EXPECT_EQ(transformElements(&project, {girder}, Trf::translation({0, -1, 0})), Err_Success);
     });
     expectLengths(project, 10.25, 8.75 - gap, 6.75 - gap, "girder moved");
-    change(&project, [&] {
-        DLLAccess_Trussel::getInstance()->makePrimaryAtEnd(project.getElement(edge), 0);
-    });
+    change(&project, [&] { DLLAccess_Trussel::getInstance().makePrimaryAtEnd(project.getElement(edge), 0); });
     expectLengths(project, 9.75 - gap, 9.25, 6.75 - gap, "edge beam leads");
     ASSERT_TRUE(project.getTransactions().undo());
     expectLengths(project, 10.25, 8.75 - gap, 6.75 - gap, "undone");
@@ -67,9 +65,7 @@ TEST_P(JoinedFloorTest, BeamsEndWhereTheyMeet) {
     const Owner<ADocument> opened = DocumentFile::open(file.path).document;
     ASSERT_TRUE(opened);
     expectLengths(*opened, 10.25, 8.75 - gap, 6.75 - gap, "opened");
-    change(opened.get(), [&] {
-        DLLAccess_Trussel::getInstance()->makePrimaryAtEnd(opened->getElement(edge), 0);
-    });
+    change(opened.get(), [&] { DLLAccess_Trussel::getInstance().makePrimaryAtEnd(opened->getElement(edge), 0); });
     expectLengths(*opened, 9.75 - gap, 9.25, 6.75 - gap, "changed afterwards");
 }
 

@@ -105,7 +105,7 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
         {"lead",
          [&] {
              if (FamilyInstance* member = anyMember())
-                 DLLAccess_Trussel::getInstance()->makePrimaryAtEnd(member, roll(2));
+                 DLLAccess_Trussel::getInstance().makePrimaryAtEnd(member, roll(2));
          }},
         {"justify", [&] { justify(); }},
         {"size", [&] { resize(); }},

@@ -34,19 +34,19 @@ struct ElementGroupTest : World {
     template <class T>
     T* twinOf(const T* member) const {
         ElementId twin;
-        DLLAccess_Gathra::getInstance()->findCounterpart(&doc, member->getId(), second->getId(), &twin);
+        DLLAccess_Gathra::getInstance().findCounterpart(&doc, member->getId(), second->getId(), &twin);
         return doc.getElementAs<T>(twin);
     }
     template <class Work>
     Err modify(Work work) {
         return change([&] {
-            DLLAccess_Gathra* groups = DLLAccess_Gathra::getInstance();
+            DLLAccess_Gathra& groups = DLLAccess_Gathra::getInstance();
             bool started = false;
-            EXPECT_EQ(groups->beginModification(&doc, first, &started), Err_Success);
+            EXPECT_EQ(groups.beginModification(&doc, first, &started), Err_Success);
             EXPECT_TRUE(started);
-            EXPECT_NE(groups->beginModification(&doc, first, &started), Err_Success);
+            EXPECT_NE(groups.beginModification(&doc, first, &started), Err_Success);
             work();
-            EXPECT_EQ(groups->finishModification(&doc, false, false), Err_Success);
+            EXPECT_EQ(groups.finishModification(&doc, false, false), Err_Success);
         });
     }
     static XYZ startOf(const CurveElem* curve) { return curve->getCurve()->getEnd(0); }
@@ -132,10 +132,10 @@ TEST_F(ElementGroupTest, AModificationThatIsTakenBackIsOver) {
 }
 
 TEST_F(ElementGroupTest, MembersOfADissolvedGroupStandAlone) {
-    DLLAccess_Gathra* groups = DLLAccess_Gathra::getInstance();
-    EXPECT_TRUE(groups->isGroupType(doc.getElement(first->getTypeId())));
+    DLLAccess_Gathra& groups = DLLAccess_Gathra::getInstance();
+    EXPECT_TRUE(groups.isGroupType(doc.getElement(first->getTypeId())));
     const ElementId firstId = first->getId();
-    change([&] { EXPECT_EQ(groups->dissolve(&doc, firstId), Err_Success); });
+    change([&] { EXPECT_EQ(groups.dissolve(&doc, firstId), Err_Success); });
     EXPECT_FALSE(doc.getElement(firstId));
     ASSERT_TRUE(doc.getElement(line->getId()));
     EXPECT_EQ(line->getGroupId(), ElementId());

@@ -14,7 +14,7 @@
 #include "Pictal/GPoint.h"
 #include "Pictal/GRep.h"
 #include "Pictal/GText.h"
-#include "TovelDB/Helpers/ConnectorManager.h"
+#include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Helpers/DesignPropertyManager.h"
 #include "TovelDB/Project/RestrictTempElemCreation.h"
 #include "TovelDB/Views/DBView.h"

@@ -29,7 +29,7 @@ struct ConcreteJoinsTest : FramingWorld {
         EXPECT_EQ(World::changeIn(doc, [&] { EXPECT_EQ(autoJoin(doc, true, {}), Err_Success); }), Err_Success);
     }
     static bool leads(const ADocument* doc, ElementId beam, int end = 0) {
-        return DLLAccess_Trussel::getInstance()->isPrimaryAtEnd(doc->getElement(beam), end, true);
+        return DLLAccess_Trussel::getInstance().isPrimaryAtEnd(doc->getElement(beam), end, true);
     }
 };
 
@@ -51,7 +51,7 @@ TEST_F(ConcreteJoinsTest, TheDeepestGoesThroughUnlessTheUserSaysOtherwise) {
         ASSERT_TRUE(doc->getTransactions().redo());
 
         EXPECT_EQ(World::changeIn(doc, [&] {
-            DLLAccess_Trussel::getInstance()->makePrimaryAtEnd(doc->getElement(second), 0);
+            DLLAccess_Trussel::getInstance().makePrimaryAtEnd(doc->getElement(second), 0);
         }), Err_Success);
         EXPECT_TRUE(leads(doc, second)) << "as the user wants it";
         EXPECT_EQ(World::changeIn(doc, [&] {

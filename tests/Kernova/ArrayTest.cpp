@@ -38,7 +38,7 @@ TEST_F(World, ArrayKeepsTheMembersThatStay) {
     EXPECT_EQ(array->getCount(), 3);
     for (int i = 0; i < 3; ++i)
         EXPECT_NEAR(left(i), 2 * i, 1e-9);
-    EXPECT_FALSE(DLLAccess_Replico::getInstance()->getBadCountText(array).isEmpty());
+    EXPECT_FALSE(DLLAccess_Replico::getInstance().getBadCountText(array).isEmpty());
 
     const TempFile file;
     ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);

@@ -33,67 +33,67 @@ A_CLASS_DEF(BarGStep, GeomStep, A_CREATE)
 A_FIELDS(BarGStep, 1)
 
 TEST_F(World, AColumnEndsAtALevelPlaneOrSquareToItsAxis) {
-    DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
+    DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
     Beam* column = nullptr;
     change([&] {
         column = draw(new Beam(&doc, {0, 0, 0}, {2, 0, 10}, OST_StructuralColumns));
         column->getGeomStepsForWrite().addGStep(new BarGStep(column));
     });
     EXPECT_NEAR(volumeOf(column), 20, 1e-9);
-    change([&] { EXPECT_EQ(structure->addColumnEndCell(column), 0); });
+    change([&] { EXPECT_EQ(structure.addColumnEndCell(column), 0); });
     EXPECT_NEAR(volumeOf(column), 10, 1e-9);
     XYZ normal, origin;
-    EXPECT_EQ(structure->getColumnEndPlane(column, 1, &normal, &origin, nullptr, nullptr), Err_Success);
+    EXPECT_EQ(structure.getColumnEndPlane(column, 1, &normal, &origin, nullptr, nullptr), Err_Success);
     EXPECT_TRUE(vecAlmostEqual(normal, {0, 0, 1}) && vecAlmostEqual(origin, {2, 0, 10}));
 
     change([&] {
         column->getIntParamsForWrite().addParam(SLANTED_COLUMN_TOP_CUT_STYLE, ColumnEndGStep::Square);
         column->markAtomTouched(AtomType::Param, SLANTED_COLUMN_TOP_CUT_STYLE);
     });
-    EXPECT_TRUE(structure->isEndCutSquare(column, 1));
-    EXPECT_FALSE(structure->isEndCutSquare(column, 0));
+    EXPECT_TRUE(structure.isEndCutSquare(column, 1));
+    EXPECT_FALSE(structure.isEndCutSquare(column, 0));
     EXPECT_NEAR(volumeOf(column), 10.4, 1e-9);
     change([&] { column->getCurveDriverForWrite()->setLineEnd(column, 0, {0, 0, 3}); });
     EXPECT_LT(volumeOf(column), 7.6);
-    change([&] { structure->removeColumnTrimCell(column); });
+    change([&] { structure.removeColumnTrimCell(column); });
     EXPECT_NEAR(volumeOf(column), 20, 1e-9);
 }
 
 TEST_F(World, WhoStandsFirstInAJoinIsPrimary) {
     const NeutralModule anyMayJoin;
-    DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
+    DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
     Beam* beams[3] = {};
     change([&] {
         for (int i = 0; i < 3; ++i)
             beams[i] = draw(new Beam(&doc, {0, 0, 0}, {5.0 - i, 3.0 * i, 0}));
     });
-    EXPECT_FALSE(structure->isPrimaryAtEnd(beams[0], 0)) << "it meets nobody";
+    EXPECT_FALSE(structure.isPrimaryAtEnd(beams[0], 0)) << "it meets nobody";
     change([&] { autoJoin(&doc, true, {}); });
     const auto findPrimary = [&] {
         int primary = -1;
         for (int i = 0; i < 3; ++i)
-            if (structure->isPrimaryAtEnd(beams[i], 0))
+            if (structure.isPrimaryAtEnd(beams[i], 0))
                 primary = primary < 0 ? i : 99;
         return primary;
     };
     EXPECT_EQ(findPrimary(), 0);
-    change([&] { structure->makePrimaryAtEnd(beams[2], 0); });
+    change([&] { structure.makePrimaryAtEnd(beams[2], 0); });
     EXPECT_EQ(findPrimary(), 2);
-    change([&] { structure->makeSecondaryAtEnd(beams[2], 0); });
+    change([&] { structure.makeSecondaryAtEnd(beams[2], 0); });
     EXPECT_EQ(findPrimary(), 0);
 }
 
 TEST_F(World, AnAnalyticalModelGoesWithItsMember) {
-    DLLAccess_Loadwise* analysis = DLLAccess_Loadwise::getInstance();
+    DLLAccess_Loadwise& analysis = DLLAccess_Loadwise::getInstance();
     Beam* beam = nullptr;
     ElementId model;
     change([&] {
         beam = draw(new Beam(&doc, {0, 0, 0}, {5, 0, 0}));
-        model = draw(analysis->createBeamModel(beam))->getId();
-        EXPECT_FALSE(analysis->isAnalyticalElement(beam));
-        analysis->setAnalyticalModelId(beam, model);
+        model = draw(analysis.createBeamModel(beam))->getId();
+        EXPECT_FALSE(analysis.isAnalyticalElement(beam));
+        analysis.setAnalyticalModelId(beam, model);
     });
-    EXPECT_EQ(analysis->getAnalyticalModelId(beam), model);
+    EXPECT_EQ(analysis.getAnalyticalModelId(beam), model);
     EXPECT_EQ(doc.getElementAs<AnalyticalModel>(model)->getAnalyticalModelParent_(), beam);
     change([&] { doc.deleteElementAndChildren(beam->getId()); });
     EXPECT_FALSE(doc.getElement(model));
@@ -136,7 +136,7 @@ TEST_F(World, MembersThatCannotStayJoinedAreTakenApartWhenTheUserAgrees) {
 }
 
 TEST_F(World, ColumnsLeanUnlessTheyHangBetweenBeams) {
-    const DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
+    const DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
     const struct {
         double tilt;
         int numBeams;
@@ -154,19 +154,19 @@ TEST_F(World, ColumnsLeanUnlessTheyHangBetweenBeams) {
             }
         });
         int answer = 99;
-        EXPECT_EQ(structure->isColumnStyleAllowed(column, &answer), Err_Success);
+        EXPECT_EQ(structure.isColumnStyleAllowed(column, &answer), Err_Success);
         EXPECT_EQ(answer, row.answer) << "row " << &row - rows;
     }
 }
 
 TEST_F(World, EachCategoryKnowsItsOwnData) {
-    DLLAccess_Trussel* structure = DLLAccess_Trussel::getInstance();
-    const Owner<FamInstUserData> framing(structure->createFramingUserData(nullptr)),
-        column(structure->createColumnUserData(nullptr)), foundation(structure->createFoundationUserData(nullptr));
+    DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
+    const Owner<FamInstUserData> framing(structure.createFramingUserData(nullptr)),
+        column(structure.createColumnUserData(nullptr)), foundation(structure.createFoundationUserData(nullptr));
     for (const FamInstUserData* data : {framing.get(), column.get(), foundation.get()}) {
-        EXPECT_EQ(structure->isFramingUserData(data), data == framing.get());
-        EXPECT_EQ(structure->isColumnUserData(data), data == column.get());
-        EXPECT_EQ(structure->isFoundationUserData(data), data == foundation.get());
+        EXPECT_EQ(structure.isFramingUserData(data), data == framing.get());
+        EXPECT_EQ(structure.isColumnUserData(data), data == column.get());
+        EXPECT_EQ(structure.isFoundationUserData(data), data == foundation.get());
     }
     framing->setAnalyticalModelId(ElementId(7));
     EXPECT_EQ(copyObject(*framing)->getAnalyticalModelId(), ElementId(7));

@@ -28,11 +28,11 @@ struct PairCutTest : World {
 };
 
 TEST_F(PairCutTest, OneElementIsCutByTheOtherUntilThatGoes) {
-    DLLAccess_Wallix* hosts = DLLAccess_Wallix::getInstance();
+    DLLAccess_Wallix& hosts = DLLAccess_Wallix::getInstance();
     change([&] {
-        EXPECT_EQ(hosts->addCutBetween(wall, floor), Err_Success);
-        EXPECT_NE(hosts->addCutBetween(floor, wall), Err_Success);
-        EXPECT_NE(hosts->addCutBetween(wall, wall), Err_Success);
+        EXPECT_EQ(hosts.addCutBetween(wall, floor), Err_Success);
+        EXPECT_NE(hosts.addCutBetween(floor, wall), Err_Success);
+        EXPECT_NE(hosts.addCutBetween(wall, wall), Err_Success);
     });
     EXPECT_NEAR(volumeOf(wall), 50 - 10 * 0.5 * 0.5, 1e-9);
     EXPECT_NEAR(volumeOf(floor), 45, 1e-9);

@@ -15,7 +15,7 @@
 #include <cmath>
 
 TEST_F(World, APointLiesInTheRoomAroundIt) {
-    const DLLAccess_Zonara* rooms = DLLAccess_Zonara::getInstance();
+    const DLLAccess_Zonara& rooms = DLLAccess_Zonara::getInstance();
     ElementId corner, beside;
     Beam* door = nullptr;
     change([&] {
@@ -32,13 +32,13 @@ TEST_F(World, APointLiesInTheRoomAroundIt) {
     ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
     const Owner<ADocument> read = DocumentFile::open(file.path).document;
     for (const ADocument* document : std::initializer_list<const ADocument*>{&doc, read.get()}) {
-        EXPECT_EQ(rooms->findRoomAt(document, {2, 8, 3}, ElementId()), corner);
-        EXPECT_EQ(rooms->findRoomAt(document, {7, 7, 3}, ElementId()), beside);
-        EXPECT_EQ(rooms->findRoomAt(document, {7, 7, 9}, ElementId()), ElementId()) << "above the room";
-        EXPECT_EQ(rooms->findRoomAt(document, {11, 7, 3}, ElementId()), ElementId());
-        EXPECT_EQ(rooms->findRoomAt(document, {7, 7, 3}, corner), ElementId()) << "of another phase";
+        EXPECT_EQ(rooms.findRoomAt(document, {2, 8, 3}, ElementId()), corner);
+        EXPECT_EQ(rooms.findRoomAt(document, {7, 7, 3}, ElementId()), beside);
+        EXPECT_EQ(rooms.findRoomAt(document, {7, 7, 9}, ElementId()), ElementId()) << "above the room";
+        EXPECT_EQ(rooms.findRoomAt(document, {11, 7, 3}, ElementId()), ElementId());
+        EXPECT_EQ(rooms.findRoomAt(document, {7, 7, 3}, corner), ElementId()) << "of another phase";
         ElementId sides[2];
-        rooms->findRoomsBeside(document->getElement(door->getId()), ElementId(), sides);
+        rooms.findRoomsBeside(document->getElement(door->getId()), ElementId(), sides);
         EXPECT_EQ(sides[0], corner);
         EXPECT_EQ(sides[1], beside);
     }
@@ -75,18 +75,18 @@ TEST_F(World, ARoomIsMovedAndGoesUpWithItsLevel) {
 }
 
 TEST_F(World, ARayMeetsTheGroundInsideItsOutline) {
-    const DLLAccess_Terrane* site = DLLAccess_Terrane::getInstance();
+    const DLLAccess_Terrane& site = DLLAccess_Terrane::getInstance();
     SiteSurface* ground = nullptr;
     change([&] {
         ground = SiteSurface::create(&doc, makePolygon({{0, 0, 0}, {10, 0, 1}, {10, 10, 1}, {0, 10, 0}}));
         EXPECT_FALSE(SiteSurface::create(&doc, makePolygon({{0, 0, 0}, {1, 0, 0}, {1, 0, 1}}))) << "upright";
     });
     XYZ point, normal;
-    ASSERT_TRUE(site->intersectSurface(ground, GLine({5, 5, 9}, {5, 5, 8}), &point, &normal, nullptr));
+    ASSERT_TRUE(site.intersectSurface(ground, GLine({5, 5, 9}, {5, 5, 8}), &point, &normal, nullptr));
     EXPECT_TRUE(vecAlmostEqual(point, {5, 5, 0.5}));
     EXPECT_GT(normal.z, 0.99);
-    EXPECT_FALSE(site->intersectSurface(ground, GLine({11, 5, 9}, {11, 5, 8}), nullptr, nullptr, nullptr));
+    EXPECT_FALSE(site.intersectSurface(ground, GLine({11, 5, 9}, {11, 5, 8}), nullptr, nullptr, nullptr));
     kvo::Set<ElementId> below;
-    site->findSurfacesAt(&doc, {1, 1, 99}, ElementId(), &below);
+    site.findSurfacesAt(&doc, {1, 1, 99}, ElementId(), &below);
     EXPECT_EQ(below, kvo::Set<ElementId>{ground->getId()});
 }

@@ -19,13 +19,13 @@ LabelIndex* LabelIndex::get(ADocument* doc) {
 
 static kvo::Set<ElementId> findLabels(const Element* element) {
     kvo::Set<ElementId> labels;
-    const DLLAccess_Replico* arrays = DLLAccess_Replico::getInstance();
+    const DLLAccess_Replico& arrays = DLLAccess_Replico::getInstance();
     if (const auto* dimension = asKindOf<Dimension>(element)) {
         ElementEvaluator evaluator(dimension);
         for (int seg = 0; seg < dimension->getNumSegs(evaluator); ++seg)
             labels.insert(dimension->getSegParamId(evaluator, seg));
-    } else if (element && arrays->isArray(element)) {
-        labels.insert(arrays->getCountParam(element));
+    } else if (element && arrays.isArray(element)) {
+        labels.insert(arrays.getCountParam(element));
     }
     labels.erase(ElementId());
     return labels;

@@ -457,7 +457,7 @@ Err VarSketch::updateAutodim(ADocument* doc, bool, bool, bool touch) {
         return Err_Success;
     if (isTooLargeForAutodim(nullptr))
         return Err_Failure;
-    if (DLLAccess_Replico::getInstance()->isCopyInArray(this)) {  // held by what it follows, not by the planes nearby
+    if (DLLAccess_Replico::getInstance().isCopyInArray(this)) {  // held by what it follows, not by the planes nearby
         acceptAutodim();
         return Err_Success;
     }
