@@ -39,7 +39,36 @@ Err FaceMover::plan() {
     return Err_Success;
 }
 
-// A corner stands where its faces meet. Near a side edge that is straight it slides along that edge.
+// Where the one edge of a corner that does not move leads to the surface that does. Its two faces may go over into each other
+// smoothly, so that they have no common point of their own with it.
+bool FaceMover::slideAlongSide(const std::vector<const Edge*>& edges, XYZ* point) const {
+    const Edge* side = nullptr;
+    const Surface* target = nullptr;
+    for (const Edge* edge : edges) {
+        const bool moves[] = {m_moves.contains(edge->getFace(0)->getIndex()), m_moves.contains(edge->getFace(1)->getIndex())};
+        if (!moves[0] && !moves[1]) {
+            if (side && side != edge)
+                return false;
+            side = edge;
+        }
+        for (int i = 0; i < 2; ++i)
+            if (const Surface* surface = moves[i] ? &surfaceOf(*edge->getFace(i)) : nullptr) {
+                if (target && target != surface)
+                    return false;
+                target = surface;
+            }
+    }
+    const Owner<GCurve> curve = side ? side->convertToCrv() : nullptr;
+    Arr<XYZ> points;
+    if (!curve || !target ||
+        intersectSurfWithCurve(*target, *curve, false, true, nullptr, &points) != IntersectionResult::Points)
+        return false;
+    *point = *std::min_element(points.begin(), points.end(),
+                               [&](const XYZ& a, const XYZ& b) { return vecDist(a, *point) < vecDist(b, *point); });
+    return true;
+}
+
+// A corner slides along its side edge, or stands where its faces meet.
 Err FaceMover::placeCorners() {
     const int edgeCount = m_geometry.getNumEdges();
     EquivalenceRelationTracker corners(edgeCount * 2);
@@ -52,9 +81,12 @@ Err FaceMover::placeCorners() {
             }
         }
     std::map<int, std::set<int>> facesAt;  // by the corner
-    for (int end = 0; end < edgeCount * 2; ++end)
+    std::map<int, std::vector<const Edge*>> edgesAt;
+    for (int end = 0; end < edgeCount * 2; ++end) {
+        edgesAt[corners.findRoot(end)].push_back(m_geometry.getEdge(end / 2));
         for (int side = 0; side < 2; ++side)
             facesAt[corners.findRoot(end)].insert(m_geometry.getEdge(end / 2)->getFace(side)->getIndex());
+    }
     std::map<int, XYZ> moved;
     for (const auto& [corner, faces] : facesAt) {
         if (std::none_of(faces.begin(), faces.end(), [&](int face) { return m_moves.contains(face); }))
@@ -76,7 +108,9 @@ Err FaceMover::placeCorners() {
             slice.projectPntToSurf(point, &uvs[2]);
             if (intersectThreeSurfsLoc(a, b, slice, &uvs[0], &uvs[1], &uvs[2], &point))
                 return Err_NotApplicable;
-        } else if (faces.size() == 3) {
+        } else if (!slideAlongSide(edgesAt[corner], &point)) {
+            if (faces.size() != 3)
+                return Err_NotApplicable;
             const Surface* surfaces[3];
             UV uvs[3];
             int i = 0;
@@ -87,8 +121,6 @@ Err FaceMover::placeCorners() {
             }
             if (intersectThreeSurfsLoc(*surfaces[0], *surfaces[1], *surfaces[2], &uvs[0], &uvs[1], &uvs[2], &point))
                 return Err_NotApplicable;
-        } else {
-            return Err_NotApplicable;
         }
         moved[corner] = point;
     }
@@ -118,6 +150,7 @@ Err FaceMover::placeEdge(const Edge& edge) {
         return err;
     XYZ oldMiddle, oldTangent;
     edge.evalxyz(0.5, &oldMiddle, &oldTangent);
+    oldMiddle += 0.5 * ((start - edge.getVertex(0)) + (end - edge.getVertex(1)));  // it goes with the ends
     const GCurve* best = nullptr;
     double least = 1e30;
     for (const GCurve* curve : found) {

@@ -16,6 +16,7 @@ public:
 
 private:
     const Surface& surfaceOf(const Face& face) const;
+    bool slideAlongSide(const std::vector<const Edge*>& edges, XYZ* point) const;
     Err placeCorners();
     Err placeEdge(const Edge& edge);
 
