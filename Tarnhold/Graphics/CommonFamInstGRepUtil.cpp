@@ -8,6 +8,8 @@
 #include "Graphics/AnnotationContent.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
+#include "Joins/AdjustEndGStep.h"
+#include "Joins/StructJoinCleanup.h"
 #include "Kernova/Instances/CopyGeomToInstGStep.h"
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Ostrel/DbgWarn.h"
@@ -40,6 +42,13 @@ void addEndControls(const FamilyInstance& instance, GRep* graphics) {
     const FamInstUserData* data = instance.getFamInstUserData();
     if (data && instance.isCurveDrivenFramer() && !s_noFramingHandles)
         data->addShapeHandles(&instance, graphics);
+}
+
+void addJoinedEndControls(FamilyInstance* instance) {
+    if (instance->getCategoryId() == OST_StructuralFraming && StructJoinCleanup::shouldHaveJoinGeometryCleaned(instance))
+        for (int end = 0; end < 2; ++end)
+            if (AdjustEndGStep* step = AdjustEndGStep::getAdjustEndGStepForWrite(instance, end))
+                step->addShapeHandlesToGRep();
 }
 
 bool canBeDrawn(const FamilyInstance& instance, const FamilySymbol& type) {
@@ -145,6 +154,7 @@ GRep* CommonFamInstGRepUtil::generateStoredGRepBase(FamilyInstance* instance) {
             adjustGRepCurvesByGeomSteps(instance, graphics);
             addSubInstanceRefsToGRep(instance, graphics);
             addEndControls(*instance, graphics);
+            addJoinedEndControls(instance);
         }
         return graphics;
     }

@@ -3,10 +3,7 @@
 #pragma once
 
 #include "Joins/CleanedEndGStep.h"
-
-class Face;
-class GCurve;
-class Geometry;
+#include "Joins/JoinControlFaces.h"
 
 class AdjustEndGStep : public CleanedEndGStep<AdjustEndGStep, OffsetEndInfo> {
     A_CLASS(AdjustEndGStep)
@@ -43,6 +40,7 @@ public:
     // ---- The end face (AdjustEndFaces.cpp)
     Err getGeomControlFacesForWrite(FamilyInstance* inst, int end,
                                     kvo::Map<Geometry*, Arr<Face*>>& controlFaces) const;
+    // The face of a joined element that lies on one of its own.
     bool replaceRef(int geomId, int* newGeomId, ElementId* newElementId) const override;
     // The outermost curves on either side of the middle one (MiterCut.cpp).
     static Err getCurvesForJoin(const OwnerArr<GCurve>& curves, const GCurve* center, const int& end,
@@ -66,9 +64,8 @@ protected:
     bool isGeomArrayValid() const;
     // (JoinsOnColumns.cpp) An end that rests on a column ends there.
     void processNonCDGeomJoinEndInfos(const ControlledDocAccess& doc, Arr<OffsetEndInfo>& joined) const;
-    // (AdjustEndTarget.cpp) Cuts the end off at what it meets. `geometryIntact`: a failure left the solids as they were.
-    Err joinStructElemGeom(FamilyInstance* inst, kvo::Map<Geometry*, Arr<Face*>>& controlFaces,
-                           const Arr<OffsetEndInfo>& merged, bool* geometryIntact);
+    // (AdjustEndTarget.cpp) Cuts the end off at what it meets. After a failure the solids are as they were.
+    Err joinStructElemGeom(FamilyInstance* inst, const std::vector<EndFaces>& endFaces, const Arr<OffsetEndInfo>& merged);
     // (AdjustEndLaterJoins.cpp) For a member behind the first two. Err_NotApplicable: it meets nobody.
     Err buildLaterElementTargetGeom(int index, FamilyInstance* inst, const Arr<OffsetEndInfo>& merged, Geometry* target,
                                     Arr<ShapeHandleForEndAdjust>& handles) const;
@@ -79,6 +76,7 @@ private:
     friend class CleanedEndGStep;
     AdjustEndGStep();
     void addCopyTo(Element* element) const;
+    void takeOverEndFaces(const Element* element);
     void getJoinedNow(Arr<OffsetEndInfo>* merged, Arr<EndInfo>* removed) const;
 
     int m_end = -1;

@@ -59,24 +59,18 @@ public:
         : m_member(member), m_end(end), m_target(target), m_step(step), m_setback(setback), m_tagCounter(tagCounter),
           m_isStraight(asKindOf<const GLine>(member->getCurveDriver()->getGeomCurve())) {}
 
-    Err extend(const EndFaces& end) const {
-        const ElementId style = end.faces[0]->getRenderStyleId();
-        Arr<Face*> newFaces;
-        Err err = Err_Success;
-        if (m_target.getNumFaces() == 1) {
-            err = SewShell(end.solid, *m_target.getFace(0)->getSurface(), end.faces, &newFaces);
-        } else {
-            kvo::Set<int> oldTags;
-            for (int i = 0; i < end.solid->getNumFaces(); ++i)
-                oldTags.insert(end.solid->getFace(i)->getTag());
-            err = extendAndCut(end);
-            for (int i = 0; !err && i < end.solid->getNumFaces(); ++i)
-                if (Face* face = end.solid->getFace(i); face->isPlanar() && oldTags.count(face->getTag()) == 0)
-                    newFaces.push_back(face);
-        }
-        for (Face* face : newFaces)
-            face->setRenderStyleId(style);
-        return err;
+    Err extend(const EndFaces& end, Arr<Face*>* newFaces) const {
+        if (m_target.getNumFaces() == 1)
+            return SewShell(end.solid, *m_target.getFace(0)->getSurface(), end.faces, newFaces);
+        kvo::Set<int> oldTags;
+        for (int i = 0; i < end.solid->getNumFaces(); ++i)
+            oldTags.insert(end.solid->getFace(i)->getTag());
+        if (const Err err = extendAndCut(end))
+            return err;
+        for (int i = 0; i < end.solid->getNumFaces(); ++i)
+            if (Face* face = end.solid->getFace(i); face->isPlanar() && oldTags.count(face->getTag()) == 0)
+                newFaces->push_back(face);
+        return Err_Success;
     }
 
 private:
@@ -129,21 +123,6 @@ Err extendEndToTargetGeom(FamilyInstance* member, int end, const Geometry& targe
         return Err_Failure;
     }
     const EndExtension extension(member, end, target, step, setback, tagCounter);
-    std::vector<std::pair<Geometry*, Owner<Geometry>>> before;
-    Err err = Err_Success;
-    for (const EndFaces& one : endFaces) {
-        before.emplace_back(one.solid, new Geometry(*one.solid));
-        GeomGenerator* generator = one.solid->getGenerator();
-        one.solid->setGenerator(step);
-        err = extension.extend(one);
-        if (!err && !one.solid->hasFaces())
-            err = Err_Failure;
-        one.solid->setGenerator(generator);
-        if (err)
-            break;
-    }
-    for (auto& [solid, old] : before)
-        if (err)
-            *solid = *old;
-    return err;
+    return changeEnds(endFaces, step,
+                      [&](const EndFaces& one, Arr<Face*>* newFaces) { return extension.extend(one, newFaces); });
 }

@@ -13,15 +13,11 @@
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "Wallix/HostSolids.h"
 
-namespace {
-
-bool isFromType(const FamilyInstance& member, const Face& face) {
+bool isFaceBeforeJoins(const Element& element, const Face& face) {
     const GeomStep* step =
-        face.getTag() == -1 ? nullptr : member.getGeomSteps().findGStep(member.getGeomGeneratorIdFromId(face.getTag()));
+        face.getTag() == -1 ? nullptr : element.getGeomSteps().findGStep(element.getGeomGeneratorIdFromId(face.getTag()));
     return step && step->getGStepType() == GStepType::Element;
 }
-
-}  // namespace
 
 std::vector<EndFaces> findEndFaces(FamilyInstance* member, int end, const GCurve& middle, const XYZ& outward) {
     const XYZ point = middle.getEnd(end), chord = middle.getEnd(1) - middle.getEnd(0);
@@ -36,7 +32,7 @@ std::vector<EndFaces> findEndFaces(FamilyInstance* member, int end, const GCurve
             Face* face = solid->getFace(i);
             XYZ center, foot;
             double distance = 0;
-            if (!face->isFaceVisible() || !face->isPlanar() || !isFromType(*member, *face) ||
+            if (!face->isFaceVisible() || !face->isPlanar() || !isFaceBeforeJoins(*member, *face) ||
                 vecsAreParallel(face->getNormal(point), outward) != 1 ||
                 face->projectPntToSurf(point, nullptr, &distance, &foot) ||
                 (hasTwoAlike && !face->evaluateAtCenterOfEnvelope(&center) && vecDist(center, foot) > half + c_vecTolerance))
@@ -55,7 +51,7 @@ std::vector<EndFaces> findEndFaces(FamilyInstance* member, int end, const GCurve
     return found;
 }
 
-Err findConcreteEndFaces(FamilyInstance* member, int end, std::vector<EndFaces>* found) {
+Err findEndFaces(FamilyInstance* member, int end, std::vector<EndFaces>* found) {
     const FamInstCurveDriver* driver = member && isEnd(end) ? member->getFamInstCurveDriver() : nullptr;
     Owner<GCurve> middle;
     if (!driver || (GeomPosUtil::isGeomJustificationEnabledForElement(member)
@@ -71,6 +67,31 @@ void addToControlFaces(const std::vector<EndFaces>& found, kvo::Map<Geometry*, A
         (*controlFaces)[one.solid].append(one.faces);
 }
 
+Err changeEnds(const std::vector<EndFaces>& ends, GeomStep* step,
+               const std::function<Err(const EndFaces& end, Arr<Face*>* newFaces)>& change) {
+    std::vector<std::pair<Geometry*, Owner<Geometry>>> before;
+    Err err = Err_Success;
+    for (const EndFaces& end : ends) {
+        before.emplace_back(end.solid, new Geometry(*end.solid));
+        GeomGenerator* generator = end.solid->getGenerator();
+        const ElementId style = end.faces[0]->getRenderStyleId();
+        Arr<Face*> newFaces;
+        end.solid->setGenerator(step);
+        err = change(end, &newFaces);
+        for (Face* face : newFaces)
+            face->setRenderStyleId(style);
+        if (!err && !end.solid->hasFaces())
+            err = Err_Failure;
+        end.solid->setGenerator(generator);
+        if (err)
+            break;
+    }
+    for (auto& [solid, old] : before)
+        if (err)
+            *solid = *old;
+    return err;
+}
+
 Err ConcreteJoinGStep::getGeomControlFacesForWrite(FamilyInstance* inst, int end,
                                                    kvo::Map<Geometry*, Arr<Face*>>& controlFaces) const {
     if (inst && inst != getElement()) {
@@ -78,7 +99,7 @@ Err ConcreteJoinGStep::getGeomControlFacesForWrite(FamilyInstance* inst, int end
         return Err_Failure;
     }
     std::vector<EndFaces> found;
-    const Err err = findConcreteEndFaces(inst, end, &found);
+    const Err err = findEndFaces(inst, end, &found);
     addToControlFaces(found, &controlFaces);
     return err;
 }

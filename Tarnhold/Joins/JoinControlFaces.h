@@ -6,12 +6,15 @@
 #include "Ostrel/Kvo.h"
 #include "Ostrel/XYZ.h"
 
+#include <functional>
 #include <vector>
 
+class Element;
 class FamilyInstance;
 class Face;
 class GCurve;
 class Geometry;
+class GeomStep;
 
 struct EndFaces {
     Geometry* solid;
@@ -20,6 +23,11 @@ struct EndFaces {
 
 // For each solid that has any, in the order of the solids. `middle` is the curve that the member follows.
 std::vector<EndFaces> findEndFaces(FamilyInstance* member, int end, const GCurve& middle, const XYZ& outward);
-// Of a member whose ends are cleaned up by ConcreteJoinGSteps. Fails without a curve.
-Err findConcreteEndFaces(FamilyInstance* member, int end, std::vector<EndFaces>* found);
+Err findEndFaces(FamilyInstance* member, int end, std::vector<EndFaces>* found);  // fails without a curve
+bool isFaceBeforeJoins(const Element& element, const Face& face);  // it was there before the element was joined
 void addToControlFaces(const std::vector<EndFaces>& found, kvo::Map<Geometry*, Arr<Face*>>* controlFaces);
+
+// Gives the solids other ends. New faces belong to the step and look like those that they replace. When one fails, all solids
+// are as they were.
+Err changeEnds(const std::vector<EndFaces>& ends, GeomStep* step,
+               const std::function<Err(const EndFaces& end, Arr<Face*>* newFaces)>& change);

@@ -168,6 +168,7 @@ Arr<EndInfo> getFilteredElemsAtControlJoin(const Element* element, int end, cons
     for (const EndInfo& info : joined) {
         const Element* other = element->getADocument()->getElement(info.getElementId());
         if (!other || (filter.atOneHeight && other != element && !doVerticalRangesOverlap(element, other)) ||
+            (filter.overlappingInHeight && other != element && !elemsOverlapInHeight(element, other)) ||
             (filter.coexisting && !elemsCoexist(element, other)))
             continue;
         if (!filter.cleanedUp || StructJoinCleanup::shouldHaveJoinGeometryCleaned(other))

@@ -54,7 +54,8 @@ bool needsConcreteJoinCleanupAtEnd(const FamilyInstance* inst, int end);
 
 // Of those who are joined at an end, all that are still there and pass what is asked for.
 struct JoinedElemsFilter {
-    bool atOneHeight = false;  // as the element
+    bool atOneHeight = false;  // as the element, or almost
+    bool overlappingInHeight = false;
     bool coexisting = false;   // with it
     bool cleanedUp = false;    // takes part
 };

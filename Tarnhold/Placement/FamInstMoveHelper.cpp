@@ -9,6 +9,8 @@
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Instances/RelToGridPosInfo.h"
+#include "Joins/AdjustEndGStep.h"
+#include "Joins/AdjustEndHandles.h"
 #include "Kernova/Curves/CDUtil.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/SketchPlane.h"
@@ -457,12 +459,40 @@ void FamilyInstanceMoveHelper::addMoveAtoms(const Pick& pick, Arr<Atom>* atoms) 
         atoms->append(Atom(AtomType::SketchPlane, m_instance->getFreeFamilyHostId()));
 }
 
+namespace {
+
+// For what can be told only when the instance stands where it was moved to, with the type that it has there.
+class AfterMoveCB : public AfterExecutionCallback {
+public:
+    using Update = void (*)(FamilyInstance*);
+    AfterMoveCB(ElementId instance, Update update) : m_instance(instance), m_update(update) {}
+    Err operator()(ADocument* doc) const override {
+        if (auto* instance = doc->getElementAs<FamilyInstance>(m_instance))
+            m_update(instance);
+        return Err_Success;
+    }
+    bool replaces(const AfterExecutionCallback& earlier) const override {
+        const auto& other = static_cast<const AfterMoveCB&>(earlier);
+        return other.m_instance == m_instance && other.m_update == m_update;
+    }
+
+private:
+    ElementId m_instance;
+    Update m_update;
+};
+
+void findOffsetPositions(FamilyInstance* instance) { instance->updateOffsetPos(instance->Element::getADocument(), false, nullptr); }
+
+}  // namespace
+
 void FamilyInstanceMoveHelper::preMoveUpdate(ADocument* doc, const Arr<Pick*>& picks, const kvo::Set<ElementId>* ids,
                                              const Pick& pick) {
     if (!pick.isElement())
         return;
     if (m_instance->useOffsetPos())
         m_instance->clearOffsetPos();
+    if (m_instance->getCategoryId() == OST_StructuralFraming && AdjustEndGStep::hasAdjustEndGStep(m_instance, ElementId()))
+        doc->postAfterExecutionCallback(new AfterMoveCB(m_instance->getId(), removeDetachedFootingJoins), nullptr);
     if (FamInstUserData* data = m_instance->getFamInstUserData()) {
         Arr<const Pick*> all;
         for (const Pick* other : picks)
@@ -472,32 +502,11 @@ void FamilyInstanceMoveHelper::preMoveUpdate(ADocument* doc, const Arr<Pick*>& p
     }
 }
 
-namespace {
-
-// What the instance keeps its distance from is found when it stands where it was moved to, with the type that it has there.
-class FindOffsetPositionsCB : public AfterExecutionCallback {
-public:
-    explicit FindOffsetPositionsCB(ElementId instance) : m_instance(instance) {}
-    Err operator()(ADocument* doc) const override {
-        if (auto* instance = doc->getElementAs<FamilyInstance>(m_instance))
-            instance->updateOffsetPos(doc, false, nullptr);
-        return Err_Success;
-    }
-    bool replaces(const AfterExecutionCallback& earlier) const override {
-        return static_cast<const FindOffsetPositionsCB&>(earlier).m_instance == m_instance;
-    }
-
-private:
-    ElementId m_instance;
-};
-
-}  // namespace
-
 Err FamilyInstanceMoveHelper::updateAfterMove(ADocument* doc, const void*, ElementId viewId, bool* changed) {
     if (m_instance->useOffsetPos()) {  // columns that lean too
         *changed = true;
         m_instance->clearOffsetPos();
-        doc->postAfterExecutionCallback(new FindOffsetPositionsCB(m_instance->getId()), nullptr);
+        doc->postAfterExecutionCallback(new AfterMoveCB(m_instance->getId(), findOffsetPositions), nullptr);
     }
     if (m_instance->getCurveDriver()) {
         *changed = true;

@@ -8,6 +8,9 @@
 #include "Hosting/InplaceInsertionHelper.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
+#include "Joins/AdjustEndGStep.h"
+#include "Joins/AdjustEndHandles.h"
+#include "Joins/StructJoinCleanup.h"
 #include "Kernova/Curves/CDUtil.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/FamilyContent/DirFlags.h"
@@ -141,6 +144,11 @@ Err FamilyInstance::movePick(const double* vector, const Pick& pick, Arr<Atom>* 
         atoms->append(Atom(AtomType::Param, getId(), param.getInt()));
     }
     if (getCategoryId() == OST_StructuralFraming && m_pCurveDriver && !pick.isElement()) {
+        bool isHandle = false;
+        if (StructJoinCleanup::shouldHaveJoinGeometryCleaned(this) && AdjustEndGStep::hasAdjustEndGStep(this, ElementId()))
+            moveHandleIfApplicable(this, step.data(), pick, &isHandle, atoms);
+        if (isHandle)
+            return Err_Success;
         Arr<Atom> atEnd;
         if (GeomPosUtil::movePickIfApplicable(this, step.data(), pick, atoms ? &atEnd : nullptr)) {
             if (atoms)

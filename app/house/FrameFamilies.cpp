@@ -4,7 +4,10 @@
 #include "Family/Family.h"
 #include "Kernova/Drawing.h"
 #include "Kernova/Forms/ExtrusionElem.h"
+#include "Pictal/GArc.h"
 #include "TovelDB/Document/ElementTable.h"
+
+#include <numbers>
 
 static constexpr double End = 4;
 
@@ -53,15 +56,35 @@ void drawBeam(ADocument* doc, double width, double height, double lineAboveBotto
     }
 }
 
-void drawBeam(ADocument* doc, const std::vector<XYZ>& section) {
+// Extruded from the plane at one end to that at the other.
+template <class Outline>
+static void drawSweptBeam(ADocument* doc, Outline drawOutline) {
     const RefPlane* planes[4];
     addMemberPlanes(doc, planes);
     Drawing drawing(doc);
-    ExtrusionElem* beam =
-        ExtrusionElem::create(doc, drawing.addSketch(drawing.addSketchPlane(planes[2]), section), 0, 2 * End);
+    ExtrusionElem* beam = ExtrusionElem::create(doc, drawOutline(drawing, drawing.addSketchPlane(planes[2])), 0, 2 * End);
     const GeomRef end(beam->getId(), beam->getEndFaceId(1));
     LinearConstraint::create(doc, {Drawing::refTo(planes[3]), end}, {1, 0, 0}, {0, 0, 1})
         ->setSegLocked(drawing.evaluator, 0, true);
+}
+
+void drawBeam(ADocument* doc, const std::vector<XYZ>& section) {
+    drawSweptBeam(doc, [&](Drawing& drawing, const SketchPlane* plane) {
+        std::vector<XYZ> corners;
+        for (const XYZ& corner : section)
+            corners.push_back({-End, corner.x, corner.y});
+        return drawing.addSketch(plane, corners);
+    });
+}
+
+void drawRoundBeam(ADocument* doc, double radius) {
+    drawSweptBeam(doc, [&](Drawing& drawing, const SketchPlane* plane) {
+        VarSketch* outline = drawing.draw(new VarSketch(doc, plane->getId()));
+        for (const double from : {0.0, std::numbers::pi})
+            outline->addCurve(Owner<GCurve>(
+                new GArc({-End, 0, 0}, {0, 1, 0}, {0, 0, 1}, radius, from, from + std::numbers::pi)));
+        return outline;
+    });
 }
 
 void drawPost(ADocument* doc, double width) {

@@ -14,5 +14,6 @@ void drawBeam(ADocument* doc, double width, double height, double lineAboveBotto
 
 // With any section: its corners in y and z, about the line.
 void drawBeam(ADocument* doc, const std::vector<XYZ>& section);
+void drawRoundBeam(ADocument* doc, double radius);
 
 void drawPost(ADocument* doc, double width);

@@ -1,9 +1,12 @@
 // Where concrete beams meet others, they end in one clean face: no gap stays open, and nothing is counted twice.
+#include "Joins/AdjustEndGStep.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Ostrel/ReportSinks.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
+#include "Pictal/Pick.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/UserMoves.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
 #include "tests/Positioning/FramingWorld.h"
@@ -94,6 +97,44 @@ TEST_F(ConcreteEndsTest, ABeamGoesOnWhereAnArchEnds) {
     expectJoined({32.4159, 19.0040});
     while (claimReport("Bending wrong ref plane"))  // planes along an arch are none any more
         continue;
+}
+
+// A section without corners.
+TEST_F(ConcreteEndsTest, RoundBeamsMeetInAnEllipse) {
+    type = BeamFamily{.width = 1.0, .material = StructuralMaterialType::Concrete, .isRound = true, .name = "Round"}.load(&project);
+    drawBeam({0, 0, 0}, {12, 0, 0});
+    drawBeam({0, 0, 0}, {0, 12, 0});
+    expectJoined({9.4248, 9.4248});
+}
+
+// It stops within its girder, which is cut from it. Its handle moves that end.
+TEST_F(ConcreteEndsTest, ARoundJoistEndsInItsGirder) {
+    type = BeamFamily{.width = 1.0, .material = StructuralMaterialType::Concrete, .isRound = true, .name = "Round"}.load(&project);
+    const Element* girder = draw(new GLine({20, -15, 0}, {20, 15, 0}));
+    drawBeam({8, 0, 0}, {20, 0, 0});
+    expectJoined({9.0915});
+    const auto drag = [&](double way) {
+        const AdjustEndGStep* step = AdjustEndGStep::getAdjustEndGStep(project.getElement(beams[0]), 1);
+        ASSERT_TRUE(step);
+        ASSERT_EQ(step->getShapeHandles().size(), 1);
+        const ShapeHandleForEndAdjust& handle = step->getShapeHandles()[0];
+        EXPECT_EQ(handle.m_refId, girder->getId());
+        EXPECT_TRUE(vecAlmostEqual(handle.m_dirVec, {1, 0, 0}));
+        Pick pick(beams[0]);
+        pick.pushTag(handle.m_tag);
+        change([&] { EXPECT_EQ(dragPick(&project, pick, {way, 1, 0}), Err_Success); });
+    };
+    drag(-5);
+    expectVolumes(&project, beams, {9.0321}, "before the girder");
+    drag(0.5);
+    expectVolumes(&project, beams, {9.0915}, "in its middle again");
+}
+
+TEST_F(ConcreteEndsTest, ThreeRoundBeamsMakeAStar) {
+    type = BeamFamily{.width = 1.0, .material = StructuralMaterialType::Concrete, .isRound = true, .name = "Round"}.load(&project);
+    for (int i = 0; i < 3; ++i)
+        drawBeam({0, 0, 0}, polar(12, 120 * i));
+    expectJoined({9.4248, 9.4248, 9.1361});
 }
 
 // The corner of two walls 0.5 thick, and a beam that comes from outside.

@@ -16,6 +16,7 @@ struct BeamFamily {
     StructuralMaterialType::Enum material = StructuralMaterialType::Wood;
     double web = 0.0;  // the thickness between its flanges; 0: no I-joist
     std::vector<XYZ> section = {};  // its corners in y and z; then the sizes do not count
+    bool isRound = false;             // as thick as it is wide, about its line
     std::string name = {};            // else by its shape and whole width: families go by their names
 
     // Loads it into a project and answers its type.
@@ -28,12 +29,6 @@ struct BeamFamily {
     }
 
 private:
-    std::vector<XYZ> inPlane() const {
-        std::vector<XYZ> corners;
-        for (const XYZ& corner : section)
-            corners.push_back({-4, corner.x, corner.y});
-        return corners;
-    }
     void draw(const AString& path) const {
         ADocument doc;
         initStyleSettings(&doc, UnitSystem::Metric);
@@ -41,10 +36,12 @@ private:
         ASSERT_TRUE(family);
         World::changeIn(&doc, [&] {
             family->setStructMaterialType(material);
-            if (section.empty())
+            if (isRound)
+                drawRoundBeam(&doc, width / 2);
+            else if (section.empty())
                 drawBeam(&doc, width, height, originAboveBottom, web);
             else
-                drawBeam(&doc, inPlane());
+                drawBeam(&doc, section);
         });
         ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
     }

@@ -1,0 +1,181 @@
+#define A_SOURCE "Elem\\StructJoinCleanup"
+#include "Joins/AdjustEndTarget.h"
+
+#include "CurveDrivers/FamInstCurveDriver.h"
+#include "Formex/CurveTools.h"
+#include "Formex/Face.h"
+#include "Formex/Geometry.h"
+#include "Formex/GeometryOwner.h"
+#include "Formex/Plane.h"
+#include "Formex/Solids.h"
+#include "Instances/FamilyInstance.h"
+#include "Joins/AdjustEndGStep.h"
+#include "Joins/MiterCut.h"
+#include "Joins/StructJoinCleanup.h"
+#include "Ostrel/DbgWarn.h"
+#include "Pictal/GLine.h"
+#include "Pictal/GOutliner.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Regeneration/GRepAccessSetter.h"
+#include "Wallix/VWall.h"
+
+#include <algorithm>
+#include <cmath>
+
+double getHalfJoinWidth(const Element* element) {
+    if (const auto* wall = asKindOf<VWall>(element))
+        return 0.5 * wall->getWidth();
+    const CurveDriver* driver = element ? element->getCurveDriver() : nullptr;
+    return driver ? 0.5 * driver->getJoinWidth(element) : 0.0;
+}
+
+double clampJoinOffset(double offset, double halfWidth) {
+    return std::fabs(offset) < c_vecTolerance ? 0.0 : std::clamp(offset, -halfWidth, halfWidth);
+}
+
+ShapeHandleForEndAdjust makeEndHandle(const XYZ& point, const XYZ& direction, ElementId joinedId) {
+    return {point - XYZ(0, 0, 0.5), direction, joinedId};
+}
+
+Owner<Surface> getJoinTargetSurface(const OffsetEndInfo& record, const Element* joined, int side) {
+    const CurveDriver* driver = joined ? joined->getCurveDriver() : nullptr;
+    Owner<GCurve> middle;
+    if (!driver || (side != 0 && side != 1) ||
+        (!asKindOf<VWall>(joined) && joined->getCategoryId() != OST_StructuralFraming) ||
+        driver->getCenterCurve(joined, middle, VCurveShiftDir::None, HCurveShiftDir::None))
+        return nullptr;
+    const XYZ start = middle->getEnd(0), up(0, 0, side == 0 ? 1 : -1);
+    const Owner<Surface> surface = createSurfaceFromCurves(GLine(start, start + up), *middle);
+    return surface ? surface->offset(-clampJoinOffset(record.getOffset(), getHalfJoinWidth(joined))) : nullptr;
+}
+
+void addTargetFace(const FamilyInstance* inst, int end, ElementId joinedId, Owner<Surface> surface, Geometry* target,
+                   Arr<ShapeHandleForEndAdjust>* handles) {
+    Owner<GCurve> middle;
+    UV foot;
+    if (!inst->getCurveDriver()->getCenterCurve(inst, middle, VCurveShiftDir::None, HCurveShiftDir::None) &&
+        !surface->projectPntToSurf(middle->getEnd(end), &foot))
+        handles->push_back(makeEndHandle(surface->getPoint(foot), -surface->getNormalAt(foot), joinedId));
+    target->acquireFace(Owner<Face>(new Face(std::move(surface), false)));
+}
+
+namespace {
+
+// Both sides of the member must reach the surface not too far from its end.
+Err testWhetherSidesReach(const FamilyInstance* inst, int end, const Surface& target) {
+    const FamInstCurveDriver* driver = inst->getFamInstCurveDriver();
+    OwnerArr<Surface> surfaces;
+    Owner<GCurve> middle;
+    if (!driver || driver->getBoundingSurfaces(inst, &surfaces) ||
+        driver->getCenterCurve(inst, middle, VCurveShiftDir::None, HCurveShiftDir::None))
+        return Err_Failure;
+    const XYZ point = middle->getEnd(end);
+    const double reach = 4 * driver->getWidth(inst) + c_vecTolerance;
+    for (const int side : {1, 3}) {
+        OwnerArr<GCurve> meetings;
+        if (surfaces[side])
+            intersectSurfaces(*surfaces[side], target, &meetings);
+        if (std::none_of(meetings.begin(), meetings.end(), [&](const GCurve* curve) {
+                double distance = 0;
+                return !curve->projectPoint(point, nullptr, nullptr, false, nullptr, &distance) && distance < reach;
+            }))
+            return Err_NotApplicable;
+    }
+    return Err_Success;
+}
+
+// An end at a column, or at the end of a wall, is cut square in plan where its curve ends.
+Err addSquareEnd(const FamilyInstance* inst, int end, Geometry* target) {
+    XYZ outward;
+    if (!getCurveDirectionAtEnd(inst, end, &outward, false))
+        return Err_Failure;
+    if (std::max(std::fabs(outward.x), std::fabs(outward.y)) > c_vecTolerance)
+        outward.z = 0;
+    const Err err = vecUnit(&outward);
+    if (!err)
+        target->acquireFace(Owner<Face>(
+            new Face(Owner<Surface>(new Plane(outward, inst->getCurveDriver()->getCurve()->getEnd(end))), true)));
+    return err;
+}
+
+}  // namespace
+
+Err buildFirstElementsTargetGeom(int index, const FamilyInstance* inst, int end, const Arr<OffsetEndInfo>& merged,
+                                 Geometry* target, Arr<ShapeHandleForEndAdjust>* handles) {
+    if (!inst->getCurveDriver()) {
+        A_WARN("Non-existent or corrupt current joiner");
+        return Err_Failure;
+    }
+    if (merged.size() < 2)
+        return Err_NotApplicable;
+    const OffsetEndInfo& record = merged[1 - index];
+    const Element* other = inst->Element::getADocument()->getElement(record.getElementId());
+    const bool isWall = asKindOf<VWall>(other) && other->getCurveDriver();
+    const bool isFraming = asKindOf<FamilyInstance>(other) && other->getCurveDriver() && other->getCategoryId() == OST_StructuralFraming;
+    if (!isWall && !isFraming && !isColumnOrFooting(other)) {
+        A_WARN("Illegal joiner.");
+        return Err_Failure;
+    }
+    const bool isSide = record.getEndInfo().isSide();
+    if (isFraming && !isSide)
+        return buildEndJoinTargetFace(index, inst, end, merged, target, 1 - index);
+    if (!isSide || !(isWall || isFraming))
+        return addSquareEnd(inst, end, target);
+    Owner<Surface> surface = getJoinTargetSurface(record, other, record.getEnd() - 2);
+    if (!surface)
+        return Err_Failure;
+    if (const Err err = testWhetherSidesReach(inst, end, *surface))
+        return err;
+    addTargetFace(inst, end, other->getId(), std::move(surface), target, handles);
+    return Err_Success;
+}
+
+// ---- The end itself ---------------------------------------------------------------------------------------------------
+
+namespace {
+
+void moveHandlesToFaces(const Arr<Face*>& faces, Arr<ShapeHandleForEndAdjust>* handles) {
+    for (const Face* face : faces) {
+        Outline box;
+        XYZ center;
+        if (GOutliner::computeOutline(face, &box) ||
+            face->projectPntToSurf(0.5 * (box.getMin() + box.getMax()), nullptr, nullptr, &center))
+            continue;
+        for (ShapeHandleForEndAdjust& handle : *handles)
+            if (vecAlmostEqual(face->getNormal(center), handle.m_dirVec))
+                handle.m_vPoint = center;
+    }
+}
+
+}  // namespace
+
+Err AdjustEndGStep::joinStructElemGeom(FamilyInstance* inst, const std::vector<EndFaces>& endFaces,
+                                       const Arr<OffsetEndInfo>& merged) {
+    int index = -1;
+    if (merged.empty())
+        return Err_Success;
+    if (getElemIndexInEndInfoList(inst->getId(), merged, &index))
+        return Err_Failure;
+    GeometryOwner target(Owner<Geometry>(new Geometry), Owner<GeomGenerator>(new LocalGeomGenerator));
+    Arr<ShapeHandleForEndAdjust> handles;
+    const Err built = index < 2 ? buildFirstElementsTargetGeom(index, inst, m_end, merged, target.get(), &handles)
+                                : buildLaterElementTargetGeom(index, inst, merged, target.get(), handles);
+    if (built)
+        return built == Err_NotApplicable ? Err_Success : Err_Failure;
+    Arr<const Face*> targetFaces;
+    for (int i = 0; i < target->getNumFaces(); ++i)
+        targetFaces.push_back(target->getFace(i));
+    const Err err = changeEnds(endFaces, this, [&](const EndFaces& end, Arr<Face*>* newFaces) {
+        const Err sewn = targetFaces.size() == 1 ? SewShell(end.solid, *targetFaces[0]->getSurface(), end.faces, newFaces)
+                                                 : SewShell(end.solid, targetFaces, end.faces, newFaces);
+        if (!sewn)
+            moveHandlesToFaces(*newFaces, &handles);
+        return sewn;
+    });
+    if (err)
+        return err;
+    mergeHandles(inst, handles);
+    GRepAccessSetter::computeAndSetBBox(inst);
+    return Err_Success;
+}
