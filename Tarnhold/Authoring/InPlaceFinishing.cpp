@@ -3,6 +3,7 @@
 #define A_SOURCE "Elem\\FamilyIO"
 #include "Authoring/InPlaceEditing.h"
 
+#include "Ductory/ConnectorElem.h"
 #include "Family/Family.h"
 #include "Family/FamilyElemIPFRef.h"
 #include "Family/FamilyUtil.h"
@@ -17,7 +18,6 @@
 #include "Kernova/Forms/ComplexOpening.h"
 #include "Kernova/Forms/GenSweep.h"
 #include "Kernova/Forms/GeomCombination.h"
-#include "Kernova/Instances/ConnectorElem.h"
 #include "Kernova/Sketches/EdgeRefCurveData.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "Module/DLLAccess_TarnholdImpl.h"

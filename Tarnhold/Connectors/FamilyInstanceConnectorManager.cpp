@@ -1,17 +1,24 @@
+#define A_SOURCE "Connectors\\FamilyInstanceConnectorManager"
 #include "Connectors/FamilyInstanceConnectorManager.h"
 
 #include "Connectors/FamilyConnectorEnumerations.h"
+#include "Connectors/FamilyConnectorPosition.h"
+#include "Connectors/MEPConnectorUtilsFamily.h"
+#include "Connectors/MEPFamilyConnectorCalculation.h"
+#include "Connectors/MEPFamilyConnectorData.h"
+#include "Ductory/ConnectorDataCell.h"
 #include "Ductory/DLLAccess_Ductory.h"
-#include "Ductory/MEPConnectorDataModifier.h"
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/ADDTable.h"
-#include "Ostrel/IsOneOf.h"
-#include "Pictal/GGroup.h"
-#include "Pictal/GPoint.h"
-#include "Pictal/GRep.h"
+#include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Views/DBView.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/DesignPropertyManager.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/FailureResolution.h"
+#include "Types/FamilySymbol.h"
 
 #include <algorithm>
 
@@ -20,214 +27,271 @@ A_FIELDS(FamilyInstanceConnectorManager, 0)
 
 FamilyInstanceConnectorManager::~FamilyInstanceConnectorManager() = default;
 
-// ---- Graphics --------------------------------------------------------------------------------------------------
-
-Owner<GGroup> FamilyInstanceConnectorManager::generateGGroupConnectorPoints() const {
-    constexpr int kFirstPointId = 3001;
-    Owner<GGroup> points;
-    for (int i = 0; i < numConnectors(); ++i) {
-        const Connector* connector = getAt(i);
-        const ConnectorDomainType::Enum domain = connector->getDomainType();
-        XYZ origin;
-        if (domain == ConnectorDomainType::Undefined || connector->getOrigin(&origin) != Err_Success ||
-            (domain != ConnectorDomainType::Electrical &&
-             isOccupied(connector->connectorId(), ConnectorType::MaskPhysical)))
-            continue;
-        Owner<GNode> point(new GPoint(origin));
-        point->setTag(kFirstPointId + i);
-        point->setFlags((point->getFlags() & ~0x140u) | 0x2A0u);
-        if (!points)
-            points.reset(new GGroup);
-        points->attachSubNode(std::move(point));
-    }
-    return points;
+const FamilyInstance* FamilyInstanceConnectorManager::getInstance() const {
+    return asKindOf<FamilyInstance>(getElement_());
 }
 
-void FamilyInstanceConnectorManager::generateGRep(const DBView* view, GRep* graphics) const {
-    const Element* fitting = getElement_();
-    const DLLAccess_Ductory& systems = DLLAccess_Ductory::getInstance();
-    const ElementId category = fitting->getCategoryId();
-    if (asKindOf<DBViewPlan>(view) && (category == OST_DuctFitting || category == OST_PipeFitting) &&
-        view->getViewDetailLevel(category) != ViewDetailLevel::Detailed)
-        systems.addFittingGraphics(fitting, view, graphics);
+bool FamilyInstanceConnectorManager::isValidFamily() const {
+    const FamilyInstance* instance = getInstance();
+    const FamilySymbol* type = instance && getDocument_() && !getDocument_()->isFamilyOwned()
+                                   ? instance->getComputedSymbol()
+                                   : nullptr;
+    return type && DLLAccess_Ductory::getInstance().carriesConnectors(type->getCategoryId());
 }
 
-// ---- Lengths ---------------------------------------------------------------------------------------------------
+// ---- The connectors of the type ----------------------------------------------------------------------------------
 
 namespace {
 
-ConnectorDomainType::Enum getDomainOfFitting(ElementId category) {
-    if (category == OST_PipeFitting || category == OST_PipeAccessory)
-        return ConnectorDomainType::Piping;
-    return category == OST_CableTrayFitting || category == OST_ConduitFitting ? ConnectorDomainType::CableTrayConduit
-                                                                              : ConnectorDomainType::Hvac;
-}
-
-bool hasBend(const Arr<const Connector*>& connectors) {
-    Trf first, second;
-    return connectors.size() >= 2 && !connectors[0]->getCoordinateSystem(&first) &&
-           !connectors[1]->getCoordinateSystem(&second) && !vecsAreParallel(first.getZ(), second.getZ());
+// The family's connectors that also have a place in the type.
+Arr<const ConnectorDataCell*> getPlacedCells(const FamilySymbol& type) {
+    Arr<const ConnectorDataCell*> cells, placed;
+    MEPConnectorUtils::getConnectorDataCells(&type, &cells);
+    const Arr<ConnectorData>& places = type.getConnectorData();
+    for (const ConnectorDataCell* cell : cells)
+        if (std::any_of(places.begin(), places.end(), [cell](const ConnectorData& place) {
+                return place.getConnectorIdx() == cell->m_connectorIdx;
+            }))
+            placed.append(cell);
+    return placed;
 }
 
 }  // namespace
 
-bool FamilyInstanceConnectorManager::getMain(ConnectorDomainType::Enum domain, Arr<const Connector*>* main) const {
-    Arr<Connector*> physical;
-    getConnectors(&physical, ConnectorType::MaskPhysical);
-    Arr<const Connector*> connectors;
-    for (const Connector* connector : physical)
-        if (connector->getDomainType() == domain && findConnectorModifier<MEPConnectorDataModifier>(connector))
-            connectors.append(connector);
-    if (connectors.empty())
+bool FamilyInstanceConnectorManager::createDefaultConnectors() {
+    if (!isValidFamily())
         return false;
-    const auto isPrimary = [](const Connector* connector) {
-        return findConnectorModifier<MEPConnectorDataModifier>(connector)->isPrimary();
-    };
-    const auto found = std::find_if(connectors.begin(), connectors.end(), isPrimary);
-    const Connector* primary = found == connectors.end() ? connectors[0] : *found;
-    main->append(primary);
-    if (const Connector* linked = findConnectorModifier<MEPConnectorDataModifier>(primary)->getLinked())
-        main->append(linked);
-    else if (connectors.size() == 2)
-        main->append(connectors[0] == primary ? connectors[1] : connectors[0]);
-    return true;
-}
-
-double FamilyInstanceConnectorManager::getConnectorLengthToOrigin(int position, XYZ* direction) const {
-    const auto* fitting = asKindOf<FamilyInstance>(getElement_());
-    if (!fitting)
-        return 0.0;
-    constexpr int kMeasuredToSecond = 0x61F0, kTwiceAsLongAsWide = 0x800;
-    int behavior = fitting->behaviorType();
-    Arr<const Connector*> main;
-    if (!getMain(getDomainOfFitting(fitting->getCategoryId()), &main))
-        for (int i = 0; i < std::min(numConnectors(), 2); ++i)
-            main.append(getAt(i));
-    bool isInline = fitting->getCategoryId() == OST_PipeAccessory && (behavior & MEPBehaviorBits::Union);
-    if (isInline && hasBend(main)) {
-        behavior = MEPBehaviorBits::Bit16;
-        isInline = false;
+    const FamilyInstance* instance = getInstance();
+    if (auto* family = const_cast<FamilyBase*>(instance->getFamInstFamilyBase()))
+        MEPConnectorUtils::computeMissingConnectorData(family);
+    const Arr<const ConnectorDataCell*> cells = getPlacedCells(*instance->getComputedSymbol());
+    kvo::Set<int> familyIndices;
+    for (const ConnectorDataCell* cell : cells) {
+        const int index = cell->m_connectorIdx;
+        const auto type = static_cast<ConnectorType::Enum>(cell->m_connectorType);
+        const auto domain = static_cast<ConnectorDomainType::Enum>(cell->m_domain);
+        familyIndices.insert(index);
+        Connector* connector = getConnectorFromConnectorId({ownerId(), index, ConnectorType::MaskFamily});
+        if (connector && connector->connectorType() != type) {
+            removeMasterConnector(connector->connectorId());
+            connector = nullptr;
+        }
+        if (!connector || !MEPConnectorUtils::isFamilyConnector(connector)) {
+            connector = type == ConnectorType::Surface
+                            ? MEPConnectorUtils::createFamilySurfaceConnector(getElement_(), type, domain)
+                            : MEPConnectorUtils::createFamilyConnector(getElement_(), ConnectorType::End, domain);
+            addConnector(connector, index);
+        }
+        if (connector->getDomainType() != domain) {
+            connector->removeAllRefs();
+            refreshConnectorDomain(connector, domain);
+        }
     }
-    const Connector* first = main.empty() ? nullptr : main[0];
-    const Connector* measured = position < 0 ? first : getAt(position);
-    if (measured == first && (behavior & kMeasuredToSecond) && !isInline && main.size() > 1)
-        measured = main[1];
-    Trf frame;
-    if (!measured || measured->getCoordinateSystem(&frame) != Err_Success)
-        return 0.0;
-    *direction = frame.getZ();
-    const auto* data = findConnectorModifier<MEPConnectorDataModifier>(measured);
-    if (measured == first && (behavior & kTwiceAsLongAsWide) && data)
-        return 2 * data->width();
-    XYZ origin;
-    fitting->getInstanceOrigin(&origin);
-    return vecLength(frame.getOrigin() - origin);
+    if (getConnectors(ConnectorType::MaskFamily).size() != cells.size())
+        removeObsolete(familyIndices);
+    DLLAccess_Ductory::getInstance().onConnectorsRebuilt(getElement_());
+    return !cells.empty();
 }
 
-double FamilyInstanceConnectorManager::getConnectorLengthForAnnotationScale() const {
-    XYZ direction;
-    return getConnectorLengthToOrigin(-1, &direction);
+// What is connected there is shown to the user, who may want it gone too.
+void FamilyInstanceConnectorManager::removeObsolete(const kvo::Set<int>& familyIndices) {
+    for (const Connector* connector : getConnectors(ConnectorType::MaskFamily)) {
+        const ConnectorId id = connector->connectorId();
+        const auto* data = findConnectorModifier<MEPFamilyConnectorDataModifier>(connector);
+        const bool isSlave = id.m_type == ConnectorType::SurfaceSlave && data;
+        if (familyIndices.contains(isSlave ? data->getMasterIndex() : id.m_index))
+            continue;
+        Arr<ElementId> connected;
+        getConnectedObjects(id, &connected, ConnectorType::MaskPhysical);
+        if (!connected.empty()) {
+            Owner<FailureMessage> message(new FailureMessage(FamilyFailures::FamilyConnectorDeletedWarning));
+            message->setRefsToShow(kvo::Set<ElementId>(connected.begin(), connected.end()));
+            message->addResolution(FailureResolutionType::DeleteElements, new DeleteElements(connected));
+            getDocument_()->postError(std::move(message));
+        }
+        removeConnector(id);
+    }
 }
 
-// ---- Symbols along a run -----------------------------------------------------------------------------------------
+void FamilyInstanceConnectorManager::refreshConnectorDomain(Connector* connector, ConnectorDomainType::Enum domain) {
+    const auto* data = findConnectorModifier<MEPFamilyConnectorDataModifier>(connector);
+    const auto* calculation = findConnectorModifier<MEPFamilyConnectorCalculation>(connector);
+    if (!data || !calculation) {
+        A_WARN("Unable to find the connector modifiers.");
+        return;
+    }
+    if (data->getDomainType() == domain)
+        return;
+    preTouchElement();
+    connector->removeModifier(data);
+    connector->removeModifier(calculation);
+    MEPConnectorUtils::addDomainModifiers(connector, domain);
+}
+
+// ---- Another type ------------------------------------------------------------------------------------------------
+
+bool FamilyInstanceConnectorManager::isNewFamily(ElementId newTypeId) const {
+    const FamilyInstance* instance = getInstance();
+    const auto* newType = getDocument_() ? getDocument_()->getElementAs<FamilySymbol>(newTypeId) : nullptr;
+    const FamilySymbol* master =
+        instance && newType && instance->getComputedSymbol() ? instance->getMasterFamilySymbol() : nullptr;
+    return master && master->getSymbolFamily() != newType->getSymbolFamily();
+}
 
 namespace {
 
-constexpr int kMovesWithRun = 0x6030, kTurnsWithRun = 0x2000;
-
-// The fitting at which a run of symbols begins, as one connector leads to it.
-struct RunStart {
-    enum Kind { None, Junction, Other } kind = None;
-    double longer = 0.0;  // than their fittings are the symbols on the way
-    double shift = 0.0;   // of the last symbol, in the direction
-    XYZ direction;
-};
-
-const Connector* getNeighbour(const Connector& connector) {
-    for (const ConnectorId& id : connector.getAllRefs())
-        if (id.m_type & ConnectorType::MaskPhysical)
-            if (const Element* element = connector.ownerPtr()->getADocument()->getElement(id.m_elementId))
-                return element->getConnectorManager() ? element->getConnectorManager()->getAt(id.m_index) : nullptr;
-    return nullptr;
-}
-
-// Null unless there are exactly two.
-const Connector* getOtherEnd(const ConnectorManager& manager, const Connector* connector) {
-    Arr<Connector*> ends;
-    manager.getConnectors(&ends, ConnectorType::MaskPhysical);
-    return ends.size() == 2 ? ends[ends[0] == connector ? 1 : 0] : nullptr;
-}
-
-bool isAwayFromOrigin(const FamilyInstance& fitting, const Connector* connector) {
-    XYZ origin, point;
-    fitting.getInstanceOrigin(&origin);
-    return connector && connector->getOrigin(&point) == Err_Success && vecDist(point, origin) > 0.0001;
-}
-
-RunStart findRunStart(const FamilyInstance& fitting, const FamilyInstanceConnectorManager& connectors,
-                      const Connector* from, double length) {
-    const bool canTurn = fitting.behaviorType() & kTurnsWithRun;
-    const int position = from->connectorId().m_index;
-    RunStart start;
-    if (position != 0 || (isAwayFromOrigin(fitting, from) && isAwayFromOrigin(fitting, getOtherEnd(connectors, from))))
-        start.longer = length - connectors.getConnectorLengthToOrigin(position, &start.direction);
-    bool hasTurned = false;
-    kvo::Set<ElementId> passed{fitting.getId()};  // a run may be a ring
-    while (const Connector* near = from ? getNeighbour(*from) : nullptr) {
-        const auto* next = asKindOf<FamilyInstance>(near->ownerPtr());
-        const auto* manager = next ? asKindOf<FamilyInstanceConnectorManager>(next->getConnectorManager()) : nullptr;
-        if (!manager || !passed.insert(next->getId()).second)
-            break;
-        const ElementId category = next->getCategoryId();
-        const int behavior = next->behaviorType(), nearPosition = near->connectorId().m_index;
-        const double room = length - manager->getConnectorLengthToOrigin(nearPosition, &start.direction);
-        constexpr int kStays = 0x9C1,
-                      kJunction = MEPBehaviorBits::Elbow | MEPBehaviorBits::Tee | MEPBehaviorBits::Cross;
-        if ((behavior & kStays) || (hasTurned && (behavior & kTurnsWithRun))) {
-            const ElementId scaled[] = {OST_PipeAccessory, OST_DuctAccessory,    OST_PipeFitting,
-                                        OST_DuctFitting,   OST_CableTrayFitting, OST_ConduitFitting};
-            start.kind = RunStart::Other;
-            start.longer = hasTurned ? -start.longer : start.longer;
-            start.shift = start.longer + (!hasTurned && isOneOf(category, scaled) ? room : 0.0);
-            return start;
-        }
-        if ((behavior & kJunction) || (category == OST_PipeAccessory && (behavior & MEPBehaviorBits::Union))) {
-            start.kind = RunStart::Junction;
-            start.shift = start.longer + room;
-            return start;
-        }
-        from = getOtherEnd(*manager, near);
-        hasTurned = hasTurned || (nearPosition != 0 && canTurn && (behavior & MEPBehaviorBits::Bit16));
-        if (isAwayFromOrigin(*next, near) && isAwayFromOrigin(*next, from))
-            start.longer += 2 * room;
-        else
-            start.longer += canTurn || nearPosition != 0 ? room : 2 * length - room;
-    }
-    return {};
+// Whether a connector of the old family has no counterpart in the new one.
+bool hasUnmatched(const Arr<Connector*>& connectors, const FamilySymbol& newType) {
+    Arr<const ConnectorDataCell*> cells;
+    MEPConnectorUtils::getConnectorDataCells(&newType, &cells);
+    return std::any_of(connectors.begin(), connectors.end(), [&](const Connector* connector) {
+        const auto* data = findConnectorModifier<MEPConnectorDataModifier>(connector);
+        return std::none_of(cells.begin(), cells.end(), [&](const ConnectorDataCell* cell) {
+            return cell->m_connectorIdx == connector->connectorId().m_index && data &&
+                   data->getDomain() == cell->m_domain && data->profileType() == cell->m_profile;
+        });
+    });
 }
 
 }  // namespace
 
-Err FamilyInstanceConnectorManager::getConnectorLengthToOriginAndAnnotationScaledOrigin(double length,
-                                                                                        XYZ* origin) const {
-    const auto* fitting = asKindOf<FamilyInstance>(getElement_());
-    if (!fitting)
+Err FamilyInstanceConnectorManager::changeSymbolId(ElementId newTypeId) {
+    const FamilyInstance* instance = getInstance();
+    if (!instance || instance->isTransient())
+        return Err_Success;
+    ADocument* doc = getDocument_();
+    const bool isNew = isNewFamily(newTypeId);
+    const auto* newType = doc ? doc->getElementAs<FamilySymbol>(newTypeId) : nullptr;
+    const FamilyBase* newFamily = newType ? newType->getSymbolFamilyBase() : nullptr;
+    const FamilySymbol* oldType = instance->getComputedSymbol();
+    if (oldType && newFamily && oldType->getSymbolFamilyId() != newType->getSymbolFamilyId() &&
+        newFamily->isWorkPlaneBased() != instance->isWorkPlaneBasedInst()) {
+        Owner<FailureMessage> message(new FailureMessage(HostObjFailures::HostMismatch));
+        message->setRefsToShow(instance->getId());
+        doc->postError(std::move(message));
         return Err_Failure;
-    if (fitting->getCategoryId() == OST_DuctFitting || fitting->getCategoryId() == OST_DuctAccessory)
-        return Err_NotExpressible;
-    Arr<Connector*> connectors;
-    getConnectors(&connectors, ConnectorType::MaskPhysical);
-    if (!(fitting->behaviorType() & kMovesWithRun) || connectors.empty())
-        return Err_Failure;
-    RunStart found;
-    for (const Connector* connector : connectors) {
-        const RunStart start = findRunStart(*fitting, *this, connector, length);
-        if (start.kind != RunStart::None)
-            found = start;
-        if (start.kind == RunStart::Junction)
-            break;
     }
-    if (found.kind == RunStart::Junction || found.longer > 0.0001)
-        *origin = *origin + found.shift * found.direction;
+    if (!isOccupied(ConnectorType::MaskAll))
+        return Err_Success;
+
+    DLLAccess_Ductory& systems = DLLAccess_Ductory::getInstance();
+    const ElementId id = ownerId();
+    const bool losesConnectors =
+        isNew && newFamily && hasUnmatched(getConnectors(ConnectorType::MaskPhysical), *newType);
+    if (isNew && instance->getCategoryId() == OST_ElectricalFixtures) {
+        Arr<const ConnectorDataCell*> cells;
+        if (newFamily)
+            MEPConnectorUtils::getConnectorDataCells(newType, &cells);
+        const bool hasNone = newFamily && cells.empty(), isInSystem = isOccupied(ConnectorType::Logical);
+        if (hasNone || !isInSystem)
+            removeAllConnections(ConnectorType::MaskAll);
+        if (hasNone)
+            while (numConnectors() > 0)
+                removeAt(0);
+        if (hasNone && isInSystem)
+            systems.updateSystems(doc, id, ElementId());
+    }
+    constexpr int kFollowsSystems = 0x400;
+    const DesignPropertyManager* properties = instance->getDesignPropertyManager();
+    if (properties && (properties->getFlags() & kFollowsSystems) && losesConnectors) {
+        const bool isInSystem = isOccupied(ConnectorType::Logical), isConnected = isOccupied(ConnectorType::MaskPhysical);
+        if (isInSystem && systems.updateSystems(doc, id, ElementId()))
+            return Err_Success;
+        if (isConnected)
+            systems.updateSystemsAfterTypeChange(doc, id, ElementId());
+    }
     return Err_Success;
+}
+
+// ---- Further connectors --------------------------------------------------------------------------------------------
+
+ConnectorId FamilyInstanceConnectorManager::addConnector(Connector* connector, int index) {
+    if (!(connector->connectorType() & ConnectorType::Logical))
+        return ConnectorManager::addConnector(connector, index);
+    const ADocument* doc = getDocument_();
+    if (!(doc && doc->isLoading()) && !DLLAccess_Ductory::getInstance().canHaveLogicalConnectors(getElement_()))
+        A_WARN("Trying to add a logical connector to a family instance");
+    return ConnectorManager::addConnector(connector, getNextSystemConnectorIndex());
+}
+
+int FamilyInstanceConnectorManager::getNextSystemConnectorIndex() const {
+    kvo::Set<int> taken;
+    for (const Connector* connector : getConnectors(ConnectorType::Logical))
+        taken.insert(connector->connectorId().m_index);
+    int index = 50000;
+    while (taken.contains(index))
+        ++index;
+    return index;
+}
+
+ConnectorId FamilyInstanceConnectorManager::getMasterConnector(int masterIndex) const {
+    for (const Connector* connector : getConnectors(ConnectorType::Surface))
+        if (const auto* data = findConnectorModifier<MEPFamilyConnectorDataModifier>(connector);
+            data && data->getMasterIndex() == masterIndex)
+            return connector->connectorId();
+    return ConnectorId();
+}
+
+Arr<Connector*> FamilyInstanceConnectorManager::getSlaveConnectors(int masterIndex) const {
+    Arr<Connector*> slaves;
+    for (Connector* connector : getConnectors(ConnectorType::SurfaceSlave))
+        if (connector->connectorId().m_index / FamilySurfaceConnectorIndex::SurfaceConnectorBase == masterIndex)
+            slaves.append(connector);
+    return slaves;
+}
+
+int FamilyInstanceConnectorManager::getNextSlaveConnectorIndex(int masterIndex) const {
+    int last = masterIndex * FamilySurfaceConnectorIndex::SurfaceConnectorBase;
+    for (const Connector* slave : getSlaveConnectors(masterIndex))
+        last = std::max(last, slave->connectorId().m_index);
+    return last + 1;
+}
+
+bool FamilyInstanceConnectorManager::canTakeSlave(const Connector* slave, const Connector* master) const {
+    const auto* data = findConnectorModifier<MEPFamilyConnectorDataModifier>(master);
+    const char* reason = nullptr;
+    if (!slave || !master)
+        reason = "Invalid Face Connector";
+    else if (!data)
+        reason = "Invalid surface connector data modifier.";
+    else if (!findConnectorModifier<MEPFamilySurfaceConnectorPosition>(slave))
+        reason = "Invalid surface connector position modifier.";
+    else if (getNextSlaveConnectorIndex(data->getMasterIndex()) / FamilySurfaceConnectorIndex::SurfaceConnectorBase !=
+             data->getMasterIndex())
+        reason = "No room on the surface connector";
+    if (reason)
+        A_WARN(reason);
+    return !reason;
+}
+
+ConnectorId FamilyInstanceConnectorManager::addSlaveSurfaceConnector(Connector* slave, const Connector* master, double x,
+                                                                     double y) {
+    if (!canTakeSlave(slave, master))
+        return ConnectorId();
+    auto* position = findConnectorModifier<MEPFamilySurfaceConnectorPosition>(slave);
+    position->setXOffset(x);
+    position->setYOffset(y);
+    const int index = findConnectorModifier<MEPFamilyConnectorDataModifier>(master)->getMasterIndex();
+    return addConnector(slave, getNextSlaveConnectorIndex(index));
+}
+
+ConnectorId FamilyInstanceConnectorManager::addSlaveSurfaceConnector(Connector* slave, const Connector* master,
+                                                                     const XYZ& point) {
+    if (!canTakeSlave(slave, master))
+        return ConnectorId();
+    const int index = findConnectorModifier<MEPFamilyConnectorDataModifier>(master)->getMasterIndex();
+    const ConnectorId id = addConnector(slave, getNextSlaveConnectorIndex(index));
+    findConnectorModifier<MEPFamilySurfaceConnectorPosition>(slave)->setOrigin(point);
+    return id;
+}
+
+void FamilyInstanceConnectorManager::removeMasterConnector(const ConnectorId& id) {
+    if (id.m_index > FamilySurfaceConnectorIndex::SurfaceConnectorBase) {
+        A_WARN("Invalid Master Index");
+        return;
+    }
+    const Arr<Connector*> slaves = getSlaveConnectors(id.m_index);
+    for (int i = slaves.size() - 1; i >= 0; --i)
+        removeConnector(slaves[i]->connectorId());
+    removeConnector(id);
 }

@@ -1,9 +1,14 @@
 #define A_SOURCE "Connectors\\MEPConnectorUtilsFamily"
 #include "Connectors/MEPConnectorUtilsFamily.h"
 
+#include "Connectors/FamilyConnectorPosition.h"
+#include "Connectors/MEPFamilyConnectorCalculation.h"
+#include "Connectors/MEPFamilyConnectorData.h"
 #include "Ductory/ConnectorDataCell.h"
+#include "Ductory/ConnectorElem.h"
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/DbgWarn.h"
+#include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/CellList.h"
@@ -17,6 +22,64 @@
 #include <vector>
 
 namespace MEPConnectorUtils {
+
+// ---- Connectors --------------------------------------------------------------------------------------------------
+
+void addDomainModifiers(Connector* connector, ConnectorDomainType::Enum domain) {
+    Owner<ConnectorModifier> data, calculation;
+    switch (domain) {
+        case ConnectorDomainType::Hvac:
+            data.reset(new MEPFamilyConnectorDataHvac);
+            calculation.reset(new MEPFamilyConnectorCalculationHvac);
+            break;
+        case ConnectorDomainType::Electrical:
+            data.reset(new MEPFamilyConnectorDataElectrical);
+            calculation.reset(new MEPFamilyConnectorCalculationElectrical);
+            break;
+        case ConnectorDomainType::Piping:
+            data.reset(new MEPFamilyConnectorDataPiping);
+            calculation.reset(new MEPFamilyConnectorCalculationPiping);
+            break;
+        case ConnectorDomainType::CableTrayConduit:
+            data.reset(new MEPFamilyConnectorDataCtc);
+            calculation.reset(new MEPFamilyConnectorCalculationCtc);
+            break;
+        default:
+            A_WARN("Unable to create the family connector modifiers for this domain.");
+            return;
+    }
+    connector->addModifier_(data);
+    connector->addModifier_(calculation);
+}
+
+static Connector* createConnector(Element* owner, ConnectorType::Enum type, ConnectorDomainType::Enum domain,
+                                  Owner<ConnectorModifier> position) {
+    auto* connector = new Connector(owner, type);
+    connector->addModifier_(position);
+    addDomainModifiers(connector, domain);
+    return connector;
+}
+
+Connector* createFamilyConnector(Element* owner, ConnectorType::Enum type, ConnectorDomainType::Enum domain) {
+    return createConnector(owner, type, domain, Owner<ConnectorModifier>(new FamilyConnectorPosition));
+}
+Connector* createFamilySurfaceConnector(Element* owner, ConnectorType::Enum type, ConnectorDomainType::Enum domain) {
+    return createConnector(owner, type, domain, Owner<ConnectorModifier>(new MEPFamilySurfaceConnectorPosition));
+}
+
+bool isFamilyConnector(const Connector* connector) { return findConnectorModifier<FamilyConnectorPosition>(connector); }
+bool isFamilySurfaceConnector(const Connector* connector) {
+    return findConnectorModifier<MEPFamilySurfaceConnectorPosition>(connector);
+}
+
+// ---- Their family ------------------------------------------------------------------------------------------------
+
+void computeMissingConnectorData(FamilyBase* family) {
+    int begin = 0, end = 0;
+    family->getCells().getBeginAndEnd(CellSortKey::ConnectorData, &begin, &end);
+    if (begin == end && family->getADocument() && family->getADocument()->isLoading())
+        ConnectorElem::computeAndSetFamilyData(family, family);
+}
 
 const FamilyBase* getFamilyBase(const Element* element) {
     if (const auto* type = asKindOf<FamilySymbol>(element))
@@ -74,7 +137,42 @@ Owner<ParameterValue> getFamilyConnectorParamValue(const Element* element, const
     return ParameterValue::create(own);
 }
 
+// ---- By size -----------------------------------------------------------------------------------------------------
+
 namespace {
+
+struct Sized {
+    double m_size;
+    int m_index;
+};
+
+// The primary connector and the one linked to it, and all others.
+class SizeOrder {
+public:
+    void add(int index, double size, bool isFirst) { (isFirst ? m_first : m_others).push_back({size, index}); }
+    void write(Arr<int>& order) {
+        for (std::vector<Sized>* list : {&m_first, &m_others})
+            std::stable_sort(list->begin(), list->end(), [](const Sized& a, const Sized& b) {
+                return !almostEqual(a.m_size, b.m_size) && a.m_size > b.m_size;
+            });
+        if (!m_first.empty() && !m_others.empty() && m_others[0].m_size > m_first[0].m_size)
+            std::swap(m_first, m_others);
+        for (const std::vector<Sized>* list : {&m_first, &m_others})
+            for (const Sized& sized : *list)
+                order.append(sized.m_index);
+    }
+
+private:
+    std::vector<Sized> m_first, m_others;
+};
+
+// Of a round section the diameter, twice.
+double getSection(int profile, double width, double height) {
+    const double box = width * height;
+    return profile == ConnectorProfileType::Rectangular                                      ? box
+           : profile == ConnectorProfileType::Oval || profile == ConnectorProfileType::Round ? 0.25 * std::numbers::pi * box
+                                                                                             : 0.0;
+}
 
 class CellsBySize {
 public:
@@ -84,27 +182,14 @@ public:
 
     void getOrder(Arr<int>& order) const {
         const int primary = findPrimary(), linked = findLinked(primary);
-        std::vector<Sized> first, others;
+        SizeOrder sizes;
         for (int i = 0; i < m_cells.size(); ++i)
             if (takesPart(i))
-                (i == primary || i == linked ? first : others).push_back({getSize(*m_cells[i]), i});
-        for (std::vector<Sized>* list : {&first, &others})
-            std::stable_sort(list->begin(), list->end(), [](const Sized& a, const Sized& b) {
-                return !almostEqual(a.m_size, b.m_size) && a.m_size > b.m_size;
-            });
-        if (!first.empty() && !others.empty() && others[0].m_size > first[0].m_size)
-            std::swap(first, others);
-        for (const std::vector<Sized>* list : {&first, &others})
-            for (const Sized& sized : *list)
-                order.append(sized.m_index);
+                sizes.add(i, getSize(*m_cells[i]), i == primary || i == linked);
+        sizes.write(order);
     }
 
 private:
-    struct Sized {
-        double m_size;
-        int m_index;
-    };
-
     bool takesPart(int index) const {
         return m_cells[index]->m_domain == m_domain && m_cells[index]->m_connectorType != ConnectorType::Surface;
     }
@@ -137,12 +222,9 @@ private:
                 family && family->roundConnectorDimType() == RoundConnectorDimensionType::Diameter;
             const double diameter =
                 isByDiameter ? getLength(cell, CONNECTOR_DIAMETER) : 2 * getLength(cell, CONNECTOR_RADIUS);
-            return 0.25 * std::numbers::pi * diameter * diameter;
+            return getSection(cell.m_profile, diameter, diameter);
         }
-        const double box = getLength(cell, CONNECTOR_WIDTH) * getLength(cell, CONNECTOR_HEIGHT);
-        return cell.m_profile == ConnectorProfileType::Rectangular ? box
-               : cell.m_profile == ConnectorProfileType::Oval      ? 0.25 * std::numbers::pi * box
-                                                                   : 0.0;
+        return getSection(cell.m_profile, getLength(cell, CONNECTOR_WIDTH), getLength(cell, CONNECTOR_HEIGHT));
     }
 
     const FamilySymbol& m_type;
@@ -150,12 +232,56 @@ private:
     Arr<const ConnectorDataCell*> m_cells;
 };
 
+void getOrderOfConnectors(const ConnectorManager& manager, ConnectorDomainType::Enum domain, Arr<int>& order) {
+    const Arr<Connector*> connectors = manager.getConnectors(ConnectorType::MaskPhysical);
+    const auto getData = [domain](const Connector* connector) {
+        const auto* data = findConnectorModifier<MEPConnectorDataModifier>(connector);
+        return data && data->getDomain() == domain ? data : nullptr;
+    };
+    const Connector *primary = nullptr, *linked = nullptr;
+    for (const Connector* connector : connectors)
+        if (const auto* data = primary ? nullptr : getData(connector); data && data->isPrimary()) {
+            primary = connector;
+            linked = data->getLinked();
+        }
+    SizeOrder sizes;
+    for (int i = 0; i < connectors.size(); ++i) {
+        const auto* data = getData(connectors[i]);
+        double size[2] = {0.0, 0.0};
+        if (!data)
+            continue;
+        data->getSize(size[0], size[1]);
+        const int profile = data->profileType(), factor = profile == ConnectorProfileType::Round ? 2 : 1;
+        sizes.add(i, getSection(profile, factor * size[0], factor * size[1]),
+                  connectors[i] == primary || connectors[i] == linked);
+    }
+    sizes.write(order);
+}
+
 }  // namespace
 
 void getConnectorOrderBySize(const Element* element, ConnectorDomainType::Enum domain, Arr<int>& order) {
     order.clear();
     if (const auto* type = asKindOf<FamilySymbol>(element))
         CellsBySize(*type, domain).getOrder(order);
+    else if (const ConnectorManager* manager = element ? element->getConnectorManager() : nullptr)
+        getOrderOfConnectors(*manager, domain, order);
+}
+
+// ---- Nested components -------------------------------------------------------------------------------------------
+
+const FamilyInstance* getTopestSuperInstance(const FamilyInstance* instance) {
+    const FamilyInstance* top = nullptr;
+    kvo::Set<ElementId> seen;
+    for (const FamilyInstance* next = instance ? instance->getSuperInstance() : nullptr;
+         next && seen.insert(next->getId()).second; next = next->getSuperInstance())
+        top = next;
+    return top;
+}
+
+ElementId getHostId(const FamilyInstance* instance) {
+    const FamilyInstance* top = getTopestSuperInstance(instance);
+    return top ? top->getHostId() : instance ? instance->getHostId() : ElementId();
 }
 
 }  // namespace MEPConnectorUtils

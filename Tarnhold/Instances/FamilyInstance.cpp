@@ -4,6 +4,7 @@
 
 #include "Annora/Leader.h"
 #include "Connectors/FamilyInstanceConnectorManager.h"
+#include "Connectors/MEPFamilyInstanceConnectionBehaviorModifier.h"
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Family/Family.h"
 #include "Hosting/InplaceInsertionHelper.h"
@@ -172,7 +173,11 @@ const ConnectorManager* FamilyInstance::getConnectorManager() const { return m_p
 ConnectorManager* FamilyInstance::getConnectorManagerForWrite() { return m_pConnectorManager.get(); }
 
 ConnectorManager* FamilyInstance::createDefaultConnectorManager() {
+    if (m_pConnectorManager)
+        m_pConnectorManager->removeAllConnections(ConnectorType::MaskAll);
     m_pConnectorManager.reset(new FamilyInstanceConnectorManager(this));
+    Owner<ConnectorManagerModifier> behavior(new MEPFamilyInstanceConnectionBehaviorModifier);
+    m_pConnectorManager->addModifier_(behavior);
     return m_pConnectorManager.get();
 }
 

@@ -153,7 +153,7 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
         m_pInstParams->deleteParamsIfPredicated([&](ElementId id) { return foreign.count(id) > 0; });
         FamilyHelper::onPossibleListParamChange(this, true);
     }
-    if (m_pConnectorManager && hasConnectors)
+    if (m_pConnectorManager)
         m_pConnectorManager->createDefaultConnectors();
     if (gridId.isValid())
         DLLAccess_Mullara::getInstance().onTypeChanged(this, hostObject ? hostObject->getId() : gridId, out);

@@ -1,10 +1,10 @@
 #define A_SOURCE "Elem\\FamilyUI"
 #include "Loading/FamilyCapture.h"
 
+#include "Ductory/ConnectorElem.h"
 #include "Family/Family.h"
 #include "Family/FamilyMgr.h"
 #include "Family/FamilyVersionKey.h"
-#include "Kernova/Instances/ConnectorElem.h"
 #include "Loading/FamilyCarryOver.h"
 #include "Loading/FamilyMatching.h"
 #include "Loading/FamilyMoveIn.h"

@@ -1,8 +1,8 @@
 // Saving a family whose contents stand in a document, with every element that it depends on, under new consecutive ids.
 #define A_SOURCE "Elem\\FamilyUI"
+#include "Ductory/ConnectorElem.h"
 #include "Family/Family.h"
 #include "Ferrox/DLLAccess_Ferrox.h"
-#include "Kernova/Instances/ConnectorElem.h"
 #include "Kernova/Sketches/TilePatternType.h"
 #include "Loading/CorruptFamilyDeletionPathStopper.h"
 #include "Loading/FamilyMatching.h"

@@ -133,8 +133,6 @@ Err FamilyInstance::movePick(const double* vector, const Pick& pick, Arr<Atom>* 
     XYZ step = vector ? XYZ(vector[0], vector[1], vector[2]) : XYZ();
     if (!std::isfinite(vecLength(step)))
         return Err_InvalidInput;
-    if (atoms && getConnectorManager() && !isLockedByGroupMembership())
-        getConnectorManager()->getComputeTrfParents(atoms);
     if (const ElementId param = getColumnControlParam(*this, pick); param != ElementId()) {
         if (!atoms) {
             if (vecLength(step) > s_tolerance)

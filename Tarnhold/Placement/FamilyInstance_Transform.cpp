@@ -17,7 +17,6 @@
 #include "Pictal/GCurve.h"
 #include "Placement/PlacementAdjustments.h"
 #include "Terrane/DLLAccess_Terrane.h"
-#include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -318,8 +317,6 @@ void FamilyInstance::addTrfParents(Arr<Atom>* parents) const {
     }
     if (m_oFamInstUserData)
         m_oFamInstUserData->getComputeTrfParents(this, parents);
-    if (const ConnectorManager* connectors = getConnectorManager())
-        connectors->getComputeTrfParents(parents);
     addPlacementParents(family, parents);
     if (FamilyUtil::isRailingSupport(this))
         add(AtomType::RailingSupport, id);

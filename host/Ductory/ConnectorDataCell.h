@@ -28,6 +28,14 @@ public:
     const FamilyParams* getRelevantParams_() const { return m_params.get(); }
     ElementId getDrivingFamParam(ElementId connectorParam) const;
     void setDrivingFamParam(ElementId connectorParam, ElementId familyParam);
+    // Of the given cells those with a size that the family parameter drives: how many there are, and their indices.
+    static int countCorrelated(const Arr<const ConnectorDataCell*>& cells, ElementId familyParam,
+                               Arr<int>* connectorIndices = nullptr);
+
+    void addDeletionParents(const Element* element, DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                            DependencySets* dependencies, kvo::Set<ElementId>* referenced) const override;
+    bool updateForDeletion(Element* element, UpdateForDeletionArgs* args,
+                           const kvo::Closure1<ElementId, bool>& isDeleted, ADocument* doc) override;
 
 protected:
     int getCellSortKeyVirtual() const override { return CellSortKey::ConnectorData; }

@@ -1,7 +1,56 @@
 #include "Ductory/DLLAccess_Ductory.h"
 
+#include "Ductory/HylSystem.h"
+#include "TovelDB/Connectors/ConnectorEnumerations.h"
+#include "TovelDB/Document/Atom.h"
+#include "TovelDB/Document/AtomType.h"
+
+#include <cmath>
+#include <numbers>
+
 DLLAccess_Ductory* DLLAccess_Ductory::s_pInstance = nullptr;
 
 namespace {
 DLLAccess_Ductory s_interface;
+
+constexpr double c_cubicMetre = 35.3146667;             // in cubic feet
+constexpr double c_airDensity = 1.2 / c_cubicMetre;     // kilograms per cubic foot
+constexpr double c_waterDensity = 1000 / c_cubicMetre;
+
+double getVelocityPressure(double density, double flow, double area) {
+    const double velocity = flow / area;
+    return 0.5 * density * velocity * velocity;
+}
+
+}  // namespace
+
+void DLLAccess_Ductory::getHostCurveAtoms(ElementId owner, Arr<Atom>* atoms) const {
+    atoms->append(Atom(AtomType::Curve, owner));
+}
+
+int DLLAccess_Ductory::getSystemClassification(const Element* element) const {
+    const auto* system = asKindOf<HylSystem>(element);
+    return system ? system->getClassification() : SystemClassification::Undefined;
+}
+
+Err DLLAccess_Ductory::computeDuctVelocityPressure(const ADocument*, int profile, double size1, double size2, double flow,
+                                                   double* pressure) const {
+    const double area = profile == ConnectorProfileType::Round  ? std::numbers::pi / 4 * size1 * size1
+                        : profile == ConnectorProfileType::Oval ? std::numbers::pi / 4 * size1 * size2
+                                                                : size1 * size2;
+    if (!(size1 > 0.0) || !(area > 0.0))
+        return Err_Failure;
+    *pressure = getVelocityPressure(c_airDensity, flow, area);
+    return Err_Success;
+}
+
+// The more taps there are, the fewer of them are open at once: their flow grows with the root of their units.
+double DLLAccess_Ductory::computePipeActualFlow(const ADocument*, ElementId, double flow, double fixtureUnits) const {
+    constexpr double ofOneUnit = 0.0005 * c_cubicMetre;  // half a litre a second
+    return flow + ofOneUnit * std::sqrt(std::max(fixtureUnits, 0.0));
+}
+
+void DLLAccess_Ductory::computePipeVelocityPressure(const ADocument*, double flow, ElementId, const ConnectorId&,
+                                                    double diameter, double* pressure) const {
+    *pressure = diameter > 0.0 ? getVelocityPressure(c_waterDensity, flow, std::numbers::pi / 4 * diameter * diameter) : 0.0;
 }

@@ -19,6 +19,11 @@ class GRep;
 class Geometry;
 class RegenStep;
 
+// Each has settings of its own.
+struct SystemsDomain {
+    enum Enum : int { Ducts, Pipes, CableTrays, Conduits };
+};
+
 class DLLAccess_Ductory {
 public:
     DLLAccess_Ductory() : m_previous(s_pInstance) { s_pInstance = this; }
@@ -63,26 +68,22 @@ public:
     virtual void onTerminalPasted(ADocument*, Element*, Element* /*connected*/) {}  // to the original
     virtual void onInstancePasted(ElementId /*original*/, ElementId /*copy*/) {}
     virtual ElementId getSettingsId(const ADocument*, ElementId /*category*/) const { return ElementId(); }
-    virtual ElementId getDomainElementId(const ADocument*, int /*domain*/) const { return ElementId(); }
+    virtual ElementId getDomainElementId(const ADocument*, int /*SystemsDomain*/) const { return ElementId(); }
     virtual Err getSurfaceConnectorSize(const Connector*, double& /*first*/, double& /*second*/) const {
         return Err_NotApplicable;
     }
-    virtual void getHostCurveAtoms(ElementId /*owner*/, Arr<Atom>*) const {}
+    virtual void getHostCurveAtoms(ElementId owner, Arr<Atom>* atoms) const;  // of a duct or pipe
     virtual void addOrderOnlyParents(const ADocument*, ElementId /*owner*/, Arr<Atom>*) const {}
 
-    // ---- Flow. Numbers that are not computed here are 0
-    virtual int getSystemClassification(const Element* /*system*/) const { return 0; }
+    // ---- Flow, in cubic feet per second; pressures in kilograms per foot and square second
+    virtual int getSystemClassification(const Element* system) const;  // 0 for other elements
     virtual void getLiningThickness(const Element*, ElementId /*category*/, double*) const {}
-    virtual Err computeDuctVelocityPressure(const ADocument*, int /*profile*/, double /*size1*/, double /*size2*/,
-                                            double /*flow*/, double* /*pressure*/) const {
-        return Err_NotApplicable;
-    }
-    virtual double computePipeActualFlow(const ADocument*, ElementId /*system*/, double /*flow*/,
-                                         double /*fixtureUnits*/) const {
-        return 0.0;
-    }
-    virtual void computePipeVelocityPressure(const ADocument*, double /*flow*/, ElementId /*system*/,
-                                             const ConnectorId&, double /*diameter*/, double* /*pressure*/) const {}
+    // Of a round duct the first size is its diameter.
+    virtual Err computeDuctVelocityPressure(const ADocument*, int profile, double size1, double size2, double flow,
+                                            double* pressure) const;
+    virtual double computePipeActualFlow(const ADocument*, ElementId system, double flow, double fixtureUnits) const;
+    virtual void computePipeVelocityPressure(const ADocument*, double flow, ElementId system, const ConnectorId&,
+                                             double diameter, double* pressure) const;
 
     // ---- Fittings
     virtual Err upgradeFitting(ADocument*, ElementId, int /*connector*/, ElementId, int, bool) { return Err_Failure; }

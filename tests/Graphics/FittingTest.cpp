@@ -271,10 +271,7 @@ TEST_F(FittingTest, SymbolsAlongARunMeet) {
     for (FamilyInstance* fitting : run) {
         Connector* back = connect(fitting, {-1, 0, 0}, ConnectorProfileType::Round);
         if (before)
-            change([&] {
-                back->addReference_(before->connectorId());
-                before->addReference_(back->connectorId());
-            });
+            change([&] { back->addRef(before); });
         before = connect(fitting, {1, 0, 0}, ConnectorProfileType::Round);
     }
     change([&] {
@@ -350,12 +347,10 @@ TEST_F(FittingTest, BendsFitTheConduitsThatTheyAreConnectedTo) {
     // Points show where a run can go on.
     const auto countPoints = [&] { return find<GPoint>(plan->getGRep(other).get()).size(); };
     EXPECT_FALSE(isFitted());
+    change([&] { move(other, {2, 0, 0}); });
     Connector* neighbour = connect(other, {-1, 0, 0}, ConnectorProfileType::Round);
     EXPECT_EQ(countPoints(), 1u);
-    change([&] {
-        end->addReference_(neighbour->connectorId());
-        neighbour->addReference_(end->connectorId());
-    });
+    change([&] { end->addRef(neighbour); });
     EXPECT_TRUE(isFitted());
     EXPECT_EQ(countPoints(), 0u);
     ASSERT_TRUE(doc.getTransactions().undo());

@@ -1,7 +1,13 @@
 #include "TovelDB/Connectors/Connector.h"
 
 #include "Ostrel/ADDTable.h"
+#include "TovelDB/Connectors/ConnectorManager.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/Element.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+
+#include <algorithm>
 
 A_RECORD_DEF(ConnectorId)
 A_FIELDS(ConnectorId, 1, A_F(m_elementId), A_F(m_index), A_F(m_type))
@@ -12,26 +18,48 @@ A_FIELDS(ConnectorPositionModifier, 1)
 A_CLASS_DEF(Connector, AObject, A_CREATE)
 A_FIELDS(Connector, 1, A_F(m_owner), A_F(m_type), A_F(m_index), A_F(m_modifiers), A_F(m_refs))
 
+// ---- Modifiers -------------------------------------------------------------------------------------------------
+
+ConnectorModifier::~ConnectorModifier() = default;
+
 Element* ConnectorModifier::getElement_() const { return m_connector ? m_connector->ownerPtr() : nullptr; }
+Owner<ParameterValue> ConnectorModifier::getParameterValue_(const ElementId&) const { return nullptr; }
+
+XYZ ConnectorPositionModifier::getOrigin_() const {
+    const Owner<Trf> frame = getCoordinateSystem_();
+    return frame ? frame->getOrigin() : XYZ();
+}
+
+// ---- The connector ---------------------------------------------------------------------------------------------
+
+Connector::~Connector() = default;
+void Connector::fieldsReplaced_() { m_modifiers.removeNulls(); }
 
 ConnectorId Connector::connectorId() const {
     return m_owner ? ConnectorId(m_owner->getId(), m_index, m_type) : ConnectorId();
 }
 
+ADocument* Connector::getDocument() const { return m_owner ? m_owner->getADocument() : nullptr; }
+
 ConnectorDomainType::Enum Connector::getDomainType() const {
     for (const ConnectorModifier* modifier : m_modifiers)
-        if (modifier->getDomain() != ConnectorDomainType::Undefined)
+        if (modifier->specifiesDomain())
             return modifier->getDomain();
     return ConnectorDomainType::Undefined;
 }
 
 Err Connector::getCoordinateSystem(Trf* frame) const {
-    const auto* position = findConnectorModifier<ConnectorPositionModifier>(this);
-    const Owner<Trf> found = position ? position->getCoordinateSystem_() : nullptr;
-    if (!found)
-        return Err_Failure;
-    *frame = *found;
-    return Err_Success;
+    for (const ConnectorModifier* modifier : m_modifiers) {
+        const auto* position = asKindOf<ConnectorPositionModifier>(modifier);
+        if (!position || !position->specifiesCoordinateSystem_())
+            continue;
+        const Owner<Trf> found = position->getCoordinateSystem_();
+        if (!found)
+            return Err_Failure;
+        *frame = *found;
+        return Err_Success;
+    }
+    return Err_Failure;
 }
 
 Err Connector::getOrigin(XYZ* origin) const {
@@ -42,6 +70,22 @@ Err Connector::getOrigin(XYZ* origin) const {
     return err;
 }
 
+Err Connector::setOrigin(const XYZ& origin) {
+    auto* position = findConnectorModifier<ConnectorPositionModifier>(this);
+    if (!position)
+        return Err_Failure;
+    position->setOrigin_(origin);
+    return Err_Success;
+}
+
+Owner<ParameterValue> Connector::getParameterValue(ElementId param) const {
+    for (const ConnectorModifier* modifier : m_modifiers)
+        if (Owner<ParameterValue> value = modifier->getParameterValue(param);
+            getErrFromParameterValue(value) != Err_NotFound)
+            return value;
+    return nullptr;
+}
+
 void Connector::addModifier_(Owner<ConnectorModifier>& modifier) {
     if (!modifier)
         return;
@@ -49,7 +93,58 @@ void Connector::addModifier_(Owner<ConnectorModifier>& modifier) {
     m_modifiers.append(std::move(modifier));
 }
 
-void Connector::addReference_(const ConnectorId& other) {
+void Connector::removeModifier(const ConnectorModifier* modifier) {
+    for (int i = m_modifiers.size() - 1; i >= 0; --i)
+        if (m_modifiers[i] == modifier)
+            m_modifiers.removeAt(i);
+}
+
+// ---- References ------------------------------------------------------------------------------------------------
+
+void Connector::nameRef(const ConnectorId& other) {
     m_owner->preTouch();
     m_refs.append(other);
+    for (ConnectorModifier* modifier : m_modifiers)
+        modifier->onReferenceAdded_(other);
+}
+
+void Connector::forgetRef(const ConnectorId& other) {
+    const auto isNamed = [&other](const ConnectorId& ref) { return ref.names(other); };
+    if (std::none_of(m_refs.begin(), m_refs.end(), isNamed))
+        return;
+    m_owner->preTouch();
+    m_refs.erase(std::remove_if(m_refs.begin(), m_refs.end(), isNamed), m_refs.end());
+    for (ConnectorModifier* modifier : m_modifiers)
+        modifier->onReferenceRemoved_(other.m_elementId);
+}
+
+Err Connector::addRef(Connector* other) {
+    if (!other || other == this || !m_owner || !other->m_owner)
+        return Err_InvalidInput;
+    const ConnectorId id = other->connectorId();
+    if (std::any_of(m_refs.begin(), m_refs.end(), [&](const ConnectorId& ref) { return ref.names(id); }))
+        return Err_AlreadyPresent;
+    nameRef(id);
+    other->nameRef(connectorId());
+    if (!((m_type | other->m_type) & ConnectorType::Logical))
+        other->m_owner->markAtomTouched(AtomType::ConnectorPosition, other->m_index);
+    return Err_Success;
+}
+
+void Connector::removeRef(const ConnectorId& other) {
+    const ConnectorId named = other;  // it may stand in the list that changes
+    forgetRef(named);
+    const Element* element = getDocument() ? getDocument()->getElement(named.m_elementId) : nullptr;
+    const ConnectorManager* manager = element ? element->getConnectorManager() : nullptr;
+    if (Connector* there = manager ? manager->getConnectorFromConnectorId({named.m_elementId, named.m_index,
+                                                                           ConnectorType::MaskAll})
+                                   : nullptr)
+        there->forgetRef(connectorId());
+}
+
+void Connector::removeAllRefs(int types) {
+    const Arr<ConnectorId> refs = m_refs;
+    for (const ConnectorId& ref : refs)
+        if (ref.m_type & types)
+            removeRef(ref);
 }

@@ -8,9 +8,11 @@
 #include "Ostrel/Owner.h"
 #include "Ostrel/Trf.h"
 #include "TovelDB/Connectors/ConnectorEnumerations.h"
+#include "TovelDB/Connectors/ConnectorModifier.h"
 
-class Connector;
+class ADocument;
 class Element;
+class ParameterValue;
 
 class ConnectorId {
     A_RECORD(ConnectorId)
@@ -18,57 +20,53 @@ public:
     ConnectorId() = default;
     ConnectorId(ElementId elementId, int index, int type) : m_elementId(elementId), m_index(index), m_type(type) {}
     bool isValid() const { return m_elementId.isValid() && m_index >= 0; }
+    // The same connector, whatever is said of its type: in a question the type is a mask.
+    bool names(const ConnectorId& other) const { return m_elementId == other.m_elementId && m_index == other.m_index; }
     bool operator==(const ConnectorId&) const = default;
 
     ElementId m_elementId;
-    int m_index = -1;  // among the connectors of the element
+    int m_index = -1;  // a number that the element gives it, not its position in the manager
     int m_type = ConnectorType::None;
-};
-
-class ConnectorModifier : public AObject {
-    A_CLASS(ConnectorModifier)
-public:
-    Connector* getConnector_() const { return m_connector; }
-    Element* getElement_() const;
-    ConnectorDomainType::Enum getDomain() const { return getDomain_(); }
-
-protected:
-    virtual ConnectorDomainType::Enum getDomain_() const { return ConnectorDomainType::Undefined; }
-
-private:
-    friend class Connector;
-    Connector* m_connector = nullptr;
-};
-
-class ConnectorPositionModifier : public ConnectorModifier {
-    A_CLASS(ConnectorPositionModifier)
-public:
-    // Z points out of the element. Null when the connector has no place.
-    virtual Owner<Trf> getCoordinateSystem_() const { return nullptr; }
 };
 
 class Connector : public AObject {
     A_CLASS(Connector)
 public:
     Connector(Element* owner, ConnectorType::Enum type) : m_owner(owner), m_type(type) {}
+    ~Connector() override;
 
     ConnectorId connectorId() const;
     ConnectorType::Enum connectorType() const { return m_type; }
     Element* ownerPtr() const { return m_owner; }
-    ConnectorDomainType::Enum getDomainType() const;  // what the first modifier with a domain says
+    ElementId ownerId() const { return connectorId().m_elementId; }
+    ADocument* getDocument() const;  // null while the owner is in none
+
+    ConnectorDomainType::Enum getDomainType() const;
     Err getCoordinateSystem(Trf* frame) const;
     Err getOrigin(XYZ* origin) const;
+    Err setOrigin(const XYZ& origin);
+    Owner<ParameterValue> getParameterValue(ElementId param) const;  // null when no modifier knows it
 
     void addModifier_(Owner<ConnectorModifier>& modifier);
+    void removeModifier(const ConnectorModifier* modifier);
     const OwnerArr<ConnectorModifier>& getModifiers() const { return m_modifiers; }
 
-    // The connectors that this one is joined to. They must be told too.
+    // ---- What it is joined to: both name each other, each with the type of the other
     const Arr<ConnectorId>& getAllRefs() const { return m_refs; }
-    void addReference_(const ConnectorId& other);
+    // This one's element comes to the other. 13 when they are joined already.
+    Err addRef(Connector* other);
+    void removeRef(const ConnectorId& other);
+    void removeAllRefs(int types = ConnectorType::MaskAll);
+    void forgetRef(const ConnectorId& other);  // on this side only: the other one has gone, or names somebody else
+
+    void fieldsReplaced_() override;
+
+protected:
+    Connector() = default;
 
 private:
     friend class ConnectorManager;
-    Connector() = default;
+    void nameRef(const ConnectorId& other);
 
     Element* m_owner = nullptr;
     ConnectorType::Enum m_type = ConnectorType::End;
@@ -85,4 +83,8 @@ const T* findConnectorModifier(const Connector* connector) {
             if (const T* found = asKindOf<T>(modifier))
                 return found;
     return nullptr;
+}
+template <class T>
+T* findConnectorModifier(Connector* connector) {
+    return const_cast<T*>(findConnectorModifier<T>(const_cast<const Connector*>(connector)));
 }

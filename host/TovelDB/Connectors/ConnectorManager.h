@@ -2,34 +2,65 @@
 #pragma once
 
 #include "TovelDB/Connectors/Connector.h"
+#include "TovelDB/Connectors/ConnectorManagerModifier.h"
 #include "TovelDB/Document/CellInterface.h"
 
 class ConnectorManager : public CellInterface {
     A_CLASS(ConnectorManager)
 public:
+    explicit ConnectorManager(Element* element) { setElement_(element); }
     ~ConnectorManager() override;
 
+    // ---- The connectors. Their positions run from 0; indices are numbers that stay with them
     // Makes the connectors that the element's type asks for; false when it asks for none.
     virtual bool createDefaultConnectors() { return false; }
     // Takes the connector over.
     virtual ConnectorId addConnector(Connector* connector, int index);
-
+    Err removeConnector(const ConnectorId& id);  // with its connections; 11 when there is none
+    void removeAt(int position);
     int numConnectors() const { return m_connectors.size(); }
     Connector* getAt(int position) const;  // null when there is none
     // `types`: bits of ConnectorType. The connectors stay with the manager.
     void getConnectors(Arr<Connector*>* connectors, int types) const;
-    virtual void getSystems(kvo::Set<ElementId>*) const {}
-    // `types` are those of the connectors on the other side.
+    Arr<Connector*> getConnectors(int types) const;
+    Connector* getConnectorFromConnectorId(const ConnectorId& id) const;
+    int connectorIdToIndex(const ConnectorId& id) const;  // the position; -1 when there is none
+    ConnectorId indexToConnectorId(int position) const;
+
+    // ---- Connections. `types` are those of the connectors on the other side
+    bool isOccupied(int types) const;
     bool isOccupied(const ConnectorId& id, int types) const;
     void getConnectedObjects(const ConnectorId& id, Arr<ElementId>* elements, int types) const;
-    // What the element's place depends on because of its connectors.
-    virtual void getComputeTrfParents(Arr<Atom>*) const {}
-    virtual void addModifier_(Owner<ConnectorModifier>&) {}  // takes it over where modifiers are kept
+    Arr<ElementId> getConnectedObjects(int types) const;
+    Connector* findConnectorWhereConnected(ElementId other, int types) const;  // the first; null without one
+    ConnectorId findConnectorIdWhereConnected(ElementId other, int types) const;
+    void removeAllConnections(int types);
+    void removeAllConnections(const ConnectorId& id, int types);
+    void getSystems(kvo::Set<ElementId>* systems) const;
+    ElementId getSystemTypeId() const;  // -1 without a system that has one
+
+    const OwnerArr<ConnectorManagerModifier>& getModifiers() const { return m_modifiers; }
+    void addModifier_(Owner<ConnectorManagerModifier>& modifier);
+
+    void fieldsReplaced_() override;
+
+    // ---- CellInterface
+    void addDeletionParents(const Element* element, DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                            DependencySets* dependencies, kvo::Set<ElementId>* referenced) const override;
+    bool updateForDeletion(Element* element, UpdateForDeletionArgs* args,
+                           const kvo::Closure1<ElementId, bool>& isDeleted, ADocument* doc) override;
+    void getDetermRegenSteps(const Element* element, Arr<RegenStep*>* steps) const override;
+    void getAllAtoms(const Element* element, Arr<Atom>* atoms) const override;
+    bool propagateStep(const Element* element, const Atom& atom, RegenStepRepository* repository, bool secondPass,
+                       int mode) const override;
+    // Those who are joined hear what changes here.
+    void getNonDetermPropChildren(const Element* element, kvo::Set<ElementId>* children) const override;
+    Err onFinishStep(Element* element) override;
 
 protected:
     ConnectorManager() = default;
-    explicit ConnectorManager(Element* element) { setElement_(element); }
 
 private:
     OwnerArr<Connector> m_connectors;
+    OwnerArr<ConnectorManagerModifier> m_modifiers;
 };

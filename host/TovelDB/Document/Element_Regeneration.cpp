@@ -1,5 +1,6 @@
 // The element's part in regeneration, deletion and copying. The base passes each question on to the geometry steps and
 // the cells.
+#include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/CellWalk.h"
 #include "TovelDB/Document/DeletionParentsArgs.h"
@@ -12,12 +13,20 @@
 #include "TovelDB/Regeneration/InternalSteps.h"
 #include "TovelDB/Views/CategoryElem.h"
 
+// The cells in the list of an element, and its connectors, which stand beside the list.
+template <class Visit>
+static void visitAllCells(const Element& element, const Visit& visit) {
+    visitCells(element.getCells(), visit);
+    if (const ConnectorManager* connectors = element.getConnectorManager())
+        visit(const_cast<ConnectorManager&>(*connectors));
+}
+
 // ---- Steps and atoms ---------------------------------------------------------------------------------------------
 
 void Element::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
     if (hasGeomSteps())
         getGeomSteps().getDetermRegenSteps(steps);
-    visitCells(m_cells, [&](const CellInterface& cell) { cell.getDetermRegenSteps(this, steps); });
+    visitAllCells(*this, [&](const CellInterface& cell) { cell.getDetermRegenSteps(this, steps); });
     steps->append(makeFinishStep(*this));
 }
 
@@ -26,14 +35,14 @@ void Element::getAllAtoms(Arr<Atom>* atoms) const {
         for (GeomStepListIter it(getGeomSteps()); !it.isDone(); it.increment())
             atoms->append(it.getGStep()->getAtom());
     }
-    visitCells(m_cells, [&](const CellInterface& cell) { cell.getAllAtoms(this, atoms); });
+    visitAllCells(*this, [&](const CellInterface& cell) { cell.getAllAtoms(this, atoms); });
     atoms->append(Atom(AtomType::Finish, m_id));
     atoms->append(Atom(AtomType::Appearance, m_id));
 }
 
 Err Element::finishOrGetParents(Arr<Atom>* parents) {
     Err result = Err_Success;
-    visitCells(m_cells, [&](CellInterface& cell) {
+    visitAllCells(*this, [&](CellInterface& cell) {
         if (parents)
             cell.addFinishParents(this, parents);
         else if (result == Err_Success)
@@ -44,18 +53,18 @@ Err Element::finishOrGetParents(Arr<Atom>* parents) {
 
 bool Element::propagateStep(const Atom& atom, RegenStepRepository* repository, bool secondPass, int mode) const {
     bool added = false;
-    visitCells(m_cells, [&](const CellInterface& cell) {
+    visitAllCells(*this, [&](const CellInterface& cell) {
         added |= cell.propagateStep(this, atom, repository, secondPass, mode);
     });
     return added;
 }
 
 void Element::getNonDetermPropChildren(kvo::Set<ElementId>* children) const {
-    visitCells(m_cells, [&](const CellInterface& cell) { cell.getNonDetermPropChildren(this, children); });
+    visitAllCells(*this, [&](const CellInterface& cell) { cell.getNonDetermPropChildren(this, children); });
 }
 
 void Element::getDependencyParents(kvo::Set<ElementId>* parents) const {
-    visitCells(m_cells, [&](const CellInterface& cell) { cell.getDependencyParents(this, parents); });
+    visitAllCells(*this, [&](const CellInterface& cell) { cell.getDependencyParents(this, parents); });
 }
 
 TrueFalseMaybe Element::usePretouchAsStepDidNothingCriterionAtomic() const { return TrueFalseMaybe::Maybe; }
@@ -121,7 +130,7 @@ void Element::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>*
         for (GeomStepListIter it(getGeomSteps()); !it.isDone(); it.increment())
             it.getGStep()->addDeletionParentsGStep(args, parents, referenced);
     }
-    visitCells(m_cells, [&](const CellInterface& cell) {
+    visitAllCells(*this, [&](const CellInterface& cell) {
         cell.addDeletionParents(this, args, parents, dependencies, referenced);
     });
     // The copy of a wall that a family drawn in place leans on goes with the wall.
@@ -156,7 +165,7 @@ void Element::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1
     }
     // What is embedded in a cell stays with it.
     std::vector<const Cell*> gone;
-    visitCells(m_cells, [&](CellInterface& cell) {
+    visitAllCells(*this, [&](CellInterface& cell) {
         if (cell.updateForDeletion(this, args, isDeleted, doc))
             if (const auto* own = asKindOf<const Cell>(&cell))
                 gone.push_back(own);
@@ -170,5 +179,5 @@ bool Element::canDeletePick(const Pick&, const PickPredicate&, const PickPredica
 }
 
 void Element::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children, const kvo::Set<ElementId>& copied) const {
-    visitCells(m_cells, [&](const CellInterface& cell) { cell.addCopyChildren(this, args, children, copied); });
+    visitAllCells(*this, [&](const CellInterface& cell) { cell.addCopyChildren(this, args, children, copied); });
 }

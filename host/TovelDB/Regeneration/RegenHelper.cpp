@@ -1,5 +1,6 @@
 #include "TovelDB/Regeneration/RegenHelper.h"
 
+#include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/CellWalk.h"
 #include "TovelDB/Document/Element.h"
@@ -18,6 +19,8 @@ void RegenHelper::addAppearanceParents(Arr<Atom>* parents) const {
     if (!m_element)
         return;
     visitCells(m_element->getCells(), [&](const CellInterface& cell) { cell.addAppearanceParents(m_element, parents); });
+    if (const ConnectorManager* connectors = m_element->getConnectorManager())
+        connectors->addAppearanceParents(m_element, parents);
 }
 
 Err RegenHelper::postRegenCheck(ADocument* doc, const kvo::Set<ElementId>& regenerated) {

@@ -1,0 +1,168 @@
+#define A_SOURCE "Connectors\\FamilyConnectorPosition"
+#include "Connectors/FamilyConnectorPosition.h"
+
+#include "Connectors/MEPConnectorUtilsFamily.h"
+#include "Connectors/MEPFamilyConnectorDataModifier.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Datums/Level.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "Types/FamilySymbol.h"
+
+#include <cmath>
+
+A_CLASS_DEF(FamilyConnectorPosition, ConnectorPositionModifier, A_CREATE)
+A_FIELDS(FamilyConnectorPosition, 1)
+A_CLASS_DEF(MEPFamilySurfaceConnectorPosition, FamilyConnectorPosition, A_CREATE)
+A_FIELDS(MEPFamilySurfaceConnectorPosition, 1, A_F(m_xOffset), A_F(m_yOffset))
+
+namespace {
+
+const Trf* findTypeFrame(const FamilySymbol& type, int connectorIdx) {
+    for (const ConnectorData& data : type.getConnectorData())
+        if (data.getConnectorIdx() == connectorIdx)
+            return &data.getConnectorTrf();
+    return nullptr;
+}
+
+// Whether something else says where the component stands. Its stored origin and axes tell less then than its transform.
+bool isHosted(const FamilyInstance& instance, const FamilyInstance& top, const FamilySymbol& topType,
+              ConnectorDomainType::Enum domain) {
+    return &instance != &top || top.getHostId().isValid() ||
+           (top.getFreeFamilyHostId().isValid() && domain == ConnectorDomainType::Electrical) ||
+           topType.getFamilyHostType(0) == FamHost::WorkPlane || top.isWorkPlaneBasedInst() ||
+           instance.getGenFamInstCurveDriver();
+}
+
+Trf getHostedFrame(const FamilyInstance& instance) {
+    Trf frame = instance.getTrf();
+    XYZ x, y, z, across;
+    instance.getInstZAxis(&z);
+    instance.getInstRefDir(&x);
+    instance.getInstYAxis(&y);
+    if (vecCrossUnit(z, x, &across) == Err_Success && vecDot(across, y) < 0.0)
+        frame.setVec(1, -frame.getY());
+    return frame;
+}
+
+// What the component keeps itself, so that connectors follow at once when it is moved.
+Trf getStoredFrame(const FamilyInstance& instance) {
+    XYZ x, y, z, origin;
+    instance.getInstRefDir(&x);
+    instance.getInstYAxis(&y);
+    instance.getInstZAxis(&z);
+    instance.getInstanceOrigin(&origin, !instance.getAssocLevel());
+    return Trf(x, y, z, origin);
+}
+
+// A type is placed by its origin in plan.
+XYZ getPlanOrigin(const FamilySymbol& type) {
+    XYZ origin;
+    type.getOrigin(&origin);
+    if (type.isMirrored()) {
+        Trf mirror;
+        FamilySymbol::getMirrorTrf(&mirror);
+        origin = mirror.invert().mapPoint(origin);
+    }
+    return {origin.x, origin.y, 0.0};
+}
+
+double cleanNumber(double value) {
+    const double whole = std::round(value);
+    return almostEqual(value, whole) ? whole : value;
+}
+
+void cleanAxes(Trf* frame) {
+    for (int axis = 0; axis < 3; ++axis) {
+        const XYZ v = frame->getVec(axis);
+        frame->setVec(axis, {cleanNumber(v.x), cleanNumber(v.y), cleanNumber(v.z)});
+    }
+    if (std::abs(vecDot(frame->getX(), frame->getZ())) <= c_vecTolerance)
+        return;
+    XYZ axis;
+    if (vecCrossUnit(frame->getX(), frame->getY(), &axis) == Err_Success)
+        frame->setVec(2, axis);
+    if (vecCrossUnit(frame->getZ(), frame->getX(), &axis) == Err_Success)
+        frame->setVec(1, axis);
+}
+
+}  // namespace
+
+Owner<Trf> FamilyConnectorPosition::getCoordinateSystem_() const {
+    const auto* data = findConnectorModifier<MEPFamilyConnectorDataModifier>(getConnector_());
+    if (!data)
+        return nullptr;
+    const auto* instance = asKindOf<FamilyInstance>(getElement_());
+    if (!instance) {
+        A_WARN("NULL family instance pointer.");
+        return nullptr;
+    }
+    const FamilySymbol* type = instance->getComputedSymbol();
+    const Trf* inType = type ? findTypeFrame(*type, data->getDataIndex()) : nullptr;
+    if (!inType)
+        return nullptr;
+    const FamilyInstance* super = MEPConnectorUtils::getTopestSuperInstance(instance);
+    const FamilyInstance& top = super ? *super : *instance;
+    const FamilySymbol* topType = super ? super->getComputedSymbol() : type;
+    if (!topType)
+        return nullptr;
+
+    Trf frame;
+    if (isHosted(*instance, top, *topType, data->getDomainType())) {
+        if (topType->isPreview())
+            return nullptr;
+        frame = getHostedFrame(*instance) * *inType;
+    } else {
+        frame = getStoredFrame(*instance) * Trf::translation(-getPlanOrigin(*type)) * *inType;
+    }
+    cleanAxes(&frame);
+    if (std::abs(frame.det()) > c_vecTolerance && !frame.isConformal())
+        A_WARN_SEVERITY(5, "The familiy connector transformation is not conformal.");
+    return Owner<Trf>(new Trf(frame));
+}
+
+// ---- Surfaces ----------------------------------------------------------------------------------------------------
+
+bool MEPFamilySurfaceConnectorPosition::isMaster() const {
+    return getConnector_() && getConnector_()->connectorType() == ConnectorType::Surface;
+}
+
+Trf MEPFamilySurfaceConnectorPosition::getMasterCoordinateSystem() const {
+    const Owner<Trf> frame = FamilyConnectorPosition::getCoordinateSystem_();
+    return frame ? *frame : Trf();
+}
+
+XYZ MEPFamilySurfaceConnectorPosition::offsetFromMasterOrigin(const Trf& frame) const {
+    return isMaster() ? frame.getOrigin() : frame.mapPoint({m_xOffset, m_yOffset, 0.0});
+}
+
+Owner<Trf> MEPFamilySurfaceConnectorPosition::getCoordinateSystem_() const {
+    Owner<Trf> frame = FamilyConnectorPosition::getCoordinateSystem_();
+    if (!frame)
+        return Owner<Trf>(new Trf);
+    frame->setOrigin(offsetFromMasterOrigin(*frame));
+    return frame;
+}
+
+XYZ MEPFamilySurfaceConnectorPosition::getOrigin_() const { return offsetFromMasterOrigin(getMasterCoordinateSystem()); }
+
+void MEPFamilySurfaceConnectorPosition::setOrigin_(const XYZ& point) {
+    const Trf frame = getMasterCoordinateSystem();
+    XYZ along, across;
+    vecDecompose(point - frame.getOrigin(), frame.getX(), &along, &across);
+    setXOffset(vecDot(frame.getX(), along));
+    setYOffset(vecDot(frame.getY(), across));
+}
+
+void MEPFamilySurfaceConnectorPosition::setOffset(double MEPFamilySurfaceConnectorPosition::*member, double offset) {
+    if (almostEqual(this->*member, offset))
+        return;
+    Element* owner = getElement_();
+    if (owner)
+        owner->preTouch();
+    this->*member = offset;
+    if (owner && getConnector_()->connectorId().isValid())
+        owner->markAtomTouched(AtomType::ConnectorPosition, getConnector_()->connectorId().m_index);
+}

@@ -1,0 +1,133 @@
+// The part that the connectors of a component have in its regeneration.
+#define A_SOURCE "Connectors\\FamilyInstanceConnectorManager"
+#include "Connectors/FamilyInstanceConnectorManager.h"
+#include "Connectors/MEPFamilyConnectorDataModifier.h"
+#include "Ductory/ConnectorUpkeepSteps.h"
+#include "Ductory/DLLAccess_Ductory.h"
+#include "Instances/FamilyInstance.h"
+#include "Ostrel/IsOneOf.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "Types/FamilySymbol.h"
+
+namespace {
+
+struct FailureRow {
+    FailureDefinitionId id;
+    FailureSeverity::Enum severity;
+    const char* text;
+    int number;
+};
+constexpr FailureRow s_failures[] = {
+    {FamilyFailures::FamilyConnectorDeletedError, FailureSeverity::Error, "IDS_FAMILYCONNECTOR_DELETEDWARNING", 37401},
+    {FamilyFailures::FamilyConnectorDeletedWarning, FailureSeverity::Warning, "IDS_FAMILYCONNECTOR_DELETEDWARNING",
+     37401},
+    {FamilyFailures::UnexpectedFamilyChangeResultsError, FailureSeverity::Error,
+     "IDS_HYL_WARN_UNEXPECTED_RESULTS_FITTING_FAMILY_CHANGE", 5402},
+    {FamilyFailures::UnexpectedFamilyChangeResultsWarning, FailureSeverity::Warning,
+     "IDS_HYL_WARN_UNEXPECTED_RESULTS_FITTING_FAMILY_CHANGE", 5402},
+};
+
+bool supportsLateWrites(const ConnectorManager& manager) {
+    for (int i = 0; i < manager.numConnectors(); ++i)
+        if (const auto* data = findConnectorModifier<MEPConnectorDataModifier>(manager.getAt(i));
+            data && data->supportsDelayedWriteParams())
+            return true;
+    return false;
+}
+
+bool isTrayOrConduitFitting(ElementId category) {
+    return isOneOf(category, {OST_CableTrayFitting, OST_ConduitFitting});
+}
+
+}  // namespace
+
+void FamilyInstanceConnectorManager::getAllAtoms(const Element* owner, Arr<Atom>* atoms) const {
+    const ElementId id = owner->getId();
+    for (const int type :
+         {AtomType::ConnectorSet, AtomType::ConnectorReferences, AtomType::ConnectorSystems, AtomType::ConnectorSizes})
+        atoms->append(Atom(type, id));
+    for (const int domain : {ConnectorDomainType::CableTrayConduit, ConnectorDomainType::Electrical,
+                             ConnectorDomainType::Hvac, ConnectorDomainType::Piping})
+        atoms->append(Atom(AtomType::ConnectorDomain, id, domain));
+    atoms->append(Atom(AtomType::ConnectorFlows, id));
+    atoms->append(Atom(AtomType::ConnectorSettings, id));
+    if (supportsLateWrites(*this))
+        atoms->append(Atom(AtomType::DelayedParamWrites, id));
+    ConnectorManager::getAllAtoms(owner, atoms);
+    if (!isValidFamily())
+        return;
+    atoms->append(Atom(AtomType::Param, id, HYL_CIRCUIT_DIRECTION));
+
+    const ElementId category = owner->getCategoryId();
+    if (isTrayOrConduitFitting(category))
+        atoms->append(Atom(AtomType::CableFittingConnectors, id));
+    else if (!isOneOf(category, {OST_DuctFitting, OST_PipeFitting}))
+        return;
+    atoms->append(Atom(AtomType::FittingConnectors, id));
+    for (const Connector* connector : getConnectors(ConnectorType::MaskPhysical)) {
+        const auto* data = findConnectorModifier<MEPFamilyConnectorDataModifier>(connector);
+        for (const ElementId size : {CONNECTOR_WIDTH, CONNECTOR_HEIGHT, CONNECTOR_RADIUS, CONNECTOR_DIAMETER})
+            if (const ElementId driving = data ? data->getDrivingFamilyParam(size) : ElementId(); driving.isValid())
+                atoms->append(Atom(AtomType::InstanceParamInput, id, driving));
+    }
+}
+
+void FamilyInstanceConnectorManager::getDetermRegenSteps(const Element* owner, Arr<RegenStep*>* steps) const {
+    ConnectorManager::getDetermRegenSteps(owner, steps);
+    const ElementId id = owner->getId();
+    if (owner->allowsPhases_())
+        steps->append(new HylConnectorCheckPhaseDemolishedStep(id));
+    steps->append(new MEPUpdateCalculatedParamsStep(id));
+    if (supportsLateWrites(*this))
+        steps->append(new CommitDelayedWriteParamsRegenStep(id));
+    const DLLAccess_Ductory& systems = DLLAccess_Ductory::getInstance();
+    if (RegenStep* step = systems.createRegenStep(id))
+        steps->append(step);
+    if (!isTrayOrConduitFitting(owner->getCategoryId()))  // which ask for themselves, with connectors or without
+        systems.appendRegenSteps(owner, steps);
+}
+
+void FamilyInstanceConnectorManager::addAppearanceParents(const Element*, Arr<Atom>* parents) const {
+    if (const ElementId type = getSystemTypeId(); type.isValid())
+        parents->append(Atom(AtomType::Appearance, type));
+}
+
+// The settings of the systems that the component can be part of.
+void FamilyInstanceConnectorManager::addFinishParents(const Element*, Arr<Atom>* parents) const {
+    struct Row {
+        ElementId category;
+        int domain;   // a SystemsDomain
+        int setting;  // -1: none for this category
+    };
+    static constexpr Row rows[] = {
+        {OST_DuctFitting, SystemsDomain::Ducts, 5},          {OST_DuctAccessory, SystemsDomain::Ducts, 5},
+        {OST_PipeFitting, SystemsDomain::Pipes, 11},         {OST_PipeAccessory, SystemsDomain::Pipes, 11},
+        {OST_MechanicalEquipment, SystemsDomain::Pipes, -1}, {OST_CableTrayFitting, SystemsDomain::CableTrays, 30},
+        {OST_ConduitFitting, SystemsDomain::Conduits, 33},
+    };
+    const FamilyInstance* instance = getInstance();
+    const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
+    if (!type)
+        return;
+    for (const Row& row : rows) {
+        if (row.category != type->getCategoryId())
+            continue;
+        const ElementId settings = DLLAccess_Ductory::getInstance().getDomainElementId(getDocument_(), row.domain);
+        if (settings.isValid() && row.setting >= 0)
+            parents->append(Atom(AtomType::SystemsSetting, settings, row.setting));
+        if (settings.isValid() && row.domain == SystemsDomain::Pipes)
+            parents->append(Atom(AtomType::PipeSettings, settings));
+    }
+}
+
+// ---- Failures ----------------------------------------------------------------------------------------------------
+
+static const bool s_areFailuresRegistered = [] {
+    for (const FailureRow& row : s_failures)
+        FailureDefinition::createFailureDefinition(row.id, row.severity, {row.text, row.number}, A_SOURCE, __LINE__);
+    return true;
+}();

@@ -1,0 +1,154 @@
+#define A_SOURCE "Connectors\\FamilyInstanceConnectorRegenSteps"
+#include "Connectors/FamilyInstanceConnectorRegenSteps.h"
+
+#include "Connectors/MEPFamilyConnectorData.h"
+#include "Ductory/DLLAccess_Ductory.h"
+#include "Ductory/MEPConnectorCalculation.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "Types/FamilySymbol.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr double c_joinTolerance = 0.001;  // connectors that are closer lie together
+
+const SketchPlane* getFreeWorkPlane(const FamilyInstance& instance) {
+    const auto* plane = instance.isWorkPlaneBasedInst() ? instance.Element::getADocument()->getElementAs<SketchPlane>(
+                                                              instance.getFreeFamilyHostId())
+                                                        : nullptr;
+    return plane;
+}
+
+// Who stands on the very piece that he is connected to goes with his work plane.
+bool standsOn(const FamilyInstance& instance, const Connector& from, const Connector& own) {
+    const FamilySymbol* type = instance.getComputedSymbol();
+    const SketchPlane* plane = getFreeWorkPlane(instance);
+    return plane && type && !instance.getHostId().isValid() && type->getFamilyHostType(0) == FamHost::WorkPlane &&
+           asKindOf<FamilyInstance>(from.ownerPtr()) && from.connectorType() == ConnectorType::End &&
+           own.connectorType() == ConnectorType::End && plane->getRefElemId_() == from.ownerId();
+}
+
+// Axes that were stretched or slanted are no place from which to go on.
+void straighten(FamilyInstance* instance) {
+    const Trf& trf = instance->getTrf();
+    if (trf.isConformal())
+        return;
+    A_WARN("Non-Conformal matrix");
+    XYZ x, y;
+    if (vecCrossUnit(trf.getZ(), trf.getX(), &y) == Err_Success && vecCrossUnit(y, trf.getZ(), &x) == Err_Success) {
+        instance->setInstRefDir(x);
+        instance->setInstZAxis(trf.getZ());
+    }
+}
+
+// The frame that a terminal's connector has on a duct: x along the duct, z away from it as far as that is possible. False
+// when the terminal's axis runs along the duct.
+bool getFrameOnDuct(const XYZ& along, const XYZ& facing, Trf* frame) {
+    XYZ across, out, side;
+    if (vecCrossUnit(along, facing, &across) != Err_Success || vecCrossUnit(across, along, &out) != Err_Success ||
+        vecCrossUnit(out, along, &side) != Err_Success)
+        return false;
+    *frame = Trf(along, side, out, XYZ());
+    return true;
+}
+
+bool turnToDuct(FamilyInstance* terminal, const Connector& own, const XYZ& along) {
+    Trf present, wanted;
+    if (own.getCoordinateSystem(&present) != Err_Success || !getFrameOnDuct(along, present.getZ(), &wanted))
+        return false;
+    present.setOrigin(XYZ());
+    const auto* data = findConnectorModifier<MEPFamilyConnectorDataHvac>(&own);
+    if (data && std::abs(data->getAngleForAirTernimal()) > c_vecTolerance) {
+        Trf back;
+        back.setToRotation(wanted.getZ(), -data->getAngleForAirTernimal());
+        present = back * present;
+    }
+    if (present.isEqual(wanted))
+        return false;
+    const Trf turn = wanted * present.invert();
+    XYZ direction, axis;
+    terminal->getInstRefDir(&direction);
+    terminal->getZAxis(&axis);
+    terminal->setInstRefDir(turn.mapVector(direction));
+    terminal->setInstZAxis(turn.mapVector(axis));
+    return true;
+}
+
+}  // namespace
+
+Err HylRsFamilyConnectorKeepConnectedStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
+    auto* instance = doc->getElementAs<FamilyInstance>(getElementId());
+    if (parents) {
+        if (instance && instance->getCategoryId() == OST_DuctTerminal)
+            parents->append(Atom(AtomType::AirTerminal, getElementId()));
+        return HylRsConnectorKeepConnectedStep::executeOrGetParents(doc, parents);
+    }
+    const Connector *from = fromConnector(doc), *own = connector(doc);
+    setStepDidNothing();
+    if (instance && from && own && isExternalChange())
+        follow(instance, *from, *own);
+    return Err_Success;
+}
+
+void HylRsFamilyConnectorKeepConnectedStep::follow(FamilyInstance* instance, const Connector& from,
+                                                   const Connector& own) {
+    Trf there;
+    XYZ here;
+    if (from.getCoordinateSystem(&there) != Err_Success || own.getOrigin(&here) != Err_Success)
+        return;
+    const bool isElectrical = from.getDomainType() == ConnectorDomainType::Electrical;
+    const auto* calculation = findConnectorModifier<MEPConnectorCalculation>(&from);
+    const bool sitsOnCurve = from.connectorType() == ConnectorType::Curve && !isElectrical;
+    XYZ target = there.getOrigin(), origin;
+    const auto findSeat = [&] {
+        return sitsOnCurve && calculation
+                   ? calculation->findTakeoffPlacementPoint(&own, from.ownerPtr(), &target, &origin)
+                   : Err_TakeoffNotPlaced;
+    };
+    if (sitsOnCurve && !calculation)
+        A_WARN("Unable to get the connector modifier.");
+    const Err seat = findSeat();
+
+    XYZ way = target - here;
+    if (isElectrical)
+        way.z = 0.0;  // a wire may hang down to its lamp
+    if (vecAlmostEqual(way, XYZ(), c_joinTolerance) || standsOn(*instance, from, own))
+        return;
+    setStepDidNothing(false);
+    if (seat == Err_TakeoffMoved && instance->getCategoryId() != OST_DuctTerminal &&
+        !instance->Element::getADocument()->isLoading())
+        calculation->postTakeoffPlacementPointWarning(&own);
+    straighten(instance);
+    instance->move(way.data(), nullptr);
+    if (instance->getCategoryId() != OST_DuctTerminal || !sitsOnCurve || !turnToDuct(instance, own, there.getZ()))
+        return;
+    // Turned about its origin, its connector may have left the duct.
+    if (own.getOrigin(&here) == Err_Success && findSeat() != Err_TakeoffNotPlaced) {
+        way = target - here;
+        instance->move(way.data(), nullptr);
+    }
+}
+
+void HylRsFamilyConnectorKeepConnectedStep::getOrderOnlyParents(const ControlledConstDocAccess& doc,
+                                                                Arr<Atom>* parents) const {
+    const ElementId fromId = fromConnectorId().m_elementId;
+    const Element* from = isExternalChange() ? doc->getElement(fromId) : nullptr;
+    if (!from)
+        return;
+    // Where the component stands by itself must be settled before it is pulled.
+    parents->append(Atom(AtomType::SettledTypeAndTransform, getElementId()));
+    const auto* instance = asKindOf<FamilyInstance>(from);
+    if (!instance) {
+        DLLAccess_Ductory::getInstance().addOrderOnlyParents(doc, fromId, parents);
+        return;
+    }
+    const SketchPlane* plane = getFreeWorkPlane(*instance);
+    if (plane && plane->getId() != getElementId() && plane->getRefElemId_() != getElementId())
+        parents->append(Atom(AtomType::SettledTypeAndTransform, fromId));
+}

@@ -1,0 +1,348 @@
+#define A_SOURCE "Connectors\\MEPFamilyConnectorDataElectrical"
+#include "Connectors/MEPFamilyConnectorData.h"
+
+#include "Connectors/MEPFamilyConnectorCalculation.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/IsOneOf.h"
+#include "TovelDB/Document/Element.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+
+A_CLASS_DEF(MEPFamilyConnectorDataHvac, MEPFamilyConnectorDataModifier, A_CREATE)
+A_FIELDS(MEPFamilyConnectorDataHvac, 2, A_F(m_angleForAirTernimal))
+A_CLASS_DEF(MEPFamilyConnectorDataElectrical, MEPFamilyConnectorDataModifier, A_CREATE)
+A_FIELDS(MEPFamilyConnectorDataElectrical, 1)
+A_CLASS_DEF(MEPFamilyConnectorDataPiping, MEPFamilyConnectorDataModifier, A_CREATE)
+A_FIELDS(MEPFamilyConnectorDataPiping, 1)
+A_CLASS_DEF(MEPFamilyConnectorDataCtc, MEPFamilyConnectorDataModifier, A_CREATE)
+A_FIELDS(MEPFamilyConnectorDataCtc, 1)
+A_CLASS_DEF(MEPFamilySurfaceConnectorDataModifier, MEPFamilyConnectorDataModifier, A_CREATE)
+A_FIELDS(MEPFamilySurfaceConnectorDataModifier, 2)
+
+// ---- Ducts, pipes and trays: which values there are ----------------------------------------------------------------
+
+namespace {
+
+// How a value is read and written. Values that the family fixes are read through it, and written nowhere.
+enum class Rule { Driven, ReadOnly, Classification, Radius, Diameter, Description };
+
+struct Row {
+    ElementId param;
+    Rule rule;
+};
+
+constexpr Row s_ctcRows[] = {
+    {HYL_CABLETRAYCONDUIT_SYSTEM_TYPE, Rule::Classification},
+    {HYL_CABLETRAYCONDUIT_CONNECTORELEM_TYPE, Rule::ReadOnly},
+    {CONNECTOR_REFERENCE_INDEX, Rule::ReadOnly},
+    {CONNECTOR_ANGLE, Rule::Driven},
+    {CONNECTOR_WIDTH, Rule::Driven},
+    {CONNECTOR_HEIGHT, Rule::Driven},
+    {CONNECTOR_RADIUS, Rule::Radius},
+    {CONNECTOR_DIAMETER, Rule::Diameter},
+    {CONNECTOR_PROFILE_TYPE, Rule::ReadOnly},
+    {HYL_CONNECTOR_DESCRIPTION, Rule::Description},
+    {HYL_CONNECTOR_ISPRIMARY, Rule::ReadOnly},
+    {CONNECTOR_UTILITY_PARAM, Rule::ReadOnly},
+};
+
+constexpr Row s_hvacRows[] = {
+    {HYL_DUCT_FLOW_PARAM, Rule::Driven},
+    {HYL_FLOW_FACTOR_PARAM, Rule::Driven},
+    {HYL_DUCT_CONNECTOR_SYSTEM_CLASSIFICATION_PARAM, Rule::Classification},
+    {HYL_DUCT_FLOW_CONFIGURATION_PARAM, Rule::ReadOnly},
+    {HYL_DUCT_FLOW_DIRECTION_PARAM, Rule::ReadOnly},
+    {CONNECTOR_REFERENCE_INDEX, Rule::ReadOnly},
+    {HYL_DUCT_FITTING_LOSS_METHOD_PARAM, Rule::ReadOnly},
+    {HYL_PRESSURE_DROP, Rule::Driven},
+    {HYL_LOSS_COEFFICIENT, Rule::Driven},
+    {CONNECTOR_ANGLE, Rule::Driven},
+    {CONNECTOR_WIDTH, Rule::Driven},
+    {CONNECTOR_HEIGHT, Rule::Driven},
+    {CONNECTOR_RADIUS, Rule::Radius},
+    {CONNECTOR_DIAMETER, Rule::Diameter},
+    {CONNECTOR_PROFILE_TYPE, Rule::ReadOnly},
+    {HYL_CONNECTOR_DESCRIPTION, Rule::Description},
+    {HYL_CONNECTOR_ISPRIMARY, Rule::ReadOnly},
+    {CONNECTOR_UTILITY_PARAM, Rule::ReadOnly},
+};
+
+constexpr Row s_pipingRows[] = {
+    {HYL_PIPE_FLOW_PARAM, Rule::Driven},
+    {HYL_FLOW_FACTOR_PARAM, Rule::Driven},
+    {HYL_PIPE_CONNECTOR_SYSTEM_CLASSIFICATION_PARAM, Rule::Classification},
+    {HYL_PIPE_FLOW_CONFIGURATION_PARAM, Rule::ReadOnly},
+    {HYL_PIPE_FLOW_DIRECTION_PARAM, Rule::ReadOnly},
+    {HYL_ADJUSTABLE_CONNECTOR, Rule::ReadOnly},
+    {CONNECTOR_REFERENCE_INDEX, Rule::ReadOnly},
+    {HYL_PIPE_FITTING_LOSS_METHOD_PARAM, Rule::ReadOnly},
+    {HYL_PIPE_PRESSUREDROP_PARAM, Rule::Driven},
+    {HYL_PIPE_FITTING_LOSS_KFACTOR_PARAM, Rule::Driven},
+    {CONNECTOR_ANGLE, Rule::Driven},
+    {CONNECTOR_RADIUS, Rule::Radius},
+    {CONNECTOR_DIAMETER, Rule::Diameter},
+    {CONNECTOR_INSIDE_DIAMETER, Rule::Driven},
+    {CONNECTOR_LENGTH, Rule::Driven},
+    {HYL_CONNECTOR_DESCRIPTION, Rule::Description},
+    {HYL_CONNECTOR_ISPRIMARY, Rule::ReadOnly},
+    {HYL_PIPE_FIXTURE_UNITS_PARAM, Rule::Driven},
+    {CONNECTOR_UTILITY_PARAM, Rule::ReadOnly},
+    {CONNECTOR_JOINT_TYPE, Rule::ReadOnly},
+    {CONNECTOR_GENDER_TYPE, Rule::ReadOnly},
+    {CONNECTOR_ENGAGEMENT_LENGTH, Rule::Driven},
+    {CONNECTOR_ANGLE_OF_DEFLECTION, Rule::Driven},
+};
+
+template <class Rows>
+const Row* findRow(const Rows& rows, ElementId param) {
+    for (const Row& row : rows)
+        if (row.param == param)
+            return &row;
+    return nullptr;
+}
+
+template <class T, class Value>
+Owner<ParameterValue> make(Value value) {
+    return Owner<ParameterValue>(new T(value));
+}
+Owner<ParameterValue> makeDouble(double value) { return make<DoubleParameterValue>(value); }
+
+// ---- Reading and writing them
+
+// A family drives the radius of a round connector or its diameter. The other follows; of two the radius counts.
+bool isRadiusDriven(const MEPFamilyConnectorDataModifier& data) {
+    return data.getDrivingFamilyParam(CONNECTOR_RADIUS).isValid();
+}
+
+// Null: the value is not a connector's, or cannot be worked out.
+Owner<ParameterValue> read(const MEPFamilyConnectorDataModifier& data, const Row& row) {
+    double other = 0.0;
+    switch (row.rule) {
+        case Rule::Radius:
+            if (isRadiusDriven(data))
+                break;
+            return data.getParam(CONNECTOR_DIAMETER, other) == Err_Success ? makeDouble(0.5 * other) : nullptr;
+        case Rule::Diameter:
+            if (!isRadiusDriven(data))
+                break;
+            return data.getParam(CONNECTOR_RADIUS, other) == Err_Success ? makeDouble(2 * other) : nullptr;
+        case Rule::Classification: {
+            // Fittings and connectors for all systems take the classification of what they are joined to.
+            Owner<ParameterValue> value = data.getDrivingFamilyParamValue(row.param, true);
+            const bool isOpen = value && value->isInteger() &&
+                                isOneOf(value->asInteger(), {SystemClassification::Fitting, SystemClassification::Global});
+            return isOpen ? make<IntegerParameterValue>(0) : std::move(value);
+        }
+        default:
+            break;
+    }
+    return data.getDrivingFamilyParamValue(row.param, true);
+}
+
+// 11: nobody writes it here.
+Err write(MEPFamilyConnectorDataModifier& data, const Row& row, const ParameterValue* value) {
+    switch (row.rule) {
+        case Rule::ReadOnly:
+        case Rule::Classification:
+            return Err_NotFound;
+        case Rule::Radius:
+            if (!isRadiusDriven(data))
+                return data.setParam(CONNECTOR_DIAMETER, 2 * value->asDouble());
+            break;
+        case Rule::Diameter:
+            if (isRadiusDriven(data))
+                return data.setParam(CONNECTOR_RADIUS, 0.5 * value->asDouble());
+            break;
+        default:
+            break;
+    }
+    return data.setDrivingFamilyParamValue(row.param, value, row.rule == Rule::Description);
+}
+
+template <class Rows, class Read>
+void listAll(const Rows& rows, const Read& readValue, Arr<ElementId>& ids, OwnerArr<ParameterValue>& values) {
+    for (const Row& row : rows) {
+        ids.append(row.param);
+        values.append(readValue(row.param));
+    }
+}
+
+Owner<ParameterValue> readFormattedSize(const MEPFamilyConnectorDataModifier& data) {
+    AString text;
+    return data.getSizeFormatted(text) == Err_Success ? make<StringParameterValue>(text) : nullptr;
+}
+
+}  // namespace
+
+Owner<ParameterValue> MEPFamilyConnectorDataCtc::getParameterValue_(const ElementId& param) const {
+    const Row* row = findRow(s_ctcRows, param);
+    return row ? read(*this, *row) : MEPFamilyConnectorDataModifier::getParameterValue_(param);
+}
+Err MEPFamilyConnectorDataCtc::setParameterValue_(const ElementId& param, const ParameterValue* value) {
+    const Row* row = findRow(s_ctcRows, param);
+    return !value ? Err_Failure : row ? write(*this, *row, value) : Err_NotFound;
+}
+void MEPFamilyConnectorDataCtc::getAllParams_(Arr<ElementId>& ids, OwnerArr<ParameterValue>& values) const {
+    listAll(s_ctcRows, [this](ElementId param) { return getParameterValue_(param); }, ids, values);
+}
+
+Owner<ParameterValue> MEPFamilyConnectorDataHvac::getParameterValue_(const ElementId& param) const {
+    if (param == HYL_DUCT_SIZE_FORMATTED_PARAM)
+        return readFormattedSize(*this);
+    const Row* row = findRow(s_hvacRows, param);
+    return row ? read(*this, *row) : MEPFamilyConnectorDataModifier::getParameterValue_(param);
+}
+Err MEPFamilyConnectorDataHvac::setParameterValue_(const ElementId& param, const ParameterValue* value) {
+    const Row* row = findRow(s_hvacRows, param);
+    return !value ? Err_Failure : row ? write(*this, *row, value) : Err_NotFound;
+}
+void MEPFamilyConnectorDataHvac::getAllParams_(Arr<ElementId>& ids, OwnerArr<ParameterValue>& values) const {
+    listAll(s_hvacRows, [this](ElementId param) { return getParameterValue_(param); }, ids, values);
+}
+
+Owner<ParameterValue> MEPFamilyConnectorDataPiping::getParameterValue_(const ElementId& param) const {
+    if (param == HYL_PIPE_SIZE_FORMATTED_PARAM)
+        return readFormattedSize(*this);
+    const Row* row = findRow(s_pipingRows, param);
+    return row ? read(*this, *row) : MEPFamilyConnectorDataModifier::getParameterValue_(param);
+}
+Err MEPFamilyConnectorDataPiping::setParameterValue_(const ElementId& param, const ParameterValue* value) {
+    const Row* row = findRow(s_pipingRows, param);
+    return !value ? Err_Failure : row ? write(*this, *row, value) : Err_NotFound;
+}
+void MEPFamilyConnectorDataPiping::getAllParams_(Arr<ElementId>& ids, OwnerArr<ParameterValue>& values) const {
+    listAll(s_pipingRows, [this](ElementId param) { return getParameterValue_(param); }, ids, values);
+}
+void MEPFamilyConnectorDataPiping::getSupportedDelayedWriteParams_(kvo::Set<ElementId>* params) const {
+    params->insert(CONNECTOR_RADIUS);
+    params->insert(CONNECTOR_DIAMETER);
+}
+
+// ---- Wires -------------------------------------------------------------------------------------------------------
+
+namespace {
+
+constexpr ElementId s_electricalParams[] = {
+    HYL_CONNECTOR_DESCRIPTION,     HYL_ELEC_NUMBER_OF_POLES,      HYL_ELEC_CIRCUIT_TYPE,
+    HYL_ELEC_VOLTAGE,              HYL_ELEC_BALANCED_LOAD,        HYL_ELEC_APPARENT_LOAD,
+    HYL_ELEC_APPARENT_LOAD_PHASE1, HYL_ELEC_APPARENT_LOAD_PHASE2, HYL_ELEC_APPARENT_LOAD_PHASE3,
+    HYL_ELEC_POWER_FACTOR,         HYL_ELEC_POWER_FACTOR_STATE,   HYL_ELEC_LOAD_CLASSIFICATION,
+    HYL_CIRCUIT_DIRECTION,         HYL_CONNECTOR_ISPRIMARY,       HYL_LOAD_SUB_CLASSIFICATION_MOTOR,
+    CONNECTOR_UTILITY_PARAM,
+};
+constexpr ElementId s_writtenThroughFamily[] = {
+    HYL_ELEC_VOLTAGE,
+    HYL_ELEC_APPARENT_LOAD,
+    HYL_ELEC_APPARENT_LOAD_PHASE1,
+    HYL_ELEC_APPARENT_LOAD_PHASE2,
+    HYL_ELEC_APPARENT_LOAD_PHASE3,
+    HYL_ELEC_POWER_FACTOR,
+    HYL_ELEC_NUMBER_OF_POLES,
+    HYL_ELEC_BALANCED_LOAD,
+    HYL_CONNECTOR_DESCRIPTION,
+    HYL_ELEC_LOAD_CLASSIFICATION,
+};
+constexpr ElementId s_apparentLoads[] = {HYL_ELEC_APPARENT_LOAD_PHASE1, HYL_ELEC_APPARENT_LOAD_PHASE2,
+                                         HYL_ELEC_APPARENT_LOAD_PHASE3};
+constexpr ElementId s_trueLoads[] = {HYL_ELEC_TRUE_LOAD_PHASE1, HYL_ELEC_TRUE_LOAD_PHASE2, HYL_ELEC_TRUE_LOAD_PHASE3};
+constexpr ElementId s_loadsOfPanel[] = {HYL_ELEC_APPARENT_LOAD_PHASEA, HYL_ELEC_APPARENT_LOAD_PHASEB,
+                                        HYL_ELEC_APPARENT_LOAD_PHASEC};
+
+// The phase that the parameter is the load of, from 0; -1 for none.
+int findPhase(const ElementId (&loads)[3], ElementId param) {
+    for (int phase = 0; phase < 3; ++phase)
+        if (loads[phase] == param)
+            return phase;
+    return -1;
+}
+
+}  // namespace
+
+double MEPFamilyConnectorDataElectrical::readDouble(const ElementId& param) const {
+    double value = 0.0;
+    getParam(param, value);
+    return value;
+}
+
+Owner<ParameterValue> MEPFamilyConnectorDataElectrical::getNonFixedParamValueFromSystem(const ElementId& param) const {
+    bool isFixed = true;
+    if (isParamFixed(param, isFixed) != Err_Success || isFixed || !getConnector_())
+        return nullptr;
+    const auto* calculation = findConnectorModifier<MEPFamilyConnectorCalculation>(getConnector_());
+    if (!calculation) {
+        A_WARN("Unable to get the connector modifier.");
+        return nullptr;
+    }
+    const Element* system = calculation->getSystem();
+    return system ? system->getParameterValue(param) : nullptr;
+}
+
+// The total of a balanced load is shared by its phases; that of an unbalanced one is their sum.
+Owner<ParameterValue> MEPFamilyConnectorDataElectrical::computeLoad(const ElementId& param) const {
+    if (param == HYL_ELEC_TRUE_LOAD)
+        return makeDouble(readDouble(s_trueLoads[0]) + readDouble(s_trueLoads[1]) + readDouble(s_trueLoads[2]));
+    if (const int phase = findPhase(s_trueLoads, param); phase >= 0)
+        return makeDouble(readDouble(HYL_ELEC_POWER_FACTOR) * readDouble(s_apparentLoads[phase]));
+    const int phase = findPhase(s_apparentLoads, param);
+    int isBalanced = 0, numPoles = 0;
+    if ((phase < 0 && param != HYL_ELEC_APPARENT_LOAD) || getParam(HYL_ELEC_BALANCED_LOAD, isBalanced) ||
+        getParam(HYL_ELEC_NUMBER_OF_POLES, numPoles) || numPoles < 1 || numPoles > 3)
+        return nullptr;
+    if (phase >= numPoles)
+        return makeDouble(0.0);
+    if (isBalanced)
+        return phase < 0 ? nullptr : makeDouble(readDouble(HYL_ELEC_APPARENT_LOAD) / numPoles);
+    if (phase >= 0)
+        return nullptr;
+    double total = 0.0;
+    for (int i = 0; i < numPoles; ++i)
+        total += readDouble(s_apparentLoads[i]);
+    return makeDouble(total);
+}
+
+Owner<ParameterValue> MEPFamilyConnectorDataElectrical::getParameterValue_(const ElementId& param) const {
+    if (param == HYL_ELEC_VOLTAGE || param == HYL_ELEC_NUMBER_OF_POLES) {
+        Owner<ParameterValue> ofSystem = getNonFixedParamValueFromSystem(param);
+        if (ofSystem && (param == HYL_ELEC_VOLTAGE ? ofSystem->isDouble() : ofSystem->isInteger()))
+            return ofSystem;
+        return getDrivingFamilyParamValue(param, true);
+    }
+    if (Owner<ParameterValue> load = computeLoad(param))
+        return load;
+    if (findPhase(s_apparentLoads, param) >= 0 && isOneOf(getDrivingFamilyParam(param), s_loadsOfPanel))
+        return nullptr;
+    if (param == HYL_ELEC_CIRCUIT_TYPE || param == HYL_ELEC_POWER_FACTOR_STATE) {
+        Owner<ParameterValue> own = getConnectorDataParamValue(param);
+        const bool isPower =
+            param == HYL_ELEC_CIRCUIT_TYPE && own && own->isInteger() &&
+            isOneOf(own->asInteger(), {SystemClassification::PowerBalanced, SystemClassification::PowerUnbalanced});
+        return isPower ? make<IntegerParameterValue>(int(SystemClassification::Power)) : std::move(own);
+    }
+    if (!isOneOf(param, s_electricalParams))
+        return MEPFamilyConnectorDataModifier::getParameterValue_(param);
+    Owner<ParameterValue> value = getDrivingFamilyParamValue(param, true);
+    const bool isUnclassified = param == HYL_ELEC_LOAD_CLASSIFICATION && value && value->isElementId() &&
+                                !value->asElementId().isValid();
+    return isUnclassified ? getConnectorDataParamValue(param) : std::move(value);
+}
+
+Err MEPFamilyConnectorDataElectrical::setParameterValue_(const ElementId& param, const ParameterValue* value) {
+    if (!value)
+        return Err_Failure;
+    if (isOneOf(param, s_writtenThroughFamily))
+        return setDrivingFamilyParamValue(param, value, true);
+    if (param == HYL_ELEC_CIRCUIT_TYPE || param == HYL_ELEC_POWER_FACTOR_STATE)
+        return setConnectorDataParamValue(param, value);
+    if (param != HYL_CIRCUIT_DIRECTION)
+        return Err_NotFound;
+    auto* calculation = findConnectorModifier<MEPFamilyConnectorCalculationElectrical>(getConnector_());
+    const Err err = calculation ? calculation->setCircuitDirectionCalculated(value->asElementId()) : Err_Success;
+    return err == Err_NothingToChange ? Err_Success : err;
+}
+
+void MEPFamilyConnectorDataElectrical::getAllParams_(Arr<ElementId>& ids, OwnerArr<ParameterValue>& values) const {
+    for (const ElementId param : s_electricalParams) {
+        ids.append(param);
+        values.append(getParameterValue_(param));
+    }
+}

@@ -1,0 +1,34 @@
+// A value that an analysis has computed, until the regeneration is over and it takes the place of the one that holds.
+#pragma once
+
+#include "Ostrel/VecOps.h"
+
+template <class T>
+class PendingValue {
+public:
+    // False when nothing will change.
+    bool set(const T& value, const T& committed) {
+        m_isSet = !isSame(value, committed);
+        if (m_isSet)
+            m_value = value;
+        return m_isSet;
+    }
+    const T& get(const T& committed) const { return m_isSet ? m_value : committed; }
+    // Whether there is another value than the committed one.
+    bool isChange(const T& committed) const { return m_isSet && !isSame(m_value, committed); }
+    T take() {
+        m_isSet = false;
+        return m_value;
+    }
+
+private:
+    static bool isSame(const T& a, const T& b) {
+        if constexpr (std::is_same_v<T, double>)
+            return almostEqual(a, b);
+        else
+            return a == b;
+    }
+
+    T m_value{};
+    bool m_isSet = false;
+};

@@ -1,0 +1,212 @@
+#include "Ductory/ConnectorElem.h"
+
+#include "Ductory/ConnectorDataCell.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/FamilyContent/FamSymRegenArgs.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/MakeOnce.h"
+#include "Pictal/GPoint.h"
+#include "TovelDB/Copying/RegisterCopyRepair.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/CellList.h"
+#include "TovelDB/Families/ElementIdIndexPairSet.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/FamilyHelper.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/PEP.h"
+#include "TovelDB/Parameters/ParamStorage.h"
+
+#include <algorithm>
+
+A_CLASS_DEF(ConnectorElem, Element, A_CREATE)
+A_FIELDS(ConnectorElem, 1, A_F(m_connectorIdx), A_F(m_domain), A_F(m_type), A_F(m_profile), A_F(m_sketchPlaneId),
+         A_F(m_place))
+
+// ---- Indices -----------------------------------------------------------------------------------------------------
+
+// The last index that the family has given. Components know their connectors by it, even when one has gone meanwhile.
+class LastConnectorIndexCell : public Cell {
+    A_CLASS(LastConnectorIndexCell)
+public:
+    const ARuntimeClass* getUniqueCellClassVirtual() const override { return s_GetARunTimeClass(); }
+    int m_last = 0;
+};
+A_CLASS_DEF(LastConnectorIndexCell, Cell, A_CREATE)
+A_FIELDS(LastConnectorIndexCell, 1, A_F(m_last))
+
+struct ConnectorIndices {
+    static int getNext(FamilyBase* family) {
+        if (!family->getCells().getUniqueCell<LastConnectorIndexCell>())
+            family->addCell(new LastConnectorIndexCell);
+        return ++family->getCellsForWrite().getUniqueCellFW<LastConnectorIndexCell>()->m_last;
+    }
+    static FamilyBase* getFamily(const ConnectorElem& connector) {
+        const ADocument* doc = connector.getADocument();
+        FamilyBase* family = doc->getElementAs<FamilyBase>(connector.getFamilyId());
+        return family ? family : doc->getOwnerFamilyBase();
+    }
+    static void number(ConnectorElem* connector) {
+        if (FamilyBase* family = getFamily(*connector)) {
+            connector->preTouch();
+            connector->m_connectorIdx = getNext(family);
+        }
+    }
+    // A copy beside its original is another connector; one in another family stands for the same.
+    static void settleCopies(ADocument* doc, const kvo::Set<ElementId>& copies) {
+        for (const ElementId id : copies) {
+            auto* copy = doc->getElementAs<ConnectorElem>(id);
+            const FamilyBase* family = copy ? getFamily(*copy) : nullptr;
+            if (!family)
+                continue;
+            const auto& contents = family->getContents();
+            const bool isTaken = std::any_of(contents.begin(), contents.end(), [&](const auto& member) {
+                const auto* other = doc->getElementAs<ConnectorElem>(member.first);
+                return other && other != copy && other->getConnectorIndex() == copy->getConnectorIndex();
+            });
+            if (isTaken)
+                number(copy);
+        }
+    }
+};
+
+static const RegisterCopyRepair s_settleCopies(ConnectorIndices::settleCopies);
+
+// ---- Its place ---------------------------------------------------------------------------------------------------
+
+ConnectorElem* ConnectorElem::create(ADocument* doc, ElementId sketchPlaneId, const XYZ& point,
+                                     ConnectorDomainType::Enum domain, bool isReversed, double turnedBy) {
+    const auto* plane = doc->getElementAs<SketchPlane>(sketchPlaneId);
+    if (!plane)
+        return nullptr;
+    XYZ inPlane = plane->getFrame().invert().mapPoint(point);
+    inPlane.z = 0.0;
+    Trf place;
+    place.setToRotation({0, 0, 1}, turnedBy);
+    if (isReversed)
+        place = Trf(-place.getX(), place.getY(), -place.getZ(), XYZ());
+    place.setOrigin(inPlane);
+    auto* connector = new ConnectorElem(doc);
+    connector->m_domain = domain;
+    connector->m_sketchPlaneId = sketchPlaneId;
+    connector->m_place = place;
+    doc->addElement(connector);
+    ConnectorIndices::number(connector);
+    return connector;
+}
+
+Trf ConnectorElem::getFrame() const {
+    const auto* plane = getADocument() ? getADocument()->getElementAs<SketchPlane>(m_sketchPlaneId) : nullptr;
+    return plane ? plane->getFrame() * m_place : m_place;
+}
+
+Err ConnectorElem::move(const double* vector, Arr<Atom>* atoms) {
+    if (atoms) {
+        atoms->append(Atom(AtomType::Finish, getId()));
+        return Err_Success;
+    }
+    const auto* plane = getADocument()->getElementAs<SketchPlane>(m_sketchPlaneId);
+    if (!vector || !plane)
+        return Err_Failure;
+    XYZ step = plane->getFrame().invert().mapVector(XYZ(vector));
+    step.z = 0.0;
+    preTouch();
+    m_place.setOrigin(m_place.getOrigin() + step);
+    markAtomTouched(AtomType::Finish);
+    return Err_Success;
+}
+
+void ConnectorElem::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                                       DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
+    Element::addDeletionParents(args, parents, dependencies, referenced);
+    if (m_sketchPlaneId.isValid())
+        parents->insert(m_sketchPlaneId);
+}
+
+Err ConnectorElem::finishOrGetParents(Arr<Atom>* parents) {
+    if (parents) {
+        parents->append(SketchPlane::atom_(m_sketchPlaneId));
+    } else {
+        Owner<GRep> sign(createBaseGRep());
+        sign->attachSubNode(Owner<GNode>(new GPoint(getFrame().getOrigin())));
+        addGRep(std::move(sign));
+    }
+    return Element::finishOrGetParents(parents);
+}
+
+// ---- What it is --------------------------------------------------------------------------------------------------
+
+void ConnectorElem::setConnectorType(ConnectorType::Enum type) {
+    preTouch();
+    m_type = type;
+    markAtomTouched(AtomType::Finish);
+}
+
+void ConnectorElem::setProfile(ConnectorProfileType::Enum profile) {
+    preTouch();
+    m_profile = profile;
+    markAtomTouched(AtomType::Finish);
+}
+
+namespace {
+
+class ConnectorFamilyHelper : public FamilyHelper {
+public:
+    explicit ConnectorFamilyHelper(const ConnectorElem* connector) : m_connector(connector) {}
+    bool isUserCreated() const override { return true; }
+    Err generateModelGNodes4FamSym(FamSymRegenArgs* args) override {
+        args->m_visProcessed = true;
+        const Trf frame = m_connector->getFrame();
+        args->m_connectors.push_back(
+            ConnectorData(m_connector->getConnectorIndex(), args->m_bender ? args->m_bendTrf * frame : frame));
+        return Err_Success;
+    }
+
+private:
+    const ConnectorElem* m_connector;
+};
+
+Owner<ConnectorDataCell> describe(const ConnectorElem& connector, const kvo::Map<ElementId, ElementId>* paramMap) {
+    Owner<ConnectorDataCell> cell(new ConnectorDataCell(connector.getDomain(), connector.getConnectorIndex()));
+    cell->m_connectorType = connector.getConnectorType();
+    cell->m_profile = connector.getProfile();
+    Arr<ElementId> params;
+    connector.listAllParams(&params);
+    for (const ElementId param : params) {
+        ParamStorage value;
+        if (connector.getParameterStorage(param, &value))
+            cell->getRelevantParams()->addParam(connector.getADocument(), param, value);
+    }
+    for (const auto& [param, familyParam] : PEP::listPropId2FamParmIdBindings(&connector)) {
+        const ElementId* mapped = paramMap ? kvo::find(*paramMap, familyParam) : nullptr;
+        cell->setDrivingFamParam(param, mapped ? *mapped : familyParam);
+    }
+    return cell;
+}
+
+}  // namespace
+
+FamilyHelper* ConnectorElem::getFamilyHelper() { return makeOnce<ConnectorFamilyHelper>(m_oFamilyHelper, this); }
+const FamilyHelper* ConnectorElem::getFamilyHelper() const {
+    return const_cast<ConnectorElem*>(this)->getFamilyHelper();
+}
+
+Err ConnectorElem::computeAndSetFamilyData(const FamilyBase* source, FamilyBase* family,
+                                           const kvo::Map<ElementId, ElementId>* paramMap) {
+    if (!family)
+        return Err_InvalidInput;
+    OwnerArr<ConnectorDataCell> cells;
+    if (source)
+        for (const auto& [id, index] : source->getContents())
+            if (const auto* connector = source->getADocument()->getElementAs<ConnectorElem>(id))
+                cells.append(describe(*connector, paramMap));
+    int begin = 0, end = 0;
+    family->getCells().getBeginAndEnd(CellSortKey::ConnectorData, &begin, &end);
+    if (begin == end && cells.empty())
+        return Err_Success;
+    for (int i = end - 1; i >= begin; --i)
+        family->removeCell(family->getCells().getCellByIndex(i));
+    for (int i = 0; i < cells.size(); ++i)
+        family->addCell(cells.release(i).release());
+    return Err_Success;
+}

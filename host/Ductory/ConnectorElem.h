@@ -1,0 +1,58 @@
+// A connector as it is drawn in a family. It stands in a sketch plane, and so on whatever that lies on, and faces out of the
+// family. Its values are its own parameters; parameters of the family may drive them.
+//
+// The types of the family keep where it stands, and the family keeps a ConnectorDataCell of what it is.
+#pragma once
+
+#include "Ostrel/Err.h"
+#include "Ostrel/Kvo.h"
+#include "Ostrel/Trf.h"
+#include "TovelDB/Connectors/ConnectorEnumerations.h"
+#include "TovelDB/Document/Element.h"
+
+class FamilyBase;
+
+class ConnectorElem : public Element {
+    A_CLASS(ConnectorElem)
+public:
+    // Adds one to the family that is being drawn. It faces as the plane does, or the other way; its x axis is turned in the
+    // plane from that of the plane. Null without a plane.
+    static ConnectorElem* create(ADocument* doc, ElementId sketchPlaneId, const XYZ& point,
+                                 ConnectorDomainType::Enum domain, bool isReversed = false, double turnedBy = 0.0);
+
+    Trf getFrame() const;
+    int getConnectorIndex() const { return m_connectorIdx; }  // never used again in the family
+    ConnectorDomainType::Enum getDomain() const { return m_domain; }
+    ConnectorType::Enum getConnectorType() const { return m_type; }
+    void setConnectorType(ConnectorType::Enum type);  // End or Surface
+    ConnectorProfileType::Enum getProfile() const { return m_profile; }
+    void setProfile(ConnectorProfileType::Enum profile);
+
+    // Keeps with the family what its connectors are: those in the content of `source`, whose parameters the map carries over
+    // to the family. Without a source the family forgets them.
+    static Err computeAndSetFamilyData(const FamilyBase* source, FamilyBase* family,
+                                       const kvo::Map<ElementId, ElementId>* paramMap = nullptr);
+
+    // Element
+    FamilyHelper* getFamilyHelper() override;
+    const FamilyHelper* getFamilyHelper() const override;
+    Err move(const double* vector, Arr<Atom>* atoms) override;  // within its plane
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                            kvo::Set<ElementId>* referenced) const override;
+    Err finishOrGetParents(Arr<Atom>* parents) override;
+
+protected:
+    using Element::Element;
+    ConnectorElem() = default;
+
+private:
+    friend struct ConnectorIndices;
+
+    int m_connectorIdx = -1;
+    ConnectorDomainType::Enum m_domain = ConnectorDomainType::Undefined;
+    ConnectorType::Enum m_type = ConnectorType::End;
+    ConnectorProfileType::Enum m_profile = ConnectorProfileType::Round;
+    ElementId m_sketchPlaneId;
+    Trf m_place;  // in the frame of the plane
+    Owner<FamilyHelper> m_oFamilyHelper;
+};

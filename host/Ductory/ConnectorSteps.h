@@ -1,0 +1,45 @@
+// How joined elements stay joined. When a connector has moved, its atom (ConnectorPosition, owner, index) changes; all who
+// are joined to that connector hear of it, and each brings in a step on its own atom (ConnectorLink, itself, index) that
+// lets it follow.
+#pragma once
+
+#include "TovelDB/Connectors/Connector.h"
+#include "TovelDB/Connectors/ConnectorManagerModifier.h"
+#include "TovelDB/Regeneration/RegenStep.h"
+
+class ConnectorManager;
+
+// The connector stands elsewhere, or may.
+class HylRsConnectorCoordSystemChangedStep : public DoNothingStep {
+public:
+    HylRsConnectorCoordSystemChangedStep(const ConnectorId& connector, const Arr<Atom>& parents);
+};
+
+// Brings an element to a connector that it is joined to. What elements do to get there is up to their kind.
+class HylRsConnectorKeepConnectedStep : public RegenStep {
+public:
+    HylRsConnectorKeepConnectedStep(const ConnectorId& from, const ConnectorId& to);
+    Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override;  // the parents only
+
+protected:
+    // From: the connector that has moved. To: that of the step's own element. Null when they have gone or are not joined.
+    Connector* fromConnector(const ADocument* doc) const;
+    Connector* connector(const ADocument* doc) const;
+    const ConnectorId& fromConnectorId() const { return m_from; }
+    bool isExternalChange() const { return m_from.m_elementId != getElementId(); }
+
+private:
+    ConnectorId m_from;
+};
+
+class MEPConnectionBehaviorModifier : public ConnectorManagerModifier {
+    A_CLASS(MEPConnectionBehaviorModifier)
+public:
+    // New and the caller's.
+    virtual HylRsConnectorKeepConnectedStep* getConnectorKeepConnectedStep(const ConnectorId& from,
+                                                                           const ConnectorId& to) const = 0;
+
+protected:
+    bool propagateStep_(const Element* owner, const Atom& atom, RegenStepRepository* repository, bool secondPass,
+                        int mode) const override;
+};

@@ -1,0 +1,52 @@
+#include "Ductory/ConnectorUpkeepSteps.h"
+
+#include "Ductory/MEPConnectorCalculation.h"
+#include "Ductory/MEPConnectorDataModifier.h"
+#include "TovelDB/Connectors/ConnectorManager.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/Element.h"
+#include "TovelDB/Document/BuiltInIds.h"
+
+static ConnectorManager* findConnectors(const ADocument* doc, ElementId owner) {
+    Element* element = doc->getElement(owner);
+    return element ? element->getConnectorManagerForWrite() : nullptr;
+}
+
+Err HylConnectorCheckPhaseDemolishedStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
+    if (parents) {
+        parents->append(Atom(AtomType::Param, getElementId(), PHASE_DEMOLISHED));
+        return Err_Success;
+    }
+    ConnectorManager* connectors = findConnectors(doc, getElementId());
+    if (!connectors)
+        return Err_Success;
+    const bool isGone = doc->getElement(getElementId())->getDemolishedPhaseId().isValid();
+    for (Connector* connector : connectors->getConnectors(ConnectorType::MaskPhysical)) {
+        const Arr<ConnectorId> refs = connector->getAllRefs();
+        for (const ConnectorId& ref : refs)
+            if (const Element* other = doc->getElement(ref.m_elementId);
+                other && (ref.m_type & ConnectorType::MaskPhysical) && other->getDemolishedPhaseId().isValid() != isGone)
+                connector->removeRef(ref);
+    }
+    return Err_Success;
+}
+
+Err MEPUpdateCalculatedParamsStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
+    ConnectorManager* connectors = findConnectors(doc, getElementId());
+    for (int i = 0; connectors && i < connectors->numConnectors(); ++i) {
+        Connector* connector = connectors->getAt(i);
+        if (parents)
+            parents->append(Atom(AtomType::ConnectorCalculated, getElementId(), connector->connectorId().m_index));
+        else if (auto* calculation = findConnectorModifier<MEPConnectorCalculation>(connector))
+            calculation->updateCalculatedParams();
+    }
+    return Err_Success;
+}
+
+Err CommitDelayedWriteParamsRegenStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
+    ConnectorManager* connectors = parents ? nullptr : findConnectors(doc, getElementId());
+    for (int i = 0; connectors && i < connectors->numConnectors(); ++i)
+        if (auto* data = findConnectorModifier<MEPConnectorDataModifier>(connectors->getAt(i)))
+            data->commitDelayedWriteParams();
+    return Err_Success;
+}

@@ -1,0 +1,49 @@
+// A system of ducts or pipes, or a circuit: who belongs to it, and who feeds it. Its members are joined to its one logical
+// connector. It computes nothing by itself.
+#pragma once
+
+#include "TovelDB/Connectors/ConnectorEnumerations.h"
+#include "TovelDB/Document/Element.h"
+
+class Connector;
+
+class HylSystem : public Element {
+    A_CLASS(HylSystem)
+public:
+    HylSystem(ADocument* doc, ConnectorDomainType::Enum domain, SystemClassification::Enum classification,
+              const AString& name);
+    ~HylSystem() override;
+
+    ConnectorDomainType::Enum getDomain() const { return m_domain; }
+    SystemClassification::Enum getClassification() const { return m_classification; }
+    Err addMember(Connector* connector);  // 5 for a connector of another domain
+    // What feeds the system: a panel, a boiler, a fan. It cannot be taken out.
+    ElementId getSourceId() const { return m_sourceId; }
+    void setSourceId(ElementId id);
+    bool isSource(ElementId id) const { return id.isValid() && id == m_sourceId; }
+    bool isAsyncSolved() const { return false; }  // flows are there as soon as they are set
+
+    // The systems that an element feeds, and those that it belongs to.
+    static Arr<ElementId> getDependentSystems(const ConnectorManager& connectors);
+    static Arr<ElementId> getParentSystems(const ConnectorManager& connectors);
+
+    // Element
+    const AString& getName(AString* name) const override;
+    void onSetName(const AString& name) override;
+    const ConnectorManager* getConnectorManager() const override;
+    ConnectorManager* getConnectorManagerForWrite() override;
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                            kvo::Set<ElementId>* referenced) const override;
+    void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                           ADocument* doc) override;
+
+protected:
+    HylSystem() = default;
+
+private:
+    ConnectorDomainType::Enum m_domain = ConnectorDomainType::Undefined;
+    SystemClassification::Enum m_classification = SystemClassification::Undefined;
+    AString m_name;
+    ElementId m_sourceId;
+    Owner<ConnectorManager> m_oConnectors;
+};

@@ -1,0 +1,50 @@
+#include "Ductory/MEPConnectorCalculation.h"
+
+#include "Ductory/HylSystem.h"
+#include "Ductory/MEPCurve.h"
+#include "Ostrel/ADDTable.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+
+A_CLASS_DEF(MEPConnectorCalculation, ConnectorModifier, A_CREATE)
+A_FIELDS(MEPConnectorCalculation, 1)
+
+const Element* MEPConnectorCalculation::getSystem() const {
+    const Connector* connector = getConnector_();
+    const ADocument* doc = connector ? connector->getDocument() : nullptr;
+    if (!doc)
+        return nullptr;
+    for (const ConnectorId& ref : connector->getAllRefs())
+        if (const auto* system = doc->getElementAs<HylSystem>(ref.m_elementId);
+            system && system->getDomain() == connector->getDomainType())
+            return system;
+    return nullptr;
+}
+
+Err MEPConnectorCalculation::findTakeoffPlacementPoint(const Connector* sitting, const Element* element, XYZ* placement,
+                                                       XYZ* direction, const XYZ* point) const {
+    const auto* curve = asKindOf<MEPCurve>(element);
+    XYZ from;
+    if (!curve || (!point && (!sitting || sitting->getOrigin(&from) != Err_Success)))
+        return Err_TakeoffNotPlaced;
+    if (point)
+        from = *point;
+    bool isBeyond = false;
+    *placement = curve->getNearestPoint(from, &isBeyond);
+    *direction = from;
+    return isBeyond ? Err_TakeoffMoved : Err_Success;
+}
+
+// ---- Told to the user --------------------------------------------------------------------------------------------
+
+static constexpr FailureDefinitionId s_takeoffMoved{"5D0C1C0E-3A5C-4E0B-9C3A-7D4A2F8E6B19"};
+static const FailureDefinition s_takeoffMovedRegistered = FailureDefinition::createFailureDefinition(
+    s_takeoffMoved, FailureSeverity::Warning, {"Failure_TakeoffMoved", 60710}, "Ductory\\MEPConnectorCalculation",
+    __LINE__);
+
+void MEPConnectorCalculation::postTakeoffPlacementPointWarning(const Connector* sitting) const {
+    Owner<FailureMessage> message(new FailureMessage(s_takeoffMoved));
+    message->setRefsToShow(sitting->ownerId());
+    sitting->getDocument()->postFailure(std::move(message));
+}

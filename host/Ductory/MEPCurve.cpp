@@ -1,0 +1,308 @@
+#include "Ductory/MEPCurve.h"
+
+#include "Ductory/ConnectorSteps.h"
+#include "Ductory/MEPConnectorCalculation.h"
+#include "Ductory/MEPConnectorDataModifier.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/MakeOnce.h"
+#include "Pictal/GLine.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/Connectors/ConnectorManager.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr double c_joinTolerance = 0.001;  // joined connectors that are closer lie together
+constexpr int c_firstSeat = 2;             // the ends have the indices 0 and 1
+
+// ---- Its connectors --------------------------------------------------------------------------------------------
+
+const Connector* getJoined(const Connector& connector) {
+    for (const ConnectorId& ref : connector.getAllRefs())
+        if (ref.m_type & ConnectorType::MaskPhysical)
+            if (const Element* element = connector.getDocument()->getElement(ref.m_elementId))
+                if (const ConnectorManager* manager = element->getConnectorManager())
+                    return manager->getConnectorFromConnectorId(ref);
+    return nullptr;
+}
+
+// At an end of the curve, or at the foot of what sits on it, with z along the curve.
+class MEPCurveConnectorPosition : public ConnectorPositionModifier {
+    A_CLASS(MEPCurveConnectorPosition)
+protected:
+    Owner<Trf> getCoordinateSystem_() const override {
+        const auto* curve = asKindOf<MEPCurve>(getElement_());
+        if (!curve)
+            return nullptr;
+        const int index = getConnector_()->connectorId().m_index;
+        const XYZ z = index == 0 ? -curve->getDirection() : curve->getDirection();
+        const XYZ x = getOrientedOrthoVecFrom(z);
+        return Owner<Trf>(new Trf(x, vecCross(z, x), z, index < c_firstSeat ? curve->getEnd(index) : getFoot(*curve)));
+    }
+
+private:
+    XYZ getFoot(const MEPCurve& curve) const {
+        const Connector* sitting = getJoined(*getConnector_());
+        XYZ point;
+        const bool isThere = sitting && sitting->connectorType() != ConnectorType::Curve && !sitting->getOrigin(&point);
+        return isThere ? curve.getNearestPoint(point) : curve.getEnd(0);
+    }
+};
+A_CLASS_DEF(MEPCurveConnectorPosition, ConnectorPositionModifier, A_CREATE)
+A_FIELDS(MEPCurveConnectorPosition, 1)
+
+// All connectors of a curve are as large as it is.
+class MEPCurveConnectorData : public MEPConnectorDataModifier {
+    A_CLASS(MEPCurveConnectorData)
+public:
+    ConnectorProfileType::Enum profileType() const override {
+        return getCurve() ? getCurve()->getProfile() : ConnectorProfileType::Unknown;
+    }
+    Err getSize(double& first, double& second) const override {
+        if (!getCurve())
+            return Err_Failure;
+        first = getCurve()->getSize(0);
+        second = getCurve()->getSize(1);
+        return Err_Success;
+    }
+    Err setSize(const double& first, const double& second) override {
+        if (!getCurve())
+            return Err_Failure;
+        getCurve()->setSize(first, second);
+        return Err_Success;
+    }
+
+protected:
+    ConnectorDomainType::Enum getDomain_() const override {
+        return getCurve() ? getCurve()->getDomain() : ConnectorDomainType::Undefined;
+    }
+    Owner<ParameterValue> getParameterValue_(const ElementId& param) const override {
+        const MEPCurve* curve = getCurve();
+        if (!curve)
+            return nullptr;
+        const bool isRound = curve->getProfile() == ConnectorProfileType::Round;
+        if (isRound && (param == CONNECTOR_RADIUS || param == CONNECTOR_DIAMETER))
+            return makeLength((param == CONNECTOR_RADIUS ? 1 : 2) * curve->getSize(0));
+        if (!isRound && (param == CONNECTOR_WIDTH || param == CONNECTOR_HEIGHT))
+            return makeLength(curve->getSize(param == CONNECTOR_WIDTH ? 0 : 1));
+        return nullptr;
+    }
+
+private:
+    MEPCurve* getCurve() const { return asKindOf<MEPCurve>(getElement_()); }
+    static Owner<ParameterValue> makeLength(double length) {
+        return Owner<ParameterValue>(new DoubleParameterValue(length));
+    }
+};
+A_CLASS_DEF(MEPCurveConnectorData, MEPConnectorDataModifier, A_CREATE)
+A_FIELDS(MEPCurveConnectorData, 1)
+
+Connector* addConnector(MEPCurve* curve, ConnectorManager* connectors, ConnectorType::Enum type, int index) {
+    auto* connector = new Connector(curve, type);
+    Owner<ConnectorModifier> modifiers[] = {Owner<ConnectorModifier>(new MEPCurveConnectorPosition),
+                                            Owner<ConnectorModifier>(new MEPCurveConnectorData),
+                                            Owner<ConnectorModifier>(new MEPConnectorCalculation)};
+    for (Owner<ConnectorModifier>& modifier : modifiers)
+        connector->addModifier_(modifier);
+    connectors->addConnector(connector, index);
+    return connector;
+}
+
+// ---- How it follows --------------------------------------------------------------------------------------------
+
+class CurveKeepConnectedStep : public HylRsConnectorKeepConnectedStep {
+public:
+    using HylRsConnectorKeepConnectedStep::HylRsConnectorKeepConnectedStep;
+    Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override {
+        if (parents)
+            return HylRsConnectorKeepConnectedStep::executeOrGetParents(doc, parents);
+        auto* curve = doc->getElementAs<MEPCurve>(getElementId());
+        const Connector *from = fromConnector(doc), *own = connector(doc);
+        XYZ target;
+        if (curve && from && own && isExternalChange() && from->getOrigin(&target) == Err_Success)
+            curve->pull(*own, target);
+        return Err_Success;
+    }
+};
+
+class MEPCurveConnectionBehaviorModifier : public MEPConnectionBehaviorModifier {
+    A_CLASS(MEPCurveConnectionBehaviorModifier)
+public:
+    HylRsConnectorKeepConnectedStep* getConnectorKeepConnectedStep(const ConnectorId& from,
+                                                                   const ConnectorId& to) const override {
+        return new CurveKeepConnectedStep(from, to);
+    }
+
+protected:
+    void getDetermRegenSteps_(const Element* owner, Arr<RegenStep*>* steps) const override {
+        const Arr<Atom> parents{Atom(AtomType::Curve, owner->getId())};
+        for (const Connector* connector : getConnectorManager_()->getConnectors(ConnectorType::MaskPhysical))
+            steps->append(new HylRsConnectorCoordSystemChangedStep(connector->connectorId(), parents));
+    }
+};
+A_CLASS_DEF(MEPCurveConnectionBehaviorModifier, MEPConnectionBehaviorModifier, A_CREATE)
+A_FIELDS(MEPCurveConnectionBehaviorModifier, 1)
+
+class MEPCurveMoveHelper : public MoveHelper {
+public:
+    using MoveHelper::MoveHelper;
+    Err transform(const Trf& trf, Arr<Atom>* atoms) override {
+        if (atoms)
+            atoms->append(Atom(AtomType::Curve, getElement()->getId()));
+        else
+            static_cast<MEPCurve*>(getElement())->transform(trf);
+        return Err_Success;
+    }
+};
+
+}  // namespace
+
+A_CLASS_DEF(MEPCurve, Element, A_CREATE)
+A_FIELDS(MEPCurve, 1, A_F(m_domain), A_F(m_ends), A_F(m_profile), A_F(m_size), A_F_OPT(m_oConnectors, 1, 0, 0))
+
+MEPCurve::MEPCurve(ADocument* doc, ConnectorDomainType::Enum domain, const XYZ& start, const XYZ& end)
+    : Element(doc), m_domain(domain), m_ends{start, end}, m_oConnectors(new ConnectorManager(this)) {
+    Owner<ConnectorManagerModifier> behavior(new MEPCurveConnectionBehaviorModifier);
+    m_oConnectors->addModifier_(behavior);
+    for (const int index : {0, 1})
+        addConnector(this, m_oConnectors.get(), ConnectorType::End, index);
+}
+
+MEPCurve::~MEPCurve() = default;
+
+const ConnectorManager* MEPCurve::getConnectorManager() const { return m_oConnectors.get(); }
+ConnectorManager* MEPCurve::getConnectorManagerForWrite() { return m_oConnectors.get(); }
+MoveHelper* MEPCurve::getMoveHelper() { return makeOnce<MEPCurveMoveHelper>(m_oMoveHelper, this); }
+const MoveHelper* MEPCurve::getMoveHelper() const { return const_cast<MEPCurve*>(this)->getMoveHelper(); }
+
+Connector* MEPCurve::getEndConnector(int end) const {
+    return m_oConnectors->getConnectorFromConnectorId({getId(), end, ConnectorType::End});
+}
+
+Connector* MEPCurve::getFreeSeat() {
+    int next = c_firstSeat;
+    for (Connector* seat : m_oConnectors->getConnectors(ConnectorType::Curve)) {
+        if (seat->getAllRefs().empty())
+            return seat;
+        next = std::max(next, seat->connectorId().m_index + 1);
+    }
+    return addConnector(this, m_oConnectors.get(), ConnectorType::Curve, next);
+}
+
+// ---- Its line --------------------------------------------------------------------------------------------------
+
+double MEPCurve::getLength() const { return vecDist(m_ends[0], m_ends[1]); }
+
+XYZ MEPCurve::getDirection() const {
+    XYZ direction = m_ends[1] - m_ends[0];
+    return vecUnit(&direction) == Err_Success ? direction : XYZ(1, 0, 0);
+}
+
+void MEPCurve::setEnds(const XYZ& start, const XYZ& end) {
+    if (start == m_ends[0] && end == m_ends[1])
+        return;
+    preTouch();
+    m_ends[0] = start;
+    m_ends[1] = end;
+    markAtomTouched(AtomType::Curve);
+}
+
+XYZ MEPCurve::getNearestPoint(const XYZ& point, bool* isBeyond) const {
+    const double along = vecDot(point - m_ends[0], getDirection()), length = getLength();
+    if (isBeyond)
+        *isBeyond = along < -c_vecTolerance || along > length + c_vecTolerance;
+    return m_ends[0] + std::clamp(along, 0.0, length) * getDirection();
+}
+
+void MEPCurve::transform(const Trf& trf) { setEnds(trf.mapPoint(m_ends[0]), trf.mapPoint(m_ends[1])); }
+
+Err MEPCurve::move(const double* vector, Arr<Atom>* atoms) {
+    return getMoveHelper()->transform(vector ? Trf::translation(XYZ(vector)) : Trf(), atoms);
+}
+
+// ---- Following what it is joined to ----------------------------------------------------------------------------
+
+void MEPCurve::pull(const Connector& own, const XYZ& to) {
+    const int index = own.connectorId().m_index;
+    XYZ place;
+    if (own.getOrigin(&place) != Err_Success || vecAlmostEqual(place, to, c_joinTolerance))
+        return;
+    if (index < c_firstSeat) {
+        pullEnd(index, to);
+        return;
+    }
+    // What sits on it has left its line: the curve comes along, and its nearer end reaches as far as it must.
+    const XYZ direction = getDirection();
+    const double beyond = vecDot(to - place, direction);
+    const XYZ across = (to - place) - beyond * direction;
+    setEnds(m_ends[0] + across + std::min(beyond, 0.0) * direction,
+            m_ends[1] + across + std::max(beyond, 0.0) * direction);
+}
+
+// Whether the piece at the end stands elsewhere.
+bool MEPCurve::isTornAt(int end) const {
+    const Connector* joined = getJoined(*getEndConnector(end));
+    XYZ point;
+    return joined && joined->connectorType() != ConnectorType::Curve && joined->getOrigin(&point) == Err_Success &&
+           !vecAlmostEqual(point, m_ends[end], c_joinTolerance);
+}
+
+void MEPCurve::pullEnd(int end, const XYZ& to) {
+    const int other = 1 - end;
+    XYZ ends[] = {m_ends[0], m_ends[1]};
+    const XYZ way = to - m_ends[end], direction = getDirection();
+    const XYZ across = way - vecDot(way, direction) * direction;
+    ends[end] = to;
+    if (m_domain != ConnectorDomainType::Electrical) {
+        if (isTornAt(other))
+            getJoined(*getEndConnector(other))->getOrigin(&ends[other]);
+        else if (vecDot(ends[1] - ends[0], direction) > c_joinTolerance)
+            ends[other] = ends[other] + across;
+        else
+            ends[other] = ends[other] + way;  // nothing would be left of it
+    }
+    setEnds(ends[0], ends[1]);
+}
+
+// ---- Its size --------------------------------------------------------------------------------------------------
+
+void MEPCurve::setProfile(ConnectorProfileType::Enum profile, double first, double second) {
+    preTouch();
+    m_profile = profile;
+    setSize(first, second);
+}
+
+void MEPCurve::setSize(double first, double second) {
+    if (almostEqual(first, m_size[0]) && almostEqual(second, m_size[1]))
+        return;
+    preTouch();
+    m_size[0] = first;
+    m_size[1] = second;
+    markAtomTouched(AtomType::Finish);
+    for (const int end : {0, 1})
+        if (const Connector* joined = getADocument() ? getJoined(*getEndConnector(end)) : nullptr)
+            if (auto* data = findConnectorModifier<MEPConnectorDataModifier>(const_cast<Connector*>(joined)))
+                data->setSize(first, second);
+}
+
+// ---- Regeneration ----------------------------------------------------------------------------------------------
+
+void MEPCurve::getAllAtoms(Arr<Atom>* atoms) const {
+    atoms->append(Atom(AtomType::Curve, getId()));
+    Element::getAllAtoms(atoms);
+}
+
+Err MEPCurve::finishOrGetParents(Arr<Atom>* parents) {
+    if (!parents) {
+        Owner<GRep> graphics(createBaseGRep());
+        graphics->attachSubNode(Owner<GNode>(new GLine(m_ends[0], m_ends[1])));
+        addGRep(std::move(graphics));
+    }
+    return Element::finishOrGetParents(parents);
+}

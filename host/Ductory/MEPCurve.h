@@ -1,0 +1,61 @@
+// A straight duct, pipe, tray or wire. It has a connector at each end, and one along it for each thing that sits on it.
+//
+// What it is joined to may pull it. At an end it keeps its direction: along it, its length changes; across it, it moves as a
+// whole. Only when the piece at its other end has moved by itself does it join both points. A wire has no direction to keep.
+#pragma once
+
+#include "Ostrel/XYZ.h"
+#include "TovelDB/Connectors/ConnectorEnumerations.h"
+#include "TovelDB/Document/Element.h"
+
+class Connector;
+class Trf;
+
+class MEPCurve : public Element {
+    A_CLASS(MEPCurve)
+public:
+    MEPCurve(ADocument* doc, ConnectorDomainType::Enum domain, const XYZ& start, const XYZ& end);
+    ~MEPCurve() override;
+
+    ConnectorDomainType::Enum getDomain() const { return m_domain; }
+    const XYZ& getEnd(int end) const { return m_ends[end]; }
+    XYZ getDirection() const;
+    double getLength() const;
+    void setEnds(const XYZ& start, const XYZ& end);
+    // The foot of a point, or the end that is nearest to it. The flag says that the foot lies beyond that end.
+    XYZ getNearestPoint(const XYZ& point, bool* isBeyond = nullptr) const;
+
+    ConnectorProfileType::Enum getProfile() const { return m_profile; }
+    double getSize(int index) const { return m_size[index]; }  // the radius, twice; or width and height
+    void setProfile(ConnectorProfileType::Enum profile, double first, double second);
+    void setSize(double first, double second);  // offered to what is joined to its ends
+
+    Connector* getEndConnector(int end) const;
+    Connector* getFreeSeat();  // a connector along the curve, for one thing to sit on
+
+    // A joined connector has moved to a point.
+    void pull(const Connector& own, const XYZ& to);
+    void transform(const Trf& trf);
+
+    // Element
+    const ConnectorManager* getConnectorManager() const override;
+    ConnectorManager* getConnectorManagerForWrite() override;
+    MoveHelper* getMoveHelper() override;
+    const MoveHelper* getMoveHelper() const override;
+    Err move(const double* vector, Arr<Atom>* atoms) override;
+    void getAllAtoms(Arr<Atom>* atoms) const override;
+    Err finishOrGetParents(Arr<Atom>* parents) override;
+
+protected:
+    MEPCurve() = default;
+
+private:
+    void pullEnd(int end, const XYZ& to);
+    bool isTornAt(int end) const;
+
+    ConnectorDomainType::Enum m_domain = ConnectorDomainType::Undefined;
+    XYZ m_ends[2];
+    ConnectorProfileType::Enum m_profile = ConnectorProfileType::Round;
+    double m_size[2] = {0.0, 0.0};
+    Owner<ConnectorManager> m_oConnectors;
+};

@@ -1,0 +1,33 @@
+// What an element does because of its connectors: its part of the regeneration, beside that of the manager.
+#pragma once
+
+#include "Ostrel/AObject.h"
+#include "Ostrel/Arr.h"
+#include "Ostrel/WeakPointer.h"
+
+class Atom;
+class ConnectorManager;
+class Element;
+class RegenStep;
+class RegenStepRepository;
+
+class ConnectorManagerModifier : public AObject, public ReferenceableClass {
+    A_CLASS(ConnectorManagerModifier)
+public:
+    ~ConnectorManagerModifier() override;
+    ConnectorManager* getConnectorManager_() const { return m_manager; }  // null while it belongs to none
+    Element* ownerPtr() const;
+
+protected:
+    virtual void getDetermRegenSteps_(const Element*, Arr<RegenStep*>*) const {}
+    virtual void getAllAtoms_(const Element*, Arr<Atom>*) const {}
+    // As Element::propagateStep.
+    virtual bool propagateStep_(const Element*, const Atom&, RegenStepRepository*, bool /*secondPass*/,
+                                int /*mode*/) const {
+        return false;
+    }
+
+private:
+    friend class ConnectorManager;
+    ConnectorManager* m_manager = nullptr;
+};

@@ -1,0 +1,75 @@
+// A project with ducts, pipes and wires, and with components whose families have connectors.
+#pragma once
+#include "Connectors/FamilyConnectorEnumerations.h"
+#include "Connectors/FamilyInstanceConnectorManager.h"
+#include "Ductory/ConnectorElem.h"
+#include "Ductory/MEPConnectorDataModifier.h"
+#include "Ductory/MEPCurve.h"
+#include "TovelDB/Parameters/PEP.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+#include "tests/Instances/SamePlaces.h"
+#include "tests/Graphics/FamilyProject.h"
+
+struct PipedProject : FamilyProject {
+    struct End {
+        XYZ at, facing;
+    };
+
+    // In the family that is being drawn.
+    ConnectorElem* addEnd(const End& end, ConnectorDomainType::Enum domain) {
+        const int axis = vecGetBaseIndex(end.facing);
+        const SketchPlane* plane = addSketchPlane(addPlane(axis, end.at.data()[axis]));
+        return ConnectorElem::create(&doc, plane->getId(), end.at, domain, vecDot(plane->getZVector(), end.facing) < 0);
+    }
+    FamilySymbol* addFitting(const char* name, ElementId category, ConnectorDomainType::Enum domain,
+                             const std::vector<End>& ends, int behavior = 0, PartType::Enum part = PartType::None) {
+        return addFamily(name, category, [&](Family* family) {
+            family->setBehaviorType(behavior);
+            family->setPartType(part);
+            addBlock({-0.5, -0.5, 0}, {0.5, 0.5, 1});
+            for (const End& end : ends)
+                addEnd(end, domain);
+            ConnectorElem::computeAndSetFamilyData(family, family);
+        });
+    }
+    FamilySymbol* addElbow(const char* name, double reach) {
+        return addFitting(name, OST_PipeFitting, ConnectorDomainType::Piping,
+                          {{{-reach, 0, 0}, {-1, 0, 0}}, {{0, reach, 0}, {0, 1, 0}}}, MEPBehaviorBits::Elbow,
+                          PartType::Elbow);
+    }
+
+    MEPCurve* addCurve(ConnectorDomainType::Enum domain, const XYZ& from, const XYZ& to) {
+        MEPCurve* curve = nullptr;
+        change([&] { curve = draw(new MEPCurve(&doc, domain, from, to)); });
+        return curve;
+    }
+    MEPCurve* addPipe(const XYZ& from, const XYZ& to) { return addCurve(ConnectorDomainType::Piping, from, to); }
+    static Connector* getConnector(const FamilyInstance* component, int position) {
+        return component->getConnectorManager()->getAt(position);
+    }
+    void join(Connector* one, Connector* other) {
+        change([&] { one->addRef(other); });
+    }
+    static bool areJoined(const Connector* one, const Connector* other) {
+        const auto names = [](const Connector* from, const Connector* to) {
+            for (const ConnectorId& ref : from->getAllRefs())
+                if (ref.names(to->connectorId()))
+                    return true;
+            return false;
+        };
+        EXPECT_EQ(names(one, other), names(other, one)) << "only one names the other";
+        return names(one, other);
+    }
+    static XYZ getPlace(const FamilyInstance* component) { return component->getTrf().getOrigin(); }
+    void moveBy(Element* element, const XYZ& way) {
+        EXPECT_EQ(change([&] { move(element, way); }), Err_Success);
+    }
+    void undo() { ASSERT_TRUE(doc.getTransactions().undo()); }
+    void redo() { ASSERT_TRUE(doc.getTransactions().redo()); }
+};
+
+#define EXPECT_POINT(point, ...)                                                                            \
+    do {                                                                                                    \
+        const XYZ is_ = point, wanted_ __VA_ARGS__;                                                         \
+        EXPECT_TRUE(vecAlmostEqual(is_, wanted_, 1e-6)) << #point << ": " << is_.x << ' ' << is_.y << ' ' << is_.z; \
+    } while (false)
