@@ -88,6 +88,12 @@ public:
     // Adds what building systems draw of a fitting in plans that show little detail.
     void generateGRep(const DBView* view, GRep* graphics) const;
 
+    // ---- Controls beside a selected component (FamilyInstanceConnectorManager_Controls.cpp) -------------------------
+    // Adds them to the document for as long as they are shown, and their ids to the list.
+    void createControls(ADocument* doc, Arr<ElementId>* created, ElementId viewId, const GView* window,
+                        RestrictTempElemCreation restriction) const;
+    bool showRotationControl(int position) const;  // whether the component can turn about this connector
+
 private:
     FamilyInstanceConnectorManager() = default;
     const FamilyInstance* getInstance() const;  // null for other elements

@@ -85,17 +85,15 @@ public:
     virtual void computePipeVelocityPressure(const ADocument*, double flow, ElementId system, const ConnectorId&,
                                              double diameter, double* pressure) const;
 
-    // ---- Fittings
-    virtual Err upgradeFitting(ADocument*, ElementId, int /*connector*/, ElementId, int, bool) { return Err_Failure; }
-    virtual Err downgradeFitting(ADocument*, Element*, bool) { return Err_Failure; }
-    virtual Err connectToFamilyInstance(ADocument*, Element* /*fitting*/, Connector*, Element*, int /*connector*/) {
-        return Err_Failure;
-    }
-    virtual Err connectCurveToFitting(ADocument*, ElementId /*fitting*/, bool, ElementId /*curve*/, int /*connector*/,
-                                      double /*tolerance*/, const XYZ& /*direction*/, const ConnectorId&, bool, double,
-                                      bool) {
-        return Err_Failure;
-    }
+    // ---- Fittings (Fittings.cpp)
+    // Put a loaded fitting with one branch more or less in the place of this one, with all that is connected to it. When
+    // none fits nothing changes, and the answer is not 0. The new branch opens opposite the connector at the position.
+    virtual Err upgradeFitting(ADocument* doc, ElementId fitting, int position);
+    virtual Err downgradeFitting(ADocument* doc, Element* fitting);
+    // The indices are those of the connectors of the other element and of the curve, which comes to the fitting.
+    virtual Err connectToFamilyInstance(ADocument* doc, Element* fitting, Connector* connector, Element* other, int index);
+    virtual Err connectCurveToFitting(ADocument* doc, ElementId fitting, ElementId curve, int index,
+                                      const ConnectorId& connector);
 
 private:
     static DLLAccess_Ductory* s_pInstance;

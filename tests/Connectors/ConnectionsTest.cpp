@@ -1,4 +1,5 @@
 // Ducts, pipes and wires stay connected to the components that they meet: either side follows when the other moves.
+#include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "tests/Connectors/PipedProject.h"
 
 namespace {
@@ -40,6 +41,70 @@ TEST_F(ElbowBetweenPipes, EitherSideFollowsTheOther) {
     EXPECT_NEAR(q->getLength(), 5, 1e-9);
     EXPECT_TRUE(areJoined(getConnector(elbow, 0), p->getEndConnector(1)));
     EXPECT_TRUE(areJoined(getConnector(elbow, 1), q->getEndConnector(0)));
+    expectSamePlacesInFile(doc);
+}
+
+TEST_F(ElbowBetweenPipes, CopiesHangOnEachOtherAndOnNothingElse) {
+    kvo::Map<ElementId, ElementId> copyOf;
+    change([&] {
+        copyElementsInPlace(&doc, nullptr, {p->getId(), elbow->getId()}, &copyOf);
+        for (const auto& [id, copy] : copyOf)
+            if (doc.getElementAs<FamilyInstance>(copy) || doc.getElementAs<MEPCurve>(copy))
+                move(doc.getElement(copy), {20, 0, 0});
+    });
+    const auto* elbowCopy = doc.getElementAs<FamilyInstance>(copyOf[elbow->getId()]);
+    const auto* pipeCopy = doc.getElementAs<MEPCurve>(copyOf[p->getId()]);
+    ASSERT_TRUE(elbowCopy && pipeCopy);
+    EXPECT_TRUE(areJoined(getConnector(elbowCopy, 0), pipeCopy->getEndConnector(1)));
+    EXPECT_TRUE(getConnector(elbowCopy, 1)->getAllRefs().empty());
+    EXPECT_EQ(getConnector(elbow, 1)->getAllRefs().size(), 1);
+    moveBy(elbow, {0, -1, 0});
+    EXPECT_POINT(getPlace(elbowCopy), {30, 0, 0});
+    EXPECT_POINT(pipeCopy->getEnd(1), {29, 0, 0});
+
+    change([&] { doc.deleteElementAndChildren(p->getId()); });
+    EXPECT_TRUE(getConnector(elbow, 0)->getAllRefs().empty());
+    undo();
+    EXPECT_TRUE(areJoined(getConnector(elbow, 0), doc.getElementAs<MEPCurve>(p->getId())->getEndConnector(1)));
+}
+
+TEST_F(PipedProject, WiresReachTheirLampWhereverItGoes) {
+    const std::vector<End> atOrigin = {{{0, 0, 0}, {0, 0, 1}}};
+    FamilySymbol* lampType = addFitting("Lamp", OST_LightingFixtures, ConnectorDomainType::Electrical, atOrigin);
+    FamilySymbol* panelType = addFitting("Panel", OST_ElectricalEquipment, ConnectorDomainType::Electrical, atOrigin);
+    FamilyInstance *lamp = place(lampType, {3, 4, 0}), *panel = place(panelType, {12, 4, 0});
+    MEPCurve* wire = addCurve(ConnectorDomainType::Electrical, {3, 4, 0}, {12, 4, 0});
+    join(wire->getEndConnector(0), getConnector(lamp, 0));
+    join(wire->getEndConnector(1), getConnector(panel, 0));
+    moveBy(lamp, {2, 1, 0});
+    EXPECT_POINT(wire->getEnd(0), {5, 5, 0});
+    EXPECT_POINT(wire->getEnd(1), {12, 4, 0});
+    EXPECT_POINT(getPlace(panel), {12, 4, 0});
+    change([&] { doc.deleteElementAndChildren(lamp->getId()); });
+    ASSERT_TRUE(doc.getElement(wire->getId()));
+    EXPECT_TRUE(wire->getEndConnector(0)->getAllRefs().empty());
+    undo();
+    EXPECT_EQ(wire->getEndConnector(0)->getAllRefs().size(), 1);
+    expectSamePlacesInFile(doc);
+}
+
+TEST_F(PipedProject, AirTerminalsStayOnTheirDuct) {
+    FamilySymbol* type =
+        addFitting("Grille", OST_DuctTerminal, ConnectorDomainType::Hvac, {{{0, 0, 0}, {0, 0, 1}}});
+    FamilyInstance* grille = place(type, {5, 0, 9});
+    MEPCurve* duct = addCurve(ConnectorDomainType::Hvac, {0, 0, 9}, {20, 0, 9});
+    change([&] { getConnector(grille, 0)->addRef(duct->getFreeSeat()); });
+    EXPECT_POINT(getPlace(grille), {5, 0, 9});
+    moveBy(duct, {0, 3, 0});
+    EXPECT_POINT(getPlace(grille), {5, 3, 9});
+    moveBy(duct, {2, 0, 0});
+    EXPECT_POINT(getPlace(grille), {5, 3, 9});  // it keeps its place in the room
+    undo();
+    change([&] { duct->setEnds({0, 3, 9}, {4, 3, 9}); });
+    EXPECT_POINT(getPlace(grille), {4, 3, 9});
+    moveBy(grille, {1, 1, 0});
+    EXPECT_POINT(duct->getEnd(0), {0, 4, 9});
+    EXPECT_POINT(duct->getEnd(1), {5, 4, 9});
     expectSamePlacesInFile(doc);
 }
 

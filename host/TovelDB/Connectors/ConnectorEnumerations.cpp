@@ -6,5 +6,5 @@ A_ENUM_NAMES(FlowDirectionType, Bidirectional, In, Out)
 A_ENUM_NAMES(SystemClassification, Undefined, SupplyAir, ReturnAir, ExhaustAir, OtherAir, Data, Power, SupplyHydronic,
              ReturnHydronic, Telephone, Security, FireAlarm, NurseCall, Controls, Communication, CondensateDrain,
              Sanitary, Vent, Storm, DomesticWaterDhw, DomesticWaterChw, Recirculation, OtherPipe, FireProtectionWet,
-             FireProtectionDry, FireProtectionPreaction, FireProtectionOther, Fitting, Global, PowerBalanced,
+             FireProtectionDry, FireProtectionPreaction, FireProtectionOther, Switch, Fitting, Global, PowerBalanced,
              PowerUnbalanced, CableTrayConduit)

@@ -95,6 +95,7 @@ struct SystemClassification {
         FireProtectionDry = 24,        // dry sprinkler piping
         FireProtectionPreaction = 25,  // preaction sprinkler piping
         FireProtectionOther = 26,      // other sprinkler piping
+        Switch = 27,                   // lights and their switch
         Fitting = 28,                  // fitting, read as undefined
         Global = 29,                   // global, read as undefined
         PowerBalanced = 30,            // balanced power, read as power

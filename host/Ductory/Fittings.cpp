@@ -1,0 +1,196 @@
+// Fittings that take the place of others. A candidate is tried as it would stand: what was connected must meet its connectors
+// exactly, with the same shapes and sizes.
+#include "Ductory/DLLAccess_Ductory.h"
+#include "Ductory/MEPConnectorDataModifier.h"
+#include "TovelDB/Connectors/ConnectorManager.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <optional>
+#include <vector>
+
+namespace {
+
+constexpr double c_tolerance = 1e-6;
+
+// What a fitting must offer at one of its connectors.
+struct Opening {
+    Trf frame;
+    ConnectorProfileType::Enum profile = ConnectorProfileType::Unknown;
+    double size[2] = {0.0, 0.0};
+    Arr<ConnectorId> joined;  // empty for a new branch, of which only the direction counts
+
+    static std::optional<Opening> read(const Connector* connector) {
+        Opening opening;
+        if (connector->getCoordinateSystem(&opening.frame) != Err_Success)
+            return std::nullopt;
+        if (const auto* data = findConnectorModifier<MEPConnectorDataModifier>(connector)) {
+            opening.profile = data->profileType();
+            data->getSize(opening.size[0], opening.size[1]);
+        }
+        for (const ConnectorId& ref : connector->getAllRefs())
+            if (ref.m_type & ConnectorType::MaskPhysical)
+                opening.joined.append(ref);
+        return opening;
+    }
+    bool isMetBy(const Opening& other) const {
+        if (!vecAlmostEqual(frame.getZ(), other.frame.getZ(), c_tolerance))
+            return false;
+        return joined.empty() || (vecAlmostEqual(frame.getOrigin(), other.frame.getOrigin(), c_tolerance) &&
+                                  profile == other.profile && std::abs(size[0] - other.size[0]) < c_tolerance &&
+                                  std::abs(size[1] - other.size[1]) < c_tolerance);
+    }
+};
+
+class FittingChange {
+public:
+    FittingChange(ADocument* doc, Element* fitting) : m_doc(doc), m_fitting(fitting) {}
+
+    // With a connector there is to be a new branch opposite it.
+    Err exec(PartType::Enum wanted, const Connector* opposite) {
+        for (const Connector* connector : getConnectors().getConnectors(ConnectorType::MaskPhysical))
+            if (const std::optional<Opening> opening = Opening::read(connector); opening && !opening->joined.empty())
+                m_openings.push_back(*opening);
+        if (const std::optional<Opening> opening = opposite ? Opening::read(opposite) : std::nullopt) {
+            Opening branch;
+            branch.frame.setVec(2, -opening->frame.getZ());
+            m_openings.push_back(branch);
+        }
+        DLLAccess_Tarnhold& families = *DLLAccess_Tarnhold::getInstance();
+        Arr<ElementId> types;
+        families.getAllFamSymsOfType(m_doc, &types, m_fitting->getCategoryId(), false);
+        for (const ElementId type : types) {
+            const auto* family =
+                m_doc->getElementAs<FamilyBase>(families.getSymbolFamilyId(m_doc->getElement(type)));
+            if (family && family->partType() == wanted && tryType(type) == Err_Success)
+                return Err_Success;
+        }
+        return Err_Failure;
+    }
+
+private:
+    // What is taken back leaves another manager behind.
+    ConnectorManager& getConnectors() const { return *m_fitting->getConnectorManagerForWrite(); }
+
+    // Each way of connecting the openings is tried by itself, since it turns the fitting.
+    Err tryType(ElementId type) {
+        std::vector<int> order;
+        do {
+            const Err err = m_doc->getTransactions().tryOrTakeBack([&] {
+                getConnectors().removeAllConnections(ConnectorType::MaskPhysical);
+                m_fitting->changeTypeIdInternal(type, nullptr, false);
+                const int count = getConnectors().numConnectors();
+                if (order.empty()) {
+                    order.resize(count);
+                    std::iota(order.begin(), order.end(), 0);
+                }
+                return count == static_cast<int>(order.size()) && order.size() >= m_openings.size()
+                           ? meet(order)
+                           : Err_Failure;
+            });
+            if (err == Err_Success)
+                return err;
+        } while (std::next_permutation(order.begin(), order.end()));
+        return Err_Failure;
+    }
+
+    std::optional<Opening> readAt(int position) const {
+        return Opening::read(getConnectors().getAt(position));
+    }
+
+    Err meet(const std::vector<int>& order) {
+        std::vector<Opening> offered;
+        for (std::size_t i = 0; i < m_openings.size(); ++i)
+            if (const std::optional<Opening> opening = readAt(order[i]))
+                offered.push_back(*opening);
+        Trf turn;
+        if (offered.size() < m_openings.size() || !findTurn(offered, &turn))
+            return Err_Failure;
+        if (!turn.isIdentity(c_tolerance))
+            m_fitting->getMoveHelper()->transformWithIds(turn, {m_fitting->getId()}, nullptr);
+        for (std::size_t i = 0; i < m_openings.size(); ++i) {
+            const std::optional<Opening> opening = readAt(order[i]);
+            if (!opening || !m_openings[i].isMetBy(*opening))
+                return Err_Failure;
+        }
+        for (std::size_t i = 0; i < m_openings.size(); ++i)
+            for (const ConnectorId& ref : m_openings[i].joined)
+                if (Connector* joined = m_doc->getElement(ref.m_elementId)
+                                            ->getConnectorManagerForWrite()
+                                            ->getConnectorFromConnectorId(ref))
+                    joined->addRef(getConnectors().getAt(order[i]));
+        return Err_Success;
+    }
+
+    // From the first connector, and any that does not lie on its line.
+    bool findTurn(const std::vector<Opening>& offered, Trf* turn) const {
+        const Trf &from = offered[0].frame, &to = m_openings[0].frame;
+        for (std::size_t i = 1; i < offered.size(); ++i)
+            if (!vecsAreParallel(from.getZ(), offered[i].frame.getZ()))
+                return Trf::findRigidBodyTrf(from.getOrigin(), from.getZ(), offered[i].frame.getZ(), to.getOrigin(),
+                                             to.getZ(), m_openings[i].frame.getZ(), turn) == Err_Success;
+        return Trf::findRigidBodyTrf(from.getOrigin(), from.getZ(), from.getX(), to.getOrigin(), to.getZ(), to.getX(),
+                                     turn) == Err_Success;
+    }
+
+    ADocument* m_doc;
+    Element* m_fitting;
+    std::vector<Opening> m_openings;
+};
+
+PartType::Enum getPartType(const ADocument* doc, const Element* fitting) {
+    const auto* family = doc->getElementAs<FamilyBase>(
+        DLLAccess_Tarnhold::getInstance()->getSymbolFamilyId(doc->getElement(fitting->getTypeId())));
+    return family ? family->partType() : PartType::None;
+}
+
+}  // namespace
+
+Err DLLAccess_Ductory::upgradeFitting(ADocument* doc, ElementId id, int position) {
+    Element* fitting = doc->getElement(id);
+    if (!fitting || !fitting->getConnectorManager())
+        return Err_InvalidInput;
+    const PartType::Enum part = getPartType(doc, fitting);
+    const Connector* clicked = fitting->getConnectorManager()->getAt(position);
+    if (!clicked || (part != PartType::Elbow && part != PartType::Tee))
+        return Err_NotApplicable;
+    return FittingChange(doc, fitting).exec(part == PartType::Elbow ? PartType::Tee : PartType::Cross, clicked);
+}
+
+Err DLLAccess_Ductory::downgradeFitting(ADocument* doc, Element* fitting) {
+    if (!fitting || !fitting->getConnectorManager())
+        return Err_InvalidInput;
+    const PartType::Enum part = getPartType(doc, fitting);
+    if (part != PartType::Cross && part != PartType::Tee)
+        return Err_NotApplicable;
+    return FittingChange(doc, fitting).exec(part == PartType::Cross ? PartType::Tee : PartType::Elbow, nullptr);
+}
+
+// ---- Connecting ----------------------------------------------------------------------------------------------------
+
+static Err connect(Connector* connector, Element* other, int index) {
+    ConnectorManager* connectors = other ? other->getConnectorManagerForWrite() : nullptr;
+    Connector* joined =
+        connectors ? connectors->getConnectorFromConnectorId({other->getId(), index, ConnectorType::MaskAll}) : nullptr;
+    if (!connector || !joined || joined->getDomainType() != connector->getDomainType())
+        return Err_Failure;
+    return joined->addRef(connector);
+}
+
+Err DLLAccess_Ductory::connectToFamilyInstance(ADocument*, Element*, Connector* connector, Element* other, int index) {
+    return connect(connector, other, index);
+}
+
+Err DLLAccess_Ductory::connectCurveToFitting(ADocument* doc, ElementId fitting, ElementId curve, int index,
+                                             const ConnectorId& connector) {
+    Element* element = doc->getElement(fitting);
+    ConnectorManager* connectors = element ? element->getConnectorManagerForWrite() : nullptr;
+    return connect(connectors ? connectors->getConnectorFromConnectorId(connector) : nullptr, doc->getElement(curve),
+                   index);
+}
