@@ -7,6 +7,7 @@
 #include "Connectors/MEPFamilyConnectorDataModifier.h"
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Instances/FamilyInstance.h"
+#include "Kernova/Datums/Level.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -22,33 +23,27 @@
 
 namespace {
 
-struct FailureRow {
-    FailureDefinitionId id;
-    FailureSeverity::Enum severity;
-    const char* text;
-    int number;
+FailureDefinition define(const FailureDefinitionId& id, FailureSeverity::Enum severity, const char* text, int number) {
+    return FailureDefinition::createFailureDefinition(id, severity, {text, number}, A_SOURCE, __LINE__);
+}
+const RegisterFailureDefinition s_failures[] = {
+    define(AutoRouteFailures::FailedDowngradeCrossToElbow, FailureSeverity::Error,
+           "IDS_HYL_WARN_FAILED_DOWNGRADE_TEE_TO_ELBOW", 6266),
+    define(AutoRouteFailures::FailedDowngradeCrossToTee, FailureSeverity::Error,
+           "IDS_HYL_WARN_FAILED_DOWNGRADE_CROSS_TO_TEE", 6265),
+    define(AutoRouteFailures::FailedDowngradeTeeToCross, FailureSeverity::Error,
+           "IDS_HYL_WARN_FAILED_UPGRADE_TEE_TO_CROSS", 6267),
+    define(AutoRouteFailures::HighlightedElementDisconnected, FailureSeverity::Warning,
+           "IDS_HYL_MSG_CURVE_DISCONNECTED", 7291),
+    define(AutoRouteFailures::NoAutoRouteSolutionFoundError, FailureSeverity::Error, "IDS_HYL_AUTOROUTE_NO_SOLUTION",
+           5395),
+    define(AutoRouteFailures::NoAutoRouteSolutionFoundWarning, FailureSeverity::Warning,
+           "IDS_HYL_AUTOROUTE_NO_SOLUTION", 5395),
+    define(AutoRouteFailures::NoFittingInRoutingError, FailureSeverity::Error, "IDS_HYL_NOFITTINGINROUTING_ERROR",
+           8112),
+    define(AutoRouteFailures::NoFittingLoadedInProjectError, FailureSeverity::Error,
+           "IDS_HYL_NOFITTINGLOADEDINPROJECT_ERROR", 8113),
 };
-constexpr FailureRow s_failures[] = {
-    {AutoRouteFailures::FailedDowngradeCrossToElbow, FailureSeverity::Error,
-     "IDS_HYL_WARN_FAILED_DOWNGRADE_TEE_TO_ELBOW", 6266},
-    {AutoRouteFailures::FailedDowngradeCrossToTee, FailureSeverity::Error, "IDS_HYL_WARN_FAILED_DOWNGRADE_CROSS_TO_TEE",
-     6265},
-    {AutoRouteFailures::FailedDowngradeTeeToCross, FailureSeverity::Error, "IDS_HYL_WARN_FAILED_UPGRADE_TEE_TO_CROSS",
-     6267},
-    {AutoRouteFailures::HighlightedElementDisconnected, FailureSeverity::Warning, "IDS_HYL_MSG_CURVE_DISCONNECTED",
-     7291},
-    {AutoRouteFailures::NoAutoRouteSolutionFoundError, FailureSeverity::Error, "IDS_HYL_AUTOROUTE_NO_SOLUTION", 5395},
-    {AutoRouteFailures::NoAutoRouteSolutionFoundWarning, FailureSeverity::Warning, "IDS_HYL_AUTOROUTE_NO_SOLUTION",
-     5395},
-    {AutoRouteFailures::NoFittingInRoutingError, FailureSeverity::Error, "IDS_HYL_NOFITTINGINROUTING_ERROR", 8112},
-    {AutoRouteFailures::NoFittingLoadedInProjectError, FailureSeverity::Error,
-     "IDS_HYL_NOFITTINGLOADEDINPROJECT_ERROR", 8113},
-};
-const bool s_areFailuresRegistered = [] {
-    for (const FailureRow& row : s_failures)
-        FailureDefinition::createFailureDefinition(row.id, row.severity, {row.text, row.number}, A_SOURCE, __LINE__);
-    return true;
-}();
 
 // ---- Turning -------------------------------------------------------------------------------------------------------
 
@@ -159,8 +154,11 @@ private:
             vecsAreOrthogonal(own, {1, 0, 0}) ? m_fitting->flipX() : m_fitting->flipY();
             return;
         }
+        // A component on a level is turned in the level's frame.
+        const Level* level = m_fitting->getAssocLevel();
+        const XYZ below(0, 0, level ? level->getElevation() : 0.0);
         Trf halfTurn;
-        halfTurn.setToRotationAtPoint(centre, axis, std::numbers::pi);
+        halfTurn.setToRotationAtPoint(centre - below, axis, std::numbers::pi);
         m_fitting->getMoveHelper()->transformWithIds(halfTurn, {m_fitting->getId()}, nullptr);
     }
 

@@ -62,23 +62,26 @@ bool FamilyInstanceConnectorManager::createDefaultConnectors() {
     if (!isValidFamily())
         return false;
     const FamilyInstance* instance = getInstance();
+    const FamilySymbol* type = instance->getComputedSymbol();
+    if (!type->getGRep() && type->getConnectorData().empty())
+        return true;  // it has yet to be regenerated, and then the component asks again
     if (auto* family = const_cast<FamilyBase*>(instance->getFamInstFamilyBase()))
         MEPConnectorUtils::computeMissingConnectorData(family);
-    const Arr<const ConnectorDataCell*> cells = getPlacedCells(*instance->getComputedSymbol());
+    const Arr<const ConnectorDataCell*> cells = getPlacedCells(*type);
     kvo::Set<int> familyIndices;
     for (const ConnectorDataCell* cell : cells) {
         const int index = cell->m_connectorIdx;
-        const auto type = static_cast<ConnectorType::Enum>(cell->m_connectorType);
+        const auto kind = static_cast<ConnectorType::Enum>(cell->m_connectorType);
         const auto domain = static_cast<ConnectorDomainType::Enum>(cell->m_domain);
         familyIndices.insert(index);
         Connector* connector = getConnectorFromConnectorId({ownerId(), index, ConnectorType::MaskFamily});
-        if (connector && connector->connectorType() != type) {
+        if (connector && connector->connectorType() != kind) {
             removeMasterConnector(connector->connectorId());
             connector = nullptr;
         }
         if (!connector || !MEPConnectorUtils::isFamilyConnector(connector)) {
-            connector = type == ConnectorType::Surface
-                            ? MEPConnectorUtils::createFamilySurfaceConnector(getElement_(), type, domain)
+            connector = kind == ConnectorType::Surface
+                            ? MEPConnectorUtils::createFamilySurfaceConnector(getElement_(), kind, domain)
                             : MEPConnectorUtils::createFamilyConnector(getElement_(), ConnectorType::End, domain);
             addConnector(connector, index);
         }

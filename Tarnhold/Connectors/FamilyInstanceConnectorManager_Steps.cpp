@@ -6,29 +6,32 @@
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/IsOneOf.h"
+#include "Ostrel/ResourceId.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureResolution.h"
 #include "Types/FamilySymbol.h"
 
 namespace {
 
-struct FailureRow {
-    FailureDefinitionId id;
-    FailureSeverity::Enum severity;
-    const char* text;
-    int number;
-};
-constexpr FailureRow s_failures[] = {
-    {FamilyFailures::FamilyConnectorDeletedError, FailureSeverity::Error, "IDS_FAMILYCONNECTOR_DELETEDWARNING", 37401},
-    {FamilyFailures::FamilyConnectorDeletedWarning, FailureSeverity::Warning, "IDS_FAMILYCONNECTOR_DELETEDWARNING",
-     37401},
-    {FamilyFailures::UnexpectedFamilyChangeResultsError, FailureSeverity::Error,
-     "IDS_HYL_WARN_UNEXPECTED_RESULTS_FITTING_FAMILY_CHANGE", 5402},
-    {FamilyFailures::UnexpectedFamilyChangeResultsWarning, FailureSeverity::Warning,
-     "IDS_HYL_WARN_UNEXPECTED_RESULTS_FITTING_FAMILY_CHANGE", 5402},
+FailureDefinition define(const FailureDefinitionId& id, FailureSeverity::Enum severity, const char* text, int number) {
+    return FailureDefinition::createFailureDefinition(id, severity, {text, number}, A_SOURCE, __LINE__);
+}
+constexpr ResourceId kDeleteInstance("IDS_DELETE_INSTANCE", 10539);
+const RegisterFailureDefinition s_failures[] = {
+    define(FamilyFailures::FamilyConnectorDeletedError, FailureSeverity::Error, "IDS_FAMILYCONNECTOR_DELETEDWARNING",
+           37401)
+        .addResolutionType(FailureResolutionType::DeleteElements, kDeleteInstance, &DeleteElements::s_GetARunTimeClass),
+    define(FamilyFailures::FamilyConnectorDeletedWarning, FailureSeverity::Warning,
+           "IDS_FAMILYCONNECTOR_DELETEDWARNING", 37401)
+        .addResolutionType(FailureResolutionType::DeleteElements, kDeleteInstance, &DeleteElements::s_GetARunTimeClass),
+    define(FamilyFailures::UnexpectedFamilyChangeResultsError, FailureSeverity::Error,
+           "IDS_HYL_WARN_UNEXPECTED_RESULTS_FITTING_FAMILY_CHANGE", 5402),
+    define(FamilyFailures::UnexpectedFamilyChangeResultsWarning, FailureSeverity::Warning,
+           "IDS_HYL_WARN_UNEXPECTED_RESULTS_FITTING_FAMILY_CHANGE", 5402),
 };
 
 bool supportsLateWrites(const ConnectorManager& manager) {
@@ -123,11 +126,3 @@ void FamilyInstanceConnectorManager::addFinishParents(const Element*, Arr<Atom>*
             parents->append(Atom(AtomType::PipeSettings, settings));
     }
 }
-
-// ---- Failures ----------------------------------------------------------------------------------------------------
-
-static const bool s_areFailuresRegistered = [] {
-    for (const FailureRow& row : s_failures)
-        FailureDefinition::createFailureDefinition(row.id, row.severity, {row.text, row.number}, A_SOURCE, __LINE__);
-    return true;
-}();

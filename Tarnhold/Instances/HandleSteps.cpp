@@ -173,7 +173,9 @@ public:
         const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
         if (!type) {
             A_WARN(instance ? "No symbol" : "No instance");
-        } else if (!type->getConnectorData().empty() && !instance->getConnectorManager()) {
+        } else if (ConnectorManager* connectors = instance->getConnectorManagerForWrite()) {
+            connectors->createDefaultConnectors();
+        } else if (!type->getConnectorData().empty()) {
             instance->preTouch();
             instance->createDefaultConnectorManager()->createDefaultConnectors();
         }

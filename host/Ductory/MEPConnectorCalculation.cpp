@@ -39,7 +39,7 @@ Err MEPConnectorCalculation::findTakeoffPlacementPoint(const Connector* sitting,
 // ---- Told to the user --------------------------------------------------------------------------------------------
 
 static constexpr FailureDefinitionId s_takeoffMoved{"5D0C1C0E-3A5C-4E0B-9C3A-7D4A2F8E6B19"};
-static const FailureDefinition s_takeoffMovedRegistered = FailureDefinition::createFailureDefinition(
+static const RegisterFailureDefinition s_takeoffMovedRegistered = FailureDefinition::createFailureDefinition(
     s_takeoffMoved, FailureSeverity::Warning, {"Failure_TakeoffMoved", 60710}, "Ductory\\MEPConnectorCalculation",
     __LINE__);
 

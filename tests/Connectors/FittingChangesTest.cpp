@@ -1,0 +1,112 @@
+// A selected fitting offers to be turned round, and to get one branch more or less. What is connected to it stays.
+#include "Connectors/FamilyConnectorControl.h"
+#include "TovelDB/Transactions/ADocWarnings.h"
+#include "TovelDB/Transactions/DocFailures.h"
+#include "TovelDB/Views/DBView.h"
+#include "tests/Connectors/PipedProject.h"
+
+namespace {
+
+struct FittingChangesTest : PipedProject {
+    DBViewPlan* plan = nullptr;
+
+    FittingChangesTest() {
+        change([&] { plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId())); });
+    }
+    // The controls of a selected fitting with one command.
+    std::vector<FamilyConnectorControl*> select(const FamilyInstance* fitting, CoreId::Enum command) {
+        Arr<ElementId> ids;
+        change([&] {
+            static_cast<const FamilyInstanceConnectorManager*>(fitting->getConnectorManager())
+                ->createControls(&doc, &ids, plan->getId(), nullptr, {});
+        });
+        std::vector<FamilyConnectorControl*> found;
+        for (const ElementId id : ids)
+            if (auto* control = doc.getElementAs<FamilyConnectorControl>(id);
+                control && control->getCommandId() == command)
+                found.push_back(control);
+        return found;
+    }
+};
+
+TEST_F(FittingChangesTest, ValvesTurnRoundWithinTheirRun) {
+    FamilySymbol* type = addFitting("Valve", OST_PipeAccessory, ConnectorDomainType::Piping,
+                                    {{{-1, 0, 0}, {-1, 0, 0}}, {{2, 0, 0}, {1, 0, 0}}}, MEPBehaviorBits::Bit16);
+    for (const double height : {0.0, 12.0}) {
+        Level* level = nullptr;
+        change([&] { level = addLevel(height); });
+        FamilyInstance* valve = nullptr;
+        change([&] {
+            double at[] = {10, 0, 0}, direction[] = {1, 0, 0};
+            valve = draw(FamilyInstance::create(&doc, at, type->getId(), direction, ElementId(), level->getId()));
+        });
+        MEPCurve *before = addPipe({0, 0, height}, {9, 0, height}), *after = addPipe({12, 0, height}, {20, 0, height});
+        join(before->getEndConnector(1), getConnector(valve, 0));
+        join(after->getEndConnector(0), getConnector(valve, 1));
+        const auto arrows = select(valve, CoreId::FlipFitting);
+        ASSERT_EQ(arrows.size(), 1u);
+        Err err = Err_Failure;
+        change([&] { err = arrows[0]->flipFitting(&doc); });
+        EXPECT_EQ(err, Err_Success);
+        XYZ origin;
+        valve->getInstanceOrigin(&origin);
+        EXPECT_POINT(origin, {11, 0, height});
+        EXPECT_POINT(before->getEnd(1), {9, 0, height});
+        EXPECT_POINT(after->getEnd(0), {12, 0, height});
+        EXPECT_TRUE(areJoined(before->getEndConnector(1), getConnector(valve, 1)));
+        EXPECT_TRUE(areJoined(after->getEndConnector(0), getConnector(valve, 0)));
+        moveBy(valve, {0, 1, 0});
+        EXPECT_POINT(before->getEnd(1), {9, 1, height});
+        undo();
+        undo();
+        EXPECT_TRUE(areJoined(before->getEndConnector(1), getConnector(valve, 0)));
+    }
+    expectSamePlacesInFile(doc);
+}
+
+TEST_F(FittingChangesTest, TeesBecomeElbowsAndTeesAgain) {
+    FamilySymbol* teeType = addFitting(
+        "Tee", OST_PipeFitting, ConnectorDomainType::Piping,
+        {{{-1, 0, 0}, {-1, 0, 0}}, {{1, 0, 0}, {1, 0, 0}}, {{0, 1, 0}, {0, 1, 0}}}, MEPBehaviorBits::Tee, PartType::Tee);
+    FamilyInstance* fitting = place(teeType, {10, 0, 0});
+    MEPCurve *p = addPipe({0, 0, 0}, {9, 0, 0}), *q = addPipe({10, 1, 0}, {10, 7, 0});
+    join(p->getEndConnector(1), getConnector(fitting, 0));
+    join(q->getEndConnector(0), getConnector(fitting, 2));
+    const auto expectPipes = [&] {
+        EXPECT_POINT(p->getEnd(1), {9, 0, 0});
+        EXPECT_POINT(q->getEnd(0), {10, 1, 0});
+        EXPECT_EQ(p->getEndConnector(1)->getAllRefs().size(), 1);
+        EXPECT_EQ(q->getEndConnector(0)->getAllRefs().size(), 1);
+    };
+
+    auto minus = select(fitting, CoreId::TeeToElbow);
+    ASSERT_EQ(minus.size(), 1u);
+    const auto countFailures = [&] { return doc.getFailures()->getNumPosted(); };
+    const int failuresBefore = countFailures();
+    change([&] { EXPECT_EQ(minus[0]->downgradeTeeToElbow(&doc, fitting), Err_Failure); });  // there is none
+    EXPECT_GT(countFailures(), failuresBefore);
+    EXPECT_EQ(fitting->getComputedSymbol()->getSymbolFamilyId(), teeType->getSymbolFamilyId());
+    expectPipes();
+
+    FamilySymbol* elbowType = addElbow("Elbow", 1);
+    minus = select(fitting, CoreId::TeeToElbow);
+    change([&] { EXPECT_EQ(minus[0]->downgradeTeeToElbow(&doc, fitting), Err_Success); });
+    EXPECT_EQ(fitting->getComputedSymbol()->getSymbolFamilyId(), elbowType->getSymbolFamilyId());
+    EXPECT_EQ(fitting->getConnectorManager()->numConnectors(), 2);
+    expectPipes();
+
+    const auto plus = select(fitting, CoreId::ToTee);
+    ASSERT_EQ(plus.size(), 2u);
+    FamilyConnectorControl* atP = areJoined(plus[0]->getConnector(), p->getEndConnector(1)) ? plus[0] : plus[1];
+    change([&] { EXPECT_EQ(atP->upgradeElbowToTee(&doc, fitting), Err_Success); });
+    EXPECT_EQ(fitting->getComputedSymbol()->getSymbolFamilyId(), teeType->getSymbolFamilyId());
+    expectPipes();
+    for (int i = 0; i < 3; ++i)
+        if (XYZ at; getConnector(fitting, i)->getAllRefs().empty() && !getConnector(fitting, i)->getOrigin(&at))
+            EXPECT_POINT(at, {11, 0, 0});
+    undo();
+    EXPECT_EQ(fitting->getConnectorManager()->numConnectors(), 2);
+    expectSamePlacesInFile(doc);
+}
+
+}  // namespace

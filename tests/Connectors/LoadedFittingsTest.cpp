@@ -1,0 +1,151 @@
+// Fittings come from family files: with sizes of their own, and later with other connectors.
+#include "Connectors/FamilyConnectorEnumerations.h"
+#include "Ductory/ConnectorElem.h"
+#include "Ductory/MEPConnectorDataModifier.h"
+#include "Ductory/MEPCurve.h"
+#include "Instances/FamilyInstance.h"
+#include "Ostrel/ReportSinks.h"
+#include "TovelDB/Connectors/ConnectorManager.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Families/ConfirmFamilyReload.h"
+#include "TovelDB/Families/LoadFamAuxData.h"
+#include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Files/ManageDocTemplates.h"
+#include "TovelDB/Parameters/PEP.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+#include "Types/FamilySymbol.h"
+#include "tests/Loading/FamilyFile.h"
+#include "tests/support/TempFile.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct LoadedFittingsTest : testing::Test {
+    FamilyFile fitting;
+    TempFile folder;
+    ADocument project;
+
+    LoadedFittingsTest() {
+        World::changeIn(&project, [&] { initStyleSettings(&project, UnitSystem::Metric); });
+    }
+    AString getPath() const { return (folder.folder + "/Fitting.zpk").c_str(); }
+    ConnectorElem* addEnd(const XYZ& at, const XYZ& facing, ConnectorDomainType::Enum domain) {
+        const int axis = vecGetBaseIndex(facing);
+        const SketchPlane* plane = fitting.addSketchPlane(fitting.addPlane(axis, at.data()[axis]));
+        return ConnectorElem::create(&fitting.doc, plane->getId(), at, domain, vecDot(plane->getZVector(), facing) < 0);
+    }
+    void load(ADocument* into) {
+        ASSERT_EQ(DocumentFile::saveAs(&fitting.doc, getPath()), Err_Success);
+        ElementId familyId;
+        ASSERT_EQ(ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(into, getPath(), &familyId, nullptr),
+                  Err_Success);
+        claimReport("Uugh - could not find a preview-worthy view");
+    }
+    static FamilyInstance* place(ADocument* doc, XYZ at) {
+        FamilyInstance* placed = nullptr;
+        World::changeIn(doc, [&] {
+            for (const ElementId id : doc->getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()))
+                doc->getElementAs<FamilySymbol>(id)->activateForAPI();
+        });
+        World::changeIn(doc, [&] {
+            const ElementId type = *doc->getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()).begin();
+            placed = FamilyInstance::create(doc, at.data(), type);
+            doc->addElement(placed);
+        });
+        return placed;
+    }
+    MEPCurve* addCurve(ConnectorDomainType::Enum domain, const XYZ& from, const XYZ& to) {
+        MEPCurve* curve = nullptr;
+        World::changeIn(&project, [&] {
+            curve = new MEPCurve(&project, domain, from, to);
+            project.addElement(curve);
+        });
+        return curve;
+    }
+    void join(Connector* one, Connector* other) {
+        ASSERT_TRUE(one && other);
+        World::changeIn(&project, [&] { one->addRef(other); });
+    }
+};
+
+// Width and height belong to each bend, and both of its connectors have them from there.
+TEST_F(LoadedFittingsTest, BendsTakeTheSizeOfTheirDuct) {
+    fitting.change([&] {
+        fitting.family->setFamilyCategoryId(OST_DuctFitting);
+        const ElementId width = fitting.addParameter("Width", 2), height = fitting.addParameter("Height", 1);
+        for (const ElementId param : {width, height})
+            fitting.family->getDefaultParamsForWrite()->setInstanceParam(param, true);
+        RefPlane *near = fitting.addPlane(1, 0), *far = fitting.addPlane(1, 2);
+        VarSketch* outline = fitting.addSketch(fitting.addSketchPlane(fitting.addLevel(0)),
+                                               {{0, 0, 0}, {1, 0, 0}, {1, 2, 0}, {0, 2, 0}});
+        fitting.addDimension(near, outline->getCurveElem(0), {0, 1, 0}, outline, true);
+        fitting.addDimension(far, outline->getCurveElem(2), {0, 1, 0}, outline, true);
+        fitting.addDimension(near, far, {0, 1, 0})->setSegParamId(fitting.evaluator, 0, width);
+        ExtrusionElem::create(&fitting.doc, outline, 0, 1);
+        for (const double x : {-1.0, 1.0}) {
+            ConnectorElem* connector = addEnd({x, 0, 0}, {x, 0, 0}, ConnectorDomainType::Hvac);
+            connector->setProfile(ConnectorProfileType::Rectangular);
+            PEP::bindProp(connector, CONNECTOR_WIDTH, width);
+            PEP::bindProp(connector, CONNECTOR_HEIGHT, height);
+        }
+    });
+    load(&project);
+    FamilyInstance* bend = place(&project, {10, 0, 0});
+    ASSERT_TRUE(bend->getConnectorManager());
+    MEPCurve* duct = addCurve(ConnectorDomainType::Hvac, {0, 0, 0}, {9, 0, 0});
+    World::changeIn(&project, [&] { duct->setProfile(ConnectorProfileType::Rectangular, 2, 1); });
+    join(duct->getEndConnector(1), bend->getConnectorManager()->getAt(0));
+    const auto expectWidth = [&](double width) {
+        const auto* data = findConnectorModifier<MEPConnectorDataModifier>(bend->getConnectorManager()->getAt(1));
+        double size[2] = {0, 0};
+        EXPECT_EQ(data->getSize(size[0], size[1]), Err_Success);
+        EXPECT_NEAR(size[0], width, 1e-9);
+        EXPECT_NEAR(size[1], 1, 1e-9);
+        EXPECT_NEAR(Drawing::volumeOfAll(bend), width, 1e-6);
+    };
+    expectWidth(2);
+    World::changeIn(&project, [&] { duct->setSize(3, 1); });
+    expectWidth(3);
+    project.getTransactions().undo();
+    expectWidth(2);
+}
+
+TEST_F(LoadedFittingsTest, ReloadedElbowsGetTheirNewConnectorAndKeepTheirPipes) {
+    fitting.change([&] {
+        fitting.family->setFamilyCategoryId(OST_PipeFitting);
+        addEnd({-1, 0, 0}, {-1, 0, 0}, ConnectorDomainType::Piping);
+        addEnd({0, 1, 0}, {0, 1, 0}, ConnectorDomainType::Piping);
+    });
+    load(&project);
+    FamilyInstance* elbow = place(&project, {10, 0, 0});
+    ASSERT_EQ(elbow->getConnectorManager()->numConnectors(), 2);
+    const MEPCurve *p = addCurve(ConnectorDomainType::Piping, {0, 0, 0}, {9, 0, 0}),
+                   *q = addCurve(ConnectorDomainType::Piping, {10, 1, 0}, {10, 7, 0});
+    join(p->getEndConnector(1), elbow->getConnectorManager()->getAt(0));
+    join(q->getEndConnector(0), elbow->getConnectorManager()->getAt(1));
+
+    fitting.change([&] { addEnd({1, 0, 0}, {1, 0, 0}, ConnectorDomainType::Piping); });
+    load(&project);
+    const auto check = [&](const ADocument& doc) {
+        const auto* placed = doc.getElementAs<FamilyInstance>(elbow->getId());
+        ASSERT_TRUE(placed && placed->getConnectorManager());
+        const ConnectorManager& connectors = *placed->getConnectorManager();
+        ASSERT_EQ(connectors.numConnectors(), 3);
+        EXPECT_EQ(connectors.findConnectorWhereConnected(p->getId(), ConnectorType::End), connectors.getAt(0));
+        EXPECT_EQ(connectors.findConnectorWhereConnected(q->getId(), ConnectorType::End), connectors.getAt(1));
+        EXPECT_NEAR(doc.getElementAs<MEPCurve>(p->getId())->getLength(), 9, 1e-9);
+    };
+    check(project);
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&project, file.path), Err_Success);
+    check(*DocumentFile::open(file.path).document);
+
+    ADocument empty;
+    World::changeIn(&empty, [&] { initStyleSettings(&empty, UnitSystem::Metric); });
+    load(&empty);
+    EXPECT_EQ(place(&empty, {0, 0, 0})->getConnectorManager()->numConnectors(), 3);
+}
+
+}  // namespace
