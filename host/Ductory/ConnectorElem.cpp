@@ -15,7 +15,9 @@
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/PEP.h"
+#include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamStorage.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 
 #include <algorithm>
 
@@ -146,6 +148,21 @@ void ConnectorElem::setProfile(ConnectorProfileType::Enum profile) {
     preTouch();
     m_profile = profile;
     markAtomTouched(AtomType::Finish);
+}
+
+Err ConnectorElem::setParameterValueImpl(ElementId paramId, const ParameterValue* value) {
+    const ParamDef* definition = paramId.getInt() < 0 ? getParamDef(getADocument(), paramId) : nullptr;
+    if (!definition || !value)
+        return Element::setParameterValueImpl(paramId, value);
+    const ParamStorage wanted = value->asStorage();
+    ParamStorage current;
+    if (!definition->isValidValue(getADocument(), wanted))
+        return Err_InvalidInput;
+    if (!getParameterStorage(paramId, &current) || !(current == wanted)) {
+        setParameterStorage(paramId, wanted);
+        markAtomTouched(AtomType::Param, paramId);
+    }
+    return Err_Success;
 }
 
 namespace {

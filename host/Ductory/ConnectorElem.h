@@ -1,5 +1,5 @@
-// A connector as it is drawn in a family. It stands in a sketch plane, and so on whatever that lies on, and faces out of the
-// family. Its values are its own parameters; parameters of the family may drive them.
+// A connector as it is drawn in a family. It stands in a sketch plane, and so on whatever that lies on, and faces out
+// of the family. Its values are its own parameters; parameters of the family may drive them.
 //
 // The types of the family keep where it stands, and the family keeps a ConnectorDataCell of what it is.
 #pragma once
@@ -15,8 +15,8 @@ class FamilyBase;
 class ConnectorElem : public Element {
     A_CLASS(ConnectorElem)
 public:
-    // Adds one to the family that is being drawn. It faces as the plane does, or the other way; its x axis is turned in the
-    // plane from that of the plane. Null without a plane.
+    // Adds one to the family that is being drawn. It faces as the plane does, or the other way; its x axis is turned in
+    // the plane from that of the plane. Null without a plane.
     static ConnectorElem* create(ADocument* doc, ElementId sketchPlaneId, const XYZ& point,
                                  ConnectorDomainType::Enum domain, bool isReversed = false, double turnedBy = 0.0);
 
@@ -28,8 +28,8 @@ public:
     ConnectorProfileType::Enum getProfile() const { return m_profile; }
     void setProfile(ConnectorProfileType::Enum profile);
 
-    // Keeps with the family what its connectors are: those in the content of `source`, whose parameters the map carries over
-    // to the family. Without a source the family forgets them.
+    // Keeps with the family what its connectors are: those in the content of `source`, whose parameters the map carries
+    // over to the family. Without a source the family forgets them.
     static Err computeAndSetFamilyData(const FamilyBase* source, FamilyBase* family,
                                        const kvo::Map<ElementId, ElementId>* paramMap = nullptr);
 
@@ -44,6 +44,8 @@ public:
 protected:
     using Element::Element;
     ConnectorElem() = default;
+    // It takes every value that connectors have.
+    Err setParameterValueImpl(ElementId paramId, const ParameterValue* value) override;
 
 private:
     friend struct ConnectorIndices;

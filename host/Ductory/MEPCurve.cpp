@@ -13,6 +13,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Regeneration/RegenHelper.h"
 
 #include <algorithm>
 
@@ -149,6 +150,15 @@ protected:
 A_CLASS_DEF(MEPCurveConnectionBehaviorModifier, MEPConnectionBehaviorModifier, A_CREATE)
 A_FIELDS(MEPCurveConnectionBehaviorModifier, 1)
 
+class MEPCurveRegenHelper : public RegenHelper {
+public:
+    using RegenHelper::RegenHelper;
+    Err preRegenUpdate(ADocument* doc) override {
+        static_cast<MEPCurve*>(getElement())->onRegenerationBegins();
+        return RegenHelper::preRegenUpdate(doc);
+    }
+};
+
 class MEPCurveMoveHelper : public MoveHelper {
 public:
     using MoveHelper::MoveHelper;
@@ -180,6 +190,8 @@ const ConnectorManager* MEPCurve::getConnectorManager() const { return m_oConnec
 ConnectorManager* MEPCurve::getConnectorManagerForWrite() { return m_oConnectors.get(); }
 MoveHelper* MEPCurve::getMoveHelper() { return makeOnce<MEPCurveMoveHelper>(m_oMoveHelper, this); }
 const MoveHelper* MEPCurve::getMoveHelper() const { return const_cast<MEPCurve*>(this)->getMoveHelper(); }
+RegenHelper* MEPCurve::getRegenHelper() { return makeOnce<MEPCurveRegenHelper>(m_oRegenHelper, this); }
+const RegenHelper* MEPCurve::getRegenHelper() const { return const_cast<MEPCurve*>(this)->getRegenHelper(); }
 
 Connector* MEPCurve::getEndConnector(int end) const {
     return m_oConnectors->getConnectorFromConnectorId({getId(), end, ConnectorType::End});
@@ -237,7 +249,12 @@ void MEPCurve::pull(const Connector& own, const XYZ& to) {
         pullEnd(index, to);
         return;
     }
+    if (m_hasMovedAcross) {
+        markAtomTouched(AtomType::Curve);  // what sits on it comes back
+        return;
+    }
     // What sits on it has left its line: the curve comes along, and its nearer end reaches as far as it must.
+    m_hasMovedAcross = true;
     const XYZ direction = getDirection();
     const double beyond = vecDot(to - place, direction);
     const XYZ across = (to - place) - beyond * direction;
@@ -260,12 +277,14 @@ void MEPCurve::pullEnd(int end, const XYZ& to) {
     const XYZ across = way - vecDot(way, direction) * direction;
     ends[end] = to;
     if (m_domain != ConnectorDomainType::Electrical) {
-        if (isTornAt(other))
+        const bool isLeft = vecDot(ends[1] - ends[0], direction) > c_joinTolerance;
+        const XYZ follow = isLeft ? across : way;
+        if (isTornAt(other)) {
             getJoined(*getEndConnector(other))->getOrigin(&ends[other]);
-        else if (vecDot(ends[1] - ends[0], direction) > c_joinTolerance)
-            ends[other] = ends[other] + across;
-        else
-            ends[other] = ends[other] + way;  // nothing would be left of it
+        } else if (!m_hasMovedAcross && !vecAlmostEqual(follow, XYZ(), c_joinTolerance)) {
+            ends[other] = ends[other] + follow;
+            m_hasMovedAcross = true;
+        }
     }
     setEnds(ends[0], ends[1]);
 }

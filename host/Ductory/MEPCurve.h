@@ -1,7 +1,8 @@
 // A straight duct, pipe, tray or wire. It has a connector at each end, and one along it for each thing that sits on it.
 //
-// What it is joined to may pull it. At an end it keeps its direction: along it, its length changes; across it, it moves as a
-// whole. Only when the piece at its other end has moved by itself does it join both points. A wire has no direction to keep.
+// What it is joined to may pull it. At an end it keeps its direction: along it, its length changes; across it, it moves
+// as a whole, once in a regeneration. When the piece at its other end has moved by itself, and when it is pulled across
+// again, as in closed loops, it joins both points. A wire has no direction to keep.
 #pragma once
 
 #include "Ostrel/XYZ.h"
@@ -35,6 +36,7 @@ public:
 
     // A joined connector has moved to a point.
     void pull(const Connector& own, const XYZ& to);
+    void onRegenerationBegins() { m_hasMovedAcross = false; }
     void transform(const Trf& trf);
 
     // Element
@@ -42,6 +44,8 @@ public:
     ConnectorManager* getConnectorManagerForWrite() override;
     MoveHelper* getMoveHelper() override;
     const MoveHelper* getMoveHelper() const override;
+    RegenHelper* getRegenHelper() override;
+    const RegenHelper* getRegenHelper() const override;
     Err move(const double* vector, Arr<Atom>* atoms) override;
     void getAllAtoms(Arr<Atom>* atoms) const override;
     Err finishOrGetParents(Arr<Atom>* parents) override;
@@ -58,4 +62,5 @@ private:
     ConnectorProfileType::Enum m_profile = ConnectorProfileType::Round;
     double m_size[2] = {0.0, 0.0};
     Owner<ConnectorManager> m_oConnectors;
+    bool m_hasMovedAcross = false;  // in this regeneration
 };

@@ -1,0 +1,141 @@
+// Pipes, elbows, tees and sprinklers are joined, moved, turned, retyped, copied and deleted at random, in runs,
+// branches and closed loops. Whatever was done, joined connectors know each other and lie together, also after undo and
+// in a file that is opened again. New kinds of edits are rows of `edits`, and more seeds find more.
+#include "Pictal/Pick.h"
+#include "TovelDB/Helpers/DeletePicks.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
+#include "tests/Connectors/PipedProject.h"
+#include "tests/support/RandomEdits.h"
+
+namespace {
+
+struct RandomPipesTest : PipedProject, testing::WithParamInterface<int>, RandomEdits {
+    FamilySymbol *small = addElbow("Small", 0.5), *large = addElbow("Large", 1);
+    FamilySymbol* tee = addFitting("Tee", OST_PipeFitting, ConnectorDomainType::Piping,
+                                   {{{-1, 0, 0}, {-1, 0, 0}}, {{1, 0, 0}, {1, 0, 0}}, {{0, 1, 0}, {0, 1, 0}}},
+                                   MEPBehaviorBits::Tee, PartType::Tee);
+    FamilySymbol* sprinkler =
+        addFitting("Sprinkler", OST_Sprinklers, ConnectorDomainType::Piping, {{{-0.2, 0, 0}, {-1, 0, 0}}});
+
+    RandomPipesTest() : RandomEdits(&doc, GetParam()) {
+        place(small, {2, 2, 0});
+        place(tee, {9, 4, 0});
+    }
+
+    Arr<Connector*> getConnectors() {
+        Arr<Connector*> all;
+        for (const ElementId id : doc.getAllElementIds())
+            if (Element* element = doc.getElement(id); element->getConnectorManagerForWrite())
+                all.append(element->getConnectorManagerForWrite()->getConnectors(ConnectorType::End));
+        return all;
+    }
+    Connector* anyFree() {
+        Arr<Connector*> free;
+        for (Connector* connector : getConnectors())
+            if (connector->getAllRefs().empty())
+                free.append(connector);
+        return free.empty() ? nullptr : free[roll(free.size())];
+    }
+
+    // ---- Edits
+    // A pipe goes on with a piece that fits, and a piece with a pipe.
+    void grow() {
+        Connector* from = anyFree();
+        Trf there;
+        if (!from || from->getCoordinateSystem(&there))
+            return;
+        const XYZ at = there.getOrigin(), way = there.getZ();
+        if (!asKindOf<MEPCurve>(from->ownerPtr())) {
+            auto* pipe = draw(new MEPCurve(&doc, ConnectorDomainType::Piping, at, at + (1.0 + roll(6)) * way));
+            from->addRef(pipe->getEndConnector(0));
+            return;
+        }
+        XYZ flat(way.x, way.y, 0);  // pieces stand upright
+        if (vecUnit(&flat) != Err_Success)
+            return;
+        const std::pair<FamilySymbol*, double> pieces[] = {{small, 0.5}, {large, 1}, {tee, 1}, {sprinkler, 0.2}};
+        const auto& [type, reach] = pieces[roll(4)];
+        XYZ origin = at + reach * flat;
+        FamilyInstance* piece = draw(FamilyInstance::create(&doc, origin.data(), type->getId()));
+        piece->setInstRefDir(flat);
+        from->addRef(getConnector(piece, 0));
+    }
+    void close() {
+        Connector *from = anyFree(), *to = anyFree();
+        XYZ start, end;
+        if (!from || !to || from->ownerId() == to->ownerId() || from->getOrigin(&start) || to->getOrigin(&end) ||
+            vecDist(start, end) < 0.5)
+            return;
+        auto* pipe = draw(new MEPCurve(&doc, ConnectorDomainType::Piping, start, end));
+        if (!asKindOf<MEPCurve>(from->ownerPtr()))
+            from->addRef(pipe->getEndConnector(0));
+        if (!asKindOf<MEPCurve>(to->ownerPtr()))
+            to->addRef(pipe->getEndConnector(1));
+    }
+    kvo::Set<ElementId> choose() {
+        kvo::Set<ElementId> ids;
+        for (int i = roll(3); i >= 0; --i) {
+            if (const auto* pipe = any<MEPCurve>(); pipe && roll(2))
+                ids.insert(pipe->getId());
+            else if (const auto* piece = any<FamilyInstance>())
+                ids.insert(piece->getId());
+        }
+        return ids;
+    }
+    void moveSome() {
+        transformElements(&doc, choose(), Trf::translation({roll(5) - 2.0, roll(5) - 2.0, 0.5 * roll(3)}));
+    }
+    void turnSome() {
+        const XYZ centre{double(roll(9)), double(roll(9)), 0};
+        rotateElements(&doc, choose(), GLine(centre, centre + XYZ(0, 0, 1)), M_PI / 2 * (1 + roll(3)));
+    }
+    void retypeOne() {
+        auto* piece = any<FamilyInstance>();
+        if (piece && piece->getTypeId() != sprinkler->getId())
+            piece->changeTypeIdInternal((roll(3) == 0 ? tee : roll(2) ? small : large)->getId(), nullptr, false);
+    }
+    void copySome() {
+        const kvo::Set<ElementId> ids = choose();
+        PasteOptions options;
+        options.trf = Trf::translation({roll(9) - 4.0, roll(9) - 4.0, 0});
+        if (!copyToClipboard(&doc, nullptr, Arr<ElementId>(ids.begin(), ids.end())))
+            pasteFromClipboard(&doc, nullptr, options);
+        clearClipboards();
+    }
+    void deleteOne() {
+        for (const ElementId id : choose()) {
+            deletePicks(&doc, {Pick(id)});
+            return;
+        }
+    }
+    const std::vector<Kind> edits = {
+        {"grow", [&] { grow(); }},        {"grow", [&] { grow(); }},     {"grow", [&] { grow(); }},
+        {"close", [&] { close(); }},      {"move", [&] { moveSome(); }}, {"turn", [&] { turnSome(); }},
+        {"retype", [&] { retypeOne(); }}, {"copy", [&] { copySome(); }}, {"delete", [&] { deleteOne(); }},
+    };
+
+    void checkJoins() {
+        for (const Connector* connector : getConnectors())
+            for (const ConnectorId& ref : connector->getAllRefs()) {
+                const Element* other = doc.getElement(ref.m_elementId);
+                const Connector* joined =
+                    other ? other->getConnectorManager()->getConnectorFromConnectorId(ref) : nullptr;
+                ASSERT_TRUE(joined) << connector->ownerId().getInt();
+                EXPECT_TRUE(areJoined(connector, joined));
+                XYZ here, there;
+                EXPECT_FALSE(connector->getOrigin(&here) || joined->getOrigin(&there));
+                EXPECT_LT(vecDist(here, there), 0.001)
+                    << connector->ownerId().getInt() << " and " << joined->ownerId().getInt();
+            }
+    }
+};
+
+TEST_P(RandomPipesTest, StayTogether) {
+    run(40, edits, [&] { checkJoins(); });
+    SCOPED_TRACE(steps);
+    expectSamePlacesInFile(doc);
+}
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomPipesTest, testing::Range(1, 7));
+
+}  // namespace
