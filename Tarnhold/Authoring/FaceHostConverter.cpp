@@ -2,6 +2,7 @@
 #include "Authoring/FaceHostConverter.h"
 
 #include "Authoring/HostReplacement.h"
+#include "Ductory/ConnectorElem.h"
 #include "Family/Family.h"
 #include "Formex/Edge.h"
 #include "Formex/Face.h"
@@ -270,7 +271,8 @@ private:
         for (Element* element : getContents()) {
             if (auto* dimension = asKindOf<DimWithSegRefs>(element))
                 aimDimension(dimension);
-            else if (asKindOf<GenSweep>(element) || asKindOf<Text3dElem>(element))
+            else if (asKindOf<GenSweep>(element) || asKindOf<Text3dElem>(element) ||
+                     asKindOf<ConnectorElem>(element))
                 if (const Err err = aimWorkPlane(element))
                     return err;
         }
@@ -398,7 +400,7 @@ private:
                 continue;
             if (asKindOf<RefPlane>(element))
                 refPlanes.append(element);
-            else if (asKindOf<Level>(element) || asKindOf<ImposterLight>(element))
+            else if (asKindOf<Level>(element) || asKindOf<ImposterLight>(element) || asKindOf<ConnectorElem>(element))
                 element->move(offset.data(), nullptr);
             else if (asKindOf<FamilyInstance>(element))
                 moveInstance(element, offset);

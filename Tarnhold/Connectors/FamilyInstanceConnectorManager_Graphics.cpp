@@ -4,46 +4,121 @@
 #include "Connectors/FamilyConnectorEnumerations.h"
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Ductory/MEPConnectorDataModifier.h"
+#include "Graphics/FittingGraphics.h"
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/DebugMode.h"
 #include "Ostrel/IsOneOf.h"
+#include "Ostrel/Journal.h"
+#include "Pictal/GCurve.h"
 #include "Pictal/GGroup.h"
+#include "Pictal/GNodeSearch.h"
 #include "Pictal/GPoint.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/DesignPropertyManager.h"
 #include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/StyleSettings.h"
+#include "Types/FamilySymbol.h"
 
 #include <algorithm>
+#include <cmath>
 
+// ---- Points ------------------------------------------------------------------------------------------------------
+
+namespace {
+
+DebugModes::DebugMode s_showConnectors("ShowConnectors", 2,
+                                       "Display connectors as dark green or nice red dots if connected or not");
+
+Owner<GPoint> makePoint(const XYZ& at, int tag, unsigned flags) {
+    Owner<GPoint> point(new GPoint(at));
+    point->setTag(tag);
+    point->setFlags(flags);
+    return point;
+}
+
+}  // namespace
+
+// Wires may go on from a connector that has some; ducts and pipes do not.
 Owner<GGroup> FamilyInstanceConnectorManager::generateGGroupConnectorPoints() const {
-    constexpr int kFirstPointId = 3001;
-    Owner<GGroup> points;
+    constexpr int kFirstPointId = 3001, kFirstDotId = 3101, kDarkGreen = 32512, kRed = 16598;
+    Owner<GGroup> points(new GGroup);
     for (int i = 0; i < numConnectors(); ++i) {
         const Connector* connector = getAt(i);
         const ConnectorDomainType::Enum domain = connector->getDomainType();
         XYZ origin;
-        if (domain == ConnectorDomainType::Undefined || connector->getOrigin(&origin) != Err_Success ||
-            (domain != ConnectorDomainType::Electrical &&
-             isOccupied(connector->connectorId(), ConnectorType::MaskPhysical)))
+        if (domain == ConnectorDomainType::Undefined || connector->getOrigin(&origin) != Err_Success)
             continue;
-        Owner<GNode> point(new GPoint(origin));
-        point->setTag(kFirstPointId + i);
-        point->setFlags((point->getFlags() & ~0x140u) | 0x2A0u);
-        if (!points)
-            points.reset(new GGroup);
-        points->attachSubNode(std::move(point));
+        if (std::isnan(origin.x + origin.y + origin.z))
+            break;
+        const bool isConnected = isOccupied(connector->connectorId(), ConnectorType::MaskPhysical);
+        if (domain == ConnectorDomainType::Electrical || !isConnected)
+            points->attachSubNode(makePoint(origin, kFirstPointId + i, 0x2A0));
+        if (!s_showConnectors)
+            continue;
+        Owner<GPoint> dot = makePoint(origin, kFirstDotId + i, 0xC0);
+        dot->getGInfoForWrite().setFlags2(0x80000000u);
+        dot->setColor(isConnected ? kDarkGreen : kRed);
+        points->attachSubNode(std::move(dot));
     }
-    return points;
+    return points->numSubNodes() > 0 ? std::move(points) : nullptr;
+}
+
+// ---- Centre lines --------------------------------------------------------------------------------------------------
+
+// Families draw centre lines in a subcategory of their own, which has the name of that for the lines of ducts or pipes.
+static bool getCenterLineCurves(const FamilyInstance* fitting, OwnerArr<GCurve>& curves, bool keepCurveFlags) {
+    const FamilySymbol* type = fitting ? fitting->getComputedSymbol() : nullptr;
+    const DesignPropertyManager* properties = fitting ? fitting->getDesignPropertyManager() : nullptr;
+    const ADocument* doc = fitting ? fitting->Element::getADocument() : nullptr;
+    const Element* line = type && properties ? doc->getElement(properties->centerLineId()) : nullptr;
+    if (!line || !type->getGRep())
+        return false;
+    const ElementId category = fitting->getCategoryId(), lineCategory = line->getCategoryId();
+    const CategoryTableInterface& categories = *doc->getStyleSettings()->getCategoryTable();
+    const AString name = categories.getCategoryName(lineCategory);
+    Arr<const GNode*> found;
+    Arr<Trf> trfs;
+    const auto isCenterLine = [&](const GNode* node) {
+        const CategoryInfo* own = asKindOf<GCurve>(node)
+                                      ? categories.getCategoryInfo(categories.getCategoryOfGStyle(node->getGStyleId()))
+                                      : nullptr;
+        return own && own->m_parentId == category && !own->m_name.compareNoCase(name) ? GNodeSearchAnswer::Take
+                                                                                      : GNodeSearchAnswer::Pass;
+    };
+    parseForGNodes(type->getGRep(), isCenterLine, &found, &trfs);
+    const ElementId style = categories.getGStyleId(keepCurveFlags ? category : lineCategory, GStyleType::Projection);
+    for (int i = 0; i < found.size(); ++i) {
+        Owner<GCurve> copy = asKindOf<GCurve>(found[i])->copy();
+        if (copy->transform(fitting->getTrf() * trfs[i]) != Err_Success)
+            continue;
+        copy->setGStyleId(style);
+        if (!keepCurveFlags)
+            copy->setFlags(copy->getFlags() & ~0x1E0u);
+        curves.append(std::move(copy));
+    }
+    return !curves.empty();
 }
 
 void FamilyInstanceConnectorManager::generateGRep(const DBView* view, GRep* graphics) const {
-    const Element* fitting = getElement_();
-    const DLLAccess_Ductory& systems = DLLAccess_Ductory::getInstance();
+    const auto* fitting = asKindOf<FamilyInstance>(getElement_());
+    if (!fitting)
+        return;
+    OwnerArr<GCurve> curves;
+    if (!FYI::filePlayingIsOlderThan("2.127") && !shouldDrawFittingCenterLine(view, fitting) &&
+        getCenterLineCurves(fitting, curves, true)) {
+        Owner<GGroup> lines(new GGroup);
+        for (int i = 0; i < curves.size() && !isAnnotationDisplayed(*fitting); ++i)
+            lines->attachSubNode(curves.release(i));
+        if (lines->numSubNodes() > 0)
+            graphics->attachSubNode(std::move(lines));
+    }
     const ElementId category = fitting->getCategoryId();
     if (asKindOf<DBViewPlan>(view) && (category == OST_DuctFitting || category == OST_PipeFitting) &&
         view->getViewDetailLevel(category) != ViewDetailLevel::Detailed)
-        systems.addFittingGraphics(fitting, view, graphics);
+        DLLAccess_Ductory::getInstance().addFittingGraphics(fitting, view, graphics);
 }
 
 // ---- Lengths ---------------------------------------------------------------------------------------------------
@@ -84,8 +159,11 @@ double FamilyInstanceConnectorManager::getConnectorLengthToOrigin(int position, 
     const Connector* measured = position < 0 ? first : getAt(position);
     if (measured == first && (behavior & kMeasuredToSecond) && !isInline && main.size() > 1)
         measured = main[1];
+    if (!measured)
+        return 0.0;
     Trf frame;
-    if (!measured || measured->getCoordinateSystem(&frame) != Err_Success)
+    *direction = XYZ();
+    if (measured->getCoordinateSystem(&frame) != Err_Success)
         return 0.0;
     *direction = frame.getZ();
     const auto* data = findConnectorModifier<MEPConnectorDataModifier>(measured);
@@ -124,9 +202,8 @@ const Connector* getNeighbour(const Connector& connector) {
     for (const ConnectorId& id : connector.getAllRefs())
         if (id.m_type & ConnectorType::MaskPhysical)
             if (const Element* element = connector.ownerPtr()->getADocument()->getElement(id.m_elementId))
-                return element->getConnectorManager()
-                           ? element->getConnectorManager()->getConnectorFromConnectorId(id)
-                           : nullptr;
+                return element->getConnectorManager() ? element->getConnectorManager()->getConnectorFromConnectorId(id)
+                                                      : nullptr;
     return nullptr;
 }
 

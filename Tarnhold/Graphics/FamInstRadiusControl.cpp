@@ -4,6 +4,7 @@
 #include "Connectors/FamilyConnectorEnumerations.h"
 #include "Ductory/MEPConnectorDataModifier.h"
 #include "Formex/LoopTools.h"
+#include "Graphics/FittingGraphics.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Views/Controls.h"
 #include "Ostrel/ADDTable.h"
@@ -84,8 +85,7 @@ XYZ makeUnit(XYZ vector) {
 
 // At little detail a fitting may show a symbol instead, which has no radius.
 bool isHiddenBySymbol(const FamilyInstance& fitting, ViewDetailLevel::Enum level) {
-    const Owner<ParameterValue> display = fitting.getParameterValue(HYL_FAMILY_CONTENT_ANNOTATION_DISPLAY);
-    if (!display || !display->isInteger() || display->asInteger() == 0)
+    if (!isAnnotationDisplayed(fitting))
         return false;
     return fitting.getCategoryId() == OST_ConduitFitting ? level != ViewDetailLevel::Detailed
                                                          : level == ViewDetailLevel::Coarse;

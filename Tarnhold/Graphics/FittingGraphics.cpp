@@ -247,12 +247,12 @@ Err generateFittingPlanSymbol(const DBView* view, const FamilyInstance* fitting,
 
 // ---- Symbols that are as large on paper in every plan ------------------------------------------------------------
 
-namespace {
-
 bool isAnnotationDisplayed(const FamilyInstance& fitting) {
     const Owner<ParameterValue> display = fitting.getParameterValue(HYL_FAMILY_CONTENT_ANNOTATION_DISPLAY);
     return display && display->isInteger() && display->asInteger() != 0;
 }
+
+namespace {
 
 bool hasScaledSymbolAtThisDetail(const DBView* view, const FamilyInstance& fitting) {
     const ElementId category = fitting.getCategoryId();

@@ -23,6 +23,7 @@ void cutFittingCenterLines(const DBView* view, const FamilyInstance* fitting, co
 
 // ---- Plans -----------------------------------------------------------------------------------------------------
 Err generateFittingPlanSymbol(const DBView* view, const FamilyInstance* fitting, GGroup* graphics);
+bool isAnnotationDisplayed(const FamilyInstance& fitting);  // whether it is to have a symbol as large on every paper
 Err generateAnnotationScaledFittingSymbol(const DBView* view, const FamilyInstance* fitting, GGroup* graphics);
 // Turns the tags of electrical devices so that they can be read in a plan. Err_NotApplicable: they stay as
 // they are.

@@ -1,10 +1,12 @@
 #define A_SOURCE "Elem\\FamInstUtil"
 #include "Instances/InstanceCategories.h"
 
+#include "Connectors/MEPConnectorUtilsFamily.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/IsOneOf.h"
+#include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Views/CategoryTableInterface.h"
@@ -22,7 +24,14 @@ bool needsRoomTracking(const FamilyInstance* instance) {
     return instance && !instance->isInAFamily() && isOneOf(instance->getCategoryId(), categories);
 }
 
-// Connectors of other categories would count too if they were electrical; there are none yet.
+static bool hasWires(const ConnectorManager& connectors) {
+    for (int i = 0; i < connectors.numConnectors(); ++i)
+        if (MEPConnectorUtils::isFamilyConnector(connectors.getAt(i)) &&
+            connectors.getAt(i)->getDomainType() == ConnectorDomainType::Electrical)
+            return true;
+    return false;
+}
+
 bool needsSpaceTracking(const FamilyInstance* instance) {
     if (!instance || instance->isInAFamily())
         return false;
@@ -31,7 +40,8 @@ bool needsSpaceTracking(const FamilyInstance* instance) {
                                    OST_NurseCallDevices, OST_SecurityDevices,      OST_CommunicationDevices, OST_DataDevices,
                                    OST_FireAlarmDevices, OST_LightingDevices};
     const ElementId category = instance->getCategoryId();
-    return isOneOf(category, always) || (instance->getConnectorManager() && isOneOf(category, connected));
+    const ConnectorManager* connectors = instance->getConnectorManager();
+    return isOneOf(category, always) || (connectors && (isOneOf(category, connected) || hasWires(*connectors)));
 }
 
 // ---- Analysis --------------------------------------------------------------------------------------------------

@@ -71,7 +71,10 @@ public:
         setLossMethod(instance);
         if (!instance->getConnectorManager())
             return;
-        if (!(oldBehavior & MEPBehaviorBits::FixedPlacement) && (newBehavior & MEPBehaviorBits::FixedPlacement))
+        const bool was = oldBehavior & MEPBehaviorBits::FixedPlacement, is = newBehavior & MEPBehaviorBits::FixedPlacement;
+        if (was && !is)
+            leaveSystems(*instance->getConnectorManager());
+        else if (!was && is)
             instance->createDefaultConnectorManager();
         tellOfCategory(instance->getId());
     }
@@ -103,6 +106,13 @@ private:
         const StringParameterValue server(MEPServerGUIDUtils::getMEPServerId(m_categoryId, method).toString());
         instance->setParameterValue(
             isDuct ? HYL_DUCT_FITTING_LOSS_METHOD_SERVER_PARAM : HYL_PIPE_FITTING_LOSS_METHOD_SERVER_PARAM, &server);
+    }
+    void leaveSystems(const ConnectorManager& connectors) const {
+        kvo::Set<ElementId> systems;
+        connectors.getSystems(&systems);
+        for (const ElementId system : systems)
+            for (const Connector* connector : connectors.getConnectors(ConnectorType::MaskPhysical))
+                DLLAccess_Ductory::getInstance().removeFromSystem(m_doc, connector->connectorId(), system);
     }
     // It leaves its systems, and enters those of the new category.
     void tellOfCategory(ElementId instanceId) const {

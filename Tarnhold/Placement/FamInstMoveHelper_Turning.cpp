@@ -1,6 +1,8 @@
 // Turning and mirroring. A door does not become its mirror image: its facing flips. An upright component stays upright, also
 // when the axis leans. What an instance cannot follow is a failure, with the offer to delete it.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstMoveHelper"
+#include "Connectors/FamilyInstanceConnectorManager.h"
+#include "Connectors/MEPFamilyConnectorData.h"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Family/Family.h"
@@ -63,6 +65,26 @@ Trf makeTurn(const XYZ& centre, const XYZ& axis, double angle) {
     Trf turn;
     turn.setToRotationAtPoint(centre, axis, angle);
     return turn;
+}
+
+// An air terminal is turned against its duct, unless the duct turns with it.
+void keepTurnOfTerminal(FamilyInstance* instance, const XYZ& axis, double angle, const Arr<ElementId>& ids) {
+    auto* connectors = asKindOf<FamilyInstanceConnectorManager>(instance->getConnectorManagerForWrite());
+    const Connector* own = nullptr;
+    Trf frame;
+    if (!connectors || instance->getCategoryId() != OST_DuctTerminal || std::abs(angle) <= s_tolerance ||
+        connectors->numConnectorsOf(ConnectorDomainType::Hvac) != 1 ||
+        connectors->getDownstreamConnector(ConnectorDomainType::Hvac, &own) || !own)
+        return;
+    for (const ConnectorId& ref : own->getAllRefs())
+        if (ref.m_type == ConnectorType::Curve && ids.contains(ref.m_elementId))
+            return;
+    const int sense = own->getCoordinateSystem(&frame) ? 0 : vecsAreParallel(frame.getZ(), axis);
+    auto* data = findConnectorModifier<MEPFamilyConnectorDataHvac>(const_cast<Connector*>(own));
+    if (!sense || !data)
+        return;
+    instance->preTouch();
+    data->setAngleForAirTernimal(data->getAngleForAirTernimal() + sense * angle);
 }
 
 // The angle that is meant, within half a turn of the middle.
@@ -276,6 +298,8 @@ Err FamilyInstanceMoveHelper::rotateWithIds(const GLine* axis, double angle, con
     if (m_instance->isWorkPlaneBasedInst() && m_instance->isWorkPlaneBasedAttached() &&
         ids.contains(m_instance->getWorkPlaneRefId()))
         return Err_Success;
+    if (!atoms)
+        keepTurnOfTerminal(m_instance, axis->getDirection(), angle, ids);
     return InstanceMoveHelper::rotateWithIds(axis, angle, ids, atoms);
 }
 

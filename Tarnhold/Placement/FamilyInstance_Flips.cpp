@@ -4,6 +4,7 @@
 #include "Instances/InstanceKinds.h"
 #include "Mullara/CurtaSystem.h"
 #include "Mullara/DLLAccess_Mullara.h"
+#include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "Types/FamilySymbol.h"
@@ -37,6 +38,8 @@ bool FamilyInstance::flippedFromToRoom() const {
 }
 
 int FamilyInstance::getFlipCapabilityAndCommands(Arr<CoreId::Enum>* commands) const {
+    if (getConnectorManager() && getConnectorManager()->isOccupied(ConnectorType::MaskPhysical))
+        return FlipCapability::None;
     const StructuralType::Enum use = getStructTypeFromSymbol_(getMasterFamilySymbol(), this);
     const FamilySymbol* type = getComputedSymbol();
     if (!type || use == StructuralType::Beam || use == StructuralType::Brace)

@@ -2,6 +2,7 @@
 // that a move would touch and changes nothing, without one it moves.
 #define A_SOURCE "Elem\\FamInst"
 #include "Annora/Leader.h"
+#include "Connectors/FamilyInstanceConnectorManager.h"
 #include "CurveDrivers/CurveBasedFamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Family/Family.h"
@@ -476,6 +477,8 @@ Err FamilyInstance::getPreferredMoveNormVector(const Pick* pick, double* normal,
         return driver->getNormal(this, &ofDriver) ? Err_Failure : giveNormal(ofDriver, true, normal, found);
     }
 
+    if (const auto* connectors = asKindOf<FamilyInstanceConnectorManager>(getConnectorManager()))
+        connectors->getPreferredMoveNormVector(pick, normal, found);
     Matrix restrictions;
     getMoveRestrictionBasis(&restrictions);
     const XYZ workPlane = m_workPlaneBased ? getWorkPlaneNormal(*this) : XYZ();

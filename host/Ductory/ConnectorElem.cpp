@@ -13,6 +13,7 @@
 #include "TovelDB/Families/ElementIdIndexPairSet.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
+#include "TovelDB/Helpers/SketchHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParamDef.h"
@@ -118,6 +119,34 @@ Err ConnectorElem::move(const double* vector, Arr<Atom>* atoms) {
     return Err_Success;
 }
 
+void ConnectorElem::setWorkPlaneId(ElementId id) {
+    preTouch();
+    m_sketchPlaneId = id;
+    markAtomTouched(AtomType::Finish);
+}
+
+class ConnectorSketchHelper : public SketchHelper {
+public:
+    using SketchHelper::SketchHelper;
+    bool hasWorkPlaneParam(ElementId* planeId) const override {
+        if (planeId)
+            *planeId = getWorkPlaneElementId();
+        return true;
+    }
+    Err setWorkPlaneParam(ADocument*, SketchPlane* plane, bool, void*) override {
+        static_cast<ConnectorElem*>(getElement())->setWorkPlaneId(plane->getId());
+        return Err_Success;
+    }
+    ElementId getWorkPlaneElementId() const override {
+        return static_cast<const ConnectorElem*>(getElement())->getWorkPlaneId();
+    }
+};
+
+SketchHelper* ConnectorElem::getSketchHelper() { return makeOnce<ConnectorSketchHelper>(m_oSketchHelper, this); }
+const SketchHelper* ConnectorElem::getSketchHelper() const {
+    return const_cast<ConnectorElem*>(this)->getSketchHelper();
+}
+
 void ConnectorElem::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                        DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
     Element::addDeletionParents(args, parents, dependencies, referenced);
@@ -148,6 +177,13 @@ void ConnectorElem::setProfile(ConnectorProfileType::Enum profile) {
     preTouch();
     m_profile = profile;
     markAtomTouched(AtomType::Finish);
+}
+
+Owner<ParameterValue> ConnectorElem::getParameterValueImpl(ElementId paramId) const {
+    Owner<ParameterValue> value = Element::getParameterValueImpl(paramId);
+    const bool isOpen = getErrFromParameterValue(value) == Err_NotFound && paramId.getInt() < 0 &&
+                        getParamDef(getADocument(), paramId);
+    return isOpen ? Owner<ParameterValue>(new SpecialParameterValue(Err_NoValue)) : std::move(value);
 }
 
 Err ConnectorElem::setParameterValueImpl(ElementId paramId, const ParameterValue* value) {

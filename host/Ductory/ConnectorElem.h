@@ -33,9 +33,14 @@ public:
     static Err computeAndSetFamilyData(const FamilyBase* source, FamilyBase* family,
                                        const kvo::Map<ElementId, ElementId>* paramMap = nullptr);
 
+    ElementId getWorkPlaneId() const { return m_sketchPlaneId; }
+    void setWorkPlaneId(ElementId id);  // keeps its place in the plane
+
     // Element
     FamilyHelper* getFamilyHelper() override;
     const FamilyHelper* getFamilyHelper() const override;
+    SketchHelper* getSketchHelper() override;
+    const SketchHelper* getSketchHelper() const override;
     Err move(const double* vector, Arr<Atom>* atoms) override;  // within its plane
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                             kvo::Set<ElementId>* referenced) const override;
@@ -44,7 +49,8 @@ public:
 protected:
     using Element::Element;
     ConnectorElem() = default;
-    // It takes every value that connectors have.
+    // It takes every value that connectors have, and has none before.
+    Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const override;
     Err setParameterValueImpl(ElementId paramId, const ParameterValue* value) override;
 
 private:
@@ -57,4 +63,5 @@ private:
     ElementId m_sketchPlaneId;
     Trf m_place;  // in the frame of the plane
     Owner<FamilyHelper> m_oFamilyHelper;
+    Owner<SketchHelper> m_oSketchHelper;
 };

@@ -1,7 +1,8 @@
 #include "Ductory/DLLAccess_Ductory.h"
 
 #include "Ductory/HylSystem.h"
-#include "TovelDB/Connectors/ConnectorEnumerations.h"
+#include "TovelDB/Connectors/ConnectorManager.h"
+#include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Atom.h"
 #include "TovelDB/Document/AtomType.h"
 
@@ -26,6 +27,18 @@ double getVelocityPressure(double density, double flow, double area) {
 
 void DLLAccess_Ductory::getHostCurveAtoms(ElementId owner, Arr<Atom>* atoms) const {
     atoms->append(Atom(AtomType::Curve, owner));
+}
+
+void DLLAccess_Ductory::removeFromSystem(ADocument* doc, const ConnectorId& member, ElementId system) {
+    Element* element = doc->getElement(member.m_elementId);
+    ConnectorManager* connectors = element ? element->getConnectorManagerForWrite() : nullptr;
+    Connector* connector = connectors ? connectors->getConnectorFromConnectorId(member) : nullptr;
+    if (!connector)
+        return;
+    const Arr<ConnectorId> refs = connector->getAllRefs();
+    for (const ConnectorId& ref : refs)
+        if (ref.m_elementId == system)
+            connector->removeRef(ref);
 }
 
 int DLLAccess_Ductory::getSystemClassification(const Element* element) const {

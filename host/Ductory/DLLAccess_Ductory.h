@@ -63,7 +63,7 @@ public:
     virtual void onConnectorsRebuilt(Element* /*owner*/) {}
     virtual Err updateSystems(ADocument*, ElementId /*owner*/, ElementId) { return Err_Success; }
     virtual Err updateSystemsAfterTypeChange(ADocument*, ElementId /*owner*/, ElementId) { return Err_Success; }
-    virtual void removeFromSystem(ADocument*, const ConnectorId&, ElementId /*system*/, bool) {}
+    virtual void removeFromSystem(ADocument* doc, const ConnectorId& member, ElementId system);
     virtual void onCategoryChanged(ADocument*, ElementId /*instance*/, bool) {}
     virtual void onTerminalPasted(ADocument*, Element*, Element* /*connected*/) {}  // to the original
     virtual void onInstancePasted(ElementId /*original*/, ElementId /*copy*/) {}

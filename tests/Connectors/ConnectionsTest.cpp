@@ -1,5 +1,7 @@
 // Ducts, pipes and wires stay connected to the components that they meet: either side follows when the other moves.
+#include "Instances/InstanceCategories.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "tests/Connectors/PipedProject.h"
 
 namespace {
@@ -90,7 +92,8 @@ TEST_F(PipedProject, WiresReachTheirLampWhereverItGoes) {
 
 TEST_F(PipedProject, AirTerminalsStayOnTheirDuct) {
     FamilySymbol* type =
-        addFitting("Grille", OST_DuctTerminal, ConnectorDomainType::Hvac, {{{0, 0, 0}, {0, 0, 1}}});
+        addFitting("Grille", OST_DuctTerminal, ConnectorDomainType::Hvac,
+                   {{{0, 0, 0}, {0, 0, 1}, {{HYL_DUCT_FLOW_DIRECTION_PARAM, ParamStorage(FlowDirectionType::In)}}}});
     FamilyInstance* grille = place(type, {5, 0, 9});
     MEPCurve* duct = addCurve(ConnectorDomainType::Hvac, {0, 0, 9}, {20, 0, 9});
     change([&] { getConnector(grille, 0)->addRef(duct->getFreeSeat()); });
@@ -105,7 +108,32 @@ TEST_F(PipedProject, AirTerminalsStayOnTheirDuct) {
     moveBy(grille, {1, 1, 0});
     EXPECT_POINT(duct->getEnd(0), {0, 4, 9});
     EXPECT_POINT(duct->getEnd(1), {5, 4, 9});
+
+    // Turned by itself it keeps that turn against the duct, whichever way the duct turns.
+    const GLine axis({0, 4, 0}, {0, 4, 1});
+    const auto turn = [&](const kvo::Set<ElementId>& ids) {
+        change([&] { rotateElements(&doc, ids, axis, M_PI / 2); });
+        return vecDot(grille->getTrf().getX(), duct->getDirection());
+    };
+    EXPECT_NEAR(turn({grille->getId()}), 0, 1e-6);
+    EXPECT_NEAR(turn({duct->getId()}), 0, 1e-6);
+    EXPECT_NEAR(turn({grille->getId(), duct->getId()}), 0, 1e-6);
+    EXPECT_NEAR(std::abs(turn({grille->getId()})), 1, 1e-6);
     expectSamePlacesInFile(doc);
+}
+
+TEST_F(ElbowBetweenPipes, ConnectedPiecesAreNotFlipped) {
+    Arr<CoreId::Enum> commands;
+    EXPECT_EQ(elbow->getFlipCapabilityAndCommands(&commands), FlipCapability::None);
+    EXPECT_NE(place(small, {20, 9, 0})->getFlipCapabilityAndCommands(&commands), FlipCapability::None);
+}
+
+TEST_F(PipedProject, WhatHasWiresKnowsItsSpace) {
+    const std::vector<End> ends = {{{0, 0, 0}, {0, 0, 1}}};
+    EXPECT_TRUE(needsSpaceTracking(
+        place(addFitting("Fan", OST_GenericModel, ConnectorDomainType::Electrical, ends), {0, 0, 0})));
+    EXPECT_FALSE(
+        needsSpaceTracking(place(addFitting("Tank", OST_GenericModel, ConnectorDomainType::Piping, ends), {5, 0, 0})));
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "Ductory/MEPConnectorDataModifier.h"
 #include "Ductory/MEPCurve.h"
 #include "TovelDB/Parameters/PEP.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "tests/Instances/SamePlaces.h"
 #include "tests/Graphics/FamilyProject.h"
@@ -13,13 +14,18 @@
 struct PipedProject : FamilyProject {
     struct End {
         XYZ at, facing;
+        std::vector<std::pair<ElementId, ParamStorage>> values = {};
     };
 
     // In the family that is being drawn.
     ConnectorElem* addEnd(const End& end, ConnectorDomainType::Enum domain) {
         const int axis = vecGetBaseIndex(end.facing);
         const SketchPlane* plane = addSketchPlane(addPlane(axis, end.at.data()[axis]));
-        return ConnectorElem::create(&doc, plane->getId(), end.at, domain, vecDot(plane->getZVector(), end.facing) < 0);
+        ConnectorElem* connector =
+            ConnectorElem::create(&doc, plane->getId(), end.at, domain, vecDot(plane->getZVector(), end.facing) < 0);
+        for (const auto& [param, value] : end.values)
+            EXPECT_EQ(connector->setParameterValue(param, ParameterValue::create(value).get()), Err_Success);
+        return connector;
     }
     FamilySymbol* addFitting(const char* name, ElementId category, ConnectorDomainType::Enum domain,
                              const std::vector<End>& ends, int behavior = 0, PartType::Enum part = PartType::None) {
