@@ -88,9 +88,7 @@ MEPFamilyConnectorDataModifier* MEPFamilyConnectorCalculation::getData() const {
 template <class T>
 Err MEPFamilyConnectorCalculation::setPending(PendingValue<T>& pending, const T& value, const T& committed) {
     Element* owner = getElement_();
-    if (owner)
-        owner->preTouch();  // so that a rollback forgets what is pending
-    if (!pending.set(value, committed))
+    if (!pending.set(value, committed, owner))
         return Err_NothingToChange;
     if (owner)
         owner->markAtomTouched(AtomType::ConnectorCalculated, getConnector_()->connectorId().m_index);
@@ -151,11 +149,10 @@ Err MEPFamilyConnectorCalculationCtc::getSystemTypeCalculated_(SystemClassificat
 // ---- Electrical ----------------------------------------------------------------------------------------------------
 
 Err MEPFamilyConnectorCalculationElectrical::setCircuitDirectionCalculated(const ElementId& circuit) {
-    if (Element* owner = getElement_())
-        owner->preTouch();
-    if (!m_pendingDownstreamCircuit.set(circuit, m_idDownstreamCircuit))
+    Element* owner = getElement_();
+    if (!m_pendingDownstreamCircuit.set(circuit, m_idDownstreamCircuit, owner))
         return Err_NothingToChange;
-    if (const Element* owner = getElement_())
+    if (owner)
         owner->markAtomTouched(AtomType::Param, HYL_CIRCUIT_DIRECTION);
     return Err_Success;
 }

@@ -2,12 +2,17 @@
 #pragma once
 
 #include "Ostrel/VecOps.h"
+#include "TovelDB/Document/Element.h"
 
 template <class T>
 class PendingValue {
 public:
-    // False when nothing will change.
-    bool set(const T& value, const T& committed) {
+    // False when nothing will change. The owner may be null; a rollback forgets what is pending.
+    bool set(const T& value, const T& committed, Element* owner) {
+        if (!m_isSet && isSame(value, committed))
+            return false;
+        if (owner)
+            owner->preTouch();
         m_isSet = !isSame(value, committed);
         if (m_isSet)
             m_value = value;

@@ -65,9 +65,9 @@ TEST_F(FittingChangesTest, ValvesTurnRoundWithinTheirRun) {
 }
 
 TEST_F(FittingChangesTest, TeesBecomeElbowsAndTeesAgain) {
-    FamilySymbol* teeType = addFitting(
-        "Tee", OST_PipeFitting, ConnectorDomainType::Piping,
-        {{{-1, 0, 0}, {-1, 0, 0}}, {{1, 0, 0}, {1, 0, 0}}, {{0, 1, 0}, {0, 1, 0}}}, MEPBehaviorBits::Tee, PartType::Tee);
+    FamilySymbol* teeType = addFitting("Tee", OST_PipeFitting, ConnectorDomainType::Piping,
+                                       {{{-1, 0, 0}, {-1, 0, 0}}, {{1, 0, 0}, {1, 0, 0}}, {{0, 1, 0}, {0, 1, 0}}},
+                                       MEPBehaviorBits::Tee, PartType::Tee);
     FamilyInstance* fitting = place(teeType, {10, 0, 0});
     MEPCurve *p = addPipe({0, 0, 0}, {9, 0, 0}), *q = addPipe({10, 1, 0}, {10, 7, 0});
     join(p->getEndConnector(1), getConnector(fitting, 0));

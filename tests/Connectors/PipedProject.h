@@ -8,13 +8,20 @@
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Transactions/DocTransactions.h"
-#include "tests/Instances/SamePlaces.h"
 #include "tests/Graphics/FamilyProject.h"
+#include "tests/Instances/SamePlaces.h"
 
 struct PipedProject : FamilyProject {
     struct End {
         XYZ at, facing;
         std::vector<std::pair<ElementId, ParamStorage>> values = {};
+        std::vector<std::pair<ElementId, ElementId>> driven = {};  // by parameters of the family
+    };
+    // A length of each component, or of each type.
+    struct Length {
+        ElementId param;
+        double value;
+        bool ofComponents = true;
     };
 
     // In the family that is being drawn.
@@ -25,14 +32,21 @@ struct PipedProject : FamilyProject {
             ConnectorElem::create(&doc, plane->getId(), end.at, domain, vecDot(plane->getZVector(), end.facing) < 0);
         for (const auto& [param, value] : end.values)
             EXPECT_EQ(connector->setParameterValue(param, ParameterValue::create(value).get()), Err_Success);
+        for (const auto& [param, familyParam] : end.driven)
+            EXPECT_EQ(PEP::bindProp(connector, param, familyParam), Err_Success);
         return connector;
     }
     FamilySymbol* addFitting(const char* name, ElementId category, ConnectorDomainType::Enum domain,
-                             const std::vector<End>& ends, int behavior = 0, PartType::Enum part = PartType::None) {
+                             const std::vector<End>& ends, int behavior = 0, PartType::Enum part = PartType::None,
+                             const std::vector<Length>& lengths = {}) {
         return addFamily(name, category, [&](Family* family) {
             family->setBehaviorType(behavior);
             family->setPartType(part);
             addBlock({-0.5, -0.5, 0}, {0.5, 0.5, 1});
+            for (const auto& [param, value, ofComponents] : lengths) {
+                family->addUserParam(param, value);
+                family->getDefaultParamsForWrite()->setInstanceParam(param, ofComponents);
+            }
             for (const End& end : ends)
                 addEnd(end, domain);
             ConnectorElem::computeAndSetFamilyData(family, family);
@@ -74,8 +88,8 @@ struct PipedProject : FamilyProject {
     void redo() { ASSERT_TRUE(doc.getTransactions().redo()); }
 };
 
-#define EXPECT_POINT(point, ...)                                                                            \
-    do {                                                                                                    \
-        const XYZ is_ = point, wanted_ __VA_ARGS__;                                                         \
+#define EXPECT_POINT(point, ...)                                                                                    \
+    do {                                                                                                            \
+        const XYZ is_ = point, wanted_ __VA_ARGS__;                                                                 \
         EXPECT_TRUE(vecAlmostEqual(is_, wanted_, 1e-6)) << #point << ": " << is_.x << ' ' << is_.y << ' ' << is_.z; \
     } while (false)

@@ -115,8 +115,21 @@ struct RandomPipesTest : PipedProject, testing::WithParamInterface<int>, RandomE
         {"retype", [&] { retypeOne(); }}, {"copy", [&] { copySome(); }}, {"delete", [&] { deleteOne(); }},
     };
 
+    // Where the type has it.
+    static void checkPlace(const Connector& connector) {
+        const auto* piece = asKindOf<FamilyInstance>(connector.ownerPtr());
+        XYZ at;
+        if (!piece)
+            return;
+        ASSERT_EQ(connector.getOrigin(&at), Err_Success);
+        const ConnectorData& inType =
+            piece->getComputedSymbol()
+                ->getConnectorData()[piece->getConnectorManager()->connectorIdToIndex(connector.connectorId())];
+        EXPECT_LT(vecDist(at, piece->getTrf().mapPoint(inType.getConnectorTrf().getOrigin())), 1e-6);
+    }
     void checkJoins() {
-        for (const Connector* connector : getConnectors())
+        for (const Connector* connector : getConnectors()) {
+            checkPlace(*connector);
             for (const ConnectorId& ref : connector->getAllRefs()) {
                 const Element* other = doc.getElement(ref.m_elementId);
                 const Connector* joined =
@@ -128,6 +141,7 @@ struct RandomPipesTest : PipedProject, testing::WithParamInterface<int>, RandomE
                 EXPECT_LT(vecDist(here, there), 0.001)
                     << connector->ownerId().getInt() << " and " << joined->ownerId().getInt();
             }
+        }
     }
 };
 

@@ -1,0 +1,173 @@
+// What connectors say of their size, load and flow: their family, the component, its type and what is connected to them
+// all have a say in it.
+#include "Connectors/MEPFamilyConnectorCalculation.h"
+#include "Connectors/MEPFamilyConnectorData.h"
+#include "tests/Connectors/PipedProject.h"
+
+namespace {
+
+struct ConnectorValuesTest : PipedProject {
+    FamilyInstance* placeWith(ElementId category, ConnectorDomainType::Enum domain, const std::vector<End>& ends,
+                              const std::vector<Length>& lengths = {}) {
+        return place(addFitting("Piece", category, domain, ends, 0, PartType::None, lengths), {0, 0, 0});
+    }
+    static MEPFamilyConnectorDataModifier* getData(const FamilyInstance* piece, int position = 0) {
+        return findConnectorModifier<MEPFamilyConnectorDataModifier>(getConnector(piece, position));
+    }
+    static MEPFamilyConnectorCalculation* getCalculation(const FamilyInstance* piece, int position = 0) {
+        return findConnectorModifier<MEPFamilyConnectorCalculation>(getConnector(piece, position));
+    }
+    static double read(const FamilyInstance* piece, ElementId param, int position = 0) {
+        double value = -1;
+        getData(piece, position)->getParam(param, value);
+        return value;
+    }
+};
+
+TEST_F(ConnectorValuesTest, LoadsAreSharedByTheirPhases) {
+    const struct {
+        int numPoles;
+        bool isBalanced;
+        double total, phases[3];  // as given
+        double expectedTotal, expected[3];
+    } rows[] = {
+        {1, true, 9000, {1, 1, 1}, 9000, {9000, 0, 0}},       {2, true, 9000, {1, 1, 1}, 9000, {4500, 4500, 0}},
+        {3, true, 9000, {1, 1, 1}, 9000, {3000, 3000, 3000}}, {1, false, 7, {100, 200, 300}, 100, {100, 0, 0}},
+        {2, false, 7, {100, 200, 300}, 300, {100, 200, 0}},   {3, false, 7, {100, 200, 300}, 600, {100, 200, 300}},
+        {4, false, 7, {100, 200, 300}, 7, {100, 200, 300}},  // there is no such load
+    };
+    constexpr ElementId phases[] = {HYL_ELEC_APPARENT_LOAD_PHASE1, HYL_ELEC_APPARENT_LOAD_PHASE2,
+                                    HYL_ELEC_APPARENT_LOAD_PHASE3};
+    for (const auto& row : rows) {
+        SCOPED_TRACE(std::to_string(row.numPoles) + (row.isBalanced ? " balanced" : ""));
+        const FamilyInstance* lamp = placeWith(OST_LightingFixtures, ConnectorDomainType::Electrical,
+                                               {{{0, 0, 0},
+                                                 {0, 0, 1},
+                                                 {{HYL_ELEC_NUMBER_OF_POLES, ParamStorage(row.numPoles)},
+                                                  {HYL_ELEC_BALANCED_LOAD, ParamStorage(int(row.isBalanced))},
+                                                  {HYL_ELEC_APPARENT_LOAD, ParamStorage(row.total)},
+                                                  {HYL_ELEC_POWER_FACTOR, ParamStorage(0.5)},
+                                                  {phases[0], ParamStorage(row.phases[0])},
+                                                  {phases[1], ParamStorage(row.phases[1])},
+                                                  {phases[2], ParamStorage(row.phases[2])}}}});
+        EXPECT_NEAR(read(lamp, HYL_ELEC_APPARENT_LOAD), row.expectedTotal, 1e-9);
+        double sum = 0;
+        for (int phase = 0; phase < 3; ++phase) {
+            EXPECT_NEAR(read(lamp, phases[phase]), row.expected[phase], 1e-9);
+            sum += row.expected[phase];
+        }
+        EXPECT_NEAR(read(lamp, HYL_ELEC_TRUE_LOAD), 0.5 * sum, 1e-9);
+    }
+}
+
+// A family drives either, and both can be written.
+TEST_F(ConnectorValuesTest, RadiusAndDiameterAreOneSize) {
+    for (const bool isByRadius : {true, false}) {
+        SCOPED_TRACE(isByRadius);
+        const ElementId driven = isByRadius ? CONNECTOR_RADIUS : CONNECTOR_DIAMETER;
+        FamilyInstance* piece = placeWith(OST_PipeFitting, ConnectorDomainType::Piping,
+                                          {{{0, 0, 0}, {1, 0, 0}, {}, {{driven, FURNITURE_WIDTH}}}},
+                                          {{FURNITURE_WIDTH, isByRadius ? 0.25 : 0.5}});
+        EXPECT_NEAR(read(piece, CONNECTOR_RADIUS), 0.25, 1e-9);
+        EXPECT_NEAR(read(piece, CONNECTOR_DIAMETER), 0.5, 1e-9);
+        change([&] { EXPECT_EQ(getData(piece)->setParam(CONNECTOR_RADIUS, 0.3), Err_Success); });
+        EXPECT_NEAR(piece->getParameterValue(FURNITURE_WIDTH)->asDouble(), isByRadius ? 0.3 : 0.6, 1e-9);
+        change([&] { EXPECT_EQ(getData(piece)->setParam(CONNECTOR_DIAMETER, 0.8), Err_Success); });
+        EXPECT_NEAR(read(piece, CONNECTOR_RADIUS), 0.4, 1e-9);
+        undo();
+        EXPECT_NEAR(read(piece, CONNECTOR_RADIUS), 0.3, 1e-9);
+    }
+}
+
+// The size belongs to the type, so a fitting on a pipe of another size gets another type, if there is one.
+TEST_F(ConnectorValuesTest, FittingsFindTheTypeForTheirPipe) {
+    const std::vector<std::pair<ElementId, ElementId>> byType = {{CONNECTOR_RADIUS, FURNITURE_WIDTH}};
+    FamilySymbol* narrow = addFitting("Coupling", OST_PipeFitting, ConnectorDomainType::Piping,
+                                      {{{-1, 0, 0}, {-1, 0, 0}, {}, byType}, {{1, 0, 0}, {1, 0, 0}, {}, byType}}, 0,
+                                      PartType::None, {{FURNITURE_WIDTH, 0.5, false}});
+    FamilySymbol* wide = nullptr;
+    change([&] {
+        wide = draw(narrow->getSymbolFamily()->createSymbol());
+        wide->setName("Wide");
+        const DoubleParameterValue radius(0.75);
+        EXPECT_EQ(wide->setParameterValue(FURNITURE_WIDTH, &radius), Err_Success);
+        wide->setActive(true, &doc);
+    });
+    FamilyInstance* coupling = place(narrow, {10, 0, 0});
+    MEPCurve* pipe = addPipe({0, 0, 0}, {9, 0, 0});
+    join(pipe->getEndConnector(1), getConnector(coupling, 0));
+    const auto expectType = [&](double size, const FamilySymbol* type) {
+        change([&] { pipe->setSize(size, size); });
+        EXPECT_EQ(coupling->getTypeId(), type->getId()) << size;
+        EXPECT_TRUE(areJoined(getConnector(coupling, 0), pipe->getEndConnector(1)));
+    };
+    expectType(0.75, wide);
+    expectType(0.6, wide);  // no type is as wide
+    expectType(0.5, narrow);
+    undo();
+    EXPECT_EQ(coupling->getTypeId(), wide->getId());
+}
+
+TEST_F(ConnectorValuesTest, FlowsPassThroughLinkedConnectors) {
+    const auto makeEnds = [](int ownSystem, int otherSystem) {
+        return std::vector<End>{{{-1, 0, 0},
+                                 {-1, 0, 0},
+                                 {{HYL_DUCT_FLOW_DIRECTION_PARAM, ParamStorage(int(FlowDirectionType::In))},
+                                  {HYL_DUCT_FLOW_CONFIGURATION_PARAM, ParamStorage(int(LoadConfiguration::Preset))},
+                                  {HYL_DUCT_FLOW_PARAM, ParamStorage(3.0)},
+                                  {HYL_DUCT_CONNECTOR_SYSTEM_CLASSIFICATION_PARAM, ParamStorage(ownSystem)}}},
+                                {{1, 0, 0},
+                                 {1, 0, 0},
+                                 {{CONNECTOR_REFERENCE_INDEX, ParamStorage(1)},
+                                  {HYL_DUCT_CONNECTOR_SYSTEM_CLASSIFICATION_PARAM, ParamStorage(otherSystem)}}}};
+    };
+    const struct {
+        int ownSystem, otherSystem;
+        double flow;
+    } rows[] = {
+        {SystemClassification::SupplyAir, SystemClassification::SupplyAir, 3},
+        {SystemClassification::SupplyAir, SystemClassification::Undefined, 3},
+        {SystemClassification::SupplyAir, SystemClassification::ReturnAir, 0},  // they only stand side by side
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.otherSystem);
+        const FamilyInstance* piece =
+            placeWith(OST_DuctFitting, ConnectorDomainType::Hvac, makeEnds(row.ownSystem, row.otherSystem));
+        FlowDirectionType::Enum direction{};
+        bool isDetermined = false;
+        EXPECT_EQ(getCalculation(piece, 1)->getDirectionCalculated(direction, &isDetermined), Err_Success);
+        EXPECT_EQ(direction, FlowDirectionType::Out);
+        EXPECT_TRUE(isDetermined);
+        double flow = -1;
+        EXPECT_EQ(getCalculation(piece, 1)->getLoadCalculated(flow), Err_Success);
+        EXPECT_NEAR(flow, row.flow, 1e-9);
+    }
+}
+
+// An analysis may change its mind until the change is committed.
+TEST_F(ConnectorValuesTest, ComputedValuesAreStoredAtTheEnd) {
+    FamilyInstance* piece = placeWith(OST_PipeFitting, ConnectorDomainType::Piping, {{{0, 0, 0}, {1, 0, 0}}});
+    const auto getFlow = [&] {
+        double flow = -1;
+        getCalculation(piece)->getLoadCalculated(flow);
+        return flow;
+    };
+    change([&] {
+        EXPECT_EQ(getCalculation(piece)->setLoadCalculated(4), Err_Success);
+        EXPECT_EQ(getFlow(), 4);
+        EXPECT_EQ(getCalculation(piece)->setLoadCalculated(0), Err_NothingToChange);
+        EXPECT_EQ(getFlow(), 0);
+        EXPECT_EQ(getCalculation(piece)->setLoadCalculated(5), Err_Success);
+    });
+    EXPECT_EQ(getFlow(), 5);
+    change([&] { EXPECT_EQ(getCalculation(piece)->setLoadCalculated(5), Err_NothingToChange); });
+    undo();
+    EXPECT_EQ(getFlow(), 0);
+    redo();
+    EXPECT_EQ(getFlow(), 5);
+    double actual = 0;
+    EXPECT_EQ(getCalculation(piece)->getActualFlow(actual), Err_Success);
+    EXPECT_EQ(actual, 5);
+}
+
+}  // namespace
