@@ -91,6 +91,8 @@ ConnectorElem* ConnectorElem::create(ADocument* doc, ElementId sketchPlaneId, co
     place.setOrigin(inPlane);
     auto* connector = new ConnectorElem(doc);
     connector->m_domain = domain;
+    if (domain == ConnectorDomainType::Electrical)
+        connector->m_profile = ConnectorProfileType::Unknown;  // wires have no opening
     connector->m_sketchPlaneId = sketchPlaneId;
     connector->m_place = place;
     doc->addElement(connector);

@@ -16,6 +16,7 @@ struct PipedProject : FamilyProject {
         XYZ at, facing;
         std::vector<std::pair<ElementId, ParamStorage>> values = {};
         std::vector<std::pair<ElementId, ElementId>> driven = {};  // by parameters of the family
+        ConnectorProfileType::Enum profile = ConnectorProfileType::Round;
     };
     // A length of each component, or of each type.
     struct Length {
@@ -30,6 +31,8 @@ struct PipedProject : FamilyProject {
         const SketchPlane* plane = addSketchPlane(addPlane(axis, end.at.data()[axis]));
         ConnectorElem* connector =
             ConnectorElem::create(&doc, plane->getId(), end.at, domain, vecDot(plane->getZVector(), end.facing) < 0);
+        if (end.profile != ConnectorProfileType::Round)
+            connector->setProfile(end.profile);
         for (const auto& [param, value] : end.values)
             EXPECT_EQ(connector->setParameterValue(param, ParameterValue::create(value).get()), Err_Success);
         for (const auto& [param, familyParam] : end.driven)

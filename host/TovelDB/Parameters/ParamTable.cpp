@@ -43,6 +43,40 @@ bool contains(const std::string& text, std::initializer_list<const char*> words)
                        [&](const char* word) { return text.find(word) != std::string::npos; });
 }
 
+// The first word that a name contains tells what is measured.
+UnitType::Enum getPlainUnit(const std::string& name) {
+    struct Row {
+        const char* word;
+        UnitType::Enum unit;
+    };
+    static constexpr Row all[] = {
+        {"ANGLE", UnitType::Angle},        {"ROTATION", UnitType::Angle}, {"SLOPE", UnitType::Angle},
+        {"AREA", UnitType::Area},          {"VOLUME", UnitType::Volume},  {"COST", UnitType::Number},
+        {"FACTOR", UnitType::Number},      {"RATIO", UnitType::Number},   {"LIGHT", UnitType::Number},
+        {"COEFFICIENT", UnitType::Number},
+    };
+    static constexpr Row ofBuildingSystems[] = {
+        {"FACTOR", UnitType::Number},               {"COEFFICIENT", UnitType::Number},
+        {"VOLTAGE", UnitType::ElectricalPotential}, {"CURRENT", UnitType::ElectricalCurrent},
+        {"MAINS", UnitType::ElectricalCurrent},     {"APPARENT_LOAD", UnitType::ApparentPower},
+        {"TRUE_LOAD", UnitType::ElectricalPower},   {"TOTALLOAD", UnitType::ApparentPower},
+        {"TOTALESTLOAD", UnitType::ApparentPower},  {"TEMPERATURE", UnitType::Temperature},
+        {"RATING", UnitType::ElectricalCurrent},    {"VELOCITY", UnitType::PipeVelocity},
+        {"FRICTION", UnitType::PipeFriction},       {"FLOW", UnitType::PipeFlow},
+        {"PRESSURE", UnitType::Number},             {"FIXTURE_UNITS", UnitType::Number},
+        {"WFU", UnitType::Number},                  {"NUMBER", UnitType::Number},
+        {"ROUGHNESS", UnitType::Number},
+    };
+    if (name.starts_with("HYL_"))
+        for (const Row& row : ofBuildingSystems)
+            if (contains(name, {row.word}))
+                return row.unit;
+    for (const Row& row : all)
+        if (contains(name, {row.word}))
+            return row.unit;
+    return UnitType::Length;
+}
+
 std::unique_ptr<ParamDef> makePlainDefinition(const BuiltInParam& param) {
     const std::string name = param.name;
     switch (param.storage) {
@@ -53,14 +87,7 @@ std::unique_ptr<ParamDef> makePlainDefinition(const BuiltInParam& param) {
             if (contains(name, {"DESCRIPTION", "NAME", "CODE", "TEXT", "NUMBER", "DATE", "FILE"}))
                 return std::make_unique<ParamDefString>(param.id);
             [[fallthrough]];
-        case BuiltInParam::Double: {
-            const UnitType::Enum unit = contains(name, {"ANGLE", "ROTATION", "SLOPE"})                       ? UnitType::Angle
-                                        : contains(name, {"AREA"})                                            ? UnitType::Area
-                                        : contains(name, {"VOLUME"})                                          ? UnitType::Volume
-                                        : contains(name, {"COST", "FACTOR", "COEFFICIENT", "RATIO", "LIGHT"}) ? UnitType::Number
-                                                                                                              : UnitType::Length;
-            return std::make_unique<ParamDefValue>(param.id, unit);
-        }
+        case BuiltInParam::Double: return std::make_unique<ParamDefValue>(param.id, getPlainUnit(name));
     }
     return nullptr;
 }
