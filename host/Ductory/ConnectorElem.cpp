@@ -9,6 +9,7 @@
 #include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/CellList.h"
 #include "TovelDB/Families/ElementIdIndexPairSet.h"
 #include "TovelDB/Families/FamilyBase.h"
@@ -193,13 +194,20 @@ Err ConnectorElem::setParameterValueImpl(ElementId paramId, const ParameterValue
     if (!definition || !value)
         return Element::setParameterValueImpl(paramId, value);
     const ParamStorage wanted = value->asStorage();
-    ParamStorage current;
     if (!definition->isValidValue(getADocument(), wanted))
         return Err_InvalidInput;
-    if (!getParameterStorage(paramId, &current) || !(current == wanted)) {
-        setParameterStorage(paramId, wanted);
-        markAtomTouched(AtomType::Param, paramId);
-    }
+    const auto store = [this](ElementId param, const ParamStorage& stored) {
+        ParamStorage current;
+        if (getParameterStorage(param, &current) && current == stored)
+            return;
+        setParameterStorage(param, stored);
+        markAtomTouched(AtomType::Param, param);
+    };
+    store(paramId, wanted);
+    if (paramId == CONNECTOR_RADIUS)
+        store(CONNECTOR_DIAMETER, ParamStorage(2 * wanted.getDbl()));
+    else if (paramId == CONNECTOR_DIAMETER)
+        store(CONNECTOR_RADIUS, ParamStorage(0.5 * wanted.getDbl()));
     return Err_Success;
 }
 

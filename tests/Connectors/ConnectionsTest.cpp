@@ -90,6 +90,32 @@ TEST_F(PipedProject, WiresReachTheirLampWhereverItGoes) {
     expectSamePlacesInFile(doc);
 }
 
+TEST_F(PipedProject, WiresReachTheLampOnADesk) {
+    const std::vector<End> atOrigin = {{{0, 0, 0}, {0, 0, 1}}};
+    FamilySymbol* lampType = addFitting("Lamp", OST_LightingFixtures, ConnectorDomainType::Electrical, atOrigin);
+    change([&] { lampType->getSymbolFamily()->setShared(true); });
+    const FamilySymbol* deskType = addFamily("Desk", OST_Furniture, [&](Family*) {
+        addBlock({0, 0, 0}, {2, 1, 0.7});
+        double corner[] = {1, 1, 0};
+        draw(FamilyInstance::create(&doc, corner, lampType->getId()));
+    });
+    FamilyInstance* desk = place(deskType, {2, 3, 0});
+    FamilyInstance* lamp = nullptr;
+    for (const ElementId id : doc.getAllElementIds())
+        if (auto* part = doc.getElementAs<FamilyInstance>(id); part && part->getSuperInstance() == desk)
+            lamp = part;
+    ASSERT_TRUE(lamp && lamp->getConnectorManager());
+    MEPCurve* wire = addCurve(ConnectorDomainType::Electrical, {3, 4, 0}, {12, 4, 0});
+    join(wire->getEndConnector(0), getConnector(lamp, 0));
+    EXPECT_POINT(wire->getEnd(0), {3, 4, 0});
+    moveBy(desk, {2, 1, 0});
+    EXPECT_POINT(wire->getEnd(0), {5, 5, 0});
+    EXPECT_POINT(wire->getEnd(1), {12, 4, 0});
+    undo();
+    EXPECT_POINT(wire->getEnd(0), {3, 4, 0});
+    expectSamePlacesInFile(doc);
+}
+
 TEST_F(PipedProject, AirTerminalsStayOnTheirDuct) {
     FamilySymbol* type =
         addFitting("Grille", OST_DuctTerminal, ConnectorDomainType::Hvac,

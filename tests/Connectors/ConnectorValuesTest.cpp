@@ -1,5 +1,6 @@
 // What connectors say of their size, load and flow: their family, the component, its type and what is connected to them
 // all have a say in it.
+#include "Connectors/MEPConnectorUtilsFamily.h"
 #include "Connectors/MEPFamilyConnectorCalculation.h"
 #include "Connectors/MEPFamilyConnectorData.h"
 #include "tests/Connectors/PipedProject.h"
@@ -141,6 +142,63 @@ TEST_F(ConnectorValuesTest, FlowsPassThroughLinkedConnectors) {
         double flow = -1;
         EXPECT_EQ(getCalculation(piece, 1)->getLoadCalculated(flow), Err_Success);
         EXPECT_NEAR(flow, row.flow, 1e-9);
+    }
+}
+
+TEST_F(ConnectorValuesTest, TheFlowTellsWhichWayIsDown) {
+    constexpr int in = FlowDirectionType::In, out = FlowDirectionType::Out, both = FlowDirectionType::Bidirectional;
+    const struct {
+        std::vector<int> directions;
+        int system, downstream;  // -1: nobody knows
+    } rows[] = {
+        {{in, out}, SystemClassification::SupplyAir, 0},     {{in, out}, SystemClassification::ReturnAir, 1},
+        {{in, out}, SystemClassification::Undefined, 1},     {{in, both}, SystemClassification::SupplyAir, 0},
+        {{in, in, out}, SystemClassification::SupplyAir, 2}, {{in, in, out, out}, SystemClassification::SupplyAir, -1},
+        {{both, both}, SystemClassification::SupplyAir, -1},
+    };
+    for (const auto& row : rows) {
+        std::vector<End> ends;
+        std::string trace = std::to_string(row.system);
+        for (const int direction : row.directions) {
+            ends.push_back({{double(ends.size()), 0, 0},
+                            {0, 0, 1},
+                            {{HYL_DUCT_FLOW_DIRECTION_PARAM, ParamStorage(direction)},
+                             {HYL_DUCT_CONNECTOR_SYSTEM_CLASSIFICATION_PARAM, ParamStorage(row.system)}}});
+            trace.append(" ").append(std::to_string(direction));
+        }
+        SCOPED_TRACE(trace);
+        const FamilyInstance* piece = placeWith(OST_DuctFitting, ConnectorDomainType::Hvac, ends);
+        const auto* connectors = static_cast<const FamilyInstanceConnectorManager*>(piece->getConnectorManager());
+        const Connector* down = nullptr;
+        EXPECT_EQ(connectors->getDownstreamConnector(ConnectorDomainType::Hvac, &down),
+                  row.downstream < 0 ? Err_NotApplicable : Err_Success);
+        EXPECT_EQ(down, row.downstream < 0 ? nullptr : connectors->getAt(row.downstream));
+    }
+}
+
+// The run goes through the primary connector and the one that it is linked to, also where a branch is larger.
+TEST_F(ConnectorValuesTest, RunsAndBranchesAreToldApart) {
+    const auto size = [](double diameter) { return std::pair(CONNECTOR_DIAMETER, ParamStorage(diameter)); };
+    const std::vector<End> ends = {
+        {{0, 1, 0}, {0, 1, 0}, {size(2)}},
+        {{-1, 0, 0},
+         {-1, 0, 0},
+         {size(1), {HYL_CONNECTOR_ISPRIMARY, ParamStorage(1)}, {CONNECTOR_REFERENCE_INDEX, ParamStorage(3)}}},
+        {{1, 0, 0}, {1, 0, 0}, {size(1)}},
+        {{0, 0, 1}, {0, 0, 1}, {size(0.5)}},
+    };
+    const FamilyInstance* piece = placeWith(OST_PipeFitting, ConnectorDomainType::Piping, ends);
+    const auto* connectors = static_cast<const FamilyInstanceConnectorManager*>(piece->getConnectorManager());
+    Arr<const Connector*> main, branches;
+    EXPECT_EQ(connectors->getMain(ConnectorDomainType::Piping, &main), Err_Success);
+    EXPECT_EQ(connectors->getBranchesOfFamilyConnector(ConnectorDomainType::Piping, &branches), Err_Success);
+    EXPECT_EQ(main, (Arr<const Connector*>{connectors->getAt(1), connectors->getAt(2)}));
+    EXPECT_EQ(branches, (Arr<const Connector*>{connectors->getAt(0), connectors->getAt(3)}));
+    const Element* owners[] = {piece, piece->getComputedSymbol()};
+    for (const Element* owner : owners) {
+        Arr<int> order;
+        MEPConnectorUtils::getConnectorOrderBySize(owner, ConnectorDomainType::Piping, order);
+        EXPECT_EQ(order, (Arr<int>{0, 3, 1, 2}));
     }
 }
 
