@@ -1,0 +1,56 @@
+// Whatever a damaged file says of connectors, it is refused with a reason, or its pipes can be moved and deleted.
+#include "Ductory/HylSystem.h"
+#include "TovelDB/Views/DBView.h"
+#include "tests/Connectors/PipedProject.h"
+#include "tests/support/FileDamage.h"
+
+namespace {
+
+struct DamagedPipesTest : PipedProject, FileDamage {};
+
+TEST_F(DamagedPipesTest, AreRefusedOrCanBeUsed) {
+    const ElementId width = FURNITURE_WIDTH;
+    FamilySymbol* type = addFitting("Elbow", OST_PipeFitting, ConnectorDomainType::Piping,
+                                    {{{-1, 0, 0}, {-1, 0, 0}, {{CONNECTOR_REFERENCE_INDEX, ParamStorage(2)}}},
+                                     {{0, 1, 0}, {0, 1, 0}, {}, {{CONNECTOR_RADIUS, width}}}},
+                                    MEPBehaviorBits::Elbow, PartType::Elbow, {{width, 0.5}});
+    FamilyInstance* elbow = place(type, {10, 0, 0});
+    MEPCurve *p = addPipe({0, 0, 0}, {9, 0, 0}), *q = addPipe({10, 1, 0}, {10, 7, 0});
+    join(p->getEndConnector(1), getConnector(elbow, 0));
+    join(q->getEndConnector(0), getConnector(elbow, 1));
+    ElementId plan;
+    change([&] {
+        auto* system = draw(new HylSystem(&doc, ConnectorDomainType::Piping, SystemClassification::Sanitary, "Drain"));
+        EXPECT_EQ(system->addMember(getConnector(elbow, 0)), Err_Success);
+        plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId()))->getId();
+    });
+    const ElementId elbowId = elbow->getId(), pipeId = q->getId();
+    expectSound(&doc, 60, [&](ADocument* opened) {
+        World::changeIn(
+            opened,
+            [&] {
+                const auto* piece = opened->getElementAs<FamilyInstance>(elbowId);
+                Arr<ElementId> controls;
+                if (const auto* connectors =
+                        piece ? asKindOf<FamilyInstanceConnectorManager>(piece->getConnectorManager()) : nullptr)
+                    connectors->createControls(opened, &controls, plan, nullptr, {});
+            },
+            true);
+        World::changeIn(
+            opened,
+            [&] {
+                if (auto* piece = opened->getElementAs<FamilyInstance>(elbowId))
+                    World::move(piece, {1, 1, 0});
+            },
+            true);
+        World::changeIn(
+            opened,
+            [&] {
+                if (opened->getElement(pipeId))
+                    opened->deleteElementAndChildren(pipeId);
+            },
+            true);
+    });
+}
+
+}  // namespace
