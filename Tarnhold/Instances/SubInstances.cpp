@@ -216,7 +216,8 @@ public:
         const bool hasForgotten = int(known.size()) != numParts;
         bool hasCreated = false;
         for (const auto& [index, descriptor] : type->getSubInstData())
-            if (!known.count(index))
+            if (!known.count(index) &&
+                access->getElementAs<FamilySymbol>(descriptor.m_masterSymId))  // it may be deleted
                 hasCreated = create(access.getDocument(), super, index, descriptor) || hasCreated;
         if (hasCreated)
             access->getRegenStepRepository()->onElementParentsChanged(super->getId(), access);

@@ -7,11 +7,13 @@
 #include "Family/FamilyMgr.h"
 #include "Family/FamilyVersionKey.h"
 #include "Ferrox/DLLAccess_Ferrox.h"
+#include "Instances/FamilyInstance.h"
 #include "Kernova/DLLAccess_Kernova.h"
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
 #include "Loading/FamilyFit.h"
 #include "Loading/FamilyLoad.h"
 #include "Loading/FamilyLoadFailures.h"
+#include "Loading/FamilyLookup.h"
 #include "Loading/FamilyMerge.h"
 #include "Loading/FamilyMoveIn.h"
 #include "Loading/FamilyReload.h"
@@ -27,6 +29,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElemRecAccess.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/FamilyCategories.h"
 #include "TovelDB/Families/FamilyDocument.h"
 #include "TovelDB/Families/FileOpenFamilyData.h"
@@ -82,6 +85,8 @@ private:
     bool canBegin();
     bool chooseName();
     void findEarlierFamily();
+    bool isAnyTypeMissing() const;
+    bool isAnyPartMissing() const;
     bool hasNothingToDo() const;
     bool mayReplaceEarlierFamily();
     Err moveContentIn();
@@ -205,8 +210,40 @@ void FamilyLoad::findEarlierFamily() {
     m_earlierId = m_earlier->getId();
     const GUIDvalue version =
         m_options && m_options->version.isValid() ? m_options->version : getLatestFinishedEpisodeGUID(m_familyDoc);
-    m_isUnchanged =
-        version.isValid() && m_earlier->getFamDocGUID() == version && !m_earlier->isFamilyContentDocCorrupt();
+    m_isUnchanged = version.isValid() && m_earlier->getFamDocGUID() == version &&
+                    !m_earlier->isFamilyContentDocCorrupt() && !isAnyTypeMissing() && !isAnyPartMissing();
+}
+
+// The user may have deleted some, or all that a catalog gave, since the version was loaded.
+bool FamilyLoad::isAnyTypeMissing() const {
+    kvo::Map<AString, ElementId> existing;
+    Arr<ElementId> ids;
+    m_earlier->collectExistingMasterIds(&ids, nullptr, &existing);
+    const FamilyTypeTable& types = *m_incoming->getFamilyTypeTable();
+    if (hasCatalog() || isOnlyPartRequested())
+        return false;  // those that are wanted are made anyway
+    if (m_earlier->hasTypesFromCatalog() || types.isEmpty())
+        return existing.empty();
+    const AString defaultName = AString::loadStr({"IDS_DEFAULT_FAM_TYPE_NAME", 38741});
+    for (int row = 0; row < types.size(); ++row)
+        if (!existing.count(types[row].m_name == defaultName ? m_name : types[row].m_name))
+            return true;
+    return false;
+}
+
+// Types of shared families that stand in the new one.
+bool FamilyLoad::isAnyPartMissing() const {
+    for (ElementId id : m_familyDoc->getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
+        const FamilySymbol* type = m_familyDoc->getElementAs<FamilyInstance>(id)->getMasterFamilySymbol();
+        const Family* family = type ? type->getSymbolFamily() : nullptr;
+        if (!family || !family->isShared())
+            continue;
+        AString name;
+        const Family* there = getFamilyMgr(m_host)->getLoadedFamilyByName(m_host, family->getName());
+        if (!there || !getFamSymByName(m_host, there->getId(), type->getName(&name), false))
+            return true;
+    }
+    return false;
 }
 
 bool FamilyLoad::hasNothingToDo() const {

@@ -1,4 +1,7 @@
 // Families within families: one knob in a desk and in a table, and hinges that have screws.
+#include "Pictal/Pick.h"
+#include "TovelDB/Helpers/DeletePicks.h"
+#include "TovelDB/Transactions/FailuresAccessor.h"
 #include "tests/Loading/Shop.h"
 
 namespace {
@@ -50,6 +53,40 @@ TEST_F(SharedPartsTest, OneKnobInTwoFamilies) {
         while (project.getTransactions().getNumUndoSteps() > 1)
             project.getTransactions().undo();
     }
+}
+
+// Whoever cancels, keeps all. Whoever does not, gets them back with the file.
+TEST_F(SharedPartsTest, WhoeverDeletesATypeThatFamiliesNeedIsTold) {
+    Desk knob(1), desk;
+    knob.change([&] { knob.family->setShared(true); });
+    knob.addType("K");
+    putInto(desk, knob, *this, "Knob");
+    ASSERT_EQ(load(desk, "Desk"), Err_Success);
+    const FamilyInstance* placed = place("Desk:K");
+    const auto remove = [&](ElementId id, FailureProcessingResult::Enum answer) {
+        project.getFailures()->setHandler([=](FailuresAccessor& failures) {
+            return failures.getSeverity() == FailureSeverity::None ? FailureProcessingResult::Continue : answer;
+        });
+        change([&] { EXPECT_EQ(deletePicks(&project, {Pick(id)}), Err_Success); });
+        project.getFailures()->setHandler(nullptr);
+        EXPECT_NE(takeMessages().find("\"Desk\""), std::string::npos);
+    };
+    remove(findType("Knob:K")->getId(), FailureProcessingResult::RollBack);
+    EXPECT_EQ(placed->getSubInstTable().size(), 1u);
+    for (const bool isFamily : {false, true}) {
+        remove(isFamily ? idOf("Knob") : findType("Knob:K")->getId(), FailureProcessingResult::Continue);
+        EXPECT_TRUE(placed->getSubInstTable().empty());
+        expectSound("without knobs");
+        ASSERT_EQ(load(desk, "Desk"), Err_Success);
+        placed = project.getElementAs<FamilyInstance>(
+            project.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())[0]);
+        EXPECT_EQ(placed->getSubInstTable().size(), 1u) << "the same file once more";
+        expectSound("with knobs again");
+    }
+    remove(findType("Knob:K")->getId(), FailureProcessingResult::Continue);
+    change([&] { project.deleteElementAndChildren(findType("Desk:K")->getId()); });
+    ASSERT_EQ(load(desk, "Desk"), Err_Success);
+    EXPECT_TRUE(findType("Desk:K") && findType("Knob:K"));
 }
 
 // Nothing is reported on the way.
