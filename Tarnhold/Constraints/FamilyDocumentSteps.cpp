@@ -38,6 +38,9 @@ const RegisterFailureDefinition s_planesOverconstrained =
         .addResolutionType(FailureResolutionType::UnlockConstraints, {"IDS_REGEN_CONSTR_UNSAT_CPTN", 8359},
                            &UnlockConstraints::s_GetARunTimeClass);
 
+const RegisterFailureDefinition s_locksGiveWay = FailureDefinition::createFailureDefinition(
+    FamilyLocksGiveWay, FailureSeverity::Warning, {"String_Family_LocksGiveWay", 0}, A_SOURCE, __LINE__);
+
 template <class T>
 T* getElementOf(const ControlledConstDocAccess& doc, ElementId id) {
     T* element = doc->getElementAs<T>(id);
@@ -204,8 +207,13 @@ Err FamilyRefPlanesStep::executeOrGetParents(const ControlledDocAccess& doc, Arr
     }
     auto* family = getElementOf<Family>(doc, getElementId());
     kvo::Set<ElementId> dimsToUnlock, elemsToShow;
-    if (!family || !updateDatumPlanePositions(family, m_input, &dimsToUnlock, &elemsToShow, ElementId()))
+    if (!family)
         return Err_Success;
+    if (!updateDatumPlanePositions(family, m_input, &dimsToUnlock, &elemsToShow, ElementId())) {
+        if (family->inFamilyRegen() && !dimsToUnlock.empty())  // the values of a type come first
+            doc->postFailure(new FailureMessage(FamilyLocksGiveWay));
+        return Err_Success;
+    }
     Owner<FailureMessage> failure(new FailureMessage(RefPlanesOverconstrained));
     failure->setRefsToShow(elemsToShow);
     failure->addResolution(FailureResolutionType::UnlockConstraints, new UnlockConstraints(doc, dimsToUnlock));

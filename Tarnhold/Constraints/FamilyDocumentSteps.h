@@ -6,10 +6,14 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
 
 class DatumPlane;
 class Family;
 struct XYZ;
+
+// A warning: the values of a type have broken a lock that the family itself would hold.
+constexpr FailureDefinitionId FamilyLocksGiveWay{"B84E0F27-6D1C-4C9A-8A35-F0C27E915D6B"};
 
 // (190, family): what the dimensions of the family say, worked out anew.
 class RedoFamDrivenDimsStep : public RegenStep {

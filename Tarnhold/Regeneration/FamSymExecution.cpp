@@ -1,6 +1,7 @@
 // Regenerates a family with the values of a type, and gathers what its members contribute to it. All of it is a trial:
 // at the end the family's document is as it was, and only the result stays.
 #define A_SOURCE "Elem\\FamSymRegen"
+#include "Constraints/FamilyDocumentSteps.h"
 #include "CurveDrivers/FamilyCurveRef.h"
 #include "Family/Family.h"
 #include "Kernova/FamilyContent/FamMoveRestrictions.h"
@@ -61,6 +62,10 @@ FailureProcessingResult::Enum ProcessFamilyRegenErrors::preprocessFailures_(Fail
     }
     if (accessor->getSeverity() > FailureSeverity::Error)
         return giveUp(accessor->getFailureMessages(accessor->getSeverity()));
+    for (const FailureMessageAccessor& warning : accessor->getFailureMessages(FailureSeverity::Warning))
+        if (const AString text = warning.getDescriptionText();
+            warning.getFailureDefinitionId() == FamilyLocksGiveWay && !m_status->m_unresolvableErrors.contains(text))
+            m_status->m_unresolvableErrors.append(text);
     const Arr<FailureMessageAccessor> errors = getErrors(*accessor);
     if (errors.empty())
         return FailureProcessingResult::Continue;

@@ -187,3 +187,23 @@ TEST_F(TypeValuesTest, WhatAFamilyShowsCanBeLeftOutOfSomeTypes) {
     }
     expectSound("nothing but the box");
 }
+
+// C is locked 2 from A and 2 from B, which are as far apart as Width says: 4. The family itself refuses 6.
+TEST_F(TypeValuesTest, ATypeThatBreaksALockIsTold) {
+    Desk desk(4);
+    desk.change([&] {
+        const RefPlane *a = desk.author.addPlane(0, 20), *b = desk.author.addPlane(0, 24),
+                       *c = desk.author.addPlane(0, 22);
+        desk.author.addDimension(a, b, {1, 0, 0})->setSegParamId(desk.author.evaluator, 0, desk.width);
+        desk.author.addDimension(a, c, {1, 0, 0}, nullptr, true);
+        desk.author.addDimension(c, b, {1, 0, 0}, nullptr, true);
+    });
+    desk.addType("A");
+    ASSERT_EQ(load(desk, "Desk"), Err_Success);
+    EXPECT_NE(World::changeIn(&desk.doc, [&] { desk.family->setValue(desk.width, ParamStorage(6.0)); }), Err_Success);
+    place("Desk:A");
+    EXPECT_EQ(takeMessages(), "");
+    EXPECT_EQ(set(findType("Desk:A"), "Width", 6.0), Err_Success);
+    EXPECT_NE(takeMessages().find("locked distance"), std::string::npos);
+    EXPECT_NEAR(sizeOf(findType("Desk:A")).x, 6, 1e-9);
+}
