@@ -138,6 +138,7 @@ public:
     bool flippedFromToRoom() const;
     bool isMirrored() const { return flippedX() != flippedY(); }
     bool onLeftOfHost() const { return !flippedY(); }
+    bool isFlippedAgainstCurtainHost(bool facingFlip) const;
     void flipX();
     void flipY();
     void flipHost();
@@ -655,7 +656,6 @@ private:
     void dropForeignParams(const Family& family);
     bool cookRefs(ADocument* doc, const Family* family, OwnerArr<FamilyRef>* refs);
     void reportInvalidRefs(ADocument* doc, bool offersDeletion) const;
-    bool isFlippedAgainstCurtainHost(bool facingFlip) const;
     Owner<RegenStep> createFamInstanceParamsStep() const;  // null when the instance needs none
 
     GRep* generate3dGRep(const DBView* view, bool* visible, bool skipFabricationShape);

@@ -34,7 +34,7 @@ public:
                 instances.append(instance);
         if (instances.empty())
             return Err_Success;
-        FamilySymbol* type = copyTypeWithFamily(doc, instances[0]->getComputedSymbol());
+        FamilySymbol* type = copyTypeWithFamily(doc, *instances[0]);
         if (!type || tailor(type, *instances[0]))
             return Err_Failure;
         for (FamilyInstance* instance : instances)
@@ -50,7 +50,9 @@ public:
     }
 
 private:
-    static FamilySymbol* copyTypeWithFamily(ADocument* doc, const FamilySymbol* type) {
+    // The sides of a type never change, so it is made for those of the instance.
+    static FamilySymbol* copyTypeWithFamily(ADocument* doc, const FamilyInstance& instance) {
+        const FamilySymbol* type = instance.getComputedSymbol();
         const Family* family = type ? type->getSymbolFamily() : nullptr;
         if (!family)
             return nullptr;
@@ -62,8 +64,19 @@ private:
         kvo::Map<ElementId, ElementId> copies;
         if (copyElementsInPlace(doc, nullptr, ids, &copies))
             return nullptr;
-        const ElementId* copy = kvo::find(copies, type->getId());
-        return copy ? doc->getElementAs<FamilySymbol>(*copy) : nullptr;
+        const auto* copy = doc->getElementAs<FamilySymbol>(copies[type->getId()]);
+        Family* ownFamily = copy ? doc->getElementAs<Family>(copy->getSymbolFamilyId()) : nullptr;
+        if (!ownFamily)
+            return nullptr;
+        FamilySymbol* own = copy->createFamilySymbol(ownFamily, ElementId(), instance.isMirrored(),
+                                                     instance.isFlippedAgainstCurtainHost(instance.flippedY()));
+        own->getParamsForWrite()->assign(copy->getParams());
+        AString name;
+        own->setName(copy->getName(&name));
+        const ElementId copyId = copy->getId();
+        ownFamily->setOwnerSymbolId(doc->addSymbol(own, ElementId()));
+        doc->deleteElementAndChildren(copyId);
+        return own;
     }
 
     static Err tailor(FamilySymbol* type, const FamilyInstance& instance) {
@@ -75,7 +88,8 @@ private:
             if (FamilyRef* cooked = instance.getFamilyRef(i)->getCookedRef(family, instance.getId()))
                 refs.append(Owner<FamilyRef>(cooked));
         type->clearFamilyRefs();
-        if (type->becomeAppropriate(refs, instance.getInstanceParams(), false, false))
+        if (type->becomeAppropriate(refs, instance.getInstanceParams(), type->isMirrored(),
+                                    type->isHostLayersFlippedY()))
             return Err_Success;
         A_WARN("Symbol could not become appropriate");
         return Err_Failure;

@@ -7,7 +7,11 @@
 #include "Ostrel/ReportSinks.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Transactions/ADocWarnings.h"
 #include "TovelDB/Transactions/DocFailures.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/FailureResolution.h"
+#include "TovelDB/Transactions/PostedWarning.h"
 #include "Volumo/DLLAccess_Volumo.h"
 #include "tests/Authoring/Building.h"
 
@@ -272,6 +276,31 @@ TEST_F(Building, AnAdHocFamilyIsEditedWhereItsInstanceStands) {
         EXPECT_NEAR(boxOf(building->getElement(wall->getId())).getMin().x, 0, 1e-9) << "in its own coordinates";
         EXPECT_NEAR(volumeOf(building->getElement(wall->getId())), 50, 1e-9);
     }
+}
+
+// It was made for one side. The way out gives the component a family of its own, in which it stays as it stands.
+TEST_F(Building, AMirroredComponentOfAnAdHocFamilyGetsOneThatFits) {
+    change([&] {
+        ASSERT_EQ(module()->beginEditingAdHocFamily(&doc, OST_GenericModel, nullptr), Err_Success);
+        addBox({2, 2, 0}, {5, 3, 1});
+        addBox({2, 3, 0}, {3, 6, 1});
+    });
+    ASSERT_EQ(module()->finishEditingAdHocFamily(&doc), Err_Success);
+    claimReport("refers to: ");
+    FamilyInstance* instance = nullptr;
+    for (ElementId id : doc.getAllElementIds())
+        if (auto* found = doc.getElementAs<FamilyInstance>(id))
+            instance = found;
+    ASSERT_TRUE(instance);
+    change([&] { EXPECT_EQ(mirrorElements(&doc, {instance->getId()}, Plane({1, 0, 0}, {0, 0, 0})), Err_Success); });
+    const ADocWarnings::List warnings = doc.getDocWarnings()->getWarnings();
+    ASSERT_EQ(warnings.size(), 1u);
+    const Owner<FailureMessage> warning(warnings[0]->createBasicFailureMessage(&doc, false));
+    ASSERT_FALSE(warning->getResolutions().empty());
+    change([&] { EXPECT_EQ(warning->getResolutions()[0].resolution->execute(&doc), Err_Success); });
+    EXPECT_TRUE(doc.getDocWarnings()->getWarnings().empty());
+    EXPECT_LT(vecDist(boxOf(instance).getMin(), {-5, 2, 0}) + vecDist(boxOf(instance).getMax(), {-2, 6, 1}), 1e-9);
+    EXPECT_NEAR(volumeOfAll(instance), 6, 1e-9);
 }
 
 }  // namespace
