@@ -25,6 +25,7 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <ranges>
 #include <vector>
 
 namespace {
@@ -53,7 +54,7 @@ public:
             return Err_Success;
         }
         bool isAnyCreated = false;
-        for (double width : m_widths)
+        for (double width : std::views::reverse(m_widths))  // in the order in which they were asked for
             if (const ElementId id = create(doc, width); id.isValid()) {
                 method->getProfileInstsFW().insert(id);
                 isAnyCreated = true;
