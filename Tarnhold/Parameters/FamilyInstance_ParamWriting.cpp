@@ -20,6 +20,7 @@
 #include "Ostrel/IsOneOf.h"
 #include "Parameters/FamInstParams.h"
 #include "Parameters/FamInstValueSteps.h"
+#include "Parameters/FamilyParamUtil.h"
 #include "Parameters/FramingParams.h"
 #include "Pictal/Pick.h"
 #include "Structure/ColumnAttachment.h"
@@ -31,6 +32,7 @@
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParamValues.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Parameters/ValueTexts.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
@@ -408,6 +410,11 @@ private:
 }  // namespace
 
 Err FamilyInstance::setParameterValueImpl(ElementId id, const ParameterValue* value) {
+    const ParamStorage asked = value->asStorage();
+    if (isLengthTooLong(Element::getADocument(), id, asked))
+        return Err_InvalidInput;
+    if (ParamStorage current; getParamValue(this, id, &current) == Err_Success && current == asked)
+        return Err_Success;  // and nothing to undo
     for (int i = 0; i < m_refs.size(); ++i)
         if (FamilyRef* ref = m_refs[i])
             if (const Err err = ref->setParameterValue(this, id, value); err != Err_NotFound)

@@ -7,6 +7,7 @@
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParamValues.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
 #include "tests/Loading/Shop.h"
@@ -102,6 +103,29 @@ TEST_F(TypeValuesTest, ADoorThatMovesToAThickerWallFitsIt) {
     change([&] { instance->changeHost(walls[1]->getId(), 20); });
     EXPECT_NEAR(sizeOf(instance).y, 2, 1e-6);
     expectSound("in the other wall");
+}
+
+TEST_F(TypeValuesTest, AComponentTakesNoLengthThatNothingCanHaveAndNoValueTwice) {
+    Desk desk;
+    desk.addType("A");
+    ASSERT_EQ(load(desk, "Desk"), Err_Success);
+    FamilyInstance* placed = place("Desk:A");
+    ASSERT_EQ(set(placed, "Height", 4.0), Err_Success);
+    const auto write = [&](ElementId id, const ParamStorage& value) {
+        Err result = Err_Success;
+        change([&] { result = placed->setParameterValue(id, ParameterValue::create(value).get()); });
+        return result;
+    };
+    ParamStorage level;
+    ASSERT_EQ(getParamValue(placed, FAMILY_LEVEL_PARAM, &level), Err_Success);
+    ASSERT_EQ(write(INSTANCE_ELEVATION_PARAM, 2.0), Err_Success);
+    const int numSteps = project.getTransactions().getNumUndoSteps();
+    EXPECT_NE(write(INSTANCE_ELEVATION_PARAM, 1e20), Err_Success);
+    EXPECT_EQ(write(INSTANCE_ELEVATION_PARAM, 2.0), Err_Success);
+    EXPECT_EQ(write(FAMILY_LEVEL_PARAM, level), Err_Success);
+    EXPECT_EQ(set(placed, "Height", 4.0), Err_Success);
+    EXPECT_EQ(project.getTransactions().getNumUndoSteps(), numSteps);
+    EXPECT_NEAR(placed->getTrf().getOrigin().z, 2, 1e-9);
 }
 
 // A cabinet whose knob is chosen among furniture, to which the cabinet itself belongs.
