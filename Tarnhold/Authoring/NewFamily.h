@@ -10,6 +10,7 @@ class AString;
 class Family;
 class GLine;
 class GNode;
+class RefPlane;
 
 // Makes the document a family document. Null, with the document as it was, for a category that it does not know and
 // when a step fails. Flexible: a generic model whose instances are placed by points.
@@ -21,6 +22,10 @@ bool createNewFamily(ADocument* doc, const AString& templateName, ElementId cate
 
 // Elevations of families are named after the sides of the object, no longer after the points of the compass.
 void renameCompassElevationViews(ADocument* doc);
+
+// The planes at the ends of a framing family and the one in its middle, which defines the origin from now on, in the place of
+// any other plane across the member. Both outputs may be null.
+void findFramingEndAndCenterPlanes(ADocument* doc, const Family* family, Arr<RefPlane*>* ends, RefPlane** center);
 
 // Reports where the elements of a family document and the contents of its family disagree.
 void vetteFamilyContents(ADocument* doc);

@@ -122,7 +122,8 @@ void recordPanelPlanes(ADocument* doc, Family* family) {
     family->updateDummyRefIds(planes);
 }
 
-// The centre plane defines the origin from now on, in the place of any other plane across the member.
+}  // namespace
+
 void findFramingEndAndCenterPlanes(ADocument* doc, const Family* family, Arr<RefPlane*>* ends, RefPlane** center) {
     RefPlane* centerPlane = nullptr;
     RefPlane* originPlane = nullptr;
@@ -148,6 +149,8 @@ void findFramingEndAndCenterPlanes(ADocument* doc, const Family* family, Arr<Ref
     if (center)
         *center = centerPlane;
 }
+
+namespace {
 
 void recordFramingPlanes(ADocument* doc, Family* family) {
     Arr<RefPlane*> planes;

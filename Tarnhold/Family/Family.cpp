@@ -16,6 +16,7 @@
 #include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/DD.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Exceptions.h"
 #include "Pictal/GLine.h"
@@ -25,6 +26,21 @@
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+
+// Brings what older versions stored up to date.
+struct FamilyUpgrades {
+    // A family belongs to no other unless it stands in its contents.
+    static void forgetOwner(Family& family, const ClassUpgradeContext&) { family.setFamilyId(ElementId()); }
+    static void freeDoors(Family& family, const ClassUpgradeContext&) {
+        if (family.getFamilyCategoryId() == OST_Doors && !family.isCurtainPanel())
+            family.setElevationFixed(false);
+    }
+    // Only those of families that are drawn in place stand beside something else.
+    static void forgetOutside(Family& family, const ClassUpgradeContext&) {
+        if (!family.isInPlace() && !family.isAdHoc())
+            family.m_outOfFamilyRefs.clear();
+    }
+};
 
 A_CLASS_DEF(Family, FamilyBase, A_CREATE)
 A_FIELDS(Family, 19,
@@ -45,7 +61,17 @@ A_FIELDS(Family, 19,
          A_F(m_elevationFixed),
          A_F(m_isUserCreated),
          A_F(m_setCreated2011FaceBasedFamily),
-         A_F(m_bHasAnyDummyRefs))
+         A_F(m_bHasAnyDummyRefs),
+
+         A_UPGRADER(12, FamilyUpgrades::forgetOwner), A_UPGRADER(13, FamilyUpgrades::freeDoors),
+         A_UPGRADER(17, FamilyUpgrades::forgetOutside))
+
+namespace {
+const DDInit s_withdrawnUpgrades([](DD& dd) {
+    dd.addObsoleteUpgrade("c704155f-24f9-4dac-ac0f-97c0f85b98d8");
+    dd.addObsoleteUpgrade("01E804FC-60B1-4A49-8F44-99E94747FFD6");
+});
+}  // namespace
 
 namespace {
 

@@ -300,6 +300,7 @@ protected:
 
 private:
     friend class FamRegenLeniencySetter;
+    friend struct FamilyUpgrades;
 
     void init();
     void checkDummyRefAccess(const char* operation) const;

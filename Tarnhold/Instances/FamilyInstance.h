@@ -297,6 +297,8 @@ public:
     ElementId getSketchPlaneIdAny() const;
     ElementId getAssocSketchPlaneId() const { return m_assocSketchPlaneId; }  // of a curve-driven instance
     void setAssocSketchPlaneId(ElementId id, bool markAtom);
+    // Also of a brace, which needs none any more. Older documents name one.
+    void storeAssocSketchPlaneId(ElementId id) { store(&FamilyInstance::m_assocSketchPlaneId, id); }
     bool shouldHaveAssocSketchPlane() const;
     bool hasComputedSketchPlane() const;
     Err getSketchPlaneParams(XYZOut origin, XYZOut normal) const;

@@ -202,6 +202,8 @@ public:
     bool isRefFaceVisible(int geomId) const;
     int getIdxOfFirstCoreLayerRefFace() const { return m_idxOfFirstCoreLayerRefFace; }
     int getGeomTagOfDummyCurveRef() const { return m_geomTagOfDummyCurveRef; }
+    void setGeomTagOfDummyCurveRef(int tag) { store(&FamilySymbol::m_geomTagOfDummyCurveRef, tag); }
+    void setCutPlaneHeight(int plan, double height);  // 0: of the floor plan, 1: of the ceiling plan
     void getTempDimRefs(Arr<GeomRef>* refs) const;
 
     const GeomRef& getHandle(int index, Plane* plane, bool* isReference, bool* alongCurve) const {

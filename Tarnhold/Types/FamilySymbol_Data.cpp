@@ -56,6 +56,13 @@ void FamilySymbol::getOrigin(XYZOut origin) const {
     origin = m_origin;
 }
 
+void FamilySymbol::setCutPlaneHeight(int plan, double height) {
+    if (height == m_cutPlaneHeights[plan])
+        return;
+    preTouch();
+    m_cutPlaneHeights[plan] = height;
+}
+
 void FamilySymbol::setOrigin(const XYZ& origin) {
     if (vecAlmostEqual(origin, m_origin))
         return;

@@ -1,5 +1,15 @@
 #include "Kernova/Dimensions/DimensionStyle.h"
 
-#include "Ostrel/ARuntimeClass.h"
+#include "Kernova/Dimensions/LeaderStyle.h"
+#include "Ostrel/ADDTable.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 
-A_CLASS_DEF(DimensionStyle, ElementType, A_KIND_ONLY)
+A_CLASS_DEF(DimensionStyle, ElementType, A_CREATE)
+A_FIELDS(DimensionStyle, 1)
+
+LeaderStyle* DimensionStyle::getLeaderStyle() const {
+    const Owner<ParameterValue> value = getParameterValue(LEADER_ARROWHEAD);
+    return value && value->isElementId() ? getADocument()->getElementAs<LeaderStyle>(value->asElementId()) : nullptr;
+}

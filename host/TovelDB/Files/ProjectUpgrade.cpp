@@ -10,6 +10,7 @@
 #include "TovelDB/Files/DocumentTables.h"
 #include "TovelDB/Files/DocumentUpgradeRun.h"
 #include "TovelDB/Files/RegisterLoadRepair.h"
+#include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Regeneration/RegenDependencyIndex.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Views/CategoryTableInterface.h"
@@ -108,6 +109,8 @@ void ProjectUpgrade::tellChanges(const UpgradeOutcome& outcome) {
             m_result->changes.push_back(category + getPlace(*document.doc) + AString::format(": %d changed", count));
         for (const AString& name : findGone(document))
             m_result->changes.push_back("Deleted: " + name);
+        for (const AString& remark : getUpgradeNotes<UpgradeRemarks>(document.doc.get()).texts)
+            m_result->changes.push_back(remark);
     }
 }
 

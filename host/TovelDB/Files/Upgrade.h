@@ -104,6 +104,11 @@ private:
     std::function<void(Element&)> m_elementWork;
 };
 
+// What the user is told of a document's upgrades. Which elements were changed or deleted is found without it.
+struct UpgradeRemarks {
+    kvo::Set<AString> texts;
+};
+
 // What the reading of a document leaves to a later upgrade, such as the values of fields that are gone. It belongs to that
 // document, and lasts until the document is open. Each kind of note is a struct of its own.
 template <class T>

@@ -104,6 +104,7 @@ private:
 class FamilyFormulaUpgrade {
 public:
     void collectCurrentFormulas(const Element* element);
+    bool hasFormulas(ElementId elementId) const { return m_recorded.count(elementId) != 0; }
     void recordFormula(ElementId elementId, ElementId paramId, const AString& text);
     void updateFamilyParams(ElementId elementId, ADocument* doc, FamilyParams* params) const;
 

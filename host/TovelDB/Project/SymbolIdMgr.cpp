@@ -59,6 +59,11 @@ ElementId SymbolIdMgr::getDefaultElementTypeId(int typeGroup) const {
     return findLiving(m_byTypeGroup, typeGroup, getADocument());
 }
 
+bool SymbolIdMgr::hasDefaultElementType(int typeGroup) const {
+    const ElementId* id = kvo::find(m_byTypeGroup, typeGroup);
+    return id && id->isValid();
+}
+
 void SymbolIdMgr::setDefaultElementTypeId(int typeGroup, ElementId typeId) {
     preTouchAppInfo();
     m_byTypeGroup[typeGroup] = typeId;

@@ -64,6 +64,7 @@ public:
     ElementId getDefFamilySymId(ElementId categoryId) const;
     void setDefFamilySymId(ElementId categoryId, ElementId typeId);
     ElementId getDefaultElementTypeId(int typeGroup) const;
+    bool hasDefaultElementType(int typeGroup) const;  // also one that is gone
     void setDefaultElementTypeId(int typeGroup, ElementId typeId);
     // Makes each type the default of its category.
     void replaceDefSystemSymIds(const Arr<ElementId>& typeIds);

@@ -1,0 +1,65 @@
+// Doors and windows of older documents carry their tags themselves. Each gets one of its own in every view that showed it.
+#define A_SOURCE "Elem\\FamInstHelpers\\FamInstDataDicts"
+#include "Annora/IndependentTag.h"
+#include "Instances/FamInstTagOrigins.h"
+#include "Instances/FamilyInstance.h"
+#include "Module/DLLAccess_TarnholdImpl.h"
+#include "Ostrel/Outline.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Files/Upgrade.h"
+#include "TovelDB/Project/SymbolIdMgr.h"
+#include "TovelDB/Views/CategoryTableInterface.h"
+#include "TovelDB/Views/DBView.h"
+#include "Types/FamilySymbol.h"
+#include "Upgrades/DoorWindowTagHeads.h"
+
+#include <cmath>
+
+namespace {
+
+// Windows were tagged in elevations that look at them, too.
+bool wasTaggedIn(const FamilyInstance& instance, const DBView& view) {
+    if (view.getViewType() == ViewType::Section) {
+        XYZ right;
+        view.getViewDirections(&right, nullptr, nullptr);
+        if (instance.getCategoryId() != OST_Windows ||
+            !almostEqual(std::abs(vecDot(instance.getTrf().mapVector({1, 0, 0}), right)), 1.0))
+            return false;
+    }
+    Outline box;
+    return instance.getGRep() && instance.getGRep()->getBBox(&box) && view.getGRep(&instance);
+}
+
+void addTag(const FamilyInstance& instance, const DBView& view, ElementId tagTypeId) {
+    ADocument* doc = instance.Element::getADocument();
+    XYZ head;
+    if (!wasTaggedIn(instance, view) || getDefHeadPosForDoorWindowInst(&instance, &view, &head, true) != Err_Success ||
+        !std::isfinite(head.x + head.y + head.z))
+        return;
+    doc->addElement(new IndependentTag(doc, view.getId(), HostOrLinkElementId(instance.getId()), head, false, 0, tagTypeId));
+}
+
+}  // namespace
+
+void DLLAccess_TarnholdImpl::upgradeDoorWindowTagHeads(ADocument* doc) {
+    const TagOriginsByInstance origins = getUpgradeNotes<TagOriginsByInstance>(doc);
+    const SymbolIdMgr* defaults = getSymbolIdMgr(doc);
+    if (doc->getOwnerFamilyId().isValid() || origins.empty() || !defaults)
+        return;
+    for (ElementId category : {OST_Doors, OST_Windows}) {
+        auto* tagType = doc->getElementAs<FamilySymbol>(defaults->getDefFamilySymId(getTagForCategory(category)));
+        if (!tagType)
+            continue;
+        tagType->addParamElementId(LEADER_ARROWHEAD, ElementId());
+        for (const auto& [id, origin] : origins) {
+            const auto* instance = doc->getElementAs<FamilyInstance>(id);
+            if (!instance || instance->getCategoryId() != category)
+                continue;
+            for (const DBView* view : doc->getAllDBViews())
+                if (view->getViewType() == ViewType::FloorPlan || view->getViewType() == ViewType::Section)
+                    addTag(*instance, *view, tagType->getId());
+        }
+    }
+    getUpgradeNotes<TagOriginsByInstance>(doc).clear();
+}
