@@ -16,7 +16,7 @@
 
 A_CLASS_DEF(ElectricalConnectorControl, Element, A_CREATE)
 A_FIELDS(ElectricalConnectorControl, 2, A_F(m_vOrigin), A_F(m_idFamInst), A_F(m_nIndex), A_F(m_nCommand),
-         A_F(m_bitmapType), A_F(m_bEditable))
+         A_F(m_bitmapType), A_F(m_bEditable), A_OBSOLETE("m_nBitmap"))
 
 ElectricalConnectorControl::ElectricalConnectorControl(const ControlledDocAccess& doc, ElementId famInst,
                                                        CoreId::Enum command, int index, BitmapType::Enum bitmap)

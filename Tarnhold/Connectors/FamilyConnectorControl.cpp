@@ -19,7 +19,8 @@
 A_CLASS_DEF(ConnectorControlWithOffset, Element, A_ABSTRACT)
 A_FIELDS(ConnectorControlWithOffset, 1)
 A_CLASS_DEF(FamilyConnectorControl, ConnectorControlWithOffset, A_CREATE)
-A_FIELDS(FamilyConnectorControl, 2, A_F(m_idFamInst), A_F(m_nIndex), A_F(m_nCommand), A_F(m_bitmapType))
+A_FIELDS(FamilyConnectorControl, 2, A_F(m_idFamInst), A_F(m_nIndex), A_F(m_nCommand), A_F(m_bitmapType),
+         A_OBSOLETE("m_nBitmap"))
 A_CLASS_DEF(FamilyFlipControl, FamilyConnectorControl, A_CREATE)
 A_FIELDS(FamilyFlipControl, 1)
 

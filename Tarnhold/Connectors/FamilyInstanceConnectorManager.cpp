@@ -80,10 +80,14 @@ bool FamilyInstanceConnectorManager::createDefaultConnectors() {
             connector = nullptr;
         }
         if (!connector || !MEPConnectorUtils::isFamilyConnector(connector)) {
-            connector = kind == ConnectorType::Surface
-                            ? MEPConnectorUtils::createFamilySurfaceConnector(getElement_(), kind, domain)
-                            : MEPConnectorUtils::createFamilyConnector(getElement_(), ConnectorType::End, domain);
-            addConnector(connector, index);
+            Connector* made = kind == ConnectorType::Surface
+                                  ? MEPConnectorUtils::createFamilySurfaceConnector(getElement_(), kind, domain)
+                                  : MEPConnectorUtils::createFamilyConnector(getElement_(), ConnectorType::End, domain);
+            if (connector)  // of an older document, which did not say what it is
+                replaceAt(connectorIdToIndex(connector->connectorId()), Owner<Connector>(made));
+            else
+                addConnector(made, index);
+            connector = made;
         }
         if (connector->getDomainType() != domain) {
             connector->removeAllRefs();

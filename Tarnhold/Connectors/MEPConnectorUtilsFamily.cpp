@@ -25,29 +25,40 @@ namespace MEPConnectorUtils {
 
 // ---- Connectors --------------------------------------------------------------------------------------------------
 
-void addDomainModifiers(Connector* connector, ConnectorDomainType::Enum domain) {
-    Owner<ConnectorModifier> data, calculation;
+Owner<ConnectorModifier> createDataModifier(ConnectorDomainType::Enum domain) {
     switch (domain) {
         case ConnectorDomainType::Hvac:
-            data.reset(new MEPFamilyConnectorDataHvac);
-            calculation.reset(new MEPFamilyConnectorCalculationHvac);
-            break;
+            return Owner<ConnectorModifier>(new MEPFamilyConnectorDataHvac);
         case ConnectorDomainType::Electrical:
-            data.reset(new MEPFamilyConnectorDataElectrical);
-            calculation.reset(new MEPFamilyConnectorCalculationElectrical);
-            break;
+            return Owner<ConnectorModifier>(new MEPFamilyConnectorDataElectrical);
         case ConnectorDomainType::Piping:
-            data.reset(new MEPFamilyConnectorDataPiping);
-            calculation.reset(new MEPFamilyConnectorCalculationPiping);
-            break;
+            return Owner<ConnectorModifier>(new MEPFamilyConnectorDataPiping);
         case ConnectorDomainType::CableTrayConduit:
-            data.reset(new MEPFamilyConnectorDataCtc);
-            calculation.reset(new MEPFamilyConnectorCalculationCtc);
-            break;
+            return Owner<ConnectorModifier>(new MEPFamilyConnectorDataCtc);
         default:
-            A_WARN("Unable to create the family connector modifiers for this domain.");
-            return;
+            return nullptr;
     }
+}
+
+static Owner<ConnectorModifier> createCalculationModifier(ConnectorDomainType::Enum domain) {
+    switch (domain) {
+        case ConnectorDomainType::Hvac:
+            return Owner<ConnectorModifier>(new MEPFamilyConnectorCalculationHvac);
+        case ConnectorDomainType::Electrical:
+            return Owner<ConnectorModifier>(new MEPFamilyConnectorCalculationElectrical);
+        case ConnectorDomainType::Piping:
+            return Owner<ConnectorModifier>(new MEPFamilyConnectorCalculationPiping);
+        case ConnectorDomainType::CableTrayConduit:
+            return Owner<ConnectorModifier>(new MEPFamilyConnectorCalculationCtc);
+        default:
+            return nullptr;
+    }
+}
+
+void addDomainModifiers(Connector* connector, ConnectorDomainType::Enum domain) {
+    Owner<ConnectorModifier> data = createDataModifier(domain), calculation = createCalculationModifier(domain);
+    if (!data)
+        A_WARN("Unable to create the family connector modifiers for this domain.");
     connector->addModifier_(data);
     connector->addModifier_(calculation);
 }

@@ -8,6 +8,7 @@
 
 class Connector;
 class ConnectorDataCell;
+class ConnectorModifier;
 class Element;
 class FamilyBase;
 class FamilyInstance;
@@ -20,6 +21,7 @@ namespace MEPConnectorUtils {
 Connector* createFamilyConnector(Element* owner, ConnectorType::Enum type, ConnectorDomainType::Enum domain);
 Connector* createFamilySurfaceConnector(Element* owner, ConnectorType::Enum type, ConnectorDomainType::Enum domain);
 void addDomainModifiers(Connector* connector, ConnectorDomainType::Enum domain);
+Owner<ConnectorModifier> createDataModifier(ConnectorDomainType::Enum domain);  // null for other domains
 bool isFamilyConnector(const Connector* connector);  // also one on a surface
 bool isFamilySurfaceConnector(const Connector* connector);
 

@@ -59,6 +59,9 @@ public:
     void removeAllRefs(int types = ConnectorType::MaskAll);
     void forgetRef(const ConnectorId& other);  // on this side only: the other one has gone, or names somebody else
 
+    // What older documents hold makes a connector of today from itself; null for the others, and when it cannot.
+    virtual Owner<Connector> upgradeConnectorWithModifier() { return nullptr; }
+
     void fieldsReplaced_() override;
 
 protected:

@@ -46,6 +46,19 @@ Err ConnectorManager::removeConnector(const ConnectorId& id) {
     return Err_Success;
 }
 
+void ConnectorManager::replaceAt(int position, Owner<Connector> connector) {
+    preTouchElement();
+    connector->m_index = m_connectors[position]->m_index;
+    connector->m_refs = m_connectors[position]->m_refs;
+    m_connectors.set(position, std::move(connector));
+}
+
+void ConnectorManager::upgradeConnectors() {
+    for (int i = 0; i < numConnectors(); ++i)
+        if (Owner<Connector> connector = m_connectors[i]->upgradeConnectorWithModifier())
+            replaceAt(i, std::move(connector));
+}
+
 void ConnectorManager::removeAt(int position) {
     Connector* connector = getAt(position);
     if (!connector)

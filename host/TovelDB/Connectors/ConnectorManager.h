@@ -18,6 +18,9 @@ public:
     virtual ConnectorId addConnector(Connector* connector, int index);
     Err removeConnector(const ConnectorId& id);  // with its connections; 11 when there is none
     void removeAt(int position);
+    // The new one stands where the old one stood, with its index and its connections.
+    void replaceAt(int position, Owner<Connector> connector);
+    void upgradeConnectors();  // those that an older document holds
     int numConnectors() const { return m_connectors.size(); }
     Connector* getAt(int position) const;  // null when there is none
     // `types`: bits of ConnectorType. The connectors stay with the manager.

@@ -1,0 +1,33 @@
+// Connectors of components in older documents: first they were of classes of their own, then their values knew no
+// domain.
+#include "Connectors/MEPConnectorUtilsFamily.h"
+#include "Connectors/MEPFamilyConnectorCalculation.h"
+#include "Connectors/MEPFamilyConnectorDataModifier.h"
+#include "Instances/FamilyInstance.h"
+#include "TovelDB/Connectors/ConnectorManager.h"
+#include "TovelDB/Files/Upgrade.h"
+
+static const Upgrade s_useModifiers("UpgradeConnectorsWithModifiers", 2640, [](FamilyInstance& instance) {
+    if (ConnectorManager* connectors = instance.getConnectorManagerForWrite())
+        connectors->upgradeConnectors();
+});
+
+static const Upgrade s_knowDomain(
+    "AddFamilyConnectorDataModDomain", ReleaseVersion::Release6, "0F84C5F1-3FB6-4CC9-B654-72C2C5E7CBAF",
+    [](FamilyInstance& instance) {
+        ConnectorManager* connectors = instance.getConnectorManagerForWrite();
+        if (!connectors || instance.Element::getADocument()->isFamilyOwned())
+            return;
+        for (Connector* connector : connectors->getConnectors(ConnectorType::MaskAll)) {
+            const auto* data = findConnectorModifier<MEPFamilyConnectorDataModifier>(connector);
+            const auto* calculation = findConnectorModifier<MEPFamilyConnectorCalculation>(connector);
+            if (!calculation ||
+                (data && data->getRuntimeClass() != MEPFamilyConnectorDataModifier::s_GetARunTimeClass()))
+                continue;
+            Owner<ConnectorModifier> made = MEPConnectorUtils::createDataModifier(calculation->getDomainType());
+            instance.preTouch();
+            if (data)
+                connector->removeModifier(data);
+            connector->addModifier_(made);
+        }
+    });

@@ -1,0 +1,110 @@
+// Pipes and ducts of older documents hang on their fittings as before, and flow as they did.
+#include "Connectors/MEPFamilyConnectorCalculation.h"
+#include "Connectors/MEPFamilyConnectorData.h"
+#include "tests/Connectors/PipedProject.h"
+#include "tests/support/OldDocument.h"
+
+namespace {
+
+struct OldConnectorsTest : PipedProject {
+    // A component with one connector of the domain, and what hangs on it.
+    void connect(ElementId category, ConnectorDomainType::Enum domain) {
+        piece = place(addFitting(("Piece " + std::to_string(doc.getAllElementIds().size())).c_str(), category, domain,
+                                 {{{-1, 0, 0}, {-1, 0, 0}}}),
+                      {10, 0, 0});
+        pipe = addCurve(domain, {0, 0, 0}, {9, 0, 0});
+        join(pipe->getEndConnector(1), getConnector(piece, 0));
+    }
+    // Puts the text of an old connector around what today's keeps of itself.
+    static void makeOld(const OldDocument& old, ElementId id, const std::string& domain, const std::string& rest = "") {
+        FileDamage::rewrite(old.file.path, id, [&](std::string text) {
+            const std::string today = "{\"@class\":\"Connector\"";
+            const size_t begin = text.find(today), modifiers = text.find("\"m_modifiers\":", begin) + 14;
+            EXPECT_NE(begin, text.npos);
+            text.replace(modifiers, FileDamage::findEnd(text, modifiers) - modifiers, "[]");
+            const size_t end = FileDamage::findEnd(text, begin);
+            return text.replace(begin, end - begin,
+                                "{\"@class\":\"FamilyConnector\"," + rest + "\"m_pDomain\":" + domain +
+                                    ",\"@base\":" + text.substr(begin, end - begin) + "}");
+        });
+    }
+    FamilyInstance* piece = nullptr;
+    MEPCurve* pipe = nullptr;
+};
+
+constexpr const char* s_base = ",\"@base\":{\"@class\":\"ConnectorDomain\",\"@v\":1}}";
+
+TEST_F(OldConnectorsTest, BecomeThoseOfToday) {
+    struct Case {
+        ElementId category;
+        ConnectorDomainType::Enum domain;
+        std::string record, rest;
+        double flow, coefficient;
+    };
+    const Case rows[] = {
+        {OST_DuctFitting, ConnectorDomainType::Hvac,
+         "{\"@class\":\"ConnectorDomainHvac\",\"@v\":6,\"m_dFlow\":0.3,\"m_dLossCoefficient\":1.5", "\"@v\":5,", 0.3,
+         1.5},
+        {OST_PipeFitting, ConnectorDomainType::Piping,
+         "{\"@class\":\"ConnectorDomainPiping\",\"@v\":12,\"m_dFlow\":0.4,\"m_dCoefficient\":2", "\"@v\":5,", 0.4, 2},
+        {OST_DuctFitting, ConnectorDomainType::Hvac, "null", "\"@v\":2,\"m_dLossCoefficient\":0.7,", 0, 0.7},
+    };
+    for (const Case& row : rows) {
+        SCOPED_TRACE(row.record + row.rest);
+        connect(row.category, row.domain);
+        OldDocument old(doc, 2639);
+        makeOld(old, piece->getId(), row.record == "null" ? row.record : row.record + s_base, row.rest);
+        ADocument* opened = old.open();
+        ASSERT_TRUE(opened);
+        const auto* oldPiece = opened->getElementAs<FamilyInstance>(piece->getId());
+        ASSERT_EQ(oldPiece->getConnectorManager()->numConnectors(), 1);
+        const Connector* connector = getConnector(oldPiece, 0);
+        EXPECT_EQ(connector->getDomainType(), row.domain);
+        const auto* calculation = findConnectorModifier<MEPFamilyConnectorCalculation>(connector);
+        ASSERT_TRUE(calculation);
+        double flow = -1, coefficient = -1;
+        EXPECT_EQ(calculation->getLoadCalculated(flow), Err_Success);
+        EXPECT_EQ(calculation->getCoefficient(coefficient), Err_Success);
+        EXPECT_NEAR(flow, row.flow, 1e-9);
+        EXPECT_NEAR(coefficient, row.coefficient, 1e-9);
+
+        auto* oldPipe = opened->getElementAs<MEPCurve>(pipe->getId());
+        EXPECT_TRUE(areJoined(connector, oldPipe->getEndConnector(1)));
+        EXPECT_EQ(World::changeIn(opened, [&] { World::move(oldPipe, {0, 2, 0}); }), Err_Success);
+        EXPECT_POINT(getPlace(oldPiece), {10, 2, 0});
+        old.expectDone();
+    }
+}
+
+// Nobody knows what it carried: the family does.
+TEST_F(OldConnectorsTest, KeepTheirPipeWhenTheirRecordIsBroken) {
+    connect(OST_PipeFitting, ConnectorDomainType::Piping);
+    OldDocument old(doc, 2639);
+    makeOld(old, piece->getId(),
+            "{\"@class\":\"ConnectorDomainPiping\",\"@v\":12,\"m_eDirection\":99" + std::string(s_base), "\"@v\":5,");
+    ADocument* opened = old.open();
+    ASSERT_TRUE(opened);
+    EXPECT_TRUE(claimReport("Please refer to FlowDirectionType."));
+    const auto* oldPiece = opened->getElementAs<FamilyInstance>(piece->getId());
+    EXPECT_EQ(getConnector(oldPiece, 0)->getDomainType(), ConnectorDomainType::Piping);
+    EXPECT_TRUE(
+        areJoined(getConnector(oldPiece, 0), opened->getElementAs<MEPCurve>(pipe->getId())->getEndConnector(1)));
+}
+
+TEST_F(OldConnectorsTest, LearnTheirDomain) {
+    connect(OST_PipeFitting, ConnectorDomainType::Piping);
+    OldDocument old(doc, OldDocument::LastNumber);
+    FileDamage::rewrite(old.file.path, piece->getId(), [](std::string text) {
+        const size_t begin = text.find("{\"@class\":\"MEPFamilyConnectorDataPiping\""),
+                     end = FileDamage::findEnd(text, begin), base = text.find("\"@base\":", begin) + 8;
+        return text.replace(begin, end - begin, text.substr(base, end - 1 - base));
+    });
+    ADocument* opened = old.open();
+    ASSERT_TRUE(opened);
+    const Connector* connector = getConnector(opened->getElementAs<FamilyInstance>(piece->getId()), 0);
+    EXPECT_TRUE(findConnectorModifier<MEPFamilyConnectorDataPiping>(connector));
+    EXPECT_EQ(connector->getModifiers().size(), 3);
+    old.expectDone();
+}
+
+}  // namespace
