@@ -35,17 +35,9 @@ FamilyInstancePasteHelper::FamilyInstancePasteHelper(FamilyInstance* instance)
 
 namespace {
 
-constexpr int kEnds[] = {FamInstBaseOrTop::Base, FamInstBaseOrTop::Top};
-
 void addValid(ElementId id, kvo::Set<ElementId>* ids) {
     if (id.isValid())
         ids->insert(id);
-}
-
-void addAttachmentTargets(const FamilyInstance& instance, kvo::Set<ElementId>* ids) {
-    for (int end : kEnds)
-        if (const ColumnAttachment* attachment = ColumnAttachment::getColumnAttachment(&instance, end))
-            addValid(attachment->getTargetId(), ids);
 }
 
 }  // namespace
@@ -101,7 +93,7 @@ bool FamilyInstancePasteHelper::addRequiredElementsForPropagation(const ADocumen
         return hasAdded;
     kvo::Set<ElementId> joined;
     CleanPairGStep::getAllCleaningWithIds(m_instance, &joined);
-    addAttachmentTargets(*m_instance, &joined);
+    ColumnAttachment::addTargetIds(m_instance, &joined);
     bool isJoined = false;
     for (ElementId other : joined)
         if (!second || second->count(other))
@@ -188,7 +180,7 @@ void FamilyInstancePasteHelper::addDummyParents(kvo::Set<ElementId>* ids, const 
         for (int i = 0; i < std::min(3, m_instance->getNumRefIds()); ++i)
             if (m_instance->getRefId(i) != m_instance->getAssocLevelId())
                 addValid(m_instance->getRefId(i), ids);
-    addAttachmentTargets(*m_instance, ids);
+    ColumnAttachment::addTargetIds(m_instance, ids);
     if (const FamInstUserData* data = m_instance->getFamInstUserData())
         data->addDesiredRefsOrDummyParentsForPasteHelper(ids, true);
 

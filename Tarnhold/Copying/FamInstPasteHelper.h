@@ -39,6 +39,7 @@ protected:
 
 private:
     const FamilyInstance* getSource(const ADocument* doc, const FindNewHostArgs& args) const;
+    void attachToOthers(ADocument* doc, const FindNewHostArgs& args);
     void tellSystems(ADocument* doc, const FamilyInstance& source) const;
     void findFreeHost(ADocument* doc, FindNewHostArgs* args);
     void findWorkPlane(ADocument* doc, FindNewHostArgs* args);

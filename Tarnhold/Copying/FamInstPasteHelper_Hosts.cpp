@@ -21,6 +21,7 @@
 #include "Pictal/Pick.h"
 #include "Placement/InsertableInstCreator.h"
 #include "Terrane/DLLAccess_Terrane.h"
+#include "Structure/ColumnAttachment.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -121,8 +122,10 @@ Err FamilyInstancePasteHelper::replaceDummyParents(ADocument* doc, const kvo::Se
     }
     replaceLevelsOfFraming(*args);
     const FamilyInstance* source = getSource(doc, *args);
-    if (source) {
+    if (source)
         tellSystems(doc, *source);
+    attachToOthers(doc, *args);
+    if (source) {
         const Owner<ParameterValue> level = m_instance->getParameterValue(INSTANCE_SCHEDULE_ONLY_LEVEL_PARAM);
         if (level && level->isElementId() && !doc->getElement(level->asElementId()))
             m_instance->setScheduleOnlyLevelId(source->getScheduleOnlyLevelId());
@@ -147,6 +150,37 @@ Err FamilyInstancePasteHelper::replaceDummyParents(ADocument* doc, const kvo::Se
         findFace(doc, *source);
     }
     return Err_Success;
+}
+
+// A column goes on with what lies at its attached ends now: of the kind that they were attached to, and nearest to their
+// levels.
+void FamilyInstancePasteHelper::attachToOthers(ADocument* doc, const FindNewHostArgs& args) {
+    for (const int end : {FamInstBaseOrTop::Base, FamInstBaseOrTop::Top}) {
+        const ColumnAttachment* attachment = ColumnAttachment::getColumnAttachment(m_instance, end);
+        if (!attachment)
+            continue;
+        Outline box;
+        if (!m_instance->getBBox(&box))
+            return;
+        const Element* present = attachment->getTarget();
+        const ElementId category = present ? present->getCategoryId() : ElementId();
+        Element* nearest = nullptr;
+        double least = 1e30;
+        for (const ElementId id : doc->getElementTable().getIds()) {
+            Element* candidate = doc->getElement(id);
+            Outline itsBox;
+            double offset = 0.0;
+            if (candidate->getCategoryId() != category || !args.getRefIterTest(false)->testId(doc, id) ||
+                !candidate->getBBox(&itsBox) || !itsBox.intersects(box, 1.0 / 64) ||
+                attachment->calculateOffset(&offset, candidate) || std::fabs(offset) >= least)
+                continue;
+            least = std::fabs(offset);
+            nearest = candidate;
+        }
+        const ColumnAttachment* other = ColumnAttachment::getColumnAttachment(m_instance, 1 - end);
+        if (nearest && nearest != present && !(other && other->getTargetId() == nearest->getId()))
+            ColumnAttachment::createASimilarAttachment(doc, m_instance, nearest, attachment);
+    }
 }
 
 // An error for a member of a group, which cannot do without it.

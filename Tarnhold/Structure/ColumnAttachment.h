@@ -151,4 +151,6 @@ private:
     ColumnAttachmentJustification::Enum m_justification = ColumnAttachmentJustification::Minimum;
     ElementId m_targetId;
     bool m_dormant = false;
+    // Not stored. Until it is true the step runs even if it changes nothing: only then a report of an earlier run goes.
+    bool m_isMeasured = false;
 };

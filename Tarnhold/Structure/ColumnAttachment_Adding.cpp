@@ -185,13 +185,16 @@ Err ColumnAttachment::createASimilarAttachment(ADocument* doc, FamilyInstance* c
         A_WARN("Refusing to attach a non-column");
         return Err_InvalidInput;
     }
-    // The old attachment goes only when the new one will be accepted.
+    // The old attachment, which may be the model, goes only when the new one will be accepted.
     const ColumnAttachment* toTarget = target ? getColumnAttachment_(column, target->getId()) : nullptr;
     if (!target || !isValidTarget_(column, target) || (toTarget && toTarget->m_baseOrTop != model->m_baseOrTop))
         return Err_InvalidInput;
-    removeColumnAttachment(column, model->m_baseOrTop);
-    addColumnAttachment(doc, column, target, model->m_baseOrTop, model->m_cutStyle, model->m_justification,
-                        model->m_attachOffset);
+    const int end = model->m_baseOrTop;
+    const ColumnAttachmentCutStyle::Enum cutStyle = model->m_cutStyle;
+    const ColumnAttachmentJustification::Enum justification = model->m_justification;
+    const double offset = model->m_attachOffset;
+    removeColumnAttachment(column, end);
+    addColumnAttachment(doc, column, target, end, cutStyle, justification, offset);
     return Err_Success;
 }
 

@@ -199,6 +199,7 @@ void ColumnAttachment::getParents(Arr<Atom>* parents) const {
 
 Err ColumnAttachment::regen() {
     FamilyInstance* column = getColumn();
+    m_isMeasured = true;
     if (!getTarget())
         return Err_Success;
     setSymbolBBox(getSymbolBBox());
@@ -217,6 +218,7 @@ Err ColumnAttachment::regen() {
     else if (almostEqual(present->asDouble(), offset))
         return Err_Success;
     if (!leavesHeight(offset)) {
+        m_isMeasured = false;
         postHeightFailure();
         return Err_Success;
     }
@@ -228,7 +230,7 @@ Err ColumnAttachment::regen() {
 
 bool ColumnAttachment::isAboutToDoNothing() const {
     const Owner<ParameterValue> present = getColumn()->getParameterValue(getOffsetParamId());
-    if (!present || !present->isDouble())
+    if (!m_isMeasured || !present || !present->isDouble())
         return false;
     const Stand stand = getSymbolBBox();
     double offset = 0.0;

@@ -4,7 +4,7 @@
 #include "Pictal/GLine.h"
 #include "Structure/ColumnAttachment.h"
 #include "TovelDB/Helpers/MoveHelper.h"
-#include "TovelDB/Regeneration/ElemGeometry.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/DocTransactions.h"
@@ -52,12 +52,9 @@ struct AttachedColumnsTest : ColumnProject {
     }
 
     State stateOf(const ADocument& doc) const {
-        OwnerArr<ElemGeometry> solids;
-        ElemGeometry::makeElemGeometries(doc.getElement(column->getId()), &solids);
-        Reach reach;
-        for (const ElemGeometry* solid : solids)
-            reach.add(solid->makeModelGeometry()->getReach({0, 0, 1}));
-        return reach.isEmpty() ? State{} : State{reach.low, reach.high, Drawing::volumeOfAll(doc.getElement(column->getId()))};
+        const Element* same = doc.getElement(column->getId());
+        const Reach reach = reachOf(same);
+        return reach.isEmpty() ? State{} : State{reach.low, reach.high, Drawing::volumeOfAll(same)};
     }
     static void expectState(const State& found, const State& expected, const char* when) {
         EXPECT_TRUE(std::fabs(found.low - expected.low) < 1e-4 && std::fabs(found.high - expected.high) < 1e-4 &&
@@ -180,6 +177,29 @@ TEST_F(AttachedColumnsTest, AColumnWithoutHeightIsDetached) {
     EXPECT_FALSE(ColumnAttachment::getColumnAttachment(column, Top));
     expectState(stateOf(project), {0, 9.5, 9.5}, "detached");
     states.push_back({0, 9.5, 9.5});
+}
+
+// The copy stands between the next floors, and follows the upper one.
+TEST_F(AttachedColumnsTest, ACopyOnTheNextStoreyIsAttachedToTheFloorThere) {
+    Level* roof = nullptr;
+    Floor* upper = nullptr;
+    change([&] {
+        roof = building.addLevel(20);
+        attach(addFloor(10, top), Top, (place({0, 0, 0}), By::Maximum));
+        upper = addFloor(20, roof);
+    });
+    expectState(stateOf(project), {0, 9.5, 9.5}, "the original");
+    ASSERT_EQ(copyToClipboard(&project, nullptr, {column->getId()}), Err_Success);
+    Arr<ElementId> pasted;
+    PasteOptions options;
+    options.levelId = roof->getId();
+    change([&] { EXPECT_EQ(pasteFromClipboard(&project, nullptr, options, &pasted), Err_Success); });
+    clearClipboards();
+    ASSERT_EQ(pasted.size(), 1);
+    column = project.getElementAs<FamilyInstance>(pasted[0]);
+    expectState(stateOf(project), {10, 19.5, 9.5}, "the copy");
+    states.push_back({10, 19.5, 9.5});
+    expectAfter("the upper floor goes up", {10, 20.5, 10.5}, [&] { upper->setHeightAboveLevel(1); });
 }
 
 // What is refused is named before anything changes. The first fault counts.

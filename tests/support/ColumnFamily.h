@@ -8,6 +8,7 @@
 #include "Ostrel/Outline.h"
 #include "Pictal/GArc.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Regeneration/ElemGeometry.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "app/house/FrameFamilies.h"
 #include "tests/Kernova/World.h"
@@ -82,6 +83,15 @@ struct ColumnProject : testing::Test {
     template <class Work>
     void change(Work work) {
         EXPECT_EQ(World::changeIn(&project, work), Err_Success);
+    }
+    // Of what an element shows as solids.
+    static Reach reachOf(const Element* element) {
+        OwnerArr<ElemGeometry> solids;
+        ElemGeometry::makeElemGeometries(element, &solids);
+        Reach reach;
+        for (const ElemGeometry* solid : solids)
+            reach.add(solid->makeModelGeometry()->getReach({0, 0, 1}));
+        return reach;
     }
     static void expectHeights(const FamilyInstance* column, double from, double to) {
         Outline box;
