@@ -5,11 +5,13 @@
 #include "Ostrel/ReportSinks.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
+#include "Structure/ColumnAttachment.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/SplitHelper.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "Trussel/DLLAccess_Trussel.h"
 #include "Wallix/BasicWallType.h"
+#include "Wallix/SketchedHost.h"
 #include "Wallix/VWall.h"
 #include "tests/Positioning/FramingWorld.h"
 #include "tests/support/ColumnFamily.h"
@@ -48,6 +50,28 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
         const XYZ start = anyPlace(0);
         makeNewWall(WallClass::Basic, &project, GLine(start, start + XYZ(5, 0, 0)), wallType, ground->getId(), 8)
             ->setStructurallySignificant_(roll(4));
+    }
+    void drawFloor() {
+        const XYZ corner = anyPlace(8);
+        const std::vector<XYZ> outline{corner, corner + XYZ(7, 0, 0), corner + XYZ(7, 7, 0), corner + XYZ(0, 7, 0)};
+        Floor::create(&project, wallType, building.addSketch(building.addSketchPlane(roof), outline));
+    }
+    // A column to whatever it may be attached to, wherever that is.
+    void attach() {
+        auto* column = any<FamilyInstance>();
+        for (int i = 0; i < 5 && column && !ColumnAttachment::isValidColumn(column); ++i)
+            column = any<FamilyInstance>();
+        Element* target = roll(2) ? any<Floor>() : static_cast<Element*>(any<FamilyInstance>());
+        const int end = roll(4) ? 1 : 0;
+        if (column && target && ColumnAttachment::isValidColumn(column) && ColumnAttachment::isValidTarget(column, target) &&
+            !ColumnAttachment::getColumnAttachment(column, end) &&
+            !ColumnAttachment::getColumnAttachment(column, target->getId()))
+            ColumnAttachment::addColumnAttachment(&project, column, target, end, ColumnAttachmentCutStyle::Enum(roll(3)),
+                                                  ColumnAttachmentJustification::Enum(roll(4)), 0.5 * roll(2));
+    }
+    void detach() {
+        if (auto* column = any<FamilyInstance>())
+            ColumnAttachment::removeColumnAttachment(column, roll(2));
     }
     // Null when there is none, or when it has no line.
     FamilyInstance* anyMember() {
@@ -91,7 +115,12 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
         {"arch", [&] { drawArch(); }},
         {"brace", [&] { draw(anyPlace(0), anyPlace(8), StructuralType::Brace); }},
         {"column", [&] { ColumnFamily::place(&building, roll(2) ? thin : thick, anyPlace(0), ground, roof); }},
+        {"column", [&] { ColumnFamily::place(&building, roll(2) ? thin : thick, anyPlace(0), ground, roof); }},
         {"wall", [&] { drawWall(); }},
+        {"floor", [&] { drawFloor(); }},
+        {"attach", [&] { attach(); }},
+        {"attach", [&] { attach(); }},
+        {"detach", [&] { detach(); }},
         {"join", [&] { autoJoin(&project, true, {}); }},
         {"join", [&] { autoJoin(&project, true, {}); }},
         {"move", [&] { transform(Trf::translation({roll(3) - 1.0, roll(3) - 1.0, 0})); }},

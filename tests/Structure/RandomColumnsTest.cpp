@@ -1,0 +1,156 @@
+// Columns under roofs, floors, beams and planes that all move, change and go at random. They are as high as they would be
+// if everything were computed anew. New kinds of edits are rows of `edits`, and more seeds find more.
+#include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Datums/RefPlane.h"
+#include "Pictal/GLine.h"
+#include "Structure/ColumnAttachment.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/ProfileRoof.h"
+#include "tests/support/BeamFamily.h"
+#include "tests/support/ColumnFamily.h"
+#include "tests/support/RandomEdits.h"
+
+namespace {
+
+struct RandomColumnsTest : ColumnProject, testing::WithParamInterface<int>, RandomEdits {
+    const FamilySymbol *thin, *beamType;
+    ElementId layers;
+
+    RandomColumnsTest() : ColumnProject(ColumnFamily(), 0, 10), RandomEdits(&project, GetParam()) {
+        thin = ColumnFamily{0.5}.load(&project);
+        beamType = BeamFamily().load(&project);
+        change([&] { layers = building.draw(new BasicWallType(&project, 0.5, WallFunction::Exterior))->getId(); });
+        change([&] {
+            for (int i = 0; i < 4; ++i)
+                drawColumn();
+            drawRoof();
+            drawFloor();
+        });
+        // Warnings are read, and the first way out of errors is taken.
+        answer = [](FailuresAccessor& failures) {
+            return failures.getSeverity() <= FailureSeverity::Warning ? FailureProcessingResult::Continue
+                                                                      : World::Agree().preprocessFailures_(&failures);
+        };
+    }
+
+    double anyHeight() { return 8 + roll(5); }
+    FamilyInstance* anyColumn() {
+        std::vector<FamilyInstance*> columns;
+        for (const ElementId id : project.getAllElementIds())
+            if (auto* one = project.getElementAs<FamilyInstance>(id); one && ColumnAttachment::isValidColumn(one))
+                columns.push_back(one);
+        return columns.empty() ? nullptr : columns[roll(int(columns.size()))];
+    }
+    ColumnAttachment* anyAttachment() {
+        FamilyInstance* column = anyColumn();
+        return column ? ColumnAttachment::getColumnAttachment(column, roll(2)) : nullptr;
+    }
+    Element* anyTarget() {
+        switch (roll(4)) {
+            case 0: return any<RoofBase>();
+            case 1: return any<Floor>();
+            case 2: return any<RefPlane>();
+            default: return any<FamilyInstance>();
+        }
+    }
+    void drawColumn() {
+        const XYZ at(2.0 * roll(4), roll(3), 0);
+        if (roll(4))
+            return void(ColumnFamily::place(&building, roll(2) ? thin : type, at, base, top));
+        auto* leaning = building.draw(FamilyInstance::create(&project, new GLine(at, at + XYZ(roll(3), roll(2), 10)),
+                                                             type->getId(), StructuralType::Column));
+        leaning->setRefId(0, base->getId());
+        leaning->setRefId(1, top->getId());
+    }
+    void drawRoof() {
+        auto* profile = building.draw(new Sketch(&project, building.addSketchPlane(building.addPlane(1, 0))->getId()));
+        const double ridge = anyHeight() + 2;
+        profile->addCurve(Owner<GCurve>(new GLine({-4, 0, anyHeight()}, {4, 0, ridge})));
+        profile->addCurve(Owner<GCurve>(new GLine({4, 0, ridge}, {12, 0, anyHeight()})));
+        ProfileRoof::create(&project, layers, profile, -5, 5);
+    }
+    void drawFloor() {
+        const std::vector<XYZ> corners{{-4, -5, 0}, {4, -5, 0}, {4, 5, 0}, {-4, 5, 0}};
+        Floor::create(&project, layers, building.addSketch(building.addSketchPlane(base), corners))
+            ->setHeightAboveLevel(roll(2) ? anyHeight() : roll(3));
+    }
+    void drawBeam() {
+        const double y = roll(3), z = anyHeight();
+        building.draw(FamilyInstance::create(&project, new GLine({-3, y, z}, {9, y, z + roll(3)}), beamType->getId(),
+                                             StructuralType::Beam));
+    }
+    void attach() {
+        FamilyInstance* column = anyColumn();
+        Element* target = anyTarget();
+        const int end = roll(4) ? 1 : 0;
+        if (column && target && ColumnAttachment::isValidTarget(column, target) &&
+            !ColumnAttachment::getColumnAttachment(column, end) &&
+            !ColumnAttachment::getColumnAttachment(column, target->getId()))
+            ColumnAttachment::addColumnAttachment(&project, column, target, end, ColumnAttachmentCutStyle::Enum(roll(3)),
+                                                  ColumnAttachmentJustification::Enum(roll(4)), 0.5 * roll(2));
+    }
+    void shift(const Element* element, const XYZ& way) {
+        if (element)
+            transformElements(&project, {element->getId()}, Trf::translation(way));
+    }
+    const std::vector<Kind> edits = {
+        {"column", [&] { drawColumn(); }},
+        {"roof", [&] { drawRoof(); }},
+        {"floor", [&] { drawFloor(); }},
+        {"beam", [&] { drawBeam(); }},
+        {"plane", [&] { building.draw(new RefPlane(&project, ElementId(), Plane(XYZ(0.1 * roll(5), 0, 1).unit(), {0, 0, anyHeight()}))); }},
+        {"attach", [&] { attach(); }},
+        {"attach", [&] { attach(); }},
+        {"attach", [&] { attach(); }},
+        {"attach", [&] { attach(); }},
+        {"detach", [&] { if (FamilyInstance* column = anyColumn()) ColumnAttachment::removeColumnAttachment(column, roll(2)); }},
+        {"justify", [&] { if (ColumnAttachment* one = anyAttachment()) one->setJustification(ColumnAttachmentJustification::Enum(roll(4))); }},
+        {"offset", [&] { if (ColumnAttachment* one = anyAttachment()) one->setAttachOffset(0.5 * roll(3)); }},
+        {"move", [&] { shift(anyColumn(), {roll(3) - 1.0, roll(3) - 1.0, 0}); }},
+        {"move", [&] { shift(anyTarget(), {roll(3) - 1.0, 0, 0}); }},
+        {"raise", [&] { if (auto* host = any<SketchedHost>()) host->setHeightAboveLevel(roll(12)); }},
+        {"raise", [&] { shift(anyTarget(), {0, 0, roll(3) - 1.0}); }},
+        {"turn",
+         [&] {
+             Trf turn;
+             turn.setToRotationAtPoint({2, 0, 0}, {0, 0, 1}, M_PI / 6 * roll(12));
+             if (const Element* column = anyColumn())
+                 transformElements(&project, {column->getId()}, turn);
+         }},
+        {"type", [&] { if (FamilyInstance* column = anyColumn()) column->changeTypeIdInternal((roll(2) ? thin : type)->getId(), nullptr, true); }},
+        {"level", [&] { (roll(3) ? top : base)->setElevation_((roll(3) ? 10 : 0) + roll(3)); }},
+        {"delete", [&] { if (const Element* target = anyTarget()) project.deleteElementAndChildren(target->getId()); }},
+    };
+
+    void checkFile() {
+        const TempFile file;
+        ASSERT_EQ(DocumentFile::saveAs(&project, file.path), Err_Success);
+        const Owner<ADocument> opened = DocumentFile::open(file.path).document;
+        ASSERT_TRUE(opened);
+        World::changeIn(opened.get(), [&] { markAllAtomsTouched(opened.get()); }, true);
+        for (const ElementId id : project.getAllElementIds()) {
+            const Element *element = project.getElement(id), *anew = opened->getElement(id);
+            if (!asKindOf<FamilyInstance>(element) && !asKindOf<HostObj>(element))
+                continue;
+            ASSERT_TRUE(anew) << id.getInt();
+            EXPECT_NEAR(Drawing::volumeOfAll(anew), Drawing::volumeOfAll(element), 1e-6) << id.getInt();
+            const Reach reach = reachOf(element), reachAnew = reachOf(anew);
+            EXPECT_TRUE(reach.isEmpty() || (std::fabs(reach.low - reachAnew.low) < 1e-6 && std::fabs(reach.high - reachAnew.high) < 1e-6))
+                << id.getInt() << ": " << reach.low << " to " << reach.high << ", anew " << reachAnew.low << " to " << reachAnew.high;
+        }
+    }
+};
+
+TEST_P(RandomColumnsTest, ColumnsAreAsHighAsTheyShouldBe) {
+    run(40, edits, [&] {
+        if (roll(10) == 0)
+            checkFile();
+    });
+    SCOPED_TRACE(steps);
+    checkFile();
+}
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomColumnsTest, testing::Range(1, 5));
+
+}  // namespace
