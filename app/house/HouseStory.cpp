@@ -14,6 +14,7 @@
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
 #include "PlacementTool.h"
+#include "Structure/ColumnAttachment.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/LoadedFamilySaver.h"
@@ -30,6 +31,7 @@
 #include "Types/FamilySymbol.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/CompoundStructure.h"
+#include "Wallix/ProfileRoof.h"
 #include "Wallix/SketchedHost.h"
 #include "Wallix/VWall.h"
 
@@ -52,7 +54,7 @@ bool HouseStory::play() {
         &HouseStory::build,         &HouseStory::drawFamilies, &HouseStory::loadFamilies,   &HouseStory::placeInserts,
         &HouseStory::changeValues,  &HouseStory::moveWalls,    &HouseStory::flipDoor,       &HouseStory::copyStorey,
         &HouseStory::loadNewVersion, &HouseStory::addCanopy,    &HouseStory::deleteWall,     &HouseStory::refuseBadInput,
-        &HouseStory::drawPictures,   &HouseStory::saveAndReopen};
+        &HouseStory::drawPictures,   &HouseStory::addLeanTo,    &HouseStory::saveAndReopen};
     for (const auto chapter : chapters)
         if (m_isRight)
             (this->*chapter)();  // each builds on those before it
@@ -272,13 +274,8 @@ void HouseStory::addCanopy() {
     const int result = change(m_doc, "Canopy", [&] {
         const Level* level = m_drawing.addLevel(Top * Millimetre);
         const auto pointAt = [&](double x, double y, double z) { return Millimetre * XYZ(x, y, z); };
-        for (const double x : Posts) {
-            XYZ at = pointAt(x, Front, 0);
-            auto* post = FamilyInstance::create(&m_doc, at.data(), findType("Post", "Post")->getId());
-            post->addRef(new FamilyLevelRef(m_floors[0]->getId(), 0, ElementId()));
-            post->addRef(new FamilyLevelRef(level->getId(), 0, ElementId()));
-            posts.push_back(m_drawing.draw(post));
-        }
+        for (const double x : Posts)
+            posts.push_back(placePost(pointAt(x, Front, 0), level));
         for (int i = 0; i < 2; ++i)
             beams.push_back(m_drawing.draw(FamilyInstance::create(
                 &m_doc, new GLine(pointAt(Posts[i], Front, Top), pointAt(Posts[i + 1], Front, Top)),
@@ -357,6 +354,34 @@ void HouseStory::drawPictures() {
     showPicture("Plan.svg", "The plan of the ground floor", *m_plans[0], 10600, 11375, 4 + 3 * 2 + 3);
     showPicture("Section.svg", "A section through the middle", *section, 10600, 8800, 6 + 4 + 2);
     showPicture("Front.svg", "The front", *front, 10600, 8800, 0);
+}
+
+void HouseStory::addLeanTo() {
+    constexpr double Middle = 3500, Wall = Depth + 200, Eaves = Wall + 3000, At = Wall + 2500;
+    constexpr double High = 2700, Low = 2200, Height = High - (High - Low) * (At - Wall) / (Eaves - Wall), Rise = 200;
+    FamilyInstance* post = nullptr;
+    ProfileRoof* roof = nullptr;
+    const int result = change(m_doc, "Lean-to", [&] {
+        auto* profile = m_drawing.draw(
+            new Sketch(&m_doc, m_drawing.addSketchPlane(m_drawing.addPlane(0, Middle * Millimetre))->getId()));
+        profile->addCurve(Owner<GCurve>(
+            new GLine(Millimetre * XYZ(Middle, Wall, High), Millimetre * XYZ(Middle, Eaves, Low))));
+        roof = ProfileRoof::create(&m_doc, m_slabType, profile, -1500 * Millimetre, 1500 * Millimetre);
+        post = placePost(Millimetre * XYZ(Middle, At, 0), m_floors[1]);
+        ColumnAttachment::addColumnAttachment(&m_doc, post, roof, FamInstBaseOrTop::Top,
+                                              ColumnAttachmentCutStyle::CutColumn,
+                                              ColumnAttachmentJustification::Maximum, 0);
+    });
+    expect(!result, "the lean-to");
+    if (!m_isRight)
+        return;
+    const auto height = [&] { return Drawing::volumeOfAll(post) / (150 * 150 * std::pow(Millimetre, 3)); };
+    const double before = height();
+    expect(!change(m_doc, "Raise", [&] { roof->setHeightAboveLevel(Rise * Millimetre); }), "a higher roof");
+    tell("A sloping roof leans against the back, and a post is attached to its underside: %.0f mm high, cut along the slope.",
+         before);
+    tell("The roof goes up by %.0f mm. The post follows, and is %.0f mm high.", Rise, height());
+    expect(isAbout(before, Height, 1e-4) && isAbout(height(), Height + Rise, 1e-4), "the height of the post");
 }
 
 void HouseStory::saveAndReopen() {
@@ -453,6 +478,13 @@ FamilyInstance* HouseStory::click(const char* family, const char* type, int wall
     const GCurve* line = m_walls[wall]->getCurve();
     const XYZ at = line->getEnd(0) + along * Millimetre * line->getTangent(0);
     return PlacementTool(&m_doc, m_plans[wall / 4], findType(family, type)).click(at, m_walls[wall]);
+}
+
+FamilyInstance* HouseStory::placePost(XYZ at, const Level* top) {
+    auto* post = FamilyInstance::create(&m_doc, at.data(), findType("Post", "Post")->getId());
+    post->addRef(new FamilyLevelRef(m_floors[0]->getId(), 0, ElementId()));
+    post->addRef(new FamilyLevelRef(top->getId(), 0, ElementId()));
+    return m_drawing.draw(post);
 }
 
 FamilySymbol* HouseStory::findType(const char* family, const char* type) const {

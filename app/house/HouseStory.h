@@ -30,6 +30,7 @@ private:
     void deleteWall();
     void refuseBadInput();
     void drawPictures();
+    void addLeanTo();
     void saveAndReopen();
 
     void saveFamily(const char* name, ElementId category, const std::vector<std::pair<const char*, double>>& types,
@@ -39,6 +40,7 @@ private:
     void loadFamily(ADocument& doc, const char* name);
     // Null when it cannot stand there.
     FamilyInstance* click(const char* family, const char* type, int wall, double along);
+    FamilyInstance* placePost(XYZ at, const Level* top);  // from the ground floor
     void showBeam(const FamilyInstance* beam, double length);
     FamilySymbol* findType(const char* family, const char* type) const;
     int countOfferedTypes() const;
