@@ -175,8 +175,10 @@ Err StructColumnTrackLevelOffsetStep::executeOrGetParents(const ControlledDocAcc
     if (parents) {
         parents->append(Atom(AtomType::Curve, getElementId()));
         parents->append(Atom(AtomType::CurveEnd, getElementId(), m_end));
-        if (ColumnAttachment::getColumnAttachment(column, m_end))
+        if (ColumnAttachment::getColumnAttachment(column, m_end)) {
             parents->append(Atom(AtomType::ColumnAttachment, getElementId(), m_end));
+            parents->append(Atom(AtomType::DatumPlane, column->getRefId(m_end)));  // the end stays when its level moves
+        }
         return Err_Success;
     }
     const StructColumnCurveDriver* driver = column->getStructColumnCurveDriver();

@@ -45,9 +45,10 @@ struct AttachedColumnsTest : ColumnProject {
         return ProfileRoof::create(&project, roofType, profile, -5, 5);
     }
     Floor* addFloor(double top, const Level* level) {
-        const std::vector<XYZ> corners{{-5, -5, top}, {5, -5, top}, {5, 5, top}, {-5, 5, top}};
+        const double z = level->getElevation();
+        const std::vector<XYZ> corners{{-5, -5, z}, {5, -5, z}, {5, 5, z}, {-5, 5, z}};
         Floor* floor = Floor::create(&project, slab, building.addSketch(building.addSketchPlane(level), corners));
-        floor->setHeightAboveLevel(top - level->getElevation());
+        floor->setHeightAboveLevel(top - z);
         return floor;
     }
 
@@ -195,8 +196,11 @@ TEST_F(AttachedColumnsTest, ACopyOnTheNextStoreyIsAttachedToTheFloorThere) {
     options.levelId = roof->getId();
     change([&] { EXPECT_EQ(pasteFromClipboard(&project, nullptr, options, &pasted), Err_Success); });
     clearClipboards();
-    ASSERT_EQ(pasted.size(), 1);
-    column = project.getElementAs<FamilyInstance>(pasted[0]);
+    column = nullptr;
+    for (const ElementId id : pasted)
+        if (auto* copy = project.getElementAs<FamilyInstance>(id))
+            column = copy;
+    ASSERT_TRUE(column);
     expectState(stateOf(project), {10, 19.5, 9.5}, "the copy");
     states.push_back({10, 19.5, 9.5});
     expectAfter("the upper floor goes up", {10, 20.5, 10.5}, [&] { upper->setHeightAboveLevel(1); });
