@@ -15,7 +15,6 @@
 #include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Loadwise/AnalyticalModel.h"
 #include "Module/FamilySwitches.h"
-#include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/IsOneOf.h"
 #include "Parameters/FamInstParams.h"
@@ -173,7 +172,6 @@ public:
     }
 
     Err writeLength() {
-        const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
         if (m_id == CURVE_ELEM_LENGTH && isMullion(&m_instance))
             return Err_Success;  // the grid's
         if (m_id != INSTANCE_LENGTH_PARAM)
@@ -309,7 +307,7 @@ private:
             if (m_instance.setBottomAnalyticalPlane(level, true))
                 A_WARN("Unable to set Bottom Analytical Plane when Base Level changed");
         } else if (AnalyticalModel* model = m_instance.getAnalyticalModelForWrite()) {
-            constexpr int atBase = 2;
+            constexpr auto atBase = AnalyticalDirection::ColumnBottom;
             const ElementId plane = model->getProjectionDatumPlane(atBase);
             if (plane == old || !plane.isValid())
                 model->setProjectionDatumPlane(atBase, level);

@@ -14,6 +14,7 @@
 #include "Loadwise/DLLAccess_Loadwise.h"
 #include "Mullara/DLLAccess_Mullara.h"
 #include "Pictal/GRep.h"
+#include "Structure/AnalyticalStep.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -191,6 +192,7 @@ Err FamilyInstance::finishOrGetParents(Arr<Atom>* parents) {
         addVoidGraphics(*this, graphics);
     }
     setHideAnalyticalCurvesInInPlaceFamilies();
+    requestAnalyticalModel(*this);
     followNewCutsOfType(this);
     return Err_Success;
 }

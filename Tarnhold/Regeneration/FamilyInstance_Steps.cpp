@@ -257,10 +257,6 @@ void FamilyInstance::notifyLengthChange() const {
 
 // ---- Geometry steps of framing -----------------------------------------------------------------------------------
 
-void FamilyInstance::addStructuralAnalyticalGeomStep() {
-    notBuilt<void>("FamilyInstance::addStructuralAnalyticalGeomStep");
-}
-
 void FamilyInstance::addCurvedBeamGeomStep() { notBuilt<void>("FamilyInstance::addCurvedBeamGeomStep"); }
 
 const CurvedBeamGStep* FamilyInstance::getCurvedBeamGStep() const {

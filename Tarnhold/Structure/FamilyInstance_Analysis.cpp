@@ -1,4 +1,5 @@
 // The analytical model of an instance: an element of its own by which analysis knows the member.
+#define A_SOURCE "Elem\\FamInst"
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceCategories.h"
@@ -6,14 +7,21 @@
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Loadwise/AnalyticalModel.h"
 #include "Loadwise/DLLAccess_Loadwise.h"
+#include "Module/DLLAccess_TarnholdImpl.h"
+#include "Ostrel/DbgWarn.h"
 #include "Ostrel/IsOneOf.h"
 #include "Pictal/GCurve.h"
 #include "Pictal/GRep.h"
 #include "Pictal/GVisitor.h"
-#include "Structure/StructureEnumerations.h"
+#include "Structure/AnalyticalStep.h"
+#include "Structure/InPlaceAnalyticalModel.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
+#include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "Trussel/DLLAccess_Trussel.h"
 #include "Types/FamilySymbol.h"
@@ -21,9 +29,6 @@
 #include <algorithm>
 
 namespace {
-
-// How a stored plane is read.
-enum PlaneKind { FramingPlane = 0, TopPlane = 1, BottomPlane = 2 };
 
 bool isColumn(const FamilyInstance& instance) {
     return FamilyInstance::getStructTypeFromSymbol_(instance.getMasterFamilySymbol(), &instance) ==
@@ -44,7 +49,16 @@ bool canBeDrawnWithAnalyticalLines(const FamilyInstance& instance) {
 ElementId FamilyInstance::getAnalyticalModelIdImpl_() const {
     if (m_oFamInstUserData)
         return m_oFamInstUserData->getAnalyticalModelId();
-    return DLLAccess_Loadwise::getInstance().getAnalyticalModelId(this);
+    if (const ElementId id = DLLAccess_Loadwise::getInstance().getAnalyticalModelId(this); id.isValid())
+        return id;
+    // Those that are no members may have a model that nobody has linked.
+    const ADocument* doc = Element::getADocument();
+    if (doc && getStructType() == StructuralType::NonStructural && canBeDrawnWithAnalyticalLines(*this))
+        for (const ElementId id : ElemDepFunctions::getChildren(doc, getId()))
+            if (const auto* model = doc->getElementAs<AnalyticalModelFamilyInstanceNonStructural>(id);
+                model && model->getElementId() == getId())
+                return id;
+    return ElementId();
 }
 
 void FamilyInstance::setAnalyticalModelId_(ElementId id) {
@@ -68,6 +82,12 @@ AnalyticalModel* FamilyInstance::getAnalyticalModelForWriteImpl_() {
 namespace {
 
 Owner<AnalyticalModel> makeModel(FamilyInstance* instance) {
+    if (isInPlace(instance)) {
+        if (!canBeDrawnWithAnalyticalLines(*instance) || instance->getAnalyticalModelLines(true, true).empty())
+            return nullptr;
+        instance->markAtomTouched(AtomType::Finish);
+        return Owner<AnalyticalModel>(AnalyticalModelFamilyInstanceNonStructural::create(instance));
+    }
     DLLAccess_Loadwise& analysis = DLLAccess_Loadwise::getInstance();
     switch (instance->getStructType()) {
         case StructuralType::Beam:
@@ -91,8 +111,8 @@ Err FamilyInstance::createAnalyticalModelElement() {
     ADocument* doc = getADocument();
     if (!doc || getAnalyticalModelId().isValid() || isInAFamily())
         return Err_NotApplicable;
-    if (isInPlace(this))  // its lines are no model yet
-        return doc->getOwnerFamilyId() == getFamInstFamilyId() ? Err_NotApplicable : Err_Failure;
+    if (isInPlace(this) && doc->getOwnerFamilyId() == getFamInstFamilyId())
+        return Err_NotApplicable;  // it is being drawn
     Owner<AnalyticalModel> made = makeModel(this);
     if (!made)
         return Err_Failure;
@@ -121,6 +141,57 @@ Err FamilyInstance::createAnalyticalModelElement() {
     return Err_Success;
 }
 
+// ---- Each member gets its model by itself ------------------------------------------------------------------------
+
+namespace {
+
+// What is drawn in place may be structure too, though no member.
+bool isStructure(const FamilyInstance& instance) {
+    return FamilyInstance::getStructTypeFromSymbol_(instance.getMasterFamilySymbol(), &instance) !=
+               StructuralType::NonStructural ||
+           canBeDrawnWithAnalyticalLines(instance);
+}
+
+// An element can't be added in the step that finds out that it is missing.
+class AddAnalyticalGStep : public AfterExecutionCallback {
+public:
+    explicit AddAnalyticalGStep(ElementId instance) : m_instanceId(instance) {}
+    Err operator()(ADocument* doc) const override {
+        auto* instance = doc->getElementAs<FamilyInstance>(m_instanceId);
+        if (!instance)
+            return Err_Failure;
+        if (instance->isInAFamily())
+            A_WARN("Somebody added an AddAnalyticalGStep for a family-owned FamInst.");
+        else
+            instance->addStructuralAnalyticalGeomStep();
+        return Err_Success;
+    }
+    bool replaces(const AfterExecutionCallback& earlier) const override {
+        return static_cast<const AddAnalyticalGStep&>(earlier).m_instanceId == m_instanceId;
+    }
+
+private:
+    ElementId m_instanceId;
+};
+
+}  // namespace
+
+void FamilyInstance::addStructuralAnalyticalGeomStep() {
+    if (isStructure(*this) && !createAnalyticalModelElement())
+        markAtomTouched(AtomType::Finish);
+}
+
+void requestAnalyticalModel(const FamilyInstance& instance) {
+    if (instance.isInAFamily() || !isStructure(instance) || instance.getAnalyticalModelId().isValid() ||
+        (isInPlace(&instance) && instance.getAnalyticalModelLines(true, true).empty()))
+        return;
+    Owner<FailureMessage> failure(new FailureMessage(AnalyticalModelFailures::CannotCreateAnalyticalGeometry));
+    failure->setMessageString(AString());
+    failure->setRefsToShow(instance.getId());
+    instance.Element::getADocument()->postAfterExecutionCallback(
+        Owner<AfterExecutionCallback>(new AddAnalyticalGStep(instance.getId())), std::move(failure));
+}
+
 // ---- The planes into which it is moved -------------------------------------------------------------------------
 
 Err FamilyInstance::setBottomAnalyticalPlane(ElementId id, bool) {
@@ -132,7 +203,7 @@ Err FamilyInstance::setBottomAnalyticalPlane(ElementId id, bool) {
         return Err_Success;
     preTouch();
     AnalyticalModel* model = getAnalyticalModelForWriteImpl_();
-    m_analyticalBottomPlaneId = model ? model->translateAndMigrateAnalyticalProjection(BottomPlane, id) : id;
+    m_analyticalBottomPlaneId = model ? model->translateAndMigrateAnalyticalProjection(AnalyticalDirection::ColumnBottom, id) : id;
     return Err_Success;
 }
 
@@ -144,8 +215,8 @@ Err FamilyInstance::setTopAnalyticalPlane(ElementId id, bool touch) {
         return Err_Success;
     preTouch();
     AnalyticalModel* model = getAnalyticalModelForWriteImpl_();
-    m_analyticalTopPlaneId =
-        model ? model->translateAndMigrateAnalyticalProjection(column ? TopPlane : FramingPlane, id) : id;
+    const auto direction = column ? AnalyticalDirection::ColumnTop : AnalyticalDirection::Vertical;
+    m_analyticalTopPlaneId = model ? model->translateAndMigrateAnalyticalProjection(direction, id) : id;
     if (touch && !column && !model)
         markAtomTouched(AtomType::Param, STRUCTURAL_ANALYTICAL_PROJECT_MEMBER_PLANE);
     return Err_Success;
@@ -195,7 +266,7 @@ const GVisitorActionMap AnalyticalModelGVisitor::s_actions([](GVisitorActionMap&
 
 Arr<const GCurve*> FamilyInstance::getAnalyticalModelLines(bool first, bool second) const {
     Arr<const GCurve*> curves;
-    const GRep* graphics = getGRep();
+    const GRep* graphics = getGRep() ? getGRepFromSymbol() : nullptr;
     if ((!first && !second) || !graphics)
         return curves;
     ElementId styles[2], shape;
@@ -209,7 +280,8 @@ Arr<const GCurve*> FamilyInstance::getAnalyticalModelLines(bool first, bool seco
 }
 
 Arr<GCurve*> FamilyInstance::getAnalyticalModelLinesForWrite(bool first, bool second) {
-    getGRepForWrite();  // from here on the graphics are the instance's own
+    if (Element* type = getComputedSymbol())
+        type->preTouch();
     Arr<GCurve*> curves;
     for (const GCurve* curve : getAnalyticalModelLines(first, second))
         curves.push_back(const_cast<GCurve*>(curve));
@@ -221,9 +293,15 @@ void FamilyInstance::setHideAnalyticalCurvesInInPlaceFamilies() {
         return;
     const auto shows = [](const GCurve* curve) { return !curve->isHidden(); };
     const Arr<const GCurve*> lines = getAnalyticalModelLines(true, true);
-    if (std::none_of(lines.begin(), lines.end(), shows))
-        return;
-    preTouch();
-    for (GCurve* curve : getAnalyticalModelLinesForWrite(true, true))
-        curve->setDisplayCode(DisplayCode::Hidden);
+    if (std::any_of(lines.begin(), lines.end(), shows))
+        for (GCurve* curve : getAnalyticalModelLinesForWrite(true, true))
+            curve->setDisplayCode(DisplayCode::Hidden);
+}
+
+ElementId DLLAccess_TarnholdImpl::getAnalyticalCategory(const Element* physical) {
+    const auto* instance = asKindOf<const FamilyInstance>(physical);
+    ElementId category;
+    if (instance && isStructure(*instance))
+        mapPhysicalToAnalyticalCategory(instance->getCategoryId(), &category, nullptr);
+    return category;
 }

@@ -1,15 +1,21 @@
 #include "Loadwise/AnalyticalModel.h"
 
-#include "Kernova/Curves/CurveDriver.h"
+#include "Loadwise/AnalyticalHelper.h"
 #include "Ostrel/ADDTable.h"
-#include "Pictal/GLine.h"
+#include "Pictal/GCurve.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Regeneration/GStepType.h"
+#include "TovelDB/Regeneration/GeomStep.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
 
 #include <algorithm>
 
 A_CLASS_DEF(AnalyticalModel, Element, A_CREATE)
-A_FIELDS(AnalyticalModel, 1, A_F(m_elementId), A_F(m_projectionPlanes), A_F(m_startOffset), A_F(m_endOffset),
-         A_F(m_isModified))
+A_FIELDS(AnalyticalModel, 1, A_F(m_elementId), A_F(m_projectionPlanes))
 A_CLASS_DEF(AnalyticalModelLink, Cell, A_CREATE)
 A_FIELDS(AnalyticalModelLink, 1, A_F(m_modelId))
 
@@ -42,34 +48,107 @@ void AnalyticalModel::updateForDeletion(UpdateForDeletionArgs* args, const kvo::
     Element::updateForDeletion(args, isDeleted, doc);
 }
 
-Owner<GCurve> AnalyticalModel::makeCurve() const {
-    const Element* physical = getAnalyticalModelParent_();
-    const CurveDriver* driver = physical ? physical->getCurveDriver() : nullptr;
-    if (!driver || !driver->getCurve())
-        return nullptr;
-    if (const auto* line = asKindOf<const GLine>(driver->getCurve()))
-        return Owner<GCurve>(new GLine(line->getEnd(0) + m_startOffset, line->getEnd(1) + m_endOffset));
-    return driver->getCurve()->copy();
+// ---- The line -----------------------------------------------------------------------------------------------------
+
+const GeomStep* AnalyticalModel::getMainGeomStep() const {
+    const OwnerArr<GeomStep>* steps = hasGeomSteps() ? &getGeomSteps().getGList(GStepType::NonSolid) : nullptr;
+    return steps && !steps->empty() ? (*steps)[0] : nullptr;
+}
+GeomStep* AnalyticalModel::getMainGeomStepForWrite_() {
+    const GeomStep* step = getMainGeomStep();
+    return step ? getGeomStepsForWrite().findGStepForWrite(step->getId()) : nullptr;
+}
+int AnalyticalModel::getMainGeomStepId_() const {
+    const GeomStep* step = getMainGeomStep();
+    return step ? step->getId() : -1;
 }
 
-ElementId AnalyticalModel::getProjectionDatumPlane(int direction) const {
+void AnalyticalModel::addMainGeomStep() {
+    Owner<GeomStep> step;
+    OwnerArr<Cell> cells;
+    if (const Owner<AnalyticalHelper> helper = AnalyticalHelper::newAnalyticalHelper(getAnalyticalModelParent_()))
+        helper->getAnalyticalModelGStepAndCells(this, step, cells);
+    if (step)
+        getGeomStepsForWrite().addGStep(std::move(step));
+    for (int i = 0; i < cells.size(); ++i)
+        addCell(cells.release(i).release());
+}
+
+Owner<GCurve> AnalyticalModel::copyCurve(const GCurve& curve) {
+    Owner<GCurve> copy = curve.copy();
+    copy->setTag(curve.getTag());
+    return copy;
+}
+
+OwnerArr<GCurve> AnalyticalModel::getCurvesImpl_(const AnalyticalModelOptions& options) const {
+    OwnerArr<GCurve> curves;
+    Arr<const GNode*> nodes;
+    if (const GeomStep* step = options.isLinksOnly() ? nullptr : getMainGeomStep())
+        step->getNonBRepGeomPtrs(&nodes);
+    for (const GNode* node : nodes)
+        if (const auto* curve = asKindOf<const GCurve>(node);
+            curve && (options.which == AnalyticalModelOptions::AllCurves || curves.empty()))
+            curves.append(copyCurve(*curve));
+    return curves;
+}
+
+OwnerArr<GCurve> AnalyticalModel::getCurves_(AnalyticalCurveType::Enum type) const {
+    return getCurvesImpl({type == AnalyticalCurveType::LinkAtStart ? AnalyticalModelOptions::LinkAtStart
+                          : type == AnalyticalCurveType::LinkAtEnd ? AnalyticalModelOptions::LinkAtEnd
+                                                                   : AnalyticalModelOptions::MainCurve});
+}
+
+ElementId AnalyticalModel::getCategoryId() const {
+    const Element* physical = getAnalyticalModelParent_();
+    DLLAccess_Tarnhold* families = DLLAccess_Tarnhold::getInstance();
+    const ElementId category = physical && families ? families->getAnalyticalCategory(physical) : ElementId();
+    return category.isValid() ? category : Element::getCategoryId();
+}
+
+Err AnalyticalModel::finishOrGetParents(Arr<Atom>* parents) {
+    if (!parents) {
+        Owner<GRep> graphics(createBaseGRep());
+        Arr<const GNode*> nodes;
+        for (const GeomStep* step : getGeomSteps().getGList(GStepType::NonSolid)) {
+            step->getNonBRepGeomPtrs(&nodes);
+            for (const GNode* node : nodes)
+                if (const auto* curve = asKindOf<const GCurve>(node))
+                    graphics->attachSubNode(copyCurve(*curve));
+        }
+        addGRep(std::move(graphics));
+    }
+    return Element::finishOrGetParents(parents);
+}
+
+Err AnalyticalModel::listParams(Arr<ElementId>* ids) const {
+    ids->push_back(ANALYTICAL_MODEL_LENGTH);
+    return Element::listParams(ids);
+}
+
+Owner<ParameterValue> AnalyticalModel::getParameterValueImpl(ElementId paramId) const {
+    if (paramId != ANALYTICAL_MODEL_LENGTH)
+        return Element::getParameterValueImpl(paramId);
+    double length = 0.0;
+    for (const GCurve* curve : getCurvesImpl({}))
+        length += curve->exactLengthSlowlyComputed();
+    return Owner<ParameterValue>(new DoubleParameterValue(length));
+}
+
+// ---- Planes -------------------------------------------------------------------------------------------------------
+
+ElementId AnalyticalModel::getProjectionDatumPlane_(Direction direction) const {
     const auto at = m_projectionPlanes.find(direction);
     return at == m_projectionPlanes.end() ? ElementId() : at->second;
 }
 
-void AnalyticalModel::setProjectionDatumPlane(int direction, ElementId plane) {
+void AnalyticalModel::setProjectionDatumPlane_(Direction direction, ElementId plane) {
     preTouch();
     m_projectionPlanes[direction] = plane;
 }
 
-ElementId AnalyticalModel::translateAnalyticalProjection(int kind) const { return getProjectionDatumPlane(kind); }
-
-ElementId AnalyticalModel::translateAndMigrateAnalyticalProjection(int, ElementId stored) {
+// The line is about to be made anew.
+ElementId AnalyticalModel::translateAndMigrateAnalyticalProjection_(Direction, ElementId stored) {
+    if (const GeomStep* step = getMainGeomStep())
+        step->markMyAtomTouched();
     return stored.getInt() < 0 || getADocument()->getElement(stored) ? stored : ElementId();
-}
-
-void AnalyticalModel::setOffset(int end, const XYZ& offset) {
-    preTouch();
-    (end ? m_endOffset : m_startOffset) = offset;
-    m_isModified = true;
 }

@@ -1,11 +1,24 @@
-// A structural member as analysis sees it: an element of its own that stands for the physical one and goes with it.
+// A structural member as analysis sees it: an element of its own that stands for the physical one and goes with it. Its line
+// is made by a geometry step, which asks the AnalyticalHelper of the physical element.
 #pragma once
 
-#include "Ostrel/XYZ.h"
+#include "Formex/GeometryEnumerations.h"
+#include "Loadwise/AnalyticalQuestions.h"
+#include "Ostrel/Owner.h"
+#include "Pictal/GCurve.h"
 #include "TovelDB/Document/CellInterface.h"
 #include "TovelDB/Document/Element.h"
 
-class AnalyticalModel : public Element {
+// Which of a model's curves are meant.
+struct AnalyticalModelOptions {
+    enum Which : int { MainCurve = 0, LinkAtStart = 1, LinkAtEnd = 2, AllCurves = 4 };
+    Which which = MainCurve;
+    bool isLinksOnly() const { return which == LinkAtStart || which == LinkAtEnd; }
+};
+
+class GeomStep;
+
+class AnalyticalModel : public Element, public AnalyticalQuestions {
     A_CLASS(AnalyticalModel)
 public:
     AnalyticalModel(ADocument* doc, ElementId physical) : Element(doc), m_elementId(physical) {}
@@ -17,38 +30,51 @@ public:
         return physical ? physical->getAnalyticalModel() : nullptr;
     }
 
-    // The planes into which the model is moved, by direction: a datum plane, or a value of AnalyticalPlaneCode.
-    ElementId getProjectionDatumPlane(int direction) const;
-    void setProjectionDatumPlane(int direction, ElementId plane);
-    // What an older document stored for a direction, as a plane; with the second -1 for a datum plane that is gone.
-    ElementId translateAnalyticalProjection(int kind) const;
-    ElementId translateAndMigrateAnalyticalProjection(int kind, ElementId stored);
-    void setOffset(int end, const XYZ& offset);  // from the end of the physical element
-    XYZ getOffset(int end) const { return end ? m_endOffset : m_startOffset; }
-    bool isModified() const { return m_isModified; }  // adjusted by hand
-    // The driving curve of the physical element between the offset ends; null for one without a curve.
-    Owner<GCurve> makeCurve() const;
-    bool hasExtension() const { return false; }
-    void disconnect(int /*end*/) {}  // ends are not connected with anything
+    // ---- The line, which a step of the first list makes ---------------------------------------------------------
+    const GeomStep* getMainGeomStep() const;
+    GeomStep* getMainGeomStepForWrite_();
+    int getMainGeomStepId_() const;  // -1: none
+    void addMainGeomStep();          // as the physical element wants it, which may have none
+    // Copies, with the ids of the originals.
+    OwnerArr<GCurve> getCurvesImpl(const AnalyticalModelOptions& options) const { return getCurvesImpl_(options); }
+    OwnerArr<GCurve> getCurves_(AnalyticalCurveType::Enum type) const;
+    static Owner<GCurve> copyCurve(const GCurve& curve);
+    static int getMainCurveHistKey() { return CurveHistoryKind::AnalyticalShape; }  // first in the history of the line
+    int getAnalyzeAs() const { return getAnalyzeAs_(); }
+
+    // ---- The planes into which the line is moved, by direction: a datum plane, or a value of AnalyticalPlaneCode --
+    ElementId getProjectionDatumPlane(Direction direction) const { return getProjectionDatumPlane_(direction); }
+    void setProjectionDatumPlane(Direction direction, ElementId plane) { setProjectionDatumPlane_(direction, plane); }
+    // What the physical element is about to store for a direction: -1 for a datum plane that is gone.
+    ElementId translateAndMigrateAnalyticalProjection(Direction direction, ElementId stored) {
+        return translateAndMigrateAnalyticalProjection_(direction, stored);
+    }
 
     virtual bool isSurface() const { return false; }
-    virtual int getMainGeomStepId_() const { return -1; }
     virtual bool shouldHaveAnalyticalCell() const { return false; }
 
+    // Element: it belongs to the category of the lines of its physical element, and shows its curves.
+    ElementId getCategoryId() const override;
+    Err finishOrGetParents(Arr<Atom>* parents) override;
+    Err listParams(Arr<ElementId>* ids) const override;
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                             kvo::Set<ElementId>* referenced) const override;
     void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                            ADocument* doc) override;
 
+    // AnalyticalQuestions
+    ElementId getProjectionDatumPlane_(Direction direction) const override;
+    void setProjectionDatumPlane_(Direction direction, ElementId plane) override;
+    ElementId translateAndMigrateAnalyticalProjection_(Direction direction, ElementId stored) override;
+
 protected:
     AnalyticalModel() = default;
+    virtual OwnerArr<GCurve> getCurvesImpl_(const AnalyticalModelOptions& options) const;
+    Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const override;
 
 private:
     ElementId m_elementId;
     kvo::Map<int, ElementId> m_projectionPlanes;
-    XYZ m_startOffset;
-    XYZ m_endOffset;
-    bool m_isModified = false;
 };
 
 // Keeps the model's id with the physical element.

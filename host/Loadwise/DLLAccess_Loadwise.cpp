@@ -1,6 +1,9 @@
 #include "Loadwise/DLLAccess_Loadwise.h"
 
+#include "Loadwise/AnalyticalHelper.h"
 #include "Loadwise/AnalyticalModel.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 
 DLLAccess_Loadwise* DLLAccess_Loadwise::s_pInstance = nullptr;
 
@@ -8,7 +11,13 @@ namespace {
 
 class AnalysisInterface : public DLLAccess_Loadwise {
 public:
-    bool isAnalyticalElement(const Element* element) const override { return getAnalyticalModelId(element).isValid(); }
+    // Until the user says otherwise, whatever has a model is analysed.
+    bool isAnalyticalElement(const Element* element) const override {
+        if (!element || !element->getAnalyticalModelId().isValid())
+            return false;
+        const Owner<ParameterValue> choice = element->getParameterValue(STRUCTURAL_ANALYTICAL_MODEL);
+        return !choice || !choice->isInteger() || choice->asInteger() != 0;
+    }
     AnalyticalModel* createBeamModel(Element* instance) override { return create(instance); }
     AnalyticalModel* createBraceModel(Element* instance) override { return create(instance); }
     AnalyticalModel* createColumnModel(Element* instance) override { return create(instance); }
@@ -24,9 +33,16 @@ public:
             instance->removeCell(link);
     }
 
+    void getNoAutoAdjustCurve(const Element* instance, Owner<GCurve>* curve) const override {
+        if (const Owner<AnalyticalHelper> helper = AnalyticalHelper::newAnalyticalHelper(instance))
+            *curve = helper->getProjectedAnalyticalModel();
+    }
+
 private:
     static AnalyticalModel* create(Element* instance) {
-        return new AnalyticalModel(instance->getADocument(), instance->getId());
+        auto* model = new AnalyticalModel(instance->getADocument(), instance->getId());
+        model->addMainGeomStep();
+        return model;
     }
 };
 

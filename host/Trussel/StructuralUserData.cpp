@@ -7,18 +7,27 @@
 #include "Pictal/GRep.h"
 #include "Selvo/GRepCutVisitor.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/Element.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParamTable.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Views/DBView.h"
 
 #include <algorithm>
 
 A_CLASS_DEF(StructuralUserData, FamInstUserData, A_ABSTRACT)
-A_FIELDS(StructuralUserData, 1, A_F(m_analyticalModelId))
+A_FIELDS(StructuralUserData, 1, A_F(m_analyticalModelId), A_F(m_isAnalysed))
 A_CLASS_DEF(FramingUserData, StructuralUserData, A_CREATE)
 A_FIELDS(FramingUserData, 1)
 A_CLASS_DEF(ColumnUserData, StructuralUserData, A_CREATE)
 A_FIELDS(ColumnUserData, 1)
 A_CLASS_DEF(FoundationUserData, StructuralUserData, A_CREATE)
 A_FIELDS(FoundationUserData, 1)
+
+static const ParamTableInit s_init(
+    [](ParamTable* table) { table->addParam(new ParamDefYesNo(STRUCTURAL_ANALYTICAL_MODEL)); }, false);
 
 StructuralUserData::~StructuralUserData() = default;
 
@@ -68,4 +77,28 @@ GGroup* StructuralUserData::generateCutGRep(const FamilyInstance* instance, cons
     while (cut->numSubNodes() > 0)
         group->attachSubNode(cut->detachSubNode(0));
     return group.release();
+}
+
+Err StructuralUserData::listParams(const FamilyInstance*, Arr<ElementId>* ids) const {
+    ids->push_back(STRUCTURAL_ANALYTICAL_MODEL);
+    return Err_Success;
+}
+
+Owner<ParameterValue> StructuralUserData::getParameterValue(const FamilyInstance* instance, ElementId paramId) const {
+    return paramId == STRUCTURAL_ANALYTICAL_MODEL ? Owner<ParameterValue>(new IntegerParameterValue(m_isAnalysed))
+                                                  : FamInstUserData::getParameterValue(instance, paramId);
+}
+
+Err StructuralUserData::setParameterValue(FamilyInstance* instance, ElementId paramId, const ParameterValue* value,
+                                          const Access& access) {
+    if (paramId != STRUCTURAL_ANALYTICAL_MODEL)
+        return FamInstUserData::setParameterValue(instance, paramId, value, access);
+    if (!value || !value->isInteger())
+        return Err_InvalidInput;
+    if (m_isAnalysed == (value->asInteger() != 0))
+        return Err_Success;
+    access.preTouchElement();
+    m_isAnalysed = !m_isAnalysed;
+    access.getElement()->markAtomTouched(AtomType::Param, STRUCTURAL_ANALYTICAL_MODEL);
+    return Err_Success;
 }

@@ -1,4 +1,5 @@
-// What structure adds to its instances. It keeps the id of the element by which analysis knows the member.
+// What structure adds to its instances. It keeps the id of the element by which analysis knows the member, and whether the
+// member is analysed.
 #pragma once
 
 #include "Kernova/Instances/FamInstUserData.h"
@@ -16,6 +17,11 @@ public:
     // The cut itself, where a section goes through a column, or through a member that lies along it.
     GGroup* generateCutGRep(const FamilyInstance* instance, const DBView* view, const GenericCutterBase* cutter,
                             bool* visible) const override;
+    // Whether the member is analysed: it is until the user says otherwise.
+    Err listParams(const FamilyInstance* instance, Arr<ElementId>* ids) const override;
+    Owner<ParameterValue> getParameterValue(const FamilyInstance* instance, ElementId paramId) const override;
+    Err setParameterValue(FamilyInstance* instance, ElementId paramId, const ParameterValue* value,
+                          const Access& access) override;
 
 protected:
     StructuralUserData() = default;
@@ -23,6 +29,7 @@ protected:
 
 private:
     ElementId m_analyticalModelId;
+    bool m_isAnalysed = true;
 };
 
 class FramingUserData : public StructuralUserData {

@@ -38,6 +38,17 @@ struct MovedFramingTest : FramedHall {
         const DoubleParameterValue length(value);
         member->setParameterValue(param, &length);
     }
+    // The copy of the member itself; its line for the analysis comes with it.
+    FamilyInstance* paste(const FamilyInstance* member, const PasteOptions& options) {
+        Arr<ElementId> pasted;
+        EXPECT_EQ(copyToClipboard(&project, nullptr, {member->getId()}), Err_Success);
+        change([&] { EXPECT_EQ(pasteFromClipboard(&project, nullptr, options, &pasted), Err_Success); });
+        clearClipboards();
+        for (const ElementId id : pasted)
+            if (auto* copy = project.getElementAs<FamilyInstance>(id))
+                return copy;
+        return nullptr;
+    }
     void agree() {
         project.getFailures()->setHandler([](FailuresAccessor& failures) { return World::Agree().preprocessFailures_(&failures); });
     }
@@ -74,13 +85,10 @@ TEST_F(MovedFramingTest, ACopiedBeamStandsWhereItIsPut) {
     aside.trf = Trf::translation({0, 40, 0});
     up.levelId = upper->getId();
     for (const auto& [options, due] : {std::pair(aside, XYZ(0, 40, 8)), {up, XYZ(0, 0, 16)}}) {
-        ASSERT_EQ(copyToClipboard(&project, nullptr, {beam->getId()}), Err_Success);
-        Arr<ElementId> pasted;
-        change([&] { EXPECT_EQ(pasteFromClipboard(&project, nullptr, options, &pasted), Err_Success); });
-        ASSERT_EQ(pasted.size(), 1);
-        expectEnd(project.getElementAs<FamilyInstance>(pasted[0]), 0, due, "pasted");
+        const FamilyInstance* pasted = paste(beam, options);
+        ASSERT_TRUE(pasted);
+        expectEnd(pasted, 0, due, "pasted");
     }
-    clearClipboards();
 }
 
 TEST_F(MovedFramingTest, ABeamLeavesItsPostsOnlyWhenTheUserAgrees) {
@@ -192,19 +200,16 @@ TEST_F(MovedFramingTest, FreeEndsOfABraceKeepTheirLevels) {
         brace->setParameterValue(STRUCTURAL_ATTACHMENT_START_LEVEL_REFERENCE, &below);
         brace->setParameterValue(STRUCTURAL_ATTACHMENT_END_LEVEL_REFERENCE, &above);
     });
-    ASSERT_EQ(copyToClipboard(&project, nullptr, {brace->getId()}), Err_Success);
-    Arr<ElementId> pasted;
     PasteOptions aside;
     aside.trf = Trf::translation({0, 5, 0});
-    change([&] { EXPECT_EQ(pasteFromClipboard(&project, nullptr, aside, &pasted), Err_Success); });
-    clearClipboards();
-    ASSERT_EQ(pasted.size(), 1);
+    const FamilyInstance* pasted = paste(brace, aside);
+    ASSERT_TRUE(pasted);
     move(brace, {1, 0, 0});
     change([&] { brace->getFamInstCurveDriverForWrite()->setCurveEnd(brace, 1, {12, 0, 8}, false); });
     change([&] { markAllAtomsTouched(&project); });
     change([&] { roof->setElevation_(9); });
     expectEnd(brace, 1, {12, 0, 9}, "moved, dragged and computed again");
-    expectEnd(project.getElementAs<FamilyInstance>(pasted[0]), 1, {15, 5, 9}, "pasted");
+    expectEnd(pasted, 1, {15, 5, 9}, "pasted");
 }
 
 }  // namespace

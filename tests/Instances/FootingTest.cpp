@@ -2,8 +2,10 @@
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Instances/OffsetPosInfo.h"
+#include "Loadwise/AnalyticalModel.h"
 #include "Placement/FreeInstCreator.h"
 #include "Placement/OffsetPosCache.h"
+#include "Structure/AnalyticalStep.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "Types/FamilySymbol.h"
@@ -113,6 +115,26 @@ TEST_F(FootingTest, FurnitureStaysWhenTheWallBesideItMoves) {
     });
     moveWall(&doc, wall->getId());
     EXPECT_NEAR(getY(doc, chair->getId()), -2, 1e-9);
+}
+
+// Where it stands. What belongs to another component is analysed with that.
+TEST_F(FootingTest, AFootingIsAnalysedAsAPoint) {
+    const ElementId type = addType(OST_StructuralFoundation);
+    FamilyInstance* footing = place(type, {5, -2, 0});
+    XYZ at(7, 0, 0);
+    FamilyInstance* part = nullptr;
+    change([&] {
+        part = draw(FamilyInstance::create(&doc, at.data(), type, nullptr, ElementId(), level->getId(), footing->getId()));
+    });
+    const auto markOf = [](const FamilyInstance* instance) {
+        const auto* step = AnalyticalIsolatedFoundationGStep::find(instance->getAnalyticalModel());
+        return step ? step->getAnalyticalCurve() : nullptr;
+    };
+    ASSERT_TRUE(markOf(footing));
+    EXPECT_TRUE(vecAlmostEqual(markOf(footing)->getPoint(0.5), {5, -2, 0}));
+    EXPECT_FALSE(markOf(part));
+    change([&] { move(footing, {1, 1, 0}); });
+    EXPECT_TRUE(vecAlmostEqual(markOf(footing)->getPoint(0.5), {6, -1, 0}));
 }
 
 }  // namespace

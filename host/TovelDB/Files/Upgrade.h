@@ -22,7 +22,7 @@
 #include <typeindex>
 
 struct ReleaseVersion {
-    enum Enum : int { Release4 = 4, Release5, Release6, Release7, Release8, Release9, Release10 };
+    enum Enum : int { Release4 = 4, Release5, Release6, Release7, Release8, Release9, Release10, Release11 };
 };
 
 // Upgrades of one document number run in the order of their sub-numbers.

@@ -1,0 +1,163 @@
+#define A_SOURCE "Elem\\StructAnalyticalModel"
+#include "Structure/MemberAnalyticalHelper.h"
+
+#include "CurveDrivers/StructCurveDriverBase.h"
+#include "Instances/FamilyInstance.h"
+#include "Instances/InstanceCategories.h"
+#include "Loadwise/AnalyticalModel.h"
+#include "Ostrel/Outline.h"
+#include "Pictal/GLine.h"
+#include "Structure/AnalyticalStep.h"
+#include "Structure/ColumnAttachment.h"
+#include "Structure/FootingAnalyticalHelper.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+
+namespace {
+
+class Factory : public AnalyticalHelper::FactorySlot {
+public:
+    using HelperFactorySlot::HelperFactorySlot;
+    Owner<AnalyticalHelper> create(Element* element, ElementGetter) const override {
+        switch (static_cast<FamilyInstance*>(element)->getStructType()) {
+            case StructuralType::NonStructural: return nullptr;
+            case StructuralType::Footing: return Owner<AnalyticalHelper>(new FootingAnalyticalHelper(element));
+            default: return Owner<AnalyticalHelper>(new MemberAnalyticalHelper(element));
+        }
+    }
+};
+const Factory s_factory(FamilyInstance::s_GetARunTimeClass());
+
+const FamilyInstance* findMember(const FamilyInstance& from, ElementId id) {
+    const auto* member = from.Element::getADocument()->getElementAs<FamilyInstance>(id);
+    const StructuralType::Enum type = member ? member->getStructType() : StructuralType::NonStructural;
+    return member != &from && type != StructuralType::NonStructural && type != StructuralType::Footing ? member : nullptr;
+}
+
+// A column under a beam carries it. It hangs on the beam only when the beam goes on beyond it.
+const FamilyInstance* findBeamAbove(const FamilyInstance& column, int end) {
+    const ColumnAttachment* attachment = ColumnAttachment::getColumnAttachment(&column, end);
+    const FamilyInstance* beam = attachment ? findMember(column, attachment->getTargetId()) : nullptr;
+    for (int beamEnd = 0; beam && beamEnd < 2; ++beamEnd)
+        for (const int slot : {beamEnd, beamEnd + 2})
+            if (beam->getStructRef(slot) == column.getId())
+                return nullptr;
+    return beam;
+}
+
+// What the end refers to, else who leads at its joint.
+const FamilyInstance* findCarrier(const FamilyInstance& member, int end) {
+    for (const int slot : {end, end + 2})
+        if (const FamilyInstance* carrier = findMember(member, member.getStructRef(slot)))
+            return carrier;
+    if (const FamilyInstance* beam = findBeamAbove(member, end))
+        return beam;
+    Arr<EndInfo> joined;
+    if (const CurveDriver* driver = member.getCurveDriver())
+        driver->getElemsAtControlJoin(end, &joined);
+    return joined.empty() ? nullptr : findMember(member, joined[0].getElementId());
+}
+
+bool hangsOn(const FamilyInstance* from, const FamilyInstance& target) {
+    kvo::Set<ElementId> seen;
+    std::vector<const FamilyInstance*> open{from};
+    while (!open.empty()) {
+        const FamilyInstance* member = open.back();
+        open.pop_back();
+        if (member == &target)
+            return true;
+        for (int end = 0; end < 2; ++end)
+            if (const FamilyInstance* carrier = findCarrier(*member, end); carrier && seen.insert(carrier->getId()).second)
+                open.push_back(carrier);
+    }
+    return false;
+}
+
+// The planes that are chosen for an end: sideways, and up and down.
+struct Planes {
+    ElementId sideways, upwards;
+    bool areChosen() const { return sideways.isValid() || upwards.getInt() != AnalyticalPlaneCode::Unset; }
+};
+Planes findPlanes(const FamilyInstance& member, int end) {
+    const bool isBase = member.getStructType() == StructuralType::Column && end == 0;
+    return {ElementId(), isBase ? member.getBottomAnalyticalPlane() : member.getTopAnalyticalPlane()};
+}
+
+}  // namespace
+
+MemberAnalyticalHelper::Support MemberAnalyticalHelper::findSupport(int end) const {
+    const FamilyInstance* member = getFamInst();
+    const FamilyInstance* carrier = findCarrier(*member, end);
+    return {carrier, carrier && hangsOn(carrier, *member)};
+}
+
+void MemberAnalyticalHelper::getGStepParents(Arr<Atom>* parents) const {
+    const FamilyInstance* member = getFamInst();
+    if (!member || !parents)
+        return;
+    parents->append(Atom(AtomType::Finish, member->getId()));
+    for (int end = 0; end < 2; ++end) {
+        if (const ElementId plane = findPlanes(*member, end).upwards; plane.isValid())
+            parents->append(Atom(AtomType::DatumPlane, plane));
+        const Support support = findSupport(end);
+        if (!support.member)
+            continue;
+        parents->append(Atom(AtomType::Finish, support.member->getId()));
+        const AnalyticalModel* model = support.isInRing ? nullptr : support.member->getAnalyticalModel();
+        if (model && model->getMainGeomStep())
+            parents->append(model->getMainGeomStep()->getAtom());
+    }
+    FamInstAnalyticalHelper::getGStepParents(parents);
+}
+
+Owner<GCurve> MemberAnalyticalHelper::getProjectedAnalyticalModel() const {
+    const FamilyInstance* member = getFamInst();
+    Owner<GCurve> curve;
+    if (!member || !member->getCurve(curve) || !curve)
+        return nullptr;
+    XYZ ends[2];
+    curve->getEnds(ends);
+    bool isMoved = false;
+    for (int end = 0; end < 2; ++end)
+        if (const Planes planes = findPlanes(*member, end); planes.areChosen()) {
+            ends[end] = getProjectedAMPoint(ends[end], member, end, planes.sideways, planes.upwards);
+            isMoved = true;
+        }
+    return isMoved ? fitAnalyticalModelCurveToPoints(curve.get(), ends) : std::move(curve);
+}
+
+Err MemberAnalyticalHelper::regen(AnalyticalRegenHelper* watcher, GeomStep* step) {
+    const FamilyInstance* member = getFamInst();
+    Owner<GCurve> curve = member && isAnalytical() ? getProjectedAnalyticalModel() : nullptr;
+    if (!curve) {
+        makeNonAnalytical(step);
+        return Err_Success;
+    }
+    XYZ ends[2];
+    curve->getEnds(ends);
+    bool isLed = false;
+    for (int end = 0; end < 2; ++end) {
+        const Support support = findSupport(end);
+        const auto* line = support.member && !support.isInRing
+                               ? AnalyticalIsolatedFoundationGStep::find(support.member->getAnalyticalModel())
+                               : nullptr;
+        const Owner<GCurve> own =
+            support.isInRing ? MemberAnalyticalHelper(const_cast<FamilyInstance*>(support.member)).getProjectedAnalyticalModel()
+                             : nullptr;
+        const GCurve* carrier = own ? own.get() : line ? line->getAnalyticalCurve() : nullptr;
+        isLed |= carrier && !carrier->closestPoint(ends[end], &ends[end]);
+    }
+    if (isLed)
+        curve = fitAnalyticalModelCurveToPoints(curve.get(), ends);
+
+    setHasAnalyticalCurve(step);
+    ElementId category;
+    mapPhysicalToAnalyticalCategory(member->getCategoryId(), &category, nullptr);
+    styleCurve(*member, category, step, curve.get());
+    Outline box;
+    computeOutlineOfCurve(curve.get(), box);
+    watcher->takeCurveOutline(box);
+    setAnalyticalCurve(step, &curve);
+    return Err_Success;
+}

@@ -1,0 +1,24 @@
+// The lines by which beams, braces and columns are analysed. They begin as the line along which the member was drawn; an end
+// that hangs on another member is led to that member's line, also where the solids stop short, so that the lines of a frame
+// meet.
+#pragma once
+
+#include "Structure/FamInstAnalyticalHelper.h"
+
+class MemberAnalyticalHelper : public FamInstAnalyticalHelper {
+public:
+    using FamInstAnalyticalHelper::FamInstAnalyticalHelper;
+
+    Err regen(AnalyticalRegenHelper* watcher, GeomStep* step) override;
+    void getGStepParents(Arr<Atom>* parents) const override;
+    Owner<GCurve> getProjectedAnalyticalModel() const override;
+
+private:
+    // The member that an end hangs on, null for a free end; and whether that one hangs, directly or through others, on this
+    // one. Then neither can wait for the line of the other.
+    struct Support {
+        const FamilyInstance* member = nullptr;
+        bool isInRing = false;
+    };
+    Support findSupport(int end) const;
+};

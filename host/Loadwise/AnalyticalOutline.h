@@ -1,0 +1,27 @@
+// Where the last change of an analytical line was: a box, with smaller boxes for its parts.
+#pragma once
+
+#include "Ostrel/Arr.h"
+#include "Ostrel/Outline.h"
+
+class GCurve;
+
+class AnalyticalOutline {
+public:
+    enum ChangeFlags : unsigned char { PlanChange = 2, HeightChange = 4 };
+
+    explicit AnalyticalOutline(const Outline& box) : m_box(box) {}
+    const Outline& getOutline() const { return m_box; }
+    const Arr<Outline>& getSubOutlines() const { return m_parts; }
+    void addSubOutline(const Outline& part) { m_parts.push_back(part); }
+    unsigned char getChangeFlags() const { return m_flags; }
+    void setChangeFlags(unsigned char flags) { m_flags = flags; }
+
+    // The boxes of both curves, without one that is missing. False when there is none.
+    static bool determineCurveChangeOutlines(const GCurve* oldCurve, const GCurve* newCurve, Arr<Outline>* outlines);
+
+private:
+    Outline m_box;
+    Arr<Outline> m_parts;
+    unsigned char m_flags = 0;
+};

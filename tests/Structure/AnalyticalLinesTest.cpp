@@ -1,0 +1,183 @@
+// The lines by which structural members are analysed. Posts are 1 x 1 and stand between levels at 0 and 8; beams are of
+// timber, 0.5 x 1, with their tops at 8.
+#include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/Curves/CurveDriver.h"
+#include "Loadwise/AnalyticalModel.h"
+#include "Ostrel/ReportSinks.h"
+#include "Pictal/GArc.h"
+#include "Pictal/GLine.h"
+#include "Structure/AnalyticalStep.h"
+#include "TovelDB/Copying/CopyElementsInPlace.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/SplitHelper.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+#include "tests/support/BeamFamily.h"
+#include "tests/support/ColumnFamily.h"
+#include "tests/support/OldDocument.h"
+
+namespace {
+
+struct AnalyticalLinesTest : ColumnProject {
+    const FamilySymbol* beamType;
+    ElementId plane;
+
+    AnalyticalLinesTest() : ColumnProject(ColumnFamily(), 0, 8) {
+        beamType = BeamFamily{.originAboveBottom = 0.5}.load(&project);
+        change([&] { plane = building.addSketchPlane(top)->getId(); });
+    }
+    FamilyInstance* addPost(const XYZ& at) {
+        FamilyInstance* post = nullptr;
+        change([&] { post = ColumnFamily::place(&building, type, at, base, top); });
+        return post;
+    }
+    FamilyInstance* addBeam(GCurve* curve, bool isOnLevel = true) {
+        FamilyInstance* beam = nullptr;
+        change([&] {
+            beam = building.draw(FamilyInstance::create(&project, curve, beamType->getId(), StructuralType::Beam,
+                                                        isOnLevel ? plane : ElementId()));
+        });
+        join();
+        return beam;
+    }
+    void join() {
+        change([&] { EXPECT_EQ(autoJoin(&project, true, {}), Err_Success); });
+    }
+    void shift(const Element* element, const XYZ& way) {
+        change([&] { EXPECT_EQ(transformElements(&project, {element->getId()}, Trf::translation(way)), Err_Success); });
+    }
+
+    static const GCurve* lineOf(const Element* member) {
+        const auto* step = AnalyticalIsolatedFoundationGStep::find(member->getAnalyticalModel());
+        return step ? step->getAnalyticalCurve() : nullptr;
+    }
+    static double lengthOf(const Element* member) {
+        const Owner<ParameterValue> length = member->getAnalyticalModel()
+                                                 ? member->getAnalyticalModel()->getParameterValue(ANALYTICAL_MODEL_LENGTH)
+                                                 : nullptr;
+        return length && length->isDouble() ? length->asDouble() : -1.0;
+    }
+    static void expectLine(const Element* member, const XYZ& start, const XYZ& end, const char* what) {
+        const GCurve* line = lineOf(member);
+        ASSERT_TRUE(line) << what;
+        const XYZ from = line->getEnd(0), to = line->getEnd(1);
+        EXPECT_TRUE(vecAlmostEqual(from, start, 1e-6) && vecAlmostEqual(to, end, 1e-6))
+            << what << ": (" << from.x << ' ' << from.y << ' ' << from.z << ") to (" << to.x << ' ' << to.y << ' ' << to.z << ')';
+    }
+    // The same in the saved file, and when all is computed anew there.
+    void TearDown() override {
+        const TempFile file;
+        ASSERT_EQ(DocumentFile::saveAs(&project, file.path), Err_Success);
+        const Owner<ADocument> opened = DocumentFile::open(file.path).document;
+        ASSERT_TRUE(opened);
+        const auto compare = [&](const char* when) {
+            for (const ElementId id : project.getAllElementIds())
+                if (const auto* member = project.getElementAs<FamilyInstance>(id); member && lineOf(member))
+                    expectLine(opened->getElement(id), lineOf(member)->getEnd(0), lineOf(member)->getEnd(1), when);
+        };
+        compare("reopened");
+        EXPECT_EQ(World::changeIn(opened.get(), [&] { markAllAtomsTouched(opened.get()); }), Err_Success);
+        compare("computed anew");
+        while (claimReport("Bending wrong ref plane"))  // planes along an arch are none any more
+            continue;
+    }
+};
+
+struct PortalTest : AnalyticalLinesTest {
+    FamilyInstance *left = addPost({0, 0, 0}), *right = addPost({10, 0, 0});
+    FamilyInstance* beam = addBeam(new GLine({0.4, 0, 8}, {9.6, 0, 8}));
+};
+
+TEST_F(PortalTest, LinesMeetWhereTheSolidsStopShort) {
+    EXPECT_NEAR(Drawing::volumeOfAll(beam), 9 * 0.5, 1e-6);
+    EXPECT_NEAR(lengthOf(beam), 10, 1e-6);
+    expectLine(beam, {0, 0, 8}, {10, 0, 8}, "from axis to axis");
+    expectLine(left, {0, 0, 0}, {0, 0, 8}, "the post");
+    shift(right, {2, 0, 0});
+    EXPECT_NEAR(lengthOf(beam), 12, 1e-6);
+    ASSERT_TRUE(project.getTransactions().undo());
+    EXPECT_NEAR(lengthOf(beam), 10, 1e-6);
+    ASSERT_TRUE(project.getTransactions().redo());
+    EXPECT_NEAR(lengthOf(beam), 12, 1e-6);
+    change([&] { top->setElevation_(9); });
+    expectLine(left, {0, 0, 0}, {0, 0, 9}, "a higher storey");
+    expectLine(beam, {0, 0, 9}, {12, 0, 9}, "its beam");
+}
+
+TEST_F(PortalTest, JoistsAndLowerBeamsHangOnOthers) {
+    const FamilyInstance* joist = addBeam(new GLine({5, 0, 8}, {5, 6, 8}));
+    EXPECT_NEAR(Drawing::volumeOfAll(joist), 5.75 * 0.5, 1e-6);
+    expectLine(joist, {5, 0, 8}, {5, 6, 8}, "from line to end");
+    const FamilyInstance* lower = addBeam(new GLine({0.4, 0, 5}, {9.6, 0, 5}), false);
+    expectLine(lower, {0, 0, 5}, {10, 0, 5}, "between the posts");
+}
+
+TEST_F(AnalyticalLinesTest, AnArchIsDrawnWiderToReachItsPosts) {
+    addPost({10.4, 0, 0});
+    addPost({0, 10.4, 0});
+    const FamilyInstance* arch = addBeam(new GArc({0, 0, 8}, {1, 0, 0}, {0, 1, 0}, 10, 0, M_PI / 2));
+    EXPECT_NEAR(lengthOf(arch), 10.4 * M_PI / 2, 1e-3);
+    expectLine(arch, {10.4, 0, 8}, {0, 10.4, 8}, "the arch");
+}
+
+TEST_F(AnalyticalLinesTest, TheLineLiesInThePlaneThatIsChosen) {
+    FamilyInstance* beam = addBeam(new GLine({0, 0, 8}, {6, 0, 8}));
+    const Level* level = nullptr;
+    change([&] { level = building.addLevel(6.5); });
+    const double volume = Drawing::volumeOfAll(beam);
+    const struct {
+        ElementId plane;
+        double height;
+    } rows[] = {{ElementId(AnalyticalPlaneCode::VerticalShift2), 7}, {ElementId(AnalyticalPlaneCode::NoShift), 7.5}, {level->getId(), 6.5}};
+    for (const auto& row : rows) {
+        change([&] { EXPECT_EQ(beam->setTopAnalyticalPlane(row.plane, true), Err_Success); });
+        expectLine(beam, {0, 0, row.height}, {6, 0, row.height}, "moved");
+        EXPECT_NEAR(Drawing::volumeOfAll(beam), volume, 1e-9);
+    }
+}
+
+TEST_F(PortalTest, PartsAndCopiesHaveLinesOfTheirOwn) {
+    const Owner<SplitHelper> helper = SplitHelper::createHelper(beam);
+    ElementId restId;
+    change([&] { helper->splitElem(&project, {5, 0, 8}, {0, 0, -1}, 0.5, nullptr, &restId); });
+    const auto* rest = project.getElementAs<FamilyInstance>(restId);
+    ASSERT_TRUE(rest);
+    expectLine(beam, {0, 0, 8}, {5, 0, 8}, "the first part");
+    expectLine(rest, {5, 0, 8}, {10, 0, 8}, "the second part");
+
+    kvo::Map<ElementId, ElementId> copies;
+    const Arr<ElementId> portal{left->getId(), right->getId(), beam->getId(), restId};
+    change([&] {
+        ASSERT_EQ(copyElementsInPlace(&project, nullptr, portal, &copies), Err_Success);
+        kvo::Set<ElementId> copied;
+        for (const auto& [original, copy] : copies)
+            copied.insert(copy);
+        EXPECT_EQ(transformElements(&project, copied, Trf::translation({0, 20, 0})), Err_Success);
+    });
+    const Element* copy = project.getElement(copies.at(restId));
+    expectLine(copy, {5, 20, 8}, {10, 20, 8}, "its copy");
+    EXPECT_NE(copy->getAnalyticalModelId(), rest->getAnalyticalModelId());
+    shift(project.getElement(copies.at(right->getId())), {1, 0, 0});
+    expectLine(copy, {5, 20, 8}, {11, 20, 8}, "it follows the copied post");
+    expectLine(rest, {5, 0, 8}, {10, 0, 8}, "the original does not");
+}
+
+// One member has no model, as after drawing, the other one without a line, as after placing.
+TEST_F(PortalTest, MembersOfOlderProjectsGetTheirLines) {
+    change([&] {
+        project.deleteElementAndChildren(left->getAnalyticalModelId());
+        AnalyticalModel* model = beam->getAnalyticalModelForWrite();
+        model->preTouch();
+        model->getGeomStepsForWrite().removeGStep(model->getMainGeomStepId_());
+    });
+    ASSERT_FALSE(left->getAnalyticalModelId().isValid() || lineOf(beam));
+    OldDocument old(project, DocumentFile::s_documentNumber);
+    const ADocument* opened = old.open();
+    expectLine(opened->getElement(left->getId()), {0, 0, 0}, {0, 0, 8}, "the post");
+    expectLine(opened->getElement(beam->getId()), {0, 0, 8}, {10, 0, 8}, "the beam");
+    old.expectDone();
+}
+
+}  // namespace
