@@ -2,6 +2,7 @@
 // were computed anew. New kinds of edits are rows of `edits`, and more seeds find more.
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Kernova/Curves/AutoJoin.h"
+#include "Loadwise/AnalyticalModel.h"
 #include "Ostrel/ReportSinks.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
@@ -142,6 +143,10 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
         {"delete", [&] { remove(); }},
     };
 
+    static OwnerArr<GCurve> linesOf(const FamilyInstance* member) {
+        const AnalyticalModel* model = member->getAnalyticalModel();
+        return model ? model->getCurvesImpl({}) : OwnerArr<GCurve>();
+    }
     void checkFile() {
         const Owner<ADocument> opened = reopen();
         ASSERT_TRUE(opened);
@@ -151,6 +156,12 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
                 const auto* anew = opened->getElementAs<FamilyInstance>(id);
                 ASSERT_TRUE(anew) << id.getInt();
                 EXPECT_NEAR(volumeOf(anew), volumeOf(member), 1e-6) << id.getInt();
+                const OwnerArr<GCurve> lines = linesOf(member), linesAnew = linesOf(anew);
+                ASSERT_EQ(linesAnew.size(), lines.size()) << id.getInt();
+                for (int i = 0; i < lines.size(); ++i)
+                    for (const int end : {0, 1})
+                        EXPECT_LT(vecDist(lines[i]->getEnd(end), linesAnew[i]->getEnd(end)), 1e-6)
+                            << "the analytical line of " << id.getInt() << " at " << end;
             }
     }
 };
