@@ -173,9 +173,15 @@ Err FaceMover::placeEdge(const Edge& edge) {
     double from = 0, to = 0, period = 0;
     curve->projectPoint(start, nullptr, &from);
     curve->projectPoint(end, nullptr, &to);
-    if (curve->isParamCyclic(&period))
+    if (curve->isParamCyclic(&period)) {
         while (to <= from + 1e-9)
             to += period;
+    } else if (curve->isClosed()) {  // where it closes is its start as well as its end
+        if (vecAlmostEqual(start, curve->getEnd(0), 1e-6))
+            from = curve->getEndParam(0);
+        if (vecAlmostEqual(end, curve->getEnd(0), 1e-6))
+            to = curve->getEndParam(1);
+    }
     if (!(to > from))
         return Err_Failure;
     curve->setEndParam(0, from);

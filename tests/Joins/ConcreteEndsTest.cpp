@@ -107,6 +107,15 @@ TEST_F(ConcreteEndsTest, RoundBeamsMeetInAnEllipse) {
     expectJoined({9.4248, 9.4248});
 }
 
+TEST_F(ConcreteEndsTest, ARoundArchGoesOnInAnother) {
+    type = BeamFamily{.width = 1.0, .material = StructuralMaterialType::Concrete, .isRound = true, .name = "Round"}.load(&project);
+    for (int i = 0; i < 2; ++i)
+        beams.push_back(draw(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, i, i + 1))->getId());
+    expectJoined({7.8540, 7.8540});
+    while (claimReport("Bending wrong ref plane"))
+        continue;
+}
+
 // It stops within its girder, which is cut from it. Its handle moves that end.
 TEST_F(ConcreteEndsTest, ARoundJoistEndsInItsGirder) {
     type = BeamFamily{.width = 1.0, .material = StructuralMaterialType::Concrete, .isRound = true, .name = "Round"}.load(&project);
